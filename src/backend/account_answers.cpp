@@ -1,6 +1,7 @@
+#include <random>
+
 #include "backend/answers.h"
 #include "net/calls/event_calls.h"
-#include "platform/core/random.h"
 
 namespace game {
 namespace {
@@ -10,32 +11,36 @@ using protomodel::social::SocialNetwork;
 using protomodel::social::SocialNetworkBindResult;
 
 constexpr std::int64_t kCodeLifetime = std::int64_t{15} * 60 * 1000;
+constexpr int kMostWrongCodes = 10;  // of one player in that time
 
 // A code leads to its account once, and not for long.
 struct Code {
   std::string playerId;
   std::int64_t expires = 0;
-  bool isApplied = false;
+  std::string appliedBy;  // Whose answer is lost may try again.
 };
 using Codes = std::map<std::string, Code>;
 
+// From the system's random numbers: those of a generator could be told from earlier codes.
 std::string NewCode(const Codes& codes) {
   constexpr std::string_view kLetters = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";  // without those that look alike
   constexpr int kLength = 6;
+  std::random_device random;
+  std::uniform_int_distribution<std::size_t> letters(0, kLetters.size() - 1);
   std::string code;
   do {
     code.clear();
-    for (int i = 0; i < kLength; ++i) code += GetRandom(kLetters);
+    for (int i = 0; i < kLength; ++i) code += kLetters[letters(random)];
   } while (codes.contains(code));
   return code;
 }
 
 }  // namespace
 
-void AddAccountAnswers(Players& players, Answers& answers) {
-  answers.On(calls::BindSocialNetwork, [&players](Player& player, const auto& request, auto& response) {
+void AddAccountAnswers(Players& players, const IsNetworkToken& isNetworkToken, Answers& answers) {
+  answers.On(calls::BindSocialNetwork, [&players, isNetworkToken](Player& player, const auto& request, auto& response) {
     const auto& network = request.network.OrEmpty();
-    if (network.id.empty() || network.token.empty()) return SocialNetworkBindResult::WrongCredentials;
+    if (network.id.empty() || !isNetworkToken(network)) return SocialNetworkBindResult::WrongCredentials;
     if (auto* const other = players.FindByNetwork(network); other && other != &player) {
       response.playerId = other->id;
       response.secret = other->secret;
@@ -59,15 +64,21 @@ void AddAccountAnswers(Players& players, Answers& answers) {
     response.link = code;
     return true;
   });
-  answers.On(calls::ActivateCodeLink, [&players, codes](const Player&, const auto& request, auto& response) {
+  answers.On(calls::ActivateCodeLink, [&players, codes](Player& player, const auto& request, auto& response) {
     using Result = ActivateCodeLinkResponse::Result;
+    auto& wrong = player.wrongCodes;
+    if (wrong.since < Now() - kCodeLifetime) wrong = {Now(), 0};
+    if (wrong.count >= kMostWrongCodes) return Result::Failed;
     const auto found = codes->find(request.link);
-    if (found == codes->end()) return Result::WrongValue;
+    if (found == codes->end()) {
+      ++wrong.count;
+      return Result::WrongValue;
+    }
     auto& code = found->second;
-    if (code.isApplied) return Result::AlreadyApplied;
+    if (!code.appliedBy.empty() && code.appliedBy != player.id) return Result::AlreadyApplied;
     const auto* const owner = players.Find(code.playerId);
     if (code.expires < Now() || !owner) return Result::Expired;
-    code.isApplied = true;
+    code.appliedBy = player.id;
     response.playerId = owner->id;
     response.secret = owner->secret;
     return Result::Success;

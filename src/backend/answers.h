@@ -2,6 +2,8 @@
 // the order of the client's tables.
 #pragma once
 
+#include <algorithm>
+#include <deque>
 #include <functional>
 #include <map>
 #include <string>
@@ -56,6 +58,9 @@ class Answers {
 // Sends an event to a player who is there.
 using Push = std::function<void(const Player& player, RpcMethod method, const protomodel::Any& event)>;
 
+// A team has two members, so it is over as soon as one of them leaves. Without a team nothing happens.
+void DissolveTeam(const Player& player, Players& players, const Push& push);
+
 void AddMatchAnswers(const Config& config, Answers& answers);
 void AddCollectionAnswers(const Config& config, Answers& answers);
 void AddSkillAnswers(const Config& config, Answers& answers);
@@ -65,41 +70,48 @@ void AddFundAnswers(const Config& config, Answers& answers);
 void AddQuestAnswers(const Config& config, Answers& answers);
 void AddPassAnswers(const Config& config, Answers& answers);
 void AddEventAnswers(const Config& config, Players& players, Answers& answers);
-void AddAccountAnswers(Players& players, Answers& answers);
+// Whether the network of another company knows the token for the account's.
+using IsNetworkToken = std::function<bool(const protomodel::social::SocialNetwork& network)>;
+void AddAccountAnswers(Players& players, const IsNetworkToken& isNetworkToken, Answers& answers);
 void AddFriendAnswers(const Config& config, Players& players, const Push& push, Answers& answers);
 void AddTeamAnswers(const Config& config, Players& players, const Push& push, Answers& answers);
 
 template <class Request, class Response, auto... Fields, class Function>
 void Answers::On(const ServiceCall<Request, Response, Fields...>& call, Function answer) {
-  struct Last {
+  struct Given {
     std::string key;
     Response response;
   };
-  _handlers[call.method] = [&players = _players, answer, lastByPlayer = std::map<const Player*, Last>()](
+  constexpr std::size_t kMostGiven = 32;  // more calls of one kind are never under way at once
+  _handlers[call.method] = [&players = _players, answer, givenByPlayer = std::map<const Player*, std::deque<Given>>()](
                                Player& player, std::string_view bytes) mutable {
     const auto request = protomodel::Parse<Request>(bytes);
     std::string key;
     if constexpr (requires { request.idempotenceKey; }) key = request.idempotenceKey;
-    auto& last = lastByPlayer[&player];
-    if (key.empty() || key != last.key) {  // a repeated request gets its answer once more, and does nothing
-      last = {};
+    // A repeated request gets its answer once more, and does nothing.
+    auto& given = givenByPlayer[&player];
+    const auto former = std::ranges::find(given, key, &Given::key);
+    Given current = former != given.end() ? *former : Given();
+    if (key.empty() || former == given.end()) {
       Change change(player, players);
-      const auto outcome = answer(player, request, last.response);
+      const auto outcome = answer(player, request, current.response);
       bool isSuccess{};
-      if constexpr (requires { last.response.result; }) {
-        using Result = decltype(last.response.result);
+      if constexpr (requires { current.response.result; }) {
+        using Result = decltype(current.response.result);
         if constexpr (std::is_same_v<decltype(outcome), const bool>)
-          last.response.result = outcome ? Result::Success : Result{};
+          current.response.result = outcome ? Result::Success : Result{};
         else
-          last.response.result = outcome;
-        isSuccess = last.response.result == Result::Success;
+          current.response.result = outcome;
+        isSuccess = current.response.result == Result::Success;
       } else {
         isSuccess = outcome;
       }
       if (isSuccess) change.Keep();
-      last.key = key;
+      current.key = key;
+      if (!key.empty()) given.push_back(current);
+      if (given.size() > kMostGiven) given.pop_front();
     }
-    auto response = last.response;
+    auto response = std::move(current.response);
     if constexpr (requires { response.profile; })
       if (!response.profile) response.profile = player.profile;
     return protomodel::Any::Pack(response);

@@ -153,7 +153,7 @@ Answers Backend::MakeAnswers() {
   AddQuestAnswers(_config, answers);
   AddPassAnswers(_config, answers);
   AddEventAnswers(_config, _players, answers);
-  AddAccountAnswers(_players, answers);
+  AddAccountAnswers(_players, [this](const auto& network) { return IsNetworkToken(network); }, answers);
   AddFriendAnswers(_config, _players, _push, answers);
   AddTeamAnswers(_config, _players, _push, answers);
   return answers;
@@ -204,6 +204,8 @@ void Backend::Receive(const ClientConnection& client, Frame frame) {
     frame.payload = Answer(client, frame.method, request);
   } catch (const RefusalException& refusal) {
     refuse(refusal.Error());
+  } catch (const FormatException& error) {  // which a repetition wouldn't mend
+    refuse(RefusalException(RpcErrorType::InvalidRequest, error.Message()).Error());
   } catch (const std::exception&) {
     refuse(RefusalException(RpcErrorType::Technical, MessageOf(std::current_exception())).Error());
   }
@@ -235,7 +237,8 @@ Any Backend::Answer(const ClientConnection& client, RpcMethod method, std::strin
       const auto& info = signUp.info.OrEmpty();
       if (info.version < _oldestVersion) return Any::Pack(Decline(LoginResponse::LoginResult::UnsupportedVersion));
       auto& player = _players.Create(_newPlayers.CreateProfile(_config));
-      if (const auto& network = signUp.networkToBind.OrEmpty(); !_players.FindByNetwork(network))
+      if (const auto& network = signUp.networkToBind.OrEmpty();
+          IsNetworkToken(network) && !_players.FindByNetwork(network))
         player.boundNetwork = network;
       return Any::Pack(LogIn(client, info, player));
     }
@@ -268,14 +271,23 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
   // Wrong credentials would make the client erase them, though the file may yet be repaired.
   if (_players.IsDamaged(request.playerId))
     throw RefusalException(RpcErrorType::Technical, Format("The file of account {0} is damaged.", request.playerId));
-  if (!player || (network.id.empty() && player->secret != request.secret))
-    return Decline(LoginResponse::LoginResult::WrongCredentials);
+  const bool isProven = !player              ? false
+                        : network.id.empty() ? player->secret == request.secret
+                                             : IsNetworkToken(network);
+  if (!isProven) return Decline(LoginResponse::LoginResult::WrongCredentials);
   if (!request.reconnect) {
     auto& account = player->profile.info.Set();
+    // So many ads a day may stand in for tickets.
+    if (account.modified / protomodel::kDay != Now() / protomodel::kDay)
+      player->profile.clientInfo.Set().viewedAdsCount = 0;
     account.previousSession = account.modified;
     ++account.sessionCounter;
   }
   return LogIn(client, info, *player);
+}
+
+bool Backend::IsNetworkToken(const protomodel::social::SocialNetwork& network) {
+  return _outside.IsTokenOf(ToString(network.networkType), network.id, network.token);
 }
 
 LoginResponse Backend::LogIn(const ClientConnection& client, const ClientInfo& info, Player& player) {
@@ -309,6 +321,8 @@ void Backend::Forget(const ClientConnection& client) {
   _latest.erase(&player);
   player.status = protomodel::player::PlayerStatus::Offline;
   player.searchedBattle = {};
+  DissolveTeam(player, _players, _push);
+  for (const auto& [receiver, event] : std::exchange(_events, {})) Reply(receiver, event);
 }
 
 ClientConnection Backend::ClientOf(const Player* player) const {

@@ -81,6 +81,7 @@ class Backend final {
   protomodel::Any AnswerPlayer(Player& player, RpcMethod method, std::string_view request);
   LoginResponse SignIn(const ClientConnection& client, const protomodel::rpc::SignInRequest& request);
   LoginResponse LogIn(const ClientConnection& client, const protomodel::rpc::ClientInfo& info, Player& player);
+  bool IsNetworkToken(const protomodel::social::SocialNetwork& network);
   ClientConnection ClientOf(const Player* player) const;  // where the player has logged in last; none when that is gone
   Player& PlayerOf(const ClientConnection& client);
 

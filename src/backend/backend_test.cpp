@@ -354,7 +354,8 @@ class BackendTest : public ::testing::Test {
     template <class Request, class Response, auto... Fields>
     std::shared_ptr<Response> Send(const ServiceCall<Request, Response, Fields...>& call,
                                    const Request& request = {}) const {
-      return std::static_pointer_cast<Response>(Finish(Get<ServiceManager>()->SendRequest(call.Request(request), 0)));
+      return std::static_pointer_cast<Response>(
+          Finish(Get<ServiceManager>()->SendRequest(call.Request(request), 0)).response);
     }
     template <class Request, class Response, auto... Fields>
     std::shared_ptr<Response> Ask(const ServiceCall<Request, Response, Fields...>& call,
@@ -519,6 +520,32 @@ TEST_F(BackendTest, TwoPlayersMeet) {
   EXPECT_EQ(Finish(MetaServer::StartGameSearch()).result, rpc::StartGameSearchResponse::Result::Success);
   ASSERT_TRUE(WaitFor([&] { return heard->Last<MatchFoundInfo>() && !room.empty(); }));
   EXPECT_EQ(heard->Last<MatchFoundInfo>()->roomName, room);
+}
+
+TEST_F(BackendTest, NobodyGetsIntoAnotherAccountOrTeamUninvited) {
+  Backend backend({.players = folder.Path() / "players", .searchTime = {}});
+  const Client anna(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  const Device boris(backend, backend.WebPort(), folder.Path() / "boris", New<MemoryCredentials>());
+  Finish(boris.Get<ServiceManager>()->ConnectImmediate());
+  const auto annaId = MetaServer::Profile()->Id();
+  EXPECT_EQ(boris.Ask(calls::ApplyTeamInvite, annaId, annaId, {})->result,
+            rpc::ApplyTeamInviteResponse::Result::Failed);
+
+  using Bound = protomodel::social::SocialNetworkBindResult;
+  protomodel::social::SocialNetwork network;
+  network.id = "hannibal";
+  const auto signIn = [&](const char* password) {
+    network.token = backend.Outside().SignIn(ToString(network.networkType), network.id, password);
+    return network;
+  };
+  EXPECT_EQ(Finish(MetaServer::BindSocialNetwork(signIn("elephant")))->result, Bound::Success);
+  EXPECT_EQ(boris.Ask(calls::BindSocialNetwork, signIn("a guess"))->result, Bound::WrongCredentials);
+  EXPECT_EQ(boris.Ask(calls::BindSocialNetwork, signIn("elephant"))->playerId, annaId);
+
+  using Code = rpc::ActivateCodeLinkResponse::Result;
+  const auto code = Finish(MetaServer::CreateCodeLink()).value();
+  for (int i = 0; i < 10; ++i) EXPECT_EQ(boris.Ask(calls::ActivateCodeLink, "GUESS")->result, Code::WrongValue);
+  EXPECT_EQ(boris.Ask(calls::ActivateCodeLink, code)->result, Code::Failed);
 }
 
 TEST_F(BackendTest, AVictoryIsRewardedOnce) {

@@ -69,13 +69,6 @@ void MoveSeasons(Config& config, std::int64_t now) {
   }
 }
 
-// The same on every machine and in every run, so that clients' caches stay warm.
-std::string HashOf(std::string_view content) {
-  std::uint64_t hash = 0xCBF29CE484222325u;
-  for (const unsigned char c : content) hash = (hash ^ c) * 0x100000001B3u;
-  return Format("{0:X16}", hash);
-}
-
 }  // namespace
 
 std::filesystem::path GameContentFolder() { return Application::ContentFolder() / "backend"; }
@@ -110,7 +103,7 @@ ConfigSections::ConfigSections(const Config& config) {
     Config section;
     ConfigId::SetByConfigId(section, config, id);
     const auto& message = _messages[std::string(id)] = protomodel::Serialize(section);
-    _hashes.Set(id, HashOf(message));
+    _hashes.Set(id, ConfigHashOf(message));
   }
 }
 

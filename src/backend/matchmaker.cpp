@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 
+#include "battle/content/room_player_profile.h"
+#include "framework/feature_flags/feature_flags.h"
 #include "net/relay/match_room.h"
 #include "platform/core/guid.h"
 #include "protomodel/lobbymember/lobbymember.proto.h"
@@ -63,6 +65,29 @@ Teams FillTeams(const Party& first, const std::vector<Party>& parties) {
   return teams;
 }
 
+class ConfiguredFlags final : public Implements<IFeatureFlags> {
+ public:
+  explicit ConfiguredFlags(const Config& config) : _config(config) {}
+  bool IsActive(const std::string& id) override { return _config.featureFlags.Get(id).OrEmpty().isEnabled; }
+  std::vector<std::string> GetActiveFlagIds() override { return {}; }
+
+ private:
+  const Config& _config;
+};
+
+// What the others take for his, whatever he says himself. None for a deck that the inventory doesn't hold.
+RelayValue BattleProfileOf(const Player& player, const Config& config, std::uint8_t team) {
+  ConfiguredFlags flags(config);
+  battle::RoomPlayerProfile profile;
+  try {
+    profile.Fill(player.profile, config, &flags);
+  } catch (const Exception&) {
+    return {};
+  }
+  profile.teamIdx = team;
+  return RelayValue::OfRecord(0, profile);
+}
+
 // The scene of the map that the party has asked for, or else of another one of its size.
 std::string ChooseMap(const Party& party, const Config& config) {
   std::string scene;
@@ -109,6 +134,8 @@ void Matchmaker::StartBattles(Players& players) const {
       for (auto* const player : team) {
         ids.push_back(player->id);
         properties[relay::kTeamIndexKey + player->id] = index;
+        if (auto profile = BattleProfileOf(*player, config, index); !profile.IsNone())
+          properties[relay::kProfileKey + player->id] = std::move(profile);
         EndSearch(*player);
       }
       ++index;

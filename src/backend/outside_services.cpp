@@ -13,6 +13,7 @@
 #include "platform/core/format.h"
 #include "platform/core/guid.h"
 #include "platform/core/json_document.h"
+#include "platform/storage/files.h"
 
 namespace game {
 namespace {
@@ -63,6 +64,12 @@ std::string EscapeForPage(std::string_view text) {
 WebAnswer OutsideServices::Post(const WebPost& request) {
   constexpr std::string_view kCollect = "/collect/";
   try {
+    if (request.path == "/collect/networks") {
+      const auto record = ParseJson(request.body);
+      return {200, Json{{"token",
+                         SignIn(record.value("network", ""), record.value("name", ""), record.value("password", ""))}}
+                       .dump()};
+    }
     if (request.path.starts_with(kCollect)) return Collect(request.path.substr(kCollect.size()), request);
     if (request.path == "/s2s/v1/users/authorize") return Collect("webshop", request);
     if (request.path == "/queue/key") return IssueKey(request);
@@ -80,6 +87,28 @@ WebAnswer OutsideServices::Page(std::string_view path) {
   if (path.starts_with(kInvitation)) _isInvited = true;
   return {200, "<!DOCTYPE html><title>Stand-in</title><h1>Stand-in</h1><p>The game has opened this page:<p><code>" +
                    EscapeForPage(path) + "</code>"};
+}
+
+std::string OutsideServices::SignIn(const std::string& network, const std::string& name, const std::string& password) {
+  const std::lock_guard lock(_mutex);
+  const auto file = _folder / "networks.json";
+  auto passwords = exists(file) ? Json::parse(ReadFile(file)) : Json::object();
+  const auto account = network + " " + name;
+  if (!passwords.contains(account)) {
+    passwords[account] = password;
+    std::filesystem::create_directories(_folder);
+    ReplaceFile(file, passwords.dump());
+  }
+  if (passwords[account] != password) return "";
+  const auto token = NewGuid();
+  _networkTokens[token] = account;
+  return token;
+}
+
+bool OutsideServices::IsTokenOf(const std::string& network, const std::string& name, const std::string& token) {
+  const std::lock_guard lock(_mutex);
+  const auto found = _networkTokens.find(token);
+  return found != _networkTokens.end() && found->second == network + " " + name;
 }
 
 std::string OutsideServices::Received(const std::string& service) {

@@ -2,15 +2,17 @@
 // one file of bounded size for each.
 //
 //   POST /collect/SERVICE                  the collector: analytics, attribution, push, crashes, ads
-//   POST /s2s/v1/users/authorize           the web shop's sign-in link
-//   POST /queue/key, /queue/token          the message queue's throw-away service account, and its access tokens
-//   POST /queue/v1/TOPIC:publish           its messages go to queue.jsonl
-//   GET  /page/...                         every link that the game opens in a browser; after /page/invite the next
+//   POST /collect/networks                 the sign-in of other companies' networks, which gives a token and keeps
+//   nothing POST /s2s/v1/users/authorize           the web shop's sign-in link POST /queue/key, /queue/token the
+//   message queue's throw-away service account, and its access tokens POST /queue/v1/TOPIC:publish           its
+//   messages go to queue.jsonl GET  /page/...                         every link that the game opens in a browser;
+//   after /page/invite the next
 //                                          phone that starts counts as brought by a friend
 #pragma once
 
 #include <atomic>
 #include <filesystem>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <nlohmann/json_fwd.hpp>
@@ -33,6 +35,11 @@ class OutsideServices {
   WebAnswer Post(const WebPost& request);
   WebAnswer Page(std::string_view path);
 
+  // Signs in to a network of another company, where the first password of a name is its own from then on. The token is
+  // empty for a wrong one.
+  std::string SignIn(const std::string& network, const std::string& name, const std::string& password);
+  bool IsTokenOf(const std::string& network, const std::string& name, const std::string& token);
+
   std::string Received(const std::string& service);  // the lines of its file
   void RevokeAccessTokens();
 
@@ -51,6 +58,7 @@ class OutsideServices {
   std::mutex _mutex;  // of the files and of all below
   std::shared_ptr<evp_pkey_st> _key;
   std::set<std::string> _accessTokens;
+  std::map<std::string, std::string> _networkTokens;  // the account of each
 
   std::atomic<bool> _isInvited = false;
 };

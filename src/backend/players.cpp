@@ -1,6 +1,7 @@
 #include "backend/players.h"
 
 #include <fstream>
+#include <nlohmann/json.hpp>
 #include <utility>
 
 #include "framework/logging/log_manager.h"
@@ -20,14 +21,43 @@ using protomodel::rpc::LoginResponse;
 const LoggerOf<Players> s_log;
 constexpr auto kInvitations = "invitations";
 
+using Json = nlohmann::json;
+
+// What only the first of two objects has.
+Json Difference(const Json& all, const Json& known) {
+  auto rest = Json::object();
+  for (const auto& [name, value] : all.items()) {
+    const auto same = known.find(name);
+    if (same == known.end())
+      rest[name] = value;
+    else if (auto inner = value.is_object() && same->is_object() ? Difference(value, *same) : Json(); !inner.empty())
+      rest[name] = std::move(inner);
+  }
+  return rest;
+}
+
+// Adds fields to what is still there.
+void AddMissing(const Json& fields, Json& object) {
+  for (const auto& [name, value] : fields.items()) {
+    const auto same = object.find(name);
+    if (same == object.end())
+      object[name] = value;
+    else if (value.is_object() && same->is_object())
+      AddMissing(value, *same);
+  }
+}
+
 Player ReadAccount(const std::filesystem::path& file) {
-  const auto account = protomodel::FromJson<LoginResponse>(ReadFile(file));
+  const auto text = ReadFile(file);
+  const auto account = protomodel::FromJson<LoginResponse>(text, true);
   if (account.playerId != file.stem().string() || account.secret.empty() || !account.profile)
     throw FormatException("An account has the id that its file is named after, a secret and a profile.");
+  const auto foreign = Difference(Json::parse(text), Json::parse(protomodel::ToJson(account)));
   return {.id = account.playerId,
           .secret = account.secret,
           .profile = *account.profile,
-          .boundNetwork = account.boundNetwork.OrEmpty()};
+          .boundNetwork = account.boundNetwork.OrEmpty(),
+          .foreignFields = foreign.empty() ? "" : foreign.dump()};
 }
 
 }  // namespace
@@ -90,7 +120,13 @@ void Players::Save(const Player& player) const {
   account.secret = player.secret;
   account.profile = player.profile;
   if (!player.boundNetwork.id.empty()) account.boundNetwork = player.boundNetwork;
-  ReplaceFile(_folder / (player.id + ".json"), protomodel::ToJson(account));
+  auto text = protomodel::ToJson(account);
+  if (!player.foreignFields.empty()) {
+    auto all = Json::parse(text);
+    AddMissing(Json::parse(player.foreignFields), all);
+    text = all.dump(1);
+  }
+  ReplaceFile(_folder / (player.id + ".json"), text);
 }
 
 void Players::Delete(Player& player) const {

@@ -29,6 +29,7 @@ struct Player {
   Profile profile;
   protomodel::social::SocialNetwork boundNetwork;  // without an id there is none
   std::set<std::string> invitations;               // to friendship, by the ids of those who sent them
+  std::string foreignFields;  // what another version has written into the file and this one doesn't know, as JSON
 
   // For as long as the backend runs.
   protomodel::player::PlayerStatus status = protomodel::player::PlayerStatus::Offline;
@@ -39,7 +40,12 @@ struct Player {
   struct {
     std::int64_t day = 0;
     int count = 0;
-  } matchesForAds;  // ranked ones, for which an ad was watched in place of a ticket
+  } matchesForAds;                        // ranked ones, for which an ad was watched in place of a ticket
+  std::set<std::string> teamInvitations;  // by the ids of those who have invited the player
+  struct {
+    std::int64_t since = 0;
+    int count = 0;
+  } wrongCodes;  // that he has tried to sign in with
   bool isDeleted = false;
 };
 

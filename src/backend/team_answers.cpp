@@ -48,12 +48,13 @@ void Join(Player& player, Player& inviter) {
 void AddInvitations(Players& players, const Push& push, Answers& answers) {
   answers.On(calls::SendTeamInvite, [&](const Player& player, const auto& request, auto& response) {
     using Result = SendTeamInviteResponse::Result;
-    const auto* const other = players.Find(request.id);
+    auto* const other = players.Find(request.id);
     if (!other || other == &player) return Result::Failed;
     response.receiverProfile = Preview(other->profile);
     response.receiverStatus = other->status;
     if (other->status == PlayerStatus::Offline) return Result::ReceiverOffline;
     if (other->searchedBattle != BattleMode::None) return Result::ReceiverInSearch;
+    other->teamInvitations.insert(player.id);
     response.teamId = player.lobby ? std::string(player.lobby->id) : player.id;
     TeamInviteReceivedEvent event;
     event.senderProfile = Preview(player.profile);
@@ -67,6 +68,7 @@ void AddInvitations(Players& players, const Push& push, Answers& answers) {
     if (!inviter || inviter == &player || inviter->status == PlayerStatus::Offline) return Result::Failed;
     if (player.lobby) return player.lobby == inviter->lobby ? Result::AlreadyInLobby : Result::AlreadyInDifferentLobby;
     if (inviter->lobby && inviter->lobby->members.size() == kTeam) return Result::LobbyIsFull;
+    if (player.teamInvitations.erase(inviter->id) == 0) return Result::Failed;
     Join(player, *inviter);
     response.senderPreview = Preview(inviter->profile);
     response.lobby = *player.lobby;
@@ -76,7 +78,8 @@ void AddInvitations(Players& players, const Push& push, Answers& answers) {
     push(*inviter, RpcMethod::TeamInviteApplied, Any::Pack(event));
     return Result::Success;
   });
-  answers.On(calls::DeclineTeamInvite, [&](const Player& player, const auto& request, const auto&) {
+  answers.On(calls::DeclineTeamInvite, [&](Player& player, const auto& request, const auto&) {
+    player.teamInvitations.erase(request.senderId);
     const auto* const inviter = players.Find(request.senderId);
     if (!inviter) return false;
     TeamInviteDeclinedEvent event;
@@ -156,12 +159,9 @@ void AddLobby(const Config& config, Players& players, const Push& push, Answers&
     if (player.lobby) response.lobby = *player.lobby;
     return player.lobby != nullptr;
   });
-  // A team has two members, so it is over as soon as one of them leaves.
-  answers.On(calls::RemoveLobbyMember, [=, &players](const Player& player, const auto& request, const auto&) {
-    const auto lobby = player.lobby;
-    if (!lobby || (request.playerId != player.id && lobby->masterId != player.id)) return false;
-    tellOthers(player, RpcMethod::LobbyRemoved, rpc::LobbyRemovedEvent());
-    for (const auto& member : lobby->members) players.Find(member->id)->lobby = nullptr;
+  answers.On(calls::RemoveLobbyMember, [&](const Player& player, const auto& request, const auto&) {
+    if (!player.lobby || (request.playerId != player.id && player.lobby->masterId != player.id)) return false;
+    DissolveTeam(player, players, push);
     return true;
   });
 
@@ -182,6 +182,16 @@ void AddLobby(const Config& config, Players& players, const Push& push, Answers&
 }
 
 }  // namespace
+
+void DissolveTeam(const Player& player, Players& players, const Push& push) {
+  const auto lobby = player.lobby;
+  if (!lobby) return;
+  for (const auto& member : lobby->members) {
+    auto& one = *players.Find(member->id);
+    if (&one != &player) push(one, RpcMethod::LobbyRemoved, Any::Pack(protomodel::rpc::LobbyRemovedEvent()));
+    one.lobby = nullptr;
+  }
+}
 
 void AddTeamAnswers(const Config& config, Players& players, const Push& push, Answers& answers) {
   AddInvitations(players, push, answers);

@@ -175,9 +175,17 @@ int Main(const Options& options) {
   const auto speakers = options.isHeadless ? nullptr : Speakers::Open();
   CancellationTokenSource end;
   const bool hasNobody = !window && backend->Server() == ServerType::Local;
-  const auto client = RunClient(backend, end.Token(), [&](ContainerBuilder& services) {
-    services.RegisterInstance(New<BackendStart>(backendStart));
-    if (hasNobody) login::RegisterFirstAnswers(services);
+  const auto client = Start([&]() -> Task<> {
+    const auto game = RunClient(backend, end.Token(), [&](ContainerBuilder& services) {
+      services.RegisterInstance(New<BackendStart>(backendStart));
+      if (hasNobody) login::RegisterFirstAnswers(services);
+    });
+    co_await game.Ended();
+    if (window && game.Error() && !IsCausedByCancellation(game.Error())) {
+      s_log.Error(game.Error(), "The client can't go on");
+      co_await ExplainFailure(game.Error(), end.Token()).Ended();
+    }
+    co_await game;
   });
   RunFrames(client, end, window.get());
   FrameLoop::Shutdown();

@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <chrono>
+#include <cstdlib>
 #include <filesystem>
 #include <set>
 #include <string>
@@ -35,6 +36,14 @@ constexpr auto kWatchPeriod = 2s;
 constexpr auto kLongestWatchPeriod = 60s;
 
 const LoggerOf<LocalBackend> s_log;
+
+// Nobody else can write there.
+std::filesystem::path PrivateFolder() {
+  const char* const runtime = std::getenv("XDG_RUNTIME_DIR");
+  const auto folder = runtime && *runtime ? std::filesystem::path(runtime) : Application::PersistentDataFolder();
+  std::filesystem::create_directories(folder);
+  return folder;
+}
 
 bool Answers(int port) {
   sockaddr_in address{};
@@ -125,8 +134,7 @@ std::filesystem::path FolderOfStartingPlayer(const std::string& name) {
 }
 
 Task<bool> EnsureLocalBackend(const LocalBackend& backend) {
-  const auto name = "game_backend_" + std::to_string(getuid()) + "_" + std::to_string(backend.port) + ".log";
-  const auto file = std::filesystem::temp_directory_path() / name;
+  const auto file = PrivateFolder() / ("game_backend_" + std::to_string(backend.port) + ".log");
   // Never closed: the system gives the lock back when this process ends. A backend that is about to end has it alone.
   const int lock = open(file.c_str(), O_RDONLY | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
   while (flock(lock, LOCK_SH) != 0 && errno == EINTR) {

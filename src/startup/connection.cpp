@@ -71,6 +71,7 @@ void ReconnectMetaWidget::OnWake() {
   MetaServer::Subscribe<AuthenticatedEvent>(this, &ReconnectMetaWidget::OnAuthenticated);
   MetaServer::Subscribe<MaintenanceEvent>(this, &ReconnectMetaWidget::OnMaintenance);
   MetaServer::Subscribe<UpdateRequiredEvent>(this, &ReconnectMetaWidget::OnUpdateRequired);
+  _frames = FrameLoop::AddListener(FramePhase::Update, [this] { FollowBattles(); });
 }
 
 void ReconnectMetaWidget::OnLoginFailed(const ServerException& error) {
@@ -104,6 +105,17 @@ void ReconnectMetaWidget::OnDisconnected(const DisconnectedEvent&) {
   if (!_isCanReconnect) return;
   Reconnect().Forget();
   if (!IsShown<MaintenancePopup>() && !IsInBattle()) Show();
+}
+
+// A loss that a battle has kept from the player is told behind it. Without a network no failed login would do so.
+void ReconnectMetaWidget::FollowBattles() {
+  const bool isInBattle = IsInBattle();
+  if (std::exchange(_wasInBattle, isInBattle) == isInBattle || !MetaServer::Instance()->Services()->IsDisconnected())
+    return;
+  if (isInBattle)
+    HideAll<ReconnectMetaUIWindowCritical>();
+  else if (_isCanReconnect && !IsShown<MaintenancePopup>() && !IsShown<UpdateRequiredPopup>())
+    Show();
 }
 
 Task<> ReconnectMetaWidget::Reconnect() {

@@ -36,11 +36,14 @@ class ReconnectMetaWidget final : public Component {
   void OnUpdateRequired(const UpdateRequiredEvent& event);
   void OnMaintenance(const MaintenanceEvent& event);
   void OnDisconnected(const DisconnectedEvent& event);
+  void FollowBattles();
   Task<> Reconnect();
   void OnAuthenticated(const AuthenticatedEvent& event);
 
   Ref<GameObject> _connectionLostSignal;
   Ref<GameObject> _connectionLostPlate;
+  Subscription _frames;
+  bool _wasInBattle = false;
   bool _isCanReconnect = true;
   bool _isReconnecting = false;
 };

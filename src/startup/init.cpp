@@ -7,16 +7,21 @@
 #include "battle/input/input_controller.h"
 #include "battle/land/map_land.h"
 #include "features/settings/settings_views.h"
+#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/pools/pooling_installer.h"
 #include "framework/services/company_web_links.h"
+#include "framework/services/platform_utils.h"
 #include "platform/animation/animation_classes.h"
 #include "platform/core/random.h"
+#include "platform/device/application.h"
 #include "platform/localisation/localized_text.h"
 #include "platform/scene/component_classes.h"
+#include "platform/scene/scenes.h"
 #include "platform/ui/plain_looks.h"
 #include "platform/ui/ui_classes.h"
 #include "platform/world/world_classes.h"
+#include "services/app/application_restarter.h"
 #include "services/app/quality_preset_controller.h"
 #include "services/app/scene_tools.h"
 #include "services/audio/entity_audio.h"
@@ -26,6 +31,7 @@
 #include "startup/connection.h"
 #include "startup/watermark.h"
 #include "ui/items/item_classes.h"
+#include "ui/popups/critical_popups.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/profile/profile_classes.h"
 #include "ui/widgets/widget_classes.h"
@@ -99,6 +105,20 @@ Task<> RunClient(std::shared_ptr<ServerSettings> backend, CancellationToken end,
   const auto scene = Assets::LoadScene("Scenes/Init", std::string(SceneName::Init));
   const auto init = (co_await scene)->GetComponentInChildren<Init>();
   co_await init->Run(backend, end, more);
+}
+
+Task<> ExplainFailure(std::exception_ptr error, CancellationToken end) {
+  const auto windows = Scenes::FindComponent<UIServiceCritical>();
+  if (!windows) co_return;
+  if (!UIServiceCritical::Initialized())  // it has failed before that step
+    windows->Initialize(GlobalServices::Get<IPlatformUtils>()->IsStandalone() ? UIWindowsContainerType::Standalone
+                                                                              : UIWindowsContainerType::Mobile);
+  const auto popup = co_await windows->GetOrSpawnWindow<FailedStartPopup>();
+  popup->Explain(MessageOf(error));
+  const auto retry = popup->OnRetryClick.Subscribe([] { ApplicationRestarter::Restart(); });
+  const auto quit = popup->OnQuitClick.Subscribe([] { Application::RequestQuit(); });
+  co_await popup->Show(true);
+  co_await WaitUntil([] { return false; }, end);
 }
 
 }  // namespace game

@@ -25,6 +25,9 @@ void RegisterClientClasses();
 // Opens the first scene and runs the client in it, until the token is cancelled or the game ends by itself.
 Task<> RunClient(std::shared_ptr<ServerSettings> backend, CancellationToken end, MoreServices more = {});
 
+// Tells the player why the client has ended by itself, and offers to try it again. Ends with the token.
+Task<> ExplainFailure(std::exception_ptr error, CancellationToken end);
+
 // Whether the player waits for the client to start, or for another scene.
 bool IsLoading();
 

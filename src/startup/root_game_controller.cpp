@@ -81,6 +81,13 @@ Task<> RootGameController::StartMachine(InstructionPtr first, ChildrenPtr childr
   co_await _stateMachineRunner->Start(StateMachinePayload(first, &Decorators), token);
 }
 
+// Whatever fails on the way to the lobby, the next step comes all the same.
+Task<> Anyway(Task<> step) {
+  co_await step.Ended();
+  if (const auto error = step.Error(); error && !IsCausedByCancellation(error))
+    LoggerOf<RootGameController>().Error(error, "The game goes on after another failure");
+}
+
 // A state that fails doesn't end the game: the player is told, and begins again in the lobby.
 Task<InstructionPtr> RootGameController::Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) {
   while (true) {
@@ -89,12 +96,13 @@ Task<InstructionPtr> RootGameController::Execute(ResourcesPtr, ChildrenPtr child
     const auto error = machine.Error();
     if (!error || token.IsCancelled() || IsCausedByCancellation(error)) co_return co_await machine;
     LoggerOf<RootGameController>().Error(error, "A root state has failed");
-    co_await TryRunThroughLifecycleToDispose(*_stateMachineRunner, token);
-    co_await EndBattle();
-    co_await WithCancellation(
-        RunSomethingWentWrong(_objectResolver->Resolve<ILegacyControllerRunner>(),
-                              SomethingWentWrongPayload::DefaultNonBlocking().AboveLoadingScreen()),
-        token);
+    co_await Anyway(TryRunThroughLifecycleToDispose(*_stateMachineRunner, token));
+    co_await Anyway(EndBattle());
+    co_await Anyway(
+        WithCancellation(RunSomethingWentWrong(_objectResolver->Resolve<ILegacyControllerRunner>(),
+                                               SomethingWentWrongPayload::DefaultNonBlocking().AboveLoadingScreen()),
+                         token));
+    co_await NextFrame(token);  // a lobby that fails at once mustn't keep the frame from ending
     co_await StartMachine(GoTo<IRootLobbyState>(_objectResolver, RootLobbyStatePayload::Default), children, token);
   }
 }

@@ -31,6 +31,7 @@
 #include "framework/services/platform_utils.h"
 #include "meta/config/video_compatibility.h"
 #include "meta/needs/need_event_sender.h"
+#include "meta/server/player_team.h"
 #include "net/auth/stand_in_identity.h"
 #include "net/service/service_manager.h"
 #include "net/transport/master_server_caller.h"
@@ -474,8 +475,7 @@ Task<> StartupSequence::SpawnLoadingScreen() {
   _loadingScreen->SetSortingOrder(kAboveAllButTheIntro);
   _art = LoadArt();
   const auto playerId = _services->Resolve<ServiceManager>()->GetAuthenticator()->PlayerId();
-  if (!playerId.empty())
-    _loadingScreen->IdVersion()->SetValues(playerId, _services->Resolve<ServerSettings>()->Version(), "");
+  _loadingScreen->IdVersion()->SetValues(playerId, _services->Resolve<ServerSettings>()->Version(), "");
 }
 
 Task<> StartupSequence::LoadArt() {
@@ -490,6 +490,7 @@ Task<> StartupSequence::EndIntro() {
 
 Task<> StartupSequence::InitializeMetaServer() {
   _services->Resolve<MetaServer>()->Initialize();
+  _services->Resolve<PlayerTeam>();  // which hears of teams from the first login on
   const auto idVersion = _loadingScreen->IdVersion();
   MetaServer::Subscribe<AuthenticatedEvent>(idVersion.Get(), [idVersion](const AuthenticatedEvent& event) {
     idVersion->SetValues(event.profile->Tag(), event.config->version, event.config->tag);
@@ -543,20 +544,15 @@ Task<> StartupSequence::AwaitBackend() {
 // A team that the last session has left behind doesn't follow the player into this one.
 Task<> StartupSequence::ConnectToServer() {
   const auto start = std::chrono::steady_clock::now();
-  std::shared_ptr<protomodel::lobby::Lobby> previousSessionLobby;
   auto logins = _services->Resolve<ServiceManager>()->OnAuthenticatedSuccess.Subscribe(
-      [&](const std::shared_ptr<LoginResponse>& response) {
-        _funnel->StartStage(LoadingFunnelStage::AuthRequestPassed);
-        if (response->lobby) previousSessionLobby = response->lobby.Hold();
-      });
+      [&](const auto&) { _funnel->StartStage(LoadingFunnelStage::AuthRequestPassed); });
   std::optional<ConnectResult> lastRefusal;
   co_await ConnectUntilLetIn([&](ConnectResult refusal) {
     if (std::exchange(lastRefusal, refusal) != refusal)
       _services->Resolve<IAnalyticTechStream>()->Send(ClientCannotLoadBecauseOfAuthErrorEvent{refusal});
   });
   logins.End();
-  if (previousSessionLobby)
-    co_await MetaServer::RemoveLobbyMember(previousSessionLobby->id, MetaServer::Profile()->Id());
+  co_await _services->Resolve<PlayerTeam>()->Leave();
   const auto elapsed = std::chrono::steady_clock::now() - start;
   s_log.Information("[PERFORMANCE] ServerConnection took {0}ms",
                     std::chrono::duration_cast<std::chrono::milliseconds>(elapsed).count());

@@ -23,6 +23,8 @@ constexpr std::size_t kLargestCommand = 1 << 10;
 constexpr std::size_t kLargestSetup = 8 << 10;
 constexpr std::size_t kLargestProperty = kLargestMessage - 64;
 constexpr std::size_t kMostPropertyBytes = 256 << 10;
+constexpr std::size_t kMostProperties = 64;  // of a room or a member
+constexpr std::size_t kMostLines = 4;        // of one player
 constexpr std::size_t kLongestName = 64;
 constexpr std::size_t kMostListedRooms = 900;  // Their names fit into one message.
 constexpr std::size_t kMostMembers = 8;
@@ -52,6 +54,34 @@ class Allowance {
   double _atOnce;
   double _left;
   Time _spent{};
+};
+
+// Properties that know their size, so that a change costs no more than what it changes.
+class SizedProperties {
+ public:
+  SizedProperties() = default;
+  explicit SizedProperties(RelayProperties values) : _values(std::move(values)), _bytes(SizeOf(_values)) {}
+
+  const RelayProperties& Values() const { return _values; }
+  std::size_t Bytes() const { return _bytes; }
+
+  std::size_t BytesAfter(const RelayProperties& changes) const {
+    auto bytes = _bytes;
+    for (const auto& [key, value] : changes) {
+      if (const auto old = _values.find(key); old != _values.end()) bytes -= key.size() + old->second.Size();
+      if (!value.IsNone()) bytes += key.size() + value.Size();
+    }
+    return bytes;
+  }
+
+  void Change(const RelayProperties& changes) {
+    _bytes = BytesAfter(changes);
+    Apply(changes, _values);
+  }
+
+ private:
+  RelayProperties _values;
+  std::size_t _bytes = 0;
 };
 
 std::string NewChallenge() {
@@ -88,7 +118,7 @@ struct RelayServer::Client {
 
 struct RelayServer::Member {
   std::string userId;
-  RelayProperties properties;
+  SizedProperties properties;
   Client* client = nullptr;      // Null while the member is inactive.
   std::int64_t activeSince = 0;  // The members' order of arrival.
   Time left{};
@@ -99,7 +129,7 @@ struct RelayServer::Member {
 struct RelayServer::Room {
   std::string name;
   RoomOptions options;
-  RelayProperties properties;
+  SizedProperties properties;
   std::string version;
   std::map<std::int32_t, Member> members;  // By actor.
   std::int32_t lastActor = 0;
@@ -132,8 +162,8 @@ struct RelayServer::Room {
   }
 
   std::size_t PropertyBytes() const {
-    auto bytes = SizeOf(properties);
-    for (const auto& [actor, member] : members) bytes += SizeOf(member.properties);
+    auto bytes = properties.Bytes();
+    for (const auto& [actor, member] : members) bytes += member.properties.Bytes();
     return bytes;
   }
 
@@ -205,7 +235,7 @@ void RelayServer::OpenRoom(const std::string& name, std::vector<std::string> use
   room.options.isVisible = false;
   room.invited = std::move(userIds);
   for (const auto& [key, value] : properties) room.fixedKeys.insert(key);
-  room.properties = std::move(properties);
+  room.properties = SizedProperties(std::move(properties));
   room.opened = _now;
 }
 
@@ -233,9 +263,18 @@ void RelayServer::On(Client& client, Hello hello) {
   const bool isProven = secret && proof.size() == hello.proof.size() &&
                         CRYPTO_memcmp(proof.data(), hello.proof.data(), proof.size()) == 0;
   Require(isProven, "The identity isn't proven.");
+  MakeWayFor(hello.userId);
   client.userId = std::move(hello.userId);
   client.version = std::move(hello.version);
   client.Send(Welcome());
+}
+
+// The oldest line of a player goes when he has too many.
+void RelayServer::MakeWayFor(const std::string& userId) {
+  std::vector<Client*> lines;
+  for (const auto& [id, client] : _clients)
+    if (client->userId == userId && !client->goodbye) lines.push_back(client.get());
+  if (lines.size() >= kMostLines) SendAway(*lines.front(), "The player has too many lines.");
 }
 
 void RelayServer::On(Client& client, Ping ping) { client.Send(ping); }
@@ -304,10 +343,10 @@ void RelayServer::Admit(Client& client, Room& room, bool isCreated) {
     for (const auto& property : properties) client.Send(SetProperties{actor, {property}});
   };
   client.Send(Entered{room.name, room.options, client.actor, room.master, isCreated});
-  sendProperties(0, room.properties);
+  sendProperties(0, room.properties.Values());
   for (const auto& [actor, other] : room.members) {
     client.Send(MemberChanged{actor, other.userId, other.client ? Presence::Active : Presence::Inactive});
-    sendProperties(actor, other.properties);
+    sendProperties(actor, other.properties.Values());
   }
   client.Send(Arrived());
 }
@@ -349,25 +388,27 @@ void RelayServer::On(Client& client, SetProperties request) {
   Require(client.room, "The client is in no room.");
   auto& room = *client.room;
   if (request.actor != 0 && !room.members.contains(request.actor)) return;  // He has left meanwhile.
-  Require(!room.IsMatchmade() || request.actor == 0 || request.actor == client.actor,
-          "These properties are another player's.");
+  const bool isOthers = request.actor != 0 && request.actor != client.actor;
+  Require(!room.IsMatchmade() || !isOthers, "These properties are another player's.");
+  if (isOthers && room.master != client.actor) return;  // He may have been the master a moment ago.
   for (const auto& [key, value] : request.changes) {
     Require(request.actor != 0 || !room.fixedKeys.contains(key), "This property is the backend's.");
     Require(key.size() + value.Size() <= kLargestProperty, "The property is too large.");
   }
   auto& properties = request.actor == 0 ? room.properties : room.members.at(request.actor).properties;
-  auto changed = properties;
-  Apply(request.changes, changed);
-  Require(room.PropertyBytes() - SizeOf(properties) + SizeOf(changed) <= kMostPropertyBytes,
+  Require(room.PropertyBytes() - properties.Bytes() + properties.BytesAfter(request.changes) <= kMostPropertyBytes,
           "The room has too many properties.");
-  properties = std::move(changed);
+  properties.Change(request.changes);
+  Require(properties.Values().size() <= kMostProperties, "The room has too many properties.");
   room.Broadcast(request);
 }
 
 void RelayServer::On(Client& client, SetOptions request) {
   Require(client.room, "The client is in no room.");
-  client.room->options = request.options;
-  client.room->Broadcast(request);
+  auto& room = *client.room;
+  if (room.IsMatchmade() || room.master != client.actor) return;
+  room.options = request.options;
+  room.Broadcast(request);
 }
 
 void RelayServer::On(Client& client, RoomEvent event) {

@@ -41,7 +41,7 @@ class RelayServer {
   void Update(Time now);
 
   // Makes the room of a match that the backend has found. It admits only these players, and nobody can change these
-  // properties.
+  // properties or the room's options. Those of other rooms are their master's.
   void OpenRoom(const std::string& name, std::vector<std::string> userIds, RelayProperties properties);
   std::size_t RoomCount() const { return _rooms.size(); }
   // What clients hear of the relays of the world; at first this one alone.
@@ -64,6 +64,7 @@ class RelayServer {
   void On(Client& client, AskSeats request);
   void On(Client& client, Orders orders);
 
+  void MakeWayFor(const std::string& userId);
   void Admit(Client& client, Room& room, bool isCreated);
   void Depart(Client& client, bool keepsPlace);
   void ChooseMaster(Room& room);

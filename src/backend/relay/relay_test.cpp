@@ -144,6 +144,11 @@ TEST_F(RelayTest, ACustomRoomSharesItsPropertiesAndOutlastsItsHost) {
 
   guest.client.JoinRoom("1234");
   Run(50ms);
+  guest.client.SetPlayerProperties(host.client.LocalPlayer()->actor, {{"removed", true}});
+  guest.client.SetRoomOptions({.isOpen = false});
+  Run(50ms);
+  EXPECT_TRUE(host.client.LocalPlayer()->properties.empty());
+  EXPECT_TRUE(host.client.CurrentRoom()->options.isOpen);
   host.client.SetPlayerProperties(guest.client.LocalPlayer()->actor, {{"ready", true}});
   host.client.SetRoomProperties({{"map", {}}});
   host.client.Disconnect();
@@ -199,7 +204,7 @@ TEST_F(RelayTest, APlayerComesBackToTheWholeBattle) {
   boris.Send(InputKind::Command, "into nothing");
   EXPECT_THAT(anna.Story(), Contains("2 Disconnected "));
 
-  anna.client.SetRoomOptions({.isOpen = false});
+  anna.client.SetRoomOptions({.maxPlayers = 1, .isOpen = false});  // which the backend's rooms ignore
   boris.weather.isCut = false;
   ASSERT_TRUE(boris.client.ReconnectAndRejoin());
   Run(50ms);
@@ -258,6 +263,10 @@ const std::pair<const char*, void (*)(Player&)> kAttacks[] = {
     {"too many properties",
      [](Player& player) {
        for (int i = 0; i < 6; ++i) player.client.SetRoomProperties({{std::to_string(i), std::string(50'000, 'x')}});
+     }},
+    {"too many properties",
+     [](Player& player) {
+       for (int i = 0; i < 65; ++i) player.client.SetRoomProperties({{std::to_string(i), true}});
      }},
 };
 INSTANTIATE_TEST_SUITE_P(Attacks, HostileMemberTest, ::testing::ValuesIn(kAttacks));

@@ -1,13 +1,17 @@
 #include "battle/content/room_player_profile.h"
 
+#include <unicode/ustring.h>
+
 #include <algorithm>
 
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
 #include "platform/core/enum_names.h"
+#include "platform/core/errors.h"
 #include "platform/core/fields.h"
 #include "platform/core/id_hash.h"
+#include "platform/lockstep/bit_stream.h"
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/cards/deck.proto.h"
 #include "protomodel/cards/general.proto.h"
@@ -74,6 +78,46 @@ std::vector<CardSkillDto> MakeSkills(const SkillConfigCollection& all, const pro
   for (const auto& [slot, skill] : card.skillBySlot)
     if (auto made = MakeSkill(all, card.id, skill.OrEmpty())) skills.push_back(std::move(*made));
   return skills;
+}
+
+bool IsShortText(const std::string& text) {
+  constexpr std::size_t kLongest = 128;
+  UErrorCode error = U_ZERO_ERROR;
+  std::int32_t units = 0;
+  u_strFromUTF8(nullptr, 0, &units, text.data(), static_cast<std::int32_t>(std::min(text.size(), kLongest)), &error);
+  return text.size() <= kLongest && error != U_INVALID_CHAR_FOUND;
+}
+
+bool AreShortTexts(const std::vector<std::string>& texts) { return std::ranges::all_of(texts, IsShortText); }
+
+bool CanHaveLevel(const protomodel::config::Config& config, const std::string& cardId, std::int32_t level,
+                  std::int32_t subLevel) {
+  const auto& card = config.cards.Get(cardId);
+  if (!card) return false;
+  const auto& settings = config.cardsSettings.OrEmpty().byRarity.Get(static_cast<std::int32_t>(card->rarity));
+  return settings && level >= 0 && level <= settings->maxLevel && subLevel >= 0 && subLevel <= settings->subLevels;
+}
+
+// Whether the card's skill has these effects at some rarity and level.
+bool CanHaveSkill(const SkillConfigCollection& all, const std::string& cardId, const CardSkillDto& skill) {
+  const auto bytes = lockstep::ToBytes(skill);
+  const auto known = std::ranges::find(all.skills, skill.IdHash, [](const auto& entry) { return IdHash(entry.first); });
+  if (known == all.skills.end()) return false;
+  const auto& effects = all.bonuses.Get(known->second->bonusId).OrEmpty().effectsByStatType;
+  if (effects.empty()) return false;
+  for (const auto& [rarity, levels] : effects.begin()->second->modifiersByRarity)
+    for (const auto& [level, modifier] : levels->modifierByLevelThousandths) {
+      Skill candidate;
+      candidate.id = known->first;
+      candidate.rarity = rarity;
+      candidate.level = level;
+      try {
+        if (const auto made = MakeSkill(all, cardId, candidate); made && lockstep::ToBytes(*made) == bytes) return true;
+      } catch (const KeyNotFoundException&) {
+        // Another effect of the bonus ends at a lower level.
+      }
+    }
+  return false;
 }
 
 }  // namespace
@@ -160,6 +204,25 @@ bool RoomPlayerProfile::IsConsistent() const {
   const auto areAsLong = [](const auto& deck, const auto&... lists) { return ((lists.size() == deck.size()) && ...); };
   return areAsLong(cards, skins, cardLevels, cardSubLevels, cardMasteryLevels, cardSkills) &&
          areAsLong(buildingCards, buildingCardLevels, buildingCardSubLevels);
+}
+
+bool RoomPlayerProfile::IsPossible(const protomodel::config::Config& config) const {
+  for (const auto& text : {id, name, country, iconId, frameId, generalId})
+    if (!IsShortText(text)) return false;
+  if (!IsConsistent() || !AreShortTexts(cards) || !AreShortTexts(skins) || !AreShortTexts(buildingCards)) return false;
+  if (std::ranges::count(config.common.OrEmpty().nationsEnabled, nation) == 0 || rating < 0 || winStreak < 0)
+    return false;
+  for (std::size_t i = 0; i < cards.size(); ++i) {
+    if (std::ranges::count(cards, cards[i]) > 1 || !CanHaveLevel(config, cards[i], cardLevels[i], cardSubLevels[i]) ||
+        cardMasteryLevels[i] < 0 || cardMasteryLevels[i] > config.common->maxMasteryLevel)
+      return false;
+    for (const auto& skill : cardSkills[i])
+      if (!CanHaveSkill(config.skillCollection.OrEmpty(), cards[i], skill)) return false;
+  }
+  // Buildings may have the level of their nation, which is no card's.
+  for (std::size_t i = 0; i < buildingCards.size(); ++i)
+    if (!CanHaveLevel(config, buildingCards[i], 0, buildingCardSubLevels[i])) return false;
+  return true;
 }
 
 void RoomPlayerProfile::Visit(Fields& fields) {

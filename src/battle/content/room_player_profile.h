@@ -78,8 +78,11 @@ struct RoomPlayerProfile {
   std::optional<CardData> TryGetCardData(std::string_view cardId) const;
   // As the player with that profile sees it: his own counts even where he hides it.
   bool SubscriptionActive(const protomodel::player::Profile& viewer, std::int64_t nowMilli) const;
-  // Whether the parallel lists are as long as their decks. A record from another device must be asked first.
+  // Whether the parallel lists are as long as their decks.
   bool IsConsistent() const;
+  // Whether some player could have this profile: its texts are texts of a sane length, and the configuration knows its
+  // cards, levels and skills. A record from another device must be asked first.
+  bool IsPossible(const protomodel::config::Config& config) const;
 
   void Visit(Fields& fields);
 };

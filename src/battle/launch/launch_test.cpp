@@ -80,12 +80,13 @@ class Screens final : public Implements<battle::IBattleLoadingScreen, battle::IB
   }
 };
 
-// A screen that fails with the battle still behind it.
+// A screen that fails with the battle still behind it, and can't be taken away either.
 class BrokenResult final : public Implements<IGameOverState> {
  public:
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken) override {
     throw InvalidOperationException("The result is broken.");
   }
+  Task<> OnStop(CancellationToken) override { throw InvalidOperationException("The broken result stays."); }
 };
 
 class LaunchTest : public BattleJourney {
@@ -320,6 +321,7 @@ TEST_F(LaunchTest, ABattleEndsWithTheScreensThatFail) {
       {.player = "veteran", .services = [](ContainerBuilder& builder) { RegisterController<BrokenResult>(builder); }});
   AllowError("A root state has failed");
   AllowError("The result is broken");
+  AllowError("The broken result stays");
   StartBattle();
   Win();
   ClickText(SomethingWentWrongPayload::DefaultNonBlocking().ButtonText);

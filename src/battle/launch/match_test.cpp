@@ -169,6 +169,50 @@ TEST_F(MatchTest, EveryMatchBecomesABattleAndLeavesNothingBehind) {
   EXPECT_THAT(left, SizeIs(testing::Le(2u)));  // The first battle loads what stays.
 }
 
+TEST_F(MatchTest, WhatAnOpponentSaysOfHimselfHarmsNobody) {
+  const struct {
+    const char* name;
+    std::function<void(battle::RoomPlayerProfile&)> profile;
+    std::function<void(RuntimePlayer&)> record;
+  } cases[] = {
+      {"a name that is no text", {}, [](RuntimePlayer& player) { player.name = "\xFF\xFE"; }},
+      {"an army two hundred times as strong", {}, [](RuntimePlayer& player) { player.modifiers[0].health = 200; }},
+      {"a rating that costs the other more", {}, [](RuntimePlayer& player) { player.rating += 1000; }},
+      {"the player's own id", {}, [](RuntimePlayer& player) { player.id = MetaServer::Profile()->Id(); }},
+      {"the player's own team", {}, [](RuntimePlayer& player) { player.team = 3 - player.team; }},
+      {"a profile that the backend knows better",
+       [](battle::RoomPlayerProfile& profile) {
+         profile.name = std::string(9000, 'W');
+         profile.cardSubLevels[0] = 99;
+         profile.rating = 1;
+       },
+       {}},
+  };
+  StartClient();
+  AllowError("isn't what his profile gives");
+  AllowError("There is no team");
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    auto& opponent = AddPerson(BattleMode::PvpMode1X1);
+    opponent.forgesProfile = one.profile;
+    opponent.forgesRecord = one.record;
+    const auto logged = Log().size();
+    Meet(BattleMode::PvpMode1X1);
+    EXPECT_EQ(IsOnline(), !one.record) << Log().substr(logged);
+    Until([] { return Frame().Number() > 60; }, "the first seconds");
+    for (int i = 0; i < Frame().PlayerCount(); ++i) {
+      const auto* const player = Frame().PlayerData<RuntimePlayer>(PlayerRef(i));
+      ASSERT_TRUE(player);
+      EXPECT_LT(player->modifiers[0].health, 10);
+      EXPECT_LT(player->name.size(), 100u);
+    }
+    Lose();
+    ExpectLobby();
+    SendEverybodyAway();
+    Wait(3s);
+  }
+}
+
 TEST_F(MatchTest, ABattleOutlastsLostConnections) {
   StartClient();
   auto& first = AddPerson(BattleMode::PvpMode2X2);

@@ -8,6 +8,7 @@
 #include "battle/online/battle_room.h"
 #include "battle/online/deadline.h"
 #include "battle/online/manual_checksum_system.h"
+#include "battle/online/peer_rules.h"
 #include "battle/online/rts_game_reconnect_controller.h"
 #include "battle/session/battle_resources_load_utils.h"
 #include "battle/signals/communications_initializer.h"
@@ -126,6 +127,7 @@ Task<ConnectionIssueType> SessionOnlineGameLoadingController::StartBattle(int lo
   const online::Deadline deadline(kBattleStateWaitTimeout, _battle);
   online::StartParameters parameters{.start = {_battleModeProvider->MaxPlayers(), lockstep::ToBytes(_runtimeConfig)},
                                      .localPlayerCount = localPlayersCount,
+                                     .rules = online::MakePeerRules(_holder, _battleModeProvider),
                                      .log = &LogSimulation};
   const auto source = _connector->RelayClient()->JoinBattle(localPlayersCount, parameters.start);
   if (!source) co_return ConnectionIssueType::ActiveRunnerIsEmpty;

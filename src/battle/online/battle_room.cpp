@@ -6,6 +6,7 @@
 
 #include "battle/online/session_realtime_connector.h"
 #include "framework/logging/log_manager.h"
+#include "meta/server/meta_server.h"
 #include "net/relay/match_room.h"
 
 namespace game::online {
@@ -38,9 +39,14 @@ void PlayerExtensions::SetLocalPlayerAsLoaded(relay::RelayClient& client) {
   s_log.Information("Player {0} set is loaded", client.UserId());
 }
 
-std::optional<RoomPlayerProfile> PlayerExtensions::TryGetRoomPlayerProfile(const relay::RoomPlayer& player) {
+std::optional<RoomPlayerProfile> PlayerExtensions::TryGetRoomPlayerProfile(const relay::Room& room,
+                                                                           const relay::RoomPlayer& player) {
   auto profile = ValueOf(player.properties, kProfileKey).AsRecord<RoomPlayerProfile>(kProfileTypeCode);
-  if (profile && (profile->id != player.userId || !profile->IsConsistent())) profile.reset();
+  if (!profile || profile->id != player.userId) return std::nullopt;
+  if (auto known =
+          ValueOf(room.properties, relay::kProfileKey + player.userId).AsRecord<RoomPlayerProfile>(kProfileTypeCode))
+    return known;
+  if (!profile->IsPossible(*MetaServer::Config())) profile.reset();
   return profile;
 }
 
@@ -74,7 +80,7 @@ std::vector<RoomPlayerProfile> ReadBotRoomProfiles(const relay::Room& room) {
                   .value_or(std::vector<RoomPlayerProfile>());
   // A bot with a player's id would take that player's place among the profiles.
   std::erase_if(pool, [&](const auto& bot) {
-    return !bot.IsConsistent() || room.properties.contains(relay::kTeamIndexKey + bot.id);
+    return !bot.IsPossible(*MetaServer::Config()) || room.properties.contains(relay::kTeamIndexKey + bot.id);
   });
   return pool;
 }

@@ -19,8 +19,10 @@ struct PlayerExtensions {
   static bool IsLoaded(const relay::RoomPlayer& player);
   static void SetLocalPlayerAsLoaded(relay::RelayClient& client);
 
-  // None until it is published, and for one that is damaged or states another player's id.
-  static std::optional<battle::RoomPlayerProfile> TryGetRoomPlayerProfile(const relay::RoomPlayer& player);
+  // None until it is published, and for one that no player could have. Where the backend has said what the player
+  // brings, that counts, whatever he says himself.
+  static std::optional<battle::RoomPlayerProfile> TryGetRoomPlayerProfile(const relay::Room& room,
+                                                                          const relay::RoomPlayer& player);
   static void UpdateLocalPlayerRoomProfile(relay::RelayClient& client, const battle::RoomPlayerProfile& profile);
 
   static std::uint8_t GetPlayerTeam(const relay::Room& room, const std::string& userId);  // 1 where none is stated
@@ -30,7 +32,7 @@ struct PlayerExtensions {
 // The master publishes his pool of bots, so that all devices seat the same ones.
 void SetRoomBotProfiles(relay::RelayClient& client, const std::vector<battle::RoomPlayerProfile>& pool);
 bool IsRoomBotProfilesSet(const relay::Room& room);
-std::vector<battle::RoomPlayerProfile> ReadBotRoomProfiles(const relay::Room& room);  // without the damaged ones
+std::vector<battle::RoomPlayerProfile> ReadBotRoomProfiles(const relay::Room& room);  // without the impossible ones
 
 void SetRoomMap(relay::RelayClient& client, const std::string& scene);
 std::string MapOf(const relay::Room& room);  // its scene's name; empty where none is stated

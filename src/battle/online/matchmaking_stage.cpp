@@ -21,25 +21,17 @@ const LoggerOf<MatchmakingStage> s_log;
 constexpr std::chrono::seconds kServerResponseDelay{12};
 constexpr std::chrono::seconds kCheckLobbyStatus{10};
 
-bool IsLeaderOf(const MatchmakingStage::Lobby& lobby) { return lobby.masterId == MetaServer::Profile()->Id(); }
-
-// Changes are told by comparison, so the stage keeps a lobby that nobody else writes to.
-std::shared_ptr<MatchmakingStage::Lobby> CopyOf(const std::shared_ptr<MatchmakingStage::Lobby>& lobby) {
-  return lobby ? std::make_shared<MatchmakingStage::Lobby>(*lobby) : nullptr;
-}
-
 }  // namespace
 
-MatchmakingStage::MatchmakingStage(std::string mapId, BattleMode battleMode, std::shared_ptr<Lobby> lobby,
+MatchmakingStage::MatchmakingStage(std::string mapId, BattleMode battleMode, const PlayerTeam::Lobby& lobby,
                                    bool isAdsWatchedForPlay)
     : _mapId(std::move(mapId)),
       _battleMode(battleMode),
       _isAdsWatchedForPlay(isAdsWatchedForPlay),
       _loadingScreen(GlobalServices::Get<battle::IBattleLoadingScreen>()),
       _battle(BattleServices::GetBattleCancellationToken()),
-      _lobby(CopyOf(lobby)) {}
-
-bool MatchmakingStage::IsInTeam() const { return _lobby && _lobby->members.size() > 1; }
+      _team(GlobalServices::Get<PlayerTeam>()),
+      _isInTeam(lobby && lobby->members.size() > 1) {}
 
 void MatchmakingStage::Initialize(int individualSearchTimeSec) {
   _searchTimeSec = individualSearchTimeSec;
@@ -61,6 +53,7 @@ Task<MatchmakingResult> MatchmakingStage::Execute() {
     _result.Result = MatchmakingState::Cancelled;
 
   MetaServer::UnsubscribeListener(this);
+  _teamNews.End();
   _loadingScreen->EnableCancelButton(false);
   if (_result.Result == MatchmakingState::None) _result.Result = ResolveState();
   co_return _result;
@@ -70,9 +63,7 @@ void MatchmakingStage::Listen() {
   MetaServer::Subscribe<MatchFoundInfo>(this, &MatchmakingStage::OnMatchFound);
   MetaServer::Subscribe<ServerErrorReceivedEvent>(this, &MatchmakingStage::OnServerError);
   if (!IsInTeam()) return MetaServer::Subscribe<MatchSearchTimedOutInfo>(this, &MatchmakingStage::OnSearchTimedOut);
-  MetaServer::Subscribe<AuthenticatedEvent>(this, &MatchmakingStage::OnAuthenticated);
-  MetaServer::Subscribe<LobbyChangedEvent>(this, &MatchmakingStage::OnLobbyChanged);
-  MetaServer::Subscribe<LobbyRemovedEvent>(this, &MatchmakingStage::OnLobbyRemoved);
+  _teamNews = _team->Changed.Subscribe([this](const PlayerTeam::News& news) { OnTeamChanged(news); });
 }
 
 Task<bool> MatchmakingStage::StartSoloSearch() {
@@ -83,7 +74,7 @@ Task<bool> MatchmakingStage::StartSoloSearch() {
 }
 
 Task<bool> MatchmakingStage::StartTeamSearch() {
-  if (!IsLeaderOf(*_lobby)) co_return co_await FollowLeader();
+  if (!_team->IsLed()) co_return co_await FollowLeader();
   const auto response = co_await MetaServer::StartGameSearch();
   _searchTimeSec = response.maxWaitingTime;
   co_return response.result == rpc::StartGameSearchResponse::Result::Success;
@@ -91,7 +82,9 @@ Task<bool> MatchmakingStage::StartTeamSearch() {
 
 // A member has no time limit of his own, so his search counts as started only when it has found a match.
 Task<bool> MatchmakingStage::FollowLeader() {
-  const auto isSearchDue = [this] { return !IsOver() && _lobby && _lobby->status == LobbyStatus::Ready; };
+  const auto isSearchDue = [this] {
+    return !IsOver() && _team->Current() && _team->Current()->status == LobbyStatus::Ready;
+  };
   if (!co_await Deadline(kCheckLobbyStatus, _battle).WaitUntil(std::not_fn(isSearchDue))) CheckLobby().Forget();
   co_await WaitUntil([this] { return IsOver(); }, _battle);
   co_return _result.Result == MatchmakingState::MatchFound;
@@ -108,13 +101,13 @@ Task<> MatchmakingStage::CheckLobby() {
 Task<> MatchmakingStage::Cancel() {
   // Stopping the search changes the lobby, which asks for a cancellation again.
   if (std::exchange(_result.Result, MatchmakingState::Cancelled) == MatchmakingState::Cancelled) co_return;
-  if (!_lobby) {
+  if (!IsInTeam()) {
     co_await MetaServer::StopSoloGameSearching();
     s_log.Information("Cancelled solo game searching by user");
     co_return;
   }
-  if (IsLeaderOf(*_lobby)) co_await MetaServer::StopGameSearch();
-  if (_lobby) co_await MetaServer::RemoveLobbyMember(_lobby->id, MetaServer::Profile()->Id());
+  if (_team->IsLed()) co_await MetaServer::StopGameSearch();
+  co_await _team->Leave();
   s_log.Information("Cancelled 2vs2 searching by user");
 }
 
@@ -142,19 +135,27 @@ void MatchmakingStage::OnServerError(const ServerErrorReceivedEvent& event) {
     MetaServer::Subscribe<AuthenticatedEvent>(this, &MatchmakingStage::OnAuthenticated);
 }
 
-void MatchmakingStage::ChangeLobby(std::shared_ptr<Lobby> lobby, int maxWaitingTimeSec) {
-  if (!lobby || (_lobby && lobby->members.size() < _lobby->members.size())) Cancel().Forget();
-  const auto before = std::exchange(_lobby, CopyOf(lobby));
-  if (!lobby || !before || lobby->status == before->status) return;
-  if (lobby->status != LobbyStatus::Searching) {
-    s_log.Information("[OnLobbyChanged] cancel search. Lobby status: {0}", lobby->status);
+void MatchmakingStage::OnAuthenticated(const AuthenticatedEvent& event) {
+  if (!event.lobby) Cancel().Forget();
+}
+
+void MatchmakingStage::OnTeamChanged(const PlayerTeam::News& news) {
+  const auto& [before, now, maxWaitingTimeSec, isDissolved] = news;
+  if (isDissolved) {
+    _isGivenUp = true;
+    return;
+  }
+  if (!now || (before && now->members.size() < before->members.size())) Cancel().Forget();
+  if (!now || !before || now->status == before->status) return;
+  if (now->status != LobbyStatus::Searching) {
+    s_log.Information("[OnLobbyChanged] cancel search. Lobby status: {0}", now->status);
     return Cancel().Forget();
   }
   if (maxWaitingTimeSec >= 0) {
     _searchTimeSec = maxWaitingTimeSec;
     _loadingScreen->Setup(_searchTimeSec);
   }
-  _loadingScreen->EnableCancelButton(IsLeaderOf(*lobby));
+  _loadingScreen->EnableCancelButton(_team->IsLed());
 }
 
 }  // namespace game::online

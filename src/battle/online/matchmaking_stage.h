@@ -7,6 +7,7 @@
 
 #include "battle/content/battle_mode.h"
 #include "meta/events/meta_events.h"
+#include "meta/server/player_team.h"
 #include "platform/tasks/task.h"
 
 namespace game::battle {
@@ -26,9 +27,8 @@ struct MatchmakingResult {
 
 class MatchmakingStage final : public Object {
  public:
-  using Lobby = protomodel::lobby::Lobby;
-
-  MatchmakingStage(std::string mapId, battle::BattleMode battleMode, std::shared_ptr<Lobby> lobby,
+  // The lobby is that of the team which searches, if any. How it goes on, the stage learns from the PlayerTeam.
+  MatchmakingStage(std::string mapId, battle::BattleMode battleMode, const PlayerTeam::Lobby& lobby,
                    bool isAdsWatchedForPlay);
 
   // Takes over the loading screen, which shows a search of this length.
@@ -36,7 +36,7 @@ class MatchmakingStage final : public Object {
   Task<MatchmakingResult> Execute();
   Task<> Cancel();  // A member of a team also leaves it.
 
-  bool IsInTeam() const;
+  bool IsInTeam() const { return _isInTeam; }
 
  private:
   void Listen();
@@ -51,18 +51,18 @@ class MatchmakingStage final : public Object {
 
   void OnMatchFound(const MatchFoundInfo& match);
   void OnSearchTimedOut(const MatchSearchTimedOutInfo&) { _isGivenUp = true; }
-  void OnLobbyRemoved(const LobbyRemovedEvent&) { _isGivenUp = true; }
-  void OnLobbyChanged(const LobbyChangedEvent& event) { ChangeLobby(event.lobby, event.maxWaitingTimeSec); }
-  void OnAuthenticated(const AuthenticatedEvent& event) { ChangeLobby(event.lobby, -1); }
+  void OnAuthenticated(const AuthenticatedEvent& event);
   void OnServerError(const ServerErrorReceivedEvent& event);
-  void ChangeLobby(std::shared_ptr<Lobby> lobby, int maxWaitingTimeSec);
+  void OnTeamChanged(const PlayerTeam::News& news);
 
   const std::string _mapId;
   const battle::BattleMode _battleMode;
   const bool _isAdsWatchedForPlay;
   const std::shared_ptr<battle::IBattleLoadingScreen> _loadingScreen;
   const CancellationToken _battle;
-  std::shared_ptr<Lobby> _lobby;
+  const std::shared_ptr<PlayerTeam> _team;
+  const bool _isInTeam;
+  Subscription _teamNews;
   int _searchTimeSec = 0;
   bool _isGivenUp = false;  // The search has ended without a match, and not by the player's wish.
   MatchmakingResult _result;

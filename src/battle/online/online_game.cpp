@@ -72,7 +72,7 @@ Ref<SessionRunner> StartOnlineRunner(std::shared_ptr<relay::RelayInputSource> so
   source->ReplaceSetup(parameters.start.setup);
   battle::GameRecording::Follow(source);
   const auto runner = SessionRunner::StartGame(
-      battle::EngineDB::Rules(), source,
+      parameters.rules ? parameters.rules : battle::EngineDB::Rules(), source,
       {source->LocalPlayers(), parameters.snapshot, lockstep::GameMode::Multiplayer, parameters.log},
       lockstep::DeltaTimeType::Manual);
   runner->GetGameObject()->AddComponent<OnlinePace>()->Follow(std::move(source));

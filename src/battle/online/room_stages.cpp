@@ -59,11 +59,11 @@ void SessionRoomConnectStage::PublishProfiles() {
 
 Task<bool> SessionRoomConnectStage::ReadBattleProfiles() {
   const Deadline deadline(kProfileReadDelay, _battle);
-  const auto hasProfile = [](const auto& player) {
-    return PlayerExtensions::TryGetRoomPlayerProfile(player.second).has_value();
-  };
   co_await deadline.WaitUntil([&] {
     const auto* const room = _connector->Room();
+    const auto hasProfile = [room](const auto& player) {
+      return PlayerExtensions::TryGetRoomPlayerProfile(*room, player.second).has_value();
+    };
     return !room || (IsRoomBotProfilesSet(*room) && std::ranges::all_of(room->players, hasProfile));
   });
   const auto* const room = _connector->Room();
@@ -71,7 +71,7 @@ Task<bool> SessionRoomConnectStage::ReadBattleProfiles() {
 
   const auto ownId = _holder->PlayerProfile()->id;
   for (const auto& [actor, player] : room->players) {
-    auto profile = PlayerExtensions::TryGetRoomPlayerProfile(player);
+    auto profile = PlayerExtensions::TryGetRoomPlayerProfile(*room, player);
     if (!profile) continue;
     profile->teamIdx = PlayerExtensions::GetPlayerTeam(*room, player.userId);
     _holder->CacheProfile(std::make_shared<battle::RoomPlayerProfile>(std::move(*profile)), player.userId == ownId);

@@ -16,7 +16,6 @@ struct Script {
   CancellationTokenSource cancellation;
   std::function<Task<InstructionPtr>()> runChild;
   int childrenStarted = 0;
-  int closeKeys = 0;
 };
 
 class Child final : public Implements<IMasteryInfoState> {
@@ -40,7 +39,6 @@ class Parent final : public Implements<IMetaCardsState> {
       : _script(std::move(script)), _childStates(std::move(childStates)), _resolver(std::move(resolver)) {}
 
   Task<InstructionPtr> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken) override {
-    _childStates->ListenToCloseKey(resources, [this] { ++_script->closeKeys; });
     _script->runChild = [this, children] {
       return _childStates->Run(GoTo<IMasteryInfoState>(_resolver), children, _script->cancellation.Token());
     };
@@ -54,7 +52,7 @@ class Parent final : public Implements<IMetaCardsState> {
   const std::shared_ptr<Resolver> _resolver;
 };
 
-TEST_F(Journey, AScreenGetsTheCloseKeyBackHoweverItsChildEnds) {
+TEST_F(Journey, AScreenRunsOneChildAtATimeHoweverThatEnds) {
   const auto script = std::make_shared<Script>();
   const std::pair<const char*, std::function<void()>> endings[] = {
       {"going back", [&] { script->childEnd.TrySetResult(StateMachineInstruction::GoBack); }},
@@ -73,16 +71,13 @@ TEST_F(Journey, AScreenGetsTheCloseKeyBackHoweverItsChildEnds) {
   for (const auto& [name, end] : endings) {
     SCOPED_TRACE(name);
     script->childEnd = {};
-    script->childrenStarted = script->closeKeys = 0;
+    script->childrenStarted = 0;
     const auto child = script->runChild();
     EXPECT_TRUE(script->runChild().IsDone());
-    Close();
-    EXPECT_EQ(std::pair(script->childrenStarted, script->closeKeys), std::pair(1, 0));
+    EXPECT_EQ(script->childrenStarted, 1);
     end();
     Until([&] { return child.IsDone(); }, "the child's end");
     static_cast<void>(child.Error());
-    Close();
-    EXPECT_EQ(script->closeKeys, 1);
   }
   script->screenEnd.TrySetResult(StateMachineInstruction::GoBack);
   Until([&] { return script->runChild == nullptr; }, "the screen's end");

@@ -14,6 +14,8 @@
 #include "battle/session/completed_tutorial_battles.h"
 #include "client/testing/keep_result.h"
 #include "framework/controllers_tree/controller_registration.h"
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/lockstep/bit_stream.h"
@@ -106,6 +108,7 @@ void OnlinePerson::PrepareBattle() {
       battle::BattleDescription{.BattleMode = _mode, .BattleModeConfig = builder->GetBattleModeConfig(_mode)});
   auto profile = battle::MakeBattleProfile(*MetaServer::Profile(), *MetaServer::Config());
   if (!forgesIdentity) profile.id = id;
+  if (forgesProfile) forgesProfile(profile);
   PlayerExtensions::UpdateLocalPlayerRoomProfile(client, profile);
   if (!client.IsMaster()) return;
   const auto bots = launch::BotProfileCreator::Request::For(builder->ConfigContainer().Config.botPrototypeRef, false);
@@ -119,7 +122,7 @@ void OnlinePerson::AskForSeats() {
   _participants = New<battle::BattleProfileHolder>();
   int loaded = 0;
   for (const auto& [actor, player] : room.players) {
-    auto profile = PlayerExtensions::TryGetRoomPlayerProfile(player);
+    auto profile = PlayerExtensions::TryGetRoomPlayerProfile(room, player);
     if (!profile) continue;
     profile->teamIdx = PlayerExtensions::GetPlayerTeam(room, player.userId);
     _participants->CacheProfile(std::make_shared<battle::RoomPlayerProfile>(*profile), player.userId == id);
@@ -147,13 +150,16 @@ void OnlinePerson::BeginBattle() {
       lockstep::SessionOptions{.localPlayers = _inputs->LocalPlayers(), .mode = lockstep::GameMode::Multiplayer});
   _session->Update({});
   const auto config = MetaServer::Config();
-  const battle::RuntimePlayerContext context{EngineDB::Assets(), *config, *_provider->BattleModeConfig,
-                                             session::CompletedTutorialBattles()};
+  const battle::RuntimePlayerContext context{
+      EngineDB::Assets(), *config, *_provider->BattleModeConfig, session::CompletedTutorialBattles(),
+      GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::enableUnitSkills)};
   const auto& container = battle::RuntimePlayerDataContainer::Of(context.assets);
   auto players = _inputs->LocalPlayers().begin();
   const auto send = [&](const battle::IBattleProfileData& profile, bool isBot) {
-    if (players != _inputs->LocalPlayers().end())
-      _session->SendPlayerData(*players++, lockstep::ToBytes(container.CreateRuntimePlayer(profile, isBot, context)));
+    if (players == _inputs->LocalPlayers().end()) return;
+    auto record = container.CreateRuntimePlayer(profile, isBot, context);
+    if (forgesRecord) forgesRecord(record);
+    _session->SendPlayerData(*players++, lockstep::ToBytes(record));
   };
   send(*_participants->PlayerProfile(), false);
   for (const auto& profile : _participants->CachedBattleProfiles())

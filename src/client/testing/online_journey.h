@@ -56,6 +56,9 @@ class OnlinePerson {
   bool makesRoom = false;   // where there is none of that name
   bool forgesIdentity = false;
   bool forgesSetup = false;
+  // What he says of himself in the room and in the battle, in place of the truth.
+  std::function<void(battle::RoomPlayerProfile&)> forgesProfile;
+  std::function<void(simulation::RuntimePlayer&)> forgesRecord;
   std::function<void(OnlinePerson&)> habit;         // what he does at each step in the room
   std::map<std::int32_t, std::uint64_t> checksums;  // by tick
 

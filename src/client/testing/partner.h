@@ -26,7 +26,8 @@ class Partner {
   std::shared_ptr<Response> Ask(const ServiceCall<Request, Response, Fields...>& call,
                                 FieldValue<Fields>... values) const {
     return std::static_pointer_cast<Response>(
-        TestClient::Finish(_client->services->SendRequest(call.Request(call.Message(std::move(values)...)), 0)));
+        TestClient::Finish(_client->services->SendRequest(call.Request(call.Message(std::move(values)...)), 0))
+            .response);
   }
 
   // What the backend pushes to him.

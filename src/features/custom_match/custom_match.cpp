@@ -90,12 +90,10 @@ class CustomMatchSelectModeController final : public Implements<ICustomMatchSele
  public:
   CustomMatchSelectModeController(std::shared_ptr<IViewLoader<ICustomMatchModeSelectionView>> viewLoader,
                                   std::shared_ptr<Resolver> resolver, std::shared_ptr<IUIContainer> uiContainer,
-                                  std::shared_ptr<IUIInputActions> uiInputActions,
                                   team_hub::StartPreparationHandlers preparations)
       : _viewLoader(std::move(viewLoader)),
         _resolver(std::move(resolver)),
         _uiContainer(std::move(uiContainer)),
-        _uiInputActions(std::move(uiInputActions)),
         _preparations(std::move(preparations)) {}
 
   Task<> OnStart(EmptyPayloadType, ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override {
@@ -104,12 +102,8 @@ class CustomMatchSelectModeController final : public Implements<ICustomMatchSele
     const auto config = MetaServer::Config();
     _view->Set2Vs2ModeActive(profile->IsBattleModeVisible(BattleMode::PvpMode2X2, *config) &&
                              profile->IsBattleModeAvailable(BattleMode::PvpMode2X2, *config));
-    // Before it is seen: a key pressed while it opens would close the screen below.
     Listen(resources, children, token);
-    const auto showing = _view->ShowView(token, true);
-    co_await showing.Ended();
-    if (showing.Error()) _subscriptions.clear();  // The modes' screen goes on, and needs the close key.
-    co_await showing;
+    co_await _view->ShowView(token, true);
   }
 
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
@@ -126,7 +120,6 @@ class CustomMatchSelectModeController final : public Implements<ICustomMatchSele
     const auto close = [this] { _result.TrySetResult(StateMachineInstruction::None); };
     Subscription subscriptions[] = {
         _view->OnCloseClick.Subscribe(close),
-        _uiInputActions->OnCloseWindow(close),
         _view->OnVsAIClick.Subscribe([=, this, resources = std::weak_ptr(resources)] {
           ChooseTraining(resources.lock(), children, token).Forget();
         }),
@@ -149,7 +142,6 @@ class CustomMatchSelectModeController final : public Implements<ICustomMatchSele
   const std::shared_ptr<IViewLoader<ICustomMatchModeSelectionView>> _viewLoader;
   const std::shared_ptr<Resolver> _resolver;
   const std::shared_ptr<IUIContainer> _uiContainer;
-  const std::shared_ptr<IUIInputActions> _uiInputActions;
   const team_hub::StartPreparationHandlers _preparations;
   TaskCompletionSource<InstructionPtr> _result;
   std::vector<Subscription> _subscriptions;

@@ -19,7 +19,6 @@
 #include "platform/device/clipboard.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/all_messages.h"
-#include "ui/input/ui_input_actions.h"
 #include "ui/popups/confirmation.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/popups/popup_message.h"
@@ -68,9 +67,8 @@ PopupMessageStatePayload Notice(const char* term) {
 }  // namespace
 
 CustomMatchesHubState::CustomMatchesHubState(std::shared_ptr<Resolver> resolver,
-                                             std::shared_ptr<IUIInputActions> uiInputActions,
                                              std::shared_ptr<CustomMatchRoomModel> roomModel)
-    : _resolver(std::move(resolver)), _uiInputActions(std::move(uiInputActions)), _roomModel(std::move(roomModel)) {}
+    : _resolver(std::move(resolver)), _roomModel(std::move(roomModel)) {}
 
 std::optional<CustomRoom> CustomMatchesHubState::Room() const {
   return _client && _client->CurrentRoom() ? std::optional(CustomRoom(*_client)) : std::nullopt;
@@ -132,7 +130,8 @@ void CustomMatchesHubState::ListenToRelay() {
       client.StateChanged.Subscribe([this](ClientState state) { OnClientStateChanged(state); }),
       client.ConnectedToMaster.Subscribe([this] { OnConnected(); }),
       client.RoomListUpdated.Subscribe([this](const auto& usedRooms) {
-        _client->CreateRoom(GenerateNewRoomId(usedRooms), {.maxPlayers = CapacityOf(_mode)});
+        _usedRooms.insert(_usedRooms.end(), usedRooms.begin(), usedRooms.end());
+        CreateRoom();
       }),
       client.CreatedRoom.Subscribe([this] { OnCreatedRoom(); }),
       client.JoinedRoom.Subscribe([this] {
@@ -140,6 +139,7 @@ void CustomMatchesHubState::ListenToRelay() {
         ShowRoom();
       }),
       client.CreateRoomFailed.Subscribe([this](auto code) {
+        if (code == relay::JoinCode::RoomExists) return CreateRoom();
         s_log.Error("OnCreateRoomFailed: Failed to create room. Code: {0}, Message: {1}", static_cast<int>(code), code);
         FailAndExit(Refusal(Severity::CustomMatchCreateRoomFailed, code)).Forget();
       }),
@@ -183,17 +183,24 @@ void CustomMatchesHubState::OnClientStateChanged(ClientState state) {
     case ClientState::JoiningLobby: return _view->SetRoomStatus(ConnectingToLobby);
     case ClientState::Joining: return _view->SetRoomStatus(_roomId.empty() ? CreatingRoom : JoiningRoom);
     case ClientState::Joined: return _view->SetRoomStatus(JoinedRoom);
-    case ClientState::Disconnected: return _view->SetRoomStatus(Disconnected);
+    case ClientState::Disconnected:
+      _view->SetRoomStatus(Disconnected);
+      return FailAndExit(SomethingWentWrongPayload(Severity::GameplayDisconnect)).Forget();
     default: return;
   }
 }
 
-// A host needs the lobby's list of rooms to find a free id.
+// Rooms aren't listed, since whoever knows an id may enter. An id that is taken is refused.
+void CustomMatchesHubState::CreateRoom() {
+  _usedRooms.push_back(GenerateNewRoomId(_usedRooms));
+  _client->CreateRoom(_usedRooms.back(), {.maxPlayers = CapacityOf(_mode), .isVisible = false});
+}
+
 void CustomMatchesHubState::OnConnected() {
   if (_roomId.empty())
     _client->JoinLobby();
   else
-    _client->JoinOrCreateRoom(_roomId, {.maxPlayers = CapacityOf(_mode)});
+    _client->JoinOrCreateRoom(_roomId, {.maxPlayers = CapacityOf(_mode), .isVisible = false});
 }
 
 void CustomMatchesHubState::OnCreatedRoom() {
@@ -213,6 +220,7 @@ void CustomMatchesHubState::OnPlayerPropertiesUpdated() {
 }
 
 Task<> CustomMatchesHubState::FailAndExit(SomethingWentWrongPayload payload) {
+  if (std::exchange(_hasFailed, true)) co_return;
   if (_client) _client->Disconnect();
   co_await RunChild<SomethingWentWrongController>(std::move(payload));
   Exit();
@@ -233,10 +241,8 @@ void CustomMatchesHubState::Disconnect() {
 // The screen
 
 void CustomMatchesHubState::ListenToView() {
-  const auto close = [this] { AskToLeave().Forget(); };
   Subscription subscriptions[] = {
-      _uiInputActions->OnCloseWindow(close),
-      _view->OnCloseClick.Subscribe(close),
+      _view->OnCloseClick.Subscribe([this] { AskToLeave().Forget(); }),
       _view->OnChangeMapClick.Subscribe([this] { ChangeMap().Forget(); }),
       _view->OnCopyRoomIdClick.Subscribe([this] { CopyRoomId(); }),
       _view->OnFriendInviteBtnClick.Subscribe(

@@ -13,16 +13,11 @@
 #include "ui/routes/custom_match_room_model.h"
 #include "ui/routes/hub_states.h"
 
-namespace game {
-class IUIInputActions;
-}
-
 namespace game::custom_match {
 
 class CustomMatchesHubState final : public Implements<ICustomMatchesHubState> {
  public:
-  CustomMatchesHubState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IUIInputActions> uiInputActions,
-                        std::shared_ptr<CustomMatchRoomModel> roomModel);
+  CustomMatchesHubState(std::shared_ptr<Resolver> resolver, std::shared_ptr<CustomMatchRoomModel> roomModel);
 
   Task<> OnStart(CustomMatchPayload payload, ResourcesPtr resources, ChildrenPtr children,
                  CancellationToken token) override;
@@ -41,6 +36,7 @@ class CustomMatchesHubState final : public Implements<ICustomMatchesHubState> {
   Task<> PollSession();
   void OnClientStateChanged(relay::ClientState state);
   void OnConnected();
+  void CreateRoom();
   void OnCreatedRoom();
   void OnMasterSwitched();
   void OnPlayerPropertiesUpdated();
@@ -70,7 +66,6 @@ class CustomMatchesHubState final : public Implements<ICustomMatchesHubState> {
   Task<InstructionPtr> PrepareBattle();
 
   const std::shared_ptr<Resolver> _resolver;
-  const std::shared_ptr<IUIInputActions> _uiInputActions;
   const std::shared_ptr<CustomMatchRoomModel> _roomModel;
   std::weak_ptr<IControllerChildren> _children;
   TaskCompletionSource<InstructionPtr> _result;
@@ -83,9 +78,11 @@ class CustomMatchesHubState final : public Implements<ICustomMatchesHubState> {
   std::string _roomId;
   std::string _shownScene;                                                        // empty for a random map
   std::map<std::string, std::shared_ptr<protomodel::player::Profile>> _profiles;  // null where the backend has none
+  std::vector<std::string> _usedRooms;                                            // as far as they are known
   bool _isRosterStale = false;
   bool _isAskingToLeave = false;
   bool _isLaunching = false;
+  bool _hasFailed = false;
 };
 
 }  // namespace game::custom_match

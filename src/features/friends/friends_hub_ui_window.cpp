@@ -20,7 +20,6 @@
 #include "protomodel/player/profile.h"
 #include "services/integrations/share_service.h"
 #include "telemetry/analytics/zell_analytics.h"
-#include "ui/input/ui_input_actions.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/screens/screen_events.h"
 #include "ui/visual/visual_config.h"
@@ -63,7 +62,6 @@ void FriendsHubUIWindow::OnAwake() {
 }
 
 Task<> FriendsHubUIWindow::OnBeforeShow() {
-  _onCloseWindow = GlobalServices::Get<IUIInputActions>()->OnCloseWindow([this] { OnBackClick(); });
   if (!_subscriptions.empty()) co_return;
   _subscriptions.push_back(_friends->FriendsListChanged.Subscribe([this] { UpdateView(false); }));
   _subscriptions.push_back(_friends->FriendProfilesUpdated.Subscribe([this] { OnFriendProfilesUpdated(); }));

@@ -30,13 +30,11 @@ class FriendsHubUIWindow final : public UIWindow {
   // Closes it and the profile above it, which would cover the team or the room that the player now belongs to.
   static void GiveWayToTeam();
 
-  bool CanCloseByEsc() const override { return false; }  // it listens to the key itself
   void Visit(Fields& fields) override;
 
  protected:
   void OnAwake() override;
   Task<> OnBeforeShow() override;
-  void OnBeforeHide() override { _onCloseWindow.End(); }
   void OnClose() override;
   void OnUpdate() override;
   Task<> OnFocusReturnAsync() override;
@@ -93,8 +91,7 @@ class FriendsHubUIWindow final : public UIWindow {
   Slots _recentlyPlayersSlots;
   std::deque<NewSlot> _newSlots;             // long lists grow over several frames
   std::vector<Subscription> _subscriptions;  // while it is open
-  Subscription _onCloseWindow;
-  std::string _shownTab;  // empty while it is closed
+  std::string _shownTab;                     // empty while it is closed
   DateTime _lastStatusesUpdateTime = DateTime::min();
   OneAtATime _search;
 };

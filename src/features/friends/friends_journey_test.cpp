@@ -177,6 +177,42 @@ TEST_P(FriendsJourney, ATeamIsSeenAsSoonAsItHasFormed) {
   Expect("DownPlayerView", "In a team");
 }
 
+TEST_P(FriendsJourney, EveryTeamThatFormsIsShown) {
+  StartInMenu({.player = "returning",
+               .config = R"({"featureFlags": {"enable_standalone_2x2_communications_ui": {"isEnabled": false}}})"});
+  const Partner first(Settings());
+  const Partner second(Settings());
+  for (const auto* const partner : {&first, &second}) {
+    StandIn().EditProfile(partner->Id,
+                          [](Profile& profile) { profile.info->simVersion = MetaServer::Profile()->SimVersion(); });
+    BecomeFriends(*partner);
+  }
+  const auto expectHub = [this] {
+    Hover("ReadyButton");
+    Expect("DownPlayerView", "In a team");
+    Click("TeamHubUIWindows/Back");
+    Expect(kMenu);
+  };
+  const auto invite = [&](const Partner& partner) {
+    const auto invitation = MetaServer::SendTeamInvite(partner.Id, {});
+    Until([&] { return invitation.IsDone(); }, "the invitation");
+  };
+
+  // One of two declines, and the other one accepts.
+  invite(first);
+  invite(second);
+  second.Ask(calls::DeclineTeamInvite, OwnId());
+  ExpectNotice("Your invitation was declined.");
+  first.Ask(calls::ApplyTeamInvite, OwnId(), OwnId(), {});
+  expectHub();
+
+  // The answer to the player's own acceptance is lost.
+  StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::ApplyTeamInvite);
+  first.Ask(calls::SendTeamInvite, OwnId(), {});
+  Click("Invitation/ApplyButton");
+  expectHub();
+}
+
 TEST_P(FriendsJourney, AFriendWhoDeclinesATeamIsReported) {
   StartInMenu({.player = "returning"});
   const Partner partner(Settings());

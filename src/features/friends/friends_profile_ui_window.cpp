@@ -18,7 +18,6 @@
 #include "protomodel/player/profile.h"
 #include "services/moderation/player_report_controller.h"
 #include "telemetry/analytics/zell_analytics.h"
-#include "ui/input/ui_input_actions.h"
 #include "ui/popups/confirmation.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/profile/player_portrait_controller.h"
@@ -46,10 +45,12 @@ void FriendsProfileUIWindow::OnAwake() {
   _addToGroupLocked->ClickedAsync.Subscribe(this, &Self::OnWrongSimVersionClick);
   _copyIDButton->Clicked.Subscribe(this, &Self::CopyId);
   _reportButton->ClickedAsync.Subscribe(this, &Self::Report);
+  MetaServer::Subscribe<FriendRemovedInfo>(this, [this](const FriendRemovedInfo& event) {  // by the friend himself
+    ChangeRelation(event.friendId, FriendsPopupState::NotFriend);
+  });
 }
 
 Task<> FriendsProfileUIWindow::OnBeforeShow() {
-  _onCloseWindow = GlobalServices::Get<IUIInputActions>()->OnCloseWindow([this] { OnBackClick(); });
   if (auto next = std::exchange(s_next, {})) s_model = std::move(*next);
   if (s_model.Profile)
     SetUp();

@@ -26,13 +26,11 @@ class FriendsProfileUIWindow final : public UIWindow {
  public:
   static Task<> Open(ProfileWindowModel model);  // ends when it is open
 
-  bool CanCloseByEsc() const override { return false; }  // it listens to the key itself
   void Visit(Fields& fields) override;
 
  protected:
   void OnAwake() override;
   Task<> OnBeforeShow() override;
-  void OnBeforeHide() override { _onCloseWindow.End(); }
   void OnClose() override { s_model = {}; }
   void OnUpdate() override;
 
@@ -73,7 +71,6 @@ class FriendsProfileUIWindow final : public UIWindow {
 
   std::shared_ptr<IPlayerReportController> _reports;
   float _lastStatusesUpdateTime = 0;  // in seconds since the start
-  Subscription _onCloseWindow;
 };
 
 }  // namespace game::friends

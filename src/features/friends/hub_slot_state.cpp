@@ -11,6 +11,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "meta/server/meta_server.h"
+#include "meta/server/player_team.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
@@ -19,7 +20,6 @@
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/custom_match_room_model.h"
 #include "ui/routes/invitation_results.h"
-#include "ui/routes/legacy_state_switcher.h"
 #include "ui/visual/visual_config.h"
 
 namespace game::friends {
@@ -89,7 +89,7 @@ Task<> DeclineTeam(HubPlayer player) {
   if (result != rpc::DeclineTeamInviteResponse::Result::Success) co_await Warn(WarningPopupType::UniversalError);
 }
 
-// Who can't play two against two declines, and learns why.
+// Who can't play two against two declines, and learns why. The hub opens by itself.
 Task<> JoinTeam(HubPlayer player) {
   const std::string id = player.profile->Id();
   if (!CanPlayTwoAgainstTwo()) {
@@ -99,9 +99,9 @@ Task<> JoinTeam(HubPlayer player) {
   }
   const auto answer = co_await MetaServer::ApplyTeamInvite(player.teamId, id, Latencies());
   const auto warning = WarningFor(answer.result);
-  if (warning != WarningPopupType::None) co_return co_await Warn(warning);
-  FriendsHubUIWindow::GiveWayToTeam();
-  GlobalServices::Get<ILegacyStateSwitcher>()->GoToTeamHub(answer.lobby.Hold());
+  if (warning == WarningPopupType::None) co_return;
+  co_await MetaServer::GetLobbyInfo();  // Only the answer may have been lost.
+  if (!GlobalServices::Get<PlayerTeam>()->Current()) co_await Warn(warning);
 }
 
 Task<> InviteToTeam(HubPlayer player) { return SendTeamInvite(player.profile, TeamUpPlace::FriendsList); }

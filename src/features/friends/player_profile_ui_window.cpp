@@ -16,7 +16,6 @@
 #include "services/moderation/player_report_controller.h"
 #include "services/moderation/profanity_checker.h"
 #include "telemetry/analytics/zell_analytics.h"
-#include "ui/input/ui_input_actions.h"
 #include "ui/routes/purchases.h"
 #include "ui/screens/window_buttons.h"
 #include "ui/windows/ui_service.h"
@@ -49,7 +48,6 @@ bool HasGoodLength(const std::string& text) {
 
 Task<> PlayerProfileUIWindow::OnBeforeShow() {
   _profileWidget->SetUp(*MetaServer::Profile());
-  _onCloseWindow = GlobalServices::Get<IUIInputActions>()->OnCloseWindow([this] { OnBackClick(); });
   return CompletedTask();
 }
 

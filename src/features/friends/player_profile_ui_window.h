@@ -24,16 +24,13 @@ class UIPlayerProfileWidget;
 // The player's own profile. Those of others have the FriendsProfileUIWindow.
 class PlayerProfileUIWindow final : public UIWindow {
  public:
-  bool CanCloseByEsc() const override { return false; }  // it listens to the key itself
   void Visit(Fields& fields) override;
 
  protected:
   Task<> OnBeforeShow() override;
-  void OnBeforeHide() override { _onCloseWindow.End(); }
 
  private:
   Ref<UIPlayerProfileWidget> _profileWidget;
-  Subscription _onCloseWindow;
 };
 
 // The player's next name, which may cost something.

@@ -2,11 +2,13 @@
 
 #include "features/friends/friends_hub_ui_window.h"
 #include "features/friends/warning_popup.h"
+#include "framework/locators/battle_services.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/time/time_service.h"
 #include "meta/server/meta_server.h"
+#include "meta/server/player_team.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "ui/screens/screen_events.h"
@@ -86,15 +88,22 @@ void SocialWidgetsUIWindow::OnEnable() {
   MetaServer::Subscribe<TeamInviteReceivedInfo>(this, &Self::OnInviteReceived<TeamInviteReceivedInfo>);
   MetaServer::Subscribe<CustomMatchInviteReceived>(this, &Self::OnInviteReceived<CustomMatchInviteReceived>);
   MetaServer::Subscribe<TeamInviteSentInfo>(this, &Self::OnTeamInviteSent);
-  MetaServer::Subscribe<TeamInviteAppliedInfo>(this, &Self::OnTeamInviteApplied);
   MetaServer::Subscribe<TeamInviteDeclinedInfo>(this, &Self::OnTeamInviteDeclined);
   MetaServer::Subscribe<AuthenticatedEvent>(this, &Self::OnAuthenticated);
   UIService::Subscribe<FriendInviteClickedInfo>(this, &Self::OnInviteClicked);
+  _teamNews = GlobalServices::Get<PlayerTeam>()->Changed.Subscribe([this](const PlayerTeam::News& news) {
+    if (!news.IsNewTeam()) return;
+    HideTeamInvitation();
+    FriendsHubUIWindow::GiveWayToTeam();
+  });
 }
 
 void SocialWidgetsUIWindow::OnDisable() {
   MetaServer::UnsubscribeListener(this);
   UIService::UnsubscribeListener(this);
+  _teamNews.End();
+  HideInvitation();
+  HideTeamInvitation();
   for (const auto& element : {_invitation, _awaitingTeamState}) SetVisible(element, false);
 }
 
@@ -130,9 +139,10 @@ void SocialWidgetsUIWindow::OnFrame() {
   if (_invitation->Model() && now > _endInvitationShowingTime) HideInvitation();
 }
 
-// A limit still lets one more through when it is reached.
+// A limit still lets one more through when it is reached. A battle isn't disturbed.
 bool SocialWidgetsUIWindow::CanShowInvitation() const {
-  return Now() >= _nextShowingTime && _perMinute.shown <= _settings->maxInvitationsPerMinute &&
+  return !BattleServices::GetBattleCancellationToken().CanBeCancelled() && Now() >= _nextShowingTime &&
+         _perMinute.shown <= _settings->maxInvitationsPerMinute &&
          _per10Minutes.shown <= _settings->maxInvitationsPer10Minutes && !IsLoadingScreenShown() &&
          !_invitesMuter->IsIncomingInvitesMuted();
 }
@@ -247,16 +257,10 @@ void SocialWidgetsUIWindow::OnTeamInviteSent(const TeamInviteSentInfo& event) {
   _awaitingTeamState->Show(std::move(model));
 }
 
-void SocialWidgetsUIWindow::OnTeamInviteApplied(const TeamInviteAppliedInfo& event) {
-  if (!_teamInviteSentTime) return;
-  s_log.Information("[{0}] id: {1}", "OnTeamInviteApplied", event.preview ? event.preview->Id() : "");
-  HideTeamInvitation();
-  FriendsHubUIWindow::GiveWayToTeam();
-  GlobalServices::Get<ISocialInvitations>()->OnInviteApplied.Raise(event.lobby);
-}
-
+// Somebody who was invited earlier may decline while another invitation is shown.
 void SocialWidgetsUIWindow::OnTeamInviteDeclined(const TeamInviteDeclinedInfo& event) {
-  if (!_teamInviteSentTime) return;
+  const auto& shown = _awaitingTeamState->Model();
+  if (!shown || !event.profile || shown->player.profile->Id() != event.profile->Id()) return;
   s_log.Information("[{0}] id: {1}", "OnTeamInviteDeclined", event.profile ? event.profile->Id() : "");
   HideTeamInvitation();
   WarningPopup::Show(WarningPopupType::PlayerDeclinedTeamInvitation).Forget();

@@ -42,7 +42,8 @@ class InvitationUIElement final : public Component, public Implements<IAnimation
 // Shows invitations one at a time above whatever screen is open, and the player's own to a team until it is answered.
 class SocialWidgetsUIWindow final : public UIWindowCritical {
  public:
-  static int Order();  // its place among the windows
+  bool TakesKeys() const override { return false; }  // the screen below goes on
+  static int Order();                                // its place among the windows
 
   // While there is a toast that isn't on its way out: any other would keep the keys, and nobody could hide it.
   std::optional<bool> Shown() const override;
@@ -50,7 +51,10 @@ class SocialWidgetsUIWindow final : public UIWindowCritical {
 
  protected:
   void OnAwake() override;
-  void OnHide() override { HideInvitation(); }
+  void OnHide() override {
+    HideInvitation();
+    HideTeamInvitation();  // otherwise the next lobby would take the window for shown
+  }
   void OnEnable() override;
   void OnDisable() override;
   void OnFrame() override;
@@ -75,7 +79,6 @@ class SocialWidgetsUIWindow final : public UIWindowCritical {
   template <class E>
   void OnInviteReceived(const E& event);
   void OnTeamInviteSent(const TeamInviteSentInfo& event);
-  void OnTeamInviteApplied(const TeamInviteAppliedInfo& event);
   void OnTeamInviteDeclined(const TeamInviteDeclinedInfo& event);
   void OnInviteClicked(const FriendInviteClickedInfo& event);
   void OnAuthenticated(const AuthenticatedEvent& event);
@@ -110,6 +113,7 @@ class SocialWidgetsUIWindow final : public UIWindowCritical {
   Limit _perMinute{1};
   Limit _per10Minutes{10};
   std::optional<DateTime> _teamInviteSentTime;  // while it isn't answered
+  Subscription _teamNews;
 };
 
 }  // namespace game::friends

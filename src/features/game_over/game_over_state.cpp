@@ -16,7 +16,6 @@
 #include "platform/lockstep_view/session_runner.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
-#include "ui/input/ui_input_actions.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/hub_states.h"
@@ -44,13 +43,12 @@ int CalculateCompletedQuestCount() {
 GameOverState::GameOverState(std::shared_ptr<Resolver> resolver, std::shared_ptr<GameOverSession> session,
                              std::shared_ptr<MatchRewardMultiplierWithAdController> rewardMultiplier,
                              std::shared_ptr<AfterBattleAdController> afterBattleAd,
-                             std::shared_ptr<MvpOfferProvider> mvpOffers, std::shared_ptr<IUIInputActions> inputActions)
+                             std::shared_ptr<MvpOfferProvider> mvpOffers)
     : _resolver(std::move(resolver)),
       _session(std::move(session)),
       _rewardMultiplier(std::move(rewardMultiplier)),
       _afterBattleAd(std::move(afterBattleAd)),
-      _mvpOffers(std::move(mvpOffers)),
-      _inputActions(std::move(inputActions)) {}
+      _mvpOffers(std::move(mvpOffers)) {}
 
 Task<> GameOverState::OnStart(GameOverStatePayload payload, ResourcesPtr, ChildrenPtr, CancellationToken token) {
   _payload = std::move(payload);
@@ -137,7 +135,6 @@ void GameOverState::ListenToWindow() {
   });
   _subscriptions.push_back(_view->SocialActionSelector().OnSwitchSocialActionType.Subscribe(
       [this](SocialActionType type) { Current().players->OfferAction(type); }));
-  _subscriptions.push_back(_inputActions->OnCloseWindow([this] { _view->TryShowGameOverState(); }));
 }
 
 void GameOverState::ListenToSubScreenButtons() {

@@ -8,9 +8,7 @@
 #include "framework/storage/player_prefs_wrap.h"
 #include "ui/routes/battle_states.h"
 
-namespace game {
-class IUIInputActions;
-}
+namespace game {}
 
 namespace game::game_over {
 
@@ -39,8 +37,7 @@ class GameOverState final : public Implements<IGameOverState> {
  public:
   GameOverState(std::shared_ptr<Resolver> resolver, std::shared_ptr<GameOverSession> session,
                 std::shared_ptr<MatchRewardMultiplierWithAdController> rewardMultiplier,
-                std::shared_ptr<AfterBattleAdController> afterBattleAd, std::shared_ptr<MvpOfferProvider> mvpOffers,
-                std::shared_ptr<IUIInputActions> inputActions);
+                std::shared_ptr<AfterBattleAdController> afterBattleAd, std::shared_ptr<MvpOfferProvider> mvpOffers);
 
   Task<> OnStart(GameOverStatePayload payload, ResourcesPtr, ChildrenPtr, CancellationToken token) override;
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override;
@@ -76,7 +73,6 @@ class GameOverState final : public Implements<IGameOverState> {
   const std::shared_ptr<MatchRewardMultiplierWithAdController> _rewardMultiplier;
   const std::shared_ptr<AfterBattleAdController> _afterBattleAd;
   const std::shared_ptr<MvpOfferProvider> _mvpOffers;
-  const std::shared_ptr<IUIInputActions> _inputActions;
   PlayerPrefsWrapBool _graphsViewIsNew{"GraphsViewIsNewMarkSaveKey", true, nullptr, true};
   GameOverStatePayload _payload;
   Ref<AnimatedGameOverUIView> _view;

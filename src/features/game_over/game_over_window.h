@@ -93,7 +93,7 @@ class AnimatedGameOverUIView final : public LightUIWindow<AnimatedGameOverUIView
   // Shows the buttons for quests and the subscription only while somebody listens to them.
   void UpdateOfferedButtons();
 
-  bool CanCloseByEsc() const override { return false; }
+  void OnCloseKey() override { TryShowGameOverState(); }
   void Visit(Fields& fields) override;
 
  protected:

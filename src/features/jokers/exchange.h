@@ -23,9 +23,8 @@ class JokersExchangeViewController final : public BasicViewState<IJokersExchange
                                            public virtual IJokersExchangeViewController {
  public:
   JokersExchangeViewController(std::shared_ptr<ISharedViewLoader<IJokersExchangeWindow>> loader,
-                               std::shared_ptr<IUIContainer> container, std::shared_ptr<IUIInputActions> input,
-                               std::shared_ptr<Resolver> resolver)
-      : BasicViewState(std::move(loader), std::move(container), std::move(input)), _resolver(std::move(resolver)) {}
+                               std::shared_ptr<IUIContainer> container, std::shared_ptr<Resolver> resolver)
+      : BasicViewState(std::move(loader), std::move(container)), _resolver(std::move(resolver)) {}
 
   Task<> OnStart(JokersExchangeViewPayload payload, ResourcesPtr resources, ChildrenPtr children,
                  CancellationToken token) override;

@@ -23,7 +23,6 @@
 #include "services/guidance/tutorial_facade.h"
 #include "services/guidance/tutorial_step_data.h"
 #include "services/integrations/web_pages.h"
-#include "ui/input/ui_input_actions.h"
 #include "ui/items/higher_services.h"
 #include "ui/popups/confirmation.h"
 #include "ui/popups/loading_screen.h"
@@ -33,7 +32,6 @@
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/lobby_scene.h"
 #include "ui/routes/progress_states.h"
-#include "ui/windows/ui_input_controller.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::lobby {
@@ -98,13 +96,11 @@ class HandsAtRest {
 LobbyIdleState::LobbyIdleState(std::shared_ptr<Resolver> resolver,
                                std::shared_ptr<ILegacyStateSwitcherObserver> requests,
                                std::shared_ptr<IFeatureControlSystem> featureControl,
-                               std::shared_ptr<IUIInputActions> inputActions,
                                std::shared_ptr<IRankedMatchStatusKeeper> rankedStatus,
                                std::shared_ptr<IPlatformUtils> platform)
     : _resolver(std::move(resolver)),
       _requests(std::move(requests)),
       _featureControl(std::move(featureControl)),
-      _inputActions(std::move(inputActions)),
       _rankedStatus(std::move(rankedStatus)),
       _platform(std::move(platform)) {}
 
@@ -115,17 +111,15 @@ Task<> LobbyIdleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr child
   MetaServer::Config()->RefreshItemsAvailabilityCache();
 
   _window = co_await UIService::PreloadWindow<MetaMainUIWindow>();
+  _window->SetUsedInState(true);
   ListenToWindow();
   _window->Initialize(RootLobbyState::AssetProvider(), &HasNewCustomPopups,
                       _resolver->Resolve<ISkillTutorialProvider>()->CanStartTutorial());
   ShowLeaderboards();
   _window->UpdateView();
   co_await WaitUntil(&AreWindowsAtRest, token);
-  // Before anybody can click, so that whatever a click opens has the close key first.
   if (_platform->IsStandalone())
-    _subscriptions.push_back(_inputActions->OnCloseWindow([this] {
-      if (!CloseCriticalWindow()) AskToCloseGame();
-    }));
+    _subscriptions.push_back(_window->OnCloseClick.Subscribe([this] { AskToCloseGame(); }));
   co_await _window->ShowView(token, false);
 
   NeedEventSender::SendNeedEvent(simulation::NeedType::LobbyLoaded, NeedParam());
@@ -212,6 +206,7 @@ Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr, Cancella
 
 Task<> LobbyIdleState::OnStop(CancellationToken) {
   _subscriptions.clear();
+  if (_window) _window->SetUsedInState(false);
   MetaServer::UnsubscribeListener(this);
   return CompletedTask();
 }

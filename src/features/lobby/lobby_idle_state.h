@@ -11,7 +11,6 @@ namespace game {
 class IFeatureControlSystem;
 class ILegacyStateSwitcherObserver;
 class IPlatformUtils;
-class IUIInputActions;
 }  // namespace game
 
 namespace game::lobby {
@@ -24,7 +23,7 @@ class MetaMainUIWindow;
 class LobbyIdleState final : public Implements<ILobbyIdleState> {
  public:
   LobbyIdleState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
-                 std::shared_ptr<IFeatureControlSystem> featureControl, std::shared_ptr<IUIInputActions> inputActions,
+                 std::shared_ptr<IFeatureControlSystem> featureControl,
                  std::shared_ptr<IRankedMatchStatusKeeper> rankedStatus, std::shared_ptr<IPlatformUtils> platform);
 
   Task<> OnStart(EmptyPayloadType, ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override;
@@ -49,7 +48,6 @@ class LobbyIdleState final : public Implements<ILobbyIdleState> {
   const std::shared_ptr<Resolver> _resolver;
   const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;
   const std::shared_ptr<IFeatureControlSystem> _featureControl;
-  const std::shared_ptr<IUIInputActions> _inputActions;
   const std::shared_ptr<IRankedMatchStatusKeeper> _rankedStatus;
   const std::shared_ptr<IPlatformUtils> _platform;
   TaskCompletionSource<InstructionPtr> _stateResult;

@@ -9,6 +9,7 @@
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "meta/server/meta_server.h"
+#include "meta/server/player_team.h"
 #include "platform/scene/class_reference.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
@@ -28,6 +29,9 @@ namespace {
 // The part of the loading bar that the scene takes.
 constexpr float kSceneFrom = 0.3f;
 constexpr float kSceneTo = 0.95f;
+
+using protomodel::lobby::LobbyStatus;
+using protomodel::requests::BattleMode;
 
 std::weak_ptr<IAssetProvider> s_assetProvider;
 
@@ -56,7 +60,7 @@ RootLobbyState::RootLobbyState(std::shared_ptr<Resolver> resolver, std::shared_p
                                std::shared_ptr<IBattleMusicPlayer> battleMusicPlayer,
                                std::shared_ptr<IMusicProtoConfigCache> musicConfigCache,
                                std::shared_ptr<IFeatureFlags> featureFlags,
-                               std::shared_ptr<INewTutorialFacade> tutorials,
+                               std::shared_ptr<INewTutorialFacade> tutorials, std::shared_ptr<PlayerTeam> team,
                                std::shared_ptr<events::DrawFeaturedItemsCacher> featuredItems,
                                std::shared_ptr<events::LeaderboardStatusChecker> leaderboards)
     : _resolver(std::move(resolver)),
@@ -67,6 +71,7 @@ RootLobbyState::RootLobbyState(std::shared_ptr<Resolver> resolver, std::shared_p
       _musicConfigCache(std::move(musicConfigCache)),
       _featureFlags(std::move(featureFlags)),
       _tutorials(std::move(tutorials)),
+      _team(std::move(team)),
       _featuredItems(std::move(featuredItems)),
       _leaderboards(std::move(leaderboards)),
       _hangar(_resolver->Resolve<ILobbyHangar>()) {}
@@ -79,9 +84,14 @@ Task<> RootLobbyState::OnInitialize(ResourcesPtr resources, CancellationToken) {
   return CompletedTask();
 }
 
+// A team that has searched or fought is over.
 Task<> RootLobbyState::OnStart(RootLobbyStatePayload payload, ResourcesPtr, ChildrenPtr, CancellationToken token) {
-  MetaServer::Subscribe<AuthenticatedEvent>(this,
-                                            [](const auto& event) { event.config->RefreshItemsAvailabilityCache(); });
+  if (const auto& team = _team->Current(); team && team->status >= LobbyStatus::Searching) _team->Leave().Forget();
+  _player.IsReplacedBy(*MetaServer::Profile());
+  MetaServer::Subscribe<AuthenticatedEvent>(this, [this](const AuthenticatedEvent& event) {
+    event.config->RefreshItemsAvailabilityCache();
+    if (_player.IsReplacedBy(*event.profile)) _ofPlayer.Cancel();
+  });
   _payload = std::move(payload);
   _featuredItems->PrewarmSelectableFeaturedItems(token).Forget();
   co_await UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(false);
@@ -126,14 +136,23 @@ Task<> RootLobbyState::StopBattleMusic(CancellationToken token) {
 Task<InstructionPtr> RootLobbyState::Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) {
   if (_leaderboards->CanRun()) _leaderboards->RunChecker(token).Forget();
   std::vector first{GoTo<ILobbyIdleState>(_resolver)};
-  if (_payload.InitialState) {
-    first.insert(first.begin(), _payload.InitialState);
+  if (_payload.InitialState) first.insert(first.begin(), _payload.InitialState);
+  if (_team->Current()) first.insert(first.begin(), GoTo<ITeamHubState>(_resolver, {BattleMode::PvpMode2X2}));
+  if (first.size() > 1) {
     UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(true).Forget();  // the main menu comes only later
   }
-  return Run(Create<StateMachineController>(children, _resolver),
-             StateMachinePayload(StateMachineInstruction::GoToMany(std::move(first)), Decorators(_resolver),
-                                 New<NoneDefaultStateMachineErrorHandler>()),
-             std::move(token));
+  _ofPlayer = CancellationTokenSource(token);
+  const auto screens = Run(Create<StateMachineController>(children, _resolver),
+                           StateMachinePayload(StateMachineInstruction::GoToMany(std::move(first)),
+                                               Decorators(_resolver), New<NoneDefaultStateMachineErrorHandler>()),
+                           _ofPlayer.Token());
+  co_await screens.Ended();
+  if (token.IsCancelled() || !_ofPlayer.IsCancelled()) co_return co_await screens;
+
+  // Another player finds nothing of this one's: neither screens and questions nor his army and tour.
+  co_await UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(true);
+  co_await UIService::UnloadAllWindows();
+  co_return GoTo<IRootLobbyState>(_resolver, RootLobbyStatePayload::Default);
 }
 
 Task<> RootLobbyState::OnStop(CancellationToken) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "meta/server/of_player.h"
+#include "platform/core/cancellation.h"
 #include "ui/routes/lobby_states.h"
 
 namespace game {
@@ -11,6 +13,7 @@ class IMusicConfig;
 class IMusicPlayer;
 class IMusicProtoConfigCache;
 class INewTutorialFacade;
+class PlayerTeam;
 }  // namespace game
 namespace game::events {
 class DrawFeaturedItemsCacher;
@@ -36,7 +39,7 @@ class RootLobbyState final : public Implements<IRootLobbyState> {
                  std::shared_ptr<IMusicPlayer> musicPlayer, std::shared_ptr<IMusicConfig> musicConfig,
                  std::shared_ptr<IBattleMusicPlayer> battleMusicPlayer,
                  std::shared_ptr<IMusicProtoConfigCache> musicConfigCache, std::shared_ptr<IFeatureFlags> featureFlags,
-                 std::shared_ptr<INewTutorialFacade> tutorials,
+                 std::shared_ptr<INewTutorialFacade> tutorials, std::shared_ptr<PlayerTeam> team,
                  std::shared_ptr<events::DrawFeaturedItemsCacher> featuredItems,
                  std::shared_ptr<events::LeaderboardStatusChecker> leaderboards);
 
@@ -63,10 +66,13 @@ class RootLobbyState final : public Implements<IRootLobbyState> {
   const std::shared_ptr<IMusicProtoConfigCache> _musicConfigCache;
   const std::shared_ptr<IFeatureFlags> _featureFlags;
   const std::shared_ptr<INewTutorialFacade> _tutorials;
+  const std::shared_ptr<PlayerTeam> _team;
   const std::shared_ptr<events::DrawFeaturedItemsCacher> _featuredItems;
   const std::shared_ptr<events::LeaderboardStatusChecker> _leaderboards;
   const std::shared_ptr<ILobbyHangar> _hangar;
   RootLobbyStatePayload _payload;
+  LastPlayer _player;
+  CancellationTokenSource _ofPlayer;  // ends his screens when another player logs in
 };
 
 }  // namespace game::lobby

@@ -20,6 +20,7 @@
 #include "protomodel/player/profile.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/popups/something_went_wrong.h"
+#include "ui/routes/social.h"
 #include "ui/states/basic_view_state.h"
 #include "ui/states/register_screen.h"
 #include "ui/windows/fade_screen.h"
@@ -220,6 +221,9 @@ class SignInWithCodeLinkState final : public QuestionState<ICodeLinkInputView> {
     const auto uncover = UIFadeScreen::HideAtEnd();
     const auto answer = co_await MetaServer::ActivateCodeLink(code);
     s_log.Information("Code link activation: {0}", answer.result);
+    // Without an answer the code may well be right.
+    if (answer.result == rpc::ActivateCodeLinkResponse::Result::Failed)
+      co_return GlobalServices::Get<ISocialWindows>()->ShowWarning(WarningPopupType::UniversalError).Forget();
     if (answer.result != rpc::ActivateCodeLinkResponse::Result::Success) {
       RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(),
                             SomethingWentWrongPayload(SomethingWentWrongSeverity::WrongCodeLinkCode))

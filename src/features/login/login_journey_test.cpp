@@ -89,7 +89,7 @@ TEST_F(Journey, APhoneSignsInAndChoosesBetweenTwoAccounts) {
   Partner other(Settings());
   protomodel::social::SocialNetwork network;
   network.id = "hannibal";
-  network.token = "any";
+  network.token = StandIn().Outside().SignIn(ToString(network.networkType), network.id, "");
   other.Ask(calls::BindSocialNetwork, network);
   signIn("hannibal");
   Expect("MultipleAccountsUIWindow");

@@ -311,7 +311,7 @@ void IAPManager::Report(const StoreProduct& product, const Items& items, bool is
                                .offerId = item.OfferId,
                                .isSuccess = isSuccess,
                                .failureReason = failureReason},
-                              product.receipt, items, isTest, UIService::GetCurrentWindowType().Name());
+                              product.receipt, items, isTest, UIService::GetCurrentWindowType().FullName());
 }
 
 }  // namespace game::purchases

@@ -37,8 +37,8 @@ void Write(const std::string& productId, const ItemData& item) {
 Task<> SaveForCertain(std::string productId) {
   while (ProductCacheHelper::IsProductIdCached(productId)) {
     co_await MetaServer::ModifyClientInfoAsync(nullptr, {});
-    const auto response =
-        co_await MetaServer::Instance()->Server()->Send(calls::GetProfile.Request(calls::GetProfile.Message()), 0);
+    const auto request = calls::GetProfile.Request(calls::GetProfile.Message());
+    const auto response = (co_await MetaServer::Instance()->Server()->Send(request, 0)).response;
     if (!response) continue;
     const auto& profile = std::static_pointer_cast<rpc::ProfileResponse>(response)->profile.OrEmpty();
     if (profile.clientInfo.OrEmpty().pendingPurchasesByProductId.Find(productId)) co_return;

@@ -10,7 +10,6 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "services/notifications/notification_controller.h"
-#include "ui/input/ui_input_actions.h"
 #include "ui/routes/feature_control.h"
 #include "ui/states/register_screen.h"
 #include "ui/windows/ui_service_starter.h"
@@ -97,7 +96,6 @@ Task<> NotificationEnableRequestState::OnStart(Trigger trigger, ResourcesPtr res
   _answers.push_back(_view->OnCancelClick.Subscribe([this] { Decline(false); }));
   _answers.push_back(_view->OnDontAskAnymoreClick.Subscribe([this] { Decline(true); }));
   _answers.push_back(_view->OnAcceptClick.Subscribe([this] { Accept().Forget(); }));
-  _answers.push_back(_uiInputActions->OnCloseWindow([this] { Decline(false); }));
   const auto showing = _view->ShowView(token, true);
   co_await showing.Ended();
   if (showing.Error()) _answers.clear();  // Not every runner disposes what fails.

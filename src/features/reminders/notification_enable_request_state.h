@@ -9,7 +9,6 @@
 namespace game {
 class IAnalyticTechStream;
 class IUIContainer;
-class IUIInputActions;
 }  // namespace game
 
 namespace game::reminders {
@@ -22,15 +21,13 @@ class NotificationEnableRequestState final
                                  std::shared_ptr<ILocalNotificationsRepository> repository,
                                  std::shared_ptr<IAnalyticTechStream> techStream,
                                  std::shared_ptr<IViewLoader<ILocalNotificationEnableRequestView>> viewLoader,
-                                 std::shared_ptr<IUIContainer> uiContainer,
-                                 std::shared_ptr<IUIInputActions> uiInputActions)
+                                 std::shared_ptr<IUIContainer> uiContainer)
       : _featureFlags(std::move(featureFlags)),
         _controller(std::move(controller)),
         _repository(std::move(repository)),
         _techStream(std::move(techStream)),
         _viewLoader(std::move(viewLoader)),
-        _uiContainer(std::move(uiContainer)),
-        _uiInputActions(std::move(uiInputActions)) {}
+        _uiContainer(std::move(uiContainer)) {}
 
   bool ShouldControllerRun() override;
   InstructionPtr GetDefaultResult() override { return StateMachineInstruction::GoBack; }
@@ -50,7 +47,6 @@ class NotificationEnableRequestState final
   const std::shared_ptr<IAnalyticTechStream> _techStream;
   const std::shared_ptr<IViewLoader<ILocalNotificationEnableRequestView>> _viewLoader;
   const std::shared_ptr<IUIContainer> _uiContainer;
-  const std::shared_ptr<IUIInputActions> _uiInputActions;
   NotificationEnableRequestTrigger _trigger{};
   Ref<ILocalNotificationEnableRequestView> _view;  // null when no entry fits the trigger
   std::vector<Subscription> _answers;

@@ -20,6 +20,7 @@
 #include "ui/items/reward_card.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/progress_states.h"
+#include "ui/states/window_state.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/ui_service.h"
 
@@ -196,42 +197,32 @@ class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public 
   LatestLoad _iconLoad;
 };
 
-class NewLeagueState final : public Implements<IStateController<>, IOnDemandController<InstructionPtr>> {
+class NewLeagueState final
+    : public WindowState<NewLeagueUIWindow, IStateController<>, IOnDemandController<InstructionPtr>> {
  public:
-  NewLeagueState(std::shared_ptr<Resolver> resolver, std::shared_ptr<INewLeagueCollectedObserver> observer)
-      : _resolver(std::move(resolver)), _observer(std::move(observer)) {}
+  NewLeagueState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+                 std::shared_ptr<ChildStates> childStates, std::shared_ptr<INewLeagueCollectedObserver> observer)
+      : WindowState(std::move(resolver), std::move(requests), std::move(childStates)), _observer(std::move(observer)) {}
 
   bool ShouldControllerRun() override { return ProfileObserver::PreviousLeagueIdx() >= 0; }
   InstructionPtr GetDefaultResult() override { return StateMachineInstruction::GoBack; }
 
-  Task<> OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr, CancellationToken token) override {
-    _window = co_await UIService::PreloadWindow<NewLeagueUIWindow>();
-    _window->SetUsedInState(true);
+ private:
+  Task<> Prepare(EmptyPayloadType) override {
     ProfileObserver::ForgetPreviousLeague();
-    _window->InitData();
-    _window->OnContinueClick.Subscribe(this, &NewLeagueState::OnContinueClick);
+    Window->InitData();
+    Listen(Window->OnContinueClick, [this] { End(GoTo<IRatingRewardState>(Services, RatingRewardPayload())); });
     ZellAnalytics::EngagementEvent(Format("reachLeague{0}", LeagueIndex()));
     _observer->NewLeagueCollected(LeagueIndex());
-    co_await _window->ShowView(token, true);
+    return CompletedTask();
   }
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
-    return WithCancellation(_stateResult.Task(), std::move(token));
-  }
-  Task<> OnStop(CancellationToken token) override {
-    if (!_window) co_return;
-    _window->OnContinueClick.Unsubscribe(this, &NewLeagueState::OnContinueClick);
-    _window->SetUsedInState(false);
-    co_await _window->HideView(token, true);
-    if (_window) _window->ResetWindow();
+  bool CoversScene() const override { return false; }
+  Task<> Hide() override {
+    co_await WindowState::Hide();
+    if (Window) Window->ResetWindow();
   }
 
- private:
-  void OnContinueClick() { _stateResult.TrySetResult(GoTo<IRatingRewardState>(_resolver, RatingRewardPayload())); }
-
-  const std::shared_ptr<Resolver> _resolver;
   const std::shared_ptr<INewLeagueCollectedObserver> _observer;
-  TaskCompletionSource<InstructionPtr> _stateResult;
-  Ref<NewLeagueUIWindow> _window;
 };
 
 class NewLeaguePrioritization final : public Implements<IPrioritizingFeature> {

@@ -111,8 +111,8 @@ class NewGameModeState final : public RevealState<INewGameModeView, NewGameModeS
                                public virtual INewGameModeState {
  public:
   NewGameModeState(std::shared_ptr<ISharedViewLoader<INewGameModeView>> loader, std::shared_ptr<IUIContainer> container,
-                   std::shared_ptr<IUIInputActions> input, std::shared_ptr<Resolver> resolver)
-      : RevealState(std::move(loader), std::move(container), std::move(input)), _resolver(std::move(resolver)) {}
+                   std::shared_ptr<Resolver> resolver)
+      : RevealState(std::move(loader), std::move(container)), _resolver(std::move(resolver)) {}
 
  private:
   Task<> SetInitialViewState(NewGameModeStatePayload, Ref<INewGameModeView>, CancellationToken) override {

@@ -52,9 +52,8 @@ class MasteryOnboardingState final : public RevealState<IMasteryOnboardingView, 
                                      public virtual IMasteryOnboardingState {
  public:
   MasteryOnboardingState(std::shared_ptr<ISharedViewLoader<IMasteryOnboardingView>> loader,
-                         std::shared_ptr<IUIContainer> container, std::shared_ptr<IUIInputActions> input,
-                         std::shared_ptr<Resolver> resolver)
-      : RevealState(std::move(loader), std::move(container), std::move(input)), _resolver(std::move(resolver)) {}
+                         std::shared_ptr<IUIContainer> container, std::shared_ptr<Resolver> resolver)
+      : RevealState(std::move(loader), std::move(container)), _resolver(std::move(resolver)) {}
 
  private:
   Task<> SetInitialViewState(MasteryOnboardingStatePayload payload, Ref<IMasteryOnboardingView> view,

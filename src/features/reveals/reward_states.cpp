@@ -17,12 +17,10 @@ RewardStateBase::RewardStateBase(std::shared_ptr<Resolver> resolver, std::shared
       _featureControlSystem(std::move(featureControlSystem)),
       _masteryOnboardingController(std::move(masteryOnboardingController)) {}
 
-Task<> RewardStateBase::OnStart(RewardStatePayload payload, ResourcesPtr resources, ChildrenPtr children,
+Task<> RewardStateBase::OnStart(RewardStatePayload payload, ResourcesPtr /*resources*/, ChildrenPtr children,
                                 CancellationToken token) {
   _controllerChildren = std::move(children);
   _untilStop = CancellationTokenSource(token);
-  // Keeps the key from the screens and popups below. The popup's window makes a tap of it, the lootbox's nothing.
-  _childStates->ListenToCloseKey(resources, [] {});
   Connect(payload.Data);
   _masteryOnboardingController->CheckMasteryInItems(payload.Data.items);
   return InitView(std::move(payload.Data));
@@ -79,11 +77,16 @@ InstructionPtr RewardStateBase::TryGetJokerState() const {
 }
 
 Task<> LootboxRewardState::InitView(RewardScreenData data) {
-  (co_await UIService::PreloadWindow<LootboxRewardUIWindow>())->SetModel(std::move(data));
+  const auto window = co_await UIService::PreloadWindow<LootboxRewardUIWindow>();
+  window->SetUsedInState(true);
+  window->SetModel(std::move(data));
   co_await UIService::OpenWindow<LootboxRewardUIWindow>(true);
 }
 
-Task<> LootboxRewardState::CloseView() { return UIService::CloseWindow<LootboxRewardUIWindow>(true); }
+Task<> LootboxRewardState::CloseView() {
+  if (const auto window = UIService::TryGetLoadedWindow<LootboxRewardUIWindow>()) window->SetUsedInState(false);
+  return UIService::CloseWindow<LootboxRewardUIWindow>(true);
+}
 
 Task<> PopupRewardState::InitView(RewardScreenData data) {
   return UIServiceCritical::Get<RewardReceiveUIWindow>()->ShowReward(

@@ -316,8 +316,8 @@ class NewUnitSkinState final : public RevealState<INewUnitSkinView, NewUnitSkinS
                                public virtual INewUnitSkinState {
  public:
   NewUnitSkinState(std::shared_ptr<ISharedViewLoader<INewUnitSkinView>> loader, std::shared_ptr<IUIContainer> container,
-                   std::shared_ptr<IUIInputActions> input, std::shared_ptr<Resolver> resolver)
-      : RevealState(std::move(loader), std::move(container), std::move(input)), _resolver(std::move(resolver)) {}
+                   std::shared_ptr<Resolver> resolver)
+      : RevealState(std::move(loader), std::move(container)), _resolver(std::move(resolver)) {}
 
  private:
   bool CanShow(const NewUnitSkinStatePayload& payload) const override {

@@ -10,6 +10,7 @@
 #include "platform/lockstep_view/session_runner.h"
 #include "services/settings/settings_controller.h"
 #include "simulation/flow/globals.h"
+#include "ui/input/ui_input_actions.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/states/basic_view_state.h"
 #include "ui/states/register_screen.h"
@@ -34,7 +35,7 @@ class SettingsState final : public BasicViewState<ISettingsWindow, SettingsState
   SettingsState(std::shared_ptr<ISharedViewLoader<ISettingsWindow>> viewLoader,
                 std::shared_ptr<IUIContainer> uiContainer, std::shared_ptr<IUIInputActions> uiInputActions,
                 std::shared_ptr<ILegacyStateSwitcherObserver> requests)
-      : Base(std::move(viewLoader), std::move(uiContainer), uiInputActions),
+      : Base(std::move(viewLoader), std::move(uiContainer)),
         _uiInputActions(std::move(uiInputActions)),
         _requests(std::move(requests)) {}
 

@@ -24,11 +24,11 @@ namespace game::shop {
 
 Task<> PopupLootboxInfoUIWindow::Open(ShopItem shopItem, OnShowRewards onShowRewards,
                                       std::shared_ptr<ICurrencyRefillService> refill) {
-  const auto window = co_await UIService::PreloadWindow<PopupLootboxInfoUIWindow>();
-  window->_shopItem = std::move(shopItem);
-  window->_onShowRewards = std::move(onShowRewards);
-  window->_refill = std::move(refill);
-  co_await UIService::OpenWindow<PopupLootboxInfoUIWindow>(true);
+  return UIService::OpenFilled<PopupLootboxInfoUIWindow>([=](auto& window) {
+    window._shopItem = shopItem;
+    window._onShowRewards = onShowRewards;
+    window._refill = refill;
+  });
 }
 
 void PopupLootboxInfoUIWindow::OnAwake() {
@@ -99,12 +99,7 @@ void PopupLootboxInfoUIWindow::Visit(Fields& fields) {
 }
 
 void ShopSlotInfoUIWindow::Open(const std::string& reward) {
-  [](std::string itsReward) -> Task<> {
-    const auto window = co_await UIService::PreloadWindow<ShopSlotInfoUIWindow>();
-    window->_reward = std::move(itsReward);
-    co_await UIService::OpenWindow<ShopSlotInfoUIWindow>(true);
-  }(reward)
-                                   .Forget();
+  UIService::OpenFilled<ShopSlotInfoUIWindow>([reward](auto& window) { window._reward = reward; }).Forget();
 }
 
 void ShopSlotInfoUIWindow::OnAwake() { _infoButton->Clicked.Subscribe(this, &ShopSlotInfoUIWindow::Explain); }

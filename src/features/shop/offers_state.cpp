@@ -56,7 +56,6 @@ class OffersState : public Implements<IOffersState> {
     _isScene = config->Visualization() != OfferVisualization::Popup;
     _subscriptions.push_back(_requests->OnStateRequested.Subscribe(
         [this](InstructionPtr instruction) { OnStateRequested(std::move(instruction)); }));
-    _childStates->ListenToCloseKey(resources, [this] { Close(); });
     co_await (_isScene ? ShowSceneOffer(token) : ShowPopup(token));
     Listen();
   }

@@ -13,7 +13,6 @@
 #include "platform/core/text.h"
 #include "platform/scene/component_classes.h"
 #include "platform/storage/player_prefs.h"
-#include "platform/tasks/combine.h"
 #include "protomodel/config/config.h"
 #include "protomodel/customization/customization.proto.h"
 #include "protomodel/features/feature.proto.h"
@@ -29,10 +28,9 @@
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/feature_control.h"
-#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/purchases.h"
 #include "ui/routes/reward_states.h"
-#include "ui/states/child_states.h"
+#include "ui/states/window_state.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::shop {
@@ -257,48 +255,27 @@ class SubscriptionPopup final : public LightUIWindow<SubscriptionPopup>, public 
   Subscription _onGain;
 };
 
-class BuySubscriptionState : public Implements<IBuySubscriptionState> {
+class BuySubscriptionState : public WindowState<SubscriptionPopup, IBuySubscriptionState> {
  public:
-  BuySubscriptionState(std::shared_ptr<ILegacyStateSwitcherObserver> requests, std::shared_ptr<ChildStates> closeKey)
-      : _legacyStateSwitcherObserver(std::move(requests)), _closeKey(std::move(closeKey)) {}
-
-  Task<> OnStart(EmptyPayloadType, ResourcesPtr resources, ChildrenPtr, CancellationToken token) override {
-    _window = co_await UIService::PreloadWindow<SubscriptionPopup>();
-    _window->SetUsedInState(true);
-    ZellAnalytics::ShowWindow("SubscriptionPopup", "", "purchase");
-    co_await _window->ShowView(token, true);
-    _closeKey->ListenToCloseKey(resources, [this] { Close(); });
-    _subscriptions.push_back(_window->OnCloseClick.Subscribe([this] { Close(); }));
-    _subscriptions.push_back(_legacyStateSwitcherObserver->OnStateRequested.Subscribe(
-        [this](InstructionPtr instruction) { _stateResult.TrySetResult(std::move(instruction)); }));
-  }
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) final {
-    return WithCancellation(_stateResult.Task(), std::move(token));
-  }
-  Task<> OnStop(CancellationToken token) final {
-    _subscriptions.clear();
-    if (!_window) return CompletedTask();
-    _window->SetUsedInState(false);
-    return _window->HideView(std::move(token), true);
-  }
+  using WindowState::WindowState;
 
  private:
-  void Close() { _stateResult.TrySetResult(StateMachineInstruction::GoBack); }
-
-  const std::shared_ptr<ILegacyStateSwitcherObserver> _legacyStateSwitcherObserver;
-  const std::shared_ptr<ChildStates> _closeKey;
-  TaskCompletionSource<InstructionPtr> _stateResult;
-  Ref<SubscriptionPopup> _window;
-  std::vector<Subscription> _subscriptions;
+  Task<> Prepare(EmptyPayloadType) override {
+    ZellAnalytics::ShowWindow("SubscriptionPopup", "", "purchase");
+    return CompletedTask();
+  }
+  bool CoversScene() const override { return false; }
 };
 
 // The same when the lobby asks by itself, which it does once in a while.
 class BuySubscriptionOnStartState final : public BuySubscriptionState,
                                           public Implements<IOnDemandController<InstructionPtr>> {
  public:
-  BuySubscriptionOnStartState(std::shared_ptr<ILegacyStateSwitcherObserver> requests,
-                              std::shared_ptr<ChildStates> closeKey, std::shared_ptr<ITimeService> timeService)
-      : BuySubscriptionState(std::move(requests), std::move(closeKey)), _timeService(std::move(timeService)) {}
+  BuySubscriptionOnStartState(std::shared_ptr<Resolver> resolver,
+                              std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+                              std::shared_ptr<ChildStates> childStates, std::shared_ptr<ITimeService> timeService)
+      : BuySubscriptionState(std::move(resolver), std::move(requests), std::move(childStates)),
+        _timeService(std::move(timeService)) {}
 
   using Interfaces = void(IBuySubscriptionState, IOnDemandController<InstructionPtr>);
 

@@ -65,9 +65,9 @@ class AvailableSkillsState final : public BasicViewState<IAvailableSkillsView, A
                                    public virtual IAvailableSkillsState {
  public:
   AvailableSkillsState(std::shared_ptr<ISharedViewLoader<IAvailableSkillsView>> loader,
-                       std::shared_ptr<IUIContainer> container, std::shared_ptr<IUIInputActions> input,
-                       std::shared_ptr<IAssetProvider> assets, std::shared_ptr<Resolver> resolver)
-      : BasicViewState(std::move(loader), std::move(container), std::move(input)),
+                       std::shared_ptr<IUIContainer> container, std::shared_ptr<IAssetProvider> assets,
+                       std::shared_ptr<Resolver> resolver)
+      : BasicViewState(std::move(loader), std::move(container)),
         _assets(std::move(assets)),
         _resolver(std::move(resolver)) {}
 

@@ -66,9 +66,8 @@ class UnitSkillLuckySpinState final : public BasicViewState<IUnitSkillLuckySpinV
   static constexpr int MaxItemsInRoulette = 30;
 
   UnitSkillLuckySpinState(std::shared_ptr<ISharedViewLoader<IUnitSkillLuckySpinView>> loader,
-                          std::shared_ptr<IUIContainer> container, std::shared_ptr<IUIInputActions> input,
-                          std::shared_ptr<Resolver> resolver)
-      : BasicViewState(std::move(loader), std::move(container), std::move(input)), _resolver(std::move(resolver)) {}
+                          std::shared_ptr<IUIContainer> container, std::shared_ptr<Resolver> resolver)
+      : BasicViewState(std::move(loader), std::move(container)), _resolver(std::move(resolver)) {}
 
  private:
   Task<> SetInitialViewState(UnitSkillLuckySpinStatePayload payload, Ref<IUnitSkillLuckySpinView> view,

@@ -86,9 +86,9 @@ class SkillManagementState final : public BasicViewState<ISkillManagementView, S
                                    public virtual ISkillManagementState {
  public:
   SkillManagementState(std::shared_ptr<ISharedViewLoader<ISkillManagementView>> loader,
-                       std::shared_ptr<IUIContainer> container, std::shared_ptr<IUIInputActions> input,
-                       std::shared_ptr<UnitSkillUpgrader> upgrader, std::shared_ptr<Resolver> resolver)
-      : BasicViewState(std::move(loader), std::move(container), std::move(input)),
+                       std::shared_ptr<IUIContainer> container, std::shared_ptr<UnitSkillUpgrader> upgrader,
+                       std::shared_ptr<Resolver> resolver)
+      : BasicViewState(std::move(loader), std::move(container)),
         _upgrader(std::move(upgrader)),
         _resolver(std::move(resolver)) {}
 

@@ -28,9 +28,8 @@ class SkillRarityUpgradeState final : public BasicViewState<ISkillRarityUpgradeV
                                       public virtual ISkillRarityUpgradeState {
  public:
   SkillRarityUpgradeState(std::shared_ptr<ISharedViewLoader<ISkillRarityUpgradeView>> loader,
-                          std::shared_ptr<IUIContainer> container, std::shared_ptr<IUIInputActions> input,
-                          std::shared_ptr<UnitSkillUpgrader> upgrader)
-      : BasicViewState(std::move(loader), std::move(container), std::move(input)), _upgrader(std::move(upgrader)) {}
+                          std::shared_ptr<IUIContainer> container, std::shared_ptr<UnitSkillUpgrader> upgrader)
+      : BasicViewState(std::move(loader), std::move(container)), _upgrader(std::move(upgrader)) {}
 
  private:
   Task<> SetInitialViewState(SkillRarityUpgradeStatePayload payload, Ref<ISkillRarityUpgradeView> view,

@@ -13,7 +13,6 @@ class SkillRulesPopup final : public RawLightUIWindow<SkillRulesPopup>, public I
     _tabController->Init();
     ResetScroll();
   }
-  bool CanCloseByEsc() const override { return false; }  // its state hears the key
   bool RunOutOfUiServiceHistory() const override { return true; }
   void Visit(Fields& fields) override {
     UIWindow::Visit(fields);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <functional>
 
 #include "features/skills/skill_events.h"
 #include "framework/logging/log_manager.h"
@@ -82,7 +83,7 @@ Task<> UnitSkillUpgrader::SendData() {
         for (const auto& step : steps)
           if (step.action == action) send(slot.first, step.skill, step.cost);
   }
-  if (std::ranges::count(isAccepted, false)) TakeFromProfile();
+  if (!std::ranges::all_of(isAccepted, std::identity())) TakeFromProfile();
 }
 
 // What was tapped on top of refused upgrades goes with them.

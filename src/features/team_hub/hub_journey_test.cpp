@@ -1,6 +1,8 @@
 // From the main menu to the battle.
 #include <gmock/gmock.h>
 
+#include <optional>
+
 #include "backend/backend.h"
 #include "battle/camera/home_camera_controller.h"
 #include "battle/contracts/battle_loading_screen.h"
@@ -13,6 +15,7 @@
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
+#include "meta/server/player_team.h"
 #include "net/calls/friend_calls.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "platform/world/camera.h"
@@ -103,9 +106,9 @@ class HubJourney : public BattleJourney {
 
   // The player's own invitation is accepted.
   void FormTeam(const Partner& partner) {
-    const auto answer =
-        partner.Ask(calls::ApplyTeamInvite, MetaServer::Profile()->Id(), MetaServer::Profile()->Id(), {});
-    GlobalServices::Get<Friends>()->OnInviteApplied.Raise(answer->lobby.Hold());
+    const auto invitation = MetaServer::SendTeamInvite(partner.Id, {});
+    Until([&] { return invitation.IsDone(); }, "the invitation");
+    partner.Ask(calls::ApplyTeamInvite, MetaServer::Profile()->Id(), MetaServer::Profile()->Id(), {});
   }
 };
 
@@ -309,18 +312,64 @@ TEST_F(HubJourney, ATeamChoosesItsMapGetsReadyAndStarts) {
 TEST_F(HubJourney, NobodyIsLeftInATeamThatTheMenuDoesNotShow) {
   StartInMenu({.player = "returning",
                .config = R"({"featureFlags": {"enable_standalone_2x2_communications_ui": {"isEnabled": false}}})"});
-  const Partner partner(Settings());
-  const std::function<void()> endings[] = {
-      [&] { Click("TeamHubUIWindows/Back"); }, [&] { partner.Ask(calls::RemoveLobbyMember, partner.Id); },
-      [] { MetaServer::Raise<LobbyChangedEvent>(nullptr, 0); },  // as after a call whose answer was lost
+  std::optional<Partner> partner;
+  const std::pair<const char*, std::function<void()>> endings[] = {
+      {"the player leaves", [&] { Click("TeamHubUIWindows/Back"); }},
+      {"the partner leaves", [&] { partner->Ask(calls::RemoveLobbyMember, partner->Id); }},
+      {"the partner leaves while the leader chooses a map",
+       [&] {
+         Click("MapSelectionButton");
+         Expect("MapElement");
+         partner->Ask(calls::RemoveLobbyMember, partner->Id);
+       }},
+      {"the partner's line ends", [&] { partner.reset(); }},
   };
-  for (const auto& end : endings) {
-    FormTeam(partner);
+  for (const auto& [name, end] : endings) {
+    SCOPED_TRACE(name);
+    if (!partner) partner.emplace(Settings());
+    FormTeam(*partner);
     Hover("ReadyButton");
     end();
     Hover("BattleButton");
-    EXPECT_FALSE(partner.Ask(calls::GetLobbyInfo)->lobby);
+    EXPECT_FALSE(GlobalServices::Get<PlayerTeam>()->Current());
+    if (partner) EXPECT_FALSE(partner->Ask(calls::GetLobbyInfo)->lobby);
   }
+}
+
+TEST_F(HubJourney, TheHubStaysWhileTheBackendRefusesCalls) {
+  StartInMenu({.player = "returning",
+               .config = R"({"featureFlags": {"enable_standalone_2x2_communications_ui": {"isEnabled": false}}})"});
+  const Partner partner(Settings());
+  FormTeam(partner);
+  Hover("ReadyButton");
+  StandIn().SetTrouble(Backend::Trouble::Refused);
+  Click("ReadyButton");
+  Wait(3s);
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Click("ReadyButton");
+  Expect("NotReadyButton");
+  EXPECT_TRUE(partner.Ask(calls::GetLobbyInfo)->lobby);
+}
+
+TEST_F(HubJourney, ATeamEndsWithItsBattleAndOneThatFormsMeanwhileIsShownAfterwards) {
+  StartInMenu({.player = "returning",
+               .config = R"({"featureFlags": {"enable_standalone_2x2_communications_ui": {"isEnabled": false}}})"});
+  const Partner partner(Settings());
+  FormTeam(partner);
+  Click("ReadyButton");
+  partner.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::Ready);
+  ExpectBattle(battle::BattleMode::PvpMode2X2, "TeamAgain");
+  Lose();
+  ExpectLobby();
+  Expect(kMenu);
+  Until([&] { return !partner.Ask(calls::GetLobbyInfo)->lobby; }, "the team's end");
+
+  StartBattle();
+  FormTeam(partner);
+  Lose();
+  ExpectLobby();
+  Hover("ReadyButton");
+  Expect("DownPlayerView", "In a team");
 }
 
 }  // namespace

@@ -100,9 +100,9 @@ class CustomizationPreviewState final : public BasicViewState<ICustomizationPrev
                                         public virtual ICustomizationPreviewState {
  public:
   CustomizationPreviewState(std::shared_ptr<ISharedViewLoader<ICustomizationPreview>> loader,
-                            std::shared_ptr<IUIContainer> container, std::shared_ptr<IUIInputActions> input,
+                            std::shared_ptr<IUIContainer> container,
                             std::shared_ptr<ILegacyStateSwitcherObserver> requests, std::shared_ptr<Resolver> resolver)
-      : BasicViewState(std::move(loader), std::move(container), std::move(input)),
+      : BasicViewState(std::move(loader), std::move(container)),
         _requests(std::move(requests)),
         _resolver(std::move(resolver)) {}
 

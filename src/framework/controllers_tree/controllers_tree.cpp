@@ -35,9 +35,13 @@ Task<> TryRunThroughLifecycleToStop(RunnerPtr controllerRunner, CancellationToke
 }
 
 Task<> TryRunThroughLifecycleToDispose(RunnerPtr controllerRunner, CancellationToken token) {
-  co_await TryRunThroughLifecycleToStop(controllerRunner, token);
-  if (IsBetween(controllerRunner, ControllerStatus::Initialized, ControllerStatus::Stopped))
+  const auto stop = TryRunThroughLifecycleToStop(controllerRunner, token);
+  co_await stop.Ended();
+  // Also when it can't be stopped: otherwise its window would stay.
+  if (controllerRunner->Status() != ControllerStatus::Executing &&
+      IsBetween(controllerRunner, ControllerStatus::Initialized, ControllerStatus::Stopped))
     co_await controllerRunner->Dispose(token);
+  co_await stop;
 }
 
 }  // namespace game

@@ -1,19 +1,25 @@
 #include "framework/state_machine/legacy_controller_runner.h"
 
 #include "framework/controllers_tree/controller_registration.h"
+#include "framework/controllers_tree/controllers_tree.h"
 #include "platform/tasks/frame_loop.h"
 
 namespace game {
 namespace {
 
-Task<> RunToDispose(ChildrenPtr children, InstructionPtr instruction, CancellationToken token) {
-  if (!instruction->NextStateFactory()) throw InvalidCastException("The instruction leads to no state.");
-  const auto runner = instruction->NextStateFactory()(children);
+Task<> Run(RunnerPtr runner, InstructionPtr instruction, CancellationToken token) {
   co_await runner->Initialize(token);
   co_await instruction->StartDelegate()(runner, token);
   co_await runner->Execute(token);
-  co_await runner->Stop(token);
-  co_await runner->Dispose(token);
+}
+
+Task<> RunToDispose(ChildrenPtr children, InstructionPtr instruction, CancellationToken token) {
+  if (!instruction->NextStateFactory()) throw InvalidCastException("The instruction leads to no state.");
+  const auto runner = instruction->NextStateFactory()(children);
+  const auto run = Run(runner, instruction, token);
+  co_await run.Ended();
+  co_await TryRunThroughLifecycleToDispose(runner, token);
+  co_await run;
 }
 
 }  // namespace

@@ -53,7 +53,7 @@ TEST(LegacyControllerRunnerTest, RunsStatesWhileTheRootIsThere) {
   popup.Result();
   EXPECT_TRUE(IsError<InvalidCastException>(nowhere.Error()));
   EXPECT_TRUE(IsError<ControllerException>(torn.Error()));
-  EXPECT_THAT(s_calls, ElementsAre("execute", "dispose", "execute"));
+  EXPECT_THAT(s_calls, ElementsAre("execute", "dispose", "execute", "dispose"));
 
   end.Cancel();
   FrameLoop::RunFrame({});

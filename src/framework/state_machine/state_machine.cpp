@@ -34,11 +34,18 @@ Task<> EndChildren(RunnerPtr state, CancellationTokenSource* running) {
   co_await WaitUntil([&] { return !HasBusyChild(*state) || GameTime::RealSinceStart() > latest; });
 }
 
-// The states that run now, those of nested machines behind those of the machines around them.
-std::vector<InstructionPtr> s_running;
+// The states that run now: one of each machine, with those of nested machines behind those around them.
+struct RunningState {
+  const StateMachineController* machine;
+  Type type;
+  bool isReplaced = false;  // by one that somebody wants in its place
+};
+std::vector<RunningState> s_running;
 
-bool IsOpenBelow(const InstructionPtr& instruction) {
-  return std::ranges::count(s_running, instruction->GetTypeOfState(), &StateMachineInstruction::GetTypeOfState) > 0;
+bool IsRunning(Type typeOfState) { return std::ranges::count(s_running, typeOfState, &RunningState::type) > 0; }
+
+bool IsReplaced(const StateMachineController* machine) {
+  return std::ranges::find(s_running, machine, &RunningState::machine)->isReplaced;
 }
 
 }  // namespace
@@ -81,6 +88,7 @@ void StateMachineController::AddHooks(const std::shared_ptr<IStateMachineHooks>&
 void StateMachineController::ChangeActiveState(InstructionPtr instruction) {
   AddStateAsNext(std::move(instruction));
   if (!_executeCancellationTokenSource) throw ControllerException("No active state");
+  std::ranges::find(s_running, this, &RunningState::machine)->isReplaced = true;
   _executeCancellationTokenSource->Cancel();
 }
 
@@ -119,24 +127,25 @@ Task<> StateMachineController::Step(ChildrenPtr children, CancellationToken toke
 }
 
 Task<> StateMachineController::RunState(InstructionPtr instruction, ChildrenPtr children, CancellationToken token) {
-  // Two states can't have the same window: a nested machine ends where the player comes back to a screen below it.
-  if (IsOpenBelow(instruction)) {
+  // Two states can't have the same window: where a way leads to a screen that is open below, this machine ends.
+  if (IsRunning(instruction->GetTypeOfState())) {
     _resultStateMachineInstruction = instruction;
     _stackedInstructions.clear();
     co_return;
   }
   // From before the state is made: its constructor may already change its mind.
-  s_running.push_back(instruction);
-  Subscription running([this, instruction] {
+  s_running.push_back({this, instruction->GetTypeOfState()});
+  Subscription running([this] {
     _executeCancellationTokenSource.reset();
-    s_running.erase(std::ranges::find(s_running, instruction));
+    std::erase_if(s_running, [this](const RunningState& one) { return one.machine == this; });
   });
   const auto executeToken = _executeCancellationTokenSource.emplace(token).Token();
   const auto runner = instruction->NextStateFactory()(children);
   const auto result = RunToResult(instruction, runner, executeToken);
   co_await result.Ended();
   co_await EndChildren(runner, &*_executeCancellationTokenSource);
-  const auto error = result.Error();
+  // Also when it had its result, and only its children were still ending.
+  const auto error = IsReplaced(this) ? std::make_exception_ptr(OperationCancelledException()) : result.Error();
   AddResultStateAsNext(instruction, error ? _errorHandler->ProcessException(error) : result.Result());
   running.End();
 

@@ -351,6 +351,51 @@ TEST_F(StateMachineTest, WhatRunsOnTopOfAStateEndsBeforeIt) {
   }
 }
 
+TEST_F(StateMachineTest, AStateCanBeReplacedWhileWhatLiesOnItEnds) {
+  const auto machine = Machine();
+  TaskCompletionSource<InstructionPtr> result;
+  auto payload = Begin("A", {"wait", "exit"});
+  payload.Instruction = StateMachineInstruction::GoTo<Covered>(
+      [&] { return New<Covered>(result.Task()); },
+      [](auto& children, auto& token) {
+        RunToDispose(children->template Create<StateWithPopup>([] { return New<StateWithPopup>(); }), "N", token)
+            .Forget();
+      });
+  const auto run = RunToDispose(machine, payload, {});
+  Frames(1);
+  result.TrySetResult(Instruction("B"));
+  Frames(1);
+  Observer::s_api.lock()->ChangeActiveState(Instruction("X"));
+  Frames(10);
+  EXPECT_EQ(Outcome(run), "none");
+  EXPECT_THAT(s_log, ElementsAre("observe", "", "stop N", "dispose N", "stop below", "X", "stop X", "dispose X"));
+}
+
+// Runs another screen on top of itself, and that leads back here.
+class Home final : public Implements<IStateController<>> {
+ public:
+  static InstructionPtr Way() {
+    return StateMachineInstruction::GoTo<Home>([] { return New<Home>(); }, {});
+  }
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
+    s_log.emplace_back("home");
+    const auto machine = children->Create<StateMachineController>([] { return New<StateMachineController>(); });
+    const auto next = co_await RunToDispose(
+        machine, StateMachinePayload(StateMachineInstruction::GoToMany({Instruction("N"), Way()})), token);
+    s_log.push_back(next->GetTypeOfState() == Type::Of<Home>() ? "back home" : "lost");
+    co_return StateMachineInstruction::GoBack;
+  }
+};
+
+TEST_F(StateMachineTest, AWayToAStateThatIsOpenBelowLeadsBackToIt) {
+  auto payload = Begin("A", {"back"});
+  payload.Instruction = Home::Way();
+  const auto run = RunToDispose(Machine(), payload, {});
+  Frames(5);
+  EXPECT_EQ(Outcome(run), "none");
+  EXPECT_THAT(s_log, ElementsAre("observe", "", "home", "stop N", "dispose N", "back home"));
+}
+
 // A state that others know by its contract, made anew by the container for every run.
 class IShopState : public Implements<IStateController<int>> {};
 class ShopState final : public Implements<IShopState> {

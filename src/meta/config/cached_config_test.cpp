@@ -331,11 +331,17 @@ TEST(RemoteConfigLoaderTest, TriesAgainWithPauses) {
     std::vector<HttpResponse> answers;  // a status of 0 stands for no answer
     bool isLoaded;
     GameTime::Duration shortest;
+    std::string hash = "p1";
   } cases[] = {
       {"at once", {{200, content}}, true, 0s},
       {"the server is away for a while", {{0, ""}, {503, "Busy"}, {200, content}}, true, 2s},
       {"the answer is something else", {{200, "<html>"}, {200, content}}, true, 1s},
       {"it refuses", {{403, content}, {403, content}, {403, content}}, false, 2s},
+      {"somebody has changed it",
+       {{200, protomodel::Serialize(ConfigWith("quests"))}, {200, content}},
+       true,
+       1s,
+       ConfigHashOf(content)},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -347,10 +353,9 @@ TEST(RemoteConfigLoaderTest, TriesAgainWithPauses) {
           return FromResult(answer);
         });
     const auto start = GameTime::SinceStart();
-    const auto configs = Finish(loader->LoadConfigsAsync(FromJson<LoginResponse>(R"({"usedHashesByConfigId":
-        {"polls": "p1"}})")
-                                                             .usedHashesByConfigId,
-                                                         "test", {}));
+    protomodel::Map<std::string, protomodel::String> hashes;
+    hashes.Set("polls", c.hash);
+    const auto configs = Finish(loader->LoadConfigsAsync(hashes, "test", {}));
     EXPECT_EQ(configs.size(), c.isLoaded ? 1 : 0);
     EXPECT_EQ(next, c.answers.size());
     EXPECT_GE(GameTime::SinceStart() - start, c.shortest);

@@ -88,7 +88,7 @@ Task<std::shared_ptr<Config>> RemoteConfigLoader::LoadConfigAsync(std::string co
     const Stopwatch last;
     std::exception_ptr error;
     try {
-      const auto config = co_await Download(address, token);
+      const auto config = co_await Download(address, configHash, token);
       s_log.Information(
           "Successfully loaded config {0} from {1}. Hash: {2}, attempts: {3}/{4}, total duration: {5}ms, "
           "last attempt duration: {6}ms",
@@ -112,11 +112,14 @@ Task<std::shared_ptr<Config>> RemoteConfigLoader::LoadConfigAsync(std::string co
   co_return nullptr;
 }
 
-Task<std::shared_ptr<Config>> RemoteConfigLoader::Download(std::string address, CancellationToken token) {
+Task<std::shared_ptr<Config>> RemoteConfigLoader::Download(std::string address, std::string configHash,
+                                                           CancellationToken token) {
   auto response = co_await _send({.url = std::move(address), .longestSilence = kLongestSilence}, token);
   if (response.status / 100 != 2) throw Exception(Format("The server answered with status {0}.", response.status));
-  co_return co_await RunInBackground(
-      [body = std::move(response.body)] { return std::make_shared<Config>(protomodel::Parse<Config>(body)); });
+  co_return co_await RunInBackground([body = std::move(response.body), configHash] {
+    if (!FitsConfigHash(body, configHash)) throw FormatException("The section isn't the one with this hash.");
+    return std::make_shared<Config>(protomodel::Parse<Config>(body));
+  });
 }
 
 }  // namespace game

@@ -17,11 +17,17 @@ using protomodel::common::CurrencyId;
 using protomodel::rpc::ChangeCustomizationResult;
 using protomodel::rpc::ChangeNicknameResponse;
 
-icu::UnicodeString WithoutWhiteSpace(std::string_view text) {
+// Without white space, and without what nobody sees: such characters alone would make a name invisible, and some turn
+// the text around them.
+icu::UnicodeString VisibleLetters(std::string_view text) {
   const auto all = icu::UnicodeString::fromUTF8(text);
   icu::UnicodeString rest;
-  for (int i = 0; i < all.length(); ++i)
-    if (!u_isUWhiteSpace(all[i])) rest.append(all[i]);
+  for (int i = 0; i < all.length(); i = all.moveIndex32(i, 1)) {
+    const auto letter = all.char32At(i);
+    if (!u_isUWhiteSpace(letter) && !u_iscntrl(letter) &&
+        !u_hasBinaryProperty(letter, UCHAR_DEFAULT_IGNORABLE_CODE_POINT))
+      rest.append(letter);
+  }
   return rest;
 }
 
@@ -53,7 +59,7 @@ ChangeNicknameResponse::Result NicknameChanger::ChangeNickname(std::string_view 
                                                                const Config& config) {
   using Result = ChangeNicknameResponse::Result;
   const auto& settings = config.nicknameSettings.OrEmpty();
-  const auto units = WithoutWhiteSpace(newNickname);
+  const auto units = VisibleLetters(newNickname);
   std::string name;
   units.toUTF8String(name);
   if (name.empty() || profile.Name() == name) return Result::WrongNickname;

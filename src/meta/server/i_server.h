@@ -29,8 +29,8 @@ class IServer : public virtual Object {
   virtual std::shared_ptr<protomodel::player::Profile> Profile() const = 0;
   virtual std::shared_ptr<protomodel::config::Config> Config() const = 0;
 
-  // The response; none when there was no answer, at the last of the retries either.
-  virtual Task<std::shared_ptr<void>> Send(RpcRequest request, int retries) = 0;
+  // Where nobody knows what has become of a request with a key, the profile is the present one when it ends.
+  virtual Task<RpcResult<void>> Send(RpcRequest request, int retries) = 0;
 
   // Takes over the profile that a response carries; none changes nothing. What belongs to the client stays, unless this
   // is the first profile since the start or since ResetFetchedProfileState.

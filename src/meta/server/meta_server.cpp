@@ -2,6 +2,7 @@
 
 #include "framework/logging/log_manager.h"
 #include "meta/server/operations/operation.h"
+#include "meta/server/player_team.h"
 #include "meta/server/profile_observer.h"
 #include "meta/server/remote_server.h"
 #include "meta/server/triggered_rules.h"
@@ -127,6 +128,7 @@ void MetaServer::UpdatePollCollection(std::vector<std::shared_ptr<protomodel::po
 void RegisterMetaServer(ContainerBuilder& builder) {
   RegisterMetaEvents(builder);
   builder.Register<MetaServer>(Lifetime::Singleton);
+  builder.Register<PlayerTeam>(Lifetime::Singleton);
   builder.RegisterFunction<std::shared_ptr<protomodel::player::Profile>()>(
       &MetaServer::ProfileThatAvailableAfterInitialize);
   builder.RegisterFunction<std::shared_ptr<protomodel::config::Config>()>(

@@ -147,6 +147,23 @@ TEST_F(MetaServerTest, TellsOfLogins) {
   EXPECT_THAT(TakeEvents(), ElementsAre("login", "profile 4"));
 }
 
+// Calls are answered while the configuration of a login is still on its way.
+TEST_F(MetaServerTest, ALoginDoesntTakeBackWhatWasAnsweredAfterIt) {
+  Initialize();
+  Login(1);
+  _meta.client->answer = [](const RpcRequest&) {
+    rpc::SetNationResponse later;
+    later.profile.Set().info.Set().id = "later";
+    return protomodel::Any::Pack(later);
+  };
+  _meta.client->OnLoginAccepted.Raise();
+  MetaServer::SetNation({}).Result();
+  _meta.client->OnAuthenticationSuccess.Raise(_meta.client->login.response);
+  EXPECT_EQ(MetaServer::Profile()->Id(), "later");
+  Login(1);
+  EXPECT_NE(MetaServer::Profile()->Id(), "later");
+}
+
 TEST_F(MetaServerTest, SavesEditsTogether) {
   Initialize();
   Login(0);
@@ -241,11 +258,11 @@ class Substitute final : public Implements<IServer> {
  public:
   std::shared_ptr<protomodel::player::Profile> Profile() const override { return profile; }
   std::shared_ptr<protomodel::config::Config> Config() const override { return nullptr; }
-  Task<std::shared_ptr<void>> Send(RpcRequest request, int) override {
+  Task<RpcResult<void>> Send(RpcRequest request, int) override {
     rpc::SetNationResponse response;
     response.result = rpc::SetNationResponse::Result::Success;
     response.profile.Set().info.Set().id = "me";
-    co_return request.response.read(protomodel::Serialize(response));
+    co_return {request.response.read(protomodel::Serialize(response)), {}};
   }
   void ApplyServerProfile(std::shared_ptr<protomodel::player::Profile> changed) override { profile = changed; }
   void ModifyClientInfo(const ClientInfoEdit&) override {}

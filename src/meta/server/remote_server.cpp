@@ -29,6 +29,7 @@ RemoteServer::RemoteServer(std::shared_ptr<MetaEventBus> events, std::shared_ptr
       _taskAfterLogin(std::move(taskToRunAfterLoginButBeforeCallbacks)) {
   _subscriptions.push_back(FrameLoop::AddListener(
       FramePhase::Update, [this, savePeriod, next = GameTime::RealSinceStart() + savePeriod]() mutable {
+        AnnounceProfile();
         if (GameTime::RealSinceStart() < next) return;
         next = GameTime::RealSinceStart() + savePeriod;
         InternalUpdate().Forget();
@@ -49,6 +50,9 @@ void RemoteServer::ListenToLogins() {
   _services->OnAuthenticationDeclined.Subscribe(this, &RemoteServer::OnAuthenticationDeclined);
   _services->OnRegisterDeclined.Subscribe(this, &RemoteServer::OnAuthenticationDeclined);
   const auto keep = [this](Subscription subscription) { _subscriptions.push_back(std::move(subscription)); };
+  _events->Subscribe<ProfileChangedEvent>(
+      this, [this](const ProfileChangedEvent& event) { _announcedProfile = event.profile; });
+  keep(_services->OnLoginAccepted.Subscribe([this] { _hasLaterProfile = false; }));
   keep(_services->OnConnectionFail.Subscribe([this](const ClientException&) { Invoke<DisconnectedEvent>(); }));
   keep(_services->OnServerMaintenance.Subscribe([this](std::int64_t ends) { Invoke<MaintenanceEvent>(ends); }));
   keep(_services->OnDisconnected.Subscribe([this] { Invoke<DisconnectedEvent>(); }));
@@ -57,7 +61,7 @@ void RemoteServer::ListenToLogins() {
 }
 
 void RemoteServer::OnAuthenticated(std::shared_ptr<LoginResponse> response) {
-  ApplyServerProfile(response->profile.Hold());
+  if (!_profile || !_hasLaterProfile) ApplyServerProfile(response->profile.Hold());
   if (response->configPartial) _config = response->configPartial.Hold();
   if (!_config) {
     s_log.Error("[Config] Config is null! User cannot start the game");
@@ -95,6 +99,15 @@ void RemoteServer::ApplyServerProfile(std::shared_ptr<protomodel::player::Profil
   if (_profile && _fetchedServerProfile) profile->clientInfo = protomodel::Part(_profile->clientInfo);  // a copy
   _profile = std::move(profile);
   _fetchedServerProfile = true;
+  _hasLaterProfile = true;
+}
+
+// Refusals and some answers bring a profile without a word. Whoever shows it is right a frame later.
+void RemoteServer::AnnounceProfile() {
+  if (!_announcedProfile || _profile == _announcedProfile) return;
+  const bool isNew = *_profile != *_announcedProfile;
+  _announcedProfile = _profile;
+  if (isNew) Raise<ProfileChangedEvent>(*_events, _profile);
 }
 
 void RemoteServer::ResetFetchedProfileState() {
@@ -103,13 +116,22 @@ void RemoteServer::ResetFetchedProfileState() {
   if (const auto save = std::exchange(_activeSaveRequest, nullptr)) save->TrySetResult();
 }
 
-Task<std::shared_ptr<void>> RemoteServer::Send(RpcRequest request, int retries) {
+Task<RpcResult<void>> RemoteServer::Send(RpcRequest request, int retries) {
   const auto account = _account.Token();
   CancellationTokenSource call(request.options.token);
   const auto link = account.Register([&call] { call.Cancel(); });
   request.options.token = call.Token();
-  auto response = co_await _services->SendRequest(std::move(request), retries);
-  co_return account.IsCancelled() ? nullptr : response;
+  const bool hasKey = request.options.repeats > 0;
+  auto result = co_await _services->SendRequest(std::move(request), retries);
+  if (hasKey && result.IsUnknown()) co_await FetchProfile(call.Token());
+  co_return account.IsCancelled() ? RpcResult<void>() : result;
+}
+
+Task<> RemoteServer::FetchProfile(CancellationToken token) {
+  const auto result =
+      co_await _services->SendRequest(calls::GetProfile.Request(calls::GetProfile.Message(), token), kUntilAnswered);
+  if (result.response && !token.IsCancelled())
+    ApplyServerProfile(std::static_pointer_cast<protomodel::rpc::ProfileResponse>(result.response)->profile.Hold());
 }
 
 void RemoteServer::ModifyClientInfo(const ClientInfoEdit& action) {
@@ -156,7 +178,7 @@ Task<> RemoteServer::SaveClient() {
   _isSaving = false;
   const auto error = sent.Error();
   if (error) s_log.Error(error, "The client's part of the profile can't be saved");
-  const bool isAnswered = !error && sent.Result();
+  const bool isAnswered = !error && sent.Result().response;
   if (!isAnswered && !account.IsCancelled() && !_activeSaveRequest)
     _activeSaveRequest = std::make_shared<SaveRequest>();
   save->TrySetResult();

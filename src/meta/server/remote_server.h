@@ -25,7 +25,7 @@ class RemoteServer final : public Implements<IServer> {
 
   std::shared_ptr<protomodel::player::Profile> Profile() const override { return _profile; }
   std::shared_ptr<protomodel::config::Config> Config() const override { return _config; }
-  Task<std::shared_ptr<void>> Send(RpcRequest request, int retries) override;
+  Task<RpcResult<void>> Send(RpcRequest request, int retries) override;
   void ApplyServerProfile(std::shared_ptr<protomodel::player::Profile> profile) override;
   void ModifyClientInfo(const ClientInfoEdit& action) override;
   Task<> ModifyClientInfoAsync(ClientInfoEdit action, CancellationToken token) override;
@@ -45,6 +45,9 @@ class RemoteServer final : public Implements<IServer> {
   template <class Push, class Handler>
   void On(RpcMethod method, Handler handler);
 
+  Task<> FetchProfile(CancellationToken token);
+  void AnnounceProfile();
+
   Task<> InternalUpdate();
   Task<> SaveClient();
 
@@ -57,6 +60,8 @@ class RemoteServer final : public Implements<IServer> {
   std::shared_ptr<protomodel::player::Profile> _profile;
   std::shared_ptr<protomodel::config::Config> _config;
   bool _fetchedServerProfile = false;
+  bool _hasLaterProfile = false;  // than that of the last login, whose configuration may still be on its way
+  std::shared_ptr<const protomodel::player::Profile> _announcedProfile;
   CancellationTokenSource _account;  // cancelled when another one may come
 
   std::shared_ptr<SaveRequest> _activeSaveRequest;  // of edits that no save has taken along yet

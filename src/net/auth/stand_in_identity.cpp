@@ -1,12 +1,56 @@
 #include "net/auth/stand_in_identity.h"
 
+#include <unistd.h>
+
+#include <charconv>
+#include <fstream>
+#include <sstream>
+
+#include "platform/core/format.h"
 #include "platform/core/text.h"
 #include "platform/http/http.h"
 
 namespace game {
+namespace {
+
+// Of an address on this machine; 0 for every other one.
+int LocalPortOf(const std::string& address) {
+  const auto host = address.find("://127.");
+  const auto colon = address.find(':', host == std::string::npos ? 0 : host + 3);
+  int port = 0;
+  if ((host != std::string::npos || address.starts_with("127.")) && colon != std::string::npos)
+    std::from_chars(address.data() + colon + 1, address.data() + address.size(), port);
+  return port;
+}
+
+void RequireOwnBackend(const ServerSettings& settings) {
+  for (const auto& address : {settings.ServerGrpcUrl(), settings.ServerUrl(), settings.MasterServerUrl()})
+    if (const int port = LocalPortOf(address.value_or("")))
+      for (const char* const file : {"/proc/net/tcp", "/proc/net/tcp6"})
+        if (std::ifstream table(file); HasForeignSocket(table, port, getuid()))
+          throw InvalidOperationException(Format("Port {0} is used by another user of this machine.", port));
+}
+
+}  // namespace
+
+bool HasForeignSocket(std::istream& table, int port, uid_t user) {
+  const auto isUsed = [](std::string_view state) { return state == "01" || state == "0A"; };  // connected, listening
+  const auto suffix = Format(":{0:X4}", port);
+  std::string line;
+  std::getline(table, line);  // its head
+  while (std::getline(table, line)) {
+    std::string number, local, remote, state, queues, timer, retransmits;
+    uid_t owner = 0;
+    std::istringstream fields(line);
+    fields >> number >> local >> remote >> state >> queues >> timer >> retransmits >> owner;
+    if (fields && isUsed(state) && local.ends_with(suffix) && owner != 0 && owner != user) return true;
+  }
+  return false;
+}
 
 Task<std::string> IdentifyStandIn(std::shared_ptr<ServerSettings> settings) {
   constexpr std::size_t kLongestName = 64;
+  RequireOwnBackend(*settings);
   const auto status = settings->MasterServerUrl().value_or("");
   const auto url = status.substr(0, status.rfind('/')) + "/identity";
   const auto answer = co_await SendHttp({.url = url, .timeLimit = std::chrono::seconds(5)});

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <sys/types.h>
+
+#include <istream>
 #include <memory>
 #include <string>
 
@@ -9,7 +12,12 @@
 namespace game {
 
 // Asks the stand-in backend for the name that it keeps with its accounts. Any stand-in may answer at a local address,
-// and each knows only the credentials that it has issued itself. Fails when no name comes.
+// and each knows only the credentials that it has issued itself. Fails when no name comes, and when a port of the
+// backend on this machine is another user's, who could give any name.
 Task<std::string> IdentifyStandIn(std::shared_ptr<ServerSettings> settings);
+
+// Whether the system's table of TCP sockets, as in /proc/net/tcp, has one of another user at this local port. The
+// system's own count as the user's.
+bool HasForeignSocket(std::istream& table, int port, uid_t user);
 
 }  // namespace game

@@ -33,8 +33,7 @@ constexpr auto SetSkill =
 constexpr auto ApplyTemporarySkill = Call<ApplyTemporarySkillResponse, Empty>(RpcMethod::ApplyTemporarySkill).Retried();
 
 constexpr auto ApplyUnitSkin =
-    Call<ApplyUnitSkinResponse, &ApplyUnitSkinRequest::skinId, &ApplyUnitSkinRequest::cardId>(RpcMethod::ApplyUnitSkin)
-        .TakingProfile(ProfileUse::OnSuccess);
+    Call<ApplyUnitSkinResponse, &ApplyUnitSkinRequest::skinId, &ApplyUnitSkinRequest::cardId>(RpcMethod::ApplyUnitSkin);
 constexpr auto BuyUnitSkin = Call<BuyUnitSkinResponse, &BuyUnitSkinRequest::skinId>(RpcMethod::BuyUnitSkin);
 
 }  // namespace game::calls

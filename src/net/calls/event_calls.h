@@ -32,8 +32,7 @@ constexpr auto PurchaseEventPass =
          &PurchaseEventPassRequest::store>(RpcMethod::PurchaseEventPass);
 
 constexpr auto ChangeNickname =
-    Call<ChangeNicknameResponse, &ChangeNicknameRequest::newNickname>(RpcMethod::ChangeNickname)
-        .TakingProfile(ProfileUse::OnSuccess);
+    Call<ChangeNicknameResponse, &ChangeNicknameRequest::newNickname>(RpcMethod::ChangeNickname);
 constexpr auto ResetNickname = Call<ResetNicknameResponse, ResetNicknameRequest>(RpcMethod::ResetNickname);
 constexpr auto GetWordsBlacklist =
     Call<GetWordsBlacklistResponse, GetWordsBlacklistRequest>(RpcMethod::GetWordsBlacklist);
@@ -48,8 +47,7 @@ constexpr auto MarkProfileFramesAsOld =
     Call<MarkProfileFramesAsOldResponse, &MarkProfileFramesAsOldRequest::frameIds>(RpcMethod::MarkProfileFramesAsOld);
 
 constexpr auto BindSocialNetwork =
-    Call<BindSocialNetworkResponse, &BindSocialNetworkRequest::network>(RpcMethod::BindSocialNetwork)
-        .TakingProfile(ProfileUse::Never);
+    Call<BindSocialNetworkResponse, &BindSocialNetworkRequest::network>(RpcMethod::BindSocialNetwork).WithoutProfile();
 constexpr auto UnbindSocialNetwork =
     Call<UnbindSocialNetworkResponse, UnbindSocialNetworkRequest>(RpcMethod::UnbindSocialNetwork);
 constexpr auto CreateCodeLink = Call<CreateCodeLinkResponse, Empty>(RpcMethod::CreateCodeLink).Retried();
@@ -57,9 +55,9 @@ constexpr auto ActivateCodeLink =
     Call<ActivateCodeLinkResponse, &ActivateCodeLinkRequest::link>(RpcMethod::ActivateCodeLink).Retried();
 
 constexpr auto FindPlayerProfileById =
-    Call<FindPlayerResponse, &FindPlayerRequest::id>(RpcMethod::FindPlayerById).TakingProfile(ProfileUse::Never);
+    Call<FindPlayerResponse, &FindPlayerRequest::id>(RpcMethod::FindPlayerById).WithoutProfile();
 constexpr auto FindPlayerProfileByTag =
-    Call<FindPlayerResponse, &FindPlayerRequest::id>(RpcMethod::FindPlayerByTag).TakingProfile(ProfileUse::Never);
+    Call<FindPlayerResponse, &FindPlayerRequest::id>(RpcMethod::FindPlayerByTag).WithoutProfile();
 constexpr auto SendPlayerReport =
     Call<SendPlayerReportResponse, &SendPlayerReportRequest::reportedPlayer, &SendPlayerReportRequest::reportTypes,
          &SendPlayerReportRequest::comment>(RpcMethod::SendPlayerReport);

@@ -14,9 +14,8 @@ constexpr auto GetConfig =
 constexpr auto SaveClient = Call<SaveClientResponse, &SaveClientRequest::clientInfo>(RpcMethod::SaveClient);
 constexpr auto DeleteProfile = Call<Empty, Empty>(RpcMethod::DeleteProfile).WithoutKey();
 
-constexpr auto BeginMatch = Call<BeginMatchResponse, &BeginMatchRequest::matchState>(RpcMethod::BeginMatch)
-                                .UntilCancelled()
-                                .TakingProfile(ProfileUse::OnSuccess);
+constexpr auto BeginMatch =
+    Call<BeginMatchResponse, &BeginMatchRequest::matchState>(RpcMethod::BeginMatch).UntilCancelled();
 constexpr auto LoseMatch = Call<MatchResultResponse, &LoseMatchRequest::EndMatchParameters, &LoseMatchRequest::matchId,
                                 &LoseMatchRequest::matchState>(RpcMethod::LoseMatch)
                                .UntilAnswered();

@@ -24,33 +24,26 @@ constexpr auto TakeMarathonQuestReward =
         RpcMethod::TakeMarathonQuestReward);
 
 constexpr auto CollectDailyReward =
-    Call<CollectDailyRewardResponse, CollectDailyRewardRequest>(RpcMethod::CollectDailyReward)
-        .TakingProfile(ProfileUse::OnSuccess);
+    Call<CollectDailyRewardResponse, CollectDailyRewardRequest>(RpcMethod::CollectDailyReward);
 constexpr auto EmptyTheHornOfPlenty =
     Call<EmptyTheHornOfPlentyResponse, &EmptyTheHornOfPlentyRequest::adsViewed>(RpcMethod::EmptyTheHornOfPlenty);
-constexpr auto MarkMailAsRead = Call<MarkMailAsReadResponse, &MarkMailAsReadRequest::id>(RpcMethod::MarkMailAsRead)
-                                    .TakingProfile(ProfileUse::OnSuccess);
+constexpr auto MarkMailAsRead = Call<MarkMailAsReadResponse, &MarkMailAsReadRequest::id>(RpcMethod::MarkMailAsRead);
 
 constexpr auto PurchaseBattlePass =
     Call<PurchaseBattlePassResponse, &PurchaseBattlePassRequest::passId, &PurchaseBattlePassRequest::productId,
          &PurchaseBattlePassRequest::receipt, &PurchaseBattlePassRequest::store>(RpcMethod::PurchaseBattlePass);
 constexpr auto BuyBattlePassLevel =
-    Call<BuyBattlePassLevelResponse, &BuyBattlePassLevelRequest::count>(RpcMethod::BuyBattlePassLevel)
-        .TakingProfile(ProfileUse::OnSuccess);
+    Call<BuyBattlePassLevelResponse, &BuyBattlePassLevelRequest::count>(RpcMethod::BuyBattlePassLevel);
 constexpr auto TakeBattlePassReward =
     Call<TakeBattlePassRewardResponse, &TakeBattlePassRewardRequest::level, &TakeBattlePassRewardRequest::premium>(
-        RpcMethod::TakeBattlePassReward)
-        .TakingProfile(ProfileUse::OnSuccess);
+        RpcMethod::TakeBattlePassReward);
 constexpr auto TakeAllBattlePassRewards =
-    Call<TakeAllBattlePassRewardsResponse, Empty>(RpcMethod::TakeAllBattlePassRewards)
-        .TakingProfile(ProfileUse::OnSuccess);
+    Call<TakeAllBattlePassRewardsResponse, Empty>(RpcMethod::TakeAllBattlePassRewards);
 constexpr auto TakeWeeklyQuestReward =
     Call<TakeWeeklyQuestRewardResponse, &TakeWeeklyQuestRewardRequest::weekIdx, &TakeWeeklyQuestRewardRequest::questId>(
-        RpcMethod::TakeWeeklyQuestReward)
-        .TakingProfile(ProfileUse::OnSuccess);
+        RpcMethod::TakeWeeklyQuestReward);
 constexpr auto RefreshBattlePass =
-    Call<RefreshBattlePassResponse, RefreshBattlePassRequest>(RpcMethod::RefreshBattlePass)
-        .TakingProfile(ProfileUse::OnSuccess);
+    Call<RefreshBattlePassResponse, RefreshBattlePassRequest>(RpcMethod::RefreshBattlePass);
 constexpr auto MarkWeeklyQuestsAsOld =
     Call<MarkAllWeeklyQuestsAsOldResponse, Empty>(RpcMethod::MarkAllWeeklyQuestsAsOld);
 

@@ -7,16 +7,12 @@
 #pragma once
 
 #include <cstdint>
-#include <limits>
 #include <utility>
 
 #include "net/transport/rpc_client.h"
 #include "platform/core/guid.h"
 
 namespace game {
-
-// When the profile in a response becomes the player's own.
-enum class ProfileUse : std::uint8_t { Always, OnSuccess, Never };
 
 namespace detail {
 template <class Message, class Value>
@@ -35,7 +31,7 @@ struct ServiceCall {
   RpcMethod method;
   int retries = 0;              // while there is no response
   bool isRefusalFinal = false;  // what the backend has refused isn't asked again
-  ProfileUse profile = ProfileUse::Always;
+  bool takesProfile = true;     // the one in a response becomes the player's own, in a refusal too
   bool hasKey = true;
 
   // The same call with other rules.
@@ -44,15 +40,15 @@ struct ServiceCall {
     call.retries = times;
     return call;
   }
-  constexpr ServiceCall UntilCancelled() const { return Retried(std::numeric_limits<int>::max()); }
+  constexpr ServiceCall UntilCancelled() const { return Retried(kUntilAnswered); }
   constexpr ServiceCall UntilAnswered() const {
     auto call = UntilCancelled();
     call.isRefusalFinal = true;
     return call;
   }
-  constexpr ServiceCall TakingProfile(ProfileUse use) const {
+  constexpr ServiceCall WithoutProfile() const {
     auto call = *this;
-    call.profile = use;
+    call.takesProfile = false;
     return call;
   }
   constexpr ServiceCall WithoutKey() const {
@@ -73,7 +69,15 @@ struct ServiceCall {
     return {method,
             protomodel::Any::Pack(message),
             MessageReader::Of<ResponseMessage>(),
-            {.token = std::move(token), .isRefusalFinal = isRefusalFinal}};
+            {.token = std::move(token), .repeats = Repeats(), .isRefusalFinal = isRefusalFinal}};
+  }
+
+ private:
+  // Without a key the backend would carry a repetition out once more.
+  constexpr int Repeats() const {
+    if constexpr (requires(RequestMessage message) { message.idempotenceKey; })
+      if (hasKey) return retries == kUntilAnswered ? kUntilAnswered : 3;
+    return 0;
   }
 };
 

@@ -36,8 +36,7 @@ constexpr auto ExchangeCurrency =
 constexpr auto ConsumeAndGetAvailableJokers =
     Call<ConsumeAndGetAvailableJokersResponse, ConsumeAndGetAvailableJokersRequest>(
         RpcMethod::ConsumeAndGetAvailableJokers)
-        .Retried()
-        .TakingProfile(ProfileUse::OnSuccess);
+        .Retried();
 constexpr auto ConvertJokersToCards =
     Call<ConvertJokersToCardsResponse, &ConvertJokersToCardsRequest::rarity, &ConvertJokersToCardsRequest::kind,
          &ConvertJokersToCardsRequest::cardId>(RpcMethod::ConvertJokersToCards)
@@ -47,8 +46,7 @@ constexpr auto PurchaseJokerOffer =
 constexpr auto ConsumeAndGetAvailableMasteryJokers =
     Call<ConsumeAndGetAvailableMasteryJokersResponse, ConsumeAndGetAvailableMasteryJokersRequest>(
         RpcMethod::ConsumeAndGetAvailableMasteryJokers)
-        .Retried()
-        .TakingProfile(ProfileUse::OnSuccess);
+        .Retried();
 constexpr auto ConvertMasteryJokers =
     Call<ConvertMasteryJokersResponse, &ConvertMasteryJokersRequest::rarity, &ConvertMasteryJokersRequest::cardId>(
         RpcMethod::ConvertMasteryJokers)

@@ -1,6 +1,7 @@
 #include "net/grpc/grpc_client.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 #include "framework/logging/log_manager.h"
@@ -104,7 +105,7 @@ Task<GrpcClient::ClientState> GrpcClient::PassState() {
   switch (_state.load()) {
     case ClientState::Closed:
       if (_exchange) co_await _exchange.Ended();  // the last connection's calls are settled
-      co_await WaitUntil([this] { return _network.IsNetworkReachable() || !_isEnabled; });
+      if (!HasNetwork()) co_await WaitUntil([this] { return _network.IsNetworkReachable() || !_isEnabled; });
       _connection = CancellationTokenSource();
       co_return ClientState::StatusCheck;
     case ClientState::StatusCheck: co_return co_await CheckStatus();
@@ -154,7 +155,9 @@ Task<GrpcClient::ClientState> GrpcClient::LogIn() {
   if (error && error->ErrorType() == protomodel::rpc::RpcErrorType::Maintenance)
     co_return GiveWayToMaintenance({ServerStatus::Mode::Maintenance, error->MaintenanceEnds()});
   if (!_login.response || _connection.IsCancelled()) co_return ClientState::ConnectionFailed;
-  co_return _login.response->result == Result::Success ? ClientState::Ready : ClientState::AuthenticationFailed;
+  if (_login.response->result != Result::Success) co_return ClientState::AuthenticationFailed;
+  OnLoginAccepted.Raise();
+  co_return ClientState::Ready;
 }
 
 GrpcClient::ClientState GrpcClient::EndConnection(bool isDeclined) {
@@ -275,6 +278,11 @@ void GrpcClient::EndOverdueCalls() {
     }
   }
   for (const auto& call : overdue) {
+    if (call->IsRepeatable()) {
+      s_log.Warning("Server \"<color=red>{0}</color>\" call timed out. Retrying...", call->Method());
+      _pending.push_back(call);
+      continue;
+    }
     if (call == _loginCall) _loginCall = nullptr;
     call->Fail(std::make_exception_ptr(ClientException(Code::Timeout, "No answer")));
     // A network may fall silent without a word.
@@ -289,17 +297,21 @@ void GrpcClient::BreakConnection(Code code, const std::string& details, const st
   _connection.Cancel();
 }
 
-// Whoever is told may send or close again, so the lists are settled first.
+// What never left the client, and what may be repeated, is written after the next login. Whoever is told may send or
+// close again, so the lists are settled first.
 void GrpcClient::AbortWaitingCalls() {
-  std::vector<std::shared_ptr<PendingCall>> unsent;
-  for (const auto& frame : std::exchange(_stream, nullptr)->Cancel())
-    if (!_loginCall || frame.sequence != _loginCall->Sequence())
-      if (const auto call = _waiting.extract(frame.sequence)) unsent.push_back(call.mapped().call);
-  _pending.insert(_pending.begin(), unsent.begin(), unsent.end());  // they were made first
-  const auto waiting = std::exchange(_waiting, {});
+  std::set<int> unsent;
+  for (const auto& frame : std::exchange(_stream, nullptr)->Cancel()) unsent.insert(frame.sequence);
+  std::vector<std::shared_ptr<PendingCall>> kept;
+  std::vector<std::shared_ptr<PendingCall>> lost;
+  for (const auto& [sequence, one] : std::exchange(_waiting, {})) {
+    const bool isKept = one.call != _loginCall && (unsent.contains(sequence) || one.call->IsRepeatable());
+    (isKept ? kept : lost).push_back(one.call);
+  }
+  _pending.insert(_pending.begin(), kept.begin(), kept.end());  // they were made first
   _nextDeadline = std::chrono::nanoseconds::max();
   _loginCall = nullptr;
-  for (const auto& [sequence, one] : waiting) one.call->Fail(_lastError);
+  for (const auto& call : lost) call->Fail(_lastError);
 }
 
 // Calls

@@ -111,13 +111,14 @@ class GrpcCall final : public std::enable_shared_from_this<GrpcCall> {
 
   void Start() { _stream->StartCall(Ending(&GrpcCall::OnStarted)); }
 
-  // Compressing is left to the queue's thread, which the alarm wakes.
+  // Compressing is left to the queue's thread, which the alarm wakes. Its time lies in the past, so that it goes off at
+  // once: the library's timers sleep until a time of day, and the clock may be set back meanwhile.
   void Write(std::vector<Frame> frames) {
     const std::lock_guard lock(_mutex);
     std::move(frames.begin(), frames.end(), std::back_inserter(_outgoing));
     if (!_canWrite || _isWriting || _isAlarmSet) return;
     _isAlarmSet = true;
-    _alarm.Set(&_queue.queue, gpr_now(GPR_CLOCK_MONOTONIC), Ending(&GrpcCall::OnWoken));
+    _alarm.Set(&_queue.queue, gpr_inf_past(GPR_CLOCK_MONOTONIC), Ending(&GrpcCall::OnWoken));
   }
 
   GrpcStream::Progress TakeProgress() {

@@ -5,7 +5,9 @@
 
 namespace game::relay {
 
-inline constexpr const char* kRoomMapNameKey = "MAP-GUID";   // The name of the map's scene.
+inline constexpr const char* kRoomMapNameKey = "MAP-GUID";  // The name of the map's scene.
+// A player's id follows it. The value is what he brings into the battle, as the backend knows it.
+inline constexpr const char* kProfileKey = "PROFILE:";
 inline constexpr const char* kTeamIndexKey = "TEAM-INDEX:";  // A player's id follows it. The value is a byte, from 1.
 
 // None for a missing key.

@@ -47,9 +47,11 @@ ServiceManager::ServiceManager(std::shared_ptr<IRpcClient> client, std::shared_p
   _authenticator->OnRegistrationDecline.Subscribe(this, &ServiceManager::OnRegistrationDecline);
   _authenticator->OnAuthenticationFail.Subscribe(this, &ServiceManager::OnNotAuthenticate);
   _client->OnRequestFinished.Subscribe(this, &ServiceManager::OnRequestFinish);
+  _client->OnNoNetwork.Subscribe(this, &ServiceManager::OnNotAuthenticate);
   _client->OnDisconnect.Subscribe(this, &ServiceManager::OnDisconnect);
   _client->OnMaintenance.Subscribe(this, &ServiceManager::OnMaintenance);
   _client->OnPingFailed.Subscribe(this, &ServiceManager::OnPingFail);
+  _client->OnLoginAccepted.Subscribe(this, &ServiceManager::OnLogin);
   _client->OnAuthenticationSuccess.Subscribe(this, &ServiceManager::OnAuthenticate);
   Application::Quits().Subscribe(this, &ServiceManager::Dispose);
   _updates = FrameLoop::AddListener(FramePhase::Update, [client = _client] {
@@ -65,7 +67,9 @@ void ServiceManager::Dispose() {
   _authenticator->OnAuthenticationDecline.Unsubscribe(this, &ServiceManager::OnAuthenticationDecline);
   _authenticator->OnRegistrationDecline.Unsubscribe(this, &ServiceManager::OnRegistrationDecline);
   _authenticator->OnAuthenticationFail.Unsubscribe(this, &ServiceManager::OnNotAuthenticate);
+  _client->OnLoginAccepted.Unsubscribe(this, &ServiceManager::OnLogin);
   _client->OnAuthenticationSuccess.Unsubscribe(this, &ServiceManager::OnAuthenticate);
+  _client->OnNoNetwork.Unsubscribe(this, &ServiceManager::OnNotAuthenticate);
   _client->OnDisconnect.Unsubscribe(this, &ServiceManager::OnDisconnect);
   _client->Disconnect();
 }
@@ -78,10 +82,11 @@ Task<ServiceManager::ConnectOutcome> ServiceManager::ConnectImmediate() {
   co_return {isConnected, response, stats};
 }
 
-Task<std::shared_ptr<void>> ServiceManager::SendRequest(RpcRequest request, int retries) {
+Task<RpcResult<void>> ServiceManager::SendRequest(RpcRequest request, int retries) {
   auto result = co_await SendOnce(request);
   for (; !result.response && retries > 0; --retries) {
     if (request.options.isRefusalFinal && IsRefused(result.stats)) break;
+    if (request.options.repeats > 0 && result.stats.Exception && result.stats.Exception->ClientError()) break;
     try {
       co_await Delay(kAttemptCooldown, request.options.token);
     } catch (const OperationCancelledException&) {
@@ -90,7 +95,7 @@ Task<std::shared_ptr<void>> ServiceManager::SendRequest(RpcRequest request, int 
     }
     result = co_await SendOnce(request);
   }
-  co_return result.response;
+  co_return result;
 }
 
 Task<RpcResult<void>> ServiceManager::SendOnce(RpcRequest request) {

@@ -23,7 +23,8 @@ class ServiceManager final : public Implements<IDisposable> {
   ~ServiceManager() override;
 
   // Logins
-  Event<std::shared_ptr<LoginResponse>> OnAuthenticatedSuccess;    // of every login, reconnections included
+  Event<> OnLoginAccepted;  // Of every login, reconnections included. What is answered from now on is later than it.
+  Event<std::shared_ptr<LoginResponse>> OnAuthenticatedSuccess;    // the same, with a complete configuration
   Event<std::shared_ptr<LoginResponse>> OnAuthenticationDeclined;  // of a sign-in
   Event<std::shared_ptr<LoginResponse>> OnRegisterDeclined;        // of a sign-up
   Event<const ServerException&> OnAuthenticatedFail;               // no answer
@@ -66,8 +67,9 @@ class ServiceManager final : public Implements<IDisposable> {
         {method, protomodel::Any::Pack(request), MessageReader::Of<Response>(), std::move(options)}, retries));
   }
 
-  // The same for a request whose classes the caller knows.
-  Task<std::shared_ptr<void>> SendRequest(RpcRequest request, int retries);
+  // The same for a request whose classes the caller knows. One with a key has been repeated by the transport when it
+  // ends without an answer, and isn't sent again.
+  Task<RpcResult<void>> SendRequest(RpcRequest request, int retries);
 
   // Calls the handler with every message that the backend pushes under the method. One handler a method.
   template <protomodel::IsMessage T>
@@ -82,11 +84,12 @@ class ServiceManager final : public Implements<IDisposable> {
 
  private:
   template <class T>
-  static Task<std::shared_ptr<T>> Typed(Task<std::shared_ptr<void>> response) {
-    co_return std::static_pointer_cast<T>(co_await std::move(response));
+  static Task<std::shared_ptr<T>> Typed(Task<RpcResult<void>> sending) {
+    co_return std::static_pointer_cast<T>((co_await std::move(sending)).response);
   }
   Task<RpcResult<void>> SendOnce(RpcRequest request);
 
+  void OnLogin() { OnLoginAccepted.Raise(); }
   void OnAuthenticate(std::shared_ptr<LoginResponse> response);
   void OnAuthenticationDecline(std::shared_ptr<LoginResponse> response);
   void OnRegistrationDecline(std::shared_ptr<LoginResponse> response) { OnRegisterDeclined.Raise(response); }

@@ -78,12 +78,14 @@ void ServerSettings::SelectCustomUrls(std::string serverUrl, std::string masterU
   _masterUrls.custom = std::move(masterUrl);
 }
 
+// What goes to another machine is encrypted, since the account's secret is part of it.
 void ServerSettings::SelectStandIn(const std::string& host, int port) {
+  const auto* const secure = host == "localhost" || host.starts_with("127.") ? "" : "s";
   _server = ServerType::Local;
-  _grpcUrls.local = Format("http://{0}:{1}", host, port);
-  _urls.local = Format("ws://{0}:{1}", host, port + 1);
-  _masterUrls.local = Format("http://{0}:{1}/status", host, port + 1);
-  _cdnBaseUrl = Format("http://{0}:{1}/configs", host, port + 1);
+  _grpcUrls.local = Format("http{0}://{1}:{2}", secure, host, port);
+  _urls.local = Format("ws{0}://{1}:{2}", secure, host, port + 1);
+  _masterUrls.local = Format("http{0}://{1}:{2}/status", secure, host, port + 1);
+  _cdnBaseUrl = Format("http{0}://{1}:{2}/configs", secure, host, port + 1);
   _relayHost = host;
   _relayPort = port + 2;
 }

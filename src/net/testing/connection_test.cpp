@@ -204,6 +204,47 @@ TEST_P(ConnectionTest, CallsEndWhateverHappens) {
   }
 }
 
+// A player who has paid gets his goods, though the line breaks: the request is repeated until it is answered.
+TEST_P(ConnectionTest, RequestsWithAKeyAreRepeated) {
+  const struct {
+    const char* name;
+    std::vector<Backend::Reaction> reactions;
+    bool isAnswered;
+    bool isUnknown;
+  } cases[] = {
+      {"silence", {&Ignore, &Ignore}, true, false},
+      {"cut", {&Cut, &Cut}, true, false},
+      {"clean end", {&Close}, true, false},
+      {"refusal", {&Refuse}, false, false},
+      {"refusal after a lost answer", {&Cut, &Refuse}, false, true},
+      {"no answer at all", {&Ignore, &Cut, &Ignore, &Ignore}, false, true},
+  };
+  const TestClient client(Settings());
+  const auto pay = [&] {
+    return client.services->SendRequest(
+        {RpcMethod::SetNation, Any::Pack(SetNationRequest()), MessageReader::Of<SetNationResponse>(), {.repeats = 3}},
+        0);
+  };
+  for (const auto& [name, reactions, isAnswered, isUnknown] : cases) {
+    SCOPED_TRACE(name);
+    ASSERT_TRUE(client.Connect());
+    backend.Expect(RpcMethod::SetNation, reactions);
+    const auto result = client.Finish(pay());
+    EXPECT_EQ(result.response != nullptr, isAnswered);
+    EXPECT_EQ(result.IsUnknown(), isUnknown);
+  }
+
+  // What the player does after it stays after it.
+  ASSERT_TRUE(client.Connect());
+  backend.Expect(RpcMethod::SetNation, {&Cut});
+  const auto first = pay();
+  ASSERT_TRUE(client.RunUntil([&] { return !client.transport->IsAuthenticated(); }));
+  const auto second = client.services->Send<SetDeckResponse>(RpcMethod::SetDeck, SetDeckRequest());
+  ASSERT_TRUE(client.RunUntil([&] { return backend.Received().back() == RpcMethod::SetDeck; }));
+  EXPECT_TRUE(client.Finish(first).response);
+  EXPECT_EQ(*(backend.Received().rbegin() + 1), RpcMethod::SetNation);
+}
+
 TEST_P(ConnectionTest, LogsInAtLast) {
   const struct {
     const char* name;

@@ -9,6 +9,7 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <functional>
 #include <map>
 #include <optional>
@@ -16,6 +17,7 @@
 #include <vector>
 
 #include "net/transport/rpc_client.h"
+#include "platform/tasks/frame_loop.h"
 #include "protomodel/rpc/rpc.proto.h"
 
 namespace game {
@@ -41,18 +43,19 @@ class FakeRpcClient final : public Implements<IRpcClient> {
   bool IsAuthenticated() const override { return isAuthenticated; }
 
   Task<RpcResult<void>> Send(RpcRequest request) override {
-    requests.emplace_back(request.method, request.message);
-    co_await pause;
     RpcResult<void> result;
     result.stats.Path = ToString(request.method);
-    try {
-      const auto message = answer ? answer(request) : std::nullopt;
-      if (!message) throw ClientException(ClientException::Code::Timeout, "No answer");
-      result.response = request.response.read(message->value);
-    } catch (const ServerException& error) {
-      result.stats.Exception = std::make_shared<ServerException>(error);
-    } catch (const ClientException&) {
-      result.stats.Exception = std::make_shared<ServerException>(std::current_exception());
+    do {
+      const auto pauseBefore = result.stats.Attempts++ > 0 ? Pause(request.options.token) : CompletedTask();
+      co_await pauseBefore.Ended();
+      if (pauseBefore.Error()) break;
+      requests.emplace_back(request.method, request.message);
+      co_await pause;
+      Try(request, result);
+    } while (!result.response && !result.stats.Exception && result.stats.Attempts <= request.options.repeats);
+    if (!result.response && !result.stats.Exception) {
+      const ClientException silence(ClientException::Code::Timeout, "No answer");
+      result.stats.Exception = std::make_shared<ServerException>(std::make_exception_ptr(silence));
       if (request.options.onError) request.options.onError(*result.stats.Exception);
     }
     OnRequestFinished.Raise(result.stats);
@@ -66,6 +69,7 @@ class FakeRpcClient final : public Implements<IRpcClient> {
 
   Task<LoginResult> Connect() override {
     isAuthenticated = login.response && login.response->result == LoginResponse::LoginResult::Success;
+    if (isAuthenticated) OnLoginAccepted.Raise();
     if (isAuthenticated) OnAuthenticationSuccess.Raise(login.response);
     co_return login;
   }
@@ -83,6 +87,16 @@ class FakeRpcClient final : public Implements<IRpcClient> {
   void Ping() override { ++pings; }
 
  private:
+  static Task<> Pause(CancellationToken token) { co_await Delay(std::chrono::seconds(1), std::move(token)); }
+  void Try(const RpcRequest& request, RpcResult<void>& result) const {
+    try {
+      if (const auto message = answer ? answer(request) : std::nullopt)
+        result.response = request.response.read(message->value);
+    } catch (const ServerException& error) {
+      result.stats.Exception = std::make_shared<ServerException>(error);
+    }
+  }
+
   std::map<RpcMethod, std::pair<MessageReader, std::function<void(std::shared_ptr<void>)>>> _handlers;
 };
 

@@ -1,5 +1,8 @@
 #include <gmock/gmock.h>
 
+#include <sstream>
+
+#include "net/auth/stand_in_identity.h"
 #include "net/testing/fake_rpc_client.h"
 #include "net/testing/test_client.h"
 #include "platform/core/format.h"
@@ -87,6 +90,7 @@ TEST(AuthenticatorTest, FindsTheWayIn) {
     for (std::size_t i = 0; i < one.answers.size(); ++i) authenticator->Authenticate(server).Result();
     EXPECT_EQ(server->asked, one.asked);
     EXPECT_EQ(credentials->values["PlayerIdLocal"], one.playerIdAfterwards);
+    if (one.answers.front().result == kWrong) EXPECT_EQ(credentials->values["SecretLocal.refused"], one.secret);
   }
 }
 
@@ -102,6 +106,24 @@ TEST(AuthenticatorTest, OffersABackendOnlyWhatItHasIssued) {
     authenticator->Authenticate(server).Result();
   }
   EXPECT_THAT(server->asked, ElementsAre("sign up", "sign up", "of first"));
+}
+
+TEST(StandInIdentityTest, AnotherUsersPortIsToldFromTheOwn) {
+  const struct {
+    const char* line;
+    bool isForeign;
+  } cases[] = {
+      {" 0: 0100007F:1CB6 00000000:0000 0A 00000000:00000000 00:00000000 00000000  1000 0 1", false},
+      {" 0: 0100007F:1CB6 00000000:0000 0A 00000000:00000000 00:00000000 00000000     0 0 1", false},
+      {" 0: 0100007F:1CB6 00000000:0000 0A 00000000:00000000 00:00000000 00000000  1001 0 1", true},
+      {" 0: 00000000:1CB6 0100007F:9999 01 00000000:00000000 00:00000000 00000000  1001 0 1", true},
+      {" 0: 0100007F:1CB7 00000000:0000 0A 00000000:00000000 00:00000000 00000000  1001 0 1", false},
+      {" 0: 0100007F:9999 0100007F:1CB6 01 00000000:00000000 00:00000000 00000000  1001 0 1", false},
+  };
+  for (const auto& [line, isForeign] : cases) {
+    std::istringstream table(std::string("  sl  local_address\n") + line + "\n");
+    EXPECT_EQ(HasForeignSocket(table, 7350, 1000), isForeign) << line;
+  }
 }
 
 TEST(AuthenticatorTest, ALockedStoreIsNotAnEmptyOne) {

@@ -39,6 +39,7 @@ std::shared_ptr<PendingCall> PendingCall::Make(RpcRequest request, int sequence)
 
 void PendingCall::MarkWritten(std::size_t size) {
   _stats.SendSize = static_cast<std::int64_t>(size);
+  ++_stats.Attempts;
   _written = Clock::now();
   _writtenInFrame = GameTime::FrameCount();
 }

@@ -24,6 +24,10 @@ class PendingCall final {
   std::string_view ResponseType() const { return _request.response.type; }
   float Timeout() const { return _request.options.timeout; }
 
+  // Whether it may be written again when there is no answer.
+  bool IsRepeatable() const { return _stats.Attempts <= _request.options.repeats; }
+  bool WasRepeatedOften() const { return _request.options.repeats > 0 && !IsRepeatable(); }
+
   bool IsDone() const { return _source.Status() != TaskStatus::Pending; }
   Task<RpcResult<void>> Result() const { return _source.Task(); }
 

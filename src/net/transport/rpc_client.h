@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cstdint>
 #include <functional>
+#include <limits>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -30,6 +31,7 @@ struct RpcStats {
   std::string Path;  // the method's name, or the address of a web request
   std::int64_t SendSize = 0;
   std::int64_t ReceiveSize = 0;
+  int Attempts = 0;                                  // how often the request was written
   std::shared_ptr<const ServerException> Exception;  // none when the request succeeded
   std::chrono::nanoseconds Duration{};               // from the call to its end
   std::chrono::nanoseconds DeserializationDuration{};
@@ -42,6 +44,15 @@ template <class T>
 struct RpcResult {
   std::shared_ptr<T> response;
   RpcStats stats;
+
+  // Whether the backend may have carried the request out, and nobody here knows. What it says about a repetition can be
+  // about its own trouble only.
+  bool IsUnknown() const {
+    if (response || stats.Attempts == 0) return false;
+    const auto& error = stats.Exception;
+    return !error || error->ClientError() ||
+           (stats.Attempts > 1 && error->ErrorType() != protomodel::rpc::RpcErrorType::InvalidRequest);
+  }
 
   static RpcResult Failure(const ServerException& error) {
     return {nullptr, {.Exception = std::make_shared<ServerException>(error)}};
@@ -64,12 +75,17 @@ struct MessageReader {
   }
 };
 
+constexpr int kUntilAnswered = std::numeric_limits<int>::max();
+
 // What a caller may add to a request.
 struct CallOptions {
   // Told when the call fails on this side. What the backend refuses stands in the statistics only.
   std::function<void(const ServerException&)> onError = nullptr;
   float timeout = -1;  // seconds; the configured ones when negative
   CancellationToken token = {};
+  // How often the transport writes the request again, under its number, while nobody has answered it. That is only safe
+  // for requests with an idempotence key, by which the backend knows a repetition.
+  int repeats = 0;
   bool isRefusalFinal = false;  // retries end when the backend refuses the request itself
 };
 
@@ -91,7 +107,9 @@ class IRpcClient : public virtual Object {
  public:
   Event<> OnDisconnect;
   Event<const RpcStats&> OnRequestFinished;
-  Event<const ServerStatus&> OnMaintenance;                       // met on the way to a connection
+  Event<const ServerException&> OnNoNetwork;  // nothing is tried until there is one
+  Event<const ServerStatus&> OnMaintenance;   // met on the way to a connection
+  Event<> OnLoginAccepted;  // From here on calls are answered, while the login's configuration is being completed.
   Event<std::shared_ptr<LoginResponse>> OnAuthenticationSuccess;  // its configuration is complete
   Event<const ServerException&> OnPingFailed;                     // also when the backend has refused it
 

@@ -29,6 +29,13 @@ void RpcTransport::RegisterEvent(RpcMethod method, MessageReader reader,
   _events.Register(method, reader, std::move(onEvent));
 }
 
+bool RpcTransport::HasNetwork() {
+  if (_network.IsNetworkReachable()) return true;
+  const ClientException error(ClientException::Code::ConnectionFailed, "There is no network");
+  OnNoNetwork.Raise(ServerException(std::make_exception_ptr(error)));
+  return false;
+}
+
 void RpcTransport::LogTransition(std::string_view oldState, std::string_view newState) {
   const auto now = std::chrono::steady_clock::now();
   const auto elapsed =

@@ -31,6 +31,9 @@ class RpcTransport : public Implements<IRpcClient, IAuthenticationClient> {
   // Waits for the end of a call or login, and tells of it.
   virtual Task<RpcResult<void>> Finish(std::shared_ptr<PendingCall> call) = 0;
 
+  // Returns whether there is a network, and tells when there is none.
+  bool HasNetwork();
+
   void LogTransition(std::string_view oldState, std::string_view newState);
 
   const ConnectionSettings _settings;

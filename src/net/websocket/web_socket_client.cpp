@@ -117,7 +117,7 @@ void WebSocketClient::ExchangeCalls(float seconds) {
 // Connecting
 
 Task<LoginResult> WebSocketClient::Connect() {
-  if (!_network.IsNetworkReachable()) co_return LoginResult();
+  if (!HasNetwork()) co_return LoginResult();
   _isReconnectDisabled = false;
   _checkingStatus = true;  // and stays so during a maintenance: only another Connect tries again
   const auto status = co_await _masterServer->GetStatus();
@@ -163,10 +163,16 @@ Task<LoginResult> WebSocketClient::Authenticate() {
   const auto login = authentication.Result();
   if (!login.response || login.response->result != LoginResponse::LoginResult::Success) {
     if (_state != State::Closed) SetState(State::AuthenticationFailed);
+    const auto& error = login.stats.Exception;
+    if (error && error->ErrorType() == protomodel::rpc::RpcErrorType::Maintenance) {
+      _checkingStatus = true;
+      OnMaintenance.Raise({ServerStatus::Mode::Maintenance, error->MaintenanceEnds()});
+    }
     co_return login;
   }
   if (_authenticator->IsOtherPlayer()) AbortCalls();
   SetState(State::ConnectedAuthenticated);
+  OnLoginAccepted.Raise();
   ResendWaitingCalls(true);
 
   const auto config = _authenticator->CompleteConfig(login.response);
@@ -292,6 +298,8 @@ void WebSocketClient::Write(PendingCall& call) {
 
 // Sends the calls again whose answer hasn't come in time, or all calls after a new connection was made.
 void WebSocketClient::ResendWaitingCalls(bool all) {
+  std::vector<std::shared_ptr<PendingCall>> repeated;
+  std::vector<std::shared_ptr<PendingCall>> lost;
   for (auto i = _waiting.begin(); i != _waiting.end();) {
     const auto& [call, seconds] = i->second;
     const float timeout = call->Timeout() < 0 ? static_cast<float>(_settings.callTimeoutInSeconds) : call->Timeout();
@@ -299,10 +307,13 @@ void WebSocketClient::ResendWaitingCalls(bool all) {
       ++i;
       continue;
     }
-    if (!all) s_log.Warning("Server \"<color=red>{0}</color>\" call timed out. Retrying...", call->Method());
-    _pending.push_back(call);
+    const bool isLost = call->WasRepeatedOften();
+    if (!all && !isLost) s_log.Warning("Server \"<color=red>{0}</color>\" call timed out. Retrying...", call->Method());
+    (isLost ? lost : repeated).push_back(call);
     i = _waiting.erase(i);
   }
+  _pending.insert(_pending.begin(), repeated.begin(), repeated.end());  // they were made first
+  for (const auto& call : lost) call->Fail(Error(Code::Timeout));
 }
 
 // Whoever is told may send again, so the lists are settled first.

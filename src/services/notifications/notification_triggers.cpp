@@ -61,7 +61,8 @@ Delays Matches(const Notification&, const Situation& it) {
     for (int periods = 0; contest->mode == kMode && periods < most; ++periods) {
       const auto next = contest->TryGetNextPlayableTime(ToEpochMilli(it.now + 24h * periods * contest->periodDays));
       if (!next) break;
-      delays.push_back(WholeMinutes(FromEpochMilli(*next) - it.now));
+      // One without periods always answers its start, which may be over.
+      if (FromEpochMilli(*next) > it.now) delays.push_back(WholeMinutes(FromEpochMilli(*next) - it.now));
     }
   }
   return delays;

@@ -44,6 +44,12 @@ TEST(NotificationTriggersTest, EachIsDueWhenItsThingBecomesAvailable) {
       {Trigger::OnLogin, [](auto& p, auto&) { p.info.Set().created = kNow - kDay; }, {}},
       {Trigger::OnRankedMatchAvailable, [](auto&, auto& c) { AddContest(c, kNow + 30 * kDay); }, {2 * 1440, 5 * 1440}},
       {Trigger::OnRankedMatchAvailable, [](auto&, auto& c) { AddContest(c, kNow + kDay); }, {}},
+      {Trigger::OnRankedMatchAvailable,
+       [](auto&, auto& c) {
+         AddContest(c, kNow + kDay);
+         for (auto& [id, contest] : c.contests) contest->periodDays = 0;
+       },
+       {}},
       {Trigger::AghanimDailyRewardAvailable, [](auto&, auto&) {}, {}},
       {Trigger::AghanimDailyRewardAvailable,
        [](auto& p, auto&) {

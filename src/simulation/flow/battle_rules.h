@@ -12,7 +12,7 @@ namespace game::simulation {
 // An empty database that can read all types of the battle's configuration.
 std::shared_ptr<AssetDatabase> MakeAssetDatabase();
 
-class BattleRules final : public Rules {
+class BattleRules : public Rules {
  public:
   explicit BattleRules(std::shared_ptr<const AssetDatabase> database);
 

@@ -11,6 +11,7 @@
 #include "platform/core/format.h"
 #include "platform/core/json.h"
 #include "platform/device/application.h"
+#include "platform/localisation/localisation.h"
 #include "platform/scene/scenes.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/testing/temporary_folder.h"
@@ -122,8 +123,10 @@ TEST_F(SignInTest, ABattleIsNotCoveredWhileTheBackendIsAway) {
   TestClient::Pass(std::chrono::seconds(20));
   EXPECT_FALSE(IsShown<ReconnectMetaUIWindowCritical>());
 
+  // No login need fail for that: without a network there is none.
   Scenes::SetActive(lobby);
-  EXPECT_TRUE(TestClient::RunUntil(&IsShown<ReconnectMetaUIWindowCritical>));
+  TestClient::Pass(std::chrono::seconds(1));
+  EXPECT_TRUE(IsShown<ReconnectMetaUIWindowCritical>());
 }
 
 TEST_F(SignInTest, WhoeverIsTurnedAwayAtTheStartCanAnswerThePopup) {
@@ -131,7 +134,8 @@ TEST_F(SignInTest, WhoeverIsTurnedAwayAtTheStartCanAnswerThePopup) {
   StartClient();
   ASSERT_TRUE(TestClient::RunUntil(&IsShown<UpdateRequiredPopup>)) << TestLog::Install().Text();
   bool isStoreOpen = false;
-  const auto links = Application::UrlOpenings().Subscribe([&](const std::string&) { isStoreOpen = true; });
+  const auto links = Application::UrlOpenings().Subscribe(
+      [&](const std::string& address) { isStoreOpen = address == Translate("Links/STORE"); });
   const auto button = UIServiceCritical::Get<UpdateRequiredPopup>()->GetComponentInChildren<Button>();
   EXPECT_TRUE(TestClient::RunUntil([&] {
     const auto corners = button->GetRect()->WorldCorners();

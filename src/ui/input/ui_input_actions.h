@@ -1,6 +1,6 @@
 // What keys do in menus and windows.
 //
-//   _onEscape = _inputActions->OnCloseWindow([this] { GoBack(); });     // until the subscription ends
+//   _closeKey = _inputActions->OnCloseWindow([this] { HideList(); });     // until the subscription ends
 #pragma once
 
 #include <functional>
@@ -31,7 +31,8 @@ class IUIInputActions : public virtual Object {
   Event<> OnHideTooltip;  // any key
   Event<> OnExitGame;
 
-  // Only the handler that came last is called: that of the window on top.
+  // For what lies above the windows without being one, such as an open list: windows have the key by themselves. Only
+  // the handler that came last is called.
   virtual Subscription OnCloseWindow(std::function<void()> handler) = 0;
   virtual const IScrollInputAction& ScrollAction() const = 0;
 

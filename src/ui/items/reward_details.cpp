@@ -1,7 +1,6 @@
 #include "ui/items/reward_details.h"
 
 #include "framework/locators/global_services.h"
-#include "ui/input/ui_input_actions.h"
 #include "ui/windows/ui_service.h"
 
 namespace game {
@@ -30,8 +29,6 @@ Task<> JokerPopupRulesWindow::ShowView(CancellationToken token, bool isAnimated)
   const auto close = [this] { HideView({}, true).Forget(); };
   _waysOut.push_back(OnCloseClick.Subscribe(close));
   _waysOut.push_back(_closeButton->Clicked.Subscribe(close));
-  if (std::shared_ptr<IUIInputActions> input; GlobalServices::TryGet(input))
-    _waysOut.push_back(input->OnCloseWindow(close));
 }
 
 Task<> JokerPopupRulesWindow::HideView(CancellationToken token, bool isAnimated) {

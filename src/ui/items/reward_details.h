@@ -42,7 +42,6 @@ class JokerPopupRulesWindow final : public RawLightUIWindow<JokerPopupRulesWindo
   Task<> HideView(CancellationToken token, bool isAnimated) override;
   void ResetScroll() { _scrollRect->SetNormalizedPosition({0, 1}); }
 
-  bool CanCloseByEsc() const override { return false; }  // it listens to the key itself
   bool RunOutOfUiServiceHistory() const override { return true; }
   void Visit(Fields& fields) override;
 

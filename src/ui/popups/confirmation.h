@@ -56,10 +56,8 @@ class ConfirmPopupUIWindow final : public RawLightUIWindow<ConfirmPopupUIWindow,
 class ConfirmationState final : public PopupController, public Implements<IStateController<ConfirmationStatePayload>> {
  public:
   ConfirmationState(std::shared_ptr<IViewLoader<IConfirmationWindow>> viewLoader,
-                    std::shared_ptr<IUIInputActions> uiInputActions, std::shared_ptr<IUIContainer> uiContainer)
-      : PopupController(std::move(uiInputActions)),
-        _viewLoader(std::move(viewLoader)),
-        _uiContainer(std::move(uiContainer)) {}
+                    std::shared_ptr<IUIContainer> uiContainer)
+      : _viewLoader(std::move(viewLoader)), _uiContainer(std::move(uiContainer)) {}
 
   Task<> OnStart(ConfirmationStatePayload payload, ResourcesPtr resources, ChildrenPtr children,
                  CancellationToken token) override;

@@ -49,12 +49,11 @@ void MaintenancePopup::Visit(Fields& fields) {
 }
 
 void UpdateRequiredPopup::OnAwake() { _updateButton->Clicked.Subscribe(this, &UpdateRequiredPopup::OpenStore); }
-void UpdateRequiredPopup::OpenStore() const { Application::OpenUrl(_storeLink); }
+void UpdateRequiredPopup::OpenStore() const { Application::OpenUrl(Translate("Links/STORE")); }
 
 void UpdateRequiredPopup::Visit(Fields& fields) {
   UIWindowCritical::Visit(fields);
   fields("_updateButton", _updateButton);
-  fields("_storeLink", _storeLink);
 }
 
 Task<> NotEnoughRAMPopup::ShowWidget() {
@@ -127,6 +126,18 @@ void ConcurrentAccessPopup::OnAwake() { _reconnectButton->Clicked.Subscribe(this
 void ConcurrentAccessPopup::Visit(Fields& fields) {
   UIWindowCritical::Visit(fields);
   fields("_reconnectButton", _reconnectButton);
+}
+
+void FailedStartPopup::OnAwake() {
+  _retryButton->Clicked.Subscribe(this, &FailedStartPopup::Retry);
+  _quitButton->Clicked.Subscribe(this, &FailedStartPopup::Quit);
+}
+
+void FailedStartPopup::Visit(Fields& fields) {
+  UIWindowCritical::Visit(fields);
+  fields("_reasonText", _reasonText);
+  fields("_retryButton", _retryButton);
+  fields("_quitButton", _quitButton);
 }
 
 void PayForPurchaseUIWindow::OnAwake() { _closeButton->Clicked.Subscribe(this, &PayForPurchaseUIWindow::Close); }

@@ -44,7 +44,6 @@ class UpdateRequiredPopup final : public UIWindowCritical {
   void OpenStore() const;
 
   Ref<Button> _updateButton;
-  std::string _storeLink;
 };
 
 class NotEnoughRAMPopup final : public UIWindowCritical {
@@ -102,6 +101,26 @@ class ConcurrentAccessPopup final : public UIWindowCritical {
   void Reconnect() { OnReconnectClick.Raise(); }
 
   Ref<UIButton> _reconnectButton;
+};
+
+// The client can't start, or can't go on.
+class FailedStartPopup final : public UIWindowCritical {
+ public:
+  Event<> OnRetryClick;
+  Event<> OnQuitClick;
+  void Explain(const std::string& reason) { _reasonText->SetText(reason); }
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnAwake() override;
+
+ private:
+  void Retry() { OnRetryClick.Raise(); }
+  void Quit() { OnQuitClick.Raise(); }
+
+  Ref<Label> _reasonText;
+  Ref<UIButton> _retryButton;
+  Ref<UIButton> _quitButton;
 };
 
 class PayForPurchaseUIWindow final : public UIWindowCritical {

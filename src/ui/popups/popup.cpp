@@ -51,10 +51,6 @@ Task<> PopupController::ShowPopup(Ref<IPopupWindow> view, std::function<void()> 
   view->OnCloseClick.Subscribe(this, &PopupController::Close);
   const auto showing = view->ShowView(token, true);
   if (sortingOrder) view->SetSortingOrder(*sortingOrder);  // in place of the one that it has just been given
-  // At once: a key pressed while the popup opens would close the screen below, whose successor then had the key first.
-  if (!token.IsCancelled()) _onCloseWindow = _uiInputActions->OnCloseWindow([this] { Close(); });
-  co_await showing.Ended();
-  if (showing.Error()) Disconnect();  // not every runner disposes what fails
   co_await showing;
 }
 
@@ -68,7 +64,6 @@ Task<InstructionPtr> PopupController::WaitForEnd(CancellationToken token) const 
 }
 
 void PopupController::Disconnect() {
-  _onCloseWindow.End();
   if (_view) _view->OnCloseClick.Unsubscribe(this, &PopupController::Close);
 }
 

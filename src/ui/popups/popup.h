@@ -12,7 +12,6 @@
 #include "framework/state_machine/state_machine.h"
 #include "platform/tasks/completion_source.h"
 #include "platform/ui/label.h"
-#include "ui/input/ui_input_actions.h"
 #include "ui/windows/light_window.h"
 #include "ui/windows/ui_service_starter.h"
 
@@ -74,9 +73,6 @@ class TextPopupWindow : public RawLightWindow, public Implements<ITextPopupWindo
 // result is there.
 class PopupController : public virtual Object {
  protected:
-  explicit PopupController(std::shared_ptr<IUIInputActions> uiInputActions)
-      : _uiInputActions(std::move(uiInputActions)) {}
-
   Task<> ShowPopup(Ref<IPopupWindow> view, std::function<void()> onClose, std::optional<std::int16_t> sortingOrder,
                    ResourcesPtr resources, CancellationToken token);
   Task<> HidePopup(CancellationToken token);
@@ -90,11 +86,9 @@ class PopupController : public virtual Object {
  private:
   void Disconnect();
 
-  const std::shared_ptr<IUIInputActions> _uiInputActions;
   TaskCompletionSource<InstructionPtr> _stateResult;
   Ref<IPopupWindow> _view;
   std::function<void()> _onClose;
-  Subscription _onCloseWindow;
 };
 
 }  // namespace game

@@ -73,10 +73,8 @@ class PopupMessageController final : public PopupController,
                                      public Implements<IStateController<PopupMessageStatePayload>> {
  public:
   PopupMessageController(std::shared_ptr<IViewLoader<IPopupMessageWindow>> viewLoader,
-                         std::shared_ptr<IUIInputActions> uiInputActions, std::shared_ptr<IUIContainer> uiContainer)
-      : PopupController(std::move(uiInputActions)),
-        _viewLoader(std::move(viewLoader)),
-        _uiContainer(std::move(uiContainer)) {}
+                         std::shared_ptr<IUIContainer> uiContainer)
+      : _viewLoader(std::move(viewLoader)), _uiContainer(std::move(uiContainer)) {}
 
   Task<> OnStart(PopupMessageStatePayload payload, ResourcesPtr resources, ChildrenPtr children,
                  CancellationToken token) override;

@@ -16,7 +16,7 @@ namespace game {
 void RegisterPopups(ContainerBuilder& builder) {
   ComponentClasses::Register<LoadingScreenMainUIWindowCritical, UILoadingScreenMainWidget, IdVersionView,
                              MaintenancePopup, UpdateRequiredPopup, NotEnoughRAMPopup, WidgetPopupInfo,
-                             ConcurrentAccessPopup, PayForPurchaseUIWindow, ConfirmPurchaseUIWindow,
+                             ConcurrentAccessPopup, FailedStartPopup, PayForPurchaseUIWindow, ConfirmPurchaseUIWindow,
                              ReconnectUIWindowCritical, ReconnectMetaUIWindowCritical, TermsOfUseUIWindowCritical,
                              UIWaitingServerWidget, UIReconnectWidget, UIReconnectButtonsHandler>();
   RegisterEach<IUIControllerEvent, UIRetryReconnectEvent, UIExitReconnectEvent>(builder);

@@ -24,14 +24,12 @@ class PopupsTest : public InterfaceTest {
   template <class TController, class TWindow>
   void ExpectToGoWithItsOwner(typename TController::Payload payload) {
     CancellationTokenSource leaving;
-    const auto runner = Create<TController>();
-    const auto popup = RunToDispose(runner, std::move(payload), leaving.Token());
+    const auto popup = Run<TController>(std::move(payload), leaving.Token());
     Frames(10);
     EXPECT_TRUE(Find<TWindow>());
     leaving.Cancel();
-    Frames(1);
+    Frames(10);
     EXPECT_TRUE(popup.IsDone());
-    Finish(TryRunThroughLifecycleToDispose(runner, {}));
     EXPECT_FALSE(Find<TWindow>());
   }
 };
@@ -50,7 +48,6 @@ class TornWindow final : public Component, public Implements<IPopupWindow> {
 
 class TornPopup final : public PopupController, public Implements<IStateController<>> {
  public:
-  explicit TornPopup(std::shared_ptr<IUIInputActions> keys) : PopupController(std::move(keys)) {}
   Task<> OnStart(EmptyPayloadType, ResourcesPtr resources, ChildrenPtr, CancellationToken token) override {
     return ShowPopup(GameObject::Create("Torn")->AddComponent<TornWindow>(), {}, {}, resources, token);
   }
@@ -60,15 +57,16 @@ class TornPopup final : public PopupController, public Implements<IStateControll
 };
 
 TEST_F(PopupsTest, APopupThatCannotBeShownLeavesTheCloseKeyToTheScreenBelow) {
-  const auto keys = _services->Resolve<IUIInputActions>();
   int closes = 0;
-  const auto screen = keys->OnCloseWindow([&] { ++closes; });
-  const auto runner = ControllersTreeBootstrap::Create(std::shared_ptr<IStateController<>>(New<TornPopup>(keys)));
+  const auto screen = Run<PopupMessageController>({.ContentText = "Below", .OnCloseAction = [&] { ++closes; }});
+  Frames(10);
+  const auto runner = ControllersTreeBootstrap::Create(std::shared_ptr<IStateController<>>(New<TornPopup>()));
   const auto popup = RunToDispose(runner, {}, {});
   Frames(3);
   EXPECT_TRUE(popup.Error());
   Escape();
   EXPECT_EQ(closes, 1);
+  Finish(screen);
 }
 
 // How the player ends a popup, and what becomes of it.
@@ -230,10 +228,13 @@ TEST_F(PopupsTest, EveryPopupPassesTheScreenCheck) {
                Run<SomethingWentWrongController>(SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected()));
 
   for (const std::string name :
-       {"MaintenancePopup", "UpdateRequiredPopup", "ConcurrentAccessPopup", "NotEnoughRAMPopup", "WidgetPopupInfo",
-        "PayForPurchaseUIWindow", "LoadingScreenMainUIWindowCritical", "UIWaitingServerWidget"}) {
+       {"MaintenancePopup", "UpdateRequiredPopup", "ConcurrentAccessPopup", "FailedStartPopup", "NotEnoughRAMPopup",
+        "WidgetPopupInfo", "PayForPurchaseUIWindow", "LoadingScreenMainUIWindowCritical", "UIWaitingServerWidget"}) {
     const auto window = Finish(Assets::Instantiate<UIWindowCritical>("Windows/" + name));
     if (const auto popup = window->As<MaintenancePopup>()) popup->Setup(DeviceClock::UtcNow() + std::chrono::hours(2));
+    if (const auto popup = window->As<FailedStartPopup>())
+      popup->Explain(
+          "Start-up has failed at the step \"settings\": Can't write preferences.json: No space left on device.");
     if (const auto popup = window->As<WidgetPopupInfo>()) popup->InitText(title, text, "Got it");
     if (const auto screen = window->As<LoadingScreenMainUIWindowCritical>())
       screen->Logic()->SetLoading([] { return 0.5f; }, 0.1f, 1);

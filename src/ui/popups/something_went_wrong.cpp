@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/locators/global_services.h"
+#include "meta/server/operations/results.h"
 #include "platform/core/fields.h"
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/combine.h"
@@ -108,8 +109,9 @@ void SomethingWentWrongAnalyticsEvent::Visit(Fields& fields) {
 }
 
 void UIWidgetPopupSomethingWentWrong::OnAwake() {
-  for (const auto& button : _closeButtons) button->Clicked.Subscribe(this, &UIWidgetPopupSomethingWentWrong::Close);
-  if (_acceptButton) _acceptButton->Clicked.Subscribe(this, &UIWidgetPopupSomethingWentWrong::Close);
+  for (const auto& button : _closeButtons)
+    button->Clicked.Subscribe(this, &UIWidgetPopupSomethingWentWrong::OnBackClick);
+  if (_acceptButton) _acceptButton->Clicked.Subscribe(this, &UIWidgetPopupSomethingWentWrong::OnBackClick);
 }
 
 void UIWidgetPopupSomethingWentWrong::InitText(const std::string& title, const std::string& text,
@@ -132,29 +134,19 @@ Task<> SomethingWentWrongController::OnStart(SomethingWentWrongPayload payload, 
                                              ChildrenPtr /*children*/, CancellationToken token) {
   _view = co_await _somethingWentWrongLoader->Load(resources, token, {});
   _view->InitText(payload.Title, payload.Text, payload.ButtonText);
-  _onCloseWindow = _uiInputActions->OnCloseWindow([this] { OnCloseClick(); });
-  const auto showing = _view->ShowView(token, true);
-  co_await showing.Ended();
-  if (showing.Error()) _onCloseWindow.End();  // not every runner disposes what fails
-  co_await showing;
-  if (payload.SortingOrderOverride) _view->OverrideSortingOrder(*payload.SortingOrderOverride);
   _view->OnCloseBtn.Subscribe(this, &SomethingWentWrongController::OnCloseClick);
+  co_await _view->ShowView(token, true);
+  if (payload.SortingOrderOverride) _view->OverrideSortingOrder(*payload.SortingOrderOverride);
   _analyticTechStream->Send(SomethingWentWrongAnalyticsEvent{.Severity = payload.Severity});
 }
 
 Task<EmptyPayloadType> SomethingWentWrongController::Execute(ResourcesPtr /*resources*/, ChildrenPtr /*children*/,
                                                              CancellationToken token) {
-  // The popup belongs to no screen. One that opens below it meanwhile listens to the key too, and gives it back here.
-  UIService::Subscribe<OnWindowOpened>(this, [this](const OnWindowOpened&) {
-    _onCloseWindow = _uiInputActions->OnCloseWindow([this] { OnCloseClick(); });
-  });
   co_await WithCancellation(_closeCompletionSource.Task(), std::move(token));
   co_return EmptyPayloadType();
 }
 
 Task<> SomethingWentWrongController::OnStop(CancellationToken token) {
-  UIService::UnsubscribeListener(this);
-  _onCloseWindow.End();
   _view->OnCloseBtn.Unsubscribe(this, &SomethingWentWrongController::OnCloseClick);
   return _view->HideView(std::move(token), true);
 }
@@ -163,6 +155,18 @@ Task<> RunSomethingWentWrong(const std::shared_ptr<ILegacyControllerRunner>& run
                              SomethingWentWrongPayload payload) {
   return runner->RunControllerToDispose(
       GoTo<SomethingWentWrongController>(GlobalServices::Get<Resolver>(), std::move(payload)));
+}
+
+void TellOfFailure(Verdict verdict, SomethingWentWrongSeverity severity) {
+  SomethingWentWrongPayload payload(severity);
+  if (verdict == Verdict::Answered) {
+    payload.Title = Translate("PopupsMessages/REFUSED_TITLE");
+    payload.Text = Translate("PopupsMessages/REFUSED_TEXT");
+  } else if (verdict == Verdict::Unknown) {
+    payload.Title = Translate("PopupsMessages/UNANSWERED_TITLE");
+    payload.Text = Translate("PopupsMessages/UNANSWERED_TEXT");
+  }
+  RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(), std::move(payload)).Forget();
 }
 
 void RegisterSomethingWentWrong(ContainerBuilder& builder) {

@@ -16,10 +16,11 @@
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "platform/tasks/completion_source.h"
 #include "platform/ui/label.h"
-#include "ui/input/ui_input_actions.h"
 #include "ui/windows/light_window.h"
 
 namespace game {
+
+enum class Verdict : std::uint8_t;  // meta/server/operations/results.h
 
 // Every failure that players are told of. Metrics carry the names.
 enum class SomethingWentWrongSeverity : std::int32_t {
@@ -94,7 +95,7 @@ class UIWidgetPopupSomethingWentWrong final : public RawLightUIWindow<UIWidgetPo
   void OnAwake() override;
 
  private:
-  void Close() { OnCloseBtn.Raise(); }
+  void OnBackClick() override { OnCloseBtn.Raise(); }
 
   std::vector<Ref<Button>> _closeButtons;
   Ref<Button> _acceptButton;  // may be left out
@@ -108,10 +109,9 @@ class SomethingWentWrongController final : public Implements<IControllerWithPayl
  public:
   SomethingWentWrongController(
       std::shared_ptr<ISharedViewLoader<UIWidgetPopupSomethingWentWrong>> somethingWentWrongLoader,
-      std::shared_ptr<IAnalyticTechStream> analyticTechStream, std::shared_ptr<IUIInputActions> uiInputActions)
+      std::shared_ptr<IAnalyticTechStream> analyticTechStream)
       : _somethingWentWrongLoader(std::move(somethingWentWrongLoader)),
-        _analyticTechStream(std::move(analyticTechStream)),
-        _uiInputActions(std::move(uiInputActions)) {}
+        _analyticTechStream(std::move(analyticTechStream)) {}
 
   Task<> OnStart(SomethingWentWrongPayload payload, ResourcesPtr resources, ChildrenPtr children,
                  CancellationToken token) override;
@@ -123,11 +123,16 @@ class SomethingWentWrongController final : public Implements<IControllerWithPayl
 
   const std::shared_ptr<ISharedViewLoader<UIWidgetPopupSomethingWentWrong>> _somethingWentWrongLoader;
   const std::shared_ptr<IAnalyticTechStream> _analyticTechStream;
-  const std::shared_ptr<IUIInputActions> _uiInputActions;
   TaskCompletionSource<> _closeCompletionSource;
-  Subscription _onCloseWindow;
   Ref<UIWidgetPopupSomethingWentWrong> _view;
 };
+
+// Says in a plain sentence why what the player has pressed hasn't happened, or that nobody knows whether it has.
+// Whoever makes a call for him tells him so, unless the screen has better words:
+//
+//   if (!isTaken) co_return TellOfFailure(isTaken.verdict);
+void TellOfFailure(Verdict verdict,
+                   SomethingWentWrongSeverity severity = SomethingWentWrongSeverity::NonBlockingNotification);
 
 // Ends when the player has closed the popup.
 Task<> RunSomethingWentWrong(const std::shared_ptr<ILegacyControllerRunner>& runner, SomethingWentWrongPayload payload);

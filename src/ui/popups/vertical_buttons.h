@@ -49,10 +49,8 @@ class VerticalButtonsController final : public PopupController,
                                         public Implements<IControllerWithPayload<VerticalButtonsStatePayload>> {
  public:
   VerticalButtonsController(std::shared_ptr<IViewLoader<IVerticalButtonsWindow>> viewLoader,
-                            std::shared_ptr<IUIInputActions> uiInputActions, std::shared_ptr<IUIContainer> uiContainer)
-      : PopupController(std::move(uiInputActions)),
-        _viewLoader(std::move(viewLoader)),
-        _uiContainer(std::move(uiContainer)) {}
+                            std::shared_ptr<IUIContainer> uiContainer)
+      : _viewLoader(std::move(viewLoader)), _uiContainer(std::move(uiContainer)) {}
 
   Task<> OnStart(VerticalButtonsStatePayload payload, ResourcesPtr resources, ChildrenPtr children,
                  CancellationToken token) override;

@@ -7,9 +7,6 @@
 
 #include "framework/state_machine/state_machine.h"
 
-namespace protomodel::lobby {
-struct Lobby;
-}
 namespace protomodel::requests {
 enum class BattleMode : std::int32_t;
 }
@@ -26,8 +23,7 @@ struct BattleManagerStatePayload {
 };
 
 struct TeamHubPayload {
-  protomodel::requests::BattleMode BattleMode{};    // counts while there is no lobby
-  std::shared_ptr<protomodel::lobby::Lobby> Lobby;  // of the player's team, if any
+  protomodel::requests::BattleMode BattleMode{};  // A team has its own.
 };
 
 struct CustomMatchPayload {

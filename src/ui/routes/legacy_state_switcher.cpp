@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "framework/logging/log_manager.h"
+#include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "ui/routes/lobby_states.h"
@@ -19,24 +20,22 @@ class LegacyStateSwitcher final : public Implements<ILegacyStateSwitcher, ILegac
                       protomodel::config::GetConfig getConfig)
       : _resolver(std::move(resolver)), _getProfile(std::move(getProfile)), _getConfig(std::move(getConfig)) {}
 
-  void GoToState(InstructionPtr instruction) override { OnStateRequested.Raise(std::move(instruction)); }
+  void GoToState(InstructionPtr instruction) override { Ask(OnStateRequested, std::move(instruction)); }
   void GoToStateRunnedAsChildren(InstructionPtr instruction) override {
-    OnRunChildrenStateRequested.Raise(std::move(instruction));
+    Ask(OnRunChildrenStateRequested, std::move(instruction));
   }
 
   void GoToLobby() override {
-    OnLobbyStateRequested.Raise(GoTo<IRootLobbyState>(_resolver, RootLobbyStatePayload::Default));
+    AskUntilHeard(&OnLobbyStateRequested, GoTo<IRootLobbyState>(_resolver, RootLobbyStatePayload::Default)).Forget();
   }
-  void GoToLobbyIdle() override { OnLobbyStateRequested.Raise(GoTo<ILobbyIdleState>(_resolver)); }
-  void GoToTeamHub(std::shared_ptr<protomodel::lobby::Lobby> lobby) override {
-    OnTeamHubRequested.Raise(std::move(lobby));
-  }
+  void GoToLobbyIdle() override { Ask(OnLobbyStateRequested, GoTo<ILobbyIdleState>(_resolver)); }
   void GoToBattle() override { GoToState(ExitTo<IRootBattleState>(_resolver)); }
   void GoToGameOverWindow(std::shared_ptr<MatchData> matchData, int localPlayerId) override {
-    OnGameOverStateRequested.Raise(
-        GoTo<IGameOverState>(_resolver, {.MatchData = std::move(matchData), .LocalPlayerId = localPlayerId}));
+    AskUntilHeard(&OnGameOverStateRequested,
+                  GoTo<IGameOverState>(_resolver, {.MatchData = std::move(matchData), .LocalPlayerId = localPlayerId}))
+        .Forget();
   }
-  void GoToSettings(SettingsMode mode) override { OnSettingsRequested.Raise(GoTo<ISettingsState>(_resolver, {mode})); }
+  void GoToSettings(SettingsMode mode) override { Ask(OnSettingsRequested, GoTo<ISettingsState>(_resolver, {mode})); }
 
   void GoToMetaCards() override { GoToState(GoTo<IMetaCardsState>(_resolver)); }
   void GoToUnitInfo(Ref<CardSlot> cardSlot, std::string cardId, bool highlightMastery, std::string source) override {
@@ -83,10 +82,25 @@ class LegacyStateSwitcher final : public Implements<ILegacyStateSwitcher, ILegac
                                        .CallBeforeHideOfferView = std::move(callBeforeHideOfferView)});
     if (ignoreHistory) instruction->IgnoreInHistory();
     if (runToDispose) instruction->DontAwaitStopAndDispose();
-    (runAsChild ? OnRunChildrenStateRequested : OnStateRequested).Raise(instruction);
+    Ask(runAsChild ? OnRunChildrenStateRequested : OnStateRequested, instruction);
   }
 
  private:
+  static void Ask(const Event<InstructionPtr>& requests, InstructionPtr instruction) {
+    if (!requests.HasHandlers()) s_log.Warning("No state hears the request for {0}", NameOf(instruction));
+    requests.Raise(std::move(instruction));
+  }
+  Task<> AskUntilHeard(const Event<InstructionPtr>* requests, InstructionPtr instruction) {
+    if (!requests->HasHandlers())
+      s_log.Warning("The request for {0} waits for a state that hears it", NameOf(instruction));
+    co_await WaitUntil([&] { return requests->HasHandlers(); });
+    requests->Raise(std::move(instruction));
+  }
+  static std::string NameOf(const InstructionPtr& instruction) {
+    const auto& outer = instruction->NestedInstruction();
+    return (outer ? outer : instruction)->GetTypeOfState().Name();
+  }
+
   const std::shared_ptr<Resolver> _resolver;
   const protomodel::player::GetProfile _getProfile;
   const protomodel::config::GetConfig _getConfig;

@@ -2,8 +2,8 @@
 //
 //   _switcher->GoToDraw(eventId);
 //
-// States that can be left this way listen while they run, and usually end with the instruction. What nobody listens to
-// is lost.
+// States that can be left this way listen while they run, and usually end with the instruction. What nobody hears is a
+// warning in the log. The ways out of a battle come only once, and wait for the next state that listens.
 //
 // Screens know one another by the interfaces in this folder only. A feature implements the interface of its state and
 // registers the class under it; marks such as UseBackgroundAttribute belong on the interface, which instructions name.
@@ -20,10 +20,6 @@
 #include "ui/routes/settings_state.h"
 #include "ui/routes/shop_states.h"
 
-namespace protomodel::lobby {
-struct Lobby;
-}
-
 namespace game {
 
 class ILegacyStateSwitcherObserver : public virtual Object {
@@ -32,7 +28,6 @@ class ILegacyStateSwitcherObserver : public virtual Object {
   Event<InstructionPtr> OnRunChildrenStateRequested;  // to run as the listening state's own child
   Event<InstructionPtr> OnGameOverStateRequested;
   Event<InstructionPtr> OnLobbyStateRequested;
-  Event<std::shared_ptr<protomodel::lobby::Lobby>> OnTeamHubRequested;
   Event<InstructionPtr> OnSettingsRequested;
 };
 
@@ -43,7 +38,6 @@ class ILegacyStateSwitcher : public virtual Object {
 
   virtual void GoToLobby() = 0;
   virtual void GoToLobbyIdle() = 0;
-  virtual void GoToTeamHub(std::shared_ptr<protomodel::lobby::Lobby> lobby) = 0;
   virtual void GoToBattle() = 0;  // ends the machine of the listening state
   virtual void GoToGameOverWindow(std::shared_ptr<MatchData> matchData, int localPlayerId) = 0;
   virtual void GoToSettings(SettingsMode mode) = 0;

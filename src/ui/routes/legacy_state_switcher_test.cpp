@@ -5,6 +5,7 @@
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/testing/test_log.h"
+#include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/lobby/lobby.proto.h"
 #include "protomodel/player/profile.h"
@@ -16,6 +17,7 @@ namespace game {
 namespace {
 
 using ::testing::ElementsAre;
+using ::testing::HasSubstr;
 
 std::string s_heard;
 
@@ -108,10 +110,7 @@ TEST(LegacyStateSwitcherTest, RoutesLeadToTheirStates) {
       Follow(observer->OnGameOverStateRequested, "game over"),
       Follow(observer->OnLobbyStateRequested, "lobby"),
       Follow(observer->OnSettingsRequested, "settings"),
-      observer->OnTeamHubRequested.Subscribe([](const auto& lobby) { s_heard += "team: " + lobby->id; }),
   };
-  const auto team = std::make_shared<protomodel::lobby::Lobby>();
-  team->id = "friends";
   const auto window = Type::Of<struct MainMenu>();
 
   auto& to = *services->Resolve<ILegacyStateSwitcher>();
@@ -120,7 +119,6 @@ TEST(LegacyStateSwitcherTest, RoutesLeadToTheirStates) {
       {[&] { to.GoToStateRunnedAsChildren(GoTo<IMetaCardsState>(services)); }, "child: IMetaCardsState()"},
       {[&] { to.GoToLobby(); }, "lobby: IRootLobbyState(False)"},
       {[&] { to.GoToLobbyIdle(); }, "lobby: ILobbyIdleState()"},
-      {[&] { to.GoToTeamHub(team); }, "team: friends"},
       {[&] { to.GoToBattle(); }, "state: outer IRootBattleState()"},
       {[&] { to.GoToGameOverWindow(nullptr, 3); }, "game over: IGameOverState(False, 3)"},
       {[&] { to.GoToSettings(SettingsMode::Game); }, "settings: ISettingsState(Game)"},
@@ -148,6 +146,22 @@ TEST(LegacyStateSwitcherTest, RoutesLeadToTheirStates) {
   }
   EXPECT_THAT(log.Errors(),
               ElementsAre("Failed to find offer config for action: unknown", "Offer expired is not active"));
+  services->Dispose();
+}
+
+// It is asked for only once, and the battle's state may just be giving way to another.
+TEST(LegacyStateSwitcherTest, TheWayOutOfABattleWaitsForWhoeverHearsIt) {
+  TestLog::Install().Clear();
+  const auto services = BuildServices();
+  const auto observer = services->Resolve<ILegacyStateSwitcherObserver>();
+  services->Resolve<ILegacyStateSwitcher>()->GoToGameOverWindow(nullptr, 3);
+  services->Resolve<ILegacyStateSwitcher>()->GoToMetaCards();
+  FrameLoop::RunFrame({});
+  const Subscription listeners[] = {Follow(observer->OnStateRequested, "state"),
+                                    Follow(observer->OnGameOverStateRequested, "game over")};
+  FrameLoop::RunFrame({});
+  EXPECT_EQ(std::exchange(s_heard, {}), "game over: IGameOverState(False, 3)");
+  EXPECT_THAT(TestLog::Install().Text(), HasSubstr("No state hears the request for IMetaCardsState"));
   services->Dispose();
 }
 

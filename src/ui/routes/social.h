@@ -9,7 +9,6 @@
 #include "platform/core/cancellation.h"
 #include "platform/core/event.h"
 #include "platform/tasks/task.h"
-#include "protomodel/lobby/lobby.proto.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/player/profile_preview.h"
 
@@ -55,7 +54,6 @@ class IFriendsListCacher : public virtual Object {
 // The overlay in which invitations appear.
 class ISocialInvitations : public virtual Object {
  public:
-  Event<std::shared_ptr<protomodel::lobby::Lobby>> OnInviteApplied;  // somebody has accepted the player's invitation
   Event<const CustomMatchInviteReceived&> OnCustomMatchInviteApplied;
 };
 

@@ -1,9 +1,11 @@
 #include "ui/stand_ins/stand_in_services.h"
 
+#include <nlohmann/json.hpp>
+
 #include "framework/services/platform_utils.h"
 #include "net/settings/server_settings.h"
 #include "platform/core/container.h"
-#include "platform/core/guid.h"
+#include "platform/core/json_document.h"
 #include "platform/scene/component_classes.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/tasks/frame_loop.h"
@@ -175,17 +177,20 @@ class StandInNotificationPermission final : public Implements<INotificationPermi
   bool _isAsking = false;
 };
 
-// Whoever gives the same name has the same account there.
+// Whoever gives the same name and password has the same account there.
 class StandInSignIn final : public Implements<ISocialSignIn> {
  public:
-  explicit StandInSignIn(SocialNetworkType network) : _network(network), _key(Format("StandInSignIn{0}", network)) {}
+  StandInSignIn(SocialNetworkType network, std::shared_ptr<ICollector> collector)
+      : _network(network), _key(Format("StandInSignIn{0}", network)), _collector(std::move(collector)) {}
 
   SocialNetworkType Network() const override { return _network; }
   bool IsSignedIn() const override { return !PlayerPrefs::GetString(_key).empty(); }
   Task<bool> SignIn(bool isSilent) override {
     if (isSilent || IsSignedIn()) co_return IsSignedIn();
-    const auto answer = co_await StandInSheet::Show(
-        {Format("Sign in to {0}", _network), "What is your name there?", {"Cancel", "Sign in"}, true});
+    const auto answer = co_await StandInSheet::Show({Format("Sign in to {0}", _network),
+                                                     "Your name there, and a password behind it if you like.",
+                                                     {"Cancel", "Sign in"},
+                                                     true});
     if (answer.button == 1) PlayerPrefs::SetString(_key, answer.text);
     co_return IsSignedIn();
   }
@@ -193,14 +198,22 @@ class StandInSignIn final : public Implements<ISocialSignIn> {
   Task<protomodel::social::SocialNetwork> GetCredential() override {
     protomodel::social::SocialNetwork credential;
     credential.networkType = _network;
-    credential.id = PlayerPrefs::GetString(_key);
-    credential.token = NewGuid();
-    return FromResult(std::move(credential));
+    const auto account = PlayerPrefs::GetString(_key);
+    const auto end = std::min(account.find(' '), account.size());
+    credential.id = account.substr(0, end);
+    const std::map<std::string, std::string> record{{"network", ToString(_network)},
+                                                    {"name", credential.id},
+                                                    {"password", account.substr(std::min(end + 1, account.size()))}};
+    const auto answer = _collector->Ask("networks", ToMetricJson(record));
+    co_await answer.Ended();
+    if (!answer.Error()) credential.token = ParseJson(answer.Result()).value("token", "");
+    co_return credential;
   }
 
  private:
   const SocialNetworkType _network;
   const std::string _key;
+  const std::shared_ptr<ICollector> _collector;
 };
 
 }  // namespace
@@ -217,8 +230,9 @@ void RegisterStandInServices(ContainerBuilder& builder, const ServerSettings& ba
   builder.Register<StandInOfferwall>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<StandInNotificationPermission>(Lifetime::Singleton).AsImplementedInterfaces();
   for (const auto network : {SocialNetworkType::GooglePlay, SocialNetworkType::Facebook})
-    builder.RegisterFactory<ISocialSignIn>(Lifetime::Singleton,
-                                           [network](Resolver&) { return New<StandInSignIn>(network); });
+    builder.RegisterFactory<ISocialSignIn>(Lifetime::Singleton, [network](Resolver& services) {
+      return New<StandInSignIn>(network, services.Resolve<ICollector>());
+    });
   RegisterVideoAds(builder);
 }
 

@@ -19,7 +19,6 @@
 #include "framework/state_machine/state_machine.h"
 #include "platform/tasks/combine.h"
 #include "platform/tasks/completion_source.h"
-#include "ui/input/ui_input_actions.h"
 #include "ui/windows/light_window.h"
 #include "ui/windows/ui_service_starter.h"
 
@@ -28,11 +27,8 @@ namespace game {
 template <class TView, class TPayload = void>
 class BasicViewState : public Implements<IStateController<TPayload>> {
  public:
-  BasicViewState(std::shared_ptr<ISharedViewLoader<TView>> sharedViewLoader, std::shared_ptr<IUIContainer> uiContainer,
-                 std::shared_ptr<IUIInputActions> uiInputActions)
-      : SharedViewLoader(std::move(sharedViewLoader)),
-        _uiContainer(std::move(uiContainer)),
-        _uiInputActions(std::move(uiInputActions)) {}
+  BasicViewState(std::shared_ptr<ISharedViewLoader<TView>> sharedViewLoader, std::shared_ptr<IUIContainer> uiContainer)
+      : SharedViewLoader(std::move(sharedViewLoader)), _uiContainer(std::move(uiContainer)) {}
 
   // Ends while the view is still appearing.
   Task<> OnStart(TPayload payload, ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override {
@@ -47,7 +43,6 @@ class BasicViewState : public Implements<IStateController<TPayload>> {
     token.ThrowIfCancelled();
     _isConnected = true;
     View->SetUsedInState(true);
-    _onCloseWindow = _uiInputActions->OnCloseWindow([this] { OnCloseButtonPressed(); });
     View->OnCloseClick.Subscribe(this, &BasicViewState::OnCloseButtonPressed);
     SubscribeOnInput(View);
     const auto showing = ShowView(token);
@@ -96,7 +91,6 @@ class BasicViewState : public Implements<IStateController<TPayload>> {
     co_await showing;
   }
   void Disconnect() {
-    _onCloseWindow.End();
     if (std::exchange(_isConnected, false) && View) {
       View->SetUsedInState(false);
       View->OnCloseClick.Unsubscribe(this, &BasicViewState::OnCloseButtonPressed);
@@ -106,9 +100,7 @@ class BasicViewState : public Implements<IStateController<TPayload>> {
   }
 
   const std::shared_ptr<IUIContainer> _uiContainer;
-  const std::shared_ptr<IUIInputActions> _uiInputActions;
   CancellationTokenSource _lifecycle;
-  Subscription _onCloseWindow;
   bool _isConnected = false;
 };
 

@@ -1,6 +1,5 @@
 // Lets a state run another one on top of itself, the reveal of a reward for example, and go on afterwards.
 //
-//   _childStates->ListenToCloseKey(resources, [this] { GoBack(); });
 //   co_await _childStates->Run(_rewards->Show({.addedItems = items}), children, token);
 //
 // Every state that asks the container for one gets its own.
@@ -14,15 +13,9 @@
 
 namespace game {
 
-class IUIInputActions;
-
 class ChildStates final : public Object {
  public:
-  ChildStates(std::shared_ptr<Resolver> resolver, std::shared_ptr<IUIInputActions> inputActions)
-      : _resolver(std::move(resolver)), _inputActions(std::move(inputActions)) {}
-
-  // The handler hears the close key until the resources are released, except while a child runs.
-  void ListenToCloseKey(const ResourcesPtr& resources, std::function<void()> handler);
+  explicit ChildStates(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
 
   // Runs the instruction in a state machine of its own, and gives that machine's result: None unless a state has left
   // with ExitTo. Does nothing for None, and while another child runs. Cancellation ends it quietly.
@@ -30,13 +23,8 @@ class ChildStates final : public Object {
   bool IsRunning() const { return _child.IsBusy(); }
 
  private:
-  void TakeCloseKey();
-
   const std::shared_ptr<Resolver> _resolver;
-  const std::shared_ptr<IUIInputActions> _inputActions;
   OneAtATime _child;
-  std::function<void()> _closeHandler;
-  Subscription _closeKey;
 };
 
 }  // namespace game

@@ -21,8 +21,10 @@ class PopupState : public Implements<IStateController<>, IOnDemandController<Ins
  public:
   InstructionPtr GetDefaultResult() final { return StateMachineInstruction::GoBack; }
 
-  Task<> OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr, CancellationToken token) final {
+  Task<> OnStart(EmptyPayloadType, ResourcesPtr resources, ChildrenPtr, CancellationToken token) final {
+    resources->Attach([self = SharedOf(this)] { self->Leave().Forget(); });  // also when it is never stopped
     Window = co_await UIService::PreloadWindow<TWindow>();
+    Window->SetUsedInState(true);
     Prepare();
     Listen(Window->OnCloseClick, [this] { OnCloseClick(); });
     co_await Window->ShowView(token, true);
@@ -30,10 +32,7 @@ class PopupState : public Implements<IStateController<>, IOnDemandController<Ins
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) final {
     return WithCancellation(_result.Task(), std::move(token));
   }
-  Task<> OnStop(CancellationToken token) final {
-    _subscriptions.clear();
-    return Window ? Window->HideView(std::move(token), true) : CompletedTask();
-  }
+  Task<> OnStop(CancellationToken) final { return Leave(); }
 
  protected:
   virtual void Prepare() = 0;  // fills the window before it is seen
@@ -51,8 +50,16 @@ class PopupState : public Implements<IStateController<>, IOnDemandController<Ins
   Ref<TWindow> Window;
 
  private:
+  Task<> Leave() {
+    _subscriptions.clear();
+    if (std::exchange(_hasLeft, true) || !Window) return CompletedTask();
+    Window->SetUsedInState(false);
+    return Window->HideView({}, true);
+  }
+
   TaskCompletionSource<InstructionPtr> _result;
   std::vector<Subscription> _subscriptions;
+  bool _hasLeft = false;
 };
 
 // Offers a state to the feature control whenever that says that it would run.

@@ -9,7 +9,6 @@
 #include "platform/tasks/frame_loop.h"
 #include "platform/testing/temporary_folder.h"
 #include "platform/ui/ui_classes.h"
-#include "ui/input/input_actions.h"
 #include "ui/states/background.h"
 #include "ui/states/basic_view_state.h"
 #include "ui/windows/ui_service.h"
@@ -74,36 +73,24 @@ class RoomState final : public BasicViewState<RoomView, int> {
 
 TEST(BasicViewStateTest, ListensOnlyWhileItRuns) {
   const auto loader = New<RoomLoader>();
-  const auto keys = New<UIInputActions>(New<InputActions>());
-  keys->Enable();
   const auto run = [&](CancellationToken token) {
     using Contract = IStateController<int>;
     const auto runner =
-        ControllersTreeBootstrap::Create(std::shared_ptr<Contract>(New<RoomState>(loader, New<Container>(), keys)));
+        ControllersTreeBootstrap::Create(std::shared_ptr<Contract>(New<RoomState>(loader, New<Container>())));
     auto running = game::Run(runner, 7, std::move(token));
     return std::pair(runner, running);
   };
-  int others = 0;
-  const auto below = keys->OnCloseWindow([&] { ++others; });
-  const auto escape = [] {
-    Keyboard::Press(Key::Escape);
-    Keyboard::Release(Key::Escape);
-  };
-
   const auto [runner, running] = run({});
   EXPECT_THAT(std::exchange(s_log, {}), ElementsAre("fill 7", "listen", "show"));
   EXPECT_TRUE(loader->view->isUsed);
   Frames(5);
-  escape();
-  loader->view->OnCloseClick.Raise();
+  for (int i = 0; i < 2; ++i) loader->view->OnCloseClick.Raise();
   EXPECT_EQ(running.Result(), StateMachineInstruction::GoBack);
   const auto stopping = runner->Stop({});
   EXPECT_FALSE(stopping.IsDone());
   Frames(5);
   EXPECT_THAT(std::exchange(s_log, {}), ElementsAre("shown", "leave", "hide", "hidden"));
   runner->Dispose({}).Forget();
-  escape();
-  EXPECT_EQ(others, 1);
 
   CancellationTokenSource early;
   early.Cancel();
@@ -111,8 +98,7 @@ TEST(BasicViewStateTest, ListensOnlyWhileItRuns) {
   EXPECT_TRUE(IsCausedByCancellation(never.Error()));
   EXPECT_THAT(s_log, IsEmpty());
   TryRunThroughLifecycleToDispose(cancelled, {}).Forget();
-  escape();
-  EXPECT_EQ(others, 2);
+  EXPECT_FALSE(loader->view->isUsed);
   Scenes::Clear();
 }
 
@@ -129,7 +115,7 @@ class SlowState final : public BasicViewState<RoomView> {
 };
 
 TEST(BasicViewStateTest, OneThatNeverStartsEndsItsOwnWork) {
-  const auto state = New<SlowState>(New<RoomLoader>(), New<Container>(), New<UIInputActions>(New<InputActions>()));
+  const auto state = New<SlowState>(New<RoomLoader>(), New<Container>());
   const auto runner = ControllersTreeBootstrap::Create(std::shared_ptr<IStateController<>>(state));
   CancellationTokenSource leaving;
   const auto running = game::Run(runner, {}, leaving.Token());
@@ -166,10 +152,9 @@ TEST(BasicViewStateTest, OneWhoseViewCannotBeShownEnds) {
     Frames(5);
     return running;
   };
-  const auto keys = New<UIInputActions>(New<InputActions>());
-  EXPECT_EQ(run(New<RoomState>(loader, New<Container>(), keys)).Result(), StateMachineInstruction::GoBack);
+  EXPECT_EQ(run(New<RoomState>(loader, New<Container>())).Result(), StateMachineInstruction::GoBack);
   EXPECT_THAT(std::exchange(s_log, {}), ElementsAre("fill 7", "listen", "show", "leave", "hide", "hidden"));
-  EXPECT_TRUE(run(New<PatientState>(loader, New<Container>(), keys)).Error());
+  EXPECT_TRUE(run(New<PatientState>(loader, New<Container>())).Error());
   EXPECT_THAT(std::exchange(s_log, {}), ElementsAre("listen", "show", "leave", "hide", "hidden"));
   Scenes::Clear();
 }

@@ -39,38 +39,53 @@ class WindowState : public Implements<TState, TOthers...> {
               std::shared_ptr<ChildStates> childStates)
       : Services(std::move(resolver)), _requests(std::move(requests)), _childStates(std::move(childStates)) {}
 
-  Task<> OnStart(Payload payload, ResourcesPtr resources, ChildrenPtr children, CancellationToken token) final {
+  Task<> OnStart(Payload payload, ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override {
+    _resources = resources;
     _children = children;
     _untilStop = CancellationTokenSource(token);
-    resources->Attach([self = SharedOf(this)] { self->Disconnect(); });  // also when it is never stopped
+    resources->Attach([self = SharedOf(this)] { self->Leave().Forget(); });  // also when it is never stopped
     co_await WaitUntil([] { return !UIService::IsBusy(); }, token);
     Window = co_await UIService::PreloadWindow<TWindow>();
     token.ThrowIfCancelled();
+    Window->SetUsedInState(true);
     Listen(Window->OnCloseClick, [this] { OnCloseClick(); });
-    ListenToRequests(_requests->OnStateRequested, [this](InstructionPtr next) { End(std::move(next)); });
-    ListenToRequests(_requests->OnLobbyStateRequested, [this](InstructionPtr next) { End(std::move(next)); });
+    for (auto* const requests : {&_requests->OnStateRequested, &_requests->OnLobbyStateRequested})
+      ListenToRequests(*requests, [this](InstructionPtr next) { OnRequest(std::move(next)); });
     ListenToRequests(_requests->OnRunChildrenStateRequested,
                      [this](InstructionPtr child) { RunChild(std::move(child)).Forget(); });
     co_await Prepare(std::move(payload));
     token.ThrowIfCancelled();
-    co_await Window->ShowView(token, true);
+    if (!IsOpen()) co_return;  // it has found nothing to show
+    co_await Show();
     SetSceneShown(false);
     OnShown();
   }
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) final {
     return WithCancellation(_result.Task(), std::move(token));
   }
-  Task<> OnStop(CancellationToken token) final {
-    OnLeaving();
-    Disconnect();
-    return Window ? Window->HideView(std::move(token), true) : CompletedTask();
-  }
+  Task<> OnStop(CancellationToken) final { return Leave(); }
 
  protected:
   virtual Task<> Prepare(Payload payload) = 0;  // before the window is seen
   virtual void OnShown() {}
-  virtual void OnLeaving() {}
+  virtual void OnLeaving() {}  // once the window has been fetched
   virtual void OnCloseClick() { End(StateMachineInstruction::GoBack); }
+  // Somebody asks for another screen. While a child runs, the request is that one's.
+  virtual void OnRequest(InstructionPtr instruction) {
+    if (!IsChildRunning()) End(std::move(instruction));
+  }
+  virtual Task<> Show() {
+    if constexpr (requires { Window->ShowView(UntilStop(), true); })
+      return Window->ShowView(UntilStop(), true);
+    else
+      return Typeless(UIService::OpenWindow<TWindow>(true));
+  }
+  virtual Task<> Hide() {
+    if constexpr (requires { Window->HideView({}, true); })
+      return Window->HideView({}, true);
+    else
+      return UIService::CloseWindow<TWindow>(true);
+  }
   virtual bool CoversScene() const { return true; }  // then the lobby's scene needn't be drawn
 
   // The handler is called until the state has its result, except while a child runs.
@@ -83,11 +98,15 @@ class WindowState : public Implements<TState, TOthers...> {
   void End(InstructionPtr instruction) { _result.TrySetResult(std::move(instruction)); }
   bool IsOpen() const { return _result.Status() == TaskStatus::Pending && !_untilStop.Token().IsCancelled(); }
 
-  // Runs another state on top of the window, and ends with it.
+  // Runs another state on top of the window, and ends with it. Where that leads to a screen further down, this one ends
+  // too; where it leads back here, the player is there already.
   Task<> RunChild(InstructionPtr instruction) {
     const auto children = _children.lock();
-    if (children && IsOpen()) co_await _childStates->Run(std::move(instruction), children, _untilStop.Token());
+    if (!children || !IsOpen()) co_return;
+    const auto next = co_await _childStates->Run(std::move(instruction), children, _untilStop.Token());
+    if (next != StateMachineInstruction::None && next->GetTypeOfState() != Type::Of<TState>()) End(next);
   }
+  bool IsChildRunning() const { return _childStates->IsRunning(); }
   // Shows what the player has gained.
   Task<> Reveal(GainedRewards rewards) {
     if (rewards.addedItems.empty()) return CompletedTask();
@@ -96,6 +115,9 @@ class WindowState : public Implements<TState, TOthers...> {
     return reveal == StateMachineInstruction::None ? CompletedTask() : RunChild(reveal);
   }
   CancellationToken UntilStop() const { return _untilStop.Token(); }
+  // For the controllers that the state runs by itself; null once it has ended.
+  ChildrenPtr Children() const { return _children.lock(); }
+  ResourcesPtr Resources() const { return _resources.lock(); }
 
   const std::shared_ptr<Resolver> Services;
   Ref<TWindow> Window;
@@ -105,13 +127,20 @@ class WindowState : public Implements<TState, TOthers...> {
   void ListenToRequests(TEvent& requests, std::function<void(InstructionPtr)> handler) {
     _subscriptions.push_back(requests.Subscribe([this, handler](InstructionPtr instruction) {
       const auto self = SharedOf(this);
-      if (IsOpen() && !_childStates->IsRunning()) handler(std::move(instruction));
+      if (IsOpen()) handler(std::move(instruction));
     }));
   }
-  void Disconnect() {
+  static Task<> Typeless(Task<Ref<TWindow>> opening) { co_await std::move(opening); }
+  // However the state ends, its window ends with it.
+  Task<> Leave() {
+    if (std::exchange(_hasLeft, true)) return CompletedTask();
+    if (Window) OnLeaving();
     _subscriptions.clear();
     _untilStop.Cancel();
     SetSceneShown(true);
+    if (!Window) return CompletedTask();
+    Window->SetUsedInState(false);
+    return Hide();
   }
   void SetSceneShown(bool isShown) {
     if (_isSceneShown == isShown || !CoversScene()) return;
@@ -124,9 +153,11 @@ class WindowState : public Implements<TState, TOthers...> {
   const std::shared_ptr<ChildStates> _childStates;
   TaskCompletionSource<InstructionPtr> _result;
   CancellationTokenSource _untilStop;
+  std::weak_ptr<IControllerResources> _resources;
   std::weak_ptr<IControllerChildren> _children;
   std::vector<Subscription> _subscriptions;
   bool _isSceneShown = true;
+  bool _hasLeft = false;
 };
 
 }  // namespace game

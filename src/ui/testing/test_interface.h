@@ -27,6 +27,7 @@
 #include "ui/input/ui_input_actions.h"
 #include "ui/popups/popups.h"
 #include "ui/widgets/widget_classes.h"
+#include "ui/windows/ui_input_controller.h"
 #include "ui/windows/ui_service.h"
 #include "ui/windows/ui_service_starter.h"
 
@@ -77,6 +78,7 @@ class InterfaceTest : public ::testing::Test {
     Finish(windows->Initialize());
     Finish(windows->InitializeWindowPool(UIWindowsContainerType::Standalone));
     _services->Resolve<IUIInputActions>()->Enable();
+    _closeKey = _services->Resolve<IUIInputActions>()->OnCloseWindow(&PressCloseKeyOfTopWindow);
   }
   ~InterfaceTest() override {
     _services->Dispose();
@@ -144,6 +146,9 @@ class InterfaceTest : public ::testing::Test {
   }
 
   std::shared_ptr<Resolver> _services;
+
+ private:
+  Subscription _closeKey;
 };
 
 }  // namespace game

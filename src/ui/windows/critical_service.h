@@ -28,6 +28,7 @@ class UIWindowCritical : public Component {
   // None before it is shown or hidden for the first time.
   virtual std::optional<bool> Shown() const { return _shown; }
   virtual bool CanCloseByEsc() const { return false; }
+  virtual bool TakesKeys() const { return true; }  // while it is shown, from all that lies below
   int SortingOrder() const { return GetCanvas()->SortingOrder(); }
   void SetSortingOrder(int order) { GetCanvas()->SetSortingOrder(order); }
 

@@ -28,12 +28,12 @@ void RawLightWindow::WakeUp() {
 
 Task<> RawLightWindow::ShowView(CancellationToken /*token*/, bool isAnimated) {
   WakeUp();
-  _isWanted = true;
+  _isLeaving = false;
   if (_closing && !_closing.IsDone()) co_await _closing.Ended();  // for the state before, which had this window too
-  if (!_isWanted) co_return;
+  if (_isLeaving) co_return;
   GetGameObject()->SetActive(true);
   co_await UIService::OpenSpawnedWindowRaw(WindowType(), this, isAnimated);
-  if (RunOutOfUiServiceHistory() || !_isWanted || !Shown()) co_return;
+  if (RunOutOfUiServiceHistory() || _isLeaving || !Shown()) co_return;
   const auto current = UIService::TryGetCurrentWindow();
   if (!current || !current->Shown()) co_return;
   if (NeedBlackBackground() && !current->NeedBlackBackground()) co_return;
@@ -44,7 +44,7 @@ Task<> RawLightWindow::ShowView(CancellationToken /*token*/, bool isAnimated) {
 
 Task<> RawLightWindow::HideView(CancellationToken /*token*/, bool isAnimated) {
   WakeUp();
-  _isWanted = false;
+  _isLeaving = true;
   return _closing = Close(isAnimated);
 }
 

@@ -61,7 +61,6 @@ class RawLightWindow : public LightWindow {
   Task<> Close(bool isAnimated);
 
   bool _isAwake = false;
-  bool _isWanted = false;
   Ref<UIWindow> _windowBeingHidden;  // by the show of this one
   Task<> _closing;
 };

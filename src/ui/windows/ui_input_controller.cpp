@@ -6,7 +6,6 @@
 #include "services/guidance/tutorial_controller.h"
 #include "ui/tooltips/tooltips.h"
 #include "ui/windows/critical_service.h"
-#include "ui/windows/light_window.h"
 #include "ui/windows/ui_service.h"
 
 namespace game {
@@ -14,13 +13,7 @@ namespace {
 
 Ref<UIWindowCritical> ShownCriticalWindow() {
   return UIServiceCritical::FindTopWindow(
-      [](const UIWindowCritical& window) { return window.Shown().value_or(false); });
-}
-
-void CloseWindow() {
-  if (CloseCriticalWindow()) return;
-  if (const auto window = UIService::TryGetCurrentWindow(); window && window->CanCloseByEsc())
-    window->InvokeBackButton();
+      [](const UIWindowCritical& window) { return window.TakesKeys() && window.Shown().value_or(false); });
 }
 
 template <class T>
@@ -32,21 +25,22 @@ void CallCurrentWindow(void (T::*operation)()) {
 
 }  // namespace
 
-bool CloseCriticalWindow() {
+void PressCloseKeyOfTopWindow() {
   const auto critical = ShownCriticalWindow();
-  if (!critical) return false;
-  if (!critical->CanCloseByEsc()) return true;
-  if (const auto cancellable = critical->As<IUIWindowInputCancel>())
+  const auto window = UIService::TryGetTopWindow();
+  if (!critical || (window && window->SortingOrder() > critical->SortingOrder())) {
+    if (window) window->OnCloseKey();
+  } else if (const auto cancellable = critical->As<IUIWindowInputCancel>(); cancellable && critical->CanCloseByEsc()) {
     cancellable->TryCancel();
-  else
+  } else if (critical->CanCloseByEsc()) {
     critical->Hide(true).Forget();
-  return true;
+  }
 }
 
 Task<> UIInputController::OnStart(EmptyPayloadType /*payload*/, ResourcesPtr /*resources*/, ChildrenPtr /*children*/,
                                   CancellationToken /*token*/) {
   auto& keys = *_uiInputActions;
-  _subscriptions.push_back(keys.OnCloseWindow(&CloseWindow));
+  _subscriptions.push_back(keys.OnCloseWindow(&PressCloseKeyOfTopWindow));
   _subscriptions.push_back(keys.OnSwitchTab.Subscribe([] { CallCurrentWindow(&IUIWindowInputSwitchTab::SwitchTab); }));
   _subscriptions.push_back(
       keys.OnNextContent.Subscribe([] { CallCurrentWindow(&IUIWindowInputSwitchContent::ShowNextContent); }));
@@ -69,11 +63,12 @@ Task<> UIInputController::OnStop(CancellationToken /*token*/) {
   return CompletedTask();
 }
 
-// Windows that only show leave the key to those who decide what they mean.
+// Whatever listens to the key by itself, such as an open list, lies above the windows of its time, and below later
+// ones.
 void UIInputController::OnOpened(const OnWindowOpened& event) {
   std::erase_if(_openWindows, [](const OpenWindow& one) { return !one.window; });  // destroyed, and so never closed
-  if (event.window && event.window->CanCloseByEsc() && !event.window->As<IUISystem>())
-    _openWindows.push_back({event.windowType, event.window, _uiInputActions->OnCloseWindow(&CloseWindow)});
+  if (event.window)
+    _openWindows.push_back({event.windowType, event.window, _uiInputActions->OnCloseWindow(&PressCloseKeyOfTopWindow)});
 }
 
 void UIInputController::OnClosed(const OnWindowClosed& event) {

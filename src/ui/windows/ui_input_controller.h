@@ -33,12 +33,13 @@ class IUIWindowInputCancel : public virtual Object {
   virtual void TryCancel() = 0;
 };
 
-// Gives the close key to the critical window that is shown, which may keep it without closing; false if there is none.
-bool CloseCriticalWindow();
+// What the close key does where nothing lies above the windows: the uppermost one gets it, whoever owns that, and no
+// other. States hear of it by their window's OnCloseClick.
+void PressCloseKeyOfTopWindow();
 
-// Escape closes the window on top, and a window that opens above a screen takes the key from it. Tab and the arrows are
-// for the current window. A critical window that is shown keeps the keys from all others. Any key hides tooltips. The
-// keys are off until the first tutorials are completed. Runs as long as the application.
+// Gives the keys to the windows. Tab and the arrows are for the current one. A critical window that is shown keeps the
+// keys from all below it. Any key hides tooltips. The keys are off until the first tutorials are completed. Runs as
+// long as the application.
 class UIInputController final : public Implements<ISimpleController, INeedEventHandler> {
  public:
   UIInputController(std::shared_ptr<IUIInputActions> uiInputActions, std::shared_ptr<ITooltipSystem> tooltipSystem)

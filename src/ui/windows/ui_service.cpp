@@ -7,6 +7,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "ui/windows/fade_screen.h"
 #include "ui/windows/hooks.h"
+#include "ui/windows/light_window.h"
 
 namespace game {
 namespace {
@@ -142,6 +143,14 @@ Ref<UIWindow> UIService::GetCurrentWindow() {
 
 Ref<UIWindow> UIService::TryGetCurrentWindow() { return TryGetLoadedWindow(GetCurrentWindowType()); }
 
+Ref<UIWindow> UIService::TryGetTopWindow() {
+  if (!s_instance) return {};
+  auto top = TryGetCurrentWindow();
+  for (const auto& [window, order] : s_instance->_unstacked)
+    if (window && !window->_isLeaving && (!top || window->SortingOrder() >= top->SortingOrder())) top = window;
+  return top;
+}
+
 int UIService::CurrentSortingOrder() { return s_instance ? s_instance->HighestOrder() : 0; }
 bool UIService::IsBusy() { return Get()._operations > 0; }
 Ref<Transform> UIService::SpawnedWindowsContainer() { return Get()._container; }
@@ -184,35 +193,36 @@ Task<> UIService::Request(std::function<Task<>()> operation) {
 
 Task<Ref<UIWindow>> UIService::RequestOpen(Type windowType, bool isAnimated, std::string source) {
   const bool isAskedByHook = _operations > 0 && IsInHook();
-  auto opening = Open(windowType, isAnimated, std::move(source));
+  auto opening = Open(windowType, isAnimated, std::move(source), OwnerOfNext());
   return isAskedByHook ? GetWindow(windowType) : opening;
 }
 
 // Opening
 
-Task<Ref<UIWindow>> UIService::Open(Type windowType, bool isAnimated, std::string source) {
+Task<Ref<UIWindow>> UIService::Open(Type windowType, bool isAnimated, std::string source, Owner owner) {
   const auto name = windowType.Name();
   s_log.Information("[{0}:{1}] start opening {2}, animated: {3}", "UIService", "OpenWindowInternal", name, isAnimated);
   if (_operations > 0)
     s_log.Information("[{0}:{1}] failed to open {2}, isBusy: {3}. Waiting for until is busy would be false",
                       "UIService", "OpenWindowInternal", name, true);
   co_await WaitForTurn();
-  if (CurrentType() != windowType) co_return co_await OpenOnTop(windowType, isAnimated, std::move(source));
+  if (CurrentType() != windowType) co_return co_await OpenOnTop(windowType, isAnimated, std::move(source), owner);
   s_log.Information("[{0}:{1}] current window is already what we want open", "UIService", "OpenWindowInternal");
   const auto window = co_await GetWindow(windowType);
   co_await window->Show(isAnimated);
   co_return window;
 }
 
-Task<Ref<UIWindow>> UIService::OpenOnTop(Type windowType, bool isAnimated, std::string source) {
+Task<Ref<UIWindow>> UIService::OpenOnTop(Type windowType, bool isAnimated, std::string source, Owner owner) {
   auto operation = Begin(true);
   Openings().Raise(windowType);
   const auto window = co_await GetWindow(windowType);
   if (window->_fadesOnShow) co_await Fade(&IFadeScreen::Show);
   window->_source = std::move(source);
-  const auto placing = PlaceOnTop(windowType, window, isAnimated);
+  const auto placing = PlaceOnTop(windowType, window, isAnimated, owner);
   co_await placing.Ended();
   operation.End();
+  CloseOwnedByLeft();
   if (placing.Status() == TaskStatus::Succeeded)
     RaiseNew<OnWindowOpened>([&](OnWindowOpened& event) {
       event.windowType = windowType;
@@ -224,7 +234,7 @@ Task<Ref<UIWindow>> UIService::OpenOnTop(Type windowType, bool isAnimated, std::
   co_return window;
 }
 
-Task<> UIService::PlaceOnTop(Type windowType, Ref<UIWindow> window, bool isAnimated) {
+Task<> UIService::PlaceOnTop(Type windowType, Ref<UIWindow> window, bool isAnimated, Owner owner) {
   const auto previous = co_await GetWindow(CurrentType());
   const auto order = HighestOrder() + kSortingOrderIncrement;
   _unstacked.push_back({window, order});
@@ -238,7 +248,7 @@ Task<> UIService::PlaceOnTop(Type windowType, Ref<UIWindow> window, bool isAnima
     co_await ShowStack();
     co_await showing;
   }
-  _stack.push_back({windowType, order});
+  _stack.push_back({windowType, order, window->As<IUISystem>() || window->IsUsedInState() ? Owner() : owner});
   UnloadOld();
   FindAndMapUIObjects(window->GetTransform());
   co_await NextFrame();
@@ -307,6 +317,7 @@ Task<> UIService::Close(Type windowType, bool isAnimated, bool isByClass) {
   const auto closing = TakeAway(windowType, window, isAnimated, isByClass);
   co_await closing.Ended();
   operation.End();
+  CloseOwnedByLeft();
   if (fades) co_await Succeeds(Fade(&IFadeScreen::Hide), name);
   co_await closing;
   if (isByClass)
@@ -351,6 +362,25 @@ Task<> UIService::CloseBeside(Type windowType, Ref<UIWindow> window, bool isAnim
   std::erase_if(_unstacked, [&](const Unstacked& one) { return one.window == window; });
   UnmapUIObjects(window->GetTransform());
   s_log.Information("[{0}] was closed", name);
+}
+
+// Who closes a window
+
+UIService::Owner UIService::OwnerOfNext() const {
+  const auto top = TryGetTopWindow();
+  if (!top || top->_visits > 0) return {top, top ? top->_visits : 0};
+  const bool isOnStack = !_stack.empty() && top == TryGetCurrentWindow();
+  return isOnStack ? _stack.back().owner : Owner();
+}
+
+void UIService::CloseOwnedByLeft() {
+  std::vector<Type> left;
+  for (auto& one : _stack) {
+    if (!one.owner.HasLeft()) continue;
+    left.push_back(one.type);
+    one.owner = {};  // once is enough
+  }
+  for (const auto type : left) CloseClass(type, false, false).Forget();
 }
 
 // The stack
@@ -456,6 +486,12 @@ Task<Ref<UIWindow>> UIService::GetWindow(Type windowType) {
   auto& loading = _loading[windowType];
   if (!loading || loading.IsDone()) loading = Load(windowType);
   return loading;
+}
+
+Task<Ref<UIWindow>> UIService::Fetch(Type windowType) {
+  const auto window = co_await GetWindow(windowType);
+  if (auto* const loaded = FindLoaded(windowType); loaded && !IsOnStack(windowType)) loaded->generation = -1;
+  co_return window;
 }
 
 Task<Ref<UIWindow>> UIService::Load(Type windowType) {

@@ -9,6 +9,9 @@
 // while a hook runs the operation takes its place in the line and its task ends at once, an opening with the window
 // that will be shown.
 //
+// A window that no state uses belongs to the state whose window had the keys when it was asked for: it closes when that
+// state is left.
+//
 // Everything here works on the one service, which exists from start-up on.
 #pragma once
 
@@ -44,6 +47,15 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
   static Task<Ref<T>> OpenWindow(bool isAnimated, std::string source = {}) {
     return Typed<T>(Get().RequestOpen(Type::Of<T>(), isAnimated, std::move(source)));
   }
+  // The same for one that has to be filled first. It isn't opened any more when its owner is left meanwhile.
+  template <std::derived_from<UIWindow> T>
+  static Task<> OpenFilled(std::function<void(T&)> fill) {
+    const auto owner = Get().OwnerOfNext();
+    const auto window = co_await PreloadWindow<T>();
+    if (owner.HasLeft()) co_return;
+    fill(*window);
+    co_await OpenWindow<T>(true);
+  }
   // A window that the caller has made, above all others but beside the stack.
   static Task<> OpenSpawnedWindowRaw(Type windowType, Ref<UIWindow> window, bool isAnimated, std::string source = {});
 
@@ -65,10 +77,10 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
     return Switch(Type::Of<T>(), isAnimated, std::move(source));
   }
 
-  // The window, loaded but not shown.
+  // The window, loaded but not shown. It stays at least until it has been shown and closed.
   template <std::derived_from<UIWindow> T>
   static Task<Ref<T>> PreloadWindow() {
-    return Typed<T>(Get().GetWindow(Type::Of<T>()));
+    return Typed<T>(Get().Fetch(Type::Of<T>()));
   }
   template <std::derived_from<UIWindow> T>
   static Task<> PreloadWindowWithoutInstantiating(CancellationToken token = {}) {
@@ -89,6 +101,8 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
   static Type GetCurrentWindowType();
   static Ref<UIWindow> GetCurrentWindow();  // or a key-not-found error
   static Ref<UIWindow> TryGetCurrentWindow();
+  // The uppermost window on the stack or beside it, from when it begins to appear until it is closed. It has the keys.
+  static Ref<UIWindow> TryGetTopWindow();
   template <class T>
   static bool IsWindowCurrent() {
     return GetCurrentWindowType() == Type::Of<T>();
@@ -149,12 +163,19 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
   struct Loaded {
     Type type;
     Ref<UIWindow> window;
-    int generation = -1;  // how many others were opened since; -1 for one that never was
+    int generation = -1;  // how many others were opened since; -1 for one that is still to be opened
+  };
+  // One visit of a state to its window; none for windows that stay until somebody closes them.
+  struct Owner {
+    Ref<UIWindow> window;
+    int visit = 0;
+    bool HasLeft() const { return visit > 0 && !(window && window->_isUsedInState && window->_visits == visit); }
   };
   // A class may stand there more than once, and is seen at its highest place.
   struct Stacked {
     Type type;
     int order;
+    Owner owner;
   };
   // Open beside the stack, or not on it yet.
   struct Unstacked {
@@ -177,9 +198,9 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
   Task<> Request(std::function<Task<>()> operation);
   Task<Ref<UIWindow>> RequestOpen(Type windowType, bool isAnimated, std::string source);
 
-  Task<Ref<UIWindow>> Open(Type windowType, bool isAnimated, std::string source);
-  Task<Ref<UIWindow>> OpenOnTop(Type windowType, bool isAnimated, std::string source);
-  Task<> PlaceOnTop(Type windowType, Ref<UIWindow> window, bool isAnimated);
+  Task<Ref<UIWindow>> Open(Type windowType, bool isAnimated, std::string source, Owner owner);
+  Task<Ref<UIWindow>> OpenOnTop(Type windowType, bool isAnimated, std::string source, Owner owner);
+  Task<> PlaceOnTop(Type windowType, Ref<UIWindow> window, bool isAnimated, Owner owner);
   Task<> ShowOver(Ref<UIWindow> previous, Ref<UIWindow> window, bool isAnimated);
   Task<> OpenBeside(Type windowType, Ref<UIWindow> window, bool isAnimated);
 
@@ -188,6 +209,9 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
   Task<> TakeAway(Type windowType, Ref<UIWindow> window, bool isAnimated, bool isByClass);
   Task<> CloseBeside(Type windowType, Ref<UIWindow> window, bool isAnimated);
   Task<> UnloadAll();
+
+  Owner OwnerOfNext() const;
+  void CloseOwnedByLeft();
 
   Type CurrentType() const { return _stack.empty() ? Type() : _stack.back().type; }
   bool IsOnStack(Type windowType) const;
@@ -205,6 +229,7 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
 
   Loaded* FindLoaded(Type windowType);
   Task<Ref<UIWindow>> GetWindow(Type windowType);
+  Task<Ref<UIWindow>> Fetch(Type windowType);
   Task<Ref<UIWindow>> Load(Type windowType);
   Task<> PreloadTemplate(Type windowType, CancellationToken token);
   void CountOpening(Type windowType);

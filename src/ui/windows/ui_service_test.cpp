@@ -591,6 +591,53 @@ TEST_F(UIServiceTest, OldWindowsAreUnloaded) {
   EXPECT_FALSE(UIService::TryGetLoadedWindow<Troops>());
 }
 
+// It may be fetched in time, and shown only after others have come and gone.
+TEST_F(UIServiceTest, AFetchedWindowStaysUntilItIsShown) {
+  _generations = 0;
+  Finish(UIService::OpenWindow<Home>(false));
+  for (int visits = 0; visits < 2; ++visits) {
+    const auto shop = Finish(UIService::PreloadWindow<Shop>());
+    for (int others = 0; others < 2; ++others) {
+      Finish(UIService::OpenWindow<Troops>(false));
+      Finish(UIService::CloseCurrentWindow(false));
+    }
+    ASSERT_TRUE(shop);
+    Finish(UIService::OpenWindow<Shop>(false));
+    Finish(UIService::CloseCurrentWindow(false));
+  }
+  Finish(UIService::OpenWindow<Troops>(false));
+  EXPECT_FALSE(UIService::TryGetLoadedWindow<Shop>());
+}
+
+// Nobody else would close a window that no state uses. It may also be asked for just when its state is being left.
+TEST_F(UIServiceTest, AWindowClosesWithTheStateThatItWasOpenedIn) {
+  const auto use = [](Type type) {
+    Finish(UIService::OpenWindow(type, false));
+    return UIService::TryGetLoadedWindow(type);
+  };
+  for (const bool isAskedForTooLate : {false, true}) {
+    SCOPED_TRACE(isAskedForTooLate);
+    Finish(UIService::UnloadAllWindows());
+    const auto home = use(Type::Of<Home>());
+    home->SetUsedInState(true);
+    if (isAskedForTooLate) home->SetUsedInState(false);
+    Finish(UIService::OpenWindow<Offer>(false));
+    Finish(UIService::OpenWindow<Question>(false));
+    if (!isAskedForTooLate) {
+      Finish(UIService::PreloadWindow<Reward>())->SetUsedInState(true);  // a state on top of the other one
+      Finish(UIService::OpenWindow<Reward>(false))->SetUsedInState(false);
+      Finish(UIService::CloseWindow<Reward>(false));
+      EXPECT_EQ(Seen(), "Home Offer Question ");
+      home->SetUsedInState(false);
+    }
+    Finish(UIService::PreloadWindow<Troops>())->SetUsedInState(true);
+    Finish(UIService::OpenWindow<Troops>(false));
+    for (int i = 0; i < 20; ++i) FrameLoop::RunFrame(20ms);
+    Finish(UIService::CloseWindow<Troops>(false));
+    EXPECT_EQ(Seen(), "Home ");
+  }
+}
+
 TEST_F(UIServiceTest, ElementsFollowTheirId) {
   constexpr auto kShop = UIElementId::MainMenu_ShopBtn;
   const auto button = GameObject::Create<RectTransform>("Shop")->AddComponent<UIButton>();
@@ -624,6 +671,7 @@ TEST_F(UIServiceTest, KeysAreForTheWindowOnTop) {
     "children": { "Alarm": { "Alarm": {} } } })"));
   critical->GetComponent<UIServiceCritical>()->Initialize(UIWindowsContainerType::Standalone);
   const auto alarm = critical->GetComponentInChildren<Alarm>();
+  alarm->SetSortingOrder(10'000);
   const auto keys = New<UIInputActions>(New<InputActions>());
   const auto controller = New<UIInputController>(keys, New<TooltipSystemWrapper>());
   Finish(controller->OnStart({}, {}, {}, {}));
@@ -635,7 +683,7 @@ TEST_F(UIServiceTest, KeysAreForTheWindowOnTop) {
   };
   int closings = 0;
   for (const auto type : {Type::Of<Home>(), Type::Of<Troops>()}) Finish(UIService::OpenWindow(type, false));
-  const auto screen = keys->OnCloseWindow([&] { ++closings; });
+  auto openList = keys->OnCloseWindow([&] { ++closings; });
   Finish(UIService::OpenWindow(Type::Of<Offer>(), false));
   EXPECT_EQ(press(Key::Escape), "Offer");  // no tutorial is completed
   keys->Enable();
@@ -648,6 +696,22 @@ TEST_F(UIServiceTest, KeysAreForTheWindowOnTop) {
   EXPECT_EQ(closings, 0);
   press(Key::Escape);
   EXPECT_EQ(closings, 1);
+  openList.End();
+
+  // One beside the stack has it from when it begins to appear until it begins to go.
+  const auto notice =
+      Instantiate(LoadTemplate("Notice", R"({"Notice": {}, "UIWindowFade": {}})"), _container)->GetComponent<Notice>();
+  const auto onClose = notice->OnCloseClick.Subscribe([&] {
+    ++closings;
+    notice->HideView({}, true).Forget();
+  });
+  notice->ShowView({}, true).Forget();
+  Keyboard::Press(Key::Escape);
+  Keyboard::Release(Key::Escape);
+  EXPECT_EQ(press(Key::Escape), "Troops");  // which comes back just now
+  EXPECT_EQ(press(Key::Escape), "Home");
+  EXPECT_EQ(closings, 2);
+  Finish(UIService::OpenWindow(Type::Of<Troops>(), false));
   s_calls.clear();
   press(Key::Tab);
   press(Key::RightArrow);  // it has no pages

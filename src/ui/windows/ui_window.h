@@ -25,13 +25,20 @@ class UIWindow : public Component {
   bool NeedBlackBackground() const { return _needBlackBackground; }
   int SortingOrder() const { return GetCanvas()->SortingOrder(); }
   bool IsUsedInState() const { return _isUsedInState; }  // then it isn't unloaded either
-  void SetUsedInState(bool isUsed) { _isUsedInState = isUsed; }
+  void SetUsedInState(bool isUsed) {
+    if (isUsed && !_isUsedInState) ++_visits;
+    _isUsedInState = isUsed;
+  }
 
-  virtual bool CanCloseByEsc() const { return true; }
+  virtual bool CanCloseByEsc() const { return true; }       // otherwise the key does nothing here
   virtual bool OpenPreviousWindow() const { return true; }  // when it is closed
 
-  // What a click on the back button, a click beside a popup and the escape key do.
+  // What a click on the back button and a click beside a popup do.
   void InvokeBackButton() { OnBackClick(); }
+  // What the close key does while this window is the uppermost: usually the same.
+  virtual void OnCloseKey() {
+    if (CanCloseByEsc()) OnBackClick();
+  }
 
   // Called once by whoever has made the window.
   void Init();
@@ -82,8 +89,10 @@ class UIWindow : public Component {
   bool _fadesOnShow = false;
   bool _fadesOnClose = false;
   bool _shown = false;
-  int _turn = 0;  // counts shows and hides: of two that overlap the later one counts
+  bool _isLeaving = false;  // it is still seen, but belongs to nobody any more
+  int _turn = 0;            // counts shows and hides: of two that overlap the later one counts
   bool _isUsedInState = false;
+  int _visits = 0;  // how many states have used it
   std::string _source;
   Ref<UIWindowAnimationBase> _animation;
   Ref<Canvas> _canvas;

@@ -5,21 +5,17 @@
 #include "features/collection/generals/generals.h"
 #include "features/collection/generals/skill_descriptions.h"
 #include "features/collection/generals/skill_row.h"
-#include "framework/controllers_tree/controllers_tree.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
-#include "platform/tasks/combine.h"
-#include "platform/tasks/completion_source.h"
 #include "protomodel/config/config.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/items/higher_services.h"
 #include "ui/items/rarity_views.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/jokers.h"
-#include "ui/routes/legacy_state_switcher.h"
-#include "ui/states/child_states.h"
+#include "ui/states/window_state.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/light_window.h"
 #include "ui/windows/ui_service.h"
@@ -95,48 +91,16 @@ class GeneralInfoUIWindow final : public LightUIWindow<GeneralInfoUIWindow> {
 
 namespace {
 
-class GeneralInfoState final : public Implements<IGeneralInfoState> {
+class GeneralInfoState final : public WindowState<GeneralInfoUIWindow, IGeneralInfoState> {
  public:
-  GeneralInfoState(std::shared_ptr<ILegacyStateSwitcherObserver> requests, std::shared_ptr<ChildStates> childStates)
-      : _requests(std::move(requests)), _childStates(std::move(childStates)) {}
-
-  Task<> OnStart(GeneralInfoPayload payload, ResourcesPtr resources, ChildrenPtr children,
-                 CancellationToken token) override {
-    _lifetime = CancellationTokenSource(token);
-    resources->Attach([self = SharedOf(this)] { self->_lifetime.Cancel(); });
-    _subscriptions.push_back(_requests->OnStateRequested.Subscribe([this](const auto& next) { End(next); }));
-    _subscriptions.push_back(_requests->OnRunChildrenStateRequested.Subscribe(
-        [this, children](const auto& next) { _childStates->Run(next, children, _lifetime.Token()).Forget(); }));
-    _window = co_await UIService::PreloadWindow<GeneralInfoUIWindow>();
-    _window->SetUsedInState(true);
-    if (token.IsCancelled()) co_return;
-    _window->Initialize(payload.GeneralId);
-    co_await _window->ShowView(token, true);
-    if (token.IsCancelled()) co_return;
-    _subscriptions.push_back(_window->OnCloseClick.Subscribe([this] { End(StateMachineInstruction::GoBack); }));
-  }
-
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
-    return WithCancellation(_result.Task(), std::move(token));
-  }
-
-  Task<> OnStop(CancellationToken token) override {
-    _lifetime.Cancel();
-    _subscriptions.clear();
-    if (!_window) co_return;
-    _window->SetUsedInState(false);
-    co_await _window->HideView(token, true);
-  }
+  using WindowState::WindowState;
 
  private:
-  void End(InstructionPtr next) { _result.TrySetResult(std::move(next)); }
-
-  const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;
-  const std::shared_ptr<ChildStates> _childStates;
-  TaskCompletionSource<InstructionPtr> _result;
-  Ref<GeneralInfoUIWindow> _window;
-  CancellationTokenSource _lifetime;
-  std::vector<Subscription> _subscriptions;
+  Task<> Prepare(GeneralInfoPayload payload) override {
+    Window->Initialize(payload.GeneralId);
+    return CompletedTask();
+  }
+  bool CoversScene() const override { return false; }
 };
 
 }  // namespace

@@ -169,8 +169,8 @@ class NationInfoView final : public RawLightUIWindow<NationInfoView>, public Imp
 class NationInfoState final : public BasicViewState<INationInfoView, Nation>, public virtual INationInfoState {
  public:
   NationInfoState(std::shared_ptr<ISharedViewLoader<INationInfoView>> loader, std::shared_ptr<IUIContainer> container,
-                  std::shared_ptr<IUIInputActions> input, std::shared_ptr<Resolver> resolver)
-      : BasicViewState(std::move(loader), std::move(container), std::move(input)), _resolver(std::move(resolver)) {}
+                  std::shared_ptr<Resolver> resolver)
+      : BasicViewState(std::move(loader), std::move(container)), _resolver(std::move(resolver)) {}
 
   Task<> OnStart(Nation nation, ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override {
     if (GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureNationInfoWindowEnabled))

@@ -4,100 +4,68 @@
 #include "meta/events/meta_events.h"
 #include "meta/server/meta_server.h"
 #include "platform/scene/component_classes.h"
-#include "platform/tasks/combine.h"
-#include "platform/tasks/completion_source.h"
 #include "platform/tasks/frame_loop.h"
 #include "services/guidance/game_triggers.h"
 #include "ui/input/ui_input_actions.h"
 #include "ui/routes/card_states.h"
-#include "ui/routes/legacy_state_switcher.h"
-#include "ui/routes/lobby_scene.h"
 #include "ui/routes/progress_states.h"
 #include "ui/screens/screen_events.h"
-#include "ui/states/child_states.h"
+#include "ui/states/window_state.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::collection {
 namespace {
 
-class MetaCardsState final : public Implements<IMetaCardsState> {
+class MetaCardsState final : public WindowState<MetaCardsUIWindow, IMetaCardsState> {
  public:
-  MetaCardsState(std::shared_ptr<ILegacyStateSwitcherObserver> requests,
-                 std::shared_ptr<ILobbySceneObjectsActivenessManipulator> scene, std::shared_ptr<Resolver> resolver,
-                 std::shared_ptr<IUIInputActions> inputActions, std::shared_ptr<ChildStates> nationInfo)
-      : _requests(std::move(requests)),
-        _scene(std::move(scene)),
-        _resolver(std::move(resolver)),
-        _inputActions(std::move(inputActions)),
-        _nationInfo(std::move(nationInfo)) {}
-
-  Task<> OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
-    _children = children;
-    _token = token;
-    _subscriptions.push_back(_requests->OnStateRequested.Subscribe(
-        [this](InstructionPtr instruction) { Leave(instruction->DontAwaitStopAndDispose()); }));
-    _window = co_await UIService::PreloadWindow<MetaCardsUIWindow>();
-    co_await NextFrame();  // The window and its cards are made in a frame each.
-    _window->SetUsedInState(true);
-    _window->SetUp(&_inputActions->ScrollAction(), [state = std::weak_ptr(SharedOf(this))](const std::string& eventId) {
-      if (const auto self = state.lock()) self->GoToEvents(eventId);
-    });
-    co_await UIService::OpenWindow<MetaCardsUIWindow>(true);
-    _subscriptions.push_back(_window->OnCloseClick.Subscribe([this] { Leave(StateMachineInstruction::GoBack); }));
-    _subscriptions.push_back(
-        _window->OnGoToNationInfo().Subscribe([this](protomodel::cards::Nation nation) { GoToNationInfo(nation); }));
-    co_await UIService::RaiseEventAsync(UIService::GetEvent<MetaCardsOpened>());
-    ReportButtonClick(UIElementId::MainMenu_TroopsManagementBtn);
-    MetaServer::Subscribe<NationLevelGainedEvent>(this, &MetaCardsState::OnNationLevelGained);
-    _scene->SendDisableObjectsIntention();
-  }
-
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
-    return WithCancellation(_stateResult.Task(), std::move(token));
-  }
-
-  Task<> OnStop(CancellationToken) override {
-    _scene->SendEnableObjectsIntention();
-    _subscriptions.clear();
-    MetaServer::UnsubscribeListener(this);
-    if (!_window) co_return;
-    co_await _window->SaveCurrentDeck();
-    co_await WaitUntil([] { return !UIService::IsBusy(); });  // also when cancelled: the window has to go
-    _window->SetUsedInState(false);
-    co_await UIService::CloseWindow<MetaCardsUIWindow>(true);
-  }
+  MetaCardsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+                 std::shared_ptr<ChildStates> childStates, std::shared_ptr<IUIInputActions> inputActions)
+      : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),
+        _inputActions(std::move(inputActions)) {}
 
  private:
-  // While the nation's screen lies above, requests are for that one.
-  void Leave(InstructionPtr instruction) {
-    if (!_nationInfo->IsRunning()) _stateResult.TrySetResult(std::move(instruction));
+  Task<> Prepare(EmptyPayloadType) override {
+    co_await NextFrame();  // The window and its cards are made in a frame each.
+    Window->SetUp(&_inputActions->ScrollAction(), [state = std::weak_ptr(SharedOf(this))](const std::string& eventId) {
+      if (const auto self = state.lock()) self->GoToEvents(eventId);
+    });
+    _onNationInfo = Window->OnGoToNationInfo().Subscribe(
+        [this](protomodel::cards::Nation nation) { RunChild(GoTo<INationInfoState>(Services, nation)).Forget(); });
+    MetaServer::Subscribe<NationLevelGainedEvent>(this, &MetaCardsState::OnNationLevelGained);
+  }
+
+  Task<> Show() override {
+    co_await WindowState::Show();
+    co_await UIService::RaiseEventAsync(UIService::GetEvent<MetaCardsOpened>());
+    ReportButtonClick(UIElementId::MainMenu_TroopsManagementBtn);
+  }
+
+  void OnRequest(InstructionPtr instruction) override {
+    WindowState::OnRequest(instruction->DontAwaitStopAndDispose());
+  }
+
+  void OnLeaving() override {
+    _onNationInfo.End();
+    MetaServer::UnsubscribeListener(this);
+  }
+
+  Task<> Hide() override {
+    co_await Window->SaveCurrentDeck();
+    co_await WaitUntil([] { return !UIService::IsBusy(); });
+    co_await WindowState::Hide();
   }
 
   void GoToEvents(const std::string& eventId) {
-    Leave(GoTo<IInGameEventsState>(
-        _resolver, {.GameEventsUIWindowMode = InGameEventsUIWindowMode::Other, .ActiveEventId = eventId}));
-  }
-
-  void GoToNationInfo(protomodel::cards::Nation nation) {
-    _nationInfo->Run(GoTo<INationInfoState>(_resolver, nation), _children.lock(), _token).Forget();
+    OnRequest(GoTo<IInGameEventsState>(
+        Services, {.GameEventsUIWindowMode = InGameEventsUIWindowMode::Other, .ActiveEventId = eventId}));
   }
 
   void OnNationLevelGained(const NationLevelGainedEvent& event) {
-    _stateResult.TrySetResult(
-        GoTo<INationLevelUpState>(_resolver, {event.nation, event.startLevel, event.finalLevel})->IgnoreInHistory());
+    End(GoTo<INationLevelUpState>(Services, {event.nation, event.startLevel, event.finalLevel})->IgnoreInHistory());
   }
 
-  const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;
-  const std::shared_ptr<ILobbySceneObjectsActivenessManipulator> _scene;
-  const std::shared_ptr<Resolver> _resolver;
   const std::shared_ptr<IUIInputActions> _inputActions;
-  const std::shared_ptr<ChildStates> _nationInfo;
-
-  TaskCompletionSource<InstructionPtr> _stateResult;
-  Ref<MetaCardsUIWindow> _window;
-  std::weak_ptr<IControllerChildren> _children;
-  CancellationToken _token;
-  std::vector<Subscription> _subscriptions;
+  Subscription _onNationInfo;
 };
 
 }  // namespace

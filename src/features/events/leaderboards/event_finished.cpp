@@ -55,10 +55,10 @@ class EventFinishedState final : public BasicViewState<LeaderboardFinishedWindow
  public:
   using Payload = EmptyPayloadType;
   EventFinishedState(std::shared_ptr<ISharedViewLoader<LeaderboardFinishedWindow>> viewLoader,
-                     std::shared_ptr<IUIContainer> uiContainer, std::shared_ptr<IUIInputActions> uiInputActions,
-                     std::shared_ptr<Resolver> resolver, std::shared_ptr<IMailFacade> mail,
-                     std::shared_ptr<IRewardStateResolver> rewards, std::shared_ptr<IAssetProvider> assetProvider)
-      : BasicViewState(std::move(viewLoader), std::move(uiContainer), std::move(uiInputActions)),
+                     std::shared_ptr<IUIContainer> uiContainer, std::shared_ptr<Resolver> resolver,
+                     std::shared_ptr<IMailFacade> mail, std::shared_ptr<IRewardStateResolver> rewards,
+                     std::shared_ptr<IAssetProvider> assetProvider)
+      : BasicViewState(std::move(viewLoader), std::move(uiContainer)),
         _resolver(std::move(resolver)),
         _mail(std::move(mail)),
         _rewards(std::move(rewards)),

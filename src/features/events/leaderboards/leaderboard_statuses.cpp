@@ -190,10 +190,11 @@ bool LeaderboardStatusChecker::CanRun() const {
 Task<> LeaderboardStatusChecker::RunChecker(CancellationToken token) {
   const auto config = _getConfig();
   if (!config || !config->leaderboardSettings) co_return;
-  const std::chrono::seconds period(std::max(config->leaderboardSettings->refreshRateSec, 1));
-  while (!token.IsCancelled()) {
-    co_await UpdateAllLeaderboardStatuses(token);
+  const std::chrono::seconds period(config->leaderboardSettings->refreshRateSec);
+  co_await UpdateAllLeaderboardStatuses(token);
+  while (period.count() > 0 && !token.IsCancelled()) {
     co_await Delay(period, token);
+    co_await UpdateAllLeaderboardStatuses(token);
   }
 }
 

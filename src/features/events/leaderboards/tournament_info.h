@@ -109,10 +109,8 @@ class TournamentInfoState final : public BasicViewState<TournamentInfoView, Tour
  public:
   using Payload = TournamentInfoPayload;
   TournamentInfoState(std::shared_ptr<ISharedViewLoader<TournamentInfoView>> viewLoader,
-                      std::shared_ptr<IUIContainer> uiContainer, std::shared_ptr<IUIInputActions> uiInputActions,
-                      std::shared_ptr<TournamentInfoModelCreator> models)
-      : BasicViewState(std::move(viewLoader), std::move(uiContainer), std::move(uiInputActions)),
-        _models(std::move(models)) {}
+                      std::shared_ptr<IUIContainer> uiContainer, std::shared_ptr<TournamentInfoModelCreator> models)
+      : BasicViewState(std::move(viewLoader), std::move(uiContainer)), _models(std::move(models)) {}
 
  protected:
   Task<> SetInitialViewState(TournamentInfoPayload payload, Ref<TournamentInfoView> view, CancellationToken) override {

@@ -71,10 +71,8 @@ class BuyEventPassState final : public BasicViewState<BuyEventPassPopupView, Buy
  public:
   using Payload = BuyEventPassStatePayload;
   BuyEventPassState(std::shared_ptr<ISharedViewLoader<BuyEventPassPopupView>> viewLoader,
-                    std::shared_ptr<IUIContainer> uiContainer, std::shared_ptr<IUIInputActions> uiInputActions,
-                    std::shared_ptr<IIAPPurchaser> iapPurchaser)
-      : BasicViewState(std::move(viewLoader), std::move(uiContainer), std::move(uiInputActions)),
-        _iapPurchaser(std::move(iapPurchaser)) {}
+                    std::shared_ptr<IUIContainer> uiContainer, std::shared_ptr<IIAPPurchaser> iapPurchaser)
+      : BasicViewState(std::move(viewLoader), std::move(uiContainer)), _iapPurchaser(std::move(iapPurchaser)) {}
 
  protected:
   Task<> SetInitialViewState(BuyEventPassStatePayload payload, Ref<BuyEventPassPopupView> view,

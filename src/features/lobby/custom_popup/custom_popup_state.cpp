@@ -18,7 +18,7 @@
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/lobby_states.h"
-#include "ui/states/child_states.h"
+#include "ui/states/window_state.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::lobby {
@@ -91,72 +91,53 @@ void TryMarkPopupAsWatched(const std::string& popupId) {
 }
 
 // Stays the lobby's state while the screen that a button leads to runs, and shows its window again afterwards.
-class CustomPopupState final : public Implements<ICustomPopupState> {
+class CustomPopupState final : public WindowState<CustomPopupWindow, ICustomPopupState> {
  public:
-  CustomPopupState(std::shared_ptr<IAssetProvider> assetProvider, std::shared_ptr<WindowSwitcher> switcher,
-                   std::shared_ptr<ChildStates> targets, std::shared_ptr<CustomPopupPopulator> populator,
-                   std::shared_ptr<Resolver> resolver)
-      : _assetProvider(std::move(assetProvider)),
+  CustomPopupState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+                   std::shared_ptr<ChildStates> childStates, std::shared_ptr<IAssetProvider> assetProvider,
+                   std::shared_ptr<WindowSwitcher> switcher, std::shared_ptr<CustomPopupPopulator> populator)
+      : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),
+        _assetProvider(std::move(assetProvider)),
         _switcher(std::move(switcher)),
-        _targets(std::move(targets)),
-        _populator(std::move(populator)),
-        _resolver(std::move(resolver)) {}
+        _populator(std::move(populator)) {}
 
-  Task<> OnStart(CustomPopupStatePayload payload, ResourcesPtr resources, ChildrenPtr children,
-                 CancellationToken token) override {
-    resources->Attach(_assetProvider);
+ private:
+  Task<> Prepare(CustomPopupStatePayload payload) override {
+    Resources()->Attach(_assetProvider);
+    Resources()->Attach(SharedOf<IDisposable>(Window.Get()));
     _popup = payload.customPopupConfig;
-    _children = children;
-    _window = co_await UIService::PreloadWindow<CustomPopupWindow>();
-    resources->Attach(SharedOf<IDisposable>(_window.Get()));
-    co_await _window->Setup(
+    co_await Window->Setup(
         PageConfigs(_popup->composition),
         [weak = std::weak_ptr(SharedOf(this))](const auto& button) {
           if (const auto self = weak.lock()) self->OnButtonClicked(button);
         },
-        [this](const std::string& pageId) { SendShowAnalyticsEvent(pageId); }, _assetProvider, token);
-    token.ThrowIfCancelled();
+        [this](const std::string& pageId) { SendShowAnalyticsEvent(pageId); }, _assetProvider, UntilStop());
     *_populator->WasShown = true;
-    if (_window->PageCount() == 0) co_return OnCloseClicked();
-    _window->OnCloseClick.Subscribe(this, &CustomPopupState::OnCloseClicked);
-    co_await _window->ShowView(token, true);
+    if (Window->PageCount() == 0) End(StateMachineInstruction::GoBack);
+  }
+  void OnShown() override {
     TryMarkPopupAsWatched(_popup->id);
-    SendShowAnalyticsEvent(_window->CurrentPageId());
+    SendShowAnalyticsEvent(Window->CurrentPageId());
   }
-
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
-    _executionToken = token;
-    return WithCancellation(_stateResult.Task(), std::move(token));
-  }
-
-  Task<> OnStop(CancellationToken token) override {
-    if (!_window) return CompletedTask();
-    _window->OnCloseClick.Unsubscribe(this, &CustomPopupState::OnCloseClicked);
-    return _window->HideView(std::move(token), true);
-  }
-
- private:
-  void OnCloseClicked() {
-    if (!_targets->IsRunning()) _stateResult.TrySetResult(StateMachineInstruction::GoBack);
-  }
+  bool CoversScene() const override { return false; }
 
   void OnButtonClicked(const CustomPopupButtonConfig& button) {
-    if (button.type == CustomPopupButtonType::GoToPopupPage) return _window->GoToPage(button.action);
+    if (button.type == CustomPopupButtonType::GoToPopupPage) return Window->GoToPage(button.action);
     if (button.type == CustomPopupButtonType::GoToLink) return Application::OpenUrl(button.action);
     const auto target = _switcher->TryGetInstruction(button.type, button.action, Type::Of<CustomPopupWindow>());
     if (!target)
       s_log.Error("Failed to get instruction when click on popup button");
-    else if (!_resolver->IsRegistered(target->GetTypeOfState()))
+    else if (!Services->IsRegistered(target->GetTypeOfState()))
       s_log.Warning("This client has no screen {0}", target->GetTypeOfState().Name());
-    else if (!_targets->IsRunning())
-      RunStateMachine(target).Forget();
+    else if (!IsChildRunning())
+      Visit(target).Forget();
   }
 
-  Task<> RunStateMachine(InstructionPtr instruction) {
+  Task<> Visit(InstructionPtr instruction) {
     LogInstruction(instruction, s_log);
-    const auto target = _targets->Run(instruction, _children.lock(), _executionToken);
+    const auto target = RunChild(instruction);
     co_await target.Ended();
-    if (!_executionToken.IsCancelled()) co_await _window->ShowView(_executionToken, true);
+    if (IsOpen()) co_await Show();
     co_await target;
   }
 
@@ -166,14 +147,8 @@ class CustomPopupState final : public Implements<ICustomPopupState> {
 
   const std::shared_ptr<IAssetProvider> _assetProvider;
   const std::shared_ptr<WindowSwitcher> _switcher;
-  const std::shared_ptr<ChildStates> _targets;
   const std::shared_ptr<CustomPopupPopulator> _populator;
-  const std::shared_ptr<Resolver> _resolver;
-  TaskCompletionSource<InstructionPtr> _stateResult;
   CustomPopupConfigPtr _popup;
-  Ref<CustomPopupWindow> _window;
-  std::weak_ptr<IControllerChildren> _children;
-  CancellationToken _executionToken;
 };
 
 class CustomPopupFeaturePrioritization final : public Implements<IPrioritizingFeature> {

@@ -70,7 +70,6 @@ class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
   void ShowLeaderboardStatus(const std::optional<events::LeaderboardLobbyStatusModel>& model);
   void ActivateEventButtonOrangeFlag(bool isActive);
 
-  bool CanCloseByEsc() const override { return false; }
   void Visit(Fields& fields) override;
 
  protected:

@@ -137,6 +137,7 @@ class PollFeaturePrioritization final : public OnDemandFeature<PollState> {
       : OnDemandFeature(std::move(resolver), FeatureNames::polls), _polls(std::move(polls)) {}
 
   int Priority() override { return _polls->GetPriority(); }
+  bool IgnoreInHistory() const override { return true; }  // after the reveal it would show the next poll
 
  private:
   const std::shared_ptr<PollPopulator> _polls;

@@ -18,6 +18,7 @@
 #include "framework/state_machine/instruction.h"
 #include "framework/state_machine/state_machine.h"
 #include "meta/events/meta_events.h"
+#include "meta/server/player_team.h"
 #include "platform/core/cancellation.h"
 #include "platform/core/container.h"
 #include "platform/core/errors.h"
@@ -31,6 +32,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "platform/tasks/one_at_a_time.h"
 #include "platform/tasks/task.h"
+#include "ui/routes/battle_states.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/hub_states.h"
 #include "ui/routes/legacy_state_switcher.h"
@@ -42,8 +44,6 @@
 
 namespace game::team_hub {
 namespace {
-
-using LobbyPtr = TeamHubUIWindows::LobbyPtr;
 
 class TeamHubState;
 const LoggerOf<TeamHubState> s_log;
@@ -61,10 +61,10 @@ std::string GetStartButtonTextByMode(BattleMode mode) {
 }
 
 // A team forms when the player accepts an invitation, and when somebody accepts his.
-void ListenToNewTeams(ILegacyStateSwitcherObserver& requests, std::vector<Subscription>& subscriptions,
-                      const std::function<void(LobbyPtr)>& handler) {
-  subscriptions.push_back(requests.OnTeamHubRequested.Subscribe(handler));
-  subscriptions.push_back(GlobalServices::Get<ISocialInvitations>()->OnInviteApplied.Subscribe(handler));
+Subscription ListenToNewTeams(PlayerTeam& team, std::function<void()> handler) {
+  return team.Changed.Subscribe([handler = std::move(handler)](const PlayerTeam::News& news) {
+    if (news.IsNewTeam()) handler();
+  });
 }
 
 Task<> CloseRewardWindow() {
@@ -75,16 +75,17 @@ Task<> CloseRewardWindow() {
 class TeamHubState final : public Implements<ITeamHubState> {
  public:
   TeamHubState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
-               std::shared_ptr<ChildStates> troops,
+               std::shared_ptr<PlayerTeam> team, std::shared_ptr<ChildStates> troops,
                std::vector<std::shared_ptr<IStartBattleHandler>> startBattleHandlers)
       : _resolver(std::move(resolver)),
         _requests(std::move(requests)),
+        _team(std::move(team)),
         _troops(std::move(troops)),
         _startBattleHandlers(std::move(startBattleHandlers)) {}
 
   Task<> OnStart(TeamHubPayload payload, ResourcesPtr resources, ChildrenPtr children,
                  CancellationToken token) override {
-    _payload = std::move(payload);
+    _payload = payload;
     _resources = resources;
     _children = children;
     _token = token;
@@ -94,8 +95,10 @@ class TeamHubState final : public Implements<ITeamHubState> {
     const auto uncover = UIFadeScreen::HideAtEnd();
     UIFadeScreen::Instance()->Show().Forget();
     co_await WaitUntil([] { return !UIService::IsBusy(); }, token);
+    _subscriptions.push_back(ListenToNewTeams(*_team, [this] { UpdateTeamHubState(); }));
     co_await OpenWindow();
-    ListenToNewTeams(*_requests, _subscriptions, [this](LobbyPtr lobby) { UpdateTeamHubState(std::move(lobby)); });
+    _isOpen = true;
+    if (_isOutdated) RestartWindow().Forget();
     for (auto* const requests : {&_requests->OnLobbyStateRequested, &_requests->OnStateRequested})
       _subscriptions.push_back(
           requests->Subscribe([this](InstructionPtr instruction) { Leave(std::move(instruction)); }));
@@ -109,41 +112,44 @@ class TeamHubState final : public Implements<ITeamHubState> {
     _subscriptions.clear();
     _windowSubscriptions.clear();
     _hasStopped = true;
+    if (_window) _window->SetUsedInState(false);
     UIService::CloseWindow<TeamHubUIWindows>(true).Forget();
+    if (!_leadsToBattle) _team->Leave().Forget();
     return CompletedTask();
   }
 
  private:
-  BattleMode Mode() const { return _payload.Lobby ? _payload.Lobby->battleMode : _payload.BattleMode; }
+  BattleMode Mode() const { return _team->Current() ? _team->Current()->battleMode : _payload.BattleMode; }
 
   void SetupWindow() {
-    _window->Setup({Mode(), GetStartButtonTextByMode(Mode()),
-                    [self = std::weak_ptr(SharedOf(this))] {
+    _window->Setup({Mode(), GetStartButtonTextByMode(Mode()), [self = std::weak_ptr(SharedOf(this))] {
                       const auto state = self.lock();
                       return state ? state->OnStartButtonClicked() : CompletedTask();
-                    }},
-                   _payload.Lobby);
+                    }});
   }
 
   Task<> OpenWindow() {
     _window = co_await UIService::PreloadWindow<TeamHubUIWindows>();
+    _window->SetUsedInState(true);
     SetupWindow();
     _windowSubscriptions.clear();
     _windowSubscriptions.push_back(_window->OnGoToLobby.Subscribe([this] { Leave(GoTo<ILobbyIdleState>(_resolver)); }));
-    _windowSubscriptions.push_back(
-        _window->OnGoToMetaCards.Subscribe([this](LobbyPtr lobby) { EditDeck(std::move(lobby)).Forget(); }));
+    _windowSubscriptions.push_back(_window->OnGoToMetaCards.Subscribe([this] { EditDeck().Forget(); }));
     co_await UIService::OpenWindow<TeamHubUIWindows>(true);
   }
 
   // While the deck is edited, requests are for that screen.
   void Leave(InstructionPtr instruction) {
-    if (!_troops->IsRunning()) _stateResult.TrySetResult(std::move(instruction));
+    if (_troops->IsRunning()) return;
+    const auto exit = instruction->NestedInstruction();
+    _leadsToBattle = (exit ? exit : instruction)->GetTypeOfState() == Type::Of<IRootBattleState>();
+    _stateResult.TrySetResult(std::move(instruction));
   }
 
   // A team that forms while the deck is edited is shown afterwards.
-  void UpdateTeamHubState(LobbyPtr lobby) {
-    _payload.Lobby = std::move(lobby);
-    if (!_troops->IsRunning()) RestartWindow().Forget();
+  void UpdateTeamHubState() {
+    _isOutdated = !_isOpen;
+    if (_isOpen && !_troops->IsRunning()) RestartWindow().Forget();
   }
 
   Task<> RestartWindow() {
@@ -155,11 +161,12 @@ class TeamHubState final : public Implements<ITeamHubState> {
     if (!_hasStopped) co_await _window->Reinitialize();
   }
 
-  Task<> EditDeck(LobbyPtr lobby) {
+  Task<> EditDeck() {
     if (_troops->IsRunning()) co_return;
-    _payload.Lobby = std::move(lobby);
+    const bool wasInTeam = _team->Current() != nullptr;
     const auto editing = _troops->Run(GoTo<IMetaCardsState>(_resolver), _children.lock(), _token);
     co_await editing.Ended();
+    if (wasInTeam && !_team->Current()) co_return Leave(GoTo<ILobbyIdleState>(_resolver));
     if (!_hasStopped && (!_window || !_window->Shown())) co_await OpenWindow();
     if (!_hasStopped) co_await RestartWindow();
     co_await editing;  // Raises its failure, now that the hub is back.
@@ -182,7 +189,7 @@ class TeamHubState final : public Implements<ITeamHubState> {
   }
 
   Task<> StartBattle(StartLog log) {
-    if (_payload.Lobby) {
+    if (_team->Current()) {
       log.Step("Lobby exists, updating lobby status");
       if (!co_await _window->UpdateLobbyStatus()) co_return log.Warning("UpdateLobbyStatus returned false, aborting");
     }
@@ -193,7 +200,7 @@ class TeamHubState final : public Implements<ITeamHubState> {
     auto& handler = **found;
     const auto resources = _resources.lock();
     const auto children = _children.lock();
-    const StartBattlePayload payload{_payload.Lobby};
+    const StartBattlePayload payload{_team->Current()};
     log.Step("Found handler for battleMode {0}: {1}", Mode(), IdentityOf(&handler));
     co_await handler.OnInitialize(resources, _token);
     log.Step("Handler initialized");
@@ -215,11 +222,12 @@ class TeamHubState final : public Implements<ITeamHubState> {
 
   const std::shared_ptr<Resolver> _resolver;
   const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;
+  const std::shared_ptr<PlayerTeam> _team;
   const std::shared_ptr<ChildStates> _troops;
   const std::vector<std::shared_ptr<IStartBattleHandler>> _startBattleHandlers;
 
   TaskCompletionSource<InstructionPtr> _stateResult;
-  TeamHubPayload _payload;  // Its lobby is kept up to date.
+  TeamHubPayload _payload;
   Ref<TeamHubUIWindows> _window;
   std::weak_ptr<IControllerResources> _resources;
   std::weak_ptr<IControllerChildren> _children;
@@ -227,20 +235,22 @@ class TeamHubState final : public Implements<ITeamHubState> {
   std::vector<Subscription> _subscriptions;
   std::vector<Subscription> _windowSubscriptions;
   OneAtATime _start;
+  bool _isOpen = false;
+  bool _isOutdated = false;  // A team has formed while the window opened.
+  bool _leadsToBattle = false;
   bool _hasStopped = false;
 };
 
 class HubOpenDecorator final : public Implements<IHubOpenDecorator> {
  public:
-  HubOpenDecorator(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests)
-      : _resolver(std::move(resolver)), _requests(std::move(requests)) {}
+  HubOpenDecorator(std::shared_ptr<Resolver> resolver, std::shared_ptr<PlayerTeam> team)
+      : _resolver(std::move(resolver)), _team(std::move(team)) {}
 
   Task<> OnStart(std::shared_ptr<IStateMachineInternalApi> machine, ResourcesPtr, ChildrenPtr,
                  CancellationToken) override {
     _machine = machine;
-    ListenToNewTeams(*_requests, _subscriptions, [this](LobbyPtr lobby) {
-      Open<ITeamHubState>("TeamHubState", {BattleMode::PvpMode2X2, std::move(lobby)});
-    });
+    _subscriptions.push_back(
+        ListenToNewTeams(*_team, [this] { Open<ITeamHubState>("TeamHubState", {BattleMode::PvpMode2X2}); }));
     _subscriptions.push_back(_resolver->Resolve<ISocialInvitations>()->OnCustomMatchInviteApplied.Subscribe(
         [this](const CustomMatchInviteReceived& invitation) {
           Open<ICustomMatchesHubState>("CustomMatchesHubState", {invitation.mode, invitation.roomId});
@@ -263,18 +273,24 @@ class HubOpenDecorator final : public Implements<IHubOpenDecorator> {
     const LoggerOf<HubOpenDecorator> log;
     const auto machine = _machine.lock();
     if (!machine) return;
-    if (const auto current = machine->GetCurrentInstruction(); current && current->GetTypeOfState() == Type::Of<THub>())
-      return log.Information("Current state is {0}, Not restart {0}, it should be updated inside", name);
+    if (const auto current = machine->GetCurrentInstruction()) {
+      const bool isTeamHub = current->GetTypeOfState() == Type::Of<ITeamHubState>();
+      if (isTeamHub && Type::Of<THub>() == Type::Of<ITeamHubState>())
+        return log.Information("Current state is {0}, Not restart {0}, it should be updated inside", name);
+      // Nobody comes back to a room or a team that he has left for another.
+      if (isTeamHub ? _team->Current() != nullptr : current->GetTypeOfState() == Type::Of<ICustomMatchesHubState>())
+        current->IgnoreInHistory();
+    }
     log.Information("ChangeActiveState to {0}", name);
     try {
       machine->ChangeActiveState(GoTo<THub>(_resolver, std::move(payload))->DontAwaitStopAndDispose());
-    } catch (const StateMachineException&) {
+    } catch (const ControllerException&) {
       // Between two states there is none to end, and the hub comes next all the same.
     }
   }
 
   const std::shared_ptr<Resolver> _resolver;
-  const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;
+  const std::shared_ptr<PlayerTeam> _team;
   std::weak_ptr<IStateMachineInternalApi> _machine;
   std::vector<Subscription> _subscriptions;
 };

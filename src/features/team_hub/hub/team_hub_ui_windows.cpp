@@ -75,6 +75,7 @@ void TeamHubUIWindows::Visit(Fields& fields) {
 }
 
 void TeamHubUIWindows::OnAwake() {
+  _team = GlobalServices::Get<PlayerTeam>();
   _startBattleButton->ClickedAsync.Subscribe(this, &TeamHubUIWindows::OnStartBattleClicked);
   _readyButton->Clicked.Subscribe(this, &TeamHubUIWindows::SetReadyStatus);
   _notReadyButton->Clicked.Subscribe(this, &TeamHubUIWindows::SetNotReadyStatus);
@@ -84,30 +85,23 @@ void TeamHubUIWindows::OnAwake() {
     button->Clicked().Subscribe(this, &TeamHubUIWindows::OpenCardCollectionScreen);
 }
 
-void TeamHubUIWindows::Setup(TeamHubUIModel model, LobbyPtr lobby) {
+void TeamHubUIWindows::Setup(TeamHubUIModel model) {
   _model = std::move(model);
-  _lobby = std::move(lobby);
-  _lobbyId = _lobby ? std::string(_lobby->id) : "";
+  _isForTeam = IsPlayerInTeam();
   _teamMemberProfile = nullptr;
 }
 
-bool TeamHubUIWindows::IsTeamLeader() const { return _lobby && _lobby->masterId == OwnId(); }
-
-// It listens before it fetches the partner, so that no change of the lobby passes unseen.
+// It listens before it fetches the partner, so that no change of the team passes unseen.
 Task<> TeamHubUIWindows::Initialize() {
   if (std::exchange(_isInitialized, true)) return CompletedTask();
-  _subscriptions.push_back(
-      SubscribeToMeta<LobbyChangedEvent>(this, [this](const auto& event) { OnLobbyChanged(event.lobby); }));
-  _subscriptions.push_back(SubscribeToMeta<LobbyRemovedEvent>(this, [this](const auto&) {
-    _teamMemberProfile = nullptr;
-    OnBackClick();
-  }));
+  if (_isForTeam && !IsPlayerInTeam()) Leave().Forget();  // It has ended while another window covered this one.
+  _subscriptions.push_back(_team->Changed.Subscribe([this](const PlayerTeam::News& news) { OnTeamChanged(news); }));
   _subscriptions.push_back(SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { OnProfileChanged(); }));
   return RefreshPartner();
 }
 
 void TeamHubUIWindows::UnInitialize() {
-  _isInitialized = false;
+  if (!std::exchange(_isInitialized, false)) return;
   _subscriptions.clear();
   _partnerLoad.Cancel();
   _mapSelectionPopup->UnInitialize();
@@ -128,7 +122,7 @@ Task<> TeamHubUIWindows::OnShow() {
 
 Task<> TeamHubUIWindows::OnBeforeCloseAsync() {
   UnInitialize();
-  Setup({}, nullptr);
+  Setup({});
   return CompletedTask();
 }
 
@@ -161,11 +155,9 @@ Task<> TeamHubUIWindows::Leave() {
   const auto turn = _leaving.TryEnter();
   if (!turn) co_return;
   const auto uncover = UIFadeScreen::HideAtEnd();
-  const auto lobbyId = _lobbyId;
+  _mapSelectionPopup->Hide().Forget();
   co_await UIFadeScreen::Instance()->Show().Ended();
-  if (!lobbyId.empty()) co_await MetaServer::RemoveLobbyMember(lobbyId, OwnId());
-  _lobby = nullptr;
-  _lobbyId.clear();
+  _team->Leave().Forget();  // The player doesn't wait for the answer.
   OnGoToLobby.Raise();
 }
 
@@ -176,14 +168,16 @@ void TeamHubUIWindows::UpdateView() {
   SetVisible(_tickets, mode == BattleMode::RankedMatches);
   SetVisible(_briefing, mode != BattleMode::PvpMode2X2);
   SetVisible(_secondaryContainer, mode == BattleMode::PvpMode2X2);
-  SetVisible(_mapSelectionButton, CanChooseMap(mode) && (!_lobby || IsTeamLeader()));
-  SetVisible(_startBattleButton, !_lobby);
-  SetVisible(_randomState, !_lobby);
-  SetVisible(_friendState, IsPlayerInTeam());
-  SetVisible(_editUpPlayerDeck, !_lobby || IsTeamLeader());
-  SetVisible(_editDownPlayerDeck, _lobby && !IsTeamLeader());
+  const bool isInTeam = IsPlayerInTeam();
+  const bool isMember = isInTeam && !_team->IsLed();
+  SetVisible(_mapSelectionButton, CanChooseMap(mode) && !isMember);
+  SetVisible(_startBattleButton, !isInTeam);
+  SetVisible(_randomState, !isInTeam);
+  SetVisible(_friendState, isInTeam);
+  SetVisible(_editUpPlayerDeck, !isMember);
+  SetVisible(_editDownPlayerDeck, isMember);
   ShowPlayers();
-  if (_lobby)
+  if (isInTeam)
     ShowTeam();
   else
     ShowSolo();
@@ -200,27 +194,28 @@ void TeamHubUIWindows::ShowSolo() {
 
 void TeamHubUIWindows::ShowTeam() {
   const auto mode = _model.BattleMode;
-  MapSelectionExt::SetSelectedMapId(
-      MapSelectionExt::GetMapIdBySceneNameAndBattleMode(_lobby->mapId, mode, *MetaServer::Config()), mode);
-  UpdateMapInfo(_lobby->mapId);
+  const std::string map = _team->Current()->mapId;
+  MapSelectionExt::SetSelectedMapId(MapSelectionExt::GetMapIdBySceneNameAndBattleMode(map, mode, *MetaServer::Config()),
+                                    mode);
+  UpdateMapInfo(map);
   ReportInHub().Forget();
   ShowReadiness();
 }
 
 // A partner whom the backend hasn't found has no slot.
 void TeamHubUIWindows::ShowPlayers() {
-  const bool sitsAbove = !_lobby || IsTeamLeader();
+  const bool sitsAbove = !IsPlayerInTeam() || _team->IsLed();
   for (const auto& slot : {_upPlayerView, _downPlayerView}) {
     const bool isUpper = slot == _upPlayerView;
     const auto profile = isUpper == sitsAbove ? MetaServer::Profile() : _teamMemberProfile;
     SetVisible(slot, profile != nullptr);
-    if (profile) slot->SetUp(_model.BattleMode, profile, isUpper && _lobby).Forget();
+    if (profile) slot->SetUp(_model.BattleMode, profile, isUpper && IsPlayerInTeam()).Forget();
   }
 }
 
 void TeamHubUIWindows::ShowReadiness() {
-  const bool isLeader = IsTeamLeader();
-  for (const auto& member : _lobby->members) {
+  const bool isLeader = _team->IsLed();
+  for (const auto& member : _team->Current()->members) {
     const bool isOwn = member->id == OwnId();
     (isOwn == isLeader ? _upPlayerView : _downPlayerView)->SetStatus(member->status);
     if (!isOwn) continue;
@@ -249,23 +244,23 @@ Task<> TeamHubUIWindows::ShowMapSelection() {
 void TeamHubUIWindows::OnMapSelected(const std::string& mapId) {
   const auto scene = SceneOf(mapId);
   if (scene.empty() && !mapId.empty()) return;
-  if (IsTeamLeader())
-    MetaServer::ChangeMap(_lobby->id, scene).Forget();
+  if (_team->IsLed())
+    MetaServer::ChangeMap(_team->Current()->id, scene).Forget();
   else
     UpdateMapInfo(scene);
 }
 
-void TeamHubUIWindows::OnLobbyChanged(LobbyPtr lobby) {
-  if (_leaving.IsBusy()) return;
-  const auto before = std::exchange(_lobby, lobby);
-  if (lobby) _lobbyId = lobby->id;
-  if (!before) return;
-  if (!lobby) return OnBackClick();
+// A new team is set up by the state.
+void TeamHubUIWindows::OnTeamChanged(const PlayerTeam::News& news) {
+  const auto& before = news.before;
+  const auto& lobby = news.now;
+  if (_leaving.IsBusy() || news.IsNewTeam()) return;
+  if (!lobby) return Leave().Forget();
 
   switch (CompareLobbies(*before, *lobby, OwnId())) {
     case LobbyChange::Stale: return;
     case LobbyChange::BecameReady: ShowReadiness(); return Start(this, _model.OnStartButtonClickedAsync).Forget();
-    case LobbyChange::PartnerLeft: return MetaServer::RemoveLobbyMember(lobby->id, OwnId()).Forget();
+    case LobbyChange::PartnerLeft: return Leave().Forget();
     case LobbyChange::PartnerJoined:
     case LobbyChange::PartnerEditedDeck: return RefreshPartner().Forget();
     case LobbyChange::OwnDeckEdited: ShowPlayers(); [[fallthrough]];
@@ -286,8 +281,8 @@ void TeamHubUIWindows::OnProfileChanged() {
 Task<> TeamHubUIWindows::RefreshPartner() {
   const auto load = _partnerLoad.Begin(DestroyToken());
   std::string partnerId;
-  if (_lobby)
-    for (const auto& member : _lobby->members)
+  if (const auto lobby = _team->Current())
+    for (const auto& member : lobby->members)
       if (partnerId.empty() && member->id != OwnId()) partnerId = member->id;
 
   std::shared_ptr<protomodel::player::Profile> partner;
@@ -298,12 +293,12 @@ Task<> TeamHubUIWindows::RefreshPartner() {
 }
 
 void TeamHubUIWindows::SendStatus(LobbyMemberStatus status) {
-  if (_lobby) MetaServer::ChangeLobbyMemberStatus(status).Forget();
+  if (IsPlayerInTeam()) MetaServer::ChangeLobbyMemberStatus(status).Forget();
 }
 
 void TeamHubUIWindows::OpenCardCollectionScreen() {
   SendStatus(LobbyMemberStatus::EditsDeck);
-  OnGoToMetaCards.Raise(_lobby);
+  OnGoToMetaCards.Raise();
 }
 
 }  // namespace game::team_hub

@@ -13,6 +13,7 @@
 #include "features/team_hub/hub/teammate_search_view.h"
 #include "features/team_hub/maps/map_preview.h"
 #include "features/team_hub/maps/map_selection_popup.h"
+#include "meta/server/player_team.h"
 #include "platform/core/event.h"
 #include "platform/core/object.h"
 #include "platform/scene/game_object.h"
@@ -39,24 +40,22 @@ struct TeamHubUIModel {
 
 class TeamHubUIWindows final : public UIWindow, public Implements<ITeamHubWindow> {
  public:
-  using LobbyPtr = std::shared_ptr<protomodel::lobby::Lobby>;
-
   Event<> OnGoToLobby;
-  Event<LobbyPtr> OnGoToMetaCards;
+  Event<> OnGoToMetaCards;
 
-  // Takes effect when the window is shown or reinitialised. The lobby is null without a team.
-  void Setup(TeamHubUIModel model, LobbyPtr lobby);
+  // Takes effect when the window is shown or reinitialised.
+  void Setup(TeamHubUIModel model);
   Task<> Reinitialize();
   void SetNotReadyStatus() { SendStatus(LobbyMemberStatus::NotReady); }
   Task<bool> UpdateLobbyStatus();  // False when the backend knows of a teammate who isn't ready.
 
-  bool IsPlayerInTeam() const override { return _lobby != nullptr; }
-  bool IsTeamLeader() const;
+  bool IsPlayerInTeam() const override { return _team->Current() != nullptr; }
   bool OpenPreviousWindow() const override { return false; }
   void Visit(Fields& fields) override;
 
  protected:
   void OnAwake() override;
+  void OnDisable() override { UnInitialize(); }  // A covered hub follows nothing.
   void OnBackClick() override;
   Task<> OnBeforeShow() override { return Initialize(); }
   Task<> OnShow() override;
@@ -77,7 +76,7 @@ class TeamHubUIWindows final : public UIWindow, public Implements<ITeamHubWindow
   Task<> ShowMapSelection();
   void OnMapSelected(const std::string& mapId);
 
-  void OnLobbyChanged(LobbyPtr lobby);
+  void OnTeamChanged(const PlayerTeam::News& news);
   void OnProfileChanged();
   Task<> RefreshPartner();
   void SendStatus(LobbyMemberStatus status);
@@ -105,8 +104,8 @@ class TeamHubUIWindows final : public UIWindow, public Implements<ITeamHubWindow
   Ref<GameObject> _briefing;  // takes the teammate's place in the other modes
 
   TeamHubUIModel _model;
-  LobbyPtr _lobby;
-  std::string _lobbyId;  // Outlasts a lobby that a failed call has lost, so that the player can still leave it.
+  std::shared_ptr<PlayerTeam> _team;
+  bool _isForTeam = false;  // as it was set up
   std::shared_ptr<protomodel::player::Profile> _teamMemberProfile;
   std::vector<Subscription> _subscriptions;
   bool _isInitialized = false;

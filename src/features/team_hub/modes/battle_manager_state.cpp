@@ -22,14 +22,10 @@
 #include "meta/events/meta_events.h"
 #include "meta/items/item.h"
 #include "meta/server/meta_server.h"
-#include "platform/core/cancellation.h"
 #include "platform/core/container.h"
 #include "platform/core/object.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/ref.h"
-#include "platform/tasks/combine.h"
-#include "platform/tasks/completion_source.h"
-#include "platform/tasks/frame_loop.h"
 #include "platform/tasks/one_at_a_time.h"
 #include "platform/tasks/task.h"
 #include "protomodel/events/contest_config.h"
@@ -39,9 +35,9 @@
 #include "services/guidance/tutorial_step_data.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/routes/hub_states.h"
-#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/notification_request_state.h"
 #include "ui/routes/reward_states.h"
+#include "ui/states/window_state.h"
 #include "ui/windows/critical_service.h"
 #include "ui/windows/ui_service.h"
 
@@ -51,16 +47,15 @@ namespace {
 class BattleManagerState;
 const LoggerOf<BattleManagerState> s_log;
 
-class BattleManagerState final : public Implements<IBattleManagerState> {
+class BattleManagerState final : public WindowState<BattlesManagerUIWindow, IBattleManagerState> {
  public:
   BattleManagerState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
-                     std::shared_ptr<INewTutorialFacade> tutorials,
+                     std::shared_ptr<ChildStates> childStates, std::shared_ptr<INewTutorialFacade> tutorials,
                      std::shared_ptr<protomodel::events::IContestMatchProvider> contests,
                      std::shared_ptr<ILegacyControllerRunner> legacyRunner,
                      std::shared_ptr<IAssetProvider> assetProvider, std::shared_ptr<IFeatureFlags> featureFlags,
                      StartPreparationHandlers preparations)
-      : _resolver(std::move(resolver)),
-        _requests(std::move(requests)),
+      : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),
         _tutorials(std::move(tutorials)),
         _contests(std::move(contests)),
         _legacyRunner(std::move(legacyRunner)),
@@ -68,40 +63,26 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
         _featureFlags(std::move(featureFlags)),
         _preparations(std::move(preparations)) {}
 
-  Task<> OnStart(BattleManagerStatePayload payload, ResourcesPtr resources, ChildrenPtr children,
-                 CancellationToken token) override {
-    _resources = resources;
-    _children = children;
-    _running = CancellationTokenSource(token);
-    resources->Attach(_assetProvider);
-    for (auto* const requests : {&_requests->OnLobbyStateRequested, &_requests->OnStateRequested})
-      _subscriptions.push_back(
-          requests->Subscribe([this](InstructionPtr instruction) { _stateResult.TrySetResult(instruction); }));
-
+ private:
+  Task<> Prepare(BattleManagerStatePayload payload) override {
+    Resources()->Attach(_assetProvider);
     const auto status = co_await _tutorials->GetNewTutorialRunStatus();
     const bool prefersBootcamp = co_await _tutorials->IsSwitchToBootcampOnBattlesManagerOpen(MetaServer::Profile());
-    co_await WaitUntil([] { return !UIService::IsBusy(); }, token);
-    _window = co_await UIService::PreloadWindow<BattlesManagerUIWindow>();
-    _window->Init(MakeModel(), _assetProvider);
+    Window->Init(MakeModel(), _assetProvider);
     PrepareTabs(payload, status, prefersBootcamp);
-    _subscriptions.push_back(_window->OnBackClicked.Subscribe([this] { Leave(StateMachineInstruction::GoBack); }));
-    co_await _window->ShowView(token, true);
+    Listen(Window->OnBackClicked, [this] { End(StateMachineInstruction::GoBack); });
+  }
+  Task<> Show() override {
+    co_await WindowState::Show();
     co_await UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(true);
     OfferToAnnounceRankedMatches();
   }
-
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
-    return WithCancellation(_stateResult.Task(), std::move(token));
-  }
-
-  Task<> OnStop(CancellationToken token) override {
-    _subscriptions.clear();
-    _running.Cancel();
-    if (_window) _window->HideView(std::move(token), true).Forget();
+  Task<> Hide() override {  // while the next screen comes
+    WindowState::Hide().Forget();
     return CompletedTask();
   }
+  bool CoversScene() const override { return false; }
 
- private:
   // The window outlasts this state.
   BattlesManagerModel MakeModel() {
     const std::weak_ptr self = SharedOf(this);
@@ -117,15 +98,15 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
   }
 
   void PrepareTabs(const BattleManagerStatePayload& payload, const NewTutorialStatus& status, bool prefersBootcamp) {
-    const auto bootcamp = _window->Bootcamp();
+    const auto bootcamp = Window->Bootcamp();
     const bool hasBootcamp = bootcamp && (status.IsNewFtueEnabled || status.IsBootcampEnabled);
-    _window->SetBootcampTabEnabled(hasBootcamp);
+    Window->SetBootcampTabEnabled(hasBootcamp);
     if (hasBootcamp && !ForceOpenBattleTabForTutorial() &&
         (payload.OpenSpecificTab ? payload.SelectedTab == BattleManagerStatePayload::Tab::Bootcamp
                                  : prefersBootcamp || bootcamp->HasNotifications()))
-      _window->SelectBootcampTab();
+      Window->SelectBootcampTab();
     else
-      _window->SelectBattlesTab();
+      Window->SelectBattlesTab();
   }
 
   bool ForceOpenBattleTabForTutorial() const {
@@ -139,18 +120,18 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
   void OfferToAnnounceRankedMatches() {
     if (MetaServer::Profile()->IsBattleModeAvailable(BattleMode::RankedMatches, *MetaServer::Config()) &&
         !_contests->HasReadyToPlay(protomodel::events::ContestMode::Ranked))
-      RunNotificationEnableRequestState(*_legacyRunner, _resolver,
+      RunNotificationEnableRequestState(*_legacyRunner, Services,
                                         NotificationEnableRequestTrigger::OpenBattleManagerWithUnavailableRankedMatch)
           .Forget();
   }
 
   Task<> OnBattleModeClicked(BattleMode mode) {
     const auto turn = _choice.TryEnter();
-    if (!turn || _running.IsCancelled()) co_return;
+    if (!turn || UntilStop().IsCancelled()) co_return;
     const auto choice =
         mode == BattleMode::AiMode1X1
-            ? RunToDispose(Create<ICustomMatchSelectModeController>(_children.lock(), _resolver), {}, _running.Token())
-            : PrepareStart(mode, _preparations, _resources.lock(), _children.lock(), _running.Token());
+            ? RunToDispose(Create<ICustomMatchSelectModeController>(Children(), Services), {}, UntilStop())
+            : PrepareStart(mode, _preparations, Resources(), Children(), UntilStop());
     Leave(co_await choice);
   }
 
@@ -160,18 +141,16 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
     s_log.Information("Collect reward '{0}'", rewardId);
     const auto added = co_await MetaServer::AddOneTimeReward(rewardId, ItemGainedEvent::SourceType::FtueChapter);
     if (item->As<CurrencyItem>()) co_return s_log.Information("[OnRewardCollected] reward is Currency");
-    if (_running.IsCancelled()) co_return s_log.Warning("[OnRewardCollected] the state has been stopped");
-    Leave(_resolver->Resolve<IRewardStateResolver>()->Show({.addedItems = added,
-                                                            .sourceWidget = Type::Of<IBootcampWidget>(),
-                                                            .obtainSource = ObtainSource::OneTimeReward}));
+    if (UntilStop().IsCancelled()) co_return s_log.Warning("[OnRewardCollected] the state has been stopped");
+    Leave(Services->Resolve<IRewardStateResolver>()->Show({.addedItems = added,
+                                                           .sourceWidget = Type::Of<IBootcampWidget>(),
+                                                           .obtainSource = ObtainSource::OneTimeReward}));
   }
 
   void Leave(InstructionPtr instruction) {
-    if (instruction != StateMachineInstruction::None) _stateResult.TrySetResult(std::move(instruction));
+    if (instruction != StateMachineInstruction::None) End(std::move(instruction));
   }
 
-  const std::shared_ptr<Resolver> _resolver;
-  const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;
   const std::shared_ptr<INewTutorialFacade> _tutorials;
   const std::shared_ptr<protomodel::events::IContestMatchProvider> _contests;
   const std::shared_ptr<ILegacyControllerRunner> _legacyRunner;
@@ -179,12 +158,6 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
   const std::shared_ptr<IFeatureFlags> _featureFlags;
   const StartPreparationHandlers _preparations;
 
-  TaskCompletionSource<InstructionPtr> _stateResult;
-  Ref<BattlesManagerUIWindow> _window;
-  std::weak_ptr<IControllerResources> _resources;
-  std::weak_ptr<IControllerChildren> _children;
-  CancellationTokenSource _running;
-  std::vector<Subscription> _subscriptions;
   OneAtATime _choice;
 };
 

@@ -142,9 +142,10 @@ void MetaVideoCluePopup::OnVideoEnd() {
 Task<> MetaVideoCluePopup::ClaimReward(std::string rewardId) {
   const auto turn = _claim.TryEnter();
   if (!turn) co_return;
+  const auto unitId = _unitId;
   const auto items = co_await MetaServer::AddOneTimeReward(rewardId, ItemSource::SourceType::SpecialMechanics);
   OnNewCluesCountUpdated.Raise(HasCluesForUnit(_unitId).newCount);
-  ShowReward();
+  if (_unitId == unitId) ShowReward();  // The player may look at another unit by now, which may have no pages.
   if (items.empty()) co_return;
   GlobalServices::Get<ILegacyRewardsDisplayer>()->Show({.addedItems = items,
                                                         .sourceWidget = Type::Of<MetaVideoCluePopup>(),

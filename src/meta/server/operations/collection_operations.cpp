@@ -23,62 +23,62 @@ Task<> RaiseSkillObtained() {
 
 }  // namespace
 
-Task<bool> CollectionOperations::SetDeck(protomodel::cards::Deck deck, int deckIndex) {
+Task<Outcome<bool>> CollectionOperations::SetDeck(protomodel::cards::Deck deck, int deckIndex) {
   const auto answer = co_await Ask(calls::SetDeck, std::move(deck), deckIndex);
   if (answer.IsRefused()) s_log.Error("Unable to process deck setting: {0}", answer->result);
   RaiseProfileChanged();
-  co_return answer.IsSuccess();
+  co_return answer.Success();
 }
 
-Task<bool> CollectionOperations::SetNation(protomodel::cards::Nation nation) {
+Task<Outcome<bool>> CollectionOperations::SetNation(protomodel::cards::Nation nation) {
   const auto answer = co_await Ask(calls::SetNation, nation);
   if (answer.IsRefused()) s_log.Error("Unable to process nation setting: {0}", answer->result);
   RaiseProfileChanged();
-  co_return answer.IsSuccess();
+  co_return answer.Success();
 }
 
-Task<bool> CollectionOperations::SetDeckIndex(int deckIndex) {
+Task<Outcome<bool>> CollectionOperations::SetDeckIndex(int deckIndex) {
   const auto answer = co_await Ask(calls::SetDeckIndex, deckIndex);
   if (answer.IsRefused()) s_log.Error("Unable to process deck index setting: {0}", answer->result);
   RaiseProfileChanged();
-  co_return answer.IsSuccess();
+  co_return answer.Success();
 }
 
-Task<bool> CollectionOperations::ChangeDeckSet(protomodel::cards::DeckSet deckSet) {
+Task<Outcome<bool>> CollectionOperations::ChangeDeckSet(protomodel::cards::DeckSet deckSet) {
   const auto answer = co_await Ask(calls::ChangeDeckSet, std::move(deckSet));
   if (answer.IsRefused()) s_log.Error("Unable to process deck set changing: {0}", answer->result);
   RaiseProfileChanged();
-  co_return answer.IsSuccess();
+  co_return answer.Success();
 }
 
-Task<bool> CollectionOperations::BatchLevelUpCard(std::string cardId,
-                                                  std::vector<protomodel::cards::UpgradeAction> upgradeActions) {
+Task<Outcome<bool>> CollectionOperations::BatchLevelUpCard(
+    std::string cardId, std::vector<protomodel::cards::UpgradeAction> upgradeActions) {
   const auto answer = co_await Ask(calls::BatchLevelUpCard, cardId, std::move(upgradeActions));
   if (answer.IsRefused()) s_log.Error("Unable to process batched card upgrade: {0}", answer->result);
   RaiseProfileChanged();
-  co_return answer.IsSuccess();
+  co_return answer.Success();
 }
 
-Task<bool> CollectionOperations::BatchLevelUpGeneral(std::string generalId, int count) {
+Task<Outcome<bool>> CollectionOperations::BatchLevelUpGeneral(std::string generalId, int count) {
   const auto answer = co_await Ask(calls::BatchLevelUpGeneral, generalId, count);
   if (answer.IsRefused()) s_log.Error("Unable to process batched general upgrade: {0}", answer->result);
   RaiseProfileChanged();
-  co_return answer.IsSuccess();
+  co_return answer.Success();
 }
 
-Task<rpc::LevelUpMasteryResponse::Result> CollectionOperations::LevelUpMastery(std::string cardId, int count) {
+Task<Outcome<rpc::LevelUpMasteryResponse::Result>> CollectionOperations::LevelUpMastery(std::string cardId, int count) {
   const auto answer = co_await Ask(calls::LevelUpMastery, cardId, count);
   RaiseProfileChanged();
   co_return answer.Result();
 }
 
-Task<bool> CollectionOperations::BatchSkillUpgrade(
+Task<Outcome<bool>> CollectionOperations::BatchSkillUpgrade(
     std::string cardId, int slotIdx, std::vector<rpc::BatchSkillUpgradeRequest::UpgradeAction> upgradeActions) {
   const auto answer = co_await Ask(calls::BatchSkillUpgrade, cardId, slotIdx, std::move(upgradeActions));
   if (!answer.IsSuccess()) s_log.Error("Unable to process batched skill upgrade: {0}", answer.Result());
   RaiseProfileChanged();
   MetaServer::Raise<ChangedUnitSkillEvent>();
-  co_return answer.IsSuccess();
+  co_return answer.Success();
 }
 
 Task<CollectionOperations::SkillSet> CollectionOperations::SetSkill(std::string cardId, std::string skillId,
@@ -89,20 +89,20 @@ Task<CollectionOperations::SkillSet> CollectionOperations::SetSkill(std::string 
   co_return {answer.Result(), answer.IsSuccess() ? answer->skill.Hold() : nullptr};
 }
 
-Task<bool> CollectionOperations::ApplyTemporarySkill() {
+Task<Outcome<bool>> CollectionOperations::ApplyTemporarySkill() {
   const auto answer = co_await Ask(calls::ApplyTemporarySkill);
   if (!answer.IsSuccess()) s_log.Error("Unable to apply temporary skill: {0}", answer.Result());
   co_await RaiseSkillObtained();
-  co_return answer.IsSuccess();
+  co_return answer.Success();
 }
 
-Task<bool> CollectionOperations::ApplyUnitSkin(std::string skinId, std::string cardId) {
+Task<Outcome<bool>> CollectionOperations::ApplyUnitSkin(std::string skinId, std::string cardId) {
   const auto answer = co_await Ask(calls::ApplyUnitSkin, skinId, cardId);
   RaiseProfileChanged();
-  co_return answer.IsSuccess();
+  co_return answer.Success();
 }
 
-Task<rpc::BuyUnitSkinResponse::Result> CollectionOperations::BuyUnitSkin(std::string skinId) {
+Task<Outcome<rpc::BuyUnitSkinResponse::Result>> CollectionOperations::BuyUnitSkin(std::string skinId) {
   const auto answer = co_await Ask(calls::BuyUnitSkin, skinId);
   RaiseProfileChanged();
   if (answer.IsSuccess())

@@ -28,7 +28,7 @@ ItemSource FromSprint(std::string eventId, int currentPoints) {
 template <class Response>
 EventOperations::Openings TakeOpenings(const Answer<Response>& answer, EventType type, std::string eventId,
                                        int attempts) {
-  EventOperations::Openings openings{answer.IsSuccess(), {}};
+  EventOperations::Openings openings{answer.Success(), {}};
   Items all;
   if (answer.IsSuccess()) {
     for (const auto& opening : answer->openings) {
@@ -58,7 +58,7 @@ std::optional<std::string> CleanComment(const std::string& dirty) {
 
 }  // namespace
 
-Task<bool> EventOperations::UpdateInGameEventsCollection(
+Task<Outcome<bool>> EventOperations::UpdateInGameEventsCollection(
     std::vector<std::shared_ptr<protomodel::events::InGameEvent>> items) {
   protomodel::Map<std::string, protomodel::Part<protomodel::events::InGameEvent>> newEvents;
   for (const auto& item : items) {
@@ -68,7 +68,7 @@ Task<bool> EventOperations::UpdateInGameEventsCollection(
   const auto answer =
       co_await Ask(calls::UpdateEventsCollection, CurrentProfile()->eventsCollection.Hold(), std::move(newEvents));
   if (answer.IsRefused()) s_log.Error("Unable to update events collection: ({0})", answer->result);
-  if (!answer.IsSuccess()) co_return false;
+  if (!answer.IsSuccess()) co_return answer.Success();
   RaiseProfileChanged();
   MetaServer::Raise<InGameEventGeneratedEvent>(std::move(items));
   co_return true;
@@ -113,11 +113,11 @@ Task<std::optional<std::vector<std::string>>> EventOperations::GetSelectableFeat
   co_return std::vector<std::string>(answer->items.begin(), answer->items.end());
 }
 
-Task<bool> EventOperations::SelectFeaturedItem(std::string eventId, std::string itemId) {
+Task<Outcome<bool>> EventOperations::SelectFeaturedItem(std::string eventId, std::string itemId) {
   const auto answer = co_await Ask(calls::SelectFeaturedItem, eventId, itemId);
   if (answer.IsRefused())
     s_log.Error("Unable to select featured item {0} of the event {1}: {2}", itemId, eventId, answer->result);
-  co_return answer.IsSuccess();
+  co_return answer.Success();
 }
 
 Task<Purchased> EventOperations::PurchaseEventPass(std::string passId, std::string receipt) {
@@ -128,7 +128,7 @@ Task<Purchased> EventOperations::PurchaseEventPass(std::string passId, std::stri
   co_return ToPurchased(answer);
 }
 
-Task<rpc::ChangeNicknameResponse::Result> EventOperations::ChangeProfileName(std::string newValue) {
+Task<Outcome<rpc::ChangeNicknameResponse::Result>> EventOperations::ChangeProfileName(std::string newValue) {
   const auto answer = co_await Ask(calls::ChangeNickname, newValue);
   RaiseProfileChanged();
   co_return answer.Result();
@@ -144,13 +144,13 @@ Task<std::vector<std::string>> EventOperations::GetBadWordsList() {
   co_return std::vector<std::string>(words.begin(), words.end());
 }
 
-Task<rpc::ChangeCustomizationResult> EventOperations::ChangeProfileAvatar(std::string avatarId) {
+Task<Outcome<rpc::ChangeCustomizationResult>> EventOperations::ChangeProfileAvatar(std::string avatarId) {
   const auto answer = co_await Ask(calls::ChangeProfileAvatar, avatarId);
   RaiseProfileChanged();
   co_return answer.Result();
 }
 
-Task<rpc::ChangeCustomizationResult> EventOperations::ChangeProfileFrame(std::string frameId) {
+Task<Outcome<rpc::ChangeCustomizationResult>> EventOperations::ChangeProfileFrame(std::string frameId) {
   const auto answer = co_await Ask(calls::ChangeProfileFrame, frameId);
   RaiseProfileChanged();
   co_return answer.Result();
@@ -171,8 +171,8 @@ Task<std::shared_ptr<rpc::BindSocialNetworkResponse>> EventOperations::BindSocia
   co_return (co_await Ask(calls::BindSocialNetwork, std::move(socialNetwork))).response;
 }
 
-Task<bool> EventOperations::UnbindSocialNetwork(protomodel::social::SocialNetwork) {
-  co_return (co_await Ask(calls::UnbindSocialNetwork)).IsSuccess();
+Task<Outcome<bool>> EventOperations::UnbindSocialNetwork(protomodel::social::SocialNetwork) {
+  co_return (co_await Ask(calls::UnbindSocialNetwork)).Success();
 }
 
 Task<std::optional<std::string>> EventOperations::CreateCodeLink() {
@@ -182,7 +182,7 @@ Task<std::optional<std::string>> EventOperations::CreateCodeLink() {
   co_return answer->link;
 }
 
-Task<rpc::ActivateCodeLinkResponse> EventOperations::ActivateCodeLink(std::string link) {
+Task<Answered<rpc::ActivateCodeLinkResponse>> EventOperations::ActivateCodeLink(std::string link) {
   co_return (co_await Ask(calls::ActivateCodeLink, link)).ResponseOr();
 }
 
@@ -196,7 +196,7 @@ Task<std::shared_ptr<protomodel::player::Profile>> EventOperations::FindPlayerPr
   co_return answer.IsSuccess() ? answer->profile.Hold() : nullptr;
 }
 
-Task<rpc::SendPlayerReportResponse::Result> EventOperations::SendPlayerReport(
+Task<Outcome<rpc::SendPlayerReportResponse::Result>> EventOperations::SendPlayerReport(
     std::string reportedPlayerId, std::vector<protomodel::common::PlayerReportType> reportTypes,
     std::string dirtyComment) {
   const auto comment = CleanComment(dirtyComment);

@@ -13,40 +13,41 @@ namespace game {
 
 class EventOperations {
  public:
-  static Task<bool> UpdateInGameEventsCollection(std::vector<std::shared_ptr<protomodel::events::InGameEvent>> items);
+  static Task<Outcome<bool>> UpdateInGameEventsCollection(
+      std::vector<std::shared_ptr<protomodel::events::InGameEvent>> items);
   static Task<Rewards<bool>> TakeSprintReward(std::string eventId, int points, int currentPoints, bool isPremium);
   static Task<Rewards<bool>> TakeAllSprintRewards(std::string eventId, int currentPoints);
 
   struct Openings {
-    bool success = false;
+    Outcome<bool> success;
     std::vector<Items> items;  // of each opening
   };
   static Task<Openings> BuyGacha(std::string eventId, int count, int currentStep);
   static Task<Openings> BuyDraw(std::string eventId, int count, bool adsWatched, int currentStep);
   static Task<std::optional<std::vector<std::string>>> GetSelectableFeaturedItems(std::string eventId);
-  static Task<bool> SelectFeaturedItem(std::string eventId, std::string itemId);
+  static Task<Outcome<bool>> SelectFeaturedItem(std::string eventId, std::string itemId);
   static Task<Purchased> PurchaseEventPass(std::string passId, std::string receipt);
 
-  static Task<rpc::ChangeNicknameResponse::Result> ChangeProfileName(std::string newValue);
+  static Task<Outcome<rpc::ChangeNicknameResponse::Result>> ChangeProfileName(std::string newValue);
   static Task<> ResetProfileName();
   static Task<std::vector<std::string>> GetBadWordsList();
-  static Task<rpc::ChangeCustomizationResult> ChangeProfileAvatar(std::string avatarId);
-  static Task<rpc::ChangeCustomizationResult> ChangeProfileFrame(std::string frameId);
+  static Task<Outcome<rpc::ChangeCustomizationResult>> ChangeProfileAvatar(std::string avatarId);
+  static Task<Outcome<rpc::ChangeCustomizationResult>> ChangeProfileFrame(std::string frameId);
   static Task<> MarkProfileAvatarsAsOld(std::vector<std::string> avatarIds);
   static Task<> MarkProfileFramesAsOld(std::vector<std::string> frameIds);
 
   // None when there is no answer.
   static Task<std::shared_ptr<rpc::BindSocialNetworkResponse>> BindSocialNetwork(
       protomodel::social::SocialNetwork socialNetwork);
-  static Task<bool> UnbindSocialNetwork(protomodel::social::SocialNetwork socialNetwork);
+  static Task<Outcome<bool>> UnbindSocialNetwork(protomodel::social::SocialNetwork socialNetwork);
   static Task<std::optional<std::string>> CreateCodeLink();
-  static Task<rpc::ActivateCodeLinkResponse> ActivateCodeLink(std::string link);
+  static Task<Answered<rpc::ActivateCodeLinkResponse>> ActivateCodeLink(std::string link);
 
   // None when there is no such player.
   static Task<std::shared_ptr<protomodel::player::Profile>> FindPlayerProfileById(std::string playerId);
   static Task<std::shared_ptr<protomodel::player::Profile>> FindPlayerProfileByTag(std::string playerTag);
   // A comment of more than 256 characters fails. Of a shorter one letters, digits and white space are sent.
-  static Task<rpc::SendPlayerReportResponse::Result> SendPlayerReport(
+  static Task<Outcome<rpc::SendPlayerReportResponse::Result>> SendPlayerReport(
       std::string reportedPlayerId, std::vector<protomodel::common::PlayerReportType> reportTypes,
       std::string dirtyComment);
 };

@@ -12,48 +12,49 @@ namespace {
 
 using protomodel::player::PlayerStatus;
 
-// Makes a call that answers with the lobby as it is then, and tells of it. Without an answer there is none.
+// Makes a call that answers with the lobby as it is then, and tells of it. Without an answer nobody knows that.
 template <class Request, class Response, auto... Fields>
-Task<Response> AskLobby(ServiceCall<Request, Response, Fields...> call, FieldValue<Fields>... values) {
+Task<Answered<Response>> AskLobby(ServiceCall<Request, Response, Fields...> call, FieldValue<Fields>... values) {
   auto response = (co_await Ask(call, std::move(values)...)).ResponseOr();
   int maxWaitingTime = 0;
   if constexpr (requires { response.maxWaitingTime; }) maxWaitingTime = response.maxWaitingTime;
-  MetaServer::Raise<LobbyChangedEvent>(response.lobby.Hold(), maxWaitingTime);
+  if (response.verdict == Verdict::Answered)
+    MetaServer::Raise<LobbyChangedEvent>(response.lobby.Hold(), maxWaitingTime);
   co_return response;
 }
 
 }  // namespace
 
-Task<rpc::SendFriendInviteResponse::Result> FriendOperations::SendFriendInvite(std::string playerId) {
+Task<Outcome<rpc::SendFriendInviteResponse::Result>> FriendOperations::SendFriendInvite(std::string playerId) {
   if (playerId == CurrentProfile()->Id()) co_return rpc::SendFriendInviteResponse::Result::Failed;
   co_return (co_await Ask(calls::SendFriendInvite, playerId)).Result();
 }
 
-Task<rpc::ApplyFriendInviteResponse::Result> FriendOperations::ApplyFriendInvite(std::string playerId) {
+Task<Outcome<rpc::ApplyFriendInviteResponse::Result>> FriendOperations::ApplyFriendInvite(std::string playerId) {
   const auto answer = co_await Ask(calls::ApplyFriendInvite, playerId);
   RaiseProfileChanged();
   co_return answer.Result();
 }
 
-Task<rpc::DeclineFriendInviteResponse::Result> FriendOperations::DeclineFriendInvite(std::string playerId) {
+Task<Outcome<rpc::DeclineFriendInviteResponse::Result>> FriendOperations::DeclineFriendInvite(std::string playerId) {
   const auto answer = co_await Ask(calls::DeclineFriendInvite, playerId);
   RaiseProfileChanged();
   co_return answer.Result();
 }
 
-Task<rpc::GetOutcomingFriendInvitesResponse> FriendOperations::GetFriendOutcomingInvites() {
+Task<Answered<rpc::GetOutcomingFriendInvitesResponse>> FriendOperations::GetFriendOutcomingInvites() {
   co_return (co_await Ask(calls::GetFriendOutcomingInvites)).ResponseOr();
 }
 
-Task<rpc::GetIncomingFriendInvitesResponse> FriendOperations::GetFriendIncomingInvites() {
+Task<Answered<rpc::GetIncomingFriendInvitesResponse>> FriendOperations::GetFriendIncomingInvites() {
   co_return (co_await Ask(calls::GetFriendIncomingInvites)).ResponseOr();
 }
 
-Task<rpc::GetIncomingFriendInvitesAmountResponse> FriendOperations::GetFriendIncomingInvitesAmount() {
+Task<Answered<rpc::GetIncomingFriendInvitesAmountResponse>> FriendOperations::GetFriendIncomingInvitesAmount() {
   co_return (co_await Ask(calls::GetFriendIncomingInvitesAmount)).ResponseOr();
 }
 
-Task<rpc::RemoveFriendResponse::Result> FriendOperations::RemoveFriend(std::string playerId) {
+Task<Outcome<rpc::RemoveFriendResponse::Result>> FriendOperations::RemoveFriend(std::string playerId) {
   const auto answer = co_await Ask(calls::RemoveFriend, playerId);
   RaiseProfileChanged();
   co_return answer.Result();
@@ -63,27 +64,28 @@ Task<std::shared_ptr<rpc::GetFriendsListResponse>> FriendOperations::GetFriendsL
   co_return (co_await Ask(calls::GetFriendsList)).response;
 }
 
-Task<rpc::GetFullFriendsInfoResponse> FriendOperations::GetFullFriendsInfo() {
+Task<Answered<rpc::GetFullFriendsInfoResponse>> FriendOperations::GetFullFriendsInfo() {
   const auto answer = co_await Ask(calls::GetFullFriendsInfo);
   RaiseProfileChanged();
   co_return answer.ResponseOr();
 }
 
-Task<rpc::ChangePlayerStatusResponse::Result> FriendOperations::ChangePlayerStatus(PlayerStatus status) {
+Task<Outcome<rpc::ChangePlayerStatusResponse::Result>> FriendOperations::ChangePlayerStatus(PlayerStatus status) {
   co_return (co_await Ask(calls::ChangePlayerStatus, status)).Result();
 }
 
-Task<rpc::GetPlayerStatusResponse> FriendOperations::GetPlayerStatus(std::string playerId) {
+Task<Answered<rpc::GetPlayerStatusResponse>> FriendOperations::GetPlayerStatus(std::string playerId) {
   rpc::GetPlayerStatusResponse none;
   none.status = PlayerStatus::Offline;
   co_return (co_await Ask(calls::GetPlayerStatus, playerId)).ResponseOr(std::move(none));
 }
 
-Task<rpc::GetPlayersStatusesResponse> FriendOperations::GetPlayersStatuses(std::vector<std::string> playerIds) {
+Task<Answered<rpc::GetPlayersStatusesResponse>> FriendOperations::GetPlayersStatuses(
+    std::vector<std::string> playerIds) {
   co_return (co_await Ask(calls::GetPlayersStatuses, {playerIds.begin(), playerIds.end()})).ResponseOr();
 }
 
-Task<rpc::GetPlayerProfilePreviewsResponse> FriendOperations::GetPlayersProfilePreviews(
+Task<Answered<rpc::GetPlayerProfilePreviewsResponse>> FriendOperations::GetPlayersProfilePreviews(
     std::vector<std::string> playerIds) {
   rpc::GetPlayerProfilePreviewsResponse none;
   none.result = rpc::GetPlayerProfilePreviewsResponse::Result::Success;  // of nobody
@@ -91,8 +93,8 @@ Task<rpc::GetPlayerProfilePreviewsResponse> FriendOperations::GetPlayersProfileP
       .ResponseOr(std::move(none));
 }
 
-Task<rpc::SendTeamInviteResponse> FriendOperations::SendTeamInvite(std::string playerId,
-                                                                   LatencyByRegion latencyByRegion) {
+Task<Answered<rpc::SendTeamInviteResponse>> FriendOperations::SendTeamInvite(std::string playerId,
+                                                                             LatencyByRegion latencyByRegion) {
   const auto answer = co_await Ask(calls::SendTeamInvite, playerId, std::move(latencyByRegion));
   if (answer.IsSuccess())
     MetaServer::Raise<TeamInviteSentInfo>(answer->receiverProfile.Hold(), answer->receiverStatus, answer->teamId);
@@ -101,53 +103,59 @@ Task<rpc::SendTeamInviteResponse> FriendOperations::SendTeamInvite(std::string p
   co_return answer.ResponseOr(std::move(none));
 }
 
-Task<rpc::ApplyTeamInviteResponse> FriendOperations::ApplyTeamInvite(std::string lobbyId, std::string senderId,
-                                                                     LatencyByRegion latencyByRegion) {
+Task<Answered<rpc::ApplyTeamInviteResponse>> FriendOperations::ApplyTeamInvite(std::string lobbyId,
+                                                                               std::string senderId,
+                                                                               LatencyByRegion latencyByRegion) {
   const auto answer = co_await Ask(calls::ApplyTeamInvite, lobbyId, senderId, std::move(latencyByRegion));
   RaiseProfileChanged();
+  if (answer && answer->lobby) MetaServer::Raise<LobbyChangedEvent>(answer->lobby.Hold(), 0);
   co_return answer.ResponseOr();
 }
 
-Task<rpc::DeclineTeamInviteResponse::Result> FriendOperations::DeclineTeamInvite(std::string playerId) {
+Task<Outcome<rpc::DeclineTeamInviteResponse::Result>> FriendOperations::DeclineTeamInvite(std::string playerId) {
   co_return (co_await Ask(calls::DeclineTeamInvite, playerId)).Result();
 }
 
-Task<rpc::SendCustomMatchInviteResponse::Result> FriendOperations::SendCustomMatchInvite(
+Task<Outcome<rpc::SendCustomMatchInviteResponse::Result>> FriendOperations::SendCustomMatchInvite(
     std::string playerId, std::string roomId, protomodel::requests::BattleMode mode) {
   co_return (co_await Ask(calls::SendCustomMatchInvite, playerId, roomId, mode)).Result();
 }
 
-Task<rpc::RemoveLobbyMemberResponse> FriendOperations::RemoveLobbyMember(std::string, std::string playerId) {
+Task<Answered<rpc::RemoveLobbyMemberResponse>> FriendOperations::RemoveLobbyMember(std::string, std::string playerId) {
   return AskLobby(calls::RemoveLobbyMember, playerId);
 }
 
-Task<rpc::ChangeLobbyMemberStatusResponse> FriendOperations::ChangeLobbyMemberStatus(
+Task<Answered<rpc::ChangeLobbyMemberStatusResponse>> FriendOperations::ChangeLobbyMemberStatus(
     protomodel::lobbymember::LobbyMemberStatus status) {
   return AskLobby(calls::ChangeLobbyMemberStatus, status);
 }
 
-Task<rpc::StartGameSearchResponse> FriendOperations::StartGameSearch() { return AskLobby(calls::StartGameSearch); }
+Task<Answered<rpc::StartGameSearchResponse>> FriendOperations::StartGameSearch() {
+  return AskLobby(calls::StartGameSearch);
+}
 
-Task<rpc::StopGameSearchResponse> FriendOperations::StopGameSearch() { return AskLobby(calls::StopGameSearch); }
+Task<Answered<rpc::StopGameSearchResponse>> FriendOperations::StopGameSearch() {
+  return AskLobby(calls::StopGameSearch);
+}
 
-Task<rpc::ChangeMapResponse> FriendOperations::ChangeMap(std::string lobbyId, std::string mapId) {
+Task<Answered<rpc::ChangeMapResponse>> FriendOperations::ChangeMap(std::string lobbyId, std::string mapId) {
   return AskLobby(calls::ChangeMap, lobbyId, mapId);
 }
 
-Task<rpc::ChangeMasterResponse> FriendOperations::ChangeMaster(std::string lobbyId, std::string masterId) {
+Task<Answered<rpc::ChangeMasterResponse>> FriendOperations::ChangeMaster(std::string lobbyId, std::string masterId) {
   return AskLobby(calls::ChangeMaster, lobbyId, masterId);
 }
 
-Task<rpc::GetLobbyInfoResponse> FriendOperations::GetLobbyInfo() { return AskLobby(calls::GetLobbyInfo); }
+Task<Answered<rpc::GetLobbyInfoResponse>> FriendOperations::GetLobbyInfo() { return AskLobby(calls::GetLobbyInfo); }
 
-Task<rpc::StartSoloGameSearchingResponse::Result> FriendOperations::StartSoloGameSearching(
+Task<Outcome<rpc::StartSoloGameSearchingResponse::Result>> FriendOperations::StartSoloGameSearching(
     std::string mapId, protomodel::requests::BattleMode battleMode, bool adsWatched, LatencyByRegion latencyByRegion) {
   const auto answer =
       co_await Ask(calls::StartSoloGameSearching, mapId, battleMode, adsWatched, std::move(latencyByRegion));
   co_return answer.Result();
 }
 
-Task<rpc::StopSoloGameSearchingResponse::Result> FriendOperations::StopSoloGameSearching() {
+Task<Outcome<rpc::StopSoloGameSearchingResponse::Result>> FriendOperations::StopSoloGameSearching() {
   co_return (co_await Ask(calls::StopSoloGameSearching)).Result();
 }
 

@@ -16,41 +16,43 @@ using LatencyByRegion = protomodel::Map<std::int32_t, std::int32_t>;
 
 class FriendOperations {
  public:
-  static Task<rpc::SendFriendInviteResponse::Result> SendFriendInvite(std::string playerId);
-  static Task<rpc::ApplyFriendInviteResponse::Result> ApplyFriendInvite(std::string playerId);
-  static Task<rpc::DeclineFriendInviteResponse::Result> DeclineFriendInvite(std::string playerId);
-  static Task<rpc::GetOutcomingFriendInvitesResponse> GetFriendOutcomingInvites();
-  static Task<rpc::GetIncomingFriendInvitesResponse> GetFriendIncomingInvites();
-  static Task<rpc::GetIncomingFriendInvitesAmountResponse> GetFriendIncomingInvitesAmount();
-  static Task<rpc::RemoveFriendResponse::Result> RemoveFriend(std::string playerId);
+  static Task<Outcome<rpc::SendFriendInviteResponse::Result>> SendFriendInvite(std::string playerId);
+  static Task<Outcome<rpc::ApplyFriendInviteResponse::Result>> ApplyFriendInvite(std::string playerId);
+  static Task<Outcome<rpc::DeclineFriendInviteResponse::Result>> DeclineFriendInvite(std::string playerId);
+  static Task<Answered<rpc::GetOutcomingFriendInvitesResponse>> GetFriendOutcomingInvites();
+  static Task<Answered<rpc::GetIncomingFriendInvitesResponse>> GetFriendIncomingInvites();
+  static Task<Answered<rpc::GetIncomingFriendInvitesAmountResponse>> GetFriendIncomingInvitesAmount();
+  static Task<Outcome<rpc::RemoveFriendResponse::Result>> RemoveFriend(std::string playerId);
   static Task<std::shared_ptr<rpc::GetFriendsListResponse>> GetFriendsList();  // none without an answer
-  static Task<rpc::GetFullFriendsInfoResponse> GetFullFriendsInfo();
+  static Task<Answered<rpc::GetFullFriendsInfoResponse>> GetFullFriendsInfo();
 
-  static Task<rpc::ChangePlayerStatusResponse::Result> ChangePlayerStatus(protomodel::player::PlayerStatus status);
-  static Task<rpc::GetPlayerStatusResponse> GetPlayerStatus(std::string playerId);
-  static Task<rpc::GetPlayersStatusesResponse> GetPlayersStatuses(std::vector<std::string> playerIds);
-  static Task<rpc::GetPlayerProfilePreviewsResponse> GetPlayersProfilePreviews(std::vector<std::string> playerIds);
+  static Task<Outcome<rpc::ChangePlayerStatusResponse::Result>> ChangePlayerStatus(
+      protomodel::player::PlayerStatus status);
+  static Task<Answered<rpc::GetPlayerStatusResponse>> GetPlayerStatus(std::string playerId);
+  static Task<Answered<rpc::GetPlayersStatusesResponse>> GetPlayersStatuses(std::vector<std::string> playerIds);
+  static Task<Answered<rpc::GetPlayerProfilePreviewsResponse>> GetPlayersProfilePreviews(
+      std::vector<std::string> playerIds);
 
-  static Task<rpc::SendTeamInviteResponse> SendTeamInvite(std::string playerId, LatencyByRegion latencyByRegion);
-  static Task<rpc::ApplyTeamInviteResponse> ApplyTeamInvite(std::string lobbyId, std::string senderId,
-                                                            LatencyByRegion latencyByRegion);
-  static Task<rpc::DeclineTeamInviteResponse::Result> DeclineTeamInvite(std::string playerId);
-  static Task<rpc::SendCustomMatchInviteResponse::Result> SendCustomMatchInvite(std::string playerId,
-                                                                                std::string roomId,
-                                                                                protomodel::requests::BattleMode mode);
+  static Task<Answered<rpc::SendTeamInviteResponse>> SendTeamInvite(std::string playerId,
+                                                                    LatencyByRegion latencyByRegion);
+  static Task<Answered<rpc::ApplyTeamInviteResponse>> ApplyTeamInvite(std::string lobbyId, std::string senderId,
+                                                                      LatencyByRegion latencyByRegion);
+  static Task<Outcome<rpc::DeclineTeamInviteResponse::Result>> DeclineTeamInvite(std::string playerId);
+  static Task<Outcome<rpc::SendCustomMatchInviteResponse::Result>> SendCustomMatchInvite(
+      std::string playerId, std::string roomId, protomodel::requests::BattleMode mode);
 
-  static Task<rpc::RemoveLobbyMemberResponse> RemoveLobbyMember(std::string lobbyId, std::string playerId);
-  static Task<rpc::ChangeLobbyMemberStatusResponse> ChangeLobbyMemberStatus(
+  static Task<Answered<rpc::RemoveLobbyMemberResponse>> RemoveLobbyMember(std::string lobbyId, std::string playerId);
+  static Task<Answered<rpc::ChangeLobbyMemberStatusResponse>> ChangeLobbyMemberStatus(
       protomodel::lobbymember::LobbyMemberStatus status);
-  static Task<rpc::StartGameSearchResponse> StartGameSearch();
-  static Task<rpc::StopGameSearchResponse> StopGameSearch();
-  static Task<rpc::ChangeMapResponse> ChangeMap(std::string lobbyId, std::string mapId);
-  static Task<rpc::ChangeMasterResponse> ChangeMaster(std::string lobbyId, std::string masterId);
-  static Task<rpc::GetLobbyInfoResponse> GetLobbyInfo();
+  static Task<Answered<rpc::StartGameSearchResponse>> StartGameSearch();
+  static Task<Answered<rpc::StopGameSearchResponse>> StopGameSearch();
+  static Task<Answered<rpc::ChangeMapResponse>> ChangeMap(std::string lobbyId, std::string mapId);
+  static Task<Answered<rpc::ChangeMasterResponse>> ChangeMaster(std::string lobbyId, std::string masterId);
+  static Task<Answered<rpc::GetLobbyInfoResponse>> GetLobbyInfo();
 
-  static Task<rpc::StartSoloGameSearchingResponse::Result> StartSoloGameSearching(
+  static Task<Outcome<rpc::StartSoloGameSearchingResponse::Result>> StartSoloGameSearching(
       std::string mapId, protomodel::requests::BattleMode battleMode, bool adsWatched, LatencyByRegion latencyByRegion);
-  static Task<rpc::StopSoloGameSearchingResponse::Result> StopSoloGameSearching();
+  static Task<Outcome<rpc::StopSoloGameSearchingResponse::Result>> StopSoloGameSearching();
 };
 
 }  // namespace game

@@ -83,7 +83,7 @@ Task<> MatchOperations::DeleteProfile() {
   Application::RequestQuit();
 }
 
-Task<bool> MatchOperations::BeginMatch(MatchState state, CancellationToken token) {
+Task<Outcome<bool>> MatchOperations::BeginMatch(MatchState state, CancellationToken token) {
   const auto message = calls::BeginMatch.Message(std::move(state));
   s_lastPendingBeginMatchId = message.idempotenceKey;
   const auto answer = co_await AskWith(calls::BeginMatch, message, token);
@@ -94,7 +94,7 @@ Task<bool> MatchOperations::BeginMatch(MatchState state, CancellationToken token
     s_log.Error("BeginMatch request was cancelled or unsuccessful. Response {0}", answer.Result());
   }
   RaiseProfileChanged();
-  co_return answer.IsSuccess();
+  co_return answer.Success();
 }
 
 Task<MatchOperations::MatchOutcome> MatchOperations::WinMatch(MatchStatistics param, MatchState state, bool isEasyGame,

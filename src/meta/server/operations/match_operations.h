@@ -21,7 +21,7 @@ class MatchOperations {
   static Task<> DeleteProfile();
 
   // Asks until there is an answer or the token is cancelled.
-  static Task<bool> BeginMatch(protomodel::requests::MatchState state, CancellationToken token);
+  static Task<Outcome<bool>> BeginMatch(protomodel::requests::MatchState state, CancellationToken token);
 
   // These tell of the last match that has begun, and wait until the backend knows.
   struct MatchOutcome {

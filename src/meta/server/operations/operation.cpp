@@ -28,13 +28,18 @@ Items ParseTokens(const std::vector<protomodel::String>& tokens) {
   return items;
 }
 
-Task<std::shared_ptr<void>> Send(RpcRequest request, int retries, ProfileUse use, ProfileOf profileOf) {
+Verdict VerdictOf(const RpcResult<void>& result) {
+  if (result.response) return Verdict::Answered;
+  return result.IsUnknown() ? Verdict::Unknown : Verdict::Dropped;
+}
+
+Task<RpcResult<void>> Send(RpcRequest request, int retries, ProfileOf profileOf) {
   const auto server = MetaServer::Instance()->Server();
   const auto token = request.options.token;
-  auto response = co_await server->Send(std::move(request), retries);
-  if (!response || token.IsCancelled()) co_return nullptr;
-  if (use != ProfileUse::Never) server->ApplyServerProfile(profileOf(response, use == ProfileUse::OnSuccess));
-  co_return response;
+  auto result = co_await server->Send(std::move(request), retries);
+  if (token.IsCancelled()) co_return {};
+  if (result.response && profileOf) server->ApplyServerProfile(profileOf(result.response));
+  co_return result;
 }
 
 void RaiseProfileChanged() {

@@ -3,7 +3,7 @@
 //   const auto answer = co_await Ask(calls::SetNation, nation);
 //   if (answer.IsRefused()) s_log.Error("Unable to process nation setting: {0}", answer->result);
 //   RaiseProfileChanged();
-//   co_return answer.IsSuccess();
+//   co_return answer.Success();
 #pragma once
 
 #include <memory>
@@ -26,10 +26,13 @@ std::shared_ptr<protomodel::config::Config> CurrentConfig();
 // The items that the backend has written as tokens, one each.
 Items ParseTokens(const std::vector<protomodel::String>& tokens);
 
+Verdict VerdictOf(const RpcResult<void>& result);
+
 // What came back, with its profile already taken over.
 template <class Response>
 struct Answer {
   std::shared_ptr<Response> response;  // none when there was no answer
+  Verdict verdict{};
 
   explicit operator bool() const { return response != nullptr; }
   Response* operator->() const { return response.get(); }
@@ -42,55 +45,60 @@ struct Answer {
   }
   bool IsRefused() const { return response && !IsSuccess(); }
 
-  // 0, a failure, without an answer.
-  auto Result() const { return response ? response->result : decltype(response->result){}; }
+  // What operations answer. Without a response the result is 0, a failure.
+  Outcome<bool> Success() const { return {IsSuccess(), verdict}; }
+  auto Result() const { return Outcome(response ? response->result : decltype(response->result){}, verdict); }
 
   // Those of a success.
   game::Items Items() const { return IsSuccess() ? ParseTokens(response->addedItems) : game::Items(); }
 
   // The response itself, or the other one without an answer.
-  Response ResponseOr(Response other = {}) const { return response ? std::move(*response) : std::move(other); }
+  Answered<Response> ResponseOr(Response other = {}) const {
+    return {response ? std::move(*response) : std::move(other), verdict};
+  }
 };
 
 // A call on its way, to be awaited at once.
 template <class Response>
 class Asked {
  public:
-  explicit Asked(Task<std::shared_ptr<void>> response) : _response(std::move(response)) {}
+  explicit Asked(Task<RpcResult<void>> sending) : _sending(std::move(sending)) {}
 
   auto operator co_await() && {
-    using Wait = Task<std::shared_ptr<void>>::Wait;
+    using Wait = Task<RpcResult<void>>::Wait;
     struct TypedWait : Wait {
       using Wait::Wait;
-      Answer<Response> await_resume() { return {std::static_pointer_cast<Response>(Wait::await_resume())}; }
+      Answer<Response> await_resume() {
+        const auto result = Wait::await_resume();
+        return {std::static_pointer_cast<Response>(result.response), VerdictOf(result)};
+      }
     };
-    return TypedWait(std::move(_response));
+    return TypedWait(std::move(_sending));
   }
 
  private:
-  Task<std::shared_ptr<void>> _response;
+  Task<RpcResult<void>> _sending;
 };
 
-// The profile in a response; none when there is none, or when it is wanted of a success only.
-using ProfileOf = std::shared_ptr<protomodel::player::Profile> (*)(const std::shared_ptr<void>& response,
-                                                                   bool isOfSuccess);
+// The profile in a response, if there is one.
+using ProfileOf = std::shared_ptr<protomodel::player::Profile> (*)(const std::shared_ptr<void>& response);
 
 template <class Response>
-std::shared_ptr<protomodel::player::Profile> GetProfileOf(const std::shared_ptr<void>& response, bool isOfSuccess) {
-  const Answer<Response> answer{std::static_pointer_cast<Response>(response)};
-  if constexpr (requires { answer->profile; })
-    if (!isOfSuccess || answer.IsSuccess()) return answer->profile.Hold();
+std::shared_ptr<protomodel::player::Profile> GetProfileOf(const std::shared_ptr<void>& response) {
+  if constexpr (requires(Response typed) { typed.profile; })
+    return std::static_pointer_cast<Response>(response)->profile.Hold();
   return nullptr;
 }
 
-Task<std::shared_ptr<void>> Send(RpcRequest request, int retries, ProfileUse use, ProfileOf profileOf);
+// None for calls whose profile isn't the player's own.
+Task<RpcResult<void>> Send(RpcRequest request, int retries, ProfileOf profileOf);
 
 // Makes the call with a message, or with the caller's values.
 template <class Request, class Response, auto... Fields>
 Asked<Response> AskWith(const ServiceCall<Request, Response, Fields...>& call, const Request& message,
                         CancellationToken token = {}) {
   auto request = call.Request(message, std::move(token));
-  return Asked<Response>(Send(std::move(request), call.retries, call.profile, &GetProfileOf<Response>));
+  return Asked<Response>(Send(std::move(request), call.retries, call.takesProfile ? &GetProfileOf<Response> : nullptr));
 }
 template <class Request, class Response, auto... Fields>
 Asked<Response> Ask(const ServiceCall<Request, Response, Fields...>& call, FieldValue<Fields>... values) {
@@ -104,7 +112,7 @@ void RaiseItemsGained(const Items& items, ItemSource source);
 // The end of an operation that brings items, which are announced.
 template <class Response>
 Rewards<bool> TakeRewards(const Answer<Response>& answer, ItemSource source) {
-  Rewards<bool> rewards{answer.IsSuccess(), answer.Items()};
+  Rewards<bool> rewards{answer.Success(), answer.Items()};
   RaiseProfileChanged();
   RaiseItemsGained(rewards.items, std::move(source));
   return rewards;

@@ -57,10 +57,10 @@ Task<> QuestOperations::MarkAllDailyQuestsAsOld() {
   RaiseProfileChanged();
 }
 
-Task<bool> QuestOperations::RefreshDailyQuests() {
+Task<Outcome<bool>> QuestOperations::RefreshDailyQuests() {
   const auto answer = co_await Ask(calls::RefreshDailyQuests);
   if (answer.IsRefused()) s_log.Error("Unable to refresh daily quests: {0}", answer->result);
-  if (!answer.IsSuccess()) co_return false;
+  if (!answer.IsSuccess()) co_return answer.Success();
   MetaServer::Raise<DailyQuestRefreshedEvent>();
   RaiseProfileChanged();
   co_return true;
@@ -106,7 +106,7 @@ Task<Rewards<bool>> QuestOperations::MarkMailAsRead(std::string id) {
   const bool isAnnounced = IsUnreadAdminMessage(id);  // asked now: the call marks it as read
   const auto answer = co_await Ask(calls::MarkMailAsRead, id);
   if (answer.IsRefused()) s_log.Error("Unable to mark mail as read: {0}", answer->result);
-  const Rewards<bool> rewards{answer.IsSuccess(), answer.Items()};
+  const Rewards<bool> rewards{answer.Success(), answer.Items()};
   RaiseProfileChanged();
   if (isAnnounced) RaiseItemsGained(rewards.items, {SourceType::AdminPanel});
   co_return rewards;
@@ -120,11 +120,11 @@ Task<Purchased> QuestOperations::PurchaseBattlePass(std::string passId, std::str
   co_return ToPurchased(answer);
 }
 
-Task<bool> QuestOperations::BuyBattlePassLevel(int count) {
+Task<Outcome<bool>> QuestOperations::BuyBattlePassLevel(int count) {
   const auto answer = co_await Ask(calls::BuyBattlePassLevel, count);
   if (answer.IsRefused()) s_log.Error("Unable to buy battle pass level: {0}", answer->result);
   RaiseProfileChanged();
-  co_return answer.IsSuccess();
+  co_return answer.Success();
 }
 
 Task<Rewards<bool>> QuestOperations::TakeBattlePassReward(int level, bool premium) {
@@ -136,7 +136,7 @@ Task<Rewards<bool>> QuestOperations::TakeBattlePassReward(int level, bool premiu
 Task<Rewards<bool>> QuestOperations::TakeAllBattlePassRewards() {
   const auto answer = co_await Ask(calls::TakeAllBattlePassRewards);
   if (answer.IsRefused()) s_log.Error("Unable to take all battle pass rewards: {0}", answer->result);
-  const Rewards<bool> rewards{answer.IsSuccess(), ItemParser::MergeItems(answer.Items(), *CurrentConfig())};
+  const Rewards<bool> rewards{answer.Success(), ItemParser::MergeItems(answer.Items(), *CurrentConfig())};
   RaiseProfileChanged();
   const bool isPremium = CurrentProfile()->battlePass.OrEmpty().purchased;
   RaiseItemsGained(rewards.items, FromBattlePass(SourceType::BattlePassAllRewards, 0, isPremium));
@@ -149,11 +149,11 @@ Task<Rewards<bool>> QuestOperations::TakeWeeklyQuestReward(int weekIdx, std::str
   co_return TakeRewards(answer, FromQuest(questId, QuestType::WeeklyQuest));
 }
 
-Task<bool> QuestOperations::RefreshBattlePass() {
+Task<Outcome<bool>> QuestOperations::RefreshBattlePass() {
   const auto answer = co_await Ask(calls::RefreshBattlePass);
   if (answer.IsRefused()) s_log.Error("Unable to refresh battle pass: {0}", answer->result);
   RaiseProfileChanged();
-  co_return answer.IsSuccess();
+  co_return answer.Success();
 }
 
 Task<> QuestOperations::MarkWeeklyQuestsAsOld() {

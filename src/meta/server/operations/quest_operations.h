@@ -15,7 +15,7 @@ class QuestOperations {
   static Task<Rewards<bool>> TakeDailyQuestLootboxByIndex(int index);
   static Task<Rewards<bool>> TakeDailyQuestReward(std::string questId);
   static Task<> MarkAllDailyQuestsAsOld();
-  static Task<bool> RefreshDailyQuests();
+  static Task<Outcome<bool>> RefreshDailyQuests();
   static Task<std::optional<std::string>> SkipDailyQuest(std::string dailyQuestId);  // gives the new quest's id
   static Task<Rewards<bool>> TakeMarathonDayReward(int day);
   static Task<Rewards<bool>> TakeMarathonQuestReward(int day, std::string questId);
@@ -25,11 +25,11 @@ class QuestOperations {
   static Task<Rewards<bool>> MarkMailAsRead(std::string id);
 
   static Task<Purchased> PurchaseBattlePass(std::string passId, std::string productId, std::string receipt);
-  static Task<bool> BuyBattlePassLevel(int count);
+  static Task<Outcome<bool>> BuyBattlePassLevel(int count);
   static Task<Rewards<bool>> TakeBattlePassReward(int level, bool premium);
   static Task<Rewards<bool>> TakeAllBattlePassRewards();  // one item for each id
   static Task<Rewards<bool>> TakeWeeklyQuestReward(int weekIdx, std::string questId);
-  static Task<bool> RefreshBattlePass();
+  static Task<Outcome<bool>> RefreshBattlePass();
   static Task<> MarkWeeklyQuestsAsOld();
 
   // By leaderboard and event, "id|eventId". None when an event has no leaderboard or there is no answer.

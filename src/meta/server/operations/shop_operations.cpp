@@ -52,7 +52,7 @@ struct TransactionReceipt {
 // The end of an operation that has rewards beside the backend's own result.
 template <class Response>
 auto ToRewards(const Answer<Response>& answer) {
-  return Rewards<decltype(answer.Result())>{answer.Result(), answer.Items()};
+  return Rewards<decltype(answer.Result().result)>{answer.Result(), answer.Items()};
 }
 
 class PaymentLinks final : public Implements<IYooMoneyServer> {
@@ -114,19 +114,19 @@ Task<Purchased> ShopOperations::PurchaseOffer(std::string offerId, std::string s
   co_return purchased;
 }
 
-Task<bool> ShopOperations::RefreshDailyOffers() {
+Task<Outcome<bool>> ShopOperations::RefreshDailyOffers() {
   const auto answer = co_await Ask(calls::RefreshDailyOffers);
   if (answer.IsRefused()) s_log.Error("Unable to refresh daily offers ({0})", answer->result);
   if (answer.IsSuccess()) RaiseProfileChanged();
-  co_return answer.IsSuccess();
+  co_return answer.Success();
 }
 
-Task<bool> ShopOperations::UpdateOfferCollection(
+Task<Outcome<bool>> ShopOperations::UpdateOfferCollection(
     std::vector<std::shared_ptr<protomodel::shop::Offer>> offers,
     std::shared_ptr<protomodel::shop::OffersCollection> profileOffersCollection) {
   const auto answer = co_await Ask(calls::UpdateOfferCollection, std::move(profileOffersCollection));
   if (answer.IsRefused()) s_log.Error("Unable to update offer collection: ({0})", answer->result);
-  if (!answer.IsSuccess()) co_return false;
+  if (!answer.IsSuccess()) co_return answer.Success();
   RaiseProfileChanged();
   MetaServer::Raise<OfferGeneratedEvent>(std::move(offers));
   co_return true;
@@ -154,7 +154,7 @@ Task<FinalizeSteamPurchaseResult> ShopOperations::FinalizeSteamPurchase(std::str
   const auto answer = co_await Ask(calls::FinalizeSteamPurchase, orderId);
   if (answer.IsRefused()) s_log.Error("Failed to finalize transaction ({0}): {1}", answer->result, answer->error);
   if (answer.IsSuccess()) RaiseProfileChanged();
-  co_return {answer.IsSuccess()};
+  co_return {answer.Success()};
 }
 
 std::shared_ptr<IYooMoneyServer> ShopOperations::YooMoneyServer() { return New<PaymentLinks>(); }
@@ -164,23 +164,23 @@ Task<ShopOperations::Exchanged> ShopOperations::ExchangeCurrency(protomodel::com
                                                                  int currencyToNeededAmount) {
   const auto answer = co_await Ask(calls::ExchangeCurrency, currencyIdFrom, currencyIdTo, currencyToNeededAmount);
   RaiseProfileChanged();
-  if (!answer) co_return {};
+  if (!answer) co_return {answer.Result()};
   if (answer.IsSuccess())
     if (const auto item = ItemParser::CreateItem(ToString(currencyIdTo), answer->receivedAmount, *CurrentConfig()))
       RaiseItemsGained({item}, {SourceType::CurrencyExchange});
-  co_return {answer->result, answer->receivedAmount};
+  co_return {answer.Result(), answer->receivedAmount};
 }
 
 Task<ShopOperations::Jokers> ShopOperations::ConsumeAndGetAvailableJokers() {
   const auto answer = co_await Ask(calls::ConsumeAndGetAvailableJokers);
-  if (!answer.IsSuccess()) co_return {};
+  if (!answer.IsSuccess()) co_return {answer.Success()};
   RaiseProfileChanged();
   co_return {true, std::move(answer->jokersTargets), std::move(answer->convertedJokers)};
 }
 
 Task<ShopOperations::Jokers> ShopOperations::ConsumeAndGetAvailableMasteryJokers() {
   const auto answer = co_await Ask(calls::ConsumeAndGetAvailableMasteryJokers);
-  if (!answer.IsSuccess()) co_return {};
+  if (!answer.IsSuccess()) co_return {answer.Success()};
   RaiseProfileChanged();
   co_return {true, std::move(answer->masteryJokersTargets), std::move(answer->convertedMasteryJokers)};
 }
@@ -202,7 +202,7 @@ Task<ShopOperations::Converted<rpc::ConvertMasteryJokersResponse::Result>> ShopO
 Task<Rewards<rpc::PurchaseJokerOfferResponse::Result>> ShopOperations::PurchaseJokerOffer(std::string cardId) {
   using Result = rpc::PurchaseJokerOfferResponse::Result;
   const auto answer = co_await Ask(calls::PurchaseJokerOffer, cardId);
-  if (!answer) co_return {Result::Failed, {}};
+  if (!answer) co_return {{Result::Failed, answer.verdict}, {}};
   if (answer->result != Result::Failed) RaiseProfileChanged();
   co_return {answer->result, ParseTokens(answer->addedItems)};
 }
@@ -223,7 +223,7 @@ Task<Rewards<rpc::SteamDLCRewardResponse::Result>> ShopOperations::CollectSteamD
 Task<Rewards<bool>> ShopOperations::CollectRatingReward(std::string id) {
   const auto answer = co_await Ask(calls::CollectRatingReward, id);
   if (answer.IsRefused()) s_log.Warning("Unable to collect rating reward {1}: {0}", answer->result, id);
-  const Rewards<bool> rewards{answer.IsSuccess(), answer.Items()};
+  const Rewards<bool> rewards{answer.Success(), answer.Items()};
   RaiseProfileChanged();
   if (rewards.result) MetaServer::Raise<LeagueRewardEvent>(id);
   RaiseItemsGained(rewards.items, {SourceType::Rating});

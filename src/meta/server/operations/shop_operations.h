@@ -20,7 +20,7 @@ struct InitSteamPurchaseResult {
   std::optional<std::string> orderId;
 };
 struct FinalizeSteamPurchaseResult {
-  bool success = false;
+  Outcome<bool> success;
 };
 
 // The payment-link service of the backend.
@@ -37,9 +37,10 @@ class ShopOperations {
   static Task<Purchased> Purchase(std::string itemId, std::string receipt, int amount);
   static Task<Purchased> PurchaseOffer(std::string offerId, std::string subOfferId, std::string receipt);
   static protomodel::purchase::Store GetCurrentStoreFromReceipt(const std::string& receipt);
-  static Task<bool> RefreshDailyOffers();
-  static Task<bool> UpdateOfferCollection(std::vector<std::shared_ptr<protomodel::shop::Offer>> offers,
-                                          std::shared_ptr<protomodel::shop::OffersCollection> profileOffersCollection);
+  static Task<Outcome<bool>> RefreshDailyOffers();
+  static Task<Outcome<bool>> UpdateOfferCollection(
+      std::vector<std::shared_ptr<protomodel::shop::Offer>> offers,
+      std::shared_ptr<protomodel::shop::OffersCollection> profileOffersCollection);
 
   static Task<GetProductsPriceResult> GetProductsPrice(std::string region);
   static Task<InitSteamPurchaseResult> InitSteamPurchase(std::string steamId, std::string language,
@@ -50,20 +51,20 @@ class ShopOperations {
   static std::shared_ptr<IYooMoneyServer> YooMoneyServer();
 
   struct Exchanged {
-    rpc::ExchangeCurrencyResponse::Result result;
+    Outcome<rpc::ExchangeCurrencyResponse::Result> result;
     int receivedAmount = 0;
   };
   static Task<Exchanged> ExchangeCurrency(protomodel::common::CurrencyId currencyIdFrom,
                                           protomodel::common::CurrencyId currencyIdTo, int currencyToNeededAmount);
 
   struct Jokers {
-    bool success = false;
+    Outcome<bool> success;
     std::vector<protomodel::Part<protomodel::cards::JokersTargets>> targets;
     std::vector<protomodel::Part<protomodel::cards::JokerConversion>> converted;
   };
   template <class Result>
   struct Converted {
-    Result result;
+    Outcome<Result> result;
     std::shared_ptr<protomodel::cards::JokerConversion> conversion;  // only of a success
   };
   static Task<Jokers> ConsumeAndGetAvailableJokers();

@@ -1,0 +1,85 @@
+// Whatever a peer publishes of himself or sends into the battle, it is refused, or nobody is harmed by reading it.
+#include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+#include <string_view>
+
+#include "battle/content/room_player_profile.h"
+#include "battle/content/runtime_player_data_container.h"
+#include "net/relay/object_graph.h"
+#include "platform/lockstep/bit_stream.h"
+#include "protomodel/all_messages.h"
+#include "protomodel/runtime/json.h"
+
+namespace game {
+namespace {
+
+using battle::RoomPlayerProfile;
+using simulation::RuntimePlayer;
+
+const protomodel::config::Config& Config() {
+  static const auto s_config = protomodel::FromJson<protomodel::config::Config>(R"({
+      "common": {"nationsEnabled": ["USA"], "maxMasteryLevel": 3},
+      "cards": {"tank": {"id": "tank"}},
+      "cardsSettings": {"byRarity": {"0": {"maxLevel": 2, "subLevels": 1, "modifierByLevel": {"1": 1, "2": 2},
+                                           "modifierBySubLevel": {"0": 1, "1": 1, "2": 1}}}}})");
+  return s_config;
+}
+
+RoomPlayerProfile SampleProfile() {
+  RoomPlayerProfile profile;
+  profile.id = profile.name = "anna";
+  profile.nation = protomodel::cards::Nation::USA;
+  profile.AddCard({"tank", 1, 1, 0});
+  return profile;
+}
+
+void ReadProfile(std::string_view bytes) {
+  RoomPlayerProfile profile;
+  ReadObjectGraph(bytes, &profile, FieldTypeOf<RoomPlayerProfile>());
+  if (!profile.IsPossible(Config())) return;
+  for (const auto& modifiers : battle::RuntimePlayerDataContainer::GetDeckModifiers(profile, Config()))
+    if (modifiers.health > 2) std::abort();
+}
+
+void ReadRecord(std::string_view bytes) {
+  RuntimePlayer record;
+  lockstep::FromBytes(std::span(reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()), record);
+  if (!std::ranges::equal(lockstep::ToBytes(record), bytes, {}, {},
+                          [](char c) { return static_cast<std::uint8_t>(c); }))
+    std::abort();
+}
+
+}  // namespace
+}  // namespace game
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+  const std::string_view bytes(reinterpret_cast<const char*>(data), size);
+  if (bytes.empty()) return 0;
+  try {
+    (bytes.front() == 'p' ? game::ReadProfile : game::ReadRecord)(bytes.substr(1));
+  } catch (const game::FormatException&) {
+  }
+  return 0;
+}
+
+extern "C" std::size_t LLVMFuzzerMutate(std::uint8_t* data, std::size_t size, std::size_t maxSize);
+
+// Begins with sound records, so that the changes reach every part of the readers.
+extern "C" std::size_t LLVMFuzzerCustomMutator(std::uint8_t* data, std::size_t size, std::size_t maxSize,
+                                               unsigned seed) {
+  if (size > 1) return LLVMFuzzerMutate(data, size, maxSize);
+  std::string sample;
+  if (seed % 2 == 0) {
+    const auto profile = game::SampleProfile();
+    sample = "p" + game::WriteObjectGraph(&profile, game::FieldTypeOf<game::battle::RoomPlayerProfile>());
+  } else {
+    game::simulation::RuntimePlayer record;
+    record.id = record.name = "anna";
+    record.cards.emplace_back();
+    const auto bytes = game::lockstep::ToBytes(record);
+    sample = "r" + std::string(bytes.begin(), bytes.end());
+  }
+  std::ranges::copy(sample, data);
+  return sample.size();
+}

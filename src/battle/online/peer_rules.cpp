@@ -1,0 +1,110 @@
+#include "battle/online/peer_rules.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "battle/content/engine_db.h"
+#include "battle/content/runtime_player_data_container.h"
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
+#include "framework/locators/global_services.h"
+#include "meta/server/meta_server.h"
+#include "platform/core/errors.h"
+#include "platform/core/format.h"
+#include "platform/lockstep/bit_stream.h"
+#include "simulation/flow/battle_rules.h"
+
+namespace game::online {
+namespace {
+
+using lockstep::FP;
+using simulation::RuntimePlayer;
+
+// Finds the factors, wherever they lie in a record.
+class FactorList final : public Fields {
+ public:
+  std::vector<FP*> factors;
+
+ private:
+  void Field(const char*, void* value, const FieldType& type) override {
+    if (type.toText && type.toText == FieldTypeOf<FP>().toText) factors.push_back(static_cast<FP*>(value));
+    if (type.visit) type.visit(value, *this);
+    if (type.kind == FieldKind::List)
+      for (std::size_t i = 0; i < type.count(value); ++i) Field("", type.at(value, i), type.element());
+  }
+};
+
+std::vector<FP*> FactorsOf(RuntimePlayer& player) {
+  FactorList list;
+  player.Visit(list);
+  return std::move(list.factors);
+}
+
+// Devices compute the factors in floating point, and may differ in the last digits.
+bool IsEqual(RuntimePlayer record, RuntimePlayer expected) {
+  constexpr std::int64_t kTolerance = FP(1).raw / 1000;
+  const auto own = FactorsOf(record);
+  const auto right = FactorsOf(expected);
+  if (own.size() != right.size()) return false;
+  for (std::size_t i = 0; i < own.size(); ++i) {
+    if (own[i]->raw < right[i]->raw - kTolerance || own[i]->raw > right[i]->raw + kTolerance) return false;
+    *own[i] = *right[i];
+  }
+  return lockstep::ToBytes(record) == lockstep::ToBytes(expected);
+}
+
+class PeerRules final : public simulation::BattleRules {
+ public:
+  PeerRules(std::shared_ptr<const battle::BattleProfileHolder> participants,
+            std::shared_ptr<const battle::IBattleModeProvider> mode)
+      : BattleRules(dynamic_cast<const BattleRules&>(*battle::EngineDB::Rules())),
+        _participants(std::move(participants)),
+        _mode(std::move(mode)),
+        _config(MetaServer::Config()) {}
+
+  std::unique_ptr<lockstep::PlayerSetup> ReadPlayer(const lockstep::Frame& frame, lockstep::PlayerRef player,
+                                                    std::span<const std::uint8_t> bytes) const override {
+    auto setup = BattleRules::ReadPlayer(frame, player, bytes);
+    const auto& record = dynamic_cast<const RuntimePlayer&>(*setup);
+    if (IsTaken(frame, player, record.id) || !Follows(record))
+      throw FormatException(Format("The record of player {0} isn't what his profile gives.", player.Index()));
+    return setup;
+  }
+
+ private:
+  static bool IsTaken(const lockstep::Frame& frame, lockstep::PlayerRef player, const std::string& id) {
+    for (std::int32_t i = 0; i < frame.PlayerCount(); ++i) {
+      const auto* const other = i == player.Index() ? nullptr : frame.PlayerData<RuntimePlayer>(lockstep::PlayerRef(i));
+      if (other && other->id == id) return true;
+    }
+    return false;
+  }
+
+  bool Follows(const RuntimePlayer& record) const {
+    const auto& profiles = _participants->CachedBattleProfiles();
+    const auto profile = std::ranges::find(profiles, record.id, &battle::IBattleProfileData::id);
+    if (profile == profiles.end()) return false;
+    // Whoever meets people has completed the tutorial.
+    const battle::RuntimePlayerContext context{
+        battle::EngineDB::Assets(),
+        *_config,
+        *_mode->BattleModeConfig,
+        {},
+        GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::enableUnitSkills)};
+    return IsEqual(record, battle::RuntimePlayerDataContainer::Of(context.assets)
+                               .CreateRuntimePlayer(**profile, record.activateBot, context));
+  }
+
+  const std::shared_ptr<const battle::BattleProfileHolder> _participants;
+  const std::shared_ptr<const battle::IBattleModeProvider> _mode;
+  const std::shared_ptr<protomodel::config::Config> _config;
+};
+
+}  // namespace
+
+std::shared_ptr<const lockstep::Rules> MakePeerRules(std::shared_ptr<const battle::BattleProfileHolder> participants,
+                                                     std::shared_ptr<const battle::IBattleModeProvider> mode) {
+  return std::make_shared<PeerRules>(std::move(participants), std::move(mode));
+}
+
+}  // namespace game::online

@@ -1,0 +1,49 @@
+// The team that the player is in, as the backend has last named it: in an answer, a push or at a login.
+//
+//   if (const auto team = GlobalServices::Get<PlayerTeam>()->Current()) ShowMembers(*team);
+//
+// Whoever needs the team asks here and keeps no copy.
+#pragma once
+
+#include <memory>
+
+#include "meta/events/meta_events.h"
+#include "platform/core/event.h"
+#include "platform/core/object.h"
+#include "platform/tasks/task.h"
+#include "protomodel/lobby/lobby.proto.h"
+
+namespace game {
+
+class PlayerTeam final : public Object {
+ public:
+  using Lobby = std::shared_ptr<protomodel::lobby::Lobby>;
+
+  struct News {
+    Lobby before;
+    Lobby now;
+    int maxWaitingTimeSec = -1;  // of a search, where it is told
+    bool isDissolved = false;    // by somebody else
+
+    bool IsNewTeam() const;
+  };
+
+  explicit PlayerTeam(const std::shared_ptr<MetaEventBus>& events);
+
+  Event<const News&> Changed;  // Each time that the backend has named a team, or none any more.
+
+  const Lobby& Current() const { return _lobby; }  // null without a team
+  bool IsLed() const;                              // by the player
+
+  // The player is out of the team at once, whatever becomes of the call: it is repeated until the backend has heard.
+  Task<> Leave();
+
+ private:
+  void Follow(const Lobby& lobby, int maxWaitingTimeSec = -1, bool isDissolved = false);
+  Task<> RepeatLeave(Lobby left);
+
+  Lobby _lobby;
+  Lobby _left;  // The backend hasn't heard of it yet, and may still name it.
+};
+
+}  // namespace game
