@@ -266,6 +266,18 @@ TEST_P(LobbyJourney, PopupsComeByGroupUpToTheLimitAndAgainAfterTheCooldown) {
   Expect("PollUIWindow");
 }
 
+// Otherwise it would take the press that was meant for the menu.
+TEST_P(LobbyJourney, APopupWaitsForHandsAtRest) {
+  StartWithPopups("veteran", {"RateUs"});
+  for (float x = 0; x < 100; ++x) {
+    Mouse::Move({300 + x, 400});
+    Wait(30ms);
+    ASSERT_FALSE(Find("RateUsWindow"));
+  }
+  Expect("RateUsWindow");
+  Click("RateUsWindow/Back");
+}
+
 // The menu can be clicked while the settings still fade out.
 TEST_P(LobbyJourney, AClickJustAfterAScreenHasClosedCounts) {
   Start({.player = "veteran", .isPhone = GetParam()});
