@@ -171,6 +171,32 @@ TEST(GameContentTest, EveryTextAndPictureExists) {
   });
 }
 
+// Addresses are the same in every language.
+TEST(GameContentTest, EveryTextIsInGermanToo) {
+  const auto folder = GameContentFolder().parent_path() / "Localisation";
+  const auto load = [](const std::filesystem::path& table) {
+    return exists(table) ? nlohmann::json::parse(ReadFile(table)) : nlohmann::json::object();
+  };
+  const auto places = [](const std::string& text) {
+    static const std::regex place("\\{[^}]*\\}|<[^>]*>");
+    std::multiset<std::string> all;
+    for (std::sregex_iterator at(text.begin(), text.end(), place), end; at != end; ++at) all.insert(at->str());
+    return all;
+  };
+  std::vector<std::string> tables{""};
+  for (const auto& entry : std::filesystem::directory_iterator(folder / "English"))
+    tables.push_back('/' + entry.path().stem().string());
+  for (const auto& table : tables) {
+    const auto german = load(folder / ("German" + table + ".json"));
+    for (const auto& [term, english] : load(folder / ("English" + table + ".json")).items()) {
+      const auto text = english.get<std::string>();
+      if (text.starts_with("https://")) continue;
+      EXPECT_EQ(places(german.value(term, "")), places(text)) << table << '/' << term;
+      EXPECT_TRUE(text.empty() || !german.value(term, "").empty()) << table << '/' << term;
+    }
+  }
+}
+
 TEST(GameContentTest, EveryIdHasItsLook) {
   const auto json = nlohmann::json::parse(protomodel::ToJson(LoadGameContent()));
   const std::pair<const char*, std::string> looks[] = {
