@@ -76,7 +76,7 @@ struct Report {
   }
 };
 
-// Whoever hears of the end first may miss the last ticks.
+// The device that hears of the end first may miss the last ticks.
 void ExpectSameBattle(const Report& own, const Report& other) {
   const auto common = std::min(own.checksums.size(), other.checksums.size());
   EXPECT_LE(std::max(own.checksums.size(), other.checksums.size()), common + 1);
@@ -365,7 +365,7 @@ TEST_F(OnlineTest, AFriendJoinsACustomRoomByItsId) {
   EXPECT_TRUE(other.isDefeat);
   EXPECT_EQ(own.ratingChange, 0);
 
-  // A second room, under an id that nobody has.
+  // A second room, under an unknown id.
   JoinRoom("12345");
   LiveUntil([&] { return room() == "12345" && Find("ChangeMapButton"); }, "the second room");
   Close();

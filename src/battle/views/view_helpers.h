@@ -30,7 +30,7 @@ bool IsInBattleState(const lockstep::Frame& frame);
 inline float Ratio(lockstep::FP value, lockstep::FP whole) { return whole == 0 ? 0 : ToFloat(value / whole); }
 std::string HealthText(lockstep::FP health, lockstep::FP maxHealth);  // "75.00/100.00"
 
-// Does nothing for an object that isn't there.
+// Does nothing for a null object.
 void SetShown(Ref<SceneObject> object, bool isShown);
 
 // An instance from the battle's pool, at the parent's origin. Null without a template or a pool.

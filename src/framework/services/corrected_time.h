@@ -22,7 +22,7 @@ class TimeService final : public Implements<ITimeService> {
   DateTime GetCurrentUtcTime() override;
   DateTime GetLocalTime() override;
   void UpdateActualBootTime(std::int64_t uptime) override;
-  // Off the main thread it returns once those who hear of it have run there.
+  // Called on another thread, it returns once the handlers have run on the main thread.
   void SynchronizeWithServerResponseTime(std::int64_t serverUtcTime) override;
 
   Event<> TimeSynchronizedWithServer;

@@ -90,7 +90,7 @@ TEST_F(MetaServerTest, ConnectsUntilTheBackendAnswers) {
     std::optional<LoginStatus> login;
     bool hasConfig;
     std::shared_ptr<const ServerException> error;
-    std::optional<ConnectResult> result;  // none when it goes on
+    std::optional<ConnectResult> result;  // absent when it goes on
     bool hasProfile = false;
   } cases[] = {
       {LoginStatus::UnsupportedVersion, false, nullptr, ConnectResult::UnsupportedVersion},

@@ -297,8 +297,8 @@ void GrpcClient::BreakConnection(Code code, const std::string& details, const st
   _connection.Cancel();
 }
 
-// What never left the client, and what may be repeated, is written after the next login. Whoever is told may send or
-// close again, so the lists are settled first.
+// What never left the client, and what may be repeated, is written after the next login. Handlers of the failures may
+// send or close again, so the lists are settled first.
 void GrpcClient::AbortWaitingCalls() {
   std::set<int> unsent;
   for (const auto& frame : std::exchange(_stream, nullptr)->Cancel()) unsent.insert(frame.sequence);

@@ -170,7 +170,7 @@ class WebConnection final : public IClientConnection, public std::enable_shared_
 
   Reports& _reports;
   websocket::stream<beast::tcp_stream> _socket;
-  std::deque<std::optional<std::string>> _outgoing;  // the first one is on its way; none closes
+  std::deque<std::optional<std::string>> _outgoing;  // the first one is on its way; nullopt closes
 };
 
 constexpr std::uint64_t kLargestPost = 8 << 20;

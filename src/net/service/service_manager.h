@@ -1,7 +1,7 @@
 // The one object through which the client reaches its backend.
 //
 //   const auto answer = co_await _services->Send<SetNationResponse>(RpcMethod::SetNation, request);
-//   if (answer) ...                                                // none when the call failed
+//   if (answer) ... // null when the call failed
 #pragma once
 
 #include <cstdint>
@@ -53,7 +53,7 @@ class ServiceManager final : public Implements<IDisposable> {
   // The transport connects again by itself, unless that is forbidden until the next ConnectImmediate.
   void Disconnect(bool disableReconnect = false) { _client->Close(disableReconnect); }
 
-  // One attempt. None when the call failed, which has been logged and told to those who listen.
+  // One attempt. Null when the call failed, which has been logged and raised as an event.
   template <protomodel::IsMessage Response, protomodel::IsMessage Request>
   Task<std::shared_ptr<Response>> Send(RpcMethod method, const Request& request, CallOptions options = {}) {
     return SendWithRetry<Response>(method, request, 0, std::move(options));

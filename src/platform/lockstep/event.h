@@ -18,7 +18,7 @@ struct FrameEvent {
   std::int32_t id = -1;        // place in the list of event types
   Session* session = nullptr;  // the battle that raised it
 
-  // Whether predicted ticks keep it to themselves.
+  // Whether it is raised only by verified ticks, not by predicted ones.
   static constexpr bool kVerifiedOnly = false;
 };
 

@@ -179,7 +179,7 @@ class Walk {
   // The next word with noted entities that still match. Of the one that begins with `first`, only the `open` bits
   // count.
   Word Next(std::size_t first, std::uint64_t open) const;
-  // That word without a search; none where something has changed since the walk began.
+  // That word without a search; 0 when something has changed since the walk began.
   std::uint64_t CertainMatches(std::size_t first) const {
     return first / 64 < _wordCount && Changes() == _changesAtBegin ? _storage._walks[_begin + first / 64] : 0;
   }

@@ -234,7 +234,7 @@ class [[nodiscard]] Task {
     return Task(*this).State().Take();
   }
 
-  // The failure of a task that has ended, none otherwise. Whoever asks has taken note of it.
+  // The error of a failed task, otherwise null. Reading it counts as having handled it.
   std::exception_ptr Error() const { return State().Error(); }
 
   // Lets the task run on. Its failure reaches UnobservedErrors.

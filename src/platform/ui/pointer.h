@@ -54,7 +54,7 @@ struct IPotentialDragHandler : virtual Object {
 struct IBeginDragHandler : virtual Object {
   virtual void OnBeginDrag(PointerEvent& event) = 0;
 };
-// Whoever wants to be dragged must have this one.
+// Every component that can be dragged must have this one.
 struct IDragHandler : virtual Object {
   virtual void OnDrag(PointerEvent& event) = 0;
 };
@@ -76,7 +76,7 @@ struct IDeselectHandler : virtual Object {
   virtual void OnDeselect() = 0;
 };
 
-// What whoever runs the window tells, and what everyone may ask.
+// The window's loop reports what the pointers do, and everyone may read their state.
 class PointerInput {
  public:
   static void Move(Vector2 position);
@@ -88,7 +88,7 @@ class PointerInput {
   static Vector2 Position();
   static bool IsPressed(PointerButton button = PointerButton::Primary);
 
-  // The object that was pressed or chosen last, for keys and for looks; none when it was something else.
+  // The object that was pressed or chosen last, for keys and for looks; null when it was something else.
   static Ref<GameObject> Selected();
   static void Select(Ref<GameObject> object);
 

@@ -52,7 +52,7 @@ class RectTransform final : public Transform {
 
   Rect LocalRect() const { return {-_pivot.x * _size.x, -_pivot.y * _size.y, _size.x, _size.y}; }
   std::array<Vector3, 4> WorldCorners() const;  // from the bottom left clockwise
-  // The point of the screen in the rectangle's own space; none when it is scaled to nothing.
+  // The point of the screen in the rectangle's own space; nullopt when it is scaled to nothing.
   std::optional<Vector2> ToLocal(Vector2 screenPoint) const;
   bool Contains(Vector2 screenPoint) const;
 

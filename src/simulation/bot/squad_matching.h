@@ -16,7 +16,7 @@ struct SquadPower {
   bool isConqueror = false;
 };
 
-// What a region takes.
+// The strength that a region needs.
 struct RegionNeed {
   FP power;
   FP lethality;

@@ -54,7 +54,7 @@ struct Effect {
   TargetType targetType = TargetType::All;
   std::array<std::uint8_t, 6> reserved{};
 
-  // With nobody on either side it reaches nothing.
+  // False when either player is missing.
   bool IsSuitableTarget(PlayerRef owner, PlayerRef target, bool isSameTeam) const;
   bool IsHealEffect() const;
   bool IsAbsolute() const;        // the value itself is the bonus; of other effects it is what the value has over 1

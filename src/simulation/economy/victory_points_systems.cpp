@@ -15,7 +15,7 @@
 namespace game::simulation {
 namespace {
 
-// None while nobody loses points in this way.
+// Null while the battle doesn't take victory points in this way.
 const VictoryPointData* DataInUse(const Frame& frame, bool newSystem) {
   const auto& globals = frame.Globals<Globals>();
   const auto* const data = frame.Find(frame.Setup<RuntimeConfig>().victoryPointData);

@@ -12,7 +12,7 @@ struct PlayerAvatar {
   void Visit(Fields& fields);
 };
 
-// The owner; none of neutral entities.
+// The owner of an entity; neutral entities have none.
 struct PlayerComponent {
   PlayerRef value;
   void Visit(Fields& fields);

@@ -74,7 +74,7 @@ void CleanupLeaders(Frame& frame, EntityRef leader, std::span<const EntityRef> s
     if (group.leader == leader && std::ranges::find(squads, entity) == squads.end()) group.leader = {};
 }
 
-// Answers the leader.
+// Returns the group's leader.
 EntityRef MakeGroup(Frame& frame, std::span<const EntityRef> squads) {
   const auto leader = GetMostPowerfulSquad(frame, squads);
   const auto speed = GetMinSpeed(frame, squads);

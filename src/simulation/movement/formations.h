@@ -16,8 +16,8 @@ FPVector2 GetPositionInSpiral(std::int32_t n);
 // What lies there for somebody who looks `forward`, seen from above.
 FPVector2 TurnedTo(FPVector2 forward, FPVector2 place);
 
-// Chooses one of the places, of which there are enough, for each position: nobody finds a nearer one whose owner is
-// farther from it.
+// Chooses one of the places, of which there are enough, for each position: no position has a nearer place whose owner
+// is farther from it.
 void MatchPlaces(std::span<const FPVector2> positions, std::span<const FPVector2> places,
                  std::vector<std::size_t>& placeOf);
 

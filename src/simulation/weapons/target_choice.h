@@ -38,7 +38,7 @@ class TargetChoice {
     return isLast;
   }
 
-  EntityRef Result() const {  // none where there was no target
+  EntityRef Result() const {  // empty when there was no target
     if (_best.distance <= _range) return _best.entity;
     return _nearest.distance <= _range || !_best.entity ? _nearest.entity : _best.entity;
   }

@@ -26,7 +26,7 @@ struct ColorModification {
 
 struct ButtonModification {
   Ref<Button> target;
-  Ref<Graphic> targetGraphic;  // none for the one that the button has
+  Ref<Graphic> targetGraphic;  // null for the one that the button has
   ControlColors colorBlock;
   void Apply() const;
   void Visit(Fields& fields);

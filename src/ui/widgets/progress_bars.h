@@ -11,7 +11,7 @@
 
 namespace game {
 
-// Jumps or glides to a value. One that nobody has set is full. Values that differ by less than a hundredth are equal.
+// Jumps or glides to a value. It is full until a value is set. Values that differ by less than a hundredth are equal.
 class ProgressBar : public UIBehaviour {
  public:
   using Callback = std::function<void()>;

@@ -96,7 +96,7 @@ class AIFunction : public Asset {
 template <class T>
 struct AIParam {
   T value{};
-  std::string blackboard;  // a name there, or nothing
+  std::string blackboard;  // a name in the blackboard, or empty
   std::string config;
   AssetRef<AIFunction> function;  // not for enumerators
 

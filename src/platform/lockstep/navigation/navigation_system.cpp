@@ -146,7 +146,7 @@ void NavigationSystem::SearchPaths(Frame& frame) {
 int NavigationSystem::SearchPath(Frame& frame, EntityRef entity) {
   auto* const finder = frame.Get<PathFinder>(entity);
   const auto* const transform = frame.Get<Transform3D>(entity);
-  if (!finder || !transform || !finder->isSearching) return 0;  // somebody heard of an earlier search
+  if (!finder || !transform || !finder->isSearching) return 0;  // a handler of an earlier search has changed it
   finder->isSearching = false;
   const auto path = FindPath(frame, *finder, transform->position.XZ());
   if (path.empty()) {
@@ -183,7 +183,7 @@ bool NavigationSystem::IsAtWaypoint(const Frame& frame, const PathFinder& finder
   const auto next = finder.waypointIndex + 1;
   if (next == finder.waypointCount) return false;
 
-  // Who sees past a corner needn't touch it: he might circle it for ever.
+  // A unit that sees past a corner needn't touch it: it might circle it for ever.
   const auto near = ConfigOf(frame, finder).defaultWaypointDetectionDistance;
   if (distance <= near * near)
     return IsLineOpen(frame, finder, position, finder.waypoints[static_cast<std::size_t>(next)]);

@@ -46,7 +46,7 @@ struct PathFinder {
   Bool32 endsAtTarget;  // and not where the next search starts
 
   void SetTarget(FPVector3 newTarget, std::int32_t onMesh);
-  void SearchAgain() { isSearching = isActive; }  // for one who has come off his way
+  void SearchAgain() { isSearching = isActive; }  // for a unit that has left its way
   void Stop();
   FPVector2 Waypoint() const { return waypoints[static_cast<std::size_t>(waypointIndex)]; }
 
@@ -129,12 +129,12 @@ class NavigationSystem : public System {
   std::vector<NavMesh> _meshes;
   std::vector<PathSearch> _searches;  // one a mesh
 
-  EntityRef _state;  // who has the NavigationState; looked up in each step
+  EntityRef _state;  // the entity with the NavigationState; looked up in each step
 
   // These lists last for one tick.
   Scratch<EntityRef> _waiting;
   Scratch<RoundObstacle> _obstacles;
-  Scratch<EntityRef> _obstacleParties;  // who has none is one by himself
+  Scratch<EntityRef> _obstacleParties;  // a unit without a party is one by itself
   Scratch<FPBounds2> _bounds;
   BoxGrid _obstacleGrid;
   Scratch<RoundObstacle> _near;
