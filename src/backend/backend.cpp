@@ -287,7 +287,7 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
   return LogIn(client, info, *player);
 }
 
-// The seasons come back under the same ids. Whoever was away while another one ran begins anew.
+// The seasons come back under the same ids. A player who was away while another one ran begins anew.
 void Backend::EndSeasonOfEarlierRound(Profile& profile) const {
   const auto season = BattlePassOps::GetConfig(_config, profile.battlePass.OrEmpty().id);
   const auto lastLogin = profile.info.OrEmpty().modified;

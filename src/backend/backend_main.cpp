@@ -4,8 +4,8 @@
 //                [--oldest-version VERSION] [--while-locked FILE]
 //
 // Accounts are kept in the folder. gRPC is on the port, websocket and HTTP are on the next one, the relay on the one
-// after that. New accounts begin as the starting player of that name. With a file, it ends when nobody has that locked
-// any more.
+// after that. New accounts begin as the starting player of that name. With a file, it ends when no process has that
+// locked any more.
 #include <fcntl.h>
 #include <sys/file.h>
 #include <unistd.h>

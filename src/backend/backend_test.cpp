@@ -376,7 +376,7 @@ class BackendTest : public ::testing::Test {
       return _container->Resolve<T>();
     }
 
-    // The response to a single attempt; none when there was none.
+    // The response to a single attempt; null when there was none.
     template <class Request, class Response, auto... Fields>
     std::shared_ptr<Response> Send(const ServiceCall<Request, Response, Fields...>& call,
                                    const Request& request = {}) const {

@@ -56,13 +56,13 @@ class Players {
   explicit Players(std::filesystem::path folder);
 
   Player& Create(Profile profile);
-  Player* Find(const std::string& id);  // none when there is no such account
+  Player* Find(const std::string& id);  // null when there is no such account
   Player* FindByNetwork(const protomodel::social::SocialNetwork& network);
   bool IsDamaged(const std::string& id) const { return _damaged.contains(id); }
   std::map<std::string, Player>& All() { return _players; }
   void Save(const Player& player) const;
   void SaveInvitations() const;       // of all
-  void Delete(Player& player) const;  // nobody can log in any more
+  void Delete(Player& player) const;  // from then on its logins fail
 
  private:
   void ReadInvitations();

@@ -1,5 +1,5 @@
 // The relay: rooms in which players meet, and the clock of their battles. It has no sockets and no thread, and knows
-// nothing of the game. Whoever breaks one of its rules or limits is sent away, and the others play on.
+// nothing of the game. A client that breaks one of its rules or limits is sent away, and the others play on.
 #pragma once
 
 #include <chrono>

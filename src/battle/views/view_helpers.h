@@ -57,7 +57,7 @@ Ref<T> SpawnAt(Ref<T> original, const Vector3& position, const Quaternion& rotat
   return instance;
 }
 
-// Gives the instance back to the pool and empties the handle, which might otherwise name somebody else's effect.
+// Gives the instance back to the pool and empties the handle, which might otherwise name an effect of another object.
 template <class T>
 void Despawn(Ref<T>& instance) {
   GameObjectPool::Release(std::exchange(instance, nullptr), true);

@@ -228,7 +228,7 @@ OnlinePerson& OnlineJourney::AddPerson(BattleMode mode) {
   return _people.emplace_back(Relay, _weathers.emplace_back(), std::move(partner), std::move(secret), mode);
 }
 
-// Their end takes frames, in which nobody may look at them any more.
+// Their end takes frames, in which their lines mustn't be used any more.
 void OnlineJourney::SendEverybodyAway() {
   std::deque<OnlinePerson> leaving;
   leaving.swap(_people);

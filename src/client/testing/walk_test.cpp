@@ -1,4 +1,4 @@
-// Somebody who goes every way once: from the main menu he presses every control of every screen, and from there every
+// A player who goes every way once: from the main menu he presses every control of every screen, and from there every
 // control of the next. After each way he goes back as a player would, and the menu has to answer as before. Chance
 // doesn't find such ways: it misses one of four clicks for hours.
 //

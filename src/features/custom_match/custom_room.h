@@ -26,7 +26,7 @@ class CustomRoom {
  public:
   explicit CustomRoom(relay::RelayClient& client) : _client(client), _room(*client.CurrentRoom()) {}
 
-  std::optional<BattleMode> GetMode() const;  // none unless it is a custom one
+  std::optional<BattleMode> GetMode() const;  // nullopt unless it is a custom one
   void SetMode(BattleMode mode);
   std::optional<std::string> GetSelectedMap() const;  // The empty text stands for a random map.
   void SetSelectedMap(const std::string& map);
@@ -36,7 +36,7 @@ class CustomRoom {
 
   // What the host does.
   void SeatNewcomers();
-  void SwapPlayerTeam(int playerIndex, int placeInTeam);  // Whoever sits there takes the mover's slot.
+  void SwapPlayerTeam(int playerIndex, int placeInTeam);  // The player who sits there takes the mover's slot.
   void RemovePlayer(int playerIndex);
   void BeginReadiness();
 

@@ -34,7 +34,7 @@ class MailProcessor {
   // Reports a purchase to analytics and marks the parcel as read. Gives the items to present: those that a purchase has
   // granted already, and those that reading has added.
   static Task<Items> ProcessParcelLogicalOnClaim(ParcelPtr parcel);
-  // Tells the screens at once that an offer has been bought, before anybody opens its parcel.
+  // Tells the screens at once that an offer has been bought, before its parcel is opened.
   static void ProcessParcelAsap(const protomodel::player::mail::Parcel& parcel);
 };
 

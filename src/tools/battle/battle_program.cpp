@@ -26,7 +26,7 @@ constexpr std::int32_t kMostNumber = 1'000'000'000;  // two of them add up witho
 
 struct Option {
   std::string_view name;
-  std::string_view value;  // none for a switch
+  std::string_view value;  // empty for a switch
   bool isForReplays;
   std::string_view help;
 };
