@@ -47,7 +47,7 @@ int main(int count, char** arguments) {
                                    .grpcPort = 7350,
                                    .webPort = 7351,
                                    .relayPort = 7352,
-                                   .searchTime = std::chrono::seconds(2),  // hardly anybody else is there to be found
+                                   .searchTime = std::chrono::seconds(2),  // there are hardly any other players to find
                                    .newPlayers = ""};                      // they begin with the tutorial
     game::ServerStatus status;
     std::string lockedFile;

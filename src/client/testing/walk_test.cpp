@@ -58,7 +58,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     ReturnToMenu(*this);
   }
 
-  // Takes the way, and gives the controls at its end; none when it is closed by now, as for a reward that is collected.
+  // Takes the way, and gives the controls at its end; empty when it is closed, as for a reward that is collected.
   std::vector<std::string> Follow(const Way& way) {
     for (const auto& control : way)
       if (!Press(control)) return {};
