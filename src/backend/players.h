@@ -49,7 +49,7 @@ struct Player {
   bool isDeleted = false;
 };
 
-// One file an account, which people can read and edit while nobody uses it. A damaged file is named in the log and
+// One file an account, which people can read and edit while no player uses it. A damaged file is named in the log and
 // left as it is.
 class Players {
  public:

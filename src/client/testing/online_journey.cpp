@@ -282,7 +282,7 @@ void OnlineJourney::Live() {
   }
 }
 
-// The invited enter once the player is there, but for whoever shall be the room's master.
+// The invited enter once the player is there, except for the one who shall be the room's master.
 void OnlineJourney::OpenRooms() {
   const std::lock_guard lock(_opened->mutex);
   if (_opened->name.empty()) return;

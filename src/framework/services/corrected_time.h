@@ -14,7 +14,7 @@
 namespace game {
 
 // Corrects the device's clock by what the backend's said at login, and by how far it was set since: the moment at which
-// the device started, now minus its uptime, moves exactly when somebody sets the clock. From any thread.
+// the device started, now minus its uptime, moves exactly when the clock is set. From any thread.
 class TimeService final : public Implements<ITimeService> {
  public:
   explicit TimeService(std::shared_ptr<IDeviceInfo> deviceInfo);

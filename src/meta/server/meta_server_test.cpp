@@ -78,7 +78,7 @@ TEST_F(MetaServerTest, IsThereAfterInitialize) {
   _meta.meta->Initialize();
   EXPECT_EQ(MetaServer::Profile(), nullptr);
   EXPECT_EQ(MetaServer::Config(), nullptr);
-  MetaServer::ModifyClientInfo(Set(1));  // nobody to edit
+  MetaServer::ModifyClientInfo(Set(1));  // no profile to edit
   EXPECT_THROW(MetaServer::DoubleMatchReward({}).Result(), InvalidOperationException);
 }
 

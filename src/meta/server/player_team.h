@@ -30,7 +30,7 @@ class PlayerTeam final : public Object {
 
   explicit PlayerTeam(const std::shared_ptr<MetaEventBus>& events);
 
-  Event<const News&> Changed;  // Each time that the backend has named a team, or none any more.
+  Event<const News&> Changed;  // Each time that the backend has named a team, or has said that there is none any more.
 
   const Lobby& Current() const { return _lobby; }  // null without a team
   bool IsLed() const;                              // by the player

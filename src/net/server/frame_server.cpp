@@ -124,7 +124,7 @@ class GrpcService final : public grpc::CallbackGenericService {
   Reports& _reports;
 };
 
-// Runs on the server's thread, whoever calls.
+// Runs on the server's thread, whichever thread calls.
 class WebConnection final : public IClientConnection, public std::enable_shared_from_this<WebConnection> {
  public:
   WebConnection(Reports& reports, beast::tcp_stream stream) : _reports(reports), _socket(std::move(stream)) {}

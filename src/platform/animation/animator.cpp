@@ -195,7 +195,7 @@ void Animator::OnDisable() {
 
 void Animator::OnFrame() { Update(GameTime::Delta()); }
 
-// Shows the look of the beginning without calling anybody.
+// Shows the look of the beginning without calling any methods.
 void Animator::Begin() {
   _hasBegun = true;
   _requests.reserve(kUsualRequests);

@@ -76,7 +76,7 @@ class AssetOperation {
   DownloadStatus Download() const { return Work().Download(); }
 
   // Finishes it within this call. Raises a DownloadNeededException when something isn't on this device yet; then the
-  // operation goes on as if nobody had asked.
+  // operation goes on as if Wait hadn't been called.
   void Wait() const { Work().Wait(); }
 
   static constexpr Reference Refers() { return {Type::Of<AssetOperation>(), Type::Of<AssetOperation>()}; }

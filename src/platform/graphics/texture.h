@@ -1,4 +1,4 @@
-// Pictures in memory. Whoever draws copies their pixels when the version has changed.
+// Pictures in memory. The renderer copies their pixels when the version has changed.
 #pragma once
 
 #include <cstddef>

@@ -74,7 +74,7 @@ class Storage {
   void* Attach(std::uint32_t type, EntityRef entity);
   void Detach(std::uint32_t type, EntityRef entity);
   // Calls back for each component that was detached. Then its place, and the memory that collections have given up, can
-  // be used again; until then whoever still holds an address there does no harm.
+  // be used again; until then old addresses there do no harm.
   template <class Visitor>
   void Reclaim(Visitor visit) {
     for (std::size_t i = 0; i < _detached.size(); ++i) visit(_detached[i].type, _memory + _detached[i].slot);

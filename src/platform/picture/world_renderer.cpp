@@ -16,7 +16,7 @@ namespace {
 
 constexpr int kShadowMapSize = 2048;
 constexpr int kSamples = 4;
-constexpr int kIdleFrames = 300;              // after which a canvas that nobody has used is given up
+constexpr int kIdleFrames = 300;              // after which an unused canvas is given up
 constexpr float kTexelOfFineShadows = 0.02f;  // larger ones don't tell fine meshes from coarse ones
 constexpr float kTimeWrap = 3600;             // shaders lose precision with large times
 

@@ -12,7 +12,7 @@ namespace game {
 
 namespace detail {
 
-// A source that nobody has completed yet. When the program ends, all of them are cancelled.
+// A source that isn't completed yet. When the program ends, all of them are cancelled.
 class OpenSource {
  public:
   OpenSource(const OpenSource&) = delete;

@@ -17,7 +17,7 @@ class Screen {
   // What is seen, as of the frame that was drawn last; black without a renderer.
   static std::shared_ptr<Texture> Capture();
 
-  // Called by whoever runs the window.
+  // Called by the window.
   static void SetCapture(std::function<std::shared_ptr<Texture>()> capture);
   static void SetSize(Vector2 size);
   static void SetSize(Vector2 size, const Rect& safeArea);

@@ -33,7 +33,7 @@ std::array<std::int32_t, kMostTeams> CountHeldPoints(const Frame& frame) {
   return held;
 }
 
-// Goes on to the next team only while nobody has lost: a battle has one loser.
+// Goes on to the next team only while no team has lost: a battle has one loser.
 template <class Lose>
 void ForEachTeam(Frame& frame, Lose lose) {
   auto& globals = frame.Globals<Globals>();

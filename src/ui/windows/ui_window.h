@@ -40,7 +40,7 @@ class UIWindow : public Component {
     if (CanCloseByEsc()) OnBackClick();
   }
 
-  // Called once by whoever has made the window.
+  // Called once by the code that has made the window.
   void Init();
 
   void Visit(Fields& fields) override;

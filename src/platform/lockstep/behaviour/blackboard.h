@@ -15,7 +15,7 @@ namespace game::lockstep {
 
 class Frame;
 
-// A truth, number, enumerator or vector; whoever reads it knows which. Written as true, 2.5 or "1, 0, -3".
+// A truth, number, enumerator or vector; its readers know which. Written as true, 2.5 or "1, 0, -3".
 class AIValue {
  public:
   constexpr AIValue() = default;

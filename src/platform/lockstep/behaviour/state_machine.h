@@ -55,7 +55,7 @@ class StateMachine : public Asset {
     void Visit(Fields& fields);
   };
   // Taken when its event comes or, without one, after an update, if all conditions hold. A state without actions only
-  // leads on: nobody waits there for an update.
+  // leads on: it doesn't wait for an update.
   struct Transition {
     std::string event;
     std::vector<Condition> conditions;

@@ -15,7 +15,7 @@ struct RoundObstacle {
   bool isSolid = false;  // a building, say; units can pass through each other when they must
 };
 
-// How many ticks someone who walks looks ahead.
+// How many ticks a walking unit looks ahead.
 inline constexpr int kTicksAhead = 30;
 
 // The next step of a unit that wants to go `way` from where it is, at a speed a tick: all of the way where nothing

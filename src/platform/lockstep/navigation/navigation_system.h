@@ -57,7 +57,7 @@ struct PathFinder {
 struct Steering {
   FPVector2 velocity;  // a tick
   FP acceleration;
-  FP maxSpeed;      // a second; 0 of one that keeps clear of nobody
+  FP maxSpeed;      // a second; 0 for a unit that doesn't keep clear
   EntityRef party;  // those of one party walk together, and are never in each other's way
 
   void Visit(Fields& fields);
@@ -89,7 +89,7 @@ class ISignalOnNavMeshWaypointReached : public ISignal {
   virtual void OnNavMeshWaypointReached(Frame& frame, EntityRef entity, FPVector3 waypoint, WaypointFlags flags,
                                         bool resetAgent) = 0;
 };
-// In every tick that a unit has a way to go. The direction leads to its waypoint, or past whoever is in between.
+// In every tick that a unit has a way to go. The direction leads to its waypoint, or past the units in between.
 class ISignalOnNavMeshMoveAgent : public ISignal {
  public:
   virtual void OnNavMeshMoveAgent(Frame& frame, EntityRef entity, FPVector2 desiredDirection) = 0;
