@@ -314,7 +314,7 @@ LoginResponse Backend::LogIn(const ClientConnection& client, const ClientInfo& i
   response.secret = player.secret;
   response.profile = player.profile;
   response.usedHashesByConfigId = _sections.Hashes();
-  response.configPartial.Set().version = _config.version;  // What is no section comes with the login.
+  response.configPartial.Set().version = _config.version;  // The parts outside all sections come with the login.
   response.configPartial->tag = _config.tag;
   response.time = Now();
   if (!player.boundNetwork.id.empty()) response.boundNetwork = player.boundNetwork;

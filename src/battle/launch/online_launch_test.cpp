@@ -334,7 +334,7 @@ TEST_F(OnlineTest, FourClientsFightOneBattleAndOneOfThemIsKilled) {
     if (id == killed) continue;
     const auto other = ReportOf(*guest);
     EXPECT_EQ(other.isDefeat, losers.contains(id));
-    const auto common = std::min(own.checksums.size(), other.checksums.size());  // Who surrenders sees no more of it.
+    const auto common = std::min(own.checksums.size(), other.checksums.size());  // Who surrenders doesn't see the rest.
     EXPECT_GE(common, 4u);
     EXPECT_TRUE(std::equal(own.checksums.begin(), own.checksums.begin() + static_cast<std::ptrdiff_t>(common),
                            other.checksums.begin()));

@@ -1,5 +1,5 @@
 // Items as the backend and the configuration write them: "id#amount", several behind commas. A missing amount is 1, one
-// that is no number is 0. What has no known id is passed over.
+// that is no number is 0. Items with unknown ids are passed over.
 #pragma once
 
 #include <cstdint>

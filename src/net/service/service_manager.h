@@ -23,7 +23,7 @@ class ServiceManager final : public Implements<IDisposable> {
   ~ServiceManager() override;
 
   // Logins
-  Event<> OnLoginAccepted;  // Of every login, reconnections included. What is answered from now on is later than it.
+  Event<> OnLoginAccepted;  // Of every login, reconnections included. Later answers are newer than it.
   Event<std::shared_ptr<LoginResponse>> OnAuthenticatedSuccess;    // the same, with a complete configuration
   Event<std::shared_ptr<LoginResponse>> OnAuthenticationDeclined;  // of a sign-in
   Event<std::shared_ptr<LoginResponse>> OnRegisterDeclined;        // of a sign-up

@@ -26,7 +26,7 @@ namespace game {
 using protomodel::rpc::LoginResponse;
 using protomodel::rpc::RpcMethod;
 
-// What one request has cost. Who produces it says what it can't know.
+// What one request has cost. The code that makes the record leaves out what it can't know.
 struct RpcStats {
   std::string Path;  // the method's name, or the address of a web request
   std::int64_t SendSize = 0;

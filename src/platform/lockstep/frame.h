@@ -225,7 +225,7 @@ class Frame final {
       if (IsEnabledInHierarchy(*system)) (static_cast<Interface*>(handler)->*method)(*this, arguments...);
   }
 
-  // Tells an event to those who watch, once the tick is over. Equal events of one tick are told once, unless they are
+  // Raises an event for views, once the tick is over. Equal events of one tick are told once, unless they are
   // kVerifiedOnly.
   template <class E, class... Arguments>
   void Raise(const Arguments&... fields) {

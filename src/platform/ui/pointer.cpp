@@ -82,7 +82,7 @@ Ref<GameObject> Uppermost() {
   return objects.empty() ? nullptr : objects.front();
 }
 
-// Tells those whose objects or children the pointer has left or entered.
+// Calls the handlers whose objects or children the pointer has left or entered.
 void Hover(Ref<GameObject> target) {
   std::vector<Ref<GameObject>> now;
   for (auto at = target ? target->GetTransform() : nullptr; at; at = at->Parent()) now.push_back(at->GetGameObject());

@@ -59,8 +59,8 @@ class RectTransform final : public Transform {
   void Visit(Fields& fields) override;
   void Arrange() override;  // takes its place once more
 
-  // What of the interface stands here and is on (a canvas also when it is off), kept by these themselves so that walks
-  // needn't search.
+  // The interface's components on this object that are on (a canvas also when it is off), kept by these themselves so
+  // that walks needn't search.
   struct Parts {
     std::vector<Graphic*> graphics;
     Canvas* canvas = nullptr;

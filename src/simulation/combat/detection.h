@@ -1,4 +1,4 @@
-// Who sees what.
+// Which teams see which entities.
 #pragma once
 
 #include <array>

@@ -1,4 +1,4 @@
-// Who sees what.
+// Finds out which teams see which entities.
 #pragma once
 
 #include <vector>

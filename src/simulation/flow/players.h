@@ -1,4 +1,4 @@
-// Who an entity belongs to, and the entities that stand for players.
+// Which player an entity belongs to, and the entities that stand for players.
 #pragma once
 
 #include "simulation/model/engine.h"

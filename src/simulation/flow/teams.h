@@ -1,4 +1,4 @@
-// Who plays on whose side. Teams are numbered from 1; 0 is none.
+// The teams and their players. Teams are numbered from 1; 0 is none.
 #pragma once
 
 #include "simulation/flow/globals.h"

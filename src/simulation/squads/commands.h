@@ -1,4 +1,4 @@
-// Orders to squads, and the recruitment of new ones. What isn't the sender's, or has gone, is passed over.
+// Orders to squads, and the recruitment of new ones. Entities that aren't the sender's, or have gone, are passed over.
 #pragma once
 
 #include <vector>

@@ -1,4 +1,4 @@
-// The choice among targets, which those who shoot and those who repair make alike.
+// The choice among targets, which is the same for weapons and for repairers.
 #pragma once
 
 #include <algorithm>

@@ -103,7 +103,7 @@ double SecondsOfProcessor() {
   return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
 }
 
-// Who has won how many of a row of battles, and how long they took.
+// How many of a row of battles each team has won, and how long they took.
 class Tally {
  public:
   void Add(const LocalBattle& battle) {

@@ -238,7 +238,7 @@ FPVector2 NavigationSystem::DirectionOf(Frame& frame, EntityRef entity, PathFind
   const auto speed = steering->maxSpeed * frame.DeltaTime();
   const RoundObstacle self{position, steering->velocity, ConfigOf(frame, finder).avoidanceRadius};
 
-  // Others may come as far to meet this one as it goes itself; those who are too slow for that needn't be looked at.
+  // Others may come as far to meet this one as it goes itself; units that are too slow for that needn't be looked at.
   const auto reach = self.radius + speed * 2 * kTicksAhead;
   const auto canMeet = [&](const RoundObstacle& other) {
     constexpr FP kMargin = 0.1_fp;  // more than is lost by rounding

@@ -4,7 +4,7 @@
 //   finder.SetTarget(target, navigation.FindMesh("Human"));       // searched for in one of the next steps
 //   position = navigation.MeshAt(finder.mesh).MoveInto(position, next, 1, navigation.RegionsOf(frame, finder));
 //
-// The step only tells where to go; moving is up to those who hear it.
+// The step only tells where to go; the handlers of its signals move the units.
 #pragma once
 
 #include <array>
