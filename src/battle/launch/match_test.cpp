@@ -269,7 +269,7 @@ TEST_F(MatchTest, ABattleOutlastsLostConnections) {
   Wait(4s);
   ExpectEqualChecksums();
 
-  // All of it can be watched again.
+  // The whole battle can be watched again.
   const auto recording = Record();
   const auto last = Frame().Number() / 60 * 60;
   const auto checksum = Game().ChecksumAt(last);

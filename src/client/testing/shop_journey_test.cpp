@@ -457,7 +457,7 @@ TEST_P(ShopJourney, EveryKindOfOfferCostsWhatItSays) {
   Wait(1s);
   Picture("OffersOfAVeteran");
 
-  // Made for the player.
+  // This offer was made for the player.
   const auto before = std::pair(Coins(), Tokens());
   const std::string supplies = MetaServer::Profile()->GetOffer("supplies")->reward;
   ClickText("$3.99");

@@ -34,13 +34,13 @@ class CustomRoom {
 
   std::map<int, relay::RoomPlayer> PlayersByIndex() const;  // the active members who have a slot
 
-  // What the host does.
+  // Actions of the host.
   void SeatNewcomers();
   void SwapPlayerTeam(int playerIndex, int placeInTeam);  // The player who sits there takes the mover's slot.
   void RemovePlayer(int playerIndex);
   void BeginReadiness();
 
-  // What every member does.
+  // Actions of every member.
   void AbandonReadiness();
   void SetReady();
   void SetEditingDeck(bool isEditing);

@@ -107,7 +107,7 @@ class UIGloryRoadPanel final : public GrowFundPanelBase {
 class UIMasteryFundPanel final : public GrowFundPanelBase {};
 class UISkillsFundPanel final : public GrowFundPanelBase {};
 
-// With a tab for each nation.
+// The panel with a tab for each nation.
 class UINationsFundPanel final : public GrowFundPanelBase {
  public:
   using Nation = protomodel::cards::Nation;

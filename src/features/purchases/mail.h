@@ -10,7 +10,7 @@
 
 namespace game::purchases {
 
-// Which parcel comes next.
+// Chooses the next parcel.
 class MailGetter final : public Implements<IMailGetter> {
  public:
   ParcelPtr TryGetNextNonLeaderboardMail() override { return Next(false); }
@@ -28,7 +28,7 @@ class MailGetter final : public Implements<IMailGetter> {
   OfPlayer<std::set<std::string>> _claimed;
 };
 
-// What a parcel means.
+// Carries out what reading a parcel means for the player.
 class MailProcessor {
  public:
   // Reports a purchase to analytics and marks the parcel as read. Gives the items to present: those that a purchase has

@@ -153,7 +153,7 @@ class Frame final {
     return {};
   }
 
-  // Collections; see there.
+  // Collections; see collections.h.
   template <class T>
   List<T> Resolve(ListRef<T> list) {
     return {_storage, list.handle};

@@ -32,7 +32,7 @@ struct IPointerEnterHandler : virtual Object {
 struct IPointerExitHandler : virtual Object {
   virtual void OnPointerExit(PointerEvent& event) = 0;
 };
-// With every move over it.
+// Hears every move of the pointer over it.
 struct IPointerMoveHandler : virtual Object {
   virtual void OnPointerMove(PointerEvent& event) = 0;
 };
@@ -42,12 +42,12 @@ struct IPointerDownHandler : virtual Object {
 struct IPointerUpHandler : virtual Object {
   virtual void OnPointerUp(PointerEvent& event) = 0;
 };
-// Pressed and released on the same object.
+// Hears a press and release on the same object.
 struct IPointerClickHandler : virtual Object {
   virtual void OnPointerClick(PointerEvent& event) = 0;
 };
 
-// Pressed where a drag may begin.
+// Hears a press where a drag may begin.
 struct IPotentialDragHandler : virtual Object {
   virtual void OnPotentialDrag(PointerEvent& event) = 0;
 };

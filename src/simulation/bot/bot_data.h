@@ -42,7 +42,7 @@ struct BaseGeneralSkillUsageVariant : Asset {
   virtual std::optional<SkillInput> FindTarget(const Frame& frame, PlayerRef player) const = 0;
 };
 
-// While enough of the player's squads are fighting.
+// Uses the skill while enough of the player's squads are fighting.
 struct BattlingPlayerSquadsVariant : BaseGeneralSkillUsageVariant {
   FP squadsInBattlePercentage;            // a share of the team points
   FP lastFireTimeBattleDetectionSeconds;  // for which a squad counts after a shot
@@ -50,7 +50,7 @@ struct BattlingPlayerSquadsVariant : BaseGeneralSkillUsageVariant {
   void Visit(Fields& fields);
 };
 
-// At the capture point where most enemies stand.
+// Aims the skill at the capture point where most enemies stand.
 struct OneCapturePointAttackVariant : BaseGeneralSkillUsageVariant {
   std::optional<SkillInput> FindTarget(const Frame& frame, PlayerRef player) const override;
   void Visit(Fields&) {}

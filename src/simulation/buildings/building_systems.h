@@ -49,7 +49,7 @@ EntityRef StartConstruction(Frame& frame, AssetRef<BuildingData> buildingData, F
 
 bool IsReconstructing(const Frame& frame, EntityRef building);
 
-// With a hit that nothing survives.
+// Destroys the building with a hit that nothing survives.
 void DestroyBuilding(Frame& frame, EntityRef building);
 // Takes it from its site and off the map. Only a headquarters stays, without health.
 void RemoveBuilding(Frame& frame, EntityRef building, bool canceledConstruction);

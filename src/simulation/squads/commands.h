@@ -70,7 +70,7 @@ struct RecruitAndMoveSquadCommand : IExecutableCommand {
   void Visit(Fields& fields) override;
 };
 
-// To a place that the player chooses.
+// Recruits a squad to a place that the player chooses.
 struct TargetedRecruitSquadCommand : IExecutableCommand {
   EntityRef creatorRef;
   std::int32_t squadHash = 0;

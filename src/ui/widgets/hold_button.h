@@ -90,7 +90,7 @@ class ButtonVisualTrigger final : public Component {
   Ref<ButtonSound> _buttonSound;  // may be left out
 };
 
-// Is never seen.
+// Always hides its object.
 class AttackAreaButton final : public Component {
  protected:
   void OnWake() override;
