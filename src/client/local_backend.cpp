@@ -37,7 +37,7 @@ constexpr auto kLongestWatchPeriod = 60s;
 
 const LoggerOf<LocalBackend> s_log;
 
-// A folder that no other user can write to.
+// Nobody else can write there.
 std::filesystem::path PrivateFolder() {
   const char* const runtime = std::getenv("XDG_RUNTIME_DIR");
   const auto folder = runtime && *runtime ? std::filesystem::path(runtime) : Application::PersistentDataFolder();

@@ -41,7 +41,7 @@ void TeamSignalDragTargetingService::StartDrag(SignalType signalType, Vector2 po
   if (const auto area = Find<CancelDragArea>()) area->OnDragStart(pointerPosition);
   if (const auto label = Find<TeamDraggingSignalName>())
     label->StartDrag(Translate(_config->GetEntry(signalType).NotificationTerm), pointerPosition);
-  // The signal has keys of its own, and no other handler may get them.
+  // The signal has keys of its own, and nobody else may hear of them.
   _action = battle::CurrentActions::Begin({.confirm = [] {}});
   OnDragStarted.Raise();
 }

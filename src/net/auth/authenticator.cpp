@@ -143,7 +143,7 @@ Task<LoginResult> Authenticator::LoginWithProfileId(std::shared_ptr<IAuthenticat
   if (IsSuccess(login, "SignIn", OnAuthenticationDecline)) {
     _authenticatedBefore = true;
   } else if (login.response && login.response->result == Result::WrongCredentials) {
-    // Kept aside: they may have been refused by a backend that hasn't issued them.
+    // Kept aside: whoever refuses them may not be the backend that has issued them.
     Store({{KeyOf(_playerId) + ".refused", request.playerId}, {KeyOf(_secret) + ".refused", request.secret}});
     _playerId.held.clear();
     _secret.held.clear();

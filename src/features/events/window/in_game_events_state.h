@@ -121,7 +121,7 @@ class InGameEventsState final : public Implements<IInGameEventsState, IEventPage
   void OnCloseClickAction();
   void OnStateRequested(InstructionPtr instruction) { _stateResult.TrySetResult(std::move(instruction)); }
 
-  // Runs another state over the window, which doesn't hear its back button meanwhile. Nullopt when this one is closing.
+  // Runs another state over the window, which doesn't hear its back button meanwhile. None when this one is closing.
   template <class TController>
   Task<std::optional<typename TController::Result>> RunOver(typename TController::Payload payload);
   Task<bool> RunStateMachine(InstructionPtr instruction);  // says whether this state goes on
