@@ -612,6 +612,20 @@ TEST_F(BackendTest, AVictoryIsRewardedOnce) {
   EXPECT_EQ(Finish(MetaServer::Purchase("coins_1", "", 1000)).result, PurchaseResult::Failed);
 }
 
+TEST_F(BackendTest, ADefeatCostsRecruitsNoRating) {
+  Backend backend({.players = folder.Path() / "players"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  protomodel::requests::MatchState state;
+  state.battleMode = protomodel::requests::BattleMode::PvpMode1X1;
+  for (const auto& [rating, change] : {std::pair(100, 0), {300, -16}}) {
+    backend.EditProfile(MetaServer::Profile()->Id(),
+                        [&](Profile& profile) { profile.rating[profile.SelectedNation()] = rating; });
+    state.opponentRating = rating;
+    EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
+    EXPECT_EQ(Finish(MetaServer::LoseMatch({}, state)).playerRatingDelta, change) << rating;
+  }
+}
+
 TEST_F(BackendTest, QuestsCountTheFirstBattleOfNewcomersButNoTraining) {
   const Backend backend({.players = folder.Path() / "players"});
   const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
