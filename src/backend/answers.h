@@ -35,7 +35,7 @@ class Answers {
     (On(calls, [](const auto&...) { return false; }), ...);
   }
 
-  // None when nothing answers the method.
+  // Null when nothing answers the method.
   using Handler = std::function<protomodel::Any(Player& player, std::string_view request)>;
   const Handler* Find(RpcMethod method) const;
 

@@ -287,7 +287,7 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
   return LogIn(client, info, *player);
 }
 
-// The seasons come back under the same ids. Whoever was away while another one ran begins anew.
+// The seasons come back under the same ids. A player who was away while another one ran begins anew.
 void Backend::EndSeasonOfEarlierRound(Profile& profile) const {
   const auto season = BattlePassOps::GetConfig(_config, profile.battlePass.OrEmpty().id);
   const auto lastLogin = profile.info.OrEmpty().modified;
@@ -314,7 +314,7 @@ LoginResponse Backend::LogIn(const ClientConnection& client, const ClientInfo& i
   response.secret = player.secret;
   response.profile = player.profile;
   response.usedHashesByConfigId = _sections.Hashes();
-  response.configPartial.Set().version = _config.version;  // What is no section comes with the login.
+  response.configPartial.Set().version = _config.version;  // The parts outside all sections come with the login.
   response.configPartial->tag = _config.tag;
   response.time = Now();
   if (!player.boundNetwork.id.empty()) response.boundNetwork = player.boundNetwork;

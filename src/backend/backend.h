@@ -83,7 +83,7 @@ class Backend final {
   LoginResponse SignIn(const ClientConnection& client, const protomodel::rpc::SignInRequest& request);
   LoginResponse LogIn(const ClientConnection& client, const protomodel::rpc::ClientInfo& info, Player& player);
   bool IsNetworkToken(const protomodel::social::SocialNetwork& network);
-  ClientConnection ClientOf(const Player* player) const;  // where the player has logged in last; none when that is gone
+  ClientConnection ClientOf(const Player* player) const;  // where the player has logged in last; null when that is gone
   Player& PlayerOf(const ClientConnection& client);
 
   const int _oldestVersion;

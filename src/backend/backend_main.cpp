@@ -4,8 +4,8 @@
 //                [--oldest-version VERSION] [--while-locked FILE]
 //
 // Accounts are kept in the folder. gRPC is on the port, websocket and HTTP are on the next one, the relay on the one
-// after that. New accounts begin as the starting player of that name. With a file, it ends when nobody has that locked
-// any more.
+// after that. New accounts begin as the starting player of that name. With a file, it ends when no process has that
+// locked any more.
 #include <fcntl.h>
 #include <sys/file.h>
 #include <unistd.h>
@@ -47,7 +47,7 @@ int main(int count, char** arguments) {
                                    .grpcPort = 7350,
                                    .webPort = 7351,
                                    .relayPort = 7352,
-                                   .searchTime = std::chrono::seconds(2),  // hardly anybody else is there to be found
+                                   .searchTime = std::chrono::seconds(2),  // there are hardly any other players to find
                                    .newPlayers = ""};                      // they begin with the tutorial
     game::ServerStatus status;
     std::string lockedFile;

@@ -188,8 +188,9 @@ TEST(GameContentTest, EveryTextIsInGermanToo) {
     tables.push_back('/' + entry.path().stem().string());
   for (const auto& table : tables) {
     const auto german = load(folder / ("German" + table + ".json"));
-    for (const auto& [term, english] : load(folder / ("English" + table + ".json")).items()) {
-      const auto text = english.get<std::string>();
+    const auto english = load(folder / ("English" + table + ".json"));
+    for (const auto& [term, value] : english.items()) {
+      const auto text = value.get<std::string>();
       if (text.starts_with("https://")) continue;
       EXPECT_EQ(places(german.value(term, "")), places(text)) << table << '/' << term;
       EXPECT_TRUE(text.empty() || !german.value(term, "").empty()) << table << '/' << term;
@@ -376,7 +377,7 @@ class BackendTest : public ::testing::Test {
       return _container->Resolve<T>();
     }
 
-    // The response to a single attempt; none when there was none.
+    // The response to a single attempt; null when there was none.
     template <class Request, class Response, auto... Fields>
     std::shared_ptr<Response> Send(const ServiceCall<Request, Response, Fields...>& call,
                                    const Request& request = {}) const {

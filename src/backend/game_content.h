@@ -36,7 +36,7 @@ class ConfigSections {
   // By section id, as a login lists them. What is empty isn't listed.
   const protomodel::Map<std::string, protomodel::String>& Hashes() const { return _hashes; }
 
-  // The message with this section alone; none for another hash than the current one.
+  // The message with this section alone; null for another hash than the current one.
   const std::string* Find(const std::string& configId, const std::string& hash) const;
 
   // The sections that the client doesn't have.

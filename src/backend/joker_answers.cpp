@@ -54,7 +54,7 @@ JokerConversion Convert(JokerConversionType type, Rarity rarity, int amount, con
   return conversion;
 }
 
-// What no card of the player can use becomes one that he lacks, or coins.
+// Jokers that no card of the player can use become a card that he lacks, or coins.
 JokerConversion ConvertUseless(Rarity rarity, int amount, const Config& config, Profile& profile) {
   if (const auto missing = FindMissing(rarity, profile, config); !missing.empty())
     return Convert(JokerConversionType::NewCard, rarity, amount, Tokens(missing, amount), config, profile);

@@ -75,7 +75,7 @@ class ConfiguredFlags final : public Implements<IFeatureFlags> {
   const Config& _config;
 };
 
-// What the others take for his, whatever he says himself. None for a deck that the inventory doesn't hold.
+// The profile that the others trust, whatever his own device says. Empty for a deck that the inventory doesn't hold.
 RelayValue BattleProfileOf(const Player& player, const Config& config, std::uint8_t team) {
   ConfiguredFlags flags(config);
   battle::RoomPlayerProfile profile;

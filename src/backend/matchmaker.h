@@ -16,7 +16,7 @@ struct Matchmaker {
       std::function<void(std::string name, std::vector<std::string> playerIds, RelayProperties properties)>;
 
   // A full match starts when its first player has searched for the shortest time. After the longest time it starts with
-  // whoever is there, and the clients seat bots; a player who is still alone is told that his search has timed out.
+  // those who came, and the clients seat bots; a player who is still alone is told that his search has timed out.
   void StartBattles(Players& players) const;
 
   const Config& config;

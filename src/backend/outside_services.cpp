@@ -137,7 +137,7 @@ WebAnswer OutsideServices::Collect(const std::string& service, const WebPost& re
   return {200, answer.dump()};
 }
 
-// Whoever installs the game after the invitation's page was opened has come by its link.
+// A player who installs the game after the invitation's page was opened has come by its link.
 void OutsideServices::AnswerAttribution(bool isInstallation, nlohmann::ordered_json& answer) {
   const bool isInvited = isInstallation && _isInvited.exchange(false);
   answer["af_status"] = isInvited ? "Non-organic" : "Organic";

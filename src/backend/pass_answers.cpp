@@ -12,7 +12,7 @@ namespace {
 
 using namespace protomodel::rpc;
 
-// The dearest pass comes with a skin. Who has it already gets its price.
+// The dearest pass comes with a skin. A player who owns it already gets its price.
 void PayForOwnedSkins(std::string_view reward, const Config& config, Profile& profile) {
   for (const auto& item : ItemParser::Parse(reward, config))
     if (const auto& skin = config.unitSkins.Get(item->Id); skin && HasInProfile(*item, profile, config))

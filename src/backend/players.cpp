@@ -23,7 +23,7 @@ constexpr auto kInvitations = "invitations";
 
 using Json = nlohmann::ordered_json;
 
-// What only the first of two objects has.
+// The fields that only the first of two objects has.
 Json Difference(const Json& all, const Json& known) {
   auto rest = Json::object();
   for (const auto& [name, value] : all.items()) {
@@ -36,7 +36,7 @@ Json Difference(const Json& all, const Json& known) {
   return rest;
 }
 
-// Adds fields to what is still there.
+// Adds the fields that the object lacks.
 void AddMissing(const Json& fields, Json& object) {
   for (const auto& [name, value] : fields.items()) {
     const auto same = object.find(name);

@@ -49,20 +49,20 @@ struct Player {
   bool isDeleted = false;
 };
 
-// One file an account, which people can read and edit while nobody uses it. A damaged file is named in the log and
+// One file an account, which people can read and edit while no player uses it. A damaged file is named in the log and
 // left as it is.
 class Players {
  public:
   explicit Players(std::filesystem::path folder);
 
   Player& Create(Profile profile);
-  Player* Find(const std::string& id);  // none when there is no such account
+  Player* Find(const std::string& id);  // null when there is no such account
   Player* FindByNetwork(const protomodel::social::SocialNetwork& network);
   bool IsDamaged(const std::string& id) const { return _damaged.contains(id); }
   std::map<std::string, Player>& All() { return _players; }
   void Save(const Player& player) const;
   void SaveInvitations() const;       // of all
-  void Delete(Player& player) const;  // nobody can log in any more
+  void Delete(Player& player) const;  // from then on its logins fail
 
  private:
   void ReadInvitations();

@@ -15,7 +15,7 @@ struct StorePayment {
   std::string orderId;
   std::string productId;  // of the configuration
 
-  static std::optional<StorePayment> Read(std::string_view receipt);  // none for what no store has written
+  static std::optional<StorePayment> Read(std::string_view receipt);  // nullopt for a text that no store has written
 };
 
 // The result of a call whose goods cost this product. Success when they can be granted; then they are booked at the

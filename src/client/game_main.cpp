@@ -44,7 +44,7 @@ using Clock = std::chrono::steady_clock;
 constexpr Clock::duration kFrameDuration = Clock::duration(1s) / 60;
 constexpr Clock::duration kLoadingFrame = 1ms;
 constexpr int kLoadingPerPicture = 4;  // so many times as long as drawing takes
-constexpr auto kLongestLoading = 8s;   // Then it is the player who is waited for, or the network.
+constexpr auto kLongestLoading = 8s;   // then the delay is the player's or the network's
 constexpr auto kLongestGoodbye = 3s;
 
 volatile std::sig_atomic_t s_isAskedToEnd = 0;
@@ -76,7 +76,7 @@ std::optional<Address> ParseAddress(std::string_view text) {
                                                                                          : std::nullopt;
 }
 
-// None when they make no sense.
+// Nullopt when they make no sense.
 std::optional<Options> ParseOptions(std::span<char*> arguments) {
   Options options;
   for (std::size_t i = 0; i < arguments.size(); ++i) {

@@ -22,9 +22,9 @@ struct LocalBackend {
 // Where the data of that player's client and stand-in lie, below the present data folder.
 std::filesystem::path FolderOfStartingPlayer(const std::string& name);
 
-// Has a stand-in backend run on this machine: starts the one beside this program whenever nobody answers at the port.
-// It ends with the last client that has called this, however that ends. The task ends when it answers, and is false
-// when none can be started.
+// Has a stand-in backend run on this machine: starts the one beside this program whenever the port doesn't answer. It
+// ends with the last client that has called this, however that ends. The task ends when it answers, and is false when
+// none can be started.
 Task<bool> EnsureLocalBackend(const LocalBackend& backend);
 
 }  // namespace game

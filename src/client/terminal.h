@@ -5,8 +5,8 @@
 
 namespace game {
 
-// Only what somebody may have to do something about: the log file has everything else. Takes out the tags that colour
-// messages in a developer's console.
+// Only warnings and errors, which may need the user's help: the log file has everything else. Takes out the tags that
+// colour messages in a developer's console.
 class Terminal final : public Implements<IConsoleHandler> {
  public:
   void LogFormat(ConsoleMessageType type, std::string_view format, std::span<const FormatArgument> arguments) override;

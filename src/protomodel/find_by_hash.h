@@ -11,7 +11,7 @@
 
 namespace protomodel {
 
-// The first entry whose id has the hash; none when there is no such entry.
+// The first entry whose id has the hash; null when there is no such entry.
 template <class T>
 std::shared_ptr<const T> TryGetByHashcode(const Map<std::string, Part<T>>& entries, std::int32_t hashCode) {
   for (const auto& [key, entry] : entries)

@@ -105,7 +105,7 @@ class Battle {
  public:
   Frame frame;
   std::vector<std::string> errors;
-  std::vector<std::string> course;  // states, and whoever lost or gave up
+  std::vector<std::string> course;  // states, and players who lost or gave up
 };
 
 // One of a tutorial, with all its players.

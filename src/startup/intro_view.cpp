@@ -44,7 +44,7 @@ void IntroView::OnFinished() {
   Complete();
 }
 
-// A film that never gets ready doesn't keep anybody from the game.
+// A film that never gets ready doesn't hold up the start.
 Task<> IntroView::GiveUpLate() {
   co_await DelayRealtime(kLongestPreparation, DestroyToken());
   if (_soundInstance || _completionSource.Status() != TaskStatus::Pending) co_return;

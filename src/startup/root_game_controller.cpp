@@ -54,7 +54,7 @@ std::vector<RunnerOf<IStateMachineDecorator>> Decorators(const ChildrenPtr& chil
   return {children->Create<IStateMachineDecorator>([] { return New<ForgetBattles>(); })};
 }
 
-// Otherwise it would be fought on, unseen.
+// Unloads a battle that still runs; it would otherwise go on unseen.
 Task<> EndBattle() {
   std::shared_ptr<battle::IBattleModeProvider> battle;
   if (!BattleServices::TryGet(battle)) return CompletedTask();

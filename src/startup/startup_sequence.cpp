@@ -123,7 +123,7 @@ class StartupSequence final : public Object {
   void Begin(LoadingFunnelStage stage);
   Task<> Take(const Step* step);
 
-  // An operation of the service that it belongs to: its task is awaited, left to itself, or there is none.
+  // An operation of the service that it belongs to: its task, if it returns one, is awaited or left to itself.
   template <auto Operation>
   Task<> Await();
   template <auto Operation>
@@ -589,7 +589,7 @@ Task<> StartupSequence::PreloadNextArt() {
   return CompletedTask();
 }
 
-// Whoever has played an earlier tutorial isn't taught the same by the later ones.
+// A player who has completed an earlier tutorial isn't taught the same by the later ones.
 Task<> StartupSequence::CreditOlderTutorials() {
   using enum simulation::TutorialId;
   constexpr std::chrono::sys_days kCardTrainingCame{std::chrono::year(2022) / 2 / 26};

@@ -125,7 +125,7 @@ TEST_F(StartupTest, GoesToTheFirstStateOrSaysWhereItFails) {
        "",
        {"metrics", "IEndToEndTestsInitialization", "IRemoteAssetsInitialization", "preload", "lobby",
         "clientAppLoadingTime", "clientServerRequests"}},
-      {"IEndToEndTestsInitialization",  // nobody waits for it
+      {"IEndToEndTestsInitialization",  // isn't awaited
        "",
        {"metrics", "IEndToEndTestsInitialization", "IRemoteAssetsInitialization", "preload", "lobby",
         "clientAppLoadingTime", "clientServerRequests"}},

@@ -11,7 +11,7 @@
 
 namespace game::relay {
 
-// Decides which input belongs to which tick of one battle. It waits for nobody, and doesn't know what the inputs mean.
+// Decides which input belongs to which tick of one battle. It never waits, and doesn't know what the inputs mean.
 class RelayBattle {
  public:
   static constexpr std::chrono::milliseconds kTick{50};

@@ -1,5 +1,5 @@
 // The relay: rooms in which players meet, and the clock of their battles. It has no sockets and no thread, and knows
-// nothing of the game. Whoever breaks one of its rules or limits is sent away, and the others play on.
+// nothing of the game. A client that breaks one of its rules or limits is sent away, and the others play on.
 #pragma once
 
 #include <chrono>
@@ -40,7 +40,7 @@ class RelayServer {
   // Runs the battles' clocks and ends what has waited too long. It should be called every few milliseconds.
   void Update(Time now);
 
-  // Makes the room of a match that the backend has found. It admits only these players, and nobody can change these
+  // Makes the room of a match that the backend has found. It admits only these players, and no client can change these
   // properties or the room's options. Those of other rooms are their master's.
   void OpenRoom(const std::string& name, std::vector<std::string> userIds, RelayProperties properties);
   std::size_t RoomCount() const { return _rooms.size(); }

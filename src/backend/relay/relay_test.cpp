@@ -216,7 +216,7 @@ TEST_F(RelayTest, APlayerComesBackToTheWholeBattle) {
   EXPECT_EQ(story, anna.Story());
   EXPECT_THAT(std::span(story).last(2), ElementsAre("2 Connected ", "2 PlayerData guns"));
 
-  // While nobody is there the clock stands, and after five minutes the room is gone.
+  // While no client is there the clock stands, and after five minutes the room is gone.
   const auto tick = anna.battle->LastTick();
   anna.client.Disconnect();
   boris.client.Disconnect();

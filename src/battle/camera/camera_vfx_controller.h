@@ -47,7 +47,7 @@ class CameraShakeController final : public Component {
 
 class CameraVFXController final : public Component {
  public:
-  static Ref<CameraVFXController> Instance();  // none outside a battle
+  static Ref<CameraVFXController> Instance();  // null outside a battle
 
   void PlayDestruct() { _cameraShakeController->AddCameraShake(_houseDestructShake); }
   void PlayHqDestruct() { _cameraShakeController->AddCameraShake(_hqDestructShake); }

@@ -89,7 +89,7 @@ void HomeCameraController::OnDestroy() {
   if (s_homeCamera.Get() == this) BattleServices::Unregister<HomeCameraController>();
 }
 
-// Runs when the battle starts, or earlier for whoever places the camera before that.
+// Runs when the battle starts, or earlier for code that places the camera before that.
 void HomeCameraController::Init() {
   if (_bounder) return;
   _isDesktop = PlatformUtils().IsStandalone();

@@ -44,7 +44,7 @@ class CameraRotator {
 
 class HomeCameraController final : public Component, public Implements<IBattleService> {
  public:
-  static Ref<HomeCameraController> Instance();  // none outside a battle
+  static Ref<HomeCameraController> Instance();  // null outside a battle
 
   Ref<Camera> GetCamera() const { return _camera; }
   float CurrentZoom() const { return Zoom().GetCurrentValue(); }

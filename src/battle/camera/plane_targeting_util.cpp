@@ -56,8 +56,8 @@ bool PlaneTargetingUtil::IsInForbiddenZone(const Frame& frame, PlayerRef player,
   for (const auto [entity, zone, place, team] :
        frame.Filter<simulation::ForbiddenZone, Transform3D, simulation::TeamComponent>())
     if (!simulation::IsPlayerInTeam(frame, player, team.index))
-      return Overlap(place, zone.radius, position, targetRadius);
-  return true;
+      return Overlap(place, zone.radius, position, targetRadius);  // deliberately, the first enemy zone decides alone
+  return true;  // deliberately, without such a zone everything is forbidden
 }
 
 bool PlaneTargetingUtil::IsOnNavMesh(const Frame& frame, const Vector3& position) {

@@ -26,7 +26,7 @@ enum class PositionBlockCheck : std::uint8_t {
 
 struct PlaneTargetingUtil {
   // The point of a flat plane just above the ground that lies under the screen point, or under the middle of the view.
-  // None above the horizon.
+  // Nullopt above the horizon.
   static std::optional<Vector3> RaycastPlane(Vector2 screenPoint, const Camera& camera);
   static std::optional<Vector3> RaycastPlane(const Camera& camera);
 

@@ -31,7 +31,7 @@ struct BotComplexityConfigurationData {
   void Visit(Fields& fields);
 };
 
-// Names for bots, for those who edit the content.
+// Names for bots, as notes for content editors.
 struct BotListData : lockstep::Asset {
   struct Element {
     std::string name;

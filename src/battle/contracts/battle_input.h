@@ -1,4 +1,4 @@
-// The battle's input, for those below it. It is a service of the battle:
+// The battle's input, for the layers below it. It is a service of the battle:
 //
 //   if (std::shared_ptr<IBattleInput> input; BattleServices::TryGet(input))
 //     input->Subscribe<MoveToEvent>(this, &ClickMarker::OnMove);

@@ -1,10 +1,10 @@
 // What the player is in the middle of: he aims a skill, lands a squad, carries a signal, places the rally point, or has
-// a question or a menu before him. Whoever begins such a thing holds its token until it is over:
+// a question or a menu before him. The code that begins such an action holds its token until it is over:
 //
 //   _action = CurrentActions::Begin({.cancel = [this] { Hide(); }, .isAboutSelection = true});
 //
 // The right button and Escape go to the action that began last, and a click on the ground to the last one that takes
-// clicks. Nobody else hears of either.
+// clicks. Other handlers get neither.
 #pragma once
 
 #include <functional>

@@ -1,4 +1,4 @@
-// Mouse and keys in a battle, for those below the input. It is a service of the battle, and there is none on a phone.
+// Mouse and keys in a battle, for the layers below the input. A service of the battle; there is none on a phone.
 #pragma once
 
 #include "framework/locators/battle_services.h"

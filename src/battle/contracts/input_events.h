@@ -24,7 +24,7 @@ class UnitView;
 
 namespace game::battle {
 
-// The bus uses its events again as they are: whoever raises one sets every field.
+// The bus uses its events again as they are, so set every field before you raise one.
 class IInputEvent : public IDispatchableEvent {
  public:
   void Reset() override {}
@@ -36,7 +36,7 @@ struct SquadSelectionChangedEvent final : IInputEvent {
 };
 
 struct BuildingSelectionChangedEvent final : IInputEvent {
-  Ref<views::BuildingView> view;  // none when no building is selected
+  Ref<views::BuildingView> view;  // null when no building is selected
 };
 
 // Raised once, when the groups are made. They live as long as the battle's input.

@@ -14,13 +14,13 @@ namespace game::battle {
 
 enum class OwnerType : std::int32_t { None, Player, Ally, Enemy };
 
-// Never None: what has no owner counts as the enemy's.
+// Never None: things without an owner count as the enemy's.
 OwnerType GetOwnerType(const lockstep::Frame& frame, lockstep::PlayerRef owner, lockstep::PlayerRef localPlayer);
 OwnerType GetOwnerType(const lockstep::Session& game, lockstep::PlayerRef owner);
 
 inline bool IsOwnTeam(OwnerType type) { return type == OwnerType::Player || type == OwnerType::Ally; }
 
-// The first of the game's local players, or none in a game without any.
+// The first of the game's local players; empty in a game without any.
 lockstep::PlayerRef LocalPlayerOf(const lockstep::Session& game);
 
 }  // namespace game::battle

@@ -16,7 +16,7 @@ namespace game::battle {
 // It is registered before anything else of the battle's scene wakes on the map.
 class IRTSGame : public Implements<IBattleService> {
  public:
-  virtual lockstep::PlayerRef Player() const = 0;  // nobody until the battle has started
+  virtual lockstep::PlayerRef Player() const = 0;  // empty until the battle has started
   virtual lockstep::Session* SimGame() const = 0;  // null before the start and after the shutdown
   // False while the battle is paused or waits for inputs, once it is decided, and in replays.
   virtual bool IsRunning() const = 0;

@@ -32,8 +32,8 @@ class Explosion : public PlayableParticlesVFX {
   // Takes one of the template from the pool and sets it off at the position. Null without a template or a pool.
   static Ref<Explosion> Spawn(Ref<Explosion> original, const Vector3& position, const ProjectileHitInfo& info = {});
 
-  // Restarts the clock and places the crater. Shake and sound follow once, later in the frame and at the place where
-  // it stands then, since the pool activates it before anybody has placed it.
+  // Restarts the clock and places the crater. Shake and sound follow once, later in the frame and at the place where it
+  // stands then, since the pool activates it before it is placed.
   void Activate() override;
   void SetAOE(const ProjectileHitInfo& info);
   void UpdateCrater();

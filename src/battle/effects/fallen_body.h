@@ -10,7 +10,7 @@ class FallenBody final : public Component, public IAnimationListener {
   void VisitAnimation(AnimationEvents& events) override;
 
  protected:
-  void OnEnable() override { Dim(0); }  // the pool brings him back
+  void OnEnable() override { Dim(0); }  // the pool uses the model again
 
  private:
   void Dim(float factor) const;

@@ -78,7 +78,7 @@ Task<> HealVFX::Fade() {
     }
     elapsed += GameTime::Delta();
     co_await NextFrame(token);
-    if (handOut != _handOuts) co_return;  // somebody gave it back meanwhile, and it shines for another now
+    if (handOut != _handOuts) co_return;  // given back meanwhile, it shines for another now
   }
   AutoReleasePlayablePoolVFX::Release();
 }

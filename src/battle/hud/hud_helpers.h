@@ -31,7 +31,7 @@ void Execute(const Command& command) {
 void Send(const lockstep::Command& command);
 std::vector<input::SquadRef> SelectedSquads();
 
-// The point of the ground that lies under the screen point; none above the horizon or without a camera.
+// The point of the ground that lies under the screen point; nullopt above the horizon or without a camera.
 std::optional<Vector3> GroundUnder(Vector2 screenPoint);
 
 // Puts an element of the interface on the screen point that lies one metre above an object of the world.

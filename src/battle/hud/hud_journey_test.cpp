@@ -388,7 +388,7 @@ TEST_F(HudJourney, RandomInputAndInterruptionsLeaveTheBattlePlayable) {
     return Vector2{Screen::Size().x * static_cast<float>(below(100)) / 100,
                    Screen::Size().y * static_cast<float>(below(100)) / 100};
   };
-  constexpr int kStepsOfBattle = 250;  // Somebody would win a long one.
+  constexpr int kStepsOfBattle = 250;  // One side would win a longer one.
   const int allSteps = NumberFrom("GAME_RANDOM_STEPS", 400);
   for (int done = 0; done < allSteps; done += kStepsOfBattle) {
     Fight(done / kStepsOfBattle % 2 == 1);

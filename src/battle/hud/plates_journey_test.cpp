@@ -186,7 +186,7 @@ TEST_F(PlatesJourney, APlateLeavesWhatItDoesNotAnswerToTheGround) {
   ClickAt(PlateOf(tank)->ScreenPosition(), PointerButton::Secondary);
   EXPECT_THAT(Commands<simulation::MoveCommand>(), SizeIs(1));
 
-  // What is aimed lands where the plate hangs, and selects nobody.
+  // An aimed skill lands where the plate hangs, and selects no squad.
   Expect("AvailableNotSelected");
   Click("usa_machine_gun/Card");
   ClickAt(PlateOf(tank)->ScreenPosition());

@@ -29,7 +29,7 @@ struct SkillStatus {
   std::string id;
   int idHashcode = 0;
   int generalLevel = 0;
-  std::optional<lockstep::FP> duration;  // none for a passive skill
+  std::optional<lockstep::FP> duration;  // absent for a passive skill
 };
 
 class SkillStatusView final : public Component {

@@ -88,7 +88,7 @@ class UITroopsFeatureRetreat final : public UITroopsFeature {
   bool _blinkOnlyOnSingleSquad = false;
 };
 
-// A question with two answers, for whoever has something to confirm. Its template starts inactive.
+// A question with two answers, for any control that needs a confirmation. Its template starts inactive.
 class UIDisbandConfirmPanel final : public Component {
  public:
   void Show(std::function<void()> onConfirm, std::function<void()> onCancel);

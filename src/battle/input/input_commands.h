@@ -30,7 +30,7 @@ struct SelectSquadInputCommand {
   void Execute(InputComponents& input) const;
 };
 
-// Leaves no group selected: whoever selects a group runs SelectGroupInputCommand after it.
+// Leaves no group selected: to select a group, run SelectGroupInputCommand after it.
 struct SelectSquadsInputCommand {
   std::vector<SquadRef> views;
   void Execute(InputComponents& input) const;

@@ -115,7 +115,7 @@ class StandaloneInputController final : public Implements<battle::IDesktopInput,
   int _locks = 0;
   Subscription _surrendered;    // a lock, once the player has given up a battle that others go on with
   std::optional<Press> _press;  // of the left button, when it went down on the battlefield
-  // Whose the buttons were when they went down. By the release he may be gone, or another one may have begun.
+  // The action that was current when the buttons went down. By the release it may be over, or another may have begun.
   std::weak_ptr<const battle::CurrentAction> _cancelled;
   std::weak_ptr<const battle::CurrentAction> _confirmed;
 };

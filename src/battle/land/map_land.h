@@ -19,7 +19,7 @@ struct LandLayout;
 struct Prop;
 
 // Puts a map's land under its object: ground, water, bridges, trees and fences, and the colliders that rays find the
-// ground by. What only the eye needs is made in the background, and only where somebody draws.
+// ground by. What only the eye needs is made in the background, and only where there is a renderer.
 //
 //   "Land": { "MapLand": { "map": "Coastlane" } }
 //
@@ -59,7 +59,7 @@ class MapLand final : public Component {
   std::string _map;
   std::string _scenario;
   bool _isCutOut = false;
-  std::shared_ptr<Sights> _prepared;  // of a cut-out, if somebody has made them beforehand
+  std::shared_ptr<Sights> _prepared;  // of a cut-out, if they were made beforehand
 
   float _reach = 0;
   std::vector<Ref<GameObject>> _obstacles;

@@ -191,7 +191,7 @@ Task<> ReturnToLobby(bool hasLeftLobby, battle::AssetRefMap map, std::exception_
   co_await (hasLeftLobby ? AbandonBattle(map) : LoadMetaOnCancel());
   const bool isFault = failure ? !IsCausedByCancellation(failure) : hasLeftLobby;
   const auto runner = GlobalServices::Get<ILegacyControllerRunner>();
-  if (isFault && runner->OnControllerRunRequested.HasHandlers())  // nobody shows popups while the application starts
+  if (isFault && runner->OnControllerRunRequested.HasHandlers())  // popups have no runner during the start-up
     RunSomethingWentWrong(runner, SomethingWentWrongPayload::DefaultNonBlocking().AboveLoadingScreen()).Forget();
 }
 

@@ -60,7 +60,7 @@ Task<> LeaveLobby();
 Task<> WaitForBattleState();
 
 // The way back to the lobby from a launch that is given up, which also ends the battle's services. The player is told,
-// unless the launch was cancelled or its search has found nobody.
+// unless the launch was cancelled or its search has found no opponent.
 Task<> ReturnToLobby(bool hasLeftLobby, battle::AssetRefMap map, std::exception_ptr failure);
 
 }  // namespace game::launch

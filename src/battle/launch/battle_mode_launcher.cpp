@@ -58,7 +58,7 @@ void ReportIssue(ConnectionIssueType issue, online::ConnectionIssueNextStepType 
   GlobalServices::Get<IAnalyticTechStream>()->Send(event);
 }
 
-// It is nobody's fault when there is no opponent.
+// A search without an opponent isn't reported as a fault.
 void ReportFallBackToBots(ConnectionIssueType issue) {
   const auto level = issue == ConnectionIssueType::MatchNotFound ? LogLevel::Information : LogLevel::Warning;
   s_log.Write(level, nullptr, "The battle is fought against bots: {0}", issue);

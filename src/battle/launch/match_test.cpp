@@ -1,4 +1,4 @@
-// Battles against people: how they begin, what becomes of them when somebody goes or a line breaks, and what remains.
+// Battles against people: how they begin, what becomes of them when a player goes or a line breaks, and what remains.
 #include <gmock/gmock.h>
 
 #include <set>
@@ -61,7 +61,7 @@ class MatchTest : public OnlineJourney {
           "the way back into the battle");
   }
 
-  // What somebody does to a squad, and sees while he does it.
+  // What a player does to a squad, and sees while he does it.
   void ExpectWorkingHud() {
     const auto moves = Commands<simulation::MoveCommand>().size();
     Press(Key::Digit1);
@@ -233,7 +233,7 @@ TEST_F(MatchTest, ABattleOutlastsLostConnections) {
   EXPECT_EQ(SessionRunner::Default(), runner);
   EXPECT_FALSE(Find(kReconnectWindow));
 
-  // A bot plays for whoever is away for longer.
+  // A bot plays for a player who is away for longer.
   Weather.isCut = true;
   Until([this] { return Find(kReconnectWindow) != nullptr; }, "the window");
   Picture("match_reconnect");
@@ -269,7 +269,7 @@ TEST_F(MatchTest, ABattleOutlastsLostConnections) {
   Wait(4s);
   ExpectEqualChecksums();
 
-  // All of it can be watched again.
+  // The whole battle can be watched again.
   const auto recording = Record();
   const auto last = Frame().Number() / 60 * 60;
   const auto checksum = Game().ChecksumAt(last);

@@ -76,7 +76,7 @@ struct Report {
   }
 };
 
-// Whoever hears of the end first may miss the last ticks.
+// The device that hears of the end first may miss the last ticks.
 void ExpectSameBattle(const Report& own, const Report& other) {
   const auto common = std::min(own.checksums.size(), other.checksums.size());
   EXPECT_LE(std::max(own.checksums.size(), other.checksums.size()), common + 1);
@@ -334,7 +334,7 @@ TEST_F(OnlineTest, FourClientsFightOneBattleAndOneOfThemIsKilled) {
     if (id == killed) continue;
     const auto other = ReportOf(*guest);
     EXPECT_EQ(other.isDefeat, losers.contains(id));
-    const auto common = std::min(own.checksums.size(), other.checksums.size());  // Who surrenders sees no more of it.
+    const auto common = std::min(own.checksums.size(), other.checksums.size());  // Who surrenders doesn't see the rest.
     EXPECT_GE(common, 4u);
     EXPECT_TRUE(std::equal(own.checksums.begin(), own.checksums.begin() + static_cast<std::ptrdiff_t>(common),
                            other.checksums.begin()));
@@ -365,7 +365,7 @@ TEST_F(OnlineTest, AFriendJoinsACustomRoomByItsId) {
   EXPECT_TRUE(other.isDefeat);
   EXPECT_EQ(own.ratingChange, 0);
 
-  // A second room, under an id that nobody has.
+  // A second room, under an unknown id.
   JoinRoom("12345");
   LiveUntil([&] { return room() == "12345" && Find("ChangeMapButton"); }, "the second room");
   Close();

@@ -23,7 +23,7 @@ class UiMinimapInputController final : public UIBehaviour {
   void StartDrag(Vector2 screenPosition, int fingerCount);
   void ProcessDrag(Vector2 screenPosition, int fingerCount) const;
   void EndDrag();
-  std::optional<Vector3> TryConvertToWorldPosition(Vector2 screenPosition) const;  // none beside the map
+  std::optional<Vector3> TryConvertToWorldPosition(Vector2 screenPosition) const;  // nullopt beside the map
 
   void Visit(Fields& fields) override;
 

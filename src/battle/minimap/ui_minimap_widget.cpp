@@ -173,7 +173,7 @@ void UIMinimapWidget::AddPackage(const Session& game, EntityRef entity) {
   if (Lacks(entity)) GetOrCreateItem(_resourcePackagePointMinimapItem, Layer::Packages)->Activate(game, entity, _map);
 }
 
-// What is made in the tick in which the fight begins is both found in the frame and announced.
+// Entities made in the tick in which the fight begins are both found in the frame and announced.
 bool UIMinimapWidget::Lacks(EntityRef entity) const {
   return _initialized && std::ranges::none_of(_items, [&](const auto& item) { return item->Entity() == entity; });
 }

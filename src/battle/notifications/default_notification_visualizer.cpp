@@ -31,7 +31,7 @@ const LoggerOf<DefaultNotificationVisualizer> s_log;
 
 const auto& Config() { return GlobalServices::Get<battle::INotificationConfigProvider>()->Config(); }
 
-// The picture of a squad or building; none for anything else.
+// The picture of a squad or building; nullopt for anything else.
 std::optional<Task<Ref<Sprite>>> LoadPortrait(const lockstep::Frame& frame, lockstep::EntityRef entity) {
   if (const auto* const squad = frame.Get<simulation::Squad>(entity)) {
     const auto& id = frame.Find(squad->assetConf)->metaConnector.id;

@@ -33,7 +33,7 @@ void Notifications::Visit(Fields& fields) {
 }
 
 const Notifications& Notifications::Instance() {
-  static auto& s_handle = *new AssetHandle<Notifications>;  // outlasts the asset system
+  static auto& s_handle = *new AssetHandle<Notifications>;  // never destroyed: it outlasts the asset system
   static Ref<Notifications> s_instance;
   if (!s_instance) {
     s_handle = Assets::Load<Notifications>("NotificationsSettings");

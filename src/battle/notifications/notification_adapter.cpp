@@ -66,7 +66,7 @@ const std::map<int, BySide> kVictoryPointKinds = {{450, {PlayerVictoryPoints450L
                                                   {150, {PlayerVictoryPoints150Left, EnemyVictoryPoints150Left}},
                                                   {50, {PlayerVictoryPoints50Left, EnemyVictoryPoints50Left}}};
 
-// None for what is neither infantry nor a vehicle.
+// Nullopt when the type is neither infantry nor a vehicle.
 std::optional<BySide> LossOf(UnitType type) {
   switch (type) {
     case UnitType::Infantry:
@@ -315,7 +315,7 @@ class NotificationAdapter::Listener {
     }
   }
 
-  // Where a skill without an aim takes effect; none for those that have no place.
+  // Where a skill without an aim takes effect; nullopt for those that have no place.
   static std::optional<std::vector<Vector3>> PlacesOf(const Frame& frame, const SkillData& skill, PlayerRef caster) {
     std::vector<Vector3> places;
     if (skill.type == SkillType::CapturePointShelling) {

@@ -19,7 +19,7 @@ class UIGameplayNotificationsController;
 
 class UIGameplayNotificationsWidget final : public Component {
  public:
-  // For whoever has a notification or a hint of his own, such as a tutorial.
+  // For code that shows notifications or hints of its own, such as a tutorial.
   UIGameplayNotificationsController& Controller() const { return *_notificationsController; }
 
   void Visit(Fields& fields) override;

@@ -19,7 +19,7 @@ struct PlayerExtensions {
   static bool IsLoaded(const relay::RoomPlayer& player);
   static void SetLocalPlayerAsLoaded(relay::RelayClient& client);
 
-  // None until it is published, and for one that no player could have. Where the backend has said what the player
+  // Nullopt until it is published, and for one that no player could have. Where the backend has said what the player
   // brings, that counts, whatever he says himself.
   static std::optional<battle::RoomPlayerProfile> TryGetRoomPlayerProfile(const relay::Room& room,
                                                                           const relay::RoomPlayer& player);

@@ -20,7 +20,7 @@ struct StartParameters {
   lockstep::Simulation::Log log;
 };
 
-// The setup that the room's master has sent, without the marks of tutorials and debugging. None unless it equals the
+// The setup that the room's master has sent, without the marks of tutorials and debugging. Nullopt unless it equals the
 // player's own in all but the seed, the bot and its build orders.
 std::optional<simulation::RuntimeConfig> CheckMastersConfig(std::span<const std::uint8_t> bytes,
                                                             simulation::RuntimeConfig own);

@@ -1,4 +1,4 @@
-// Whatever a peer publishes of himself or sends into the battle, it is refused, or nobody is harmed by reading it.
+// Whatever a peer publishes of himself or sends into the battle, it is refused, or can be read without harm.
 #include <algorithm>
 #include <cstdint>
 #include <cstdlib>

@@ -84,7 +84,7 @@ class PeerRules final : public simulation::BattleRules {
     const auto& profiles = _participants->CachedBattleProfiles();
     const auto profile = std::ranges::find(profiles, record.id, &battle::IBattleProfileData::id);
     if (profile == profiles.end()) return false;
-    // Whoever meets people has completed the tutorial.
+    // Players who meet people have completed the tutorial.
     const battle::RuntimePlayerContext context{
         battle::EngineDB::Assets(),
         *_config,

@@ -99,7 +99,7 @@ Task<WaitForPlayerPreloadStage::Result> WaitForPlayerPreloadStage::Execute() {
   co_return Result{loaded, areAllLoaded ? ConnectionIssueType::None : ConnectionIssueType::NotAllPlayersLoaded};
 }
 
-// Whoever has loaded and then left doesn't count: nobody would take his seat, and the battle would never begin.
+// A player who has loaded and then left doesn't count: his seat would stay empty, and the battle would never begin.
 int WaitForPlayerPreloadStage::CountLoadedPlayers() {
   std::vector<std::string> loaded;
   for (const auto& [actor, player] : _connector->Room()->players)

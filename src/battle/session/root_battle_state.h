@@ -26,8 +26,8 @@ namespace game::session {
 
 class IProfileSnapshotCreator;
 
-// Lasts until somebody asks the switcher for the game-over screen or the lobby. The first request counts. The settings
-// run on top of it.
+// Lasts until the game-over screen or the lobby is requested. The first request counts. The settings run on top of
+// it.
 class RootBattleState final : public Implements<IRootBattleState> {
  public:
   RootBattleState(std::shared_ptr<ILegacyStateSwitcherObserver> legacyStateSwitcherObserver,

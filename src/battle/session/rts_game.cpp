@@ -74,7 +74,7 @@ MatchData ExtractMatchData(const Session& game, DefeatReason reason, std::uint8_
   return data;
 }
 
-// The simulation clears the field while the result is still on its way. Nobody is to see it empty.
+// The simulation clears the field while the result is still on its way. The fade hides the empty field.
 Task<> FadeFromField() {
   const auto camera = camera::CameraExtensions::GetCamera();
   const auto fade = UIFadeScreen::Instance();

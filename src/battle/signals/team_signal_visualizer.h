@@ -12,7 +12,7 @@ namespace game::signals {
 // Has a pool of markers for each type of signal.
 class SignalViewFactory final : public Component {
  public:
-  Ref<SignalView> TryGet(SignalType signalType, Ref<Transform> parent);  // none for a type without a pool
+  Ref<SignalView> TryGet(SignalType signalType, Ref<Transform> parent);  // null for a type without a pool
   void Return(Ref<SignalView> signalView);                               // ignores markers that it hasn't handed out
   void Visit(Fields& fields) override;
 

@@ -41,7 +41,7 @@ class VoicePackage {
   struct VoiceEventData {
     Voice Id{};
     std::string Event;
-    std::string Tips;  // for those who edit the package
+    std::string Tips;  // notes for content editors
     std::map<std::string, float> Params;
     void Visit(Fields& fields);
   };

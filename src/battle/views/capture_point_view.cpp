@@ -148,7 +148,7 @@ bool CapturePointView::HasUncapturableEffect(const Frame& frame) const {
   return buffs && IsEffectApplied(frame, buffs->timedBuffs, EffectType::Uncapturable);
 }
 
-// Who holds a point is known to all; a capture under way is seen only by those who see the point.
+// The owner of a point is known to all; a capture under way is seen only by those who see the point.
 void CapturePointView::UpdateProgressAndColor(const Frame& frame) {
   const auto* const point = Read<CapturePoint>();
   const auto* const data = point ? frame.Find(point->capturePointData) : nullptr;

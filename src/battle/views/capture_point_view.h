@@ -85,7 +85,7 @@ class FlagHoist final : public Component {
 
  private:
   Ref<Transform> _cloth;
-  float _drop = 0;  // how far below the top it hangs on a point that nobody has
+  float _drop = 0;  // how far below the top it hangs on a point without an owner
 
   Ref<Animator> _animator;
   Vector3 _top;
@@ -122,7 +122,7 @@ class IStrategyPointInfo : public virtual Object {
 class CapturePointView final : public BattleEntityView, public IPlayerBelongingView {
  public:
   PlayerRef GetPlayerNumber() const override { return ReadOwner(); }
-  OwnerType GetOwnerType() const;  // None while nobody owns it
+  OwnerType GetOwnerType() const;  // None while the point has no owner
   bool IsOwnedByTeam() const override { return IsOwnTeam(GetOwnerType()); }
   bool IsOwnedByEnemy() const { return GetOwnerType() == OwnerType::Enemy; }
   bool IsStrategyPoint() const { return _isStrategyPoint; }

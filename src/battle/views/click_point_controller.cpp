@@ -50,7 +50,7 @@ void ClickPointController::CreateClickPointVFX(Ref<effects::PlayableParticlesVFX
   if (_lastVFX) _lastVFX->GetTransform()->SetParent(GetTransform());
 }
 
-// A mark that has ended by itself no longer stands below this object, and may be somebody else's by now.
+// A mark that has ended by itself no longer stands below this object, and may serve another object by now.
 void ClickPointController::ReleaseLastPoint() {
   const auto last = std::exchange(_lastVFX, nullptr);
   if (last && last->GetTransform()->Parent() == GetTransform()) last->Release();

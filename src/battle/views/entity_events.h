@@ -20,7 +20,7 @@ using lockstep::Frame;
 using lockstep::PlayerRef;
 using lockstep::Session;
 
-// The entity that an event is about; none for events that concern the whole battle.
+// The entity that an event is about; empty for events that concern the whole battle.
 template <class E>
 EntityRef SubjectOf(const E& event) {
   // clang-format off

@@ -40,7 +40,7 @@ struct ConstructFowJob {
 
 class FoWController final : public Component {
  public:
-  // Whether somebody of the local player's team sees that place. Without fog all is seen.
+  // Whether a unit of the local player's team sees that place. Without fog all is seen.
   static bool IsRevealed(const Vector3& position);
 
   Ref<Texture> FogTexture() const { return _texture.get(); }  // null until a battle has started

@@ -94,7 +94,7 @@ void GameAppearance::Visit(Fields& fields) {
 }
 
 const GameAppearance& GameAppearance::Instance() {
-  static auto& s_handle = *new AssetHandle<GameAppearance>;  // outlasts the scene, whose templates it holds
+  static auto& s_handle = *new AssetHandle<GameAppearance>;  // never destroyed: it outlasts the scene
   static Ref<GameAppearance> s_instance;
   if (!s_instance) {
     s_handle = Assets::Load<GameAppearance>("GameAppearance");

@@ -16,7 +16,7 @@ class CaptureProgressCircle;
 class ResourcePackagePointView final : public BattleEntityView {
  public:
   const simulation::ResourcePackagePoint& Point() const { return _point; }  // as it was last seen
-  OwnerType GetCapturingPlayerType() const;                                 // None while nobody captures it
+  OwnerType GetCapturingPlayerType() const;                                 // None while it isn't being captured
 
   void Visit(Fields& fields) override;
 

@@ -1,4 +1,4 @@
-// The marks on the ground where generals' skills act, in the colours of whose skill it is.
+// The marks on the ground where generals' skills act, in the colours of the skill's owner.
 #pragma once
 
 #include <string>
@@ -150,7 +150,7 @@ class SpawnVoidZoneVisualZone final : public AttackSkillVisualZone {
   void OnBound(lockstep::Session& game);
 };
 
-// Has one colour for the enemy and one for everybody else.
+// Has one colour for the enemy and one for all others.
 class DeadMenAttackVisualZone final : public BaseSkillVisualZone {
  public:
   void Show(const simulation::SkillInput& input, const simulation::SkillData& data,

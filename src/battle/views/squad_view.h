@@ -53,7 +53,7 @@ class SquadView final : public GameplayObjectView, public IPooledView {
   float LastHealTime() const { return _lastHealTime; }
   void OnUnitHit() { _lastHitTime = GameTime::Now(); }
   void OnUnitHealed() { _lastHealTime = GameTime::Now(); }
-  void OnUnitGone() { Refresh(); }  // the leader, perhaps; whoever asks for the next one doesn't wait for an update
+  void OnUnitGone() { Refresh(); }  // the leader may be gone: the next one is looked up at once
 
   // Null while the leader has no view of that class; the questions below then answer false.
   Ref<UnitView> TryGetSquadLeader() const;

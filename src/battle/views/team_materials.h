@@ -1,4 +1,4 @@
-// Shows on a building's model whose side it is on.
+// Shows on a building's model which side owns it.
 #pragma once
 
 #include <vector>

@@ -30,7 +30,7 @@ bool IsInBattleState(const lockstep::Frame& frame);
 inline float Ratio(lockstep::FP value, lockstep::FP whole) { return whole == 0 ? 0 : ToFloat(value / whole); }
 std::string HealthText(lockstep::FP health, lockstep::FP maxHealth);  // "75.00/100.00"
 
-// Does nothing for an object that isn't there.
+// Does nothing for a null object.
 void SetShown(Ref<SceneObject> object, bool isShown);
 
 // An instance from the battle's pool, at the parent's origin. Null without a template or a pool.
@@ -57,7 +57,7 @@ Ref<T> SpawnAt(Ref<T> original, const Vector3& position, const Quaternion& rotat
   return instance;
 }
 
-// Gives the instance back to the pool and empties the handle, which might otherwise name somebody else's effect.
+// Gives the instance back to the pool and empties the handle, which might otherwise name an effect of another object.
 template <class T>
 void Despawn(Ref<T>& instance) {
   GameObjectPool::Release(std::exchange(instance, nullptr), true);

@@ -12,7 +12,7 @@ namespace game::views {
 // Stands in the battle's scene, and keeps what it has loaded for as long as that does.
 class ViewTemplates final : public Component {
  public:
-  // Loads it at once where nobody has before. Null when there is no such template, which is logged once.
+  // Loads it at once when it isn't loaded yet. Null when there is no such template, which is logged once.
   template <class T>
   static Ref<T> Get(const std::string& address) {
     const auto original = Load(address);

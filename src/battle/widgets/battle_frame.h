@@ -29,8 +29,8 @@ struct LocalBattle {
   const lockstep::Frame& frame;
   lockstep::PlayerRef player;
 
-  static std::optional<LocalBattle> Find();        // none without a battle or a local player
-  static std::optional<LocalBattle> FindFought();  // also none before the fight and after it
+  static std::optional<LocalBattle> Find();        // nullopt without a battle or a local player
+  static std::optional<LocalBattle> FindFought();  // also nullopt before the fight and after it
 
   // Both are null until the player's data has come.
   const simulation::PlayerState* State() const;

@@ -17,8 +17,8 @@ struct SquadData;
 
 namespace game::widgets {
 
-// The players' squads as they were one tick before, for those who hear of a squad's end: by then the battle has let go
-// of it.
+// The players' squads as they were one tick before, for handlers of a squad's end: by then the battle has removed
+// it.
 class FormerSquads {
  public:
   struct Squad {

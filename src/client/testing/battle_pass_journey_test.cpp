@@ -30,7 +30,7 @@ bool IsClaimed(int level, bool isPremium = false) {
   return isPremium ? block.rewardPremiumClaimed : block.rewardClaimed;
 }
 
-// Shops and reveals have journeys of their own: here whoever can pay does, and the reveals are counted.
+// Shops and reveals have journeys of their own: here every purchase can be paid, and the reveals are counted.
 class NoRefill final : public Implements<ICurrencyRefillService> {
  public:
   Task<CurrencyCheckResult> CheckAndRefill(CurrencyId, int, bool) override {

@@ -120,7 +120,7 @@ TEST_P(CollectionJourney, EveryScreenLeadsOnToTheNextAndBack) {
   ExpectGone("NationInfoView");
 }
 
-// He has few cards, no place for a skill, and no points. Somebody without any cards still finds his way.
+// He has few cards, no place for a skill, and no points. A player without any cards still finds his way.
 TEST_P(CollectionJourney, ANewcomersScreensLeadOnToo) {
   Start({.player = "recruit", .isPhone = GetParam()});
   _prefix = "Newcomer";

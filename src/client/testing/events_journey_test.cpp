@@ -150,7 +150,7 @@ TEST_P(EventsJourney, VictoriesLeadAlongTheSprintAndUpTheLeaderboard) {
   Click("EventsButton");
   Until([&] { return Find("LeaderboardPage") || Find("SprintPage"); }, "a page");
   if (Find("LeaderboardPage")) Click("EventInfoButton");
-  // Whoever has reached a premium reward without the pass is offered it once.
+  // A player who has reached a premium reward without the pass is offered it once.
   Expect("BuyButton");
   Look("EventPass");
   Close();

@@ -10,7 +10,7 @@
 namespace game {
 namespace {
 
-// Who asks for a count gets an entry for it.
+// Reading a count creates an entry for it, so zeros mean nothing.
 void DropZeros(nlohmann::json& json) {
   if (!json.is_object()) return;
   for (auto entry = json.begin(); entry != json.end();) {

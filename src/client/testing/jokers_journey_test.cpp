@@ -111,7 +111,7 @@ TEST_P(JokersJourney, MasteryJokersBecomePointsAndAFailureLeavesAWayOut) {
 struct UselessJokers {
   const char* name;
   void (*prepare)(Profile&);
-  const char* explanation;  // none: nothing is there to be explained
+  const char* explanation;  // null: nothing is there to be explained
   std::int64_t (*gain)(const Profile&);
   std::int64_t amount;
   bool isMastery = false;

@@ -228,7 +228,7 @@ OnlinePerson& OnlineJourney::AddPerson(BattleMode mode) {
   return _people.emplace_back(Relay, _weathers.emplace_back(), std::move(partner), std::move(secret), mode);
 }
 
-// Their end takes frames, in which nobody may look at them any more.
+// Their end takes frames, in which their lines mustn't be used any more.
 void OnlineJourney::SendEverybodyAway() {
   std::deque<OnlinePerson> leaving;
   leaving.swap(_people);
@@ -282,7 +282,7 @@ void OnlineJourney::Live() {
   }
 }
 
-// The invited enter once the player is there, but for whoever shall be the room's master.
+// The invited enter once the player is there, except for the one who shall be the room's master.
 void OnlineJourney::OpenRooms() {
   const std::lock_guard lock(_opened->mutex);
   if (_opened->name.empty()) return;

@@ -28,7 +28,7 @@ namespace game {
 
 class Partner;
 
-// Somebody else in the player's room.
+// Another person in the player's room.
 class OnlinePerson {
  public:
   // How far he goes on the way into a battle.

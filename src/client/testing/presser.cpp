@@ -204,7 +204,7 @@ void Presser::GoToAnyScreen() {
   Wait(1s);
 }
 
-// They wait for somebody who chooses their mode.
+// They wait for a player who chooses their mode.
 void Presser::FindOpponents() {
   Tell("(others search)");
   StandIn().SetLongestSearch(2min);

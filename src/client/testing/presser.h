@@ -1,4 +1,4 @@
-// Somebody who presses whatever can be pressed and sends any key, without looking whether anything comes of it. All
+// A random player: presses whatever can be pressed and sends any key, without looking whether anything comes of it. All
 // that he does is printed while it goes on, so that it is known after a crash too.
 #pragma once
 

@@ -32,7 +32,7 @@ std::string TextOf(const std::filesystem::path& file) {
 Program::Program(const std::string& environment, const std::string& options, std::filesystem::path data)
     : _data(data.empty() ? _folder.Path() : std::move(data)) {
   const auto game = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "client/game";
-  // Drivers keep memory.
+  // Graphics drivers keep memory, so leaks aren't checked.
   std::string arguments[] = {
       "sh", "-c",
       Format("exec env {0} ASAN_OPTIONS=detect_leaks=0 '{1}' --data '{2}' {3} >'{4}/output' 2>&1", environment,

@@ -30,7 +30,7 @@ class Program {
   std::string Output() const { return TextOf(_folder.Path() / "output"); }  // what the terminal shows
   std::string Log() const { return TextOf(_data / "logs.log"); }
   bool Logs(std::string_view text);  // waits for it
-  // None when a signal has ended it, or nothing does.
+  // Nullopt when a signal has ended it, or nothing does.
   std::optional<int> ExitCode();
 
  private:

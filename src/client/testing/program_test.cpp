@@ -49,7 +49,7 @@ class ProgramTest : public ::testing::Test {
 TEST_F(ProgramTest, EndsCleanlyWhenItIsAskedTo) {
   constexpr int kClose = 0;
   const std::string inGame = "All loading funnel took";
-  const std::string firstQuestion = "[TermsOfUseUIWindowCritical] showed";  // with a window somebody has to answer
+  const std::string firstQuestion = "[TermsOfUseUIWindowCritical] showed";  // the first window that waits for an answer
   const std::string withoutWindow = "The game runs without a window";
   const struct {
     std::string environment, options, awaited;
@@ -58,7 +58,7 @@ TEST_F(ProgramTest, EndsCleanlyWhenItIsAskedTo) {
   } cases[] = {
       {"", "--headless " + _withBackend, inGame, SIGINT, false},
       {"", "--headless " + _withBackend, inGame, SIGTERM, false},
-      {"", "--headless --backend 127.0.0.1:1", "SocialAuthentication took", SIGINT, false},  // nobody answers there
+      {"", "--headless --backend 127.0.0.1:1", "SocialAuthentication took", SIGINT, false},  // nothing answers there
       {"--unset=DISPLAY", _withBackend, inGame, SIGTERM, false},
       {"", _withBackend, firstQuestion, SIGINT, true},
       {"", _withBackend, firstQuestion, kClose, true},

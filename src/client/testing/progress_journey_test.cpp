@@ -190,7 +190,7 @@ TEST_F(Journey, WhatIsBoughtOrChosenCountsOnceHoweverItsCallEnds) {
   struct Choice {
     std::vector<const char*> way;  // from the menu
     const char* button;
-    std::optional<RpcMethod> call;  // none if it is for money
+    std::optional<RpcMethod> call;  // absent if it is for money
     std::int64_t change;
     std::function<std::int64_t(const Profile&)> result;
   };
@@ -325,7 +325,7 @@ TEST_P(ProgressJourney, TheDailyRewardWaitsForTheNextDay) {
   Close();
   Restart(24h);
   Click("DailyRewardsBanner");
-  Click("DailyRewardsUIWindow/CollectButton");  // without which nobody may leave
+  Click("DailyRewardsUIWindow/CollectButton");  // without which the window can't be closed
   ExpectReveals(2);
 }
 

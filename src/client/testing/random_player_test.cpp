@@ -1,4 +1,4 @@
-// A short game of somebody who presses whatever can be pressed is always played. For a long one a developer sets
+// A short game of a random player who presses whatever can be pressed is always played. For a long one a developer sets
 // GAME_RANDOM_SEED, and GAME_RANDOM_STEPS.
 #include <algorithm>
 #include <cstdlib>
@@ -32,7 +32,7 @@ class RandomPlayer : public Presser, public ::testing::WithParamInterface<Beginn
     AllowError("The deck already contains card");
   }
 
-  // Calls may fail on a bad connection, and whoever makes them says so. But nothing goes by uncaught.
+  // Calls may fail on a bad connection, and their callers log it. But no error goes by uncaught.
   void AllowErrorsOfCalls() {
     for (const auto& error : Errors()) {
       std::cout << "ERROR " << error << std::endl;

@@ -236,7 +236,7 @@ TEST_P(ShopJourney, WhoLacksCoinsIsLedThroughExchangeAndBankAndGetsTheGoods) {
   Click("ButtonGotIt");
   Click("LootboxContentsUIWindow/Back");
   Click("Lootboxes/SlotCurrencyImage", 2);  // those for an ad have no price
-  // Whoever turns back, and wherever, has paid nothing.
+  // A player who turns back at any step has paid nothing.
   for (const int steps : {0, 1, 2}) {
     Click("BuySingle", 2);
     if (steps == 0) {
@@ -457,7 +457,7 @@ TEST_P(ShopJourney, EveryKindOfOfferCostsWhatItSays) {
   Wait(1s);
   Picture("OffersOfAVeteran");
 
-  // Made for the player.
+  // This offer was made for the player.
   const auto before = std::pair(Coins(), Tokens());
   const std::string supplies = MetaServer::Profile()->GetOffer("supplies")->reward;
   ClickText("$3.99");

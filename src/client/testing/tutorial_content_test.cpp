@@ -1,5 +1,5 @@
 // One look at all that tutorials name: nodes, settings, elements, texts, places, squads and steps have to exist, and
-// whoever is to do something has to see where.
+// each task has to show the player where.
 #include <nlohmann/json.hpp>
 #include <set>
 
@@ -78,7 +78,7 @@ class TutorialContent : public Journey {
     }
   }
 
-  // Whoever is to do something sees where: each wait for the player has a pointer, and the control that it wants is
+  // Each task shows where: each wait for the player has a pointer, and the control that it wants is
   // there.
   static void CheckGuidance(const std::string& graph, const Json& flow) {
     const std::pair<const char*, const char*> panels[] = {{"GetRecruitButton", "RecruitmentPanel"},

@@ -26,7 +26,7 @@ std::unordered_set<std::string> WordsOfTheContent() {
   return words;
 }
 
-// Nobody meets these in play, so a fault of theirs would wait for the first template that names them.
+// These never appear in play, so a fault of theirs would wait for the first template that names them.
 TEST_F(BattleJourney, ViewsThatNoTemplateNamesWakeToo) {
   StartBattle();
   const auto canvas = GameObject::Create<RectTransform>("Views")->AddComponent<Canvas>()->GetTransform();

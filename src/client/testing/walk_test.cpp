@@ -1,4 +1,4 @@
-// Somebody who goes every way once: from the main menu he presses every control of every screen, and from there every
+// A player who goes every way once: from the main menu he presses every control of every screen, and from there every
 // control of the next. After each way he goes back as a player would, and the menu has to answer as before. Chance
 // doesn't find such ways: it misses one of four clicks for hours.
 //
@@ -58,7 +58,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     ReturnToMenu(*this);
   }
 
-  // Takes the way, and gives the controls at its end; none when it is closed by now, as for a reward that is collected.
+  // Takes the way, and gives the controls at its end; empty when it is closed, as for a reward that is collected.
   std::vector<std::string> Follow(const Way& way) {
     for (const auto& control : way)
       if (!Press(control)) return {};

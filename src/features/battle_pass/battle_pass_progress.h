@@ -16,7 +16,7 @@ struct BattlePassConfig;
 
 namespace game::battle_pass {
 
-// None between two seasons.
+// Null between two seasons.
 std::shared_ptr<const protomodel::battlepass::BattlePassConfig> SeasonOfPlayer();
 
 std::string NameTermOf(const protomodel::battlepass::BattlePassConfig& season);

@@ -167,7 +167,7 @@ void BattlePassUIWindow::ShowTimer() {
   if (left > TimeSpan()) _timerText->SetText(TranslateWith("Battlepass/TIME_LEFT", GetCountdown(left)));
 }
 
-// A picture that can't be had keeps nobody out, and is asked for again the next time.
+// A picture that can't be loaded doesn't keep the window closed, and is asked for again the next time.
 Task<> BattlePassUIWindow::LoadArt() {
   const auto season = SeasonOfPlayer();
   if (!season || season->mainMenuSprite.empty() || season->mainMenuSprite == _art) co_return;

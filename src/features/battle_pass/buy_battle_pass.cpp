@@ -246,7 +246,7 @@ class BuyBattlePassState
     const auto art = co_await Load(_season->buyWindowSprite);
     Window->SetArt(art, co_await Load(_season->superbItemBackSprite));
   }
-  // A picture that can't be had keeps nobody from buying.
+  // A picture that can't be loaded doesn't keep the player from buying.
   Task<Ref<Sprite>> Load(std::string address) {
     return VisualConfigUtils::LoadAddressedSprite(_assets, std::move(address), UntilStop());
   }

@@ -190,7 +190,7 @@ void CustomMatchesHubState::OnClientStateChanged(ClientState state) {
   }
 }
 
-// Rooms aren't listed, since whoever knows an id may enter. An id that is taken is refused.
+// Rooms aren't listed, since everybody who knows an id may enter. An id that is taken is refused.
 void CustomMatchesHubState::CreateRoom() {
   _usedRooms.push_back(GenerateNewRoomId(_usedRooms));
   _client->CreateRoom(_usedRooms.back(), {.maxPlayers = CapacityOf(_mode), .isVisible = false});

@@ -25,7 +25,7 @@ class CustomMatchesHubState final : public Implements<ICustomMatchesHubState> {
   Task<> OnStop(CancellationToken token) override;
 
  private:
-  std::optional<CustomRoom> Room() const;  // none outside it
+  std::optional<CustomRoom> Room() const;  // nullopt outside a room
   template <class Function>
   void InRoom(Function change);
   template <class TController>

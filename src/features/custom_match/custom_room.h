@@ -26,7 +26,7 @@ class CustomRoom {
  public:
   explicit CustomRoom(relay::RelayClient& client) : _client(client), _room(*client.CurrentRoom()) {}
 
-  std::optional<BattleMode> GetMode() const;  // none unless it is a custom one
+  std::optional<BattleMode> GetMode() const;  // nullopt unless it is a custom one
   void SetMode(BattleMode mode);
   std::optional<std::string> GetSelectedMap() const;  // The empty text stands for a random map.
   void SetSelectedMap(const std::string& map);
@@ -34,13 +34,13 @@ class CustomRoom {
 
   std::map<int, relay::RoomPlayer> PlayersByIndex() const;  // the active members who have a slot
 
-  // What the host does.
+  // Actions of the host.
   void SeatNewcomers();
-  void SwapPlayerTeam(int playerIndex, int placeInTeam);  // Whoever sits there takes the mover's slot.
+  void SwapPlayerTeam(int playerIndex, int placeInTeam);  // The player who sits there takes the mover's slot.
   void RemovePlayer(int playerIndex);
   void BeginReadiness();
 
-  // What every member does.
+  // Actions of every member.
   void AbandonReadiness();
   void SetReady();
   void SetEditingDeck(bool isEditing);

@@ -202,7 +202,7 @@ class NewbieMarathonUIWindow final : public LightUIWindow<NewbieMarathonUIWindow
         TranslateWith("NewbieMarathon/NEXT_DAY", GetLocalizedHoursMinutesTime(std::chrono::milliseconds(left))));
   }
 
-  // By the player's own clock.
+  // The window shows the refresh time by the player's own clock.
   void OpenRulesWindow() {
     const auto refresh = std::chrono::milliseconds(MetaServer::Config()->dailyQuestSettings.OrEmpty().refreshTime);
     auto minutes =

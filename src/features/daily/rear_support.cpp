@@ -190,7 +190,7 @@ class RearSupportState final : public WindowState<RearSupportUIWindow, IRearSupp
   }
   void OnLeaving() override { _refresh.End(); }
 
-  // Whoever leaves while the store fills is asked whether they want to know when it is full.
+  // Players who leave while the store fills are asked whether they want a notification when it is full.
   void OnCloseClick() override {
     const auto minutesLeft =
         MetaServer::Profile()->inventory->GetHornOfPlentyMinutesLeft(*MetaServer::Config(), DeviceClock::UtcNow());

@@ -24,7 +24,7 @@ struct FriendsHubModel {
   // Called with the player's id when the action has ended, however it went.
   std::function<void(const std::string&)> onApplyButtonClicked;
   std::function<void(const std::string&)> onDenyButtonClicked;
-  std::function<float()> onProgress;  // from 0 to 1; none where nothing runs out
+  std::function<float()> onProgress;  // from 0 to 1; null where nothing runs out
 };
 
 // The row of another player, in the friends' window and on invitations. What its buttons do follows from how the two
@@ -69,7 +69,7 @@ class FriendsHubPlayerSlot final : public Component {
 
   FriendsHubModel _model;
   const HubSlotState* _state = nullptr;
-  int _setups = 0;  // an action may end when the row shows somebody else
+  int _setups = 0;  // an action may end when the row shows another player
   bool _isActing = false;
 };
 

@@ -111,7 +111,7 @@ void FriendsHubUIWindow::ChooseFirstTab() {
   _tabController->SwitchTab(hasNews ? _invitesTabName : _friendsTabName);
 }
 
-// Without fresh data nobody can be invited to play.
+// Without fresh data no invitations to play are offered.
 void FriendsHubUIWindow::UpdateView(bool isDataUpdated) {
   _playerTag->SetText(MetaServer::Profile()->Tag());
   _friendInvitesNotificator->SetValue(static_cast<int>(_friends->IncomingFriendsInvites().size()));

@@ -82,7 +82,7 @@ TEST_P(FriendsJourney, APlayerIsFoundByTagInvitedAndLostAgain) {
   ExpectNotice("Your invitation is on its way.");
   Expect("AlreadyInvited");
 
-  // While his profile closes, somebody else's opens already.
+  // While his profile closes, that of another player opens already.
   UIService::CloseWindow<FriendsProfileUIWindow>(true).Forget();
   FriendsProfileUIWindow::Open({.Profile = MetaServer::Profile()}).Forget();
   Expect("FriendsProfileUIWindow/Name", MetaServer::Profile()->Name());

@@ -195,7 +195,7 @@ void FriendsListCacher::AddFriend(Preview profile, PlayerStatus status) {
     *known = {std::move(profile), status};
 }
 
-// Nobody has told what happened while the line was down.
+// Changes during a lost connection weren't reported.
 void FriendsListCacher::OnAuthenticated(const AuthenticatedEvent& event) {
   _lastUpdate = DateTime::min();
   if (!_player.IsReplacedBy(*event.profile)) return;

@@ -38,7 +38,7 @@ class FriendsListCacher final : public Implements<IFriendsListCacher> {
                     std::shared_ptr<Dispatcher<IUIControllerEvent>> uiEvents);
   void Initialize();  // once, when the meta server is there
 
-  Task<> RefreshFriends() override;  // whoever calls meanwhile waits for the same answer
+  Task<> RefreshFriends() override;  // calls meanwhile wait for the same answer
   RecommendedPlayer GetRecommendedPlayer() override;
   int OnlineFriendsCount() override;  // without those who search or play
 
@@ -52,7 +52,7 @@ class FriendsListCacher final : public Implements<IFriendsListCacher> {
   void NewFriendsWatched() { _hasNewFriends = false; }
   bool IsFriendNew(const std::string& id) const;  // the player hasn't seen him in the list yet
 
-  // For the friends' window, after the backend has agreed. They return none when there is no such invitation.
+  // For the friends' window, after the backend has agreed. They return null when there is no such invitation.
   Preview TryApplyIncomingInvite(const std::string& id);
   Preview TryRemoveIncomingInvite(const std::string& id);
   void RemoveDeclineRecommendationProfile(const std::string& id);

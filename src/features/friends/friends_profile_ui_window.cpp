@@ -100,7 +100,7 @@ void FriendsProfileUIWindow::OnUpdate() {
   if (!Relation().isBot) UpdateOnlineStatus().Forget();
 }
 
-// By the time of the answer the window may show somebody else.
+// By the time of the answer the window may show another player.
 Task<> FriendsProfileUIWindow::UpdateOnlineStatus() {
   const auto id = Id();
   const auto answer = co_await MetaServer::GetPlayerStatus(id);

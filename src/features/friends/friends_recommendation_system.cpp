@@ -38,7 +38,7 @@ protomodel::Map<std::string, std::int64_t> ReadMeetings() {
   return meetings;
 }
 
-// None in a battle of one against one, and when a bot is on the player's side.
+// Null in a battle of one against one, and when a bot is on the player's side.
 const simulation::RuntimePlayer* FindAlly(const lockstep::Session& game) {
   using namespace simulation;
   if (game.LocalPlayers().empty()) return nullptr;

@@ -89,7 +89,7 @@ Task<> DeclineTeam(HubPlayer player) {
   if (result != rpc::DeclineTeamInviteResponse::Result::Success) co_await Warn(WarningPopupType::UniversalError);
 }
 
-// Who can't play two against two declines, and learns why. The hub opens by itself.
+// A player who can't play two against two declines, and learns why. The hub opens by itself.
 Task<> JoinTeam(HubPlayer player) {
   const std::string id = player.profile->Id();
   if (!CanPlayTwoAgainstTwo()) {

@@ -50,7 +50,7 @@ struct HubSlotState {
   std::string SocialVisualConfig::* applyButtonText = nullptr;
   bool isApplyButtonGreen = false;
   float applyButtonAlpha = 1;
-  std::string SocialVisualConfig::* status = nullptr;  // none: what the player is doing
+  std::string SocialVisualConfig::* status = nullptr;  // null: what the player is doing
   FriendsPopupState profileState{};
   bool opensProfileAboveToasts = false;
 

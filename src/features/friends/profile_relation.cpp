@@ -17,7 +17,7 @@ Task<bool> InviteRecommended(std::string id) {
   return GlobalServices::Get<IFriendsController>()->SendInviteToFriends(std::move(id), "recommendation");
 }
 
-// A bot can't be invited; the player sees what he would see with anybody else.
+// A bot can't be invited; the player sees what he would see with a person.
 Task<bool> InviteBot(std::string id) {
   GlobalServices::Get<IFriendsController>()->AddIdToCached(id);
   co_await WarningPopup::Show(WarningPopupType::InviteSent);

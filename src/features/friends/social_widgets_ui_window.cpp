@@ -257,7 +257,7 @@ void SocialWidgetsUIWindow::OnTeamInviteSent(const TeamInviteSentInfo& event) {
   _awaitingTeamState->Show(std::move(model));
 }
 
-// Somebody who was invited earlier may decline while another invitation is shown.
+// A player who was invited earlier may decline while another invitation is shown.
 void SocialWidgetsUIWindow::OnTeamInviteDeclined(const TeamInviteDeclinedInfo& event) {
   const auto& shown = _awaitingTeamState->Model();
   if (!shown || !event.profile || shown->player.profile->Id() != event.profile->Id()) return;

@@ -45,7 +45,7 @@ class SocialWidgetsUIWindow final : public UIWindowCritical {
   bool TakesKeys() const override { return false; }  // the screen below goes on
   static int Order();                                // its place among the windows
 
-  // While there is a toast that isn't on its way out: any other would keep the keys, and nobody could hide it.
+  // While there is a toast that isn't on its way out: any other would keep the keys, and couldn't be hidden.
   std::optional<bool> Shown() const override;
   void Visit(Fields& fields) override;
 
@@ -104,7 +104,7 @@ class SocialWidgetsUIWindow final : public UIWindowCritical {
   std::shared_ptr<ITimeService> _timeService;
   std::shared_ptr<ISocialWidgetsInviteMuter> _invitesMuter;
   LastPlayer _player;
-  std::optional<Settings> _settings;  // none before the configuration is there
+  std::optional<Settings> _settings;  // absent before the configuration is there
   std::deque<std::pair<DateTime, Invitation>> _queue;
   std::optional<CustomMatchInviteReceived> _customMatchInvite;
   TimeSpan _showingTime{};

@@ -8,7 +8,7 @@
 
 namespace game::friends {
 
-// Says in one line how something between players went. Which line, its opener chooses:
+// Says in one line how something between players went. The opener chooses which line:
 //
 //   co_await WarningPopup::Show(WarningPopupType::InviteSent);
 class WarningPopup final : public UIWindow {

@@ -53,7 +53,7 @@ class MatchRewardMultiplierWithAdController final : public Object {
   Subscription _onAvailability;
 };
 
-// Spares new players, subscribers and whoever has ever paid.
+// Spares new players, subscribers and everybody who has ever paid.
 class AfterBattleAdController final : public Object {
  public:
   AfterBattleAdController(std::shared_ptr<IAdsManager> ads, std::shared_ptr<IFeatureFlags> featureFlags,

@@ -181,7 +181,7 @@ TEST_P(GameOverOfEachMode, AWinEndsWithTheResultOfItsMode) {
   const bool isCustom = battle::BattleModeExtension::IsCustomMatch(mode);
   Start({.player = "veteran", .isPhone = true});
   StartBattle(isCustom ? BattleMode::PvpMode1X1 : mode, map);
-  if (isCustom) {  // as it comes out of a room, in which nobody else is here
+  if (isCustom) {  // as it comes out of a room, without other players here
     const auto battle = BattleServices::Get<battle::IBattleModeProvider>();
     battle->BattleMode = mode;
     battle->IsTraining = true;

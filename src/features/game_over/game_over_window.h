@@ -90,7 +90,7 @@ class AnimatedGameOverUIView final : public LightUIWindow<AnimatedGameOverUIView
   void SetMVPOfferActive(bool isActive, const std::string& unitId, int discount);
   void SetGraphsNewMarkVisibility(bool isVisible);
   void SetCompletedQuestsCount(int count);
-  // Shows the buttons for quests and the subscription only while somebody listens to them.
+  // Shows the buttons for quests and the subscription only while their events have listeners.
   void UpdateOfferedButtons();
 
   void OnCloseKey() override { TryShowGameOverState(); }

@@ -136,7 +136,7 @@ Task<MatchPlayers::Friendship> MatchPlayers::GetFriendship(std::string id) {
   co_return isInvited ? Friendship::Invited : Friendship::CanInvite;
 }
 
-// Inviting a bot looks like inviting anybody else.
+// Inviting a bot looks like inviting a person.
 Task<bool> MatchPlayers::TryAddToFriends(std::string id) {
   const auto turn = _invitation.TryEnter();
   const auto* const player = GetRuntimePlayerById(id);

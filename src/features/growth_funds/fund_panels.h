@@ -46,7 +46,7 @@ class GrowFundPanelBase : public TabContent {
   void ShowRoad(RoadModel model);
   void ScrollToStep(int index) { _steps.ScrollTo(index, _scrollTimeMax); }
   void ShowCurrentStep() { _steps.Show(_model.stepCount, _model.currentStep); }
-  Event<> Opened;  // whoever owns the window fills the panel
+  Event<> Opened;  // the window's owner then fills the panel
   void Show() override { Opened.Raise(); }
   void Visit(Fields& fields) override;
 
@@ -107,7 +107,7 @@ class UIGloryRoadPanel final : public GrowFundPanelBase {
 class UIMasteryFundPanel final : public GrowFundPanelBase {};
 class UISkillsFundPanel final : public GrowFundPanelBase {};
 
-// With a tab for each nation.
+// The panel with a tab for each nation.
 class UINationsFundPanel final : public GrowFundPanelBase {
  public:
   using Nation = protomodel::cards::Nation;

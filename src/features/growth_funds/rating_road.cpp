@@ -48,7 +48,7 @@ constexpr auto kAnyTwoOffersApart = std::chrono::seconds(120);
 class RatingRewardState;
 const LoggerOf<RatingRewardState> s_log;
 
-// In this run of the client.
+// The funds that were offered in this run of the client.
 struct Offered {
   std::set<std::string> fundIds;
   bool isRoadFund = false;

@@ -15,7 +15,7 @@ namespace game::growth_funds {
 
 struct RoadStepModel {
   struct Reward {
-    std::shared_ptr<const Item> item;  // null for none
+    std::shared_ptr<const Item> item;  // null without a reward
     RewardStates state{};
     std::function<Task<>()> onTake;
   };

@@ -38,7 +38,7 @@ struct GrowthFundShopSlotModel {
   bool PremiumActivated = false;
   int RewardsAmount = 0;  // waiting to be taken
   std::int64_t CurrentProgress = 0;
-  std::int64_t TargetProgress = 0;  // none when all steps are reached
+  std::int64_t TargetProgress = 0;  // 0 when all steps are reached
 };
 
 GrowthFundShopSlotModel CreateGlobalFundModel(const Config& config, const Profile& profile) {

@@ -8,7 +8,7 @@ class VFX;
 
 namespace game::hangar {
 
-// The place where one model stands. Whatever frames it needs a current model with a framing for that position.
+// The place where one model stands. To be framed by the cameras, a model needs a framing for the wanted position.
 class HangarSlot final : public Component {
  public:
   Ref<HangarUnit> Unit() const { return _hangarUnit; }  // the current model, also while it is hidden

@@ -82,7 +82,7 @@ class UIUnitsShowScreen final : public Component {
   Ref<Image> _imageToFake3DHangar;
 
   bool _disableUnitsInHangar = false;
-  std::optional<protomodel::cards::Nation> _shownNation;  // none before the first fill
+  std::optional<protomodel::cards::Nation> _shownNation;  // absent before the first fill
   Subscription _profileChanges;
   AssetHandle<Sprite> _photoSprite;
   LatestLoad _photoLoad;

@@ -16,7 +16,7 @@ struct JokersExchangeViewPayload {
   std::vector<JokersTargets> Jokers;
 };
 
-// Spends the jokers one rarity after another, all of one rarity on one card. Who leaves earlier keeps the rest.
+// Spends the jokers one rarity after another, all of one rarity on one card. Those who leave earlier keep the rest.
 class IJokersExchangeViewController : public Implements<IStateController<JokersExchangeViewPayload>> {};
 
 class JokersExchangeViewController final : public BasicViewState<IJokersExchangeWindow, JokersExchangeViewPayload>,

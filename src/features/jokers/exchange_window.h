@@ -59,7 +59,7 @@ class JokersExchangeUIWindow final : public RawLightUIWindow<JokersExchangeUIWin
   void OnAwake() override;
 
  private:
-  // How far the window's appearance has come. Whatever waits for a stage goes on at once when it is over.
+  // How far the window's appearance has come. A wait for a stage that is over ends at once.
   enum class AnimationState : std::uint8_t { None, Cards, General, Subtitle, Progress, Finished, Hidden };
 
   void OnInfo() { InfoButtonClicked.Raise(); }

@@ -33,7 +33,7 @@ struct CardProgress {
   bool IsAtTop() const { return Level >= MaxLevel; }
 };
 
-// Null for a card that the player lacks or the configuration doesn't know.
+// Nullopt for a card that the player lacks or the configuration doesn't know.
 std::optional<CardProgress> FindProgress(const std::string& cardId, CardKind kind, const Profile& profile,
                                          const Config& config);
 

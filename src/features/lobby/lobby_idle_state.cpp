@@ -73,8 +73,8 @@ Task<> UpdateOnlineStatus() {
 
 bool AreWindowsAtRest() { return !UIService::IsBusy(); }
 
-// Tells when nobody has pressed or moved anything for a moment. A popup that opens under a busy hand would get the
-// press that was meant for the menu.
+// Tells when the player hasn't pressed or moved anything for a moment. A popup that opens under a busy hand would get
+// the press that was meant for the menu.
 class HandsAtRest {
  public:
   bool operator()() {
@@ -198,7 +198,7 @@ Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr, Cancella
   _window->RepeatMissedClick();
   const auto isUndecided = [this] { return _stateResult.Status() == TaskStatus::Pending; };
   co_await WaitUntil([&, areAtRest = HandsAtRest()]() mutable { return !isUndecided() || areAtRest(); }, token);
-  // Asking uses up a popup's turn, so nobody asks once the player has chosen something.
+  // Asking uses up a popup's turn, so it isn't done once the player has chosen something.
   if (isUndecided() && !HasPopup() && TutorialAllowsPopups())
     if (auto popup = _featureControl->TryGetStateToRun()) Leave(std::move(popup));
   co_return co_await WithCancellation(_stateResult.Task(), token);

@@ -254,7 +254,7 @@ bool IsNewAccountOfDesktop(Resolver& services) {
          services.Resolve<ITimeService>()->GetCurrentUtcTime() - created <= kNewAccountAge;
 }
 
-// Asked again whenever somebody comes back to it: the account may be another one by then, or no new one any more.
+// Asked again each time that the player returns to it: the account may be another one by then, or no new one any more.
 class FirstTimeStandaloneAuthState final : public QuestionState<IOldOrNewUserView>,
                                            public virtual IOnDemandController<InstructionPtr> {
  public:
@@ -300,7 +300,7 @@ Task<> AskForOldAccount(Resolver& services) {
   if (!IsNewAccountOfDesktop(services)) co_return;
   const auto resolver = SharedOf(&services);
   co_await UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(true);
-  CancellationTokenSource end;  // popups need somebody to run them, and the game's root comes later
+  CancellationTokenSource end;  // before the root state runs, popups need a runner
   const auto popups =
       RunToDispose(ControllersTreeBootstrap::Create<EmptyPayloadType, EmptyPayloadType>(
                        New<LegacyControllerRunnerController>(resolver->Resolve<ILegacyControllerRunner>())),

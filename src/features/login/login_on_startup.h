@@ -65,7 +65,7 @@ class UISocialLoginOnStartup final : public Component {
   Ref<UIButton> _guestConfirm;
   Ref<UIButton> _guestCancel;
   TaskCompletionSource<> _decision;
-  std::optional<GameTime::Duration> _choiceStart;  // none once the player has chosen
+  std::optional<GameTime::Duration> _choiceStart;  // absent once the player has chosen
 };
 
 // Ends with a sign-in, or when the player plays as a guest.

@@ -21,7 +21,7 @@ using protomodel::common::CurrencyId;
 
 std::int64_t BalanceOf(CurrencyId currency) { return MetaServer::Profile()->GetCurrencyAmount(currency); }
 
-// None without a rate: then the backend decides.
+// 0 without a rate: then the backend decides.
 int TokensFor(int coins) {
   const auto rate = ExchangeCurrencyOps::TryGetExchangeCoefficient(*MetaServer::Profile(), *MetaServer::Config(),
                                                                    CurrencyId::Tokens, CurrencyId::Coins);

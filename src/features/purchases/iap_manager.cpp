@@ -143,7 +143,7 @@ Task<> IAPManager::Purchase(ItemData item, std::string productId, Handler handle
     s_log.Error("Unable to find product with ID {0}. Check IAP catalog.", productId);
     co_return Call(handler, PurchaseResult::Failed);
   }
-  // Nobody pays for what the backend couldn't be asked for afterwards.
+  // Without a purchase type the backend couldn't grant the goods, so the player doesn't pay at all.
   const auto type = MetaServer::Config()->FindPurchaseTypeByItemId(item.ItemId, productId);
   if (!type || !CanValidate(*type)) {
     s_log.Error("Unknown purchase type: {0}", item.ItemId);
@@ -254,7 +254,7 @@ Task<Purchased> IAPManager::Validate(const PurchaseOpts& purchase) {
 
 // Returns whether the purchase has come to its end.
 bool IAPManager::Settle(const PurchaseOpts& purchase, const Purchased& purchased) {
-  // Without an answer nobody knows what has become of the receipt.
+  // Without an answer the fate of the receipt is unknown.
   const auto result = purchased.isAnswered ? purchased.result : PurchaseResult::FailedToValidate;
   const auto& product = purchase.product;
   s_log.Debug("Processing purchase result [{0}]: {1}", product.id, result);

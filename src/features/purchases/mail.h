@@ -10,7 +10,7 @@
 
 namespace game::purchases {
 
-// Which parcel comes next.
+// Chooses the next parcel.
 class MailGetter final : public Implements<IMailGetter> {
  public:
   ParcelPtr TryGetNextNonLeaderboardMail() override { return Next(false); }
@@ -28,13 +28,13 @@ class MailGetter final : public Implements<IMailGetter> {
   OfPlayer<std::set<std::string>> _claimed;
 };
 
-// What a parcel means.
+// Carries out what reading a parcel means for the player.
 class MailProcessor {
  public:
   // Reports a purchase to analytics and marks the parcel as read. Gives the items to present: those that a purchase has
   // granted already, and those that reading has added.
   static Task<Items> ProcessParcelLogicalOnClaim(ParcelPtr parcel);
-  // Tells the screens at once that an offer has been bought, before anybody opens its parcel.
+  // Tells the screens at once that an offer has been bought, before its parcel is opened.
   static void ProcessParcelAsap(const protomodel::player::mail::Parcel& parcel);
 };
 

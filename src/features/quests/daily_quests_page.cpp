@@ -77,7 +77,7 @@ void ChestSlot::Init(int rewardIndex) {
 }
 
 Task<> ChestSlot::CollectChest() {
-  auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();  // nobody leaves before the reveal
+  auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();  // the player can't leave before the reveal
   const auto [isTaken, items] = co_await MetaServer::TakeDailyQuestLootboxByIndex(_rewardIndex);
   waiting.Dispose();
   if (!isTaken) co_return TellOfFailure(isTaken.verdict);
@@ -187,7 +187,7 @@ Task<> UIBattlePassDailyQuestsWidget::Collect(std::string id) {
 Task<> UIBattlePassDailyQuestsWidget::SkipQuestClickAsync(std::string dailyQuestId, bool adsFree) {
   const auto turn = _skip.TryEnter();
   if (!turn) co_return;
-  // Nobody watches an ad for a quest that can't be skipped any more.
+  // The ad isn't shown for a quest that can't be skipped any more.
   const auto profile = MetaServer::Profile();
   const auto& session = profile->dailyQuestsSession.OrEmpty();
   const auto config = MetaServer::Config();

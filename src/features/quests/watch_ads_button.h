@@ -16,7 +16,7 @@ namespace game::quests {
 
 class QuestAdUtils {
  public:
-  // The ad that completes a step of the quest; none for quests without such a step.
+  // The ad that completes a step of the quest; nullopt for quests without such a step.
   static std::optional<std::string> TryGetAvailableAds(const protomodel::quest::QuestConfig& questConfig,
                                                        const protomodel::config::Config& config);
 };

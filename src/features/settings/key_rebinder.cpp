@@ -57,7 +57,7 @@ Task<> KeyRebinder::PerformKeyRebinding(std::shared_ptr<const SettingsPageModel>
   SaveKeys();
 }
 
-// What the page doesn't list may share the key.
+// Actions that aren't on the page may share a key.
 std::optional<KeyRebinder::Use> KeyRebinder::FindOtherUse(const SettingsPageModel& page, const std::string& path,
                                                           const InputAction& action, std::size_t bindingIndex) const {
   for (auto* const other : _actions->Actions())

@@ -35,7 +35,7 @@ void CopyTag(const std::string& tag) {
       .Forget();
 }
 
-// Halves go to the even neighbour.
+// Makes a row for every element of the page that suits the mode.
 std::vector<Ref<SettingsRow>> RowTemplates::Make(Ref<Transform> container, const SettingsPageModel& page,
                                                  SettingsMode mode) const {
   const Ref<SettingsRow> templates[] = {_subtitle, _buttons, _toggle, _slider, _dropdown, _keyBinding};

@@ -28,7 +28,7 @@ class ShopGroupView : public UIBehaviour {
  public:
   virtual ShopGroup Group() const = 0;
   virtual int FreeSlots() const { return 0; }  // things that can be had for nothing
-  virtual Ref<RectTransform> GetItemRectTransform(const std::string&) const { return {}; }  // none when it isn't here
+  virtual Ref<RectTransform> GetItemRectTransform(const std::string&) const { return {}; }  // null if not here
 
   // From now on the group follows the profile, until Unsubscribe.
   virtual Task<> OnShow(const ShopModel& model) = 0;

@@ -73,7 +73,7 @@ class ShopGroupsScroll final : public UIBehaviour {
   std::vector<Ref<ShopGroupView>> _groups;
   std::vector<Subscription> _clicks;
   ShopGroup _currentGroup = ShopGroup::DailyOffers;
-  Ref<RectTransform> _target;  // none unless the column is moving to it
+  Ref<RectTransform> _target;  // null unless the column is moving to it
   float _lastPosition = 0;
 };
 

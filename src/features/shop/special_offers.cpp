@@ -52,7 +52,7 @@ std::vector<ConfiguredOffer> ActiveOffers() {
   return offers;
 }
 
-// None before the feature opens to the player.
+// Empty before the feature opens to the player.
 std::vector<ConfiguredOffer> OpenOffers() {
   const bool isOpen = GlobalServices::Get<IFeatureControlSystem>()->IsFeatureOpen(FeatureNames::offers);
   return isOpen ? ActiveOffers() : std::vector<ConfiguredOffer>();

@@ -136,7 +136,7 @@ Task<> SkillRarityUpgradeState::SetInitialViewState(SkillRarityUpgradeStatePaylo
                           UnitSkillViewModelKeeper::GetModelForNextRarity(*payload.SkillViewModel), std::move(token));
 }
 
-// The button stays busy until the animation has ended, so nobody pays a price that he hasn't seen.
+// The button stays busy until the animation has ended, so that the player has seen each price that he pays.
 Task<> SkillRarityUpgradeState::UpgradeRarity() {
   const auto model = Payload.SkillViewModel;
   const auto token = LifecycleCancellationToken();

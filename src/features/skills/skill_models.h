@@ -23,7 +23,7 @@ enum class UnitSkillViewState : std::uint8_t { Locked, NotSet, Set };
 // Opens the screen that offers skills for an empty slot.
 using GoToAvailableSkills = std::function<Task<>(int slotIdx)>;
 
-// One slot. Views show the same object and follow it, so whoever changes its fields raises the event afterwards.
+// One slot. Views show the same object and follow it, so raise the event after you have changed its fields.
 struct UnitSkillViewModel final : Object {
   Event<> Changed;
 

@@ -11,7 +11,7 @@ class SlotsIterator {
 
   void SetSlot(Slot slot) { _cardSlot = slot; }  // The neighbours stay until UpdateCardSlots.
   void UpdateCardSlots();
-  Slot PrevSlot() const { return _prevCardSlot; }  // none without one
+  Slot PrevSlot() const { return _prevCardSlot; }  // null without one
   Slot NextSlot() const { return _nextCardSlot; }
 
  private:

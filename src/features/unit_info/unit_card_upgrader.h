@@ -34,7 +34,7 @@ class UnitCardUpgrader final : public Object {
 
   // Ignores a tap for which the card isn't ready.
   void SendCardUpgradeIntention(const std::string& cardId, UpgradeAction action);
-  // None when the player lacks the card.
+  // Nullopt when the player lacks the card.
   std::optional<SimulatedCard> TryGetSimulatedCard(const std::string& cardId) const;
   // Ends when all taps so far have been answered.
   Task<> ForceCardsUpgrade();

@@ -20,7 +20,7 @@ struct UnitInfoViewModel {
   std::string SkinId;  // opens the customization tab with it
   mastery::MasteryUpgradeButtonsModel MasteryButtons;
   collection::UnitSignsModel UnitSigns;
-  // The player's card with all taps so far; none when he lacks it.
+  // The player's card with all taps so far; nullopt when he lacks it.
   std::function<std::optional<SimulatedCard>(const std::string& cardId)> GetCard;
   std::function<void(const std::string& cardId, UpgradeAction)> OnSendUpgradeIntention;
   std::function<Task<>()> WaitCardUpgrade;  // ends when the backend has answered the taps

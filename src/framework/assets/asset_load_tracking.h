@@ -88,10 +88,10 @@ class AddressedLoadInfoProvider final : public Implements<IAddressedLoadInfoProv
   std::unordered_map<std::string, std::shared_ptr<AddressedLoadInfo>> _infosById;
 };
 
-// Nobody asks for it.
+// Logs the states of files. The container makes it by itself, so no other class refers to it.
 class AddressedLogger final : public Object {
  public:
-  // The records are up to date when it hears of something: their provider was there before.
+  // The provider of the records has subscribed before, so they are up to date when an event arrives here.
   AddressedLogger(std::shared_ptr<IAddressedEventsProvider> events, std::shared_ptr<IAddressedLoadInfoProvider> infos);
 
  private:

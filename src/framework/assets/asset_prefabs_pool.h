@@ -32,7 +32,7 @@ class IAssetPrefabsPool : public virtual Object {
 
 namespace detail {
 
-// The provider of a pool, for as long as anybody needs it.
+// The asset provider of a pool, which lives as long as the pool has references.
 class PoolAssets final : public Object {
  public:
   explicit PoolAssets(AssetProviderFactory makeProvider) : _makeProvider(std::move(makeProvider)) {}

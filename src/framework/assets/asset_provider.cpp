@@ -11,7 +11,7 @@ namespace {
 
 constexpr int kProgressFrames = 5;
 
-// Lets go of them with the end of the next frame.
+// Keeps the operations, and so their assets, until the end of the next frame.
 Task<> ReleaseAllAssetsWithFrameDelay(std::vector<AssetOperation> /*operations*/) {
   co_await NextFrame();
   co_await Yield(FramePhase::Last);
@@ -33,7 +33,7 @@ Task<> AddressedAssetProvider::Initialize() {
 Task<AssetOperation> AddressedAssetProvider::Load(const AssetType* type, std::string key, CancellationToken token) {
   if (key.empty()) throw ArgumentNullException("key");
   auto known = _handles.find(key);
-  if (known == _handles.end() || known->second.operation.Status() == TaskStatus::Failed) {  // may go better now
+  if (known == _handles.end() || known->second.operation.Status() == TaskStatus::Failed) {  // tries a failed load anew
     if (Assets::Find(key).empty()) throw Exception(Format("The asset system has no asset with the key {0}", key));
     known = _handles.insert_or_assign(key, Entry{type, Assets::Load(*type, key)}).first;
   }

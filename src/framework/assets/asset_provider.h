@@ -46,7 +46,7 @@ class IAssetProvider : public Implements<IDisposable> {
  public:
   virtual Task<> Initialize() = 0;
 
-  // Also of a template's component, which is none when the template has no such.
+  // T may also be a component of a template; null when the template lacks it.
   template <class T>
   Task<Ref<T>> LoadAsync(std::string key, CancellationToken token = {}) {
     const AssetHandle<T> asset(co_await Load(&AssetType::For<T>(), std::move(key), std::move(token)));
@@ -57,7 +57,7 @@ class IAssetProvider : public Implements<IDisposable> {
     return WhenAll(StartAll(keys, [&](const std::string& key) { return LoadAsync<T>(key, token); }));
   }
 
-  // Brings all that the keys stand for, and what that needs, to the device.
+  // Downloads all that the keys stand for, with its dependencies.
   virtual Task<> PreloadAssetsAsync(std::shared_ptr<IDownloadProgress> progress, CancellationToken token,
                                     std::vector<std::string> keys) = 0;
   virtual Task<std::int64_t> GetAssetsDownloadSize(CancellationToken token, std::vector<std::string> keys) = 0;

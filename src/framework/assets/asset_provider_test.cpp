@@ -97,7 +97,7 @@ TEST_F(StartupAssetsTest, AProviderSaysWhatIsWrong) {
   Write("Broken.json", R"({"Tile": {}})");
   EXPECT_EQ(ErrorOf(provider->LoadAsync<Tile>("Broken")), "");
 
-  // It is tried again also when nobody has waited for its failure.
+  // It is tried again also when its failure wasn't awaited.
   CancellationTokenSource impatient;
   const auto givenUp = provider->LoadAsync<Tile>("SlowlyBroken", impatient.Token());
   impatient.Cancel();

@@ -72,7 +72,7 @@ class LoadedReference final : public Implements<IAssetReferenceAdapter> {
   // Loads it when it isn't there yet.
   Task<AssetOperation> LoadAsync();
   AssetOperation Load();
-  void Release() override;  // not while it is on its way to somebody
+  void Release() override;  // does nothing while the asset is still loading
 
  private:
   const AssetOperation& Begin();
@@ -120,7 +120,7 @@ class AssetReferenceAdapter final : public BaseAssetReferenceAdapter {
     return *this;
   }
 
-  // None when the reference is empty.
+  // Null when the reference is empty.
   Task<Ref<T>> LoadAsync() { return IsValid() ? ResultOf(Loaded().LoadAsync()) : FromResult(Ref<T>()); }
   Ref<T> Load() { return IsValid() ? AssetHandle<T>(Loaded().Load()).Result() : nullptr; }  // within this call
   void Release() {

@@ -111,7 +111,7 @@ class SharedViewLoader final : public Implements<ISharedViewLoader<TViewInterfac
   Task<Ref<TViewInterface>> Load(ResourcesPtr resources, CancellationToken token, Ref<Transform> parent) override {
     ++_referenceCount;
     resources->Attach([self = SharedOf(this)] { self->Leave(); });
-    if (_referenceCount == 0) throw OperationCancelledException();  // the caller has ended: nobody would give it back
+    if (_referenceCount == 0) throw OperationCancelledException();  // the caller has ended: it would never return it
     if (!_view || (_view.IsDone() && (_view.Error() || !_view.Result()))) {
       _resources = New<ControllerResources>();
       _view = _loader->Load(_resources, _abandoned.Token(), parent);

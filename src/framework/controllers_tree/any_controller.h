@@ -34,13 +34,13 @@ class AnyController : public virtual Object {
   virtual Task<> OnStart(std::any payload, ResourcesPtr resources, ChildrenPtr children, CancellationToken token) = 0;
   virtual Task<std::any> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) = 0;
 
-  // Whether an on-demand controller has something to do; any other always has. GetDefaultResult only for the former.
+  // Whether an on-demand controller has something to do; any other always has. Only the former have a GetDefaultResult.
   virtual bool ShouldRun() const = 0;
   virtual std::any GetDefaultResult() const = 0;
 };
 using ControllerFactory = std::function<std::shared_ptr<AnyController>()>;
 
-// The types of a controller, for whoever only has its runner.
+// The types of a controller, for code that only has its runner.
 struct ControllerType {
   Type controller;  // as it was asked for: a class or a contract
   Type payload;

@@ -61,7 +61,7 @@ using RunnerOf = TypedRunner<typename TController::Payload, typename TController
 // Decides which chain of runners a new controller gets.
 class IControllerSettings : public virtual Object {
  public:
-  // `parent` is none for the root of a tree.
+  // `parent` is null for the root of a tree.
   virtual RunnerPtr GetRunner(RunnerPtr parent, const ControllerType& type, const ControllerFactory& factory) = 0;
 };
 

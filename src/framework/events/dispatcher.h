@@ -22,7 +22,7 @@
 
 namespace game {
 
-// What a bus carries. The bus uses its events again and again: nobody keeps one after its own handler has ended.
+// What a bus carries. The bus uses its events again and again: don't keep one after its own handler has ended.
 class IDispatchableEvent {
  public:
   virtual ~IDispatchableEvent() = default;
@@ -34,7 +34,7 @@ namespace detail {
 // A bus that doesn't know the classes of its events: they go through it as addresses.
 class EventBus : public Object {
  protected:
-  // Gives a task when there is something to wait for, else none.
+  // Returns a task when there is something to wait for, otherwise an empty one.
   using Handler = std::function<Task<>(void* event)>;
 
   struct PooledEvent {
@@ -108,7 +108,7 @@ class Dispatcher final : public detail::EventBus {
     });
   }
 
-  // Without a listener: those of everybody.
+  // Removes the listener's handlers. With null, those of all listeners.
   template <std::derived_from<V> T>
   void UnsubscribeListener(const Object* listener) {
     Remove(typeid(T), listener);

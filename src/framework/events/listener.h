@@ -1,4 +1,4 @@
-// Who subscribed to something.
+// The owner of a subscription.
 #pragma once
 
 #include <memory>
@@ -8,13 +8,13 @@
 
 namespace game {
 
-// An object that New made, held weakly, or nobody.
+// A weak reference to an object that New made, or an empty one.
 class Listener {
  public:
   Listener() = default;
   explicit Listener(const Object* object);
 
-  // The object, kept for the time of a call; none once it has ended or, in the scene, is destroyed. Nothing else
+  // The object, kept for the time of a call; null once it has ended or, in the scene, is destroyed. Nothing else
   // decides who is still called.
   std::shared_ptr<const Object> Lock() const;
 

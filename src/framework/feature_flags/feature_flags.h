@@ -10,7 +10,7 @@ namespace game {
 
 class IFeatureFlags : public virtual Object {
  public:
-  virtual bool IsActive(const std::string& featureFlagId) = 0;  // a flag that nobody knows is off
+  virtual bool IsActive(const std::string& featureFlagId) = 0;  // an unknown flag is off
   virtual std::vector<std::string> GetActiveFlagIds() = 0;
 };
 

@@ -73,7 +73,7 @@ struct NetworkResult {
 template <class TRequest, class TResponse>
 struct NetworkPackage : NetworkResult {
   TRequest Request;
-  std::optional<TResponse> Response;  // none also when the server answered with nothing
+  std::optional<TResponse> Response;  // absent also when the server's answer was empty
   bool IsSuccess() const { return Response && !Error && !IsCancelled; }
 };
 

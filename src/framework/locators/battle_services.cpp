@@ -23,7 +23,7 @@ void BattleServices::Initialize() {
 void BattleServices::DeInitialise() {
   if (!s_battle) return;
   const auto services = s_battle->services;
-  // Those who hear of the end still find the services, and none of them can keep the battle from ending.
+  // Handlers of the cancellation still find the services, and none of them can keep the battle from ending.
   CallSafely([] { s_battle->cancellation.Cancel(); });
   services->UnregisterAll();
   s_battle.reset();

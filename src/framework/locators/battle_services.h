@@ -9,7 +9,7 @@ namespace game {
 // Marks a service of one battle.
 class IBattleService : public Implements<IGameService> {};
 
-// Between battles registrations are ignored and every look-up answers none.
+// Between battles registrations are ignored and every look-up answers null.
 class BattleServices {
  public:
   static void Initialize();
@@ -24,7 +24,7 @@ class BattleServices {
     if (const auto locator = Locator()) locator->Register<T>(std::move(service));
   }
 
-  // None without a battle; a key-not-found error when the battle has no such service.
+  // Null without a battle; a key-not-found error when the battle has no such service.
   template <class T>
   static std::shared_ptr<T> Get() {
     const auto locator = Locator();

@@ -9,7 +9,7 @@
 
 namespace game {
 
-// Null while nobody has registered the service. One of a battle is asked of the battle that runs.
+// Null while the service isn't registered. Services of a battle are taken from the one that runs.
 template <class T>
 std::shared_ptr<T> FindService() {
   std::shared_ptr<T> service;

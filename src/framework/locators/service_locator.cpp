@@ -26,7 +26,7 @@ void ServiceLocator::Remove(Type type) {
 }
 
 void ServiceLocator::UnregisterAll() {
-  // A service that goes may look for others.
+  // A service may still look for others while it is destroyed.
   const auto services = std::exchange(_services, {});
 }
 

@@ -56,7 +56,7 @@ class GameObjectPool final : public Component {
   Ref<T> Create(Ref<T> prefab, Ref<Transform> parent = {}, bool isActive = true) {
     return static_cast<T*>(Take(prefab, parent, isActive).Get());
   }
-  // None for a type that the scene doesn't list.
+  // Null for a type that the scene doesn't list.
   template <class T = PoolGameObject>
   Ref<T> CreateByType(PoolGameObjectType type, Ref<Transform> parent = {}) {
     const auto prefab = PrefabOf(type);

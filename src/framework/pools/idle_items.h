@@ -7,7 +7,7 @@
 
 namespace game::detail {
 
-// The item that has been idle for longest; none when all are in use. Those that were destroyed elsewhere are dropped.
+// The item that has been idle for longest; null when all are in use. Those that were destroyed elsewhere are dropped.
 template <class Queue>
 auto TakeIdle(Queue& idle) {
   typename Queue::value_type item;
@@ -21,7 +21,7 @@ auto TakeIdle(Queue& idle) {
 // How long a pool may fill itself before the frame goes on.
 class PrewarmBudget {
  public:
-  // Whether a second of work has gone by since the last time it had: then the rest is left to the next frame.
+  // Returns true once for each second of work: then the rest is left to the next frame.
   bool IsSpent() {
     const auto now = std::chrono::steady_clock::now();
     if (now - _start < std::chrono::seconds(1)) return false;

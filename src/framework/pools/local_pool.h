@@ -2,7 +2,7 @@
 //
 //   class CardPool final : public BaseLocalPool<CardView> {};
 //
-// A pool owns what it made, for good; whoever takes an item gives it back once.
+// A pool owns what it made, for good; each item that was taken is given back once.
 #pragma once
 
 #include <deque>

@@ -33,7 +33,7 @@ class DefaultPoolStrategy final : public Implements<IPoolStrategy> {
   void ProcessBeforeReturn(Ref<GameObject> instance, Ref<Transform> root) override;
 };
 
-// On a template with a canvas: instances are made with the canvas switched off; whoever shows them switches it on.
+// On a template with a canvas: instances are made with the canvas switched off; the code that shows one switches it on.
 class DisableCanvasOnCreationPoolStrategy final : public Component, public Implements<ICreatePoolStrategy> {
  public:
   Ref<Component> CreateInstance(Ref<Component> prefab, Ref<Transform> root) override;

@@ -34,7 +34,7 @@ void PrefabsPoolCore::AddReference(Ref<Component> prefab, int size) {
   try {
     for (; _size < size; ++_size) _queue.push_back(Create(_root));
   } catch (...) {
-    RemoveReference();  // nobody gets one
+    RemoveReference();  // the caller gets no reference
     throw;
   }
 }

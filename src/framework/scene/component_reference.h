@@ -8,7 +8,7 @@
 
 namespace game {
 
-// Loads and copies give that component; none when the template has no such.
+// Loads and copies give that component; null when the template has no such.
 template <class TComponent>
 class ComponentReference : public AssetReference<TComponent> {
  public:

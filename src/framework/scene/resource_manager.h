@@ -11,7 +11,7 @@
 
 namespace game {
 
-// What is missing or damaged is none, and so is what has been loaded as another kind of asset before.
+// Null stands for an asset that is missing or damaged, or that has been loaded as another type before.
 class ResourceManager final : public Component {
  public:
   static constexpr std::string_view ResourceManagerFileName = "ResourceManager";
@@ -22,8 +22,8 @@ class ResourceManager final : public Component {
     return ResultOf<T>(Instance()->Keep(AssetType::For<T>(), resourcePath));
   }
 
-  // Gives what Load has loaded before, and then doesn't call back. Otherwise it gives none, and Load still knows
-  // nothing of it when the callback has it.
+  // Returns what Load has loaded before, without calling back. Otherwise returns null and calls back later; it
+  // deliberately doesn't keep that asset for Load.
   template <class T>
   static Ref<T> LoadAsync(const std::string& resourcePath, std::function<void(Ref<T>)> callback) {
     const auto manager = Instance();

@@ -51,7 +51,7 @@ void TimeService::SynchronizeWithServerResponseTime(std::int64_t serverUtcTime) 
     if (_serverTimeOffsetWasSet && std::chrono::abs(offset - _serverTimeOffset) <= kOffsetChangeThreshold) return;
     _serverTimeOffset = offset;
     _serverTimeOffsetWasSet = true;
-    // The offset covers every change of the clock so far, also one that nobody has measured yet.
+    // The offset covers every change of the clock so far, also one that wasn't measured yet.
     _cachedBootTime = _actualBootTime = BootTime(_deviceInfo->GetSystemUptime());
   }
   SendToMainThread([this] { TimeSynchronizedWithServer.Raise(); });

@@ -14,7 +14,7 @@
 namespace game {
 
 // Corrects the device's clock by what the backend's said at login, and by how far it was set since: the moment at which
-// the device started, now minus its uptime, moves exactly when somebody sets the clock. From any thread.
+// the device started, now minus its uptime, moves exactly when the clock is set. From any thread.
 class TimeService final : public Implements<ITimeService> {
  public:
   explicit TimeService(std::shared_ptr<IDeviceInfo> deviceInfo);
@@ -22,7 +22,7 @@ class TimeService final : public Implements<ITimeService> {
   DateTime GetCurrentUtcTime() override;
   DateTime GetLocalTime() override;
   void UpdateActualBootTime(std::int64_t uptime) override;
-  // Off the main thread it returns once those who hear of it have run there.
+  // Called on another thread, it returns once the handlers have run on the main thread.
   void SynchronizeWithServerResponseTime(std::int64_t serverUtcTime) override;
 
   Event<> TimeSynchronizedWithServer;

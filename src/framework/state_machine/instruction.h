@@ -48,7 +48,7 @@ class StateMachineInstruction final : public Object {
   InstructionPtr IgnoreInHistory();          // going back passes the state by
   InstructionPtr DontAwaitStopAndDispose();  // the next state starts while this one is still stopping
 
-  // How to make and start the state; none in an instruction that leads to no state.
+  // How to make and start the state; empty in an instruction that leads to no state.
   const MakeState& NextStateFactory() const { return _nextStateFactory; }
   const StartState& StartDelegate() const { return _startDelegate; }
   Type GetTypeOfState() const { return _typeOfState; }

@@ -13,12 +13,12 @@ namespace game {
 
 class ILegacyControllerRunner : public virtual Object {
  public:
-  // Who carries the requests out.
+  // The root controller subscribes to this and runs the states.
   AsyncEvent<InstructionPtr, CancellationToken> OnControllerRunRequested;
 
   // Runs the state that the instruction leads to from its beginning to its end. Where that wants to go next is ignored:
-  // no state machine moves. Fails before the root controller runs. When the token of whoever asks is cancelled, the
-  // state ends without a result.
+  // no state machine moves. Fails before the root controller runs. When the caller's token is cancelled, the state ends
+  // without a result.
   virtual Task<> RunControllerToDispose(InstructionPtr stateMachineInstruction, CancellationToken asker = {}) = 0;
 };
 

@@ -13,7 +13,7 @@ using ::testing::ElementsAre;
 
 std::vector<std::string> s_calls;
 
-// Answers with a state to go to, which nobody may follow.
+// Answers with a state to go to, which must not be followed.
 class Popup final : public Implements<IStateController<bool>> {
  public:
   Task<> OnStart(bool fails, ResourcesPtr, ChildrenPtr, CancellationToken) override {

@@ -38,7 +38,7 @@ Task<> EndChildren(RunnerPtr state, CancellationTokenSource* running) {
 struct RunningState {
   const StateMachineController* machine;
   Type type;
-  bool isReplaced = false;  // by one that somebody wants in its place
+  bool isReplaced = false;  // another state has been asked for in its place
 };
 std::vector<RunningState> s_running;
 

@@ -13,7 +13,7 @@
 
 namespace game {
 
-// An empty text is none at all.
+// An empty text counts as no value.
 class IDataStorage : public virtual Object {
  public:
   virtual std::string Get(const std::string& key) = 0;
@@ -39,7 +39,7 @@ class FileDataStorage : public Implements<IDataStorage, IDisposable> {
   struct Entry {
     std::string data;
     std::uint64_t version = 0;  // of the data in memory
-    std::mutex writing;         // held by whoever writes the file
+    std::mutex writing;         // held while the file is written
     std::uint64_t savedVersion = 0;
     AsyncLock saves;  // where asynchronous saves wait for one another, rather than on worker threads
   };

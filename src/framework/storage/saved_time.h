@@ -8,7 +8,7 @@
 
 namespace game {
 
-std::optional<DateTime> LoadTime(const std::string& key);  // none for a text that is no time
+std::optional<DateTime> LoadTime(const std::string& key);  // nullopt for a text that is no time
 void SaveTime(const std::string& key, DateTime time);      // it is on the disk when this returns
 
 }  // namespace game

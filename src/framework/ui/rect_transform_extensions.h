@@ -5,7 +5,7 @@
 
 namespace game {
 
-// None when it doesn't stand on a rectangle.
+// Null when it doesn't stand on a rectangle.
 Ref<RectTransform> GetRectTransform(Ref<Component> element);
 
 // Returns the size of the box around the rectangle's corners, in world units.

@@ -14,7 +14,7 @@ struct Node {
   char operation = 0;  // 0 for a literal
   std::string_view literal;
   const Node* right = nullptr;
-  const Node* left = nullptr;  // none for "!"
+  const Node* left = nullptr;  // null for "!"
 };
 
 class Parser {

@@ -1,4 +1,4 @@
-// Conditions that are put together while the client runs: from a text, or by whoever has a say.
+// Conditions that are put together while the client runs: from a text, or from the conditions of several services.
 #pragma once
 
 #include <cstdint>

@@ -29,7 +29,7 @@ bool HasValue(std::string_view text);
 enum class StringComparison : std::uint8_t { Ordinal, OrdinalIgnoreCase };
 bool Contains(std::string_view source, std::string_view toCheck, StringComparison comparison);
 
-// For templates that come from outside, translations above all: none, and an error in the log, when the template is
+// For templates that come from outside, translations above all: nullopt, and an error in the log, when the template is
 // blank or doesn't fit its arguments.
 std::optional<std::string> TryFormatSpan(std::string_view format, std::span<const FormatArgument> arguments);
 
@@ -44,8 +44,8 @@ std::string FormatOrEmpty(std::string_view format, const T&... arguments) {
   return TryFormat(format, arguments...).value_or("");
 }
 
-// What another player calls himself, fit for one line: without line ends and other control characters, and cut at a
-// length that no honest name has. The label must not be a rich one.
+// Another player's name, made fit for one line: without line ends and other control characters, and cut at a length
+// that no honest name has. The label must not be a rich one.
 std::string ToPlainName(std::string_view name);
 
 // A placeholder such as "Player4711", other than the given one.

@@ -21,7 +21,7 @@ const LoggerOf<LocalCacheStorage> s_log;
 constexpr std::string_view kLocalCacheDirectoryName = "LocalCaches";
 constexpr std::string_view kLocalCacheExtension = ".bytes";
 
-// Does the job on a worker thread. When it fails, the text is logged with the hash, and the result is none.
+// Does the job on a worker thread. When it fails, the text is logged with the hash, and the result is empty.
 template <class Job, class Result = std::invoke_result_t<Job>>
 Task<Result> DoFileWork(std::string_view failure, std::string hash, CancellationToken token, Job job,
                         LogLevel level = LogLevel::Error) {

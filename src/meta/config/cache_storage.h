@@ -48,7 +48,7 @@ class LocalCacheStorage final : public Implements<ICacheStorage> {
   Task<bool> ExistsAsync(std::string hash, CancellationToken token) override;
 
  private:
-  // None for what isn't a hash.
+  // Nullopt for a text that isn't a hash.
   std::optional<std::filesystem::path> FileOf(const std::string& hash) const;
 
   const std::filesystem::path _localCacheDir;

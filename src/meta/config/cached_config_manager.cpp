@@ -139,8 +139,8 @@ Task<> CachedConfigManager::LoadConfigsViaFallbackAsync(AssemblyPtr assembly) {
   co_await SaveNewConfigs(assembly);
 }
 
-// Sections with one hash share an entry, which is written once all of them are there. Nothing is no entry: an empty
-// answer may come from a stranger on the way.
+// Sections with one hash share an entry, which is written once all of them are there. Empty answers aren't kept: they
+// may come from a proxy on the way.
 Task<> CachedConfigManager::SaveNewConfigs(AssemblyPtr assembly) {
   protomodel::Map<std::string, std::shared_ptr<Config>> entries;
   for (const auto& [configId, hash] : assembly->used) {

@@ -21,8 +21,8 @@ struct GetConfigResponse;
 namespace game {
 
 // A login lists the configuration's sections by id and hash. Each comes from the device, else from the content delivery
-// network, else from the backend itself; one that nobody has stays as the login brought it. Afterwards the device keeps
-// the listed sections and no others.
+// network, else from the backend itself; one that none of them has stays as the login brought it. Afterwards the device
+// keeps the listed sections and no others.
 class ICachedConfigManager : public Implements<IConfigCache> {
  public:
   // The sections of the last login that listed any, as metrics report them: {"cards":"HASH",...}
@@ -31,7 +31,7 @@ class ICachedConfigManager : public Implements<IConfigCache> {
 
 class CachedConfigManager final : public Implements<ICachedConfigManager> {
  public:
-  // Asks the backend for all sections but those with the given hashes. No answer is none.
+  // Asks the backend for all sections but those with the given hashes. Null without an answer.
   using GetConfigCall =
       std::function<Task<std::shared_ptr<protomodel::rpc::GetConfigResponse>>(std::vector<std::string> configHashes)>;
 

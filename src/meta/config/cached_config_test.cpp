@@ -362,7 +362,7 @@ TEST(RemoteConfigLoaderTest, TriesAgainWithPauses) {
   }
 }
 
-// It is never silent, and never over.
+// The download is never silent, and never ends.
 TEST(RemoteConfigLoaderTest, ADownloadThatDripsHoldsNobodyUp) {
   const auto loader = New<RemoteConfigLoader>(std::make_shared<ServerSettings>(), &Online,
                                               [](HttpRequest, CancellationToken token) -> Task<HttpResponse> {

@@ -22,7 +22,7 @@ class ConfigCreator {
 
   explicit ConfigCreator(std::filesystem::path parserDirectory) : _parserDirectory(std::move(parserDirectory)) {}
 
-  // None after a failure, which the console tells about.
+  // Null after a failure, which the console tells about.
   std::shared_ptr<Config> CreateFromText(std::string_view json, bool insensitive) const;
   std::shared_ptr<Config> CreateFromKey(const std::string& spreadsheetKey) const;
 

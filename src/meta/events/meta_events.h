@@ -62,7 +62,7 @@ using MetaEventBus = Dispatcher<IMetaServerEvent>;
 // Makes the bus and its events known to the container.
 void RegisterMetaEvents(ContainerBuilder& builder);
 
-// Fills an event and raises it. Nobody waits for its handlers.
+// Fills an event and raises it, without waiting for its handlers.
 template <class E, class... Values>
 void Raise(MetaEventBus& bus, Values&&... values) {
   bus.Invoke(bus.Get<E>().Setup(std::forward<Values>(values)...)).Forget();
@@ -325,7 +325,7 @@ class CustomMatchInviteReceived final : public MetaEvent<CustomMatchInviteReceiv
 
 class LobbyChangedEvent final : public MetaEvent<LobbyChangedEvent> {
  public:
-  std::shared_ptr<protomodel::lobby::Lobby> lobby;  // none when it couldn't be changed
+  std::shared_ptr<protomodel::lobby::Lobby> lobby;  // null when it couldn't be changed
   int maxWaitingTimeSec = 0;
   auto Values() { return std::tie(lobby, maxWaitingTimeSec); }
 };

@@ -30,7 +30,7 @@ class Item : public IItem {
 
   std::string ToString() const;  // "id#amount", from which an equal item is parsed
 
-  // None when it is of another kind.
+  // Null when it is of another kind.
   template <class Kind>
   const Kind* As() const {
     return dynamic_cast<const Kind*>(this);

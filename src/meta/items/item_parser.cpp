@@ -35,7 +35,7 @@ std::shared_ptr<Item> Create(std::string id, std::int64_t amount, const Config&)
   return std::make_shared<T>(std::move(id), amount);
 }
 
-// The key as the map writes it; none when there is no such key.
+// The key as the map writes it; null when there is no such key.
 template <class Map>
 const std::string* FindKey(const Map& map, std::string_view key) {
   const auto found = std::ranges::find_if(map, [&](const auto& entry) { return EqualIgnoringCase(entry.first, key); });

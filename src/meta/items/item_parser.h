@@ -1,5 +1,5 @@
 // Items as the backend and the configuration write them: "id#amount", several behind commas. A missing amount is 1, one
-// that is no number is 0. What has no known id is passed over.
+// that is no number is 0. Items with unknown ids are passed over.
 #pragma once
 
 #include <cstdint>
@@ -25,7 +25,7 @@ class ItemParser {
   static Items Parse(std::string_view value, const protomodel::config::Config& config);
   static Items Parse(const std::vector<protomodel::String>& values, const protomodel::config::Config& config);
 
-  // One item; none when its id is unknown.
+  // One item; null when its id is unknown.
   static std::shared_ptr<Item> TryParseOneItem(std::string_view itemRaw, const protomodel::config::Config& config) {
     return TryParseToken(itemRaw, config);
   }

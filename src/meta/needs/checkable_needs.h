@@ -16,7 +16,7 @@ std::span<const CheckableNeed> ProfileNeeds();
 struct LocalBattle {
   const lockstep::Frame& frame;
   lockstep::PlayerRef player;
-  lockstep::PlayerRef secondPlayer;  // whom this client controls too; usually nobody
+  lockstep::PlayerRef secondPlayer;  // a second one whom this client controls; usually empty
 
   static std::optional<LocalBattle> Current();
 

@@ -25,7 +25,7 @@ using simulation::NeedType;
 
 const LoggerOf<EngineNeedChecker> s_log;
 
-// Whoever checks such a need only when its event comes learns that the event has happened.
+// For needs that are tested only when their event comes: the event alone fulfils them.
 bool Always(const Need&, const NeedParam*) { return true; }
 
 // Compares an amount that the profile has now, whatever the event says.

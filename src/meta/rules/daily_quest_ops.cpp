@@ -22,7 +22,7 @@ using Complexity = DailyQuestOps::Complexity;
 
 Complexity GroupOf(const DailyQuestConfig& quest) { return static_cast<Complexity>(quest.complexity - 1); }
 
-// The subscribers' quests are drawn for everybody. Who may play them is decided where they are shown.
+// The subscribers' quests are drawn for everybody. Screens decide which players may play them.
 int GetComplexityQuestCountForGeneration(Complexity complexity, const Config& config) {
   const auto& settings = config.dailyQuestSettings.OrEmpty();
   switch (complexity) {

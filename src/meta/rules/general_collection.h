@@ -27,7 +27,7 @@ class GeneralCollection {
     General& general;
     std::shared_ptr<const protomodel::cards::GeneralsSettings> generalSettings;
     int maxLevelByNation;
-    int maxLevelTotal;  // for those who show the remaining levels; it doesn't bound the step
+    int maxLevelTotal;  // for screens that show the remaining levels; it doesn't bound the step
   };
   static std::optional<UpgradeGeneralOpts> NewUpgradeGeneralOpts(General& general, const Profile& profile,
                                                                  const Config& config);

@@ -26,7 +26,7 @@ class JokerRules {
     int jokers = 0;
     int price = 0;
   };
-  // None unless the card is nearly there. Without a card that of the profile counts.
+  // Nullopt unless the card is nearly there. When `card` is null, the profile's own is used.
   static std::optional<Offer> FindOffer(std::string_view cardId, const protomodel::cards::Card* card,
                                         const Profile& profile, const Config& config);
 };

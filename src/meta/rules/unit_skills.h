@@ -1,5 +1,5 @@
-// The skills of unit cards: which of them a card can get, and what they and their upgrades cost in skill points. What
-// is paid is the caller's part.
+// The skills of unit cards: which of them a card can get, and what they and their upgrades cost in skill points. The
+// caller takes the payment.
 #pragma once
 
 #include <string>

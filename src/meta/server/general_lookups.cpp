@@ -22,7 +22,7 @@ using ModifierByLevel = protomodel::Map<std::int32_t, double>;
 
 const LoggerOf<MetaServer> s_log;
 
-// The modifiers of a skill in this section of the configuration. None, and a line in the log, when there is no such
+// The modifiers of a skill in this section of the configuration. Null, and a line in the log, when there is no such
 // skill.
 template <auto Section>
 std::shared_ptr<const ModifierByLevel> FindSkill(std::string_view id) {

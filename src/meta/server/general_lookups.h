@@ -15,7 +15,7 @@ struct General;
 
 namespace game {
 
-// What isn't known is logged and answered with a neutral value: a modifier or level of 1, a general of zeros.
+// An unknown id is logged and answered with a neutral value: a modifier or level of 1, a general of zeros.
 class GeneralLookups {
  public:
   static double GetGeneralSkillLevelModifier(std::string_view id, int level);

@@ -25,14 +25,14 @@ using ClientInfoEdit = std::function<void(protomodel::player::ClientInfo& client
 // Answers the requests of all operations, and owns the player's profile and the configuration.
 class IServer : public virtual Object {
  public:
-  // None before the first login. Responses replace the whole object: whoever waits keeps the one that he had.
+  // Null before the first login. Responses replace the whole object, so code that waits keeps the old one.
   virtual std::shared_ptr<protomodel::player::Profile> Profile() const = 0;
   virtual std::shared_ptr<protomodel::config::Config> Config() const = 0;
 
-  // Where nobody knows what has become of a request with a key, the profile is the present one when it ends.
+  // When the outcome of a request with a key stays unknown, the profile has been fetched anew when the task ends.
   virtual Task<RpcResult<void>> Send(RpcRequest request, int retries) = 0;
 
-  // Takes over the profile that a response carries; none changes nothing. What belongs to the client stays, unless this
+  // Takes over the profile that a response carries; null changes nothing. What belongs to the client stays, unless this
   // is the first profile since the start or since ResetFetchedProfileState.
   virtual void ApplyServerProfile(std::shared_ptr<protomodel::player::Profile> profile) = 0;
 

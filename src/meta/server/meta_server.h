@@ -62,10 +62,10 @@ class MetaServer final : public Object,
   void Initialize(std::shared_ptr<IServer> substituteServer);  // without the rules that follow events
   static std::shared_ptr<MetaServer> Instance();
 
-  // None before the first login. Read them again after a wait: operations replace them.
+  // Null before the first login. Read them again after a wait: operations replace them.
   static std::shared_ptr<protomodel::player::Profile> Profile() { return Instance()->_server->Profile(); }
   static std::shared_ptr<protomodel::config::Config> Config() { return Instance()->_server->Config(); }
-  // The same, and none before Initialize.
+  // The same, and null before Initialize.
   static std::shared_ptr<protomodel::player::Profile> ProfileThatAvailableAfterInitialize();
   static std::shared_ptr<protomodel::config::Config> ConfigThatAvailableAfterInitialize();
 
@@ -95,7 +95,7 @@ class MetaServer final : public Object,
   // The client's part of the profile. The second waits until the backend has it.
   static void ModifyClientInfo(const ClientInfoEdit& action);
   static Task<> ModifyClientInfoAsync(ClientInfoEdit action, CancellationToken token);
-  static Task<> SavePendingEdits();  // For the end of the program, which the next save would come too late for.
+  static Task<> SavePendingEdits();  // For the program's end, when the next save would come too late.
   static void UpdatePollCollection(std::vector<std::shared_ptr<protomodel::poll::Poll>> polls);
 
   // For the operations themselves.
@@ -108,7 +108,7 @@ class MetaServer final : public Object,
   std::shared_ptr<MetaEventBus> _dispatcher;
   std::shared_ptr<ServiceManager> _services;
   std::shared_ptr<ServerSettings> _settings;
-  std::shared_ptr<IServer> _server;  // none before Initialize
+  std::shared_ptr<IServer> _server;  // null before Initialize
 
   std::vector<std::shared_ptr<ITriggeredRules>> _rules;
   std::shared_ptr<ProfileObserver> _profileObserver;

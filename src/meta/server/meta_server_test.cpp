@@ -78,7 +78,7 @@ TEST_F(MetaServerTest, IsThereAfterInitialize) {
   _meta.meta->Initialize();
   EXPECT_EQ(MetaServer::Profile(), nullptr);
   EXPECT_EQ(MetaServer::Config(), nullptr);
-  MetaServer::ModifyClientInfo(Set(1));  // nobody to edit
+  MetaServer::ModifyClientInfo(Set(1));  // no profile to edit
   EXPECT_THROW(MetaServer::DoubleMatchReward({}).Result(), InvalidOperationException);
 }
 
@@ -90,7 +90,7 @@ TEST_F(MetaServerTest, ConnectsUntilTheBackendAnswers) {
     std::optional<LoginStatus> login;
     bool hasConfig;
     std::shared_ptr<const ServerException> error;
-    std::optional<ConnectResult> result;  // none when it goes on
+    std::optional<ConnectResult> result;  // absent when it goes on
     bool hasProfile = false;
   } cases[] = {
       {LoginStatus::UnsupportedVersion, false, nullptr, ConnectResult::UnsupportedVersion},

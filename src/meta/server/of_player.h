@@ -30,7 +30,7 @@ class OfPlayer {
   mutable T _value{};
 };
 
-// For those who hear of logins: whether the player is another one than before.
+// Tells handlers of logins whether the player is another one than before.
 class LastPlayer {
  public:
   bool IsReplacedBy(const protomodel::player::Profile& profile) {

@@ -167,9 +167,9 @@ class OperationsTest : public ::testing::Test {
   std::string _events;
 };
 
-// What the caller gets. "?": nobody knows whether it was carried out. "+": the backend's profile has become the
-// player's. "*": ProfileChangedEvent. "x1": asked so often; otherwise once, and in silence four times with the same key
-// and then for the profile.
+// What the caller gets. "?": unknown whether it was carried out. "+": the backend's profile has become the player's.
+// "*": ProfileChangedEvent. "x1": asked so often; otherwise once, and in silence four times with the same key and then
+// for the profile.
 TEST_F(OperationsTest, AnswerTakeTheProfileAndRaiseEvents) {
   const struct {
     Operation operation;

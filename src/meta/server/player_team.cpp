@@ -36,7 +36,7 @@ bool PlayerTeam::IsLed() const { return _lobby && _lobby->masterId == OwnId(); }
 void PlayerTeam::Follow(const Lobby& lobby, int maxWaitingTimeSec, bool isDissolved) {
   if (_left && IsSame(_left, lobby)) return;
   _left = nullptr;
-  // Changes are told by comparison, so this one is nobody else's to write to.
+  // The team is copied, since changes are found by comparison and others may write to theirs.
   const auto now = lobby ? std::make_shared<protomodel::lobby::Lobby>(*lobby) : nullptr;
   const auto before = std::exchange(_lobby, now);
   if (before || now) Changed.Raise({before, now, maxWaitingTimeSec, isDissolved});

@@ -2,7 +2,7 @@
 //
 //   if (const auto team = GlobalServices::Get<PlayerTeam>()->Current()) ShowMembers(*team);
 //
-// Whoever needs the team asks here and keeps no copy.
+// Ask here each time that you need the team, and keep no copy.
 #pragma once
 
 #include <memory>
@@ -23,14 +23,14 @@ class PlayerTeam final : public Object {
     Lobby before;
     Lobby now;
     int maxWaitingTimeSec = -1;  // of a search, where it is told
-    bool isDissolved = false;    // by somebody else
+    bool isDissolved = false;    // by another member
 
     bool IsNewTeam() const;
   };
 
   explicit PlayerTeam(const std::shared_ptr<MetaEventBus>& events);
 
-  Event<const News&> Changed;  // Each time that the backend has named a team, or none any more.
+  Event<const News&> Changed;  // Each time that the backend has named a team, or has said that there is none any more.
 
   const Lobby& Current() const { return _lobby; }  // null without a team
   bool IsLed() const;                              // by the player

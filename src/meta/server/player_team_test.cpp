@@ -38,7 +38,7 @@ TEST(PlayerTeamTest, TheBackendNamesItAndHearsOfTheLeavingInTheEnd) {
   EXPECT_THAT(take(), ElementsAre("new anna", "same anna"));
   EXPECT_TRUE(team->IsLed());
 
-  // Nobody answers, and what was on its way still names the team.
+  // The backend doesn't answer, and what was on its way still names the team.
   team->Leave().Forget();
   EXPECT_FALSE(team->Current());
   MetaServer::Raise<LobbyChangedEvent>(LobbyOf("anna", 1, 3), 0);

@@ -106,7 +106,7 @@ void RemoteServer::ApplyServerProfile(std::shared_ptr<protomodel::player::Profil
   _hasLaterProfile = true;
 }
 
-// Refusals and some answers bring a profile without a word. Whoever shows it is right a frame later.
+// Refusals and some answers change the profile without an event of their own. This raises one a frame later.
 void RemoteServer::AnnounceProfile() {
   if (!_announcedProfile || _profile == _announcedProfile) return;
   const bool isNew = *_profile != *_announcedProfile;

@@ -55,7 +55,7 @@ class RemoteServer final : public Implements<IServer> {
   std::shared_ptr<ITimeService> _timeService;
   std::shared_ptr<ServiceManager> _services;
   std::vector<std::shared_ptr<ITriggeredRules>> _rules;
-  std::function<Task<>()> _taskAfterLogin;  // none once it has succeeded
+  std::function<Task<>()> _taskAfterLogin;  // null once it has succeeded
 
   std::shared_ptr<protomodel::player::Profile> _profile;
   std::shared_ptr<protomodel::config::Config> _config;

@@ -1,4 +1,4 @@
-// Who plays: the account's credentials, and logging in with them.
+// The player's account: its credentials, and logging in with them.
 #pragma once
 
 #include <functional>

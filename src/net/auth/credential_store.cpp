@@ -91,7 +91,7 @@ class CredentialStore final : public Implements<ICredentialStore> {
   }
 
  private:
-  // Whoever finds a keyring that can't be used has no credentials in it.
+  // Chooses the file when the keyring can't be used: it can't hold credentials then.
   Task<Record> Choose() {
     const auto attempt = RunInBackground([keyring = _keyring, file = _file] {
       if (!keyring.load(file)) keyring.store(file, ToJson(Values()));
@@ -114,7 +114,7 @@ class CredentialStore final : public Implements<ICredentialStore> {
 
   const std::filesystem::path _file;
   const Keyring _keyring;
-  std::optional<Place> _place;  // none before Unlock
+  std::optional<Place> _place;  // absent before Unlock
   Values _values;
   bool _hasUnsaved = false;
 };

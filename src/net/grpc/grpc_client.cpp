@@ -203,7 +203,7 @@ Task<> GrpcClient::ExchangeFrames(CancellationToken connection) {
   AbortWaitingCalls();
 }
 
-void GrpcClient::Receive(const Frame& frame) {
+void GrpcClient::Receive(const CallFrame& frame) {
   const auto& payload = frame.payload.OrEmpty();
   if (_settings.logTracingEnabled)
     s_log.Information("Received: type = {0}, method = {1}, sequence = {2}, length = {3}", frame.type, frame.method,
@@ -222,14 +222,14 @@ void GrpcClient::Receive(const Frame& frame) {
 }
 
 // The call that the frame answers. While a login is under way, that is the login.
-std::shared_ptr<PendingCall> GrpcClient::TakeCall(const Frame& answer) {
+std::shared_ptr<PendingCall> GrpcClient::TakeCall(const CallFrame& answer) {
   const auto login = std::exchange(_loginCall, nullptr);
   const auto found = _waiting.find(login ? login->Sequence() : answer.sequence);
   if (found == _waiting.end() || (!login && found->second.call->Method() != answer.method)) return nullptr;
   return _waiting.extract(found).mapped().call;
 }
 
-void GrpcClient::ReceiveAnswer(PendingCall& call, const Frame& frame) {
+void GrpcClient::ReceiveAnswer(PendingCall& call, const CallFrame& frame) {
   const auto& payload = frame.payload.OrEmpty();
   const auto type = frame.type == FrameType::Error ? RpcError::kType.name : call.ResponseType();
   std::shared_ptr<void> response;
@@ -244,7 +244,7 @@ void GrpcClient::ReceiveAnswer(PendingCall& call, const Frame& frame) {
 }
 
 void GrpcClient::Write(const std::vector<std::shared_ptr<PendingCall>>& calls) {
-  std::vector<Frame> frames;
+  std::vector<CallFrame> frames;
   for (const auto& call : calls) {
     if (call->IsDone()) continue;  // its caller gave up
     auto& frame = frames.emplace_back();
@@ -297,8 +297,8 @@ void GrpcClient::BreakConnection(Code code, const std::string& details, const st
   _connection.Cancel();
 }
 
-// What never left the client, and what may be repeated, is written after the next login. Whoever is told may send or
-// close again, so the lists are settled first.
+// What never left the client, and what may be repeated, is written after the next login. Handlers of the failures may
+// send or close again, so the lists are settled first.
 void GrpcClient::AbortWaitingCalls() {
   std::set<int> unsent;
   for (const auto& frame : std::exchange(_stream, nullptr)->Cancel()) unsent.insert(frame.sequence);

@@ -60,9 +60,9 @@ class GrpcClient final : public RpcTransport {
 
   // The stream
   Task<> ExchangeFrames(CancellationToken connection);
-  void Receive(const Frame& frame);
-  std::shared_ptr<PendingCall> TakeCall(const Frame& answer);
-  void ReceiveAnswer(PendingCall& call, const Frame& frame);
+  void Receive(const CallFrame& frame);
+  std::shared_ptr<PendingCall> TakeCall(const CallFrame& answer);
+  void ReceiveAnswer(PendingCall& call, const CallFrame& frame);
   void Write(const std::vector<std::shared_ptr<PendingCall>>& calls);
   void EndOverdueCalls();
   void AbortWaitingCalls();

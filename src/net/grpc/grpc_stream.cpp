@@ -54,16 +54,16 @@ std::shared_ptr<grpc::Channel> MakeChannel(std::string address) {
                                    arguments);
 }
 
-grpc::ByteBuffer ToBuffer(const Frame& frame) {
+grpc::ByteBuffer ToBuffer(const CallFrame& frame) {
   const grpc::Slice slice(protomodel::Serialize(frame));
   return {&slice, 1};
 }
 
-Frame ToFrame(const grpc::ByteBuffer& buffer) {
+CallFrame ToFrame(const grpc::ByteBuffer& buffer) {
   grpc::Slice slice;
   if (!buffer.TrySingleSlice(&slice).ok() && !buffer.DumpToSingleSlice(&slice).ok())
     throw FormatException("The message can't be unpacked.");
-  return protomodel::Parse<Frame>({reinterpret_cast<const char*>(slice.begin()), slice.size()});
+  return protomodel::Parse<CallFrame>({reinterpret_cast<const char*>(slice.begin()), slice.size()});
 }
 
 }  // namespace
@@ -113,7 +113,7 @@ class GrpcCall final : public std::enable_shared_from_this<GrpcCall> {
 
   // Compressing is left to the queue's thread, which the alarm wakes. Its time lies in the past, so that it goes off at
   // once: the library's timers sleep until a time of day, and the clock may be set back meanwhile.
-  void Write(std::vector<Frame> frames) {
+  void Write(std::vector<CallFrame> frames) {
     const std::lock_guard lock(_mutex);
     std::move(frames.begin(), frames.end(), std::back_inserter(_outgoing));
     if (!_canWrite || _isWriting || _isAlarmSet) return;
@@ -128,10 +128,10 @@ class GrpcCall final : public std::enable_shared_from_this<GrpcCall> {
     return std::exchange(_progress, {});
   }
 
-  std::vector<Frame> Cancel() {
+  std::vector<CallFrame> Cancel() {
     _context.TryCancel();
     const std::lock_guard lock(_mutex);
-    std::vector<Frame> rest(std::make_move_iterator(_outgoing.begin()), std::make_move_iterator(_outgoing.end()));
+    std::vector<CallFrame> rest(std::make_move_iterator(_outgoing.begin()), std::make_move_iterator(_outgoing.end()));
     _outgoing.clear();
     return rest;
   }
@@ -170,7 +170,7 @@ class GrpcCall final : public std::enable_shared_from_this<GrpcCall> {
   }
 
   // Returns false when too much waits for the main thread already.
-  bool Keep(Frame frame, std::size_t size) {
+  bool Keep(CallFrame frame, std::size_t size) {
     constexpr std::size_t kBytesBesideContent = 256;
     const std::lock_guard lock(_mutex);
     _unreadBytes += size + kBytesBesideContent;
@@ -226,7 +226,7 @@ class GrpcCall final : public std::enable_shared_from_this<GrpcCall> {
   bool _isReading = false;
 
   std::mutex _mutex;
-  std::deque<Frame> _outgoing;
+  std::deque<CallFrame> _outgoing;
   GrpcStream::Progress _progress;
   std::size_t _unreadBytes = 0;
   std::atomic<bool> _hasProgress = false;
@@ -246,9 +246,9 @@ void GrpcQueue::Run() {
 
 }  // namespace detail
 
-void GrpcStream::Write(std::vector<Frame> frames) { _call->Write(std::move(frames)); }
+void GrpcStream::Write(std::vector<CallFrame> frames) { _call->Write(std::move(frames)); }
 GrpcStream::Progress GrpcStream::TakeProgress() { return _call->TakeProgress(); }
-std::vector<Frame> GrpcStream::Cancel() { return _call->Cancel(); }
+std::vector<CallFrame> GrpcStream::Cancel() { return _call->Cancel(); }
 
 GrpcChannel::GrpcChannel(const std::string& address) : _queue(std::make_unique<detail::GrpcQueue>(address)) {}
 GrpcChannel::~GrpcChannel() = default;

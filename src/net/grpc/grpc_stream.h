@@ -9,7 +9,7 @@
 
 namespace game {
 
-using protomodel::grpc::Frame;
+using CallFrame = protomodel::grpc::Frame;
 
 namespace detail {
 class GrpcCall;
@@ -23,17 +23,17 @@ class GrpcStream final {
   GrpcStream(const GrpcStream&) = delete;
   ~GrpcStream() { Cancel(); }
 
-  void Write(std::vector<Frame> frames);  // one after the other, behind those of earlier calls
+  void Write(std::vector<CallFrame> frames);  // one after the other, behind those of earlier calls
 
   struct Progress {
-    std::vector<Frame> received;
+    std::vector<CallFrame> received;
     bool hasEnded = false;  // nothing more comes or goes
     std::string reason;     // why it has ended; empty when the server just said goodbye
   };
   Progress TakeProgress();  // since it was last asked
 
   // Ends the call. Gives back the frames that never began to leave.
-  std::vector<Frame> Cancel();
+  std::vector<CallFrame> Cancel();
 
  private:
   std::shared_ptr<detail::GrpcCall> _call;

@@ -10,7 +10,7 @@ inline constexpr const char* kRoomMapNameKey = "MAP-GUID";  // The name of the m
 inline constexpr const char* kProfileKey = "PROFILE:";
 inline constexpr const char* kTeamIndexKey = "TEAM-INDEX:";  // A player's id follows it. The value is a byte, from 1.
 
-// None for a missing key.
+// An empty value for a missing key.
 inline const RelayValue& ValueOf(const RelayProperties& properties, const std::string& key) {
   static const RelayValue s_none;
   const auto found = properties.find(key);

@@ -29,7 +29,7 @@ void RelayInputSource::Send(Input input) {
   const Order order{
       input.player.Index(), input.kind == InputKind::PlayerData, {input.bytes.begin(), input.bytes.end()}};
   _send(Orders{_orderCount++, {order}}, Delivery::Reliable);
-  // A setup record is large, and nobody feels its delay. Orders before it can't be repeated without it.
+  // A setup record is large, and its delay isn't felt. Orders before it can't be repeated without it.
   if (order.isPlayerData)
     _recentOrders.clear();
   else

@@ -17,7 +17,7 @@ class RelayInputSource final : public lockstep::IInputSource {
   // A session can be made once the relay has started the battle.
   bool HasStarted() const { return !_localPlayers.empty(); }
   const std::vector<lockstep::PlayerRef>& LocalPlayers() const { return _localPlayers; }
-  // The setup comes from another player. Whoever has checked and cleaned it puts it back before he makes the session.
+  // The setup comes from another player. The caller checks and cleans it, and puts it back before he makes the session.
   void ReplaceSetup(std::vector<std::uint8_t> setup) { _recording.start.setup = std::move(setup); }
   const lockstep::Recording& Record() const { return _recording; }
 

@@ -9,8 +9,8 @@
 
 namespace game::relay {
 
-// One connection to the relay. It keeps itself alive while nobody looks at it, and at its end it delivers what was sent
-// before it hangs up.
+// One connection to the relay. It keeps itself alive while the client doesn't look at it, and at its end it delivers
+// what was sent before it hangs up.
 class IRelayLine {
  public:
   virtual ~IRelayLine() = default;

@@ -208,7 +208,7 @@ struct Started {
 
 // Each input is sent once reliably. Twice a tick an unreliable beat repeats those of the last ticks.
 struct Inputs {
-  std::int32_t lastTick = 0;  // It is decided for whoever holds `count` inputs.
+  std::int32_t lastTick = 0;  // It is decided for a client that holds `count` inputs.
   std::int32_t count = 0;
   std::int32_t first = 0;  // The number of the first input in this message.
   std::vector<TickInput> inputs;

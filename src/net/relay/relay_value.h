@@ -92,7 +92,7 @@ class RelayValue {
 
 using RelayProperties = std::map<std::string, RelayValue>;
 
-// Sets the changed values, and removes the keys whose value is none.
+// Sets the changed values, and removes the keys whose value is empty.
 void Apply(const RelayProperties& changes, RelayProperties& properties);
 std::size_t SizeOf(const RelayProperties& properties);
 

@@ -124,7 +124,7 @@ class GrpcService final : public grpc::CallbackGenericService {
   Reports& _reports;
 };
 
-// Runs on the server's thread, whoever calls.
+// Runs on the server's thread, whichever thread calls.
 class WebConnection final : public IClientConnection, public std::enable_shared_from_this<WebConnection> {
  public:
   WebConnection(Reports& reports, beast::tcp_stream stream) : _reports(reports), _socket(std::move(stream)) {}
@@ -170,7 +170,7 @@ class WebConnection final : public IClientConnection, public std::enable_shared_
 
   Reports& _reports;
   websocket::stream<beast::tcp_stream> _socket;
-  std::deque<std::optional<std::string>> _outgoing;  // the first one is on its way; none closes
+  std::deque<std::optional<std::string>> _outgoing;  // the first one is on its way; nullopt closes
 };
 
 constexpr std::uint64_t kLargestPost = 8 << 20;

@@ -7,7 +7,7 @@
 
 namespace game {
 
-// The service manager with all that it stands on. Somebody else registers the IConfigCache and the IDeviceInfo.
+// The service manager with all that it stands on. The IConfigCache and the IDeviceInfo are registered elsewhere.
 void RegisterServiceManager(ContainerBuilder& builder, std::shared_ptr<ServerSettings> settings);
 
 }  // namespace game

@@ -1,7 +1,7 @@
 // The one object through which the client reaches its backend.
 //
 //   const auto answer = co_await _services->Send<SetNationResponse>(RpcMethod::SetNation, request);
-//   if (answer) ...                                                // none when the call failed
+//   if (answer) ... // null when the call failed
 #pragma once
 
 #include <cstdint>
@@ -23,7 +23,7 @@ class ServiceManager final : public Implements<IDisposable> {
   ~ServiceManager() override;
 
   // Logins
-  Event<> OnLoginAccepted;  // Of every login, reconnections included. What is answered from now on is later than it.
+  Event<> OnLoginAccepted;  // Of every login, reconnections included. Later answers are newer than it.
   Event<std::shared_ptr<LoginResponse>> OnAuthenticatedSuccess;    // the same, with a complete configuration
   Event<std::shared_ptr<LoginResponse>> OnAuthenticationDeclined;  // of a sign-in
   Event<std::shared_ptr<LoginResponse>> OnRegisterDeclined;        // of a sign-up
@@ -53,7 +53,7 @@ class ServiceManager final : public Implements<IDisposable> {
   // The transport connects again by itself, unless that is forbidden until the next ConnectImmediate.
   void Disconnect(bool disableReconnect = false) { _client->Close(disableReconnect); }
 
-  // One attempt. None when the call failed, which has been logged and told to those who listen.
+  // One attempt. Null when the call failed, which has been logged and raised as an event.
   template <protomodel::IsMessage Response, protomodel::IsMessage Request>
   Task<std::shared_ptr<Response>> Send(RpcMethod method, const Request& request, CallOptions options = {}) {
     return SendWithRetry<Response>(method, request, 0, std::move(options));

@@ -40,7 +40,7 @@ class ServerSettings {
   void SetServer(ServerType server) { _server = server; }
   std::string GetEnvironmentName() const;  // "prod"; raises an error for an environment without a name
 
-  // Addresses of the selected environment or of another one; none where there is none.
+  // Addresses of the selected environment or of another one; nullopt where there is none.
   std::optional<std::string> ServerUrl() const { return ServerUrlByType(_server); }  // websocket
   std::optional<std::string> ServerGrpcUrl() const { return ServerGrpcUrlByType(_server); }
   std::optional<std::string> MasterServerUrl() const { return MasterServerUrlByType(_server); }

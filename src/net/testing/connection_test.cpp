@@ -402,7 +402,7 @@ TEST_P(ConnectionTest, TakesServerEvents) {
                    auto event = Answer(request, news, FrameType::Event);
                    event.method = RpcMethod::Update;
                    connection->Send(event);
-                   event.method = RpcMethod::TeamInviteReceived;  // nobody listens
+                   event.method = RpcMethod::TeamInviteReceived;  // without a handler
                    connection->Send(event);
                    Backend::Respond(connection, request);
                  }});

@@ -15,7 +15,7 @@ namespace game {
 class KeptPort {
  public:
   KeptPort() {
-    // A port that is bound, but not listened at, is free for whoever names it and for nobody else.
+    // A port that is bound, but not listened at, is free only for programs that name it.
     const int isReused = 1;
     sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
     socklen_t size = sizeof(address);

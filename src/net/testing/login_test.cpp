@@ -22,7 +22,7 @@ using Result = LoginResponse::LoginResult;
 class LoginServer final : public Implements<IAuthenticationClient> {
  public:
   struct Answer {
-    std::optional<Result> result;  // none for no answer
+    std::optional<Result> result;  // absent for no answer
     std::string playerId = "new";
     std::string secret = "new secret";
   };

@@ -14,8 +14,8 @@ class MasterServerCaller final : public Object {
 
   Event<const RpcStats&> OnRequestFinished;  // of every attempt
 
-  // Never none and never a failure: a backend that nobody can tell about counts as online. All callers share one
-  // request, and its answer for five minutes.
+  // Never null and never a failure: a backend whose status is unknown counts as online. All callers share one request,
+  // and its answer for five minutes.
   Task<std::shared_ptr<const ServerStatus>> GetStatus();
 
  private:

@@ -37,7 +37,7 @@ class PendingCall final {
   // Reads a response, which came in so many bytes. Raises a FormatException when it is none.
   std::shared_ptr<void> Read(std::string_view body, std::size_t size);
 
-  void Answer(std::shared_ptr<void> response);  // none for one that nobody can read
+  void Answer(std::shared_ptr<void> response);  // null for one that can't be read
   void Refuse(const protomodel::rpc::RpcError& error);
   void Fail(const std::exception_ptr& error);  // on this side; the caller's handler is told
 

@@ -26,27 +26,27 @@ namespace game {
 using protomodel::rpc::LoginResponse;
 using protomodel::rpc::RpcMethod;
 
-// What one request has cost. Who produces it says what it can't know.
+// What one request has cost. The code that makes the record leaves out what it can't know.
 struct RpcStats {
   std::string Path;  // the method's name, or the address of a web request
   std::int64_t SendSize = 0;
   std::int64_t ReceiveSize = 0;
   int Attempts = 0;                                  // how often the request was written
-  std::shared_ptr<const ServerException> Exception;  // none when the request succeeded
+  std::shared_ptr<const ServerException> Exception;  // null when the request succeeded
   std::chrono::nanoseconds Duration{};               // from the call to its end
   std::chrono::nanoseconds DeserializationDuration{};
   std::chrono::nanoseconds NetworkTransportDuration{};  // from the last write to the answer
   int CountPassedFramesFromSending = 0;
 };
 
-// A response, or none and the reason in the statistics. A failed call is no failed task.
+// A response, or null and the reason in the statistics. A failed call is no failed task.
 template <class T>
 struct RpcResult {
   std::shared_ptr<T> response;
   RpcStats stats;
 
-  // Whether the backend may have carried the request out, and nobody here knows. What it says about a repetition can be
-  // about its own trouble only.
+  // Whether it is unknown if the backend has carried out the request. What it says about a repetition can be about its
+  // own trouble only.
   bool IsUnknown() const {
     if (response || stats.Attempts == 0) return false;
     const auto& error = stats.Exception;
@@ -83,8 +83,8 @@ struct CallOptions {
   std::function<void(const ServerException&)> onError = nullptr;
   float timeout = -1;  // seconds; the configured ones when negative
   CancellationToken token = {};
-  // How often the transport writes the request again, under its number, while nobody has answered it. That is only safe
-  // for requests with an idempotence key, by which the backend knows a repetition.
+  // How often the transport writes the request again, under its number, while there is no answer. That is only safe for
+  // requests with an idempotence key, by which the backend knows a repetition.
   int repeats = 0;
   bool isRefusalFinal = false;  // retries end when the backend refuses the request itself
 };
@@ -126,8 +126,8 @@ class IRpcClient : public virtual Object {
   virtual Task<LoginResult> Connect() = 0;
   virtual Task<> ConnectToSocketInAdvance() = 0;
 
-  // Gives up the connection. The client connects again when it is needed or, with `disableReconnect`, when somebody
-  // calls Connect.
+  // Gives up the connection. The client connects again when it is needed or, with `disableReconnect`, at the next call
+  // of Connect.
   virtual void Close(bool disableReconnect) = 0;
   virtual void Disconnect() = 0;  // at once and for good
   virtual void ResetAuth() = 0;   // the next login may use the open connection

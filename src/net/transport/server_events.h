@@ -16,8 +16,8 @@ class ServerEvents {
   using Handler = std::function<void(std::shared_ptr<void>)>;
   void Register(RpcMethod method, MessageReader reader, Handler onEvent);
 
-  // Events that nobody handles are dropped. Raises a FormatException for a message of another type; the type is not
-  // asked for when it is empty.
+  // Events without a handler are dropped. Raises a FormatException for a message of another type; the type is not asked
+  // for when it is empty.
   void Handle(RpcMethod method, std::string_view type, std::string_view body) const;
 
  private:

@@ -14,7 +14,7 @@ using protomodel::grpc::Frame;
 
 std::string ToWebMessage(const Frame& frame);
 
-// None for a message of no known kind. The payload has no type. Raises a FormatException for one that is cut short.
+// Nullopt for a message of no known kind. The payload has no type. Raises a FormatException for one that is cut short.
 std::optional<Frame> FromWebMessage(std::string_view message);
 
 }  // namespace game

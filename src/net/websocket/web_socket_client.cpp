@@ -316,7 +316,7 @@ void WebSocketClient::ResendWaitingCalls(bool all) {
   for (const auto& call : lost) call->Fail(Error(Code::Timeout));
 }
 
-// Whoever is told may send again, so the lists are settled first.
+// Handlers of the failures may send again, so the lists are settled first.
 void WebSocketClient::AbortCalls() {
   const auto error = Error(Code::Close);
   const auto waiting = std::exchange(_waiting, {});

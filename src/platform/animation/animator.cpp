@@ -195,7 +195,7 @@ void Animator::OnDisable() {
 
 void Animator::OnFrame() { Update(GameTime::Delta()); }
 
-// Shows the look of the beginning without calling anybody.
+// Shows the look of the beginning without calling any methods.
 void Animator::Begin() {
   _hasBegun = true;
   _requests.reserve(kUsualRequests);
@@ -230,7 +230,7 @@ void Animator::Update(float seconds) {
   for (const auto& request : requests)
     if (rebinds == _rebinds) Take(request);
   requests.clear();
-  if (_requests.empty()) _requests.swap(requests);  // keeps the room
+  if (_requests.empty()) _requests.swap(requests);  // keeps the list's memory
 }
 
 void Animator::Take(const Request& request) {
@@ -286,7 +286,7 @@ void Animator::Load(Track& track, AnimationId id, const AnimatorState* state) {
   auto former = std::exchange(track, {track.layer, id, state});
   former.glides.clear();
   former.causes.clear();
-  track.glides.swap(former.glides);  // their room is kept
+  track.glides.swap(former.glides);  // their memory is reused
   track.causes.swap(former.causes);
   if (!state) return;
   track.hasEnded = false;
@@ -311,7 +311,7 @@ void Animator::Enter(Track& track, AnimationId id, const AnimatorState* state) {
   ForEachBehaviour(id, [this](AnimatorBehaviour& one) { one.OnStateEnter(*this); });
 }
 
-// Whatever is called on the way may rebind the animator; then the track is another one's.
+// The methods that this calls may rebind the animator; then the track is no longer this one.
 void Animator::Advance(Track& track, float seconds) {
   const auto rebinds = _rebinds;
   for (std::size_t steps = 0; !track.hasEnded && steps <= _states.size(); ++steps) {
@@ -386,7 +386,7 @@ void Animator::CallUntimedEvents(Track& track) {
   auto causes = std::exchange(track.causes, {});
   for (const auto& cause : causes) AnimationEvents::Call(*this, cause, timed);
   causes.clear();
-  if (rebinds == _rebinds && track.causes.empty()) track.causes.swap(causes);  // keeps the room
+  if (rebinds == _rebinds && track.causes.empty()) track.causes.swap(causes);  // keeps the list's memory
   _timed = std::move(timed);
 }
 

@@ -67,10 +67,10 @@ class AnimationEvents {
   void operator()(std::string_view method, std::function<void()> call, AnimationCause cause) {
     _all.push_back({method, std::move(call), cause});
   }
-  // One that is called by its name alone.
+  // A method that is called only by its name.
   void operator()(std::string_view method, std::function<void()> call) { _all.push_back({method, std::move(call)}); }
 
-  // Those that the components of the object list.
+  // Calls the methods of this name that the object's components list.
   static void Call(const SceneObject& object, std::string_view method);
   static void Call(const SceneObject& object, const AnimationCause& cause,
                    const std::vector<std::string_view>& except = {});
@@ -91,7 +91,7 @@ struct IAnimationListener : virtual Object {
   virtual void VisitAnimation(AnimationEvents& events) = 0;
 };
 
-// Such a method as a template binds it to an event: { "target": "Panel", "method": "Shown" }.
+// A component's method, as a template binds it to an event: { "target": "Panel", "method": "Shown" }.
 struct BoundMethod {
   Ref<GameObject> target;
   std::string method;
@@ -143,7 +143,7 @@ class Animator final : public Component {
   float GetFloat(AnimationId parameter) const;
   void SetBool(AnimationId parameter, bool value) { SetInteger(parameter, value ? 1 : 0); }
   void SetInteger(AnimationId parameter, int value);
-  void SetFloat(AnimationId parameter, float value);  // for whoever reads it; it leads to no state
+  void SetFloat(AnimationId parameter, float value);  // only for code that reads it; it leads to no state
   void SetTrigger(AnimationId trigger);
   void ResetTrigger(AnimationId trigger);  // when it hasn't had its effect yet
 
@@ -234,7 +234,7 @@ class Animator final : public Component {
   std::vector<Track> _tracks;      // one for each layer, from Validate on
   std::vector<PosedObject> _posed;
   std::vector<std::pair<AnimationId, std::shared_ptr<AnimatorBehaviour>>> _behaviours;
-  std::vector<std::string_view> _timed;  // room for a list that is needed again and again
+  std::vector<std::string_view> _timed;  // scratch, kept for its memory
   std::uint32_t _rebinds = 0;            // tells an update that what it called has begun everything anew
   bool _hasBegun = false;
 };

@@ -8,7 +8,7 @@
 
 namespace game {
 
-// The values that an animator can change on an object. What is absent is left alone.
+// The values that an animator can change on an object. Absent ones are left alone.
 struct PoseValues {
   std::optional<float> alpha;     // of the object with all below it
   std::optional<float> scale;     // times its own

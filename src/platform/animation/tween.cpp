@@ -36,7 +36,7 @@ class TweenState {
   bool isNested = false;
 
   bool IsKilled() const { return _isKilled; }
-  // It doesn't outlive its owner.
+  // Kills the tween once its owner is destroyed. Returns whether it is killed.
   bool EndsWithOwner() {
     if (owner.Id() != 0 && !owner) Kill();
     return _isKilled;
@@ -56,7 +56,7 @@ class TweenState {
       Call(onUpdate);
       if (!_isKilled) Call(onStepComplete);
       if (_isKilled || (!_isDone && !isPlaying)) return;
-      if (duration <= 0 && !_isDone) return;  // without end, but not without frames
+      if (duration <= 0 && !_isDone) return;  // endless loops without a length run once a frame
     }
     if (_isDone) {
       if (std::exchange(_hasCompleted, true)) return;
@@ -64,14 +64,14 @@ class TweenState {
       if (!isNested) Kill();
       return;
     }
-    if (_loopsDone > 0 && time <= _time) return;  // just at a loop's end, which is what is seen
+    if (_loopsDone > 0 && time <= _time) return;  // exactly at a loop's end, which is shown already
     _time = time;
     if (time < delay) return;
     Show((time - loopEnd() + duration) / duration);
     Call(onUpdate);
   }
 
-  // Shows another time, without a word.
+  // Jumps to another time without calling back.
   void JumpTo(float time) {
     _time = time;
     _hasCompleted = _isDone = false;
@@ -125,7 +125,7 @@ namespace {
 using detail::TweenState;
 
 std::vector<std::shared_ptr<TweenState>>& Running() {
-  static auto& running = *new std::vector<std::shared_ptr<TweenState>>;  // what they change may end with the program
+  static auto& running = *new std::vector<std::shared_ptr<TweenState>>;  // never destroyed: it is used until the exit
   return running;
 }
 
@@ -142,7 +142,7 @@ void Step(TweenState& tween, float seconds) {
 void StepAll() {
   const auto seconds = std::chrono::duration<float>(GameTime::FrameDuration()).count();
   auto& running = Running();
-  const auto count = running.size();  // who joins meanwhile begins in the next frame
+  const auto count = running.size();  // tweens that are added meanwhile begin in the next frame
   for (std::size_t i = 0; i < count; ++i) Step(*std::shared_ptr(running[i]), seconds);
   std::erase_if(running, [](const auto& tween) { return tween->isNested || tween->IsKilled(); });
 }

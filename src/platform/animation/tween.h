@@ -4,7 +4,7 @@
 //   Sequence().Append(FadeTo(group, 1, 0.3f)).Join(MoveTo(panel, {0, 40}, 0.3f)).SetLoops(-1, LoopType::Yoyo);
 //
 // A tween begins by itself in the next frame, takes its whole time whatever the values are, and is killed when it has
-// come to its end. Two tweens of one value both run: who comes later wins.
+// come to its end. Two tweens of one value both run: the later one wins.
 #pragma once
 
 #include <cstdint>

@@ -36,7 +36,7 @@ class AssetCatalogue {
   static AssetCatalogue FromJson(std::string_view json, std::string_view url);
 
   const std::vector<std::string>& Keys() const { return _keys; }
-  // The one whose address it is comes first.
+  // An asset whose own address is the key comes first.
   const std::vector<const AssetLocation*>& Find(const std::string& key) const;
   const std::deque<AssetLocation>& Locations() const { return _locations; }
 

@@ -12,7 +12,7 @@ namespace game {
 
 class AssetDownloads {
  public:
-  // What the server has there; anything but a plain answer is an error.
+  // The content at the URL; any answer but a success raises an error.
   static Task<std::string> Get(std::string url, CancellationToken token = {});
 
   // Where the content lies, or will lie.
@@ -23,7 +23,7 @@ class AssetDownloads {
   static Task<> Fetch(AssetLocation location);
   static AssetOperation FetchAll(std::vector<AssetLocation> locations);
 
-  // Deletes what none of them lists.
+  // Deletes downloaded files that none of the catalogues lists.
   static void Tidy(const std::vector<AssetCatalogue>& catalogues);
 };
 

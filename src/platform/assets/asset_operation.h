@@ -55,7 +55,7 @@ class AssetWork : public virtual Object {
 
 }  // namespace detail
 
-// A handle to one operation, which may be none. Copies stand for the same one; what it has loaded stays until the last
+// A handle to one operation, which may be null. Copies stand for the same one; what it has loaded stays until the last
 // of them is released or gone. An operation that is under way goes on without them.
 class AssetOperation {
  public:
@@ -76,7 +76,7 @@ class AssetOperation {
   DownloadStatus Download() const { return Work().Download(); }
 
   // Finishes it within this call. Raises a DownloadNeededException when something isn't on this device yet; then the
-  // operation goes on as if nobody had asked.
+  // operation goes on as if Wait hadn't been called.
   void Wait() const { Work().Wait(); }
 
   static constexpr Reference Refers() { return {Type::Of<AssetOperation>(), Type::Of<AssetOperation>()}; }
@@ -98,7 +98,7 @@ class AssetHandle : public AssetOperation {
   AssetHandle() = default;
   explicit AssetHandle(AssetOperation operation) : AssetOperation(std::move(operation)) {}
 
-  // Raises the failure when there is one. Of a template, its component; none when it has no such.
+  // The asset; of a template its T, null when it has none. Raises the error of a failed load.
   Ref<T> Result() const {
     const auto asset = Work().Asset();
     if constexpr (std::is_base_of_v<Component, T>) {

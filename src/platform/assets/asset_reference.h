@@ -30,12 +30,12 @@ class AssetReference {
   bool operator==(const AssetReference& other) const { return _address == other._address; }
   const std::string& Address() const { return _address; }
 
-  // One load for all who ask; a new one after a failure.
+  // Starts the load, or joins the one that runs; loads again after a failure.
   const AssetHandle<T>& Load() {
     if (!_loaded || _loaded.Status() == TaskStatus::Failed) _loaded = Assets::Load<T>(_address);
     return _loaded;
   }
-  const AssetHandle<T>& Loaded() const { return _loaded; }  // none before Load
+  const AssetHandle<T>& Loaded() const { return _loaded; }  // empty before Load
   void Release() { _loaded.Release(); }
 
   Task<Ref<T>> Instantiate(Ref<Transform> parent = {}) const { return Assets::Instantiate<T>(_address, parent); }

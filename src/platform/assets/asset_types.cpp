@@ -77,7 +77,7 @@ class TextureDraft final : public AssetDraft {
  private:
   const AssetFile _file;
   Texture::Picture _picture;
-  PictureSchemes::Finish _finish;  // of one without a file
+  PictureSchemes::Finish _finish;  // for a picture without a file
 };
 
 // A whole picture, or what a file says about one:

@@ -62,7 +62,7 @@ struct AssetType {
 
   template <class T>
   static constexpr AssetType OfRecord();
-  // For T's that are parts of templates it is the template's.
+  // The asset type of T; components and objects belong to templates.
   template <class T>
   static const AssetType& For();
 };

@@ -41,7 +41,7 @@ struct State {
   std::unordered_map<std::string, AssetOperation> kept;  // pictures that stay once they are loaded, by address
 };
 
-// Lasts longer than any asset that may end with the program.
+// Never destroyed, because assets may end with the program.
 State& All() {
   static auto& state = *new State;
   return state;
@@ -195,7 +195,7 @@ class AssetLoad final : public detail::AssetWork {
     });
   }
 
-  // The next who asks tries again.
+  // Fails the operation; the next call for this asset loads it again.
   void Break(const std::exception_ptr& error) {
     Forget();
     _needs.clear();
@@ -227,7 +227,7 @@ class AssetLoad final : public detail::AssetWork {
   bool _isBegun = false;
 };
 
-// Keeps a template's assets for its copy.
+// Keeps a template's assets loaded for as long as its copy lives.
 class TemplateHold final : public Component {
  public:
   AssetOperation Original;
@@ -238,7 +238,7 @@ class SceneLoad final : public detail::AssetWork {
  public:
   explicit SceneLoad(AssetHandle<GameObject> original) : _original(std::move(original)) {}
 
-  // Opens nothing when nobody waits for it any more.
+  // Opens nothing when the load has been given up meanwhile.
   static Task<> Run(std::weak_ptr<SceneLoad> load, AssetHandle<GameObject> original, std::string name) {
     co_await original.End().Ended();
     if (const auto scene = load.lock()) scene->Open(name);

@@ -55,14 +55,14 @@ class Assets {
 
   // What there is: addresses and keys that several assets share, catalogue by catalogue.
   static std::vector<std::string> Keys();
-  static std::vector<std::string> Find(const std::string& key);  // the addresses of all that it stands for
+  static std::vector<std::string> Find(const std::string& key);  // the addresses of all assets with this key
 
-  // What the keys stand for, and what that needs, as far as it isn't on this device yet. A key that nobody knows stands
-  // for nothing.
+  // What the keys stand for, and what that needs, as far as it isn't on this device yet. Unknown keys count as 0
+  // bytes.
   static std::int64_t DownloadSize(const std::vector<std::string>& keys);
   static AssetOperation Download(const std::vector<std::string>& keys);
 
-  // Raises an error when the content folder isn't there. Whoever loads earlier does it by the way.
+  // Raises an error when the content folder isn't there. An earlier load does it by itself.
   static void Initialize();
   static Task<> AddCatalogue(std::string url, CancellationToken token = {});
   // For tests and tools: forgets all catalogues and takes this folder in place of the content folder.

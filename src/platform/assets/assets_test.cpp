@@ -123,7 +123,7 @@ TEST_F(AssetsTest, CopiesKeepTheirTemplatesAssets) {
   Destroy(card->GetGameObject());
   FrameLoop::RunFrame({});
   EXPECT_TRUE(copy->Icon);
-  const auto plain = Finish(copy->Details.Instantiate());  // nobody has drawn this one
+  const auto plain = Finish(copy->Details.Instantiate());  // there is no written template
   EXPECT_EQ(plain->Details.Address(), "Cards/Details");
   _log.clear();
   Destroy(copy->GetGameObject());
@@ -174,7 +174,7 @@ TEST_F(AssetsTest, FailuresSayWhatIsWrongAndLeaveNothing) {
   EXPECT_THAT(ErrorOf(Assets::Load<Sprite>("Damaged")), HasSubstr("Damaged isn't a PNG picture"));
   EXPECT_THAT([] { Finish(Assets::Instantiate<Card>("Empty")); },
               ThrowsMessage<InvalidCastException>(HasSubstr("The template \"Empty\" holds no Card.")));
-  // Whoever wanted it has gone before it is there.
+  // The parent is destroyed before the asset is there.
   const auto parent = GameObject::Create("Parent", scene->GetTransform());
   const auto late = Assets::Instantiate<Card>("Slow", parent->GetTransform());
   Destroy(parent);

@@ -1,4 +1,4 @@
-// Pictures that nobody has to paint: SVG files, and addresses that begin with a scheme, such as "icon:lock".
+// Pictures that are drawn by code: SVG files, and addresses that begin with a scheme, such as "icon:lock".
 #pragma once
 
 #include <functional>

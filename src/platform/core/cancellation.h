@@ -49,7 +49,7 @@ class CancellationTokenSource final {
   Subscription _parent;
 };
 
-// Tells a task that nobody needs its result any more. May be read on any thread. A token made by itself is never
+// Tells a task that its result isn't needed any more. May be read on any thread. A token made by itself is never
 // cancelled.
 class CancellationToken {
  public:

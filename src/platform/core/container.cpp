@@ -47,7 +47,7 @@ void Resolver::AppendAll(Type type, Resolver& scope, std::vector<std::shared_ptr
 
 std::shared_ptr<void> Resolver::Make(const Entry& entry) {
   const auto& registration = *entry.registration;
-  // A singleton belongs to the container that registered it, whoever asks.
+  // A singleton belongs to the container that registered it, whichever container resolves it.
   auto& owner = registration.lifetime == Lifetime::Singleton ? *entry.owner : *this;
   std::shared_ptr<void> object;
   if (registration.lifetime == Lifetime::Transient) {
@@ -66,7 +66,7 @@ std::shared_ptr<void> Resolver::MakeObject(const detail::Registration& registrat
   if (std::ranges::find(_making, &registration) != _making.end())
     throw InvalidOperationException("Circular dependency: " + Path(registration.type));
   _making.push_back(&registration);
-  const detail::NextOwner none({});  // what is made on the way is not the object that somebody waits for
+  const detail::NextOwner none({});  // objects made on the way aren't the one that NextOwner names
   try {
     auto object = registration.make(*this);
     if (!object) throw InvalidOperationException("Nothing was made for " + Path({}));

@@ -123,7 +123,7 @@ class Resolver final : public Object {
     return std::static_pointer_cast<T>(Resolve(Type::Of<T>()));
   }
 
-  // All services of a type in the order of registration; none is no error.
+  // All services of a type in the order of registration; the list may be empty.
   template <class T>
   std::vector<std::shared_ptr<T>> ResolveAll() {
     std::vector<std::shared_ptr<T>> all;

@@ -21,7 +21,7 @@ class DeviceClock {
   // What the local time zone adds to UTC at that moment.
   static TimeSpan LocalOffset(DateTime utc);
 
-  // For tests: answers in place of the device until it is called with none.
+  // For tests: replaces the device's clock until it is called with null.
   static void Replace(std::function<DateTime()> utcNow);
 };
 

@@ -54,7 +54,7 @@ constexpr auto NearNames(std::index_sequence<I...>) {
 template <class E>
 inline constexpr auto kEnumNames = NearNames<E>(std::make_index_sequence<128>());
 
-// Those that don't stand in the row: -1, then the powers of two from 128 on.
+// The values that aren't in the row from 0 to 127: -1, then the powers of two from 128 on.
 template <class E, std::size_t... I>
 constexpr auto FarEnumeratorNames(std::index_sequence<I...>) {
   return EnumeratorNames<E, static_cast<E>(-1), static_cast<E>(std::uint64_t{1} << (I + 7))...>();

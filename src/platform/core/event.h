@@ -110,7 +110,7 @@ class EventWithResult {
     return _handlers;
   }
 
-  // The list is never changed, only replaced: whoever raises the event keeps the one it began with.
+  // The list is never changed, only replaced: a Raise that is under way keeps the one that it began with.
   void Add(Handler handler) {
     const std::lock_guard lock(_mutex);
     auto handlers = std::make_shared<Handlers>();

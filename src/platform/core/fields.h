@@ -39,7 +39,7 @@ struct Reference {
 // What a class shows its fields to.
 class Fields {
  public:
-  // `plain` says what the field holds where nobody has given it a value: see platform/scene/plain_template.h.
+  // `plain` says what the field holds in a default template: see platform/scene/plain_template.h.
   template <class T>
   void operator()(const char* name, T& value, const char* plain = nullptr);
   // A field of a type that only the program's data names.

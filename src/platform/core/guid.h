@@ -1,4 +1,4 @@
-// Identifiers that nobody else has.
+// Globally unique identifiers.
 #pragma once
 
 #include <string>

@@ -46,7 +46,7 @@ class Object {
   Object(const Object&) = delete;
   Object& operator=(const Object&) = delete;
 
-  // The object's owner; none for an object that New didn't make, or whose last owner has gone.
+  // The object's owner; null for an object that New didn't make, or whose last owner has gone.
   std::shared_ptr<void> Self() const { return _owner.lock(); }
   const std::weak_ptr<void>& WeakSelf() const { return _owner; }
 
@@ -68,7 +68,7 @@ std::shared_ptr<T> New(Arguments&&... arguments) {
   return {room, room->object};
 }
 
-// A shared pointer to an object that New made, for code that has only its address; none once the last owner has gone.
+// A shared pointer to an object that New made, for code that has only its address; null once the last owner has gone.
 template <class T>
 std::shared_ptr<T> SharedOf(T* object) {
   const auto owner = object->Self();

@@ -6,7 +6,7 @@
 
 namespace game {
 
-// Ends what it stands for, a handler on an event for example, when it goes.
+// Ends a registration, such as a handler's on an event, when it is destroyed.
 class [[nodiscard]] Subscription {
  public:
   Subscription() = default;

@@ -9,7 +9,7 @@ namespace game {
 namespace {
 
 UnobservedErrors::Handler& UnobservedHandler() {
-  static auto& handler = *new UnobservedErrors::Handler;  // what ends with the program can still fail
+  static auto& handler = *new UnobservedErrors::Handler;  // never destroyed: static objects can still fail at exit
   return handler;
 }
 
@@ -26,7 +26,7 @@ void UnobservedErrors::Report(const std::exception_ptr& error) noexcept {
     else if (!IsCausedByCancellation(error))
       std::fprintf(stderr, "Unobserved: %s\n", Describe(error).c_str());
   } catch (...) {
-    // There is nobody left to tell.
+    // The handler itself has failed, so the error can't be reported.
   }
 }
 

@@ -5,7 +5,7 @@
 
 namespace game {
 
-// Where failures go that no caller can catch: of tasks that nobody awaits, of posts, of frame listeners.
+// Where failures go that no caller can catch: of tasks that aren't awaited, of posts, of frame listeners.
 class UnobservedErrors {
  public:
   using Handler = std::function<void(const std::exception_ptr&)>;

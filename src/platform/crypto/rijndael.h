@@ -14,7 +14,7 @@ using Rijndael256Block = std::array<std::uint8_t, 32>;
 
 std::string EncryptRijndael256(std::string_view plain, const Rijndael256Block& key, const Rijndael256Block& iv);
 
-// None when the text isn't whole blocks or the padding is wrong, as with another key.
+// Nullopt when the text isn't whole blocks or the padding is wrong, as with another key.
 std::optional<std::string> DecryptRijndael256(std::string_view cipher, const Rijndael256Block& key,
                                               const Rijndael256Block& iv);
 

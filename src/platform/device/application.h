@@ -28,9 +28,9 @@ class Application {
   static void OpenUrl(const std::string& url);
   // Where the pages of "https://example.com/" are: the content's links lead there until the game has a site.
   static void SetExamplePages(std::string address);
-  static Event<const std::string&>& UrlOpenings();  // heard by whoever runs the window
+  static Event<const std::string&>& UrlOpenings();  // the window opens the address
 
-  // Raised on the main thread by whoever runs the window.
+  // Raised on the main thread by the window.
   static Event<bool>& Pauses();   // true when the application is paused, false when it goes on
   static Event<bool>& Focuses();  // true when it gains the focus, false when it loses it
 
@@ -40,7 +40,7 @@ class Application {
   static int TargetFrameRate();
   static void SetTargetFrameRate(int rate);
 
-  // Asks whoever runs the frames to end the application soon.
+  // Asks the program's main loop to end the application soon.
   static void RequestQuit();
   static bool IsQuitRequested();
   // The same, and the program is started again once it has ended.

@@ -18,7 +18,7 @@ void MemoryWatch::Check() {
     if (key == "MemTotal:") file >> total;
     if (key == "MemAvailable:") file >> available;
   }
-  if (total == 0 || available == 0) return;  // not known here
+  if (total == 0 || available == 0) return;  // unknown on this system
   if (available > total * kEnough) _isLow = false;
   if (available < total * kLow && !std::exchange(_isLow, true)) Application::LowMemory().Raise();
 }

@@ -2,7 +2,7 @@
 
 namespace game {
 
-// The display that shows the window. Whoever runs the window keeps it up to date.
+// The display that shows the window, which keeps this up to date.
 class Monitor {
  public:
   static int RefreshRate() { return s_refreshRate; }  // pictures a second

@@ -6,7 +6,7 @@
 namespace game::graph {
 namespace {
 
-// Begins with the graph, when all other events are heard already.
+// Its flows begin when the graph starts, after all other events are subscribed.
 class Start final : public EventNode {
  public:
   bool ListensLast() const override { return true; }

@@ -63,7 +63,7 @@ class Graph::State final : public Object {
           event->Listen();
   }
 
-  // Each node gives back what it has taken, whatever the others do.
+  // Every node cleans up after itself, also when another one fails.
   void End() {
     if (_end.IsCancelled()) return;
     _end.Cancel();
@@ -77,7 +77,7 @@ class Graph::State final : public Object {
     }
   }
 
-  // With a limit the flow ends with that list.
+  // If `limit` is given, the flow ends with that list.
   Task<> Flow(detail::FlowPlace place, const detail::FlowList* limit = nullptr) {
     const auto flow = _flows.insert(_flows.end(), place);
     std::string port;

@@ -71,7 +71,7 @@ class Graph final : public Object {
   void StartFlow(const detail::FlowList& list, std::size_t index);
   CancellationToken Token() const;  // ends with the state
 
-  // The nodes at which flows stand now, for whoever looks for the reason why nothing goes on.
+  // The nodes at which flows stand now, to find out why a graph doesn't go on.
   std::vector<std::string> Waiting() const;
   static const std::vector<Graph*>& Running();
 

@@ -22,7 +22,7 @@ struct FlowStep {
 struct FlowList {
   std::string name;
   std::vector<FlowStep> steps;
-  const FlowList* above = nullptr;  // none for a whole flow
+  const FlowList* above = nullptr;  // null for a whole flow
   std::size_t place = 0;            // of the node above that holds it
 
   std::string NameOf(std::size_t index) const;  // with all that it lies in
@@ -73,7 +73,7 @@ class GraphReader {
   GraphNodes _nodes;
   std::map<std::string, Node*> _named;
   std::vector<Link> _links;
-  // Where the node stands that is being read; no list for a value's
+  // The place of the node that is being read; the list is null for a value node.
   const FlowList* _list = nullptr;
   std::size_t _index = 0;
 };

@@ -45,7 +45,7 @@ class Node : public virtual Object {
   virtual Kind GetKind() const { return Kind::Flow; }
 
   virtual void Visit(Fields&) {}
-  // These two reach every node, whether a flow ever comes to it or not. The graph's waits are cancelled before the end.
+  // Called on every node, whether a flow ever comes to it or not. The graph's waits are cancelled before the end.
   virtual void OnStart() {}
   virtual void OnEnd() {}
 

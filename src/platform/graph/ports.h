@@ -109,7 +109,7 @@ class Input final : public InputPort {
   static FieldType DescribeField() { return detail::PortField<InputPort>(Type::Of<T>()); }
 
  private:
-  // What may be anything is written as a text.
+  // A constant of any type is written as a text.
   using Constant_ = std::conditional_t<std::is_same_v<T, std::any>, std::string, T>;
   Constant_ _constant{};
 };

@@ -1,4 +1,4 @@
-// Pictures in memory. Whoever draws copies their pixels when the version has changed.
+// Pictures in memory. The renderer copies their pixels when the version has changed.
 #pragma once
 
 #include <cstddef>
@@ -55,7 +55,7 @@ class Texture final : public Asset {
   std::span<const Color32> Pixels() const { return _pixels; }
   std::span<Color32> Edit() { return EditRows(0, _height); }
   std::span<Color32> EditRows(int first, int end);  // all pixels, of which only those rows are to be changed
-  // The rows that have changed since the last call, from the first to the end, for the one who keeps a copy.
+  // The rows that have changed since the last call, from the first to the end, for a renderer that keeps a copy.
   std::pair<int, int> TakeChangedRows();
   std::size_t IndexOf(int x, int y) const {
     return static_cast<std::size_t>(y) * static_cast<std::size_t>(_width) + static_cast<std::size_t>(x);

@@ -158,7 +158,7 @@ class TransferThread {
   const std::unique_ptr<CURLM, decltype(&curl_multi_cleanup)> _multi{curl_multi_init(), &curl_multi_cleanup};
   std::mutex _mutex;
   std::vector<std::function<void()>> _changes;
-  std::unordered_map<CURL*, ExchangePtr> _running;  // of the thread alone, as the next
+  std::unordered_map<CURL*, ExchangePtr> _running;  // used only on that thread, like the next one
   bool _isEnding = false;
   std::thread _thread{[this] { Run(); }};
 };

@@ -29,7 +29,7 @@ struct HttpResponse {
 };
 
 enum class HttpFailure : std::uint8_t {
-  ConnectionError,      // nobody there, too slow, or gone in mid-answer
+  ConnectionError,      // unreachable, too slow, or lost in mid-answer
   ProtocolError,        // something answers, but not as a web server should
   DataProcessingError,  // the answer is too large
 };

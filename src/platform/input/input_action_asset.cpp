@@ -126,7 +126,7 @@ void InputActionAsset::OnKeyPress(Key key) {
   OnPress(InputControl(key));
 }
 
-// Who hears of the press is settled first: an action that a handler enables must not take the same press for its own.
+// The actions that react are chosen first: one that a handler enables must not take the same press for its own.
 void InputActionAsset::OnPress(const InputControl& control) {
   std::vector<InputAction*> bound;
   for (auto* const action : _actions)

@@ -13,7 +13,7 @@ namespace game {
 
 class InputControl {
  public:
-  InputControl() = default;  // one that never has a value
+  InputControl() = default;  // a control that never has a value
   explicit InputControl(Key key) : _kind(Kind::Key), _key(key) {}
   explicit InputControl(PointerButton button) : _kind(Kind::MouseButton), _button(button) {}
   // An unknown path gives a control that never has a value.

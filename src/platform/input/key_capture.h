@@ -23,8 +23,8 @@ struct KeyCaptureOptions {
   std::chrono::nanoseconds waitForAnother = std::chrono::milliseconds(100);
 };
 
-// The path of the key that the player presses. None after the cancel key, the timeout or a cancellation of the token.
-// Meanwhile keys start no actions.
+// The path of the key that the player presses. Nullopt after the cancel key, the timeout or a cancellation of the
+// token. Meanwhile keys start no actions.
 Task<std::optional<std::string>> CaptureKey(KeyCaptureOptions options, CancellationToken token = {});
 bool IsCapturingKey();
 

@@ -46,7 +46,7 @@ struct MouseState {
 };
 
 MouseState& TheMouse() {
-  static auto& state = *new MouseState;  // components may end with the program
+  static auto& state = *new MouseState;  // never destroyed: components may end with the program
   return state;
 }
 

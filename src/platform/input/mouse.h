@@ -1,4 +1,4 @@
-// The mouse. Whoever runs the window feeds it, and so do tests:
+// The mouse. The window feeds it, and so do tests:
 //
 //   Mouse::Move({640, 360});
 //   Mouse::Press(PointerButton::Secondary);

@@ -27,8 +27,8 @@ struct Contact {
   FingerId id = 0;
   std::shared_ptr<Finger> finger;
   Vector2 position;
-  Vector2 aim;                              // from there to what it means
-  std::optional<GameTime::Duration> start;  // none until a frame has seen a touch that nobody timed
+  Vector2 aim;                              // from there to the control that is meant
+  std::optional<GameTime::Duration> start;  // absent until a frame has seen a touch that came without a time
   GameTime::Duration end{};
   bool isPointer = false;  // of the interface
   bool hasStrayed = false;
@@ -59,7 +59,7 @@ struct State {
 };
 
 State& Now() {
-  static auto& state = *new State;  // components may end with the program
+  static auto& state = *new State;  // never destroyed: components may end with the program
   return state;
 }
 

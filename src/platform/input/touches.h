@@ -33,7 +33,7 @@ struct Finger : std::enable_shared_from_this<Finger> {
   int TapCount = 0;  // 2 for the second tap of a double tap
 
   bool StartedOverGui = false;
-  bool Expired = false;  // set by whoever has used this touch up
+  bool Expired = false;  // set by the handler that has used this touch
 
   bool IsOverGui() const;
 };
@@ -59,7 +59,7 @@ class Touches {
 
   static float Dpi();
 
-  // Called by whoever runs the window, and by tests. Moves and releases of unknown fingers are ignored.
+  // Called by the window, and by tests. Moves and releases of unknown fingers are ignored.
   static void SetDpi(float dpi);
   // When the touches happened that follow, by any clock. With none a touch counts as the shortest that the frames
   // allow, so that slow frames lose no taps.

@@ -42,7 +42,7 @@ class Localisation {
   // The terms without a text that were asked for since the last call.
   static std::vector<std::string> TakeUnknownTerms();
 
-  // Answers none for names that it doesn't know. The one that came last is asked first.
+  // Answers nullopt for unknown names. The provider that was added last is asked first.
   using ParameterProvider = std::function<std::optional<std::string>(std::string_view name)>;
   static Subscription AddParameters(ParameterProvider provider);
 };

@@ -15,7 +15,7 @@ void LocalizedText::SetTerm(std::string term) {
 
 // Lists have thousands of texts. With a subscription each, every new one would cost more than the one before.
 void LocalizedText::OnEnable() {
-  static auto& s_seen = *new std::unordered_set<const LocalizedText*>();  // outlives whatever is seen
+  static auto& s_seen = *new std::unordered_set<const LocalizedText*>();  // never destroyed: it is used until the exit
   static const auto s_onLanguageChange = Localisation::LanguageChanges().Subscribe([] {
     for (const auto* const text : s_seen) text->Show();
   });

@@ -8,7 +8,7 @@
 
 namespace game {
 
-// Shows a term's text in the label beside it; the term itself when it has none.
+// Shows a term's text in the label beside it; the term itself when there is no text.
 class LocalizedText final : public Component {
  public:
   using Needs = Components<Label>;

@@ -80,7 +80,7 @@ class AssetDatabase {
   const Asset& Add(std::string path, std::unique_ptr<Asset> asset);
 
   std::vector<const Asset*> All() const;      // by rising number
-  const Asset* Find(std::uint64_t id) const;  // none for an unknown one
+  const Asset* Find(std::uint64_t id) const;  // null for an unknown number
   template <class T>
   const T* Find(AssetRef<T> asset) const {
     return AssetAs<T>(Find(asset.id));

@@ -6,8 +6,8 @@
 //   auto units = frame.Allocate(squad.units);             // makes the list unless there is one
 //   for (const auto unit : frame.Resolve(squad.units)) ...
 //
-// What nobody allocated, or what has been freed, resolves to an empty collection that reads as false. References are
-// copied with the component: two copies name one collection. It goes with the component that holds it.
+// A reference without a collection, or to a freed one, resolves to an empty collection that reads as false. References
+// are copied with the component: two copies name one collection. It goes with the component that holds it.
 //
 // Elements move when a collection grows: keep an index or a key, not an address. While a collection is walked, elements
 // may be changed in place, and entries of dictionaries and sets removed; new ones may not be added.
@@ -199,7 +199,7 @@ class List : public detail::CollectionView {
     if (static_cast<std::uint32_t>(index) >= static_cast<std::uint32_t>(Count())) detail::ThrowNoElement();
     return begin()[index];
   }
-  std::int32_t IndexOf(const T& value) const {  // -1 for none
+  std::int32_t IndexOf(const T& value) const {  // -1 when the list lacks it
     for (std::int32_t i = 0; i < Count(); ++i)
       if (begin()[i] == value) return i;
     return -1;
@@ -248,7 +248,7 @@ class Dictionary : public detail::CollectionView {
   Dictionary(const detail::Storage& storage, detail::CollectionHandle handle) : CollectionView(storage, handle) {}
 
   std::int32_t Count() const { return Get() ? Get()->count - Get()->holes : 0; }
-  V* Find(const K& key) const {  // none where it isn't
+  V* Find(const K& key) const {  // null when the key is missing
     const auto entry = Get() ? _storage->FindKey(*Get(), &key) : -1;
     return entry >= 0 ? &ValueAt(entry) : nullptr;
   }

@@ -38,7 +38,7 @@ class CommandTypes {
   }
 
   std::vector<std::uint8_t> Write(const Command& command) const;
-  // None when the bytes are no command.
+  // Null when the bytes are no command.
   std::unique_ptr<Command> Read(std::span<const std::uint8_t> bytes) const;
 
  private:

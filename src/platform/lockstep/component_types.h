@@ -20,13 +20,13 @@ struct ComponentType {
   Type type;
   std::uint32_t typeIndex;
   std::uint32_t size;            // 0 for a mere mark
-  const FieldType& (*fields)();  // none for a mark
+  const FieldType& (*fields)();  // null for a mark
   std::vector<std::byte> initial;
   bool hasCollections;
 
   // The component's own part in being added.
   void (*prepare)(void* component, Frame& frame);
-  // A system as the handler of additions or removals, or none; and the call of such a handler.
+  // A system as the handler of additions or removals, or null; and the call of such a handler.
   void* (*asOnAdded)(System& system);
   void* (*asOnRemoved)(System& system);
   void (*callOnAdded)(void* handler, Frame& frame, EntityRef entity, void* component);
@@ -47,7 +47,7 @@ class ComponentTypes {
     return *this;
   }
 
-  std::span<const detail::ComponentType> All() const { return _types; }  // the first one is none
+  std::span<const detail::ComponentType> All() const { return _types; }  // the first one is a placeholder for number 0
   std::span<const std::uint32_t> Sizes() const { return _sizes; }
   const std::uint32_t* Ids() const { return _ids.data(); }  // by type index; 0 for other types
 

@@ -1,4 +1,4 @@
-// What happens in a battle, told to those who watch it.
+// What happens in a battle, for views, sounds and the HUD.
 //
 // An event is a plain record; families share a base. Raised by Frame::Raise, heard through EventDispatcher.
 //
@@ -18,7 +18,7 @@ struct FrameEvent {
   std::int32_t id = -1;        // place in the list of event types
   Session* session = nullptr;  // the battle that raised it
 
-  // Whether predicted ticks keep it to themselves.
+  // Whether it is raised only by verified ticks, not by predicted ones.
   static constexpr bool kVerifiedOnly = false;
 };
 

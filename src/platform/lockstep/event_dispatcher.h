@@ -40,7 +40,7 @@ class EventDispatcher : public Object {
     return ChannelOf<E>().Subscribe(std::move(function));
   }
 
-  // Tells those who listen to the event's own class, then those of each base.
+  // Calls the handlers of the event's own class, then those of each base.
   void Dispatch(const FrameEvent& event, const EventTypes& types) const;
 
  private:

@@ -44,7 +44,7 @@ struct Score {  // the game's own record in each frame
   }
 };
 
-// --- Events for those who watch, signals between systems
+// --- Events for views, signals between systems
 
 struct SoldierEvent : FrameEvent {
   EntityRef soldier;

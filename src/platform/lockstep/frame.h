@@ -68,7 +68,7 @@ class Frame final {
   // Some rules apply only when all inputs of the tick are certain. In this version they always are.
   bool IsVerified() const { return _isVerified; }
   bool IsPredicted() const { return !_isVerified; }
-  void SetVerified(bool isVerified) { _isVerified = isVerified; }  // for whoever runs the tick
+  void SetVerified(bool isVerified) { _isVerified = isVerified; }  // for the code that runs the tick
 
   // What the battle was started with, and what the game keeps beside entities.
   template <class T>
@@ -87,7 +87,7 @@ class Frame final {
 
   // Players
   std::int32_t PlayerCount() const;
-  // What the player sent about itself; none before it came, and for no player.
+  // The record that the player sent about itself; null before it has come, and for an empty reference.
   template <class T>
   const T* PlayerData(PlayerRef player) const {
     return static_cast<const T*>(BasePlayerData(player));
@@ -99,7 +99,7 @@ class Frame final {
 
   // Entities. A destroyed one isn't valid any more, but exists until the frame lets go of it.
   EntityRef Create() { return _storage.Create(); }
-  EntityRef Create(AssetRef<EntityPrototype> prototype);  // none where there is no such prototype
+  EntityRef Create(AssetRef<EntityPrototype> prototype);  // empty when there is no such prototype
   EntityRef Create(const EntityPrototype& prototype);
   void Destroy(EntityRef entity);
   bool Exists(EntityRef entity) const { return _storage.Exists(entity); }
@@ -108,7 +108,7 @@ class Frame final {
   // Lets go of what was destroyed or removed. Happens by itself between systems; within a walk it waits for its end.
   void Commit();
 
-  // Components. What the entity hasn't got, or an entity that is gone, reads as none.
+  // Components. Null when the entity lacks the component or is gone.
   template <class T>
   T* Get(EntityRef entity) {
     return static_cast<T*>(_storage.Find(TypeOf<T>(), entity));
@@ -153,7 +153,7 @@ class Frame final {
     return {};
   }
 
-  // Collections; see there.
+  // Collections; see collections.h.
   template <class T>
   List<T> Resolve(ListRef<T> list) {
     return {_storage, list.handle};
@@ -205,13 +205,13 @@ class Frame final {
     if (single.Count() == 0) single.Add(T{});
     return single[0];
   }
-  // Afterwards the reference names none. What a component holds goes with it and needs no call.
+  // Frees the collection and clears the reference. A component's collections go with it, without a call.
   template <class Ref>
   void Free(Ref& collection) {
     Free(collection.handle);
   }
 
-  // Configuration; none for a reference that names nothing, or something of another type.
+  // Configuration; null for a reference that names nothing, or something of another type.
   template <class T>
   const T* Find(AssetRef<T> asset) const {
     return AssetAs<T>(FindAsset(asset.id));
@@ -225,7 +225,7 @@ class Frame final {
       if (IsEnabledInHierarchy(*system)) (static_cast<Interface*>(handler)->*method)(*this, arguments...);
   }
 
-  // Tells an event to those who watch, once the tick is over. Equal events of one tick are told once, unless they are
+  // Raises an event for views, once the tick is over. Equal events of one tick are told once, unless they are
   // kVerifiedOnly.
   template <class E, class... Arguments>
   void Raise(const Arguments&... fields) {

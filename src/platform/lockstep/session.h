@@ -17,7 +17,7 @@ namespace game::lockstep {
 enum class GameMode : std::uint8_t { Local, Multiplayer, Replay };
 
 struct SessionOptions {
-  std::vector<PlayerRef> localPlayers;  // for whom this client decides
+  std::vector<PlayerRef> localPlayers;  // the players that this client controls
   std::vector<std::uint8_t> snapshot;   // where to go on; without one the battle begins
   GameMode mode = GameMode::Local;
   Simulation::Log log;

@@ -126,7 +126,7 @@ std::vector<std::uint8_t> Simulation::Save(const Frame& frame, SerializeMode mod
 void Simulation::Load(Frame& frame, std::span<const std::uint8_t> bytes) {
   const auto blocks = detail::SnapshotBlocks::Split(bytes);
   if (blocks.fingerprint != Fingerprint()) throw FormatException("The frame was saved by another version.");
-  // Before the frame takes the memory: offsets in it are followed without a look.
+  // Before the frame takes the memory: offsets in it are followed without a check.
   const auto memory = std::as_bytes(blocks.memory);
   if (detail::ChecksumOf(memory, blocks.number) != blocks.checksum)
     throw FormatException("Checksum of deserialized frame does not match checksum in the source data");

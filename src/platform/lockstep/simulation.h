@@ -32,7 +32,7 @@ class Simulation final {
   // the systems before. An error that escapes a system is logged, and the next system runs; so it is on every device.
   void Advance(Frame& frame, std::span<const Input> inputs = {});
 
-  // Calls back after each system of a tick, for whoever measures their times.
+  // Calls back after each system of a tick, to measure their times.
   void OnSystemRan(std::function<void(const System& system)> callback) { _onSystemRan = std::move(callback); }
 
   // Calls back for each event of the last tick, in their order.
@@ -83,7 +83,7 @@ class Simulation final {
 
   std::pmr::monotonic_buffer_resource _signalMemory{32 << 10};  // a signal may be first raised late in a battle
   std::vector<System*> _systems;
-  std::vector<System*> _systemsByType;         // the first of each type index, once somebody looked for it
+  std::vector<System*> _systemsByType;         // the first of each type index, filled when it is first looked up
   std::vector<Handlers> _onAdded, _onRemoved;  // by component type
   std::vector<std::optional<std::pmr::vector<Frame::Handler>>> _signals;  // by type index, made when first raised
   std::vector<Player> _players;                     // all records ever taken in; frames name them by their place

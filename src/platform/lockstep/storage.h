@@ -74,7 +74,7 @@ class Storage {
   void* Attach(std::uint32_t type, EntityRef entity);
   void Detach(std::uint32_t type, EntityRef entity);
   // Calls back for each component that was detached. Then its place, and the memory that collections have given up, can
-  // be used again; until then whoever still holds an address there does no harm.
+  // be used again; until then old addresses there do no harm.
   template <class Visitor>
   void Reclaim(Visitor visit) {
     for (std::size_t i = 0; i < _detached.size(); ++i) visit(_detached[i].type, _memory + _detached[i].slot);
@@ -179,7 +179,7 @@ class Walk {
   // The next word with noted entities that still match. Of the one that begins with `first`, only the `open` bits
   // count.
   Word Next(std::size_t first, std::uint64_t open) const;
-  // That word without a search; none where something has changed since the walk began.
+  // That word without a search; 0 when something has changed since the walk began.
   std::uint64_t CertainMatches(std::size_t first) const {
     return first / 64 < _wordCount && Changes() == _changesAtBegin ? _storage._walks[_begin + first / 64] : 0;
   }

@@ -35,7 +35,7 @@ class System {
   virtual void OnDisabled(Frame&) {}
   virtual bool StartsEnabled() const { return true; }
 
-  const System* Group() const { return _group; }  // none at the top of the list
+  const System* Group() const { return _group; }  // null at the top of the list
 
  private:
   friend class Simulation;

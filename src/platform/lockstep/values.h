@@ -8,7 +8,7 @@
 
 namespace game::lockstep {
 
-// Names an entity, also after it has gone: then nothing is found under it. One made by itself names none.
+// Names an entity, also after it has gone: then nothing is found under it. A default one names no entity.
 struct EntityRef {
   std::int32_t index = 0;
   std::int32_t version = 0;
@@ -16,7 +16,7 @@ struct EntityRef {
   // For data that is written before the entities exist: the map's entities are numbered from 1. Turned into a real
   // reference when a component is made from the data.
   static constexpr EntityRef OnMap(std::int32_t number) { return {number, number > 0 ? -1 : 0}; }
-  // "3" is the map's third entity, "0" none.
+  // "3" is the map's third entity, "0" an empty reference.
   static EntityRef Parse(std::string_view text);
 
   explicit constexpr operator bool() const { return version != 0; }
@@ -25,7 +25,7 @@ struct EntityRef {
 
 constexpr std::int32_t kMostPlayers = 64;
 
-// Names a player of the battle; one made by itself names none.
+// Names a player of the battle; a default one names none.
 class PlayerRef {
  public:
   constexpr PlayerRef() = default;

@@ -21,8 +21,8 @@ class EntityView : public Component {
 
   EntityView() = default;
 
-  EntityRef Entity() const { return _entity; }  // none between two entities
-  // What it was made from; none of a view that stands on the map.
+  EntityRef Entity() const { return _entity; }  // empty between two entities
+  // What it was made from; empty for a view that stands on the map.
   AssetRef<EntityViewAsset> AssetGuid() const { return _asset; }
 
   void Visit(Fields& fields) override;

@@ -17,13 +17,13 @@ namespace game::lockstep {
 
 class EntityViewUpdater : public Component {
  public:
-  Ref<EntityView> GetView(EntityRef entity) const;  // none where it has none
+  Ref<EntityView> GetView(EntityRef entity) const;  // null when the entity has no view
 
-  // What views of the asset are copied from. Loaded at once where nobody has done so before, and kept.
+  // The template that views of the asset are copied from. Loaded at once if it isn't there yet, and kept.
   Ref<EntityView> TemplateOf(const EntityViewAsset& asset);
 
  protected:
-  // For those who keep views for further entities. The place is none for an entity that has none.
+  // Pools of views override this. The place is absent for an entity without a transform.
   virtual Ref<EntityView> CreateEntityViewInstance(const EntityViewAsset& asset, std::optional<Vector3> position,
                                                    std::optional<Quaternion> rotation);
   virtual void DestroyEntityViewInstance(Ref<EntityView> view);
@@ -41,7 +41,7 @@ class EntityViewUpdater : public Component {
   struct Shown {
     Ref<EntityView> view;
     Ref<Transform> transform;             // the view's: all that every frame needs of it
-    AssetRef<EntityViewAsset> asset;      // none on the map
+    AssetRef<EntityViewAsset> asset;      // empty on the map
     std::optional<Transform3D> from, to;  // where it was at the last two ticks
   };
   struct Hash {

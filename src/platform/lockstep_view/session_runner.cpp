@@ -23,7 +23,7 @@ Ref<SessionRunner> SessionRunner::StartGame(std::shared_ptr<const Rules> rules, 
   runner->_session = session;
   runner->_time = time;
   s_default = runner;
-  session->Update({});  // whoever hears of its start finds the runner
+  session->Update({});  // listeners to its start can find the runner
   return runner;
 }
 

@@ -20,7 +20,7 @@ class SessionRunner final : public Component {
   // Shuts down the one that runs. The new one outlasts all scenes.
   static Ref<SessionRunner> StartGame(std::shared_ptr<const Rules> rules, std::shared_ptr<IInputSource> source,
                                       SessionOptions options, DeltaTimeType time = DeltaTimeType::Real);
-  static Ref<SessionRunner> Default();  // none while no battle runs
+  static Ref<SessionRunner> Default();  // null while no battle runs
   // Tells of the battles of all runners.
   static const std::shared_ptr<EventDispatcher>& Events();
 

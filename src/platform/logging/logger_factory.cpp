@@ -13,7 +13,7 @@
 namespace game {
 namespace {
 
-// When so many lines wait for the disk, whoever logs waits too.
+// When so many lines wait for the disk, the thread that logs waits too.
 constexpr std::size_t kLongestQueue = 2048;
 
 std::string TimeText(DateTime time) {

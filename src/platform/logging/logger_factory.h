@@ -30,7 +30,7 @@ class ILogSink : public virtual Object {
   virtual void Close() {}
 };
 
-// Passes entries to each sink in turn. A sink that fails is named on the error stream; whoever logs never notices.
+// Passes entries to each sink in turn. A sink that fails is named on the error stream; the caller never notices.
 class LoggerFactory final : public Implements<IDisposable> {
  public:
   // The prefix is a template: {0} is the time in UTC, {1} the level and {2} the category.

@@ -7,7 +7,7 @@
 
 namespace game {
 
-// A service that is frozen holds the call for half a minute, so it gets a thread that nobody waits for.
+// A service that is frozen holds the call for half a minute, so it gets a detached thread.
 void ShowDesktopNotice(std::string applicationName, std::string title, std::string text) {
   std::thread([applicationName, title, text] {
     static auto& oneAtATime = *new std::mutex();

@@ -28,7 +28,7 @@ class Texture;
 
 class Window {
  public:
-  // None where there is no display, or none that can be drawn on; the console says why.
+  // Null where there is no display, or none that can be drawn on; the console says why.
   static std::unique_ptr<Window> Open(const std::string& title, int width, int height);
   // Only for pictures, of whatever size the screen is set to.
   static std::unique_ptr<Window> OpenHidden();

@@ -16,7 +16,7 @@ namespace {
 
 constexpr int kShadowMapSize = 2048;
 constexpr int kSamples = 4;
-constexpr int kIdleFrames = 300;              // after which a canvas that nobody has used is given up
+constexpr int kIdleFrames = 300;              // after which an unused canvas is given up
 constexpr float kTexelOfFineShadows = 0.02f;  // larger ones don't tell fine meshes from coarse ones
 constexpr float kTimeWrap = 3600;             // shaders lose precision with large times
 
@@ -38,7 +38,7 @@ const PropertyId kProgress("_Progress");
 const PropertyId kGlow("_Glow");
 const PropertyId kPosition("_Position");
 
-// Textures have their first row at the top, which with matrices of our own is for us to see to.
+// Textures have their first row at the top, so matrices of our own have to turn the picture over.
 Matrix4 UpsideDown(const Matrix4& toScreen) { return Matrix4::FromPlacement({}, {}, {1, -1, 1}) * toScreen; }
 
 bool IsSoftware(const Ogre::RenderSystem& system) {

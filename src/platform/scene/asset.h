@@ -8,7 +8,7 @@
 
 namespace game {
 
-// Owners hold shared pointers; everyone else has handles, which read as none once the last owner has let go.
+// Owners hold shared pointers; everyone else has handles, which read as null once the last owner has let go.
 class Asset : public virtual Object {
  public:
   ~Asset() override;

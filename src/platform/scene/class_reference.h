@@ -14,7 +14,7 @@ class ClassReference {
   explicit ClassReference(std::string_view name) : _name(name) {}
 
   const std::string& Name() const { return _name; }
-  Type Get() const {  // none when there is no such class
+  Type Get() const {  // null when there is no such class
     const auto* const found = ComponentClasses::Find(_name);
     return found ? found->type : Type();
   }

@@ -31,7 +31,7 @@ class Component : public SceneObject {
   // Cancelled when the component goes off next; already cancelled while it is off.
   CancellationToken DisableToken();
 
-  // This component as another type; none when it isn't one.
+  // This component as another type; null when it isn't one.
   template <class T>
   Ref<T> As() {
     return Ref<T>(Peek<T>(), GetInstanceId());
@@ -98,7 +98,7 @@ std::span<const ComponentClass* const> ClassesIn();
 // How the scene makes components of one class, and which callbacks it needs. For interfaces and abstract classes it
 // only says how to see a component as one.
 struct ComponentClass : detail::SceneType {
-  std::shared_ptr<Component> (*make)() = nullptr;  // none when the constructor takes values
+  std::shared_ptr<Component> (*make)() = nullptr;  // null when the constructor takes values
   bool isTransform = false;
   std::span<const ComponentClass* const> (*needs)() = nullptr;
   bool hasFirstFrame = false;

@@ -19,7 +19,7 @@ class ComponentClasses {
     (Add(detail::kComponentClass<T>), ...);
   }
 
-  // None when it isn't registered.
+  // Null when it isn't registered.
   static const ComponentClass* Find(std::string_view name);
   static const ComponentClass* Find(Type type);
   static const std::vector<const ComponentClass*>& All();

@@ -35,7 +35,7 @@ void LifeCycle::FrameList<Place, Callback>::Remove(Component& component) {
 template <std::uint32_t Component::* Place, void (Component::*Callback)()>
 void LifeCycle::FrameList<Place, Callback>::Call() {
   if (_gaps > _components.size() / 4) CloseGaps();
-  const auto end = _components.size();  // who joins meanwhile has its turn in the next frame
+  const auto end = _components.size();  // components that join meanwhile have their turn in the next frame
   for (std::size_t i = 1; i < end; ++i)
     if (auto* const component = _components[i]) CallSafely([component] { (component->*Callback)(); });
 }
@@ -48,7 +48,7 @@ void LifeCycle::FrameList<Place, Callback>::CloseGaps() {
 }
 
 LifeCycle& LifeCycle::Get() {
-  static auto& lifeCycle = *new LifeCycle;  // components may end with the program
+  static auto& lifeCycle = *new LifeCycle;  // never destroyed: components may end with the program
   return lifeCycle;
 }
 
@@ -97,7 +97,7 @@ void LifeCycle::AddMissing(GameObject& object, const ComponentClass& componentCl
   }
 }
 
-// A second one takes the place of the first, whose handles read as none from now on.
+// A second one takes the place of the first, whose handles read as null from now on.
 void LifeCycle::SetTransform(GameObject& object, Transform& transform) {
   if (auto* const old = object._transform.Get()) {
     transform._position = old->_position;
@@ -211,7 +211,7 @@ void LifeCycle::CallFixedFrames() {
 }
 
 void LifeCycle::CallFirstFrames() {
-  std::swap(_new, _newNow);  // who is new meanwhile comes with the next call
+  std::swap(_new, _newNow);  // components that are new meanwhile come with the next call
   for (const auto& handle : _newNow) {
     auto* const component = handle.Get();
     if (!component) continue;

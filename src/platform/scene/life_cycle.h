@@ -14,7 +14,7 @@ namespace game::detail {
 InstanceId BeginLife();
 // From now on the scene owns the object.
 void Hold(const std::shared_ptr<SceneObject>& object);
-// Handles read as none from here on. Returns the scene's hold on the memory.
+// Handles read as null from here on. Returns the scene's hold on the memory.
 std::shared_ptr<SceneObject> EndLife(InstanceId id);
 // The object that the handle names or is a part of.
 SceneObject* ObjectOf(AnyRef ref);

@@ -1,4 +1,4 @@
-// Templates for views that nobody has drawn yet.
+// Default templates, for views that have none of their own yet.
 #pragma once
 
 #include <string>

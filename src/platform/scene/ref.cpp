@@ -20,7 +20,7 @@ struct Lives {
   std::vector<std::uint32_t> free;
 };
 
-// Lasts longer than any object that may end with the program.
+// Never destroyed, because scene objects may end with the program.
 Lives& AllLives() {
   static auto& lives = *new Lives;
   return lives;

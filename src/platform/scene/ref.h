@@ -1,7 +1,7 @@
 // Handles to objects of the scene, which may be destroyed while others still know them.
 //
 //   Ref<HealthBar> _bar;                         // HealthBar may be only declared
-//   if (_bar) _bar->SetValue(0.5f);              // none once the bar is destroyed
+//   if (_bar) _bar->SetValue(0.5f); // null once the bar is destroyed
 //   _bar->SetValue(1);                           // raises a MissingReferenceException when there is none
 #pragma once
 

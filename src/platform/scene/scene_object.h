@@ -25,7 +25,7 @@ class TreeCopy;
 // A class or an interface, as look-ups see it.
 struct SceneType {
   Type type;
-  void* (*see)(SceneObject& object);  // the object as this type; none when it isn't one
+  void* (*see)(SceneObject& object);  // the object as this type; null when it isn't one
 };
 
 template <class T>
@@ -38,7 +38,7 @@ inline constexpr SceneType kSceneType{Type::Of<T>(), &See<T>};
 
 }  // namespace detail
 
-// Once destroyed, its handles read as none; a task of it that still runs keeps only its memory. Main thread only.
+// Once destroyed, its handles read as null; a task of it that still runs keeps only its memory. Main thread only.
 class SceneObject : public virtual Object {
  public:
   ~SceneObject() override;

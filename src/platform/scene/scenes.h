@@ -1,4 +1,4 @@
-// What is loaded, and what the whole scene hears of.
+// The loaded scenes, and the events that every component in them gets.
 #pragma once
 
 #include <string>

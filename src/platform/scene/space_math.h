@@ -77,7 +77,7 @@ struct Plane {
   Vector3 normal = kVectorUp;
   Vector3 point;
 
-  // How far along the ray the plane lies; none when it is parallel or behind.
+  // How far along the ray the plane lies; nullopt when it is parallel or behind.
   std::optional<float> Raycast(const Ray& ray) const;
 };
 

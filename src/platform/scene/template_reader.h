@@ -1,4 +1,4 @@
-// Templates that refer to assets, which may have to be loaded first. Whoever has no such references uses LoadTemplate.
+// Templates that refer to assets, which may have to be loaded first. Without such references, use LoadTemplate.
 #pragma once
 
 #include <functional>
@@ -12,7 +12,7 @@
 
 namespace game {
 
-// The asset of that type at the address, for parts of templates the GameObject; none while it isn't loaded. Raises a
+// The asset of that type at the address, for parts of templates the GameObject; null while it isn't loaded. Raises a
 // FormatException when there can't be one.
 using AssetFinder = std::function<AnyRef(Type type, const std::string& address)>;
 

@@ -14,7 +14,7 @@ namespace {
 
 bool IsScene(const Transform& transform) { return detail::LifeCycle::IsScene(*transform.GetGameObject()); }
 
-// Undoes the placement of what stands below the transform; none when it is scaled to nothing.
+// Undoes the placement of what stands below the transform; nullopt when it is scaled to nothing.
 std::optional<Matrix4> WorldToLocal(const Transform* transform) {
   return transform ? transform->LocalToWorld().InversePlacement() : Matrix4();
 }

@@ -16,7 +16,7 @@ enum class Placement : std::uint8_t { World, Local };
 
 class Transform : public Component {
  public:
-  Ref<Transform> Parent() const;  // none at the top of a scene
+  Ref<Transform> Parent() const;  // null at the top of a scene
   // Moves it behind the parent's other children; without a parent to the top of its scene. The world placement can't
   // stay under a parent that is scaled to nothing: then the local one does.
   void SetParent(Ref<Transform> parent, Placement kept = Placement::World);

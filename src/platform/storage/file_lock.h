@@ -11,7 +11,7 @@ class FileLock {
   FileLock(const FileLock&) = delete;
   ~FileLock();
 
-  // Returns false while somebody else holds the lock. Where the file can't be made, nobody is kept out.
+  // Returns false while another process holds the lock. Returns true when the file can't be made.
   bool TryLock() const;
 
  private:

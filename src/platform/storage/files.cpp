@@ -71,7 +71,7 @@ void DeleteLeftovers(const std::filesystem::path& folder) {
 
 void DeleteLeftoversOnce(const std::filesystem::path& folder) {
   static std::mutex s_mutex;
-  static auto& s_folders = *new std::set<std::filesystem::path>;  // files are still saved while the program ends
+  static auto& s_folders = *new std::set<std::filesystem::path>;  // never destroyed: files are still saved at exit
   const std::lock_guard lock(s_mutex);
   if (s_folders.insert(folder).second) DeleteLeftovers(folder);
 }

@@ -12,7 +12,7 @@ namespace game {
 
 //   const auto lock = co_await _lock.Acquire();
 //
-// Held until the returned subscription ends; those who wait get it in the order in which they came.
+// Held until the returned subscription ends; waiting tasks get it in the order in which they came.
 class AsyncLock {
  public:
   Task<Subscription> Acquire();

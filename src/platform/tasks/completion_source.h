@@ -12,7 +12,7 @@ namespace game {
 
 namespace detail {
 
-// A source that nobody has completed yet. When the program ends, all of them are cancelled.
+// A source that isn't completed yet. When the program ends, all of them are cancelled.
 class OpenSource {
  public:
   OpenSource(const OpenSource&) = delete;
@@ -53,7 +53,7 @@ class SourceState final : public TaskResult<T>, OpenSource {
     return true;
   }
 
-  // Lets go of a source that nobody can complete any more. Those who still wait give up.
+  // Gives up a source that can't be completed any more. Tasks that still wait are cancelled.
   void Abandon() {
     if (!this->IsDone() && !this->IsHeldOnce()) Cancel();
     this->Release();
@@ -67,7 +67,7 @@ class SourceState final : public TaskResult<T>, OpenSource {
 
  private:
   void Cancel() override {
-    this->Observe();  // nobody failed
+    this->Observe();  // cancelled, which is no failure to report
     Fail(std::make_exception_ptr(OperationCancelledException()));
   }
 

@@ -8,8 +8,8 @@
 namespace game {
 namespace {
 
-// Coroutines that can go on, the next one last. Whoever resumes one empties the part of the stack that it added: the
-// order is that of plain nested calls, without their depth.
+// Coroutines that can go on, the next one last. A call that resumes one empties the part of the stack that it added:
+// the order is that of plain nested calls, without their depth.
 class ReadyStack {
  public:
   void Push(detail::TaskWaiter* waiters) {
@@ -42,7 +42,7 @@ class ReadyStack {
 // Both outlast everything: objects that end with the program let go of their tasks then.
 [[clang::no_destroy]] ReadyStack s_ready;
 
-// States that nobody refers to any more. Ending one can let go of the next.
+// States without any references. Ending one can let go of the next.
 [[clang::no_destroy]] std::vector<std::pair<void (*)(detail::TaskState&), detail::TaskState*>> s_ended;
 bool s_isEnding = false;
 

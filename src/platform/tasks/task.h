@@ -1,7 +1,7 @@
 // Asynchronous functions on the main thread.
 //
 // A function that returns a Task starts in the call and runs to its first real wait; awaiting a task that has ended
-// goes on in the same call. Several may await one task. A task that nobody keeps runs on, and its failure reaches
+// goes on in the same call. Several may await one task. A task whose handles are gone runs on, and its failure reaches
 // UnobservedErrors. A task of an Object keeps that object alive until its body ends. Parameters are taken by value.
 #pragma once
 
@@ -39,7 +39,7 @@ struct TaskWaiter {
   TaskWaiter* next = nullptr;
 };
 
-// What a task and whoever completes it share: a coroutine's promise or the state of a completion source.
+// What a task and the code that completes it share: a coroutine's promise or the state of a completion source.
 class TaskState {
  public:
   TaskState(const TaskState&) = delete;
@@ -123,7 +123,7 @@ class TaskResult<void> : public TaskState {
 void* AllocateFrame(std::size_t size);
 void FreeFrame(void* frame, std::size_t size) noexcept;
 
-// Resumes a coroutine, and then whoever waited for what ends by it.
+// Resumes a coroutine, and then the coroutines that waited for what ends by it.
 void Resume(std::coroutine_handle<> coroutine);
 
 template <class T>
@@ -234,7 +234,7 @@ class [[nodiscard]] Task {
     return Task(*this).State().Take();
   }
 
-  // The failure of a task that has ended, none otherwise. Whoever asks has taken note of it.
+  // The error of a failed task, otherwise null. Reading it counts as having handled it.
   std::exception_ptr Error() const { return State().Error(); }
 
   // Lets the task run on. Its failure reaches UnobservedErrors.
@@ -254,7 +254,7 @@ class [[nodiscard]] Task {
     Task _task;
     detail::TaskWaiter _waiter;
   };
-  // Waits until the task has ended, however it ends. Its failure stays for whoever awaits the task itself.
+  // Waits until the task has ended, however it ends. Its failure stays for those who await the task itself.
   class EndWait : public Wait {
    public:
     using Wait::Wait;

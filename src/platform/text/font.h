@@ -60,7 +60,7 @@ class Font final : public Asset {
 
 class Fonts {
  public:
-  // By its file's name, among those that are installed; none when it isn't.
+  // By its file's name, among those that are installed; null when it isn't.
   static Ref<Font> Find(std::string_view name);
   static Ref<Font> Default();
 

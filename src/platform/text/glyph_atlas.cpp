@@ -96,7 +96,7 @@ Rect UvOf(int left, int top, int width, int height) {
           static_cast<float>(height) * kPixel};
 }
 
-// Textures may be looked at until the very end.
+// Never destroyed, because textures are used until the program's end.
 Atlas& Glyphs() {
   static auto& atlas = *new Atlas;
   return atlas;

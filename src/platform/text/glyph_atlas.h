@@ -11,7 +11,7 @@
 namespace game {
 
 struct GlyphPicture {
-  Ref<Texture> texture;  // none when there is nothing to see, as of a space
+  Ref<Texture> texture;  // null when there is nothing to see, as of a space
   Rect uv;
   Rect place;  // in pixels, from the point on the line where the glyph begins
 };
@@ -30,7 +30,7 @@ class GlyphAtlas {
   static std::pair<Ref<Texture>, Rect> White();
   // A part of a texture that fills so many pixels of the screen. What is too large for the atlas is answered as it is.
   static std::pair<Ref<Texture>, Rect> Shrunken(Ref<Texture> texture, const Rect& uv, Vector2 pixels);
-  // Keeps a small picture that somebody has painted.
+  // Adds a small picture that is painted already.
   static std::pair<Ref<Texture>, Rect> Add(const Texture::Picture& picture);
   // Forgets all, when other sizes are needed from now on: what shows any of it has to ask anew.
   static void Clear();

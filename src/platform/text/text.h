@@ -18,7 +18,7 @@
 namespace game {
 
 struct TextStyle {
-  Ref<Font> font;  // none for the default
+  Ref<Font> font;  // null for the default
   float size = 24;
   bool isBold = false;
   bool isRich = true;

@@ -105,7 +105,7 @@ TEST(TextTest, LettersOneByOneAreAsWideAsTogether) {
   }
 }
 
-// Red on the left, clear on the right.
+// The icon is red on the left, clear on the right.
 TEST(GlyphAtlasTest, SmallIconsJoinTheLetters) {
   auto icon = New<Texture>("icon", 12, 12, Color32{0, 0, 0, 0});
   for (int y = 0; y < 12; ++y)

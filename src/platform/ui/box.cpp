@@ -17,7 +17,7 @@ namespace {
 // The glow falls off in two straight steps; this is where they meet.
 constexpr float kGlowKnee = 0.4f;
 constexpr float kGlowAtKnee = 0.3f;
-// Nobody sees the knee of a narrow one: one step that is a little shorter looks the same.
+// The knee of a narrow glow can't be seen: one step that is a little shorter looks the same.
 constexpr float kNarrowGlow = 10;
 constexpr float kNarrowGlowReach = 0.75f;
 

@@ -128,7 +128,7 @@ void Graphic::BuildMesh(UIMesh& mesh) {
 }
 
 void Graphic::RebuildChanged() {
-  // Who changes meanwhile has its turn the next time.
+  // Graphics that change meanwhile are made anew the next time.
   for (const auto& graphic : std::exchange(s_changed, {})) {
     if (!graphic) continue;
     graphic->_isQueued = false;

@@ -33,7 +33,7 @@ class Graphic : public UIBehaviour {
   bool IsPointerTarget() const { return _isPointerTarget; }
   void SetPointerTarget(bool isPointerTarget) { _isPointerTarget = isPointerTarget; }
 
-  // None is the interface's own way to draw.
+  // Null for the interface's own way to draw.
   virtual Ref<Material> GetMaterial() { return _material; }
   virtual void SetMaterial(Ref<Material> material);
   virtual Ref<Texture> MainTexture() { return nullptr; }

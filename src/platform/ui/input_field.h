@@ -17,7 +17,7 @@ struct ITextHandler : virtual Object {
   virtual void OnEditKey(EditKey key) = 0;
 };
 
-// Called by whoever runs the window; goes to the selected object.
+// Called by the window; goes to the selected object.
 class TextInput {
  public:
   static bool IsWanted();  // a field is being edited: keys belong to it

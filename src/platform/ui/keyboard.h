@@ -30,7 +30,7 @@ class Keyboard {
   static Event<Key>& Presses();
   static Event<Key>& Releases();
 
-  // Called by whoever runs the window. A key that is held counts once.
+  // Called by the window. A key that is held counts once.
   static void Press(Key key);
   static void Release(Key key);
 };

@@ -188,7 +188,7 @@ struct State {
 };
 
 State& Now() {
-  static auto& state = *new State;  // components may end with the program
+  static auto& state = *new State;  // never destroyed: components may end with the program
   return state;
 }
 

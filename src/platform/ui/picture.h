@@ -1,4 +1,4 @@
-// The whole interface as whoever draws it gets it: quads in painter's order, in pixels of the screen from the bottom
+// The whole interface as the renderer gets it: quads in painter's order, in pixels of the screen from the bottom
 // left.
 #pragma once
 
@@ -15,7 +15,7 @@ class UIPicture {
  public:
   // Vertices that are drawn in one go.
   struct Range {
-    Ref<Material> material;  // none is the plain way: the vertex's colour times the texture's
+    Ref<Material> material;  // null is the plain way: the vertex's colour times the texture's
     Ref<Texture> texture;
     std::size_t first = 0;  // in the list of its kind of vertices
     std::size_t end = 0;

@@ -8,8 +8,8 @@
 
 namespace game {
 
-// How the interface looks in templates that nobody has drawn; see platform/scene/plain_template.h. Every control works,
-// and everything is named after the field that it is for.
+// How the interface looks in default templates; see platform/scene/plain_template.h. Every control works, and
+// everything is named after the field that it is for.
 void SetPlainLooks();
 
 // What the looks of further controls can be made of.

@@ -16,8 +16,8 @@ struct Press {
   bool isPressed = false;
   bool isDragging = false;
   Vector2 position;
-  Ref<GameObject> down;   // who has heard of it
-  Ref<GameObject> click;  // who would hear of a click
+  Ref<GameObject> down;   // the object that was told of the press
+  Ref<GameObject> click;  // the object that would get the click
   Ref<GameObject> drag;
 };
 
@@ -32,7 +32,7 @@ struct Pointer {
 };
 
 Pointer& ThePointer() {
-  static auto& pointer = *new Pointer;  // components may end with the program
+  static auto& pointer = *new Pointer;  // never destroyed: components may end with the program
   return pointer;
 }
 
@@ -43,7 +43,7 @@ bool Handles(Ref<GameObject> object) {
                              [](const auto& one) { return one->IsActiveAndEnabled() && one->template As<Handler>(); });
 }
 
-// The object itself or the nearest one above it that handles this; none when none does.
+// The object itself or the nearest one above it that handles this; null when none does.
 template <class Handler>
 Ref<GameObject> HandlerFrom(Ref<GameObject> object) {
   for (auto at = object ? object->GetTransform() : nullptr; at; at = at->Parent())
@@ -82,7 +82,7 @@ Ref<GameObject> Uppermost() {
   return objects.empty() ? nullptr : objects.front();
 }
 
-// Tells those whose objects or children the pointer has left or entered.
+// Calls the handlers whose objects or children the pointer has left or entered.
 void Hover(Ref<GameObject> target) {
   std::vector<Ref<GameObject>> now;
   for (auto at = target ? target->GetTransform() : nullptr; at; at = at->Parent()) now.push_back(at->GetGameObject());

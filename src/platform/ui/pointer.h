@@ -32,7 +32,7 @@ struct IPointerEnterHandler : virtual Object {
 struct IPointerExitHandler : virtual Object {
   virtual void OnPointerExit(PointerEvent& event) = 0;
 };
-// With every move over it.
+// Hears every move of the pointer over it.
 struct IPointerMoveHandler : virtual Object {
   virtual void OnPointerMove(PointerEvent& event) = 0;
 };
@@ -42,19 +42,19 @@ struct IPointerDownHandler : virtual Object {
 struct IPointerUpHandler : virtual Object {
   virtual void OnPointerUp(PointerEvent& event) = 0;
 };
-// Pressed and released on the same object.
+// Hears a press and release on the same object.
 struct IPointerClickHandler : virtual Object {
   virtual void OnPointerClick(PointerEvent& event) = 0;
 };
 
-// Pressed where a drag may begin.
+// Hears a press where a drag may begin.
 struct IPotentialDragHandler : virtual Object {
   virtual void OnPotentialDrag(PointerEvent& event) = 0;
 };
 struct IBeginDragHandler : virtual Object {
   virtual void OnBeginDrag(PointerEvent& event) = 0;
 };
-// Whoever wants to be dragged must have this one.
+// Every component that can be dragged must have this one.
 struct IDragHandler : virtual Object {
   virtual void OnDrag(PointerEvent& event) = 0;
 };
@@ -76,7 +76,7 @@ struct IDeselectHandler : virtual Object {
   virtual void OnDeselect() = 0;
 };
 
-// What whoever runs the window tells, and what everyone may ask.
+// The window's loop reports what the pointers do, and everyone may read their state.
 class PointerInput {
  public:
   static void Move(Vector2 position);
@@ -88,7 +88,7 @@ class PointerInput {
   static Vector2 Position();
   static bool IsPressed(PointerButton button = PointerButton::Primary);
 
-  // The object that was pressed or chosen last, for keys and for looks; none when it was something else.
+  // The object that was pressed or chosen last, for keys and for looks; null when it was something else.
   static Ref<GameObject> Selected();
   static void Select(Ref<GameObject> object);
 

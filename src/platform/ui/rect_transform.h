@@ -52,15 +52,15 @@ class RectTransform final : public Transform {
 
   Rect LocalRect() const { return {-_pivot.x * _size.x, -_pivot.y * _size.y, _size.x, _size.y}; }
   std::array<Vector3, 4> WorldCorners() const;  // from the bottom left clockwise
-  // The point of the screen in the rectangle's own space; none when it is scaled to nothing.
+  // The point of the screen in the rectangle's own space; nullopt when it is scaled to nothing.
   std::optional<Vector2> ToLocal(Vector2 screenPoint) const;
   bool Contains(Vector2 screenPoint) const;
 
   void Visit(Fields& fields) override;
   void Arrange() override;  // takes its place once more
 
-  // What of the interface stands here and is on (a canvas also when it is off), kept by these themselves so that walks
-  // needn't search.
+  // The interface's components on this object that are on (a canvas also when it is off), kept by these themselves so
+  // that walks needn't search.
   struct Parts {
     std::vector<Graphic*> graphics;
     Canvas* canvas = nullptr;

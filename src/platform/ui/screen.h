@@ -14,10 +14,10 @@ class Screen {
   static Vector2 Size();
   static Rect SafeArea();  // without notches, round corners and system bars
 
-  // What is seen, as of the frame that was drawn last; black when nobody draws.
+  // What is seen, as of the frame that was drawn last; black without a renderer.
   static std::shared_ptr<Texture> Capture();
 
-  // Called by whoever runs the window.
+  // Called by the window.
   static void SetCapture(std::function<std::shared_ptr<Texture>()> capture);
   static void SetSize(Vector2 size);
   static void SetSize(Vector2 size, const Rect& safeArea);

@@ -17,7 +17,7 @@ class ScrollView final
     : public UIBehaviour,
       public Implements<IPotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler, IScrollHandler> {
  public:
-  // Raised in each frame in which the content has moved, whoever moved it, or has another size.
+  // Raised in each frame in which the content has moved, for whatever reason, or has another size.
   Event<Vector2> ValueChanged;
 
   Ref<RectTransform> Viewport() const { return _viewport ? _viewport : GetRect(); }

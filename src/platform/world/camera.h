@@ -36,9 +36,9 @@ class Camera final : public Component {
   void RenderToTexture(std::shared_ptr<Texture> texture) { _target = std::move(texture); }
   void ReleaseTexture() { _target = nullptr; }
   Ref<Texture> TargetTexture() const { return _target.get(); }
-  // Draws the texture now and fetches its pixels. Returns false, and leaves them alone, when nobody draws.
+  // Draws the texture now and fetches its pixels. Returns false, and leaves them alone, without a renderer.
   bool Capture();
-  static bool IsDrawn();  // whether anybody draws
+  static bool IsDrawn();  // whether there is a renderer
 
   Rect PixelRect() const;
   float Aspect() const;
@@ -50,7 +50,7 @@ class Camera final : public Component {
   Vector3 ViewportToWorldPoint(const Vector3& point) const;
   Vector2 ScreenToViewportPoint(Vector2 point) const;
 
-  // For whoever draws: from the world into the camera's own axes, and from there into the cube from -1 to 1.
+  // For the renderer: from the world into the camera's own axes, and from there into the cube from -1 to 1.
   Matrix4 WorldToCamera() const;
   Matrix4 Projection() const { return Projection(FieldOfView); }
   Matrix4 Projection(float fieldOfView) const;
@@ -98,7 +98,7 @@ struct WorldSettings {
   static WorldQuality Quality();  // the chosen one, or else the one that suits the graphics card
   static void SetQuality(WorldQuality quality);
   static WorldQuality Recommended();
-  static void Recommend(WorldQuality quality);  // called by whoever draws
+  static void Recommend(WorldQuality quality);  // called by the renderer
 };
 
 }  // namespace game

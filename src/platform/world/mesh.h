@@ -1,4 +1,4 @@
-// Triangles in space. Whoever draws copies them when the version has changed.
+// Triangles in space. The renderer copies them when the version has changed.
 #pragma once
 
 #include <cstdint>

@@ -26,7 +26,7 @@ class Model final : public Component {
   const std::string& ModelName() const { return _name; }
   void SetModel(std::string name);  // parts of the same name stay the same objects
 
-  Ref<Transform> FindPart(std::string_view name) const;  // none when the model has no such part
+  Ref<Transform> FindPart(std::string_view name) const;  // null when the model has no such part
   std::span<const Ref<MeshRenderer>> Renderers() const { return _renderers; }
   Bounds LocalBounds() const;  // of the model at rest
 

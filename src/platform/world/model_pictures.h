@@ -25,7 +25,7 @@ Texture::Picture FilmFor(const Shot& shot);
 Texture::Picture Photograph(Ref<GameObject> subject, std::span<const Vector3> points, const Shot& shot,
                             Texture::Picture film);
 
-// What stands for a photograph of that shape where nobody draws.
+// What stands for a photograph of that shape without a renderer.
 Texture::Picture PlainPicture(const Shot& shot);
 
 // Raises a KeyNotFoundException when there is no such model.

@@ -38,7 +38,7 @@ struct Models {
   static bool Exists(const std::string& name);
   static std::vector<std::string> Names();                  // of all files that have parts of their own or a base
   static const ModelShape& Shape(const std::string& name);  // on any thread; lives as long as the program
-  // Of such a shape; none for a point. In a close-up it has no coarse form.
+  // Of such a shape; null for a point. In a close-up it has no coarse form.
   static Ref<Mesh> MeshOf(const ModelShape::Part& part, bool isCloseUp = false);
 };
 

@@ -235,7 +235,7 @@ void ParticleSystem::OnAnimationFrame() {
   }
 }
 
-// What is born in a step is seen at least once, however long the step is.
+// Particles that are born in a step are seen at least once, however long the step is.
 void ParticleSystem::Step(float seconds) {
   Move(seconds);
   if (_state != State::Playing) return;

@@ -306,7 +306,7 @@ class PartBuilder {
     for (std::size_t i = 1; i + 1 < corners.size(); ++i)
       normal += Cross(corners[i] - corners[0], corners[i + 1] - corners[0]);
     normal = Normalized(normal);
-    if (_stands && normal.y < -0.95f && corners[0].y < 0.05f) return;  // nobody sees what lies on the ground
+    if (_stands && normal.y < -0.95f && corners[0].y < 0.05f) return;  // faces on the ground can't be seen
 
     const auto first = static_cast<std::uint32_t>(_geometry.vertices.size());
     for (const auto& corner : corners) {  // darker towards the ground and towards each solid's foot

@@ -160,7 +160,7 @@ WorldPicture::Corners WorldPicture::OnGround(const Vector3& center, const Vector
 }
 
 void WorldPicture::Finish() {
-  // What is opaque stays together with its like.
+  // Opaque surfaces with the same look stay together.
   std::ranges::sort(_surfaces, {}, [](const Surface& one) {
     const bool isOpaque = WorldShaders::IsOpaque(one.material->Shader());
     return std::tuple(one.renderer->SortingOrder, isOpaque ? one.material->GetInstanceId() : 0, -one.depth);

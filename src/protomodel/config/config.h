@@ -41,7 +41,7 @@ struct AvailableItems {
   Section<unitSkin::UnitSkinConfig> unitsSkins;
 };
 
-// A login replaces the whole configuration: what must last longer is held. A query answers none where nothing matches.
+// A login replaces the whole configuration: what must last longer is held. Queries answer null where nothing matches.
 struct Config final : ConfigFields {
   bool IsFeatureEnabled(std::string_view featureId) const;
 
@@ -88,7 +88,7 @@ struct Config final : ConfigFields {
   NotCopied<AvailableItems> _available;
 };
 
-// Gives the current configuration; none before the first login. Services take it as a registered function.
+// Gives the current configuration; null before the first login. Services take it as a registered function.
 using GetConfig = std::function<std::shared_ptr<Config>()>;
 
 }  // namespace protomodel::config

@@ -18,7 +18,7 @@ struct ContestConfig final : ContestConfigFields {
   std::int64_t GetPlayableEndTimeMilli() const;
   std::int64_t GetNextPlayableTimeMilli() const;
 
-  // The first window that begins after the given time; none when the contest ends before it.
+  // The first window that begins after the given time; nullopt when the contest ends before it.
   std::optional<std::int64_t> TryGetNextPlayableTime(std::int64_t currentTime) const;
 };
 

@@ -18,7 +18,7 @@ class IContestMatchProvider : public virtual game::Object {
   virtual bool HasReadyToPlay(ContestMode mode) = 0;
   virtual bool HasFeature(ContestMode mode) = 0;
 
-  // None when there is no such contest. Nearest is the one whose next window begins first, featured the one that starts
+  // Null when there is no such contest. Nearest is the one whose next window begins first, featured the one that starts
   // first; of equal ones the last in the configuration.
   virtual std::shared_ptr<const ContestConfig> TryFindActiveContest(ContestMode mode) = 0;
   virtual std::shared_ptr<const ContestConfig> TryFindNearestActiveContest(ContestMode mode) = 0;

@@ -112,7 +112,7 @@ struct Profile final : ProfileFields, IProfile {
   bool IsFirstBattleModeMap(std::string_view mapName, const config::Config& config) const;
 };
 
-// Gives the current profile; none before the first login. Services take it as a registered function.
+// Gives the current profile; null before the first login. Services take it as a registered function.
 using GetProfile = std::function<std::shared_ptr<Profile>()>;
 
 }  // namespace protomodel::player

@@ -12,7 +12,7 @@ struct Config;
 namespace protomodel::quest {
 
 struct QuestStepProgression final : QuestStepProgressionFields {
-  // None, with an error on the console, when the configuration lacks the step or its need.
+  // Null, with an error on the console, when the configuration lacks the step or its need.
   std::shared_ptr<const NeedConfig> GetNeed(const config::Config& config) const;
 
   // Whether the need is met. Without a need the first answers no, the second raises a key-not-found error.

@@ -60,7 +60,7 @@ class Map {
   auto begin() const { return _entries.begin(); }
   auto end() const { return _entries.end(); }
 
-  // None when the key is missing.
+  // Null when the key is missing.
   V* Find(Key key) {
     const auto at = Position(key);
     return at < _entries.size() ? &_entries[at].second : nullptr;

@@ -56,7 +56,7 @@ class UnknownFields {
     String tail;
   };
 
-  std::vector<Bytes>* _fields = nullptr;  // mostly none
+  std::vector<Bytes>* _fields = nullptr;  // mostly null
 };
 
 // State that a hand-written member keeps beside the fields of its message: a copy of the message starts without it.

@@ -12,9 +12,9 @@ namespace detail {
 [[noreturn]] void RaiseMissing(std::string_view type);
 }
 
-// Absent until it is set, and copied with the message that it belongs to. Whoever needs the object for longer than one
-// call holds it: it lives on when its list changes or its message is replaced. A held object that is assigned to
-// another part is shared, not copied.
+// Absent until it is set, and copied with the message that it belongs to. To keep the object for longer than one call,
+// Hold it: it lives on when its list changes or its message is replaced. A held object that is assigned to another part
+// is shared, not copied.
 //
 // It is a shared pointer in the room of a plain one. What isn't inline here stands in part_members.h.
 template <class T>
@@ -54,7 +54,7 @@ class Part {
   T& Set();
   void Clear() { *this = Part(); }
 
-  // None when it is absent. Each call gives an owner of its own: a weak pointer ends with that one and its copies.
+  // Null when it is absent. Each call gives an owner of its own: a weak pointer ends with that one and its copies.
   std::shared_ptr<T> Hold() const;
 
   friend bool operator==(const Part& a, const Part& b) {

@@ -1,4 +1,4 @@
-// What of Part<T> is compiled once, with its message, and not wherever a part is used.
+// The members of Part<T> that are compiled once, with its message, and not wherever a part is used.
 #pragma once
 
 #include <atomic>

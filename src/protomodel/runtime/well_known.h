@@ -26,7 +26,7 @@ struct Any : Message {
     return any;
   }
 
-  // None when it holds a message of another type. Raises a FormatException when the bytes are broken.
+  // Nullopt when it holds a message of another type. Raises a FormatException when the bytes are broken.
   template <IsMessage M>
   std::optional<M> Unpack() const {
     return Holds(M::kType) ? std::optional(Parse<M>(value)) : std::nullopt;

@@ -53,12 +53,12 @@ struct IOfferConfig {
   virtual shop::PopupVisual PopupVisual() const = 0;
   virtual const String& AnalyticsOfferType() const = 0;
   virtual std::string AnalyticsPurchaseId() const = 0;
-  virtual std::optional<std::string> SubOfferId() const = 0;  // none for offers without sub-offers
+  virtual std::optional<std::string> SubOfferId() const = 0;  // nullopt for offers without sub-offers
 
   // What it is for this player.
   virtual double GetWeight(const player::Profile& profile, const config::Config& config) const = 0;
   virtual std::string GetProductId(const player::Profile& profile, const config::Config& config) const = 0;
-  // None, with an error in the log, when the configuration is broken.
+  // Nullopt, with an error in the log, when the configuration is broken.
   virtual std::optional<Offer> GenerateOffer(const player::Profile& profile, const config::Config& config,
                                              std::int64_t now, std::string_view assetarioGroup) const = 0;
 };

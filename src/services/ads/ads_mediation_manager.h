@@ -71,7 +71,7 @@ class AdsMediationManager final : public Implements<IAdsManager, IViewedAdsProvi
   CancellationTokenSource _end;
 };
 
-// The services of a platform with ads. Whoever calls it registers the ports.
+// The services of a platform with ads. The caller registers the ports.
 void RegisterVideoAds(ContainerBuilder& builder);
 // Starts whichever ad services are registered.
 void StartVideoAds(Resolver& services);

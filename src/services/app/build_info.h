@@ -13,7 +13,7 @@ struct BuildInfo {
   void Visit(Fields& fields);
 };
 
-// What whoever makes a build notes in the asset "DevSettingsAsset".
+// What the makers of a build note in the asset "DevSettingsAsset".
 struct DevSettingsScriptable {
   BuildInfo buildInfo;
   void Visit(Fields& fields) { fields("buildInfo", buildInfo); }

@@ -37,13 +37,13 @@ class TutorialController final : public Object {
 
   static std::shared_ptr<TutorialController> Instance();  // null before Initialize has ended
 
-  // False while there is no profile or no controller. With the flag, whoever has completed the last tutorial has
+  // False while there is no profile or no controller. With the flag, a player who has completed the last tutorial has
   // completed all.
   static bool IsCompleted(simulation::TutorialId id, bool checkLastTutorialCompleted);
   static bool IsAllTutorialsCompleted() { return IsCompleted(GetLastTutorialId(), true); }
   static simulation::TutorialId GetLastTutorialId();
   static bool IsMetaTutorial(simulation::TutorialId id);  // false of the tutorials that are battles
-  // Saves the completion in the profile, and tells who waits for it.
+  // Saves the completion in the profile, and raises the event of it.
   static void Complete(simulation::TutorialId tutorialId);
 
   Task<> Initialize();  // from then on need events are heard

@@ -52,7 +52,7 @@ constexpr BlockElements RemoveFlags(BlockElements mask, BlockElements value) {
   return BlockElements{static_cast<int>(mask) & ~static_cast<int>(value)};
 }
 
-// Somebody who speaks to the player.
+// A character who speaks to the player.
 struct CharacterData {
   struct CharacterPoseData {
     CharacterPose Pose{};

@@ -47,7 +47,7 @@ struct TutorialsConfig {
   std::vector<Ref<TutorialScenario>> SoftTutorials;  // the first is offered after one won battle, and so on
   std::vector<std::string> Missions;                 // addresses of graphs
   AllMetaTutorialsData MetaTutorial;
-  // Whoever has completed all of these has learned the game with the step tutorial, and gets no first chapter.
+  // A player who has completed all of these has learned the game with the step tutorial, and gets no first chapter.
   std::vector<simulation::TutorialId> TutorialIdToDetectOldUsers;
   int ChapterToStopOpenBootcamp = 3;
 

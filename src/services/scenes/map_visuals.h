@@ -30,7 +30,7 @@ class IMapVisualConfig : public virtual Object {
  public:
   // Returns null when the look doesn't dress that scene.
   virtual const SceneVisualConfig* TryGetSceneVisualConfig(const std::string& mainSceneName) const = 0;
-  // The template that replaces the map's own at the places of that id; none when the look has none.
+  // The template that replaces the map's own at the places of that id; nullopt when the look has none.
   virtual std::optional<AssetReferenceGameObjectAdapter> FindSceneObject(const std::string& id) const = 0;
 };
 
@@ -38,13 +38,13 @@ struct MapVisualHelper {
   // The scene that is loaded beside the current map; empty when there is none.
   static std::string loadedVisualSceneName;
 
-  // The looks by their ids; none for an unknown one.
+  // The looks by their ids; null for an unknown one.
   using FindVisual = std::function<std::shared_ptr<IMapVisualConfig>(const std::string& mapsVisual)>;
   using FindDefaultSkin = std::function<const SceneVisualConfig*(const std::string& mainSceneName)>;
   static void Initialize(protomodel::player::GetProfile getProfile, protomodel::config::GetConfig getConfig,
                          FindVisual findVisual, FindDefaultSkin findDefaultSkin = {});
 
-  // The look that applies now: of the first active event that has one, or else of the configuration. None before the
+  // The look that applies now: of the first active event that has one, or else of the configuration. Null before the
   // first login.
   static std::shared_ptr<IMapVisualConfig> TryGetVisualConfig();
   // The skin that a scene has while no look applies, or null.
@@ -54,7 +54,7 @@ struct MapVisualHelper {
 // A place in a scene where the current look, or else the scene itself, puts an object.
 class SceneObjectSpawner final : public Component {
  public:
-  Ref<GameObject> spawnedGO;  // none until it is loaded
+  Ref<GameObject> spawnedGO;  // null until it is loaded
   void Visit(Fields& fields) override;
 
  protected:
@@ -77,7 +77,7 @@ class SceneGraphicTierPropsLoader final : public Component {
     void Visit(Fields& fields);
   };
 
-  // Tells the device's tier; none while it isn't known.
+  // Tells the device's tier; nullopt while it isn't known.
   static void SetTier(std::function<std::optional<PresetTier>()> getTier);
 
   void Visit(Fields& fields) override { fields("_props", _props); }

@@ -14,7 +14,7 @@ namespace game::simulation {
 namespace {
 
 constexpr FP kUsualLeash = FP::FromRaw(72089);  // times the usual distance from the leader
-constexpr FP kShareOfRangeToHalt = 1.5_fp;      // farther away nobody keeps aiming while he walks
+constexpr FP kShareOfRangeToHalt = 1.5_fp;      // beyond it a unit that walks doesn't keep aiming
 
 void AttackHuman(const Fighter& self, HumanAnimator& animator) {
   auto& frame = self.frame;
@@ -53,7 +53,7 @@ FPVector3 Fighter::GetTargetPosition() const {
                                                : simulation::GetTargetPosition(frame, damager.target);
 }
 
-// Weapons measure to the middle of their target: who stopped in reach of its foot only would never fire.
+// Weapons measure to the middle of their target: a unit that stopped in reach of its foot only would never fire.
 bool Fighter::CanFireAt(FPVector3 position) const {
   const auto* const collider = frame.Get<Collider3D>(damager.target);
   return CanReach(collider ? position + collider->shape.position : position) && damager.IsTargetInSight(frame);
@@ -147,7 +147,7 @@ void PassiveAIAction_AttackIdle::Fight(const Fighter& self) const {
     TryStopMove(frame, self.entity);
     return self.Attack();
   }
-  // Leaders keep to their post, members to their leader, and those who capture something to that.
+  // Leaders stay near their post, members near their leader, and units that capture near what they capture.
   const auto range = damager.GetFireRange(frame);
   const auto point = self.ConqueredPoint();
   auto reach = self.IsLeader() ? damager.agroRange : distance + range;

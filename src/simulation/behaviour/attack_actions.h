@@ -12,7 +12,7 @@ struct Fighter : SquadMember {
   Damager& damager;
 
   bool HasUsableTarget() const { return IsInViewRange(frame, entity, damager.target); }
-  FPVector3 GetTargetPosition() const;  // or the place that it shoots at
+  FPVector3 GetTargetPosition() const;  // of the target entity, or the place that it shoots at
   bool CanReach(FPVector3 position) const { return IsWithin(damager.GetFireRange(frame), position); }
   bool CanFireAt(FPVector3 position) const;  // reaches it from where it stands, and sees it
 
@@ -57,17 +57,17 @@ struct PassiveAIAction_AttackShortstop : PassiveAIAction_AttackBase {
   void Visit(Fields& fields);
 };
 
-// Without a step.
+// Fights without taking a step.
 struct PassiveAIAction_AttackInCover : PassiveAIAction_AttackBase {
   void Fight(const Fighter& self) const override;
 };
 
-// With all its weapons.
+// Fires all its weapons at one target.
 struct PassiveAIAction_ConcentrateFireSingleTarget : PassiveAIAction_AttackBase {
   void Fight(const Fighter& self) const override;
 };
 
-// On the move
+// Actions of units on the move
 
 struct PassiveAIAction_AttackMoving : PassiveAIAction {
   BlackboardKey MoveSpeedFactor;
@@ -79,12 +79,12 @@ struct PassiveAIAction_AttackMoving : PassiveAIAction {
   bool CoordinateSquadMoveAndAttackSpeedMoveFactor(const SquadMember& self) const;
 };
 
-// Doesn't shoot, but stops the squad when there is somebody to shoot at.
+// Doesn't shoot, but stops the squad when it finds a target.
 struct PassiveAIAction_MoveAggressiveLeader : PassiveAIAction_AttackMoving {
   void Act(const SquadMember& self) const override;
 };
 
-// Shoots on the way or, when nobody can, lets one member stop and cover the others.
+// Shoots on the way or, when no unit can, lets one member stop and cover the others.
 struct PassiveAIAction_MoveDefensiveLeader : PassiveAIAction_AttackMoving {
   AIParam<bool> DefendEnabled;
   void Act(const SquadMember& self) const override;
@@ -98,7 +98,7 @@ struct PassiveAIAction_MoveAndAttackMember : PassiveAIAction_AttackMoving {
   void Act(const SquadMember& self) const override;
 };
 
-// One member stops and covers the others.
+// The member that stops and covers the others.
 
 struct PassiveAIAction_DefendMovingSquad : PassiveAIAction_AttackBase {
   void Fight(const Fighter& self) const override;

@@ -51,7 +51,7 @@ struct SquadMember {
   void TriggerSquad(std::string_view event) const;
 };
 
-// What a unit does. Those without a squad do nothing.
+// An action of a unit. Units without a squad do nothing.
 struct PassiveAIAction : AIAction {
   void Update(Frame& frame, EntityRef entity) const final;
   virtual void Act(const SquadMember& self) const = 0;

@@ -57,7 +57,7 @@ void PassiveAIAction_SetDamagerParams::Act(const SquadMember& self) const {
 void PassiveAIAction_SetSquadAttackTarget::Act(const SquadMember& self) const {
   auto* const damager = self.Get<Damager>();
   if (!damager) return;
-  // Who is told again to shoot at whom he aims at already may have to turn to him.
+  // A unit that is ordered to attack the target that it has already may still have to turn to it.
   const auto* const current = self.frame.Get<Unit>(damager->target);
   const auto* const ordered = self.frame.Get<Unit>(self.squad.activeCommandTarget);
   if (!TargetIsPoint &&

@@ -22,8 +22,8 @@ struct AITask {
   AssetRef<BotSquadTaskData> taskData;
   EntityRef target;
   AITaskType type = AITaskType::None;
-  std::int32_t value = 0;  // of HoldRegion the region
-  Bool32 ignoreTaskTimer;  // it never gets too old
+  std::int32_t value = 0;  // for HoldRegion: the region
+  Bool32 ignoreTaskTimer;  // it never becomes too old
   std::int32_t reserved = 0;
   void Visit(Fields& fields);
 };

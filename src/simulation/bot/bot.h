@@ -1,4 +1,4 @@
-// The entity that plays for somebody who doesn't.
+// Bots: entities that play in place of a player.
 #pragma once
 
 #include "simulation/model/engine.h"
@@ -32,7 +32,7 @@ struct Bot {
   BotRetreatSettings retreatSettings;
   std::int32_t deckSize = 0;
   Bool32 isBot;              // it plays
-  Bool32 isReplacingPlayer;  // who was there before
+  Bool32 isReplacingPlayer;  // who has left
   Bool32 debugAIP;
   Bool32 debugBuildingOrder;
   Bool32 debugTroopAllocation;

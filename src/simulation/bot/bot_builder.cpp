@@ -69,7 +69,7 @@ class BotBuilder {
     return _entry.cheat || HasBattleResource(_frame, _player, price, resource);
   }
 
-  // By this entry and those before it.
+  // How many the order wants, by this entry and those before it.
   std::int64_t GetWantedAmount(const EntityPrototype& prototype, UnitType type) const {
     const auto* const card = prototype.Get<MetaInfo>();
     return std::ranges::count_if(_entries, [&](const BuildingOrderData::BuildingOrderInfo& entry) {
@@ -87,7 +87,7 @@ class BotBuilder {
     return count;
   }
 
-  // Without the pillboxes that the map began with; those at the headquarters stand on sites of their own.
+  // Doesn't count the pillboxes that the map began with; those at the headquarters stand on sites of their own.
   std::int32_t GetBuildingsAmount(ConstructionType type) const {
     std::int32_t count = 0;
     if (type == ConstructionType::HQFortification) {
@@ -102,7 +102,7 @@ class BotBuilder {
     return count;
   }
 
-  // The free site where the bot is strongest, the last one of equals. None while the team is still taking a point with
+  // The free site where the bot is strongest, the last one of equals. Empty while the team is still taking a point with
   // a free site.
   EntityRef TryGetConstructionPoint(ConstructionType type) const {
     const bool isAtPoint = type != ConstructionType::HQFortification;

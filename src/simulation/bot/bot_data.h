@@ -15,7 +15,7 @@ struct AIPData : Asset {
     FP distancePriority;
     FP defensivePriority;
 
-    // What is worth how much on the map
+    // How much things on the map are worth
     std::int32_t resourceGeneratorStrategicValueMultiplier = 0;
     std::int32_t strategicPointStrategicValue = 0;
     std::int32_t damagerStrategicValue = 0;
@@ -38,11 +38,11 @@ struct AIPData : Asset {
 
 // When and where a bot uses a skill.
 struct BaseGeneralSkillUsageVariant : Asset {
-  // Where the player's bot aims it; none while there is no reason to use it.
+  // Where the player's bot aims it; nullopt while there is no reason to use it.
   virtual std::optional<SkillInput> FindTarget(const Frame& frame, PlayerRef player) const = 0;
 };
 
-// While enough of the player's squads are fighting.
+// Uses the skill while enough of the player's squads are fighting.
 struct BattlingPlayerSquadsVariant : BaseGeneralSkillUsageVariant {
   FP squadsInBattlePercentage;            // a share of the team points
   FP lastFireTimeBattleDetectionSeconds;  // for which a squad counts after a shot
@@ -50,7 +50,7 @@ struct BattlingPlayerSquadsVariant : BaseGeneralSkillUsageVariant {
   void Visit(Fields& fields);
 };
 
-// At the capture point where most enemies stand.
+// Aims the skill at the capture point where most enemies stand.
 struct OneCapturePointAttackVariant : BaseGeneralSkillUsageVariant {
   std::optional<SkillInput> FindTarget(const Frame& frame, PlayerRef player) const override;
   void Visit(Fields&) {}

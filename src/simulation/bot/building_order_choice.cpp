@@ -35,7 +35,7 @@ bool Fits(const BuildingOrderElementData& candidate, const BuildingOrderData::Bu
          (info.tags == EntityTag::None || (candidate.tags & info.tags) == info.tags);
 }
 
-// 0, and no draw, without any.
+// Without a match it returns 0 and draws no random number.
 template <class Predicate>
 std::uint64_t ChooseRandomly(Frame& frame, Candidates candidates, const Predicate& isMeant) {
   const auto count = static_cast<std::int32_t>(std::ranges::count_if(candidates.begin(), candidates.end(), isMeant));

@@ -35,7 +35,7 @@ struct BuildingOrderData : Asset {
 struct BuildingOrderVariantsConfig : Asset {
   struct BuildingOrderVariant {
     AssetRef<BuildingOrderData> buildingsOrderRef;
-    BuildingOrderData buildingsOrder;  // without a reference
+    BuildingOrderData buildingsOrder;  // written here, not referred to
     void Visit(Fields& fields);
   };
   struct BuildingOrderConditionalVariant : BuildingOrderVariant {

@@ -33,7 +33,7 @@ bool IsCapturable(const Frame& frame, EntityRef point) {
   return buffs && !IsEffectApplied(frame, buffs->timedBuffs, EffectType::Uncapturable);
 }
 
-// Whether the team has sent somebody already.
+// Whether the team has already sent a squad there.
 bool IsPointBusy(const Frame& frame, PlayerRef player, EntityRef point) {
   for (const auto [entity, squad, ai, owner] : frame.Filter<Squad, UnitAI, PlayerComponent>())
     if (squad.isAlive && ai.task.type == AITaskType::CapturePoint && ai.task.target == point &&
@@ -60,7 +60,7 @@ EntityRef GetFirstFreeSquad(const Frame& frame, PlayerRef player) {
   return {};
 }
 
-// Draws also when there is no such point.
+// Draws a random number even when there is no such point.
 EntityRef GetRandomCapturePointWithState(Frame& frame, PlayerRef player, CaptureExtendedState state) {
   std::int32_t count = 0;
   for (const auto [entity, point, owner] : frame.Filter<CapturePoint, PlayerComponent>())

@@ -29,7 +29,7 @@ void AddTo(InfluenceGrid& grid, std::int32_t region, FP value) {
   if (IsRegion(region)) grid[static_cast<std::size_t>(region)] += value;
 }
 
-// To 0 to 255.
+// Scales the values to the range from 0 to 255.
 void Scale(InfluenceGrid& grid) {
   for (auto& value : grid) value = Clamp(value, 0, kMostPower) / kMostPower * 255;
 }

@@ -16,7 +16,7 @@ struct SquadPower {
   bool isConqueror = false;
 };
 
-// What a region takes.
+// The strength that a region needs.
 struct RegionNeed {
   FP power;
   FP lethality;
@@ -38,8 +38,8 @@ struct SquadsMatching {
   friend bool operator==(const SquadsMatching&, const SquadsMatching&) = default;
 };
 
-// Calls back for each matching, up to so many, and says how many it were. What is enough isn't extended, and one squad
-// alone is sent only if it is the last one.
+// Calls back for each matching, up to so many, and says how many it were. A matching that is enough isn't extended, and
+// one squad alone is sent only if it is the last one.
 using MatchingVisitor = std::function<void(const SquadsMatching& matching)>;
 std::size_t FindMatchings(std::span<const SquadPower> squads, const RegionNeed& need, std::size_t limit,
                           const MatchingVisitor& visit);

@@ -170,7 +170,7 @@ class TroopAllocation {
       }
   }
 
-  // What there is to take, or the middle. Who only goes to a point of his team stays free for other tasks.
+  // What can be captured there, or the middle. Squads that only go to a point of their team stay free for other tasks.
   std::pair<FPVector3, bool> GetPositionInRegion(std::int32_t region) const {
     for (const auto [entity, package, transform] : _frame.Filter<ResourcePackagePoint, Transform3D>())
       if (FromPositionToArrayIndex(_frame, transform.position) == region) return {transform.position, false};

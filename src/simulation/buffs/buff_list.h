@@ -18,7 +18,7 @@ struct Buff {
   Bool32 IsSkill;         // of a card
   Bool32 IsGeneralSkill;  // of a general
 
-  const Effect* Find(EffectType type) const;  // the first one, or none
+  const Effect* Find(EffectType type) const;  // the first one, or null
   void Visit(Fields& fields);
 };
 

@@ -111,7 +111,7 @@ void CountDown(Frame& frame, EntityRef entity, const List<Buff>& buffs) {
 
 // Passive skills
 
-// The first one that the battle knows decides alone. One of health isn't a buff: the maximum of health has it already.
+// Only the first skill that the battle knows counts. A health skill is no buff: the maximum of health includes it.
 void GetPassiveEffects(const Frame& frame, PlayerRef player, std::vector<Effect>& effects) {
   effects.clear();
   const auto* const data = frame.PlayerData<RuntimePlayer>(player);
@@ -154,8 +154,8 @@ EntityRef FindInfrastructure(const Frame& frame, CapturePointId point) {
 
 }  // namespace
 
-// Each zone looks around in one of four ticks. It is few of them that look, so a search of all squads costs less than
-// to sort these by place.
+// Each zone looks around in one of four ticks. Few of them look at a time, so a search of all squads costs less than to
+// sort these by place.
 void BuffZoneSystem::Update(Frame& frame) {
   for (const auto [entity, transform, zone, owner, team] :
        frame.Filter<Transform3D, BuffZone, PlayerComponent, TeamComponent>())

@@ -25,7 +25,7 @@ class BuffListUpdateSystem : public System, public IBattleStateSystem {
   void Update(Frame& frame) override;
 };
 
-// From the skills that generals always have.
+// Gives the buffs of the skills that generals always have.
 class PassiveSkillBuffSystem : public System, public IBattleStateSystem {
  public:
   void Update(Frame& frame) override;
@@ -34,7 +34,7 @@ class PassiveSkillBuffSystem : public System, public IBattleStateSystem {
   Scratch<Effect, 64> _effects;  // keeps its memory
 };
 
-// From projectiles.
+// Gives the buffs of projectiles.
 class BuffApplySystem : public System, public IBattleStateSystem, public ISignalOnProjectileBuffTriggered {
  public:
   void OnProjectileBuffTriggered(Frame& frame, AssetRef<ProjectileBuffData> projectileBuffDataRef,

@@ -20,7 +20,7 @@ constexpr bool BelowOne(FP value) { return 0 <= value && value < 1; }
 struct Traits {
   EffectType type;
   Combination combination;
-  bool (*isPositive)(FP value);  // none: an error
+  bool (*isPositive)(FP value);  // null: asking is an error
   bool isHeal = false;
   bool isAbsolute = false;
 };
@@ -68,7 +68,7 @@ consteval bool IsInOrder() {
 }
 static_assert(IsInOrder());
 
-// Data can hold any number: beyond the last type they are as good as none.
+// Data can hold any number: beyond the last type they are treated as None.
 const Traits& TraitsOf(EffectType type) {
   const auto index = static_cast<std::size_t>(type);
   return kTraits[index < std::size(kTraits) ? index : 0];

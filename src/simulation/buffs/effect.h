@@ -54,11 +54,11 @@ struct Effect {
   TargetType targetType = TargetType::All;
   std::array<std::uint8_t, 6> reserved{};
 
-  // With nobody on either side it reaches nothing.
+  // False when either player is missing.
   bool IsSuitableTarget(PlayerRef owner, PlayerRef target, bool isSameTeam) const;
   bool IsHealEffect() const;
   bool IsAbsolute() const;        // the value itself is the bonus; of other effects it is what the value has over 1
-  bool IsEffectPositive() const;  // for whoever has it; raises an error for types that have no value
+  bool IsEffectPositive() const;  // for its bearer; raises an error for types that have no value
   std::string ToString() const;
   void Visit(Fields& fields);
 };

@@ -68,7 +68,7 @@ void CreateLink(Frame& frame, EntityRef targetRef, EntityRef triggerRef) {
   frame.Set(frame.Create(), TriggerLink{targetRef, triggerRef});
 }
 
-// None, and an error in the log, for an entity that lacks it.
+// Null, and an error in the log, for an entity that lacks it.
 template <class T>
 const T* Require(const Frame& frame, EntityRef entity, const char* what) {
   const auto* const component = frame.Get<T>(entity);
@@ -101,13 +101,13 @@ void FireForTeam(Frame& frame, std::int32_t teamIdx) {
   });
 }
 
-// None of what is no unit, or has lost its squad.
+// Null if the entity isn't a unit or has lost its squad.
 const Squad* ValidSquadOf(const Frame& frame, EntityRef unitRef) {
   const auto* const unit = frame.IsValid(unitRef) ? frame.Get<Unit>(unitRef) : nullptr;
   return unit && frame.IsValid(unit->squad) ? frame.Get<Squad>(unit->squad) : nullptr;
 }
 
-// Who has captured the point just now; 0 for nobody.
+// The team that holds the captured point; 0 when it isn't captured or is of the other kind.
 std::int32_t CapturedBy(const Frame& frame, EntityRef pointRef, bool isStrategic) {
   const auto* const point = frame.IsValid(pointRef) ? frame.Get<CapturePoint>(pointRef) : nullptr;
   const auto* const team = frame.Get<TeamComponent>(pointRef);
@@ -160,7 +160,7 @@ void TriggerLinkInitializationSystem::OnAdded(Frame& frame, EntityRef entity, Tr
   for (const auto [unit, source] : frame.Filter<TriggerSource>()) {
     const auto* const card = Require<MetaInfo>(frame, unit, "entity");
     const auto* const unitOwner = card ? Require<PlayerComponent>(frame, unit, "entity") : nullptr;
-    if (!unitOwner) return;
+    if (!unitOwner) return;  // deliberately ends the whole walk, unlike the loop above
     if (unitOwner->value == owner->value && card->idHashcode == target.idHashcode) CreateLink(frame, unit, entity);
   }
 }

@@ -33,13 +33,13 @@ class TriggerLinkTargetValidationSystem : public System {
   void Update(Frame& frame) override;
 };
 
-// For the squad that did it.
+// Fires the triggers of the squad that destroyed the other.
 class AfterDestroyingEnemySquadTriggerHandleSystemSignalsOnly : public System, public ISignalOnSquadDead {
  public:
   void OnSquadDead(Frame& frame, EntityRef squad, EntityRef killer) override;
 };
 
-// For the whole team, as with strategic points.
+// Fires the triggers of the whole team, as with strategic points.
 class AfterResourcePointCapturedTriggerHandleSystemSignalsOnly : public System,
                                                                  public ISignalOnCapturePointStatusChanged {
  public:

@@ -12,7 +12,7 @@ struct ConstructionData;
 
 struct Building {
   AssetRef<BuildingData> assetConf;
-  FP buildingHealth;      // that it has got by being built
+  FP buildingHealth;      // gained by construction so far
   FP buildingTimeLeft;    // seconds
   FP startHealthPercent;  // 1 is all of it
   Bool32 initial;         // was there from the start

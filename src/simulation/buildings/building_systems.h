@@ -27,7 +27,7 @@ class ConstructionsSystem : public System, public IBattleStateSystem {
   void Update(Frame& frame) override;
 };
 
-// Nobody gets his supply back for what the enemy is about to destroy.
+// Keeps players from cancelling buildings under fire, which would pay the supply back before the enemy destroys them.
 class ConstructionCancellationCooldownSystem : public System, public IBattleStateSystem, public ISignalOnDamage {
  public:
   void OnDamage(Frame& frame, EntityRef entity, FP damage) override;
@@ -40,7 +40,7 @@ class BuildingReconstructionSystem : public System {
   void Update(Frame& frame) override;
 };
 
-// A finished building of the player; none where the data names no prototype.
+// A finished building of the player; empty where the data names no prototype.
 EntityRef InstantiateBuilding(Frame& frame, AssetRef<BuildingData> buildingData, FPVector3 position,
                               FPQuaternion rotation, PlayerRef player);
 // A building whose construction begins now.
@@ -49,7 +49,7 @@ EntityRef StartConstruction(Frame& frame, AssetRef<BuildingData> buildingData, F
 
 bool IsReconstructing(const Frame& frame, EntityRef building);
 
-// With a hit that nothing survives.
+// Destroys the building with a hit that nothing survives.
 void DestroyBuilding(Frame& frame, EntityRef building);
 // Takes it from its site and off the map. Only a headquarters stays, without health.
 void RemoveBuilding(Frame& frame, EntityRef building, bool canceledConstruction);
@@ -58,11 +58,11 @@ void RemoveBuilding(Frame& frame, EntityRef building, bool canceledConstruction)
 EntityRef GetStrategicPoint(const Frame& frame, std::int32_t myTeamIdx);
 // Returns the positions of the team's and of the enemy's headquarters; a missing one is zero.
 std::pair<FPVector3, FPVector3> GetCommandCentersPositions(const Frame& frame, std::int32_t teamIdx);
-// The team's headquarters itself; none before it stands.
+// The team's headquarters itself; empty before it stands.
 EntityRef GetHeadquarterPosition(const Frame& frame, std::int32_t teamIdx);
 // The site on which the building stands, or none.
 EntityRef TryGetBuildingSpot(const Frame& frame, EntityRef building);
-// None of a player who has no economy yet.
+// Null for a player who has no economy yet.
 const BuildingConstructor* TryGetBuildingConstructor(const Frame& frame, PlayerRef player);
 
 }  // namespace game::simulation

@@ -80,7 +80,7 @@ struct Order {
   }
 };
 
-// For the time that was left.
+// Pays back supply for the time that was left.
 void ReturnSupply(Frame& frame, PlayerRef player, const BuildingData& data, FP timeLeft, FP time) {
   TryAddResource(frame, player, BattleResourceType::Supply, data.cost * (timeLeft / time), false);
 }

@@ -6,7 +6,7 @@
 
 namespace game::simulation {
 
-// Begins their time.
+// Sets the lifetime of new damage areas.
 class DamageAreaSystemAdd : public System, public IOnAdded<DamageArea> {
  public:
   void OnAdded(Frame& frame, EntityRef entity, DamageArea& area) override;

@@ -22,7 +22,7 @@ EntityType TypeOf(const Frame& frame, EntityRef entity) {
   return frame.Has<Unit>(entity) ? EntityType::Squad : EntityType::None;
 }
 
-// None of what isn't a building.
+// Null if the entity isn't a building.
 const BuildingData* BuildingDataOf(const Frame& frame, EntityRef entity) {
   const auto* const building = frame.Get<Building>(entity);
   return building ? frame.Find(building->assetConf) : nullptr;
@@ -61,7 +61,7 @@ void WriteStatistic(Frame& frame, const CustomHit& hit) {
   const auto* const unit = frame.Get<Unit>(hit.shooterRef);
   if (const auto* const card = unit ? frame.Get<MetaInfo>(unit->squad) : nullptr) {
     frame.Resolve(statistics->damageById).GetOrAdd(card->idHashcode) += hit.finalDamage;
-    if (const auto tags = TryGetTag(frame, unit->squad))  // whoever reads them knows the lower half only
+    if (const auto tags = TryGetTag(frame, unit->squad))  // their readers know the lower half only
       frame.Resolve(statistics->damageByEntityTags)
           .GetOrAdd(static_cast<EntityTag>(static_cast<std::int32_t>(*tags))) += hit.finalDamage;
   }

@@ -64,7 +64,7 @@ FP CalculateDamageOnImmortal(const Frame& frame, EntityRef entity, const Damagea
   return damageable.health - damage < floor ? Max(damageable.health - floor, 0) : damage;
 }
 
-// `health` is all that the hit can take.
+// `health` is the most that the hit can take.
 FP CalculateDamage(Frame& frame, const CustomHit& hit, const Damageable& victim, FP health) {
   if (!IsAlive(victim)) return 0;
   const auto full =

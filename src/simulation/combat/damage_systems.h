@@ -13,7 +13,7 @@ class DamageableSystemAddRemove : public System, public IOnAdded<Damageable> {
   void OnAdded(Frame& frame, EntityRef entity, Damageable& damageable) override;
 };
 
-// Heals.
+// Heals everything alive that can be damaged.
 class DamageableSystem : public System, public IBattleStateSystem {
  public:
   void Update(Frame& frame) override;

@@ -34,13 +34,13 @@ struct DamageableData : Asset {
   ColliderTag colliderTag = ColliderTag::Terrain;
   AssetRef<DeathData> deathDataRef;
 
-  // For those who show a number beside what the entity's card makes of it.
+  // The plain value, which the interface shows beside the one with the card's upgrades.
   FP GetBaseArmorFront() const { return armorFront; }
   FP GetBaseArmorBack() const { return armorBack; }
   FP GetBaseArmorTop() const { return armorTop; }
   static ParamModifier GetArmorModifier(const Frame& frame, EntityRef entity);
 
-  // With all that changes them.
+  // With all upgrades, ranks and buffs.
   FP GetMaxHealth(const Frame& frame, EntityRef entity) const;
   FP GetArmor(const Frame& frame, EntityRef entity, HitSide hitSide) const;
   void Visit(Fields& fields);
@@ -53,7 +53,7 @@ inline bool IsDamaged(const Damageable& damageable) {
   return MaxHealth(damageable) - damageable.health > FP::FromRaw(65);
 }
 
-// None of what can't be damaged.
+// Null if the entity can't be damaged.
 const DamageableData* GetDamageableData(const Frame& frame, EntityRef entity);
 
 // Brings the maximum up to date with all that changes it. The health keeps its share of it, or becomes full.

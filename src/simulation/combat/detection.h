@@ -1,4 +1,4 @@
-// Who sees what.
+// Which teams see which entities.
 #pragma once
 
 #include <array>
@@ -30,13 +30,13 @@ struct ViewRange {
   std::array<FP, 2> detected;  // by team: seconds for which it still sees the entity; -1 while it can't
   FP occupyRadius;
 
-  // Teams count from 1; everything is detected by none.
+  // Teams count from 1; "no team" (0) detects everything.
   FP GetDetectionTimeout(std::int32_t teamIdx) const { return detected.at(static_cast<std::size_t>(teamIdx) - 1); }
   void AddDetection(std::int32_t teamIdx, FP seconds) { detected.at(static_cast<std::size_t>(teamIdx) - 1) = seconds; }
   bool IsDetectedBy(std::int32_t teamIdx) const {
     return teamIdx < 1 || (GetDetectionTimeout(teamIdx) > 0 && GetDetectionTimeout(teamIdx) != FP::kMax);
   }
-  bool IsDetectedBy(const Frame& frame, PlayerRef player) const;  // not by players who aren't there yet
+  bool IsDetectedBy(const Frame& frame, PlayerRef player) const;  // false for players who aren't there yet
 
   void Visit(Fields& fields);
 };
@@ -56,7 +56,7 @@ struct SideRaycasts {
   void Visit(Fields& fields);
 };
 
-// Shown for a moment to those whom it hits.
+// On an entity that is shown for a moment to the players whom it hits.
 struct Highlightable {
   AssetRef<HighlightableData> assetRef;
   FP timestamp;         // battle time of its last hit

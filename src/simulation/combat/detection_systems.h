@@ -1,4 +1,4 @@
-// Who sees what.
+// Finds out which teams see which entities.
 #pragma once
 
 #include <vector>
@@ -52,7 +52,7 @@ class DetectionSystem : public System {
   FP _greatestRadius;
 };
 
-// Shows whoever hits something for a while.
+// Shows attackers to their victims for a while.
 class HighlightSystem : public System, public IBattleStateSystem, public ISignalOnHit {
  public:
   void Update(Frame& frame) override;

@@ -1,4 +1,4 @@
-// What those who watch hear of fights and buildings.
+// Events of fights and buildings, for views and the HUD.
 #pragma once
 
 #include "platform/lockstep/event.h"
@@ -102,7 +102,7 @@ struct EventOnProjectileMiss : FrameEvent {
   EntityRef targetRef;
 };
 
-// Who is shown to whom
+// Highlights
 
 struct HighlightableEventBase : FrameEvent {
   EntityRef entityRef;

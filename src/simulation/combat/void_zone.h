@@ -43,7 +43,7 @@ struct VoidZoneOnDeathSpawn {
   void Visit(Fields& fields);
 };
 
-// What a zone does to somebody who is in it, as it was when he came in.
+// The effect of a zone on an entity inside it, as it was when the entity came in.
 struct VoidZoneHit {
   EntityRef zoneRef;
   EntityRef shooterRef;

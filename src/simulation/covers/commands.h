@@ -30,7 +30,7 @@ struct RepairSquad : AbstractUnitsCommand {
   void Visit(Fields& fields) override;
 };
 
-// Sends those of the squads that may enter it to the cover. The rest becomes none.
+// Sends the squads that may enter the cover to it. The entries of the others are cleared.
 void MoveToCover(Frame& frame, PlayerRef player, std::span<EntityRef> squads, EntityRef cover);
 
 }  // namespace game::simulation

@@ -64,7 +64,7 @@ struct IsNearToCoverDecision : PassiveAIDecision {
   void Visit(Fields& fields);
 };
 
-// It has no room left.
+// The cover has no room left.
 struct IsCoverFool : PassiveAIDecision {
   bool Holds(const SquadMember& self) const override;
   bool HoldsWithoutSquad() const override { return true; }

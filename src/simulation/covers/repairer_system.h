@@ -10,7 +10,7 @@
 
 namespace game::simulation {
 
-// Repairs what is in reach, while nobody shoots.
+// Repairs what is in reach, after some time without a fight.
 class RepairerSystem : public System, public IBattleStateSystem {
  public:
   void Update(Frame& frame) override;

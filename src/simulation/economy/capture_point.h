@@ -24,7 +24,7 @@ struct CapturePoint {
 // One of the points that decide the battle.
 struct StrategyPoint {};
 
-// Whoever holds it keeps the other team's victory points falling.
+// Marks a point whose owner makes the other team lose victory points.
 struct VictoryPointsDebiting {};
 
 // A squad that captures, and what it is capturing in this tick.
@@ -32,7 +32,7 @@ struct Conqueror {
   EntityRef capturePoint;
   EntityRef resourcePack;
 
-  // Not where it only stands in what is taken already.
+  // False where it only stands in a point that its team has taken already.
   bool IsConqueringCapturePoint(const Frame& frame) const;
   bool IsConqueringResourcePoint(const Frame& frame) const;
   void Visit(Fields& fields);
@@ -64,7 +64,7 @@ struct VictoryPointThresholdByTeam {
 struct VictoryPointData : Asset {
   FP chargePerSec;                             // with fewer points than the others
   FP autoDeductPerSec;                         // always
-  std::int32_t tutorialProtectedTreshold = 0;  // below which nobody falls in a tutorial
+  std::int32_t tutorialProtectedTreshold = 0;  // in a tutorial no team falls below it
   std::vector<VictoryPointThresholdByTeam> thresholdsByTeams;
   bool useNewSystem = false;
   void Visit(Fields& fields);

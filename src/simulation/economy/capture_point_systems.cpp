@@ -22,7 +22,7 @@
 namespace game::simulation {
 namespace {
 
-// Somebody's, and not still on his way into the battle.
+// Whether the entity has an owner and has fully arrived in the battle.
 bool IsPresent(const Frame& frame, EntityRef entity) {
   return frame.Has<PlayerComponent>(entity) && !frame.Has<DelayedAppearingSquad>(entity) &&
          !frame.Has<DelayedAppearingUnit>(entity);
@@ -39,7 +39,7 @@ EntityRef ToSquadRef(const Frame& frame, EntityRef entity) {
   return unit ? unit->squad : frame.Has<Squad>(entity) ? entity : EntityRef();
 }
 
-// What a speed comes to in a tick.
+// The progress that a speed makes in one tick.
 FP StepOf(const Frame& frame, FP speed) {
   const auto* const mode =
       frame.Setup<RuntimeConfig>().GlobalBattleModifiers.TryFind(NumericModifierKey::CapturePointSpeed);

@@ -26,15 +26,15 @@ ConquerState GetConquerState(const Frame& frame, ListRef<PlayerRef> inside);
 // By how much progress changes in a tick.
 struct CaptureSteps {
   FP whole;    // with which the place is taken
-  FP gain;     // for whoever captures it
+  FP gain;     // of the side that captures it
   FP loss;     // to the other side
-  FP decline;  // while nobody is there
+  FP decline;  // while the place is empty
 
   // Takes progress away for the other side. True when nothing was left: then it is the other side's.
   bool TakeOver(FP& timer) const;
 };
 
-// How far a place is that nobody holds yet.
+// The progress of a place that has no owner yet.
 struct CaptureProgress {
   CaptureState state = CaptureState::Neutral;
   FP timer;

@@ -1,4 +1,4 @@
-// What those who watch hear of points, packages and resources.
+// Events of points, packages and resources, for views and the HUD.
 #pragma once
 
 #include "platform/lockstep/event.h"

@@ -35,7 +35,7 @@ enum class BattleResourceType : std::int32_t { Supply, Ammo, Teampoints, Battlep
 // With the values that players start with; draws the player's random number.
 PlayerState MakePlayerState(Frame& frame, PlayerRef player);
 
-// None of a player who has no avatar.
+// Null for a player who has no avatar.
 PlayerState* TryGetPlayerState(Frame& frame, PlayerRef player);
 const PlayerState* TryGetPlayerState(const Frame& frame, PlayerRef player);
 

@@ -15,7 +15,7 @@
 namespace game::simulation {
 namespace {
 
-// None while nobody loses points in this way.
+// Null while the battle doesn't take victory points in this way.
 const VictoryPointData* DataInUse(const Frame& frame, bool newSystem) {
   const auto& globals = frame.Globals<Globals>();
   const auto* const data = frame.Find(frame.Setup<RuntimeConfig>().victoryPointData);
@@ -33,7 +33,7 @@ std::array<std::int32_t, kMostTeams> CountHeldPoints(const Frame& frame) {
   return held;
 }
 
-// Goes on to the next team only while nobody has lost: a battle has one loser.
+// Goes on to the next team only while no team has lost: a battle has one loser.
 template <class Lose>
 void ForEachTeam(Frame& frame, Lose lose) {
   auto& globals = frame.Globals<Globals>();

@@ -7,13 +7,13 @@
 
 namespace game::simulation {
 
-// In time, and to whoever holds more points.
+// Takes points over time, and from the team that holds less of the map.
 class VictoryPointsSystem : public System, public IBattleStateSystem {
  public:
   void Update(Frame& frame) override;
 };
 
-// For each point that the others hold.
+// Takes points for each capture point that the others hold.
 class VPDeductingPerPointSystem : public System, public IBattleStateSystem {
  public:
   void Update(Frame& frame) override;

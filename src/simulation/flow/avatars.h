@@ -7,7 +7,7 @@
 
 namespace game::simulation {
 
-EntityRef TryGetPlayerAvatarRef(const Frame& frame, PlayerRef player);  // none before the player's data has come
+EntityRef TryGetPlayerAvatarRef(const Frame& frame, PlayerRef player);  // empty before the player's data has come
 EntityRef GetOrCreatePlayerAvatar(Frame& frame, PlayerRef player);
 
 // The first player whose data came from this actor of the room, or none.

@@ -56,7 +56,7 @@ std::unique_ptr<BattleSetup> BattleRules::ReadSetup(std::span<const std::uint8_t
   return config;
 }
 
-// Players may send their record again, for example when they come back; but nobody changes sides.
+// Players may send their record again, for example when they come back; but they can't change sides.
 std::unique_ptr<PlayerSetup> BattleRules::ReadPlayer(const Frame& frame, PlayerRef player,
                                                      std::span<const std::uint8_t> bytes) const {
   auto data = Read<RuntimePlayer>(bytes);

@@ -28,7 +28,7 @@ class CommandProcessingSystem : public System {
   void Update(Frame& frame) override;
 };
 
-// The player gives up. A bot takes over, unless nobody of the team is left.
+// The player gives up. A bot takes over, unless the team has no players left.
 struct SurrenderCommand : IExecutableCommand {
   bool CanExecute(const Frame& frame) const override;
   void Execute(Frame& frame, PlayerRef player) override;

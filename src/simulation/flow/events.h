@@ -1,4 +1,4 @@
-// What those who watch hear of the battle's course.
+// Events of the battle's course, for views and the HUD.
 #pragma once
 
 #include "platform/lockstep/event.h"

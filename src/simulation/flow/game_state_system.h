@@ -1,6 +1,6 @@
 // The course of a battle: Init until a player's data comes, Ready until all have come, then Battle, Ending and Stopped.
 //
-// Whoever wants another state raises ISignalOnGameStateChanged.
+// Raise ISignalOnGameStateChanged to change the state.
 #pragma once
 
 #include "platform/lockstep/system.h"

@@ -12,7 +12,7 @@ struct RecruitConfig;
 
 enum class EntityType : std::int32_t { None, Building, Squad };
 
-// Supply spent, by what for.
+// The supply that a player spent, by purpose.
 struct SupplySpendData {
   std::int32_t pillbox = 0;
   std::int32_t tier1units = 0;

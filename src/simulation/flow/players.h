@@ -1,4 +1,4 @@
-// Who an entity belongs to, and the entities that stand for players.
+// Which player an entity belongs to, and the entities that stand for players.
 #pragma once
 
 #include "simulation/model/engine.h"
@@ -12,7 +12,7 @@ struct PlayerAvatar {
   void Visit(Fields& fields);
 };
 
-// The owner; none of neutral entities.
+// The owner of an entity; neutral entities have none.
 struct PlayerComponent {
   PlayerRef value;
   void Visit(Fields& fields);

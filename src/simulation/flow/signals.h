@@ -7,7 +7,7 @@
 
 namespace game::simulation {
 
-// Raised after a change of the state, and by whoever wants the state to change.
+// Raised after a change of the state, and by systems that want to change it.
 struct ISignalOnGameStateChanged : ISignal {
   virtual void OnGameStateChanged(Frame& frame, GameState gameState) = 0;
 };

@@ -1,4 +1,4 @@
-// A team's victory points: whoever has none left has lost the battle.
+// A team's victory points: a team that has none left has lost the battle.
 #pragma once
 
 #include "simulation/model/engine.h"
@@ -10,7 +10,7 @@ struct VictoryPointData;
 
 // What every team loses in this tick.
 void AutoDeductVictoryPoints(Frame& frame, Team& team);
-// What a team loses in this tick to whoever holds more points of the map.
+// What a team loses in this tick to the team that holds more points of the map.
 void VictoryPointsChange(Frame& frame, Team& team);
 
 // Changes them as far as the battle lets them fall, and ends the battle when nothing is left.

@@ -17,7 +17,7 @@ inline FPVector3 MoveTowards(FPVector3 current, FPVector3 target, FP maxDelta) {
   return way.Length() <= maxDelta ? target : current + way.Normalized() * maxDelta;
 }
 
-// Zero for what stands nowhere.
+// Zero for an entity without a transform.
 inline FPVector3 PositionOf(const Frame& frame, EntityRef entity) {
   const auto* const transform = frame.Get<Transform3D>(entity);
   return transform ? transform->position : FPVector3();

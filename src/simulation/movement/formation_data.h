@@ -20,7 +20,7 @@ struct FormationData : Asset {
   void Visit(Fields& fields);
 };
 
-// The last formation, for those who look for faults.
+// The last formation, for debugging.
 struct FormationTestData {
   FPVector2 directionFrom;
   FPVector2 formationMiddle;

@@ -74,7 +74,7 @@ void CleanupLeaders(Frame& frame, EntityRef leader, std::span<const EntityRef> s
     if (group.leader == leader && std::ranges::find(squads, entity) == squads.end()) group.leader = {};
 }
 
-// Answers the leader.
+// Returns the group's leader.
 EntityRef MakeGroup(Frame& frame, std::span<const EntityRef> squads) {
   const auto leader = GetMostPowerfulSquad(frame, squads);
   const auto speed = GetMinSpeed(frame, squads);
@@ -237,8 +237,8 @@ FPVector2 TurnedTo(FPVector2 forward, FPVector2 place) {
   return {forward.y * place.x + forward.x * place.y, forward.y * place.y - forward.x * place.x};
 }
 
-// Each position asks for its nearest place, then for the next one. A place goes to whoever is nearest, and the one who
-// had it before asks on.
+// Each position asks for its nearest place, then for the next one. A place goes to the nearest one, and the position
+// that had it before asks on.
 void MatchPlaces(std::span<const FPVector2> positions, std::span<const FPVector2> places,
                  std::vector<std::size_t>& placeOf) {
   auto& preferences = s_scratch.preferences;

@@ -13,11 +13,11 @@ FormationType GetFormationType(std::size_t squadsCount);
 void GenerateFormation(FormationType type, FP distanceBetweenSquads, std::span<FPVector2> places);
 // Cells around (0, 0), from the inside to the outside.
 FPVector2 GetPositionInSpiral(std::int32_t n);
-// What lies there for somebody who looks `forward`, seen from above.
+// A place in front of and beside a squad that looks `forward`, turned to the map's axes.
 FPVector2 TurnedTo(FPVector2 forward, FPVector2 place);
 
-// Chooses one of the places, of which there are enough, for each position: nobody finds a nearer one whose owner is
-// farther from it.
+// Chooses one of the places, of which there are enough, for each position: no position has a nearer place whose owner
+// is farther from it.
 void MatchPlaces(std::span<const FPVector2> positions, std::span<const FPVector2> places,
                  std::vector<std::size_t>& placeOf);
 

@@ -11,7 +11,7 @@ void TrySetMoveTarget(Frame& frame, EntityRef entity, FPVector3 moveTarget) {
   auto* const movable = frame.Get<Movable>(entity);
   if (!movable) return;
   auto& stats = movable->stats;
-  // Who is about to stop on the way there sets out again.
+  // A unit that is about to stop on its way there sets out again.
   const bool isStopping = stats.state == State::Stop && stats.movement.moveSpeed != 0;
   if (stats.moveTarget == moveTarget.XZ() && !isStopping) return;
   stats.moveTarget = moveTarget.XZ();

@@ -33,7 +33,7 @@ struct MovableStats {
   FP moveTargetRecheckTimer;
   FP stuckTimer;  // seconds for which something has been in the way
   State state = State::Stop;
-  Bool32 moveTargetChanged;  // and nobody has looked at it yet
+  Bool32 moveTargetChanged;  // and the change hasn't been handled yet
   Bool32 moveBackward;
   std::int32_t reserved = 0;
 

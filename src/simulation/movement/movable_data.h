@@ -21,7 +21,7 @@ struct MovementData {
   FP rotationDeceleration;
   FP minDecelerationSpeed;  // while it turns to its way, or something is ahead
 
-  // With all that changes them: the entity's card and buffs, its general's skills, the mode of the battle.
+  // With all that changes them: the card, the buffs, the general's skills and the mode of the battle.
   FP GetMaxSpeed(const Frame& frame, EntityRef entity) const;
   FP GetRotationMaxSpeed(const Frame& frame, EntityRef entity) const;
   FP GetMoveAcceleration(const Frame& frame) const;

@@ -78,7 +78,7 @@ class Step {
     if (_finder.isActive) _finder.Stop();
   }
 
-  // Who moves has turned already.
+  // A unit that moves has turned already.
   void Face() {
     if (_unit.stats.IsMoving()) return;
     if (!_unit.stats.IsStuck())
@@ -110,7 +110,7 @@ class Step {
     for (const auto [entity, obstacle, transform] : _unit.frame.Filter<AvoidanceObstacle, Transform3D>()) {
       const auto middle = transform.position.XZ();
       if (entity == _unit.entity || SquaredDistance(place, middle) >= obstacle.radius * obstacle.radius) continue;
-      // The very middle is as near to all of the rim: then the unit's own side.
+      // The exact middle is equally near to all of the rim: then the unit's own side is taken.
       if (place == middle) place = Position() == middle ? middle + FPVector2{0, 1} : Position();
       place = middle - (middle - place).Normalized() * obstacle.radius;
     }
@@ -167,7 +167,7 @@ void MovableSystem::Update(Frame& frame) {
   }
 }
 
-// What it was told since then stands.
+// Orders that came since the search began stand.
 void MovableSystem::OnNavMeshSearchFailed(Frame& frame, EntityRef entity, bool) {
   if (auto* const movable = frame.Get<Movable>(entity)) movable->stats.GiveUp();
 }

@@ -17,7 +17,7 @@ namespace {
 
 constexpr FP kCorrectionRadius = 10;
 
-// Who can't retreat as he stands does so when he has packed up.
+// Squads that have to pack up first retreat afterwards.
 void MoveOrDelay(Frame& frame, EntityRef squad, const MoveOrder& order, bool mustWait) {
   if (order.retreat && mustWait)
     frame.Set(squad, DeployedSquadDelayedRetreat{order.lookDirection, order.target});

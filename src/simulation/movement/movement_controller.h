@@ -8,7 +8,7 @@
 
 namespace game::simulation {
 
-// Several squads arrange themselves around the target and keep together on their way. Squads may be none.
+// Several squads arrange themselves around the target and keep together on their way. Empty entries are skipped.
 void MoveSquadsGroup(Frame& frame, std::span<const EntityRef> squads, const MoveOrder& order);
 
 // Moves squads that have their places in a group, seen from the target.

@@ -10,7 +10,7 @@ namespace game::simulation {
 // Squads that name the same leader form a group; the leader names itself.
 struct SquadsGroup {
   FPVector2 direction;
-  FPVector2 positionOffset;  // of its place from the leader's; or the place itself, see who made the formation
+  FPVector2 positionOffset;  // of its place from the leader's; or the place itself, depending on the formation
   FP maxSpeed;               // that all of them can keep
   EntityRef leader;
   void Visit(Fields& fields);

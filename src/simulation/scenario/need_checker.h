@@ -7,11 +7,11 @@
 
 namespace game::simulation {
 
-// A condition that a battle can't tell anything about holds.
+// A condition of a kind that a battle can't test counts as true.
 bool CheckNeed(const Frame& frame, const Need& need, PlayerRef player);
 
 enum class NeedMode { All, Any };
-// No conditions always hold.
+// An empty list of conditions holds.
 bool CheckNeed(const Frame& frame, std::span<const Need> needs, NeedMode mode, PlayerRef player);
 
 // Comparisons with the numbers of a condition, which other checks of the client use as well.

@@ -14,7 +14,7 @@
 namespace game::simulation {
 namespace {
 
-// Keeps a number.
+// Reserves the number of a command type that isn't used.
 template <int>
 struct UnusedCommand : Command {};
 

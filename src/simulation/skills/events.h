@@ -1,4 +1,4 @@
-// What those who watch hear of skills, buffs and bots.
+// Events of skills, buffs and bots, for views and the HUD.
 #pragma once
 
 #include "platform/lockstep/event.h"

@@ -1,4 +1,4 @@
-// Who gets the buffs of a skill that is used.
+// Finds the entities that get the buffs of a used skill.
 #pragma once
 
 #include "simulation/skills/skill_data.h"

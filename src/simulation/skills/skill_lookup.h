@@ -11,7 +11,7 @@ namespace game::simulation {
 struct SkillData;
 struct SkillPassiveData;
 
-// None for a skill that this battle doesn't know. Ids are hashes.
+// Null for a skill that this battle doesn't know. Ids are hashes.
 const SkillData* GetSkillDataByHashcode(const Frame& frame, std::int32_t idHashcode);
 const SkillPassiveData* GetPassiveSkillDataByHashcode(const Frame& frame, std::int32_t idHashcode);
 
@@ -28,20 +28,20 @@ SkillInfo TryGetSkillInfo(const Frame& frame, PlayerRef player, std::int32_t idH
 enum class SkillStateType : std::int32_t {
   NotActivate,  // he hasn't got it, or too few battle points for it
   ReadyToUse,
-  InUse,  // for those who show it: the player is aiming
+  InUse,  // for the interface only: the player is aiming
   Active,
   OnCooldown,
 };
 SkillStateType GetSkillState(const Frame& frame, PlayerRef player, std::int32_t idHashcode);
 bool HasEnoughBPToUseSkill(const Frame& frame, PlayerRef player, std::int32_t idHashcode);
 
-// The seconds left, or none when it isn't.
+// The seconds left, or nullopt when it isn't.
 std::optional<FP> IsSkillActive(const Frame& frame, PlayerRef player, std::int32_t idHashcode);
 std::optional<FP> IsSkillOnCooldown(const Frame& frame, PlayerRef player, std::int32_t idHashcode);
-// Whether those who show the battle show where it was aimed.
+// Whether views show where the skill was aimed.
 bool IsSkillVisualZoneActive(const Frame& frame, const SkillState& state, const SkillData& data);
 
-// The player's first active skill of a type, or none.
+// The player's first active skill of a type, or null.
 const SkillState* TryGetActiveSkill(const Frame& frame, PlayerRef player, SkillType type);
 inline bool IsSkillActive(const Frame& frame, PlayerRef player, SkillType type) {
   return TryGetActiveSkill(frame, player, type) != nullptr;

@@ -34,7 +34,7 @@ void ForEachOwn(const Frame& frame, PlayerRef player, std::vector<EntityRef>& se
     if (squad) order(squad);
 }
 
-// The player's squads of which somebody stands near the place, outside of covers.
+// The player's squads of which a unit stands near the place, outside of covers.
 std::vector<EntityRef> FindSquadsAround(const Frame& frame, PlayerRef player, FPVector3 place, FP radius) {
   std::vector<EntityRef> squads;
   for (const auto [entity, movable, unit, transform, owner] :

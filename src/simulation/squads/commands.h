@@ -1,4 +1,4 @@
-// Orders to squads, and the recruitment of new ones. What isn't the sender's, or has gone, is passed over.
+// Orders to squads, and the recruitment of new ones. Entities that aren't the sender's, or have gone, are passed over.
 #pragma once
 
 #include <vector>
@@ -70,7 +70,7 @@ struct RecruitAndMoveSquadCommand : IExecutableCommand {
   void Visit(Fields& fields) override;
 };
 
-// To a place that the player chooses.
+// Recruits a squad to a place that the player chooses.
 struct TargetedRecruitSquadCommand : IExecutableCommand {
   EntityRef creatorRef;
   std::int32_t squadHash = 0;

@@ -1,4 +1,4 @@
-// What those who watch hear of squads and units.
+// Events of squads and units, for views and the HUD.
 #pragma once
 
 #include "platform/lockstep/event.h"

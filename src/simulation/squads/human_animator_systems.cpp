@@ -115,7 +115,7 @@ void HumanAnimatorSystem::OnHumanChangePose(Frame& frame, EntityRef e, MovableSh
   SetState(frame, *animator, state);
 }
 
-// Who is to go somewhere stands up.
+// A soldier who is ordered to move stands up.
 void HumanAnimatorSystem::OnMoveTargetChanged(Frame& frame, EntityRef e, FPVector2) {
   ApplyShape(frame, e, MovableShape::Stand);
 }

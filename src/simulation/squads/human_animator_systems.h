@@ -27,7 +27,7 @@ class HumanAnimatorSystem : public System,
 
 // Taking aim and beginning to repair need a moment.
 void SetState(const Frame& frame, HumanAnimator& animator, HumanAnimationState desiredState);
-// Changes the stance, and what of the soldier can be hit. Who has no collider keeps his stance.
+// Changes the stance, and what of the soldier can be hit. A soldier without a collider keeps his stance.
 void ApplyShape(Frame& frame, EntityRef entity, MovableShape desiredShape);
 
 bool CanShoot(const Frame& frame, const HumanAnimator& animator, MovableShape shape);

@@ -39,7 +39,7 @@ EntityRef CreateFor(Frame& frame, AssetRef<EntityPrototype> prototype, const Squ
   return entity;
 }
 
-// What a general's skill brings has the upgrades of that skill's card.
+// Squads called by a general's skill get the upgrades of the skill's card.
 IdHashcode FindModifiers(const Frame& frame, PlayerRef player, IdHashcode card, bool isSkill) {
   const auto* const setup = frame.PlayerData<RuntimePlayer>(player);
   if (isSkill && setup)
@@ -204,7 +204,7 @@ EntityRef TryRecruitUnit(Frame& frame, const Recruitment& recruitment) {
   if (squadHash == 0 || !config || !frame.Find(config->info.squadAsset) || !TryGetPlayerState(frame, player)) return {};
   auto& cooldown = *frame.Resolve(recruiter->recruitCooldowns).Find(squadHash);
   if (cooldown > 0 && !instant) return {};
-  // All that can be refused is asked for before it is paid.
+  // All reasons to refuse are checked before the player pays.
   const auto spawn = FindSpawn(frame, *recruiter, recruitment);
   const auto teamPoints = *frame.Resolve(recruiter->recruitTeampointsPriceCache).Find(squadHash);
   if (!spawn || (!cheat && !TryPay(frame, player, config->info, teamPoints))) return {};

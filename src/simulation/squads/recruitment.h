@@ -32,7 +32,7 @@ struct SquadSpawn {
   bool findFreeSpawnPoint = true;  // near the position, where there is room
 };
 
-// Every squad is made here. None without such a prototype; one that isn't of a squad is only put into its place.
+// Every squad is made here. Empty without such a prototype; one that isn't of a squad is only put into its place.
 EntityRef InstantiateUnitSquad(Frame& frame, AssetRef<EntityPrototype> prototype, const SquadSpawn& spawn);
 // Reads only the spawn's place, its player and whether a skill brings it.
 EntityRef InstantiateUnit(Frame& frame, AssetRef<EntityPrototype> prototype, const SquadSpawn& spawn);
@@ -47,10 +47,10 @@ struct Recruitment {
   std::optional<FPVector3> spawnPoint;  // in place of the recruiter's, and where the squad stays
 };
 
-// None when the squad can't be recruited now; then nothing has changed.
+// Empty when the squad can't be recruited now; then nothing has changed.
 EntityRef TryRecruitUnit(Frame& frame, const Recruitment& recruitment);
 
-// None of a player who has no economy yet.
+// Empty for a player who has no economy yet.
 EntityRef TryGetRecruiterRef(const Frame& frame, PlayerRef player);
 const Recruiter* TryGetRecruiter(const Frame& frame, PlayerRef player);
 

@@ -35,7 +35,7 @@ struct WheeledTankData : VehicleData {};
 // What a rank gives, and what it takes to leave it.
 struct RankInfo {
   std::int32_t ExperienceToNextLevel = 0;
-  std::int32_t ExperienceForKill = 0;  // to whoever destroys a squad of this rank
+  std::int32_t ExperienceForKill = 0;  // for destroying a squad of this rank
   FP MaxHpBuff;                        // from the next rank on
   FP SpreadDecrease;
   FP AdditionalDamage;

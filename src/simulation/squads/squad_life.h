@@ -13,7 +13,7 @@ struct Squad;
 // Sums up the living units. The maximum stays as it is, unless that is asked for too.
 void RecalculateValues(const Frame& frame, Squad& squad, bool recalculateMaxHealth);
 
-// For whoever applies a hit: to the unit that it met, and to the one that dealt it.
+// Called when a hit is applied: for the unit that was hit and for the one that dealt it.
 void ProcessPostDamageAction(Frame& frame, EntityRef unit, const CustomHit& hit, const Damageable& damageable);
 void OnDealingDamage(Frame& frame, const CustomHit& hit);
 

@@ -103,7 +103,7 @@ class SquadBattle {
     return events;
   }
 
-  // None when it was refused.
+  // Empty when it was refused.
   template <class C = RecruitSquadCommand>
   EntityRef Recruit(const char* card = "rifles", std::int32_t player = 0, const C& order = {}) {
     auto command = order;

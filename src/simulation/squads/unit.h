@@ -12,7 +12,7 @@ enum class UnitState : std::int32_t { None, Retreat, Attack };
 struct Unit {
   AssetRef<UnitData> assetConf;
   AssetRef<EntityPrototype> type;  // what it was made from
-  EntityRef squad;                 // none just before the unit is destroyed
+  EntityRef squad;                 // empty just before the unit is destroyed
   std::int32_t squadIndex = 0;     // in the squad's list of units
   UnitState state = UnitState::None;
   Bool32 isAlive;

@@ -167,7 +167,7 @@ inline Input PlayerDataOf(std::int32_t player, const RuntimePlayer& data) {
   return {.player = PlayerRef(player), .kind = InputKind::PlayerData, .actor = 10 + player, .bytes = ToBytes(data)};
 }
 
-// The shortest record of zeros that is a command of this number; none where no command has it.
+// The shortest record of zeros that is a command of this number; null where no command has it.
 inline std::unique_ptr<Command> EmptyCommand(const CommandTypes& types, std::int32_t number) {
   for (std::vector<std::uint8_t> bytes{static_cast<std::uint8_t>(number), 0}; bytes.size() < 100; bytes.push_back(0))
     if (auto command = types.Read(bytes)) return command;
@@ -239,7 +239,7 @@ inline std::vector<std::uint8_t> RandomCommand(const CommandTypes& types, std::i
   return types.Write(*command);
 }
 
-// What four players send for the next tick. Nobody ends the battle before the given one.
+// What four players send for the next tick. No command ends the battle before the given tick.
 inline std::vector<Input> RandomInputs(const CommandTypes& types, const Frame& frame, std::int32_t earliestEnd,
                                        Random& random) {
   constexpr std::int32_t kSurrender = 14;

@@ -1,4 +1,4 @@
-// For tests: what those who watch a battle hear, over many ticks.
+// For tests: the events of a battle, over many ticks.
 #pragma once
 
 #include <functional>

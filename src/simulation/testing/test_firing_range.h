@@ -30,7 +30,7 @@ inline std::string WeaponOf(std::string_view type, std::string_view fields = "")
                   "FIELDS", fields);
 }
 
-// A squad whose units shoot by themselves at whomever they see.
+// A squad whose units shoot by themselves at all enemies that they see.
 inline std::vector<std::pair<const char*, std::string>> SquadOf(const char* const (&paths)[3], std::string_view weapon,
                                                                 std::string_view units) {
   return {

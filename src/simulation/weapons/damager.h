@@ -56,7 +56,7 @@ struct Damager {
   void Visit(Fields& fields);
 };
 
-// On an entity that needs a target, until somebody takes the result.
+// On an entity that needs a target, until the result is taken.
 struct DamagerTargetSearchRequest {
   EntityRef unitRef;       // on whose behalf
   EntityRef transformRef;  // from where

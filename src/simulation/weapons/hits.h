@@ -39,7 +39,7 @@ bool IsChanceTaken(Frame& frame, FP chance);
 // Draws nothing for a victim that is immune.
 bool IsCriticalHit(Frame& frame, EntityRef victim, FP chance);
 
-PlayerRef OwnerOf(const Frame& frame, EntityRef entity);          // nobody, of what has no player
-bool IsInSameTeam(const Frame& frame, EntityRef a, EntityRef b);  // not where one of them has no team
+PlayerRef OwnerOf(const Frame& frame, EntityRef entity);          // empty when the entity has no player
+bool IsInSameTeam(const Frame& frame, EntityRef a, EntityRef b);  // false when one of them has no team
 
 }  // namespace game::simulation

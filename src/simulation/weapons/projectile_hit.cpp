@@ -49,7 +49,7 @@ class Impact {
   Impact(Frame& frame, const Projectile& projectile, FPVector3 point)
       : _frame(frame), _projectile(projectile), _point(point), _player(OwnerOf(frame, projectile.unit)) {}
 
-  // `hit` is none for a hit on the map.
+  // `hit` is empty for a hit on the map.
   void DoRadiusDamage(EntityRef hit) const {
     for (auto [entity, transform, damageable] : _frame.Filter<Transform3D, Damageable>()) {
       if (IsInSameTeam(_frame, entity, _projectile.unit)) continue;

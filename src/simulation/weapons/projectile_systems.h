@@ -13,7 +13,7 @@ class ProjectileHitSystem : public System {
   void Update(Frame& frame) override;
 };
 
-// Moves projectiles and lets them hit. Their own side, and whoever evades them, they fly through.
+// Moves projectiles and lets them hit. They pass through their own side and through units that evade them.
 class ProjectileSystem : public System, public IBattleStateSystem {
  public:
   void Update(Frame& frame) override;

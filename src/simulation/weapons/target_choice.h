@@ -1,4 +1,4 @@
-// The choice among targets, which those who shoot and those who repair make alike.
+// The choice among targets, which is the same for weapons and for repairers.
 #pragma once
 
 #include <algorithm>
@@ -38,7 +38,7 @@ class TargetChoice {
     return isLast;
   }
 
-  EntityRef Result() const {  // none where there was no target
+  EntityRef Result() const {  // empty when there was no target
     if (_best.distance <= _range) return _best.entity;
     return _nearest.distance <= _range || !_best.entity ? _nearest.entity : _best.entity;
   }

@@ -21,7 +21,7 @@ class DamagerSystem : public System, public IBattleStateSystem {
   void Update(Frame& frame) override;
 };
 
-// Takes back requests that have lost whoever made them.
+// Removes requests whose unit is gone.
 class DamagerTargetSearchRequestInvalidateSystem : public System {
  public:
   void Update(Frame& frame) override;

@@ -45,9 +45,9 @@ EntityRef SearchTarget(const Frame& frame, const DamagerTargetSearchRequest& req
 EntityRef SearchSquadForTarget(const Frame& frame, EntityRef self, const AttackTargetSearchParams& params);
 EntityRef SearchSquadForTarget(const Frame& frame, EntityRef self, EntityRef squad);
 
-// None for what is no target.
+// Nullopt if the entity is no target.
 std::optional<TargetPriorityData::TargetType> CheckTargetType(const Frame& frame, EntityRef entity);
-// For those who look for something to repair, which tell more types of squads apart.
+// For repairers, which tell more types of squads apart.
 std::optional<TargetPriorityData::TargetType> CheckRepairTargetType(const Frame& frame, EntityRef entity);
 
 }  // namespace game::simulation

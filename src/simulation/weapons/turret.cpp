@@ -47,7 +47,7 @@ void TurretData::RotateTurret(Turret& turret, FPQuaternion goal, FP maxAngle) co
   const bool isRight = forward.x > 0;
   const auto limit = isRight ? RightTraverse : LeftTraverse;
   if (AngleDegrees(idle * FPVector3::Forward(), {forward.x, 0, forward.z}) <= limit) return;
-  // What is mounted backwards turns the other way to get to the same side.
+  // A weapon that is mounted backwards turns the other way to get to the same side.
   const bool isBackwards = CosDegrees(idle.EulerAngles().y) < 0;
   const auto angles = rotation.EulerAngles();
   rotation = idle * FPQuaternion::Euler({angles.x, isRight == isBackwards ? -limit : limit, angles.z});

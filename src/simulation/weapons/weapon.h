@@ -16,7 +16,7 @@ struct WeaponStats {
   FP fireTime;  // for which it has been shooting
   std::int32_t currentClipAmmo = 0;
   Bool32 isPreparedToFire;
-  Bool32 shadowReloading;  // on the quiet, because nobody needs it now
+  Bool32 shadowReloading;  // in the background, while the weapon isn't needed
   std::int32_t reserved = 0;
 
   void ReloadInterrupt() {  // of a shadow reload only

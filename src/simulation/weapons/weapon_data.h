@@ -38,7 +38,7 @@ struct WeaponData : Asset {
   FP AimingDelayAngle = 30;  // degrees to turn from which aiming takes time
   FP FireRangeMax;
 
-  // For those who show a number beside what the owner's card makes of it.
+  // The plain value, which the interface shows beside the one with the card's upgrades.
   FP GetBaseFireRate() const { return FireRateMax; }
   FP GetBaseFireRange() const { return FireRangeMax; }
   FP GetBaseReloadTime() const { return ReloadTimeMax; }
@@ -86,7 +86,7 @@ struct WeaponData : Asset {
   bool ContinueReload(Frame& frame, Weapon& weapon) const;  // says whether one was running
   bool IsReadyToFire(Frame& frame, Weapon& weapon, bool aimedOnTarget) const;
   void Shoot(Frame& frame, Weapon& weapon) const;
-  // With the muzzle within somebody else, the shot has hit him when this returns.
+  // When the muzzle is inside another collider, this has dealt the hit already.
   bool IsFirePointInsideCollider(Frame& frame, const Weapon& weapon, FPVector3 firePoint) const;
 };
 
@@ -144,7 +144,7 @@ struct ProjectileWeaponData : WeaponData, IArtilleryData {
   struct Launch {
     FP speed;
     bool lowAngle = true;
-    std::optional<bool> ignoreViewObstacles;  // none for what the prototype says
+    std::optional<bool> ignoreViewObstacles;  // absent: the prototype decides
   };
   virtual Launch GetLaunch(const Frame& frame, const Weapon& weapon, const Turret& turret, FP gravity) const = 0;
   virtual FPVector3 GetFirePoint(const Weapon& weapon, Turret& turret) const;

@@ -18,7 +18,7 @@ struct TransactionReceipt {
   std::string Store;
   std::string Payload;  // the store's own receipt
 
-  static std::optional<TransactionReceipt> Read(std::string_view text);  // none for a text that isn't one
+  static std::optional<TransactionReceipt> Read(std::string_view text);  // nullopt for a text that isn't one
   StoreType GetStoreType() const;
   std::string GetOrderId() const;  // empty unless the store's own receipt has one
   void Visit(Fields& fields);

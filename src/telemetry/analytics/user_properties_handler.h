@@ -33,7 +33,7 @@ class UserPropertiesHandler {
 
   static AnalyticsProperties GetUserProperties();
 
-  // Whoever signs the player in says which network the account is bound to; without one the player is a guest.
+  // The sign-in reports which network the account is bound to; without one the player is a guest.
   static void SetLinkedAccount(std::optional<protomodel::social::SocialNetworkType> network);
   static const std::string& GetDevice();
   static int GetCompletedBattlesCount();
@@ -44,7 +44,7 @@ class UserPropertiesHandler {
   static std::string SubscriptionDaysToName(std::int64_t days);
 };
 
-// The device's advertising id. No platform of this build has one, so it stays empty until somebody delivers it.
+// The device's advertising id. No platform of this build has one, so it stays empty until a service delivers it.
 class AdvertisingIdHolder {
  public:
   static AdvertisingIdHolder& Instance();

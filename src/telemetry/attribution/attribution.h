@@ -33,7 +33,7 @@ class AttributionData final : public Object {
   std::string CampaignId;
   std::string ChannelId;
   std::string ReferrerCustomerId;
-  std::string ReceivedDeepLinkId;  // the campaign of the last deep link; whoever handles deep links sets it
+  std::string ReceivedDeepLinkId;  // the campaign of the last deep link; the code that handles deep links sets it
   std::optional<AttributionResponse> ConversionDataResponse;
   std::optional<AttributionResponse> AttributionDataResponse;
 

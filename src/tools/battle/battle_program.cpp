@@ -26,7 +26,7 @@ constexpr std::int32_t kMostNumber = 1'000'000'000;  // two of them add up witho
 
 struct Option {
   std::string_view name;
-  std::string_view value;  // none for a switch
+  std::string_view value;  // empty for a switch
   bool isForReplays;
   std::string_view help;
 };
@@ -103,7 +103,7 @@ double SecondsOfProcessor() {
   return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
 }
 
-// Who has won how many of a row of battles, and how long they took.
+// How many of a row of battles each team has won, and how long they took.
 class Tally {
  public:
   void Add(const LocalBattle& battle) {

@@ -22,7 +22,7 @@ class Coverage {
 
   void Note(const Frame& frame, const EventTypes& types, const FrameEvent& event);
   void NoteSent(const Command& command);
-  // What no event tells: to be called now and then.
+  // Notes the kinds that no event tells of. Call it now and then.
   void NoteState(const Frame& frame);
 
   // By group and kind: whether it was used.

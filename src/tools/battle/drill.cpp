@@ -232,7 +232,7 @@ std::unique_ptr<Command> Drill::Build(const Frame& frame) {
   if (!player || sites.empty()) return nullptr;
   auto command = std::make_unique<ConstructBuildingByIdCommand>();
   command->constructionSiteRef = Pick(sites);
-  // Most cards are squads, which nobody can build.
+  // Most cards are squads, which can't be built.
   const auto card = _random.Next(0, static_cast<std::int32_t>(player->cards.size()));
   command->buildingIdHashcode = player->cards[static_cast<std::size_t>(card)].idHash;
   return command;

@@ -1,4 +1,4 @@
-// Battles at their fullest, on the game's content. Prints the share of each system, for whoever wants them faster.
+// Battles at their fullest, on the game's content. Prints the share of each system, to find what slows them down.
 #include <benchmark/benchmark.h>
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-// A whole battle in one go, without anybody watching.
+// A whole battle in one go, without views.
 #pragma once
 
 #include <chrono>

@@ -9,7 +9,7 @@ namespace game::simulation {
 
 std::string FormatDuration(FP seconds);  // "7:05"
 
-// Who did what: a line for each player, and one for each kind of squad that he has had.
+// What each player did: a line for each player, and one for each kind of squad that he has had.
 std::string DescribeStatistics(const Frame& frame);
 // The share of each system in the time, the dearest first. See LocalBattle::MeasureSystems.
 std::string DescribeSystemTimes(const LocalBattle& battle);

@@ -92,7 +92,7 @@ void Replay(const Battle& battle, const char* way, const Bytes& snapshot, bool r
   }
 }
 
-// The snapshot of whoever came first.
+// The snapshot that the first program has kept in the file.
 Bytes ShareSnapshot(const char* path, const Bytes& own) {
   std::ifstream file(path, std::ios::binary);
   if (file) return Bytes(std::istreambuf_iterator<char>(file), {});

@@ -27,7 +27,7 @@ class StateGraphHost final : public GraphHost {
   bool Accepts(const graph::GraphAsset& asset) const override { return asset.HasStates(); }
 };
 
-// Stands beside the graph of a battle, which ends when anybody is defeated or surrenders.
+// Stands beside the graph of a battle, which ends when a player is defeated or surrenders.
 class TutorialScenarioCleaner final : public Component {
  protected:
   void OnWake() override;

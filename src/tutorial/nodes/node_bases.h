@@ -32,7 +32,7 @@ using graph::WaitingNode;
 // Keeps the overlay loaded.
 class WindowHold final : public Object {
  public:
-  Task<Ref<ITutorialWindow>> Load(CancellationToken token);  // none when it can't be loaded
+  Task<Ref<ITutorialWindow>> Load(CancellationToken token);  // null when it can't be loaded
   void Release() { _resources.End(); }
 
  private:

@@ -146,7 +146,7 @@ class ZoomCameraNode final : public FlowNode {
   Input<float> _seconds;
 };
 
-// Until the player has zoomed by himself. Who doesn't want to goes on after a while.
+// Until the player has zoomed by himself. If he doesn't, the flow goes on after a while.
 class WaitForZoom final : public WaitingNode {
  public:
   void Visit(Fields& fields) override { fields("Sec", _seconds); }

@@ -13,7 +13,7 @@ class EntityPositionFinder {
   EntityPositionFinder(TutorialMapData::Target target, const Vector3& position)
       : _target(std::move(target)), _position(position) {}
 
-  std::optional<Vector3> GetPosition();  // none while there is no such entity
+  std::optional<Vector3> GetPosition();  // nullopt while there is no such entity
   lockstep::EntityRef Find() const;
 
  private:

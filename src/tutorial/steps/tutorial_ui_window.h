@@ -43,7 +43,7 @@ class UITutorialWidget final : public Component {
 
 class TutorialUIWindow final : public UIWindowCritical {
  public:
-  static Ref<UITutorialWidget> Widget();  // none before there are windows
+  static Ref<UITutorialWidget> Widget();  // null before there are windows
   void Visit(Fields& fields) override;
 
  private:

@@ -189,7 +189,7 @@ class TierUpgradedTrigger final : public GameTriggerOf<EventOnPlayerTierUp> {
   int _tier = kAnyTier;
 };
 
-// Who waits for the end of a squad has seen it come, so one that isn't there has fallen.
+// A flow that waits for the end of a squad has seen it come, so a squad that isn't there has fallen.
 class SquadDestroyedTrigger final : public SquadTrigger<EventSquadDestroyedTriggerEvent>, public ILastingTrigger {
  public:
   bool IsSoAlready() const override {

@@ -25,8 +25,8 @@ namespace game::tutorial {
 // The battle that runs, as of its last tick; null without one.
 const lockstep::Frame* VerifiedFrame();
 
-// A trigger whose event brings about something that lasts. Whoever comes to wait for it asks first whether things stand
-// so already: the player may have been faster.
+// A trigger whose event brings about something that lasts. Before a flow waits for it, it asks whether things stand so
+// already: the player may have been faster.
 class ILastingTrigger {
  public:
   virtual bool IsSoAlready() const = 0;

@@ -1,4 +1,4 @@
-// The overlay with which tutorials guide the player. There is one, which everybody shares through its view loader.
+// The overlay with which tutorials guide the player. There is one, which all tutorials share through its view loader.
 #pragma once
 
 #include <cstdint>

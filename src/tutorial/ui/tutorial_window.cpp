@@ -89,7 +89,7 @@ Task<> TutorialWindow::ShowDialogueAndWaitForClick(Ref<CharacterData> characterD
                                               pose, closeOnClick);
 }
 
-// The control may be there already; it has its place one frame later. None when the token is cancelled first.
+// The control may be there already; it has its place one frame later. Null when the token is cancelled first.
 Task<Ref<UIObject>> TutorialWindow::FindUIObject(UIElementId elementId, CancellationToken token) {
   try {
     co_await WaitUntil([elementId] { return static_cast<bool>(UIService::TryGetUIObject(elementId)); }, token);

@@ -13,8 +13,8 @@
 
 namespace game {
 
-// A panel that grows out of a dimmed background. Whoever shows it switches its object on before, and off after it is
-// hidden. The task of one that is overtaken by the other ends as cancelled.
+// A panel that grows out of a dimmed background. The caller switches its object on before, and off after it is hidden.
+// The task of one that is overtaken by the other ends as cancelled.
 class PopupTweenAnimation final : public Component {
  public:
   Event<> onShown;

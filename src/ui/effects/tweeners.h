@@ -183,7 +183,7 @@ class UIScaleTweener final : public UIExtentTweener {
   float _targetValue = 1;
 };
 
-// Lists tweeners that belong together, for whoever runs them.
+// A list of tweeners that belong together, for code that runs them all.
 class UITweenPlayer final : public Component {
  public:
   const std::string& Hint() const { return _hint; }

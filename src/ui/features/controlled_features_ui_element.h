@@ -17,7 +17,7 @@ class UIObject;
 
 class FeatureControlledUIElementBase : public Component {
  public:
-  // May be null. While its alpha is 0 somebody else hides the element, and UpdateView doesn't activate it.
+  // May be null. While its alpha is 0 other code hides the element, and UpdateView doesn't activate it.
   virtual Ref<CanvasGroup> GetCanvasGroup() const = 0;
   virtual bool LastActiveState() const = 0;  // whether the last update found that it is to be shown
   virtual void UpdateView() = 0;

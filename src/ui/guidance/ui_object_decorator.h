@@ -13,7 +13,7 @@ class UIObjectDecorator final : public Implements<IUIObjectDecorator> {
  public:
   UIObjectDecorator();
 
-  Event<UIElementId> ElementEnabled;  // for whoever keeps elements hidden until their needs are met
+  Event<UIElementId> ElementEnabled;  // for code that hides elements until their needs are met
 
   void OnElementEnabled(UIElementId id) override { ElementEnabled.Raise(id); }
   void OnElementDestroyed(bool /*fingerParented*/) override {}  // a finger that sat on it notices by itself

@@ -1,4 +1,4 @@
-// The game's keys and mouse buttons, with their default bindings. There is one set for the whole application; whoever
+// The game's keys and mouse buttons, with their default bindings. There is one set for the whole application; code that
 // uses a map enables it for as long as it is needed.
 #pragma once
 

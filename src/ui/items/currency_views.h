@@ -44,7 +44,7 @@ class UICurrencyItem final : public Component {
   protomodel::common::CurrencyId _currency{};
   Ref<Image> _iconAmount;
   Ref<Label> _textAmount;
-  std::string _format;  // with "{0}" for the number; empty for the number alone
+  std::string _format;  // with "{0}" for the number; if empty, the number alone
   double _value = 0;
 };
 

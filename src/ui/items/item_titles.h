@@ -9,7 +9,7 @@
 
 namespace game {
 
-// What is empty isn't shown.
+// Empty fields aren't shown.
 struct ItemTitleModel {
   std::string Name;
   std::string ShieldName;  // a unit's call sign

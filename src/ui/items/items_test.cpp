@@ -380,7 +380,7 @@ TEST_F(ItemWidgetsTest, TagsComeByTheirPriority) {
   Paint("Tags");
 }
 
-// Each of them works without a template that somebody has drawn, and before it is given anything.
+// Each of them works with a default template, and before it is given anything.
 TEST_F(ItemWidgetsTest, WidgetsNeedNoTemplate) {
   std::vector<std::string> errors;
   const auto earlier = UnobservedErrors::SetHandler([&](const auto& error) { errors.push_back(Describe(error)); });

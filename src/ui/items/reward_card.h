@@ -124,7 +124,7 @@ class UIRewardCard : public CardViewBase, public Implements<IBaseLocalPoolCallba
 
 class UIRewardCardPool final : public BaseLocalPool<UIRewardCard> {};
 
-// With an amount that counts up.
+// A card with an amount that counts up.
 class UiGameOverRewardCard final : public UIRewardCard {
  public:
   Ref<AnimatedValueText> valueText;

@@ -1,4 +1,4 @@
-// What a player gets to see who wants to know more about a reward.
+// How a reward is explained to players who want to know more.
 #pragma once
 
 #include <functional>
@@ -14,7 +14,7 @@ namespace game {
 
 class IRewardCardConfigurator : public virtual Object {
  public:
-  virtual std::function<void()> GetShowDetailsCallback(CancellationToken token) = 0;  // none without details
+  virtual std::function<void()> GetShowDetailsCallback(CancellationToken token) = 0;  // null without details
 };
 
 class DefaultRewardCardConfigurator final : public Implements<IRewardCardConfigurator> {
@@ -25,7 +25,7 @@ class DefaultRewardCardConfigurator final : public Implements<IRewardCardConfigu
 // Leads to the rules of jokers.
 class JokerRewardCardConfigurator final : public Implements<IRewardCardConfigurator> {
  public:
-  explicit JokerRewardCardConfigurator(const std::shared_ptr<ITooltipSystem>& tooltipSystem)  // may be none
+  explicit JokerRewardCardConfigurator(const std::shared_ptr<ITooltipSystem>& tooltipSystem)  // may be null
       : _tooltipSystem(tooltipSystem) {}
 
   std::function<void()> GetShowDetailsCallback(CancellationToken token) override;

@@ -80,7 +80,7 @@ class ConfirmationState final : public PopupController, public Implements<IState
   bool _isAnswering = false;
 };
 
-// Ends when the popup is gone, which goes unanswered when the token of whoever asks is cancelled.
+// Ends when the popup is gone. When the caller's token is cancelled, it closes without an answer.
 Task<> RunConfirmation(const std::shared_ptr<ILegacyControllerRunner>& runner, ConfirmationStatePayload payload,
                        CancellationToken asker = {});
 void RegisterConfirmation(ContainerBuilder& builder);

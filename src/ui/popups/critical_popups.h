@@ -60,7 +60,7 @@ class NotEnoughRAMPopup final : public UIWindowCritical {
   Ref<Button> _acceptButton;
 };
 
-// Filled by whoever shows it. The actions are forgotten with the first that runs.
+// The caller fills it. The first action that runs clears all of them.
 class WidgetPopupInfo final : public UIWindowCritical {
  public:
   using Action = std::function<void()>;
@@ -174,7 +174,7 @@ class ReconnectMetaUIWindowCritical final : public UIWindowCritical {
   Ref<ReconnectMetaWidget> _reconnectMetaWidget;
 };
 
-// Nobody plays before he has accepted the terms. Nothing else closes it.
+// Keeps players from the game until they accept the terms. Nothing else closes it.
 class TermsOfUseUIWindowCritical final : public UIWindowCritical {
  public:
   static Task<> EnsureAccepted();  // shows it unless that was done on this device

@@ -39,7 +39,7 @@ class UILoadingScreenMainWidget final : public Component {
   // The source's progress moves the bar between the two; from 0 to 1 each.
   void SetLoading(std::function<float()> progressGetter, float from, float to);
   void SetLoading(std::shared_ptr<RemoteAssetsLoadingScreenProgres> remoteAssetsProgress, float from, float to);
-  void SetLoading(AssetOperation operation, float from, float to);  // none counts as complete
+  void SetLoading(AssetOperation operation, float from, float to);  // an empty one counts as complete
 
   void SetProgress(float progress);
   void ResetProgress() { SetProgress(0); }
@@ -69,7 +69,7 @@ class UILoadingScreenMainWidget final : public Component {
   std::shared_ptr<RemoteAssetsLoadingScreenProgres> _remoteAssetsProgress;
 };
 
-// What players tell the support.
+// The player's id and the version, which the support asks for.
 class IdVersionView final : public Component {
  public:
   void SetValues(const std::string& playerId, int version, const std::string& tag);

@@ -24,7 +24,7 @@ struct ButtonConfig {
   std::function<Task<>()> Action;
   ButtonStyle Style = ButtonStyle::Default;
 
-  static ButtonConfig Of(std::string_view term, std::function<void()> action);  // that takes no time
+  static ButtonConfig Of(std::string_view term, std::function<void()> action);  // of an action that takes no time
   bool IsEmpty() const { return Text.empty() && !Action && Style == ButtonStyle::Default; }
 };
 

@@ -8,7 +8,7 @@
 namespace game {
 namespace {
 
-std::optional<UIReconnectWidget::Mode> s_wantedMode;  // none while the window is to be hidden
+std::optional<UIReconnectWidget::Mode> s_wantedMode;  // absent while the window is to be hidden
 
 Task<> ShowWindow() {
   const auto window = co_await UIServiceCritical::Show<ReconnectUIWindowCritical>(false);

@@ -127,8 +127,8 @@ class SomethingWentWrongController final : public Implements<IControllerWithPayl
   Ref<UIWidgetPopupSomethingWentWrong> _view;
 };
 
-// Says in a plain sentence why what the player has pressed hasn't happened, or that nobody knows whether it has.
-// Whoever makes a call for him tells him so, unless the screen has better words:
+// Says in a plain sentence why what the player has pressed hasn't happened, or that its outcome is unknown. Call it
+// after each failed operation, unless the screen has better words:
 //
 //   if (!isTaken) co_return TellOfFailure(isTaken.verdict);
 void TellOfFailure(Verdict verdict,

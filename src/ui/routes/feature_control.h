@@ -19,7 +19,7 @@ class IPrioritizingFeature : public virtual Object {
   virtual int Priority();
   virtual bool IgnoreInHistory() const { return false; }
 
-  // What leads to the popup; null while there is nothing to show.
+  // The way to the popup; null while there is nothing to show.
   virtual InstructionPtr TryGetStateMachineInstruction() = 0;
   // The same for up to so many popups at once, as a GoToMany.
   virtual InstructionPtr TryGetStateMachineInstructions(int /*count*/) { return TryGetStateMachineInstruction(); }

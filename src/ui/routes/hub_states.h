@@ -33,7 +33,7 @@ struct CustomMatchPayload {
 
 class IBattleManagerState : public Implements<IStateController<BattleManagerStatePayload>> {};
 class ITeamHubState : public Implements<IStateController<TeamHubPayload>> {};
-class ICustomMatchSelectModeController : public Implements<IStateController<>> {};  // None stays where it was opened
+class ICustomMatchSelectModeController : public Implements<IStateController<>> {};  // the result None changes no screen
 class ICustomMatchesHubState : public Implements<IStateController<CustomMatchPayload>> {};
 
 // Runs beside the lobby's state machine, and takes the player to a hub when he accepts an invitation.

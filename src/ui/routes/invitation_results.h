@@ -6,7 +6,7 @@
 
 namespace game {
 
-// None where there is nothing to tell. An answer that isn't known here is an error.
+// The popup's type; None where there is nothing to tell. An unknown answer is an error.
 WarningPopupType WarningFor(rpc::SendFriendInviteResponse::Result result);
 WarningPopupType WarningFor(rpc::ApplyFriendInviteResponse::Result result);
 WarningPopupType WarningFor(rpc::SendTeamInviteResponse::Result result);

@@ -1,9 +1,9 @@
-// Sends the player to another screen on behalf of code that isn't a state: windows, widgets, services.
+// The one way by which code that isn't a state (windows, widgets, services) leads the player to another screen.
 //
 //   _switcher->GoToDraw(eventId);
 //
-// States that can be left this way listen while they run, and usually end with the instruction. What nobody hears is a
-// warning in the log. The ways out of a battle come only once, and wait for the next state that listens.
+// States that can be left this way listen while they run, and usually end with the instruction. A request without a
+// listener is a warning in the log. The ways out of a battle come only once, and wait for the next state that listens.
 //
 // Screens know one another by the interfaces in this folder only. A feature implements the interface of its state and
 // registers the class under it; marks such as UseBackgroundAttribute belong on the interface, which instructions name.
@@ -59,7 +59,7 @@ class ILegacyStateSwitcher : public virtual Object {
                          std::function<void()> callBeforeHideOfferView) = 0;
 };
 
-// One switcher, for those who ask and those who listen.
+// One switcher, for those who request screens and for the states that listen.
 void RegisterLegacyStateSwitcher(ContainerBuilder& builder);
 
 }  // namespace game

@@ -10,7 +10,7 @@ struct CustomPopupTriggerConfig;
 namespace game {
 
 struct RootLobbyStatePayload {
-  InstructionPtr InitialState;  // runs before the idle state; may be none
+  InstructionPtr InitialState;  // runs before the idle state; may be null
 
   static const RootLobbyStatePayload Default;
 };

@@ -40,7 +40,7 @@ struct MailRewardsStatePayload {
   Type SourceWindow;
 };
 
-// Claims one parcel and shows it. Whoever wants to lead there first asks a state's ShouldControllerRun.
+// Claims one parcel and shows it. Ask the state's ShouldControllerRun before you lead there.
 class IMailRewardsState
     : public Implements<IStateController<MailRewardsStatePayload>, IOnDemandController<InstructionPtr>> {};
 class IMailRewardOnNewMailInMainMenuState : public Implements<IMailRewardsState> {};

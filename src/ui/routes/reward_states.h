@@ -72,7 +72,7 @@ class IRewardStateResolver : public virtual Object {
   virtual InstructionPtr Show(const GainedRewards& rewards) = 0;
 };
 
-// The same for code that isn't a state: the reveal is requested through the legacy state switcher.
+// The same for code that isn't a state: the reveal is requested through the state switcher.
 class ILegacyRewardsDisplayer : public virtual Object {
  public:
   virtual void Show(const GainedRewards& rewards, bool runAsChildState) = 0;

@@ -37,7 +37,7 @@ enum class WarningPopupType : std::uint8_t {
 };
 
 struct RecommendedPlayer {
-  std::shared_ptr<const protomodel::player::ProfilePreview> profile;  // null when there is nobody to recommend
+  std::shared_ptr<const protomodel::player::ProfilePreview> profile;  // null when there is no recommendation
   bool isFriend = false;
 };
 

@@ -50,7 +50,7 @@ struct CameraDragStateChanged final : IUIControllerEvent {
 // A touch that was meant for no control: what is open closes.
 struct MissClicked final : IUIControllerEvent {
   Vector2 position;                    // on the screen
-  std::function<void()> consumeInput;  // for whoever makes use of the touch; may be none
+  std::function<void()> consumeInput;  // for handlers that use the touch; may be null
   void Reset() override {
     position = {};
     consumeInput = nullptr;
@@ -72,7 +72,7 @@ struct UnitInfoOpened final : IUIControllerEvent {
   void Reset() override { cardConfig = nullptr; }
 };
 
-// Keeps what it said last: whoever raises it sets both.
+// Keeps the values that it had last, so set both before you raise it.
 struct ProfileLoadingStatusChangedEvent final : IUIControllerEvent {
   bool isReady = false;
   std::string profileId;

@@ -84,7 +84,7 @@ class UIButtonMissClick final : public Component {
   void OnClick();
 };
 
-// What doesn't react while the camera is dragged.
+// The base of controls that don't react while the camera is dragged.
 class CameraDragDisabler : public Component {
  protected:
   void OnWake() override;

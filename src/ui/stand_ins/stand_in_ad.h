@@ -11,7 +11,7 @@ class Button;
 class Image;
 class Label;
 
-// A picture that fills the screen while a countdown runs, in place of a video.
+// A picture that fills the screen during a countdown, in place of a video ad.
 class StandInAd final : public Component {
  public:
   // Returns true when the countdown has run out, and false when the player has closed the ad before that.

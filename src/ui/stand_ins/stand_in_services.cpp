@@ -177,7 +177,7 @@ class StandInNotificationPermission final : public Implements<INotificationPermi
   bool _isAsking = false;
 };
 
-// Whoever gives the same name and password has the same account there.
+// The same name and password always lead to the same account.
 class StandInSignIn final : public Implements<ISocialSignIn> {
  public:
   StandInSignIn(SocialNetworkType network, std::shared_ptr<ICollector> collector)

@@ -19,7 +19,7 @@ using nlohmann::json;
 constexpr auto kKey = "StandInStoreTransactions";
 constexpr std::chrono::seconds kTimeToPayLater{20};
 
-// The purchases that nobody has confirmed: the products by their transactions.
+// The purchases that aren't confirmed yet: the products by their transactions.
 json Transactions() { return json::parse(PlayerPrefs::GetString(kKey, "{}")); }
 
 void Save(const json& transactions) {

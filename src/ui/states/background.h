@@ -17,7 +17,7 @@ namespace game {
 struct BackgroundAtCustomPlacePayload {
   static constexpr float DefaultAlpha = 179.f / 255;
 
-  std::optional<int> SortingOrder;  // none for the place that the window service has given it
+  std::optional<int> SortingOrder;  // absent: the place that the window service has given it
   float Alpha = DefaultAlpha;       // a wish: the window service's background keeps its own look
 };
 
@@ -63,7 +63,7 @@ class BackgroundStateMachineDecorator final : public Implements<IStateMachineDec
   AsyncLock _changes;  // a controller that is still starting can't be ended: each change waits for the one before
 };
 
-// A background of its own, for whoever wants one beside the window service's.
+// A separate background, for screens that want one beside the window service's.
 class IBackgroundView : public virtual Object {
  public:
   virtual void SetSortingOrder(int sortingOrder) = 0;

@@ -139,7 +139,7 @@ class PatientState final : public BasicViewState<RoomView, int> {
   Task<> ShowView(CancellationToken token) override { return View->ShowView(std::move(token), true); }
 };
 
-// Otherwise the player would wait before a view that he doesn't see, or that nobody takes away.
+// Otherwise the player would wait before a view that is invisible, or that is never taken away.
 TEST(BasicViewStateTest, OneWhoseViewCannotBeShownEnds) {
   const auto loader = New<RoomLoader>();
   loader->view->fails = true;

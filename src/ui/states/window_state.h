@@ -10,7 +10,7 @@
 //       return CompletedTask();
 //     }
 //
-// Closing the window goes back. Whoever asks for another screen meanwhile gets it.
+// Closing the window goes back. Requests for another screen meanwhile end the state with that screen's instruction.
 #pragma once
 
 #include <functional>
@@ -70,7 +70,7 @@ class WindowState : public Implements<TState, TOthers...> {
   virtual void OnShown() {}
   virtual void OnLeaving() {}  // once the window has been fetched
   virtual void OnCloseClick() { End(StateMachineInstruction::GoBack); }
-  // Somebody asks for another screen. While a child runs, the request is that one's.
+  // Another screen is requested. While a child runs, the request is that one's.
   virtual void OnRequest(InstructionPtr instruction) {
     if (!IsChildRunning()) End(std::move(instruction));
   }

@@ -37,7 +37,7 @@ struct TooltipRequest {
 
 class ITooltipSystem : public virtual Object {
  public:
-  // Empty, and valid until the next one asks for it. None when there is no such family.
+  // Empty, and valid until the next one asks for it. Null when there is no such family.
   template <class TModel>
   std::shared_ptr<TModel> TryGetModel() {
     return std::dynamic_pointer_cast<TModel>(FindModel(Type::Of<TModel>()));

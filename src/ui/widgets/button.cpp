@@ -65,7 +65,7 @@ Task<> UIButton::RunClick(const AsyncEvent<>* clicked) {
   _isClickProcessing = true;
   try {
     co_await clicked->Raise();
-  } catch (...) {  // Whoever leaves a screen may cancel what the click has begun.
+  } catch (...) {  // The click's work may be cancelled when its screen is left.
     if (const auto error = std::current_exception(); !IsCausedByCancellation(error))
       s_log.Write(LogLevel::Critical, nullptr, "{0} {1}", ClassNameOf(*this), Describe(error));
   }

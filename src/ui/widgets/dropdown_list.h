@@ -117,7 +117,7 @@ template <class TItemModel, class TItem, class TItemPool>
 class DropdownComponentBase : public detail::DropdownList {
  public:
   using Option = decltype(TItemModel::Option);
-  // Is started before the chosen option becomes the current one; nobody waits for it.
+  // Is started before the chosen option becomes the current one, and isn't awaited.
   using OnItemSelected = std::function<Task<>(Option)>;
 
   const Option& CurrentOption() const { return _currentOption; }

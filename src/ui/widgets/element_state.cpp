@@ -69,7 +69,7 @@ void RectTranformModification::Apply() const {
   if (positionEnabled) target->SetAnchoredPosition({positionX, positionY});
 }
 
-// Nothing of it is made for plain templates: a look that nobody has drawn changes nothing.
+// Default templates make nothing of it: a look without a template changes nothing.
 void ElementState::Visit(Fields& fields) {
   fields("_activeObjects", _activeObjects, "0");
   fields("_inactiveObjects", _inactiveObjects, "0");

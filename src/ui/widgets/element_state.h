@@ -26,7 +26,7 @@ struct ColorModification {
 
 struct ButtonModification {
   Ref<Button> target;
-  Ref<Graphic> targetGraphic;  // none for the one that the button has
+  Ref<Graphic> targetGraphic;  // null for the button's own graphic
   ControlColors colorBlock;
   void Apply() const;
   void Visit(Fields& fields);

@@ -39,7 +39,7 @@ class UIHoldButton final : public Component,
   float _clickTime = 0;
 };
 
-// Tells taps from holds. In a battle only, whose InputsBlocker has a say.
+// Tells taps from holds. Works only in a battle, where the InputsBlocker may forbid either.
 class TapHoldTrigger final : public Component {
  public:
   using Needs = Components<EventTrigger>;
@@ -90,7 +90,7 @@ class ButtonVisualTrigger final : public Component {
   Ref<ButtonSound> _buttonSound;  // may be left out
 };
 
-// Is never seen.
+// Always hides its object.
 class AttackAreaButton final : public Component {
  protected:
   void OnWake() override;

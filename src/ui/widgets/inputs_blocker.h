@@ -5,7 +5,7 @@
 
 namespace game {
 
-// Decides during a battle whether buttons may be tapped and held: whoever has a say adds a condition.
+// Decides during a battle whether buttons may be tapped and held: each service that may forbid it adds a condition.
 class InputsBlocker : public Implements<IBattleService> {
  public:
   MultiPredicate allowTapPredicate{MultiPredicate::Operation::And};

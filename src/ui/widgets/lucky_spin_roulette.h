@@ -53,7 +53,7 @@ class Roulette : public UIBehaviour {
   float _smoothTime = 3;  // of the last approach, in seconds
   float _stopEpsilon = 0.001f;
 
-  std::vector<Ref<RectTransform>> _rects;  // none when the template is wrong
+  std::vector<Ref<RectTransform>> _rects;  // empty when the template is wrong
   std::vector<Vector2> _itemsPositions;
   float _currentSpeed = 0;
   int _currentIterations = 0;

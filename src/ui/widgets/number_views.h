@@ -8,7 +8,7 @@
 
 namespace game {
 
-// In the short form: "12.5K".
+// Shows an amount in the short form: "12.5K".
 class CurrencyRewardBlockView final : public Component {
  public:
   void SetValue(std::int64_t value);

@@ -27,7 +27,7 @@ class PaginatorElementPool final : public BaseLocalPool<PaginatorElement> {};
 class Paginator final : public Component {
  public:
   void Initialize(int count);
-  void SwitchIndicator(int index);  // none for an index that there isn't
+  void SwitchIndicator(int index);  // an index without a dot lights none
 
   void Visit(Fields& fields) override { fields("_pool", _pool); }
 
@@ -39,7 +39,7 @@ class Paginator final : public Component {
   std::vector<Ref<PaginatorElement>> _paginatorElements;
 };
 
-// Holds the parts of a list of pages together. Whoever owns it turns the pages.
+// Holds the parts of a list of pages together. Its owner turns the pages.
 class SnappedScrollView final : public Component {
  public:
   Ref<ScrollView> ScrollRect() const { return _scrollRect; }

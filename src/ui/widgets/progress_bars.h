@@ -11,7 +11,7 @@
 
 namespace game {
 
-// Jumps or glides to a value. One that nobody has set is full. Values that differ by less than a hundredth are equal.
+// Jumps or glides to a value. It is full until a value is set. Values that differ by less than a hundredth are equal.
 class ProgressBar : public UIBehaviour {
  public:
   using Callback = std::function<void()>;
@@ -57,7 +57,7 @@ class EasyProgressBar final : public ProgressBar {
   std::optional<float> _maxValue;
 };
 
-// By how much of the picture is filled.
+// Shows progress by how much of the picture is filled.
 class ImageProgressBar final : public ProgressBar {
  public:
   void SetBar(Ref<Image> bar) { _progressBarFillImage = bar; }
@@ -94,7 +94,7 @@ class SliderProgressBar final : public ProgressBar {
   Ref<Slider> _bar;
 };
 
-// With its numbers: "3/10".
+// A bar with its numbers: "3/10".
 class LabeledSliderProgressBar final : public Component {
  public:
   void Display(int value, int max);

@@ -18,7 +18,7 @@ class ScreenInboundKeeper final : public UIBehaviour {
   };
   Offset offsets;
 
-  void Init();  // takes the place where it stands for the one that it wants
+  void Init();  // remembers the present position as the wanted one
   void Recalculate() { _recalculate = true; }
 
   void Visit(Fields& fields) override;

@@ -74,7 +74,7 @@ void TabGroup::OnWake() {
   for (const auto& tab : _tabs) tab.Content()->Initialize();
 }
 
-// Whoever opens a window at one of its tabs does so before the first frame.
+// Code that opens a window at one of its tabs does so before the first frame.
 void TabGroup::OnFirstFrame() {
   if (!_isOpened) return TrySetDefaultState();
   for (const auto& tab : _tabs)

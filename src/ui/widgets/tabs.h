@@ -107,7 +107,7 @@ class TabGroup final : public Component {
 
   std::vector<Tab> _tabs;
   bool _switchDefaultOnEnable = false;
-  bool _isOpened = false;           // at a tab of somebody's choice
+  bool _isOpened = false;           // at a tab that code has chosen
   TabParameters _showParamsBuffer;  // for the content that is shown next
 };
 

@@ -40,7 +40,7 @@ class NamedParameterWithIconView : public NamedParameterView {
   Ref<Image> _icon;
 };
 
-// With what the value is about to gain.
+// Also shows what the value is about to gain.
 class RaisingNamedParameterView : public NamedParameterView {
  public:
   void ApplyIncrement(const std::string& increment);

@@ -43,7 +43,7 @@ class UIAudioLogger final : public Component {
   Ref<UITweener> _show;
   Ref<UITweener> _hide;
   std::deque<std::string> _events;  // newest first
-  std::optional<bool> _shown;       // none while it slides
+  std::optional<bool> _shown;       // absent while it slides
 };
 
 }  // namespace game

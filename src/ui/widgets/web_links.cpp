@@ -7,7 +7,7 @@
 namespace game {
 namespace {
 
-// What is no term is the address itself.
+// The link may be a localisation key or a plain URL.
 void OpenChat() {
   const auto& link = ResourceManager::Load<CompanyWebLinks>("CompanyWebLinks")->discordUrl;
   const auto translation = Translate(link);

@@ -8,7 +8,7 @@
 
 namespace game {
 
-// To the page that its template names.
+// Opens the page that its template names.
 class URLOpener final : public Component {
  public:
   using Needs = Components<Button>;
@@ -23,7 +23,7 @@ class URLOpener final : public Component {
   std::string _url = "https://";
 };
 
-// To the community's chat.
+// Opens the community's chat.
 class DiscordButton final : public Component {
  public:
   void Visit(Fields& fields) override { fields("_button", _button, "."); }

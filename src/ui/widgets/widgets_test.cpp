@@ -210,7 +210,7 @@ TEST_F(WidgetsTest, RoulettesStopOnTheirTarget) {
     EXPECT_LT(time, 6.5f);
   }
 
-  // One that nobody has drawn has to end too: others wait for it.
+  // One without a template has to end too: others wait for it.
   const auto plain = Make<CellRoulette>();
   Frame();
   bool hasEnded = false;
@@ -776,7 +776,7 @@ TEST_F(WidgetsTest, TooltipsStayOnTheScreen) {
   }
 }
 
-// Each widget works without a template that somebody has drawn.
+// Each widget works with a default template.
 TEST_F(WidgetsTest, WidgetsNeedNoTemplate) {
   std::vector<std::string> errors;
   const auto earlier =

@@ -23,7 +23,7 @@ class UIBlurScreenshot final : public Component {
  private:
   void ApplyProperties();
 
-  Ref<Material> _material;  // the pattern for the one in use
+  Ref<Material> _material;  // the original, of which a copy is in use
   Ref<RawImage> _image;
   Color _tint;
   float _radius = 15;

@@ -16,7 +16,7 @@ const LoggerOf<UIServiceCritical> s_log;
 
 Ref<UIServiceCritical> s_criticalService;
 
-// None before the service is there, with a word about it.
+// Null before the service is there, with a warning in the log.
 Ref<UIServiceCritical> Service() {
   if (!s_criticalService) s_log.Error("Service uninitialized");
   return s_criticalService;
@@ -146,7 +146,7 @@ Task<Ref<UIWindowCritical>> UIServiceCritical::SpawnWindow(Type type) {
   co_return window;
 }
 
-// Somebody may have shown it as soon as it was there.
+// Other code may have shown it as soon as it was there.
 Task<> UIServiceCritical::PrewarmWindow(Type type) {
   const auto window = co_await GetOrSpawnWindow(type);
   if (!window->Shown()) co_await window->Hide(false);

@@ -25,7 +25,7 @@ class UIWindowCritical : public Component {
  public:
   using Needs = Components<Canvas>;
 
-  // None before it is shown or hidden for the first time.
+  // Nullopt before it is shown or hidden for the first time.
   virtual std::optional<bool> Shown() const { return _shown; }
   virtual bool CanCloseByEsc() const { return false; }
   virtual bool TakesKeys() const { return true; }  // while it is shown, from all that lies below

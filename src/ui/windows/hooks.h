@@ -14,7 +14,7 @@ Task<> WaitPatiently(Task<> step);
 // Waits for a step of the named window that may fail without keeping the rest from happening; a failure is logged.
 Task<bool> Succeeds(Task<> step, std::string window);
 
-// Waits patiently for code that may ask for windows itself: what that waits for must not wait for it.
+// Waits patiently for code that may ask for windows itself. Such a request must not wait for the hook.
 Task<> RunHook(std::function<Task<>()> hook);
 bool IsInHook();  // from its beginning to its end, also while it waits
 

@@ -25,8 +25,8 @@ class UIElementsCollector {
   static void UnmapUIObjects(Ref<Transform> window);
 };
 
-// What is asked of an id holds for every element that has it, now or later. One request undoes any number of opposite
-// ones.
+// A request to hide or lock an id holds for every element that has it, now or later. One request undoes any number of
+// opposite ones.
 class UIHideController {
  public:
   static void HideUIElement(UIElementId id) { HideUIElements({&id, 1}); }

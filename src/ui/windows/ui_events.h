@@ -29,7 +29,7 @@ struct OnWindowOpened final : OnWindowProcessed {
   }
 };
 
-// Others are hidden or locked than before: whoever has an id looks for itself.
+// Other ids are hidden or locked than before: elements with an id look up their own.
 struct UIElementHiddenStateChanged final : IUIControllerEvent {
   void Reset() override {}
 };

@@ -33,7 +33,7 @@ class IUIWindowInputCancel : public virtual Object {
   virtual void TryCancel() = 0;
 };
 
-// What the close key does where nothing lies above the windows: the uppermost one gets it, whoever owns that, and no
+// What the close key does where nothing lies above the windows: the uppermost one gets it, whatever its owner, and no
 // other. States hear of it by their window's OnCloseClick.
 void PressCloseKeyOfTopWindow();
 

@@ -16,11 +16,11 @@ std::weak_ptr<IUIObjectDecorator> s_decorator;
 
 // The elements that follow what is asked of their ids.
 std::set<Ref<UIObject>>& Followers() {
-  static auto& s_followers = *new std::set<Ref<UIObject>>();  // outlives every element
+  static auto& s_followers = *new std::set<Ref<UIObject>>();  // never destroyed: it outlives every element
   return s_followers;
 }
 
-// Elements that never woke up leave without a word.
+// Elements that never woke up are destroyed without a callback.
 void UpdateFollowers(void (UIObject::*update)()) {
   std::erase_if(Followers(), [](const auto& element) { return !element; });
   for (const auto& element : std::vector(Followers().begin(), Followers().end()))

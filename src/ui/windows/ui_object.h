@@ -15,7 +15,7 @@ namespace game {
 
 class UIWindowCritical;
 
-// Something else may have a say in whether the element is seen.
+// An element whose visibility other code may decide too.
 class IVisibilityOverriden : public virtual Object {
  public:
   std::function<bool(bool isVisible)> VisibilityOverridenFunc;

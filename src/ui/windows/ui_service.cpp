@@ -67,7 +67,7 @@ Task<> UIService::InitWindows(std::vector<UIWindows::WindowSettings> windows) {
   if (_raycastBlocker) _raycastBlocker->SetEnabled(false);
 }
 
-// What others see
+// --- The public functions
 
 Task<Ref<UIWindow>> UIService::OpenWindow(Type windowType, bool isAnimated, std::string source) {
   if (!IsWindowClass(windowType)) return FromResult(Ref<UIWindow>());
@@ -167,7 +167,7 @@ Event<Type>& UIService::Openings() {
   return event;
 }
 
-// Who may do something
+// --- The order of operations
 
 Subscription UIService::Begin(bool blocksPointers) {
   ++_operations;
@@ -178,7 +178,7 @@ Subscription UIService::Begin(bool blocksPointers) {
   });
 }
 
-// Nobody overtakes: a window that is opened and then closed is closed in the end.
+// Operations keep their order: a window that is opened and then closed is closed in the end.
 Task<> UIService::WaitForTurn() {
   const auto ticket = _ticketsGiven++;
   const Subscription served([this] { ++_ticketsServed; });
@@ -243,7 +243,7 @@ Task<> UIService::PlaceOnTop(Type windowType, Ref<UIWindow> window, bool isAnima
   const auto showing = ShowOver(previous, window, isAnimated);
   co_await showing.Ended();
   std::erase_if(_unstacked, [&](const Unstacked& one) { return one.window == window; });
-  if (showing.Status() != TaskStatus::Succeeded) {  // as if nobody had asked for it
+  if (showing.Status() != TaskStatus::Succeeded) {  // as if it had never been asked for
     co_await window->HideAnyway(false);             // so that it gives back what it has taken, such as the close key
     co_await ShowStack();
     co_await showing;
@@ -364,7 +364,7 @@ Task<> UIService::CloseBeside(Type windowType, Ref<UIWindow> window, bool isAnim
   s_log.Information("[{0}] was closed", name);
 }
 
-// Who closes a window
+// --- The state that closes a window
 
 UIService::Owner UIService::OwnerOfNext() const {
   const auto top = TryGetTopWindow();

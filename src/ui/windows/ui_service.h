@@ -5,9 +5,9 @@
 //
 // What can be seen are the windows from the top of the stack down to the first that isn't a popup; the uppermost popup
 // has the dimming background behind it. One operation runs at a time: others wait for it in the order of their coming,
-// and the player can't touch anything meanwhile. A window's hook may be waiting for whoever asks for an operation, so
-// while a hook runs the operation takes its place in the line and its task ends at once, an opening with the window
-// that will be shown.
+// and the player can't touch anything meanwhile. A window's hook may be waiting for the code that asks for an
+// operation, so while a hook runs the operation takes its place in the line and its task ends at once, an opening with
+// the window that will be shown.
 //
 // A window that no state uses belongs to the state whose window had the keys when it was asked for: it closes when that
 // state is left.
@@ -41,7 +41,7 @@ class IFadeScreen;
 
 class UIService final : public Object, public UIElementsCollector, public UIHideController {
  public:
-  // The window of the class on top of all others. Gives none when it isn't a window's class.
+  // The window of the class on top of all others. Null when it isn't a window's class.
   static Task<Ref<UIWindow>> OpenWindow(Type windowType, bool isAnimated, std::string source = {});
   template <std::derived_from<UIWindow> T>
   static Task<Ref<T>> OpenWindow(bool isAnimated, std::string source = {}) {
@@ -91,7 +91,7 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
     const auto window = TryGetLoadedWindow(Type::Of<T>());
     return window ? window->template As<T>() : nullptr;
   }
-  static Ref<UIWindow> TryGetLoadedWindow(Type windowType);  // none without a service, too
+  static Ref<UIWindow> TryGetLoadedWindow(Type windowType);  // null without a service, too
 
   // Lets go of a window that isn't open, with the next opening or closing.
   static void UnloadWindow(Type windowType);
@@ -165,7 +165,7 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
     Ref<UIWindow> window;
     int generation = -1;  // how many others were opened since; -1 for one that is still to be opened
   };
-  // One visit of a state to its window; none for windows that stay until somebody closes them.
+  // One visit of a state to its window; empty for windows that stay until they are closed.
   struct Owner {
     Ref<UIWindow> window;
     int visit = 0;

@@ -1,4 +1,4 @@
-// How the window service comes to be.
+// How the window service is made.
 #pragma once
 
 #include <memory>

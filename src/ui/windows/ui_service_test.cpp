@@ -355,7 +355,7 @@ TEST_F(UIServiceTest, StaysRightWhateverHappens) {
   }
 }
 
-// Nobody waits for anybody here: the requests of a burst come a frame or two apart, or in the same one.
+// Requests don't wait for one another here: those of a burst come a frame or two apart, or in the same one.
 TEST_F(UIServiceTest, RequestsThatOverlapAreServedInTheirOrder) {
   std::mt19937 random(11);
   const auto below = [&](int end) { return std::uniform_int_distribution(0, end - 1)(random); };
@@ -609,7 +609,7 @@ TEST_F(UIServiceTest, AFetchedWindowStaysUntilItIsShown) {
   EXPECT_FALSE(UIService::TryGetLoadedWindow<Shop>());
 }
 
-// Nobody else would close a window that no state uses. It may also be asked for just when its state is being left.
+// Only its own state would close such a window. It may also be asked for just when that state is being left.
 TEST_F(UIServiceTest, AWindowClosesWithTheStateThatItWasOpenedIn) {
   const auto use = [](Type type) {
     Finish(UIService::OpenWindow(type, false));

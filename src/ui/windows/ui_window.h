@@ -40,7 +40,7 @@ class UIWindow : public Component {
     if (CanCloseByEsc()) OnBackClick();
   }
 
-  // Called once by whoever has made the window.
+  // Called once by the code that has made the window.
   void Init();
 
   void Visit(Fields& fields) override;
@@ -89,7 +89,7 @@ class UIWindow : public Component {
   bool _fadesOnShow = false;
   bool _fadesOnClose = false;
   bool _shown = false;
-  bool _isLeaving = false;  // it is still seen, but belongs to nobody any more
+  bool _isLeaving = false;  // it is still seen, but no state owns it any more
   int _turn = 0;            // counts shows and hides: of two that overlap the later one counts
   bool _isUsedInState = false;
   int _visits = 0;  // how many states have used it

@@ -89,7 +89,7 @@ class UIWindowFade final : public UIWindowAnimationBase {
   Ref<CanvasGroup> Group() const { return GetComponent<CanvasGroup>(); }
   void SetReacting(bool isReacting);
 
-  Ref<UIWindowFadeSettings> _fadeSettings;  // none for the usual times
+  Ref<UIWindowFadeSettings> _fadeSettings;  // null for the usual times
   bool _dontHideOnAwake = false;
 };
 

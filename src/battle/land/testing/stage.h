@@ -21,7 +21,7 @@ class Stage {
   static constexpr Color kBlue{0.16f, 0.5f, 1, 1};
   static constexpr Color kRed{0.95f, 0.22f, 0.16f, 1};
 
-  // Somebody must be drawing.
+  // There must be a renderer.
   explicit Stage(const std::string& map) {
     effects::RegisterEffectClasses();
     RegisterLandClasses();

@@ -130,7 +130,7 @@ class CardSlot : public Component {
   int SiblingIndex() const { return GetTransform()->SiblingIndex(); }
   void PlaceCardToIndex(int index) { GetTransform()->SetSiblingIndex(index); }
   Ref<RectTransform> LayoutRect() const;
-  Ref<CanvasGroup> FadeGroup() const;  // none without one
+  Ref<CanvasGroup> FadeGroup() const;  // null without one
 
   int ShardsOwned = 0;
   int ShardsRequired = 0;

@@ -11,7 +11,7 @@ class CardSlot;
 
 enum class CardSlotKind : std::uint8_t { None, Unit, General };
 
-// Raised by taps on slots, and heard by whoever edits a deck.
+// Raised by taps on slots, and heard by the screens that edit a deck.
 struct ICardSlotHandler {
   struct SelectedEvent final : IUIControllerEvent {
     Ref<CardSlot> Slot;
@@ -37,7 +37,7 @@ struct ICardSlotHandler {
     void Reset() override { Slot = nullptr; }
   };
 
-  // Whoever waits for the card's way into the deck gives the id of the control that a tutorial has pointed at.
+  // A tutorial that waits for the card's way into the deck gives the id of the control that it has pointed at.
   struct TutorialSlotEvent : SlotEvent {
     std::optional<UIElementId> UnitTutorialId;
     using SlotEvent::SetUp;

@@ -10,7 +10,7 @@ namespace game::collection {
 
 class CardSlotResolver final : public Component {
  public:
-  // None when the pool's cards are of another class.
+  // Null when the pool's cards are of another class.
   template <class T>
   Ref<T> GetOrCreate(Ref<Transform> parent) {
     if constexpr (std::derived_from<T, GeneralCardSlot>)

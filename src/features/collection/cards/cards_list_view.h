@@ -1,4 +1,4 @@
-// A scrolling grid of cards, of which one can be selected. Who fills it decides which cards it shows.
+// A scrolling grid of cards, of which one can be selected. The code that fills it decides which cards it shows.
 #pragma once
 
 #include <memory>

@@ -110,7 +110,7 @@ class GeneralCardSlot : public CardSlotWith<GeneralCardSlotStateView> {
   int Level() const override;  // -1 while he is locked
   protomodel::cards::Rarity Rarity() const override;
   protomodel::cards::Nation Nation() const override;
-  std::shared_ptr<const General> Model() const;  // none while he is locked
+  std::shared_ptr<const General> Model() const;  // null while he is locked
 
   Task<> InitializeInInventory(std::string id, InventoryPtr inventory, GoToEvents onGoToEventsWindow,
                                StateChanged onSlotStateChanged) override;
@@ -127,7 +127,7 @@ class GeneralCardSlot : public CardSlotWith<GeneralCardSlotStateView> {
 
   // Generals come with a later part of the tutorial.
   virtual bool IsAbleToInitialize(const std::string& id) const;
-  // Without a general the player doesn't own him.
+  // `general` is null when the player lacks him.
   virtual UprgadeCardResult GetUpgradeStatus(const std::string& id, const General* general,
                                              const GeneralCardConfig& config) const;
 

@@ -61,7 +61,7 @@ protomodel::cards::CardType UnitCardSlot::Type() const {
   return _config ? _config->type : protomodel::cards::CardType::NoCardType;
 }
 
-// Buildings take none of a deck's places: whoever owns one can build it in every battle.
+// Buildings take none of a deck's places: their owner can build them in every battle.
 bool UnitCardSlot::IsInUse(const std::string& id) const {
   return CardCollection::IsBuilding(id, *MetaServer::Config()) || IsListed(id, GetInventory()->GetCurrentDeckCards());
 }

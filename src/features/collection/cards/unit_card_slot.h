@@ -27,7 +27,7 @@ class UnitCardSlot : public CardSlotWith<UnitCardSlotStateView> {
   protomodel::cards::CardType Type() const;
   virtual bool IsConqueror() const { return _isConqueror; }
   virtual bool IsInUse(const std::string& id) const;  // in the current deck
-  std::shared_ptr<const Card> Model() const;          // none while it is locked
+  std::shared_ptr<const Card> Model() const;          // null while it is locked
 
   Task<> InitializeInInventory(std::string id, InventoryPtr inventory, GoToEvents onGoToEventsWindow,
                                StateChanged onSlotStateChanged) override;
@@ -56,7 +56,7 @@ class UnitCardSlot : public CardSlotWith<UnitCardSlotStateView> {
   void OnSlotStateChanged() override;
   bool TryHighlight(CardSlotKind selectedType) override;
 
-  // Without a card the player doesn't own it.
+  // `card` is null when the player lacks it.
   virtual UprgadeCardResult GetUpgradeStatus(const std::string& id, const Card* card, const CardConfig& config) const;
   virtual void CustomUpdateData(const UpdateCardData& /*data*/) {}
 
@@ -73,7 +73,7 @@ class UnitCardSlot : public CardSlotWith<UnitCardSlotStateView> {
   float _inDeckUpdateDuration = 0.2f;
   Ref<UnitCardFace> _face;  // a template, for slots that have no views of their own
   bool _isShown = true;
-  std::shared_ptr<const CardConfig> _config;  // none for an empty place
+  std::shared_ptr<const CardConfig> _config;  // null for an empty place
   bool _isConqueror = false;
   LatestLoad _portraitLoad;
 };

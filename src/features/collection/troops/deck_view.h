@@ -26,7 +26,7 @@ class DeckView final : public Component {
 
   Ref<GeneralCardSlot> GeneralSlot() const { return _generalCard; }
   const std::vector<Ref<UnitCardSlot>>& UnitCardSlots() const { return _unitCardSlots; }
-  Ref<UnitCardSlot> TryGetFreeUnitCardSlot() const;  // none when the deck is full
+  Ref<UnitCardSlot> TryGetFreeUnitCardSlot() const;  // null when the deck is full
 
   void Visit(Fields& fields) override;
 

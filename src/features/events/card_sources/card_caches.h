@@ -59,7 +59,7 @@ class OffersCardsCache final : public Implements<IOfferCardsCache> {
   std::optional<std::string> TryFindOfferByCardIdInReward(const std::string& cardId) override;
 
  private:
-  // The league for whose players a lootbox gives the card; none when all get it. The first record of a card stays.
+  // The league for whose players a lootbox gives the card; nullopt when all get it. The first record of a card stays.
   using League = std::optional<int>;
 
   void FillCache();

@@ -153,7 +153,7 @@ class EventFinishedStateFeaturePrioritization final : public Implements<IPriorit
       : _mailGetter(std::move(mailGetter)), _resolver(std::move(resolver)) {}
 
   std::string FeatureName() const override { return FeatureNames::featureLeaderboardsEventEnd; }
-  bool IgnoreInHistory() const override { return true; }  // the parcel is claimed, so nobody may come back here
+  bool IgnoreInHistory() const override { return true; }  // the parcel is claimed, so no way leads back here
   InstructionPtr TryGetStateMachineInstruction() override {
     return _mailGetter->HasLeaderboardMail() ? GoTo<EventFinishedState>(_resolver) : nullptr;
   }

@@ -58,7 +58,7 @@ class LeaderboardConfigFacade {
 
     SprintAndLeaderboardCombinedKey Key() const;
   };
-  // None for an event that is no sprint, or has no leaderboard.
+  // Nullopt for an event that is no sprint, or has no leaderboard.
   std::optional<Configs> TryGetLeaderboardConfigs(std::string_view sprintId) const;
 
  private:

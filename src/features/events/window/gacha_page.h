@@ -55,7 +55,7 @@ class GachaPurchaser final : public Object {
   GachaPurchaser(GetProfile getProfile, std::shared_ptr<IRewardStateResolver> rewardStateResolver)
       : _getProfile(std::move(getProfile)), _rewardStateResolver(std::move(rewardStateResolver)) {}
 
-  // Gives the reveal of what was won; None when nothing was bought. Who has too little is shown the way to the bank.
+  // Gives the reveal of what was won; None when nothing was bought. Players with too little are led to the bank.
   Task<InstructionPtr> Purchase(std::shared_ptr<const protomodel::events::GachaConfig> gachaConfig, int amount,
                                 CancellationToken token);
 

@@ -153,7 +153,7 @@ Task<> InGameEventsState::UpdateWindow() {
   return _isUpdateHeldBack ? CompletedTask() : ShowPage(true);
 }
 
-// What was resolved is what the next update shows again: nobody is taken from a page that he looks at.
+// What was resolved is what the next update shows again: the player stays on the page that he looks at.
 Task<> InGameEventsState::ShowPage(bool isUpdate) {
   const auto load = _pageLoad.Begin(_lifecycle.Token());
   const auto model = co_await _pages->ResolveAndCreateModel(_eventId, _wish, load);

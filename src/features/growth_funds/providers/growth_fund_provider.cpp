@@ -80,7 +80,7 @@ bool IsSkillTypeLockedByTutorial() {
   return !IsListed(kSkillWindowCheckpoint, profile->clientInfo.OrEmpty().passedTutorialCheckpoints);
 }
 
-// Whoever has raised a mastery already, on another device for example, needs no introduction.
+// A player who has raised a mastery already, on another device for example, needs no introduction.
 bool IsMasteryPopupLocked(const GrowthFundConfig& config) {
   const auto profile = MetaServer::Profile();
   return config.masteryPopUpShowedCondition && !PlayerPrefsWrapBool("OnboardedToMastery", false) &&

@@ -1,4 +1,4 @@
-// The growth funds: tracks of rewards, a free one for everybody and a premium one for who has bought the fund.
+// The growth funds: tracks of rewards, a free one for everybody and a premium one for owners of the fund.
 //
 // A fund is a configuration and the player's state under the same id. Without a state it doesn't exist for the player.
 // Every call reads the present profile and configuration, so ask when a screen opens or changes, not in every frame.

@@ -21,7 +21,7 @@ namespace game::lobby {
 class MainMenu final : public Component {
  public:
   void UpdateView(const protomodel::player::Profile& profile);
-  // Asks the backend for the number of invitations. Whoever calls meanwhile waits for the same answer.
+  // Asks the backend for the number of invitations. Further calls meanwhile wait for the same answer.
   Task<> UpdateFriendsButtonDataAndView();
   void Visit(Fields& fields) override;
 

@@ -36,7 +36,7 @@ class MetaWidget;
 class RearSupportMenuBanner;
 
 // The main menu's window. It turns every click into an event of its own, and keeps its widgets up to date with the
-// profile. A widget whose event nobody listens to when the window is initialized leads nowhere, and is taken out.
+// profile. A widget whose event has no listener when the window is initialized leads nowhere, and is taken out.
 class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
  public:
   Event<const OfferWrappedData&> OnShowOfferClick;
@@ -63,10 +63,10 @@ class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
 
   void Initialize(std::shared_ptr<IAssetProvider> assetProvider, std::function<AdvertisedPopup()> getCustomPopup,
                   bool showsTroopsTutorial);
-  // Whoever listens comes a moment after the screen above the menu has gone. A click in between has waited for him.
+  // The menu's state listens only a moment after the screen above has gone. This repeats a click that came before.
   void RepeatMissedClick();
   void UpdateView();
-  // The player's place in the season; none takes the block and the header's button away.
+  // The player's place in the season; nullopt hides the block and the header's button.
   void ShowLeaderboardStatus(const std::optional<events::LeaderboardLobbyStatusModel>& model);
   void ActivateEventButtonOrangeFlag(bool isActive);
 

@@ -113,7 +113,7 @@ class PollState final : public PopupState<PollUIWindow> {
     Listen(Window->Slot()->GoButton()->Clicked, [this] { TakePart().Forget(); });
   }
 
-  // The state waits for the reward, because a reveal that is requested between two states is heard by nobody.
+  // The state waits for the reward, because a reveal that is requested between two states has no listener.
   Task<> TakePart() {
     const auto turn = _grant.TryEnter();
     if (!turn) co_return;

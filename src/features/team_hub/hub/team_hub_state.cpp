@@ -60,7 +60,7 @@ std::string GetStartButtonTextByMode(BattleMode mode) {
   }
 }
 
-// A team forms when the player accepts an invitation, and when somebody accepts his.
+// A team forms when the player accepts an invitation, and when another player accepts his.
 Subscription ListenToNewTeams(PlayerTeam& team, std::function<void()> handler) {
   return team.Changed.Subscribe([handler = std::move(handler)](const PlayerTeam::News& news) {
     if (news.IsNewTeam()) handler();
@@ -277,7 +277,7 @@ class HubOpenDecorator final : public Implements<IHubOpenDecorator> {
       const bool isTeamHub = current->GetTypeOfState() == Type::Of<ITeamHubState>();
       if (isTeamHub && Type::Of<THub>() == Type::Of<ITeamHubState>())
         return log.Information("Current state is {0}, Not restart {0}, it should be updated inside", name);
-      // Nobody comes back to a room or a team that he has left for another.
+      // The way back never leads to a room or a team that the player has left for another.
       if (isTeamHub ? _team->Current() != nullptr : current->GetTypeOfState() == Type::Of<ICustomMatchesHubState>())
         current->IgnoreInHistory();
     }

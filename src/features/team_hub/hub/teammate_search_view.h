@@ -13,7 +13,7 @@
 
 namespace game::team_hub {
 
-// Helps a player without a team to find a partner: somebody who is recommended to him, and the way to his friends.
+// Helps a player without a team to find a partner: a player who is recommended to him, and the way to his friends.
 class TeammateSearchView final : public Component {
  public:
   void Refresh();

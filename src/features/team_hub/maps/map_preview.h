@@ -20,7 +20,7 @@ class MapPreview final : public Component {
   void Visit(Fields& fields) override;
 
  private:
-  Ref<GameObject> _random;  // what stands there while no map is chosen; may be none
+  Ref<GameObject> _random;  // what stands there while no map is chosen; may be null
   std::string _address;
   Ref<GameObject> _picture;
   LatestLoad _load;

@@ -24,7 +24,7 @@ bool HasNewReward(const ClueResource& clue) {
          std::ranges::count(MetaServer::Profile()->collectedOneTimeRewards, clue.OneTimeRewardId) == 0;
 }
 
-// Only whoever owns the unit earns it.
+// Only owners of the unit earn the reward.
 std::shared_ptr<const Item> RewardOf(const std::string& unitId, const ClueResource& clue) {
   if (!HasNewReward(clue) || !MetaServer::Profile()->IsCardInInventory(unitId)) return nullptr;
   const auto config = MetaServer::Config();

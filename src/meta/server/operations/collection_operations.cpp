@@ -13,7 +13,7 @@ namespace {
 
 const LoggerOf<RemoteServer> s_log;
 
-// Whoever shows the skill may first have to show how it was obtained.
+// A screen that shows the skill may first have to show how it was obtained.
 Task<> RaiseSkillObtained() {
   RaiseProfileChanged();
   const auto events = MetaServer::Instance()->Events();

@@ -42,7 +42,7 @@ EventOperations::Openings TakeOpenings(const Answer<Response>& answer, EventType
   return openings;
 }
 
-// Without what is neither a letter, a digit nor white space. None when there are more than 256 characters, as the
+// Without what is neither a letter, a digit nor white space. Nullopt when there are more than 256 characters, as the
 // backend counts them.
 std::optional<std::string> CleanComment(const std::string& dirty) {
   const auto comment = icu::UnicodeString::fromUTF8(dirty);

@@ -36,14 +36,14 @@ class EventOperations {
   static Task<> MarkProfileAvatarsAsOld(std::vector<std::string> avatarIds);
   static Task<> MarkProfileFramesAsOld(std::vector<std::string> frameIds);
 
-  // None when there is no answer.
+  // Null when there is no answer.
   static Task<std::shared_ptr<rpc::BindSocialNetworkResponse>> BindSocialNetwork(
       protomodel::social::SocialNetwork socialNetwork);
   static Task<Outcome<bool>> UnbindSocialNetwork(protomodel::social::SocialNetwork socialNetwork);
   static Task<std::optional<std::string>> CreateCodeLink();
   static Task<Answered<rpc::ActivateCodeLinkResponse>> ActivateCodeLink(std::string link);
 
-  // None when there is no such player.
+  // Null when there is no such player.
   static Task<std::shared_ptr<protomodel::player::Profile>> FindPlayerProfileById(std::string playerId);
   static Task<std::shared_ptr<protomodel::player::Profile>> FindPlayerProfileByTag(std::string playerTag);
   // A comment of more than 256 characters fails. Of a shorter one letters, digits and white space are sent.

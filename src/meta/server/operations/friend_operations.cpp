@@ -12,7 +12,7 @@ namespace {
 
 using protomodel::player::PlayerStatus;
 
-// Makes a call that answers with the lobby as it is then, and tells of it. Without an answer nobody knows that.
+// Makes a call whose answer holds the present lobby, and raises the event of it. Without an answer it raises nothing.
 template <class Request, class Response, auto... Fields>
 Task<Answered<Response>> AskLobby(ServiceCall<Request, Response, Fields...> call, FieldValue<Fields>... values) {
   auto response = (co_await Ask(call, std::move(values)...)).ResponseOr();
@@ -88,7 +88,7 @@ Task<Answered<rpc::GetPlayersStatusesResponse>> FriendOperations::GetPlayersStat
 Task<Answered<rpc::GetPlayerProfilePreviewsResponse>> FriendOperations::GetPlayersProfilePreviews(
     std::vector<std::string> playerIds) {
   rpc::GetPlayerProfilePreviewsResponse none;
-  none.result = rpc::GetPlayerProfilePreviewsResponse::Result::Success;  // of nobody
+  none.result = rpc::GetPlayerProfilePreviewsResponse::Result::Success;  // for an empty list
   co_return (co_await Ask(calls::GetPlayersProfilePreviews, {playerIds.begin(), playerIds.end()}))
       .ResponseOr(std::move(none));
 }

@@ -1,4 +1,4 @@
-// Friends and teams, the lobby, and the search for a game. A call that nobody answers has the result Failed.
+// Friends and teams, the lobby, and the search for a game. A call without an answer has the result Failed.
 #pragma once
 
 #include <cstdint>
@@ -23,7 +23,7 @@ class FriendOperations {
   static Task<Answered<rpc::GetIncomingFriendInvitesResponse>> GetFriendIncomingInvites();
   static Task<Answered<rpc::GetIncomingFriendInvitesAmountResponse>> GetFriendIncomingInvitesAmount();
   static Task<Outcome<rpc::RemoveFriendResponse::Result>> RemoveFriend(std::string playerId);
-  static Task<std::shared_ptr<rpc::GetFriendsListResponse>> GetFriendsList();  // none without an answer
+  static Task<std::shared_ptr<rpc::GetFriendsListResponse>> GetFriendsList();  // null without an answer
   static Task<Answered<rpc::GetFullFriendsInfoResponse>> GetFullFriendsInfo();
 
   static Task<Outcome<rpc::ChangePlayerStatusResponse::Result>> ChangePlayerStatus(

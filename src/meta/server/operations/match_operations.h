@@ -13,7 +13,7 @@ namespace game {
 
 class MatchOperations {
  public:
-  // None when the call failed.
+  // Null when the call failed.
   static Task<std::shared_ptr<protomodel::player::Profile>> GetProfile();
   static Task<std::shared_ptr<rpc::GetConfigResponse>> GetConfig(std::vector<std::string> configHashes);
 

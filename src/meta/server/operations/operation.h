@@ -31,7 +31,7 @@ Verdict VerdictOf(const RpcResult<void>& result);
 // What came back, with its profile already taken over.
 template <class Response>
 struct Answer {
-  std::shared_ptr<Response> response;  // none when there was no answer
+  std::shared_ptr<Response> response;  // null when there was no answer
   Verdict verdict{};
 
   explicit operator bool() const { return response != nullptr; }
@@ -90,7 +90,7 @@ std::shared_ptr<protomodel::player::Profile> GetProfileOf(const std::shared_ptr<
   return nullptr;
 }
 
-// None for calls whose profile isn't the player's own.
+// Null for calls whose profile isn't the player's own.
 Task<RpcResult<void>> Send(RpcRequest request, int retries, ProfileOf profileOf);
 
 // Makes the call with a message, or with the caller's values.
@@ -105,7 +105,7 @@ Asked<Response> Ask(const ServiceCall<Request, Response, Fields...>& call, Field
   return AskWith(call, call.Message(std::move(values)...));
 }
 
-// Events that most operations raise; none without a profile or items.
+// Events that most operations raise. Without a profile or items nothing is raised.
 void RaiseProfileChanged();
 void RaiseItemsGained(const Items& items, ItemSource source);
 

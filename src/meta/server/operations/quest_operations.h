@@ -32,7 +32,7 @@ class QuestOperations {
   static Task<Outcome<bool>> RefreshBattlePass();
   static Task<> MarkWeeklyQuestsAsOld();
 
-  // By leaderboard and event, "id|eventId". None when an event has no leaderboard or there is no answer.
+  // By leaderboard and event, "id|eventId". Nullopt when an event has no leaderboard or there is no answer.
   using LeaderboardStatuses =
       protomodel::Map<std::string, protomodel::Part<protomodel::leaderboard::LeaderboardStatus>>;
   static Task<std::optional<LeaderboardStatuses>> GetLeaderboardsStatuses(std::vector<std::string> sprintIds);

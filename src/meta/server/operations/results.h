@@ -60,7 +60,7 @@ struct Purchased {
   PurchaseResult result = PurchaseResult::Failed;
   Items items;
   bool isTest = false;      // the store took no money
-  bool isAnswered = false;  // otherwise nobody knows what became of it: the receipt is still needed
+  bool isAnswered = false;  // otherwise its outcome is unknown, and the receipt is still needed
 };
 
 // What was gained, and how the operation went: whether it succeeded, or the backend's own result.

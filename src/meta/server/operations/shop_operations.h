@@ -26,7 +26,7 @@ struct FinalizeSteamPurchaseResult {
 // The payment-link service of the backend.
 class IYooMoneyServer : public virtual Object {
  public:
-  // None when the backend gives no link.
+  // Nullopt when the backend gives no link.
   virtual Task<std::optional<std::string>> GetYooMoneyPaymentLink(std::string itemId, std::string description,
                                                                   std::string productId) = 0;
 };

@@ -145,7 +145,7 @@ TEST_F(BehaviourTest, KeepsValuesByName) {
   EXPECT_EQ(Blackboard::Get<FPVector2>(frame, entity, "Place"), (FPVector2{4, 5}));
   EXPECT_EQ(log, "");
 
-  // What isn't there is zero, and logged once.
+  // A missing name reads as zero, and is logged once.
   EXPECT_FALSE(Blackboard::Get<bool>(frame, entity, "Missing"));
   EXPECT_FALSE(Blackboard::Get<bool>(frame, entity, "Missing"));
   EXPECT_EQ(log, "The blackboard of " + ToString(entity) + " lacks \"Missing\".\n");

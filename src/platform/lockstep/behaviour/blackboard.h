@@ -15,7 +15,7 @@ namespace game::lockstep {
 
 class Frame;
 
-// A truth, number, enumerator or vector; whoever reads it knows which. Written as true, 2.5 or "1, 0, -3".
+// A truth, number, enumerator or vector; its readers know which. Written as true, 2.5 or "1, 0, -3".
 class AIValue {
  public:
   constexpr AIValue() = default;
@@ -96,7 +96,7 @@ class AIFunction : public Asset {
 template <class T>
 struct AIParam {
   T value{};
-  std::string blackboard;  // a name there, or nothing
+  std::string blackboard;  // a name in the blackboard, or empty
   std::string config;
   AssetRef<AIFunction> function;  // not for enumerators
 

@@ -55,7 +55,7 @@ class StateMachine : public Asset {
     void Visit(Fields& fields);
   };
   // Taken when its event comes or, without one, after an update, if all conditions hold. A state without actions only
-  // leads on: nobody waits there for an update.
+  // leads on: it doesn't wait for an update.
   struct Transition {
     std::string event;
     std::vector<Condition> conditions;
@@ -79,8 +79,8 @@ class StateMachine : public Asset {
   // states, outer ones first. Once an action has led elsewhere, the others of the update are left out.
   static void Update(Frame& frame, EntityRef entity, FP deltaTime);
 
-  // May change the state at once, but runs no action: events can be raised anywhere, also by actions. What no
-  // transition waits for is forgotten.
+  // May change the state at once, but runs no action: events can be raised anywhere, also by actions. An event that no
+  // transition waits for is dropped.
   static void Trigger(Frame& frame, EntityRef entity, std::string_view event);
 
   void Visit(Fields& fields);

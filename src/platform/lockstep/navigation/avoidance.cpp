@@ -47,12 +47,12 @@ FPVector2 KeepClear(const RoundObstacle& self, FPVector2 way, FP speed, std::spa
   const auto ticks = ahead / speed;
   const auto direction = way.Normalized();
 
-  // Who finds no way past all of them goes through the crowd, but still around what is solid.
+  // A unit that finds no way past all of them goes through the crowd, but still around what is solid.
   for (const bool solidsOnly : {false, true}) {
     const auto meet = [&](FPVector2 heading, const RoundObstacle& other) {
       return FindMeeting(self, way, heading * speed, ticks, other);
     };
-    const RoundObstacle* last = nullptr;  // who was in the way: most likely he also is in that of the next heading
+    const RoundObstacle* last = nullptr;  // the last obstacle found: most likely it also blocks the next heading
     const auto findMeeting = [&](FPVector2 heading) -> std::optional<FPVector2> {
       for (const auto& other : others) {
         if (solidsOnly && !other.isSolid) continue;
@@ -67,7 +67,7 @@ FPVector2 KeepClear(const RoundObstacle& self, FPVector2 way, FP speed, std::spa
     if (!meeting) break;
 
     // Turns away from where the other one will be, or to the right when that is straight ahead; to the other side if
-    // that's no use. Who has turned aside keeps to that side, or he would waver between two gaps for ever.
+    // that's no use. A unit that has turned aside keeps to that side, or it would waver between two gaps for ever.
     const auto aside = Cross(direction, self.velocity.Normalized());
     const bool leftFirst = Abs(aside) > kTurns[0].sine / 2 ? aside > 0 : Cross(direction, *meeting) < 0;
     for (const bool toTheLeft : {leftFirst, !leftFirst})

@@ -15,12 +15,12 @@ struct RoundObstacle {
   bool isSolid = false;  // a building, say; units can pass through each other when they must
 };
 
-// How many ticks someone who walks looks ahead.
+// How many ticks a walking unit looks ahead.
 inline constexpr int kTicksAhead = 30;
 
-// Which way to go next for someone who wants to go `way` from where he is, at a speed a tick: all of the way where
-// nothing crosses it, otherwise a part of it, turned aside, but not off the mesh. Units that he touches already, or
-// will touch when he gets there, are no obstacles; to solid ones he comes no nearer than that.
+// The next step of a unit that wants to go `way` from where it is, at a speed a tick: all of the way where nothing
+// crosses it, otherwise a part of it, turned aside, but not off the mesh. Units that it touches already, or will touch
+// when it gets there, are no obstacles; to solid ones it comes no nearer than that.
 FPVector2 KeepClear(const RoundObstacle& self, FPVector2 way, FP speed, std::span<const RoundObstacle> others,
                     const NavMesh& mesh, const RegionMask& regions);
 

@@ -83,7 +83,7 @@ TEST(MarchTest, SearchesTakeTurns) {
       if (finder.waypointCount > 0 || marcher.arrivals + marcher.failures > 0) answered.insert(entity.index);
     EXPECT_LT(answered.size() - before, 1500);
     ASSERT_LT(frame.Number(), 50);
-    // Those who ask in every tick don't keep others waiting.
+    // Units that ask for a path in every tick don't keep others waiting.
     for (auto [entity, finder] : frame.Filter<PathFinder>())
       if (entity.index % 10 == 0 && finder.isActive) finder.SetTarget(finder.target, finder.mesh);
   }

@@ -146,7 +146,7 @@ void NavigationSystem::SearchPaths(Frame& frame) {
 int NavigationSystem::SearchPath(Frame& frame, EntityRef entity) {
   auto* const finder = frame.Get<PathFinder>(entity);
   const auto* const transform = frame.Get<Transform3D>(entity);
-  if (!finder || !transform || !finder->isSearching) return 0;  // somebody heard of an earlier search
+  if (!finder || !transform || !finder->isSearching) return 0;  // a handler of an earlier search has changed it
   finder->isSearching = false;
   const auto path = FindPath(frame, *finder, transform->position.XZ());
   if (path.empty()) {
@@ -183,7 +183,7 @@ bool NavigationSystem::IsAtWaypoint(const Frame& frame, const PathFinder& finder
   const auto next = finder.waypointIndex + 1;
   if (next == finder.waypointCount) return false;
 
-  // Who sees past a corner needn't touch it: he might circle it for ever.
+  // A unit that sees past a corner needn't touch it: it might circle it for ever.
   const auto near = ConfigOf(frame, finder).defaultWaypointDetectionDistance;
   if (distance <= near * near)
     return IsLineOpen(frame, finder, position, finder.waypoints[static_cast<std::size_t>(next)]);
@@ -238,7 +238,7 @@ FPVector2 NavigationSystem::DirectionOf(Frame& frame, EntityRef entity, PathFind
   const auto speed = steering->maxSpeed * frame.DeltaTime();
   const RoundObstacle self{position, steering->velocity, ConfigOf(frame, finder).avoidanceRadius};
 
-  // Others may come as far to meet this one as it goes itself; those who are too slow for that needn't be looked at.
+  // Others may come as far to meet this one as it goes itself; units that are too slow for that needn't be looked at.
   const auto reach = self.radius + speed * 2 * kTicksAhead;
   const auto canMeet = [&](const RoundObstacle& other) {
     constexpr FP kMargin = 0.1_fp;  // more than is lost by rounding

@@ -4,7 +4,7 @@
 //   finder.SetTarget(target, navigation.FindMesh("Human"));       // searched for in one of the next steps
 //   position = navigation.MeshAt(finder.mesh).MoveInto(position, next, 1, navigation.RegionsOf(frame, finder));
 //
-// The step only tells where to go; moving is up to those who hear it.
+// The step only tells where to go; the handlers of its signals move the units.
 #pragma once
 
 #include <array>
@@ -46,7 +46,7 @@ struct PathFinder {
   Bool32 endsAtTarget;  // and not where the next search starts
 
   void SetTarget(FPVector3 newTarget, std::int32_t onMesh);
-  void SearchAgain() { isSearching = isActive; }  // for one who has come off his way
+  void SearchAgain() { isSearching = isActive; }  // for a unit that has left its way
   void Stop();
   FPVector2 Waypoint() const { return waypoints[static_cast<std::size_t>(waypointIndex)]; }
 
@@ -57,7 +57,7 @@ struct PathFinder {
 struct Steering {
   FPVector2 velocity;  // a tick
   FP acceleration;
-  FP maxSpeed;      // a second; 0 of one that keeps clear of nobody
+  FP maxSpeed;      // a second; 0 for a unit that doesn't keep clear
   EntityRef party;  // those of one party walk together, and are never in each other's way
 
   void Visit(Fields& fields);
@@ -89,7 +89,7 @@ class ISignalOnNavMeshWaypointReached : public ISignal {
   virtual void OnNavMeshWaypointReached(Frame& frame, EntityRef entity, FPVector3 waypoint, WaypointFlags flags,
                                         bool resetAgent) = 0;
 };
-// In every tick that a unit has a way to go. The direction leads to its waypoint, or past whoever is in between.
+// In every tick that a unit has a way to go. The direction leads to its waypoint, or past the units in between.
 class ISignalOnNavMeshMoveAgent : public ISignal {
  public:
   virtual void OnNavMeshMoveAgent(Frame& frame, EntityRef entity, FPVector2 desiredDirection) = 0;
@@ -129,12 +129,12 @@ class NavigationSystem : public System {
   std::vector<NavMesh> _meshes;
   std::vector<PathSearch> _searches;  // one a mesh
 
-  EntityRef _state;  // who has the NavigationState; looked up in each step
+  EntityRef _state;  // the entity with the NavigationState; looked up in each step
 
   // These lists last for one tick.
   Scratch<EntityRef> _waiting;
   Scratch<RoundObstacle> _obstacles;
-  Scratch<EntityRef> _obstacleParties;  // who has none is one by himself
+  Scratch<EntityRef> _obstacleParties;  // a unit without a party is one by itself
   Scratch<FPBounds2> _bounds;
   BoxGrid _obstacleGrid;
   Scratch<RoundObstacle> _near;

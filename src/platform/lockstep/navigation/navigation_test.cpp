@@ -230,7 +230,7 @@ TEST(AvoidanceTest, WalkersPassEachOther) {
       {{{0, 0}, {12, 0.25_fp}}, {{12, 0}, {-12, 0}}, {0.2_fp, 0.2_fp}},  //
       {{{0, 0}, {6, -5}}, {{12, 0}, {0, 12}}, {0.2_fp, 0.2_fp}},         // crossing
       {{{0, 0}, {3, 0}}, {{12, 0}, {12, 0}}, {0.2_fp, 0.05_fp}},         // overtaking
-      {{{0, 0}, {6, 0.1_fp}}, {{12, 0}, {0, 0}}, {0.2_fp, 0}},           // past one who stands
+      {{{0, 0}, {6, 0.1_fp}}, {{12, 0}, {0, 0}}, {0.2_fp, 0}},           // past a unit that stands
   };
   const NavMesh plain({}, {.size = 64});
   int number = 0;

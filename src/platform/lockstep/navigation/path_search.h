@@ -48,7 +48,7 @@ class PathSearch {
     std::int64_t length;        // of the way to the root
   };
   struct Arrival {
-    std::int64_t length = -1;  // nobody has come there yet
+    std::int64_t length = -1;  // no way has come there yet
     std::int32_t from = -1;    // the corner before
   };
   struct Open {

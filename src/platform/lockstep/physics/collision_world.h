@@ -32,7 +32,7 @@ struct ColliderFilter {
 };
 
 struct Hit {
-  EntityRef entity;  // none for a static collider
+  EntityRef entity;  // empty for a static collider
   std::int32_t staticCollider = -1;
   FPVector3 point;
   FPVector3 normal;

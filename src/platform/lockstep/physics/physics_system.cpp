@@ -43,7 +43,7 @@ void PhysicsSystem::Update(Frame& frame) {
   _world.FindContacts(_contacts);
   auto contact = _contacts.begin();
   for (auto [entity, collider] : frame.Filter<Collider3D>()) {
-    // Whoever hears of one trigger may end the next.
+    // A handler of one trigger may destroy the next.
     while (contact != _contacts.end() && contact->trigger.index < entity.index) ++contact;
     const auto first = contact;
     while (contact != _contacts.end() && contact->trigger == entity) ++contact;
@@ -68,7 +68,7 @@ void PhysicsSystem::TakeInColliders(Frame& frame) {
 }
 
 void PhysicsSystem::TellContacts(Frame& frame, EntityRef trigger, std::span<const TriggerContact> contacts) {
-  // The trigger remembers its guests before anybody hears of them: whoever listens may end it.
+  // The trigger's list is written before the signals are sent, because their handlers may destroy the trigger.
   auto& collider = *frame.Get<Collider3D>(trigger);
   const auto touching = frame.Allocate(collider.touching);
   _before.assign(touching.begin(), touching.end());

@@ -35,7 +35,7 @@ struct Inventory final : InventoryFields {
   // The current deck: of the selected nation, in its selected preset.
   std::pair<int, std::shared_ptr<cards::Deck>> GetCurrentDeck() const;  // with the preset's index
   std::vector<String>& GetCurrentDeckCards() const;                     // edits change the deck
-  std::shared_ptr<cards::General> GetCurrentGeneral() const;            // none when the player doesn't own it
+  std::shared_ptr<cards::General> GetCurrentGeneral() const;            // null when the player doesn't own it
   std::shared_ptr<cards::Deck> GetCurrentNationDeck(cards::Nation nation) const;
   bool TrySwitchDeck(int index);
   void ReplaceCurrentGeneral(std::string id);
