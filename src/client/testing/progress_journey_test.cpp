@@ -1,6 +1,8 @@
 // The rating road with its funds, and what players come back for every day.
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
 #include "backend/backend.h"
 #include "client/testing/journey.h"
 #include "client/testing/rewards.h"
@@ -132,6 +134,16 @@ TEST_P(ProgressJourney, ANationsFundIsBoughtOnItsPage) {
 }
 
 // What the backend refuses stays to be taken, and what it gives counts though its answer is lost.
+// Also when it was raised on another device.
+TEST_P(ProgressJourney, TheFundOfMasteriesOpensWithTheFirstMastery) {
+  Open("veteran", "ShopButton", "ShopUIWindow");
+  Click("GrowthFundsTab");
+  Expect("GrowthFunds", "Rating road");
+  EXPECT_FALSE(std::ranges::count(Texts("GrowthFunds"), "Mastery fund"));
+  EditProfile([](Profile& profile) { profile.inventory->cards["usa_infantry"].Set().masteryLevel = 1; });
+  Expect("GrowthFunds", "Mastery fund");
+}
+
 TEST_F(Journey, EveryRewardIsTakenAndPaidOnceOrNotAtAll) {
   struct Reward {
     std::vector<const char*> way;  // from the menu
