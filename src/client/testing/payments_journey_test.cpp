@@ -488,7 +488,7 @@ bool MeetEveryMishap() { return NumberFrom("GAME_MISHAPS", 0) != 0; }
 
 std::vector<Payment> ChosenPayments() {
   std::vector<Payment> chosen;
-  for (std::size_t i = 0; i < std::size(kPayments); i += MeetEveryMishap() ? 1 : 6) chosen.push_back(kPayments[i]);
+  for (std::size_t i = 0; i < std::size(kPayments); i += MeetEveryMishap() ? 1 : 3) chosen.push_back(kPayments[i]);
   return chosen;
 }
 

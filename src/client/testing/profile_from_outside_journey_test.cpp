@@ -7,7 +7,6 @@
 
 #include "backend/backend.h"
 #include "client/testing/journey.h"
-#include "client/testing/number_from.h"
 #include "client/testing/screens.h"
 #include "client/testing/way_back.h"
 #include "framework/locators/global_services.h"
@@ -31,6 +30,7 @@ namespace {
 using namespace std::chrono_literals;
 using protomodel::common::CurrencyId;
 
+constexpr auto kMenu = "MetaMainUIWindow";
 constexpr auto kCard = "usa_tank";
 constexpr auto kGeneral = "usa_general_scout";
 
@@ -77,37 +77,37 @@ bool IsAboutSomethingElse(const std::string& screen) {
   return std::ranges::any_of(kKinds, [&](const char* kind) { return screen.starts_with(kind); });
 }
 
-// It takes some minutes, and so it only runs with GAME_MISHAPS set.
 TEST_F(Journey, AnOpenScreenFollowsTheAccount) {
-  if (NumberFrom("GAME_MISHAPS", 0) == 0) GTEST_SKIP();
   Start({.player = "veteran", .checksScreens = false});
   ExpectMenu();
+  // Which screens there are depends on the account too.
   const auto screens = [] { return Screens(kCard, kGeneral, "usa_tank_winter", "ThreeBridges"); };
-  const auto open = [&](std::size_t index) {
+  const auto open = [&](const std::string& name) {
     ExpectMenu();
     Wait(1s);  // The last screen may still hear requests while it ends.
-    GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(screens()[index].second);
-    const auto isOnItsWay = [&] { return TopWindow() == "MetaMainUIWindow" || TopWindow() == "UIWaitingServerWidget"; };
-    for (int i = 0; i < 60 && isOnItsWay(); ++i) Wait(100ms);  // What can't be bought twice leads straight back.
+    for (const auto& [screen, way] : screens())
+      if (screen == name) GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(way);
+    const auto isOnItsWay = [&] { return TopWindow() == kMenu || TopWindow() == "UIWaitingServerWidget"; };
+    for (int i = 0; i < 60 && isOnItsWay(); ++i) Wait(100ms);
     Wait(2500ms);
   };
   PlayerPrefs::SetInt("PremiumItemBuyEventPassWatchStatus:sprint_victory", 1000);  // It would be offered by itself.
-  const auto count = screens().size();
-  for (std::size_t i = 0; i < count; ++i) {
-    const auto name = screens()[i].first;
+  for (const auto& [name, way] : screens()) {
     if (IsAboutSomethingElse(name)) continue;
     SCOPED_TRACE(name);
-    open(i);
+    open(name);
     const auto before = MetaServer::Profile();
     StandIn().EditProfile(before->Id(), &Enrich);
     Until([&] { return MetaServer::Profile() != before; }, "the new profile");
     Wait(1500ms);
-    if (TopWindow() == "MetaMainUIWindow") continue;  // The screen has nothing more to say.
     const auto followed = TextsOfTop(*this);
+    bool isComparable = TopWindow() != kMenu;  // Some are shown once, or have nothing more to sell.
     ReturnToMenu(*this);
-    open(i);
+    open(name);
     const auto reopened = TextsOfTop(*this);
+    isComparable = isComparable && TopWindow() != kMenu;
     ReturnToMenu(*this);
+    if (!isComparable) continue;
     std::vector<std::string> stale;
     std::vector<std::string> missing;
     std::ranges::set_difference(followed, reopened, std::back_inserter(stale));
