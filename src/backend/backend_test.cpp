@@ -25,6 +25,7 @@
 #include "meta/config/config_id.h"
 #include "meta/config/registration.h"
 #include "meta/items/item_parser.h"
+#include "meta/rules/battle_pass_ops.h"
 #include "meta/rules/deck_collection.h"
 #include "meta/rules/in_game_events_ops.h"
 #include "meta/rules/lists.h"
@@ -46,6 +47,7 @@
 #include "platform/storage/files.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/testing/temporary_folder.h"
+#include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/clock.h"
 #include "protomodel/lobbymember/lobbymember.proto.h"
@@ -207,6 +209,18 @@ TEST(GameContentTest, EveryIdHasItsLook) {
     const auto text = ReadFile(GameContentFolder().parent_path() / "VisualConfig" / (table + ".json"));
     for (const auto& [id, entry] : json.at(section).items())
       EXPECT_NE(text.find('"' + id + '"'), std::string::npos) << id << " in " << table;
+  }
+}
+
+TEST(GameContentTest, ThereIsAlwaysASeason) {
+  auto config = LoadGameContent();
+  const auto start = protomodel::DeviceNow();
+  for (int day = 0; day < 200; ++day) {
+    const auto now = start + day * protomodel::kDay;
+    MoveSeasons(config, now);
+    EXPECT_TRUE(std::ranges::any_of(config.battlePasses, [&](const auto& season) {
+      return BattlePassOps::IsActive(*season.second, now);
+    })) << day;
   }
 }
 

@@ -488,7 +488,7 @@ bool MeetEveryMishap() { return NumberFrom("GAME_MISHAPS", 0) != 0; }
 
 std::vector<Payment> ChosenPayments() {
   std::vector<Payment> chosen;
-  for (std::size_t i = 0; i < std::size(kPayments); i += MeetEveryMishap() ? 1 : 6) chosen.push_back(kPayments[i]);
+  for (std::size_t i = 0; i < std::size(kPayments); i += MeetEveryMishap() ? 1 : 3) chosen.push_back(kPayments[i]);
   return chosen;
 }
 
@@ -510,6 +510,8 @@ TEST_P(Payments, AreMadeOnceOrNotAtAll) {
     // Lost answers are missed after a while, and what the store has taken money for is asked for until it comes.
     if (isMade) Until([&] { return payment.count(*MetaServer::Profile()) != before; }, "what was pressed for");
     EXPECT_EQ(payment.count(*MetaServer::Profile()) - before, isMade ? payment.change : 0);
+    // What follows by itself, a letter that has been read for example, may have lost its answer too.
+    for (int i = 0; i < 60 && !DifferencesFromHeldProfile(*this).empty(); ++i) Wait(1s);
     EXPECT_EQ(DifferencesFromHeldProfile(*this), "");
     ReturnToMenu(*this);
   }
