@@ -188,8 +188,9 @@ TEST(GameContentTest, EveryTextIsInGermanToo) {
     tables.push_back('/' + entry.path().stem().string());
   for (const auto& table : tables) {
     const auto german = load(folder / ("German" + table + ".json"));
-    for (const auto& [term, english] : load(folder / ("English" + table + ".json")).items()) {
-      const auto text = english.get<std::string>();
+    const auto english = load(folder / ("English" + table + ".json"));
+    for (const auto& [term, value] : english.items()) {
+      const auto text = value.get<std::string>();
       if (text.starts_with("https://")) continue;
       EXPECT_EQ(places(german.value(term, "")), places(text)) << table << '/' << term;
       EXPECT_TRUE(text.empty() || !german.value(term, "").empty()) << table << '/' << term;
