@@ -249,12 +249,12 @@ TEST_F(GameOverJourney, AWatchedAdDoublesAWinOnceAndSparesTheInterstitial) {
   const Account before;
   StartBattle(BattleMode::PvpMode1X1);
   Win();
-  EXPECT_EQ(MetaServer::Profile()->clientInfo->botIndex, 1) << "the next bot is a better one";
   Click("ContinueButton");
   const auto reward = Account().coins - before.coins;
   Click("WatchButton", 2);
   ClickText("Agree");
   ExpectCoinsCard(2 * reward);
+  EXPECT_EQ(MetaServer::Profile()->clientInfo->botIndex, 1) << "the next bot is a better one";
   EXPECT_FALSE(Find("AdButton"));
   ExpectLobby();
   EXPECT_FALSE(Find("Corner/Close"));
