@@ -190,8 +190,9 @@ TEST(GameContentTest, EveryTextIsInGermanToo) {
     tables.push_back('/' + entry.path().stem().string());
   for (const auto& table : tables) {
     const auto german = load(folder / ("German" + table + ".json"));
-    for (const auto& [term, english] : load(folder / ("English" + table + ".json")).items()) {
-      const auto text = english.get<std::string>();
+    const auto english = load(folder / ("English" + table + ".json"));
+    for (const auto& [term, value] : english.items()) {
+      const auto text = value.get<std::string>();
       if (text.starts_with("https://")) continue;
       EXPECT_EQ(places(german.value(term, "")), places(text)) << table << '/' << term;
       EXPECT_TRUE(text.empty() || !german.value(term, "").empty()) << table << '/' << term;
@@ -623,6 +624,20 @@ TEST_F(BackendTest, AVictoryIsRewardedOnce) {
   EXPECT_LT(coins(), rich);
   EXPECT_EQ(Finish(MetaServer::Purchase("coins_1", "", 1)).result, PurchaseResult::Success);
   EXPECT_EQ(Finish(MetaServer::Purchase("coins_1", "", 1000)).result, PurchaseResult::Failed);
+}
+
+TEST_F(BackendTest, ADefeatCostsRecruitsNoRating) {
+  Backend backend({.players = folder.Path() / "players"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  protomodel::requests::MatchState state;
+  state.battleMode = protomodel::requests::BattleMode::PvpMode1X1;
+  for (const auto& [rating, change] : {std::pair(100, 0), {300, -16}}) {
+    backend.EditProfile(MetaServer::Profile()->Id(),
+                        [&](Profile& profile) { profile.rating[profile.SelectedNation()] = rating; });
+    state.opponentRating = rating;
+    EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
+    EXPECT_EQ(Finish(MetaServer::LoseMatch({}, state)).playerRatingDelta, change) << rating;
+  }
 }
 
 TEST_F(BackendTest, QuestsCountTheFirstBattleOfNewcomersButNoTraining) {

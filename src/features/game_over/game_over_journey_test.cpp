@@ -249,6 +249,7 @@ TEST_F(GameOverJourney, AWatchedAdDoublesAWinOnceAndSparesTheInterstitial) {
   const Account before;
   StartBattle(BattleMode::PvpMode1X1);
   Win();
+  EXPECT_EQ(MetaServer::Profile()->clientInfo->botIndex, 1) << "the next bot is a better one";
   Click("ContinueButton");
   const auto reward = Account().coins - before.coins;
   Click("WatchButton", 2);
