@@ -77,7 +77,12 @@ void MarkAsAnswered() {
 class SupportMessageState final : public Implements<IStateController<>> {
  public:
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
-    const auto window = co_await UIService::OpenWindow<SupportMessageUIWindow>(true);
+    const auto window = co_await UIService::PreloadWindow<SupportMessageUIWindow>();
+    window->SetUsedInState(true);
+    const Subscription end([window] {
+      if (window) window->SetUsedInState(false);
+    });
+    co_await UIService::OpenWindow<SupportMessageUIWindow>(true);
     co_await WaitUntil([window] { return !window || !window->Shown(); }, token);
     co_return StateMachineInstruction::GoBack;
   }
