@@ -128,6 +128,7 @@ TEST_F(SettingsJourney, TheMenuOfABattleLeadsOut) {
   EXPECT_THAT(Commands<simulation::SurrenderCommand>(), testing::SizeIs(1));
   ExpectLobby();
   Click("ShopButton");  // The close key works again, though the battle went on without the player.
+  Expect("ShopUIWindow");
   Close();
   ExpectMenu();
 }
