@@ -20,6 +20,10 @@ class PopupLootboxInfoUIWindow final : public UIWindow {
 
  protected:
   void OnAwake() override;
+  // A purchase passes through other windows and reveals. Between them a click too many would land beside the popup.
+  void OnBackClick() override {
+    if (!_purchase.IsBusy()) UIWindow::OnBackClick();
+  }
   Task<> OnBeforeShow() override;
 
  private:
