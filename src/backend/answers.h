@@ -85,7 +85,7 @@ template <class Request, class Response, auto... Fields, class Function>
 void Answers::On(const ServiceCall<Request, Response, Fields...>& call, Function answer) {
   struct Given {
     std::string key;
-    Response response;
+    std::string response;  // its bytes
   };
   constexpr std::size_t kMostGiven = 32;  // more calls of one kind are never under way at once
   _handlers[call.method] = [&players = _players, settle = _settle, answer,
@@ -97,27 +97,27 @@ void Answers::On(const ServiceCall<Request, Response, Fields...>& call, Function
     // A repeated request gets its answer once more, and does nothing.
     auto& given = givenByPlayer[&player];
     const auto former = std::ranges::find(given, key, &Given::key);
-    Given current = former != given.end() ? *former : Given();
-    if (key.empty() || former == given.end()) {
+    Response response;
+    if (!key.empty() && former != given.end()) {
+      response = protomodel::Parse<Response>(former->response);
+    } else {
       Change change(player, players);
-      const auto outcome = answer(player, request, current.response);
+      const auto outcome = answer(player, request, response);
       bool isSuccess{};
-      if constexpr (requires { current.response.result; }) {
-        using Result = decltype(current.response.result);
+      if constexpr (requires { response.result; }) {
+        using Result = decltype(response.result);
         if constexpr (std::is_same_v<decltype(outcome), const bool>)
-          current.response.result = outcome ? Result::Success : Result{};
+          response.result = outcome ? Result::Success : Result{};
         else
-          current.response.result = outcome;
-        isSuccess = current.response.result == Result::Success;
+          response.result = outcome;
+        isSuccess = response.result == Result::Success;
       } else {
         isSuccess = outcome;
       }
       if (isSuccess) change.Keep(settle);
-      current.key = key;
-      if (!key.empty()) given.push_back(current);
+      if (!key.empty()) given.push_back({key, protomodel::Serialize(response)});
       if (given.size() > kMostGiven) given.pop_front();
     }
-    auto response = std::move(current.response);
     if constexpr (requires { response.profile; })
       if (!response.profile) response.profile = player.profile;
     return protomodel::Any::Pack(response);

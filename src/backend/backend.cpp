@@ -86,7 +86,9 @@ Backend::Backend(const Options& options)
                .ended = [this](const auto& client) { Forget(client); },
                .get =
                    [this](const std::string& path) {
-                     return path.starts_with("/page/") ? _outside.Page(path) : _web.Get(path);
+                     if (path.starts_with("/page/")) return _outside.Page(path);
+                     const std::lock_guard lock(_mutex);
+                     return _web.Get(path);
                    },
                .post = [this](const WebPost& request) { return _outside.Post(request); }},
               options.grpcPort, options.webPort),
@@ -302,6 +304,7 @@ LoginResponse Backend::LogIn(const ClientConnection& client, const ClientInfo& i
   _clients[client] = &player;
   _latest[&player] = client;
   player.status = protomodel::player::PlayerStatus::Online;
+  if (MoveSeasons(_config, Now())) _sections = ConfigSections(_config);
   EndSeasonOfEarlierRound(player.profile);
   player.profile.info.Set().simVersion = info.simVersion;
   player.profile.info->modified = Now();

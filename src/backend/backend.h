@@ -87,9 +87,9 @@ class Backend final {
   Player& PlayerOf(const ClientConnection& client);
 
   const int _oldestVersion;
-  const Config _config;
+  Config _config;  // Its seasons move on, under the mutex.
   const StartingPlayer _newPlayers;
-  const ConfigSections _sections;
+  ConfigSections _sections;
   ConfigWeb _web;
   OutsideServices _outside;
 

@@ -25,6 +25,7 @@
 #include "meta/config/config_id.h"
 #include "meta/config/registration.h"
 #include "meta/items/item_parser.h"
+#include "meta/rules/battle_pass_ops.h"
 #include "meta/rules/deck_collection.h"
 #include "meta/rules/in_game_events_ops.h"
 #include "meta/rules/lists.h"
@@ -46,6 +47,7 @@
 #include "platform/storage/files.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/testing/temporary_folder.h"
+#include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/clock.h"
 #include "protomodel/lobbymember/lobbymember.proto.h"
@@ -188,8 +190,9 @@ TEST(GameContentTest, EveryTextIsInGermanToo) {
     tables.push_back('/' + entry.path().stem().string());
   for (const auto& table : tables) {
     const auto german = load(folder / ("German" + table + ".json"));
-    for (const auto& [term, english] : load(folder / ("English" + table + ".json")).items()) {
-      const auto text = english.get<std::string>();
+    const auto english = load(folder / ("English" + table + ".json"));
+    for (const auto& [term, value] : english.items()) {
+      const auto text = value.get<std::string>();
       if (text.starts_with("https://")) continue;
       EXPECT_EQ(places(german.value(term, "")), places(text)) << table << '/' << term;
       EXPECT_TRUE(text.empty() || !german.value(term, "").empty()) << table << '/' << term;
@@ -206,6 +209,18 @@ TEST(GameContentTest, EveryIdHasItsLook) {
     const auto text = ReadFile(GameContentFolder().parent_path() / "VisualConfig" / (table + ".json"));
     for (const auto& [id, entry] : json.at(section).items())
       EXPECT_NE(text.find('"' + id + '"'), std::string::npos) << id << " in " << table;
+  }
+}
+
+TEST(GameContentTest, ThereIsAlwaysASeason) {
+  auto config = LoadGameContent();
+  const auto start = protomodel::DeviceNow();
+  for (int day = 0; day < 200; ++day) {
+    const auto now = start + day * protomodel::kDay;
+    MoveSeasons(config, now);
+    EXPECT_TRUE(std::ranges::any_of(config.battlePasses, [&](const auto& season) {
+      return BattlePassOps::IsActive(*season.second, now);
+    })) << day;
   }
 }
 
@@ -609,6 +624,20 @@ TEST_F(BackendTest, AVictoryIsRewardedOnce) {
   EXPECT_LT(coins(), rich);
   EXPECT_EQ(Finish(MetaServer::Purchase("coins_1", "", 1)).result, PurchaseResult::Success);
   EXPECT_EQ(Finish(MetaServer::Purchase("coins_1", "", 1000)).result, PurchaseResult::Failed);
+}
+
+TEST_F(BackendTest, ADefeatCostsRecruitsNoRating) {
+  Backend backend({.players = folder.Path() / "players"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  protomodel::requests::MatchState state;
+  state.battleMode = protomodel::requests::BattleMode::PvpMode1X1;
+  for (const auto& [rating, change] : {std::pair(100, 0), {300, -16}}) {
+    backend.EditProfile(MetaServer::Profile()->Id(),
+                        [&](Profile& profile) { profile.rating[profile.SelectedNation()] = rating; });
+    state.opponentRating = rating;
+    EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
+    EXPECT_EQ(Finish(MetaServer::LoseMatch({}, state)).playerRatingDelta, change) << rating;
+  }
 }
 
 TEST_F(BackendTest, QuestsCountTheFirstBattleOfNewcomersButNoTraining) {

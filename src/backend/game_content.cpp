@@ -53,23 +53,26 @@ void Complete(M& message) {
     M::VisitFields([&](int, std::string_view, auto field) { Complete(message.*field); });
 }
 
-// The seasons of the pass take turns for ever: each is moved by whole rounds, to the one that runs now.
-void MoveSeasons(Config& config, std::int64_t now) {
+}  // namespace
+
+bool MoveSeasons(Config& config, std::int64_t now) {
   std::int64_t begin = std::numeric_limits<std::int64_t>::max();
   std::int64_t end = 0;
   for (const auto& [id, season] : config.battlePasses) {
     begin = std::min(begin, season->startTime);
     end = std::max(end, season->endTime);
   }
-  if (end <= begin || now < begin) return;
+  if (end <= begin || now < begin) return false;
+  bool isMoved = false;
   for (auto& [id, season] : config.battlePasses) {
     const auto rounds = (now - season->endTime + end - begin) / (end - begin);
+    if (rounds == 0) continue;
     season->startTime += rounds * (end - begin);
     season->endTime += rounds * (end - begin);
+    isMoved = true;
   }
+  return isMoved;
 }
-
-}  // namespace
 
 std::filesystem::path GameContentFolder() { return Application::ContentFolder() / "backend"; }
 

@@ -28,6 +28,10 @@ std::filesystem::path GameContentFolder();
 // file.
 Config LoadGameContent(const std::filesystem::path& folder = GameContentFolder());
 
+// The seasons of the pass take turns for ever: each that is over is moved by whole rounds, to its next time. Says
+// whether any was.
+bool MoveSeasons(Config& config, std::int64_t now);
+
 // The configuration as clients get it: section by section, under hashes that follow from the content.
 class ConfigSections {
  public:

@@ -65,6 +65,12 @@ BeginMatchResponse::Result BeginMatch(const MatchState& state, const Config& con
   return Result::Success;
 }
 
+// What a defeat takes of the rating, the player's league decides.
+int ApplyLeague(int loss, const Config& config, const Profile& profile) {
+  const auto league = static_cast<std::size_t>(profile.LeagueIdx(config));
+  return league < config.leagues.size() ? static_cast<int>(loss * config.leagues[league]->multiplierDefeat) : loss;
+}
+
 // A battle that counts for the rating also earns points for the pass.
 void EndRatedMatch(bool isWin, const MatchState& state, int eloCoefficient, const Config& config, Profile& profile,
                    MatchResultResponse& response) {
@@ -72,8 +78,8 @@ void EndRatedMatch(bool isWin, const MatchState& state, int eloCoefficient, cons
   const int rating = game.lastBattle->ratingBefore;
   const auto changes = isWin ? EloRating::Calculate(rating, state.opponentRating, eloCoefficient, state.draw)
                              : EloRating::Calculate(state.opponentRating, rating, eloCoefficient, state.draw);
-  response.playerRatingDelta =
-      AddRating(isWin ? changes.winner : changes.loser, game.lastBattle->matchNation, config, profile);
+  response.playerRatingDelta = AddRating(isWin ? changes.winner : ApplyLeague(changes.loser, config, profile),
+                                         game.lastBattle->matchNation, config, profile);
   response.opponentRatingDelta = isWin ? changes.loser : changes.winner;
   game.wonLastPVPBattleBefore = std::exchange(game.wonLastPVPBattle, isWin);
   game.pvpStreakBefore = std::exchange(game.pvpStreak, isWin ? game.pvpStreak + 1 : 0);

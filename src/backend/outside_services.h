@@ -1,13 +1,13 @@
 // Stands in for the outside services that the client talks to over HTTP. What they receive is kept as JSON lines, in
 // one file of bounded size for each.
 //
-//   POST /collect/SERVICE                  the collector: analytics, attribution, push, crashes, ads
-//   POST /collect/networks                 the sign-in of other companies' networks, which gives a token and keeps
-//   nothing POST /s2s/v1/users/authorize           the web shop's sign-in link POST /queue/key, /queue/token the
-//   message queue's throw-away service account, and its access tokens POST /queue/v1/TOPIC:publish           its
-//   messages go to queue.jsonl GET  /page/...                         every link that the game opens in a browser;
-//   after /page/invite the next
-//                                          phone that starts counts as brought by a friend
+//   POST /collect/SERVICE           the collector: analytics, attribution, push, crashes, ads
+//   POST /collect/networks          the sign-in of other companies' networks, which answers with a token
+//   POST /s2s/v1/users/authorize    the web shop's sign-in link
+//   POST /queue/key, /queue/token   the message queue's throw-away service account, and its access tokens
+//   POST /queue/v1/TOPIC:publish    its messages go to queue.jsonl
+//   GET  /page/...                  every link that the game opens in a browser; after /page/invite the next phone
+//                                   that starts counts as brought by a friend
 #pragma once
 
 #include <atomic>

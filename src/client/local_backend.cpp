@@ -37,14 +37,6 @@ constexpr auto kLongestWatchPeriod = 60s;
 
 const LoggerOf<LocalBackend> s_log;
 
-// Nobody else can write there.
-std::filesystem::path PrivateFolder() {
-  const char* const runtime = std::getenv("XDG_RUNTIME_DIR");
-  const auto folder = runtime && *runtime ? std::filesystem::path(runtime) : Application::PersistentDataFolder();
-  std::filesystem::create_directories(folder);
-  return folder;
-}
-
 bool Answers(int port) {
   sockaddr_in address{};
   address.sin_family = AF_INET;
@@ -116,6 +108,13 @@ Task<> KeepAlive(std::string file, LocalBackend backend, Task<bool> start) {
 
 }  // namespace
 
+std::filesystem::path LocalBackend::PrivateFolder() {
+  const char* const runtime = std::getenv("XDG_RUNTIME_DIR");
+  const auto folder = runtime && *runtime ? std::filesystem::path(runtime) : Application::PersistentDataFolder();
+  std::filesystem::create_directories(folder);
+  return folder;
+}
+
 LocalBackend LocalBackend::OfStartingPlayer(const std::string& name) {
   std::set<std::string> names;
   for (const auto& file : std::filesystem::directory_iterator(Application::ContentFolder() / "backend/players"))
@@ -134,7 +133,7 @@ std::filesystem::path FolderOfStartingPlayer(const std::string& name) {
 }
 
 Task<bool> EnsureLocalBackend(const LocalBackend& backend) {
-  const auto file = PrivateFolder() / ("game_backend_" + std::to_string(backend.port) + ".log");
+  const auto file = backend.folder / ("game_backend_" + std::to_string(backend.port) + ".log");
   // Never closed: the system gives the lock back when this process ends. A backend that is about to end has it alone.
   const int lock = open(file.c_str(), O_RDONLY | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
   while (flock(lock, LOCK_SH) != 0 && errno == EINTR) {

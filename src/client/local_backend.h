@@ -13,10 +13,16 @@ struct LocalBackend {
 
   int port = kUsualPort;
   std::vector<std::string> options;  // of its program
+  // For its log, by whose lock it knows whether clients are left. All of a user's clients have the same one, so it is
+  // found before a client chooses a data folder of its own.
+  std::filesystem::path folder = PrivateFolder();
 
   // Each starting player has a stand-in of its own, whose new accounts begin as that player. An unknown name raises an
   // error that lists the names there are.
   static LocalBackend OfStartingPlayer(const std::string& name);
+
+ private:
+  static std::filesystem::path PrivateFolder();  // Nobody else can write there.
 };
 
 // Where the data of that player's client and stand-in lie, below the present data folder.

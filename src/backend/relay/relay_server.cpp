@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "backend/relay/relay_battle.h"
+#include "net/relay/match_room.h"
 
 namespace game::relay {
 namespace {
@@ -59,23 +60,33 @@ class Allowance {
 // Properties that know their size, so that a change costs no more than what it changes.
 class SizedProperties {
  public:
+  struct Size {
+    std::size_t count = 0;
+    std::size_t bytes = 0;
+  };
+
   SizedProperties() = default;
   explicit SizedProperties(RelayProperties values) : _values(std::move(values)), _bytes(SizeOf(_values)) {}
 
   const RelayProperties& Values() const { return _values; }
   std::size_t Bytes() const { return _bytes; }
 
-  std::size_t BytesAfter(const RelayProperties& changes) const {
-    auto bytes = _bytes;
+  Size SizeAfter(const RelayProperties& changes) const {
+    Size size{_values.size(), _bytes};
     for (const auto& [key, value] : changes) {
-      if (const auto old = _values.find(key); old != _values.end()) bytes -= key.size() + old->second.Size();
-      if (!value.IsNone()) bytes += key.size() + value.Size();
+      if (const auto old = _values.find(key); old != _values.end()) {
+        --size.count;
+        size.bytes -= key.size() + old->second.Size();
+      }
+      if (value.IsNone()) continue;
+      ++size.count;
+      size.bytes += key.size() + value.Size();
     }
-    return bytes;
+    return size;
   }
 
   void Change(const RelayProperties& changes) {
-    _bytes = BytesAfter(changes);
+    _bytes = SizeAfter(changes).bytes;
     Apply(changes, _values);
   }
 
@@ -392,14 +403,16 @@ void RelayServer::On(Client& client, SetProperties request) {
   Require(!room.IsMatchmade() || !isOthers, "These properties are another player's.");
   if (isOthers && room.master != client.actor) return;  // He may have been the master a moment ago.
   for (const auto& [key, value] : request.changes) {
-    Require(request.actor != 0 || !room.fixedKeys.contains(key), "This property is the backend's.");
+    // Where the backend says nothing of a player, nobody else may speak for it.
+    Require(request.actor != 0 || !(room.fixedKeys.contains(key) || key.starts_with(kProfileKey)),
+            "This property is the backend's.");
     Require(key.size() + value.Size() <= kLargestProperty, "The property is too large.");
   }
   auto& properties = request.actor == 0 ? room.properties : room.members.at(request.actor).properties;
-  Require(room.PropertyBytes() - properties.Bytes() + properties.BytesAfter(request.changes) <= kMostPropertyBytes,
+  const auto size = properties.SizeAfter(request.changes);
+  Require(size.count <= kMostProperties && room.PropertyBytes() - properties.Bytes() + size.bytes <= kMostPropertyBytes,
           "The room has too many properties.");
   properties.Change(request.changes);
-  Require(properties.Values().size() <= kMostProperties, "The room has too many properties.");
   room.Broadcast(request);
 }
 

@@ -259,6 +259,7 @@ const std::pair<const char*, void (*)(Player&)> kAttacks[] = {
     {"seat is another",
      [](Player& player) { player.battle->Send({0, lockstep::PlayerRef(0), InputKind::Command, 0, {}}); }},
     {"the backend's", [](Player& player) { player.client.SetRoomProperties({{"map", "Mine"}}); }},
+    {"the backend's", [](Player& player) { player.client.SetRoomProperties({{"PROFILE:boris", "a giant"}}); }},
     {"another player's", [](Player& player) { player.client.SetPlayerProperties(1, {{"profile", 0}}); }},
     {"too many properties",
      [](Player& player) {

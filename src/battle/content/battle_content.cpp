@@ -61,6 +61,7 @@ class Documents {
     for (const auto& [path, asset] : _assets)
       Guard(path, [&] {
         auto complete = Complete(asset, true);
+        ReportIdleNulls(path, complete);
         loaded.emplace_back(&assets.Load(path, complete.dump()), std::move(complete));
       });
     for (auto& [asset, json] : loaded) CheckReferences(assets, *asset, json);
@@ -114,6 +115,34 @@ class Documents {
     return found->second;
   }
 
+  // A null that finds nothing to take away waits for what a later base brings.
+  static void Merge(Json& under, const Json& over) {
+    for (const auto& [key, value] : over.items()) {
+      if (value.is_null()) {
+        if (under.erase(key) == 0) under[key] = nullptr;
+      } else if (value.is_object()) {
+        auto& inner = under[key];
+        if (!inner.is_object()) inner = Json::object();
+        Merge(inner, value);
+      } else {
+        under[key] = value;
+      }
+    }
+  }
+
+  void ReportIdleNulls(const std::string& path, Json& json, const std::string& place = "") {
+    std::vector<std::string> idle;
+    for (auto& [key, value] : json.items())
+      if (value.is_structured())
+        ReportIdleNulls(path, value, Format("{0}{1}: ", place, key));
+      else if (value.is_null() && json.is_object())
+        idle.push_back(key);
+    for (const auto& key : idle) {
+      Note(path, Format("{0}{1}: null takes nothing away.", place, key));
+      json.erase(key);
+    }
+  }
+
   // A file with all that it takes over from others.
   Json Complete(const Json& file, int depth = 0) const {
     const auto* const base = FindBase(file);
@@ -122,7 +151,7 @@ class Documents {
     auto own = file;
     own.erase(kBase);
     auto complete = Complete(Find(_files, *base), depth + 1);
-    complete.merge_patch(own);
+    Merge(complete, own);
     return complete;
   }
 
@@ -153,7 +182,7 @@ class Documents {
     auto whole = Complete(Find(_assets, *base), true, depth + 1);
     if (!isAsset) whole.erase("type");
     complete.erase(kBase);
-    whole.merge_patch(complete);
+    Merge(whole, complete);
     return whole;
   }
 

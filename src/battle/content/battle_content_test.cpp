@@ -27,6 +27,9 @@ TEST(BattleContentTest, NamesFileRecordAndFieldOfAllMistakes) {
        {"Gun: There is no field Damege."}},
       {"Battle/Units/circle.json", R"({"A": {"base": "./A"}})", {R"(A: "Battle/Units/circle/A" takes itself over.)"}},
       {"Battle/Units/gun.json", R"({"Gun": {"type": "RifleData", "Damage": 5}, "Old": {"type": "RifleData"}})", {}},
+      {"Battle/Units/heir.json",
+       R"({"base": "Battle/Units/gun", "Gun": {"base": "./Old", "ClipAmmoMax": null, "FireRateMax": null}, "Old": {"ClipAmmoMax": 3}})",
+       {"Gun: FireRateMax: null takes nothing away."}},
       {"Battle/Units/names.json",
        R"({"Data": {"type": "SquadData", "Units": ["./Man", "./Nobody", "Man", "./Data", "Battle/torn/Man"]},
            "Man": {"type": "EntityPrototype", "components": {"Damager": {"weaponSpawns": [

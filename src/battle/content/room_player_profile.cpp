@@ -212,12 +212,16 @@ bool RoomPlayerProfile::IsPossible(const protomodel::config::Config& config) con
   if (!IsConsistent() || !AreShortTexts(cards) || !AreShortTexts(skins) || !AreShortTexts(buildingCards)) return false;
   if (std::ranges::count(config.common.OrEmpty().nationsEnabled, nation) == 0 || rating < 0 || winStreak < 0)
     return false;
+  // Only the tutorial's battles, which nobody else joins, replace these.
+  if (constructionData || recruiterConfig || std::ssize(cards) > config.deckSettings.OrEmpty().maxCards) return false;
   for (std::size_t i = 0; i < cards.size(); ++i) {
     if (std::ranges::count(cards, cards[i]) > 1 || !CanHaveLevel(config, cards[i], cardLevels[i], cardSubLevels[i]) ||
         cardMasteryLevels[i] < 0 || cardMasteryLevels[i] > config.common->maxMasteryLevel)
       return false;
     for (const auto& skill : cardSkills[i])
-      if (!CanHaveSkill(config.skillCollection.OrEmpty(), cards[i], skill)) return false;
+      if (std::ranges::count(cardSkills[i], skill.IdHash, &CardSkillDto::IdHash) > 1 ||
+          !CanHaveSkill(config.skillCollection.OrEmpty(), cards[i], skill))
+        return false;
   }
   // Buildings may have the level of their nation, which is no card's.
   for (std::size_t i = 0; i < buildingCards.size(); ++i)

@@ -48,6 +48,7 @@ void HealVFX::Activate() {
 void HealVFX::Release() {
   if (_state != State::Shown) return;
   _state = State::Fading;
+  IsEnding.Raise();
   Fade().Forget();
 }
 

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "battle/effects/vfx.h"
+#include "platform/core/event.h"
 #include "platform/graphics/texture.h"
 #include "simulation/squads/unit_type.h"
 
@@ -26,6 +27,8 @@ struct HealVfxItem {
 // The glow over what is being healed or repaired. It fades before it goes back to the pool.
 class HealVFX final : public AutoReleasePlayablePoolVFX {
  public:
+  Event<> IsEnding;  // it fades from now on: whoever holds it lets go
+
   void SetScale(simulation::UnitType type, std::string_view id);  // the id goes before the type
   void SetBuildingScale() { Scale(_buildScale); }
 

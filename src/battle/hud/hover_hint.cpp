@@ -1,6 +1,8 @@
 #include "battle/hud/hover_hint.h"
 
+#include "battle/contracts/current_action.h"
 #include "battle/hud/hud_helpers.h"
+#include "framework/locators/find_service.h"
 #include "platform/core/format.h"
 #include "platform/localisation/localisation.h"
 #include "platform/ui/screen.h"
@@ -20,25 +22,32 @@ void HoverHint::OnWake() {
   if (!_key.empty()) _action = GlobalServices::Get<InputActions>()->FindAction(_key);
 }
 
-// It stands on the side that looks to the middle of the screen, clear of the control and its key.
+// It stands on the side that looks to the middle of the screen, clear of the control and its key. There it would lie
+// over questions and menus, so while the player has one before him there is no hint.
 void HoverHint::OnPointerEnter(PointerEvent& /*event*/) {
-  if (_name.empty() || !StandaloneInputController::IsEnabled()) return;
+  const auto actions = FindService<battle::CurrentActions>();
+  if (_name.empty() || !StandaloneInputController::IsEnabled() || (actions && !actions->Last().expired())) return;
+  if (actions) _onAction = actions->Changed.Subscribe([this] { Hide(); });
   _isShown = true;
   const auto corners = GetRect()->WorldCorners();
   const auto middle = (corners[0] + corners[2]) * 0.5f;
   const float gap = Screen::Size().y * 0.04f;
+  const Vector3 place{middle.x, middle.y > Screen::Size().y / 2 ? corners[0].y - gap : corners[2].y + gap, 0};
   const auto key = _action ? HotkeyText(*_action) : std::string();
-  ShowTooltip<SimpleTooltip, SimpleTooltipModel>(
-      TooltipCause::Hover, {middle.x, middle.y > Screen::Size().y / 2 ? corners[0].y - gap : corners[2].y + gap, 0},
-      [&](SimpleTooltipValues& model) {
-        model.title = key.empty() ? Translate(_name) : Format("{0} ({1})", Translate(_name), key);
-        if (!_text.empty()) model.description = Translate(_text);
-      });
+  const auto name = key.empty() ? Translate(_name) : Format("{0} ({1})", Translate(_name), key);
+  if (_text.empty())
+    return ShowTooltip<OneLineFlexibleTooltip, OneLineFlexibleTooltipModel>(
+        TooltipCause::Hover, place, [&](OneLineFlexibleTooltipValues& model) { model.text = name; });
+  ShowTooltip<SimpleTooltip, SimpleTooltipModel>(TooltipCause::Hover, place, [&](SimpleTooltipValues& model) {
+    model.title = name;
+    model.description = Translate(_text);
+  });
 }
 
 void HoverHint::OnPointerExit(PointerEvent& /*event*/) { Hide(); }
 
 void HoverHint::Hide() {
+  _onAction.End();
   if (std::exchange(_isShown, false)) HideHoverTooltips();
 }
 

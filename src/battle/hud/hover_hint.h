@@ -34,6 +34,7 @@ class HoverHint final : public UIBehaviour, public Implements<IPointerEnterHandl
 
   const InputAction* _action = nullptr;
   bool _isShown = false;
+  Subscription _onAction;
 };
 
 }  // namespace game::hud

@@ -14,6 +14,7 @@
 #include "battle/hud/skill_buttons.h"
 #include "battle/hud/troops_list.h"
 #include "battle/input/standalone_input_controller.h"
+#include "battle/notifications/ui_gameplay_notifications_controller.h"
 #include "battle/views/building_spot_view.h"
 #include "battle/views/capture_point_view.h"
 #include "battle/views/prohibited_zone.h"
@@ -101,6 +102,17 @@ class HudJourney : public BattleJourney {
 
   void Use(const std::string& name) {
     Click(name);
+    Wait(kMoment);
+  }
+
+  // A message in each slot.
+  void FillNotices() {
+    using enum notifications::NotificationType;
+    const auto notices = notifications::UIGameplayNotificationsController::Instance();
+    notices->ClearSlots();
+    for (const auto type :
+         {PlayerDetectedEnemy, PlayerUnderAttack, EnemyCapturingPlayerResourcesPoint, PlayerBaseUnderAttack})
+      notices->ShowNotification({*notifications::Notifications::Instance().TryGetNotification(type)});
     Wait(kMoment);
   }
 };
@@ -474,7 +486,8 @@ TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {
     CheckScreen();
     Own().tier = 3;
     for (const auto* const card : {"usa_infantry", "usa_scout_car", "usa_rocket_team", "usa_artillery", "usa_tank",
-                                   "usa_infantry", "usa_infantry", "usa_anti_tank_gun"})
+                                   "usa_infantry", "usa_infantry", "usa_anti_tank_gun", "usa_carrier", "usa_scout_car",
+                                   "usa_infantry", "usa_rocket_team", "usa_tank", "usa_infantry"})
       TryRecruitUnit(Stage(), {.player = Player(),
                                .creator = TryGetRecruiterRef(Frame(), Player()),
                                .squadHash = IdHash(card),
@@ -486,12 +499,20 @@ TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {
     Wait(2s);
 
     const auto items = Scenes::FindComponent<hud::UITroopsList>()->SquadItems();
-    ASSERT_THAT(items, SizeIs(10));
+    ASSERT_THAT(items, SizeIs(16));
     items.back()->GetGameObject()->SetName("Truck");
     Use("Truck/Card");
     Expect("SquadSkill", "Mine");
-    Picture("HudFullArmy");
+    FillNotices();
     CheckScreen();
+    for (const auto size : {Screen::Size(), Vector2{1280, 720}, Vector2{1440, 1080}, Vector2{2520, 1080}}) {
+      if (!std::getenv("GAME_PICTURE_FOLDER")) break;
+      const auto before = Screen::Size();
+      Screen::SetSize(size);
+      FillNotices();
+      Picture(Format("HudFullArmy{0}", size.x));
+      Screen::SetSize(before);
+    }
     isPhone ? Click("SquadSkill/ActivationButton") : Press(Key::T);
     Expect("SquadSkill/CooldownText");
     EXPECT_THAT(Commands<ActivateSquadSkillCommand>(), SizeIs(1));

@@ -4,6 +4,7 @@
 #include "battle/hud/hud_helpers.h"
 #include "battle/plates/ui_squad_effect_status_updater.h"
 #include "battle/views/squad_view.h"
+#include "platform/ui/layout.h"
 
 namespace game::hud {
 
@@ -78,9 +79,21 @@ void UITroopsList::Release(Ref<UISquadItem> item) {
 void UITroopsList::Renumber() {
   for (int index = 0; const auto& item : _squadItems) item->SetSiblingIndex(index++);
   _placeholders->UpdateCount(static_cast<int>(_squadItems.size()));
+  FitWidth();
   if (const auto desktop = StandaloneInputController::Find())
     desktop->SquadSelection().RecalculateHotkeys(
         std::vector<Ref<battle::ISquadItem>>(_squadItems.begin(), _squadItems.end()));
+}
+
+// Two rows hold whatever the player has. A third one would push the orders over the general.
+void UITroopsList::FitWidth() {
+  const auto grid = _root->GetComponent<GridLayoutGroup>();
+  const auto width = _root->GetComponent<LayoutElement>();
+  if (!grid || !width) return;
+  if (_narrowWidth == 0) _narrowWidth = width->Get(Axis::Horizontal).preferred;
+  const auto columns = (static_cast<int>(_squadItems.size()) + 1) / 2;
+  const auto further = static_cast<float>(std::max(columns - _placeholders->Count(), 0));
+  width->SetPreferredWidth(_narrowWidth + further * (grid->CellSize().x + grid->Spacing().x));
 }
 
 }  // namespace game::hud

@@ -23,6 +23,7 @@ class UISquadItemLocalPool final : public BaseLocalPool<UISquadItem> {};
 class UITroopsPlaceholdersList final : public Component {
  public:
   void UpdateCount(int squads);
+  int Count() const { return _placeholdersCount; }  // of the slots in a row
 
   void Visit(Fields& fields) override;
 
@@ -50,12 +51,14 @@ class UITroopsList final : public Component {
   void AddSquad(Ref<views::SquadView> squad);
   void Release(Ref<UISquadItem> item);
   void Renumber();
+  void FitWidth();
 
   Ref<Transform> _root;
   Ref<UISquadItemLocalPool> _squadTemplatePool;
   Ref<UITroopsPlaceholdersList> _placeholders;
   Ref<plates::UIBuffEffectIconSlotPool> _effectIconPool;
   std::vector<Ref<UISquadItem>> _squadItems;
+  float _narrowWidth = 0;
 };
 
 }  // namespace game::hud

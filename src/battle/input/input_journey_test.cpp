@@ -461,7 +461,11 @@ TEST_F(InputJourney, SignalsArePlacedByKeysUntilThereAreTooMany) {
   Hold(Key::C);
   Hold(Key::Escape);
   EXPECT_EQ(markers(), 0);
-  EXPECT_THAT(signals, IsEmpty());
+  Hold(Key::Z);
+  auto next = battle::CurrentActions::Begin({.confirm = [] {}});
+  ClickAt(Middle(0, 200));
+  EXPECT_THAT(signals, IsEmpty()) << "the click belonged to what began last";
+  next.End();
 
   Hold(Key::Z);
   Hold(Key::X);

@@ -360,7 +360,7 @@ TEST_F(LaunchTest, AScenarioBringsItsOwnSeatsAndDecks) {
   map.PlayerDeck = {.Cards = {{"usa_rocket_team", 3}}};
   map.PlayerState = decltype(map.PlayerState)::Parse("Battle/Rules/RichStart");
   map.Enemy1Config = map.Enemy2Config =
-      map.AllyConfig = {.BotPrototype = battle::AssetRefEntityPrototype::Parse("Battle/Bot/Easy")};
+      map.AllyConfig = {.BotPrototype = battle::AssetRefEntityPrototype::Parse("Battle/Bot/Sparring")};
   map.Enemy1Config.BotNation = protomodel::cards::Nation::Germany;
   map.Enemy1Config.CustomDeck = {.General = {"germany_general_sky", 7}};
   const auto launch = New<BattleModeLauncher>(map.Mode)->StartAlternativeTutorial(settings);

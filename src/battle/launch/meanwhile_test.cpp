@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <iterator>
+#include <numeric>
 
 #include "client/testing/number_from.h"
 #include "client/testing/online_journey.h"
@@ -79,7 +80,7 @@ class MeanwhileTest : public OnlineJourney {
   OnlinePerson* _opponent = nullptr;
 };
 
-// GAME_INTERRUPTIONS says how many pairs are tried; 49 are all of them.
+// GAME_INTERRUPTIONS says how many pairs are tried; 63 are all of them.
 TEST_F(MeanwhileTest, WhateverIsOpenABattleEndsInTheMenu) {
   struct Step {
     const char* name;
@@ -120,10 +121,21 @@ TEST_F(MeanwhileTest, WhateverIsOpenABattleEndsInTheMenu) {
          Click("RallyPointModeOff");
          Expect("RallyPointMode");
        }},
+      {"the construction menu",
+       [&] {
+         Click("BuildingSpots/Pin/Pin");
+         Expect("BuildingConstructionWidget/Choice");
+       }},
       {"the result",
        [&] {
          GiveUp();
-         Expect("AnimatedGameOverUIView");
+         Expect("AnimatedGameOverUIView/ResultPage");
+       }},
+      {"the rewards",
+       [&] {
+         GiveUp();
+         Click("ContinueButton");
+         Expect("AnimatedGameOverUIView/RewardsPage");
        }},
   };
   const Step events[] = {
@@ -143,13 +155,13 @@ TEST_F(MeanwhileTest, WhateverIsOpenABattleEndsInTheMenu) {
        }},
       {"an invitation", [&] { _opponent->partner->Ask(calls::SendTeamInvite, MetaServer::Profile()->Id(), {}); }},
   };
-  constexpr int kKinds = std::size(opened);
-  static_assert(std::size(events) == kKinds);
+  constexpr int kOpened = std::size(opened), kEvents = std::size(events);
+  static_assert(std::gcd(kOpened, kEvents) == 1, "or else some pairs never meet");
 
   StartClient({.player = "veteran", .checksScreens = false}, true);
-  for (int i = 0, count = NumberFrom("GAME_INTERRUPTIONS", kKinds); i < count && !HasFailure(); ++i) {
-    const auto& open = opened[i % kKinds];
-    const auto& event = events[(i + i / kKinds) % kKinds];
+  for (int i = 0, count = NumberFrom("GAME_INTERRUPTIONS", kOpened); i < count && !HasFailure(); ++i) {
+    const auto& open = opened[i % kOpened];
+    const auto& event = events[i % kEvents];
     SCOPED_TRACE(Format("{0}, then {1}", open.name, event.name));
     Fight();
     const int won = Won(), lost = Lost();

@@ -20,7 +20,7 @@ using simulation::RuntimePlayer;
 const protomodel::config::Config& Config() {
   static const auto s_config = protomodel::FromJson<protomodel::config::Config>(R"({
       "common": {"nationsEnabled": ["USA"], "maxMasteryLevel": 3},
-      "cards": {"tank": {"id": "tank"}},
+      "cards": {"tank": {"id": "tank"}}, "deckSettings": {"maxCards": 2},
       "cardsSettings": {"byRarity": {"0": {"maxLevel": 2, "subLevels": 1, "modifierByLevel": {"1": 1, "2": 2},
                                            "modifierBySubLevel": {"0": 1, "1": 1, "2": 1}}}}})");
   return s_config;
@@ -45,9 +45,10 @@ void ReadProfile(std::string_view bytes) {
 void ReadRecord(std::string_view bytes) {
   RuntimePlayer record;
   lockstep::FromBytes(std::span(reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()), record);
-  if (!std::ranges::equal(lockstep::ToBytes(record), bytes, {}, {},
-                          [](char c) { return static_cast<std::uint8_t>(c); }))
-    std::abort();
+  const auto written = lockstep::ToBytes(record);  // The bits after the last field are nobody's.
+  RuntimePlayer again;
+  lockstep::FromBytes(written, again);
+  if (lockstep::ToBytes(again) != written) std::abort();
 }
 
 }  // namespace

@@ -41,8 +41,12 @@ void TeamSignalDragTargetingService::StartDrag(SignalType signalType, Vector2 po
   if (const auto area = Find<CancelDragArea>()) area->OnDragStart(pointerPosition);
   if (const auto label = Find<TeamDraggingSignalName>())
     label->StartDrag(Translate(_config->GetEntry(signalType).NotificationTerm), pointerPosition);
-  // The signal has keys of its own, and nobody else may hear of them.
+  // The signal has keys of its own, and nobody else may hear of them. Whatever begins next takes their buttons over.
   _action = battle::CurrentActions::Begin({.confirm = [] {}});
+  if (const auto actions = Find<battle::CurrentActions>())
+    _onNextAction = actions->Changed.Subscribe([this, actions = actions.get(), own = actions->Last()] {
+      if (actions->Last().lock() != own.lock()) CancelDrag();
+    });
   OnDragStarted.Raise();
 }
 
@@ -75,6 +79,7 @@ void TeamSignalDragTargetingService::CancelDrag() {
   if (const auto label = Find<TeamDraggingSignalName>()) label->EndDrag();
   Highlight(nullptr);
   _signalType = SignalType::None;
+  _onNextAction.End();
   _action.End();
   OnDragEnded.Raise();
 }

@@ -44,6 +44,7 @@ class TeamSignalDragTargetingService final : public Implements<battle::ITeamSign
 
   SignalType _signalType = SignalType::None;
   Subscription _action;
+  Subscription _onNextAction;
   Vector2 _pointerPosition;
   Vector2 _groundPoint;  // the world's x and z
   Ref<SignalView> _currentSignalView;

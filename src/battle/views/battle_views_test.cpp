@@ -5,6 +5,7 @@
 #include "battle/content/engine_db.h"
 #include "battle/contracts/battle_hud.h"
 #include "battle/effects/explosion.h"
+#include "battle/effects/heal_vfx.h"
 #include "battle/effects/vehicle_fire.h"
 #include "battle/views/building_spot_view.h"
 #include "battle/views/building_view.h"
@@ -24,6 +25,7 @@
 #include "platform/testing/test_allocations.h"
 #include "platform/world/collider.h"
 #include "platform/world/mesh_renderer.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/combat/detection.h"
 #include "simulation/flow/players.h"
 #include "simulation/model/markers.h"
@@ -209,6 +211,20 @@ TEST_F(BattleViewsTest, AnEnemysMineGoesUpUnseenInTheFog) {
   };
   EXPECT_EQ(countBlasts(1), 0);
   EXPECT_GT(countBlasts(0), 0);
+}
+
+TEST_F(BattleViewsTest, WhatIsRepairedGlowsUntilItIsWhole) {
+  WatchedBattle battle({});
+  StartFighting(battle);
+  const auto tank = battle.AddSquad("usa_tank", 0, {0, 0, -68});
+  auto& health = *battle.Stage().Get<Damageable>(battle.Stage().Get<Squad>(tank)->leader);
+  health.health = MaxHealth(health) / 10;
+  const auto isGlowing = [] { return !Scenes::FindComponents<effects::HealVFX>().empty(); };
+  battle.RunUntil(isGlowing);
+  for (int second = 0; second < 8; ++second) {
+    battle.RunFor(1);
+    EXPECT_TRUE(isGlowing()) << second;
+  }
 }
 
 TEST_F(BattleViewsTest, MotionIsEvenBetweenTicks) {

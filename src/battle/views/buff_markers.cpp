@@ -6,6 +6,7 @@
 #include "battle/views/view_helpers.h"
 #include "framework/logging/log_manager.h"
 #include "platform/input/mouse.h"
+#include "platform/input/touches.h"
 #include "platform/scene/template.h"
 #include "platform/world/camera.h"
 #include "platform/world/collider.h"
@@ -110,6 +111,7 @@ void RTSClickSpawn::OnEnable() {
 void RTSClickSpawn::Spawn(std::size_t button) const {
   const auto camera = Camera::Main();
   if (!camera || button >= _clickEffects.size() || !_clickEffects[button]) return;
+  if (Touches::IsOverGui(Mouse::Position())) return;
   if (const auto hit = Raycasts::Nearest(camera->ScreenPointToRay(Mouse::Position())))
     Instantiate(_clickEffects[button])->GetTransform()->SetPosition(hit->point);
 }

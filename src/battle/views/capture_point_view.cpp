@@ -1,6 +1,7 @@
 #include "battle/views/capture_point_view.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "battle/contracts/battle_hud.h"
 #include "battle/effects/vfx.h"
@@ -113,7 +114,7 @@ void CapturePointView::OnEntityRefInstantiated(Session& game) {
   _events.On<&CapturePointView::OnInvaded>(Entity());
   _events.On<&CapturePointView::OnGameStateChanged>();
   _isStrategyPoint = Read<StrategyPoint>() != nullptr;
-  ++StatsOf(_isStrategyPoint).total;
+  if (!std::exchange(_isCounted, true)) ++StatsOf(_isStrategyPoint).total;
   if (const auto info = GetComponent<IStrategyPointInfo>(); info && Read<CapturePoint>())
     info->Initialize(*Read<CapturePoint>());
   _captureProgressCircle->TurnToLocalPlayer(game);

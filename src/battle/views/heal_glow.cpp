@@ -10,11 +10,14 @@ namespace game::views {
 Ref<effects::HealVFX> HealGlow::Attach(Ref<Transform> parent) {
   if (const auto pool = GameObjectPool::Instance)
     _healVfx = pool->CreateByType<effects::HealVFX>(PoolGameObjectType::Heal, parent);
-  if (_healVfx) _healVfx->GetTransform()->SetLocalPosition({});
+  if (!_healVfx) return {};
+  _healVfx->GetTransform()->SetLocalPosition({});
+  _ending = _healVfx->IsEnding.Subscribe([this] { _healVfx = nullptr; });
   return _healVfx;
 }
 
 void HealGlow::Release() {
+  _ending.End();
   if (const auto effect = std::exchange(_healVfx, nullptr)) effect->Release();
 }
 

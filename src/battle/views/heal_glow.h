@@ -1,6 +1,7 @@
 // The effect on a unit or building that is being healed or repaired.
 #pragma once
 
+#include "platform/core/subscription.h"
 #include "platform/lockstep/values.h"
 #include "platform/scene/game_object.h"
 
@@ -15,6 +16,9 @@ namespace game::views {
 
 class HealGlow {
  public:
+  HealGlow() = default;
+  HealGlow(const HealGlow&) = delete;
+
   bool IsShown() const { return static_cast<bool>(_healVfx); }
   // Takes an effect from the pool, for the caller to scale and play. Null when the pool has none.
   Ref<effects::HealVFX> Attach(Ref<Transform> parent);
@@ -25,6 +29,7 @@ class HealGlow {
 
  private:
   Ref<effects::HealVFX> _healVfx;
+  Subscription _ending;
 };
 
 }  // namespace game::views

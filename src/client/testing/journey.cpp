@@ -266,6 +266,7 @@ void Journey::Until(const std::function<bool()>& isSo, const std::string& what) 
   std::string seen;
   for (const auto& window : SeenWindows())
     seen += Format("{0}: {1}\n", window->Name(), Join(SeenTexts(*window), " | "));
+  if (UIService::IsBusy()) seen += "A window is still opening or closing.\n";
   Picture("failure");
   throw TimeoutException(Format("Waited in vain for {0}.\n\nOn the screen:\n{1}\nThe log ends with:\n{2}", what, seen,
                                 log.substr(log.size() - std::min(log.size(), kEndOfLog))));

@@ -8,6 +8,7 @@
 #include "client/testing/journey.h"
 #include "client/testing/number_from.h"
 #include "client/testing/rewards.h"
+#include "client/testing/seen_objects.h"
 #include "client/testing/way_back.h"
 #include "features/jokers/exchange.h"
 #include "framework/locators/global_services.h"
@@ -16,6 +17,8 @@
 #include "meta/server/meta_server.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/ui/keyboard.h"
+#include "platform/ui/rect_transform.h"
+#include "platform/ui/selectable.h"
 #include "protomodel/cards/general.proto.h"
 #include "protomodel/cards/joker.proto.h"
 #include "protomodel/config/config.h"
@@ -106,6 +109,9 @@ void CompleteDailyQuests(Profile& profile) {
     for (auto& [stepId, step] : quest->steps) step->param = 1000;
   }
 }
+void SellOfficersCratesAlone(Profile& profile) {
+  std::erase_if(profile.dailyLootboxes->items, [](const auto& item) { return item->reward != "lootbox_large"; });
+}
 void CompleteMarathonQuests(Profile& profile) {
   for (auto& [id, quest] : profile.marathon->days.At(1)->quests) quest->isComplete = true;
 }
@@ -114,6 +120,18 @@ const Payment kPayments[] = {
     // The shop.
     {"Coins", {"ShopButton", "CoinsTab", "Coins/Buy"}, "YesButton", kTokens, -20},
     {"SkillPoints", {"ShopButton", "SkillPointsTab", "SkillPoints/Buy"}, "YesButton", kTokens, -40},
+    {"Crate",
+     {"ShopButton", "CratesTab", "Lootboxes/SlotCurrencyImage"},
+     "BuySingle",
+     kTokens,
+     -50,
+     &SellOfficersCratesAlone},
+    {"Crates",
+     {"ShopButton", "CratesTab", "Lootboxes/SlotCurrencyImage"},
+     "BuyMultiple",
+     kTokens,
+     -500,
+     &SellOfficersCratesAlone},
     {"CrateForExchangedTokens",
      {"ShopButton", "CratesTab", "Lootboxes/SlotCurrencyImage", "BuySingle"},
      "ExchangeCurrencyWindow/Confirm",
@@ -425,6 +443,22 @@ class Payments : public Journey, public ::testing::WithParamInterface<Payment> {
       Click(step, times);
   }
 
+  // Whoever clicks on where he has just pressed something else mustn't pay for it.
+  void ExpectNoPriceUnderPointer() {
+    const auto& payment = GetParam();
+    if (payment.way.empty()) return;
+    const auto pressed = Mouse::Position();
+    const std::string button = payment.button;
+    const auto buttons = [&] {
+      return button.front() == ':' ? SeenObjectsWithText(button.substr(1)) : SeenObjects(button);
+    };
+    Until([&] { return !buttons().empty(); }, button);
+    Wait(500ms);
+    for (const auto& object : buttons())
+      if (const auto control = object->GetComponentInParent<Selectable>())
+        EXPECT_FALSE(control->GetComponent<RectTransform>()->Contains(pressed)) << control->Name();
+  }
+
   // Taps on cards and skills are sent together after a rest, and calls are repeated.
   void LetCallsThrough() { Wait(8s); }
 
@@ -454,7 +488,7 @@ bool MeetEveryMishap() { return NumberFrom("GAME_MISHAPS", 0) != 0; }
 
 std::vector<Payment> ChosenPayments() {
   std::vector<Payment> chosen;
-  for (std::size_t i = 0; i < std::size(kPayments); i += MeetEveryMishap() ? 1 : 6) chosen.push_back(kPayments[i]);
+  for (std::size_t i = 0; i < std::size(kPayments); i += MeetEveryMishap() ? 1 : 3) chosen.push_back(kPayments[i]);
   return chosen;
 }
 
@@ -467,6 +501,7 @@ TEST_P(Payments, AreMadeOnceOrNotAtAll) {
     if (!MeetEveryMishap() && mishap.trouble != Trouble::Cut) continue;
     SCOPED_TRACE(mishap.name);
     GoToButton();
+    ExpectNoPriceUnderPointer();
     if (mishap.trouble != Trouble::None) AllowError("");
     const auto before = payment.count(*MetaServer::Profile());
     if (!payment.isForMoney) StandIn().SetTrouble(mishap.trouble);
@@ -475,6 +510,8 @@ TEST_P(Payments, AreMadeOnceOrNotAtAll) {
     // Lost answers are missed after a while, and what the store has taken money for is asked for until it comes.
     if (isMade) Until([&] { return payment.count(*MetaServer::Profile()) != before; }, "what was pressed for");
     EXPECT_EQ(payment.count(*MetaServer::Profile()) - before, isMade ? payment.change : 0);
+    // What follows by itself, a letter that has been read for example, may have lost its answer too.
+    for (int i = 0; i < 60 && !DifferencesFromHeldProfile(*this).empty(); ++i) Wait(1s);
     EXPECT_EQ(DifferencesFromHeldProfile(*this), "");
     ReturnToMenu(*this);
   }

@@ -7,11 +7,11 @@
 
 #include "backend/backend.h"
 #include "client/testing/journey.h"
-#include "client/testing/number_from.h"
 #include "client/testing/screens.h"
 #include "client/testing/way_back.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
+#include "platform/storage/player_prefs.h"
 #include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/cards/general.proto.h"
 #include "protomodel/config/config.h"
@@ -30,6 +30,7 @@ namespace {
 using namespace std::chrono_literals;
 using protomodel::common::CurrencyId;
 
+constexpr auto kMenu = "MetaMainUIWindow";
 constexpr auto kCard = "usa_tank";
 constexpr auto kGeneral = "usa_general_scout";
 
@@ -49,11 +50,12 @@ void Enrich(Profile& profile) {
   for (auto& item : profile.dailyOffers->items) item->enabled = false;
   for (auto& [id, quest] : profile.dailyQuestsSession->quests)
     for (auto& [stepId, step] : quest->steps) step->param += 1;
-  for (auto& event : profile.eventsCollection->activeEvents) event->progress += 3;
+  for (auto& event : profile.eventsCollection->activeEvents)
+    if (event->id == "sprint_victory") event->progress += 3;  // The counters of crates only move with an opening.
   for (const auto& offer : profile.offersCollection->activeOffers) ++profile.purchasedOfferAmountById[offer->id];
 }
 
-// What runs by itself isn't compared: the numbers of clocks.
+// What runs by itself isn't compared, the numbers of clocks, nor what is new until it has been seen.
 bool IsClock(const std::string& text) {
   return std::ranges::any_of(text, [](unsigned char c) { return std::isdigit(c); }) &&
          (text.find("h ") != text.npos || text.find("m ") != text.npos || text.find("d ") != text.npos ||
@@ -63,43 +65,49 @@ bool IsClock(const std::string& text) {
 std::multiset<std::string> TextsOfTop(const Journey& journey) {
   std::multiset<std::string> texts;
   for (auto& text : journey.Texts(journey.TopWindow()))
-    if (!IsClock(text)) texts.insert(std::move(text));
+    if (!IsClock(text) && text != "New") texts.insert(std::move(text));
   return texts;
 }
 
-// These show something else each time, or nothing of the account.
+// These show something else each time, or nothing of the account. Whoever leaves the daily rewards has collected one.
 bool IsAboutSomethingElse(const std::string& screen) {
-  constexpr const char* kKinds[] = {"new ",     "popup ",        "hub ",         "notifications", "settings",
-                                    "bootcamp", "mastery guide", "nation level", "map selection", "custom match"};
+  constexpr const char* kKinds[] = {"new ",          "popup ",        "hub ",        "daily rewards",
+                                    "notifications", "settings",      "bootcamp",    "mastery guide",
+                                    "nation level",  "map selection", "custom match"};
   return std::ranges::any_of(kKinds, [&](const char* kind) { return screen.starts_with(kind); });
 }
 
-// It takes some minutes, and so it only runs with GAME_MISHAPS set.
 TEST_F(Journey, AnOpenScreenFollowsTheAccount) {
-  if (NumberFrom("GAME_MISHAPS", 0) == 0) GTEST_SKIP();
   Start({.player = "veteran", .checksScreens = false});
   ExpectMenu();
+  // Which screens there are depends on the account too.
   const auto screens = [] { return Screens(kCard, kGeneral, "usa_tank_winter", "ThreeBridges"); };
-  const auto open = [&](std::size_t index) {
-    GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(screens()[index].second);
-    Until([&] { return TopWindow() != "MetaMainUIWindow" && TopWindow() != "UIWaitingServerWidget"; }, "the screen");
+  const auto open = [&](const std::string& name) {
+    ExpectMenu();
+    Wait(1s);  // The last screen may still hear requests while it ends.
+    for (const auto& [screen, way] : screens())
+      if (screen == name) GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(way);
+    const auto isOnItsWay = [&] { return TopWindow() == kMenu || TopWindow() == "UIWaitingServerWidget"; };
+    for (int i = 0; i < 60 && isOnItsWay(); ++i) Wait(100ms);
     Wait(2500ms);
   };
-  const auto count = screens().size();
-  for (std::size_t i = 0; i < count; ++i) {
-    const auto name = screens()[i].first;
+  PlayerPrefs::SetInt("PremiumItemBuyEventPassWatchStatus:sprint_victory", 1000);  // It would be offered by itself.
+  for (const auto& [name, way] : screens()) {
     if (IsAboutSomethingElse(name)) continue;
     SCOPED_TRACE(name);
-    open(i);
+    open(name);
     const auto before = MetaServer::Profile();
     StandIn().EditProfile(before->Id(), &Enrich);
     Until([&] { return MetaServer::Profile() != before; }, "the new profile");
     Wait(1500ms);
     const auto followed = TextsOfTop(*this);
+    bool isComparable = TopWindow() != kMenu;  // Some are shown once, or have nothing more to sell.
     ReturnToMenu(*this);
-    open(i);
+    open(name);
     const auto reopened = TextsOfTop(*this);
+    isComparable = isComparable && TopWindow() != kMenu;
     ReturnToMenu(*this);
+    if (!isComparable) continue;
     std::vector<std::string> stale;
     std::vector<std::string> missing;
     std::ranges::set_difference(followed, reopened, std::back_inserter(stale));

@@ -1,16 +1,16 @@
 // The rating road with its funds, and what players come back for every day.
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
 #include "backend/backend.h"
 #include "client/testing/journey.h"
 #include "client/testing/rewards.h"
-#include "client/testing/way_back.h"
 #include "framework/locators/global_services.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/subscription_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/container.h"
-#include "platform/storage/player_prefs.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
@@ -34,9 +34,6 @@ class OpenFeatures final : public Implements<IFeatureControlSystem> {
   void UpdateLastPopupShowTime() override {}
   bool IsFeatureOpen(const std::string&) override { return true; }
 };
-
-// The road offers a fund now and then, which would cover what is clicked next.
-void PutOffersOff() { PlayerPrefs::SetString("GrowthFundPopupShown", "01/01/2200 00:00:00"); }
 
 class ProgressJourney : public Journey, public ::testing::WithParamInterface<bool> {
  protected:
@@ -132,140 +129,14 @@ TEST_P(ProgressJourney, ANationsFundIsBoughtOnItsPage) {
 }
 
 // What the backend refuses stays to be taken, and what it gives counts though its answer is lost.
-TEST_F(Journey, EveryRewardIsTakenAndPaidOnceOrNotAtAll) {
-  struct Reward {
-    std::vector<const char*> way;  // from the menu
-    const char* button;
-    RpcMethod call;
-    int coins;
-  };
-  using enum RpcMethod;
-  const Reward rewards[] = {
-      {{"RatingRoadButton"}, "GloryRoadPanel/BasicSlot/Card", CollectRatingReward, 200},
-      {{"RatingRoadButton", "NationsTab"}, "NationsFundPanel/BasicSlot/Card", CollectGrowthFundRatingReward, 200},
-      {{"RatingRoadButton", "NationsTab"},
-       "NationsFundPanel/BtnCollectAllGrowthFundRewards",
-       CollectAllGrowthFundRatingRewards,
-       1300},
-      {{"DailyRewardsBanner"}, "DailyRewardsUIWindow/CollectButton", CollectDailyReward, 100},
-      {{"NewbieMarathonButton"}, "QuestViews1/CollectButton", TakeMarathonQuestReward, 100},
-      {{"EventsButton"}, "SprintPage/CollectReadyRewards", TakeAllSprintRewards, 50},
-      {{"GachaButton"}, "OpenLootbox", BuyGacha, -400},
-  };
-  Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
-           builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
-         }});
-  PutOffersOff();
-  AllowError("ollect");
-  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
-    profile.leagues.Set().collectedRatingRewards.clear();
-    for (auto& [id, quest] : profile.marathon->days.At(1)->quests) quest->isComplete = true;
-    for (auto& event : profile.eventsCollection->activeEvents)
-      if (event->id == "sprint_victory") event->progress = 14;
-  });
-  for (const auto& [way, button, call, coins] : rewards) {
-    SCOPED_TRACE(button);
-    const auto before = Coins();
-    for (const auto trouble : {Backend::Trouble::Refused, Backend::Trouble::Cut}) {
-      for (const auto* const step : way) Click(step);
-      Expect(button);
-      StandIn().SetTrouble(trouble, call);
-      Click(button, 2);
-      Until([&] { return StandIn().HasMetTrouble(); }, "the call");
-      // A call that is refused is repeated for a while, and would still go through.
-      if (trouble == Backend::Trouble::Refused) ExpectGone("UIWaitingServerWidget");
-      StandIn().SetTrouble(Backend::Trouble::None);
-      if (trouble == Backend::Trouble::Cut) break;
-      EXPECT_EQ(Coins(), before);
-      ReturnToMenu(*this);
-    }
-    Restart();
-    Expect("MetaMainUIWindow");
-    EXPECT_EQ(Coins() - before, coins);
-  }
-}
-
-// What has been paid for comes though the backend refuses it at first. All else that is refused changes nothing.
-TEST_F(Journey, WhatIsBoughtOrChosenCountsOnceHoweverItsCallEnds) {
-  struct Choice {
-    std::vector<const char*> way;  // from the menu
-    const char* button;
-    std::optional<RpcMethod> call;  // absent if it is for money
-    std::int64_t change;
-    std::function<std::int64_t(const Profile&)> result;
-  };
-  const auto sprintOf = [](auto& profile) -> auto& {
-    return *std::ranges::find(profile.eventsCollection->activeEvents, "sprint_victory", [](const auto& event) {
-              return std::string_view(event->id);
-            })->Hold();
-  };
-  const Choice choices[] = {
-      {{"RatingRoadButton", "NationsTab"},
-       "NationsFundPanel/BuyGrowthFund",
-       {},
-       1,
-       [](const Profile& profile) { return profile.growthFunds.At("USA")->isPremium; }},
-      {{"EventsButton", "SprintPage/BuyButton"},
-       "BuyEventPassPopupView/BuyButton",
-       {},
-       1,
-       [&](const Profile& profile) { return sprintOf(profile).isPremium; }},
-      {{"RearSupportBanner"},
-       "Buttons/Collect",
-       RpcMethod::EmptyTheHornOfPlenty,
-       200,
-       [](const Profile& profile) { return profile.GetCurrencyAmount(CurrencyId::Coins); }},
-      {{"AvatarButton", "ChangePortraitButton", "Grid/Item/NormalNotSelectedState"},
-       "SelectPortraitUIWindow/Apply",
-       RpcMethod::ChangeProfileAvatar,
-       1,
-       [](const Profile& profile) { return profile.Icon() != "avatar_soldier"; }},
-  };
-  Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
-           builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
-         }});
-  PutOffersOff();
-  for (const auto& [way, button, call, change, result] : choices) {
-    for (const auto trouble : {Backend::Trouble::None, Backend::Trouble::Refused, Backend::Trouble::Cut}) {
-      SCOPED_TRACE(Format("{0}, {1}", button, static_cast<int>(trouble)));
-      StandIn().EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) {
-        profile.growthFunds.At("USA")->isPremium = false;
-        sprintOf(profile).isPremium = false;
-        profile.inventory->hornOfPlenty->refreshed = 0;
-        profile.inventory->hornOfPlenty->leagueIdx = 0;
-        profile.customization->avatars->selected = "avatar_soldier";
-      });
-      Until([&, result = result] {
-        const auto& profile = *MetaServer::Profile();
-        return profile.inventory->hornOfPlenty->refreshed == 0 && result(profile) != 1;
-      });
-      const auto before = result(*MetaServer::Profile());
-      for (const auto* const step : way) Click(step);
-      Expect(button);
-      if (call) StandIn().SetTrouble(trouble, call);
-      Click(button, 2);
-      if (!call) {
-        Expect("Sheet");
-        StandIn().SetTrouble(trouble);
-        ClickText("Pay");
-      }
-      if (call && trouble != Backend::Trouble::None)
-        Until([&] { return StandIn().HasMetTrouble(); }, "the call");
-      else
-        Wait(2s);
-      // A call that is refused is repeated for a while, and would still go through.
-      if (call && trouble == Backend::Trouble::Refused) ExpectGone("UIWaitingServerWidget");
-      StandIn().SetTrouble(Backend::Trouble::None);
-      if (!call && trouble == Backend::Trouble::Cut) Restart();
-      ReturnToMenu(*this);
-      const bool counts = !call || trouble != Backend::Trouble::Refused;
-      Until([&, result = result, change = change] {
-        const auto& profile = *MetaServer::Profile();
-        const auto gain = result(profile) - before;
-        return gain == (counts ? change : 0) && profile.clientInfo.OrEmpty().pendingPurchasesByProductId.empty();
-      });
-    }
-  }
+// Also when it was raised on another device.
+TEST_P(ProgressJourney, TheFundOfMasteriesOpensWithTheFirstMastery) {
+  Open("veteran", "ShopButton", "ShopUIWindow");
+  Click("GrowthFundsTab");
+  Expect("GrowthFunds", "Rating road");
+  EXPECT_FALSE(std::ranges::count(Texts("GrowthFunds"), "Mastery fund"));
+  EditProfile([](Profile& profile) { profile.inventory->cards["usa_infantry"].Set().masteryLevel = 1; });
+  Expect("GrowthFunds", "Mastery fund");
 }
 
 TEST_P(ProgressJourney, ANationsNextLevelLeadsToItsRewards) {

@@ -61,7 +61,7 @@ void ReturnToMenu(Journey& journey) {
     // Some can't be closed, but lead on: a reward that waits to be collected, for example.
     if (journey.TopWindow() == window)
       PressFirst({"CloseButton", "CollectButton", "SkipButton", "FinalButton", "ContinueButton", "GoToRewardsButton",
-                  "InvisibleBackgroundButton"});
+                  "InvisibleBackgroundButton", "SkipRouletteButton", "NewSkillView/Pick"});
   }
   for (const auto& window : SeenWindows())
     for (const auto& text : SeenTexts(*window)) seen += "\n" + window->Name() + ": " + text;

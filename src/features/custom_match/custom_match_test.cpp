@@ -226,6 +226,41 @@ TEST_F(CustomMatchJourney, AHostInvitesMovesAndRemovesAFriend) {
   ExpectGone("RoomIdText");
 }
 
+TEST_F(CustomMatchJourney, TheScreenFollowsThePlayerFromRoomToRoomAndOut) {
+  StartClient({.player = "returning",
+               .config = R"({"featureFlags": {"enable_standalone_2x2_communications_ui": {"isEnabled": false}}})"});
+  auto& host = AddPerson(battle::BattleMode::CustomMatch1X1);
+  host.makesRoom = true;
+  host.habit = &SeatGuests;
+  host.Enter("4321");
+  const auto ownId = MetaServer::Profile()->Id();
+  const std::pair<const char*, std::function<void()>> places[] = {
+      {"the menu", [] {}},
+      {"a room of his own", [&] { OpenRoom("OneVsOneButton"); }},
+      {"a team",
+       [&] {
+         const auto invitation = MetaServer::SendTeamInvite(host.id, {});
+         Until([&] { return invitation.IsDone(); }, "the invitation");
+         host.partner->Ask(calls::ApplyTeamInvite, ownId, ownId, {});
+         Hover("TeamHubUIWindows/ReadyButton");
+       }},
+  };
+  for (const auto& [name, go] : places) {
+    SCOPED_TRACE(name);
+    go();
+    host.partner->Ask(calls::SendCustomMatchInvite, ownId, "4321", BattleMode::CustomPvpMode1X1);
+    Click("Invitation/ApplyButton");
+    Expect("RoomIdText", "4321");
+    Until([&] { return CustomRoom(host.client).PlayersByIndex().size() == 2; }, "the player's seat");
+    EXPECT_FALSE(host.partner->Ask(calls::GetLobbyInfo)->lobby);
+    Weather.isCut = true;
+    CloseApology(SomethingWentWrongPayload(SomethingWentWrongSeverity::GameplayDisconnect));
+    ExpectMenu();
+    Weather.isCut = false;
+    Until([&] { return host.client.CurrentRoom()->players.size() == 1; }, "the player's leaving");
+  }
+}
+
 TEST_F(CustomMatchJourney, AfterAFailedStartAndARemovalTheNextRoomWorks) {
   StartClient();
   auto& guest = AddPerson(battle::BattleMode::CustomMatch1X1);

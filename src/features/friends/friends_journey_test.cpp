@@ -213,7 +213,7 @@ TEST_P(FriendsJourney, EveryTeamThatFormsIsShown) {
   expectHub();
 }
 
-TEST_P(FriendsJourney, AFriendWhoDeclinesATeamIsReported) {
+TEST_P(FriendsJourney, AFriendWhoDeclinesOrGoesIsNoticed) {
   StartInMenu({.player = "returning"});
   const Partner partner(Settings());
   StandIn().EditProfile(partner.Id,
@@ -231,6 +231,12 @@ TEST_P(FriendsJourney, AFriendWhoDeclinesATeamIsReported) {
   Click("FriendsButton");
   Expect("MyFriends/OnlineStatusText");
   EXPECT_FALSE(Find("MyFriends/FlagNew"));
+
+  Click("MyFriends/OpenProfileButton");
+  Expect("RemoveFromFriends");
+  partner.Ask(calls::RemoveFriend, OwnId());
+  Expect("AddToFriendsButton");
+  EXPECT_FALSE(Find("RemoveFromFriends"));
 }
 
 TEST_P(FriendsJourney, ANameIsPaidOnceAndEverybodySeesIt) {

@@ -12,6 +12,7 @@
 #include "platform/ui/label.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
+#include "ui/popups/something_went_wrong.h"
 #include "ui/profile/player_portrait_controller.h"
 #include "ui/widgets/toggle_buttons.h"
 
@@ -199,10 +200,9 @@ Task<> SelectPortraitUIWindow::ApplyAsync() {
   const auto id = _selection->SelectedId();
   if (!turn || !Collection().items.Find(id) || Collection().selected == id) co_return;
   const auto state = _state;
-  if (state == SelectionState::Avatars)
-    co_await MetaServer::ChangeProfileAvatar(id);
-  else
-    co_await MetaServer::ChangeProfileFrame(id);
+  const auto change = co_await (state == SelectionState::Avatars ? MetaServer::ChangeProfileAvatar(id)
+                                                                 : MetaServer::ChangeProfileFrame(id));
+  if (Collection().selected != id && _state == state) TellOfFailure(change.verdict);
   if (_state == state) SetUp(state);
 }
 

@@ -254,6 +254,7 @@ TEST_F(GameOverJourney, AWatchedAdDoublesAWinOnceAndSparesTheInterstitial) {
   Click("WatchButton", 2);
   ClickText("Agree");
   ExpectCoinsCard(2 * reward);
+  EXPECT_EQ(MetaServer::Profile()->clientInfo->botIndex, 1) << "the next bot is a better one";
   EXPECT_FALSE(Find("AdButton"));
   ExpectLobby();
   EXPECT_FALSE(Find("Corner/Close"));

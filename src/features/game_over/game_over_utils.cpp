@@ -29,7 +29,7 @@ const LoggerOf<GameOverUtils> s_log;
 
 int BotsAmount() {
   const auto& container = battle::RuntimeConfigContainerAsset::Of(battle::EngineDB::Assets());
-  return static_cast<int>(container.botComplexityConfigurationData.settings.size());
+  return static_cast<int>(container.botComplexityConfigurationData.dynamicComplexityBots.size());
 }
 
 Task<MatchOutcome> CompleteHardTutorialBattle(MatchPtr match, battle::BattleDescription battle) {

@@ -10,6 +10,7 @@
 #include "framework/utils/stable_sort.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/nation_progress.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/errors.h"
 #include "platform/core/text.h"
@@ -190,22 +191,12 @@ class GrowthFundGroupView final : public shop::ShopGroupView {
   }
 
   Task<> OnShow(const shop::ShopModel& model) override {
-    for (const auto& shown : std::exchange(_slots, {})) _itemPool->Release(shown.slot);
-    int rewards = 0;
-    try {
-      for (const auto& fund : CreateModels()) {
-        const auto slot = _itemPool->GetOrCreate(_list);
-        _slots.push_back({slot, slot->OnGoToFund.Subscribe([](const std::string& fundId) { GoToFund(fundId); })});
-        slot->Init(fund, model.assets);
-        rewards += fund.RewardsAmount;
-      }
-    } catch (...) {
-      s_log.Error(std::current_exception(), "Error refreshing growth fund group view");
-    }
-    _notificator->SetValue(rewards);
-    GetGameObject()->SetActive(!_slots.empty());
+    _assets = model.assets;
+    Refresh();
+    _onProfile = FollowProfile(this, [this] { Refresh(); });
     return CompletedTask();
   }
+  void Unsubscribe() override { _onProfile.End(); }
 
   void Visit(Fields& fields) override {
     fields("_notificator", _notificator);
@@ -219,6 +210,23 @@ class GrowthFundGroupView final : public shop::ShopGroupView {
     Subscription click;
   };
 
+  void Refresh() {
+    for (const auto& shown : std::exchange(_slots, {})) _itemPool->Release(shown.slot);
+    int rewards = 0;
+    try {
+      for (const auto& fund : CreateModels()) {
+        const auto slot = _itemPool->GetOrCreate(_list);
+        _slots.push_back({slot, slot->OnGoToFund.Subscribe([](const std::string& fundId) { GoToFund(fundId); })});
+        slot->Init(fund, _assets);
+        rewards += fund.RewardsAmount;
+      }
+    } catch (...) {
+      s_log.Error(std::current_exception(), "Error refreshing growth fund group view");
+    }
+    _notificator->SetValue(rewards);
+    GetGameObject()->SetActive(!_slots.empty());
+  }
+
   static void GoToFund(const std::string& fundId) {
     GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(
         GoTo<IRatingRewardState>(GlobalServices::Get<Resolver>(), {.growthFundId = fundId}));
@@ -228,6 +236,8 @@ class GrowthFundGroupView final : public shop::ShopGroupView {
   Ref<GrowthFundShopSlotPool> _itemPool;
   Ref<Transform> _list;
   std::vector<Shown> _slots;
+  std::shared_ptr<IAssetProvider> _assets;
+  Subscription _onProfile;
 };
 
 }  // namespace

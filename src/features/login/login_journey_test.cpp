@@ -10,6 +10,7 @@
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "meta/server/meta_server.h"
 #include "net/calls/event_calls.h"
+#include "platform/graph/graph.h"
 #include "protomodel/cards/deck.proto.h"
 #include "protomodel/cards/joker.proto.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -54,6 +55,11 @@ TEST_F(Journey, ANewPlayerAcceptsTheTermsOnceAndMayBringHisAccount) {
   Click("OldUserButton");
   Click("CodeInput");
   Type(code);
+  StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::ActivateCodeLink);  // which uses the code all the same
+  Click("ConfirmCodeButton");
+  Expect("WarningPopup", "That didn't work. Please try again.");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Click("WarningPopup/AcceptButton");
   Click("ConfirmCodeButton");
   Expect(kMenu);
   EXPECT_EQ(OwnId(), phone.Id);
@@ -135,6 +141,16 @@ TEST_F(LoginJourney, UnsavedDecksStayWithTheirPlayer) {
   Expect("MetaCardsUIWindow");
   leaveTroops();
   EXPECT_EQ(MetaServer::Profile()->inventory->deckSet.OrEmpty(), decks);
+}
+
+TEST_F(LoginJourney, AnExperiencedPlayerIsNotLedThroughTheFirstTour) {
+  Start({.checksScreens = false});
+  MetaServer::ModifyClientInfo([](auto& info) { info.completedTutorials.clear(); });
+  Restart();
+  Until([] { return !graph::Graph::Running().empty(); }, "the newcomer's tour");
+  ChangeTo(Partner(Settings()));
+  Wait(3s);
+  EXPECT_THAT(graph::Graph::Running(), ::testing::IsEmpty());
 }
 
 TEST_F(LoginJourney, TheNextPlayerBeginsWithHisOwn) {

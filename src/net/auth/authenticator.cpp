@@ -142,15 +142,29 @@ Task<LoginResult> Authenticator::LoginWithProfileId(std::shared_ptr<IAuthenticat
   const auto login = co_await client->SendAuthentication(RpcMethod::SignIn, Any::Pack(request));
   if (IsSuccess(login, "SignIn", OnAuthenticationDecline)) {
     _authenticatedBefore = true;
+    _triesRefused = false;
   } else if (login.response && login.response->result == Result::WrongCredentials) {
-    // Kept aside: whoever refuses them may not be the backend that has issued them.
-    Store({{KeyOf(_playerId) + ".refused", request.playerId}, {KeyOf(_secret) + ".refused", request.secret}});
-    _playerId.held.clear();
-    _secret.held.clear();
-    Reset();
+    PutCredentialsAside();
     if (_authenticatedBefore) Application::RequestQuit();
   }
   co_return login;
+}
+
+// Whoever refuses credentials may not be the backend that has issued them. So they are kept, and tried once more when
+// their successors are refused too.
+void Authenticator::PutCredentialsAside() {
+  const auto keyOfId = KeyOf(_playerId) + ".refused";
+  const auto keyOfSecret = KeyOf(_secret) + ".refused";
+  const auto earlierId = _credentials->Get(keyOfId);
+  const auto earlierSecret = _credentials->Get(keyOfSecret);
+  const bool isSecondTry = std::exchange(_triesRefused, !_triesRefused && !earlierId.empty());
+  if (!isSecondTry) Store({{keyOfId, Read(_playerId)}, {keyOfSecret, Read(_secret)}});
+  _playerId.held.clear();
+  _secret.held.clear();
+  if (_triesRefused)
+    ChangeAuthenticationData(earlierId, earlierSecret);
+  else
+    Reset();
 }
 
 Task<LoginResult> Authenticator::LoginWithSocial(std::shared_ptr<IAuthenticationClient> client) {

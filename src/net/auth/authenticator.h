@@ -82,6 +82,7 @@ class Authenticator final : public Object {
   LoginResult Fail(ClientException::Code code, const char* reason, const std::exception_ptr& error);
   Task<LoginResult> LogIn(std::shared_ptr<IAuthenticationClient> client);
   Task<LoginResult> LoginWithProfileId(std::shared_ptr<IAuthenticationClient> client);
+  void PutCredentialsAside();
   Task<LoginResult> LoginWithSocial(std::shared_ptr<IAuthenticationClient> client);
   Task<LoginResult> RegisterNewAccount(std::shared_ptr<IAuthenticationClient> client);
   bool IsSuccess(const LoginResult& login, std::string_view call, Event<std::shared_ptr<LoginResponse>>& declined);
@@ -100,6 +101,7 @@ class Authenticator final : public Object {
   std::function<Task<std::string>()> _identifyBackend;
   std::string _backend;  // Its identity, which is part of the credentials' keys.
   bool _authenticatedBefore = false;
+  bool _triesRefused = false;  // with credentials that were refused earlier
   std::string _lastPlayerId;  // who was logged in
   bool _isOtherPlayer = false;
   std::vector<SocialNetwork> _authenticatedNetworks;

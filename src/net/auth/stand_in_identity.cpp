@@ -14,11 +14,11 @@ namespace game {
 namespace {
 
 // Of an address on this machine; 0 for every other one.
-int LocalPortOf(const std::string& address) {
-  const auto host = address.find("://127.");
-  const auto colon = address.find(':', host == std::string::npos ? 0 : host + 3);
+int LocalPortOf(std::string_view address) {
+  if (const auto scheme = address.find("://"); scheme != std::string_view::npos) address.remove_prefix(scheme + 3);
+  const auto colon = address.find(':');
   int port = 0;
-  if ((host != std::string::npos || address.starts_with("127.")) && colon != std::string::npos)
+  if ((address.starts_with("127.") || address.starts_with("localhost:")) && colon != std::string_view::npos)
     std::from_chars(address.data() + colon + 1, address.data() + address.size(), port);
   return port;
 }
@@ -56,6 +56,7 @@ Task<std::string> IdentifyStandIn(std::shared_ptr<ServerSettings> settings) {
   const auto answer = co_await SendHttp({.url = url, .timeLimit = std::chrono::seconds(5)});
   if (answer.status != 200 || IsBlank(answer.body) || answer.body.size() > kLongestName)
     throw FormatException("The backend doesn't say who it is.");
+  RequireOwnBackend(*settings);  // Somebody may have taken the port just before he was asked.
   co_return answer.body;
 }
 

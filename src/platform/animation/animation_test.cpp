@@ -146,10 +146,10 @@ TEST_F(AnimationTest, TweensEndWithWhatTheyChange) {
   CountTo(label, 0, 123'456'789, 0.25f).SetEase(Ease::Linear);
   Frame();
   EXPECT_EQ(group->Alpha(), 0.5f);
-  EXPECT_EQ(label->GetText(), "61728395");
+  EXPECT_EQ(label->GetText(), "61,728,395");
   Destroy(group);
   Frame();
-  EXPECT_EQ(label->GetText(), "123456789");
+  EXPECT_EQ(label->GetText(), "123,456,789");
   Frame();
   EXPECT_THAT(TakeLog(), ElementsAre("faded"));
 

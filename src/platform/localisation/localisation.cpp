@@ -49,7 +49,7 @@ struct State {
   void SetLanguage(const std::string& name) {
     language = name;
     texts = ReadTexts(name);
-    if (fallback.empty()) fallback = name == kFallback ? texts : ReadTexts(kFallback);
+    if (fallback.empty() || name == kFallback) fallback = name == kFallback ? texts : ReadTexts(kFallback);
   }
 };
 

@@ -29,8 +29,7 @@ TEST(LocalisationTest, SpeaksThePlayersLanguage) {
   write("German/Shop.json", R"({"TIME": "{0} Std. {1} Min."})");
   write("German/Broken.json", "{");
   Assets::UseFolder(folder.Path());
-  Localisation::SetLanguage("None");
-  Localisation::SetLanguage("German");
+  for (const auto* const language : {"None", "English", "German"}) Localisation::SetLanguage(language);
   EXPECT_THAT(errors, HasSubstr("parse error"));
   EXPECT_THAT(Localisation::Languages(), ElementsAre("English", "German"));
 

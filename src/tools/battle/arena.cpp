@@ -71,7 +71,7 @@ std::vector<Participant> Arena::MakeParticipants(const Matchup& matchup, Random&
     const auto& general = seat < matchup.generals.size() ? matchup.generals[seat] : generals[drawn];
 
     auto setup = _collection.MakePlayer(*_assets, general, static_cast<std::uint8_t>(i % 2 + 1), i < bots);
-    participants.push_back({.setup = std::move(setup), .isDrill = i >= bots});
+    participants.push_back({.setup = std::move(setup), .playedBy = i < bots ? PlayedBy::Bot : matchup.others});
   }
   return participants;
 }

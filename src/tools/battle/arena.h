@@ -16,10 +16,11 @@ namespace game::simulation {
 struct Matchup {
   std::string map = "Coastlane";
   std::optional<std::int32_t> players;  // all that the map has room for
-  std::optional<std::int32_t> bots;     // in the first seats; all of them. The others are played by drills
+  std::optional<std::int32_t> bots;     // in the first seats; all of them
   std::vector<std::string> generals;    // of the first seats
   std::int32_t seed = 1;
   bool isScripted = false;  // drills may do what missions of tutorials do
+  PlayedBy others = PlayedBy::Drill;
 };
 
 // The setup of a matchmade battle on the map of that scene. Raises a KeyNotFoundException for an unknown one.
@@ -32,6 +33,7 @@ class Arena {
   // Raises an error for a matchup that the content has no map, seats or generals for.
   LocalBattle Start(const Matchup& matchup, Simulation::Log log = {}) const;
   LocalBattle Repeat(const Recording& recording, Simulation::Log log = {}) const;
+  const AssetDatabase& Assets() const { return *_assets; }
 
  private:
   std::vector<Participant> MakeParticipants(const Matchup& matchup, Random& random) const;

@@ -2,10 +2,16 @@
 
 #include <gmock/gmock.h>
 
+#include "battle/content/runtime_config_container.h"
+#include "platform/core/format.h"
+#include "simulation/buildings/building.h"
 #include "simulation/combat/void_zone.h"
 #include "simulation/economy/resource_system.h"
+#include "simulation/flow/teams.h"
 #include "simulation/skills/skill_effects.h"
 #include "simulation/skills/skill_lookup.h"
+#include "simulation/squads/recruitment.h"
+#include "tools/battle/ladder.h"
 
 namespace game::simulation {
 namespace {
@@ -36,6 +42,38 @@ TEST_F(ArenaTest, BotsFightToTheEndAndTheSameWayTwice) {
     while (again.Advance()) continue;
     EXPECT_EQ(again.State().CalculateChecksum(), battle.State().CalculateChecksum());
   }
+}
+
+template <class T>
+bool Owns(const Frame& frame, PlayerRef player) {
+  for (const auto [entity, point, owner] : frame.Filter<T, PlayerComponent>())
+    if (owner.value == player) return true;
+  return false;
+}
+
+TEST_F(ArenaTest, EveryMapHasWhatEachSeatNeeds) {
+  for (const auto& map : battle::RuntimeConfigContainerAsset::Of(arena.Assets()).maps) {
+    auto battle = arena.Start({.map = map.SceneName(arena.Assets())}, log);
+    const auto& frame = battle.State();
+    while (frame.Globals<Globals>().gameState < GameState::Battle) battle.Advance();
+    EXPECT_EQ(frame.PlayerCount(), map.MaxPlayers);
+    for (std::int32_t i = 0; i < frame.PlayerCount(); ++i) {
+      const PlayerRef player(i);
+      SCOPED_TRACE(Format("{0}, seat {1}", map.SceneName(arena.Assets()), i));
+      EXPECT_TRUE(frame.Has<Building>(GetPlayerTeam(frame, player).state.headquartersRef));
+      EXPECT_TRUE(Owns<RetreatPoint>(frame, player));
+      EXPECT_TRUE(Owns<RespawnPoint>(frame, player));
+      const auto pillbox = TryGetSpawnPoint(frame, player, SpawnPointType::DefaultPillbox);
+      EXPECT_TRUE(pillbox && frame.Get<SpawnPoint>(pillbox)->wasSpawned);
+    }
+  }
+}
+
+TEST_F(ArenaTest, NewcomersBeatTheFirstBotAndLoseToTheLast) {
+  const auto& bots =
+      battle::RuntimeConfigContainerAsset::Of(arena.Assets()).botComplexityConfigurationData.dynamicComplexityBots;
+  EXPECT_LE(CountWins(arena, {}, 4, {bots.front().bot}, log), 1);
+  EXPECT_GE(CountWins(arena, {}, 4, {bots.back().bot}, log), 3);
 }
 
 // Two bots and two drills under all generals in turn; a few battles are enough.

@@ -16,6 +16,7 @@
 #include "platform/storage/files.h"
 #include "simulation/model/frame_dump.h"
 #include "tools/battle/arena.h"
+#include "tools/battle/ladder.h"
 #include "tools/battle/report.h"
 
 namespace game::simulation {
@@ -38,6 +39,7 @@ constexpr Option kOptions[] = {
     {"--seed", "N", false, "1"},
     {"--scripted", "", false, "drills may do what missions of tutorials do"},
     {"--battles", "N", false, "with the seeds that follow: a line each, who won how often, and what was used"},
+    {"--ladder", "N", false, "as many for each bot that players meet: how often newcomers and the next bot beat it"},
     {"--record", "FILE", false, "keeps the battle as a replay"},
     {"--replay", "FILE", true, "fights that battle again, and checks that it ends as it did"},
     {"--minutes", "N", true, "of a battle at most; 30, and all of a replay"},
@@ -61,6 +63,7 @@ class Options {
     for (const auto& option : kOptions)
       if (!option.isForReplays) RefuseBoth("--replay", option.name);
     RefuseBoth("--battles", "--record");
+    for (const auto* const name : {"--battles", "--record", "--players", "--bots"}) RefuseBoth("--ladder", name);
   }
 
   bool Has(std::string_view name) const { return _values.contains(name); }
@@ -148,6 +151,8 @@ class Program {
       PlayBack();
     else if (const auto count = _options.Number("--battles", 1))
       FightMany(*count);
+    else if (const auto each = _options.Number("--ladder", 1))
+      MeasureLadder(_arena, _matchup, *each, _out, _log);
     else
       FightOne();
     return _hasLoggedErrors ? 1 : 0;

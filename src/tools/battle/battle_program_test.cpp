@@ -44,6 +44,7 @@ TEST(BattleProgramTest, RefusesWhatItCannotDo) {
       {{"--minutes", "0"}, "--minutes wants a whole number from 1"},
       {{"--battles", "0"}, "--battles wants a whole number from 1"},
       {{"--battles", "2", "--record", "file"}, "--record doesn't go with --battles."},
+      {{"--battles", "2", "--ladder", "2"}, "--battles doesn't go with --ladder."},
       {{"--replay", "file", "--seed", "2"}, "--seed doesn't go with --replay."},
       {{"--replay", "no/such/file"}, "Can't read no/such/file"},
       {{"--map", "Moon"}, R"(There is no "Moon", only Coastlane, RiverPort, ThreeBridges.)"},

@@ -18,7 +18,6 @@ class Drill {
  public:
   Drill(PlayerRef player, std::int32_t seed) : _player(player), _random(seed) {}
 
-  PlayerRef Player() const { return _player; }
   // What he sends for the next tick; mostly nothing.
   std::unique_ptr<Command> Next(const Frame& frame);
 

@@ -2,6 +2,8 @@
 
 #include "platform/lockstep/bit_stream.h"
 #include "simulation/flow/events.h"
+#include "tools/battle/drill.h"
+#include "tools/battle/newcomer.h"
 
 namespace game::simulation {
 namespace {
@@ -25,7 +27,12 @@ LocalBattle::LocalBattle(std::shared_ptr<const BattleRules> rules, const Runtime
                                  .kind = InputKind::PlayerData,
                                  .actor = i + 1,
                                  .bytes = ToBytes(participant.setup, kMostBytes)});
-    if (participant.isDrill) _drills.emplace_back(PlayerRef(i), config.Seed ^ (i + 1) << 24);
+    const auto seed = config.Seed ^ (i + 1) << 24;
+    const auto add = [&](auto sender) {
+      _senders.emplace_back(PlayerRef(i), [sender](const Frame& frame) mutable { return sender.Next(frame); });
+    };
+    if (participant.playedBy == PlayedBy::Drill) add(Drill(PlayerRef(i), seed));
+    if (participant.playedBy == PlayedBy::Newcomer) add(Newcomer(PlayerRef(i), seed));
   }
 }
 
@@ -56,11 +63,10 @@ bool LocalBattle::Advance() {
 std::vector<Input> LocalBattle::NextInputs() {
   const auto tick = _frame.Number() + 1;
   if (!_isReplay && _frame.Globals<Globals>().gameState == GameState::Battle)
-    for (auto& drill : _drills)
-      if (const auto command = drill.Next(_frame)) {
+    for (const auto& [player, next] : _senders)
+      if (const auto command = next(_frame)) {
         if (_coverage) _coverage->NoteSent(*command);
-        _recording.inputs.push_back(
-            {.tick = tick, .player = drill.Player(), .bytes = _rules->commands.Write(*command)});
+        _recording.inputs.push_back({.tick = tick, .player = player, .bytes = _rules->commands.Write(*command)});
       }
   std::vector<Input> inputs;
   for (; _nextInput < _recording.inputs.size() && _recording.inputs[_nextInput].tick == tick; ++_nextInput)

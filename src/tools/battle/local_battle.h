@@ -2,6 +2,7 @@
 #pragma once
 
 #include <chrono>
+#include <functional>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -15,13 +16,14 @@
 #include "simulation/model/runtime_config.h"
 #include "simulation/model/runtime_player.h"
 #include "tools/battle/coverage.h"
-#include "tools/battle/drill.h"
 
 namespace game::simulation {
 
+enum class PlayedBy { Bot, Drill, Newcomer };  // see drill.h and newcomer.h
+
 struct Participant {
   RuntimePlayer setup;
-  bool isDrill = false;  // see drill.h
+  PlayedBy playedBy = PlayedBy::Bot;
 };
 
 class LocalBattle {
@@ -54,7 +56,7 @@ class LocalBattle {
   Recording _recording;
   const bool _isReplay;
   std::size_t _nextInput = 0;
-  std::vector<Drill> _drills;
+  std::vector<std::pair<PlayerRef, std::function<std::unique_ptr<Command>(const Frame&)>>> _senders;
   Simulation _simulation;
   Frame _frame;
   std::chrono::steady_clock::time_point _lastTime;

@@ -110,6 +110,19 @@ class Ground {
   Frame frame;
 };
 
+TEST(OrdersTest, AMineLiesWhereItWasLaidAndBlowsUpWhatDrivesThere) {
+  Ground ground;
+  const FPVector3 place{0, 0, -40};
+  const auto mine = InstantiateUnitSquad(ground.frame, {AssetIdOf("Battle/Units/landmine/Squad")},
+                                         {.player = PlayerRef(0), .position = place, .destination = {20, 0, -40}});
+  ground.Run(3);
+  EXPECT_LT(Distance(ground.PositionOf(ground.SquadOf(mine).leader), place), 1);
+  const auto car = ground.Spawn("scout_car", {3, 0, -40}, 1);
+  EXPECT_TRUE(ground.RunUntil(3, [&] { return !ground.frame.IsValid(mine); }));
+  ground.Run(0.5_fp);
+  EXPECT_LT(ground.SquadOf(car).health, ground.SquadOf(car).maxHealth * 3 / 4);
+}
+
 // Places in rivers, rocks and houses included: squads go as near as they can.
 TEST(OrdersTest, SquadsArriveWhereverTheyAreSent) {
   for (const auto* const map : {"Coastlane", "ThreeBridges"}) {

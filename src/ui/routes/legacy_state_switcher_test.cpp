@@ -10,6 +10,7 @@
 #include "protomodel/lobby/lobby.proto.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/shop/offer.h"
+#include "ui/routes/battle_menu_state.h"
 #include "ui/routes/lobby_states.h"
 #include "ui/routes/progress_states.h"
 
@@ -76,8 +77,8 @@ std::shared_ptr<Resolver> BuildServices() {
   builder.RegisterInstance(std::make_shared<protomodel::config::GetConfig>([config] { return config; }));
   builder.RegisterInstance(std::make_shared<protomodel::player::GetProfile>([profile] { return profile; }));
   RegisterLegacyStateSwitcher(builder);
-  RegisterFakes<IRootLobbyState, ILobbyIdleState, IRootBattleState, IGameOverState, ISettingsState, IMetaCardsState,
-                IUnitInfoState, IGeneralInfoState, ICustomizationPreviewState, IBattlePassWindowState,
+  RegisterFakes<IRootLobbyState, ILobbyIdleState, IRootBattleState, IGameOverState, ISettingsState, IBattleMenuState,
+                IMetaCardsState, IUnitInfoState, IGeneralInfoState, ICustomizationPreviewState, IBattlePassWindowState,
                 IBuyBattlePassState, IRatingRewardState, IInGameEventsState, IShopState, IBuySubscriptionState,
                 IOffersState>(builder);
   return builder.Build();

@@ -497,7 +497,7 @@ TEST_F(WidgetsTest, NumbersCountToTheirValue) {
 
   const auto amount = Make<AnimatedValueText>();
   amount->SetValue(12000, "+");
-  EXPECT_THAT(shown(amount, 2), ::testing::MatchesRegex("\\+[1-9][0-9]+"));
+  EXPECT_THAT(shown(amount, 2), ::testing::MatchesRegex("\\+[1-9][0-9,]+"));
   amount->SetValue(50, "");
   EXPECT_EQ(shown(amount, 1), "50");
   shown(amount, 20);

@@ -9,6 +9,7 @@
 #include "platform/localisation/localisation.h"
 #include "protomodel/player/profile.h"
 #include "ui/items/tooltip_extensions.h"
+#include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
 
 namespace game::events {
@@ -128,10 +129,12 @@ Task<> SelectFeaturedUnitViewController::ChooseCard(std::string unitId) {
   const auto item = std::ranges::find(items, unitId, &ItemModel::UnitId);
   if (item == items.end()) co_return s_log.Error("Can't find card={0} to select in event={1} list.", unitId, eventId);
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  const bool isSaved = co_await MetaServer::SelectFeaturedItem(eventId, item->ItemId);
+  const auto isSaved = co_await MetaServer::SelectFeaturedItem(eventId, item->ItemId);
   if (LifecycleCancellationToken().IsCancelled()) co_return;
-  if (!isSaved)
-    co_return s_log.Error("Save selected featured card={0} for event={1} not success.", item->ItemId, eventId);
+  if (!isSaved) {
+    s_log.Error("Save selected featured card={0} for event={1} not success.", item->ItemId, eventId);
+    co_return TellOfFailure(isSaved.verdict);
+  }
   View->RefreshView(*item);
   GoBack();
 }
