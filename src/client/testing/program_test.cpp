@@ -125,7 +125,7 @@ TEST_F(ProgramTest, SaysInItsWindowWhyTheStartHasFailed) {
   copy(Application::ContentFolder(), content.Path(), std::filesystem::copy_options::recursive);
   std::ofstream(content.Path() / "Windows/MaintenancePopup.json") << "{";
   Program game("GAME_CONTENT_FOLDER=" + content.Path().string(), _withBackend, data.Path());
-  EXPECT_TRUE(game.Logs("[FailedStartPopup] showed")) << game.Log();
+  EXPECT_TRUE(game.Logs("The client can't go on")) << game.Log();
   kill(game.Id(), SIGTERM);
   EXPECT_EQ(game.ExitCode(), 1);
 }
