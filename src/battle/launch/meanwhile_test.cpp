@@ -5,10 +5,16 @@
 #include <iterator>
 #include <numeric>
 
+#include "battle/camera/home_camera_controller.h"
+#include "battle/contracts/battle_objects_container.h"
+#include "battle/views/building_spot_view.h"
+#include "battle/views/capture_point_view.h"
+#include "battle/views/squad_view.h"
 #include "client/testing/number_from.h"
 #include "client/testing/online_journey.h"
 #include "meta/server/meta_server.h"
 #include "platform/input/mouse.h"
+#include "platform/scene/scenes.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/screen.h"
 #include "protomodel/player/profile.h"
@@ -41,6 +47,24 @@ class MeanwhileTest : public OnlineJourney {
   bool IsOver() const { return !IsBattleOpen() || TopWindow() == "AnimatedGameOverUIView"; }
   void GiveUp() {
     if (!IsOver()) Game().SendCommand(SurrenderCommand());
+  }
+
+  // The one next to the player's squad.
+  void CaptureASite() {
+    const auto squad = BattleServices::Get<battle::BattleObjectsContainer>()->SquadViews();
+    const auto own = *std::ranges::find_if(squad, [](auto one) { return one->IsOwnedByPlayer(); });
+    Ref<views::BuildingSpotView> nearest;
+    const auto distance = [&](auto one) {
+      return Distance(one->GetTransform()->Position(), own->GetTransform()->Position());
+    };
+    for (const auto& site : Scenes::FindComponents<views::BuildingSpotView>())
+      if (site->RelatedCapturePoint() && (!nearest || distance(site) < distance(nearest))) nearest = site;
+    Press(Key::Digit1);
+    camera::HomeCameraController::Instance()->LookAt(nearest->RelatedCapturePoint()->GetTransform()->Position(), true,
+                                                     true);
+    Wait(300ms);
+    ClickAt(Screen::Size() * 0.5f, PointerButton::Secondary);
+    Until([&] { return nearest->IsOwnedByTeam(); }, "the capture");
   }
 
   void LoseTheLine(std::chrono::milliseconds time) {
@@ -123,6 +147,7 @@ TEST_F(MeanwhileTest, WhateverIsOpenABattleEndsInTheMenu) {
        }},
       {"the construction menu",
        [&] {
+         CaptureASite();
          Click("BuildingSpots/Pin/Pin");
          Expect("BuildingConstructionWidget/Choice");
        }},

@@ -37,10 +37,12 @@ using ::testing::HasSubstr;
 
 constexpr auto kMenu = "MetaMainUIWindow";
 
-constexpr auto kPollAtLogin = R"("polls": {"first_poll": {
-  "trigger": "OnLogin", "lifeTime": 604800000, "reward": "poll_thanks", "title": "Polls/FIRST", "desk": "Polls/FIRST_TEXT",
-  "rewardTitle": "Polls/REWARD", "buttonGo": "Polls/GO", "link": "Polls/FIRST_LINK",
-  "conditions": {"lifeTime": {"startTime": -1, "endTime": -1}, "leagueRange": {"max": 4}}}})";
+std::string PollAtLogin(const std::string& name) {
+  return "\"" + name + R"(": {
+    "trigger": "OnLogin", "lifeTime": 604800000, "reward": "poll_thanks", "title": "Polls/FIRST", "desk": "Polls/FIRST_TEXT",
+    "rewardTitle": "Polls/REWARD", "buttonGo": "Polls/GO", "link": "Polls/FIRST_LINK",
+    "conditions": {"lifeTime": {"startTime": -1, "endTime": -1}, "leagueRange": {"max": 4}}})";
+}
 
 std::int64_t Coins() { return MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Coins); }
 std::int64_t Tokens() { return MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Tokens); }
@@ -60,7 +62,7 @@ class LobbyJourney : public Journey, public ::testing::WithParamInterface<bool> 
   }
 
   // With the popups of these features alone, each in a group of its own.
-  void StartWithPopups(const std::string& player, const std::vector<std::string>& features) {
+  static std::string Popups(const std::vector<std::string>& features, const std::string& polls) {
     std::string entries;
     for (const std::string name :
          {"DailyReward", "MailRewards", "Subscription", "MasteryInfo", "RateUs", "NewLeague", "CustomPopups", "Polls",
@@ -71,10 +73,10 @@ class LobbyJourney : public Journey, public ::testing::WithParamInterface<bool> 
       entries += Format(R"({0}"{1}": {{"group": {2}, "ShowInMainMenu": {3}}})", entries.empty() ? "" : ",", name,
                         place - features.begin() + 1, place == features.end() ? "false" : "true");
     }
-    StartInMenu({.player = player,
-                 .config = std::string("{") + kPollAtLogin + R"(, "features": {)" + entries +
-                           R"(}, "featureSettings": {"popUpsCount": 3}})",
-                 .hasPopups = true});
+    return R"({"polls": {)" + polls + R"(}, "features": {)" + entries + R"(}, "featureSettings": {"popUpsCount": 3}})";
+  }
+  void StartWithPopups(const std::string& player, const std::vector<std::string>& features) {
+    StartInMenu({.player = player, .config = Popups(features, PollAtLogin("first_poll")), .hasPopups = true});
   }
 
   void ExpectQuietMenu() {
@@ -377,6 +379,17 @@ TEST_P(LobbyJourney, ASurveyAndAPagePayOnce) {
   EXPECT_EQ(Coins(), coins + 100);
   EXPECT_EQ(Tokens(), tokens + 10);
   EXPECT_THAT(OpenedLinks(), ElementsAre(HasSubstr("survey"), HasSubstr("community"), HasSubstr("community")));
+}
+
+TEST_P(LobbyJourney, OneSurveyIsEnoughForAVisit) {
+  Start({.player = "veteran",
+         .isPhone = GetParam(),
+         .config = Popups({"Polls"}, PollAtLogin("first_poll") + "," + PollAtLogin("second_poll")),
+         .hasPopups = true});
+  Click("GoButton");
+  ExpectGone("PollUIWindow");
+  TakeRewards(*this, kMenu);
+  ExpectQuietMenu();
 }
 
 TEST_P(LobbyJourney, WhoDislikesTheGameIsLedToSupportAndNotAskedAgain) {

@@ -18,6 +18,7 @@
 #include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
+#include "net/relay/match_room.h"
 #include "platform/lockstep/bit_stream.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/player/profile.h"
@@ -123,6 +124,8 @@ void OnlinePerson::AskForSeats() {
   int loaded = 0;
   for (const auto& [actor, player] : room.players) {
     auto profile = PlayerExtensions::TryGetRoomPlayerProfile(room, player);
+    if (!profile && forgesProfile && player.userId == id)  // A cheat takes himself at his word.
+      profile = relay::ValueOf(player.properties, "profile").AsRecord<battle::RoomPlayerProfile>(0);
     if (!profile) continue;
     profile->teamIdx = PlayerExtensions::GetPlayerTeam(room, player.userId);
     _participants->CacheProfile(std::make_shared<battle::RoomPlayerProfile>(*profile), player.userId == id);

@@ -128,6 +128,20 @@ TEST_P(ProgressJourney, ANationsFundIsBoughtOnItsPage) {
   EXPECT_EQ(fund->collectedBasicRewards.size(), fund->collectedPremiumRewards.size());
 }
 
+// Each leads to the other, and the road is open only once.
+TEST_P(ProgressJourney, TheNationsScreenLeadsBackToTheRoad) {
+  Open("veteran", "RatingRoadButton", "RatingRewardUIWindow");
+  CloseOffer();
+  Click("NationsTab");
+  Click("NationsFundPanel/NationInfo");
+  Click("NationInfoView/NationInfoButton");
+  ExpectGone("NationInfoView");
+  Close();
+  ExpectMenu();
+  Click("TroopsButton");
+  Expect("MetaCardsUIWindow");
+}
+
 // What the backend refuses stays to be taken, and what it gives counts though its answer is lost.
 // Also when it was raised on another device.
 TEST_P(ProgressJourney, TheFundOfMasteriesOpensWithTheFirstMastery) {

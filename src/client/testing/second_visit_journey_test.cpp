@@ -31,7 +31,7 @@ void Note(const Transform& object, const std::string& path, Look& look) {
 TEST_F(Journey, ScreensLookAsOnTheFirstVisit) {
   Start({.player = "veteran", .checksScreens = false});
   for (const std::string button :
-       {"BattleButton", "TroopsButton", "DrawButton", "EventsButton", "GachaButton", "BattlePassButton",
+       {"BattleButton", "TroopsButton", "ShopButton", "DrawButton", "EventsButton", "GachaButton", "BattlePassButton",
         "RatingRoadButton", "NewbieMarathonButton", "LeaderboardStatus", "RearSupportBanner", "SubscriptionButton",
         "CustomPopupBanner", "OffersBanner/Offer1", "AvatarButton", "FriendsButton", "SettingsButton"}) {
     SCOPED_TRACE(button);

@@ -3,6 +3,7 @@
 
 #include "backend/backend.h"
 #include "client/testing/journey.h"
+#include "client/testing/rewards.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
@@ -106,6 +107,25 @@ TEST_P(UnitInfoJourney, WhoLacksCardsIsLedToTheDraws) {
   Look("WithoutCards");
   Click("YesButton");
   Expect("DrawPage");
+}
+
+// He may look at a unit without any clue by then.
+TEST_P(UnitInfoJourney, ACluesRewardMayComeLate) {
+  StartInMenu("veteran");
+  const auto coins = Amount(CurrencyId::Coins);
+  Open("usa_infantry");
+  Click("ShowClueButton");
+  Wait(1s);  // for the clip
+  StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::OneTimeReward);
+  Click("Clues/PlayButton");
+  Until([this] { return StandIn().HasMetTrouble(); }, "the claim");
+  Click("Clues/CloseButton");
+  ExpectGone("Clues");
+  Close();
+  Open("usa_machine_gun");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Until([&] { return Amount(CurrencyId::Coins) == coins + 200; }, "the reward");
+  TakeRewards(*this, kWindow);
 }
 
 TEST_P(UnitInfoJourney, StepsThatTheBackendRefusesAreTakenBack) {

@@ -298,5 +298,31 @@ TEST_F(CustomMatchJourney, AfterAFailedStartAndARemovalTheNextRoomWorks) {
   ExpectLobby();
 }
 
+TEST_F(CustomMatchJourney, AGuestBringsOnlyWhatSomebodyCouldHave) {
+  const std::pair<const char*, void (*)(battle::RoomPlayerProfile&)> cases[] = {
+      {"a level that no card has", [](auto& profile) { profile.cardLevels[0] = 99; }},
+      {"one card many times",
+       [](auto& profile) {
+         const auto data = *profile.TryGetCardData(profile.cards[0]);
+         profile.AddCard(data);
+       }},
+  };
+  StartClient();
+  AllowError("isn't what his profile gives");
+  AllowError("Level modifier for card level 99 not found");  // on his own device
+  for (const auto& [name, forge] : cases) {
+    SCOPED_TRACE(name);
+    auto& guest = AddPerson(battle::BattleMode::CustomMatch1X1);
+    guest.forgesProfile = forge;
+    guest.habit = &BehaveAsGuest;
+    guest.Enter(OpenRoom("OneVsOneButton"));
+    Click("NextStepButton");
+    Click("ReadyButton");
+    Wait(1min);  // for a profile that counts, and then for his army
+    CloseApology(SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected());
+    ExpectLobby();
+  }
+}
+
 }  // namespace
 }  // namespace game::custom_match

@@ -66,12 +66,17 @@ class DeepLinkRewardWindow final : public LightUIWindow<DeepLinkRewardWindow> {
 
 class DeepLinkState final : public PopupState<DeepLinkRewardWindow> {
  public:
-  explicit DeepLinkState(std::shared_ptr<DeepLinkManager> links) : _links(std::move(links)) {}
+  DeepLinkState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+                std::shared_ptr<ChildStates> childStates, std::shared_ptr<DeepLinkManager> links)
+      : PopupState(std::move(resolver), std::move(requests), std::move(childStates)), _links(std::move(links)) {}
 
   bool ShouldControllerRun() override { return !_links->ReceivedReward().empty(); }
 
  private:
-  void Prepare() override { Window->InitializeItems(_links->TakeReceivedReward()); }
+  Task<> Prepare(EmptyPayloadType) override {
+    Window->InitializeItems(_links->TakeReceivedReward());
+    return CompletedTask();
+  }
 
   const std::shared_ptr<DeepLinkManager> _links;
 };

@@ -48,9 +48,9 @@ class UIMasteryInfoPopup final : public LightUIWindow<UIMasteryInfoPopup> {
   Ref<UIButton> _yesButton;
 };
 
-class MasteryInfoState final : public PopupState<UIMasteryInfoPopup>, public virtual IMasteryInfoState {
+class MasteryInfoState final : public PopupState<UIMasteryInfoPopup, IMasteryInfoState> {
  public:
-  explicit MasteryInfoState(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
+  using PopupState::PopupState;
 
   // A player who left for the events finds the popup again until he closes it.
   bool ShouldControllerRun() override {
@@ -62,10 +62,11 @@ class MasteryInfoState final : public PopupState<UIMasteryInfoPopup>, public vir
  private:
   static PlayerPrefsWrapBool MasteryShown() { return {"UIMasteryPopupShown", false, nullptr, true}; }
 
-  void Prepare() override {
+  Task<> Prepare(EmptyPayloadType) override {
     MasteryShown().SetValue(true);
     *s_isStateOpen = true;
     Listen(Window->YesClicked, [this] { GoToEvents(); });
+    return CompletedTask();
   }
 
   void OnCloseClick() override {
@@ -77,12 +78,11 @@ class MasteryInfoState final : public PopupState<UIMasteryInfoPopup>, public vir
     const auto eventId = FindActiveEvent([](const InGameEventConfig& event) {
       return event.type == InGameEventType::Draw && event.rewardType == EventRewardType::Mastery;
     });
-    End(GoTo<IInGameEventsState>(_resolver,
+    End(GoTo<IInGameEventsState>(Services,
                                  {.GameEventsUIWindowMode = InGameEventsUIWindowMode::Draw, .ActiveEventId = eventId}));
   }
 
   static inline const OfPlayer<bool> s_isStateOpen;
-  const std::shared_ptr<Resolver> _resolver;
 };
 
 class MasteryInfoPrioritization final : public OnDemandFeature<MasteryInfoState> {

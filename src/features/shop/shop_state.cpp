@@ -32,8 +32,7 @@ class ShopState final : public WindowState<ShopUIWindow, IShopState> {
   Task<> Prepare(ShopStatePayload payload) override {
     Resources()->Attach(_assets);
     _source = payload.source;
-    _onOffer =
-        Window->OnShowOfferClick.Subscribe([this](const OfferWrappedData& offer) { End(GoToOffer(Services, offer)); });
+    Listen(Window->OnShowOfferClick, [this](const OfferWrappedData& offer) { End(GoToOffer(Services, offer)); });
     const auto buy = [self = std::weak_ptr(SharedOf(this))](ShopItem item, Ref<ShopSlot> slot) {
       const auto state = self.lock();
       return state ? state->Buy(std::move(item), slot) : CompletedTask();
@@ -43,7 +42,6 @@ class ShopState final : public WindowState<ShopUIWindow, IShopState> {
   }
   Task<> Show() override { co_await UIService::OpenWindow<ShopUIWindow>(true, _source); }
   void OnShown() override { ReportButtonClick(UIElementId::MainMenu_ShopBtn); }
-  void OnLeaving() override { _onOffer.End(); }
 
   Task<> Buy(ShopItem item, Ref<ShopSlot> slot) {
     return _buyShopItemController->BuyShopItem(
@@ -77,7 +75,6 @@ class ShopState final : public WindowState<ShopUIWindow, IShopState> {
   const std::shared_ptr<IRewardStateResolver> _stateResolver;
   const std::shared_ptr<IUIInputActions> _inputActions;
   std::string _source;
-  Subscription _onOffer;
 };
 
 }  // namespace

@@ -134,7 +134,7 @@ TEST_F(BattleJourney, ABattleStartsOnlyWhenTheTroopsAreClosed) {
   Expect("MetaCardsUIWindow");
   closeAndStart(&BattleJourney::IsBattleOpen);
   ExpectGone("LoadingScreenUIWindow");
-  Click("Desktop/Exit");
+  Click("Exit");
   Click("SurrenderButton");
   Click("ConfirmButton");
   ExpectLobby();

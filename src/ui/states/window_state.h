@@ -13,8 +13,10 @@
 // Closing the window goes back. Requests for another screen meanwhile end the state with that screen's instruction.
 #pragma once
 
+#include <concepts>
 #include <functional>
 #include <memory>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
@@ -45,8 +47,9 @@ class WindowState : public Implements<TState, TOthers...> {
     _untilStop = CancellationTokenSource(token);
     resources->Attach([self = SharedOf(this)] { self->Leave().Forget(); });  // also when it is never stopped
     co_await WaitUntil([] { return !UIService::IsBusy(); }, token);
-    Window = co_await UIService::PreloadWindow<TWindow>();
+    Window = co_await LoadWindow(payload);
     token.ThrowIfCancelled();
+    if (!Window) co_return;
     Window->SetUsedInState(true);
     Listen(Window->OnCloseClick, [this] { OnCloseClick(); });
     for (auto* const requests : {&_requests->OnStateRequested, &_requests->OnLobbyStateRequested})
@@ -57,6 +60,7 @@ class WindowState : public Implements<TState, TOthers...> {
     token.ThrowIfCancelled();
     if (!IsOpen()) co_return;  // it has found nothing to show
     co_await Show();
+    token.ThrowIfCancelled();
     SetSceneShown(false);
     OnShown();
   }
@@ -66,6 +70,14 @@ class WindowState : public Implements<TState, TOthers...> {
   Task<> OnStop(CancellationToken) final { return Leave(); }
 
  protected:
+  // For a state that chooses among windows, of which TWindow is the common base. One that has nothing to show ends with
+  // its result, and gives none.
+  virtual Task<Ref<TWindow>> LoadWindow(const Payload& /*payload*/) {
+    if constexpr (std::derived_from<TWindow, UIWindow>)
+      return UIService::PreloadWindow<TWindow>();
+    else
+      return FromResult(Ref<TWindow>());
+  }
   virtual Task<> Prepare(Payload payload) = 0;  // before the window is seen
   virtual void OnShown() {}
   virtual void OnLeaving() {}  // once the window has been fetched
@@ -74,6 +86,8 @@ class WindowState : public Implements<TState, TOthers...> {
   virtual void OnRequest(InstructionPtr instruction) {
     if (!IsChildRunning()) End(std::move(instruction));
   }
+  // A child leads to this very screen, where the player is already.
+  virtual void OnLedBack(InstructionPtr /*instruction*/) {}
   virtual Task<> Show() {
     if constexpr (requires { Window->ShowView(UntilStop(), true); })
       return Window->ShowView(UntilStop(), true);
@@ -89,22 +103,24 @@ class WindowState : public Implements<TState, TOthers...> {
   virtual bool CoversScene() const { return true; }  // then the lobby's scene needn't be drawn
 
   // The handler is called until the state has its result, except while a child runs.
-  void Listen(Event<>& event, std::function<void()> handler) {
-    _subscriptions.push_back(event.Subscribe([this, handler] {
+  template <class... TArguments>
+  void Listen(Event<TArguments...>& event, std::type_identity_t<std::function<void(TArguments...)>> handler) {
+    _subscriptions.push_back(event.Subscribe([this, handler](TArguments... arguments) {
       const auto self = SharedOf(this);  // the handler may end the state
-      if (IsOpen() && !_childStates->IsRunning()) handler();
+      if (IsOpen() && !_childStates->IsRunning()) handler(std::forward<TArguments>(arguments)...);
     }));
   }
   void End(InstructionPtr instruction) { _result.TrySetResult(std::move(instruction)); }
   bool IsOpen() const { return _result.Status() == TaskStatus::Pending && !_untilStop.Token().IsCancelled(); }
 
   // Runs another state on top of the window, and ends with it. Where that leads to a screen further down, this one ends
-  // too; where it leads back here, the player is there already.
+  // too.
   Task<> RunChild(InstructionPtr instruction) {
     const auto children = _children.lock();
     if (!children || !IsOpen()) co_return;
     const auto next = co_await _childStates->Run(std::move(instruction), children, _untilStop.Token());
-    if (next != StateMachineInstruction::None && next->GetTypeOfState() != Type::Of<TState>()) End(next);
+    if (next == StateMachineInstruction::None) co_return;
+    next->GetTypeOfState() == Type::Of<TState>() ? OnLedBack(next) : End(next);
   }
   bool IsChildRunning() const { return _childStates->IsRunning(); }
   // Shows what the player has gained.

@@ -248,7 +248,9 @@ Task<> UIService::PlaceOnTop(Type windowType, Ref<UIWindow> window, bool isAnima
     co_await ShowStack();
     co_await showing;
   }
-  _stack.push_back({windowType, order, window->As<IUISystem>() || window->IsUsedInState() ? Owner() : owner});
+  // What the player can't close, such as a battle's HUD, outlasts the screen from which it was opened.
+  const bool isIndependent = window->As<IUISystem>() || window->IsUsedInState() || !window->CanCloseByEsc();
+  _stack.push_back({windowType, order, isIndependent ? Owner() : owner});
   UnloadOld();
   FindAndMapUIObjects(window->GetTransform());
   co_await NextFrame();

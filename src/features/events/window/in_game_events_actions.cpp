@@ -23,31 +23,29 @@ const LoggerOf<InGameEventsState> s_log;
 }  // namespace
 
 Task<bool> InGameEventsState::RunStateMachine(InstructionPtr instruction) {
-  if (!instruction || instruction == StateMachineInstruction::None) co_return !_lifecycle.IsCancelled();
-  LogInstruction(instruction, s_log);
-  const auto result = co_await RunOver<StateMachineController>(StateMachinePayload(std::move(instruction)));
-  if (!result) co_return false;
-  if (*result == StateMachineInstruction::None) co_return true;
-  _stateResult.TrySetResult(*result);  // a screen has led away from here
-  co_return false;
+  if (instruction) {
+    LogInstruction(instruction, s_log);
+    co_await RunChild(std::move(instruction));
+  }
+  co_return IsOpen();
 }
 
 Task<> InGameEventsState::OnBuyLootbox(std::shared_ptr<const protomodel::events::GachaConfig> gachaConfig, int amount) {
   const auto turn = _draw.TryEnter();
   if (!turn) co_return;
-  const auto reveal = co_await _services.Gachas->Purchase(std::move(gachaConfig), amount, _lifecycle.Token());
+  const auto reveal = co_await _services.Gachas->Purchase(std::move(gachaConfig), amount, UntilStop());
   if (!co_await RunStateMachine(reveal)) co_return;
   co_await ShowPage(false);
 }
 
 Task<> InGameEventsState::OnGoToUnitState(std::string cardId) {
-  co_await RunStateMachine(GoTo<INewUnitState>(_resolver, {std::move(cardId), NewUnitViewStage::NewUnit}));
+  co_await RunStateMachine(GoTo<INewUnitState>(Services, {std::move(cardId), NewUnitViewStage::NewUnit}));
 }
 
 Task<> InGameEventsState::OnBuyEventPass(std::string eventId, bool isProposal) {
   if (isProposal) {
-    co_await WaitUntil([this] { return _isShown || _lifecycle.Token().IsCancelled(); });
-    if (_runningChildren > 0)
+    co_await WaitUntil([this] { return _isShown || UntilStop().IsCancelled(); });
+    if (IsCovered())
       co_return s_log.Warning("[{0}] proposal skipped because of multiple runned child controllers.", "OnBuyEventPass");
     if (const auto event = InGameEventUtils::TryFindActiveEventById(*MetaServer::Profile(), eventId))
       PremiumEventPassBuyProposalSaver::RewardWatched(eventId, event->progress);
@@ -71,7 +69,7 @@ Task<> InGameEventsState::WatchSprintAds(std::string eventId) {
   _profileUpdatedAfterAdsWatch = false;
   const WatchAdParams params{.placementId = ad->mediationAdsPlacement, .adType = ad->adsType, .itemId = eventId};
   if (co_await _adsManager->Show(params)) {
-    const auto token = _lifecycle.Token();
+    const auto token = UntilStop();
     const auto end = GameTime::RealSinceStart() + kWaitProfileUpdateTimeout;
     const auto isOver = [&] { return token.IsCancelled() || GameTime::RealSinceStart() >= end; };
     co_await WaitUntil([&] { return _profileUpdatedAfterAdsWatch || isOver(); });
@@ -102,7 +100,7 @@ Task<> InGameEventsState::OnShowTournamentInfo(bool showRules, std::string sprin
 
 void InGameEventsState::OnProfileClicked(const std::string& playerId) {
   if (playerId == std::string_view(MetaServer::Profile()->Id())) return;
-  _resolver->Resolve<IPlayerProfileOpener>()->OpenProfile(playerId, _lifecycle.Token()).Forget();
+  Services->Resolve<IPlayerProfileOpener>()->OpenProfile(playerId, UntilStop()).Forget();
 }
 
 }  // namespace game::events

@@ -55,17 +55,17 @@ Task<> InGameEventsState::OnDrawButtonClicked(std::string eventId, int multiplie
   const auto draw = Draw(std::move(eventId), multiplier, wantWatchAd);
   co_await draw.Ended();
   turn.reset();
-  if (!_lifecycle.IsCancelled()) co_await UpdateWindow();
+  if (!UntilStop().IsCancelled()) co_await UpdateWindow();
   co_await draw;
 }
 
 Task<> InGameEventsState::Draw(std::string eventId, int multiplier, bool wantWatchAd) {
   const auto choice = co_await NeedToGoToSelectUnit(eventId);
-  if (_lifecycle.IsCancelled() || choice == DrawChoice::Nothing) co_return;
+  if (UntilStop().IsCancelled() || choice == DrawChoice::Nothing) co_return;
   if (choice == DrawChoice::SelectUnit) co_return co_await OnSelectFeatureUnit(eventId);
 
   const auto items = co_await _services.Draws->PurchaseDraw(eventId, multiplier, wantWatchAd);
-  if (_lifecycle.IsCancelled()) co_return s_log.Warning("[{0}] cancelled", "OnDrawButtonClicked");
+  if (UntilStop().IsCancelled()) co_return s_log.Warning("[{0}] cancelled", "OnDrawButtonClicked");
   if (!items) co_return s_log.Warning("[{0}] purchase failed", "OnDrawButtonClicked");
   if (items->empty()) co_return s_log.Warning("[{0}] no rewards to display", "OnDrawButtonClicked");
   NeedEventSender::SendNeedEvent(simulation::NeedType::DrawRewardCollected);
@@ -122,7 +122,7 @@ Task<InGameEventsState::DrawChoice> InGameEventsState::ShowDrawConfirmationPopup
 
 Task<> InGameEventsState::OnSelectFeatureUnit(std::string eventId) {
   const auto featured = co_await _services.DrawFeaturedItems->GetSelectableFeaturedItemsAsync(eventId);
-  if (_lifecycle.IsCancelled()) co_return s_log.Warning("[{0}] state was closed", "OnSelectFeatureUnit");
+  if (UntilStop().IsCancelled()) co_return s_log.Warning("[{0}] state was closed", "OnSelectFeatureUnit");
   if (featured.empty()) co_return s_log.Warning("[{0}] No featured units to show", "OnSelectFeatureUnit");
   const auto event = InGameEventUtils::TryFindActiveEventById(*MetaServer::Profile(), eventId);
   if (!event) co_return s_log.Error(kNoDrawEvent, eventId);
@@ -135,10 +135,7 @@ Task<> InGameEventsState::OnSelectFeatureUnit(std::string eventId) {
   const auto next = co_await RunOver<SelectFeaturedUnitViewController>(std::move(payload));
   if (!next)
     co_return s_log.Warning("[{0}] state was closed, during SelectFeaturedUnitView show", "OnSelectFeatureUnit");
-  if (*next != StateMachineInstruction::None && *next != StateMachineInstruction::GoBack) {
-    _stateResult.TrySetResult(*next);
-    co_return;
-  }
+  if (*next != StateMachineInstruction::None && *next != StateMachineInstruction::GoBack) co_return End(*next);
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   co_await UpdateWindow();
 }

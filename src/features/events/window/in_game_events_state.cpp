@@ -10,10 +10,7 @@
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/events/sprint.proto.h"
-#include "ui/routes/legacy_state_switcher.h"
-#include "ui/routes/lobby_scene.h"
 #include "ui/routes/notification_request_state.h"
-#include "ui/windows/ui_service.h"
 
 namespace game::events {
 
@@ -74,72 +71,48 @@ bool EventSubscreenModelResolver::ShouldCreateLeaderboardSubscreenModel(const In
   return configs && event.progress >= configs->sprint->thresholdPoints;
 }
 
-InGameEventsState::InGameEventsState(std::shared_ptr<Resolver> resolver,
-                                     std::shared_ptr<ILegacyStateSwitcherObserver> requests,
-                                     std::shared_ptr<ILobbySceneObjectsActivenessManipulator> sceneObjects,
-                                     std::shared_ptr<IAssetProvider> assetProvider,
-                                     std::shared_ptr<IRewardStateResolver> rewards,
-                                     std::shared_ptr<IAdsManager> adsManager,
-                                     std::shared_ptr<IDataProvider> dataProvider,
-                                     std::shared_ptr<ILegacyControllerRunner> legacyRunner)
-    : _resolver(std::move(resolver)),
-      _services{*_resolver},
-      _requests(std::move(requests)),
-      _sceneObjects(std::move(sceneObjects)),
+InGameEventsState::InGameEventsState(
+    std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+    std::shared_ptr<ChildStates> childStates, std::shared_ptr<IAssetProvider> assetProvider,
+    std::shared_ptr<IRewardStateResolver> rewards, std::shared_ptr<IAdsManager> adsManager,
+    std::shared_ptr<IDataProvider> dataProvider, std::shared_ptr<ILegacyControllerRunner> legacyRunner)
+    : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),
+      _services{*Services},
       _assetProvider(std::move(assetProvider)),
       _rewards(std::move(rewards)),
       _adsManager(std::move(adsManager)),
       _dataProvider(std::move(dataProvider)),
       _legacyRunner(std::move(legacyRunner)) {}
 
-Task<> InGameEventsState::OnStart(InGameEventsPayload payload, ResourcesPtr resources, ChildrenPtr children,
-                                  CancellationToken token) {
-  resources->Attach(_assetProvider);
-  _children = children;
-  _lifecycle = CancellationTokenSource(token);
+Task<> InGameEventsState::Prepare(InGameEventsPayload payload) {
+  Resources()->Attach(_assetProvider);
   _payload = std::move(payload);
   _eventId = _payload.ActiveEventId;
   _pages = std::make_shared<const EventSubscreenModelResolver>(_services, _payload.GameEventsUIWindowMode);
-  _subscriptions.push_back(_requests->OnStateRequested.Subscribe(
-      [this](InstructionPtr instruction) { OnStateRequested(std::move(instruction)); }));
-  _subscriptions.push_back(_requests->OnRunChildrenStateRequested.Subscribe(
-      [this](InstructionPtr instruction) { RunStateMachine(std::move(instruction)).Forget(); }));
+  Window->Init(_payload.GameEventsUIWindowMode, {SharedOf<IEventPageActions>(this), _assetProvider});
+  return ShowPage(false);
+}
 
-  _window = co_await UIService::PreloadWindow<InGameEventsUIWindow>();
-  _window->SetUsedInState(true);
-  _window->Init(_payload.GameEventsUIWindowMode, {SharedOf<IEventPageActions>(this), _assetProvider});
-  _window->OnCloseClick.Subscribe(this, &InGameEventsState::OnCloseClickAction);
-  co_await ShowPage(false);
-  co_await _window->ShowView(token, true);
+void InGameEventsState::OnShown() {
   _isShown = true;
-  _sceneObjects->SendDisableObjectsIntention();
-  _subscriptions.push_back(_services.LeaderboardChecker->OnUpdated.Subscribe([this] { UpdateWindow().Forget(); }));
+  _onLeaderboards = _services.LeaderboardChecker->OnUpdated.Subscribe([this] { UpdateWindow().Forget(); });
   MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) {
     _profileUpdatedAfterAdsWatch = true;
     UpdateWindow().Forget();
   });
 }
 
-Task<InstructionPtr> InGameEventsState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
-  return WithCancellation(_stateResult.Task(), std::move(token));
-}
-
-Task<> InGameEventsState::OnStop(CancellationToken token) {
-  _lifecycle.Cancel();
-  _subscriptions.clear();
+void InGameEventsState::OnLeaving() {
+  _onLeaderboards.End();
   MetaServer::UnsubscribeListener(this);
-  _sceneObjects->SendEnableObjectsIntention();
-  if (!_window) return CompletedTask();
-  const auto window = std::exchange(_window, nullptr);
-  window->OnCloseClick.Unsubscribe(this, &InGameEventsState::OnCloseClickAction);
-  window->SetUsedInState(false);
-  return window->HideView(std::move(token), true);
 }
 
-void InGameEventsState::OnCloseClickAction() {
-  if (_runningChildren > 0 || !_stateResult.TrySetResult(StateMachineInstruction::GoBack) || !_wasWatchingAds) return;
+void InGameEventsState::OnCloseClick() {
+  if (IsCovered()) return;
+  End(StateMachineInstruction::GoBack);
   using Trigger = NotificationEnableRequestTrigger;
-  RunNotificationEnableRequestState(*_legacyRunner, _resolver, Trigger::AfterFreeDrawCollected).Forget();
+  if (_wasWatchingAds)
+    RunNotificationEnableRequestState(*_legacyRunner, Services, Trigger::AfterFreeDrawCollected).Forget();
 }
 
 Task<> InGameEventsState::ChangeSubScreen(std::string eventId, Wish wish) {
@@ -155,10 +128,10 @@ Task<> InGameEventsState::UpdateWindow() {
 
 // What was resolved is what the next update shows again: the player stays on the page that he looks at.
 Task<> InGameEventsState::ShowPage(bool isUpdate) {
-  const auto load = _pageLoad.Begin(_lifecycle.Token());
+  const auto load = _pageLoad.Begin(UntilStop());
   const auto model = co_await _pages->ResolveAndCreateModel(_eventId, _wish, load);
-  if (load.IsCancelled() || !_window) co_return;
-  _window->ShowPage(model, _services.ActiveEvents->GetCategorizedEvents(_payload.GameEventsUIWindowMode), isUpdate);
+  if (load.IsCancelled()) co_return;
+  Window->ShowPage(model, _services.ActiveEvents->GetCategorizedEvents(_payload.GameEventsUIWindowMode), isUpdate);
   if (!model) co_return;
   const bool isLeaderboard = dynamic_cast<const LeaderboardEventSubScreenModel*>(model.get());
   _eventId = model->InGameEvent->id;
@@ -168,7 +141,7 @@ Task<> InGameEventsState::ShowPage(bool isUpdate) {
 }
 
 Task<> InGameEventsState::OnEventChanged(std::string eventId) {
-  return _runningChildren > 0 ? CompletedTask() : ChangeSubScreen(std::move(eventId), Wish::Any);
+  return IsCovered() ? CompletedTask() : ChangeSubScreen(std::move(eventId), Wish::Any);
 }
 
 void InGameEventsState::OnSwitchToEventInfo() { ChangeSubScreen(_eventId, Wish::Event).Forget(); }
@@ -177,7 +150,7 @@ void InGameEventsState::TryMarkLeaderboardEventWatched(const std::string& sprint
   const auto configs = _services.LeaderboardConfigs->TryGetLeaderboardConfigs(sprintId);
   if (!configs) return;
   _services.LeaderboardStorage->MarkLeaderboardWatched(configs->Key());
-  _window->UpdateAllSideBarElements();
+  Window->UpdateAllSideBarElements();
 }
 
 bool InGameEventsState::IsLeaderboardNew(const InGameEvent& event) {

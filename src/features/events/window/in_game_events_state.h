@@ -8,17 +8,15 @@
 #include "features/events/leaderboards/leaderboard_page.h"
 #include "features/events/window/in_game_events_window.h"
 #include "framework/controllers_tree/controllers_tree.h"
-#include "framework/state_machine/state_machine.h"
 #include "framework/storage/data_provider.h"
 #include "platform/tasks/one_at_a_time.h"
 #include "ui/routes/progress_states.h"
 #include "ui/routes/reward_states.h"
+#include "ui/states/window_state.h"
 
 namespace game {
 class IAdsManager;
 class ILegacyControllerRunner;
-class ILegacyStateSwitcherObserver;
-class ILobbySceneObjectsActivenessManipulator;
 }  // namespace game
 
 namespace game::events {
@@ -70,20 +68,14 @@ class EventSubscreenModelResolver final : public Object {
   const InGameEventsUIWindowMode _mode;
 };
 
-class InGameEventsState final : public Implements<IInGameEventsState, IEventPageActions> {
+class InGameEventsState final : public WindowState<InGameEventsUIWindow, IInGameEventsState, IEventPageActions> {
  public:
   using Interfaces = void(IInGameEventsState);
 
   InGameEventsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
-                    std::shared_ptr<ILobbySceneObjectsActivenessManipulator> sceneObjects,
-                    std::shared_ptr<IAssetProvider> assetProvider, std::shared_ptr<IRewardStateResolver> rewards,
-                    std::shared_ptr<IAdsManager> adsManager, std::shared_ptr<IDataProvider> dataProvider,
-                    std::shared_ptr<ILegacyControllerRunner> legacyRunner);
-
-  Task<> OnStart(InGameEventsPayload payload, ResourcesPtr resources, ChildrenPtr children,
-                 CancellationToken token) override;
-  Task<InstructionPtr> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override;
-  Task<> OnStop(CancellationToken token) override;
+                    std::shared_ptr<ChildStates> childStates, std::shared_ptr<IAssetProvider> assetProvider,
+                    std::shared_ptr<IRewardStateResolver> rewards, std::shared_ptr<IAdsManager> adsManager,
+                    std::shared_ptr<IDataProvider> dataProvider, std::shared_ptr<ILegacyControllerRunner> legacyRunner);
 
   Task<> OnEventChanged(std::string eventId) override;
   void OnSwitchToEventInfo() override;
@@ -111,6 +103,13 @@ class InGameEventsState final : public Implements<IInGameEventsState, IEventPage
   using Wish = EventSubscreenModelResolver::Wish;
   enum class DrawChoice : std::uint8_t { Nothing, SelectUnit, Buy };
 
+  Task<> Prepare(InGameEventsPayload payload) override;
+  void OnShown() override;
+  void OnLeaving() override;
+  void OnCloseClick() override;
+  void OnRequest(InstructionPtr instruction) override { End(std::move(instruction)); }
+  void OnLedBack(InstructionPtr instruction) override { End(std::move(instruction)); }  // perhaps to another event
+
   // Shows a page that the player has asked for.
   Task<> ChangeSubScreen(std::string eventId, Wish wish);
   // The page that is shown, or the next best one, with new values.
@@ -118,41 +117,33 @@ class InGameEventsState final : public Implements<IInGameEventsState, IEventPage
   Task<> ShowPage(bool isUpdate);
   void TryMarkLeaderboardEventWatched(const std::string& sprintId);
   void SendShowAnalyticsEvent(const EventWindowSubScreenModelBase& model) const;
-  void OnCloseClickAction();
-  void OnStateRequested(InstructionPtr instruction) { _stateResult.TrySetResult(std::move(instruction)); }
 
-  // Runs another state over the window, which doesn't hear its back button meanwhile. None when this one is closing.
+  // Runs another controller over the window, which doesn't hear its back button meanwhile. None when this state closes.
   template <class TController>
   Task<std::optional<typename TController::Result>> RunOver(typename TController::Payload payload);
   Task<bool> RunStateMachine(InstructionPtr instruction);  // says whether this state goes on
+  bool IsCovered() const { return IsChildRunning() || _runningControllers > 0; }
 
   Task<> Draw(std::string eventId, int multiplier, bool wantWatchAd);
   Task<DrawChoice> NeedToGoToSelectUnit(std::string eventId);
   Task<DrawChoice> ShowDrawConfirmationPopupAndWaitResult();
 
-  const std::shared_ptr<Resolver> _resolver;
   const EventServices _services;
-  const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;
-  const std::shared_ptr<ILobbySceneObjectsActivenessManipulator> _sceneObjects;
   const std::shared_ptr<IAssetProvider> _assetProvider;
   const std::shared_ptr<IRewardStateResolver> _rewards;
   const std::shared_ptr<IAdsManager> _adsManager;
   const std::shared_ptr<IDataProvider> _dataProvider;
   const std::shared_ptr<ILegacyControllerRunner> _legacyRunner;
 
-  TaskCompletionSource<InstructionPtr> _stateResult;
   InGameEventsPayload _payload;
   std::shared_ptr<const EventSubscreenModelResolver> _pages;
-  std::weak_ptr<IControllerChildren> _children;
-  CancellationTokenSource _lifecycle;  // cancelled when the state stops
-  Ref<InGameEventsUIWindow> _window;
-  std::vector<Subscription> _subscriptions;
+  Subscription _onLeaderboards;
 
   std::string _eventId;  // of the page that is shown or on its way
   Wish _wish = Wish::Any;
   LatestLoad _pageLoad;
   bool _isShown = false;
-  int _runningChildren = 0;
+  int _runningControllers = 0;
   OneAtATime _draw;  // also holds back updates, which would tear the page from under it
   bool _isUpdateHeldBack = false;
   bool _profileUpdatedAfterAdsWatch = false;

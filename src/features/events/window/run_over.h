@@ -8,10 +8,10 @@ namespace game::events {
 
 template <class TController>
 Task<std::optional<typename TController::Result>> InGameEventsState::RunOver(typename TController::Payload payload) {
-  ++_runningChildren;
-  const Subscription end([self = SharedOf(this)] { --self->_runningChildren; });
-  const auto token = _lifecycle.Token();
-  const auto run = RunToDispose(Create<TController>(_children.lock(), _resolver), std::move(payload), token);
+  ++_runningControllers;
+  const Subscription end([self = SharedOf(this)] { --self->_runningControllers; });
+  const auto token = UntilStop();
+  const auto run = RunToDispose(Create<TController>(Children(), Services), std::move(payload), token);
   co_await run.Ended();
   if (token.IsCancelled() || (run.Error() && IsCausedByCancellation(run.Error()))) co_return std::nullopt;
   co_return co_await run;

@@ -99,18 +99,20 @@ class PollUIWindow final : public LightUIWindow<PollUIWindow> {
 
 class PollState final : public PopupState<PollUIWindow> {
  public:
-  PollState(std::shared_ptr<PollPopulator> polls, std::shared_ptr<Resolver> resolver)
-      : _polls(std::move(polls)), _resolver(std::move(resolver)) {}
+  PollState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+            std::shared_ptr<ChildStates> childStates, std::shared_ptr<PollPopulator> polls)
+      : PopupState(std::move(resolver), std::move(requests), std::move(childStates)), _polls(std::move(polls)) {}
 
   bool ShouldControllerRun() override { return _polls->CanShowPopup(); }
 
  private:
-  void Prepare() override {
+  Task<> Prepare(EmptyPayloadType) override {
     const auto poll = _polls->GetPopupDataToShow();
     _polls->MarkDataAsShown(poll);
     _config = *MetaServer::Config()->polls.At(poll.Id());
     Window->Slot()->Init(_config);
     Listen(Window->Slot()->GoButton()->Clicked, [this] { TakePart().Forget(); });
+    return CompletedTask();
   }
 
   // The state waits for the reward, because a reveal that is requested between two states has no listener.
@@ -119,14 +121,13 @@ class PollState final : public PopupState<PollUIWindow> {
     if (!turn) co_return;
     const auto grant = MetaServer::AddOneTimeReward(_config.reward, ItemSource::SourceType::Survey);
     Application::OpenUrl(Translate(_config.link));
-    const auto reveal = RevealOf(*_resolver, {.addedItems = co_await grant,
-                                              .sourceWidget = Type::Of<SubscribeForUpdateUIWindow>(),
-                                              .obtainSource = ObtainSource::OneTimeReward});
+    const auto reveal = RevealOf(*Services, {.addedItems = co_await grant,
+                                             .sourceWidget = Type::Of<SubscribeForUpdateUIWindow>(),
+                                             .obtainSource = ObtainSource::OneTimeReward});
     End(reveal == StateMachineInstruction::None ? StateMachineInstruction::GoBack : reveal);
   }
 
   const std::shared_ptr<PollPopulator> _polls;
-  const std::shared_ptr<Resolver> _resolver;
   PollConfig _config;
   OneAtATime _grant;
 };

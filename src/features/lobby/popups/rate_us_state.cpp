@@ -77,7 +77,12 @@ void MarkAsAnswered() {
 class SupportMessageState final : public Implements<IStateController<>> {
  public:
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
-    const auto window = co_await UIService::OpenWindow<SupportMessageUIWindow>(true);
+    const auto window = co_await UIService::PreloadWindow<SupportMessageUIWindow>();
+    window->SetUsedInState(true);
+    const Subscription end([window] {
+      if (window) window->SetUsedInState(false);
+    });
+    co_await UIService::OpenWindow<SupportMessageUIWindow>(true);
     co_await WaitUntil([window] { return !window || !window->Shown(); }, token);
     co_return StateMachineInstruction::GoBack;
   }
@@ -85,8 +90,10 @@ class SupportMessageState final : public Implements<IStateController<>> {
 
 class RateUsState final : public PopupState<RateUsWindow> {
  public:
-  RateUsState(std::shared_ptr<ITimeService> timeService, std::shared_ptr<Resolver> resolver)
-      : _timeService(std::move(timeService)), _resolver(std::move(resolver)) {}
+  RateUsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+              std::shared_ptr<ChildStates> childStates, std::shared_ptr<ITimeService> timeService)
+      : PopupState(std::move(resolver), std::move(requests), std::move(childStates)),
+        _timeService(std::move(timeService)) {}
 
   static std::string GetLinkToStore() { return Translate("Links/STORE"); }
 
@@ -102,7 +109,7 @@ class RateUsState final : public PopupState<RateUsWindow> {
   }
 
  private:
-  void Prepare() override {
+  Task<> Prepare(EmptyPayloadType) override {
     MetaServer::ModifyClientInfo([](auto& clientInfo) { clientInfo.rateUsNeedToShow = true; });
     Listen(Window->OnYesClickAction, [this] { OpenStore(); });
     Listen(Window->OnNoClickAction, [this] {
@@ -111,6 +118,7 @@ class RateUsState final : public PopupState<RateUsWindow> {
     });
     Listen(Window->OnTicketClickAction, [this] { OpenTicket(); });
     Listen(Window->OnLaterClickAction, [this] { OnCloseClick(); });
+    return CompletedTask();
   }
 
   void OnCloseClick() override {
@@ -131,11 +139,10 @@ class RateUsState final : public PopupState<RateUsWindow> {
 
   void OpenTicket() {
     MarkAsAnswered();
-    End(GoTo<SupportMessageState>(_resolver));
+    End(GoTo<SupportMessageState>(Services));
   }
 
   const std::shared_ptr<ITimeService> _timeService;
-  const std::shared_ptr<Resolver> _resolver;
 };
 
 using RateUsFeaturePrioritization = OnDemandFeature<RateUsState>;

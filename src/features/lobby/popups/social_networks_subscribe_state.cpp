@@ -12,12 +12,12 @@ namespace {
 
 class SocialNetworksSubscribeState final : public PopupState<SubscribeForUpdateUIWindow> {
  public:
-  explicit SocialNetworksSubscribeState(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
+  using PopupState::PopupState;
 
   bool ShouldControllerRun() override { return !_wasShown; }
 
  private:
-  void Prepare() override {
+  Task<> Prepare(EmptyPayloadType) override {
     const auto profile = MetaServer::Profile();
     const auto& collected = profile->collectedOneTimeRewards;
     Window->Init({{collected.begin(), collected.end()}, [weak = std::weak_ptr(SharedOf(this))](std::string rewardId) {
@@ -25,17 +25,17 @@ class SocialNetworksSubscribeState final : public PopupState<SubscribeForUpdateU
                     return self ? self->Collect(std::move(rewardId)) : CompletedTask();
                   }});
     _wasShown.SetValue(true);
+    return CompletedTask();
   }
 
   Task<> Collect(std::string rewardId) {
     const auto items = co_await MetaServer::AddOneTimeReward(rewardId, ItemSource::SourceType::JoinUs);
-    const auto reveal = RevealOf(*_resolver, {.addedItems = items,
-                                              .sourceWidget = Type::Of<SubscribeForUpdateUIWindow>(),
-                                              .obtainSource = ObtainSource::OneTimeReward});
+    const auto reveal = RevealOf(*Services, {.addedItems = items,
+                                             .sourceWidget = Type::Of<SubscribeForUpdateUIWindow>(),
+                                             .obtainSource = ObtainSource::OneTimeReward});
     if (reveal != StateMachineInstruction::None) End(reveal);
   }
 
-  const std::shared_ptr<Resolver> _resolver;
   PlayerPrefsWrapBool _wasShown{"UIPopupSubscribeForUpdatesWidgetShown", false, nullptr, true};
 };
 

@@ -27,8 +27,6 @@
 #include "platform/scene/class_reference.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/ref.h"
-#include "platform/tasks/combine.h"
-#include "platform/tasks/completion_source.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/tasks/one_at_a_time.h"
 #include "platform/tasks/task.h"
@@ -38,7 +36,7 @@
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/lobby_states.h"
 #include "ui/routes/social.h"
-#include "ui/states/child_states.h"
+#include "ui/states/window_state.h"
 #include "ui/windows/fade_screen.h"
 #include "ui/windows/ui_service.h"
 
@@ -72,103 +70,87 @@ Task<> CloseRewardWindow() {
   return type && UIService::TryGetLoadedWindow(type) ? UIService::CloseWindow(type, false) : CompletedTask();
 }
 
-class TeamHubState final : public Implements<ITeamHubState> {
+class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
  public:
   TeamHubState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
-               std::shared_ptr<PlayerTeam> team, std::shared_ptr<ChildStates> troops,
+               std::shared_ptr<ChildStates> childStates, std::shared_ptr<PlayerTeam> team,
                std::vector<std::shared_ptr<IStartBattleHandler>> startBattleHandlers)
-      : _resolver(std::move(resolver)),
-        _requests(std::move(requests)),
+      : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),
         _team(std::move(team)),
-        _troops(std::move(troops)),
         _startBattleHandlers(std::move(startBattleHandlers)) {}
 
+  // The screen before is still closing, and the menu would be seen for a moment.
   Task<> OnStart(TeamHubPayload payload, ResourcesPtr resources, ChildrenPtr children,
                  CancellationToken token) override {
-    _payload = payload;
-    _resources = resources;
-    _children = children;
     _token = token;
-    _resolver->Resolve<IFriendsListCacher>()->RefreshFriends().Forget();
+    Services->Resolve<IFriendsListCacher>()->RefreshFriends().Forget();
     co_await CloseRewardWindow();
-
     const auto uncover = UIFadeScreen::HideAtEnd();
     UIFadeScreen::Instance()->Show().Forget();
-    co_await WaitUntil([] { return !UIService::IsBusy(); }, token);
-    _subscriptions.push_back(ListenToNewTeams(*_team, [this] { UpdateTeamHubState(); }));
-    co_await OpenWindow();
-    _isOpen = true;
+    co_await WindowState::OnStart(payload, std::move(resources), std::move(children), std::move(token));
+  }
+
+ private:
+  Task<> Prepare(TeamHubPayload payload) override {
+    _payload = payload;
+    SetupWindow();
+    _onNewTeam = ListenToNewTeams(*_team, [this] { UpdateTeamHubState(); });
+    Listen(Window->OnGoToMetaCards, [this] { EditDeck().Forget(); });
+    return CompletedTask();
+  }
+  void OnShown() override {
+    _isShown = true;
     if (_isOutdated) RestartWindow().Forget();
-    for (auto* const requests : {&_requests->OnLobbyStateRequested, &_requests->OnStateRequested})
-      _subscriptions.push_back(
-          requests->Subscribe([this](InstructionPtr instruction) { Leave(std::move(instruction)); }));
   }
-
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
-    return WithCancellation(_stateResult.Task(), std::move(token));
-  }
-
-  Task<> OnStop(CancellationToken) override {
-    _subscriptions.clear();
-    _windowSubscriptions.clear();
-    _hasStopped = true;
-    if (_window) _window->SetUsedInState(false);
+  void OnLeaving() override { _onNewTeam.End(); }
+  Task<> Hide() override {
     UIService::CloseWindow<TeamHubUIWindows>(true).Forget();
     if (!_leadsToBattle) _team->Leave().Forget();
     return CompletedTask();
   }
+  bool CoversScene() const override { return false; }
+  void OnCloseClick() override { Leave(GoTo<ILobbyIdleState>(Services)); }
+  void OnRequest(InstructionPtr instruction) override { Leave(std::move(instruction)); }
 
- private:
   BattleMode Mode() const { return _team->Current() ? _team->Current()->battleMode : _payload.BattleMode; }
 
   void SetupWindow() {
-    _window->Setup({Mode(), GetStartButtonTextByMode(Mode()), [self = std::weak_ptr(SharedOf(this))] {
-                      const auto state = self.lock();
-                      return state ? state->OnStartButtonClicked() : CompletedTask();
-                    }});
-  }
-
-  Task<> OpenWindow() {
-    _window = co_await UIService::PreloadWindow<TeamHubUIWindows>();
-    _window->SetUsedInState(true);
-    SetupWindow();
-    _windowSubscriptions.clear();
-    _windowSubscriptions.push_back(_window->OnGoToLobby.Subscribe([this] { Leave(GoTo<ILobbyIdleState>(_resolver)); }));
-    _windowSubscriptions.push_back(_window->OnGoToMetaCards.Subscribe([this] { EditDeck().Forget(); }));
-    co_await UIService::OpenWindow<TeamHubUIWindows>(true);
+    Window->Setup({Mode(), GetStartButtonTextByMode(Mode()), [self = std::weak_ptr(SharedOf(this))] {
+                     const auto state = self.lock();
+                     return state ? state->OnStartButtonClicked() : CompletedTask();
+                   }});
   }
 
   // While the deck is edited, requests are for that screen.
   void Leave(InstructionPtr instruction) {
-    if (_troops->IsRunning()) return;
+    if (IsChildRunning() || !IsOpen()) return;
     const auto exit = instruction->NestedInstruction();
     _leadsToBattle = (exit ? exit : instruction)->GetTypeOfState() == Type::Of<IRootBattleState>();
-    _stateResult.TrySetResult(std::move(instruction));
+    End(std::move(instruction));
   }
 
   // A team that forms while the deck is edited is shown afterwards.
   void UpdateTeamHubState() {
-    _isOutdated = !_isOpen;
-    if (_isOpen && !_troops->IsRunning()) RestartWindow().Forget();
+    _isOutdated = !_isShown;
+    if (_isShown && !IsChildRunning()) RestartWindow().Forget();
   }
 
   Task<> RestartWindow() {
     s_log.Information("RestartWindow");
     SetupWindow();
-    _window->SetNotReadyStatus();
+    Window->SetNotReadyStatus();
     const auto uncover = UIFadeScreen::HideAtEnd();
     co_await UIFadeScreen::Instance()->Show().Ended();
-    if (!_hasStopped) co_await _window->Reinitialize();
+    if (IsOpen()) co_await Window->Reinitialize();
   }
 
   Task<> EditDeck() {
-    if (_troops->IsRunning()) co_return;
     const bool wasInTeam = _team->Current() != nullptr;
-    const auto editing = _troops->Run(GoTo<IMetaCardsState>(_resolver), _children.lock(), _token);
+    const auto editing = RunChild(GoTo<IMetaCardsState>(Services));
     co_await editing.Ended();
-    if (wasInTeam && !_team->Current()) co_return Leave(GoTo<ILobbyIdleState>(_resolver));
-    if (!_hasStopped && (!_window || !_window->Shown())) co_await OpenWindow();
-    if (!_hasStopped) co_await RestartWindow();
+    if (wasInTeam && !_team->Current()) Leave(GoTo<ILobbyIdleState>(Services));
+    if (IsOpen() && !Window->Shown()) co_await Show();
+    if (IsOpen()) co_await RestartWindow();
     co_await editing;  // Raises its failure, now that the hub is back.
   }
 
@@ -177,7 +159,7 @@ class TeamHubState final : public Implements<ITeamHubState> {
     log.Step("Starting, isBattleStarting: {0}", _start.IsBusy());
     const auto turn = _start.TryEnter();
     if (!turn) co_return log.Warning("Battle already starting, returning early");
-    if (_troops->IsRunning()) co_return log.Step("The troops' screen is still closing, and takes all requests");
+    if (IsChildRunning()) co_return log.Step("The troops' screen is still closing, and takes all requests");
     log.Step("Set _isBattleStarting=true");
     try {
       co_await StartBattle(log);
@@ -191,15 +173,15 @@ class TeamHubState final : public Implements<ITeamHubState> {
   Task<> StartBattle(StartLog log) {
     if (_team->Current()) {
       log.Step("Lobby exists, updating lobby status");
-      if (!co_await _window->UpdateLobbyStatus()) co_return log.Warning("UpdateLobbyStatus returned false, aborting");
+      if (!co_await Window->UpdateLobbyStatus()) co_return log.Warning("UpdateLobbyStatus returned false, aborting");
     }
     log.Step("Using battleMode: {0}", Mode());
     const auto found = std::ranges::find(_startBattleHandlers, Mode(), &IStartBattleHandler::BattleMode);
-    if (found == _startBattleHandlers.end() || _hasStopped) co_return;
+    if (found == _startBattleHandlers.end() || !IsOpen()) co_return;
 
     auto& handler = **found;
-    const auto resources = _resources.lock();
-    const auto children = _children.lock();
+    const auto resources = Resources();
+    const auto children = Children();
     const StartBattlePayload payload{_team->Current()};
     log.Step("Found handler for battleMode {0}: {1}", Mode(), IdentityOf(&handler));
     co_await handler.OnInitialize(resources, _token);
@@ -220,25 +202,16 @@ class TeamHubState final : public Implements<ITeamHubState> {
     log.Step("Completed successfully");
   }
 
-  const std::shared_ptr<Resolver> _resolver;
-  const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;
   const std::shared_ptr<PlayerTeam> _team;
-  const std::shared_ptr<ChildStates> _troops;
   const std::vector<std::shared_ptr<IStartBattleHandler>> _startBattleHandlers;
 
-  TaskCompletionSource<InstructionPtr> _stateResult;
   TeamHubPayload _payload;
-  Ref<TeamHubUIWindows> _window;
-  std::weak_ptr<IControllerResources> _resources;
-  std::weak_ptr<IControllerChildren> _children;
-  CancellationToken _token;
-  std::vector<Subscription> _subscriptions;
-  std::vector<Subscription> _windowSubscriptions;
+  CancellationToken _token;  // of a battle's start, which goes on when it has led away from here
+  Subscription _onNewTeam;
   OneAtATime _start;
-  bool _isOpen = false;
+  bool _isShown = false;
   bool _isOutdated = false;  // A team has formed while the window opened.
   bool _leadsToBattle = false;
-  bool _hasStopped = false;
 };
 
 class HubOpenDecorator final : public Implements<IHubOpenDecorator> {

@@ -158,7 +158,7 @@ Task<> TeamHubUIWindows::Leave() {
   _mapSelectionPopup->Hide().Forget();
   co_await UIFadeScreen::Instance()->Show().Ended();
   _team->Leave().Forget();  // The player doesn't wait for the answer.
-  OnGoToLobby.Raise();
+  OnCloseClick.Raise();
 }
 
 void TeamHubUIWindows::UpdateView() {

@@ -40,7 +40,7 @@ struct TeamHubUIModel {
 
 class TeamHubUIWindows final : public UIWindow, public Implements<ITeamHubWindow> {
  public:
-  Event<> OnGoToLobby;
+  Event<> OnCloseClick;
   Event<> OnGoToMetaCards;
 
   // Takes effect when the window is shown or reinitialised.
