@@ -120,5 +120,15 @@ TEST_F(ProgramTest, SaysWhyItCannotStart) {
   }
 }
 
+TEST_F(ProgramTest, SaysInItsWindowWhyTheStartHasFailed) {
+  const TemporaryFolder content, data;
+  copy(Application::ContentFolder(), content.Path(), std::filesystem::copy_options::recursive);
+  std::ofstream(content.Path() / "Windows/MaintenancePopup.json") << "{";
+  Program game("GAME_CONTENT_FOLDER=" + content.Path().string(), _withBackend, data.Path());
+  EXPECT_TRUE(game.Logs("The client can't go on")) << game.Log();
+  kill(game.Id(), SIGTERM);
+  EXPECT_EQ(game.ExitCode(), 1);
+}
+
 }  // namespace
 }  // namespace game

@@ -31,7 +31,7 @@ class FakeRpcClient final : public Implements<IRpcClient> {
   LoginResult login = {std::make_shared<LoginResponse>(), {}};  // what Connect gives
   Task<> pause = CompletedTask();                               // answers come behind it
   std::atomic<int> pings = 0;
-  bool isAuthenticated = false;
+  std::atomic<bool> isAuthenticated = false;  // pings ask on a thread of their own
   bool isReconnectDisabled = false;
 
   template <protomodel::IsMessage T>
@@ -80,7 +80,7 @@ class FakeRpcClient final : public Implements<IRpcClient> {
     Disconnect();
   }
   void Disconnect() override {
-    if (std::exchange(isAuthenticated, false)) OnDisconnect.Raise();
+    if (isAuthenticated.exchange(false)) OnDisconnect.Raise();
   }
   void ResetAuth() override {}
   void Update(float) override {}

@@ -242,7 +242,7 @@ TEST_F(TaskTest, OtherThreadsPostTheirResults) {
   EXPECT_NE(Finish(id), std::this_thread::get_id());
   EXPECT_THROW(Finish(failed), FormatException);
 
-  int sum = 0;
+  std::atomic<int> sum = 0;
   std::thread other([&] {
     SendToMainThread([&] { sum = 3; });
     ++sum;

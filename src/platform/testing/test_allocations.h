@@ -9,7 +9,7 @@
 #include <new>
 
 #ifdef __clang__
-#define GAME_HAS_SANITIZER __has_feature(address_sanitizer)
+#define GAME_HAS_SANITIZER (__has_feature(address_sanitizer) || __has_feature(thread_sanitizer))
 #else
 #define GAME_HAS_SANITIZER 0
 #endif
