@@ -71,7 +71,9 @@ Task<> BattleHUD::OnShow() {
   return CompletedTask();
 }
 
+// Its controls don't hear any more that the mouse leaves them.
 void BattleHUD::OnHide() {
+  HideHoverTooltips();
   _hideKey.clear();
   _notifications->OnMainWindowHidding();
 }
