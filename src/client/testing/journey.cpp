@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
 #include <optional>
 #include <set>
 #include <thread>
@@ -20,6 +21,7 @@
 #include "platform/device/stand_in_phone.h"
 #include "platform/graphics/texture.h"
 #include "platform/input/mouse.h"
+#include "platform/localisation/localisation.h"
 #include "platform/picture/window.h"
 #include "platform/scene/scenes.h"
 #include "platform/screen_check/screen_check.h"
@@ -132,6 +134,22 @@ class WithoutPopups final : public Implements<IFeatureControlSystem> {
 
 const char* PictureFolder() { return std::getenv("GAME_PICTURE_FOLDER"); }
 
+std::string LanguageOf(const std::string& wanted) {
+  const auto* const usual = std::getenv("GAME_LANGUAGE");
+  return !wanted.empty() ? wanted : usual ? usual : "English";
+}
+
+// The English texts by those that the client shows in their place. It is empty while the client speaks English.
+std::multimap<std::string, std::string> EnglishTexts() {
+  std::multimap<std::string, std::string> texts;
+  if (Localisation::Language() == "English") return texts;
+  const auto english = Application::ContentFolder() / "Localisation/English";
+  for (const auto& file : std::filesystem::directory_iterator(english))
+    for (const auto& [term, text] : FromJson<std::map<std::string, std::string>>(ReadFile(file.path())))
+      texts.emplace(Translate(file.path().stem().string() + "/" + term, false), text);
+  return texts;
+}
+
 }  // namespace
 
 struct Journey::Run {
@@ -149,6 +167,7 @@ struct Journey::Run {
   CancellationTokenSource end;
   Task<> client;
   std::unique_ptr<Window> window;  // only for pictures
+  std::multimap<std::string, std::string> englishTexts;
   std::set<std::string> checkedScreens;
   std::vector<std::string> allowedErrors;
   std::vector<std::string> openedLinks;
@@ -167,6 +186,9 @@ void Journey::Start(Options options) {
   TestLog::Install().Clear();
   _run = std::make_unique<Run>(std::move(options));
   if (PictureFolder()) _run->window = Window::OpenHidden();
+  Assets::UseFolder(Application::ContentFolder());
+  Localisation::SetLanguage(LanguageOf(_run->options.language));
+  _run->englishTexts = EnglishTexts();
   StartClient();
 }
 
@@ -205,7 +227,6 @@ void Journey::StartClient() {
   Screen::SetSize(run.options.isPhone ? Vector2{2340, 1080} : Vector2{1920, 1080});
   Application::SetPersistentDataFolder(run.folder / "client");
   PlayerPrefs::Open(Application::PersistentDataFolder() / "preferences.json");
-  Assets::UseFolder(Application::ContentFolder());
   run.end = CancellationTokenSource();
   run.client = RunClient(run.settings, run.end.Token(), [options = run.options](ContainerBuilder& builder) {
     if (!options.hasPopups) builder.Register<WithoutPopups>(Lifetime::Singleton).AsImplementedInterfaces();
@@ -317,7 +338,13 @@ void Journey::Click(const std::string& name, PointerButton button) {
 }
 
 void Journey::ClickText(const std::string& text) {
-  Aim([&] { return SeenObjectsWithText(text); }, Format("the text \"{0}\"", text));
+  const auto find = [&] {
+    auto objects = SeenObjectsWithText(text);
+    for (const auto& [shown, english] : _run->englishTexts)
+      if (english == text) std::ranges::move(SeenObjectsWithText(shown), std::back_inserter(objects));
+    return objects;
+  };
+  Aim(find, Format("the text \"{0}\"", text));
   Mouse::Press();
   Mouse::Release();
   Wait(kFrame);
@@ -369,7 +396,12 @@ Ref<GameObject> Journey::Find(const std::string& name) const {
 
 std::vector<std::string> Journey::Texts(const std::string& name) const {
   std::vector<std::string> texts;
-  for (const auto& object : SeenObjects(name)) std::ranges::move(SeenTexts(*object), std::back_inserter(texts));
+  for (const auto& object : SeenObjects(name))
+    for (auto& shown : SeenTexts(*object)) {
+      const auto [begin, end] = _run->englishTexts.equal_range(shown);
+      for (auto i = begin; i != end; ++i) texts.push_back(i->second);
+      if (begin == end) texts.push_back(std::move(shown));
+    }
   return texts;
 }
 

@@ -14,7 +14,8 @@
 // be taken, and a step that never can ends the test. Each window passes the screen check when it is first used. At the
 // end the log holds no error but the allowed ones, and the close key leads to the main menu.
 //
-// With GAME_PICTURE_FOLDER set, every checked window is drawn there by the real renderer.
+// With GAME_PICTURE_FOLDER set, every checked window is drawn there by the real renderer. With GAME_LANGUAGE=German the
+// client speaks German, and journeys still name English texts; those with numbers inside aren't found then.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -43,7 +44,8 @@ class Journey : public ::testing::Test {
   struct Options {
     std::string player = "recruit";  // a file of content/backend/players
     bool isPhone = false;
-    std::string config;  // JSON that is merged into the stand-in's configuration; a map's entry is replaced whole
+    std::string language;  // English, unless GAME_LANGUAGE says something else
+    std::string config;    // JSON that is merged into the stand-in's configuration; a map's entry is replaced whole
     std::function<void(ContainerBuilder&)> services;  // registered after the client's own, which they replace
     bool hasPopups = false;                           // otherwise the lobby offers none by itself
     bool answersFirstQuestions = true;  // the terms, for example; otherwise Start doesn't wait for the first screen

@@ -227,6 +227,7 @@ TEST_P(LobbyJourney, TheChosenNationStays) {
         return !camp.empty() && std::ranges::all_of(camp, isGerman);
       },
       "the camp to follow");
+  Picture("GermanCamp");
   Restart();
   Expect("RatingText", "300");
   Click("NationsButton");
