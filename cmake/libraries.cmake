@@ -82,7 +82,8 @@ function(library)
   floor_of(meta first_precompiled)
   if(LIB_TASKS AND floor GREATER_EQUAL first_precompiled)
     set_property(GLOBAL PROPERTY ${top}_HAS_PRECOMPILED_TESTS ON)
-    if(sources AND NOT LIB_OPTIMISED)  # Clang refuses a header that was precompiled with another optimisation.
+    # Clang refuses a header that was precompiled with other options.
+    if(sources AND NOT LIB_OPTIMISED AND NOT (SANITIZE AND fuzzers))
       use_precompiled_header(${target} client)
     endif()
   endif()
