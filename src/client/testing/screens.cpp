@@ -58,7 +58,9 @@ std::vector<std::pair<std::string, InstructionPtr>> Screens(const std::string& c
       {"new mode", GoTo<reveals::INewGameModeState>(services, {map})->IgnoreInHistory()},
   };
   const auto* const own = MetaServer::Profile()->inventory.OrEmpty().cards.Find(card);
-  if (!own || UnitSkills::OpenSlots(**own, *MetaServer::Config()) > 0)  // nothing leads there from a locked slot
+  const auto& config = *MetaServer::Config();
+  // Nothing leads there from a locked slot.
+  if (!own || !config.cards.Find(card) || UnitSkills::OpenSlots(**own, config) > 0)
     screens.emplace_back("available skills", GoTo<skills::IAvailableSkillsState>(services, {.UnitCardId = card}));
   const auto keeper = services->Resolve<skills::UnitSkillViewModelKeeper>();
   if (keeper->TryUpdateSkillViewModels(card))
