@@ -102,7 +102,7 @@ class Authenticator final : public Object {
   std::string _backend;  // Its identity, which is part of the credentials' keys.
   bool _authenticatedBefore = false;
   bool _triesRefused = false;  // with credentials that were refused earlier
-  std::string _lastPlayerId;  // who was logged in
+  std::string _lastPlayerId;   // who was logged in
   bool _isOtherPlayer = false;
   std::vector<SocialNetwork> _authenticatedNetworks;
   NetworkGetter _networkToRegister;
