@@ -4,6 +4,7 @@
 
 #include "battle/content/runtime_config_container.h"
 #include "platform/core/format.h"
+#include "platform/lockstep/prototype.h"
 #include "simulation/bot/bot.h"
 #include "simulation/bot/bot_helper.h"
 #include "simulation/combat/damageable.h"

@@ -4,6 +4,7 @@
 #include <tuple>
 #include <utility>
 
+#include "platform/lockstep/prototype.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/commands.h"
