@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "backend/backend.h"
+#include "client/testing/number_from.h"
 #include "client/testing/seen_objects.h"
 #include "features/lobby/feature_control/feature_control_system.h"
 #include "features/login/first_answers.h"
@@ -44,8 +45,6 @@ using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 constexpr auto kFrame = 40ms;
-// In real time, because the machine may be slow and busy.
-constexpr auto kLongestStep = 5min;
 constexpr auto kLongestGoodbye = 20s;
 constexpr int kChecksOfAScreen = 20;
 constexpr auto kMainMenu = "MetaMainUIWindow";
@@ -277,8 +276,11 @@ void Journey::End() {
 void Journey::Until(const std::function<bool()>& isSo, const std::string& what) {
   // A step that brings an error has failed anyway, and gets less patience.
   const auto earlierErrors = Errors().size();
+  // In real time, because the machine may be slow and busy.
+  constexpr int kUsualPatience = 300;
   Pace pace;
-  for (const auto end = Clock::now() + kLongestStep; Clock::now() < end;) {
+  for (const auto end = Clock::now() + std::chrono::seconds(NumberFrom("GAME_PATIENCE", kUsualPatience));
+       Clock::now() < end;) {
     if (RunUntil(isSo, 3s, pace)) return;
     if (Errors().size() > earlierErrors) break;
   }

@@ -91,6 +91,7 @@ void MetaVideoCluePopup::Show(int sortingOrder) {
 }
 
 void MetaVideoCluePopup::ShowPage(int index) {
+  _clip = {};
   StopPlayer();
   const int last = static_cast<int>(Pages().size()) - 1;
   _currentPage = std::clamp(index, 0, last);
@@ -119,10 +120,10 @@ Task<> MetaVideoCluePopup::LoadClip(std::string address) {
   _clip = clip;
   _picture->SetSprite(loaded->Picture);
   _seconds = loaded->Seconds;
+  SetVisible(_playButton, true);
 }
 
 void MetaVideoCluePopup::Play() {
-  if (!_clip) return;
   SetVisible(_playButton, false);
   _playing =
       FillTo(_progress, 1, _seconds).SetEase(Ease::Linear).OnComplete([this] { OnVideoEnd(); }).BindTo(Ref(this));
@@ -131,7 +132,7 @@ void MetaVideoCluePopup::Play() {
 void MetaVideoCluePopup::StopPlayer() {
   _playing.Kill();
   _progress->SetFillAmount(0);
-  SetVisible(_playButton, true);
+  SetVisible(_playButton, static_cast<bool>(_clip));
 }
 
 void MetaVideoCluePopup::OnVideoEnd() {
