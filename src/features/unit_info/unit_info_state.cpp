@@ -47,8 +47,7 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
                 std::shared_ptr<skills::UnitSkillUpgrader> skillUpgrader,
                 std::shared_ptr<skills::UnitSkillViewModelKeeper> skillModels,
                 std::shared_ptr<UnitCardUpgrader> cardUpgrader)
-      : WindowState(std::move(resolver), requests, std::move(childStates)),
-        _requests(std::move(requests)),
+      : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),
         _featureFlags(std::move(featureFlags)),
         _unitSigns(std::move(unitSigns)),
         _masteryUpgrader(std::move(masteryUpgrader)),
@@ -65,8 +64,6 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
   }
 
   Task<> Prepare(UnitInfoPayload payload) override {
-    _subscriptions.push_back(
-        _requests->OnRunChildrenStateRequested.Subscribe([this](const auto&) { _fundProgress.Cancel(); }));
     _subscriptions.push_back(Window->OnTabChanged.Subscribe([this] { _fundProgress.Cancel(); }));
     _subscriptions.push_back(_cardUpgrader->OnCardsUpgraded.Subscribe([this] { OnCardsUpgraded(); }));
     _subscriptions.push_back(FollowProfile(this, [this] { OnCardsUpgraded(); }));
@@ -112,7 +109,10 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
       hangar::HangarSlotLoader::Instance()->CleanupAllLoadedResources();
   }
 
-  void OnRequest(InstructionPtr instruction) override { End(std::move(instruction)); }
+  bool OnChildRequest(InstructionPtr child) override {
+    _fundProgress.Cancel();
+    return WindowState::OnChildRequest(std::move(child));
+  }
   void OnLedBack(InstructionPtr instruction) override { End(std::move(instruction)); }  // perhaps to another unit
 
   void ShowCard(Ref<CardSlot> slot, const std::string& cardId, const std::string& skinId = {}) {
@@ -265,7 +265,6 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
     co_await RunToDispose(Create<skills::IPopupSkillsRulesState>(Children(), Services), {}, UntilStop());
   }
 
-  const std::shared_ptr<IStateSwitcherObserver> _requests;
   const std::shared_ptr<IFeatureFlags> _featureFlags;
   const std::shared_ptr<collection::IUnitSignsModelCreator> _unitSigns;
   const std::shared_ptr<mastery::MasteryLevelUpgrader> _masteryUpgrader;
