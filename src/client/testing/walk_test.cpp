@@ -134,6 +134,27 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
 
   std::size_t PressedControls() const { return _pressed.size(); }
 
+  void GoBack(const Way& way) {
+    SCOPED_TRACE(TextOf(way));
+    try {
+      ReturnToMenu(*this);
+      // A reward may come a moment later.
+      for (int tries = 0; tries < 10 && !IsMenuAtRest(); ++tries) ReturnToMenu(*this);
+      ExpectMenuToAnswer();
+    } catch (const std::exception& error) {
+      ADD_FAILURE() << error.what();
+      Recover();
+    }
+    for (const auto& error : Errors()) {
+      ADD_FAILURE() << "Error in the log: " << error;
+      AllowError(error);
+    }
+    const auto log = Log();
+    for (auto at = log.find("No state follows", _read); at != log.npos; at = log.find("No state follows", at + 1))
+      ADD_FAILURE() << log.substr(at, log.find('\n', at) - at);
+    _read = log.size();
+  }
+
  private:
   // Where the way leads; nowhere when it is closed, as for a reward that is collected.
   Place Follow(const Way& way) {
@@ -171,27 +192,6 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     return controls;
   }
   bool IsFree(const std::string& path) const { return std::ranges::count(FreeControls(), path) > 0; }
-
-  void GoBack(const Way& way) {
-    SCOPED_TRACE(TextOf(way));
-    try {
-      ReturnToMenu(*this);
-      // A reward may come a moment later.
-      for (int tries = 0; tries < 10 && !IsMenuAtRest(); ++tries) ReturnToMenu(*this);
-      ExpectMenuToAnswer();
-    } catch (const std::exception& error) {
-      ADD_FAILURE() << error.what();
-      Recover();
-    }
-    for (const auto& error : Errors()) {
-      ADD_FAILURE() << "Error in the log: " << error;
-      AllowError(error);
-    }
-    const auto log = Log();
-    for (auto at = log.find("No state follows", _read); at != log.npos; at = log.find("No state follows", at + 1))
-      ADD_FAILURE() << log.substr(at, log.find('\n', at) - at);
-    _read = log.size();
-  }
 
   bool Press(const std::string& path, int mishap = 0) {
     for (int tries = 0; tries < 12; ++tries, Wait(80ms)) {
@@ -308,6 +308,19 @@ TEST_P(Walker, EveryWayLeadsBack) {
     for (const auto& way : ways) std::ranges::move(Visit(way, isOver), std::back_inserter(further));
     std::cout << screens << " screens deep: " << PressedControls() << " controls" << std::endl;
     ways = std::move(further);
+  }
+}
+
+// After them the menu has once heard nothing, or another window was open below it.
+TEST_P(Walker, WaysThatLeadToOneScreenTwiceLeadBack) {
+  Begin();
+  const Way ways[] = {
+      {"RatingRoadButton", "NationsTab", "NationInfo", "NationInfoButton"},
+      {"ShopButton", "CratesTab", "Lootboxes/SlotCurrencyImage", "BuySingle"},
+  };
+  for (const auto& way : ways) {
+    for (const auto& control : way) Click(control);
+    GoBack(way);
   }
 }
 
