@@ -84,8 +84,8 @@ Task<> UnitSkillUpgrader::SendData() {
   }
 }
 
-// Once it is answered the profile holds the steps, or never will. What was tapped on top of refused ones goes with
-// them.
+// With the answer the profile holds the steps, or the backend has refused them. Taps that followed refused steps are
+// dropped too.
 Task<bool> UnitSkillUpgrader::SendSlot(Slot slot) {
   const Subscription end([this, slot] { _sent.erase(slot); });
   std::vector<UpgradeAction> actions;
