@@ -19,7 +19,7 @@
 #include "ui/items/tag_views.h"
 #include "ui/items/unit_stats.h"
 #include "ui/popups/critical_popups.h"
-#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/state_switcher.h"
 #include "ui/visual/item_looks.h"
 #include "ui/visual/visual_config.h"
 
@@ -140,7 +140,7 @@ TEST_F(Journey, EveryScreenHasRoomForGerman) {
     for (const auto& [name, instruction] :
          Screens("usa_tank", "usa_general_scout", "usa_tank_winter", "ThreeBridges")) {
       if (!visited.insert(name).second) continue;
-      GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(instruction);
+      GlobalServices::Get<IStateSwitcher>()->GoToState(instruction);
       return name;
     }
     return std::string();
