@@ -75,7 +75,7 @@ void UIBattlePassRewardsWidget::UpdateView() {
   if (_contents == Present()) return _levels.Refresh();
   _contents = Present();
   _levels.Show(static_cast<int>(profile->battlePass->blocks.size()) + 1,
-               BattlePassOps::GetFirstRewardOrCurrentLevelIndexIndex(*profile, *config));
+               BattlePassOps::GetFirstRewardOrCurrentLevelIndex(*profile, *config));
 }
 
 void UIBattlePassRewardsWidget::UpdateScrollButtonsState() {

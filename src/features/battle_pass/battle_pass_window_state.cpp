@@ -18,7 +18,7 @@ namespace {
 
 class BattlePassWindowState final : public WindowState<BattlePassUIWindow, IBattlePassWindowState> {
  public:
-  BattlePassWindowState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+  BattlePassWindowState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
                         std::shared_ptr<ChildStates> childStates, std::shared_ptr<IAdsManager> ads)
       : WindowState(std::move(resolver), std::move(requests), std::move(childStates)), _ads(std::move(ads)) {}
 

@@ -17,7 +17,7 @@
 #include "protomodel/player/profile.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
-#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/state_switcher.h"
 
 namespace game::quests {
 namespace {
@@ -170,7 +170,7 @@ void UIBattlePassWeeklyQuestWidget::AddQuest(int week, const std::string& questI
       .isNew = isOpen && progression.isNew,
       .isPremium = weekly->premium,
       .onCollect = [this, week, questId] { return Collect(week, questId); },
-      .onBuyPass = [] { GlobalServices::Get<ILegacyStateSwitcher>()->GoToBuyBattlePass("battlePassSeasonQuest"); },
+      .onBuyPass = [] { GlobalServices::Get<IStateSwitcher>()->GoToBuyBattlePass("battlePassSeasonQuest"); },
   });
 }
 

@@ -44,7 +44,7 @@ std::vector<Step> StepsOf(const SprintConfig& sprint) {
 }
 
 void Reveal(Items items, ObtainSource source) {
-  GlobalServices::Get<ILegacyRewardsDisplayer>()->Show(
+  GlobalServices::Get<IRewardsDisplayer>()->Show(
       {.addedItems = std::move(items), .sourceWidget = Type::Of<SprintEventSubScreen>(), .obtainSource = source}, true);
 }
 
