@@ -123,6 +123,20 @@ TEST_P(LobbyJourney, EachButtonLeadsToItsScreenOnceAndLeavesNothingBehind) {
   EXPECT_EQ(objectCounts.front(), objectCounts.back());
 }
 
+TEST_F(Journey, WhatIsNewInTheMenuIsOldAfterAVisit) {
+  Start({.player = "veteran", .checksScreens = false});
+  for (const std::string tag :
+       {"EventsButton/NewFlag", "GachaButton/NewFlag", "CustomPopupBanner/FlagNew", "BattleButton/NewBadge"}) {
+    SCOPED_TRACE(tag);
+    Expect(tag);
+    Click(tag.substr(0, tag.find('/')));
+    Until([&] { return TopWindow() != kMenu; }, "the screen");
+    ReturnToMenu(*this);
+    ExpectMenu();
+    EXPECT_FALSE(Find(tag));
+  }
+}
+
 // Seasons, modes and funds have pictures that may still have to be downloaded.
 TEST_F(Journey, AScreenOpensWithoutAPictureThatCannotBeHad) {
   Start(

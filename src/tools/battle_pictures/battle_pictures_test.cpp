@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <nlohmann/json.hpp>
 
 #include "battle/land/map_land.h"
 #include "battle/views/squad_view.h"
