@@ -18,12 +18,9 @@ namespace {
 
 class BattlePassWindowState final : public WindowState<BattlePassUIWindow, IBattlePassWindowState> {
  public:
-  BattlePassWindowState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
-                        std::shared_ptr<ChildStates> childStates, std::shared_ptr<IAdsManager> ads,
+  BattlePassWindowState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IAdsManager> ads,
                         std::shared_ptr<IStateRunner> runner)
-      : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),
-        _ads(std::move(ads)),
-        _runner(std::move(runner)) {}
+      : WindowState(std::move(resolver)), _ads(std::move(ads)), _runner(std::move(runner)) {}
 
  private:
   Task<> Prepare(BattlePassStatePayload payload) override {
