@@ -125,7 +125,7 @@ Task<> ReconnectMetaWidget::Reconnect() {
 }
 
 void ReconnectMetaWidget::OnAuthenticated(const AuthenticatedEvent&) {
-  HideAll<ReconnectMetaUIWindowCritical, MaintenancePopup, UpdateRequiredPopup>();
+  HideAll<ReconnectMetaUIWindowCritical, MaintenancePopup, UpdateRequiredPopup, WidgetPopupInfo>();
 }
 
 void ReconnectMetaWidget::Show() {

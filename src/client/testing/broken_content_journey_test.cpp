@@ -3,14 +3,17 @@
 #include <iostream>
 #include <set>
 
+#include "backend/backend.h"
 #include "client/testing/number_from.h"
 #include "client/testing/presser.h"
 #include "client/testing/screens.h"
 #include "client/testing/seen_objects.h"
+#include "client/testing/way_back.h"
 #include "framework/locators/global_services.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/all_messages.h"
+#include "protomodel/runtime/json.h"
 #include "ui/routes/reward_states.h"
 #include "ui/routes/state_switcher.h"
 
@@ -112,6 +115,63 @@ TEST_P(BrokenContent, LetsEveryScreenOpenOrDecline) {
   std::cout << std::endl;
   for (const auto& error : Errors()) std::cout << "ERROR " << error << std::endl;
   AllowError("");  // A screen that declines may say why.
+}
+
+// As a backend that is ahead of its clients would fill it: for each choice that an entry makes there is another one,
+// with a value that this version doesn't know.
+template <class T>
+void AddLaterKinds(const protomodel::Map<std::string, protomodel::Part<T>>& known,
+                   protomodel::Map<std::string, protomodel::Part<T>>& later) {
+  if (known.empty()) return;
+  T::VisitFields([&](int, std::string_view name, auto field) {
+    T entry = *known.begin()->second;
+    if constexpr (std::is_enum_v<std::remove_cvref_t<decltype(entry.*field)>>) {
+      const auto id = Format("{0}_{1}", kUnknown, name);
+      if constexpr (requires { entry.id = id; }) entry.id = id;
+      entry.*field = static_cast<std::remove_cvref_t<decltype(entry.*field)>>(99);
+      later.Set(id, std::move(entry));
+    }
+  });
+}
+
+TEST_F(Journey, KindsOfALaterVersionCloseNoScreen) {
+  Start({.player = "veteran", .checksScreens = false});
+  const auto known = MetaServer::Config();
+  Config later;
+  AddLaterKinds(known->cards, later.cards);
+  AddLaterKinds(known->generalCards, later.generalCards);
+  AddLaterKinds(known->shopItems, later.shopItems);
+  auto card = *known->cards.At("usa_tank");
+  card.combatParameters->tier = 99;
+  card.id = "tier_from_tomorrow";
+  later.cards.Set(card.id, card);
+  for (const auto& [id, need] : known->needs) {
+    later.needs.Set(id, *need);
+    later.needs.At(id)->comparison = 99;
+  }
+
+  Start({.player = "veteran", .config = protomodel::ToJson(later), .checksScreens = false});
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) {
+    auto& owned = profile.inventory->cards;
+    const auto tank = *owned.At("usa_tank");
+    for (const auto& [id, entry] : later.cards) owned.Set(id, tank);
+  });
+  Restart();
+  AllowError("skipping");  // The player may own cards that the client doesn't know.
+  for (const auto& [name, way] : Screens("usa_tank", "usa_general_scout", "usa_tank_winter", "ThreeBridges")) {
+    ExpectMenu();
+    SCOPED_TRACE(name);
+    GlobalServices::Get<IStateSwitcher>()->GoToState(way);
+    Wait(1s);
+    do {
+      ReturnToMenu(*this);
+      Wait(1s);
+    } while (TopWindow() != "MetaMainUIWindow");  // Some lead on to another screen.
+    for (const auto& error : Errors()) {
+      ADD_FAILURE() << error;
+      AllowError(error);
+    }
+  }
 }
 
 }  // namespace

@@ -26,6 +26,7 @@
 #include "ui/routes/settings_state.h"
 #include "ui/routes/shop_states.h"
 #include "ui/routes/state_switcher.h"
+#include "ui/windows/ui_service.h"
 
 namespace game {
 namespace {
@@ -122,6 +123,20 @@ TEST_P(LobbyJourney, EachButtonLeadsToItsScreenOnceAndLeavesNothingBehind) {
   EXPECT_EQ(objectCounts.front(), objectCounts.back());
 }
 
+TEST_F(Journey, WhatIsNewInTheMenuIsOldAfterAVisit) {
+  Start({.player = "veteran", .checksScreens = false});
+  for (const std::string tag :
+       {"EventsButton/NewFlag", "GachaButton/NewFlag", "CustomPopupBanner/FlagNew", "BattleButton/NewBadge"}) {
+    SCOPED_TRACE(tag);
+    Expect(tag);
+    Click(tag.substr(0, tag.find('/')));
+    Until([&] { return TopWindow() != kMenu; }, "the screen");
+    ReturnToMenu(*this);
+    ExpectMenu();
+    EXPECT_FALSE(Find(tag));
+  }
+}
+
 // Seasons, modes and funds have pictures that may still have to be downloaded.
 TEST_F(Journey, AScreenOpensWithoutAPictureThatCannotBeHad) {
   Start(
@@ -147,6 +162,16 @@ TEST_F(Journey, AScreenOpensWithoutAPictureThatCannotBeHad) {
   Click("NationsTab");
   const auto icon = Expect("NationsFundPanel/FundIcon")->GetComponent<Image>();
   Until([&] { return !icon->IsEnabled(); }, "the picture of another fund to go");
+}
+
+// A newcomer's menu has no shop yet. Whoever logs in after him has won more battles, and sees it again.
+TEST_F(Journey, WhatANewcomerMissesComesBackForTheNextPlayer) {
+  Start({.player = "recruit"});
+  Expect(kMenu);
+  UIService::HideUIElement(UIElementId::MainMenu_ShopBtn);
+  ExpectGone("ShopButton");
+  Restart();
+  Expect("ShopButton");
 }
 
 TEST_F(Journey, ADeckThatCantFightIsExplained) {

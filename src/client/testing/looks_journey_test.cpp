@@ -1,8 +1,12 @@
 // Everything that the content knows by an id has its look, its pictures and its English texts.
 #include <gmock/gmock.h>
 
+#include <set>
+
 #include "battle/content/engine_db.h"
 #include "client/testing/journey.h"
+#include "client/testing/screens.h"
+#include "client/testing/way_back.h"
 #include "framework/locators/global_services.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
@@ -15,12 +19,14 @@
 #include "ui/items/tag_views.h"
 #include "ui/items/unit_stats.h"
 #include "ui/popups/critical_popups.h"
+#include "ui/routes/state_switcher.h"
 #include "ui/visual/item_looks.h"
 #include "ui/visual/visual_config.h"
 
 namespace game {
 namespace {
 
+using namespace std::chrono_literals;
 using Looks = VisualConfigProvider;
 
 class LooksJourney : public Journey {
@@ -123,6 +129,33 @@ TEST_F(LooksJourney, EveryCardGeneralSkillMapLeagueAndBuildingHasItsLook) {
       ExpectTexts({look.nameLocKey, look.descLocKey, look.shieldNameLocKey});
       ExpectPictures({look.LoadMenuSprite(), look.LoadMinimapIcon(), look.LoadTypeIcon()});
     });
+  }
+}
+
+// German words are longer than English ones.
+TEST_F(Journey, EveryScreenHasRoomForGerman) {
+  Start({.player = "veteran", .language = "German", .checksScreens = false});
+  std::set<std::string> visited;
+  const auto goToNext = [&] {  // Popups that have been seen are no longer among the screens.
+    for (const auto& [name, instruction] :
+         Screens("usa_tank", "usa_general_scout", "usa_tank_winter", "ThreeBridges")) {
+      if (!visited.insert(name).second) continue;
+      GlobalServices::Get<IStateSwitcher>()->GoToState(instruction);
+      return name;
+    }
+    return std::string();
+  };
+  for (;;) {
+    ExpectMenu();
+    const auto name = goToNext();
+    if (name.empty()) break;
+    SCOPED_TRACE(name);
+    Wait(2500ms);
+    if (TopWindow() != "MetaMainUIWindow") CheckScreen();  // Some have nothing to show at the moment.
+    do {  // What the way back passes may open another screen a moment later.
+      ReturnToMenu(*this);
+      Wait(1s);
+    } while (TopWindow() != "MetaMainUIWindow");
   }
 }
 

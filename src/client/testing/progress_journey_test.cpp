@@ -138,7 +138,7 @@ TEST_P(ProgressJourney, TheNationsScreenLeadsBackToTheRoad) {
 TEST_P(ProgressJourney, TheFundOfMasteriesOpensWithTheFirstMastery) {
   Open("veteran", "ShopButton", "ShopUIWindow");
   Click("GrowthFundsTab");
-  Expect("GrowthFunds", "Rating road");
+  Expect("GrowthFunds", "Road to glory");
   EXPECT_FALSE(std::ranges::count(Texts("GrowthFunds"), "Mastery fund"));
   EditProfile([](Profile& profile) { profile.inventory->cards["usa_infantry"].Set().masteryLevel = 1; });
   Expect("GrowthFunds", "Mastery fund");

@@ -10,6 +10,7 @@
 #include "platform/tasks/combine.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
+#include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "ui/items/meta_subscription.h"
 #include "ui/popups/waiting_screen.h"
@@ -122,7 +123,7 @@ Task<> UIUnitsShowScreen::PlaceUnits() {
   if (_disableUnitsInHangar) co_return co_await ShowPhoto();
   for (const auto& slot : _slots) slot->RemoveUnit();
   std::vector<Task<>> placements;
-  if (const auto deck = MetaServer::Profile()->GetCurrentDeck())
+  if (const auto deck = MetaServer::Profile()->inventory.OrEmpty().GetCurrentNationDeck(*_shownNation))
     for (const auto& cardId : deck->cardIds) placements.push_back(PlaceUnitToSlot(cardId));
   co_await WhenAll(std::move(placements));
 }

@@ -11,6 +11,8 @@
 #include "meta/server/meta_server.h"
 #include "net/calls/event_calls.h"
 #include "platform/graph/graph.h"
+#include "platform/storage/files.h"
+#include "platform/testing/temporary_folder.h"
 #include "protomodel/cards/deck.proto.h"
 #include "protomodel/cards/joker.proto.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -67,6 +69,31 @@ TEST_F(Journey, ANewPlayerAcceptsTheTermsOnceAndMayBringHisAccount) {
   Restart();
   Expect(kMenu);
   EXPECT_EQ(OwnId(), phone.Id);
+}
+
+TEST_F(Journey, WhoseAccountCannotBeReadIsToldWhyAndGetsInLater) {
+  const TemporaryFolder data;
+  const auto credentials = data.Path() / "client/credentials.json";
+  create_directories(credentials.parent_path());
+  ReplaceFile(credentials, "{");
+  Start({.answersFirstQuestions = false, .endsInMenu = false, .data = data.Path()});
+  AllowError("The credentials can't be read");
+  AllowError("damaged");
+  Click("AcceptTermsButton");
+  Expect("WidgetPopupInfo/TitleText", "Your account can't be read");
+  Click("WidgetPopupInfo/AcceptButton");
+  Expect("WidgetPopupInfo/TitleText", "Your account can't be read");
+  DeleteFile(credentials);
+  ExpectGone("WidgetPopupInfo");
+  Expect("OldOrNewUserView");
+}
+
+TEST_F(Journey, WhoeverHasNoDecksGetsIn) {
+  Start();
+  AllowError("NoNation");  // the menu has no colours for it
+  StandIn().EditProfile(OwnId(), [](Profile& profile) { profile.inventory->deckSet = {}; });
+  Restart();
+  ExpectMenu();
 }
 
 TEST_F(Journey, APhoneSignsInAndChoosesBetweenTwoAccounts) {

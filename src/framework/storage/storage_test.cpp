@@ -248,6 +248,17 @@ TEST_F(PlayerPrefsTest, KeepsEachTypeOverARestart) {
   ExpectToLast<std::string>("default", "\"\u00FC\"\n", restart);
 }
 
+TEST_F(PlayerPrefsTest, WhatFindsNoRoomIsSavedLater) {
+  PlayerPrefsWrapInt setting("key", 0, nullptr, true);
+  {
+    const FullDisk full(0);
+    EXPECT_NO_THROW(setting.SetValue(1));
+  }
+  PlayerPrefs::Save();
+  Restart();
+  EXPECT_EQ(PlayerPrefs::GetInt("key"), 1);
+}
+
 TEST_F(PlayerPrefsTest, ReadsWhatOtherCodeWrote) {
   PlayerPrefs::SetInt("5", 5);
   PlayerPrefs::SetInt("-1", -1);

@@ -3,6 +3,7 @@
 #include <boost/asio/ssl.hpp>
 #include <boost/beast/ssl.hpp>
 #include <deque>
+#include <future>
 #include <mutex>
 #include <thread>
 
@@ -44,6 +45,23 @@ struct Address {
   std::string port;
   std::string path = "/";
 };
+
+// Nothing stops a search for a name, and the library's own thread for it would hold up the end of the socket. So it is
+// left to a thread that nobody waits for.
+asio::awaitable<tcp::resolver::results_type> Find(Address address) {
+  std::packaged_task<tcp::resolver::results_type()> search([address = std::move(address)] {
+    asio::io_context context;
+    return tcp::resolver(context).resolve(address.host, address.port);
+  });
+  auto found = search.get_future();
+  std::thread(std::move(search)).detach();
+  asio::steady_timer timer(co_await asio::this_coro::executor);
+  while (found.wait_for(std::chrono::seconds(0)) != std::future_status::ready) {
+    timer.expires_after(std::chrono::milliseconds(2));
+    co_await timer.async_wait(use_awaitable);
+  }
+  co_return found.get();
+}
 
 // What a connection tells the owner of the socket, until it is forgotten.
 class Report {
@@ -134,10 +152,10 @@ class ConnectionOver final : public Connection, public std::enable_shared_from_t
   asio::awaitable<void> Open() {
     auto& connection = beast::get_lowest_layer(_socket);
     const auto target = IsBlank(_proxy) ? _server : Address(_proxy);
-    tcp::resolver resolver(co_await asio::this_coro::executor);
+    const auto endpoints = co_await Find(target);
+    if (_isClosed) throw boost::system::system_error(asio::error::operation_aborted);
     connection.expires_after(kLongestSilence);
-    co_await connection.async_connect(co_await resolver.async_resolve(target.host, target.port, use_awaitable),
-                                      use_awaitable);
+    co_await connection.async_connect(endpoints, use_awaitable);
     if (!IsBlank(_proxy)) co_await AskProxy(connection);
     if constexpr (requires { _socket.next_layer().async_handshake(asio::ssl::stream_base::client, use_awaitable); }) {
       auto& secure = _socket.next_layer();

@@ -81,16 +81,18 @@ void PlayerPrefs::SetString(const std::string& key, const std::string& value) { 
 bool PlayerPrefs::HasKey(const std::string& key) { return Current().Values().contains(key); }
 void PlayerPrefs::DeleteKey(const std::string& key) { Current().Change().erase(key); }
 void PlayerPrefs::DeleteAll() { Current().Change().clear(); }
-void PlayerPrefs::Save() { Current().Save(); }
+
+// A full disk keeps nobody from playing. What couldn't be saved is tried again the next time.
+void PlayerPrefs::Save() {
+  try {
+    Current().Save();
+  } catch (const Exception& error) {
+    Console::Warning("The settings couldn't be saved: {0}", error.Message());
+  }
+}
 
 void PlayerPrefs::Open(const std::filesystem::path& file) {
-  static const auto atTheEnd = Application::Closes().Subscribe([] {
-    try {
-      Save();
-    } catch (const Exception& error) {
-      Console::Error("The last settings are lost: {0}", error.Message());
-    }
-  });
+  static const auto atTheEnd = Application::Closes().Subscribe(&Save);
   s_store.emplace(file);
 }
 
