@@ -7,6 +7,7 @@
 #include "client/testing/held_profile.h"
 #include "client/testing/journey.h"
 #include "client/testing/number_from.h"
+#include "client/testing/open_features.h"
 #include "client/testing/rewards.h"
 #include "client/testing/seen_objects.h"
 #include "client/testing/way_back.h"
@@ -26,7 +27,6 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
-#include "ui/routes/feature_control.h"
 #include "ui/routes/state_switcher.h"
 
 namespace game {
@@ -375,15 +375,6 @@ const Payment kPayments[] = {
          card.shards = 12;
        });
      }},
-};
-
-// Everything can be reached, and nothing opens by itself.
-class OpenFeatures final : public Implements<IFeatureControlSystem> {
- public:
-  void Initialize() override {}
-  InstructionPtr TryGetStateToRun() override { return nullptr; }
-  void UpdateLastPopupShowTime() override {}
-  bool IsFeatureOpen(const std::string&) override { return true; }
 };
 
 struct Mishap {

@@ -18,9 +18,8 @@ namespace {
 
 class BattlePassWindowState final : public WindowState<BattlePassUIWindow, IBattlePassWindowState> {
  public:
-  BattlePassWindowState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
-                        std::shared_ptr<ChildStates> childStates, std::shared_ptr<IAdsManager> ads)
-      : WindowState(std::move(resolver), std::move(requests), std::move(childStates)), _ads(std::move(ads)) {}
+  BattlePassWindowState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IAdsManager> ads)
+      : WindowState(std::move(resolver)), _ads(std::move(ads)) {}
 
  private:
   Task<> Prepare(BattlePassStatePayload payload) override {

@@ -1,14 +1,12 @@
 // Upgrades of skills take effect at a tap, and reach the backend in batches.
 #pragma once
 
-#include <map>
 #include <string>
 #include <utility>
-#include <vector>
 
 #include "features/skills/skill_models.h"
+#include "meta/server/tapped_steps.h"
 #include "platform/core/cancellation.h"
-#include "platform/tasks/async_lock.h"
 #include "protomodel/rpc/rpc.proto.h"
 
 namespace game::skills {
@@ -27,8 +25,8 @@ class UnitSkillUpgrader final : public Object {
   void InitializeForCard(std::string cardId) { _cardId = std::move(cardId); }
   UnitSkillUpgradeResult TrySendUpgradeIntention(int skillIdx, UpgradeAction upgradeAction);
 
-  std::size_t DataCount() const { return _waiting.size(); }  // slots with upgrades that wait
-  Task<> SendData();                                         // all that wait, after the batch that is on its way
+  std::size_t DataCount() const { return _steps->CountWaiting(); }  // slots with upgrades that wait
+  Task<> SendData();                                                // all that wait, after the batch that is on its way
   void StartSendActionsOnBackground(const CancellationToken& token) { SendInBackground(token).Forget(); }
 
   SkillsBySlot Skills() const;
@@ -41,15 +39,11 @@ class UnitSkillUpgrader final : public Object {
     int cost = 0;
   };
   using Slot = std::pair<std::string, int>;  // of which card
-  using Steps = std::map<Slot, std::vector<Step>>;
 
-  Task<bool> SendSlot(Slot slot);
   Task<> SendInBackground(CancellationToken token);
 
   std::string _cardId;
-  Steps _waiting;
-  Steps _sent;  // not answered yet
-  AsyncLock _sending;
+  const std::shared_ptr<TappedSteps<Slot, Step>> _steps = New<TappedSteps<Slot, Step>>();
 };
 
 }  // namespace game::skills

@@ -71,12 +71,12 @@ bool EventSubscreenModelResolver::ShouldCreateLeaderboardSubscreenModel(const In
   return configs && event.progress >= configs->sprint->thresholdPoints;
 }
 
-InGameEventsState::InGameEventsState(
-    std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
-    std::shared_ptr<ChildStates> childStates, std::shared_ptr<IAssetProvider> assetProvider,
-    std::shared_ptr<IRewardStateResolver> rewards, std::shared_ptr<IAdsManager> adsManager,
-    std::shared_ptr<IDataProvider> dataProvider, std::shared_ptr<IStateRunner> stateRunner)
-    : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),
+InGameEventsState::InGameEventsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IAssetProvider> assetProvider,
+                                     std::shared_ptr<IRewardStateResolver> rewards,
+                                     std::shared_ptr<IAdsManager> adsManager,
+                                     std::shared_ptr<IDataProvider> dataProvider,
+                                     std::shared_ptr<IStateRunner> stateRunner)
+    : WindowState(std::move(resolver)),
       _services{*Services},
       _assetProvider(std::move(assetProvider)),
       _rewards(std::move(rewards)),
