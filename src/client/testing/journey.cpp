@@ -29,6 +29,7 @@
 #include "platform/screen_check/screen_check.h"
 #include "platform/storage/files.h"
 #include "platform/storage/player_prefs.h"
+#include "platform/tasks/background.h"
 #include "platform/testing/temporary_folder.h"
 #include "platform/ui/input_field.h"
 #include "platform/ui/keyboard.h"
@@ -49,6 +50,16 @@ constexpr auto kFrame = 40ms;
 constexpr auto kLongestGoodbye = 20s;
 constexpr int kChecksOfAScreen = 20;
 constexpr auto kMainMenu = "MetaMainUIWindow";
+
+// A journey may end while a land is still being painted, and what the painter uses is destroyed when main returns.
+class LastWork final : public ::testing::EmptyTestEventListener {
+  void OnTestProgramEnd(const ::testing::UnitTest&) override { FinishBackgroundWork(); }
+};
+
+[[maybe_unused]] const bool s_finishesWork = [] {
+  ::testing::UnitTest::GetInstance()->listeners().Append(new LastWork);
+  return true;
+}();
 
 bool IsAwaitingBackend() {
   std::shared_ptr<IRpcClient> client;
