@@ -78,6 +78,9 @@ void BattleHUD::OnHide() {
   _notifications->OnMainWindowHiding();
 }
 
+// While it faded out the mouse may have come to rest on one of them again.
+void BattleHUD::OnDisable() { HideHoverTooltips(); }
+
 Task<> BattleHUD::OnBeforeCloseAsync() {
   UIService::RaiseNew<battle::OnGeneralSkillCancelClick>();
   return CompletedTask();

@@ -54,6 +54,7 @@ class BattleHUD final : public UIWindow, public Implements<battle::IBattleHud> {
   void OnAwake() override;
   Task<> OnShow() override;
   void OnHide() override;
+  void OnDisable() override;
   Task<> OnBeforeCloseAsync() override;
   void OnDestroy() override;
 

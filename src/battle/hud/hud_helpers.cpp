@@ -54,7 +54,7 @@ Vector3 TooltipPosition(const SceneObject& element, const Vector3& offset) {
 
 void HideHoverTooltips() {
   std::shared_ptr<ITooltipSystem> tooltips;
-  if (StandaloneInputController::IsEnabled() && GlobalServices::TryGet(tooltips)) tooltips->HideTooltips();
+  if (GlobalServices::TryGet(tooltips) && StandaloneInputController::IsEnabled()) tooltips->HideTooltips();
 }
 
 }  // namespace game::hud

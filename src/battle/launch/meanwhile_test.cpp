@@ -188,19 +188,23 @@ TEST_F(MeanwhileTest, WhateverIsOpenABattleEndsInTheMenu) {
     const auto& open = opened[i % kOpened];
     const auto& event = events[i % kEvents];
     SCOPED_TRACE(Format("{0}, then {1}", open.name, event.name));
-    Fight();
-    const int won = Won(), lost = Lost();
-    open.run();
-    const bool isReported = IsOver() || &event != &events[3];
-    const bool isVictory = !IsOver() && &event == &events[0];
-    event.run();
-    Wait(2s);
-    if (isReported && !isVictory) GiveUp();
-    ExpectLobby();
-    ExpectMenu();
-    EXPECT_EQ(Won() - won, isVictory ? 1 : 0);
-    EXPECT_EQ(Lost() - lost, isReported && !isVictory ? 1 : 0);
-    ExpectACleanBattle();
+    try {
+      Fight();
+      const int won = Won(), lost = Lost();
+      open.run();
+      const bool isReported = IsOver() || &event != &events[3];
+      const bool isVictory = !IsOver() && &event == &events[0];
+      event.run();
+      Wait(2s);
+      if (isReported && !isVictory) GiveUp();
+      ExpectLobby();
+      ExpectMenu();
+      EXPECT_EQ(Won() - won, isVictory ? 1 : 0);
+      EXPECT_EQ(Lost() - lost, isReported && !isVictory ? 1 : 0);
+      ExpectACleanBattle();
+    } catch (const std::exception& error) {
+      ADD_FAILURE() << error.what();
+    }
   }
 }
 

@@ -11,14 +11,7 @@
 #include "ui/windows/ui_input_controller.h"
 
 namespace game::session {
-namespace {
-
-constexpr Event<InstructionPtr> IStateSwitcherObserver::* kWaysOut[] = {
-    &IStateSwitcherObserver::OnGameOverStateRequested,
-    &IStateSwitcherObserver::OnLobbyStateRequested,
-};
-
-}  // namespace
+namespace {}  // namespace
 
 RootBattleState::RootBattleState(std::shared_ptr<IStateSwitcherObserver> stateSwitcherObserver,
                                  std::shared_ptr<IProfileSnapshotCreator> profileSnapshotCreator,
@@ -34,12 +27,17 @@ Task<> RootBattleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr chil
   _running = CancellationTokenSource(token);
   _matchStatisticsCollector->StartCollectStatistics(_running.Token()).Forget();
   _profileSnapshotCreator->SnapshotBeforeBattle(*MetaServer::Profile());
-  for (const auto request : kWaysOut)
-    (*_stateSwitcherObserver.*request).Subscribe(this, &RootBattleState::OnChangeStateRequested);
-  _onSettings = _stateSwitcherObserver->OnSettingsRequested.Subscribe(
-      [this, weak = std::weak_ptr(children)](InstructionPtr settings) {
-        if (const auto above = weak.lock()) _settings->Run(std::move(settings), above, _running.Token()).Forget();
-      });
+  auto& requests = *_stateSwitcherObserver;
+  for (auto* const wayOut : {&requests.OnGameOverStateRequested, &requests.OnLobbyStateRequested})
+    _onRequests.push_back(wayOut->Subscribe([this](InstructionPtr instruction) {
+      return _stateMachineCompletionSource.TrySetResult(std::move(instruction));
+    }));
+  _onRequests.push_back(
+      requests.OnSettingsRequested.Subscribe([this, weak = std::weak_ptr(children)](InstructionPtr settings) {
+        const auto above = weak.lock();
+        if (above) _settings->Run(std::move(settings), above, _running.Token()).Forget();
+        return above != nullptr;
+      }));
   _uiInputActions->Disable();
   return CompletedTask();
 }
@@ -49,16 +47,10 @@ Task<InstructionPtr> RootBattleState::Execute(ResourcesPtr, ChildrenPtr, Cancell
 }
 
 Task<> RootBattleState::OnStop(CancellationToken) {
-  _onSettings.End();
+  _onRequests.clear();
   _running.Cancel();
-  for (const auto request : kWaysOut)
-    (*_stateSwitcherObserver.*request).Unsubscribe(this, &RootBattleState::OnChangeStateRequested);
   TryEnableUIInputActions(*_uiInputActions);
   return CompletedTask();
-}
-
-void RootBattleState::OnChangeStateRequested(InstructionPtr instruction) {
-  _stateMachineCompletionSource.TrySetResult(std::move(instruction));
 }
 
 Task<> RootBattleLoadingState::OnStart(RootBattleLoadingPayload payload, ResourcesPtr, ChildrenPtr, CancellationToken) {

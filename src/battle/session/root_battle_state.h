@@ -4,6 +4,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "battle/content/battle_mode.h"
 #include "platform/tasks/completion_source.h"
@@ -40,14 +41,12 @@ class RootBattleState final : public Implements<IRootBattleState> {
   Task<> OnStop(CancellationToken) override;
 
  private:
-  void OnChangeStateRequested(InstructionPtr instruction);
-
   const std::shared_ptr<IStateSwitcherObserver> _stateSwitcherObserver;
   const std::shared_ptr<IProfileSnapshotCreator> _profileSnapshotCreator;
   const std::shared_ptr<statistics::IMatchStatisticsCollector> _matchStatisticsCollector;
   const std::shared_ptr<IUIInputActions> _uiInputActions;
   const std::shared_ptr<ChildStates> _settings;
-  Subscription _onSettings;
+  std::vector<Subscription> _onRequests;
   TaskCompletionSource<InstructionPtr> _stateMachineCompletionSource;
   CancellationTokenSource _running;
 };

@@ -2,22 +2,37 @@
 // control of the next. After each way he goes back as a player would, and the menu has to answer as before. Chance
 // doesn't find such ways: it misses one of four clicks for hours.
 //
-// He always walks for a while. A developer sets GAME_WALK_DEPTH, the most clicks of a way, and has him walk to the end.
+// Where he is are the screens that he has come through, and there he presses each control once: the shop behind the
+// menu is another place than the shop behind a unit. What leaves the screen open, a tab for example, needs no way back.
+//
+// He always walks for a while. A developer sets GAME_WALK_DEPTH, the most screens of a way, and has him walk to the
+// end. With GAME_WALK_MISHAP, 1 to 6, something else happens with each click.
 #include <algorithm>
+#include <cctype>
 #include <chrono>
 #include <cstdlib>
 #include <deque>
+#include <functional>
 #include <iostream>
+#include <map>
 #include <set>
+#include <sstream>
+#include <thread>
 
+#include "backend/backend.h"
 #include "client/testing/number_from.h"
 #include "client/testing/online_journey.h"
 #include "client/testing/seen_objects.h"
 #include "client/testing/way_back.h"
 #include "framework/locators/global_services.h"
+#include "meta/server/meta_server.h"
 #include "platform/ui/canvas.h"
+#include "platform/ui/keyboard.h"
+#include "protomodel/player/profile.h"
 #include "ui/routes/state_switcher.h"
 #include "ui/windows/ui_service.h"
+
+#include "client/testing/partner.h"
 
 namespace game {
 namespace {
@@ -34,6 +49,8 @@ struct Beginning {
 
 // The names of the controls that he presses, with all above them.
 using Way = std::vector<std::string>;
+// The screens that he has come through. One that he has come back to is there once.
+using Place = std::vector<std::string>;
 
 std::string TextOf(const Way& way) {
   std::string text;
@@ -41,7 +58,12 @@ std::string TextOf(const Way& way) {
   return text;
 }
 
-// From its window on. The cards of a list share their names, and one stands for all.
+Way operator+(Way way, const Way& more) {
+  way.insert(way.end(), more.begin(), more.end());
+  return way;
+}
+
+// From its window on.
 std::string PathOf(const GameObject& control) {
   std::string path = control.Name();
   for (auto above = control.GetTransform()->Parent(); above; above = above->Parent()) {
@@ -51,26 +73,66 @@ std::string PathOf(const GameObject& control) {
   return path;
 }
 
+// The cards of a list share their names or have those of their content, and one stands for all.
+std::string KindOf(const std::string& path) {
+  std::string kind;
+  std::istringstream names(path);
+  for (std::string name; std::getline(names, name, '/');) kind += "/" + (std::islower(name[0]) ? "..." : name);
+  return kind;
+}
+
 class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginning> {
  protected:
   void Begin() {
     StartClient({.player = GetParam().player, .isPhone = GetParam().isPhone, .checksScreens = false}, true);
     ReturnToMenu(*this);
+    if (_mishap == 0) return;
+    std::cout << "With each click: " << kMishaps[_mishap - 1].first << std::endl;
+    AllowError("Try to open ShopState while ShopState is active");  // Of two clicks in one frame the first counts.
+    AllowError("The deck already contains card");
   }
 
-  // Takes the way, and gives the controls at its end; empty when it is closed, as for a reward that is collected.
-  std::vector<std::string> Follow(const Way& way) {
-    for (const auto& control : way)
-      if (!Press(control)) return {};
-    std::vector<std::string> controls;
-    if (IsBattleOpen()) return controls;
-    const auto window = TopWindow();
-    for (const auto& control : SeenControls()) {
-      const auto path = PathOf(*control);
-      if (path.starts_with(window + "/") && FreePointOf(control)) controls.push_back(path);
+  // Presses whatever can be pressed at the way's end, and gives the ways to the places that this leads to.
+  std::vector<Way> Visit(const Way& way, const std::function<bool()>& isOver) {
+    std::vector<Way> further;
+    const auto place = Follow(way);
+    if (place.empty()) {
+      GoBack(way);
+      return further;
     }
-    return controls;
+    _places.insert(place);
+    std::map<std::string, Way> shownBy;  // what has to be pressed here before the control is seen
+    std::deque<std::string> controls;
+    const auto lookAround = [&](const Way& pressed) {
+      for (const auto& control : FreeControls())
+        if (shownBy.emplace(control, pressed).second) controls.push_back(control);
+    };
+    lookAround({});
+    bool isHere = true;
+    for (; !controls.empty() && !isOver(); controls.pop_front()) {
+      const auto control = controls.front();
+      if (!_pressed.insert(TextOf(place) + " > " + KindOf(control)).second) continue;
+      if (!std::exchange(isHere, true) && Follow(way) != place) break;  // It is closed by now.
+      const auto before = shownBy[control];
+      if (!IsFree(control))
+        for (const auto& other : before) Press(other);
+      if (!Press(control, _mishap)) continue;
+      const auto whole = way + before + Way{control};
+      std::cout << TextOf(whole) << std::endl;
+      const auto next = IsBattleOpen() ? Place{} : Behind(place);
+      if (next == place) {
+        lookAround(before + Way{control});
+        continue;
+      }
+      if (!next.empty() && _places.insert(next).second) further.push_back(whole);
+      GoBack(whole);
+      isHere = false;
+    }
+    if (isHere) GoBack(way);
+    return further;
   }
+
+  std::size_t PressedControls() const { return _pressed.size(); }
 
   void GoBack(const Way& way) {
     SCOPED_TRACE(TextOf(way));
@@ -87,14 +149,56 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
       ADD_FAILURE() << "Error in the log: " << error;
       AllowError(error);
     }
+    const auto log = Log();
+    for (auto at = log.find("No state follows", _read); at != log.npos; at = log.find("No state follows", at + 1))
+      ADD_FAILURE() << log.substr(at, log.find('\n', at) - at);
+    _read = log.size();
   }
 
  private:
-  bool Press(const std::string& path) {
-    for (int tries = 0; tries < 30; ++tries, Wait(80ms)) {
+  // Where the way leads; nowhere when it is closed, as for a reward that is collected.
+  Place Follow(const Way& way) {
+    Place place{Screen()};
+    for (const auto& control : way) {
+      if (!Press(control) || IsBattleOpen()) return {};
+      place = Behind(place);
+    }
+    return place;
+  }
+
+  // The present screen's place, for one who comes from there.
+  Place Behind(Place place) const {
+    const auto screen = Screen();
+    const auto known = std::ranges::find(place, screen);
+    if (known != place.end()) place.erase(known, place.end());
+    place.push_back(screen);
+    return place;
+  }
+
+  // Questions share a window, and differ by their title.
+  std::string Screen() const {
+    const auto window = TopWindow();
+    const auto titles = Texts(window + "/TitleText");
+    return titles.empty() ? window : window + " \"" + titles.front() + "\"";
+  }
+
+  std::vector<std::string> FreeControls() const {
+    std::vector<std::string> controls;
+    const auto window = TopWindow();
+    for (const auto& control : SeenControls()) {
+      const auto path = PathOf(*control);
+      if (path.starts_with(window + "/") && FreePointOf(control)) controls.push_back(path);
+    }
+    return controls;
+  }
+  bool IsFree(const std::string& path) const { return std::ranges::count(FreeControls(), path) > 0; }
+
+  bool Press(const std::string& path, int mishap = 0) {
+    for (int tries = 0; tries < 12; ++tries, Wait(80ms)) {
       if (UIService::IsBusy()) continue;
       for (const auto& control : SeenControls()) {
         if (PathOf(*control) != path || !PressAnyOf({control})) continue;
+        if (mishap > 0) (this->*kMishaps[mishap - 1].second)();
         Settle();
         return true;
       }
@@ -102,15 +206,21 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     return false;
   }
 
+  // Between two screens nobody hears requests, and the next one is being read by threads in real time. Some screens
+  // never hear any.
   void Settle() {
     Wait(200ms);
+    for (const auto end = Clock::now() + 300ms; Clock::now() < end && (UIService::IsBusy() || !IsHeard()); Wait(40ms))
+      std::this_thread::sleep_for(4ms);
     for (int i = 0; i < 50 && UIService::IsBusy(); ++i) Wait(40ms);
     Wait(200ms);
   }
 
+  static bool IsHeard() { return GlobalServices::Get<IStateSwitcherObserver>()->OnStateRequested.HasHandlers(); }
+
   bool IsMenuAtRest() {
     Settle();
-    return TopWindow() == kMenu && GlobalServices::Get<IStateSwitcherObserver>()->OnStateRequested.HasHandlers();
+    return TopWindow() == kMenu && IsHeard();
   }
 
   void ExpectMenuToAnswer() {
@@ -125,8 +235,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     Close();
     Until([this] { return TopWindow() == kMenu; }, "the close key to lead back");
     if (GetParam().isPhone) return;
-    Until([] { return GlobalServices::Get<IStateSwitcherObserver>()->OnStateRequested.HasHandlers(); },
-          "the menu to hear requests");
+    Until(&IsHeard, "the menu to hear requests");
     Close();
     Until([this] { return TopWindow() != kMenu; }, "the close key to ask whether to end the game");
     Settle();
@@ -140,6 +249,41 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     ReturnToMenu(*this);
   }
 
+  void ClickAgain() { PressAt(Mouse::Position()); }
+  void PressTheCloseKey() {
+    Wait(80ms);
+    Keyboard::Press(Key::Escape);
+    Wait(40ms);
+    Keyboard::Release(Key::Escape);
+  }
+  void AskForAnotherScreen() { GlobalServices::Get<IStateSwitcher>()->GoToMetaCards(); }
+  void Invite() {
+    if (!_friend) _friend = std::make_unique<Partner>(Settings());
+    _friend->Ask(calls::SendFriendInvite, MetaServer::Profile()->Id());
+  }
+  void LoseTheLine() { MetaServer::Disconnect(); }
+  void ChangeTheProfile() {
+    StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) { ++profile.gameInfo.Set().battlesWon; });
+  }
+  void TearDown() override {
+    _friend = nullptr;
+    OnlineJourney::TearDown();
+  }
+
+  static constexpr std::pair<const char*, void (Walker::*)()> kMishaps[] = {
+      {"a second click", &Walker::ClickAgain},
+      {"the close key", &Walker::PressTheCloseKey},
+      {"a request for another screen", &Walker::AskForAnotherScreen},
+      {"an invitation", &Walker::Invite},
+      {"a lost line", &Walker::LoseTheLine},
+      {"a profile from outside", &Walker::ChangeTheProfile},
+  };
+
+  const int _mishap = NumberFrom("GAME_WALK_MISHAP", 0);
+  std::unique_ptr<Partner> _friend;
+  std::set<std::string> _pressed;
+  std::set<Place> _places;
+  std::size_t _read = 0;  // of the log
   int _ways = 0;
 };
 
@@ -154,27 +298,30 @@ INSTANTIATE_TEST_SUITE_P(, Walker, ::testing::ValuesIn(Beginnings()),
 
 TEST_P(Walker, EveryWayLeadsBack) {
   Begin();
-  const int depth = NumberFrom("GAME_WALK_DEPTH", 3);
+  const auto depth = static_cast<std::size_t>(NumberFrom("GAME_WALK_DEPTH", 3));
   const bool isLong = std::getenv("GAME_WALK_DEPTH") != nullptr;
   const auto end = Clock::now() + 25s;
-  std::set<std::string> pressed;
-  std::deque<Way> ways{{}};
-  while (!ways.empty() && (isLong || Clock::now() < end)) {
-    const auto way = ways.front();
-    ways.pop_front();
-    const auto controls = Follow(way);
-    if (!way.empty()) {
-      std::cout << TextOf(way) << std::endl;
-      GoBack(way);
-    }
-    if (std::cmp_greater_equal(way.size(), depth)) continue;
-    for (const auto& control : controls) {
-      if (!pressed.insert(control).second) continue;
-      ways.push_back(way);
-      ways.back().push_back(control);
-    }
+  const auto isOver = [&] { return !isLong && Clock::now() > end; };
+  std::vector<Way> ways{{}};
+  for (std::size_t screens = 1; screens <= depth && !isOver(); ++screens) {
+    std::vector<Way> further;
+    for (const auto& way : ways) std::ranges::move(Visit(way, isOver), std::back_inserter(further));
+    std::cout << screens << " screens deep: " << PressedControls() << " controls" << std::endl;
+    ways = std::move(further);
   }
-  std::cout << pressed.size() << " controls" << std::endl;
+}
+
+// After them the menu has once heard nothing, or another window was open below it.
+TEST_P(Walker, WaysThatLeadToOneScreenTwiceLeadBack) {
+  Begin();
+  const Way ways[] = {
+      {"RatingRoadButton", "NationsTab", "NationInfo", "NationInfoButton"},
+      {"ShopButton", "CratesTab", "Lootboxes/SlotCurrencyImage", "BuySingle"},
+  };
+  for (const auto& way : ways) {
+    for (const auto& control : way) Click(control);
+    GoBack(way);
+  }
 }
 
 }  // namespace

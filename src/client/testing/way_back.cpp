@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "client/testing/battle_journey.h"
+#include "client/testing/number_from.h"
 #include "client/testing/seen_objects.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
@@ -18,7 +19,7 @@ using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 constexpr auto kMenu = "MetaMainUIWindow";
-constexpr auto kLongestWay = 5min;  // of real time, because battles are loaded on it
+constexpr int kUsualPatience = 300;  // seconds of real time, because battles are loaded on the way
 
 void LeaveBattle() {
   PressFirst({"BattleMenuUIWindow/SurrenderButton", "ExitWindow/ConfirmButton", "Exit", "ContinueButton", "ExitButton",
@@ -37,7 +38,8 @@ void PressCloseKey(Journey& journey) {
 void ReturnToMenu(Journey& journey) {
   std::string seen;
   int questions = 0;
-  for (const auto end = Clock::now() + kLongestWay; Clock::now() < end;) {
+  const std::chrono::seconds longestWay(NumberFrom("GAME_PATIENCE", kUsualPatience));
+  for (const auto end = Clock::now() + longestWay; Clock::now() < end;) {
     for (int i = 0; i < 25 && journey.TopWindow() != kMenu; ++i) {
       journey.Wait(40ms);
       std::this_thread::sleep_for(4ms);  // for the backend's answers
@@ -61,7 +63,10 @@ void ReturnToMenu(Journey& journey) {
     // Some can't be closed, but lead on: a reward that waits to be collected, for example.
     if (journey.TopWindow() == window)
       PressFirst({"CloseButton", "CollectButton", "SkipButton", "FinalButton", "ContinueButton", "GoToRewardsButton",
-                  "InvisibleBackgroundButton", "SkipRouletteButton", "NewSkillView/Pick"});
+                  "InvisibleBackgroundButton", "SkipRouletteButton", "NewSkillView/Pick",
+                  // A deck needs somebody who can take flags.
+                  "usa_infantry/AtRest", "usa_infantry/UseButton", "germany_infantry/AtRest",
+                  "germany_infantry/UseButton"});
   }
   for (const auto& window : SeenWindows())
     for (const auto& text : SeenTexts(*window)) seen += "\n" + window->Name() + ": " + text;

@@ -5,7 +5,7 @@
 #include <thread>
 
 #include "backend/backend.h"
-#include "client/testing/journey.h"
+#include "client/testing/battle_journey.h"
 #include "client/testing/own_work.h"
 #include "features/friends/friends_list_cacher.h"
 #include "features/friends/friends_profile_ui_window.h"
@@ -341,6 +341,24 @@ TEST_P(FriendsJourney, WhatOthersWriteIsPlainText) {
   Expect("TagText", "<b>{1}</b>");
   Wait(1s);
   Picture("StrangeName");
+}
+
+// The player's own invitation is still waiting for its answer when his battle begins.
+TEST_F(BattleJourney, AfterABattleInvitationsAppearAgain) {
+  Start({.player = "returning"});
+  const Partner partner(Settings());
+  StandIn().EditProfile(partner.Id,
+                        [](Profile& profile) { profile.info->simVersion = MetaServer::Profile()->SimVersion(); });
+  const auto invitation = MetaServer::SendTeamInvite(partner.Id, {});
+  Expect("Awaiting/OnlineStatusText", "Invited");
+  StartBattle();
+  EXPECT_FALSE(Find("Awaiting"));
+  Win();
+  ExpectLobby();
+  ExpectMenu();
+  partner.Ask(calls::SendFriendInvite, OwnId());
+  Click("Invitation/ApplyButton");
+  ExpectGone("Invitation");
 }
 
 }  // namespace

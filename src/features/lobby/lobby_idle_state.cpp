@@ -145,7 +145,7 @@ void LobbyIdleState::ShowLeaderboards() {
 void LobbyIdleState::ListenToRequests() {
   for (auto* const requests : {&_requests->OnStateRequested, &_requests->OnLobbyStateRequested})
     _subscriptions.push_back(
-        requests->Subscribe([this](InstructionPtr instruction) { Leave(std::move(instruction)); }));
+        requests->Subscribe([this](InstructionPtr instruction) { return Leave(std::move(instruction)); }));
   MetaServer::Subscribe<NationLevelGainedEvent>(this, [this](const NationLevelGainedEvent& event) {
     Leave(GoTo<INationLevelUpState>(_resolver, {event.nation, event.startLevel, event.finalLevel})->IgnoreInHistory());
   });

@@ -37,7 +37,7 @@ class LobbyIdleState final : public Implements<ILobbyIdleState> {
   // Lets a click lead to the state.
   template <class TState>
   void Route(Event<>& click, typename TState::Payload payload = {});
-  void Leave(InstructionPtr instruction) { _stateResult.TrySetResult(std::move(instruction)); }
+  bool Leave(InstructionPtr instruction) { return _stateResult.TrySetResult(std::move(instruction)); }
   void OnBattleClick();
   void AskToCloseGame();
   // One popup at a time, which goes with the menu.

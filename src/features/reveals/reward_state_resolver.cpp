@@ -104,9 +104,9 @@ void RewardsDisplayer::Show(const GainedRewards& rewards, bool runAsChildState) 
   const auto reveal = _rewardStateResolver->Show(rewards);
   if (reveal == StateMachineInstruction::None) return;
   if (runAsChildState)
-    _stateSwitcher->RunStateAsChild(reveal);
+    _stateSwitcher->GoToRevealRunAsChild(reveal);
   else
-    _stateSwitcher->GoToState(reveal);
+    _stateSwitcher->GoToReveal(reveal);
 }
 
 }  // namespace game::reveals

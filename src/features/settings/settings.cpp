@@ -33,7 +33,7 @@ class SettingsState final : public BasicViewState<ISettingsWindow, SettingsState
   void SubscribeOnInput(Ref<ISettingsWindow>) override {
     if (Base::Payload.Mode == SettingsMode::Game) return;
     _onRequest = _requests->OnStateRequested.Subscribe(
-        [this](InstructionPtr instruction) { CompletionSource.TrySetResult(std::move(instruction)); });
+        [this](InstructionPtr instruction) { return CompletionSource.TrySetResult(std::move(instruction)); });
   }
   void UnsubscribeOnInput(Ref<ISettingsWindow>) override { _onRequest.End(); }
 

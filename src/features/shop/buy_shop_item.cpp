@@ -66,7 +66,7 @@ Task<> BuyShopItemController::BuyItem(ShopItem shopItem, Ref<ShopSlot> shopSlot,
 Task<> BuyShopItemController::BuyInStore(ShopItem shopItem) {
   const auto [result, next] = co_await _purchaser->Purchase({shopItem->id}, shopItem->productId, {});
   if (result == PurchaseResult::Success && next && next != StateMachineInstruction::None)
-    GlobalServices::Get<IStateSwitcher>()->GoToState(next);
+    GlobalServices::Get<IStateSwitcher>()->GoToReveal(next);
 }
 
 Task<> BuyShopItemController::OpenBuyConfirmationPopup(ShopItem shopItem, Ref<ShopSlot> shopSlot,

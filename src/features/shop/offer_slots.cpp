@@ -205,7 +205,7 @@ Task<> ShopBigStandardOfferSlot::BuyOffer() {
   std::weak_ptr<StateMachineInstruction> reveal;
   if (next && next != StateMachineInstruction::None) {
     reveal = next;
-    GlobalServices::Get<IStateSwitcher>()->GoToState(std::move(next));
+    GlobalServices::Get<IStateSwitcher>()->GoToReveal(std::move(next));
   }
   // The slot may have been given another offer while the player paid: then nothing of this one's is to be closed.
   if (OfferId() == std::string(offer->id)) Purchased();

@@ -85,7 +85,7 @@ Task<> OfferWatchAdsButton::WatchAds() {
   if (_offer && _offer->id == offer->id) Refresh();
   const auto resolver = GlobalServices::Get<Resolver>();
   if (resolver->Resolve<IMailRewardOnNewMailInOtherMenuState>()->ShouldControllerRun())
-    GlobalServices::Get<IStateSwitcher>()->GoToState(
+    GlobalServices::Get<IStateSwitcher>()->GoToReveal(
         GoTo<IMailRewardOnNewMailInOtherMenuState>(resolver, {Type::Of<IMailRewardOnNewMailInOtherMenuState>()}));
 }
 

@@ -94,12 +94,13 @@ class OffersState : public WindowState<IOfferWindow, IOffersState> {
   }
   bool CoversScene() const override { return false; }
 
-  void OnRequest(InstructionPtr instruction) override {
-    if (instruction->GetTypeOfState() == Type::Of<IMailRewardOnNewMailInOtherMenuState>() ||
-        !instruction->MultipleInstructions().empty())
-      ShowPurchase(std::move(instruction)).Forget();
-    else
-      End(std::move(instruction));
+  bool OnRequest(InstructionPtr instruction) override {
+    if (instruction->GetTypeOfState() != Type::Of<IMailRewardOnNewMailInOtherMenuState>() &&
+        instruction->MultipleInstructions().empty())
+      return WindowState::OnRequest(std::move(instruction));
+    if (IsChildRunning()) return false;
+    ShowPurchase(std::move(instruction)).Forget();
+    return true;
   }
 
   // What the offer has brought is shown on top of it. Then it is over.

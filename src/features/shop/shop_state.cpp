@@ -57,16 +57,17 @@ class ShopState final : public WindowState<ShopUIWindow, IShopState> {
         .Forget();
   }
 
-  void OnRequest(InstructionPtr instruction) override {
+  bool OnRequest(InstructionPtr instruction) override {
     const auto type = instruction->GetTypeOfState();
-    if (type == Type::Of<IShopState>())
+    if (type == Type::Of<IShopState>()) {
       s_log.Error(
           "Try to open ShopState while ShopState is active. StateRequest was ignored. Consider of work with View to "
           "move");
-    else if (type == Type::Of<IMailRewardOnNewMailInOtherMenuState>() || !instruction->MultipleInstructions().empty())
-      RunChild(std::move(instruction)).Forget();
-    else
-      End(std::move(instruction));
+      return true;
+    }
+    const bool isReveal =
+        type == Type::Of<IMailRewardOnNewMailInOtherMenuState>() || !instruction->MultipleInstructions().empty();
+    return isReveal ? OnChildRequest(std::move(instruction)) : WindowState::OnRequest(std::move(instruction));
   }
 
   const std::shared_ptr<IAssetProvider> _assets;

@@ -125,7 +125,7 @@ class ShopSlotSubscriptionPlanItem final : public Component {
     const auto [result, next] =
         co_await GlobalServices::Get<IIAPPurchaser>()->Purchase({_shopItem->id}, _shopItem->productId, {});
     if (result == PurchaseResult::Success && next && next != StateMachineInstruction::None)
-      GlobalServices::Get<IStateSwitcher>()->GoToState(next);
+      GlobalServices::Get<IStateSwitcher>()->GoToReveal(next);
   }
 
   Ref<UIButton> _buyButton;

@@ -127,7 +127,7 @@ class CustomizationPreviewState final : public BasicViewState<ICustomizationPrev
           GoTo<IBattlePassWindowState>(_resolver, {.BlockId = blockId, .OpenOnRewardsPage = true}));
     }));
     _subscriptions.push_back(_requests->OnStateRequested.Subscribe(
-        [this](const InstructionPtr& next) { CompletionSource.TrySetResult(next); }));
+        [this](const InstructionPtr& next) { return CompletionSource.TrySetResult(next); }));
   }
   void UnsubscribeOnInput(Ref<ICustomizationPreview>) override { _subscriptions.clear(); }
 

@@ -40,15 +40,13 @@ std::shared_ptr<const Card> FindCard(const std::string& cardId) {
 
 class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState> {
  public:
-  UnitInfoState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
-                std::shared_ptr<IFeatureFlags> featureFlags,
+  UnitInfoState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IFeatureFlags> featureFlags,
                 std::shared_ptr<collection::IUnitSignsModelCreator> unitSigns,
                 std::shared_ptr<mastery::MasteryLevelUpgrader> masteryUpgrader,
                 std::shared_ptr<skills::UnitSkillUpgrader> skillUpgrader,
                 std::shared_ptr<skills::UnitSkillViewModelKeeper> skillModels,
                 std::shared_ptr<UnitCardUpgrader> cardUpgrader)
       : WindowState(std::move(resolver)),
-        _requests(std::move(requests)),
         _featureFlags(std::move(featureFlags)),
         _unitSigns(std::move(unitSigns)),
         _masteryUpgrader(std::move(masteryUpgrader)),
@@ -65,8 +63,6 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
   }
 
   Task<> Prepare(UnitInfoPayload payload) override {
-    _subscriptions.push_back(
-        _requests->OnRunChildrenStateRequested.Subscribe([this](const auto&) { _fundProgress.Cancel(); }));
     _subscriptions.push_back(Window->OnTabChanged.Subscribe([this] { _fundProgress.Cancel(); }));
     _subscriptions.push_back(_cardUpgrader->OnCardsUpgraded.Subscribe([this] { OnCardsUpgraded(); }));
     _subscriptions.push_back(FollowProfile(this, [this] { OnCardsUpgraded(); }));
@@ -112,7 +108,10 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
       hangar::HangarSlotLoader::Instance()->CleanupAllLoadedResources();
   }
 
-  void OnRequest(InstructionPtr instruction) override { End(std::move(instruction)); }
+  bool OnChildRequest(InstructionPtr child) override {
+    _fundProgress.Cancel();
+    return WindowState::OnChildRequest(std::move(child));
+  }
   void OnLedBack(InstructionPtr instruction) override { End(std::move(instruction)); }  // perhaps to another unit
 
   void ShowCard(Ref<CardSlot> slot, const std::string& cardId, const std::string& skinId = {}) {
@@ -265,7 +264,6 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
     co_await RunToDispose(Create<skills::IPopupSkillsRulesState>(Children(), Services), {}, UntilStop());
   }
 
-  const std::shared_ptr<IStateSwitcherObserver> _requests;
   const std::shared_ptr<IFeatureFlags> _featureFlags;
   const std::shared_ptr<collection::IUnitSignsModelCreator> _unitSigns;
   const std::shared_ptr<mastery::MasteryLevelUpgrader> _masteryUpgrader;

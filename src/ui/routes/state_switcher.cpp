@@ -22,18 +22,21 @@ class StateSwitcher final : public Implements<IStateSwitcher, IStateSwitcherObse
       : _resolver(std::move(resolver)), _getProfile(std::move(getProfile)), _getConfig(std::move(getConfig)) {}
 
   void GoToState(InstructionPtr instruction) override { Ask(OnStateRequested, std::move(instruction)); }
-  void RunStateAsChild(InstructionPtr instruction) override {
-    Ask(OnRunChildrenStateRequested, std::move(instruction));
+  void GoToReveal(InstructionPtr instruction) override {
+    AskUntilFollowed(&OnStateRequested, std::move(instruction)).Forget();
+  }
+  void GoToRevealRunAsChild(InstructionPtr instruction) override {
+    AskUntilFollowed(&OnRunChildrenStateRequested, std::move(instruction)).Forget();
   }
 
   void GoToLobby() override {
-    AskUntilHeard(&OnLobbyStateRequested, GoTo<IRootLobbyState>(_resolver, RootLobbyStatePayload::Default)).Forget();
+    AskUntilFollowed(&OnLobbyStateRequested, GoTo<IRootLobbyState>(_resolver, RootLobbyStatePayload::Default)).Forget();
   }
   void GoToLobbyIdle() override { Ask(OnLobbyStateRequested, GoTo<ILobbyIdleState>(_resolver)); }
   void GoToBattle() override { GoToState(ExitTo<IRootBattleState>(_resolver)); }
   void GoToGameOverWindow(std::shared_ptr<MatchData> matchData, int localPlayerId) override {
-    AskUntilHeard(&OnGameOverStateRequested,
-                  GoTo<IGameOverState>(_resolver, {.MatchData = std::move(matchData), .LocalPlayerId = localPlayerId}))
+    AskUntilFollowed(&OnGameOverStateRequested, GoTo<IGameOverState>(_resolver, {.MatchData = std::move(matchData),
+                                                                                 .LocalPlayerId = localPlayerId}))
         .Forget();
   }
   void GoToSettings(SettingsMode mode) override {
@@ -90,15 +93,14 @@ class StateSwitcher final : public Implements<IStateSwitcher, IStateSwitcherObse
   }
 
  private:
-  static void Ask(const Event<InstructionPtr>& requests, InstructionPtr instruction) {
-    if (!requests.HasHandlers()) s_log.Warning("No state hears the request for {0}", NameOf(instruction));
-    requests.Raise(std::move(instruction));
+  static void Ask(const ScreenRequests& requests, const InstructionPtr& instruction) {
+    if (!requests.Raise(instruction)) s_log.Warning("No state follows the request for {0}", NameOf(instruction));
   }
-  Task<> AskUntilHeard(const Event<InstructionPtr>* requests, InstructionPtr instruction) {
-    if (!requests->HasHandlers())
-      s_log.Warning("The request for {0} waits for a state that hears it", NameOf(instruction));
-    co_await WaitUntil([&] { return requests->HasHandlers(); });
-    requests->Raise(std::move(instruction));
+  Task<> AskUntilFollowed(const ScreenRequests* requests, InstructionPtr instruction) {
+    if (requests->Raise(instruction)) co_return;
+    s_log.Warning("The request for {0} waits for a state that follows it", NameOf(instruction));
+    do co_await NextFrame();
+    while (!requests->Raise(instruction));
   }
   static std::string NameOf(const InstructionPtr& instruction) {
     const auto& outer = instruction->NestedInstruction();
@@ -111,6 +113,16 @@ class StateSwitcher final : public Implements<IStateSwitcher, IStateSwitcherObse
 };
 
 }  // namespace
+
+Subscription ScreenRequests::Subscribe(std::function<bool(InstructionPtr)> handler) {
+  _handlers->push_back(std::make_shared<std::function<bool(InstructionPtr)>>(std::move(handler)));
+  return Subscription([handlers = _handlers, one = _handlers->back()] { std::erase(*handlers, one); });
+}
+
+bool ScreenRequests::Raise(InstructionPtr instruction) const {
+  const auto uppermost = _handlers->empty() ? nullptr : _handlers->back();
+  return uppermost && (*uppermost)(std::move(instruction));
+}
 
 void RegisterStateSwitcher(ContainerBuilder& builder) {
   builder.Register<StateSwitcher>(Lifetime::Singleton).AsImplementedInterfaces();

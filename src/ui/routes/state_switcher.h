@@ -2,8 +2,9 @@
 //
 //   _switcher->GoToDraw(eventId);
 //
-// States that can be left this way listen while they run, and usually end with the instruction. A request without a
-// listener is a warning in the log. The ways out of a battle come only once, and wait for the next state that listens.
+// States that can be left this way listen while they run, and usually end with the instruction. A request that none
+// follows is a warning in the log. What comes only once, as the ways out of a battle and the reveal of what the player
+// has gained, waits for the next state that follows.
 //
 // Screens know one another by the interfaces in this folder only. A feature implements the interface of its state and
 // registers the class under it; marks such as UseBackgroundAttribute belong on the interface, which instructions name.
@@ -14,7 +15,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/core/event.h"
+#include "platform/core/subscription.h"
 #include "ui/routes/battle_states.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/settings_state.h"
@@ -22,19 +23,33 @@
 
 namespace game {
 
+// A request is for the uppermost state that listens, which is the one that has subscribed last.
+class ScreenRequests {
+ public:
+  // The handler says whether its state follows. One that is closing already doesn't.
+  [[nodiscard]] Subscription Subscribe(std::function<bool(InstructionPtr)> handler);
+  bool HasHandlers() const { return !_handlers->empty(); }
+  bool Raise(InstructionPtr instruction) const;
+
+ private:
+  using Handlers = std::vector<std::shared_ptr<std::function<bool(InstructionPtr)>>>;
+  const std::shared_ptr<Handlers> _handlers = std::make_shared<Handlers>();  // shared with the subscriptions
+};
+
 class IStateSwitcherObserver : public virtual Object {
  public:
-  Event<InstructionPtr> OnStateRequested;             // all that have no event of their own
-  Event<InstructionPtr> OnRunChildrenStateRequested;  // to run as the listening state's own child
-  Event<InstructionPtr> OnGameOverStateRequested;
-  Event<InstructionPtr> OnLobbyStateRequested;
-  Event<InstructionPtr> OnSettingsRequested;
+  ScreenRequests OnStateRequested;             // all that have no event of their own
+  ScreenRequests OnRunChildrenStateRequested;  // to run as the listening state's own child
+  ScreenRequests OnGameOverStateRequested;
+  ScreenRequests OnLobbyStateRequested;
+  ScreenRequests OnSettingsRequested;
 };
 
 class IStateSwitcher : public virtual Object {
  public:
   virtual void GoToState(InstructionPtr instruction) = 0;
-  virtual void RunStateAsChild(InstructionPtr instruction) = 0;
+  virtual void GoToReveal(InstructionPtr instruction) = 0;
+  virtual void GoToRevealRunAsChild(InstructionPtr instruction) = 0;
 
   virtual void GoToLobby() = 0;
   virtual void GoToLobbyIdle() = 0;

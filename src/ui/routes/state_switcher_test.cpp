@@ -85,7 +85,7 @@ std::shared_ptr<Resolver> BuildServices() {
 }
 
 // Notes how the request has come, and has a machine follow it.
-Subscription Follow(Event<InstructionPtr>& requests, std::string name) {
+Subscription Follow(ScreenRequests& requests, std::string name) {
   return requests.Subscribe([name](InstructionPtr instruction) {
     s_heard += name + ": ";
     if (instruction->IgnoreInHistoryRequested()) s_heard += "unlisted ";
@@ -97,6 +97,7 @@ Subscription Follow(Event<InstructionPtr>& requests, std::string name) {
     const auto machine =
         ControllersTreeBootstrap::Create<StateMachinePayload, InstructionPtr>(New<StateMachineController>());
     RunToDispose(machine, StateMachinePayload(instruction), {}).Result();
+    return true;
   });
 }
 
@@ -117,7 +118,8 @@ TEST(StateSwitcherTest, RoutesLeadToTheirStates) {
   auto& to = *services->Resolve<IStateSwitcher>();
   const std::pair<std::function<void()>, std::string> cases[] = {
       {[&] { to.GoToState(GoTo<IMetaCardsState>(services)); }, "state: IMetaCardsState()"},
-      {[&] { to.RunStateAsChild(GoTo<IMetaCardsState>(services)); }, "child: IMetaCardsState()"},
+      {[&] { to.GoToReveal(GoTo<IMetaCardsState>(services)); }, "state: IMetaCardsState()"},
+      {[&] { to.GoToRevealRunAsChild(GoTo<IMetaCardsState>(services)); }, "child: IMetaCardsState()"},
       {[&] { to.GoToLobby(); }, "lobby: IRootLobbyState(False)"},
       {[&] { to.GoToLobbyIdle(); }, "lobby: ILobbyIdleState()"},
       {[&] { to.GoToBattle(); }, "state: outer IRootBattleState()"},
@@ -163,7 +165,25 @@ TEST(StateSwitcherTest, TheWayOutOfABattleWaitsForWhoeverHearsIt) {
                                     Follow(observer->OnGameOverStateRequested, "game over")};
   FrameLoop::RunFrame({});
   EXPECT_EQ(std::exchange(s_heard, {}), "game over: IGameOverState(False, 3)");
-  EXPECT_THAT(TestLog::Install().Text(), HasSubstr("No state hears the request for IMetaCardsState"));
+  EXPECT_THAT(TestLog::Install().Text(), HasSubstr("No state follows the request for IMetaCardsState"));
+  services->Dispose();
+}
+
+// What the player has gained is shown once the state that is closing has gone. A click that comes too late is
+// forgotten.
+TEST(StateSwitcherTest, TheUppermostStateDecidesWhetherItFollows) {
+  const auto services = BuildServices();
+  const auto observer = services->Resolve<IStateSwitcherObserver>();
+  const auto below = Follow(observer->OnStateRequested, "state below");
+  auto closing = observer->OnStateRequested.Subscribe([](const auto&) { return false; });
+  services->Resolve<IStateSwitcher>()->GoToMetaCards();
+  services->Resolve<IStateSwitcher>()->GoToReveal(GoTo<IGeneralInfoState>(services, {"fox"}));
+  FrameLoop::RunFrame({});
+  EXPECT_EQ(std::exchange(s_heard, {}), "");
+  closing.End();
+  FrameLoop::RunFrame({});
+  FrameLoop::RunFrame({});
+  EXPECT_EQ(std::exchange(s_heard, {}), "state below: IGeneralInfoState(fox)");
   services->Dispose();
 }
 

@@ -51,9 +51,9 @@ class WindowState : public Implements<TState, TOthers...> {
     Window->SetUsedInState(true);
     Listen(Window->OnCloseClick, [this] { OnCloseClick(); });
     for (auto* const requests : {&_requests->OnStateRequested, &_requests->OnLobbyStateRequested})
-      ListenToRequests(*requests, [this](InstructionPtr next) { OnRequest(std::move(next)); });
+      ListenToRequests(*requests, [this](InstructionPtr next) { return OnRequest(std::move(next)); });
     ListenToRequests(_requests->OnRunChildrenStateRequested,
-                     [this](InstructionPtr child) { RunChild(std::move(child)).Forget(); });
+                     [this](InstructionPtr child) { return OnChildRequest(std::move(child)); });
     co_await Prepare(std::move(payload));
     token.ThrowIfCancelled();
     if (!IsOpen()) co_return;  // it has found nothing to show
@@ -80,9 +80,15 @@ class WindowState : public Implements<TState, TOthers...> {
   virtual void OnShown() {}
   virtual void OnLeaving() {}  // once the window has been fetched
   virtual void OnCloseClick() { End(StateMachineInstruction::GoBack); }
-  // Another screen is requested. While a child runs, the request is that one's.
-  virtual void OnRequest(InstructionPtr instruction) {
-    if (!IsChildRunning()) End(std::move(instruction));
+  // Another screen is requested, by this one or by a child that doesn't listen itself. They say whether they follow.
+  virtual bool OnRequest(InstructionPtr instruction) {
+    End(std::move(instruction));
+    return true;
+  }
+  virtual bool OnChildRequest(InstructionPtr child) {
+    if (IsChildRunning()) return false;
+    RunChild(std::move(child)).Forget();
+    return true;
   }
   // A child leads to this very screen, where the player is already.
   virtual void OnLedBack(InstructionPtr /*instruction*/) {}
@@ -137,11 +143,10 @@ class WindowState : public Implements<TState, TOthers...> {
   Ref<TWindow> Window;
 
  private:
-  template <class TEvent>
-  void ListenToRequests(TEvent& requests, std::function<void(InstructionPtr)> handler) {
+  void ListenToRequests(ScreenRequests& requests, std::function<bool(InstructionPtr)> handler) {
     _subscriptions.push_back(requests.Subscribe([this, handler](InstructionPtr instruction) {
       const auto self = SharedOf(this);
-      if (IsOpen()) handler(std::move(instruction));
+      return IsOpen() && handler(std::move(instruction));
     }));
   }
   static Task<> Typeless(Task<Ref<TWindow>> opening) { co_await std::move(opening); }

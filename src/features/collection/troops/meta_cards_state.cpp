@@ -38,8 +38,8 @@ class MetaCardsState final : public WindowState<MetaCardsUIWindow, IMetaCardsSta
     ReportButtonClick(UIElementId::MainMenu_TroopsManagementBtn);
   }
 
-  void OnRequest(InstructionPtr instruction) override {
-    WindowState::OnRequest(instruction->DontAwaitStopAndDispose());
+  bool OnRequest(InstructionPtr instruction) override {
+    return WindowState::OnRequest(instruction->DontAwaitStopAndDispose());
   }
 
   void OnLeaving() override {

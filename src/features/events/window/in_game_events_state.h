@@ -106,7 +106,6 @@ class InGameEventsState final : public WindowState<InGameEventsUIWindow, IInGame
   void OnShown() override;
   void OnLeaving() override;
   void OnCloseClick() override;
-  void OnRequest(InstructionPtr instruction) override { End(std::move(instruction)); }
   void OnLedBack(InstructionPtr instruction) override { End(std::move(instruction)); }  // perhaps to another event
 
   // Shows a page that the player has asked for.

@@ -109,7 +109,11 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
   }
   bool CoversScene() const override { return false; }
   void OnCloseClick() override { Leave(GoTo<ILobbyIdleState>(Services)); }
-  void OnRequest(InstructionPtr instruction) override { Leave(std::move(instruction)); }
+  bool OnRequest(InstructionPtr instruction) override {
+    if (IsChildRunning()) return false;
+    Leave(std::move(instruction));
+    return true;
+  }
 
   BattleMode Mode() const { return _team->Current() ? _team->Current()->battleMode : _payload.BattleMode; }
 
