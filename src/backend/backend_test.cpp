@@ -257,6 +257,7 @@ TEST(GameContentTest, TheStartingPlayersAreReadyToFight) {
     const auto profile = StartingPlayer(GameContentFolder(), file.path().stem()).CreateProfile(config);
     EXPECT_TRUE(DeckCollection::Validate(*profile.GetCurrentDeck(), config, false));
     EXPECT_TRUE(profile.GetCurrentGeneral());
+    EXPECT_FALSE(profile.HasNewIcon() || profile.HasNewFrame());
     for (const auto& [nation, presets] : profile.inventory->deckSet->byNation)
       for (const auto& id : presets->byIndex.At(0)->cardIds) EXPECT_TRUE(profile.IsCardInInventory(id)) << id;
     for (const auto& [id, card] : profile.inventory->cards) EXPECT_EQ(card->id, id);

@@ -18,6 +18,7 @@
 #include "protomodel/cards/general.proto.h"
 #include "protomodel/clock.h"
 #include "protomodel/config/config.h"
+#include "protomodel/customization/customization.proto.h"
 #include "protomodel/leagues/league.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/mail/mail.proto.h"
@@ -64,6 +65,10 @@ Profile NewProfile(const Config& config) {
     if (auto* const presets = inventory.deckSet->byNation.Find(config.generalCards.At(id)->nation))
       for (auto& [index, deck] : (*presets)->byIndex)
         if (deck->generalCardId.empty()) deck->generalCardId = id;
+  // Portraits that every account begins with aren't marked as new.
+  auto& looks = profile.customization.Set();
+  for (auto* const collection : {&looks.avatars, &looks.frames})
+    for (auto& [id, item] : collection->Set().items) item->isNew = false;
   return profile;
 }
 

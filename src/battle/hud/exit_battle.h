@@ -22,6 +22,7 @@ class ExitBattleUIWindow final : public UIWindow {
   static void Open();
 
   void Visit(Fields& fields) override;
+  bool OutlastsOpener() const override { return true; }  // it takes the place of the battle's menu
 
  protected:
   void OnAwake() override;

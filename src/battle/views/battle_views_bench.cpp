@@ -5,8 +5,8 @@
 
 #include "battle/views/testing/watched_battle.h"
 #include "battle/views/view_helpers.h"
-#include "simulation/combat/damageable.h"
 #include "simulation/squads/unit.h"
+#include "simulation/testing/heal_all.h"
 
 namespace game::views {
 namespace {
@@ -21,17 +21,6 @@ double ThreadSeconds() {
   timespec time{};
   clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
   return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
-}
-
-// Wounds close at once, so that the armies stay whole. Returns the number of units.
-int HealAll(Frame& frame) {
-  int count = 0;
-  for (const auto [entity, unit, damageable] : frame.Filter<Unit, Damageable>()) {
-    if (!IsAlive(damageable)) continue;
-    damageable.health = MaxHealth(damageable);
-    ++count;
-  }
-  return count;
 }
 
 void ViewsOfAFullBattle(benchmark::State& state) {

@@ -22,10 +22,9 @@
 #include "platform/speakers/speakers.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/picture.h"
-#include "simulation/combat/damageable.h"
 #include "simulation/squads/map_points.h"
 #include "simulation/squads/recruitment.h"
-#include "simulation/squads/unit.h"
+#include "simulation/testing/heal_all.h"
 #include "ui/windows/ui_service.h"
 
 #include <SDL_syswm.h>  // last: it brings macros like None
@@ -116,16 +115,7 @@ class Player final : public BattleJourney {
     Mouse::Move({960 + 300 * std::sin(angle), 340 - 100 * std::cos(angle)});
   }
 
-  // Wounds close at once. Returns the number of units.
-  static int HealAll() {
-    int count = 0;
-    for (const auto [entity, unit, damageable] : Stage().Filter<simulation::Unit, simulation::Damageable>()) {
-      if (!simulation::IsAlive(damageable)) continue;
-      damageable.health = simulation::MaxHealth(damageable);
-      ++count;
-    }
-    return count;
-  }
+  static int HealAll() { return simulation::HealAll(Stage()); }
 
  private:
   void TestBody() override {}

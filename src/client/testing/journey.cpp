@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iostream>
 #include <map>
 #include <optional>
 #include <set>
@@ -28,6 +29,7 @@
 #include "platform/screen_check/screen_check.h"
 #include "platform/storage/files.h"
 #include "platform/storage/player_prefs.h"
+#include "platform/tasks/background.h"
 #include "platform/testing/temporary_folder.h"
 #include "platform/ui/input_field.h"
 #include "platform/ui/keyboard.h"
@@ -48,6 +50,16 @@ constexpr auto kFrame = 40ms;
 constexpr auto kLongestGoodbye = 20s;
 constexpr int kChecksOfAScreen = 20;
 constexpr auto kMainMenu = "MetaMainUIWindow";
+
+// A journey may end while a land is still being painted, and what the painter uses is destroyed when main returns.
+class LastWork final : public ::testing::EmptyTestEventListener {
+  void OnTestProgramEnd(const ::testing::UnitTest&) override { FinishBackgroundWork(); }
+};
+
+[[maybe_unused]] const bool s_finishesWork = [] {
+  ::testing::UnitTest::GetInstance()->listeners().Append(new LastWork);
+  return true;
+}();
 
 bool IsAwaitingBackend() {
   std::shared_ptr<IRpcClient> client;
@@ -278,11 +290,14 @@ void Journey::Until(const std::function<bool()>& isSo, const std::string& what) 
   const auto earlierErrors = Errors().size();
   // In real time, because the machine may be slow and busy.
   constexpr int kUsualPatience = 300;
+  constexpr int kQuietRounds = 3;
+  int rounds = 0;
   Pace pace;
   for (const auto end = Clock::now() + std::chrono::seconds(NumberFrom("GAME_PATIENCE", kUsualPatience));
        Clock::now() < end;) {
     if (RunUntil(isSo, 3s, pace)) return;
     if (Errors().size() > earlierErrors) break;
+    if (++rounds == kQuietRounds) std::cout << "Still waiting for " << what << std::endl;
   }
   constexpr std::size_t kEndOfLog = 2500;
   const auto log = Log();

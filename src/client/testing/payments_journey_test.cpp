@@ -1,12 +1,16 @@
 // Every button that pays, gives or exchanges, with whatever may happen to the call behind it: the player gets what he
 // has pressed for once, or it has cost him nothing. With GAME_MISHAPS set all of them meet every mishap; otherwise the
 // line is cut for some.
+#include <gmock/gmock.h>
+
 #include <algorithm>
+#include <nlohmann/json.hpp>
 
 #include "backend/backend.h"
 #include "client/testing/held_profile.h"
 #include "client/testing/journey.h"
 #include "client/testing/number_from.h"
+#include "client/testing/open_features.h"
 #include "client/testing/rewards.h"
 #include "client/testing/seen_objects.h"
 #include "client/testing/way_back.h"
@@ -15,6 +19,8 @@
 #include "framework/state_machine/state_runner.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
+#include "net/settings/server_settings.h"
+#include "platform/core/json.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/rect_transform.h"
@@ -26,7 +32,6 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
-#include "ui/routes/feature_control.h"
 #include "ui/routes/state_switcher.h"
 
 namespace game {
@@ -35,6 +40,7 @@ namespace {
 using namespace std::chrono_literals;
 using protomodel::cards::Nation;
 using protomodel::common::CurrencyId;
+using ::testing::IsEmpty;
 using Trouble = Backend::Trouble;
 
 constexpr auto kCard = "usa_infantry";
@@ -377,20 +383,12 @@ const Payment kPayments[] = {
      }},
 };
 
-// Everything can be reached, and nothing opens by itself.
-class OpenFeatures final : public Implements<IFeatureControlSystem> {
- public:
-  void Initialize() override {}
-  InstructionPtr TryGetStateToRun() override { return nullptr; }
-  void UpdateLastPopupShowTime() override {}
-  bool IsFeatureOpen(const std::string&) override { return true; }
-};
-
 struct Mishap {
   const char* name;
   Trouble trouble;
-  bool isClosed = false;  // The player doesn't wait for the answer.
-  bool isEnded = false;   // Nor does the client.
+  bool isClosed = false;   // The player doesn't wait for the answer.
+  bool isEnded = false;    // Nor does the client.
+  bool isGivenUp = false;  // The client repeats the call in vain, and only the profile tells what has come of it.
 };
 constexpr Mishap kMishaps[] = {
     {"nothing happens", Trouble::None},
@@ -400,14 +398,23 @@ constexpr Mishap kMishaps[] = {
     {"the line is cut", Trouble::Cut},
     {"the window is closed meanwhile", Trouble::Late, true},
     {"the client ends meanwhile", Trouble::Silent, false, true},
+    {"no answer ever comes", Trouble::Silent, false, false, true},
 };
+
+// With them a call is given up within seconds.
+std::shared_ptr<ServerSettings> Impatient(const ServerSettings& usual) {
+  auto json = nlohmann::json::parse(ToJson(usual));
+  json["_connection"]["callTimeoutInSeconds"] = 1;
+  return std::make_shared<ServerSettings>(FromJson<ServerSettings>(json.dump()));
+}
 
 class Payments : public Journey, public ::testing::WithParamInterface<Payment> {
  protected:
-  void GoToButton() {
+  void GoToButton(const Mishap& mishap) {
     const auto& payment = GetParam();
     CountedReveals::s_count = 0;
-    Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
+    Start({.player = "veteran", .services = [&](ContainerBuilder& builder) {
+             if (mishap.isGivenUp) builder.RegisterInstance<ServerSettings>(Impatient(Settings()));
              builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
              builder.Register<OpenFeatures>(Lifetime::Singleton).AsImplementedInterfaces();
            }});
@@ -476,6 +483,8 @@ class Payments : public Journey, public ::testing::WithParamInterface<Payment> {
       Wait(40ms);
       Keyboard::Release(Key::Escape);
     }
+    if (mishap.isGivenUp)
+      Until([&] { return Log().find("GetProfile</color>\" call failed") != std::string::npos; }, "the end of the call");
     LetCallsThrough();
     StandIn().SetTrouble(Trouble::None);
     if (mishap.isEnded) Restart();
@@ -500,7 +509,7 @@ TEST_P(Payments, AreMadeOnceOrNotAtAll) {
   for (const auto& mishap : kMishaps) {
     if (!MeetEveryMishap() && mishap.trouble != Trouble::Cut) continue;
     SCOPED_TRACE(mishap.name);
-    GoToButton();
+    GoToButton(mishap);
     ExpectNoPriceUnderPointer();
     if (mishap.trouble != Trouble::None) AllowError("");
     const auto before = payment.count(*MetaServer::Profile());
@@ -510,6 +519,8 @@ TEST_P(Payments, AreMadeOnceOrNotAtAll) {
     // Lost answers are missed after a while, and what the store has taken money for is asked for until it comes.
     if (isMade) Until([&] { return payment.count(*MetaServer::Profile()) != before; }, "what was pressed for");
     EXPECT_EQ(payment.count(*MetaServer::Profile()) - before, isMade ? payment.change : 0);
+    if (mishap.isGivenUp)
+      EXPECT_THAT(SeenObjectsWithText("That didn't work. Please try again in a moment."), IsEmpty());
     // What follows by itself, a letter that has been read for example, may have lost its answer too.
     for (int i = 0; i < 60 && !DifferencesFromHeldProfile(*this).empty(); ++i) Wait(1s);
     EXPECT_EQ(DifferencesFromHeldProfile(*this), "");

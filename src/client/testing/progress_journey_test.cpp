@@ -5,6 +5,7 @@
 
 #include "backend/backend.h"
 #include "client/testing/journey.h"
+#include "client/testing/open_features.h"
 #include "client/testing/rewards.h"
 #include "framework/locators/global_services.h"
 #include "meta/rules/lists.h"
@@ -15,7 +16,6 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "telemetry/attribution/attribution_sdk.h"
-#include "ui/routes/feature_control.h"
 #include "ui/routes/reward_states.h"
 
 namespace game {
@@ -25,15 +25,6 @@ using namespace std::chrono_literals;
 using protomodel::common::CurrencyId;
 
 std::int64_t Coins() { return MetaServer::Profile()->GetCurrencyAmount(CurrencyId::Coins); }
-
-// The road's fund is on sale once jokers are known. Nothing opens by itself.
-class OpenFeatures final : public Implements<IFeatureControlSystem> {
- public:
-  void Initialize() override {}
-  InstructionPtr TryGetStateToRun() override { return nullptr; }
-  void UpdateLastPopupShowTime() override {}
-  bool IsFeatureOpen(const std::string&) override { return true; }
-};
 
 class ProgressJourney : public Journey, public ::testing::WithParamInterface<bool> {
  protected:
@@ -163,12 +154,9 @@ TEST_P(ProgressJourney, ANationsNextLevelLeadsToItsRewards) {
 }
 
 // The lobby shows this reward and nothing else.
-class OnlyLinkReward final : public Implements<IFeatureControlSystem> {
+class OnlyLinkReward final : public OpenFeatures {
  public:
   explicit OnlyLinkReward(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
-  void Initialize() override {}
-  void UpdateLastPopupShowTime() override {}
-  bool IsFeatureOpen(const std::string&) override { return true; }
   InstructionPtr TryGetStateToRun() override {
     for (const auto& feature : _resolver->ResolveAll<IPrioritizingFeature>())
       if (feature->FeatureName() == "DeepLink") return feature->TryGetStateMachineInstruction();

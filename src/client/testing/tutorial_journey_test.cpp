@@ -83,6 +83,11 @@ class TutorialJourney : public BattleJourney {
     Click("StartBattleButton");
   }
 
+  void ChooseNation(protomodel::cards::Nation nation) {
+    const auto change = MetaServer::SetNation(nation);
+    Until([&] { return change.IsDone(); }, "the nation");
+  }
+
   // The first real battle, which still gives hints, by way of the screens.
   void BeginFirstFight() {
     ChooseBattle();
@@ -146,8 +151,12 @@ class TutorialJourney : public BattleJourney {
     for (const std::string box : {"DialogueWindow", "TutorialWindow"})
       if (Find(box + "/Continue")) return Tap(MiddleOf(box + "/Box"), PointerButton::Primary);
     if (Find("Buttons/Continue")) return Tap(MiddleOf("Buttons/Continue"), PointerButton::Primary);
-    if (const auto point = FingerPoint())
+    if (const auto point = FingerPoint()) {
+      const auto tasks = Texts("StandaloneHintElement");
+      if (std::ranges::any_of(tasks, [](const auto& task) { return task.find(" twice") != std::string::npos; }))
+        Tap(*point, PointerButton::Primary);
       return Tap(*point, Find("RightButton") ? PointerButton::Secondary : PointerButton::Primary);
+    }
     return false;
   }
 
@@ -279,8 +288,7 @@ class Pupil : public TutorialJourney, public ::testing::WithParamInterface<bool>
     _habit = habit;
     for (int chapter = 0; chapter < 3; ++chapter) {
       Start({.isPhone = _isPhone, .checksScreens = false});
-      const auto change = MetaServer::SetNation(protomodel::cards::Nation::Germany);
-      Until([&] { return change.IsDone(); }, "the nation");
+      ChooseNation(protomodel::cards::Nation::Germany);
       StartChapter(*this, chapter);
       FollowUntil([&] { return NextChapter() == chapter + 1 && Find("BattlesManagerUIWindow"); });
     }
@@ -322,6 +330,18 @@ TEST_P(Pupil, IsEarlyAndLeavesTooSoon) {
 }
 
 INSTANTIATE_TEST_SUITE_P(OnDesktopAndPhone, Pupil, ::testing::Bool());
+
+TEST_F(TutorialJourney, WhoChangesHowHeGivesOrdersIsToldSoAtOnce) {
+  _isPhone = true;
+  Start({.player = "", .isPhone = true, .checksScreens = false, .endsInMenu = false});
+  FollowUntil([this] { return HasTask("Tap the marked ground to move there"); });
+  Click("Exit");
+  Click("TapModeButton");
+  Click("ExitWindow/Back");
+  Until([this] { return HasTask("Tap the marked ground twice to move there"); }, "the new task");
+  FollowUntil([this] { return HasTask("Tap inside the ring twice and stay until it's yours"); });
+  LeaveBattle();
+}
 
 // A drill for the nodes that no chapter needs.
 TEST_F(TutorialJourney, EveryOtherNodeWorksInABattle) {
@@ -446,6 +466,8 @@ TEST_F(TutorialJourney, WithoutChaptersStepsLeadThroughTheFirstBattles) {
   EXPECT_TRUE(TutorialController::IsCompleted(FirstBattle, false));
   Click("Header/Back");
   for (const auto battle : {FTUE2, ThirdBattle, FourthBattle, FifthBattle}) {
+    // He fights on with troops that the sergeant doesn't speak of.
+    if (battle == ThirdBattle) ChooseNation(protomodel::cards::Nation::Germany);
     ChooseBattle();
     FollowUntil(isOver);
     ExpectLobby();

@@ -18,9 +18,8 @@ namespace {
 
 class BattlePassWindowState final : public WindowState<BattlePassUIWindow, IBattlePassWindowState> {
  public:
-  BattlePassWindowState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
-                        std::shared_ptr<ChildStates> childStates, std::shared_ptr<IAdsManager> ads)
-      : WindowState(std::move(resolver), std::move(requests), std::move(childStates)), _ads(std::move(ads)) {}
+  BattlePassWindowState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IAdsManager> ads)
+      : WindowState(std::move(resolver)), _ads(std::move(ads)) {}
 
  private:
   Task<> Prepare(BattlePassStatePayload payload) override {
@@ -75,7 +74,7 @@ class BattlePassWindowState final : public WindowState<BattlePassUIWindow, IBatt
     GoToPurchase("UIBattlepassProgressItem");
   }
 
-  // The pass is offered after the reward of every so many levels.
+  // The window offers the pass each time that the player has taken the rewards of `delta` levels.
   bool CanShowBuyBattlePassWindow() const {
     const int delta = SeasonOfPlayer()->buyPopupShowLevelDelta;
     return IsOpen() && !MetaServer::Profile()->battlePass.OrEmpty().purchased && delta > 0 && delta != INT32_MAX &&

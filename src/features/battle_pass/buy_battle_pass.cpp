@@ -215,12 +215,9 @@ class BuyBattlePassUIWindow final : public LightUIWindow<BuyBattlePassUIWindow> 
 class BuyBattlePassState
     : public WindowState<BuyBattlePassUIWindow, IBuyBattlePassState, IOnDemandController<InstructionPtr>> {
  public:
-  BuyBattlePassState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
-                     std::shared_ptr<ChildStates> childStates, std::shared_ptr<ITimeService> time,
+  BuyBattlePassState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ITimeService> time,
                      std::shared_ptr<IAssetProvider> assets)
-      : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),
-        _time(std::move(time)),
-        _assets(std::move(assets)) {}
+      : WindowState(std::move(resolver)), _time(std::move(time)), _assets(std::move(assets)) {}
 
   InstructionPtr GetDefaultResult() override { return StateMachineInstruction::GoBack; }
   bool ShouldControllerRun() override {

@@ -57,12 +57,9 @@ class NationLevelUpUIWindow final : public LightUIWindow<NationLevelUpUIWindow> 
 
 class NationLevelUpState final : public WindowState<NationLevelUpUIWindow, INationLevelUpState> {
  public:
-  NationLevelUpState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
-                     std::shared_ptr<ChildStates> childStates, std::shared_ptr<IGrowthFundProvider> funds,
+  NationLevelUpState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IGrowthFundProvider> funds,
                      std::shared_ptr<IGrowthFundRewardsProvider> rewards)
-      : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),
-        _funds(std::move(funds)),
-        _rewards(std::move(rewards)) {}
+      : WindowState(std::move(resolver)), _funds(std::move(funds)), _rewards(std::move(rewards)) {}
 
  private:
   bool CoversScene() const override { return false; }

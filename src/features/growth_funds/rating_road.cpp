@@ -116,11 +116,10 @@ int StepCountOf(const protomodel::growthfund::GrowthFundConfig& fund) { return s
 
 class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRatingRewardState> {
  public:
-  RatingRewardState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
-                    std::shared_ptr<ChildStates> childStates, std::shared_ptr<ITimeService> time,
+  RatingRewardState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ITimeService> time,
                     std::shared_ptr<IGrowthFundProvider> funds, std::shared_ptr<IGrowthFundRewardsProvider> rewards,
                     std::vector<std::shared_ptr<GrowthFundFeaturePrioritization>> offers)
-      : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),
+      : WindowState(std::move(resolver)),
         _time(std::move(time)),
         _funds(std::move(funds)),
         _rewards(std::move(rewards)),

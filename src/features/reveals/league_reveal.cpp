@@ -200,9 +200,8 @@ class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public 
 class NewLeagueState final
     : public WindowState<NewLeagueUIWindow, IStateController<>, IOnDemandController<InstructionPtr>> {
  public:
-  NewLeagueState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
-                 std::shared_ptr<ChildStates> childStates, std::shared_ptr<INewLeagueCollectedObserver> observer)
-      : WindowState(std::move(resolver), std::move(requests), std::move(childStates)), _observer(std::move(observer)) {}
+  NewLeagueState(std::shared_ptr<Resolver> resolver, std::shared_ptr<INewLeagueCollectedObserver> observer)
+      : WindowState(std::move(resolver)), _observer(std::move(observer)) {}
 
   bool ShouldControllerRun() override { return ProfileObserver::PreviousLeagueIdx() >= 0; }
   InstructionPtr GetDefaultResult() override { return StateMachineInstruction::GoBack; }

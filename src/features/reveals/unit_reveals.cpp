@@ -22,6 +22,7 @@
 #include "ui/items/rarity_views.h"
 #include "ui/items/skin_bonuses.h"
 #include "ui/items/tag_views.h"
+#include "ui/items/unit_figures.h"
 #include "ui/items/unit_stats.h"
 #include "ui/routes/reward_states.h"
 #include "ui/visual/visual_config.h"
@@ -105,14 +106,7 @@ class NewUnitSceneLoader final : public Component {
 class NewUnitInfo final : public Component {
  public:
   void SetUp(const protomodel::cards::CombatValues& calculated, const protomodel::cards::CombatParameters& configured) {
-    const auto show = [](Ref<TextView> view, double value) { view->ApplyValue(Format("{0:F1}", value)); };
-    show(_damage, calculated.TotalDamage);
-    show(_health, calculated.Health);
-    show(_armor, calculated.Armor);
-    show(_speed, calculated.MovementSpeed);
-    show(_fireRate, calculated.FireRate);
-    show(_fireRange, calculated.FireRange);
-    show(_armorPiercing, calculated.ArmorPierce);
+    _figures.Show(calculated);
     _supplyCost->ApplyValue(configured.supplyCost);
     _teamPointsCost->ApplyValue(configured.teamPointCost);
   }
@@ -121,25 +115,13 @@ class NewUnitInfo final : public Component {
   void Hide() { SetVisible(Ref(this), false); }
 
   void Visit(Fields& fields) override {
-    fields("_damage", _damage);
-    fields("_health", _health);
-    fields("_armor", _armor);
-    fields("_speed", _speed);
-    fields("_fireRate", _fireRate);
-    fields("_fireRange", _fireRange);
-    fields("_armorPiercing", _armorPiercing);
+    _figures.Visit(fields);
     fields("_supplyCost", _supplyCost);
     fields("_teamPointsCost", _teamPointsCost);
   }
 
  private:
-  Ref<TextView> _damage;
-  Ref<TextView> _health;
-  Ref<TextView> _armor;
-  Ref<TextView> _speed;
-  Ref<TextView> _fireRate;
-  Ref<TextView> _fireRange;
-  Ref<TextView> _armorPiercing;
+  UnitFigures<TextView> _figures;
   Ref<TextView> _supplyCost;
   Ref<TextView> _teamPointsCost;
 };

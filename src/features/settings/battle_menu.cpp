@@ -3,14 +3,12 @@
 #include "battle/hud/exit_battle.h"
 #include "features/settings/settings_pages.h"
 #include "features/settings/settings_rows.h"
-#include "framework/locators/battle_services.h"
 #include "services/settings/settings_controller.h"
 #include "ui/routes/battle_menu_state.h"
 #include "ui/routes/settings_state.h"
 #include "ui/states/basic_view_state.h"
 #include "ui/states/child_states.h"
 #include "ui/states/register_screen.h"
-#include "ui/windows/ui_service.h"
 
 namespace game::settings {
 namespace {
@@ -80,30 +78,16 @@ class BattleMenuState final : public BasicViewState<IBattleMenuView>, public Imp
       _childStates->Run(controls, ControllerChildren, LifecycleCancellationToken()).Forget();
     }));
     _subscriptions.push_back(SettingsController::LeaveGameRequested().Subscribe([this] {
-      _asksToSurrender = true;
       GoBack();
+      hud::ExitBattleUIWindow::Open();
     }));
   }
 
-  // The question takes the place of the menu. What is opened while the menu is still there closes with it.
-  void UnsubscribeOnInput(Ref<IBattleMenuView>) override {
-    _subscriptions.clear();
-    if (std::exchange(_asksToSurrender, false)) AskToSurrender().Forget();
-  }
-
-  static Task<> AskToSurrender() {
-    const auto isGone = [] {
-      const auto top = UIService::TryGetTopWindow();
-      return !UIService::IsBusy() && !(top && top->As<IBattleMenuView>());
-    };
-    co_await WaitUntil(isGone, BattleServices::GetBattleCancellationToken());
-    hud::ExitBattleUIWindow::Open();
-  }
+  void UnsubscribeOnInput(Ref<IBattleMenuView>) override { _subscriptions.clear(); }
 
   const std::shared_ptr<Resolver> _resolver;
   const std::shared_ptr<ChildStates> _childStates;
   std::vector<Subscription> _subscriptions;
-  bool _asksToSurrender = false;
 };
 
 }  // namespace

@@ -29,9 +29,8 @@ const LoggerOf<class OffersState> s_log;
 
 class OffersState : public WindowState<IOfferWindow, IOffersState> {
  public:
-  OffersState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
-              std::shared_ptr<ChildStates> childStates, std::shared_ptr<IAssetProvider> assets)
-      : WindowState(std::move(resolver), std::move(requests), std::move(childStates)), _assets(std::move(assets)) {}
+  OffersState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IAssetProvider> assets)
+      : WindowState(std::move(resolver)), _assets(std::move(assets)) {}
 
  private:
   Task<Ref<IOfferWindow>> LoadWindow(const OfferWrappedData& payload) override {
@@ -73,7 +72,7 @@ class OffersState : public WindowState<IOfferWindow, IOffersState> {
     co_await Window->InitOffer(_assets, _payload);
     co_await HangarSlotLoader::Instance()->TryLoadSingleHangarScene();
     co_await Window->ShowView(UntilStop(), false);
-    const auto activation = Window->Activate();  // The offer is sold without its model, too.
+    const auto activation = Window->Activate();  // The window stays open if the model can't be loaded.
     co_await activation.Ended();
     if (const auto error = activation.Error(); error && !IsCausedByCancellation(error))
       s_log.Error(error, "The model of the offer {0} can't be shown", _payload.Id());
@@ -133,11 +132,10 @@ class OffersState : public WindowState<IOfferWindow, IOffersState> {
 // The same when the lobby shows an offer by itself.
 class OffersOnStartState final : public OffersState, public Implements<IOnDemandController<InstructionPtr>> {
  public:
-  OffersOnStartState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
-                     std::shared_ptr<ChildStates> childStates, std::shared_ptr<IAssetProvider> assets,
+  OffersOnStartState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IAssetProvider> assets,
                      std::shared_ptr<lobby::OfferPopulator> offerPopulator,
                      std::shared_ptr<IFeatureControlSystem> featureControl)
-      : OffersState(std::move(resolver), std::move(requests), std::move(childStates), std::move(assets)),
+      : OffersState(std::move(resolver), std::move(assets)),
         _offerPopulator(std::move(offerPopulator)),
         _featureControlSystem(std::move(featureControl)) {}
 

@@ -18,11 +18,10 @@ const LoggerOf<class ShopState> s_log;
 
 class ShopState final : public WindowState<ShopUIWindow, IShopState> {
  public:
-  ShopState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
-            std::shared_ptr<ChildStates> childStates, std::shared_ptr<IAssetProvider> assets,
+  ShopState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IAssetProvider> assets,
             std::shared_ptr<BuyShopItemController> buying, std::shared_ptr<IRewardStateResolver> rewards,
             std::shared_ptr<IUIInputActions> inputActions)
-      : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),
+      : WindowState(std::move(resolver)),
         _assets(std::move(assets)),
         _buyShopItemController(std::move(buying)),
         _stateResolver(std::move(rewards)),

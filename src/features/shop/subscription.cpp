@@ -271,10 +271,8 @@ class BuySubscriptionState : public WindowState<SubscriptionPopup, IBuySubscript
 class BuySubscriptionOnStartState final : public BuySubscriptionState,
                                           public Implements<IOnDemandController<InstructionPtr>> {
  public:
-  BuySubscriptionOnStartState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
-                              std::shared_ptr<ChildStates> childStates, std::shared_ptr<ITimeService> timeService)
-      : BuySubscriptionState(std::move(resolver), std::move(requests), std::move(childStates)),
-        _timeService(std::move(timeService)) {}
+  BuySubscriptionOnStartState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ITimeService> timeService)
+      : BuySubscriptionState(std::move(resolver)), _timeService(std::move(timeService)) {}
 
   using Interfaces = void(IBuySubscriptionState, IOnDemandController<InstructionPtr>);
 

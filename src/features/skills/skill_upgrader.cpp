@@ -1,13 +1,11 @@
 #include "features/skills/skill_upgrader.h"
 
-#include <algorithm>
 #include <chrono>
 
 #include "features/skills/skill_events.h"
 #include "framework/logging/log_manager.h"
 #include "meta/rules/unit_skills.h"
 #include "meta/server/meta_server.h"
-#include "platform/tasks/combine.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/player/inventory/inventory.h"
 
@@ -25,22 +23,20 @@ const LoggerOf<UnitSkillUpgrader> s_log;
 SkillsBySlot UnitSkillUpgrader::Skills() const {
   const auto profile = MetaServer::Profile();
   auto skills = profile->inventory.OrEmpty().cards.Get(_cardId).OrEmpty().skillBySlot;
-  for (const auto* const list : {&_sent, &_waiting})
-    for (const auto& [slot, steps] : *list) {
-      auto* const found = slot.first == _cardId ? skills.Find(slot.second) : nullptr;
-      if (!found || (*found)->id != steps.back().skill.id) continue;
-      Skill skill = **found;
-      for (const auto& step : steps) UnitSkills::Upgrade(skill, step.action, *MetaServer::Config());
-      skills.Set(slot.second, skill);
-    }
+  for (const auto& [slot, steps, _] : _steps->Unanswered()) {
+    auto* const found = slot.first == _cardId ? skills.Find(slot.second) : nullptr;
+    if (!found || (*found)->id != steps.back().skill.id) continue;
+    Skill skill = **found;
+    for (const auto& step : steps) UnitSkills::Upgrade(skill, step.action, *MetaServer::Config());
+    skills.Set(slot.second, skill);
+  }
   return skills;
 }
 
 std::int64_t UnitSkillUpgrader::SkillPoints() const {
   auto points = MetaServer::Profile()->GetCurrencyAmount(SkillCurrency);
-  for (const auto* const list : {&_sent, &_waiting})
-    for (const auto& [slot, steps] : *list)
-      for (const auto& step : steps) points -= step.cost;
+  for (const auto& batch : _steps->Unanswered())
+    for (const auto& step : batch.steps) points -= step.cost;
   return points;
 }
 
@@ -61,43 +57,29 @@ UnitSkillUpgradeResult UnitSkillUpgrader::TrySendUpgradeIntention(int skillIdx, 
     s_log.Warning("Tried to upgrade skill [{0}] but there is insufficient amount of skill points", skill.id);
     return OutOfCurrency;
   }
-  _waiting[{_cardId, skillIdx}].push_back({upgradeAction, skill, cost});
+  _steps->Add({_cardId, skillIdx}, {upgradeAction, skill, cost});
   UnitSkillUpgradeIntentionSent.Raise(skillIdx);
   return Succeeded;
 }
 
 Task<> UnitSkillUpgrader::SendData() {
-  const auto turn = co_await _sending.Acquire();
-  const auto batch = std::exchange(_waiting, {});
-  if (batch.empty()) co_return;
-  _sent = batch;
-  const auto isAccepted =
-      co_await WhenAll(StartAll(batch, [this](const auto& entry) { return SendSlot(entry.first); }));
-
+  const auto sent = co_await _steps->Send([](auto batch) -> Task<bool> {
+    std::vector<UpgradeAction> actions;
+    for (const auto& step : batch.steps) actions.push_back(step.action);
+    co_return co_await MetaServer::BatchSkillUpgrade(batch.key.first, batch.key.second, std::move(actions));
+  });
   for (const auto action : {UpgradeAction::SkillLevelUp, UpgradeAction::SkillRarityUp}) {
     const auto send =
         action == UpgradeAction::SkillLevelUp ? &SendSkillLevelUpgradeEvent : &SendSkillRarityUpgradeEvent;
-    for (auto accepted = isAccepted.begin(); const auto& [slot, steps] : batch)
-      if (*accepted++)
-        for (const auto& step : steps)
-          if (step.action == action) send(slot.first, step.skill, step.cost);
+    for (const auto& [slot, steps, isAccepted] : sent)
+      for (const auto& step : steps)
+        if (isAccepted && step.action == action) send(slot.first, step.skill, step.cost);
   }
-}
-
-// Once it is answered the profile holds the steps, or never will. What was tapped on top of refused ones goes with
-// them.
-Task<bool> UnitSkillUpgrader::SendSlot(Slot slot) {
-  const Subscription end([this, slot] { _sent.erase(slot); });
-  std::vector<UpgradeAction> actions;
-  for (const auto& step : _sent.at(slot)) actions.push_back(step.action);
-  const bool isAccepted = co_await MetaServer::BatchSkillUpgrade(slot.first, slot.second, std::move(actions));
-  if (!isAccepted) _waiting.erase(slot);
-  co_return isAccepted;
 }
 
 Task<> UnitSkillUpgrader::SendInBackground(CancellationToken token) {
   while (!token.IsCancelled()) {
-    if (!_sent.empty())
+    if (_steps->IsSending())
       s_log.Warning("Busy!");
     else
       co_await SendData();

@@ -1,22 +1,20 @@
 // Upgrades of skills take effect at a tap, and reach the backend in batches.
 #pragma once
 
-#include <map>
 #include <string>
 #include <utility>
-#include <vector>
 
 #include "features/skills/skill_models.h"
+#include "meta/server/tapped_steps.h"
 #include "platform/core/cancellation.h"
-#include "platform/tasks/async_lock.h"
 #include "protomodel/rpc/rpc.proto.h"
 
 namespace game::skills {
 
 enum class UnitSkillUpgradeResult : std::uint8_t { Failed, Succeeded, OutOfCurrency };
 
-// There is one for the whole client. It keeps nothing but the steps on their way: the skills and points are the
-// profile's with those steps on top.
+// A singleton. It only stores the upgrades that the backend hasn't answered yet. Skills and points are the profile's
+// with those upgrades applied.
 class UnitSkillUpgrader final : public Object {
  public:
   using UpgradeAction = protomodel::rpc::BatchSkillUpgradeRequest::UpgradeAction;
@@ -27,8 +25,8 @@ class UnitSkillUpgrader final : public Object {
   void InitializeForCard(std::string cardId) { _cardId = std::move(cardId); }
   UnitSkillUpgradeResult TrySendUpgradeIntention(int skillIdx, UpgradeAction upgradeAction);
 
-  std::size_t DataCount() const { return _waiting.size(); }  // slots with upgrades that wait
-  Task<> SendData();                                         // all that wait, after the batch that is on its way
+  std::size_t DataCount() const { return _steps->CountWaiting(); }  // slots with upgrades that wait
+  Task<> SendData();                                                // all that wait, after the batch that is on its way
   void StartSendActionsOnBackground(const CancellationToken& token) { SendInBackground(token).Forget(); }
 
   SkillsBySlot Skills() const;
@@ -41,15 +39,11 @@ class UnitSkillUpgrader final : public Object {
     int cost = 0;
   };
   using Slot = std::pair<std::string, int>;  // of which card
-  using Steps = std::map<Slot, std::vector<Step>>;
 
-  Task<bool> SendSlot(Slot slot);
   Task<> SendInBackground(CancellationToken token);
 
   std::string _cardId;
-  Steps _waiting;
-  Steps _sent;  // not answered yet
-  AsyncLock _sending;
+  const std::shared_ptr<TappedSteps<Slot, Step>> _steps = New<TappedSteps<Slot, Step>>();
 };
 
 }  // namespace game::skills

@@ -1,13 +1,9 @@
 #include "features/unit_info/unit_card_upgrader.h"
 
-#include <algorithm>
-
 #include "features/collection/cards/upgrade_status.h"
 #include "framework/logging/log_manager.h"
 #include "meta/rules/card_collection.h"
 #include "meta/server/meta_server.h"
-#include "platform/tasks/combine.h"
-#include "platform/tasks/frame_loop.h"
 #include "protomodel/common/common.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -52,11 +48,6 @@ class Simulation {
   SimulatedCard _result;
 };
 
-template <class List>
-auto FindCard(List& actionsByCard, const std::string& cardId) {
-  return std::ranges::find(actionsByCard, cardId, &std::pair<std::string, std::vector<UpgradeAction>>::first);
-}
-
 }  // namespace
 
 std::optional<SimulatedCard> UnitCardUpgrader::TryGetSimulatedCard(const std::string& cardId) const {
@@ -65,12 +56,9 @@ std::optional<SimulatedCard> UnitCardUpgrader::TryGetSimulatedCard(const std::st
   const auto& card = profile->inventory.OrEmpty().cards.Get(cardId);
   if (!card || !config->cards.Get(cardId)) return std::nullopt;
   Simulation simulation(*card, profile->GetCurrencyAmount(CurrencyId::Coins), *config);
-  for (const auto* const list : {&_sent, &_waiting}) {
-    const auto actions = FindCard(*list, cardId);
-    if (actions == list->end()) continue;
-    for (const auto action : actions->second)
-      if (!simulation.TryApply(action)) break;
-  }
+  for (const auto& [id, actions, _] : _actions->Unanswered())
+    for (const auto action : actions)
+      if (id != cardId || !simulation.TryApply(action)) break;
   return simulation.Result();
 }
 
@@ -78,29 +66,14 @@ void UnitCardUpgrader::SendCardUpgradeIntention(const std::string& cardId, Upgra
   const auto simulated = TryGetSimulatedCard(cardId);
   if (!simulated) return s_log.Error("Failed to find player card: {0}", cardId);
   if (!Simulation(simulated->card, simulated->coins, *MetaServer::Config()).TryApply(action)) return;
-  if (FindCard(_waiting, cardId) == _waiting.end()) _waiting.emplace_back(cardId, Actions());
-  FindCard(_waiting, cardId)->second.push_back(action);
+  _actions->Add(cardId, action);
 }
 
 Task<> UnitCardUpgrader::ForceCardsUpgrade() {
-  while (_isBusy) co_await NextFrame();
-  if (_waiting.empty()) co_return;
-  _isBusy = true;
-  const Subscription end([this] {
-    _isBusy = false;
-    _sent.clear();
+  const auto sent = co_await _actions->Send([](auto batch) -> Task<bool> {
+    co_return co_await MetaServer::BatchLevelUpCard(batch.key, std::move(batch.steps));
   });
-  _sent = std::exchange(_waiting, {});
-  const auto batches = _sent;
-  co_await WhenAll(StartAll(batches, [this](const auto& batch) { return SendBatch(batch.first, batch.second); }));
-  OnCardsUpgraded.Raise();
-}
-
-// The new profile holds the steps, so that they mustn't be counted twice.
-Task<> UnitCardUpgrader::SendBatch(std::string cardId, Actions actions) {
-  const Subscription end(
-      [this, cardId] { std::erase_if(_sent, [&](const auto& batch) { return batch.first == cardId; }); });
-  co_await MetaServer::BatchLevelUpCard(cardId, std::move(actions));
+  if (!sent.empty()) OnCardsUpgraded.Raise();
 }
 
 }  // namespace game::unit_info

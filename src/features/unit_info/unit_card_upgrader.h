@@ -8,9 +8,8 @@
 #include <cstdint>
 #include <optional>
 #include <string>
-#include <utility>
-#include <vector>
 
+#include "meta/server/tapped_steps.h"
 #include "platform/core/event.h"
 #include "platform/tasks/task.h"
 #include "protomodel/cards/card.proto.h"
@@ -38,17 +37,12 @@ class UnitCardUpgrader final : public Object {
   std::optional<SimulatedCard> TryGetSimulatedCard(const std::string& cardId) const;
   // Ends when all taps so far have been answered.
   Task<> ForceCardsUpgrade();
-  void ClearUpgradeActions() { _waiting.clear(); }
+  void ClearUpgradeActions() { _actions->Clear(); }
 
  private:
-  using Actions = std::vector<UpgradeAction>;
-  using ActionsByCard = std::vector<std::pair<std::string, Actions>>;  // in the order of the first taps
+  using Actions = TappedSteps<std::string, UpgradeAction>;  // by card
 
-  Task<> SendBatch(std::string cardId, Actions actions);
-
-  ActionsByCard _waiting;
-  ActionsByCard _sent;  // not answered yet
-  bool _isBusy = false;
+  const std::shared_ptr<Actions> _actions = New<Actions>();
 };
 
 }  // namespace game::unit_info

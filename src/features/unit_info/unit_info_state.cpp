@@ -40,14 +40,13 @@ std::shared_ptr<const Card> FindCard(const std::string& cardId) {
 
 class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState> {
  public:
-  UnitInfoState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
-                std::shared_ptr<ChildStates> childStates, std::shared_ptr<IFeatureFlags> featureFlags,
+  UnitInfoState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IFeatureFlags> featureFlags,
                 std::shared_ptr<collection::IUnitSignsModelCreator> unitSigns,
                 std::shared_ptr<mastery::MasteryLevelUpgrader> masteryUpgrader,
                 std::shared_ptr<skills::UnitSkillUpgrader> skillUpgrader,
                 std::shared_ptr<skills::UnitSkillViewModelKeeper> skillModels,
                 std::shared_ptr<UnitCardUpgrader> cardUpgrader)
-      : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),
+      : WindowState(std::move(resolver)),
         _featureFlags(std::move(featureFlags)),
         _unitSigns(std::move(unitSigns)),
         _masteryUpgrader(std::move(masteryUpgrader)),

@@ -64,6 +64,18 @@ class CollectionView {
     if (!collection) ThrowNoCollection();
     return *collection;
   }
+  void RemoveAll() const {
+    if (Get()) _storage->Clear(*Get());
+  }
+
+  // Of dictionaries and hash sets. An entry is below 0 when the key is missing.
+  std::int32_t CountKeys() const { return Get() ? Get()->count - Get()->holes : 0; }
+  std::int32_t FindEntry(const void* key) const { return Get() ? _storage->FindKey(*Get(), key) : -1; }
+  bool RemoveKey(const void* key) const {
+    const auto entry = FindEntry(key);
+    if (entry >= 0) _storage->RemoveEntry(*Get(), entry);
+    return entry >= 0;
+  }
 
   Storage* _storage = nullptr;
 
@@ -227,7 +239,7 @@ class List : public detail::CollectionView {
   void Clear() const
     requires(!std::is_const_v<T>)
   {
-    if (Get()) _storage->Clear(*Get());
+    RemoveAll();
   }
 
   T* begin() const { return Get() ? reinterpret_cast<T*>(_storage->Values(*Get())) : nullptr; }
@@ -247,9 +259,9 @@ class Dictionary : public detail::CollectionView {
   Dictionary() = default;
   Dictionary(const detail::Storage& storage, detail::CollectionHandle handle) : CollectionView(storage, handle) {}
 
-  std::int32_t Count() const { return Get() ? Get()->count - Get()->holes : 0; }
+  std::int32_t Count() const { return CountKeys(); }
   V* Find(const K& key) const {  // null when the key is missing
-    const auto entry = Get() ? _storage->FindKey(*Get(), &key) : -1;
+    const auto entry = FindEntry(&key);
     return entry >= 0 ? &ValueAt(entry) : nullptr;
   }
   bool Contains(const K& key) const { return Find(key) != nullptr; }
@@ -258,7 +270,7 @@ class Dictionary : public detail::CollectionView {
   bool Add(K key, V value) const
     requires(!std::is_const_v<V>)
   {
-    if (Get() && _storage->FindKey(*Get(), &key) >= 0) return false;
+    if (FindEntry(&key) >= 0) return false;
     const auto entry = _storage->AddKey(Require(), &key);
     std::memcpy(&ValueAt(entry), &value, sizeof(V));
     return true;
@@ -281,14 +293,12 @@ class Dictionary : public detail::CollectionView {
   bool Remove(const K& key) const
     requires(!std::is_const_v<V>)
   {
-    const auto entry = Get() ? _storage->FindKey(*Get(), &key) : -1;
-    if (entry >= 0) _storage->RemoveEntry(*Get(), entry);
-    return entry >= 0;
+    return RemoveKey(&key);
   }
   void Clear() const
     requires(!std::is_const_v<V>)
   {
-    if (Get()) _storage->Clear(*Get());
+    RemoveAll();
   }
 
   class Iterator : public detail::EntryWalk {
@@ -316,8 +326,8 @@ class HashSet : public detail::CollectionView {
   HashSet() = default;
   HashSet(const detail::Storage& storage, detail::CollectionHandle handle) : CollectionView(storage, handle) {}
 
-  std::int32_t Count() const { return Get() ? Get()->count - Get()->holes : 0; }
-  bool Contains(const T& value) const { return Get() && _storage->FindKey(*Get(), &value) >= 0; }
+  std::int32_t Count() const { return CountKeys(); }
+  bool Contains(const T& value) const { return FindEntry(&value) >= 0; }
   // Says whether it was new.
   bool Add(T value) const
     requires(!std::is_const_v<T>)
@@ -329,14 +339,12 @@ class HashSet : public detail::CollectionView {
   bool Remove(const T& value) const
     requires(!std::is_const_v<T>)
   {
-    const auto entry = Get() ? _storage->FindKey(*Get(), &value) : -1;
-    if (entry >= 0) _storage->RemoveEntry(*Get(), entry);
-    return entry >= 0;
+    return RemoveKey(&value);
   }
   void Clear() const
     requires(!std::is_const_v<T>)
   {
-    if (Get()) _storage->Clear(*Get());
+    RemoveAll();
   }
 
   class Iterator : public detail::EntryWalk {

@@ -14,7 +14,6 @@ const PropertyId kFade("_Fade");
 const PropertyId kFadeColor("_FadeColor");
 const PropertyId kPulsationColor("_PulsationColor");
 
-constexpr float kSoftEdgeOfMark = 1.35f;  // the line's picture is opaque only in its middle
 constexpr float kWaveSeconds = 1.4f;
 constexpr float kWaveWidth = 0.6f;
 
@@ -40,7 +39,7 @@ struct MarkPainter {
   // Only the band has pixels, and the soft sides of its picture smooth it.
   void Band(float from, float to, float width, Color32 color) const {
     if (color != Color32{0, 0, 0, 0} && from < to)
-      picture.AddBand({center, across, along, width * kSoftEdgeOfMark / 2, from, to, color}, order);
+      picture.AddBand({center, across, along, width * kWidthWithSoftSides / 2, from, to, color}, order);
   }
 
   // Hundreds of soldiers may stand in small ones, whose edges nobody sees.
@@ -55,7 +54,7 @@ struct MarkPainter {
   }
 
   void Frame(float width, Color32 color) const {
-    const auto half = width * kSoftEdgeOfMark / 2;
+    const auto half = width * kWidthWithSoftSides / 2;
     const auto x = Normalized(across) * half;
     const auto z = Normalized(along) * half;
     const auto inner = WorldPicture::OnGround(center, across - x, along - z);

@@ -9,7 +9,6 @@ namespace {
 
 const PropertyId kTexture0("_Texture0");
 
-constexpr float kSoftEdge = 1.35f;  // the line's picture is opaque only in its middle
 constexpr float kDashPart = 0.6f;
 
 // One cut across a ribbon.
@@ -45,7 +44,8 @@ bool RibbonRenderer::DrawRibbon(WorldPicture& picture, std::span<const Point> po
     const auto& before = points[isClosed ? (i + count - 1) % count : std::max<std::size_t>(i, 1) - 1].position;
     const auto& after = points[isClosed ? (i + 1) % count : std::min(i + 1, count - 1)].position;
     const auto along = DirectionOf(after - position) + DirectionOf(position - before);
-    const auto width = Lerp(StartWidth, EndWidth < 0 ? StartWidth : EndWidth, part) * WidthMultiplier * kSoftEdge;
+    const auto width =
+        Lerp(StartWidth, EndWidth < 0 ? StartWidth : EndWidth, part) * WidthMultiplier * kWidthWithSoftSides;
     return Rung{position, DirectionOf(Cross(IsFlat ? kVectorUp : picture.Eye() - position, along)) * (width / 2),
                 tint * Colors.Evaluate(part)};
   };

@@ -26,6 +26,9 @@ enum class WorldSprite : std::uint8_t {
   Shield,
 };
 
+// The picture of a line is opaque only in its middle. What is to look a metre wide is drawn this much wider.
+constexpr float kWidthWithSoftSides = 1.35f;
+
 struct SpriteSheet {
   static Ref<Texture> Picture();  // its colours are multiplied by their alpha
   static Rect UvOf(WorldSprite sprite);

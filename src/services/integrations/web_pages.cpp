@@ -1,6 +1,6 @@
 #include "services/integrations/web_pages.h"
 
-#include <array>
+#include <algorithm>
 #include <cstdlib>
 
 #include "framework/feature_flags/feature_flags.h"
@@ -20,6 +20,13 @@ namespace {
 struct AuthorizeResponse {
   std::string url;
   void Visit(Fields& fields) { fields("authorization_url", url); }
+};
+
+// The help desk's numbers of its forms.
+constexpr int kUniversalForm = 28;
+constexpr std::pair<SupportCategory, int> kForms[] = {
+    {SupportCategory::PaymentIssue, 29},      {SupportCategory::TechnicalIssue, 10}, {SupportCategory::ReportBug, 32},
+    {SupportCategory::SuggestNewFeature, 30}, {SupportCategory::DeleteData, 31},     {SupportCategory::Other, 15},
 };
 
 std::string Variable(const char* name) {
@@ -68,13 +75,12 @@ Task<std::string> OpenGameHub::AuthorizeUserAsync(std::string playerId) {
   co_return url;
 }
 
-void ContactSupportFacade::OpenUniversalContactSupport() { OpenForm(28, "universal"); }
+void ContactSupportFacade::OpenUniversalContactSupport() { OpenForm(kUniversalForm, "universal"); }
 
 void ContactSupportFacade::OpenContactSupport(SupportCategory category) {
-  constexpr std::array kRequestTypes = {29, 10, 32, 30, 31, 15};
-  const auto index = static_cast<std::size_t>(category);
-  if (index >= kRequestTypes.size()) throw ArgumentOutOfRangeException("category");
-  OpenForm(kRequestTypes[index], ToString(category));
+  const auto* const form = std::ranges::find(kForms, category, &std::pair<SupportCategory, int>::first);
+  if (form == std::end(kForms)) throw ArgumentOutOfRangeException("category");
+  OpenForm(form->second, ToString(category));
 }
 
 void ContactSupportFacade::OpenForm(int requestType, const std::string& name) {

@@ -6,13 +6,13 @@
 #include <ctime>
 
 #include "platform/lockstep/transform.h"
-#include "simulation/combat/damageable.h"
 #include "simulation/flow/players.h"
 #include "simulation/squads/map_points.h"
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
+#include "simulation/testing/heal_all.h"
 #include "tools/battle/arena.h"
 #include "tools/battle/report.h"
 
@@ -45,17 +45,6 @@ void RaiseArmy(Frame& frame, PlayerRef player) {
   for (std::size_t i = 0; i < kSquads; ++i)
     InstantiateUnitSquad(frame, {AssetIdOf(i < std::size(kVehicles) ? kVehicles[i] : "Six")},
                          {.player = player, .position = place, .destination = place});
-}
-
-// Wounds close at once, so that the armies stay whole and fight on. Says how many units there are.
-std::int32_t HealAll(Frame& frame) {
-  std::int32_t count = 0;
-  for (const auto [entity, unit, damageable] : frame.Filter<Unit, Damageable>()) {
-    if (!IsAlive(damageable)) continue;
-    damageable.health = MaxHealth(damageable);
-    ++count;
-  }
-  return count;
 }
 
 // Bots lead the armies; an iteration is a tick.

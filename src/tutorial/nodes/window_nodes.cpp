@@ -166,7 +166,7 @@ class ShowBubble final : public WindowNode {
   Task<> ActOnWindow(Ref<ITutorialWindow> window, CancellationToken) override {
     const auto tag = _squadTag.Get();
     if (!_forced.Get() && IsDesktop())
-      window->ShowStandaloneHint(_term.Get());
+      window->ShowStandaloneHint([term = _term.Get()] { return term; });
     else if (tag.empty())
       window->ShowBubble(_term.Get(), _pivot, _position, _elementId);
     else
@@ -222,17 +222,15 @@ class ShowStandaloneHint final : public WindowNode {
 
  protected:
   Task<> ActOnWindow(Ref<ITutorialWindow> window, CancellationToken) override {
-    window->ShowStandaloneHint(Term());
+    const auto term = IsDesktop() || _touchTerm.empty() ? _term.Get() : _touchTerm;
+    const auto doubleTapTerm = IsDesktop() || _doubleTapTerm.empty() ? term : _doubleTapTerm;
+    window->ShowStandaloneHint([term, doubleTapTerm] {
+      return input::InputHelper::HasTapMode(TapModeType::DoubleTapOnly) ? doubleTapTerm : term;
+    });
     return CompletedTask();
   }
 
  private:
-  std::string Term() const {
-    if (IsDesktop() || _touchTerm.empty()) return _term.Get();
-    const bool wantsTwo = !_doubleTapTerm.empty() && input::InputHelper::HasTapMode(TapModeType::DoubleTapOnly);
-    return wantsTwo ? _doubleTapTerm : _touchTerm;
-  }
-
   Input<std::string> _term;
   std::string _touchTerm;
   std::string _doubleTapTerm;

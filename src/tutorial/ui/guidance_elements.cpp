@@ -122,17 +122,25 @@ const char* TutorialFingerBase::GetTriggerName(FingerType fingerType) {
 
 void TutorialFingerBase::Set(FingerType fingerType, int angle) {
   Enable();
-  const bool isArrow = fingerType == FingerType::Arrow;
-  fingerType = GestureFor(fingerType);
-  const bool isMouse = _circles && IsMouse(fingerType);
-  _finger->SetActive(!isArrow && !isMouse);
-  _arrow->SetActive(isArrow);
-  if (_circles) _circles->SetActive(isMouse);
-  SetFingerType(fingerType);
+  _wanted = fingerType;
+  ShowGesture(GestureFor(fingerType));
   GetTransform()->SetLocalAngles({0, 0, static_cast<float>(angle)});
 }
 
-void TutorialFingerBase::SetFingerType(FingerType fingerType) { _animator->SetTrigger(GetTriggerName(fingerType)); }
+// The player may change his controls while it points.
+void TutorialFingerBase::OnFrame() {
+  if (const auto gesture = GestureFor(_wanted); gesture != _gesture) ShowGesture(gesture);
+}
+
+void TutorialFingerBase::ShowGesture(FingerType gesture) {
+  _gesture = gesture;
+  const bool isArrow = gesture == FingerType::Arrow;
+  const bool isMouse = _circles && IsMouse(gesture);
+  _finger->SetActive(!isArrow && !isMouse);
+  _arrow->SetActive(isArrow);
+  if (_circles) _circles->SetActive(isMouse);
+  _animator->SetTrigger(GetTriggerName(gesture));
+}
 
 void TutorialFingerBase::SetAlphaSmoothly(float alpha, float speed) {
   _fade.Kill();

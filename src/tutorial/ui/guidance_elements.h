@@ -62,7 +62,6 @@ class TutorialElementAnimation final : public Component, public Implements<IAnim
 class TutorialFingerBase : public BaseTutorialElement {
  public:
   void Set(FingerType fingerType, int angle);
-  void SetFingerType(FingerType fingerType);
   void SetAlphaSmoothly(float alpha, float speed);  // a speed of 1 takes a second
   void FadeTo(float alpha) { SetAlphaSmoothly(alpha, 10); }
 
@@ -70,7 +69,14 @@ class TutorialFingerBase : public BaseTutorialElement {
 
   void Visit(Fields& fields) override;
 
+ protected:
+  void OnFrame() override;
+
  private:
+  void ShowGesture(FingerType gesture);
+
+  FingerType _wanted{};
+  FingerType _gesture{};  // as the player's present controls want it
   Ref<GameObject> _finger;
   Ref<GameObject> _arrow;
   Ref<GameObject> _circles;  // the mouse; may be missing

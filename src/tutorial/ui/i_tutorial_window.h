@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 
 #include "platform/core/cancellation.h"
@@ -70,8 +71,8 @@ class ITutorialWindow : public virtual Object {
   virtual void ShowNavigationArrow(std::string squadTag, FingerType fingerType, Vector3 targetMapFingerOffset) = 0;
   virtual void HideNavigationArrow() = 0;
 
-  // The line with what to do, on a desktop.
-  virtual void ShowStandaloneHint(std::string term) = 0;
+  // The line with what to do. Its term may change with the player's settings.
+  virtual void ShowStandaloneHint(std::function<std::string()> term) = 0;
   virtual void HideStandaloneHint() = 0;
 
   // Darkens everything but the control.

@@ -43,7 +43,15 @@ void NewSelectionAreaData::Visit(Fields& fields) {
   fields("LocalPosition", LocalPosition);
 }
 
-void StandaloneHintElement::SetTerm(const std::string& term) {
+void StandaloneHintElement::Show(std::function<std::string()> term) {
+  _term = std::move(term);
+  OnFrame();
+}
+
+void StandaloneHintElement::OnFrame() {
+  const auto term = _term ? _term() : "";
+  if (term == _shownTerm) return;
+  _shownTerm = term;
   const auto rect = GetComponent<RectTransform>();
   if (!_place) _place = rect->AnchoredPosition();
   const bool hidesScore = UIService::IsUIElementHidden(UIElementId::WidgetVictoryPoints);
@@ -178,9 +186,9 @@ void TutorialWindow::ShowNavigationArrow(std::string squadTag, FingerType finger
   _navigationArrowElement->Show([finder] { return finder->SearchPosition(); }, fingerType, targetMapFingerOffset);
 }
 
-void TutorialWindow::ShowStandaloneHint(std::string term) {
+void TutorialWindow::ShowStandaloneHint(std::function<std::string()> term) {
   _standaloneHintElement->GetGameObject()->SetActive(true);
-  _standaloneHintElement->SetTerm(term);
+  _standaloneHintElement->Show(std::move(term));
 }
 
 Task<> TutorialWindow::EnableIrisShot(UIElementId elementId, CancellationToken token) {

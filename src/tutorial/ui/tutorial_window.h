@@ -18,14 +18,20 @@ namespace game::tutorial {
 
 class MissionHubElement;
 
-// Says what is to be done. In a battle that shows no score it stands in the score's place, and so covers less of the
-// map.
+// Says what is to be done. What it says already doesn't appear anew. In a battle that shows no score it stands in the
+// score's place, and so covers less of the map.
 class StandaloneHintElement final : public Component {
  public:
-  void SetTerm(const std::string& term);
+  void Show(std::function<std::string()> term);
   void Visit(Fields& fields) override;
 
+ protected:
+  void OnFrame() override;
+  void OnDisable() override { _shownTerm.clear(); }
+
  private:
+  std::function<std::string()> _term;
+  std::string _shownTerm;
   Vector2 _placeWithoutScore;
   std::optional<Vector2> _place;
   Ref<LocalizedText> _hintText;
@@ -73,7 +79,7 @@ class TutorialWindow final : public Component, public Implements<ITutorialWindow
   void ShowNavigationArrow(std::string squadTag, FingerType fingerType, Vector3 targetMapFingerOffset) override;
   void HideNavigationArrow() override { _navigationArrowElement->Hide(); }
 
-  void ShowStandaloneHint(std::string term) override;
+  void ShowStandaloneHint(std::function<std::string()> term) override;
   void HideStandaloneHint() override { _standaloneHintElement->GetGameObject()->SetActive(false); }
 
   Task<> EnableIrisShot(UIElementId elementId, CancellationToken token) override;

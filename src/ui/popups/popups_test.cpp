@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "features/login/social_login.h"
+#include "platform/localisation/localisation.h"
 #include "ui/popups/confirmation.h"
 #include "ui/popups/critical_popups.h"
 #include "ui/popups/loading_screen.h"
@@ -203,7 +204,16 @@ TEST_F(PopupsTest, FailuresAreToldAndReported) {
   EXPECT_THAT(_services->Resolve<TechStream>()->sent, ElementsAre("somethingWentWrongPopupShow"));
 }
 
-TEST_F(PopupsTest, EveryPopupPassesTheScreenCheck) {
+class PopupsInEachLanguage : public PopupsTest, public ::testing::WithParamInterface<const char*> {
+ protected:
+  PopupsInEachLanguage() { Localisation::SetLanguage(GetParam()); }
+  ~PopupsInEachLanguage() override { Localisation::SetLanguage("English"); }
+};
+
+INSTANTIATE_TEST_SUITE_P(, PopupsInEachLanguage, ::testing::Values("English", "German"),
+                         [](auto run) { return run.param; });
+
+TEST_P(PopupsInEachLanguage, PassTheScreenCheck) {
   const std::string title = "The room has been closed";
   const std::string text =
       "The host has left the room, so the match can't begin. You can look for another one, or open a room of your own "

@@ -37,9 +37,7 @@ class WindowState : public Implements<TState, TOthers...> {
  public:
   using Payload = typename TState::Payload;
 
-  WindowState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
-              std::shared_ptr<ChildStates> childStates)
-      : Services(std::move(resolver)), _requests(std::move(requests)), _childStates(std::move(childStates)) {}
+  explicit WindowState(std::shared_ptr<Resolver> resolver) : Services(std::move(resolver)) {}
 
   Task<> OnStart(Payload payload, ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override {
     _resources = resources;
@@ -170,8 +168,8 @@ class WindowState : public Implements<TState, TOthers...> {
     isShown ? scene->SendEnableObjectsIntention() : scene->SendDisableObjectsIntention();
   }
 
-  const std::shared_ptr<IStateSwitcherObserver> _requests;
-  const std::shared_ptr<ChildStates> _childStates;
+  const std::shared_ptr<IStateSwitcherObserver> _requests = Services->template Resolve<IStateSwitcherObserver>();
+  const std::shared_ptr<ChildStates> _childStates = Services->template Resolve<ChildStates>();
   TaskCompletionSource<InstructionPtr> _result;
   CancellationTokenSource _untilStop;
   std::weak_ptr<IControllerResources> _resources;

@@ -20,6 +20,16 @@ RewardResource* RewardResourcesConfig::GetResource(const std::string& id) {
   return look;
 }
 
+RewardResource* RewardResourcesConfig::TryGetResource(const std::string& id) {
+  const auto* const other = FindLook(_alike, id);
+  return FindLook(_resources, other ? *other : id);
+}
+
+void RewardResourcesConfig::Visit(Fields& fields) {
+  fields("_resources", _resources);
+  fields("_alike", _alike);
+}
+
 void LootBoxRewardSettings::Visit(Fields& fields) {
   fields("level", level);
   fields("lootboxIcon", lootboxIcon);

@@ -26,13 +26,14 @@ class RewardResource {
 
 class RewardResourcesConfig {
  public:
-  bool HaveResource(const std::string& id) const { return _resources.contains(id); }
+  bool HaveResource(const std::string& id) { return TryGetResource(id) != nullptr; }
   RewardResource* GetResource(const std::string& id);  // Logs an error and returns null for an unknown id.
-  RewardResource* TryGetResource(const std::string& id) { return FindLook(_resources, id); }
-  void Visit(Fields& fields) { fields("_resources", _resources); }
+  RewardResource* TryGetResource(const std::string& id);
+  void Visit(Fields& fields);
 
  private:
   LooksById<RewardResource> _resources;
+  LooksById<std::string> _alike;  // rewards that look like another one
 };
 
 struct LootBoxRewardSettings {

@@ -1,33 +1,6 @@
 #include "ui/widgets/layout_helpers.h"
 
-#include <algorithm>
-
-#include "platform/ui/canvas.h"
-
 namespace game {
-
-void SafeAreaController::ApplySafeArea() {
-  const auto canvas = GetComponentInParent<Canvas>();
-  if (!canvas) return;
-  const auto area = Screen::SafeArea();
-  const auto pixels = canvas->PixelRect();
-  GetRect()->SetAnchors(
-      {area.x / pixels.width, area.y / pixels.height},
-      {std::clamp(area.Max().x / pixels.width, 0.0f, 1.0f), std::clamp(area.Max().y / pixels.height, 0.0f, 1.0f)});
-}
-
-// Some devices report an empty area while they are being turned.
-void SafeAreaController::OnFrame() {
-  const auto area = Screen::SafeArea();
-  const bool isValid = area.width > 0 && area.height > 0;
-  if (!isValid || area == _lastSafeArea) return;
-  _lastSafeArea = area;
-  ApplySafeArea();
-}
-
-void SafeAreaController::OnFocus(bool hasFocus) {
-  if (hasFocus) ApplySafeArea();
-}
 
 void LayoutElementPreferredWidthSetter::OnWake() {
   _layoutElement = GetComponent<LayoutElement>();

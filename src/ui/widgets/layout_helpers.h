@@ -4,24 +4,8 @@
 #include <vector>
 
 #include "platform/ui/layout.h"
-#include "platform/ui/screen.h"
 
 namespace game {
-
-// Fits its rectangle into the safe area, and follows that when the device is turned.
-class SafeAreaController final : public UIBehaviour {
- public:
-  void ApplySafeArea();
-
- protected:
-  void OnWake() override { _lastSafeArea = Screen::SafeArea(); }
-  void OnFirstFrame() override { ApplySafeArea(); }
-  void OnFrame() override;
-  void OnFocus(bool hasFocus) override;
-
- private:
-  Rect _lastSafeArea;
-};
 
 // Lets its layout element ask for the width of another rectangle.
 class LayoutElementPreferredWidthSetter final : public UIBehaviour {

@@ -1,4 +1,4 @@
-// Elements that stand where, or are as large as, something else asks for.
+// Elements whose place, size or visibility follows something else.
 #pragma once
 
 #include "platform/tasks/task.h"

@@ -113,8 +113,8 @@ void RegisterWidgetClasses() {
                              ImageView, ImageSelectableView>();
   ComponentClasses::Register<UILabeledBar, UILabeledImageBar, UILabeledRectBar, UILabeledSliderBar,
                              StatsProgressBarView>();
-  ComponentClasses::Register<SafeAreaController, LayoutElementPreferredWidthSetter, DestroyOnAwake, UILayoutRebuilder,
-                             UICloseButton, UIHomeButton, UISwitcher>();
+  ComponentClasses::Register<LayoutElementPreferredWidthSetter, DestroyOnAwake, UILayoutRebuilder, UICloseButton,
+                             UIHomeButton, UISwitcher>();
   ComponentClasses::Register<PrintingText, TextBubble, DeliverableResource, SmallTriggerAnimation, PopupAnimationEvents,
                              AsyncAnimator, EquipmentAnimationController>();
 

@@ -261,8 +261,7 @@ Task<> UIService::PlaceOnTop(Type windowType, Ref<UIWindow> window, bool isAnima
     co_await ShowStack();
     co_await showing;
   }
-  // What the player can't close, such as a battle's HUD, outlasts the screen from which it was opened.
-  const bool isIndependent = window->As<IUISystem>() || window->IsUsedInState() || !window->CanCloseByEsc();
+  const bool isIndependent = window->As<IUISystem>() || window->IsUsedInState() || window->OutlastsOpener();
   _stack.push_back({windowType, order, isIndependent ? Owner() : owner});
   UnloadOld();
   FindAndMapUIObjects(window->GetTransform());

@@ -32,6 +32,9 @@ class UIWindow : public Component {
 
   virtual bool CanCloseByEsc() const { return true; }       // otherwise the key does nothing here
   virtual bool OpenPreviousWindow() const { return true; }  // when it is closed
+  // Otherwise it closes with the screen from which it was opened. What the player can't close, such as a battle's HUD,
+  // is no part of a screen.
+  virtual bool OutlastsOpener() const { return !CanCloseByEsc(); }
 
   // What a click on the back button and a click beside a popup do.
   void InvokeBackButton() { OnBackClick(); }

@@ -71,12 +71,12 @@ bool EventSubscreenModelResolver::ShouldCreateLeaderboardSubscreenModel(const In
   return configs && event.progress >= configs->sprint->thresholdPoints;
 }
 
-InGameEventsState::InGameEventsState(
-    std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
-    std::shared_ptr<ChildStates> childStates, std::shared_ptr<IAssetProvider> assetProvider,
-    std::shared_ptr<IRewardStateResolver> rewards, std::shared_ptr<IAdsManager> adsManager,
-    std::shared_ptr<IDataProvider> dataProvider, std::shared_ptr<IStateRunner> stateRunner)
-    : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),
+InGameEventsState::InGameEventsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IAssetProvider> assetProvider,
+                                     std::shared_ptr<IRewardStateResolver> rewards,
+                                     std::shared_ptr<IAdsManager> adsManager,
+                                     std::shared_ptr<IDataProvider> dataProvider,
+                                     std::shared_ptr<IStateRunner> stateRunner)
+    : WindowState(std::move(resolver)),
       _services{*Services},
       _assetProvider(std::move(assetProvider)),
       _rewards(std::move(rewards)),
@@ -126,7 +126,7 @@ Task<> InGameEventsState::UpdateWindow() {
   return _isUpdateHeldBack ? CompletedTask() : ShowPage(true);
 }
 
-// What was resolved is what the next update shows again: the player stays on the page that he looks at.
+// The resolved page is kept for the next update, so the player stays on it.
 Task<> InGameEventsState::ShowPage(bool isUpdate) {
   const auto load = _pageLoad.Begin(UntilStop());
   const auto model = co_await _pages->ResolveAndCreateModel(_eventId, _wish, load);

@@ -72,8 +72,7 @@ class InGameEventsState final : public WindowState<InGameEventsUIWindow, IInGame
  public:
   using Interfaces = void(IInGameEventsState);
 
-  InGameEventsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
-                    std::shared_ptr<ChildStates> childStates, std::shared_ptr<IAssetProvider> assetProvider,
+  InGameEventsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IAssetProvider> assetProvider,
                     std::shared_ptr<IRewardStateResolver> rewards, std::shared_ptr<IAdsManager> adsManager,
                     std::shared_ptr<IDataProvider> dataProvider, std::shared_ptr<IStateRunner> stateRunner);
 

@@ -99,9 +99,8 @@ class PollUIWindow final : public LightUIWindow<PollUIWindow> {
 
 class PollState final : public PopupState<PollUIWindow> {
  public:
-  PollState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
-            std::shared_ptr<ChildStates> childStates, std::shared_ptr<PollPopulator> polls)
-      : PopupState(std::move(resolver), std::move(requests), std::move(childStates)), _polls(std::move(polls)) {}
+  PollState(std::shared_ptr<Resolver> resolver, std::shared_ptr<PollPopulator> polls)
+      : PopupState(std::move(resolver)), _polls(std::move(polls)) {}
 
   bool ShouldControllerRun() override { return _polls->CanShowPopup(); }
 

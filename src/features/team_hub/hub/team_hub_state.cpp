@@ -72,10 +72,9 @@ Task<> CloseRewardWindow() {
 
 class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
  public:
-  TeamHubState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
-               std::shared_ptr<ChildStates> childStates, std::shared_ptr<PlayerTeam> team,
+  TeamHubState(std::shared_ptr<Resolver> resolver, std::shared_ptr<PlayerTeam> team,
                std::vector<std::shared_ptr<IStartBattleHandler>> startBattleHandlers)
-      : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),
+      : WindowState(std::move(resolver)),
         _team(std::move(team)),
         _startBattleHandlers(std::move(startBattleHandlers)) {}
 

@@ -49,12 +49,11 @@ const LoggerOf<BattleManagerState> s_log;
 
 class BattleManagerState final : public WindowState<BattlesManagerUIWindow, IBattleManagerState> {
  public:
-  BattleManagerState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
-                     std::shared_ptr<ChildStates> childStates, std::shared_ptr<INewTutorialFacade> tutorials,
+  BattleManagerState(std::shared_ptr<Resolver> resolver, std::shared_ptr<INewTutorialFacade> tutorials,
                      std::shared_ptr<protomodel::events::IContestMatchProvider> contests,
                      std::shared_ptr<IStateRunner> stateRunner, std::shared_ptr<IAssetProvider> assetProvider,
                      std::shared_ptr<IFeatureFlags> featureFlags, StartPreparationHandlers preparations)
-      : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),
+      : WindowState(std::move(resolver)),
         _tutorials(std::move(tutorials)),
         _contests(std::move(contests)),
         _stateRunner(std::move(stateRunner)),

@@ -43,13 +43,7 @@ void CardTooltipView::Visit(Fields& fields) {
   fields("_cardType", _cardType);
   fields("_conquerorMarker", _conquerorMarker);
   fields("_tags", _tags);
-  fields("_damage", _damage);
-  fields("_health", _health);
-  fields("_armor", _armor);
-  fields("_speed", _speed);
-  fields("_fireRate", _fireRate);
-  fields("_fireRange", _fireRange);
-  fields("_armorPiercing", _armorPiercing);
+  _figures.Visit(fields);
   fields("_chance", _chance);
   fields("_notFound", _notFound);
   fields("_limitedGroup", _limitedGroup);
@@ -82,17 +76,6 @@ void CardTooltipView::SetTags(EntityTag tags) {
     SetLine(_tags[i], Translate(look.nameLocKey));
     _tags[i]->SetColor(look.textColor);
   }
-}
-
-void CardTooltipView::SetStatistics(const protomodel::cards::CombatValues& values) {
-  const auto show = [](Ref<Label> label, double value) { label->SetText(Format("{0:F1}", value)); };
-  show(_damage, values.TotalDamage);
-  show(_health, values.Health);
-  show(_armor, values.Armor);
-  show(_speed, values.MovementSpeed);
-  show(_fireRate, values.FireRate);
-  show(_fireRange, values.FireRange);
-  show(_armorPiercing, values.ArmorPierce);
 }
 
 void CardTooltipView::SetMarks(std::optional<double> chance, bool isNotFound) {

@@ -8,6 +8,7 @@
 #include "simulation/model/entity_tag.h"
 #include "ui/items/card_parts.h"
 #include "ui/items/limited_card_group_view.h"
+#include "ui/items/unit_figures.h"
 #include "ui/tooltips/tooltip_models.h"
 #include "ui/tooltips/tooltip_system.h"
 #include "ui/widgets/button.h"
@@ -17,7 +18,7 @@ namespace game {
 class CardTooltipView final : public TooltipViewBase {
  public:
   void SetCard(const std::string& id, const protomodel::cards::CardConfig& card);
-  void SetStatistics(const protomodel::cards::CombatValues& values);
+  void SetStatistics(const protomodel::cards::CombatValues& values) { _figures.Show(values); }
   void SetMarks(std::optional<double> chance, bool isNotFound);
   // With an action the card can be won in an event, and the button leads there.
   void SetLimited(bool isLimited, const std::function<void()>& onButtonClick);
@@ -34,13 +35,7 @@ class CardTooltipView final : public TooltipViewBase {
   Ref<Image> _cardType;
   Ref<GameObject> _conquerorMarker;
   std::vector<Ref<Label>> _tags;
-  Ref<Label> _damage;
-  Ref<Label> _health;
-  Ref<Label> _armor;
-  Ref<Label> _speed;
-  Ref<Label> _fireRate;
-  Ref<Label> _fireRange;
-  Ref<Label> _armorPiercing;
+  UnitFigures<Label> _figures;
   Ref<Label> _chance;
   Ref<Label> _notFound;
   Ref<LimitedCardGroupView> _limitedGroup;
