@@ -44,7 +44,7 @@ using Clock = std::chrono::steady_clock;
 constexpr Clock::duration kFrameDuration = Clock::duration(1s) / 60;
 constexpr Clock::duration kLoadingFrame = 1ms;
 constexpr int kLoadingPerPicture = 4;  // so many times as long as drawing takes
-constexpr auto kLongestLoading = 8s;   // then the delay is the player's or the network's
+constexpr auto kLongestLoading = 8s;   // after that the client waits for the player or the network
 constexpr auto kLongestGoodbye = 3s;
 
 volatile std::sig_atomic_t s_isAskedToEnd = 0;

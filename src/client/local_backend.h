@@ -13,8 +13,8 @@ struct LocalBackend {
 
   int port = kUsualPort;
   std::vector<std::string> options;  // of its program
-  // For its log, by whose lock it knows whether clients are left. All of a user's clients have the same one, so it is
-  // found before a client chooses a data folder of its own.
+  // Holds the backend's log. Clients lock that file, and the backend ends when no lock is left. The folder is the same
+  // for all of a user's clients, so it is found before a client chooses its own data folder.
   std::filesystem::path folder = PrivateFolder();
 
   // Each starting player has a stand-in of its own, whose new accounts begin as that player. An unknown name raises an

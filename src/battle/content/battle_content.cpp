@@ -115,7 +115,7 @@ class Documents {
     return found->second;
   }
 
-  // A null that finds nothing to take away waits for what a later base brings.
+  // A null takes away a part of the base. While the base has no such part, the null is kept for the bases that follow.
   static void Merge(Json& under, const Json& over) {
     for (const auto& [key, value] : over.items()) {
       if (value.is_null()) {

@@ -212,7 +212,7 @@ bool RoomPlayerProfile::IsPossible(const protomodel::config::Config& config) con
   if (!IsConsistent() || !AreShortTexts(cards) || !AreShortTexts(skins) || !AreShortTexts(buildingCards)) return false;
   if (std::ranges::count(config.common.OrEmpty().nationsEnabled, nation) == 0 || rating < 0 || winStreak < 0)
     return false;
-  // Only the tutorial's battles, which nobody else joins, replace these.
+  // Only the tutorial's battles replace these two, and nobody else joins those.
   if (constructionData || recruiterConfig || std::ssize(cards) > config.deckSettings.OrEmpty().maxCards) return false;
   for (std::size_t i = 0; i < cards.size(); ++i) {
     if (std::ranges::count(cards, cards[i]) > 1 || !CanHaveLevel(config, cards[i], cardLevels[i], cardSubLevels[i]) ||
@@ -223,7 +223,7 @@ bool RoomPlayerProfile::IsPossible(const protomodel::config::Config& config) con
           !CanHaveSkill(config.skillCollection.OrEmpty(), cards[i], skill))
         return false;
   }
-  // Buildings may have the level of their nation, which is no card's.
+  // The level isn't checked: buildings have that of their nation.
   for (std::size_t i = 0; i < buildingCards.size(); ++i)
     if (!CanHaveLevel(config, buildingCards[i], 0, buildingCardSubLevels[i])) return false;
   return true;

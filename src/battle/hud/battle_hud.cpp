@@ -71,7 +71,7 @@ Task<> BattleHUD::OnShow() {
   return CompletedTask();
 }
 
-// Its controls don't hear any more that the mouse leaves them.
+// A hidden control doesn't hear that the mouse leaves it, so the tooltips are hidden here.
 void BattleHUD::OnHide() {
   HideHoverTooltips();
   _hideKey.clear();

@@ -22,8 +22,8 @@ void HoverHint::OnWake() {
   if (!_key.empty()) _action = GlobalServices::Get<InputActions>()->FindAction(_key);
 }
 
-// It stands on the side that looks to the middle of the screen, clear of the control and its key. There it would lie
-// over questions and menus, so while the player has one before him there is no hint.
+// The hint stands between the control and the middle of the screen, where questions and menus appear. While one of
+// those is open, no hint is shown.
 void HoverHint::OnPointerEnter(PointerEvent& /*event*/) {
   const auto actions = FindService<battle::CurrentActions>();
   if (_name.empty() || !StandaloneInputController::IsEnabled() || (actions && !actions->Last().expired())) return;

@@ -138,7 +138,7 @@ void DisbandConfirmationTip::Hide() {
   UIService::RaiseNew<DisbandConfirmationHidden>();
 }
 
-// Nothing is selected any more when they are gone, which would take the question back.
+// The question is hidden first: it counts as cancelled when its squads are no longer selected.
 void DisbandConfirmationTip::Confirm() {
   Hide();
   Execute(input::DisbandSquadsInputCommand());

@@ -85,7 +85,7 @@ void UITroopsList::Renumber() {
         std::vector<Ref<battle::ISquadItem>>(_squadItems.begin(), _squadItems.end()));
 }
 
-// Two rows hold whatever the player has. A third one would push the orders over the general.
+// The list has two rows and grows in width. A third row would push the order buttons over the general.
 void UITroopsList::FitWidth() {
   const auto grid = _root->GetComponent<GridLayoutGroup>();
   const auto width = _root->GetComponent<LayoutElement>();

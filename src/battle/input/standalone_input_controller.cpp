@@ -35,7 +35,7 @@ using simulation::GameState;
 
 bool IsPlate(const Ref<GameObject>& object) { return object->Tag == "UIShield"; }
 
-// A plate leaves the button that it doesn't answer to the ground behind it.
+// A click with a button that the plate doesn't answer goes to the ground behind it.
 bool IsForUI(Vector2 screenPoint, PointerButton button) {
   return std::ranges::any_of(UIPicture::ObjectsAt(screenPoint), [button](const Ref<GameObject>& object) {
     const auto plate = IsPlate(object) ? object->GetComponentInParent<battle::IPlate>() : nullptr;

@@ -249,7 +249,7 @@ void AddFarmland(LandLayout& land, const MapLook& look, const Kinds& kinds) {
   }
 }
 
-// It stands beyond the edge, where it blocks no unit, and thins out with the distance.
+// The trees stand beyond the map's edge, where they block no unit, and become fewer with the distance.
 void AddForest(LandLayout& land) {
   const auto steps = static_cast<int>((land.Reach() - 4) / kForestStep);
   for (int i = -steps; i <= steps; ++i) {

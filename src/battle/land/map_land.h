@@ -19,7 +19,7 @@ struct LandLayout;
 struct Prop;
 
 // Puts a map's land under its object: ground, water, bridges, trees and fences, and the colliders that rays find the
-// ground by. What only the eye needs is made in the background, and only where there is a renderer.
+// ground by. What is only seen is made in the background, and only if there is a renderer.
 //
 //   "Land": { "MapLand": { "map": "Coastlane" } }
 //

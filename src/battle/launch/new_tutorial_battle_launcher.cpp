@@ -182,7 +182,7 @@ void NewTutorialBattleLauncher::CreateProfiles(battle::BattleProfileHolder& hold
       holder.CacheProfile(*MetaServer::Profile(), *MetaServer::Config(), team, true);
   if (settings.PlayerDeck) {
     settings.PlayerDeck->ApplyToProfile(*player);
-    // Buildings, tiers and supplies follow the nation, and that is the general's.
+    // The player's nation is the general's. Buildings, tiers and supplies depend on it.
     if (const auto& general = MetaServer::Config()->generalCards.Get(player->generalId))
       player->nation = general->nation;
   }

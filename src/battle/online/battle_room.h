@@ -19,8 +19,8 @@ struct PlayerExtensions {
   static bool IsLoaded(const relay::RoomPlayer& player);
   static void SetLocalPlayerAsLoaded(relay::RelayClient& client);
 
-  // Nullopt until it is published, and for one that no player could have. Where the backend has said what the player
-  // brings, that counts, whatever he says himself.
+  // Nullopt until the profile is published, and for one that no player could have. What the backend says of the player
+  // counts more than what he has published himself.
   static std::optional<battle::RoomPlayerProfile> TryGetRoomPlayerProfile(const relay::Room& room,
                                                                           const relay::RoomPlayer& player);
   static void UpdateLocalPlayerRoomProfile(relay::RelayClient& client, const battle::RoomPlayerProfile& profile);

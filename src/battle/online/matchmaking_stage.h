@@ -27,7 +27,7 @@ struct MatchmakingResult {
 
 class MatchmakingStage final : public Object {
  public:
-  // The lobby is that of the team which searches, if any. How it goes on, the stage learns from the PlayerTeam.
+  // `lobby` is the searching team's, if there is one. The stage follows its changes through PlayerTeam.
   MatchmakingStage(std::string mapId, battle::BattleMode battleMode, const PlayerTeam::Lobby& lobby,
                    bool isAdsWatchedForPlay);
 

@@ -45,7 +45,7 @@ void ReadProfile(std::string_view bytes) {
 void ReadRecord(std::string_view bytes) {
   RuntimePlayer record;
   lockstep::FromBytes(std::span(reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()), record);
-  const auto written = lockstep::ToBytes(record);  // The bits after the last field are nobody's.
+  const auto written = lockstep::ToBytes(record);  // Padding after the last field may differ.
   RuntimePlayer again;
   lockstep::FromBytes(written, again);
   if (lockstep::ToBytes(again) != written) std::abort();

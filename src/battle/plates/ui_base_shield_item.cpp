@@ -49,7 +49,7 @@ void ShieldItem::Wire() {
 void ShieldItem::CleanUp() { _shift = {}; }
 
 void ShieldItem::UpdatePosition(const Vector3& position, const Vector3& up) {
-  // What a mouse aims, and a signal that is dragged, have to reach the map through the plate.
+  // While the player aims or drags a signal, the pointer has to reach the map through the plate.
   const bool isInTheWay = FindService<battle::IDesktopInput>()
                               ? battle::CurrentActions::TakeClicks()
                               : battle::ITeamSignalDragTargetingService::IsDragInProgress();

@@ -41,7 +41,8 @@ void TeamSignalDragTargetingService::StartDrag(SignalType signalType, Vector2 po
   if (const auto area = Find<CancelDragArea>()) area->OnDragStart(pointerPosition);
   if (const auto label = Find<TeamDraggingSignalName>())
     label->StartDrag(Translate(_config->GetEntry(signalType).NotificationTerm), pointerPosition);
-  // The signal has keys of its own, and nobody else may hear of them. Whatever begins next takes their buttons over.
+  // The signal handles its keys itself, so other handlers mustn't hear them. An action that begins later cancels the
+  // drag.
   _action = battle::CurrentActions::Begin({.confirm = [] {}});
   if (const auto actions = Find<battle::CurrentActions>())
     _onNextAction = actions->Changed.Subscribe([this, actions = actions.get(), own = actions->Last()] {

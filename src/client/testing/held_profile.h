@@ -6,7 +6,7 @@
 
 namespace game {
 
-// What the client's profile and the backend's differ in, and nothing when they agree.
+// The differences between the client's profile and the backend's; empty if there are none.
 std::string DifferencesFromHeldProfile(Journey& journey);
 
 }  // namespace game

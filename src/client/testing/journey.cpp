@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iostream>
 #include <map>
 #include <optional>
 #include <set>
@@ -278,11 +279,14 @@ void Journey::Until(const std::function<bool()>& isSo, const std::string& what) 
   const auto earlierErrors = Errors().size();
   // In real time, because the machine may be slow and busy.
   constexpr int kUsualPatience = 300;
+  constexpr int kQuietRounds = 3;
+  int rounds = 0;
   Pace pace;
   for (const auto end = Clock::now() + std::chrono::seconds(NumberFrom("GAME_PATIENCE", kUsualPatience));
        Clock::now() < end;) {
     if (RunUntil(isSo, 3s, pace)) return;
     if (Errors().size() > earlierErrors) break;
+    if (++rounds == kQuietRounds) std::cout << "Still waiting for " << what << std::endl;
   }
   constexpr std::size_t kEndOfLog = 2500;
   const auto log = Log();

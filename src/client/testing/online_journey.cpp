@@ -124,7 +124,7 @@ void OnlinePerson::AskForSeats() {
   int loaded = 0;
   for (const auto& [actor, player] : room.players) {
     auto profile = PlayerExtensions::TryGetRoomPlayerProfile(room, player);
-    if (!profile && forgesProfile && player.userId == id)  // A cheat takes himself at his word.
+    if (!profile && forgesProfile && player.userId == id)  // A cheating client accepts its own record.
       profile = relay::ValueOf(player.properties, "profile").AsRecord<battle::RoomPlayerProfile>(0);
     if (!profile) continue;
     profile->teamIdx = PlayerExtensions::GetPlayerTeam(room, player.userId);

@@ -204,7 +204,7 @@ void Presser::GoToAnyScreen() {
   Wait(1s);
 }
 
-// They wait for a player who chooses their mode.
+// Other players search in both modes, so that a search of the presser finds an opponent.
 void Presser::FindOpponents() {
   Tell("(others search)");
   StandIn().SetLongestSearch(2min);

@@ -30,7 +30,7 @@ class Program {
   std::string Output() const { return TextOf(_folder.Path() / "output"); }  // what the terminal shows
   std::string Log() const { return TextOf(_data / "logs.log"); }
   bool Logs(std::string_view text);  // waits for it
-  // Nullopt when a signal has ended it, or nothing does.
+  // Nullopt if the program was ended by a signal or hasn't ended in time.
   std::optional<int> ExitCode();
 
  private:

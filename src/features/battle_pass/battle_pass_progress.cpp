@@ -67,7 +67,7 @@ void BattlePassExperienceSlider::UpdateExperience(bool immediately) {
     _blink->SetAlpha(1);
     FadeTo(_blink, 0, 0.6f).BindTo(_blink);
   }
-  // The number runs with the bar.
+  // The number follows the bar's animation.
   const auto fill = [this](float from, float to, int needed) {
     return FillTo(_expSlider, to, std::abs(to - from) * _timeToFillSlider)
         .OnUpdate([bar = _expSlider, text = _currentExpText, needed] {

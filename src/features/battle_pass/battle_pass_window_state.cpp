@@ -74,7 +74,7 @@ class BattlePassWindowState final : public WindowState<BattlePassUIWindow, IBatt
     GoToPurchase("UIBattlepassProgressItem");
   }
 
-  // The pass is offered after the reward of every so many levels.
+  // The window offers the pass each time that the player has taken the rewards of `delta` levels.
   bool CanShowBuyBattlePassWindow() const {
     const int delta = SeasonOfPlayer()->buyPopupShowLevelDelta;
     return IsOpen() && !MetaServer::Profile()->battlePass.OrEmpty().purchased && delta > 0 && delta != INT32_MAX &&

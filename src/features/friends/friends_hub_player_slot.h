@@ -69,7 +69,7 @@ class FriendsHubPlayerSlot final : public Component {
 
   FriendsHubModel _model;
   const HubSlotState* _state = nullptr;
-  int _setups = 0;  // an action may end when the row shows another player
+  int _setups = 0;  // tells an action that ends late whether the row still shows the same player
   bool _isActing = false;
 };
 

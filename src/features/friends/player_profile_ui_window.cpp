@@ -82,7 +82,7 @@ void PopupChangeNickname::UpdateStateOfInput() { UpdateState(_inputField->GetTex
 
 void PopupChangeNickname::UpdateState(const std::string& typed) {
   const auto text = NicknameChanger::VisibleLetters(typed);
-  if (text != typed) _inputField->SetText(text);  // names have none, and the player sees what he will get
+  if (text != typed) _inputField->SetText(text);  // a name has no invisible letters, so they disappear at once
   const bool isNew = !text.empty() && MetaServer::Profile()->Name() != text;
   const bool canConfirm = isNew && HasGoodLength(text);
   const bool isFree = IsChangeFree();

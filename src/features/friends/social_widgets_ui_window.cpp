@@ -139,7 +139,7 @@ void SocialWidgetsUIWindow::OnFrame() {
   if (_invitation->Model() && now > _endInvitationShowingTime) HideInvitation();
 }
 
-// A limit still lets one more through when it is reached. A battle isn't disturbed.
+// Deliberately, one invitation more than each limit is shown. During battles none is.
 bool SocialWidgetsUIWindow::CanShowInvitation() const {
   return !BattleServices::GetBattleCancellationToken().CanBeCancelled() && Now() >= _nextShowingTime &&
          _perMinute.shown <= _settings->maxInvitationsPerMinute &&

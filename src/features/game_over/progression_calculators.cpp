@@ -57,7 +57,7 @@ Progression DailyQuestProgression(const Profiles& profiles) {
     return {DailyQuestOps::GetQuestRewardCount(profile, profiles.config).completed,
             static_cast<int>(profile.dailyQuestsSession.OrEmpty().quests.size())};
   };
-  // The subscribers' quests are done by everybody, and paid to subscribers alone.
+  // Everybody can complete the subscribers' quests, but only subscribers can collect their rewards.
   const auto& session = profiles.now.dailyQuestsSession.OrEmpty();
   const auto ready = std::ranges::count_if(session.quests, [&](const auto& quest) {
     return session.IsQuestReadyToTakeReward(quest.first, profiles.now, profiles.config);

@@ -19,7 +19,7 @@ struct RoadStepModel {
     RewardStates state{};
     std::function<Task<>()> onTake;
   };
-  // How much is done of the way that leads to the step, and of the next one, from 0 to 1.
+  // The completed parts of the road before the step and behind it, from 0 to 1.
   struct Way {
     float before = 0;
     float behind = 0;

@@ -14,6 +14,7 @@
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/tasks/one_at_a_time.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
@@ -68,6 +69,10 @@ class JokersOfferPopup final : public UIWindow {
     _yesButton->ClickedAsync.Subscribe(this, &JokersOfferPopup::Exchange);
   }
 
+  // A purchase passes through other windows. Between them a click too many would land beside the popup.
+  void OnBackClick() override {
+    if (!_purchase.IsBusy()) UIWindow::OnBackClick();
+  }
   // A key or a click beside it closes it too.
   void OnClose() override { Finish(false); }
 
@@ -76,6 +81,8 @@ class JokersOfferPopup final : public UIWindow {
   }
 
   Task<> Exchange() {
+    const auto turn = _purchase.TryEnter();
+    if (!turn) co_return;
     const auto refill = GlobalServices::Get<ICurrencyRefillService>();
     if (!CanPay(co_await refill->CheckAndRefill(CurrencyId::Tokens, _offer.price, true))) co_return Finish(false);
     auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
@@ -85,7 +92,7 @@ class JokersOfferPopup final : public UIWindow {
       ZellAnalytics::ItemSpent({ToString(CurrencyId::Tokens), _offer.price, ItemSpendItemType::currency},
                                NonItemGainType::Jokers, {.jokerRarity = _offer.rarity});
     const auto result = std::exchange(_result, nullptr);  // the closing window would tell of a refusal
-    InvokeBackButton();
+    UIWindow::OnBackClick();
     if (isSuccess) UIService::RaiseNew<CardLevelSilentChangedEvent>([this](auto& event) { event.UnitId = _cardId; });
     waiting.Dispose();
     if (!isSuccess) TellOfFailure(bought.result.verdict, SomethingWentWrongSeverity::JokerPurchaseFailed);
@@ -100,6 +107,7 @@ class JokersOfferPopup final : public UIWindow {
   std::string _cardId;
   JokerRules::Offer _offer;
   IJokerOfferService::Finished _result;
+  OneAtATime _purchase;
 };
 
 }  // namespace

@@ -55,7 +55,8 @@ AdvertisedPopup HasNewCustomPopups() {
   return watched;
 }
 
-// A newcomer who is being shown around isn't interrupted. What leads him to the battles may take days.
+// No popup interrupts the tour of the menu. Its last part, which leads to the battles, may take days and isn't
+// protected.
 bool TutorialAllowsPopups() {
   const auto tutorials = GlobalServices::Get<INewTutorialFacade>();
   if (tutorials->IsMetaTutorialInProgress() && !tutorials->IsMetaTutorialInProgress(simulation::TutorialId::GoToBattle))

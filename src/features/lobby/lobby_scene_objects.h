@@ -36,6 +36,11 @@ class LobbyCamera final : public Component, public Implements<ISceneObjectManipu
  protected:
   void OnFirstFrame() override;
   void OnDestroy() override;
+
+ private:
+  void FitToScreen();
+
+  float _fieldOfView = 0;
 };
 
 }  // namespace game::lobby

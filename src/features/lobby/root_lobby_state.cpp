@@ -149,7 +149,7 @@ Task<InstructionPtr> RootLobbyState::Execute(ResourcesPtr, ChildrenPtr children,
   co_await screens.Ended();
   if (token.IsCancelled() || !_ofPlayer.IsCancelled()) co_return co_await screens;
 
-  // Another player finds nothing of this one's: neither screens and questions nor his army and tour.
+  // After a login as another player no window of the previous one may stay.
   co_await UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(true);
   co_await UIService::UnloadAllWindows();
   co_return GoTo<IRootLobbyState>(_resolver, RootLobbyStatePayload::Default);

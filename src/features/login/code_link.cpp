@@ -254,7 +254,7 @@ bool IsNewAccountOfDesktop(Resolver& services) {
          services.Resolve<ITimeService>()->GetCurrentUtcTime() - created <= kNewAccountAge;
 }
 
-// Asked again each time that the player returns to it: the account may be another one by then, or no new one any more.
+// Runs again each time that the player returns to the question, because he may have signed in to another account.
 class FirstTimeStandaloneAuthState final : public QuestionState<IOldOrNewUserView>,
                                            public virtual IOnDemandController<InstructionPtr> {
  public:

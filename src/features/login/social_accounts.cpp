@@ -60,7 +60,7 @@ Task<SocialNetwork> SocialAccountUtils::GetCredential(SocialNetworkType network)
   return service ? service->GetCredential() : FromResult(SocialNetwork());
 }
 
-// A backend out of reach says nothing about the account: then the player isn't asked.
+// If the backend can't be reached, nothing is known about the account, and the player isn't asked.
 Task<> SignInToSocialNetworks(Resolver& services) {
   const auto manager = services.Resolve<ServiceManager>();
   static Subscription s_logins;

@@ -138,7 +138,7 @@ Task<> BuyCurrencyWindow::BuyItem(ShopItem item) {
   } else {
     auto [outcome, reveal] = co_await GlobalServices::Get<IIAPPurchaser>()->Purchase({item->id}, item->productId, {});
     result = outcome;
-    // The pack has come by mail. Left there it would be shown at the next start, when it may have been spent.
+    // The pack came by mail. Its reveal is shown now, and not at the next start, when the currency may be spent.
     if (result == PurchaseResult::Success && reveal && reveal != StateMachineInstruction::None)
       co_await GlobalServices::Get<IStateRunner>()->RunControllerToDispose(std::move(reveal));
   }

@@ -178,7 +178,7 @@ void IAPManager::ProcessDeferred(const StoreProduct& product) {
 
 void IAPManager::OnPurchaseFailed(const StoreProduct& product, StoreFailureReason reason, const std::string& message) {
   Report(product, {}, false, false, "IAP, reason=" + ToString(reason) + "," + MessageText(message));
-  // Nothing has been charged, and the player is told so at once. What follows is as if he had turned back himself.
+  // Nothing was charged, and the player is told so at once. Everything else is handled like a cancelled purchase.
   const bool isDeclined = reason == StoreFailureReason::PaymentDeclined;
   if (isDeclined) TellOfDeclinedPayment();
   const bool isCancelled = isDeclined || reason == StoreFailureReason::UserCancelled;

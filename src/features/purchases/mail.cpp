@@ -88,7 +88,7 @@ Task<IMailFacade::ProcessedMail> MailFacade::TryProcessNextNonLeaderboardMail() 
   return Claim(_mailGetter->TryGetNextNonLeaderboardMail());
 }
 
-// The rewards of a leaderboard come with the reading: without it nothing was gained.
+// Reading the parcel grants the leaderboard's rewards. If the call fails, nothing was granted.
 Task<IMailFacade::ProcessedMail> MailFacade::TryProcessNextLeaderboardMail() {
   const auto parcel = _mailGetter->TryGetNextLeaderboardMail();
   if (!parcel) co_return ProcessedMail();

@@ -29,7 +29,7 @@ class SettingsState final : public BasicViewState<ISettingsWindow, SettingsState
     return CompletedTask();
   }
 
-  // In a battle its own state hears the requests.
+  // During a battle, the battle's state handles the requests.
   void SubscribeOnInput(Ref<ISettingsWindow>) override {
     if (Base::Payload.Mode == SettingsMode::Game) return;
     _onRequest = _requests->OnStateRequested.Subscribe(

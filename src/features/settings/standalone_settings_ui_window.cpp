@@ -40,7 +40,7 @@ void StandaloneSettingsUIWindow::Init(SettingsMode mode) {
   std::ranges::copy(_templates.Make(_accountRows, BuildAccountPage(), mode), std::back_inserter(_otherRows));
 }
 
-// The tabs choose for themselves when they wake.
+// The tab controller selects its first tab when it wakes, so the wanted one is selected here.
 Task<> StandaloneSettingsUIWindow::OnBeforeShow() {
   _tabController->SwitchTab(_isInBattle ? "Controls" : "Main");
   return CompletedTask();

@@ -72,7 +72,7 @@ class OffersState : public WindowState<IOfferWindow, IOffersState> {
     co_await Window->InitOffer(_assets, _payload);
     co_await HangarSlotLoader::Instance()->TryLoadSingleHangarScene();
     co_await Window->ShowView(UntilStop(), false);
-    const auto activation = Window->Activate();  // The offer is sold without its model, too.
+    const auto activation = Window->Activate();  // The window stays open if the model can't be loaded.
     co_await activation.Ended();
     if (const auto error = activation.Error(); error && !IsCausedByCancellation(error))
       s_log.Error(error, "The model of the offer {0} can't be shown", _payload.Id());

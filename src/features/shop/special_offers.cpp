@@ -85,7 +85,7 @@ Task<bool> LoadPictures(std::shared_ptr<const IOfferConfig> offer, std::shared_p
 
 Task<> SpecialOffersShopGroupView::OnShow(const ShopModel& model) {
   _assets = model.assets;
-  _shownIds.reset();  // the pictures have gone with the assets of the last visit
+  _shownIds.reset();  // all slots are filled anew: their pictures were unloaded after the last visit
   _onProfile = FollowProfile(this, [this] { RefreshSpecialOfferSlots().Forget(); });
   return RefreshSpecialOfferSlots();
 }

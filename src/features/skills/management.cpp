@@ -222,7 +222,7 @@ Task<> SkillManagementState::UpgradeLevel(int idx) {
 Task<> SkillManagementState::UpgradeRarity(int idx) {
   const auto model = Find(idx);
   if (!model || model->Can(Upgrade::MaxRarity)) co_return;
-  _showsGain = false;  // that screen shows the same models without it
+  _showsGain = false;  // the upgrade screen shows the same models, without the next level's gain
   co_await RunState<ISkillRarityUpgradeState>({model});
   _showsGain = true;
   if (!LifecycleCancellationToken().IsCancelled()) ShowProfile();

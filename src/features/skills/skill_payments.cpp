@@ -22,25 +22,32 @@ const LoggerOf<class SetSkillUnsuccessHandler> s_log;
 
 constexpr int WaitAuthTimeoutSec = 60;
 
-// A skill that was paid for in vain before may lie there too, so it has to be the wanted one.
-SkillPtr FindTemporarySkill(const SkillSlot& slot, const std::string& skillId) {
+SkillPtr FindHeldSkill(const SkillSlot& slot) {
   const auto profile = MetaServer::Profile();
-  const auto& inventory = profile->inventory.OrEmpty();
-  const auto& waiting = inventory.temporarySkill.OrEmpty();
+  return profile->inventory.OrEmpty().cards.Get(slot.cardId).OrEmpty().skillBySlot.Get(slot.idx).Hold();
+}
+
+// A skill that was paid for in vain before may lie there too, so it has to be the wanted one.
+SkillPtr FindPaidSkill(const SkillSlot& slot, const std::string& skillId, bool wasEmpty) {
+  const auto profile = MetaServer::Profile();
+  const auto& waiting = profile->inventory.OrEmpty().temporarySkill.OrEmpty();
   if (waiting.skill && waiting.cardId == slot.cardId && waiting.slotIdx == slot.idx &&
       (skillId.empty() || waiting.skill->id == skillId))
     return waiting.skill.Hold();
-  const auto held = inventory.cards.Get(slot.cardId).OrEmpty().skillBySlot.Get(slot.idx).Hold();
-  return held && !skillId.empty() && held->id == skillId ? held : nullptr;
+  const auto held = FindHeldSkill(slot);
+  return held && (skillId.empty() ? wasEmpty : held->id == skillId) ? held : nullptr;
 }
 
-Task<SkillPtr> TryUseTemporarySkill(SetSkillResponse::Result result, SkillSlot slot, std::string skillId,
-                                    CancellationToken token) {
-  if (result != SetSkillResponse::Result::Failed || MetaServer::IsAuthenticated()) co_return nullptr;
+// For a call that has lost its answer, with the connection or without.
+Task<SkillPtr> TryFindPaidSkill(Outcome<SetSkillResponse::Result> result, SkillSlot slot, std::string skillId,
+                                bool wasEmpty, CancellationToken token) {
+  if (result != SetSkillResponse::Result::Failed) co_return nullptr;
+  if (MetaServer::IsAuthenticated())
+    co_return result.verdict == Verdict::Unknown ? FindPaidSkill(slot, skillId, wasEmpty) : nullptr;
   s_log.Warning("Start awaiting authentication. Timeout {0} sec.", WaitAuthTimeoutSec);
   const auto end = GameTime::SinceStart() + std::chrono::seconds(WaitAuthTimeoutSec);
   co_await WaitUntil([end] { return MetaServer::IsAuthenticated() || GameTime::SinceStart() >= end; }, token);
-  const auto skill = MetaServer::IsAuthenticated() ? FindTemporarySkill(slot, skillId) : nullptr;
+  const auto skill = MetaServer::IsAuthenticated() ? FindPaidSkill(slot, skillId, wasEmpty) : nullptr;
   if (skill) s_log.Warning("{0} authentication success.", "SetSkill");
   co_return skill;
 }
@@ -53,11 +60,12 @@ Task<bool> CheckAndRefill(int price) {
 
 Task<SkillPtr> SetSkill(SkillSlot slot, std::string skillId, ChildrenPtr children, std::shared_ptr<Resolver> resolver,
                         CancellationToken token) {
+  const bool wasEmpty = !FindHeldSkill(slot);
   const auto [result, skill] = co_await MetaServer::SetSkill(slot.cardId, skillId, slot.idx);
   if (result == SetSkillResponse::Result::Success) co_return skill;
   s_log.Warning("{0} isn't success. Result {1}. IsAuthenticated {2}.", "SetSkill", result,
                 MetaServer::IsAuthenticated());
-  if (const auto recovered = co_await TryUseTemporarySkill(result, slot, skillId, token)) co_return recovered;
+  if (const auto recovered = co_await TryFindPaidSkill(result, slot, skillId, wasEmpty, token)) co_return recovered;
   s_log.Error("SetSkill failed due to {0}. IsAuthenticated {1} Result {2}", result, MetaServer::IsAuthenticated(),
               result);
   co_await RunToDispose(Create<SomethingWentWrongController>(children, resolver),

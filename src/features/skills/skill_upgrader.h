@@ -13,8 +13,8 @@ namespace game::skills {
 
 enum class UnitSkillUpgradeResult : std::uint8_t { Failed, Succeeded, OutOfCurrency };
 
-// There is one for the whole client. It keeps nothing but the steps on their way: the skills and points are the
-// profile's with those steps on top.
+// A singleton. It only stores the upgrades that the backend hasn't answered yet. Skills and points are the profile's
+// with those upgrades applied.
 class UnitSkillUpgrader final : public Object {
  public:
   using UpgradeAction = protomodel::rpc::BatchSkillUpgradeRequest::UpgradeAction;

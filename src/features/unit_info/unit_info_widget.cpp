@@ -141,7 +141,7 @@ void UIUnitInfoWidget::ShowUnitInfo(bool isInitial) {
   const bool isUnit = !CardCollection::IsBuilding(_model.CardId, *MetaServer::Config());  // buildings gain neither
   showBlocks(isAvailable && isUnit);
   for (const auto& element : _featureElements) element->UpdateView();
-  if (!isAvailable || !isUnit) showBlocks(false);  // whatever the features say
+  if (!isAvailable || !isUnit) showBlocks(false);  // also if the feature flags have just shown them
   _slotsIterator->SetSlot(_model.Slot);
   if (!UpdateCardData(isInitial)) return;
   _skinBonuses->SetSkinByCard(_model.CardId);

@@ -155,7 +155,7 @@ bool CardCollectionScreen::HasConqueror() const {
     const auto& card = config->cards.Get(id);
     return card && IsConqueror(*card);
   };
-  // A player without such a unit can't put one in, and isn't kept here.
+  // A player who owns no such unit may leave the screen without one.
   return std::ranges::any_of(_inventory->GetCurrentDeckCards(), isConqueror) ||
          std::ranges::none_of(_inventory->cards, [&](const auto& owned) { return isConqueror(owned.first); });
 }

@@ -89,7 +89,7 @@ Task<> InGameEventsState::OnGoToLeaderboard(std::string eventId) {
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   _eventId = std::move(eventId);
   _wish = Wish::Leaderboard;
-  co_await ShowPage(true);  // the event's page has been reported, and this is a part of it
+  co_await ShowPage(true);  // true: no second analytics event, since the leaderboard is part of the event's page
 }
 
 Task<> InGameEventsState::OnShowTournamentInfo(bool showRules, std::string sprintId) {

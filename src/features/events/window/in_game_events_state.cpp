@@ -126,7 +126,7 @@ Task<> InGameEventsState::UpdateWindow() {
   return _isUpdateHeldBack ? CompletedTask() : ShowPage(true);
 }
 
-// What was resolved is what the next update shows again: the player stays on the page that he looks at.
+// The resolved page is kept for the next update, so the player stays on it.
 Task<> InGameEventsState::ShowPage(bool isUpdate) {
   const auto load = _pageLoad.Begin(UntilStop());
   const auto model = co_await _pages->ResolveAndCreateModel(_eventId, _wish, load);

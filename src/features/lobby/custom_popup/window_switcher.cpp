@@ -30,7 +30,7 @@ InstructionPtr Refuse(std::string_view reason, const T&... values) {
   return nullptr;
 }
 
-// Backends write either.
+// The configuration may hold an enumerator's name or its number.
 template <class E>
 std::optional<E> ParseNameOrNumber(const std::string& text) {
   int number = 0;

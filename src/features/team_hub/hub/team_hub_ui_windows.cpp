@@ -94,7 +94,8 @@ void TeamHubUIWindows::Setup(TeamHubUIModel model) {
 // It listens before it fetches the partner, so that no change of the team passes unseen.
 Task<> TeamHubUIWindows::Initialize() {
   if (std::exchange(_isInitialized, true)) return CompletedTask();
-  if (_isForTeam && !IsPlayerInTeam()) Leave().Forget();  // It has ended while another window covered this one.
+  if (_isForTeam && !IsPlayerInTeam())
+    Leave().Forget();  // The team has broken up while another window covered this one.
   _subscriptions.push_back(_team->Changed.Subscribe([this](const PlayerTeam::News& news) { OnTeamChanged(news); }));
   _subscriptions.push_back(SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { OnProfileChanged(); }));
   return RefreshPartner();
@@ -250,7 +251,7 @@ void TeamHubUIWindows::OnMapSelected(const std::string& mapId) {
     UpdateMapInfo(scene);
 }
 
-// A new team is set up by the state.
+// Ignores new teams, for which the hub's state sets the window up.
 void TeamHubUIWindows::OnTeamChanged(const PlayerTeam::News& news) {
   const auto& before = news.before;
   const auto& lobby = news.now;
