@@ -56,8 +56,8 @@ class TappedSteps final : public Object {
   }
 
  private:
-  // Once it is answered the profile holds the steps, or never will. What was tapped on top of refused ones goes with
-  // them.
+  // With the answer the profile holds the steps, or the backend has refused them. Taps that followed refused steps are
+  // dropped too.
   Task<bool> SendBatch(std::function<Task<bool>(Batch)> call, Batch batch) {
     const Subscription end([this, key = batch.key] { Forget(_sent, key); });
     const bool isAccepted = co_await call(batch);
