@@ -62,7 +62,7 @@ Task<> ConnectUntilLetIn(std::function<void(ConnectResult)> onRefusal) {
 void ReconnectMetaWidget::Visit(Fields& fields) {
   fields("_connectionLostSignal", _connectionLostSignal);
   fields("_connectionLostPlate", _connectionLostPlate);
-  fields("_isCanReconnect", _isCanReconnect);
+  fields("_canReconnect", _canReconnect);
 }
 
 void ReconnectMetaWidget::OnWake() {
@@ -97,12 +97,12 @@ void ReconnectMetaWidget::OnMaintenance(const MaintenanceEvent& event) {
   const auto& services = MetaServer::Instance()->Services();
   if (!services->IsDisconnected())
     services->Disconnect();
-  else if (_isCanReconnect)
+  else if (_canReconnect)
     Reconnect().Forget();
 }
 
 void ReconnectMetaWidget::OnDisconnected(const DisconnectedEvent&) {
-  if (!_isCanReconnect) return;
+  if (!_canReconnect) return;
   Reconnect().Forget();
   if (!IsShown<MaintenancePopup>() && !IsInBattle()) Show();
 }
@@ -114,7 +114,7 @@ void ReconnectMetaWidget::FollowBattles() {
     return;
   if (isInBattle)
     HideAll<ReconnectMetaUIWindowCritical>();
-  else if (_isCanReconnect && !IsShown<MaintenancePopup>() && !IsShown<UpdateRequiredPopup>())
+  else if (_canReconnect && !IsShown<MaintenancePopup>() && !IsShown<UpdateRequiredPopup>())
     Show();
 }
 

@@ -21,7 +21,7 @@ Task<> ConnectUntilLetIn(std::function<void(ConnectResult)> onRefusal = nullptr)
 // backend doesn't answer, is in maintenance or wants another version, and connects again after a loss.
 class ReconnectMetaWidget final : public Component {
  public:
-  void SetCanReconnect(bool canReconnect) { _isCanReconnect = canReconnect; }
+  void SetCanReconnect(bool canReconnect) { _canReconnect = canReconnect; }
   void Show();
   void Clear();
   void Visit(Fields& fields) override;
@@ -44,7 +44,7 @@ class ReconnectMetaWidget final : public Component {
   Ref<GameObject> _connectionLostPlate;
   Subscription _frames;
   bool _wasInBattle = false;
-  bool _isCanReconnect = true;
+  bool _canReconnect = true;
   bool _isReconnecting = false;
 };
 

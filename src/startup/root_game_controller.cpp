@@ -6,7 +6,7 @@
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/logging/log_manager.h"
 #include "framework/services/corrected_time.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "platform/tasks/combine.h"
 #include "startup/connection.h"
@@ -67,8 +67,7 @@ Task<> EndBattle() {
 Task<> RootGameController::OnStart(RootGameControllerPayload payload, ResourcesPtr, ChildrenPtr children,
                                    CancellationToken token) {
   RunForever<UpdateBootTimeController, UIInputController, GlobalShaderTimeUpdateController, ServerErrorController,
-             LegacyControllerRunnerController, events::DrawFeaturedItemsCacheUpdateController>(children,
-                                                                                               _objectResolver);
+             StateRunnerController, events::DrawFeaturedItemsCacheUpdateController>(children, _objectResolver);
 
   const auto first = payload.isLobby ? GoTo<IRootLobbyState>(_objectResolver, RootLobbyStatePayload::Default)
                                      : GoTo<IRootBattleState>(_objectResolver);
@@ -99,7 +98,7 @@ Task<InstructionPtr> RootGameController::Execute(ResourcesPtr, ChildrenPtr child
     co_await Anyway(TryRunThroughLifecycleToDispose(*_stateMachineRunner, token));
     co_await Anyway(EndBattle());
     co_await Anyway(
-        WithCancellation(RunSomethingWentWrong(_objectResolver->Resolve<ILegacyControllerRunner>(),
+        WithCancellation(RunSomethingWentWrong(_objectResolver->Resolve<IStateRunner>(),
                                                SomethingWentWrongPayload::DefaultNonBlocking().AboveLoadingScreen()),
                          token));
     co_await NextFrame(token);  // a lobby that fails at once mustn't keep the frame from ending

@@ -1,6 +1,6 @@
 #include "startup/scene_loading_screen.h"
 
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "services/scenes/scene_loader.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/popups/something_went_wrong.h"
@@ -12,13 +12,13 @@ Ref<UILoadingScreenMainWidget> Widget() { return UIServiceCritical::Get<LoadingS
 
 class SceneLoadingScreen final : public Implements<ISceneLoadingScreen> {
  public:
-  explicit SceneLoadingScreen(std::shared_ptr<ILegacyControllerRunner> runner) : _runner(std::move(runner)) {}
+  explicit SceneLoadingScreen(std::shared_ptr<IStateRunner> runner) : _runner(std::move(runner)) {}
 
   void SetLoading(std::function<float()> progress, float from, float to) override {
     Widget()->SetLoading(std::move(progress), from, to);
   }
   std::shared_ptr<IDownloadProgress> ShowDownload(float from, float to) override {
-    const auto sizes = New<RemoteAssetsLoadingScreenProgres>();
+    const auto sizes = New<RemoteAssetsLoadingScreenProgress>();
     Widget()->SetLoading(sizes, from, to);
     Widget()->SetEnableAssetLoadingUI(true);
     return sizes;
@@ -30,7 +30,7 @@ class SceneLoadingScreen final : public Implements<ISceneLoadingScreen> {
   }
 
  private:
-  const std::shared_ptr<ILegacyControllerRunner> _runner;
+  const std::shared_ptr<IStateRunner> _runner;
 };
 
 }  // namespace

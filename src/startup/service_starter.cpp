@@ -39,7 +39,7 @@
 #include "framework/services/corrected_time.h"
 #include "framework/services/device_info.h"
 #include "framework/services/platform_utils.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "framework/storage/data_provider.h"
 #include "meta/config/feature_flags.h"
 #include "meta/config/registration.h"
@@ -73,7 +73,7 @@
 #include "ui/input/ui_input_actions.h"
 #include "ui/items/meta_voice_player.h"
 #include "ui/popups/popups.h"
-#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/state_switcher.h"
 #include "ui/screens/screens.h"
 #include "ui/screens/service_hooks.h"
 #include "ui/stand_ins/stand_in_services.h"
@@ -103,7 +103,7 @@ void RegisterLoggers(ContainerBuilder& builder) {
 void RegisterFramework(ContainerBuilder& builder) {
   RegisterLoggers(builder);
   RegisterControllersTreePackage(builder);
-  RegisterLegacyControllerRunner(builder);
+  RegisterStateRunner(builder);
   RegisterApplicationLifecycleNotifier(builder);
   RegisterTimeService(builder);
   RegisterDataStorage(builder);
@@ -149,7 +149,7 @@ void RegisterInterface(ContainerBuilder& builder, const ServerSettings& backend)
   RegisterPopups(builder);
   RegisterScreenParts(builder);
   RegisterBackground(builder);
-  RegisterLegacyStateSwitcher(builder);
+  RegisterStateSwitcher(builder);
   RegisterGuidanceElements(builder);
   RegisterVisuals(builder);
   RegisterTooltips(builder);

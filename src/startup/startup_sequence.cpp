@@ -567,7 +567,7 @@ Task<> StartupSequence::ConnectToServer() {
 
 Task<> StartupSequence::ShowMatchmakingNotice() {
   const auto notice = _services->Resolve<ISplitMatchmakingPoolNotification>();
-  _loadingScreen->Logic()->SetActiveMatchmakingSplitNotification(notice->PoolWasSplited());
+  _loadingScreen->Logic()->SetActiveMatchmakingSplitNotification(notice->PoolWasSplit());
   return CompletedTask();
 }
 

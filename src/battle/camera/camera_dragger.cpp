@@ -50,7 +50,7 @@ void CameraDragger::Process(bool isOverUiObject, Vector2 mousePosition, float mo
     _inertiaPosition = _cameraAnchor->Position();
     _isDrag = false;
   }
-  if (fingers.empty() && (haveFingersChanged || isButtonUp)) _state->isCanProcessClick = true;
+  if (fingers.empty() && (haveFingersChanged || isButtonUp)) _state->canProcessClick = true;
   if (desktop && desktop->IsKeyboardAvailable())
     _inertiaPosition = _bounder->ClampByBorders(_inertiaPosition + cameraMoveInputValue);
 
@@ -105,7 +105,7 @@ void CameraDragger::StartDrag(Vector2 pointer) {
 }
 
 void CameraDragger::MoveDrag(Vector2 pointer, float speed) {
-  _state->isCanProcessClick = false;
+  _state->canProcessClick = false;
   const auto offset = _dragStartOffset * Clamp01(_timeSinceDragStart * 10);
   const auto dragged = (GroundPointAt(pointer + offset) - GroundPointAt(_dragPosStart)) * speed;
   _inertiaPosition = _bounder->ClampByBorders(_dragStartCamPos - dragged);
@@ -122,7 +122,7 @@ void CameraDragger::MoveDrag(Vector2 pointer, float speed) {
 void CameraDragger::StopDrag(bool isButtonUp) {
   const float frameTime = GameTime::Delta();
   auto glide = frameTime > 0 ? _lastDragStep * (_dragInertiaTime / frameTime) : Vector3();
-  if (Dot(glide, glide) < Touches::Dpi() / 500 && _state->isCanProcessClick && isButtonUp) glide = {};
+  if (Dot(glide, glide) < Touches::Dpi() / 500 && _state->canProcessClick && isButtonUp) glide = {};
   glide.y = 0;
   HeadFor(_cameraAnchor->Position() + glide, _dragInertiaTime);
   _isDrag = false;

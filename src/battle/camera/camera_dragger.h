@@ -24,8 +24,8 @@ struct HomeCameraControllerConfig;
 // What the controller and the dragger tell each other.
 struct CameraControllerState {
   bool isPinching = false;
-  bool isCanProcessClick = true;  // false once the current touch has dragged or zoomed
-  bool ignoreBlocking = false;    // a look-at move goes on although input is blocked
+  bool canProcessClick = true;  // false once the current touch has dragged or zoomed
+  bool ignoreBlocking = false;  // a look-at move goes on although input is blocked
 };
 
 class CameraDragger {

@@ -234,7 +234,7 @@ void HomeCameraController::ReadZoomInput(bool isOverUi) {
   Zoom().ApplyMouseScroll(-(_wheelInput + _zoomKeyInput));
   if (const auto& fingers = Touches::Fingers(); fingers.size() == 2 && !isOverUi) {
     Zoom().ApplyTouch(PinchDelta(*fingers[0], *fingers[1]));
-    _state.isCanProcessClick = false;
+    _state.canProcessClick = false;
   }
   Zoom().UpdateZoom();
 }
@@ -242,15 +242,15 @@ void HomeCameraController::ReadZoomInput(bool isOverUi) {
 void HomeCameraController::ProcessZoom(Vector2 pointer) {
   auto& zoom = Zoom();
   const auto [x, y] = _camera->ScreenToViewportPoint(pointer);
-  const bool isZooming = zoom.IsNeedToProcessZoom() && x >= 0 && x <= 1 && y >= 0 && y <= 1;
+  const bool isZooming = zoom.NeedsToProcessZoom() && x >= 0 && x <= 1 && y >= 0 && y <= 1;
   _state.isPinching = isZooming && !_isDesktop;
   bool hasChanged = false;
   if (isZooming) {
     zoom.SetZoomProcessed();
     hasChanged = zoom.ProcessZoomDistance();
-    _state.isCanProcessClick = false;
+    _state.canProcessClick = false;
   }
-  if (Touches::Fingers().size() != 2 && zoom.IsNeedToProcessZoomBounces()) zoom.ProcessZoomBounced();
+  if (Touches::Fingers().size() != 2 && zoom.NeedsToProcessZoomBounces()) zoom.ProcessZoomBounced();
   if (zoom.IsZoomInertiaNeedToProcess()) {
     hasChanged |= zoom.ProcessZoomInertia();
     zoom.UpdateZoomInertia(GameTime::Delta());

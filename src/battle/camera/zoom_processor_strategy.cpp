@@ -23,8 +23,8 @@ void ZoomProcessorStrategy::ApplyMouseScroll(float mouseScrollDelta) {
       SmoothDamp(_zoomDistance, _mouseZoomSpeed * mouseScrollDelta, _velocity, _mouseZoomTime, GameTime::Delta());
 }
 
-bool ZoomProcessorStrategy::IsNeedToProcessZoom() const { return std::abs(_unprocessedZoom) > kSmallestInput; }
-bool ZoomProcessorStrategy::IsNeedToProcessZoomBounces() const { return std::abs(_zoomDistance) < kRestingInput; }
+bool ZoomProcessorStrategy::NeedsToProcessZoom() const { return std::abs(_unprocessedZoom) > kSmallestInput; }
+bool ZoomProcessorStrategy::NeedsToProcessZoomBounces() const { return std::abs(_zoomDistance) < kRestingInput; }
 bool ZoomProcessorStrategy::IsZoomInertiaNeedToProcess() const {
   return std::abs(_inertiaZoomDistance) > kSmallestStep;
 }

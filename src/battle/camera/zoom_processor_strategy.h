@@ -33,10 +33,10 @@ class ZoomProcessorStrategy {
   void ApplyMouseScroll(float mouseScrollDelta);
   void ApplyTouch(float touchDelta) { _zoomDistance = _touchZoomFactor * touchDelta; }
   void UpdateZoom() { _unprocessedZoom += _zoomDistance; }
-  bool IsNeedToProcessZoom() const;
+  bool NeedsToProcessZoom() const;
   void SetZoomProcessed() { _unprocessedZoom = 0; }
   bool ProcessZoomDistance() { return ProcessZoom(_zoomDistance, false); }
-  bool IsNeedToProcessZoomBounces() const;
+  bool NeedsToProcessZoomBounces() const;
   virtual void ProcessZoomBounced() = 0;
   bool IsZoomInertiaNeedToProcess() const;
   bool ProcessZoomInertia() { return ProcessZoom(_inertiaZoomDistance, true); }

@@ -82,16 +82,16 @@ void FXConstraint::Visit(Fields& fields) {
   fields("rotationType", rotationType);
   fields("lookAtObject", lookAtObject);
   fields("lockVertical", lockVertical);
-  fields("lockWordlYZero", lockWordlYZero);
+  fields("lockWorldYZero", lockWorldYZero);
 }
 
 void FXConstraint::Validate() {
-  if (positionAxes == EAxes::None && rotationType == ERotationType::None && !lockWordlYZero)
+  if (positionAxes == EAxes::None && rotationType == ERotationType::None && !lockWorldYZero)
     Console::Log("The FXConstraint on {0} is no longer necessary", Name());
 }
 
 void FXConstraint::OnEnable() {
-  if (lockWordlYZero) GetTransform()->SetPosition(Scaled(GetTransform()->Position(), {1, 0, 1}));
+  if (lockWorldYZero) GetTransform()->SetPosition(Scaled(GetTransform()->Position(), {1, 0, 1}));
 }
 
 void FXConstraint::OnLateFrame() {
@@ -109,7 +109,7 @@ void FXConstraint::Move() {
   const auto follows = [this](EAxes axis) { return (static_cast<int>(positionAxes) & static_cast<int>(axis)) != 0; };
   const auto height = follows(EAxes::Y) ? mean.y : own.y;
   GetTransform()->SetPosition(
-      {follows(EAxes::X) ? mean.x : own.x, lockWordlYZero ? 0 : height, follows(EAxes::Z) ? mean.z : own.z});
+      {follows(EAxes::X) ? mean.x : own.x, lockWorldYZero ? 0 : height, follows(EAxes::Z) ? mean.z : own.z});
 }
 
 void FXConstraint::Turn() {

@@ -89,7 +89,7 @@ class FXConstraint final : public Component {
   ERotationType rotationType = ERotationType::ByObject;
   Ref<Transform> lookAtObject;
   bool lockVertical = false;
-  bool lockWordlYZero = false;
+  bool lockWorldYZero = false;
 
   bool LookAtCamera() const { return rotationType == ERotationType::LookAtCamera; }
   bool LookAtObject() const { return rotationType == ERotationType::LookAtObject; }

@@ -75,7 +75,7 @@ Task<> BattleHUD::OnShow() {
 void BattleHUD::OnHide() {
   HideHoverTooltips();
   _hideKey.clear();
-  _notifications->OnMainWindowHidding();
+  _notifications->OnMainWindowHiding();
 }
 
 Task<> BattleHUD::OnBeforeCloseAsync() {

@@ -76,7 +76,7 @@ void UITierUpDoubleTapButton::OnWake() {
     state->button->PointerEntered.Subscribe(this, &Self::ShowStandaloneTooltip);
     state->button->PointerExited.Subscribe(this, &Self::HideStandaloneTooltip);
   }
-  _uiObject->VisibilityOverridenFunc = [this](bool isVisible) { return isVisible && _currentState != Unlocked; };
+  _uiObject->VisibilityOverriddenFunc = [this](bool isVisible) { return isVisible && _currentState != Unlocked; };
 }
 
 void UITierUpDoubleTapButton::Init(const LocalBattle& battle, int tier, bool anyCardsInTier) {

@@ -27,7 +27,7 @@ class InputComponentsBlocker final : public InputsBlocker {
   MultiPredicate allowBuildingSelectionPredicate{MultiPredicate::Operation::And};
   MultiPredicate allowGroundClickingPredicate{MultiPredicate::Operation::And};
   MultiPredicate allowHideTooltipSquad{MultiPredicate::Operation::And};
-  MultiPredicate allowMissclicksClosingPredicate{MultiPredicate::Operation::And};
+  MultiPredicate allowMisclicksClosingPredicate{MultiPredicate::Operation::And};
   MultiPredicate allowRectangleSelection{MultiPredicate::Operation::And};
   MultiPredicate allowSquadSelectionEnemyPredicate{MultiPredicate::Operation::And};
   MultiPredicate allowSquadSelectionPredicate{MultiPredicate::Operation::And};

@@ -238,7 +238,7 @@ void StandaloneInputController::Click() {
   const auto hit = CastTapRay(MousePosition());
   if (!hit) return;
   RaiseTap<battle::SingleTapEvent>(_input.dispatcher, *hit);
-  if (_input.blocker.allowMissclicksClosingPredicate.Invoke())
+  if (_input.blocker.allowMisclicksClosingPredicate.Invoke())
     UIService::RaiseNew<MissClicked>([this](MissClicked& event) { event.position = MousePosition(); });
 }
 

@@ -50,7 +50,7 @@ TouchController::TouchController(battle::InputEventBus& dispatcher, const InputC
 }
 
 void TouchController::OnFingerUpdate(Finger& finger) {
-  if (_blocker.allowMissclicksClosingPredicate.Invoke() && !finger.StartedOverGui) {
+  if (_blocker.allowMisclicksClosingPredicate.Invoke() && !finger.StartedOverGui) {
     UIService::RaiseNew<MissClicked>([&](MissClicked& event) {
       event.position = finger.ScreenPosition;
       event.consumeInput = [touch = finger.shared_from_this()] { touch->Expired = true; };

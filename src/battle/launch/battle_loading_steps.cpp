@@ -27,7 +27,7 @@
 #include "simulation/model/map.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/popups/something_went_wrong.h"
-#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/state_switcher.h"
 
 namespace game::launch {
 namespace {
@@ -57,7 +57,7 @@ Task<> LoadMetaOnCancel() {
   co_await session::WaitForSceneLoader();
   if (const auto hangar = session::HangarScene(); !hangar.empty())
     co_await SceneLoader::Instance().LoadScene(hangar, 0, 1).SetActiveScene(hangar).Execute();
-  GlobalServices::Get<ILegacyStateSwitcher>()->GoToLobbyIdle();
+  GlobalServices::Get<IStateSwitcher>()->GoToLobbyIdle();
   co_await DelayFrames(2);
   UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(false).Forget();
 }
@@ -67,7 +67,7 @@ Task<> AbandonBattle(battle::AssetRefMap map) {
   co_await session::BattleUnloadTools::UnloadBattleAndLoadMeta(battle::SceneNameOf(EngineDB::Assets(), map),
                                                                lockstep::SessionRunner::Default());
   co_await GlobalServices::Get<IBattleLoadingScreen>()->Hide(false);
-  GlobalServices::Get<ILegacyStateSwitcher>()->GoToLobby();
+  GlobalServices::Get<IStateSwitcher>()->GoToLobby();
 }
 
 }  // namespace
@@ -164,7 +164,7 @@ protomodel::matchmaking::SearchTimeConfig FindSearchTime(BattleMode mode) {
 Task<> OpenBattleLoadingScreen(bool isTutorial, BattleMode mode, int searchSeconds) {
   const auto screen = GlobalServices::Get<IBattleLoadingScreen>();
   co_await screen->Show(true);
-  screen->Setup(isTutorial, mode, GlobalServices::Get<ISplitMatchmakingPoolNotification>()->PoolWasSplited(),
+  screen->Setup(isTutorial, mode, GlobalServices::Get<ISplitMatchmakingPoolNotification>()->PoolWasSplit(),
                 searchSeconds);
   screen->EnableCancelButton(false);
 }
@@ -177,11 +177,11 @@ Task<> UnloadHangar() {
 
 Task<> LeaveLobby() {
   co_await UnloadHangar();
-  GlobalServices::Get<ILegacyStateSwitcher>()->GoToBattle();
+  GlobalServices::Get<IStateSwitcher>()->GoToBattle();
 }
 
 Task<> WaitForBattleState() {
-  const auto observer = GlobalServices::Get<ILegacyStateSwitcherObserver>();
+  const auto observer = GlobalServices::Get<IStateSwitcherObserver>();
   const auto latest = GameTime::RealSinceStart() + kLongestStateSwitch;
   co_await WaitUntil(
       [&] { return observer->OnGameOverStateRequested.HasHandlers() || GameTime::RealSinceStart() > latest; });
@@ -190,7 +190,7 @@ Task<> WaitForBattleState() {
 Task<> ReturnToLobby(bool hasLeftLobby, battle::AssetRefMap map, std::exception_ptr failure) {
   co_await (hasLeftLobby ? AbandonBattle(map) : LoadMetaOnCancel());
   const bool isFault = failure ? !IsCausedByCancellation(failure) : hasLeftLobby;
-  const auto runner = GlobalServices::Get<ILegacyControllerRunner>();
+  const auto runner = GlobalServices::Get<IStateRunner>();
   if (isFault && runner->OnControllerRunRequested.HasHandlers())  // popups have no runner during the start-up
     RunSomethingWentWrong(runner, SomethingWentWrongPayload::DefaultNonBlocking().AboveLoadingScreen()).Forget();
 }

@@ -73,7 +73,7 @@ Task<> ShowFailedToFindOpponentPopup(BattleMode mode) {
   const auto payload = mode == BattleMode::RankedMatches
                            ? SomethingWentWrongPayload(SomethingWentWrongSeverity::RankedMatchesCannotFindOpponent)
                            : SomethingWentWrongPayload::CommunityTournamentNotFindOpponent();
-  return RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(), payload.AboveLoadingScreen());
+  return RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), payload.AboveLoadingScreen());
 }
 
 std::shared_ptr<online::SessionRealtimeConnector> ConfigureSessionRealtimeConnector(
@@ -279,7 +279,7 @@ Task<InstructionPtr> BattleModeLauncher::StartCustomMatch(std::shared_ptr<relay:
   const auto apology = issue == ConnectionIssueType::NotConnectToRoom
                            ? SomethingWentWrongPayload(SomethingWentWrongSeverity::CustomMatchJoinRoomFailed)
                            : SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected();
-  RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(), apology.AboveLoadingScreen()).Forget();
+  RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), apology.AboveLoadingScreen()).Forget();
   co_return GoTo<IRootLobbyState>(resolver, RootLobbyStatePayload::Default);
 }
 

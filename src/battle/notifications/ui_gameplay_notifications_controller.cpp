@@ -167,7 +167,7 @@ void UIGameplayNotificationsController::HideFinalCountdown() const { HideAtOnce(
 
 void UIGameplayNotificationsController::HideResourcesDropInfo() const { HideAtOnce(*_notificationRecourcesDrop); }
 
-void UIGameplayNotificationsController::OnMainWindowHidding() const {
+void UIGameplayNotificationsController::OnMainWindowHiding() const {
   _missionHint->RequestCancellation();
   _missionHintBig->RequestCancellation();
   _notificationFinalCountdown->RequestCancellation();

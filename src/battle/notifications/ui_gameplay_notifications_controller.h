@@ -54,7 +54,7 @@ class UIGameplayNotificationsController final : public ComponentSingleton<UIGame
   void ChangeResourcesDropInfo(int current) const { _notificationRecourcesDrop->SetCurrentCount(current); }
   void HideResourcesDropInfo() const;
 
-  void OnMainWindowHidding() const;
+  void OnMainWindowHiding() const;
 
   void Visit(Fields& fields) override;
 

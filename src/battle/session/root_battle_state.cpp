@@ -6,25 +6,25 @@
 #include "meta/server/meta_server.h"
 #include "platform/tasks/combine.h"
 #include "ui/input/ui_input_actions.h"
-#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/state_switcher.h"
 #include "ui/states/child_states.h"
 #include "ui/windows/ui_input_controller.h"
 
 namespace game::session {
 namespace {
 
-constexpr Event<InstructionPtr> ILegacyStateSwitcherObserver::* kWaysOut[] = {
-    &ILegacyStateSwitcherObserver::OnGameOverStateRequested,
-    &ILegacyStateSwitcherObserver::OnLobbyStateRequested,
+constexpr Event<InstructionPtr> IStateSwitcherObserver::* kWaysOut[] = {
+    &IStateSwitcherObserver::OnGameOverStateRequested,
+    &IStateSwitcherObserver::OnLobbyStateRequested,
 };
 
 }  // namespace
 
-RootBattleState::RootBattleState(std::shared_ptr<ILegacyStateSwitcherObserver> legacyStateSwitcherObserver,
+RootBattleState::RootBattleState(std::shared_ptr<IStateSwitcherObserver> stateSwitcherObserver,
                                  std::shared_ptr<IProfileSnapshotCreator> profileSnapshotCreator,
                                  std::shared_ptr<statistics::IMatchStatisticsCollector> matchStatisticsCollector,
                                  std::shared_ptr<IUIInputActions> uiInputActions, std::shared_ptr<ChildStates> settings)
-    : _legacyStateSwitcherObserver(std::move(legacyStateSwitcherObserver)),
+    : _stateSwitcherObserver(std::move(stateSwitcherObserver)),
       _profileSnapshotCreator(std::move(profileSnapshotCreator)),
       _matchStatisticsCollector(std::move(matchStatisticsCollector)),
       _uiInputActions(std::move(uiInputActions)),
@@ -35,8 +35,8 @@ Task<> RootBattleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr chil
   _matchStatisticsCollector->StartCollectStatistics(_running.Token()).Forget();
   _profileSnapshotCreator->SnapshotBeforeBattle(*MetaServer::Profile());
   for (const auto request : kWaysOut)
-    (*_legacyStateSwitcherObserver.*request).Subscribe(this, &RootBattleState::OnChangeStateRequested);
-  _onSettings = _legacyStateSwitcherObserver->OnSettingsRequested.Subscribe(
+    (*_stateSwitcherObserver.*request).Subscribe(this, &RootBattleState::OnChangeStateRequested);
+  _onSettings = _stateSwitcherObserver->OnSettingsRequested.Subscribe(
       [this, weak = std::weak_ptr(children)](InstructionPtr settings) {
         if (const auto above = weak.lock()) _settings->Run(std::move(settings), above, _running.Token()).Forget();
       });
@@ -52,7 +52,7 @@ Task<> RootBattleState::OnStop(CancellationToken) {
   _onSettings.End();
   _running.Cancel();
   for (const auto request : kWaysOut)
-    (*_legacyStateSwitcherObserver.*request).Unsubscribe(this, &RootBattleState::OnChangeStateRequested);
+    (*_stateSwitcherObserver.*request).Unsubscribe(this, &RootBattleState::OnChangeStateRequested);
   TryEnableUIInputActions(*_uiInputActions);
   return CompletedTask();
 }

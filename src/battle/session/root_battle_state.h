@@ -11,7 +11,7 @@
 
 namespace game {
 class ChildStates;
-class ILegacyStateSwitcherObserver;
+class IStateSwitcherObserver;
 class IUIInputActions;
 }  // namespace game
 namespace game::battle {
@@ -30,7 +30,7 @@ class IProfileSnapshotCreator;
 // it.
 class RootBattleState final : public Implements<IRootBattleState> {
  public:
-  RootBattleState(std::shared_ptr<ILegacyStateSwitcherObserver> legacyStateSwitcherObserver,
+  RootBattleState(std::shared_ptr<IStateSwitcherObserver> stateSwitcherObserver,
                   std::shared_ptr<IProfileSnapshotCreator> profileSnapshotCreator,
                   std::shared_ptr<statistics::IMatchStatisticsCollector> matchStatisticsCollector,
                   std::shared_ptr<IUIInputActions> uiInputActions, std::shared_ptr<ChildStates> settings);
@@ -42,7 +42,7 @@ class RootBattleState final : public Implements<IRootBattleState> {
  private:
   void OnChangeStateRequested(InstructionPtr instruction);
 
-  const std::shared_ptr<ILegacyStateSwitcherObserver> _legacyStateSwitcherObserver;
+  const std::shared_ptr<IStateSwitcherObserver> _stateSwitcherObserver;
   const std::shared_ptr<IProfileSnapshotCreator> _profileSnapshotCreator;
   const std::shared_ptr<statistics::IMatchStatisticsCollector> _matchStatisticsCollector;
   const std::shared_ptr<IUIInputActions> _uiInputActions;

@@ -48,7 +48,7 @@ void SquadView::OnEntityRefInstantiated(Session& game) {
   _conf = frame.Find(_squad.assetConf);
   _canCapturePoints = Read<Conqueror>() != nullptr;
   _isSkillApplier = Read<SquadSkillApplier>() != nullptr;
-  _isCanDeploy =
+  _canDeploy =
       std::ranges::any_of(frame.Resolve(_squad.units), [&](EntityRef unit) { return frame.Has<UnitDeployment>(unit); });
   const auto* const body = GetDamageableData(frame, _squad.leader);
   _isHuman = body && body->colliderTag == ColliderTag::Human;

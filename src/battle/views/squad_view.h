@@ -32,7 +32,7 @@ class SquadView final : public GameplayObjectView, public IPooledView {
   bool IsVehicle() const { return _isVehicle; }
   bool IsConqueror() const { return _canCapturePoints; }
   bool IsSkillApplier() const { return _isSkillApplier; }
-  bool CanDeploy() const { return _isCanDeploy; }
+  bool CanDeploy() const { return _canDeploy; }
   const std::string& TutorialTag() const { return _tutorialTag; }
   int GetLevel() const { return _level; }  // of the owner's card
   const std::string& GetUnitsSkin() const;
@@ -113,7 +113,7 @@ class SquadView final : public GameplayObjectView, public IPooledView {
   bool _isVehicle = false;
   bool _canCapturePoints = false;
   bool _isSkillApplier = false;
-  bool _isCanDeploy = false;
+  bool _canDeploy = false;
   bool _isUndeployingAndRetreating = false;
   bool _isDelayedAppearing = false;
   float _lastHitTime = 0;

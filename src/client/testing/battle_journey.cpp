@@ -17,7 +17,7 @@
 #include "simulation/flow/commands.h"
 #include "simulation/flow/teams.h"
 #include "ui/popups/loading_screen.h"
-#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/state_switcher.h"
 
 namespace game {
 namespace {
@@ -31,9 +31,7 @@ bool IsClientRunning() {
   return GlobalServices::TryGet(services);
 }
 
-bool IsInBattleState() {
-  return GlobalServices::Get<ILegacyStateSwitcherObserver>()->OnGameOverStateRequested.HasHandlers();
-}
+bool IsInBattleState() { return GlobalServices::Get<IStateSwitcherObserver>()->OnGameOverStateRequested.HasHandlers(); }
 
 }  // namespace
 
@@ -88,7 +86,7 @@ void BattleJourney::LeaveBattle() {
   const auto unload = session::BattleUnloadTools::UnloadBattleAndLoadMeta(
       BattleServices::Get<battle::IBattleModeProvider>()->CurrentMapName, lockstep::SessionRunner::Default());
   Until([&] { return unload.IsDone(); }, "the battle's unload");
-  GlobalServices::Get<ILegacyStateSwitcher>()->GoToLobby();
+  GlobalServices::Get<IStateSwitcher>()->GoToLobby();
   ExpectLobby();
 }
 
@@ -102,7 +100,7 @@ void BattleJourney::ExpectLobby() {
       [] {
         return !IsBattleOpen() && !Scenes::Find(session::kBattleScene) &&
                UIServiceCritical::Get<LoadingScreenMainUIWindowCritical>()->Shown() != true &&
-               GlobalServices::Get<ILegacyStateSwitcherObserver>()->OnStateRequested.HasHandlers();
+               GlobalServices::Get<IStateSwitcherObserver>()->OnStateRequested.HasHandlers();
       },
       "the lobby");
 }

@@ -5,7 +5,7 @@
 #include "client/testing/journey.h"
 #include "features/jokers/exchange.h"
 #include "framework/locators/global_services.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "meta/server/meta_server.h"
 #include "platform/scene/game_object.h"
 #include "platform/ui/selectable.h"
@@ -46,7 +46,7 @@ class JokersJourney : public Journey, public ::testing::WithParamInterface<bool>
     ExpectMenu();
   }
   static void Run(InstructionPtr state) {
-    GlobalServices::Get<ILegacyControllerRunner>()->RunControllerToDispose(std::move(state)).Forget();
+    GlobalServices::Get<IStateRunner>()->RunControllerToDispose(std::move(state)).Forget();
   }
 
   static const protomodel::player::inventory::Inventory& Inventory() { return *MetaServer::Profile()->inventory; }

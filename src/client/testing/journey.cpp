@@ -35,7 +35,7 @@
 #include "startup/init.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/routes/feature_control.h"
-#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/state_switcher.h"
 #include "ui/windows/ui_service.h"
 
 namespace game {
@@ -387,7 +387,7 @@ void Journey::ExpectGone(const std::string& name) {
 
 void Journey::ExpectMenu() {
   Expect(kMainMenu);
-  Until([] { return GlobalServices::Get<ILegacyStateSwitcherObserver>()->OnStateRequested.HasHandlers(); },
+  Until([] { return GlobalServices::Get<IStateSwitcherObserver>()->OnStateRequested.HasHandlers(); },
         "the menu to hear requests");
 }
 

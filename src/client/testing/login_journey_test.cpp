@@ -108,7 +108,7 @@ TEST_F(Journey, EveryRouteResolves) {
               IMetaCardsState, IUnitInfoState, IGeneralInfoState, ICustomizationPreviewState, IMasteryInfoState,
               INationInfoState, INationLevelUpState, IBattlePassWindowState, IBuyBattlePassState, IRatingRewardState,
               IInGameEventsState, INewbieMarathonState, IDailyRewardState, IRearSupportState, IRewardStateResolver,
-              ILegacyRewardsDisplayer, INewUnitState, INewUnitSkinState, INewGeneralState, IMasteryOnboardingState,
+              IRewardsDisplayer, INewUnitState, INewUnitSkinState, INewGeneralState, IMasteryOnboardingState,
               IShopState, IOffersState, IBuySubscriptionState, ICurrencyRefillService, IIAPPurchaser>();
   Start();
   const auto services = GlobalServices::Get<Resolver>();

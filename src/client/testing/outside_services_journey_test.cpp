@@ -7,7 +7,7 @@
 #include "backend/backend.h"
 #include "client/testing/battle_journey.h"
 #include "framework/locators/global_services.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "meta/server/meta_server.h"
 #include "platform/audio/mixer.h"
 #include "platform/audio/sound.h"
@@ -240,8 +240,8 @@ TEST_F(OutsideServicesTest, RemindersFollowThePlayersChoiceAndTheFocus) {
     return count;
   };
   const auto ask = [] {
-    return RunNotificationEnableRequestState(*GlobalServices::Get<ILegacyControllerRunner>(),
-                                             GlobalServices::Get<Resolver>(), NotificationEnableRequestTrigger::Login);
+    return RunNotificationEnableRequestState(*GlobalServices::Get<IStateRunner>(), GlobalServices::Get<Resolver>(),
+                                             NotificationEnableRequestTrigger::Login);
   };
   EXPECT_EQ(pendingInBackground(), 0);
 

@@ -12,7 +12,7 @@
 #include "client/testing/way_back.h"
 #include "features/jokers/exchange.h"
 #include "framework/locators/global_services.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
 #include "platform/storage/player_prefs.h"
@@ -27,7 +27,7 @@
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
 #include "ui/routes/feature_control.h"
-#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/state_switcher.h"
 
 namespace game {
 namespace {
@@ -420,12 +420,12 @@ class Payments : public Journey, public ::testing::WithParamInterface<Payment> {
     }
     const auto services = GlobalServices::Get<Resolver>();
     const auto run = [&](InstructionPtr state) {
-      GlobalServices::Get<ILegacyControllerRunner>()->RunControllerToDispose(std::move(state)).Forget();
+      GlobalServices::Get<IStateRunner>()->RunControllerToDispose(std::move(state)).Forget();
     };
     switch (payment.from) {
       case From::Menu: break;
       case From::Unit:
-        GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, payment.card, false, "");
+        GlobalServices::Get<IStateSwitcher>()->GoToUnitInfo({}, payment.card, false, "");
         Expect("UnitInfoUIWindow");
         break;
       case From::Jokers: run(GoTo<jokers::IJokersExchangeState>(services)); break;

@@ -17,8 +17,8 @@
 #include "services/guidance/game_triggers.h"
 #include "simulation/scenario/need.h"
 #include "ui/routes/feature_control.h"
-#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/reward_states.h"
+#include "ui/routes/state_switcher.h"
 
 namespace game {
 namespace {
@@ -43,7 +43,7 @@ class RevealsJourney : public Journey, public ::testing::WithParamInterface<bool
   static Items ItemsOf(const std::string& text) { return ItemParser::Parse(text, *MetaServer::Config()); }
   void Show(const GainedRewards& rewards) {
     ExpectMenu();
-    GlobalServices::Get<ILegacyRewardsDisplayer>()->Show(rewards, false);
+    GlobalServices::Get<IRewardsDisplayer>()->Show(rewards, false);
   }
 
   // The backend gives the items, so that the client finds out by itself what is new.
@@ -251,7 +251,7 @@ TEST_P(RevealsJourney, ANewLeagueShowsWhatItUnlocks) {
   Until([] { return ProfileObserver::PreviousLeagueIdx() >= 0; }, "the promotion");
   for (const auto& feature : GlobalServices::Get<Resolver>()->ResolveAll<IPrioritizingFeature>())
     if (feature->FeatureName() == FeatureNames::newLeague)
-      GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(feature->TryGetStateMachineInstruction());
+      GlobalServices::Get<IStateSwitcher>()->GoToState(feature->TryGetStateMachineInstruction());
   Expect("NewLeagueUIWindow", "Corporal");
   Look("NewLeague", 4s);
   EXPECT_THAT(Texts("SomeUnitsContainer"), Contains("Germany"));

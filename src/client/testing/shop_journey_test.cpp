@@ -25,9 +25,9 @@
 #include "protomodel/player/profile.h"
 #include "protomodel/runtime/json.h"
 #include "protomodel/shop/shop.proto.h"
-#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/reward_states.h"
 #include "ui/routes/shop_states.h"
+#include "ui/routes/state_switcher.h"
 
 namespace game {
 namespace {
@@ -469,7 +469,7 @@ TEST_P(ShopJourney, EveryKindOfOfferCostsWhatItSays) {
 
   if (GetParam()) {  // Only phones have ads.
     const auto coins = Coins();
-    GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(
+    GlobalServices::Get<IStateSwitcher>()->GoToState(
         GoToOffer(GlobalServices::Get<Resolver>(), {.Model = MetaServer::Profile()->GetOffer("scouts")}));
     for (int i = 0; i < 3; ++i) {
       Until([i] { return MetaServer::Profile()->GetOffer("scouts")->watchedAds == i; }, "the last ad's credit");

@@ -5,7 +5,7 @@
 #include "client/testing/journey.h"
 #include "features/skills/management.h"
 #include "framework/locators/global_services.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "meta/server/meta_server.h"
 #include "platform/scene/game_object.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -28,7 +28,7 @@ class SkillsJourney : public Journey, public ::testing::WithParamInterface<bool>
     const auto services = GlobalServices::Get<Resolver>();
     const auto keeper = services->Resolve<UnitSkillViewModelKeeper>();
     ASSERT_TRUE(keeper->TryUpdateSkillViewModels(cardId));
-    GlobalServices::Get<ILegacyControllerRunner>()
+    GlobalServices::Get<IStateRunner>()
         ->RunControllerToDispose(GoTo<ISkillManagementState>(services, {keeper->InitializedCard(), keeper}))
         .Forget();
     Expect("SkillManagementView");

@@ -16,7 +16,7 @@
 #include "protomodel/player/profile.h"
 #include "simulation/squads/recruiter.h"
 #include "simulation/squads/recruitment.h"
-#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/state_switcher.h"
 #include "ui/visual/visual_config.h"
 
 namespace game {
@@ -197,7 +197,7 @@ TEST_F(Journey, ALongListIsSortedAndScrolledAtOnce) {
 
 TEST_F(Journey, ThreeHundredCardsDontHoldTheTroopsUp) {
   const auto open = [this](const std::string& what) {
-    GlobalServices::Get<ILegacyStateSwitcher>()->GoToMetaCards();
+    GlobalServices::Get<IStateSwitcher>()->GoToMetaCards();
     Milliseconds slowest{};
     for (int frame = 0; frame < 120; ++frame) slowest = std::max(slowest, OwnWork([&] { Wait(16ms); }));
     ExpectQuick("The slowest frame of " + what, slowest, 50ms);

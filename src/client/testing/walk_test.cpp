@@ -16,7 +16,7 @@
 #include "client/testing/way_back.h"
 #include "framework/locators/global_services.h"
 #include "platform/ui/canvas.h"
-#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/state_switcher.h"
 #include "ui/windows/ui_service.h"
 
 namespace game {
@@ -110,7 +110,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
 
   bool IsMenuAtRest() {
     Settle();
-    return TopWindow() == kMenu && GlobalServices::Get<ILegacyStateSwitcherObserver>()->OnStateRequested.HasHandlers();
+    return TopWindow() == kMenu && GlobalServices::Get<IStateSwitcherObserver>()->OnStateRequested.HasHandlers();
   }
 
   void ExpectMenuToAnswer() {
@@ -125,7 +125,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     Close();
     Until([this] { return TopWindow() == kMenu; }, "the close key to lead back");
     if (GetParam().isPhone) return;
-    Until([] { return GlobalServices::Get<ILegacyStateSwitcherObserver>()->OnStateRequested.HasHandlers(); },
+    Until([] { return GlobalServices::Get<IStateSwitcherObserver>()->OnStateRequested.HasHandlers(); },
           "the menu to hear requests");
     Close();
     Until([this] { return TopWindow() != kMenu; }, "the close key to ask whether to end the game");

@@ -3,7 +3,7 @@
 #include "features/battle_pass/battle_pass_progress.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/audio/sound.h"
@@ -91,7 +91,7 @@ Task<> BattlePassRestartPopup::Restart() {
     isRestarted = co_await MetaServer::RefreshBattlePass();
   }
   if (!isRestarted)
-    co_return RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(),
+    co_return RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(),
                                     SomethingWentWrongPayload(SomethingWentWrongSeverity::FailToRefreshBattlePass))
         .Forget();
   HideNow();

@@ -130,7 +130,7 @@ void BattlePassMainMenuButton::Refresh() {
   const auto progress = LevelProgress::OfPlayer();
   _battlePassLevelText->SetText(TranslateWith("Battlepass/LEVEL", pass.level));
   SetVisible(_premiumState, pass.purchased);
-  const bool isRewardWaiting = BattlePassOps::GetFirstRewardOrCurrentLevelIndexIndex(*profile, *config) < pass.level;
+  const bool isRewardWaiting = BattlePassOps::GetFirstRewardOrCurrentLevelIndex(*profile, *config) < pass.level;
   _expText->SetText(isRewardWaiting     ? Translate("Rewards/COLLECT")
                     : progress.IsLast() ? Translate("Battlepass/MAX_LEVEL")
                                         : Format("{0} / {1}", progress.points, progress.needed));

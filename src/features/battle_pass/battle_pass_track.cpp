@@ -3,7 +3,7 @@
 #include "features/battle_pass/battle_pass_progress.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/animation/tween.h"
@@ -76,7 +76,7 @@ void UIBattlePassRewardsWidget::UpdateView() {
   if (_contents == Present()) return _levels.Refresh();
   _contents = Present();
   _levels.Show(static_cast<int>(profile->battlePass->blocks.size()) + 1,
-               BattlePassOps::GetFirstRewardOrCurrentLevelIndexIndex(*profile, *config));
+               BattlePassOps::GetFirstRewardOrCurrentLevelIndex(*profile, *config));
 }
 
 void UIBattlePassRewardsWidget::UpdateScrollButtonsState() {
@@ -121,7 +121,7 @@ Task<> UIBattlePassRewardsWidget::BuyLevelAsync() {
   }
   if (!isBought) {
     UpdateView();
-    co_return RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(),
+    co_return RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(),
                                     SomethingWentWrongPayload(SomethingWentWrongSeverity::BuyBattlePassLevelFailed))
         .Forget();
   }

@@ -18,9 +18,9 @@ namespace {
 
 class BattlePassWindowState final : public WindowState<BattlePassUIWindow, IBattlePassWindowState> {
  public:
-  BattlePassWindowState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+  BattlePassWindowState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
                         std::shared_ptr<ChildStates> childStates, std::shared_ptr<IAdsManager> ads,
-                        std::shared_ptr<ILegacyControllerRunner> runner)
+                        std::shared_ptr<IStateRunner> runner)
       : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),
         _ads(std::move(ads)),
         _runner(std::move(runner)) {}
@@ -86,7 +86,7 @@ class BattlePassWindowState final : public WindowState<BattlePassUIWindow, IBatt
   }
 
   const std::shared_ptr<IAdsManager> _ads;
-  const std::shared_ptr<ILegacyControllerRunner> _runner;
+  const std::shared_ptr<IStateRunner> _runner;
   Subscription _onTake;
   Subscription _onTakeAll;
   OneAtATime _taking;

@@ -215,7 +215,7 @@ class BuyBattlePassUIWindow final : public LightUIWindow<BuyBattlePassUIWindow> 
 class BuyBattlePassState
     : public WindowState<BuyBattlePassUIWindow, IBuyBattlePassState, IOnDemandController<InstructionPtr>> {
  public:
-  BuyBattlePassState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+  BuyBattlePassState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
                      std::shared_ptr<ChildStates> childStates, std::shared_ptr<ITimeService> time,
                      std::shared_ptr<IAssetProvider> assets)
       : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),

@@ -15,7 +15,7 @@ namespace game::custom_match {
 
 class IFindCustomMatchByRoomIdView : public Implements<IUISystem> {
  public:
-  Event<const std::string&> OnRoomInputed;
+  Event<const std::string&> OnRoomEntered;
   virtual void EnableSubmitButton(bool isEnabled) = 0;
 };
 
@@ -44,10 +44,10 @@ class FindCustomMatchByRoomIdView final : public RawLightUIWindow<FindCustomMatc
  private:
   void HandleSubmit() {
     const auto id = Trimmed(_roomIdInput->GetText());
-    if (!id.empty()) OnRoomInputed.Raise(std::string(id));
+    if (!id.empty()) OnRoomEntered.Raise(std::string(id));
   }
   void OnSubmitted(const std::string&) { HandleSubmit(); }
-  void OnEditingEnded(const std::string& text) { OnRoomInputed.Raise(text); }
+  void OnEditingEnded(const std::string& text) { OnRoomEntered.Raise(text); }
   void Close() { OnBackClick(); }
 
   Ref<InputField> _roomIdInput;
@@ -73,8 +73,8 @@ class FindCustomMatchByRoomIdState final : public BasicViewState<IFindCustomMatc
   using Window = Ref<IFindCustomMatchByRoomIdView>;
 
   Task<> SetInitialViewState(Window, CancellationToken) override { return CompletedTask(); }
-  void SubscribeOnInput(Window view) override { view->OnRoomInputed.Subscribe(this, &Self::FindRoom); }
-  void UnsubscribeOnInput(Window view) override { view->OnRoomInputed.Unsubscribe(this, &Self::FindRoom); }
+  void SubscribeOnInput(Window view) override { view->OnRoomEntered.Subscribe(this, &Self::FindRoom); }
+  void UnsubscribeOnInput(Window view) override { view->OnRoomEntered.Unsubscribe(this, &Self::FindRoom); }
 
  private:
   void FindRoom(const std::string& roomId) {

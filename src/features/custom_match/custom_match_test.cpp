@@ -8,7 +8,7 @@
 #include "features/custom_match/custom_room.h"
 #include "features/team_hub/maps/map_selection_popup.h"
 #include "framework/assets/view_loader.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "meta/rules/map_selection.h"
 #include "meta/server/meta_server.h"
 #include "net/relay/match_room.h"
@@ -138,7 +138,7 @@ TEST_F(Journey, ARoomShowsItsSeatsAndItsMapIsChosenInAWindowOfItsOwn) {
   EXPECT_THAT(hostActions, ::testing::ElementsAre(2));
 
   const auto choice =
-      GlobalServices::Get<ILegacyControllerRunner>()->RunControllerToDispose(GoTo<team_hub::MapSelectionController>(
+      GlobalServices::Get<IStateRunner>()->RunControllerToDispose(GoTo<team_hub::MapSelectionController>(
           GlobalServices::Get<Resolver>(), team_hub::MapSelectionPopupModel::For(BattleMode::CustomPvpMode2X2)));
   Click("MapElement/Deselected");
   Click("MapSelectionPopup/Close");

@@ -7,7 +7,7 @@
 #include "framework/localisation/localized_time.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "meta/rules/daily_rewards_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
@@ -163,7 +163,7 @@ class DailyRewardState
       UpdateState();
       co_return co_await Reveal({.addedItems = items, .obtainSource = ObtainSource::Donate});
     }
-    co_await RunSomethingWentWrong(Services->Resolve<ILegacyControllerRunner>(),
+    co_await RunSomethingWentWrong(Services->Resolve<IStateRunner>(),
                                    SomethingWentWrongPayload(SomethingWentWrongSeverity::CollectDailyRewardFailed));
   }
 

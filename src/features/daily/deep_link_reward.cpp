@@ -66,7 +66,7 @@ class DeepLinkRewardWindow final : public LightUIWindow<DeepLinkRewardWindow> {
 
 class DeepLinkState final : public PopupState<DeepLinkRewardWindow> {
  public:
-  DeepLinkState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+  DeepLinkState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
                 std::shared_ptr<ChildStates> childStates, std::shared_ptr<DeepLinkManager> links)
       : PopupState(std::move(resolver), std::move(requests), std::move(childStates)), _links(std::move(links)) {}
 

@@ -9,7 +9,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/services/platform_utils.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "framework/utils/display_text.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
@@ -196,7 +196,7 @@ class RearSupportState final : public WindowState<RearSupportUIWindow, IRearSupp
         MetaServer::Profile()->inventory->GetHornOfPlentyMinutesLeft(*MetaServer::Config(), DeviceClock::UtcNow());
     End(StateMachineInstruction::GoBack);
     if (minutesLeft >= 1)
-      RunNotificationEnableRequestState(*Services->Resolve<ILegacyControllerRunner>(), Services,
+      RunNotificationEnableRequestState(*Services->Resolve<IStateRunner>(), Services,
                                         NotificationEnableRequestTrigger::AfterRearSupportCollected)
           .Forget();
   }
@@ -225,7 +225,7 @@ class RearSupportState final : public WindowState<RearSupportUIWindow, IRearSupp
         {.placementId = Window->AdPlacement(), .adType = AdsType::RewardedVideo});
   }
   Task<> ShowFailure(SomethingWentWrongPayload payload) {
-    return RunSomethingWentWrong(Services->Resolve<ILegacyControllerRunner>(), std::move(payload));
+    return RunSomethingWentWrong(Services->Resolve<IStateRunner>(), std::move(payload));
   }
 
   OneAtATime _collecting;

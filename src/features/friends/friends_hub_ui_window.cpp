@@ -34,8 +34,8 @@ using protomodel::player::PlayerStatus;
 const LoggerOf<FriendsHubUIWindow> s_log;
 
 // In each run the tabs are reported once.
-bool s_myFriendsTabShowed = false;
-bool s_addFriendsTabShowed = false;
+bool s_myFriendsTabShown = false;
+bool s_addFriendsTabShown = false;
 
 TimeSpan RefreshCooldown() {
   const int seconds =
@@ -201,7 +201,7 @@ void FriendsHubUIWindow::ClearNewFriendTags() {
 
 void FriendsHubUIWindow::SendShowAnalytics() {
   const bool isFriends = _tabController->CurrentTabName() == _friendsTabName;
-  if (std::exchange(isFriends ? s_myFriendsTabShowed : s_addFriendsTabShowed, true)) return;
+  if (std::exchange(isFriends ? s_myFriendsTabShown : s_addFriendsTabShown, true)) return;
   if (isFriends)
     ZellAnalytics::ShowWindow("myFriend", Format("friendsCount:{0}", _friends->FriendsProfiles().size()), "uiWindow");
   else

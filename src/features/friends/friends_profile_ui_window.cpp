@@ -10,7 +10,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/frame_loop.h"
@@ -126,7 +126,7 @@ Task<> FriendsProfileUIWindow::AddToFriends() {
 
 Task<> FriendsProfileUIWindow::RemoveFriendConfirmPopup() {
   return RunConfirmation(
-      GlobalServices::Get<ILegacyControllerRunner>(),
+      GlobalServices::Get<IStateRunner>(),
       {.TitleText = Translate("Social/REMOVE_FRIEND_TITLE"),
        .ContentText = Translate("Social/REMOVE_FRIEND_TEXT"),
        .AcceptButton = {Translate("Social/REMOVE_FRIEND"), [self = Ref(this)] { return self->RemoveFromFriends(); }},

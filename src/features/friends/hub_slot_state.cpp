@@ -9,7 +9,7 @@
 #include "features/friends/warning_popup.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/player_team.h"
 #include "platform/localisation/localisation.h"
@@ -36,7 +36,7 @@ Task<> Warn(WarningPopupType type) {
 }
 
 void ShowSomethingWentWrong(SomethingWentWrongSeverity severity) {
-  RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(), SomethingWentWrongPayload(severity)).Forget();
+  RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), SomethingWentWrongPayload(severity)).Forget();
 }
 
 bool CanPlayTwoAgainstTwo() {
@@ -116,12 +116,12 @@ Task<> InviteToCustomMatch(HubPlayer player) {
   if (mode == BattleMode::CustomPvpMode2X2 && !CanPlayTwoAgainstTwo())
     co_return ShowSomethingWentWrong(SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForCanTeamUp);
   if (room->AvailableSlots <= 0)
-    co_return ShowSomethingWentWrong(SomethingWentWrongSeverity::NoAvaialbleSlotsToInviteToCustomMatches);
+    co_return ShowSomethingWentWrong(SomethingWentWrongSeverity::NoAvailableSlotsToInviteToCustomMatches);
   if (!IsSameVersion(*profile)) co_return co_await Warn(WarningPopupType::MismatchedSimVersion);
 
   const auto warning = WarningFor(co_await MetaServer::SendCustomMatchInvite(profile->Id(), roomId, mode));
   if (warning != WarningPopupType::None) co_return co_await Warn(warning);
-  RunPopupMessage(GlobalServices::Get<ILegacyControllerRunner>(),
+  RunPopupMessage(GlobalServices::Get<IStateRunner>(),
                   {.ContentText = Translate("CustomMatches/SUCCESS_FRIEND_INVITE_SENT"), .Style = PopupStyle::Panel})
       .Forget();
 }

@@ -57,7 +57,7 @@ bool MatchRewardMultiplierWithAdController::IsRewardMultiplyAvailable() const {
 Task<bool> MatchRewardMultiplierWithAdController::ShowAdAndMultiplyMatchReward(
     protomodel::requests::MatchState matchState) {
   const auto fail = [this](SomethingWentWrongSeverity severity) {
-    RunSomethingWentWrong(_legacyRunner, SomethingWentWrongPayload(severity)).Forget();
+    RunSomethingWentWrong(_stateRunner, SomethingWentWrongPayload(severity)).Forget();
     return false;
   };
 

@@ -13,7 +13,7 @@
 namespace game {
 class IAdsManager;
 class IFeatureFlags;
-class ILegacyControllerRunner;
+class IStateRunner;
 namespace session {
 class ISessionContextProvider;
 }
@@ -30,8 +30,8 @@ class IAdAndRewardsView : public virtual Object {
 class MatchRewardMultiplierWithAdController final : public Object {
  public:
   MatchRewardMultiplierWithAdController(std::shared_ptr<IAdsManager> ads, std::shared_ptr<IFeatureFlags> featureFlags,
-                                        std::shared_ptr<ILegacyControllerRunner> legacyRunner)
-      : _ads(std::move(ads)), _featureFlags(std::move(featureFlags)), _legacyRunner(std::move(legacyRunner)) {}
+                                        std::shared_ptr<IStateRunner> stateRunner)
+      : _ads(std::move(ads)), _featureFlags(std::move(featureFlags)), _stateRunner(std::move(stateRunner)) {}
 
   // Keeps the view's button up to date until Unload. The function says whether the match itself qualifies.
   void Attach(protomodel::requests::BattleMode battleMode, Ref<IAdAndRewardsView> view,
@@ -46,7 +46,7 @@ class MatchRewardMultiplierWithAdController final : public Object {
  private:
   const std::shared_ptr<IAdsManager> _ads;
   const std::shared_ptr<IFeatureFlags> _featureFlags;
-  const std::shared_ptr<ILegacyControllerRunner> _legacyRunner;
+  const std::shared_ptr<IStateRunner> _stateRunner;
   std::string _configId;
   Ref<IAdAndRewardsView> _view;
   std::function<bool()> _qualifies;

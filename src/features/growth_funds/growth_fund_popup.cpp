@@ -115,7 +115,7 @@ Items RoadRewards() {
 
 class GrowthFundPopupState final : public WindowState<GrowthFundPopupView, IGrowthFundPopupState> {
  public:
-  GrowthFundPopupState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+  GrowthFundPopupState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
                        std::shared_ptr<ChildStates> childStates, std::shared_ptr<IGrowthFundRewardsProvider> rewards)
       : WindowState(std::move(resolver), std::move(requests), std::move(childStates)), _rewards(std::move(rewards)) {}
 

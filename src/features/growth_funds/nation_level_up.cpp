@@ -57,7 +57,7 @@ class NationLevelUpUIWindow final : public LightUIWindow<NationLevelUpUIWindow> 
 
 class NationLevelUpState final : public WindowState<NationLevelUpUIWindow, INationLevelUpState> {
  public:
-  NationLevelUpState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+  NationLevelUpState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
                      std::shared_ptr<ChildStates> childStates, std::shared_ptr<IGrowthFundProvider> funds,
                      std::shared_ptr<IGrowthFundRewardsProvider> rewards)
       : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),

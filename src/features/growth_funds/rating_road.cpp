@@ -116,7 +116,7 @@ int StepCountOf(const protomodel::growthfund::GrowthFundConfig& fund) { return s
 
 class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRatingRewardState> {
  public:
-  RatingRewardState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+  RatingRewardState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
                     std::shared_ptr<ChildStates> childStates, std::shared_ptr<ITimeService> time,
                     std::shared_ptr<IGrowthFundProvider> funds, std::shared_ptr<IGrowthFundRewardsProvider> rewards,
                     std::vector<std::shared_ptr<GrowthFundFeaturePrioritization>> offers)

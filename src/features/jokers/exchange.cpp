@@ -33,7 +33,7 @@ const LoggerOf<JokersExchangeViewController> s_log;
 
 constexpr int kWaitingScreenDelay = 100;  // milliseconds
 
-PlayerPrefsWrapBool InfoTooltipShowed() { return {"JokerButtonInfoTooltipShowed", false, nullptr, true}; }
+PlayerPrefsWrapBool InfoTooltipShown() { return {"JokerButtonInfoTooltipShowed", false, nullptr, true}; }
 
 std::string TextOf(const JokerCollection& jokers) {
   std::string text;
@@ -196,9 +196,9 @@ Task<> JokersExchangeViewController::ShowView(CancellationToken token) {
   View->CardsListView()->SelectCard(_selectedCardId);  // cards that weren't awake yet haven't heard of it
   RefreshMeta();
   co_await View->AnimateShowWindow(token);
-  if (InfoTooltipShowed()) co_return;
+  if (InfoTooltipShown()) co_return;
   View->SetInfoArrow(true);
-  InfoTooltipShowed().SetValue(true);
+  InfoTooltipShown().SetValue(true);
 }
 
 Task<> JokersExchangeViewController::HideView(CancellationToken token) {

@@ -89,7 +89,7 @@ class JokersOfferPopup final : public UIWindow {
     if (isSuccess) UIService::RaiseNew<CardLevelSilentChangedEvent>([this](auto& event) { event.UnitId = _cardId; });
     waiting.Dispose();
     if (!isSuccess)
-      co_await RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(),
+      co_await RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(),
                                      SomethingWentWrongPayload(SomethingWentWrongSeverity::JokerPurchaseFailed));
     if (result) result(isSuccess);
   }

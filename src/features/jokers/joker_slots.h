@@ -17,7 +17,7 @@ class JokersUnitCardSlot final : public collection::UnitCardSlot {
 
  private:
   collection::CardSlotState MutateToPossibleState(collection::CardSlotState state) override;
-  collection::UprgadeCardResult GetUpgradeStatus(const std::string&, const Card*, const CardConfig&) const override {
+  collection::UpgradeCardResult GetUpgradeStatus(const std::string&, const Card*, const CardConfig&) const override {
     return {};
   }
   void CustomUpdateData(const collection::UpdateCardData&) override { ShowMastery(); }
@@ -33,7 +33,7 @@ class JokersGeneralCardSlot final : public collection::GeneralCardSlot {
  private:
   collection::CardSlotState MutateToPossibleState(collection::CardSlotState state) override;
   bool IsAbleToInitialize(const std::string& id) const override { return !id.empty(); }
-  collection::UprgadeCardResult GetUpgradeStatus(const std::string&, const General*,
+  collection::UpgradeCardResult GetUpgradeStatus(const std::string&, const General*,
                                                  const GeneralCardConfig&) const override {
     return {};
   }

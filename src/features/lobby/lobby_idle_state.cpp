@@ -29,9 +29,9 @@
 #include "ui/popups/popup_message.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/hub_states.h"
-#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/lobby_scene.h"
 #include "ui/routes/progress_states.h"
+#include "ui/routes/state_switcher.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::lobby {
@@ -93,8 +93,7 @@ class HandsAtRest {
 
 }  // namespace
 
-LobbyIdleState::LobbyIdleState(std::shared_ptr<Resolver> resolver,
-                               std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+LobbyIdleState::LobbyIdleState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
                                std::shared_ptr<IFeatureControlSystem> featureControl,
                                std::shared_ptr<IRankedMatchStatusKeeper> rankedStatus,
                                std::shared_ptr<IPlatformUtils> platform)

@@ -9,7 +9,7 @@
 
 namespace game {
 class IFeatureControlSystem;
-class ILegacyStateSwitcherObserver;
+class IStateSwitcherObserver;
 class IPlatformUtils;
 }  // namespace game
 
@@ -22,7 +22,7 @@ class MetaMainUIWindow;
 // when that goes back. The window outlives it, and stays below the other screens.
 class LobbyIdleState final : public Implements<ILobbyIdleState> {
  public:
-  LobbyIdleState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+  LobbyIdleState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
                  std::shared_ptr<IFeatureControlSystem> featureControl,
                  std::shared_ptr<IRankedMatchStatusKeeper> rankedStatus, std::shared_ptr<IPlatformUtils> platform);
 
@@ -46,7 +46,7 @@ class LobbyIdleState final : public Implements<ILobbyIdleState> {
   bool HasPopup() const { return _popup && !_popup.IsDone(); }
 
   const std::shared_ptr<Resolver> _resolver;
-  const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;
+  const std::shared_ptr<IStateSwitcherObserver> _requests;
   const std::shared_ptr<IFeatureControlSystem> _featureControl;
   const std::shared_ptr<IRankedMatchStatusKeeper> _rankedStatus;
   const std::shared_ptr<IPlatformUtils> _platform;

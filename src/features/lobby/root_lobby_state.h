@@ -26,7 +26,7 @@ namespace game::lobby {
 class NoneDefaultStateMachineErrorHandler final : public Implements<IStateMachineErrorHandler> {
  public:
   InstructionPtr ProcessException(const std::exception_ptr& exception) override;
-  void ProcessExceptionAtStopOrDispsoe(const std::exception_ptr&) override {}
+  void ProcessExceptionAtStopOrDispose(const std::exception_ptr&) override {}
 };
 
 // Holds the whole lobby: its scene, its music, and the state machine in which every screen runs above the main menu. It

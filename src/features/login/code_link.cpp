@@ -10,7 +10,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/runners/controller_runner_decorators.h"
 #include "framework/services/platform_utils.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "framework/time/time_service.h"
 #include "meta/server/meta_server.h"
 #include "net/auth/authenticator.h"
@@ -225,7 +225,7 @@ class SignInWithCodeLinkState final : public QuestionState<ICodeLinkInputView> {
     if (answer.result == rpc::ActivateCodeLinkResponse::Result::Failed)
       co_return GlobalServices::Get<ISocialWindows>()->ShowWarning(WarningPopupType::UniversalError).Forget();
     if (answer.result != rpc::ActivateCodeLinkResponse::Result::Success) {
-      RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(),
+      RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(),
                             SomethingWentWrongPayload(SomethingWentWrongSeverity::WrongCodeLinkCode))
           .Forget();
       co_return;
@@ -278,9 +278,7 @@ class FirstTimeStandaloneAuthState final : public QuestionState<IOldOrNewUserVie
 
 template <class TState>
 void RunAbove() {
-  GlobalServices::Get<ILegacyControllerRunner>()
-      ->RunControllerToDispose(GoTo<TState>(GlobalServices::Get<Resolver>()))
-      .Forget();
+  GlobalServices::Get<IStateRunner>()->RunControllerToDispose(GoTo<TState>(GlobalServices::Get<Resolver>())).Forget();
 }
 
 }  // namespace
@@ -301,10 +299,9 @@ Task<> AskForOldAccount(Resolver& services) {
   const auto resolver = SharedOf(&services);
   co_await UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(true);
   CancellationTokenSource end;  // before the root state runs, popups need a runner
-  const auto popups =
-      RunToDispose(ControllersTreeBootstrap::Create<EmptyPayloadType, EmptyPayloadType>(
-                       New<LegacyControllerRunnerController>(resolver->Resolve<ILegacyControllerRunner>())),
-                   {}, end.Token());
+  const auto popups = RunToDispose(ControllersTreeBootstrap::Create<EmptyPayloadType, EmptyPayloadType>(
+                                       New<StateRunnerController>(resolver->Resolve<IStateRunner>())),
+                                   {}, end.Token());
   const auto machine = ControllersTreeBootstrap::Create<StateMachinePayload, InstructionPtr>(
       resolver->Resolve<StateMachineController>(), New<CustomControllerSettings>(resolver));
   co_await RunToDispose(machine, StateMachinePayload(GoTo<FirstTimeStandaloneAuthState>(resolver)), {});

@@ -7,7 +7,7 @@
 #include "features/friends/friends_recommendation_system.h"
 #include "features/login/code_link.h"
 #include "framework/locators/global_services.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "meta/server/meta_server.h"
 #include "net/calls/event_calls.h"
 #include "platform/graph/graph.h"
@@ -199,9 +199,7 @@ TEST_F(LoginJourney, TheNextPlayerBeginsWithHisOwn) {
                       people->GetSortedRecommendations().empty(), boards->IsLeaderboardNew(sprint->Key()));
   };
 
-  GlobalServices::Get<ILegacyControllerRunner>()
-      ->RunControllerToDispose(jokers->TryGetStateMachineInstruction())
-      .Forget();
+  GlobalServices::Get<IStateRunner>()->RunControllerToDispose(jokers->TryGetStateMachineInstruction()).Forget();
   Expect("JokersExchangeUIWindow");
   Close();
   ExpectGone("JokersExchangeUIWindow");

@@ -7,7 +7,7 @@
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "meta/server/meta_server.h"
 #include "net/auth/authenticator.h"
 #include "net/service/service_manager.h"
@@ -209,7 +209,7 @@ class SocialLoginState final : public BasicViewState<ISocialLoginWindow> {
       co_return false;
 
     const MultipleAccountStatePayload choice{answer->profile.Hold(), std::make_shared<bool>(false)};
-    co_await GlobalServices::Get<ILegacyControllerRunner>()->RunControllerToDispose(
+    co_await GlobalServices::Get<IStateRunner>()->RunControllerToDispose(
         GoTo<MultipleAccountState>(GlobalServices::Get<Resolver>(), choice));
     if (*choice.wantsOther) co_return co_await SwitchAccount(answer->playerId, answer->secret);
     SocialAccountUtils::LogOut(network);
@@ -220,7 +220,7 @@ class SocialLoginState final : public BasicViewState<ISocialLoginWindow> {
 }  // namespace
 
 void OpenSocialLogin() {
-  GlobalServices::Get<ILegacyControllerRunner>()
+  GlobalServices::Get<IStateRunner>()
       ->RunControllerToDispose(GoTo<SocialLoginState>(GlobalServices::Get<Resolver>()))
       .Forget();
 }

@@ -15,7 +15,7 @@
 
 namespace game {
 class ICurrencyRefillService;
-class ILegacyControllerRunner;
+class IStateRunner;
 }  // namespace game
 
 namespace game::mastery {
@@ -42,7 +42,7 @@ struct MasteryLevelChangedEvent final : IUIControllerEvent {
 
 class MasteryLevelUpgrader final : public Object {
  public:
-  MasteryLevelUpgrader(std::shared_ptr<ICurrencyRefillService> refill, std::shared_ptr<ILegacyControllerRunner> popups)
+  MasteryLevelUpgrader(std::shared_ptr<ICurrencyRefillService> refill, std::shared_ptr<IStateRunner> popups)
       : _refill(std::move(refill)), _popups(std::move(popups)) {}
 
   // Whether the backend has raised the level. A player who lacks the points is shown where to get them.
@@ -59,7 +59,7 @@ class MasteryLevelUpgrader final : public Object {
   Task<bool> Request(std::string cardId, CancellationToken token);
 
   const std::shared_ptr<ICurrencyRefillService> _refill;
-  const std::shared_ptr<ILegacyControllerRunner> _popups;
+  const std::shared_ptr<IStateRunner> _popups;
 };
 
 }  // namespace game::mastery

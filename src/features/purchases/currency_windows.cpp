@@ -6,7 +6,7 @@
 #include "features/purchases/purchase_outcome.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "framework/utils/display_text.h"
 #include "framework/utils/stable_sort.h"
 #include "meta/server/meta_server.h"
@@ -15,7 +15,7 @@
 #include "protomodel/shop/shop.proto.h"
 #include "services/audio/audio_extensions.h"
 #include "ui/popups/waiting_screen.h"
-#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/state_switcher.h"
 #include "ui/visual/item_looks.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/critical_service.h"
@@ -121,7 +121,7 @@ void BuyCurrencyWindow::HandleItemClicked(const ShopItem& item) {
 Task<> BuyCurrencyWindow::GoToShop() {
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   co_await UIService::CloseWindow<BuyCurrencyWindow>(true);
-  GlobalServices::Get<ILegacyStateSwitcher>()->GoToShop(ShopGroup::Bank, "", NavigationType::shards, "currency_hard");
+  GlobalServices::Get<IStateSwitcher>()->GoToShop(ShopGroup::Bank, "", NavigationType::shards, "currency_hard");
 }
 
 Task<> BuyCurrencyWindow::BuyItem(ShopItem item) {
@@ -139,7 +139,7 @@ Task<> BuyCurrencyWindow::BuyItem(ShopItem item) {
     result = outcome;
     // The pack has come by mail. Left there it would be shown at the next start, when it may have been spent.
     if (result == PurchaseResult::Success && reveal && reveal != StateMachineInstruction::None)
-      co_await GlobalServices::Get<ILegacyControllerRunner>()->RunControllerToDispose(std::move(reveal));
+      co_await GlobalServices::Get<IStateRunner>()->RunControllerToDispose(std::move(reveal));
   }
   if (model->IsEnoughToBuy()) HideReceivedRewards();
   model->PurchaseSuccess = result == PurchaseResult::Success;

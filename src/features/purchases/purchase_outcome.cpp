@@ -14,12 +14,12 @@ void TellOfDeclinedPayment() {
   SomethingWentWrongPayload popup(Severity::ProcessPurchaseResultFailed);
   popup.Title = Translate("PopupsMessages/PAYMENT_DECLINED_TITLE");
   popup.Text = Translate("PopupsMessages/PAYMENT_DECLINED");
-  RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(), std::move(popup)).Forget();
+  RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), std::move(popup)).Forget();
 }
 
 void TellOfPurchase(PurchaseResult result, Severity severity) {
   if (result == PurchaseResult::Failed || result == PurchaseResult::AlreadyApplied)
-    RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(), SomethingWentWrongPayload(severity)).Forget();
+    RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), SomethingWentWrongPayload(severity)).Forget();
   if (result == PurchaseResult::Pending) UIServiceCritical::Show(Type::Of<PayForPurchaseUIWindow>(), true).Forget();
 }
 

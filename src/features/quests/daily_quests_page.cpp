@@ -3,7 +3,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "meta/server/meta_server.h"
 #include "platform/audio/sound.h"
 #include "platform/localisation/localisation.h"
@@ -33,7 +33,7 @@ const LoggerOf<UIBattlePassDailyQuestsWidget> s_log;
 bool IsSubscriptionActive() { return MetaServer::Profile()->GetSubscriptionStatus(protomodel::DeviceNow(), false); }
 
 void ShowFailure(SomethingWentWrongSeverity severity) {
-  RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(), SomethingWentWrongPayload(severity)).Forget();
+  RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), SomethingWentWrongPayload(severity)).Forget();
 }
 
 QuestRowState StateOf(QuestState state) {
@@ -81,8 +81,8 @@ Task<> ChestSlot::CollectChest() {
   const auto [isTaken, items] = co_await MetaServer::TakeDailyQuestLootboxByIndex(_rewardIndex);
   waiting.Dispose();
   if (!isTaken) co_return TellOfFailure(isTaken.verdict);
-  GlobalServices::Get<ILegacyRewardsDisplayer>()->Show(
-      {.addedItems = items, .obtainSource = ObtainSource::DailyQuestChest}, true);
+  GlobalServices::Get<IRewardsDisplayer>()->Show({.addedItems = items, .obtainSource = ObtainSource::DailyQuestChest},
+                                                 true);
 }
 
 void UIBattlePassDailyQuestsWidget::Visit(Fields& fields) {

@@ -7,7 +7,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
@@ -93,7 +93,7 @@ Task<> WatchAdsButton::WatchAds() {
     }
   }
   if (!isWatched)
-    co_await RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(),
+    co_await RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(),
                                    SomethingWentWrongPayload(SomethingWentWrongSeverity::FailedResultOfShowingAds));
 }
 

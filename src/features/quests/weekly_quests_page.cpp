@@ -6,7 +6,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "framework/time/time_service.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/rules/lists.h"
@@ -18,7 +18,7 @@
 #include "protomodel/player/profile.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
-#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/state_switcher.h"
 
 namespace game::quests {
 namespace {
@@ -171,7 +171,7 @@ void UIBattlePassWeeklyQuestWidget::AddQuest(int week, const std::string& questI
       .isNew = isOpen && progression.isNew,
       .isPremium = weekly->premium,
       .onCollect = [this, week, questId] { return Collect(week, questId); },
-      .onBuyPass = [] { GlobalServices::Get<ILegacyStateSwitcher>()->GoToBuyBattlePass("battlePassSeasonQuest"); },
+      .onBuyPass = [] { GlobalServices::Get<IStateSwitcher>()->GoToBuyBattlePass("battlePassSeasonQuest"); },
   });
 }
 
@@ -180,7 +180,7 @@ Task<> UIBattlePassWeeklyQuestWidget::Collect(int week, std::string questId) {
   if ((co_await MetaServer::TakeWeeklyQuestReward(week, questId)).result)
     Sound::PlayOneShot("event:/UI/MissionComplete");
   else
-    RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(),
+    RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(),
                           SomethingWentWrongPayload(SomethingWentWrongSeverity::TakeWeeklyQuestRewardFail))
         .Forget();
 }

@@ -200,7 +200,7 @@ class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public 
 class NewLeagueState final
     : public WindowState<NewLeagueUIWindow, IStateController<>, IOnDemandController<InstructionPtr>> {
  public:
-  NewLeagueState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+  NewLeagueState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
                  std::shared_ptr<ChildStates> childStates, std::shared_ptr<INewLeagueCollectedObserver> observer)
       : WindowState(std::move(resolver), std::move(requests), std::move(childStates)), _observer(std::move(observer)) {}
 

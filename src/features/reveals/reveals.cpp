@@ -16,7 +16,7 @@ void RegisterReveals(ContainerBuilder& builder) {
                              UILootboxRewardCardsPool, LootboxRewardsShowMode, PopupRewardsShowMode, LootBoxModel,
                              Lootbox, LootBoxAnimationsEvents>();
   builder.Register<RewardStateResolver>(Lifetime::Transient).As<IRewardStateResolver>();
-  builder.Register<LegacyRewardsDisplayer>(Lifetime::Singleton).As<ILegacyRewardsDisplayer>();
+  builder.Register<RewardsDisplayer>(Lifetime::Singleton).As<IRewardsDisplayer>();
   RegisterController<LootboxRewardState>(builder);
   RegisterController<PopupRewardState>(builder);
 

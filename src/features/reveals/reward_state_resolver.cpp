@@ -8,7 +8,7 @@
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/profile_observer.h"
-#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/state_switcher.h"
 
 namespace game::reveals {
 namespace {
@@ -100,13 +100,13 @@ InstructionPtr RewardStateResolver::CreateMapOrModeState(const MapItem& map) con
   return GoTo<INewMapState>(_objectResolver, {mapConfig.sceneName});
 }
 
-void LegacyRewardsDisplayer::Show(const GainedRewards& rewards, bool runAsChildState) {
+void RewardsDisplayer::Show(const GainedRewards& rewards, bool runAsChildState) {
   const auto reveal = _rewardStateResolver->Show(rewards);
   if (reveal == StateMachineInstruction::None) return;
   if (runAsChildState)
-    _legacyStateSwitcher->GoToStateRunnedAsChildren(reveal);
+    _stateSwitcher->RunStateAsChild(reveal);
   else
-    _legacyStateSwitcher->GoToState(reveal);
+    _stateSwitcher->GoToState(reveal);
 }
 
 }  // namespace game::reveals

@@ -8,7 +8,7 @@
 #include "ui/routes/reward_states.h"
 
 namespace game {
-class ILegacyStateSwitcher;
+class IStateSwitcher;
 }
 
 namespace game::reveals {
@@ -30,17 +30,17 @@ class RewardStateResolver final : public Implements<IRewardStateResolver> {
   const std::shared_ptr<Resolver> _objectResolver;
 };
 
-class LegacyRewardsDisplayer final : public Implements<ILegacyRewardsDisplayer> {
+class RewardsDisplayer final : public Implements<IRewardsDisplayer> {
  public:
-  LegacyRewardsDisplayer(std::shared_ptr<IRewardStateResolver> rewardStateResolver,
-                         std::shared_ptr<ILegacyStateSwitcher> legacyStateSwitcher)
-      : _rewardStateResolver(std::move(rewardStateResolver)), _legacyStateSwitcher(std::move(legacyStateSwitcher)) {}
+  RewardsDisplayer(std::shared_ptr<IRewardStateResolver> rewardStateResolver,
+                   std::shared_ptr<IStateSwitcher> stateSwitcher)
+      : _rewardStateResolver(std::move(rewardStateResolver)), _stateSwitcher(std::move(stateSwitcher)) {}
 
   void Show(const GainedRewards& rewards, bool runAsChildState) override;
 
  private:
   const std::shared_ptr<IRewardStateResolver> _rewardStateResolver;
-  const std::shared_ptr<ILegacyStateSwitcher> _legacyStateSwitcher;
+  const std::shared_ptr<IStateSwitcher> _stateSwitcher;
 };
 
 }  // namespace game::reveals

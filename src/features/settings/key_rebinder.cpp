@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "framework/logging/log_manager.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "platform/input/key_capture.h"
 #include "platform/localisation/localisation.h"
 #include "platform/storage/player_prefs.h"
@@ -34,7 +34,7 @@ void ClearBinding(InputAction& action, std::size_t bindingIndex) {
 
 }  // namespace
 
-KeyRebinder::KeyRebinder(std::shared_ptr<InputActions> actions, std::shared_ptr<ILegacyControllerRunner> runner)
+KeyRebinder::KeyRebinder(std::shared_ptr<InputActions> actions, std::shared_ptr<IStateRunner> runner)
     : _actions(std::move(actions)), _runner(std::move(runner)) {}
 
 Task<> KeyRebinder::PerformKeyRebinding(std::shared_ptr<const SettingsPageModel> page, InputAction* action,

@@ -12,7 +12,7 @@
 #include "platform/tasks/task.h"
 
 namespace game {
-class ILegacyControllerRunner;
+class IStateRunner;
 class InputActions;
 }  // namespace game
 
@@ -23,7 +23,7 @@ class KeyRebinder final : public Object {
  public:
   Event<bool> Waiting;  // true while a key is awaited
 
-  KeyRebinder(std::shared_ptr<InputActions> actions, std::shared_ptr<ILegacyControllerRunner> runner);
+  KeyRebinder(std::shared_ptr<InputActions> actions, std::shared_ptr<IStateRunner> runner);
 
   // Waits for a key. One that another row of the page uses is moved only after a question.
   Task<> PerformKeyRebinding(std::shared_ptr<const SettingsPageModel> page, InputAction* action,
@@ -46,7 +46,7 @@ class KeyRebinder final : public Object {
   void SaveKeys();
 
   const std::shared_ptr<InputActions> _actions;
-  const std::shared_ptr<ILegacyControllerRunner> _runner;
+  const std::shared_ptr<IStateRunner> _runner;
   LatestLoad _capture;
 };
 

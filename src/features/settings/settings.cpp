@@ -5,7 +5,7 @@
 #include "features/settings/phone_settings.h"
 #include "features/settings/standalone_settings_ui_window.h"
 #include "framework/services/platform_utils.h"
-#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/state_switcher.h"
 #include "ui/states/basic_view_state.h"
 #include "ui/states/register_screen.h"
 
@@ -20,7 +20,7 @@ class SettingsState final : public BasicViewState<ISettingsWindow, SettingsState
   using Base = BasicViewState<ISettingsWindow, SettingsStatePayload>;
 
   SettingsState(std::shared_ptr<ISharedViewLoader<ISettingsWindow>> viewLoader,
-                std::shared_ptr<IUIContainer> uiContainer, std::shared_ptr<ILegacyStateSwitcherObserver> requests)
+                std::shared_ptr<IUIContainer> uiContainer, std::shared_ptr<IStateSwitcherObserver> requests)
       : Base(std::move(viewLoader), std::move(uiContainer)), _requests(std::move(requests)) {}
 
  protected:
@@ -38,7 +38,7 @@ class SettingsState final : public BasicViewState<ISettingsWindow, SettingsState
   void UnsubscribeOnInput(Ref<ISettingsWindow>) override { _onRequest.End(); }
 
  private:
-  const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;
+  const std::shared_ptr<IStateSwitcherObserver> _requests;
   Subscription _onRequest;
 };
 

@@ -5,7 +5,7 @@
 
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "platform/device/clipboard.h"
 #include "platform/input/input_action.h"
 #include "platform/localisation/localisation.h"
@@ -30,7 +30,7 @@ std::string SettingsModel::Title() const {
 
 void CopyTag(const std::string& tag) {
   Clipboard::SetText(tag);
-  RunPopupMessage(GlobalServices::Get<ILegacyControllerRunner>(),
+  RunPopupMessage(GlobalServices::Get<IStateRunner>(),
                   {.ContentText = Translate("Settings/ID_COPIED"), .Style = PopupStyle::Panel})
       .Forget();
 }

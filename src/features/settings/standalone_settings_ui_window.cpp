@@ -8,7 +8,7 @@
 #include "features/settings/settings_pages.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/template.h"
 #include "ui/input/input_actions.h"
@@ -66,7 +66,7 @@ void StandaloneSettingsUIWindow::AskToReset() {
   const auto reset = [self = Ref(this)] {
     if (self) self->ResetToDefault();
   };
-  RunConfirmation(GlobalServices::Get<ILegacyControllerRunner>(),
+  RunConfirmation(GlobalServices::Get<IStateRunner>(),
                   {.TitleText = Translate("Settings/RESET_TITLE"),
                    .ContentText = Translate("Settings/RESET_TEXT"),
                    .AcceptButton = ButtonConfig::Of("Common/CONFIRM_COMMON", reset),

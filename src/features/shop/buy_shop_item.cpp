@@ -17,8 +17,8 @@
 #include "ui/popups/critical_popups.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
-#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/purchases.h"
+#include "ui/routes/state_switcher.h"
 #include "ui/visual/item_looks.h"
 
 namespace game::shop {
@@ -65,7 +65,7 @@ Task<> BuyShopItemController::BuyItem(ShopItem shopItem, Ref<ShopSlot> shopSlot,
 Task<> BuyShopItemController::BuyInStore(ShopItem shopItem) {
   const auto [result, next] = co_await _purchaser->Purchase({shopItem->id}, shopItem->productId, {});
   if (result == PurchaseResult::Success && next && next != StateMachineInstruction::None)
-    GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(next);
+    GlobalServices::Get<IStateSwitcher>()->GoToState(next);
 }
 
 Task<> BuyShopItemController::OpenBuyConfirmationPopup(ShopItem shopItem, Ref<ShopSlot> shopSlot,
@@ -89,7 +89,7 @@ Task<> BuyShopItemController::OpenBuyConfirmationPopup(ShopItem shopItem, Ref<Sh
 Task<> BuyShopItemController::WatchAdAndReceivePrize(ShopItem shopItem, Ref<ShopSlot> shopSlot,
                                                      OnShowRewards onShowRewards) {
   const auto fail = [&](SomethingWentWrongSeverity severity) {
-    RunSomethingWentWrong(_legacyControllerRunner, SomethingWentWrongPayload(severity)).Forget();
+    RunSomethingWentWrong(_stateRunner, SomethingWentWrongPayload(severity)).Forget();
   };
   const auto ad = MetaServer::Config()->ads.Get(shopItem->adsPlacementId).Hold();
   if (!ad) co_return fail(SomethingWentWrongSeverity::AdConfigNotExist);

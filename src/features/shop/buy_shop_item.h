@@ -11,7 +11,7 @@ namespace game {
 class IAdsManager;
 class ICurrencyRefillService;
 class IIAPPurchaser;
-class ILegacyControllerRunner;
+class IStateRunner;
 }  // namespace game
 
 namespace game::shop {
@@ -22,11 +22,11 @@ using OnShowRewards = std::function<void(const ShopItem& shopItem, const Items& 
 class BuyShopItemController final : public Object {
  public:
   BuyShopItemController(std::shared_ptr<IAdsManager> adsManager, std::shared_ptr<ICurrencyRefillService> refill,
-                        std::shared_ptr<IIAPPurchaser> purchaser, std::shared_ptr<ILegacyControllerRunner> runner)
+                        std::shared_ptr<IIAPPurchaser> purchaser, std::shared_ptr<IStateRunner> runner)
       : _adsManager(std::move(adsManager)),
         _currencyRefillService(std::move(refill)),
         _purchaser(std::move(purchaser)),
-        _legacyControllerRunner(std::move(runner)) {}
+        _stateRunner(std::move(runner)) {}
 
   Task<> BuyShopItem(ShopItem shopItem, Ref<ShopSlot> shopSlot, OnShowRewards onShowRewards);
 
@@ -39,7 +39,7 @@ class BuyShopItemController final : public Object {
   const std::shared_ptr<IAdsManager> _adsManager;
   const std::shared_ptr<ICurrencyRefillService> _currencyRefillService;
   const std::shared_ptr<IIAPPurchaser> _purchaser;
-  const std::shared_ptr<ILegacyControllerRunner> _legacyControllerRunner;
+  const std::shared_ptr<IStateRunner> _stateRunner;
   OneAtATime _purchase;
 };
 

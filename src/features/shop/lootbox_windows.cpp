@@ -119,7 +119,7 @@ Task<> ShopSlotInfoUIWindow::OnBeforeShow() {
 }
 
 void ShopSlotInfoUIWindow::Explain() {
-  RunPopupMessage(GlobalServices::Get<ILegacyControllerRunner>(),
+  RunPopupMessage(GlobalServices::Get<IStateRunner>(),
                   {Translate("Shop/LOOTBOX_CONTAIN_HEADER"), Translate("Shop/LOOTBOX_CONTAIN_INFO"),
                    Translate("UnitInfoScreen/UNDERSTAND_BUTTON")})
       .Forget();

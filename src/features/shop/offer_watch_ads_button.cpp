@@ -14,8 +14,8 @@
 #include "services/ads/ads_manager.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
-#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/mail.h"
+#include "ui/routes/state_switcher.h"
 #include "ui/screens/service_hooks.h"
 #include "ui/windows/ui_service.h"
 
@@ -74,7 +74,7 @@ Task<> OfferWatchAdsButton::WatchAds() {
   if (!co_await GlobalServices::Get<IAdsManager>()->Show(
           {ad->mediationAdsPlacement, ad->adsType, Format("{0}|{1}", offer->id, _subOfferId)})) {
     waiting.Dispose();
-    RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(),
+    RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(),
                           SomethingWentWrongPayload(SomethingWentWrongSeverity::FailedResultOfShowingAds))
         .Forget();
     co_return;
@@ -85,7 +85,7 @@ Task<> OfferWatchAdsButton::WatchAds() {
   if (_offer && _offer->id == offer->id) Refresh();
   const auto resolver = GlobalServices::Get<Resolver>();
   if (resolver->Resolve<IMailRewardOnNewMailInOtherMenuState>()->ShouldControllerRun())
-    GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(
+    GlobalServices::Get<IStateSwitcher>()->GoToState(
         GoTo<IMailRewardOnNewMailInOtherMenuState>(resolver, {Type::Of<IMailRewardOnNewMailInOtherMenuState>()}));
 }
 

@@ -29,7 +29,7 @@ const LoggerOf<class OffersState> s_log;
 
 class OffersState : public WindowState<IOfferWindow, IOffersState> {
  public:
-  OffersState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+  OffersState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
               std::shared_ptr<ChildStates> childStates, std::shared_ptr<IAssetProvider> assets)
       : WindowState(std::move(resolver), std::move(requests), std::move(childStates)), _assets(std::move(assets)) {}
 
@@ -132,7 +132,7 @@ class OffersState : public WindowState<IOfferWindow, IOffersState> {
 // The same when the lobby shows an offer by itself.
 class OffersOnStartState final : public OffersState, public Implements<IOnDemandController<InstructionPtr>> {
  public:
-  OffersOnStartState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+  OffersOnStartState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
                      std::shared_ptr<ChildStates> childStates, std::shared_ptr<IAssetProvider> assets,
                      std::shared_ptr<lobby::OfferPopulator> offerPopulator,
                      std::shared_ptr<IFeatureControlSystem> featureControl)

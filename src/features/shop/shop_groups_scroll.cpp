@@ -12,7 +12,7 @@ namespace game::shop {
 void ShopGroupButton::OnWake() {
   _button->Clicked.Subscribe(this, &ShopGroupButton::OnClick);
   // A tutorial may hide a button, but not show that of an empty group.
-  _uiObject->VisibilityOverridenFunc = [this](bool isVisible) { return isVisible && _isActive; };
+  _uiObject->VisibilityOverriddenFunc = [this](bool isVisible) { return isVisible && _isActive; };
 }
 
 void ShopGroupButton::SetActive(bool value) {

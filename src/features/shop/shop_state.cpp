@@ -18,7 +18,7 @@ const LoggerOf<class ShopState> s_log;
 
 class ShopState final : public WindowState<ShopUIWindow, IShopState> {
  public:
-  ShopState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+  ShopState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
             std::shared_ptr<ChildStates> childStates, std::shared_ptr<IAssetProvider> assets,
             std::shared_ptr<BuyShopItemController> buying, std::shared_ptr<IRewardStateResolver> rewards,
             std::shared_ptr<IUIInputActions> inputActions)

@@ -125,7 +125,7 @@ class ShopSlotSubscriptionPlanItem final : public Component {
     const auto [result, next] =
         co_await GlobalServices::Get<IIAPPurchaser>()->Purchase({_shopItem->id}, _shopItem->productId, {});
     if (result == PurchaseResult::Success && next && next != StateMachineInstruction::None)
-      GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(next);
+      GlobalServices::Get<IStateSwitcher>()->GoToState(next);
   }
 
   Ref<UIButton> _buyButton;
@@ -212,12 +212,12 @@ class ShopSlotSubscription final : public Component {
     const auto items = co_await MetaServer::AddOneTimeReward(_freeItem->reward, ItemSource::SourceType::Trial);
     waiting.Dispose();
     if (items.empty())
-      RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(),
+      RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(),
                             SomethingWentWrongPayload(SomethingWentWrongSeverity::ProcessPurchaseResultFailed))
           .Forget();
     else
-      GlobalServices::Get<ILegacyRewardsDisplayer>()->Show({.addedItems = items, .obtainSource = ObtainSource::Donate},
-                                                           false);
+      GlobalServices::Get<IRewardsDisplayer>()->Show({.addedItems = items, .obtainSource = ObtainSource::Donate},
+                                                     false);
   }
 
   Ref<UIButton> _trialButton;
@@ -271,8 +271,7 @@ class BuySubscriptionState : public WindowState<SubscriptionPopup, IBuySubscript
 class BuySubscriptionOnStartState final : public BuySubscriptionState,
                                           public Implements<IOnDemandController<InstructionPtr>> {
  public:
-  BuySubscriptionOnStartState(std::shared_ptr<Resolver> resolver,
-                              std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+  BuySubscriptionOnStartState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
                               std::shared_ptr<ChildStates> childStates, std::shared_ptr<ITimeService> timeService)
       : BuySubscriptionState(std::move(resolver), std::move(requests), std::move(childStates)),
         _timeService(std::move(timeService)) {}
@@ -341,7 +340,7 @@ class SubscriptionPopupActivator final : public Component {
   void OnWake() override { _subscribeButton->Clicked.Subscribe(this, &SubscriptionPopupActivator::GoToSubscription); }
 
  private:
-  void GoToSubscription() { GlobalServices::Get<ILegacyStateSwitcher>()->GoToSubscription(); }
+  void GoToSubscription() { GlobalServices::Get<IStateSwitcher>()->GoToSubscription(); }
 
   Ref<UIButton> _subscribeButton;
 };

@@ -23,11 +23,11 @@
 #include "protomodel/player/profile.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/hub_states.h"
-#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/progress_states.h"
 #include "ui/routes/reward_states.h"
 #include "ui/routes/shop_states.h"
 #include "ui/routes/social.h"
+#include "ui/routes/state_switcher.h"
 
 // It comes last, because its Frame would be mistaken for the simulation's.
 #include "client/testing/partner.h"
@@ -226,7 +226,7 @@ TEST_F(HubJourney, WhatIfIsFoughtByTheRulesThatItLists) {
 TEST_F(HubJourney, TheFirstStartOfATrainingOnlyExplainsIt) {
   StartInMenu({});
   MetaServer::ModifyClientInfo([](auto& clientInfo) { clientInfo.battleManagerAiClicked = false; });
-  GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(
+  GlobalServices::Get<IStateSwitcher>()->GoToState(
       GoTo<ITeamHubState>(GlobalServices::Get<Resolver>(), {BattleMode::AiMode1X1}));
   Click("StartBattleButton");
   Wait(1s);

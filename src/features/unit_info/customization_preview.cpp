@@ -9,8 +9,8 @@
 #include "protomodel/config/config.h"
 #include "protomodel/unitskin/unitSkin.proto.h"
 #include "ui/items/tooltip_extensions.h"
-#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/progress_states.h"
+#include "ui/routes/state_switcher.h"
 #include "ui/states/basic_view_state.h"
 #include "ui/states/register_screen.h"
 #include "ui/visual/visual_config.h"
@@ -100,8 +100,8 @@ class CustomizationPreviewState final : public BasicViewState<ICustomizationPrev
                                         public virtual ICustomizationPreviewState {
  public:
   CustomizationPreviewState(std::shared_ptr<ISharedViewLoader<ICustomizationPreview>> loader,
-                            std::shared_ptr<IUIContainer> container,
-                            std::shared_ptr<ILegacyStateSwitcherObserver> requests, std::shared_ptr<Resolver> resolver)
+                            std::shared_ptr<IUIContainer> container, std::shared_ptr<IStateSwitcherObserver> requests,
+                            std::shared_ptr<Resolver> resolver)
       : BasicViewState(std::move(loader), std::move(container)),
         _requests(std::move(requests)),
         _resolver(std::move(resolver)) {}
@@ -140,7 +140,7 @@ class CustomizationPreviewState final : public BasicViewState<ICustomizationPrev
       GoBack();
   }
 
-  const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;
+  const std::shared_ptr<IStateSwitcherObserver> _requests;
   const std::shared_ptr<Resolver> _resolver;
   std::size_t _shown = 0;
   std::vector<Subscription> _subscriptions;

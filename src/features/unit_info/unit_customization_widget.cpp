@@ -20,8 +20,8 @@
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
-#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/purchases.h"
+#include "ui/routes/state_switcher.h"
 #include "ui/screens/window_buttons.h"
 
 namespace game::unit_info {
@@ -49,8 +49,7 @@ std::multimap<Rarity, const UnitSkinConfig*> SkinsOf(const std::string& unitId, 
 }
 
 Task<> ShowFailure() {
-  return RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(),
-                               SomethingWentWrongPayload::DefaultNonBlocking());
+  return RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), SomethingWentWrongPayload::DefaultNonBlocking());
 }
 
 }  // namespace
@@ -216,7 +215,7 @@ Task<> UIUnitCustomizationWidget::BuySkinHandler(std::string skinId) {
 
 Task<> UIUnitCustomizationWidget::OpenBattlePassWindow() {
   if (UIServiceUtils::IsPlayerInTeamAtHub()) co_return co_await UIServiceUtils::OpenDeniedPlayerInTeamPopup();
-  GlobalServices::Get<ILegacyStateSwitcher>()->GoToBattlePass(true, _battlePassBlockId);
+  GlobalServices::Get<IStateSwitcher>()->GoToBattlePass(true, _battlePassBlockId);
 }
 
 }  // namespace game::unit_info

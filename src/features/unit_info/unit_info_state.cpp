@@ -40,7 +40,7 @@ std::shared_ptr<const Card> FindCard(const std::string& cardId) {
 
 class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState> {
  public:
-  UnitInfoState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+  UnitInfoState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
                 std::shared_ptr<ChildStates> childStates, std::shared_ptr<IFeatureFlags> featureFlags,
                 std::shared_ptr<collection::IUnitSignsModelCreator> unitSigns,
                 std::shared_ptr<mastery::MasteryLevelUpgrader> masteryUpgrader,
@@ -265,7 +265,7 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
     co_await RunToDispose(Create<skills::IPopupSkillsRulesState>(Children(), Services), {}, UntilStop());
   }
 
-  const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;
+  const std::shared_ptr<IStateSwitcherObserver> _requests;
   const std::shared_ptr<IFeatureFlags> _featureFlags;
   const std::shared_ptr<collection::IUnitSignsModelCreator> _unitSigns;
   const std::shared_ptr<mastery::MasteryLevelUpgrader> _masteryUpgrader;

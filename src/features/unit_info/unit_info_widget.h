@@ -148,7 +148,7 @@ class UIUnitInfoWidget final : public Component {
   std::shared_ptr<const Settings> _settings;
   SimulatedCard _state;
   bool _isOwned = false;
-  collection::UprgadeCardResult _status;
+  collection::UpgradeCardResult _status;
   bool _isUpgradingForJokers = false;
   bool _trainingLocked = false;
   Tween _tagsFade;

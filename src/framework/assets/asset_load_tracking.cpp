@@ -80,7 +80,7 @@ void AddressedLoadInfoProvider::OnDownloadFinished(const std::string& id) {
 }
 void AddressedLoadInfoProvider::OnDownloadFailed(const std::string& id, const std::string& error) {
   const auto info = GetBundleLoadInfo(id);
-  info->SwitchState(AddressedLoadState::UnhandledErrorOccured);
+  info->SwitchState(AddressedLoadState::UnhandledErrorOccurred);
   info->ErrorDescription = error;
 }
 

@@ -20,7 +20,7 @@ enum class AddressedLoadState : std::uint8_t {
   StartLoadToRAM,
   FinishLoadToRAM,
   UnloadedFromRAM,
-  UnhandledErrorOccured,
+  UnhandledErrorOccurred,
 };
 
 // What has become of one file.

@@ -83,7 +83,7 @@ class IControllerWithPayloadAndReturn
 template <class TPayload>
 using IControllerWithPayload = IControllerWithPayloadAndReturn<TPayload, EmptyPayloadType>;
 template <class TResult>
-using IControllerWitResult = IControllerWithPayloadAndReturn<EmptyPayloadType, TResult>;
+using IControllerWithResult = IControllerWithPayloadAndReturn<EmptyPayloadType, TResult>;
 using ISimpleController = IControllerWithPayloadAndReturn<EmptyPayloadType, EmptyPayloadType>;
 
 }  // namespace game

@@ -55,7 +55,7 @@ InstructionPtr DefaultStateMachineErrorHandler::ProcessException(const std::exce
   return StateMachineInstruction::GoBack;
 }
 
-void RethrowStateMachineErrorHandler::ProcessExceptionAtStopOrDispsoe(const std::exception_ptr& exception) {
+void RethrowStateMachineErrorHandler::ProcessExceptionAtStopOrDispose(const std::exception_ptr& exception) {
   std::rethrow_exception(exception);
 }
 
@@ -184,7 +184,7 @@ Task<> StateMachineController::StopAndDispose(RunnerPtr runner, CancellationToke
   for (auto* const bringAsFarAs : {&TryRunThroughLifecycleToStop, &TryRunThroughLifecycleToDispose}) {
     const auto end = bringAsFarAs(runner, token);
     co_await end.Ended();
-    if (const auto error = end.Error()) _errorHandler->ProcessExceptionAtStopOrDispsoe(error);
+    if (const auto error = end.Error()) _errorHandler->ProcessExceptionAtStopOrDispose(error);
   }
 }
 

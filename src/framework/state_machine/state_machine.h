@@ -56,19 +56,19 @@ class IStateMachineErrorHandler : public virtual Object {
  public:
   // Gives what stands for the result of a state that failed or was cancelled.
   virtual InstructionPtr ProcessException(const std::exception_ptr& exception) = 0;
-  virtual void ProcessExceptionAtStopOrDispsoe(const std::exception_ptr& exception) = 0;
+  virtual void ProcessExceptionAtStopOrDispose(const std::exception_ptr& exception) = 0;
 };
 
 // Goes back from a cancelled state, raises any other failure, and drops those of states that are being left.
 class DefaultStateMachineErrorHandler : public Implements<IStateMachineErrorHandler> {
  public:
   InstructionPtr ProcessException(const std::exception_ptr& exception) override;
-  void ProcessExceptionAtStopOrDispsoe(const std::exception_ptr&) override {}
+  void ProcessExceptionAtStopOrDispose(const std::exception_ptr&) override {}
 };
 
 class RethrowStateMachineErrorHandler final : public DefaultStateMachineErrorHandler {
  public:
-  void ProcessExceptionAtStopOrDispsoe(const std::exception_ptr& exception) override;
+  void ProcessExceptionAtStopOrDispose(const std::exception_ptr& exception) override;
 };
 
 struct StateMachinePayload {

@@ -16,8 +16,8 @@ constexpr float NormalizeClamp01(float value, float min, float max) {
 }
 
 // The sum; when that leaves the range, the range's other end.
-constexpr float Reflective(float value, float addtive, float min = 0, float max = 1) {
-  const auto sum = value + addtive;
+constexpr float Reflective(float value, float additive, float min = 0, float max = 1) {
+  const auto sum = value + additive;
   return sum > max ? min : sum < min ? max : sum;
 }
 

@@ -354,8 +354,8 @@ int BattlePassOps::GetAvailableRewardsCount(const Profile& profile, const Config
   return count;
 }
 
-int BattlePassOps::GetFirstRewardOrCurrentLevelIndexIndex(const Profile& profile, const Config& config) {
-  const auto* const season = FindSeason(profile, config, "GetFirstRewardOrCurrentLevelIndexIndex");
+int BattlePassOps::GetFirstRewardOrCurrentLevelIndex(const Profile& profile, const Config& config) {
+  const auto* const season = FindSeason(profile, config, "GetFirstRewardOrCurrentLevelIndex");
   if (!season) return 0;
   const auto& pass = *profile.battlePass;
   for (int level = 1; level < std::min(pass.level, static_cast<int>(pass.blocks.size())); ++level)

@@ -76,7 +76,7 @@ class BattlePassOps : public QuestHolder<BattlePassOps> {
                                                                               int level, bool premium);
   static Items TakeAllAvailableBattlePassRewards(Profile& profile, const Season& season, const Config& config);
   static int GetAvailableRewardsCount(const Profile& profile, const Config& config);
-  static int GetFirstRewardOrCurrentLevelIndexIndex(const Profile& profile, const Config& config);
+  static int GetFirstRewardOrCurrentLevelIndex(const Profile& profile, const Config& config);
 
   // Weeks are counted from 0, and begin at midnight UTC of the day on which the season starts.
   static int CurrentWeekIndex(std::string_view passId, const Config& config);  // -1 for an unknown season

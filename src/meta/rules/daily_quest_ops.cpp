@@ -87,7 +87,7 @@ DailyQuestOps::RewardCount DailyQuestOps::GetQuestRewardCount(const Profile& pro
   return count;
 }
 
-int DailyQuestOps::GetReadyLooboxesAmount(const Profile& profile, const Config& config, int completedQuestCount) {
+int DailyQuestOps::GetReadyLootboxesAmount(const Profile& profile, const Config& config, int completedQuestCount) {
   if (!profile.dailyQuestsSession) return 0;
   int ready = 0;
   for (int index = 0; const auto& chest : config.dailyQuestSessionReward) {

@@ -22,7 +22,7 @@ class DailyQuestOps {
     int completed = 0;
   };
   static RewardCount GetQuestRewardCount(const Profile& profile, const Config& config);
-  static int GetReadyLooboxesAmount(const Profile& profile, const Config& config, int completedQuestCount);
+  static int GetReadyLootboxesAmount(const Profile& profile, const Config& config, int completedQuestCount);
 
   // Times, in milliseconds.
   static std::int64_t GetLastRefreshTime(const Config& config);

@@ -47,7 +47,7 @@ bool IsSprintReward(std::string_view mapId, const Config& config) {
 
 int CountDailyRewards(const Profile& profile, const Config& config) {
   const auto [ready, completed] = DailyQuestOps::GetQuestRewardCount(profile, config);
-  return ready + DailyQuestOps::GetReadyLooboxesAmount(profile, config, completed);
+  return ready + DailyQuestOps::GetReadyLootboxesAmount(profile, config, completed);
 }
 
 }  // namespace

@@ -21,14 +21,14 @@ std::optional<Vector3> RaycastUtils::TryRaycastGround(const Ray& ray) {
   return hit ? std::optional(hit->point) : std::nullopt;
 }
 
-void ObjectPriorityGroup::UpdateValue(Ref<SceneObject> object, bool wannaBeActive) {
+void ObjectPriorityGroup::UpdateValue(Ref<SceneObject> object, bool wantsToBeActive) {
   const auto entry = std::ranges::find(_entries, object ? object->GetGameObject() : nullptr, &Entry::Object);
   if (entry == _entries.end()) return LoggerOf<ObjectPriorityGroup>().Warning("Entry is null.");
-  entry->wannaBeActive = wannaBeActive;
+  entry->wantsToBeActive = wantsToBeActive;
 }
 
 void ObjectPriorityGroup::UpdateState() {
-  const auto shown = std::ranges::find_if(_entries, &Entry::wannaBeActive);
+  const auto shown = std::ranges::find_if(_entries, &Entry::wantsToBeActive);
   for (auto entry = _entries.begin(); entry != _entries.end(); ++entry)
     if (entry->Object) entry->Object->SetActive(entry == shown);
 }

@@ -22,7 +22,7 @@ class RaycastUtils {
 class ObjectPriorityGroup final : public Component {
  public:
   // Takes effect with the next UpdateState. A component stands for its object.
-  void UpdateValue(Ref<SceneObject> object, bool wannaBeActive);
+  void UpdateValue(Ref<SceneObject> object, bool wantsToBeActive);
   void UpdateState();
 
   void Visit(Fields& fields) override;
@@ -34,7 +34,7 @@ class ObjectPriorityGroup final : public Component {
   struct Entry {
     Ref<GameObject> Object;
     int Priority = 0;
-    bool wannaBeActive = false;
+    bool wantsToBeActive = false;
     void Visit(Fields& fields);
   };
 

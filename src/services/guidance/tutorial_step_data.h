@@ -31,7 +31,7 @@ enum class BlockElements : std::int32_t {
   GroundClicking = 8,
   BotLogic = 16,
   VictoryPoints = 32,
-  MissclickClose = 64,
+  MisclickClose = 64,
   TapOfTapHoldTrigger = 128,
   HoldOfTapHoldTrigger = 256,
   Notifications = 512,

@@ -32,7 +32,7 @@ void AttackHuman(const Fighter& self, HumanAnimator& animator) {
 void AttackTank(const Fighter& self) {
   self.damager.UpdateWeaponsTarget(self.frame, true);
   const auto position = self.GetTargetPosition();
-  if (self.IsNeedRotateBodyBeforeAim() && !self.IsBodyRotatedTo(position))
+  if (self.NeedsToRotateBodyBeforeAim() && !self.IsBodyRotatedTo(position))
     TrySetLookTarget(self.frame, self.entity, position);
 }
 
@@ -59,7 +59,7 @@ bool Fighter::CanFireAt(FPVector3 position) const {
   return CanReach(collider ? position + collider->shape.position : position) && damager.IsTargetInSight(frame);
 }
 
-bool Fighter::IsNeedRotateBodyBeforeAim() const {
+bool Fighter::NeedsToRotateBodyBeforeAim() const {
   const auto* const turret = MainTurret();
   return turret && turret->LimitTraverse;
 }
@@ -217,7 +217,7 @@ void PassiveAIAction_AttackInCover::Fight(const Fighter& self) const {
 
 void PassiveAIAction_ConcentrateFireSingleTarget::Fight(const Fighter& self) const {
   const auto position = self.GetTargetPosition();
-  if (!self.IsNeedRotateBodyBeforeAim() || !self.IsBodyRotatedTo(position))
+  if (!self.NeedsToRotateBodyBeforeAim() || !self.IsBodyRotatedTo(position))
     TrySetLookTarget(self.frame, self.entity, position);
   self.damager.UpdateWeaponsTarget(self.frame, false);
 }

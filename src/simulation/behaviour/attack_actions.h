@@ -17,7 +17,7 @@ struct Fighter : SquadMember {
   bool CanFireAt(FPVector3 position) const;  // reaches it from where it stands, and sees it
 
   // Some weapons turn only so far: then the whole unit has to face its target.
-  bool IsNeedRotateBodyBeforeAim() const;
+  bool NeedsToRotateBodyBeforeAim() const;
 
   void Attack() const;  // aims and, once that is done, shoots
   void HoldFire() const;

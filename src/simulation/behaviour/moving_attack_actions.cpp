@@ -29,7 +29,7 @@ bool CanMoveAndAttack(const SquadMember& self) {
 }
 
 bool IsTargetValidForMoveAndAttack(const Fighter& self, FPVector3 position) {
-  return self.CanFireAt(position) && (!self.IsNeedRotateBodyBeforeAim() || self.IsBodyRotatedTo(position));
+  return self.CanFireAt(position) && (!self.NeedsToRotateBodyBeforeAim() || self.IsBodyRotatedTo(position));
 }
 
 // Says whether the unit has a target that it shoots at.

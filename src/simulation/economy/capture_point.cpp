@@ -38,7 +38,7 @@ void VictoryPointThresholdByTeam::Visit(Fields& fields) {
 void VictoryPointData::Visit(Fields& fields) {
   fields("chargePerSec", chargePerSec);
   fields("autoDeductPerSec", autoDeductPerSec);
-  fields("tutorialProtectedTreshold", tutorialProtectedTreshold);
+  fields("tutorialProtectedThreshold", tutorialProtectedThreshold);
   fields("thresholdsByTeams", thresholdsByTeams);
   fields("useNewSystem", useNewSystem);
 }

@@ -62,9 +62,9 @@ struct VictoryPointThresholdByTeam {
 
 // How teams lose victory points.
 struct VictoryPointData : Asset {
-  FP chargePerSec;                             // with fewer points than the others
-  FP autoDeductPerSec;                         // always
-  std::int32_t tutorialProtectedTreshold = 0;  // in a tutorial no team falls below it
+  FP chargePerSec;                              // with fewer points than the others
+  FP autoDeductPerSec;                          // always
+  std::int32_t tutorialProtectedThreshold = 0;  // in a tutorial no team falls below it
   std::vector<VictoryPointThresholdByTeam> thresholdsByTeams;
   bool useNewSystem = false;
   void Visit(Fields& fields);

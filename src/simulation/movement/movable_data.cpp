@@ -121,7 +121,7 @@ FP MovableData::Rotate(const MovingUnit& unit, FPVector2 direction, bool forward
 
 bool MovableData::IsAtFullRotation(FP angle) const { return angle >= kAngleForDecelerationRotation; }
 
-bool WheeledMovableData::IsCanMoveBackward(const Transform3D& transform, FPVector2 target) const {
+bool WheeledMovableData::CanMoveBackward(const Transform3D& transform, FPVector2 target) const {
   const auto way = target - transform.position.XZ();
   return reversedGearForTargetDistance * reversedGearForTargetDistance >= way.SquaredLength() &&
          reversedGearForTargetInAngle >= AngleDegrees(way.Normalized(), -transform.Forward().XZ());

@@ -45,7 +45,7 @@ struct MovableData : Asset {
 
   // Changes the unit's speed and turns it for this tick; answers where that brings it.
   virtual FPVector3 CalcNewPosition(const MovingUnit& unit) const = 0;
-  virtual bool IsCanMoveBackward(const Transform3D& transform, FPVector2 target) const = 0;
+  virtual bool CanMoveBackward(const Transform3D& transform, FPVector2 target) const = 0;
 
   const MovementData& MovementDataOf(bool isForward) const { return isForward ? forwardMovement : backwardMovement; }
   FP GetStoppingDistance(const Frame& frame, const MovableStats& stats) const;
@@ -71,7 +71,7 @@ struct HumanMovableData : MovableData {
   FP percentFromMaxSpeedToUseRotationAcceleration = FP::FromRaw(21845);
 
   FPVector3 CalcNewPosition(const MovingUnit& unit) const override;
-  bool IsCanMoveBackward(const Transform3D&, FPVector2) const override { return false; }
+  bool CanMoveBackward(const Transform3D&, FPVector2) const override { return false; }
   void Visit(Fields& fields);
 
  protected:
@@ -89,14 +89,14 @@ struct WheeledMovableData : MovableData {
   FP minSpeedPercentForMaxRotationBetweenWaypoint = 0.5_fp;  // before a sharp turn
 
   FPVector3 CalcNewPosition(const MovingUnit& unit) const override;
-  bool IsCanMoveBackward(const Transform3D& transform, FPVector2 target) const override;
+  bool CanMoveBackward(const Transform3D& transform, FPVector2 target) const override;
   void Visit(Fields& fields);
 
  private:
   void MoveForward(const MovingUnit& unit, FP angle) const;
   void MoveBackward(const MovingUnit& unit, FP angle) const;
   bool IsSharpTurnAhead(const MovingUnit& unit) const;
-  bool IsWillStopInNavMeshHole(const MovingUnit& unit) const;
+  bool WillStopInNavMeshHole(const MovingUnit& unit) const;
   bool IsObstacleNear(const MovingUnit& unit, bool forward) const;
 };
 

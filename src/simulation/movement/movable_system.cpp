@@ -59,7 +59,7 @@ class Step {
       stats.moveWaypoint = target;
     }
     stats.state = State::Moving;
-    stats.moveBackward = _data.IsCanMoveBackward(_unit.transform, target);
+    stats.moveBackward = _data.CanMoveBackward(_unit.transform, target);
     stats.stuckTimer = 0;
   }
 

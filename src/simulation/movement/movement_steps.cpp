@@ -78,7 +78,7 @@ FPVector3 WheeledMovableData::CalcNewPosition(const MovingUnit& unit) const {
     const auto angle = RotateToMoveDirection(unit);
     if (stats.moveBackward)
       MoveBackward(unit, angle);
-    else if (IsWillStopInNavMeshHole(unit) || IsObstacleNear(unit, true))
+    else if (WillStopInNavMeshHole(unit) || IsObstacleNear(unit, true))
       ChangeMoveSpeed(unit, forwardMovement.minDecelerationSpeed);
     else
       MoveForward(unit, angle);
@@ -124,7 +124,7 @@ bool WheeledMovableData::IsSharpTurnAhead(const MovingUnit& unit) const {
   return AngleDegrees(unit.transform.Forward().XZ(), next - waypoint) > angleOnTargetBeforeDeceleration;
 }
 
-bool WheeledMovableData::IsWillStopInNavMeshHole(const MovingUnit& unit) const {
+bool WheeledMovableData::WillStopInNavMeshHole(const MovingUnit& unit) const {
   const auto* const finder = unit.frame.Get<PathFinder>(unit.entity);
   if (!finder || unit.stats.movement.moveSpeed == 0) return false;
   const auto stoppingDistance = GetStoppingDistance(unit.frame, unit.stats);

@@ -151,7 +151,7 @@ void ZellAnalytics::ItemSpent(const ItemSpendInfo& itemSpent, NonItemGainType ga
                "General");
       properties.Add("upgradeLevel", general->level);
     }
-    properties.AddIfAny("itemNameGain", details.gatchaId);
+    properties.AddIfAny("itemNameGain", details.gachaId);
     if (details.jokerRarity)
       properties.Add("itemNameGain", "AdditionalOffer").Add("itemRarityGain", details.jokerRarity);
     if (const auto& skill = details.skillPointSpendInfo)

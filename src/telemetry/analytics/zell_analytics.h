@@ -116,7 +116,7 @@ struct SkillPointSpendInfo {
 struct ItemSpentDetails {
   std::optional<ItemSpentLvlUp> unit;
   std::optional<ItemSpentLvlUp> general;
-  std::string gatchaId;
+  std::string gachaId;
   std::optional<protomodel::cards::Rarity> jokerRarity;
   std::optional<SkillPointSpendInfo> skillPointSpendInfo;
 };

@@ -96,7 +96,7 @@ std::shared_ptr<IBlocker> MakeBlocker(BlockerType type) {
     case BlockerType::Camera: return New<ConditionBlocker>(&BlockCamera);
     case BlockerType::GroundClicking: return InputBlocker(&Blocker::allowGroundClickingPredicate);
     case BlockerType::HideTooltipSquad: return InputBlocker(&Blocker::allowHideTooltipSquad);
-    case BlockerType::MisclickClose: return InputBlocker(&Blocker::allowMissclicksClosingPredicate);
+    case BlockerType::MisclickClose: return InputBlocker(&Blocker::allowMisclicksClosingPredicate);
     case BlockerType::SquadSelection: return InputBlocker(&Blocker::allowSquadSelectionPredicate);
     case BlockerType::SquadSelectionEnemy: return InputBlocker(&Blocker::allowSquadSelectionEnemyPredicate);
     case BlockerType::VictoryPoints:

@@ -21,7 +21,7 @@ Task<Ref<ITutorialWindow>> WindowHold::Load(CancellationToken token) {
 }
 
 Task<> WindowNode::Run(CancellationToken token) {
-  if (const auto window = co_await _window.Load(token)) co_await DoSmthWithUI(window, token);
+  if (const auto window = co_await _window.Load(token)) co_await ActOnWindow(window, token);
 }
 
 Task<> WaitForTrigger(std::shared_ptr<GameTrigger> trigger, CancellationToken token) {

@@ -46,7 +46,7 @@ class WindowNode : public WaitingNode {
 
  protected:
   Task<> Run(CancellationToken token) final;
-  virtual Task<> DoSmthWithUI(Ref<ITutorialWindow> window, CancellationToken token) = 0;
+  virtual Task<> ActOnWindow(Ref<ITutorialWindow> window, CancellationToken token) = 0;
 
  private:
   WindowHold _window;

@@ -21,7 +21,7 @@ bool IsDesktop() { return input::StandaloneInputController::IsEnabled(); }
 template <auto Operation>
 class WindowCall final : public WindowNode {
  protected:
-  Task<> DoSmthWithUI(Ref<ITutorialWindow> window, CancellationToken) override {
+  Task<> ActOnWindow(Ref<ITutorialWindow> window, CancellationToken) override {
     ((*window).*Operation)();
     return CompletedTask();
   }
@@ -32,7 +32,7 @@ class SetTutorialWindowSortingOrder final : public WindowNode {
   void Visit(Fields& fields) override { fields("SortingOrder", _order); }
 
  protected:
-  Task<> DoSmthWithUI(Ref<ITutorialWindow> window, CancellationToken) override {
+  Task<> ActOnWindow(Ref<ITutorialWindow> window, CancellationToken) override {
     window->SetSortingOrder(_order.Get());
     return CompletedTask();
   }
@@ -46,7 +46,7 @@ class EnableInvisibleBackground final : public WindowNode {
   void Visit(Fields& fields) override { fields("HideOnClick", _hideOnClick); }
 
  protected:
-  Task<> DoSmthWithUI(Ref<ITutorialWindow> window, CancellationToken token) override {
+  Task<> ActOnWindow(Ref<ITutorialWindow> window, CancellationToken token) override {
     const bool hideOnClick = _hideOnClick.Get();
     window->EnableInvisibleBackground(hideOnClick);
     if (hideOnClick)
@@ -69,7 +69,7 @@ class ShowDialogueNode final : public WindowNode {
   }
 
  protected:
-  Task<> DoSmthWithUI(Ref<ITutorialWindow> window, CancellationToken token) override {
+  Task<> ActOnWindow(Ref<ITutorialWindow> window, CancellationToken token) override {
     const auto character = _character.Get();
     const auto message = _message.Get();
     if (_waitForClick)
@@ -93,7 +93,7 @@ class ShowFinger final : public WindowNode {
   void Visit(Fields& fields) override { fields("tutorialUIData", _data); }
 
  protected:
-  Task<> DoSmthWithUI(Ref<ITutorialWindow> window, CancellationToken) override {
+  Task<> ActOnWindow(Ref<ITutorialWindow> window, CancellationToken) override {
     window->ShowFinger(_data.Get());
     return CompletedTask();
   }
@@ -107,7 +107,7 @@ class ShowRing final : public WindowNode {
   void Visit(Fields& fields) override { fields("tutorialUIData", _data); }
 
  protected:
-  Task<> DoSmthWithUI(Ref<ITutorialWindow> window, CancellationToken) override {
+  Task<> ActOnWindow(Ref<ITutorialWindow> window, CancellationToken) override {
     window->ShowRing(_data.Get());
     return CompletedTask();
   }
@@ -127,7 +127,7 @@ class ShowFingerWithoutConfig final : public WindowNode {
   }
 
  protected:
-  Task<> DoSmthWithUI(Ref<ITutorialWindow> window, CancellationToken token) override {
+  Task<> ActOnWindow(Ref<ITutorialWindow> window, CancellationToken token) override {
     auto target = Find();
     if (!target) {
       LoggerOf<ShowFingerWithoutConfig>().Information("Can't find UI Object. Id: {0}. Waiting for element...",
@@ -163,7 +163,7 @@ class ShowBubble final : public WindowNode {
   }
 
  protected:
-  Task<> DoSmthWithUI(Ref<ITutorialWindow> window, CancellationToken) override {
+  Task<> ActOnWindow(Ref<ITutorialWindow> window, CancellationToken) override {
     const auto tag = _squadTag.Get();
     if (!_forced.Get() && IsDesktop())
       window->ShowStandaloneHint(_term.Get());
@@ -188,7 +188,7 @@ class HideBubble final : public WindowNode {
   void Visit(Fields& fields) override { fields("ForceShowOldBubble", _forced); }
 
  protected:
-  Task<> DoSmthWithUI(Ref<ITutorialWindow> window, CancellationToken) override {
+  Task<> ActOnWindow(Ref<ITutorialWindow> window, CancellationToken) override {
     _forced.Get() || !IsDesktop() ? window->CleanBubbles() : window->HideStandaloneHint();
     return CompletedTask();
   }
@@ -202,7 +202,7 @@ class ShowSelectionArea final : public WindowNode {
   void Visit(Fields& fields) override { fields("AreaData", _data); }
 
  protected:
-  Task<> DoSmthWithUI(Ref<ITutorialWindow> window, CancellationToken) override {
+  Task<> ActOnWindow(Ref<ITutorialWindow> window, CancellationToken) override {
     return window->ShowSelectionArea(_data);
   }
 
@@ -221,7 +221,7 @@ class ShowStandaloneHint final : public WindowNode {
   }
 
  protected:
-  Task<> DoSmthWithUI(Ref<ITutorialWindow> window, CancellationToken) override {
+  Task<> ActOnWindow(Ref<ITutorialWindow> window, CancellationToken) override {
     window->ShowStandaloneHint(Term());
     return CompletedTask();
   }
@@ -243,7 +243,7 @@ class EnableCutOut final : public WindowNode {
   void Visit(Fields& fields) override { fields("ElementId", _elementId); }
 
  protected:
-  Task<> DoSmthWithUI(Ref<ITutorialWindow> window, CancellationToken token) override {
+  Task<> ActOnWindow(Ref<ITutorialWindow> window, CancellationToken token) override {
     return window->EnableIrisShot(_elementId, std::move(token));
   }
 
@@ -261,7 +261,7 @@ class ShowNavigationArrowNode final : public WindowNode {
   }
 
  protected:
-  Task<> DoSmthWithUI(Ref<ITutorialWindow> window, CancellationToken) override {
+  Task<> ActOnWindow(Ref<ITutorialWindow> window, CancellationToken) override {
     if (const auto target = _target.Get()) _position = target->GetTransform()->Position();
     if (_squadTag.empty())
       window->ShowNavigationArrow(_position, _type);
@@ -286,7 +286,7 @@ class SetMissionNotificationNode final : public WindowNode {
   }
 
  protected:
-  Task<> DoSmthWithUI(Ref<ITutorialWindow> window, CancellationToken) override {
+  Task<> ActOnWindow(Ref<ITutorialWindow> window, CancellationToken) override {
     window->SetMissionNotification(_type, _enable.Get());
     return CompletedTask();
   }
@@ -301,7 +301,7 @@ class WaitObjectOnScreen final : public WindowNode {
   void Visit(Fields& fields) override { fields("ObjectForDetection", _object); }
 
  protected:
-  Task<> DoSmthWithUI(Ref<ITutorialWindow> window, CancellationToken token) override {
+  Task<> ActOnWindow(Ref<ITutorialWindow> window, CancellationToken token) override {
     const auto object = _object.Get();
     if (!object) {
       LoggerOf<WaitObjectOnScreen>().Error("ObjectForDetection is null");

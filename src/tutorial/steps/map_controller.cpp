@@ -25,7 +25,7 @@ constexpr std::pair<BlockElements, BlockerType> kBlockers[] = {
     {BlockElements::GroundClicking, BlockerType::GroundClicking},
     {BlockElements::BotLogic, BlockerType::Bot},
     {BlockElements::VictoryPoints, BlockerType::VictoryPoints},
-    {BlockElements::MissclickClose, BlockerType::MisclickClose},
+    {BlockElements::MisclickClose, BlockerType::MisclickClose},
     {BlockElements::TapOfTapHoldTrigger, BlockerType::TapOfTapHoldTrigger},
     {BlockElements::HoldOfTapHoldTrigger, BlockerType::HoldOfTapHoldTrigger},
     {BlockElements::Notifications, BlockerType::Notifications},

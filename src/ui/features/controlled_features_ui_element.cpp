@@ -41,7 +41,8 @@ void ControlledFeaturesUIElement::UpdateView() {
 void ControlledFeaturesUIElement::OnWake() {
   if (!_uiObject) _uiObject = GetComponent<UIObject>();
   if (!_uiObject) return;
-  _uiObject->VisibilityOverridenFunc = [self = Ref(this), before = _uiObject->VisibilityOverridenFunc](bool isVisible) {
+  _uiObject->VisibilityOverriddenFunc = [self = Ref(this),
+                                         before = _uiObject->VisibilityOverriddenFunc](bool isVisible) {
     if (before) isVisible = before(isVisible);
     return isVisible && (!self || (self->_inited ? self->_lastActiveState : self->IsAllFeaturesEnabled()));
   };

@@ -100,7 +100,7 @@ Task<> ConfirmationState::Answer(std::function<Task<>()> action, bool closes) {
     GoBack();
 }
 
-Task<> RunConfirmation(const std::shared_ptr<ILegacyControllerRunner>& runner, ConfirmationStatePayload payload,
+Task<> RunConfirmation(const std::shared_ptr<IStateRunner>& runner, ConfirmationStatePayload payload,
                        CancellationToken asker) {
   return runner->RunControllerToDispose(GoTo<ConfirmationState>(GlobalServices::Get<Resolver>(), std::move(payload)),
                                         std::move(asker));

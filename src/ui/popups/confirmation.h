@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "framework/assets/view_loader.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "ui/popups/popup.h"
 
 namespace game {
@@ -81,7 +81,7 @@ class ConfirmationState final : public PopupController, public Implements<IState
 };
 
 // Ends when the popup is gone. When the caller's token is cancelled, it closes without an answer.
-Task<> RunConfirmation(const std::shared_ptr<ILegacyControllerRunner>& runner, ConfirmationStatePayload payload,
+Task<> RunConfirmation(const std::shared_ptr<IStateRunner>& runner, ConfirmationStatePayload payload,
                        CancellationToken asker = {});
 void RegisterConfirmation(ContainerBuilder& builder);
 

@@ -120,7 +120,7 @@ TEST_F(CriticalPopupsTest, TheLoadingBarFollowsItsSource) {
     EXPECT_EQ(TextAt(bar, "Percent"), percent);
   }
 
-  const auto download = New<RemoteAssetsLoadingScreenProgres>();
+  const auto download = New<RemoteAssetsLoadingScreenProgress>();
   bar->SetLoading(download, 0, 0.8f);
   bar->SetEnableAssetLoadingUI(true);
   for (const auto& [status, text] : {std::pair(DownloadStatus(), "0MB/0 MB 0%"),
@@ -133,7 +133,7 @@ TEST_F(CriticalPopupsTest, TheLoadingBarFollowsItsSource) {
 
 class Divided final : public Implements<ISplitMatchmakingPoolNotification> {
  public:
-  bool PoolWasSplited() const override { return true; }
+  bool PoolWasSplit() const override { return true; }
 };
 
 TEST_F(CriticalPopupsTest, TheLoadingScreenTellsOfDividedPlayersEachTime) {
@@ -171,7 +171,7 @@ TEST_F(CriticalPopupsTest, TheWaitingScreenGoesWithItsHandleAndSparesQuickOperat
 
 TEST_F(CriticalPopupsTest, EveryFailureHasItsWords) {
   std::vector payloads{SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected()};
-  for (int i = 0; i <= static_cast<int>(SomethingWentWrongSeverity::NoAvaialbleSlotsToInviteToCustomMatches); ++i)
+  for (int i = 0; i <= static_cast<int>(SomethingWentWrongSeverity::NoAvailableSlotsToInviteToCustomMatches); ++i)
     payloads.emplace_back(static_cast<SomethingWentWrongSeverity>(i));
   for (const auto& one : payloads)
     EXPECT_FALSE(one.Title.empty() || one.Text.empty() || one.ButtonText.empty()) << ToString(one.Severity);

@@ -35,7 +35,7 @@ void UILoadingScreenMainWidget::SetLoading(std::function<float()> progressGetter
   SetProgress(from);
 }
 
-void UILoadingScreenMainWidget::SetLoading(std::shared_ptr<RemoteAssetsLoadingScreenProgres> remoteAssetsProgress,
+void UILoadingScreenMainWidget::SetLoading(std::shared_ptr<RemoteAssetsLoadingScreenProgress> remoteAssetsProgress,
                                            float from, float to) {
   _remoteAssetsProgress = remoteAssetsProgress;
   SetLoading([remoteAssetsProgress] { return remoteAssetsProgress->ProgressPercent(); }, from, to);
@@ -78,7 +78,7 @@ void UILoadingScreenMainWidget::SetActiveMatchmakingSplitNotification(bool isAct
 
 void UILoadingScreenMainWidget::OnEnable() {
   const auto notice = FindService<ISplitMatchmakingPoolNotification>();
-  SetActiveMatchmakingSplitNotification(notice && notice->PoolWasSplited());
+  SetActiveMatchmakingSplitNotification(notice && notice->PoolWasSplit());
 }
 
 void IdVersionView::OnWake() { _text->SetText(Application::Version()); }

@@ -15,7 +15,7 @@
 namespace game {
 
 // A download as the loading screen shows it.
-class RemoteAssetsLoadingScreenProgres final : public Implements<IDownloadProgress> {
+class RemoteAssetsLoadingScreenProgress final : public Implements<IDownloadProgress> {
  public:
   void Report(const DownloadStatus& status) override { _cachedValue = status; }
 
@@ -30,7 +30,7 @@ class RemoteAssetsLoadingScreenProgres final : public Implements<IDownloadProgre
 // Tells whether the players are divided by their versions, which makes searches longer.
 class ISplitMatchmakingPoolNotification : public virtual Object {
  public:
-  virtual bool PoolWasSplited() const = 0;
+  virtual bool PoolWasSplit() const = 0;
 };
 
 // The bar, which follows one source at a time, and the hints below it.
@@ -38,7 +38,7 @@ class UILoadingScreenMainWidget final : public Component {
  public:
   // The source's progress moves the bar between the two; from 0 to 1 each.
   void SetLoading(std::function<float()> progressGetter, float from, float to);
-  void SetLoading(std::shared_ptr<RemoteAssetsLoadingScreenProgres> remoteAssetsProgress, float from, float to);
+  void SetLoading(std::shared_ptr<RemoteAssetsLoadingScreenProgress> remoteAssetsProgress, float from, float to);
   void SetLoading(AssetOperation operation, float from, float to);  // an empty one counts as complete
 
   void SetProgress(float progress);
@@ -66,7 +66,7 @@ class UILoadingScreenMainWidget final : public Component {
   float _to = 1;
   std::function<float()> _progressGetter;
   bool _assetDownloadingInProgress = false;
-  std::shared_ptr<RemoteAssetsLoadingScreenProgres> _remoteAssetsProgress;
+  std::shared_ptr<RemoteAssetsLoadingScreenProgress> _remoteAssetsProgress;
 };
 
 // The player's id and the version, which the support asks for.

@@ -60,7 +60,7 @@ Task<> PopupMessageController::OnStart(PopupMessageStatePayload payload, Resourc
   co_await ShowPopup(view, payload.OnCloseAction, payload.SortingOrder, resources, token);
 }
 
-Task<> RunPopupMessage(const std::shared_ptr<ILegacyControllerRunner>& runner, PopupMessageStatePayload payload) {
+Task<> RunPopupMessage(const std::shared_ptr<IStateRunner>& runner, PopupMessageStatePayload payload) {
   return runner->RunControllerToDispose(
       GoTo<PopupMessageController>(GlobalServices::Get<Resolver>(), std::move(payload)));
 }

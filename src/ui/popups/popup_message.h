@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "framework/assets/view_loader.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "ui/popups/popup.h"
 
 namespace game {
@@ -89,7 +89,7 @@ class PopupMessageController final : public PopupController,
 };
 
 // Ends when the popup is gone.
-Task<> RunPopupMessage(const std::shared_ptr<ILegacyControllerRunner>& runner, PopupMessageStatePayload payload);
+Task<> RunPopupMessage(const std::shared_ptr<IStateRunner>& runner, PopupMessageStatePayload payload);
 void RegisterPopupMessage(ContainerBuilder& builder);
 
 }  // namespace game

@@ -23,7 +23,7 @@ void RegisterPopups(ContainerBuilder& builder) {
   RegisterConfirmation(builder);
   RegisterPopupMessage(builder);
   RegisterSomethingWentWrong(builder);
-  RegisterUniversalVerticslButtons(builder);
+  RegisterUniversalVerticalButtons(builder);
 }
 
 }  // namespace game

@@ -61,7 +61,7 @@ constexpr std::pair<SomethingWentWrongSeverity, Terms> kOwnTerms[] = {
     {SomethingWentWrongSeverity::CustomMatchJoinRoomFailed,
      {"PopupsMessages/HEADER_SOMETHING_WENT_WRONG", "CustomMatches/JOIN_ROOM_FAILED_DESCRIPTION",
       "UnitInfoScreen/UNDERSTAND_BUTTON"}},
-    {SomethingWentWrongSeverity::NoAvaialbleSlotsToInviteToCustomMatches,
+    {SomethingWentWrongSeverity::NoAvailableSlotsToInviteToCustomMatches,
      {"CustomMatches/NO_AVAILABLE_SLOTS_TO_INVITE_FRIEND", "CustomMatches/NO_AVAILABLE_SLOTS_TO_INVITE_FRIEND",
       "UnitInfoScreen/UNDERSTAND_BUTTON"}},
 };
@@ -151,8 +151,7 @@ Task<> SomethingWentWrongController::OnStop(CancellationToken token) {
   return _view->HideView(std::move(token), true);
 }
 
-Task<> RunSomethingWentWrong(const std::shared_ptr<ILegacyControllerRunner>& runner,
-                             SomethingWentWrongPayload payload) {
+Task<> RunSomethingWentWrong(const std::shared_ptr<IStateRunner>& runner, SomethingWentWrongPayload payload) {
   return runner->RunControllerToDispose(
       GoTo<SomethingWentWrongController>(GlobalServices::Get<Resolver>(), std::move(payload)));
 }
@@ -166,7 +165,7 @@ void TellOfFailure(Verdict verdict, SomethingWentWrongSeverity severity) {
     payload.Title = Translate("PopupsMessages/UNANSWERED_TITLE");
     payload.Text = Translate("PopupsMessages/UNANSWERED_TEXT");
   }
-  RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(), std::move(payload)).Forget();
+  RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), std::move(payload)).Forget();
 }
 
 void RegisterSomethingWentWrong(ContainerBuilder& builder) {

@@ -13,7 +13,7 @@
 #include "framework/assets/view_loader.h"
 #include "framework/controllers_tree/controller.h"
 #include "framework/http/analytic_tech_stream.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "platform/tasks/completion_source.h"
 #include "platform/ui/label.h"
 #include "ui/windows/light_window.h"
@@ -49,13 +49,13 @@ enum class SomethingWentWrongSeverity : std::int32_t {
   JokerPurchaseFailed,
   JokerExchangeFailed,
   EmptyTheHornOfPlentyFailed,
-  WasShowedWithoutInit,
+  WasShownWithoutInit,
   NonBlockingNotification,
   RankedMatchesCannotFindOpponent,
   HostKickedYouFromCustomMatch,
   CustomMatchCreateRoomFailed,
   CustomMatchJoinRoomFailed,
-  NoAvaialbleSlotsToInviteToCustomMatches,
+  NoAvailableSlotsToInviteToCustomMatches,
 };
 
 // What the popup says about it, in the player's language.
@@ -135,7 +135,7 @@ void TellOfFailure(Verdict verdict,
                    SomethingWentWrongSeverity severity = SomethingWentWrongSeverity::NonBlockingNotification);
 
 // Ends when the player has closed the popup.
-Task<> RunSomethingWentWrong(const std::shared_ptr<ILegacyControllerRunner>& runner, SomethingWentWrongPayload payload);
+Task<> RunSomethingWentWrong(const std::shared_ptr<IStateRunner>& runner, SomethingWentWrongPayload payload);
 void RegisterSomethingWentWrong(ContainerBuilder& builder);
 
 }  // namespace game

@@ -66,7 +66,7 @@ Task<> VerticalButtonsController::OnStop(CancellationToken token) {
   return HidePopup(std::move(token));
 }
 
-void RegisterUniversalVerticslButtons(ContainerBuilder& builder) {
+void RegisterUniversalVerticalButtons(ContainerBuilder& builder) {
   ComponentClasses::Register<VerticalButtonsWindow>();
   RegisterController<VerticalButtonsController>(builder);
   RegisterViewLoader<VerticalButtonsWindow, IVerticalButtonsWindow>(builder);

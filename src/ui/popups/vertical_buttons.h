@@ -65,6 +65,6 @@ class VerticalButtonsController final : public PopupController,
   Ref<IVerticalButtonsWindow> _view;
 };
 
-void RegisterUniversalVerticslButtons(ContainerBuilder& builder);
+void RegisterUniversalVerticalButtons(ContainerBuilder& builder);
 
 }  // namespace game

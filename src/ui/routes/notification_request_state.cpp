@@ -1,10 +1,10 @@
 #include "ui/routes/notification_request_state.h"
 
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 
 namespace game {
 
-Task<> RunNotificationEnableRequestState(ILegacyControllerRunner& runner, std::shared_ptr<Resolver> resolver,
+Task<> RunNotificationEnableRequestState(IStateRunner& runner, std::shared_ptr<Resolver> resolver,
                                          NotificationEnableRequestTrigger trigger) {
   return runner.RunControllerToDispose(
       GoTo<INotificationEnableRequestState>(std::move(resolver), trigger)->IgnoreInHistory());

@@ -6,14 +6,14 @@
 
 namespace game {
 
-class ILegacyControllerRunner;
+class IStateRunner;
 
 using protomodel::notifications::NotificationEnableRequestTrigger;
 
 class INotificationEnableRequestState : public Implements<IStateController<NotificationEnableRequestTrigger>> {};
 
 // For code that isn't a state itself.
-Task<> RunNotificationEnableRequestState(ILegacyControllerRunner& runner, std::shared_ptr<Resolver> resolver,
+Task<> RunNotificationEnableRequestState(IStateRunner& runner, std::shared_ptr<Resolver> resolver,
                                          NotificationEnableRequestTrigger trigger);
 
 }  // namespace game

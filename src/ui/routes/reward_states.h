@@ -73,7 +73,7 @@ class IRewardStateResolver : public virtual Object {
 };
 
 // The same for code that isn't a state: the reveal is requested through the state switcher.
-class ILegacyRewardsDisplayer : public virtual Object {
+class IRewardsDisplayer : public virtual Object {
  public:
   virtual void Show(const GainedRewards& rewards, bool runAsChildState) = 0;
 };

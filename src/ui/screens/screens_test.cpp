@@ -74,7 +74,7 @@ TEST_F(ScreenPartsTest, ButtonsOpenWindowsUnlessThePlayerIsInATeam) {
                                  {ClassReference("LinkedWindow"), AssetReferenceUIWindow("LinkedWindow")}};
   Finish(_services->Resolve<UIServiceStarterInitializer>()->InitializeWindowPool(UIWindowsContainerType::Standalone));
   CancellationTokenSource end;
-  const auto runner = Run<LegacyControllerRunnerController>({}, end.Token());
+  const auto runner = Run<StateRunnerController>({}, end.Token());
   const auto button = Instantiate(LoadTemplate("Button", R"({ "Button": {},
     "UIOpenWindowButton": { "windowType": "LinkedWindow", "_closePreviousWindow": true, "id": "hub" } })"));
   const auto click = [&] {

@@ -24,9 +24,9 @@
 #include "platform/tasks/combine.h"
 #include "platform/tasks/completion_source.h"
 #include "platform/tasks/frame_loop.h"
-#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/lobby_scene.h"
 #include "ui/routes/reward_states.h"
+#include "ui/routes/state_switcher.h"
 #include "ui/states/child_states.h"
 #include "ui/windows/ui_service.h"
 
@@ -37,7 +37,7 @@ class WindowState : public Implements<TState, TOthers...> {
  public:
   using Payload = typename TState::Payload;
 
-  WindowState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+  WindowState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
               std::shared_ptr<ChildStates> childStates)
       : Services(std::move(resolver)), _requests(std::move(requests)), _childStates(std::move(childStates)) {}
 
@@ -165,7 +165,7 @@ class WindowState : public Implements<TState, TOthers...> {
     isShown ? scene->SendEnableObjectsIntention() : scene->SendDisableObjectsIntention();
   }
 
-  const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;
+  const std::shared_ptr<IStateSwitcherObserver> _requests;
   const std::shared_ptr<ChildStates> _childStates;
   TaskCompletionSource<InstructionPtr> _result;
   CancellationTokenSource _untilStop;

@@ -12,7 +12,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/pools/pooling_installer.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "platform/device/application.h"
 #include "platform/localisation/localisation.h"
 #include "platform/localisation/localized_text.h"
@@ -70,7 +70,7 @@ class InterfaceTest : public ::testing::Test {
     builder.Register<TechStream>(Lifetime::Singleton).AsSelf().AsImplementedInterfaces();
     RegisterWindows(builder);
     RegisterPopups(builder);
-    RegisterLegacyControllerRunner(builder);
+    RegisterStateRunner(builder);
     if (registerMore) registerMore(builder);
     _services = builder.Build();
     GlobalServices::Initialize(_services);

@@ -49,7 +49,7 @@ void LocalizationModification::Visit(Fields& fields) {
 }
 void LocalizationModification::Apply() const { target->SetTerm(key); }
 
-void RectTranformModification::Visit(Fields& fields) {
+void RectTransformModification::Visit(Fields& fields) {
   fields("_offsetEnabled", offsetEnabled);
   fields("_left", left);
   fields("_right", right);
@@ -63,7 +63,7 @@ void RectTranformModification::Visit(Fields& fields) {
   fields("_positionY", positionY);
   fields("_target", target);
 }
-void RectTranformModification::Apply() const {
+void RectTransformModification::Apply() const {
   if (offsetEnabled) target->SetOffsets({left, bottom}, {-right, -top});
   if (sizeEnabled) target->SetSizeDelta({width, height});
   if (positionEnabled) target->SetAnchoredPosition({positionX, positionY});

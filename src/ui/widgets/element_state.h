@@ -46,7 +46,7 @@ struct LocalizationModification {
   void Visit(Fields& fields);
 };
 
-struct RectTranformModification {
+struct RectTransformModification {
   Ref<RectTransform> target;
   bool offsetEnabled = false;
   float left = 0;  // how far inside its anchors
@@ -76,7 +76,7 @@ class ElementState {
   std::vector<ButtonModification> _buttonModifications;
   std::vector<SpriteModification> _spriteModifications;
   std::vector<LocalizationModification> _localizationModifications;
-  std::vector<RectTranformModification> _anchorModifications;
+  std::vector<RectTransformModification> _anchorModifications;
 };
 
 namespace detail {

@@ -29,12 +29,12 @@ void SafeAreaController::OnFocus(bool hasFocus) {
   if (hasFocus) ApplySafeArea();
 }
 
-void LayoutElementPreferedWidthSetter::OnWake() {
+void LayoutElementPreferredWidthSetter::OnWake() {
   _layoutElement = GetComponent<LayoutElement>();
   if (!_reference) SetEnabled(false);
 }
 
-void LayoutElementPreferedWidthSetter::OnLateFrame() {
+void LayoutElementPreferredWidthSetter::OnLateFrame() {
   if (_reference && _layoutElement) _layoutElement->SetPreferredWidth(_reference->SizeDelta().x);
 }
 

@@ -24,7 +24,7 @@ class SafeAreaController final : public UIBehaviour {
 };
 
 // Lets its layout element ask for the width of another rectangle.
-class LayoutElementPreferedWidthSetter final : public UIBehaviour {
+class LayoutElementPreferredWidthSetter final : public UIBehaviour {
  public:
   void Visit(Fields& fields) override { fields("_reference", _reference); }
 

@@ -113,7 +113,7 @@ void RegisterWidgetClasses() {
                              ImageView, ImageSelectableView>();
   ComponentClasses::Register<UILabeledBar, UILabeledImageBar, UILabeledRectBar, UILabeledSliderBar,
                              StatsProgressBarView>();
-  ComponentClasses::Register<SafeAreaController, LayoutElementPreferedWidthSetter, DestroyOnAwake, UILayoutRebuilder,
+  ComponentClasses::Register<SafeAreaController, LayoutElementPreferredWidthSetter, DestroyOnAwake, UILayoutRebuilder,
                              UICloseButton, UIHomeButton, UISwitcher>();
   ComponentClasses::Register<PrintingText, TextBubble, DeliverableResource, SmallTriggerAnimation, PopupAnimationEvents,
                              AsyncAnimator, EquipmentAnimationController>();

@@ -87,7 +87,7 @@ void UIObject::FindInteractiveComponents() {
 void UIObject::UpdateVisibility() {
   if (_id == UIElementId::None || (_parent && !_parent->GetGameObject()->IsActive())) return;
   bool isVisible = !UIService::IsUIElementHidden(_id);
-  if (VisibilityOverridenFunc) isVisible = VisibilityOverridenFunc(isVisible);
+  if (VisibilityOverriddenFunc) isVisible = VisibilityOverriddenFunc(isVisible);
   SetActiveFast(_hasButtonOnAwake && _button ? _button->GetGameObject() : GetGameObject(), isVisible);
 }
 

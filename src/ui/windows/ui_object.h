@@ -16,9 +16,9 @@ namespace game {
 class UIWindowCritical;
 
 // An element whose visibility other code may decide too.
-class IVisibilityOverriden : public virtual Object {
+class IVisibilityOverridden : public virtual Object {
  public:
-  std::function<bool(bool isVisible)> VisibilityOverridenFunc;
+  std::function<bool(bool isVisible)> VisibilityOverriddenFunc;
 };
 
 // Hears of every element that has an id or could have one.
@@ -29,7 +29,7 @@ class IUIObjectDecorator : public virtual Object {
 };
 
 // Follows what is asked of its id: to be hidden, or not to react.
-class UIObject final : public Component, public Implements<IVisibilityOverriden> {
+class UIObject final : public Component, public Implements<IVisibilityOverridden> {
  public:
   static void SetDecorator(const std::shared_ptr<IUIObjectDecorator>& decorator);
 

@@ -84,7 +84,7 @@ void CardSlot::Visit(Fields& fields) {
 void CardSlot::OnWake() {
   const auto showOnlyIn = [this](Ref<UIObject> object, CardSlotState state) {
     if (object)
-      object->VisibilityOverridenFunc = [this, state](bool isVisible) { return isVisible && State() == state; };
+      object->VisibilityOverriddenFunc = [this, state](bool isVisible) { return isVisible && State() == state; };
   };
   showOnlyIn(_selectedOnDeck, CardSlotState::Selected);
   showOnlyIn(_highlightedInUse, CardSlotState::Highlighted);
@@ -100,7 +100,7 @@ void CardSlot::OnDisable() { UIService::UnsubscribeListener(this); }
 
 void CardSlot::OnDestroy() {
   for (const auto& object : {_selectedOnDeck, _highlightedInUse})
-    if (object) object->VisibilityOverridenFunc = nullptr;
+    if (object) object->VisibilityOverriddenFunc = nullptr;
 }
 
 int CardSlot::Tier() const { return std::numeric_limits<int>::max(); }

@@ -128,7 +128,7 @@ class GeneralCardSlot : public CardSlotWith<GeneralCardSlotStateView> {
   // Generals come with a later part of the tutorial.
   virtual bool IsAbleToInitialize(const std::string& id) const;
   // `general` is null when the player lacks him.
-  virtual UprgadeCardResult GetUpgradeStatus(const std::string& id, const General* general,
+  virtual UpgradeCardResult GetUpgradeStatus(const std::string& id, const General* general,
                                              const GeneralCardConfig& config) const;
 
  private:

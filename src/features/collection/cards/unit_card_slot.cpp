@@ -238,7 +238,7 @@ bool UnitCardSlot::TryHighlight(CardSlotKind selectedType) {
   return true;
 }
 
-UprgadeCardResult UnitCardSlot::GetUpgradeStatus(const std::string& id, const Card* card,
+UpgradeCardResult UnitCardSlot::GetUpgradeStatus(const std::string& id, const Card* card,
                                                  const CardConfig& config) const {
   if (!card) {
     if (auto offer = CollectionExtensions::HasOffer(id))

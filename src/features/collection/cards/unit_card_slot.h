@@ -57,7 +57,7 @@ class UnitCardSlot : public CardSlotWith<UnitCardSlotStateView> {
   bool TryHighlight(CardSlotKind selectedType) override;
 
   // `card` is null when the player lacks it.
-  virtual UprgadeCardResult GetUpgradeStatus(const std::string& id, const Card* card, const CardConfig& config) const;
+  virtual UpgradeCardResult GetUpgradeStatus(const std::string& id, const Card* card, const CardConfig& config) const;
   virtual void CustomUpdateData(const UpdateCardData& /*data*/) {}
 
  private:

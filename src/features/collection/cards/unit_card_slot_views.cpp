@@ -7,7 +7,7 @@
 #include "protomodel/config/config.h"
 #include "services/guidance/game_triggers.h"
 #include "services/guidance/tutorial_controller.h"
-#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/state_switcher.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/ui_object.h"
 #include "ui/windows/ui_service.h"
@@ -45,13 +45,13 @@ void UnitCardSlotStateView::Visit(Fields& fields) {
 void UnitCardSlotStateView::OnWake() {
   if (_button) _button->Clicked.Subscribe(this, &UnitCardSlotStateView::OnClick);
   if (_uiObject)
-    _uiObject->VisibilityOverridenFunc = [this](bool isVisible) {
+    _uiObject->VisibilityOverriddenFunc = [this](bool isVisible) {
       return isVisible && (!Slot() || Slot()->State() == _viewState);
     };
 }
 
 void UnitCardSlotStateView::OnDestroy() {
-  if (_uiObject) _uiObject->VisibilityOverridenFunc = nullptr;
+  if (_uiObject) _uiObject->VisibilityOverriddenFunc = nullptr;
 }
 
 void UnitCardSlotStateView::SetPortrait(Ref<Sprite> sprite) {
@@ -115,7 +115,7 @@ void UnitCardSlotStateView::SetMastery(std::int64_t count) {
 }
 
 void UnitCardSlotStateView::GoToUnitInfo() const {
-  GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo(Slot(), "", false, "MetaCardsUIWindow");
+  GlobalServices::Get<IStateSwitcher>()->GoToUnitInfo(Slot(), "", false, "MetaCardsUIWindow");
 }
 
 void UnitCardSlotStateView::OpenInfoScreen() {

@@ -27,7 +27,7 @@ UpgradeCardState GetStateByPriority(UpgradeCardState state) {
   return state;
 }
 
-UprgadeCardResult CollectionExtensions::CanUpgradeStatus(const Card& card,
+UpgradeCardResult CollectionExtensions::CanUpgradeStatus(const Card& card,
                                                          const protomodel::cards::CardConfig& cardConfig,
                                                          std::int64_t coins) {
   using enum UpgradeCardState;

@@ -15,11 +15,11 @@ struct CardConfig;
 
 namespace game::collection {
 
-struct UprgadeCardResult {
+struct UpgradeCardResult {
   UpgradeCardState State{};
   std::string Source;  // the offer that sells the card
   game::ProposalType ProposalType{};
-  bool operator==(const UprgadeCardResult&) const = default;
+  bool operator==(const UpgradeCardResult&) const = default;
 };
 
 inline bool HasAny(UpgradeCardState state, UpgradeCardState flags) {
@@ -34,7 +34,7 @@ class CollectionExtensions {
   using Card = protomodel::cards::Card;
 
   // The card may be ahead of the profile's.
-  static UprgadeCardResult CanUpgradeStatus(const Card& card, const protomodel::cards::CardConfig& cardConfig,
+  static UpgradeCardResult CanUpgradeStatus(const Card& card, const protomodel::cards::CardConfig& cardConfig,
                                             std::int64_t coins);
   static bool IsMasteryUpgradeAvailable(const Card& card);
   static std::optional<std::string> HasOffer(const std::string& cardId);  // the offer's id

@@ -18,7 +18,7 @@ namespace {
 
 class MetaCardsState final : public WindowState<MetaCardsUIWindow, IMetaCardsState> {
  public:
-  MetaCardsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+  MetaCardsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
                  std::shared_ptr<ChildStates> childStates, std::shared_ptr<IUIInputActions> inputActions)
       : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),
         _inputActions(std::move(inputActions)) {}

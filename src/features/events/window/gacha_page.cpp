@@ -24,7 +24,7 @@ const LoggerOf<GachaSubScreen> s_log;
 
 void ReportSpending(const GachaConfig& gacha, int amount) {
   ZellAnalytics::ItemSpent({.id = "Contracts", .amount = amount, .type = ItemSpendItemType::currency},
-                           NonItemGainType::GachaEvent, {.gatchaId = gacha.id});
+                           NonItemGainType::GachaEvent, {.gachaId = gacha.id});
 }
 
 }  // namespace

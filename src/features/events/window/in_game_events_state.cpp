@@ -7,7 +7,7 @@
 #include "features/events/window/events_analytics.h"
 #include "features/events/window/gacha_page.h"
 #include "features/events/window/sprint_page.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/events/sprint.proto.h"
 #include "ui/routes/notification_request_state.h"
@@ -72,17 +72,17 @@ bool EventSubscreenModelResolver::ShouldCreateLeaderboardSubscreenModel(const In
 }
 
 InGameEventsState::InGameEventsState(
-    std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+    std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
     std::shared_ptr<ChildStates> childStates, std::shared_ptr<IAssetProvider> assetProvider,
     std::shared_ptr<IRewardStateResolver> rewards, std::shared_ptr<IAdsManager> adsManager,
-    std::shared_ptr<IDataProvider> dataProvider, std::shared_ptr<ILegacyControllerRunner> legacyRunner)
+    std::shared_ptr<IDataProvider> dataProvider, std::shared_ptr<IStateRunner> stateRunner)
     : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),
       _services{*Services},
       _assetProvider(std::move(assetProvider)),
       _rewards(std::move(rewards)),
       _adsManager(std::move(adsManager)),
       _dataProvider(std::move(dataProvider)),
-      _legacyRunner(std::move(legacyRunner)) {}
+      _stateRunner(std::move(stateRunner)) {}
 
 Task<> InGameEventsState::Prepare(InGameEventsPayload payload) {
   Resources()->Attach(_assetProvider);
@@ -112,7 +112,7 @@ void InGameEventsState::OnCloseClick() {
   End(StateMachineInstruction::GoBack);
   using Trigger = NotificationEnableRequestTrigger;
   if (_wasWatchingAds)
-    RunNotificationEnableRequestState(*_legacyRunner, Services, Trigger::AfterFreeDrawCollected).Forget();
+    RunNotificationEnableRequestState(*_stateRunner, Services, Trigger::AfterFreeDrawCollected).Forget();
 }
 
 Task<> InGameEventsState::ChangeSubScreen(std::string eventId, Wish wish) {

@@ -16,7 +16,7 @@
 
 namespace game {
 class IAdsManager;
-class ILegacyControllerRunner;
+class IStateRunner;
 }  // namespace game
 
 namespace game::events {
@@ -72,10 +72,10 @@ class InGameEventsState final : public WindowState<InGameEventsUIWindow, IInGame
  public:
   using Interfaces = void(IInGameEventsState);
 
-  InGameEventsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+  InGameEventsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
                     std::shared_ptr<ChildStates> childStates, std::shared_ptr<IAssetProvider> assetProvider,
                     std::shared_ptr<IRewardStateResolver> rewards, std::shared_ptr<IAdsManager> adsManager,
-                    std::shared_ptr<IDataProvider> dataProvider, std::shared_ptr<ILegacyControllerRunner> legacyRunner);
+                    std::shared_ptr<IDataProvider> dataProvider, std::shared_ptr<IStateRunner> stateRunner);
 
   Task<> OnEventChanged(std::string eventId) override;
   void OnSwitchToEventInfo() override;
@@ -133,7 +133,7 @@ class InGameEventsState final : public WindowState<InGameEventsUIWindow, IInGame
   const std::shared_ptr<IRewardStateResolver> _rewards;
   const std::shared_ptr<IAdsManager> _adsManager;
   const std::shared_ptr<IDataProvider> _dataProvider;
-  const std::shared_ptr<ILegacyControllerRunner> _legacyRunner;
+  const std::shared_ptr<IStateRunner> _stateRunner;
 
   InGameEventsPayload _payload;
   std::shared_ptr<const EventSubscreenModelResolver> _pages;

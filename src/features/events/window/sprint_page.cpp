@@ -8,7 +8,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/services/platform_utils.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "framework/utils/display_text.h"
 #include "framework/utils/stable_sort.h"
 #include "meta/rules/lists.h"
@@ -45,12 +45,12 @@ std::vector<Step> StepsOf(const SprintConfig& sprint) {
 }
 
 void Reveal(Items items, ObtainSource source) {
-  GlobalServices::Get<ILegacyRewardsDisplayer>()->Show(
+  GlobalServices::Get<IRewardsDisplayer>()->Show(
       {.addedItems = std::move(items), .sourceWidget = Type::Of<SprintEventSubScreen>(), .obtainSource = source}, true);
 }
 
 Task<> TellOfFailure(SomethingWentWrongPayload payload) {
-  return RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(), std::move(payload));
+  return RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), std::move(payload));
 }
 
 }  // namespace

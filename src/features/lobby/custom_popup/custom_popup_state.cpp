@@ -93,7 +93,7 @@ void TryMarkPopupAsWatched(const std::string& popupId) {
 // Stays the lobby's state while the screen that a button leads to runs, and shows its window again afterwards.
 class CustomPopupState final : public WindowState<CustomPopupWindow, ICustomPopupState> {
  public:
-  CustomPopupState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+  CustomPopupState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
                    std::shared_ptr<ChildStates> childStates, std::shared_ptr<IAssetProvider> assetProvider,
                    std::shared_ptr<WindowSwitcher> switcher, std::shared_ptr<CustomPopupPopulator> populator)
       : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),

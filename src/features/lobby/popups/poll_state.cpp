@@ -99,7 +99,7 @@ class PollUIWindow final : public LightUIWindow<PollUIWindow> {
 
 class PollState final : public PopupState<PollUIWindow> {
  public:
-  PollState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+  PollState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
             std::shared_ptr<ChildStates> childStates, std::shared_ptr<PollPopulator> polls)
       : PopupState(std::move(resolver), std::move(requests), std::move(childStates)), _polls(std::move(polls)) {}
 

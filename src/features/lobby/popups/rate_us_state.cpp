@@ -90,7 +90,7 @@ class SupportMessageState final : public Implements<IStateController<>> {
 
 class RateUsState final : public PopupState<RateUsWindow> {
  public:
-  RateUsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+  RateUsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
               std::shared_ptr<ChildStates> childStates, std::shared_ptr<ITimeService> timeService)
       : PopupState(std::move(resolver), std::move(requests), std::move(childStates)),
         _timeService(std::move(timeService)) {}

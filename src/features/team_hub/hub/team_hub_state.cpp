@@ -33,9 +33,9 @@
 #include "ui/routes/battle_states.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/hub_states.h"
-#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/lobby_states.h"
 #include "ui/routes/social.h"
+#include "ui/routes/state_switcher.h"
 #include "ui/states/window_state.h"
 #include "ui/windows/fade_screen.h"
 #include "ui/windows/ui_service.h"
@@ -72,7 +72,7 @@ Task<> CloseRewardWindow() {
 
 class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
  public:
-  TeamHubState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+  TeamHubState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
                std::shared_ptr<ChildStates> childStates, std::shared_ptr<PlayerTeam> team,
                std::vector<std::shared_ptr<IStartBattleHandler>> startBattleHandlers)
       : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),

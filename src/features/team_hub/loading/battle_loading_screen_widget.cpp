@@ -74,7 +74,7 @@ class SplitMatchmakingPoolNotification final : public Implements<ISplitMatchmaki
   explicit SplitMatchmakingPoolNotification(std::shared_ptr<IFeatureFlags> featureFlags)
       : _featureFlags(std::move(featureFlags)) {}
 
-  bool PoolWasSplited() const override {  // Unknown before the login.
+  bool PoolWasSplit() const override {  // Unknown before the login.
     return MetaServer::ConfigThatAvailableAfterInitialize() &&
            _featureFlags->IsActive("feature_splitMatchmakingPoolNotification_enabled");
   }

@@ -12,8 +12,8 @@
 #include "platform/core/format.h"
 #include "platform/localisation/localisation.h"
 #include "platform/logging/console.h"
-#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/progress_states.h"
+#include "ui/routes/state_switcher.h"
 #include "ui/visual/map_looks.h"
 #include "ui/visual/visual_config.h"
 
@@ -70,7 +70,7 @@ void GoToLeagueRewardButton::OnWake() { _showLeagues->Clicked.Subscribe(this, &G
 void GoToLeagueRewardButton::Initialize(std::string rewardId) { _rewardId = std::move(rewardId); }
 
 void GoToLeagueRewardButton::ShowReward() {
-  GlobalServices::Get<ILegacyStateSwitcher>()->GoToLeagueRewardsState(false, _rewardId, "");
+  GlobalServices::Get<IStateSwitcher>()->GoToLeagueRewardsState(false, _rewardId, "");
 }
 
 void NeededRatingForReward::Visit(Fields& fields) {

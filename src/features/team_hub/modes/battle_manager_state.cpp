@@ -18,7 +18,7 @@
 #include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
 #include "framework/state_machine/instruction.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 #include "meta/events/meta_events.h"
 #include "meta/items/item.h"
 #include "meta/server/meta_server.h"
@@ -49,16 +49,15 @@ const LoggerOf<BattleManagerState> s_log;
 
 class BattleManagerState final : public WindowState<BattlesManagerUIWindow, IBattleManagerState> {
  public:
-  BattleManagerState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+  BattleManagerState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
                      std::shared_ptr<ChildStates> childStates, std::shared_ptr<INewTutorialFacade> tutorials,
                      std::shared_ptr<protomodel::events::IContestMatchProvider> contests,
-                     std::shared_ptr<ILegacyControllerRunner> legacyRunner,
-                     std::shared_ptr<IAssetProvider> assetProvider, std::shared_ptr<IFeatureFlags> featureFlags,
-                     StartPreparationHandlers preparations)
+                     std::shared_ptr<IStateRunner> stateRunner, std::shared_ptr<IAssetProvider> assetProvider,
+                     std::shared_ptr<IFeatureFlags> featureFlags, StartPreparationHandlers preparations)
       : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),
         _tutorials(std::move(tutorials)),
         _contests(std::move(contests)),
-        _legacyRunner(std::move(legacyRunner)),
+        _stateRunner(std::move(stateRunner)),
         _assetProvider(std::move(assetProvider)),
         _featureFlags(std::move(featureFlags)),
         _preparations(std::move(preparations)) {}
@@ -120,7 +119,7 @@ class BattleManagerState final : public WindowState<BattlesManagerUIWindow, IBat
   void OfferToAnnounceRankedMatches() {
     if (MetaServer::Profile()->IsBattleModeAvailable(BattleMode::RankedMatches, *MetaServer::Config()) &&
         !_contests->HasReadyToPlay(protomodel::events::ContestMode::Ranked))
-      RunNotificationEnableRequestState(*_legacyRunner, Services,
+      RunNotificationEnableRequestState(*_stateRunner, Services,
                                         NotificationEnableRequestTrigger::OpenBattleManagerWithUnavailableRankedMatch)
           .Forget();
   }
@@ -153,7 +152,7 @@ class BattleManagerState final : public WindowState<BattlesManagerUIWindow, IBat
 
   const std::shared_ptr<INewTutorialFacade> _tutorials;
   const std::shared_ptr<protomodel::events::IContestMatchProvider> _contests;
-  const std::shared_ptr<ILegacyControllerRunner> _legacyRunner;
+  const std::shared_ptr<IStateRunner> _stateRunner;
   const std::shared_ptr<IAssetProvider> _assetProvider;
   const std::shared_ptr<IFeatureFlags> _featureFlags;
   const StartPreparationHandlers _preparations;

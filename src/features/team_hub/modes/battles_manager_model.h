@@ -16,7 +16,7 @@ namespace game::team_hub {
 struct BattlesManagerModel {
   bool IsLoadingArtFeatureActive = false;
   std::function<Task<>(std::string rewardId, std::shared_ptr<const Item> item)> OnRewardCollected;  // of a chapter
-  std::function<Task<>(protomodel::requests::BattleMode)> OnBattleModeChoosed;
+  std::function<Task<>(protomodel::requests::BattleMode)> OnBattleModeChosen;
 };
 
 // The tutorial's chapters. It stands on the object of the bootcamp's tab.

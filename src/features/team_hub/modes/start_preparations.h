@@ -18,7 +18,7 @@ struct StartPreparation {
   bool canPrepare = false;
 };
 
-class IStartBattlePreparationHandler : public Implements<IControllerWitResult<StartPreparation>> {
+class IStartBattlePreparationHandler : public Implements<IControllerWithResult<StartPreparation>> {
  public:
   virtual protomodel::requests::BattleMode BattleMode() const = 0;
 };

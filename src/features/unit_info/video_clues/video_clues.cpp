@@ -148,10 +148,10 @@ Task<> MetaVideoCluePopup::ClaimReward(std::string rewardId) {
   OnNewCluesCountUpdated.Raise(HasCluesForUnit(_unitId).newCount);
   if (_unitId == unitId) ShowReward();  // The player may look at another unit by now, which may have no pages.
   if (items.empty()) co_return;
-  GlobalServices::Get<ILegacyRewardsDisplayer>()->Show({.addedItems = items,
-                                                        .sourceWidget = Type::Of<MetaVideoCluePopup>(),
-                                                        .obtainSource = ObtainSource::OneTimeReward},
-                                                       true);
+  GlobalServices::Get<IRewardsDisplayer>()->Show({.addedItems = items,
+                                                  .sourceWidget = Type::Of<MetaVideoCluePopup>(),
+                                                  .obtainSource = ObtainSource::OneTimeReward},
+                                                 true);
 }
 
 void MetaVideoCluePopup::Hide(bool instant) {

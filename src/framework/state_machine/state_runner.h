@@ -11,7 +11,7 @@
 
 namespace game {
 
-class ILegacyControllerRunner : public virtual Object {
+class IStateRunner : public virtual Object {
  public:
   // The root controller subscribes to this and runs the states.
   AsyncEvent<InstructionPtr, CancellationToken> OnControllerRunRequested;
@@ -22,23 +22,22 @@ class ILegacyControllerRunner : public virtual Object {
   virtual Task<> RunControllerToDispose(InstructionPtr stateMachineInstruction, CancellationToken asker = {}) = 0;
 };
 
-class LegacyControllerRunner final : public Implements<ILegacyControllerRunner> {
+class StateRunner final : public Implements<IStateRunner> {
  public:
   Task<> RunControllerToDispose(InstructionPtr stateMachineInstruction, CancellationToken asker) override;
 };
 
 // Runs them as its own children until it is cancelled.
-class LegacyControllerRunnerController final : public Implements<ISimpleController> {
+class StateRunnerController final : public Implements<ISimpleController> {
  public:
-  explicit LegacyControllerRunnerController(std::shared_ptr<ILegacyControllerRunner> legacyControllerRunner)
-      : _legacyControllerRunner(std::move(legacyControllerRunner)) {}
+  explicit StateRunnerController(std::shared_ptr<IStateRunner> stateRunner) : _stateRunner(std::move(stateRunner)) {}
 
   Task<EmptyPayloadType> Execute(ResourcesPtr, ChildrenPtr controllerChildren, CancellationToken token) override;
 
  private:
-  std::shared_ptr<ILegacyControllerRunner> _legacyControllerRunner;
+  std::shared_ptr<IStateRunner> _stateRunner;
 };
 
-void RegisterLegacyControllerRunner(ContainerBuilder& builder);
+void RegisterStateRunner(ContainerBuilder& builder);
 
 }  // namespace game

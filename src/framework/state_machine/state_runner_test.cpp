@@ -1,4 +1,4 @@
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 
 #include <gmock/gmock.h>
 
@@ -38,13 +38,13 @@ class Popup final : public Implements<IStateController<bool>> {
   bool _fails = false;
 };
 
-TEST(LegacyControllerRunnerTest, RunsStatesWhileTheRootIsThere) {
-  const std::shared_ptr<ILegacyControllerRunner> requests = New<LegacyControllerRunner>();
+TEST(StateRunnerTest, RunsStatesWhileTheRootIsThere) {
+  const std::shared_ptr<IStateRunner> requests = New<StateRunner>();
   EXPECT_THROW(requests->RunControllerToDispose(Popup::Next()).Result(), InvalidOperationException);
 
   CancellationTokenSource end;
-  const auto root = ControllersTreeBootstrap::Create<EmptyPayloadType, EmptyPayloadType>(
-      New<LegacyControllerRunnerController>(requests));
+  const auto root =
+      ControllersTreeBootstrap::Create<EmptyPayloadType, EmptyPayloadType>(New<StateRunnerController>(requests));
   const auto run = RunToDispose(root, {}, end.Token());
   const auto popup = requests->RunControllerToDispose(Popup::Next());
   const auto torn = requests->RunControllerToDispose(Popup::Next(true));

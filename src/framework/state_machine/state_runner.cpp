@@ -1,4 +1,4 @@
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/state_machine/state_runner.h"
 
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/controllers_tree/controllers_tree.h"
@@ -27,15 +27,15 @@ Task<> RunToDispose(ChildrenPtr children, InstructionPtr instruction, Cancellati
 
 }  // namespace
 
-Task<> LegacyControllerRunner::RunControllerToDispose(InstructionPtr stateMachineInstruction, CancellationToken asker) {
+Task<> StateRunner::RunControllerToDispose(InstructionPtr stateMachineInstruction, CancellationToken asker) {
   if (!OnControllerRunRequested.HasHandlers())
     throw InvalidOperationException("There is no root controller yet that could run the state.");
   co_await OnControllerRunRequested.Raise(std::move(stateMachineInstruction), std::move(asker));
 }
 
-Task<EmptyPayloadType> LegacyControllerRunnerController::Execute(ResourcesPtr, ChildrenPtr controllerChildren,
-                                                                 CancellationToken token) {
-  const auto requests = _legacyControllerRunner->OnControllerRunRequested.Subscribe(
+Task<EmptyPayloadType> StateRunnerController::Execute(ResourcesPtr, ChildrenPtr controllerChildren,
+                                                      CancellationToken token) {
+  const auto requests = _stateRunner->OnControllerRunRequested.Subscribe(
       [controllerChildren, token](InstructionPtr instruction, CancellationToken asker) {
         return RunToDispose(controllerChildren, std::move(instruction), token, std::move(asker));
       });
@@ -43,9 +43,9 @@ Task<EmptyPayloadType> LegacyControllerRunnerController::Execute(ResourcesPtr, C
   co_return {};
 }
 
-void RegisterLegacyControllerRunner(ContainerBuilder& builder) {
-  RegisterController<LegacyControllerRunnerController>(builder);
-  builder.Register<LegacyControllerRunner>(Lifetime::Singleton).AsImplementedInterfaces();
+void RegisterStateRunner(ContainerBuilder& builder) {
+  RegisterController<StateRunnerController>(builder);
+  builder.Register<StateRunner>(Lifetime::Singleton).AsImplementedInterfaces();
 }
 
 }  // namespace game

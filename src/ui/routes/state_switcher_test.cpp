@@ -1,4 +1,4 @@
-#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/state_switcher.h"
 
 #include <gmock/gmock.h>
 
@@ -76,7 +76,7 @@ std::shared_ptr<Resolver> BuildServices() {
   ContainerBuilder builder;
   builder.RegisterInstance(std::make_shared<protomodel::config::GetConfig>([config] { return config; }));
   builder.RegisterInstance(std::make_shared<protomodel::player::GetProfile>([profile] { return profile; }));
-  RegisterLegacyStateSwitcher(builder);
+  RegisterStateSwitcher(builder);
   RegisterFakes<IRootLobbyState, ILobbyIdleState, IRootBattleState, IGameOverState, ISettingsState, IBattleMenuState,
                 IMetaCardsState, IUnitInfoState, IGeneralInfoState, ICustomizationPreviewState, IBattlePassWindowState,
                 IBuyBattlePassState, IRatingRewardState, IInGameEventsState, IShopState, IBuySubscriptionState,
@@ -100,11 +100,11 @@ Subscription Follow(Event<InstructionPtr>& requests, std::string name) {
   });
 }
 
-TEST(LegacyStateSwitcherTest, RoutesLeadToTheirStates) {
+TEST(StateSwitcherTest, RoutesLeadToTheirStates) {
   auto& log = TestLog::Install();
   log.Clear();
   const auto services = BuildServices();
-  const auto observer = services->Resolve<ILegacyStateSwitcherObserver>();
+  const auto observer = services->Resolve<IStateSwitcherObserver>();
   const Subscription listeners[] = {
       Follow(observer->OnStateRequested, "state"),
       Follow(observer->OnRunChildrenStateRequested, "child"),
@@ -114,10 +114,10 @@ TEST(LegacyStateSwitcherTest, RoutesLeadToTheirStates) {
   };
   const auto window = Type::Of<struct MainMenu>();
 
-  auto& to = *services->Resolve<ILegacyStateSwitcher>();
+  auto& to = *services->Resolve<IStateSwitcher>();
   const std::pair<std::function<void()>, std::string> cases[] = {
       {[&] { to.GoToState(GoTo<IMetaCardsState>(services)); }, "state: IMetaCardsState()"},
-      {[&] { to.GoToStateRunnedAsChildren(GoTo<IMetaCardsState>(services)); }, "child: IMetaCardsState()"},
+      {[&] { to.RunStateAsChild(GoTo<IMetaCardsState>(services)); }, "child: IMetaCardsState()"},
       {[&] { to.GoToLobby(); }, "lobby: IRootLobbyState(False)"},
       {[&] { to.GoToLobbyIdle(); }, "lobby: ILobbyIdleState()"},
       {[&] { to.GoToBattle(); }, "state: outer IRootBattleState()"},
@@ -152,12 +152,12 @@ TEST(LegacyStateSwitcherTest, RoutesLeadToTheirStates) {
 }
 
 // It is asked for only once, and the battle's state may just be giving way to another.
-TEST(LegacyStateSwitcherTest, TheWayOutOfABattleWaitsForWhoeverHearsIt) {
+TEST(StateSwitcherTest, TheWayOutOfABattleWaitsForWhoeverHearsIt) {
   TestLog::Install().Clear();
   const auto services = BuildServices();
-  const auto observer = services->Resolve<ILegacyStateSwitcherObserver>();
-  services->Resolve<ILegacyStateSwitcher>()->GoToGameOverWindow(nullptr, 3);
-  services->Resolve<ILegacyStateSwitcher>()->GoToMetaCards();
+  const auto observer = services->Resolve<IStateSwitcherObserver>();
+  services->Resolve<IStateSwitcher>()->GoToGameOverWindow(nullptr, 3);
+  services->Resolve<IStateSwitcher>()->GoToMetaCards();
   FrameLoop::RunFrame({});
   const Subscription listeners[] = {Follow(observer->OnStateRequested, "state"),
                                     Follow(observer->OnGameOverStateRequested, "game over")};

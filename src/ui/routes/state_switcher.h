@@ -22,7 +22,7 @@
 
 namespace game {
 
-class ILegacyStateSwitcherObserver : public virtual Object {
+class IStateSwitcherObserver : public virtual Object {
  public:
   Event<InstructionPtr> OnStateRequested;             // all that have no event of their own
   Event<InstructionPtr> OnRunChildrenStateRequested;  // to run as the listening state's own child
@@ -31,10 +31,10 @@ class ILegacyStateSwitcherObserver : public virtual Object {
   Event<InstructionPtr> OnSettingsRequested;
 };
 
-class ILegacyStateSwitcher : public virtual Object {
+class IStateSwitcher : public virtual Object {
  public:
   virtual void GoToState(InstructionPtr instruction) = 0;
-  virtual void GoToStateRunnedAsChildren(InstructionPtr instruction) = 0;
+  virtual void RunStateAsChild(InstructionPtr instruction) = 0;
 
   virtual void GoToLobby() = 0;
   virtual void GoToLobbyIdle() = 0;
@@ -60,6 +60,6 @@ class ILegacyStateSwitcher : public virtual Object {
 };
 
 // One switcher, for those who request screens and for the states that listen.
-void RegisterLegacyStateSwitcher(ContainerBuilder& builder);
+void RegisterStateSwitcher(ContainerBuilder& builder);
 
 }  // namespace game

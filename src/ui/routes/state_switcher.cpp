@@ -1,4 +1,4 @@
-#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/state_switcher.h"
 
 #include <utility>
 
@@ -13,16 +13,16 @@
 namespace game {
 namespace {
 
-const LoggerOf<class LegacyStateSwitcher> s_log;
+const LoggerOf<class StateSwitcher> s_log;
 
-class LegacyStateSwitcher final : public Implements<ILegacyStateSwitcher, ILegacyStateSwitcherObserver> {
+class StateSwitcher final : public Implements<IStateSwitcher, IStateSwitcherObserver> {
  public:
-  LegacyStateSwitcher(std::shared_ptr<Resolver> resolver, protomodel::player::GetProfile getProfile,
-                      protomodel::config::GetConfig getConfig)
+  StateSwitcher(std::shared_ptr<Resolver> resolver, protomodel::player::GetProfile getProfile,
+                protomodel::config::GetConfig getConfig)
       : _resolver(std::move(resolver)), _getProfile(std::move(getProfile)), _getConfig(std::move(getConfig)) {}
 
   void GoToState(InstructionPtr instruction) override { Ask(OnStateRequested, std::move(instruction)); }
-  void GoToStateRunnedAsChildren(InstructionPtr instruction) override {
+  void RunStateAsChild(InstructionPtr instruction) override {
     Ask(OnRunChildrenStateRequested, std::move(instruction));
   }
 
@@ -112,8 +112,8 @@ class LegacyStateSwitcher final : public Implements<ILegacyStateSwitcher, ILegac
 
 }  // namespace
 
-void RegisterLegacyStateSwitcher(ContainerBuilder& builder) {
-  builder.Register<LegacyStateSwitcher>(Lifetime::Singleton).AsImplementedInterfaces();
+void RegisterStateSwitcher(ContainerBuilder& builder) {
+  builder.Register<StateSwitcher>(Lifetime::Singleton).AsImplementedInterfaces();
 }
 
 }  // namespace game
