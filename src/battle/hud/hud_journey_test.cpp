@@ -192,6 +192,15 @@ TEST_F(HudJourney, ARallyPointIsSetAndASiteIsBuiltOn) {
   Until([&] { return site->IsOwnedByTeam(); }, "the capture");
   Use("BuildingSpots/Pin/Pin");
   Picture("HudConstruction");
+  // A press that is held explains the building and doesn't build it.
+  Hover("BuildingConstructionWidget/Available");
+  Mouse::Press();
+  Wait(1s);
+  Expect("LongTapInfo/Name", "Watchtower");
+  Picture("HudExplanation");
+  Mouse::Release();
+  Wait(kMoment);
+  EXPECT_THAT(Commands<ConstructBuildingByIdCommand>(), IsEmpty());
   Use("BuildingConstructionWidget/Available");
   EXPECT_THAT(Commands<ConstructBuildingByIdCommand>(), SizeIs(1));
 }

@@ -92,7 +92,10 @@ bool UIBuildingConstructionWidgetSlotState::TryInit(const BuildingData& building
     if (isSpecialized || element->GetGameObject() != _specializationTypeContainer) element->UpdateView();
   if (_callSign) _callSign->SetText(Translate(look->shieldNameLocKey));
   if (_cost) _cost->SetText(Format("{0}", buildingData.cost));
-  if (_longTap) _longTap->SetLongTapInfo(longTapInfo);
+  if (_longTap) {
+    _longTap->SetLongTapInfo(longTapInfo);
+    _longTap->Init(nullptr, buildingData.id.idHashcode);
+  }
   if (isSpecialized && _specializationTypeIcon)
     widgets::ShowWhenLoaded(_specializationTypeIcon, look->LoadSpecializationIcon(), token).Forget();
   widgets::ShowWhenLoaded(_icon, look->LoadMenuSprite(), token).Forget();
@@ -103,6 +106,8 @@ void ClickableUIBuildingConstructionWidgetSlotState::Visit(Fields& fields) {
   UIBuildingConstructionWidgetSlotState::Visit(fields);
   fields("_button", _button, ".");
 }
+
+bool UIBuildingConstructionWidgetSlotState::WasHeld() const { return _longTap && _longTap->WasHeld(); }
 
 Event<>& ClickableUIBuildingConstructionWidgetSlotState::Clicked() const { return _button->Clicked; }
 
@@ -146,7 +151,7 @@ void UIBuildingConstructionWidgetSlot::OnLateFrame() {
 
 void UIBuildingConstructionWidgetSlot::Construct() {
   const auto battle = LocalBattle::Find();
-  if (!battle || !_spotView) return;
+  if (!battle || !_spotView || _available->WasHeld()) return;
   simulation::ConstructBuildingByIdCommand command;
   command.buildingIdHashcode = _buildingIdHashcode;
   command.constructionSiteRef = _spotView->Entity();

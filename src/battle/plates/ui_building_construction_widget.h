@@ -43,6 +43,7 @@ class UIBuildingConstructionWidgetSlotState : public Component {
   // False for a building without a look.
   bool TryInit(const simulation::BuildingData& buildingData, Ref<widgets::UILongTapInfo> longTapInfo,
                const CancellationToken& token);
+  bool WasHeld() const;  // a hold asks for the explanation, and isn't followed by its click
 
   void Visit(Fields& fields) override;
 

@@ -22,6 +22,7 @@ namespace game::widgets {
 namespace {
 
 constexpr std::chrono::seconds kTutorialHideDelay{2};
+constexpr int kNoId = -1;
 
 const LoggerOf<UILongTapInfo> s_log;
 
@@ -71,7 +72,7 @@ bool UILongTapInfo::Fill(LongTapInfoType type, const LongTapValue& value) {
       s_log.Error("Not implemented longtap: {0}/{1}", type, std::visit([](auto v) { return Format("{0}", v); }, value));
       return false;
     case LongTapInfoType::Specialization:
-      if (FillSpecialization()) return true;
+      if (FillSpecialization(std::get<int>(value))) return true;
   }
   s_log.Warning("{0} not found in switch.", type);
   return false;
@@ -90,10 +91,13 @@ void UILongTapInfo::FillSquad(int idHash) {
   if (!IsInOwnDeck(idHash)) s_log.Error("Not implemented longtap: {0}/{1}", LongTapInfoType::Squad, idHash);
 }
 
-bool UILongTapInfo::FillSpecialization() {
-  const auto building = BattleServices::Get<battle::IBattleInput>()->SelectedBuilding();
-  if (!building) return false;
-  auto& look = VisualConfigProvider::BuildingResourcesConfig().GetResource(building->BuildingData()->id.idHashcode);
+bool UILongTapInfo::FillSpecialization(int idHash) {
+  if (idHash == kNoId) {
+    const auto building = BattleServices::Get<battle::IBattleInput>()->SelectedBuilding();
+    if (!building) return false;
+    idHash = building->BuildingData()->id.idHashcode;
+  }
+  auto& look = VisualConfigProvider::BuildingResourcesConfig().GetResource(idHash);
   ShowWhenLoaded(_icon, look.LoadTypeIcon(), _iconLoad.Begin()).Forget();
   SetTexts(look.nameLocKey, look.descLocKey);
   Report(UIElementId::LongTapSquadSpecialization);
@@ -166,10 +170,12 @@ void UILongTap::Init(std::function<void()> onTap, LongTapValue value) {
 }
 
 void UILongTap::Tap() {
+  _wasHeld = false;
   if (_onTap) _onTap();
 }
 
 void UILongTap::Show() {
+  _wasHeld = true;
   Progress(1);
   if (_longTapInfo) _longTapInfo->Show(_type, _value);
 }

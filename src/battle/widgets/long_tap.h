@@ -20,7 +20,7 @@ namespace game::widgets {
 
 enum class LongTapInfoType : std::uint8_t { Squad = 1, Building, Specialization, Skill };
 
-// The hash of a squad's id, or the id of a skill.
+// The hash of a squad's or building's id, or the id of a skill.
 using LongTapValue = std::variant<int, std::string>;
 
 // The panel, which several elements share.
@@ -37,7 +37,7 @@ class UILongTapInfo final : public Component {
  private:
   // These say whether there is anything to show.
   bool Fill(LongTapInfoType type, const LongTapValue& value);
-  bool FillSpecialization();
+  bool FillSpecialization(int idHash);  // of the selected building without an id
 
   void FillSquad(int idHash);
   void FillSkill(const std::string& id);
@@ -78,6 +78,8 @@ class UILongTap final : public Component {
  public:
   void Init(std::function<void()> onTap, LongTapValue value);
   void SetLongTapInfo(Ref<UILongTapInfo> info) { _longTapInfo = info; }
+  // Whether the last press was a hold. A button on the same object hears a click after either.
+  bool WasHeld() const { return _wasHeld; }
 
   void Visit(Fields& fields) override;
 
@@ -95,6 +97,7 @@ class UILongTap final : public Component {
   LongTapValue _value = -1;
   std::function<void()> _onTap;
   bool _isWired = false;
+  bool _wasHeld = false;
 };
 
 }  // namespace game::widgets

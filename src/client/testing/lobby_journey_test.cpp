@@ -26,6 +26,7 @@
 #include "ui/routes/settings_state.h"
 #include "ui/routes/shop_states.h"
 #include "ui/routes/state_switcher.h"
+#include "ui/windows/ui_service.h"
 
 namespace game {
 namespace {
@@ -147,6 +148,16 @@ TEST_F(Journey, AScreenOpensWithoutAPictureThatCannotBeHad) {
   Click("NationsTab");
   const auto icon = Expect("NationsFundPanel/FundIcon")->GetComponent<Image>();
   Until([&] { return !icon->IsEnabled(); }, "the picture of another fund to go");
+}
+
+// A newcomer's menu has no shop yet. Whoever logs in after him has won more battles, and sees it again.
+TEST_F(Journey, WhatANewcomerMissesComesBackForTheNextPlayer) {
+  Start({.player = "recruit"});
+  Expect(kMenu);
+  UIService::HideUIElement(UIElementId::MainMenu_ShopBtn);
+  ExpectGone("ShopButton");
+  Restart();
+  Expect("ShopButton");
 }
 
 TEST_F(Journey, ADeckThatCantFightIsExplained) {

@@ -3,7 +3,6 @@
 #include "features/battle_pass/battle_pass_progress.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/state_machine/state_runner.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/audio/sound.h"
@@ -85,15 +84,12 @@ void BattlePassRestartPopup::OnShow() {
 }
 
 Task<> BattlePassRestartPopup::Restart() {
-  bool isRestarted = false;
+  Outcome<bool> isRestarted;
   {
     const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     isRestarted = co_await MetaServer::RefreshBattlePass();
   }
-  if (!isRestarted)
-    co_return RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(),
-                                    SomethingWentWrongPayload(SomethingWentWrongSeverity::FailToRefreshBattlePass))
-        .Forget();
+  if (!isRestarted) co_return TellOfFailure(isRestarted.verdict, SomethingWentWrongSeverity::FailToRefreshBattlePass);
   HideNow();
   Sound::PlayOneShot(_resetSoundPath);
 }

@@ -3,7 +3,6 @@
 #include "features/battle_pass/battle_pass_progress.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/state_machine/state_runner.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/animation/tween.h"
@@ -108,7 +107,7 @@ Task<> UIBattlePassRewardsWidget::OnBuyClicked() {
 }
 
 Task<> UIBattlePassRewardsWidget::BuyLevelAsync() {
-  bool isBought = false;
+  Outcome<bool> isBought;
   {
     const auto turn = _purchase.TryEnter();
     if (!turn) co_return;
@@ -121,9 +120,7 @@ Task<> UIBattlePassRewardsWidget::BuyLevelAsync() {
   }
   if (!isBought) {
     UpdateView();
-    co_return RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(),
-                                    SomethingWentWrongPayload(SomethingWentWrongSeverity::BuyBattlePassLevelFailed))
-        .Forget();
+    co_return TellOfFailure(isBought.verdict, SomethingWentWrongSeverity::BuyBattlePassLevelFailed);
   }
   Sound::PlayOneShot(_levelUpSoundPath);
   _contents = Present();

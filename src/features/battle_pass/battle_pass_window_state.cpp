@@ -19,11 +19,8 @@ namespace {
 class BattlePassWindowState final : public WindowState<BattlePassUIWindow, IBattlePassWindowState> {
  public:
   BattlePassWindowState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
-                        std::shared_ptr<ChildStates> childStates, std::shared_ptr<IAdsManager> ads,
-                        std::shared_ptr<IStateRunner> runner)
-      : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),
-        _ads(std::move(ads)),
-        _runner(std::move(runner)) {}
+                        std::shared_ptr<ChildStates> childStates, std::shared_ptr<IAdsManager> ads)
+      : WindowState(std::move(resolver), std::move(requests), std::move(childStates)), _ads(std::move(ads)) {}
 
  private:
   Task<> Prepare(BattlePassStatePayload payload) override {
@@ -70,7 +67,7 @@ class BattlePassWindowState final : public WindowState<BattlePassUIWindow, IBatt
     auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     const auto [isTaken, items] = co_await take();
     waiting.Dispose();
-    if (!isTaken) co_return RunSomethingWentWrong(_runner, SomethingWentWrongPayload(failure)).Forget();
+    if (!isTaken) co_return TellOfFailure(isTaken.verdict, failure);
     if (items.empty()) co_return;
     co_await Reveal({.reward = std::move(reward), .addedItems = items, .obtainSource = ObtainSource::BattlePass});
     if (!CanShowBuyBattlePassWindow()) co_return;
@@ -86,7 +83,6 @@ class BattlePassWindowState final : public WindowState<BattlePassUIWindow, IBatt
   }
 
   const std::shared_ptr<IAdsManager> _ads;
-  const std::shared_ptr<IStateRunner> _runner;
   Subscription _onTake;
   Subscription _onTakeAll;
   OneAtATime _taking;

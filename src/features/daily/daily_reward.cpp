@@ -7,7 +7,6 @@
 #include "framework/localisation/localized_time.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/state_machine/state_runner.h"
 #include "meta/rules/daily_rewards_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
@@ -163,8 +162,7 @@ class DailyRewardState
       UpdateState();
       co_return co_await Reveal({.addedItems = items, .obtainSource = ObtainSource::Donate});
     }
-    co_await RunSomethingWentWrong(Services->Resolve<IStateRunner>(),
-                                   SomethingWentWrongPayload(SomethingWentWrongSeverity::CollectDailyRewardFailed));
+    TellOfFailure(isCollected.verdict, SomethingWentWrongSeverity::CollectDailyRewardFailed);
   }
 
   OneAtATime _collecting;

@@ -207,14 +207,15 @@ class RearSupportState final : public WindowState<RearSupportUIWindow, IRearSupp
     auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     if (kind == Kind::DoubledByAd && !co_await ShowAd()) {
       waiting.Dispose();
-      co_return co_await ShowFailure(SomethingWentWrongPayload::DefaultNonBlocking());
+      co_return co_await RunSomethingWentWrong(Services->Resolve<IStateRunner>(),
+                                               SomethingWentWrongPayload::DefaultNonBlocking());
     }
     const auto [isCollected, items] = co_await MetaServer::EmptyTheHornOfPlenty(kind != Kind::Plain);
     waiting.Dispose();
     if (!isCollected)
-      co_return co_await ShowFailure(
-          kind == Kind::Plain ? SomethingWentWrongPayload(SomethingWentWrongSeverity::EmptyTheHornOfPlentyFailed)
-                              : SomethingWentWrongPayload::DefaultNonBlocking());
+      co_return TellOfFailure(isCollected.verdict, kind == Kind::Plain
+                                                       ? SomethingWentWrongSeverity::EmptyTheHornOfPlentyFailed
+                                                       : SomethingWentWrongSeverity::NonBlockingNotification);
     NotificationsTools::CancelAllNotificationsForType(NotificationsTools::AccumulatingBonusType);
     NotificationsTools::CreateNotificationsForType(NotificationsTools::AccumulatingBonusType);
     co_await Reveal({.addedItems = items, .obtainSource = ObtainSource::Donate});
@@ -223,9 +224,6 @@ class RearSupportState final : public WindowState<RearSupportUIWindow, IRearSupp
   Task<bool> ShowAd() {
     return Services->Resolve<IAdsManager>()->Show(
         {.placementId = Window->AdPlacement(), .adType = AdsType::RewardedVideo});
-  }
-  Task<> ShowFailure(SomethingWentWrongPayload payload) {
-    return RunSomethingWentWrong(Services->Resolve<IStateRunner>(), std::move(payload));
   }
 
   OneAtATime _collecting;

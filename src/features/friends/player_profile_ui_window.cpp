@@ -17,6 +17,7 @@
 #include "services/moderation/player_report_controller.h"
 #include "services/moderation/profanity_checker.h"
 #include "telemetry/analytics/zell_analytics.h"
+#include "ui/popups/waiting_screen.h"
 #include "ui/routes/purchases.h"
 #include "ui/screens/window_buttons.h"
 #include "ui/windows/ui_service.h"
@@ -122,7 +123,10 @@ Task<> PopupChangeNickname::ConfirmAsync() {
 Task<> PopupChangeNickname::TryChangeName(std::string text) {
   if (!_profanityChecker->IsGoodWord(text)) co_return UpdateError(ErrorReason::BadWord);
   const bool wasFree = IsChangeFree();
-  if (co_await MetaServer::ChangeProfileName(text) != rpc::ChangeNicknameResponse::Result::Success)
+  const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+  const auto change = co_await MetaServer::ChangeProfileName(text);
+  // Without an answer the name may be the new one all the same.
+  if (change != rpc::ChangeNicknameResponse::Result::Success && MetaServer::Profile()->Name() != text)
     co_return UpdateError(ErrorReason::ServerError);
   if (!wasFree)
     ZellAnalytics::ItemSpent({ToString(kCurrency), Settings().nameChangePrice, ItemSpendItemType::currency},

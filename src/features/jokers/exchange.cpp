@@ -66,6 +66,12 @@ void SendNewUnitReceivedAnalyticsEvent(const std::vector<protomodel::Part<JokerC
   ZellAnalytics::ItemGain(event);
 }
 
+JokerCollection OwnedJokers(JokerType type) {
+  const auto profile = MetaServer::Profile();
+  const auto& inventory = profile->inventory.OrEmpty();
+  return (type == JokerType::Mastery ? inventory.masteryJokers : inventory.jokers).OrEmpty();
+}
+
 // The jokers that the player has kept. They are offered again when more have come, or at the next start.
 template <JokerType kType>
 struct KeptJokers final : Object {
@@ -127,11 +133,7 @@ class JokersExchangeStateOf final : public virtual IJokersExchangeStateOf<kType>
     GlobalServices::Get<ISocialWidgetsInviteMuter>()->SetIncomingInviteMuteness(isMute);
   }
 
-  static JokerCollection Owned() {
-    const auto profile = MetaServer::Profile();
-    const auto& inventory = profile->inventory.OrEmpty();
-    return (kIsMastery ? inventory.masteryJokers : inventory.jokers).OrEmpty();
-  }
+  static JokerCollection Owned() { return OwnedJokers(kType); }
 
   const std::shared_ptr<Resolver> _resolver;
   const std::shared_ptr<KeptJokers<kType>> _kept;
@@ -255,19 +257,23 @@ void JokersExchangeViewController::OnInfoClicked() {
   }).Forget();
 }
 
+bool JokersExchangeViewController::HasJokers() const {
+  const auto& jokers = _queue->Current();
+  return OwnedJokers(_queue->Type()).byRarity.Get(jokers.rarity) >= jokers.amount;
+}
+
 Task<bool> JokersExchangeViewController::Convert() {
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+  const auto isDone = [this](const auto& answer) {
+    if (answer.conversion) return true;
+    s_log.Error("{0} conversation result: {1}", _queue->Type() == JokerType::Mastery ? "Mastery jokers" : "Jokers",
+                answer.result);
+    return answer.result.verdict == Verdict::Unknown && !HasJokers();  // Only the answer was lost.
+  };
   const auto rarity = _queue->Current().rarity;
-  if (_queue->Kind() == CardKind::UnitMastery) {
-    const auto answer = co_await MetaServer::ConvertMasteryJokers(rarity, _selectedCardId);
-    if (answer.conversion) co_return true;
-    s_log.Error("Mastery jokers conversation result: {0}", answer.result);
-  } else {
-    const auto answer = co_await MetaServer::ConvertJokersToCards(rarity, _queue->Kind(), _selectedCardId);
-    if (answer.conversion) co_return true;
-    s_log.Error("Jokers conversation result: {0}", answer.result);
-  }
-  co_return false;
+  if (_queue->Type() == JokerType::Mastery)
+    co_return isDone(co_await MetaServer::ConvertMasteryJokers(rarity, _selectedCardId));
+  co_return isDone(co_await MetaServer::ConvertJokersToCards(rarity, _queue->Kind(), _selectedCardId));
 }
 
 // Once the backend has said yes the jokers are gone, whatever becomes of the animation.
@@ -275,16 +281,17 @@ Task<> JokersExchangeViewController::Exchange() {
   const auto turn = _exchange.TryEnter();
   if (!turn) co_return;
   const auto token = LifecycleCancellationToken();
-  if (!co_await Convert()) {
+  if (co_await Convert()) {
+    try {
+      co_await View->AnimateJokerExchange(WindowData(), token);
+    } catch (const std::exception&) {
+      if (!token.IsCancelled()) s_log.Error(std::current_exception(), "Something went wrong at jokers exchange");
+    }
+  } else {
     if (token.IsCancelled()) co_return;
     co_await RunToDispose(Create<SomethingWentWrongController>(ControllerChildren, _resolver),
                           SomethingWentWrongPayload(SomethingWentWrongSeverity::JokerExchangeFailed), token);
-    co_return;
-  }
-  try {
-    co_await View->AnimateJokerExchange(WindowData(), token);
-  } catch (const std::exception&) {
-    if (!token.IsCancelled()) s_log.Error(std::current_exception(), "Something went wrong at jokers exchange");
+    if (HasJokers()) co_return;  // Otherwise they were spent on another device.
   }
   if (token.IsCancelled()) co_return;
   if (!_queue->TryInitializeNextJoker()) {

@@ -46,6 +46,7 @@ class JokersExchangeViewController final : public BasicViewState<IJokersExchange
   void OnExchangeClicked() { Exchange().Forget(); }
   Task<> Exchange();
   Task<bool> Convert();
+  bool HasJokers() const;  // the pile that is offered
   JokersExchangeWindowData WindowData() const;
 
   const std::shared_ptr<Resolver> _resolver;

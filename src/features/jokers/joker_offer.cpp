@@ -88,9 +88,7 @@ class JokersOfferPopup final : public UIWindow {
     InvokeBackButton();
     if (isSuccess) UIService::RaiseNew<CardLevelSilentChangedEvent>([this](auto& event) { event.UnitId = _cardId; });
     waiting.Dispose();
-    if (!isSuccess)
-      co_await RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(),
-                                     SomethingWentWrongPayload(SomethingWentWrongSeverity::JokerPurchaseFailed));
+    if (!isSuccess) TellOfFailure(bought.result.verdict, SomethingWentWrongSeverity::JokerPurchaseFailed);
     if (result) result(isSuccess);
   }
 

@@ -45,6 +45,7 @@ class JokerQueue {
   bool TryInitializeNextJoker();
 
   const JokersTargets& Current() const { return _current; }
+  JokerType Type() const { return _type; }
   CardKind Kind() const;
   const std::shared_ptr<const Item>& JokerItem() const { return _jokerItem; }
   const std::vector<Nation>& PossibleNations() const { return _possibleNations; }  // of all its cards

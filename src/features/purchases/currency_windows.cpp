@@ -132,8 +132,9 @@ Task<> BuyCurrencyWindow::BuyItem(ShopItem item) {
   PurchaseResult result{};
   if (item->productId.empty()) {
     const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    result = (co_await MetaServer::Purchase(item->id, "", 1)).result;
-    TellOfPurchase(result);
+    const auto purchased = co_await MetaServer::Purchase(item->id, "", 1);
+    result = purchased.result;
+    purchased.isAnswered ? TellOfPurchase(result) : TellOfFailure(Verdict::Unknown);
   } else {
     auto [outcome, reveal] = co_await GlobalServices::Get<IIAPPurchaser>()->Purchase({item->id}, item->productId, {});
     result = outcome;

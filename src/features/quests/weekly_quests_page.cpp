@@ -6,7 +6,6 @@
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/state_machine/state_runner.h"
 #include "framework/time/time_service.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/rules/lists.h"
@@ -177,12 +176,11 @@ void UIBattlePassWeeklyQuestWidget::AddQuest(int week, const std::string& questI
 
 Task<> UIBattlePassWeeklyQuestWidget::Collect(int week, std::string questId) {
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  if ((co_await MetaServer::TakeWeeklyQuestReward(week, questId)).result)
+  const auto isTaken = (co_await MetaServer::TakeWeeklyQuestReward(week, questId)).result;
+  if (isTaken)
     Sound::PlayOneShot("event:/UI/MissionComplete");
   else
-    RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(),
-                          SomethingWentWrongPayload(SomethingWentWrongSeverity::TakeWeeklyQuestRewardFail))
-        .Forget();
+    TellOfFailure(isTaken.verdict, SomethingWentWrongSeverity::TakeWeeklyQuestRewardFail);
 }
 
 }  // namespace game::quests

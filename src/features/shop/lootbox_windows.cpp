@@ -15,6 +15,7 @@
 #include "services/audio/audio_extensions.h"
 #include "services/guidance/game_triggers.h"
 #include "ui/popups/popup_message.h"
+#include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/purchases.h"
 #include "ui/visual/visual_config.h"
@@ -74,6 +75,7 @@ Task<> PopupLootboxInfoUIWindow::Buy(int count) {
     co_return;
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   const auto purchased = co_await MetaServer::Purchase(item->id, "", count);
+  if (!purchased.isAnswered) TellOfFailure(Verdict::Unknown);
   if (purchased.result == PurchaseResult::Success) onShowRewards(item, purchased.items);
   if (count == 1) ReportButtonClick(UIElementId::WidgetLootboxPopupBuy1Button);
 }

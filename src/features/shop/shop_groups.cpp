@@ -123,10 +123,11 @@ Task<> DailyOffersShopGroupView::TryRefreshDailyOffers() {
       co_await GlobalServices::Get<ICurrencyRefillService>()->CheckAndRefill(CurrencyId::Tokens, price, true);
   if (!CanPay(check)) co_return;
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  if (co_await MetaServer::RefreshDailyOffers())
+  const auto isRefreshed = co_await MetaServer::RefreshDailyOffers();
+  if (isRefreshed)
     ZellAnalytics::ItemSpent({"Tokens", price, ItemSpendItemType::currency}, NonItemGainType::RefreshDailyOffers);
   else
-    purchases::TellOfPurchase(PurchaseResult::Failed);
+    TellOfFailure(isRefreshed.verdict, SomethingWentWrongSeverity::ProcessPurchaseResultFailed);
   RefreshItems();
 }
 

@@ -211,13 +211,13 @@ class ShopSlotSubscription final : public Component {
     auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     const auto items = co_await MetaServer::AddOneTimeReward(_freeItem->reward, ItemSource::SourceType::Trial);
     waiting.Dispose();
-    if (items.empty())
+    if (!items.empty())
+      GlobalServices::Get<IRewardsDisplayer>()->Show({.addedItems = items, .obtainSource = ObtainSource::Donate},
+                                                     false);
+    else if (GetButtonState() == ButtonState::Trial)  // Otherwise only the answer was lost.
       RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(),
                             SomethingWentWrongPayload(SomethingWentWrongSeverity::ProcessPurchaseResultFailed))
           .Forget();
-    else
-      GlobalServices::Get<IRewardsDisplayer>()->Show({.addedItems = items, .obtainSource = ObtainSource::Donate},
-                                                     false);
   }
 
   Ref<UIButton> _trialButton;

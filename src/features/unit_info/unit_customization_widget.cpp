@@ -48,10 +48,6 @@ std::multimap<Rarity, const UnitSkinConfig*> SkinsOf(const std::string& unitId, 
   return skins;
 }
 
-Task<> ShowFailure() {
-  return RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), SomethingWentWrongPayload::DefaultNonBlocking());
-}
-
 }  // namespace
 
 std::optional<int> FindBattlePassBlock(const std::string& skinId) {
@@ -181,9 +177,10 @@ Task<> UIUnitCustomizationWidget::OnClickApply() {
   const auto skinId = slot->GetModel().SkinId;
   OnSkinApplying.Raise(true);
   const Subscription end([this] { OnSkinApplying.Raise(false); });
-  if (co_await MetaServer::ApplyUnitSkin(skinId, _unitId)) co_return;
+  const auto isApplied = co_await MetaServer::ApplyUnitSkin(skinId, _unitId);
+  if (isApplied) co_return;
   s_log.Error("Applying unit skin {0} error.", skinId);
-  co_await ShowFailure();
+  TellOfFailure(isApplied.verdict);
 }
 
 Task<> UIUnitCustomizationWidget::OnClickBuy() {
@@ -202,7 +199,7 @@ Task<> UIUnitCustomizationWidget::BuySkinHandler(std::string skinId) {
   waiting.Dispose();
   if (result != BuyUnitSkinResponse::Result::Success) {
     s_log.Error("Buy skin {0} result {1}", skinId, result);
-    co_return co_await ShowFailure();
+    co_return TellOfFailure(result.verdict);
   }
   ItemGainedEvent event;
   event.gainedSourceType = ItemSource::SourceType::Customization;

@@ -21,9 +21,4 @@ std::string ToShortDateTimeString(int seconds);  // "02:05", "01:02:05"
 constexpr std::int64_t SecondsToTicks(int seconds) { return seconds * std::int64_t{10'000'000}; }
 constexpr float TicksToSeconds(std::int64_t ticks) { return static_cast<float>(static_cast<double>(ticks) / 1e7); }
 
-// Where the value lies between the two, from 0 to 1 and beyond.
-constexpr float Noramalize(int value, int min, int max) {
-  return (static_cast<float>(value) - static_cast<float>(min)) / (static_cast<float>(max) - static_cast<float>(min));
-}
-
 }  // namespace game

@@ -40,6 +40,7 @@ constexpr Option kOptions[] = {
     {"--scripted", "", false, "drills may do what missions of tutorials do"},
     {"--battles", "N", false, "with the seeds that follow: a line each, who won how often, and what was used"},
     {"--ladder", "N", false, "as many for each bot that players meet: how often newcomers and the next bot beat it"},
+    {"--step", "N", false, "of the ladder, counted from 1; all of them"},
     {"--record", "FILE", false, "keeps the battle as a replay"},
     {"--replay", "FILE", true, "fights that battle again, and checks that it ends as it did"},
     {"--minutes", "N", true, "of a battle at most; 30, and all of a replay"},
@@ -152,7 +153,7 @@ class Program {
     else if (const auto count = _options.Number("--battles", 1))
       FightMany(*count);
     else if (const auto each = _options.Number("--ladder", 1))
-      MeasureLadder(_arena, _matchup, *each, _out, _log);
+      MeasureLadder(_arena, _matchup, *each, _options.Number("--step", 1), _out, _log);
     else
       FightOne();
     return _hasLoggedErrors ? 1 : 0;

@@ -9,9 +9,11 @@
 #include "battle/views/unit_view.h"
 #include "battle/views/view_helpers.h"
 #include "framework/testing/test_log.h"
+#include "platform/core/json_document.h"
 #include "platform/device/application.h"
 #include "platform/picture/window.h"
 #include "platform/scene/template.h"
+#include "platform/storage/files.h"
 #include "platform/ui/screen.h"
 #include "platform/world/camera.h"
 #include "simulation/buildings/building.h"
@@ -155,15 +157,23 @@ TEST_F(BattlePictures, ShowEverySkill) {
   }
 }
 
+std::vector<std::string> SquadsOf(const std::string& nation) {
+  const auto json = ParseJson(ReadFile(Application::ContentFolder() / "Battle/Units" / (nation + ".json")));
+  std::vector<std::string> squads;
+  for (const std::string address : json["Recruits"]["info"]["squads"])  // "Battle/Units/usa_tank/Recruit"
+    squads.push_back(std::filesystem::path(address).parent_path().filename());
+  return squads;
+}
+
 TEST_F(BattlePictures, ShowEveryUnit) {
   auto& battle = Start({});
   battle.Stage().Globals<Globals>().freezeBotLogic = true;
-  int place = 0;
-  for (const auto* const kind : {"infantry", "machine_gun", "rocket_team", "scout_car", "anti_tank_gun", "repair_truck",
-                                 "carrier", "tank", "artillery", "heavy_tank", "super_heavy_tank"}) {
-    const auto x = static_cast<float>(place++) * 5.5f - 28;
-    battle.AddSquad(std::string("usa_") + kind, 0, {x, 0, -11});
-    battle.AddSquad(std::string("germany_") + kind, 1, {x, 0, 11});
+  for (const auto& [player, nation] : {std::pair{0, "usa"}, {1, "germany"}}) {
+    const auto squads = SquadsOf(nation);
+    for (std::size_t i = 0; i < squads.size(); ++i) {
+      const float x = -28 + 60 * static_cast<float>(i) / static_cast<float>(squads.size());
+      battle.AddSquad(squads[i], player, {x, 0, player == 0 ? -11.0f : 11.0f});
+    }
   }
   for (int moment = 1; moment <= 4; ++moment) {
     battle.RunFor(2.5f * static_cast<float>(moment), kSmoothFrame);

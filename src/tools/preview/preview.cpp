@@ -7,6 +7,7 @@
 #include "platform/animation/animator.h"
 #include "platform/assets/assets.h"
 #include "platform/assets/content_theme.h"
+#include "platform/assets/drawn_pictures.h"
 #include "platform/core/format.h"
 #include "platform/core/json_document.h"
 #include "platform/localisation/localized_text.h"
@@ -31,12 +32,17 @@ void RemoveUnknownComponents(Json& object) {
   object = std::move(known);
 }
 
-// A template that is no window stands in the middle of one.
+// Pictures, and templates that are no windows, stand in the middle of one.
 Json AsWindow(const std::string& address) {
+  auto frame = ParseJson(R"({ "Canvas": {}, "color": "$panel", "row": 0, "align": "center" })");
+  auto& content = frame["children"][std::filesystem::path(address).stem().string()];
+  if (PictureSchemes::Has(address)) {
+    content = {{"base", "art"}, {"size", 900}, {"picture", address}};
+    return ContentTheme().Expand(std::move(frame));
+  }
   auto window = ContentTheme().Expand(address);
   if (window.contains("Canvas")) return window;
-  auto frame = ParseJson(R"({ "Canvas": {}, "color": "$panel", "row": 0, "align": "center" })");
-  frame["children"][std::filesystem::path(address).stem().string()] = address;
+  content = address;
   return ContentTheme().Expand(std::move(frame));
 }
 

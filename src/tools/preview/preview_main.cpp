@@ -2,7 +2,8 @@
 //
 //   game_preview [--content FOLDER] [--out FOLDER] [--all-shapes] [--show NAME] [--hide NAME] [--play STATE] ADDRESS...
 //
-// --show, --hide and --play count for the next address. Without a display there are no pictures.
+// An address is a template's, or that of a drawn picture, such as "model:usa_tank". --show, --hide and --play count for
+// the next address. Without a display there are no pictures.
 #include <filesystem>
 #include <fstream>
 #include <functional>

@@ -84,7 +84,7 @@ Task<> UIElementsActivityByNeedsController::Initialize() {
       for (const auto& need : group.needsAnd) _usingNeeds.insert(need.needType);
   _enabled = _decorator->ElementEnabled.Subscribe([this](UIElementId id) { CheckElement(id); });
   NeedEventSender::Subscribe(this);
-  UIService::Subscribe<game::OnWindowOpened>(this, &UIElementsActivityByNeedsController::OnWindowOpened);
+  _uiEvents->Subscribe<game::OnWindowOpened>(this, &UIElementsActivityByNeedsController::OnWindowOpened);
 }
 
 void UIElementsActivityByNeedsController::CheckNeedEvent(simulation::NeedType type, const NeedParam* /*param*/) {

@@ -6,17 +6,18 @@
 #include <set>
 #include <vector>
 
+#include "framework/events/dispatcher.h"
 #include "meta/needs/need_checker.h"
 #include "meta/needs/need_event_sender.h"
 #include "platform/assets/asset_reference.h"
 #include "platform/core/subscription.h"
 #include "services/guidance/tutorial_step_data.h"
 #include "ui/visual/hidden_ui_elements_config.h"
+#include "ui/windows/ui_events.h"
 
 namespace game {
 class ContainerBuilder;
 class UIObjectDecorator;
-struct OnWindowOpened;
 }  // namespace game
 
 namespace game::tutorial {
@@ -58,8 +59,10 @@ class FingerShowController final : public Implements<INeedEventHandler> {
 
 class UIElementsActivityByNeedsController final : public Implements<INeedEventHandler> {
  public:
-  explicit UIElementsActivityByNeedsController(std::shared_ptr<UIObjectDecorator> decorator)
-      : _decorator(std::move(decorator)) {}
+  // It listens before there is a window service.
+  UIElementsActivityByNeedsController(std::shared_ptr<UIObjectDecorator> decorator,
+                                      std::shared_ptr<Dispatcher<IUIControllerEvent>> uiEvents)
+      : _decorator(std::move(decorator)), _uiEvents(std::move(uiEvents)) {}
 
   Task<> Initialize();
   void CheckNeedEvent(simulation::NeedType type, const NeedParam* param) override;
@@ -73,6 +76,7 @@ class UIElementsActivityByNeedsController final : public Implements<INeedEventHa
   void OnWindowOpened(const game::OnWindowOpened& /*event*/) { CheckElements(); }
 
   const std::shared_ptr<UIObjectDecorator> _decorator;
+  const std::shared_ptr<Dispatcher<IUIControllerEvent>> _uiEvents;
   AssetReference<HiddenUIElementsConfig> _reference{"Tutorial/HiddenElements"};
   Ref<HiddenUIElementsConfig> _config;
   std::set<simulation::NeedType> _usingNeeds;

@@ -13,6 +13,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "platform/testing/find.h"
 #include "platform/testing/temporary_folder.h"
+#include "platform/ui/picture.h"
 #include "platform/ui/plain_looks.h"
 #include "platform/ui/ui_classes.h"
 #include "ui/popups/loading_screen.h"
@@ -162,8 +163,14 @@ TEST_F(CriticalPopupsTest, TheWaitingScreenGoesWithItsHandleAndSparesQuickOperat
     if (isQuick) done.Cancel();
     EXPECT_EQ(isShownAfter(60ms), !isQuick);
   }
+  Finish(UIWaitingScreen::Hide());
   {
-    const auto waiting = Finish(UIWaitingScreen::ShowWithDisposableHide());
+    const auto show = UIWaitingScreen::ShowWithDisposableHide();
+    EXPECT_TRUE(isShownAfter(10ms));
+    FrameLoop::RunFrame(10ms);
+    EXPECT_FALSE(show.IsDone());
+    EXPECT_FALSE(UIPicture::ObjectsAt({1, 1}).empty());  // What lies below can't be clicked any more.
+    const auto waiting = Finish(show);
     EXPECT_TRUE(isShownAfter(1s));
   }
   EXPECT_FALSE(isShownAfter(0s));

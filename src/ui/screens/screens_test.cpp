@@ -68,7 +68,7 @@ class LinkedWindow final : public UIWindow {};
 
 TEST_F(ScreenPartsTest, ButtonsOpenWindowsUnlessThePlayerIsInATeam) {
   ComponentClasses::Register<TeamHubUIWindows, LinkedWindow>();
-  const auto catalogue = Assets::Load<UIWindows>("Catalogues/Default/Hub");
+  const auto catalogue = Assets::Load<UIWindows>("Catalogues/Default/Hud");
   catalogue.Wait();
   catalogue.Result()->Windows = {{ClassReference("TeamHubUIWindows"), AssetReferenceUIWindow("Plain/TeamHubUIWindows")},
                                  {ClassReference("LinkedWindow"), AssetReferenceUIWindow("LinkedWindow")}};

@@ -7,7 +7,7 @@
 namespace game {
 
 // Registers all that one screen needs: its state, the class of its window, and both loaders by which a state gets the
-// window. The feature's file in content/Catalogues names the window's template.
+// window. The window's template is the one that is called like its class.
 template <class TState, class TWindow, class TView>
 void RegisterScreen(ContainerBuilder& builder) {
   ComponentClasses::Register<TWindow>();
@@ -15,7 +15,7 @@ void RegisterScreen(ContainerBuilder& builder) {
   RegisterSharedViewLoader<TWindow, TView>(builder);
 }
 
-// The same for a state that others know by its route alone.
+// The same for a screen that other features open: its route is an interface in ui/routes, which the state implements.
 template <class TRoute, class TState, class TWindow, class TView>
 void RegisterScreen(ContainerBuilder& builder) {
   ComponentClasses::Register<TWindow>();

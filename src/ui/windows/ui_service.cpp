@@ -1,6 +1,9 @@
 #include "ui/windows/ui_service.h"
 
+#include <algorithm>
+
 #include "framework/logging/log_manager.h"
+#include "platform/assets/assets.h"
 #include "platform/core/format.h"
 #include "platform/scene/component_classes.h"
 #include "platform/tasks/combine.h"
@@ -21,6 +24,17 @@ bool IsWindowClass(Type type) {
   if (known && known->make && detail::kSceneType<UIWindow>.see(*known->make())) return true;
   s_log.Error("Can't open this type of window. It's not inherited from UIWindow.");
   return false;
+}
+
+// Null if there is none. A class that the catalogues don't list has the template of its own name, in whatever folder.
+AssetReferenceUIWindow* FindTemplate(std::unordered_map<Type, AssetReferenceUIWindow>& templates, Type window) {
+  if (const auto known = templates.find(window); known != templates.end()) return &known->second;
+  const auto keys = Assets::Keys();
+  const auto name = window.Name();
+  const auto own = std::ranges::find_if(keys, [&](const std::string& key) {
+    return key.ends_with(name) && (key.size() == name.size() || key[key.size() - name.size() - 1] == '/');
+  });
+  return own == keys.end() ? nullptr : &templates.emplace(window, AssetReferenceUIWindow(*own)).first->second;
 }
 
 template <class Function>
@@ -156,10 +170,9 @@ bool UIService::IsBusy() { return Get()._operations > 0; }
 Ref<Transform> UIService::SpawnedWindowsContainer() { return Get()._container; }
 
 const AssetReferenceUIWindow& UIService::ReferenceOf(Type windowType) {
-  const auto& windows = Get()._windows;
-  const auto found = windows.find(windowType);
-  if (found == windows.end()) throw KeyNotFoundException(Format("The catalogue has no window {0}.", windowType.Name()));
-  return found->second;
+  const auto* const found = FindTemplate(Get()._windows, windowType);
+  if (!found) throw KeyNotFoundException(Format("There is no template for the window {0}.", windowType.Name()));
+  return *found;
 }
 
 Event<Type>& UIService::Openings() {
@@ -511,10 +524,10 @@ Task<Ref<UIWindow>> UIService::Load(Type windowType) {
 }
 
 Task<> UIService::PreloadTemplate(Type windowType, CancellationToken token) {
-  const auto found = _windows.find(windowType);
-  if (found == _windows.end() || std::ranges::count(_preloadedTemplates, windowType)) co_return;
+  auto* const found = FindTemplate(_windows, windowType);
+  if (!found || std::ranges::count(_preloadedTemplates, windowType)) co_return;
   _preloadedTemplates.push_back(windowType);
-  co_await WithCancellation(found->second.Load().End(), std::move(token));
+  co_await WithCancellation(found->Load().End(), std::move(token));
 }
 
 void UIService::CountOpening(Type windowType) {

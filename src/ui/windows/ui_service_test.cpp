@@ -180,7 +180,8 @@ class UIServiceTest : public ::testing::Test {
       ReplaceFile(_folder.Path() / (name + ".json"), "{\"" + name + R"(": {"_back": "Back", "_needBlackBackground": )" +
                                                          (isPopup ? "true}" : "false}") + (isPopup ? "" : fields) +
                                                          R"(, "children": {"Back": {"UIBackButton": {}}}})");
-      windows.push_back({ClassReference(name), AssetReferenceUIWindow(name), {}});
+      if (name != "Home")  // It is found by its class's name.
+        windows.push_back({ClassReference(name), AssetReferenceUIWindow(name), {}});
     }
     ReplaceFile(_folder.Path() / "Damaged.json", R"({"Damaged": )");
     ReplaceFile(_folder.Path() / "Hollow.json", "{}");
@@ -448,7 +449,7 @@ TEST_F(UIServiceTest, WindowsThatCannotBeMadeSayWhyAndLeaveNothing) {
   const auto windows = _container->ChildCount();
   s_plan = {"awake", &Fail};
   const std::pair<Type, std::string> cases[] = {
-      {Type::Of<Unlisted>(), "The catalogue has no window Unlisted."},
+      {Type::Of<Unlisted>(), "There is no template for the window Unlisted."},
       {Type::Of<Lost>(), "\"Nowhere\": There is nothing at this address."},
       {Type::Of<Damaged>(), "Can't load the GameObject \"Damaged\""},
       {Type::Of<Hollow>(), "The template \"Hollow\" holds no UIWindow."},

@@ -160,6 +160,10 @@ class CardSlot : public Component {
   virtual void OnSlotStateChanged() {}
   // Offers the slot as a target for a selected card.
   virtual bool TryHighlight(CardSlotKind selectedType) = 0;
+  void SetFingers(Ref<GameObject> tutorial, Ref<GameObject> goToInfo) {
+    _tutorialFinger = tutorial;
+    _goToInfoFinger = goToInfo;
+  }
 
  private:
   void Store(std::string id, InventoryPtr inventory, GoToEvents onGoToEventsWindow, StateChanged onSlotStateChanged);

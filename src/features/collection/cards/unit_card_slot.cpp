@@ -162,7 +162,11 @@ void UnitCardSlot::ReadProgress() {
 }
 
 void UnitCardSlot::ShowCard() {
-  if (_face && Views().empty()) SetViews(Instantiate(_face, GetTransform())->States);
+  if (_face && Views().empty()) {
+    const auto face = Instantiate(_face, GetTransform());
+    SetViews(face->States);
+    SetFingers(face->TutorialFinger, face->GoToInfoFinger);
+  }
   const auto& combat = _config->combatParameters.OrEmpty();
   const auto card = Model();
   for (const auto& [state, view] : Views()) {

@@ -82,7 +82,13 @@ class UnitCardSlot : public CardSlotWith<UnitCardSlotStateView> {
 class UnitCardFace final : public Component {
  public:
   std::vector<UnitCardSlot::StateData> States;
-  void Visit(Fields& fields) override { fields("_states", States); }
+  Ref<GameObject> TutorialFinger;
+  Ref<GameObject> GoToInfoFinger;
+  void Visit(Fields& fields) override {
+    fields("_states", States);
+    fields("_tutorialFinger", TutorialFinger, "");
+    fields("_goToInfoFinger", GoToInfoFinger, "");
+  }
 };
 
 class UnitCardSlotPool : public BaseLocalPool<UnitCardSlot> {};

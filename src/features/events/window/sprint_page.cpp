@@ -8,7 +8,6 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/services/platform_utils.h"
-#include "framework/state_machine/state_runner.h"
 #include "framework/utils/display_text.h"
 #include "framework/utils/stable_sort.h"
 #include "meta/rules/lists.h"
@@ -47,10 +46,6 @@ std::vector<Step> StepsOf(const SprintConfig& sprint) {
 void Reveal(Items items, ObtainSource source) {
   GlobalServices::Get<IRewardsDisplayer>()->Show(
       {.addedItems = std::move(items), .sourceWidget = Type::Of<SprintEventSubScreen>(), .obtainSource = source}, true);
-}
-
-Task<> TellOfFailure(SomethingWentWrongPayload payload) {
-  return RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), std::move(payload));
 }
 
 }  // namespace
@@ -123,7 +118,7 @@ Task<> SprintEventProgressItem::CollectReward() {
   if (taking.result)
     Reveal(taking.items, ObtainSource::DailyQuest);
   else
-    co_await TellOfFailure(SomethingWentWrongPayload::DefaultNonBlocking());
+    TellOfFailure(taking.result.verdict);
 }
 
 void SprintEventProgressItem::Visit(Fields& fields) {
@@ -270,7 +265,7 @@ Task<> SprintEventSubScreen::CollectReadyRewards() {
   if (taking.result)
     Reveal(taking.items, ObtainSource::Donate);
   else
-    co_await TellOfFailure(SomethingWentWrongPayload(SomethingWentWrongSeverity::TakeAllSprintsRewardsFailed));
+    TellOfFailure(taking.result.verdict, SomethingWentWrongSeverity::TakeAllSprintsRewardsFailed);
 }
 
 void SprintEventSubScreen::Visit(Fields& fields) {
