@@ -84,11 +84,11 @@ TEST_F(ProgramTest, EndsCleanlyWhenItIsAskedTo) {
   }
 }
 
-// Other threads are still painting the ground then.
+// Other threads are still painting the ground then. The account is an hour old, because newer ones are asked questions.
 TEST_F(ProgramTest, EndsCleanlyWhenItsWindowIsClosedAsABattleBegins) {
   SharedBackend tutorial("");
   const TemporaryFolder data;
-  DeviceClock::Replace([] { return DateTime(std::chrono::system_clock::now() - 48h); });  // The new are asked questions.
+  DeviceClock::Replace([] { return std::chrono::time_point_cast<TimeSpan>(std::chrono::system_clock::now() - 1h); });
   {
     Program first("", "--headless " + tutorial.Option(), data.Path());
     ASSERT_TRUE(first.Logs("All loading funnel took")) << first.Log();
