@@ -5,6 +5,7 @@
 #include <spawn.h>
 #include <sys/file.h>
 #include <sys/socket.h>
+#include <sys/time.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -43,6 +44,9 @@ bool Answers(int port) {
   address.sin_port = htons(static_cast<std::uint16_t>(port));
   address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
   const int connection = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+  // Another program may hold the port and take no connections. The end of the game would wait for it.
+  const timeval longestWait{.tv_sec = 1};
+  setsockopt(connection, SOL_SOCKET, SO_SNDTIMEO, &longestWait, sizeof(longestWait));
   const bool isThere = connect(connection, reinterpret_cast<sockaddr*>(&address), sizeof(address)) == 0;
   close(connection);
   return isThere;

@@ -40,14 +40,19 @@ std::string ReadEnd(const std::filesystem::path& file, std::int64_t size) {
 FileLogManager::FileLogManager(std::shared_ptr<ICrashReportingService> crashReporting,
                                const std::filesystem::path& folder)
     : _logFullFileName(folder / "logs.log"), _backUpLogFullFileName(folder / "Backuplogs.log") {
-  if (std::filesystem::exists(_logFullFileName)) std::filesystem::rename(_logFullFileName, _backUpLogFullFileName);
-
   std::vector<std::shared_ptr<ILogSink>> sinks;
   if (crashReporting) sinks.push_back(New<CrashReportBreadcrumbProcessor>(std::move(crashReporting)));
   sinks.push_back(New<ConsoleLogSink>());
-  sinks.push_back(New<FileLogSink>(_logFullFileName));
+  std::string failure;  // Without a file the game still runs, and says on its screen what else it can't write.
+  try {
+    if (std::filesystem::exists(_logFullFileName)) std::filesystem::rename(_logFullFileName, _backUpLogFullFileName);
+    sinks.push_back(New<FileLogSink>(_logFullFileName));
+  } catch (const std::exception& error) {
+    failure = error.what();
+  }
   _loggerFactory = New<LoggerFactory>(LogLevel::Debug, kPrefix, std::move(sinks));
   _globalLogger = GetLogger("ConsoleCapture");
+  if (!failure.empty()) _globalLogger->Log(LogLevel::Warning, "There is no log file: " + failure, nullptr);
 
   _previousHandler = Console::SetHandler(SharedOf<IConsoleHandler>(this));
   Application::Closes().Subscribe(this, &FileLogManager::Close);

@@ -20,7 +20,7 @@ struct Listener {
 };
 using Listeners = std::deque<Listener>;  // stay where they are when a listener adds another
 
-std::array<Listeners, kFramePhases> s_listeners;
+auto& s_listeners = *new std::array<Listeners, kFramePhases>;  // never destroyed: some end with the program itself
 int s_lastListener = 0;
 
 GameTime::Duration s_frameDuration{};
