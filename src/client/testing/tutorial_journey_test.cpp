@@ -254,19 +254,28 @@ class Newcomer : public TutorialJourney {
     Picture("chapter_result");
     EXPECT_FALSE(Find("PlayerStatisticsButton"));
     FollowUntil([this] { return HasTask("Visit your troops"); });
-    for (const char* const later : {"ShopButton", "DrawButton", "BattlePassButton", "LeaderboardStatus", "Offer1"})
-      EXPECT_FALSE(Find(later)) << later;
+    ExpectCalmMenu();
+    EXPECT_FALSE(Find("DrawButton"));
     FollowUntil([=] { return NextChapter() == chapters; });
     FollowUntil([this] { return HasTask("Send riflemen to the flag in the middle"); });
     Picture("first_fight");
     Win();
     ExpectLobby();
     FollowUntil([] { return TutorialController::IsCompleted(simulation::TutorialId::FirstLoot, false); });
+    ExpectCalmMenu();
+    EXPECT_TRUE(Find("DrawButton"));
     ChooseBattle();
     Until([] { return views::RunningGame() && !BattleServices::Get<battle::IBattleModeProvider>()->IsSoftTutorial; },
           "an ordinary battle");
     Expect("Tier1");
     LeaveBattle();
+  }
+
+ private:
+  void ExpectCalmMenu() {
+    for (const char* const later :
+         {"ShopButton", "BattlePassButton", "NewbieMarathonButton", "LeaderboardStatus", "Offer1"})
+      EXPECT_FALSE(Find(later)) << later;
   }
 };
 
