@@ -100,8 +100,11 @@ Task<> JoinTeam(HubPlayer player) {
   const auto answer = co_await MetaServer::ApplyTeamInvite(player.teamId, id, Latencies());
   const auto warning = WarningFor(answer.result);
   if (warning == WarningPopupType::None) co_return;
-  co_await MetaServer::GetLobbyInfo();  // The call may have worked although its answer was lost.
-  if (!GlobalServices::Get<PlayerTeam>()->Current()) co_await Warn(warning);
+  if (answer.verdict == Verdict::Unknown) {
+    co_await MetaServer::GetLobbyInfo();  // The call may have worked although its answer was lost.
+    if (GlobalServices::Get<PlayerTeam>()->Current()) co_return;
+  }
+  co_await Warn(warning);
 }
 
 Task<> InviteToTeam(HubPlayer player) { return SendTeamInvite(player.profile, TeamUpPlace::FriendsList); }
