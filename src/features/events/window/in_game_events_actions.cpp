@@ -45,6 +45,7 @@ Task<> InGameEventsState::OnGoToUnitState(std::string cardId) {
 Task<> InGameEventsState::OnBuyEventPass(std::string eventId, bool isProposal) {
   if (isProposal) {
     co_await WaitUntil([this] { return _isShown || UntilStop().IsCancelled(); });
+    if (UntilStop().IsCancelled()) co_return;
     if (IsCovered())
       co_return s_log.Warning("[{0}] proposal skipped because of multiple runned child controllers.", "OnBuyEventPass");
     if (const auto event = InGameEventUtils::TryFindActiveEventById(*MetaServer::Profile(), eventId))

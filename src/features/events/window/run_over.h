@@ -8,10 +8,12 @@ namespace game::events {
 
 template <class TController>
 Task<std::optional<typename TController::Result>> InGameEventsState::RunOver(typename TController::Payload payload) {
+  const auto children = Children();
+  if (!children) co_return std::nullopt;
   ++_runningControllers;
   const Subscription end([self = SharedOf(this)] { --self->_runningControllers; });
   const auto token = UntilStop();
-  const auto run = RunToDispose(Create<TController>(Children(), Services), std::move(payload), token);
+  const auto run = RunToDispose(Create<TController>(children, Services), std::move(payload), token);
   co_await run.Ended();
   if (token.IsCancelled() || (run.Error() && IsCausedByCancellation(run.Error()))) co_return std::nullopt;
   co_return co_await run;
