@@ -34,6 +34,7 @@ class MetaCardsState final : public WindowState<MetaCardsUIWindow, IMetaCardsSta
 
   Task<> Show() override {
     co_await WindowState::Show();
+    _wasShown = true;
     co_await UIService::RaiseEventAsync(UIService::GetEvent<MetaCardsOpened>());
     ReportButtonClick(UIElementId::MainMenu_TroopsManagementBtn);
   }
@@ -48,7 +49,7 @@ class MetaCardsState final : public WindowState<MetaCardsUIWindow, IMetaCardsSta
   }
 
   Task<> Hide() override {
-    co_await Window->SaveCurrentDeck();
+    if (_wasShown) co_await Window->SaveCurrentDeck();  // otherwise it still has those of the last visit
     co_await WaitUntil([] { return !UIService::IsBusy(); });
     co_await WindowState::Hide();
   }
@@ -64,6 +65,7 @@ class MetaCardsState final : public WindowState<MetaCardsUIWindow, IMetaCardsSta
 
   const std::shared_ptr<IUIInputActions> _inputActions;
   Subscription _onNationInfo;
+  bool _wasShown = false;
 };
 
 }  // namespace
