@@ -8,8 +8,6 @@
 #include "framework/storage/player_prefs_wrap.h"
 #include "ui/routes/battle_states.h"
 
-namespace game {}
-
 namespace game::game_over {
 
 class MatchPlayers;
