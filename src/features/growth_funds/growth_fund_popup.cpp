@@ -127,6 +127,7 @@ class GrowthFundPopupState final : public WindowState<GrowthFundPopupView, IGrow
     if (!_payload.growthFundId.empty() && !MetaServer::Config()->growthFunds.Get(_payload.growthFundId)) {
       s_log.Warning("The growth fund {0} isn't sold any more", _payload.growthFundId);
       End(StateMachineInstruction::GoBack);
+      return CompletedTask();
     }
     const auto model = MakeModel();
     _productId = model.productId;
