@@ -23,7 +23,7 @@ constexpr auto kGachaButton = "GachaButton";
 
 // A button's tag goes with the first visit, even if the player hasn't looked at everything that is new behind it.
 std::string VisitKey(const char* button, const InGameEventsOps::InGameEvent& event) {
-  return Format("{0}Visited_{1}{2}", button, event.id, event.startTime);
+  return Format("{0}Visited_{1}_{2}{3}", button, MetaServer::Profile()->Id(), event.id, event.startTime);
 }
 
 bool WasVisited(const char* button, const InGameEventsOps::InGameEvent& event) {
