@@ -261,7 +261,7 @@ void SocialWidgetsUIWindow::OnTeamInviteSent(const TeamInviteSentInfo& event) {
 void SocialWidgetsUIWindow::OnTeamInviteDeclined(const TeamInviteDeclinedInfo& event) {
   const auto& shown = _awaitingTeamState->Model();
   if (!shown || !event.profile || shown->player.profile->Id() != event.profile->Id()) return;
-  s_log.Information("[{0}] id: {1}", "OnTeamInviteDeclined", event.profile ? event.profile->Id() : "");
+  s_log.Information("[{0}] id: {1}", "OnTeamInviteDeclined", event.profile->Id());
   HideTeamInvitation();
   WarningPopup::Show(WarningPopupType::PlayerDeclinedTeamInvitation).Forget();
 }

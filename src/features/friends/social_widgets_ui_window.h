@@ -45,7 +45,7 @@ class SocialWidgetsUIWindow final : public UIWindowCritical {
   bool TakesKeys() const override { return false; }  // the screen below goes on
   static int Order();                                // its place among the windows
 
-  // Whether a toast is shown and isn't being hidden. Otherwise the window would keep the keys, and couldn't be hidden.
+  // Whether a toast is shown and isn't being hidden.
   std::optional<bool> Shown() const override;
   void Visit(Fields& fields) override;
 
