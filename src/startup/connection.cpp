@@ -39,13 +39,14 @@ bool IsInBattle() {
   return !game || game->VerifiedFrame().Globals<simulation::Globals>().gameState != simulation::GameState::Stopped;
 }
 
-// The credentials can't be read or stored, which no better network would mend.
-void ShowDeviceTrouble(const std::string& reason) {
-  if (IsShown<WidgetPopupInfo>()) return;
+// The credentials can't be read or stored, which no better network would mend. False while the popup is in use.
+bool ShowDeviceTrouble(const std::string& reason) {
+  if (IsShown<WidgetPopupInfo>()) return false;
   UIServiceCritical::Get<WidgetPopupInfo>()->InitText(Translate("PopupsMessages/DEVICE_TROUBLE_TITLE"),
                                                       TranslateWith("PopupsMessages/DEVICE_TROUBLE", reason),
                                                       Translate("PopupsMessages/DEVICE_TROUBLE_BUTTON"));
   UIServiceCritical::Show<WidgetPopupInfo>(true).Forget();
+  return true;
 }
 
 }  // namespace
@@ -80,7 +81,7 @@ void ReconnectMetaWidget::OnLoginFailed(const ServerException& error) {
   if (IsInBattle())
     HideAll<ReconnectMetaUIWindowCritical>();
   else if (error.Is(ClientException::Code::AuthenticationFailed) && error.ClientError()->Inner())
-    ShowDeviceTrouble(MessageOf(error.ClientError()->Inner()));
+    _showsDeviceTrouble |= ShowDeviceTrouble(MessageOf(error.ClientError()->Inner()));
   else
     Show();
 }
@@ -125,7 +126,8 @@ Task<> ReconnectMetaWidget::Reconnect() {
 }
 
 void ReconnectMetaWidget::OnAuthenticated(const AuthenticatedEvent&) {
-  HideAll<ReconnectMetaUIWindowCritical, MaintenancePopup, UpdateRequiredPopup, WidgetPopupInfo>();
+  HideAll<ReconnectMetaUIWindowCritical, MaintenancePopup, UpdateRequiredPopup>();
+  if (std::exchange(_showsDeviceTrouble, false)) HideAll<WidgetPopupInfo>();  // which others use too
 }
 
 void ReconnectMetaWidget::Show() {

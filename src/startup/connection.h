@@ -46,6 +46,7 @@ class ReconnectMetaWidget final : public Component {
   bool _wasInBattle = false;
   bool _canReconnect = true;
   bool _isReconnecting = false;
+  bool _showsDeviceTrouble = false;
 };
 
 // Keeps the client out once the account is in use on another device, until the player wants it back.

@@ -62,6 +62,13 @@ Task<> EndBattle() {
                                                              lockstep::SessionRunner::Default());
 }
 
+// Whatever fails on the way to the lobby, the next step comes all the same.
+Task<> Anyway(Task<> step) {
+  co_await step.Ended();
+  if (const auto error = step.Error(); error && !IsCausedByCancellation(error))
+    LoggerOf<RootGameController>().Error(error, "The game goes on after another failure");
+}
+
 }  // namespace
 
 Task<> RootGameController::OnStart(RootGameControllerPayload payload, ResourcesPtr, ChildrenPtr children,
@@ -78,13 +85,6 @@ Task<> RootGameController::StartMachine(InstructionPtr first, ChildrenPtr childr
   _stateMachineRunner = Create<StateMachineController>(children, _objectResolver);
   co_await (*_stateMachineRunner)->Initialize(token);
   co_await _stateMachineRunner->Start(StateMachinePayload(first, &Decorators), token);
-}
-
-// Whatever fails on the way to the lobby, the next step comes all the same.
-Task<> Anyway(Task<> step) {
-  co_await step.Ended();
-  if (const auto error = step.Error(); error && !IsCausedByCancellation(error))
-    LoggerOf<RootGameController>().Error(error, "The game goes on after another failure");
 }
 
 // A state that fails doesn't end the game: the player is told, and begins again in the lobby.

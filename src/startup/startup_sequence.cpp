@@ -492,9 +492,7 @@ Task<> StartupSequence::EndIntro() {
 Task<> StartupSequence::InitializeMetaServer() {
   // The login's own events choose offers, some of which are for one platform.
   _services->Resolve<MetaServer>()->Initialize([services = _services] {
-    const auto platform = services->Resolve<ServiceManager>()->GetAuthenticator()->GetClientInfo().platform;
-    if (MetaServer::Profile()->clientInfo.OrEmpty().platform != platform)
-      MetaServer::ModifyClientInfo([&](auto& clientInfo) { clientInfo.platform = platform; });
+    login::TellProfileOfPlatform(*services);
     return CompletedTask();
   });
   _services->Resolve<PlayerTeam>();  // which hears of teams from the first login on

@@ -310,11 +310,19 @@ Task<> AskForOldAccount(Resolver& services) {
   co_await UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(true);
 }
 
+void TellProfileOfPlatform(Resolver& services) {
+  const auto platform = services.Resolve<ServiceManager>()->GetAuthenticator()->GetClientInfo().platform;
+  if (MetaServer::Profile()->clientInfo.OrEmpty().platform != platform)
+    MetaServer::ModifyClientInfo([&](auto& clientInfo) { clientInfo.platform = platform; });
+}
+
 Task<bool> SwitchAccount(std::string playerId, std::string secret) {
   GlobalServices::Get<ServiceManager>()->GetAuthenticator()->ChangeAuthenticationData(playerId, secret);
   MetaServer::Disconnect();
   co_await NextFrame();
-  co_return (co_await MetaServer::Connect()).isConnected;
+  const auto connection = co_await MetaServer::Connect();
+  if (connection.isConnected) TellProfileOfPlatform(*GlobalServices::Get<Resolver>());
+  co_return connection.isConnected;
 }
 
 }  // namespace game::login

@@ -17,6 +17,9 @@ void RegisterCodeLink(ContainerBuilder& builder);
 // A step of start-up: on the desktop a new player is asked whether he has an account already.
 Task<> AskForOldAccount(Resolver& services);
 
+// Offers are chosen for the platform in the player's profile, and his account may come from another one.
+void TellProfileOfPlatform(Resolver& services);
+
 // Goes on as the other player. False when he can't be logged in: then the window for lost connections has the word.
 Task<bool> SwitchAccount(std::string playerId, std::string secret);
 

@@ -26,6 +26,7 @@ namespace game::login {
 namespace {
 
 using namespace std::chrono_literals;
+using protomodel::common::ClientPlatform;
 
 constexpr auto kMenu = "MetaMainUIWindow";
 
@@ -42,7 +43,10 @@ TEST_F(Journey, ANewPlayerAcceptsTheTermsOnceAndMayBringHisAccount) {
   Wait(1s);
   Picture("FirstStart");
   Partner phone(Settings());
-  StandIn().EditProfile(phone.Id, [](Profile& profile) { profile.info->created = 0; });  // new accounts are asked again
+  StandIn().EditProfile(phone.Id, [](Profile& profile) {
+    profile.info->created = 0;  // new accounts are asked again
+    profile.clientInfo.Set().platform = ClientPlatform::Android;
+  });
   const std::string code = phone.Ask(calls::CreateCodeLink)->link;
 
   Click("OldUserButton");
@@ -65,6 +69,7 @@ TEST_F(Journey, ANewPlayerAcceptsTheTermsOnceAndMayBringHisAccount) {
   Click("ConfirmCodeButton");
   Expect(kMenu);
   EXPECT_EQ(OwnId(), phone.Id);
+  EXPECT_EQ(MetaServer::Profile()->clientInfo.OrEmpty().platform, ClientPlatform::Standalone);
 
   Restart();
   Expect(kMenu);

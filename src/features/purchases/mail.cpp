@@ -88,7 +88,7 @@ Task<IMailFacade::ProcessedMail> MailFacade::TryProcessNextNonLeaderboardMail() 
   return Claim(_mailGetter->TryGetNextNonLeaderboardMail());
 }
 
-// Reading the parcel grants the leaderboard's rewards. If the call fails, nothing was granted.
+// Reading the parcel grants the leaderboard's rewards, so there is something to show only once the backend has agreed.
 Task<IMailFacade::ProcessedMail> MailFacade::TryProcessNextLeaderboardMail() {
   const auto parcel = _mailGetter->TryGetNextLeaderboardMail();
   if (!parcel) co_return ProcessedMail();

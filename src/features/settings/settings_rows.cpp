@@ -35,7 +35,6 @@ void CopyTag(const std::string& tag) {
       .Forget();
 }
 
-// Makes a row for every element of the page that suits the mode.
 std::vector<Ref<SettingsRow>> RowTemplates::Make(Ref<Transform> container, const SettingsPageModel& page,
                                                  SettingsMode mode) const {
   const Ref<SettingsRow> templates[] = {_subtitle, _buttons, _toggle, _slider, _dropdown, _keyBinding};

@@ -19,8 +19,8 @@ struct SkillSlot {
   int idx = 0;
 };
 
-// Asks the backend for the skill, or for a random one when the id is empty. An answer that was lost
-// is found in the profile after the next login. Any other failure is shown to the player, and gives null.
+// Asks the backend for the skill, or for a random one when the id is empty. If the answer is lost, the skill is found
+// in the profile. Any other failure is shown to the player, and gives null.
 Task<std::shared_ptr<const Skill>> SetSkill(SkillSlot slot, std::string skillId, ChildrenPtr children,
                                             std::shared_ptr<Resolver> resolver, CancellationToken token);
 

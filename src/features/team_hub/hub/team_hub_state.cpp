@@ -177,6 +177,7 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
     if (_team->Current()) {
       log.Step("Lobby exists, updating lobby status");
       if (!co_await Window->UpdateLobbyStatus()) co_return log.Warning("UpdateLobbyStatus returned false, aborting");
+      if (!_team->Current()) co_return log.Warning("The team has broken up, aborting");  // or he would search alone
     }
     log.Step("Using battleMode: {0}", Mode());
     const auto found = std::ranges::find(_startBattleHandlers, Mode(), &IStartBattleHandler::BattleMode);
