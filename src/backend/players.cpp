@@ -23,27 +23,23 @@ constexpr auto kInvitations = "invitations";
 
 using Json = nlohmann::ordered_json;
 
-// The fields that only the first of two objects has.
-Json Difference(const Json& all, const Json& known) {
-  auto rest = Json::object();
+// Collects the fields that only the first of two objects has, by their paths.
+void CollectForeign(const Json& all, const Json& known, const Json::json_pointer& place, Json& foreign) {
   for (const auto& [name, value] : all.items()) {
+    const auto field = place / name;
     const auto same = known.find(name);
     if (same == known.end())
-      rest[name] = value;
-    else if (auto inner = value.is_object() && same->is_object() ? Difference(value, *same) : Json(); !inner.empty())
-      rest[name] = std::move(inner);
+      foreign[field.to_string()] = value;
+    else if (value.is_object() && same->is_object())
+      CollectForeign(value, *same, field, foreign);
   }
-  return rest;
 }
 
-// Adds the fields that the object lacks.
-void AddMissing(const Json& fields, Json& object) {
-  for (const auto& [name, value] : fields.items()) {
-    const auto same = object.find(name);
-    if (same == object.end())
-      object[name] = value;
-    else if (value.is_object() && same->is_object())
-      AddMissing(value, *same);
+// Adds them again. Those of an entry that has gone meanwhile would bring it back, and are dropped.
+void AddForeign(const Json& foreign, Json& account) {
+  for (const auto& [path, value] : foreign.items()) {
+    const Json::json_pointer field(path);
+    if (account.contains(field.parent_pointer()) && !account.contains(field)) account[field] = value;
   }
 }
 
@@ -52,7 +48,8 @@ Player ReadAccount(const std::filesystem::path& file) {
   const auto account = protomodel::FromJson<LoginResponse>(text, true);
   if (account.playerId != file.stem().string() || account.secret.empty() || !account.profile)
     throw FormatException("An account has the id that its file is named after, a secret and a profile.");
-  const auto foreign = Difference(Json::parse(text), Json::parse(protomodel::ToJson(account)));
+  auto foreign = Json::object();
+  CollectForeign(Json::parse(text), Json::parse(protomodel::ToJson(account)), Json::json_pointer(), foreign);
   return {.id = account.playerId,
           .secret = account.secret,
           .profile = *account.profile,
@@ -123,7 +120,7 @@ void Players::Save(const Player& player) const {
   auto text = protomodel::ToJson(account);
   if (!player.foreignFields.empty()) {
     auto all = Json::parse(text);
-    AddMissing(Json::parse(player.foreignFields), all);
+    AddForeign(Json::parse(player.foreignFields), all);
     text = all.dump(1);
   }
   ReplaceFile(_folder / (player.id + ".json"), text);

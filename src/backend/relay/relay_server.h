@@ -41,7 +41,7 @@ class RelayServer {
   void Update(Time now);
 
   // Makes the room of a match that the backend has found. It admits only these players, and no client can change these
-  // properties or the room's options. Those of other rooms are their master's.
+  // properties or the room's options. In other rooms only the master changes the options, and the properties of others.
   void OpenRoom(const std::string& name, std::vector<std::string> userIds, RelayProperties properties);
   std::size_t RoomCount() const { return _rooms.size(); }
   // What clients hear of the relays of the world; at first this one alone.

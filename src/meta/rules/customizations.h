@@ -27,9 +27,10 @@ class Customizations {
 
 class NicknameChanger {
  public:
+  // The name without white space, control characters and letters that can't be seen.
   static std::string VisibleLetters(std::string_view name);
 
-  // The name loses all its white space. The first changes are free; the others cost Tokens.
+  // Keeps the visible letters of the name. The first changes are free; the others cost Tokens.
   static protomodel::rpc::ChangeNicknameResponse::Result ChangeNickname(std::string_view newNickname, Profile& profile,
                                                                         const Config& config);
 };

@@ -197,7 +197,10 @@ Task<> GrpcClient::ExchangeFrames(CancellationToken connection) {
     EndOverdueCalls();
     if (progress.hasEnded && !connection.IsCancelled())
       BreakConnection(Code::ReceiveFailed, "Read job cancelled", progress.reason);
-    if (_state == ClientState::Ready && !connection.IsCancelled()) Write(std::exchange(_pending, {}));
+    if (_state == ClientState::Ready && !connection.IsCancelled()) {
+      std::ranges::sort(_pending, {}, &PendingCall::Sequence);  // repeated ones were made first
+      Write(std::exchange(_pending, {}));
+    }
     co_await NextFrame();
   }
   AbortWaitingCalls();
