@@ -112,9 +112,11 @@ Task<> KeepAlive(std::string file, LocalBackend backend, Task<bool> start) {
 
 }  // namespace
 
+// The variable may name a folder that is missing, or another user's: after sudo, for example, or in a container.
 std::filesystem::path LocalBackend::PrivateFolder() {
   const char* const runtime = std::getenv("XDG_RUNTIME_DIR");
-  const auto folder = runtime && *runtime ? std::filesystem::path(runtime) : Application::PersistentDataFolder();
+  const bool isUsable = runtime && access(runtime, W_OK | X_OK) == 0;
+  const auto folder = isUsable ? std::filesystem::path(runtime) : Application::PersistentDataFolder();
   std::filesystem::create_directories(folder);
   return folder;
 }

@@ -4,8 +4,8 @@
 
 namespace game::hud {
 
-// A button that may take another one's place under the pointer. The second click of a double one was meant for the
-// other: for half a second after a click this one hears none at the same place, if it has come since.
+// A button that may appear under the pointer in place of another one. The second half of a double click was meant for
+// the other one: a button that has appeared since the last click ignores clicks at the same place for half a second.
 class ReplacingButton final : public UIButton {
  public:
   void OnPointerClick(PointerEvent& event) override;

@@ -31,10 +31,14 @@ void SkillStatusView::OnWake() {
 void SkillStatusView::OnClick() { ShowTooltip(TooltipCause::Click); }
 
 void SkillStatusView::OnEntered() {
-  if (StandaloneInputController::IsEnabled()) ShowTooltip(TooltipCause::Hover);
+  if (!StandaloneInputController::IsEnabled()) return;
+  _isHovered = true;
+  ShowTooltip(TooltipCause::Hover);
 }
 
-void SkillStatusView::OnExited() { HideHoverTooltips(); }
+void SkillStatusView::OnExited() {
+  if (std::exchange(_isHovered, false)) HideHoverTooltips();
+}
 
 void SkillStatusView::Initialize(const LocalBattle& battle, SkillStatus status) {
   _status = std::move(status);

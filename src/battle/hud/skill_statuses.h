@@ -43,6 +43,7 @@ class SkillStatusView final : public Component {
 
  protected:
   void OnWake() override;
+  void OnDisable() override { OnExited(); }  // a hidden control doesn't hear that the mouse leaves it
 
  private:
   void OnClick();
@@ -56,6 +57,7 @@ class SkillStatusView final : public Component {
 
   SkillStatus _status;
   LatestLoad _iconLoad;
+  bool _isHovered = false;
 };
 
 class SkillStatusViewPool final : public BaseLocalPool<SkillStatusView> {};

@@ -73,7 +73,9 @@ Task<bool> MatchmakingStage::StartSoloSearch() {
   co_return result == rpc::StartSoloGameSearchingResponse::Result::Success;
 }
 
+// The team may have been dissolved while the loading screen opened. No news would come of it any more.
 Task<bool> MatchmakingStage::StartTeamSearch() {
+  if (!_team->Current()) co_return false;
   if (!_team->IsLed()) co_return co_await FollowLeader();
   const auto response = co_await MetaServer::StartGameSearch();
   _searchTimeSec = response.maxWaitingTime;

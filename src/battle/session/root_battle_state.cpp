@@ -11,7 +11,6 @@
 #include "ui/windows/ui_input_controller.h"
 
 namespace game::session {
-namespace {}  // namespace
 
 RootBattleState::RootBattleState(std::shared_ptr<IStateSwitcherObserver> stateSwitcherObserver,
                                  std::shared_ptr<IProfileSnapshotCreator> profileSnapshotCreator,

@@ -133,8 +133,7 @@ TEST_P(ProgressJourney, TheNationsScreenLeadsBackToTheRoad) {
   Expect("MetaCardsUIWindow");
 }
 
-// What the backend refuses stays to be taken, and what it gives counts though its answer is lost.
-// Also when it was raised on another device.
+// Also when the mastery was raised on another device.
 TEST_P(ProgressJourney, TheFundOfMasteriesOpensWithTheFirstMastery) {
   Open("veteran", "ShopButton", "ShopUIWindow");
   Click("GrowthFundsTab");

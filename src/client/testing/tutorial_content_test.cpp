@@ -78,8 +78,7 @@ class TutorialContent : public Journey {
     }
   }
 
-  // Each task shows where: each wait for the player has a pointer, and the control that it wants is
-  // there.
+  // Each task shows where: each wait for the player has a pointer, and the control that it wants is there.
   static void CheckGuidance(const std::string& graph, const Json& flow) {
     const std::pair<const char*, const char*> panels[] = {{"GetRecruitButton", "RecruitmentPanel"},
                                                           {"GetGeneralSkillButton", "BattleHud_GeneralPanel"},
