@@ -5,6 +5,7 @@
 
 #include "client/testing/program.h"
 #include "framework/testing/test_log.h"
+#include "framework/time/time_service.h"
 #include "platform/device/application.h"
 
 // Last: it brings macros like None.
@@ -14,6 +15,7 @@
 namespace game {
 namespace {
 
+using namespace std::chrono_literals;
 using ::testing::HasSubstr;
 using ::testing::Not;
 
@@ -80,6 +82,25 @@ TEST_F(ProgramTest, EndsCleanlyWhenItIsAskedTo) {
     if (awaited == inGame && environment.empty()) EXPECT_EQ(output, "");
     if (awaited == inGame || draws) EXPECT_THAT(output, Not(HasSubstr("[Error]")));
   }
+}
+
+// Other threads are still painting the ground then. The account is an hour old, because newer ones are asked questions.
+TEST_F(ProgramTest, EndsCleanlyWhenItsWindowIsClosedAsABattleBegins) {
+  SharedBackend tutorial("");
+  const TemporaryFolder data;
+  DeviceClock::Replace([] { return std::chrono::time_point_cast<TimeSpan>(std::chrono::system_clock::now() - 1h); });
+  {
+    Program first("", "--headless " + tutorial.Option(), data.Path());
+    ASSERT_TRUE(first.Logs("All loading funnel took")) << first.Log();
+    kill(first.Id(), SIGTERM);
+    EXPECT_EQ(first.ExitCode(), 0);
+  }
+  DeviceClock::Replace({});
+  std::filesystem::remove(data.Path() / "logs.log");
+  Program game("", tutorial.Option(), data.Path());
+  ASSERT_TRUE(game.Logs("Scenes loaded")) << game.Log();
+  CloseWindowsOf(game.Id());
+  EXPECT_EQ(game.ExitCode(), 0);
 }
 
 TEST_F(ProgramTest, ReportsACrashAtTheNextStart) {
