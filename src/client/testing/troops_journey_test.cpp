@@ -7,6 +7,7 @@
 #include "client/testing/battle_journey.h"
 #include "client/testing/journey.h"
 #include "client/testing/own_work.h"
+#include "client/testing/seen_objects.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"
@@ -90,6 +91,12 @@ TEST_P(TroopsJourney, AGeneralRisesAsFarAsHisNation) {
   CheckScreen();
   Click("NotEnoughNation/Lines");
   Expect("NationTooltip/NationLevelText", "Current level: 5");
+  if (GetParam()) {  // One explanation above another: a touch in the corner is for the uppermost.
+    PressAnyOf(SeenObjects("NotEnoughNation/Why"));
+    Until([&] { return TopWindow() == "TooltipSystemMobile"; }, "the explanation");
+    PressAt({1, 1});
+    ExpectGone("TooltipSystemMobile");
+  }
   Restart();
   const auto& general = *MetaServer::Profile()->inventory->generals.At("usa_general_scout");
   EXPECT_EQ(std::pair(general.level, general.shards), std::pair(5, 5));

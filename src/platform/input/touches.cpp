@@ -9,6 +9,7 @@
 #include "platform/ui/picture.h"
 #include "platform/ui/pointer.h"
 #include "platform/ui/rect_transform.h"
+#include "platform/ui/screen.h"
 #include "platform/ui/selectable.h"
 
 namespace game {
@@ -69,8 +70,10 @@ Contact* FindHeld(FingerId id) {
   return found == contacts.end() ? nullptr : &*found;
 }
 
-// The uppermost element at this point, if it belongs to a control.
+// The uppermost element at this point, if it belongs to a control. Controls that reach beyond the screen end there.
 Ref<RectTransform> ControlAt(Vector2 point) {
+  const auto size = Screen::Size();
+  if (point.x < 0 || point.y < 0 || point.x > size.x || point.y > size.y) return nullptr;
   const auto element = UIPicture::LastSeenAt(point);
   for (auto at = element ? element->GetTransform() : nullptr; at; at = at->Parent())
     if (at->GetComponent<IPointerClickHandler>() || at->GetComponent<Selectable>())
