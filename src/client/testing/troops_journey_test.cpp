@@ -93,7 +93,8 @@ TEST_P(TroopsJourney, AGeneralRisesAsFarAsHisNation) {
   Expect("NationTooltip/NationLevelText", "Current level: 5");
   if (GetParam()) {  // One explanation above another: a touch in the corner is for the uppermost.
     PressAnyOf(SeenObjects("NotEnoughNation/Why"));
-    Until([&] { return TopWindow() == "TooltipSystemMobile"; }, "the explanation");
+    Wait(1s);  // until it has faded in
+    EXPECT_EQ(TopWindow(), "TooltipSystemMobile");
     PressAt({1, 1});
     ExpectGone("TooltipSystemMobile");
   }
