@@ -150,7 +150,10 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
       AllowError(error);
     }
     const auto log = Log();
-    for (auto at = log.find("No state follows", _read); at != log.npos; at = log.find("No state follows", at + 1))
+    // A request of ours may come between two screens, and is refused with this warning.
+    const bool isExpected = _mishap > 0 && kMishaps[_mishap - 1].second == &Walker::AskForAnotherScreen;
+    for (auto at = log.find("No state follows", _read); at != log.npos && !isExpected;
+         at = log.find("No state follows", at + 1))
       ADD_FAILURE() << log.substr(at, log.find('\n', at) - at);
     _read = log.size();
   }
