@@ -174,6 +174,25 @@ TEST_F(Journey, WhatANewcomerMissesComesBackForTheNextPlayer) {
   Expect("ShopButton");
 }
 
+// Two fingers can do it.
+TEST_F(Journey, TwoButtonsOfTheMenuInOneFrameLeaveNothingOpen) {
+  Start({.player = "veteran"});
+  constexpr std::pair<const char*, const char*> kPairs[] = {
+      {"TroopsButton", "FriendsButton"}, {"FriendsButton", "TroopsButton"}, {"ShopButton", "TroopsButton"}};
+  for (const auto& [first, second] : kPairs) {
+    ExpectMenu();
+    Hover(first);
+    PressAnyOf(SeenObjects(first));
+    PressAnyOf(SeenObjects(second));
+    Until([this] { return TopWindow() != kMenu; }, "a screen to open");
+    Wait(1s);
+    ReturnToMenu(*this);
+    ExpectMenu();
+    constexpr int kOrderOfTheOnlyWindow = 10;
+    EXPECT_EQ(UIService::CurrentSortingOrder(), kOrderOfTheOnlyWindow) << first << " and " << second;
+  }
+}
+
 TEST_F(Journey, ADeckThatCantFightIsExplained) {
   Start({.player = "recruit"});
   StandIn().EditProfile(MetaServer::Profile()->Id(),
