@@ -56,9 +56,11 @@ std::optional<SimulatedCard> UnitCardUpgrader::TryGetSimulatedCard(const std::st
   const auto& card = profile->inventory.OrEmpty().cards.Get(cardId);
   if (!card || !config->cards.Get(cardId)) return std::nullopt;
   Simulation simulation(*card, profile->GetCurrencyAmount(CurrencyId::Coins), *config);
-  for (const auto& [id, actions, _] : _actions->Unanswered())
+  for (const auto& [id, actions, _] : _actions->Unanswered()) {
+    if (id != cardId) continue;
     for (const auto action : actions)
-      if (id != cardId || !simulation.TryApply(action)) break;
+      if (!simulation.TryApply(action)) break;
+  }
   return simulation.Result();
 }
 
