@@ -36,7 +36,6 @@ namespace game {
 namespace {
 
 using namespace std::chrono_literals;
-using protomodel::cards::Nation;
 using protomodel::common::CurrencyId;
 using ::testing::IsEmpty;
 using Trouble = Backend::Trouble;
