@@ -21,6 +21,7 @@
 #include "protomodel/player/profile.h"
 #include "services/ads/ads_manager.h"
 #include "services/moderation/player_report_controller.h"
+#include "services/notifications/notification_controller.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/routes/jokers.h"
 
@@ -215,10 +216,14 @@ TEST_F(LoginJourney, TheNextPlayerBeginsWithHisOwn) {
   reports->SendReport("cheat", {}, "");
   people->AddFriendRecommendation("ally", 1);
   boards->MarkLeaderboardWatched(sprint->Key());
+  const auto reminders = GlobalServices::Get<INotificationController>();
+  reminders->RequestChangeNotificationStatus(false).Forget();
+  EXPECT_FALSE(reminders->IsNotificationEnabled());
   Until([&] { return isUntouched() == std::tuple(false, false, false, false); }, "the traces of the first player");
   ChangeTo(other);
   Wait(100ms);
   EXPECT_EQ(isUntouched(), std::tuple(true, true, true, true));
+  EXPECT_TRUE(reminders->IsNotificationEnabled());
 }
 
 TEST_F(LoginJourney, OutsideServicesServeTheNextPlayer) {
