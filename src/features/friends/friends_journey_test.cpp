@@ -185,10 +185,13 @@ TEST_P(FriendsJourney, EveryTeamThatFormsIsShown) {
        .services = [this](ContainerBuilder& builder) { builder.RegisterInstance(WithCallTimeout(Settings(), 3)); }});
   const Partner first(Settings());
   const Partner second(Settings());
+  StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::ApplyFriendInvite);  // The profile has the friend.
   for (const auto* const partner : {&first, &second}) {
     StandIn().EditProfile(partner->Id,
                           [](Profile& profile) { profile.info->simVersion = MetaServer::Profile()->SimVersion(); });
     BecomeFriends(*partner);
+    Wait(1s);
+    EXPECT_FALSE(Find("WarningPopup"));
   }
   const auto expectHub = [this] {
     Hover("ReadyButton");
