@@ -108,17 +108,20 @@ endfunction()
 # Programs that play whole battles or journeys run in shards side by side: client.0, client.1, ...
 function(add_test_shards top)
   set(shards 0)
-  if(top MATCHES "^(client|battle_(hud|input|launch|views)|features_(friends|game_over|team_hub)|tools.*)$")
+  set(filter)
+  if(SANITIZE AND top STREQUAL client)
+    set(filter "--gtest_filter=Newcomer.*Desktop")  # All journeys would take too long there, and one sees a lot.
+  elseif(top MATCHES "^(client|battle_(hud|input|launch|views)|features_(friends|game_over|team_hub)|tools.*)$")
     set(shards 0 1 2 3 4 5)
   endif()
-  if(top STREQUAL client)
+  if(top STREQUAL client AND NOT SANITIZE)
     list(APPEND shards 6 7 8 9 10 11)
   endif()
   list(LENGTH shards count)
   get_property(environment GLOBAL PROPERTY ${top}_ENVIRONMENT)
   foreach(shard ${shards})
-    add_test(NAME ${top}.${shard} COMMAND ${top}_test --gtest_brief=1)
-    set_tests_properties(${top}.${shard} PROPERTIES TIMEOUT 1500
+    add_test(NAME ${top}.${shard} COMMAND ${top}_test --gtest_brief=1 ${filter})
+    set_tests_properties(${top}.${shard} PROPERTIES TIMEOUT 1500 COST ${count}  # The longest come first.
                          ENVIRONMENT "GTEST_TOTAL_SHARDS=${count};GTEST_SHARD_INDEX=${shard};${environment}")
   endforeach()
 endfunction()
@@ -142,7 +145,7 @@ function(add_test_programs)
       if(is_precompiled)
         use_precompiled_header(${top}_test tests)
       endif()
-      if(SANITIZE AND top MATCHES "^(client|tools)")  # Their whole battles and journeys would take too long there.
+      if(SANITIZE AND top MATCHES "^tools")  # Its whole battles would take too long there.
         set_target_properties(${top}_test PROPERTIES EXCLUDE_FROM_ALL ON)
       else()
         add_test_shards(${top})

@@ -828,6 +828,34 @@ TEST_F(BackendTest, EachOpeningCostsItsPriceAndTheGuaranteeComesOnTime) {
   }
 }
 
+TEST_F(BackendTest, DecksHoldOnlyWhatThePlayerOwns) {
+  using protomodel::cards::Deck;
+  using protomodel::cards::DeckSet;
+  using Result = rpc::ChangeDeckSetResponse::Result;
+  const Backend backend({.players = folder.Path() / "players"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  const auto profile = MetaServer::Profile();
+  const auto isMissing = [&](const auto& card) {
+    return card.second->nation == profile->SelectedNation() && !profile->IsCardInInventory(card.first);
+  };
+  const std::string missing = std::ranges::find_if(config.cards, isMissing)->first;
+  const auto deckOf = [](DeckSet& decks) -> Deck& { return *decks.byNation.At(decks.selected)->byIndex.At(0); };
+
+  const std::pair<std::function<void(DeckSet&)>, Result> changes[] = {
+      {[&](DeckSet& decks) { deckOf(decks).cardIds.pop_back(); }, Result::Success},
+      {[&](DeckSet& decks) { deckOf(decks).cardIds.back() = missing; }, Result::WrongDeck},
+      {[](DeckSet& decks) { decks.byNation.At(decks.selected)->selectedIndex = 99; }, Result::NoSuchDeck},
+      {[](DeckSet& decks) { decks.selected = {}; }, Result::NoSuchNation},
+  };
+  for (const auto& [change, result] : changes) {
+    auto decks = *profile->inventory->deckSet;
+    change(decks);
+    EXPECT_EQ(client.Ask(calls::ChangeDeckSet, decks)->result, result);
+    if (result == Result::WrongDeck)
+      EXPECT_EQ(client.Ask(calls::SetDeck, deckOf(decks), 0)->result, rpc::SetDeckResponse::Result::WrongDeck);
+  }
+}
+
 TEST_F(BackendTest, ExchangesAndGeneralsCostWhatTheRulesSayOrNothing) {
   using protomodel::common::CurrencyId;
   const Backend backend({.players = folder.Path() / "players", .newPlayers = "veteran"});

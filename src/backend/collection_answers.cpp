@@ -41,13 +41,17 @@ bool IsPossible(const protomodel::cards::Deck& deck, protomodel::cards::Nation n
           (general && general->nation == nation && profile.IsGeneralInInventory(deck.generalCardId)));
 }
 
-bool IsPossible(const protomodel::cards::DeckSet& decks, const Config& config, const Profile& profile) {
-  const auto& selected = decks.byNation.Get(decks.selected).OrEmpty();
-  if (!selected.byIndex.Find(selected.selectedIndex)) return false;
-  for (const auto& [nation, presets] : decks.byNation)
+ChangeDeckSetResponse::Result Check(const protomodel::cards::DeckSet& decks, const Config& config,
+                                    const Profile& profile) {
+  using Result = ChangeDeckSetResponse::Result;
+  for (const auto& [nation, presets] : decks.byNation) {
+    if (!HasDecks(static_cast<protomodel::cards::Nation>(nation), profile)) return Result::NoSuchNation;
     for (const auto& [index, deck] : presets->byIndex)
-      if (!IsPossible(*deck, static_cast<protomodel::cards::Nation>(nation), config, profile)) return false;
-  return true;
+      if (!IsPossible(*deck, static_cast<protomodel::cards::Nation>(nation), config, profile)) return Result::WrongDeck;
+  }
+  const auto* const selected = decks.byNation.Find(decks.selected);
+  if (!selected) return Result::NoSuchNation;
+  return (*selected)->byIndex.Find((*selected)->selectedIndex) ? Result::Success : Result::NoSuchDeck;
 }
 
 // A nation that has gained enough rises a level, which has a reward.
@@ -124,12 +128,13 @@ LevelUpMasteryResponse::Result Master(const LevelUpMasteryRequest& request, cons
 }  // namespace
 
 void AddCollectionAnswers(const Config& config, Answers& answers) {
-  answers.On(calls::SetDeck, [](Player& player, const auto& request, const auto&) {
+  answers.On(calls::SetDeck, [&config](Player& player, const auto& request, const auto&) {
     auto& decks = player.profile.inventory.Set().deckSet.Set();
     auto* const deck = decks.byNation[decks.selected].Set().byIndex.Find(request.index);
-    if (!deck || !request.deck || request.deck->nation != decks.selected) return false;
+    if (!deck || !IsPossible(request.deck.OrEmpty(), decks.selected, config, player.profile))
+      return SetDeckResponse::Result::WrongDeck;
     *deck = request.deck;
-    return true;
+    return SetDeckResponse::Result::Success;
   });
   answers.On(calls::SetNation, [](Player& player, const auto& request, const auto&) {
     if (!HasDecks(request.nation, player.profile)) return SetNationResponse::Result::NoSuchNation;
@@ -138,12 +143,13 @@ void AddCollectionAnswers(const Config& config, Answers& answers) {
   });
   answers.On(calls::SetDeckIndex, [](Player& player, const auto& request, const auto&) {
     auto& profile = player.profile;
-    return HasDecks(profile.SelectedNation(), profile) && profile.inventory->TrySwitchDeck(request.index);
+    const bool isSet = HasDecks(profile.SelectedNation(), profile) && profile.inventory->TrySwitchDeck(request.index);
+    return isSet ? SetDeckIndexResponse::Result::Success : SetDeckIndexResponse::Result::NoSuchDeck;
   });
   answers.On(calls::ChangeDeckSet, [&config](Player& player, const auto& request, const auto&) {
-    if (!IsPossible(request.deckSet.OrEmpty(), config, player.profile)) return false;
-    player.profile.inventory.Set().deckSet = request.deckSet;
-    return true;
+    const auto result = Check(request.deckSet.OrEmpty(), config, player.profile);
+    if (result == ChangeDeckSetResponse::Result::Success) player.profile.inventory.Set().deckSet = request.deckSet;
+    return result;
   });
 
   answers.On(calls::BatchLevelUpCard, [&config](Player& player, const auto& request, const auto&) {
@@ -164,7 +170,7 @@ void AddCollectionAnswers(const Config& config, Answers& answers) {
   answers.On(calls::BuyUnitSkin, [&config](Player& player, const auto& request, const auto&) {
     using Result = BuyUnitSkinResponse::Result;
     const auto& skin = config.unitSkins.Get(request.skinId);
-    if (!skin) return Result::NotAvailable;
+    if (!skin || skin->priceAmount < 1) return Result::NotAvailable;  // Some are rewards alone.
     if (Grant(skin->id, config, player.profile).empty()) return Result::AlreadyObtained;
     const bool isPaid = Pay(skin->currencyId, skin->priceAmount, config, player.profile);
     return isPaid ? Result::Success : Result::NotEnoughResources;

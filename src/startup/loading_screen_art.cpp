@@ -23,7 +23,14 @@ Task<Ref<Sprite>> MainLoadingScreenSpriteProvider::GetSpriteAsync(CancellationTo
     s_log.Warning("Unable to find address [{0}], going to fallback", address);
     address = kFallbackAddress;
   }
-  return _assetProvider->LoadAsync<Sprite>(std::move(address), std::move(token));
+  if (address != kFallbackAddress) {
+    const auto load = _assetProvider->LoadAsync<Sprite>(address, token);
+    co_await load.Ended();
+    if (!load.Error()) co_return load.Result();
+    // Start-up waits for the picture, and mustn't end with it.
+    s_log.Warning("Unable to load [{0}], going to fallback: {1}", address, load.Error());
+  }
+  co_return co_await _assetProvider->LoadAsync<Sprite>(kFallbackAddress, std::move(token));
 }
 
 Task<> MainLoadingScreenSpriteProvider::PreloadAsync(CancellationToken token) {

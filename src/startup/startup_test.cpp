@@ -235,6 +235,7 @@ TEST_F(StartupTest, TheLoadingScreenShowsWhatAnEarlierStartHasFound) {
   create_directory(folder.Path() / "Init");
   for (const auto* const name : {local.c_str(), "New.png"})
     copy_file(Application::ContentFolder() / local, folder.Path() / name);
+  ReplaceFile(folder.Path() / "Damaged.png", "no picture");
   Assets::UseFolder(folder.Path());
   PlayerPrefs::Open(folder.Path() / "preferences.json");
 
@@ -246,6 +247,7 @@ TEST_F(StartupTest, TheLoadingScreenShowsWhatAnEarlierStartHasFound) {
       {true, "", "New.png", "MainLoadingScreenSpriteLocal", "New.png"},
       {true, "New.png", "", "New", "New.png"},
       {true, "Gone.png", "Gone.png", "MainLoadingScreenSpriteLocal", "Gone.png"},
+      {true, "Damaged.png", "New.png", "MainLoadingScreenSpriteLocal", "New.png"},
   };
   for (const auto& [isOn, stored, configured, shown, storedAfter] : cases) {
     PlayerPrefs::DeleteAll();

@@ -25,6 +25,9 @@
 #include "platform/testing/test_allocations.h"
 #include "platform/world/collider.h"
 #include "platform/world/mesh_renderer.h"
+#include "simulation/buildings/building.h"
+#include "simulation/buildings/building_data.h"
+#include "simulation/buildings/building_systems.h"
 #include "simulation/combat/damageable.h"
 #include "simulation/combat/detection.h"
 #include "simulation/flow/players.h"
@@ -225,6 +228,22 @@ TEST_F(BattleViewsTest, WhatIsRepairedGlowsUntilItIsWhole) {
     battle.RunFor(1);
     EXPECT_TRUE(isGlowing()) << second;
   }
+}
+
+// A player who reconnects hasn't heard of its beginning.
+TEST_F(BattleViewsTest, ABuildingThatIsBecomingAnotherOneFinishes) {
+  WatchedBattle battle({});
+  StartFighting(battle);
+  const auto building = InstantiateBuilding(battle.Stage(), {AssetIdOf("Battle/Buildings/usa/Watchtower")},
+                                            {30, 0, -60}, {}, PlayerRef(0));
+  battle.Stage().Set(building, BuildingReconstructionComponent{{AssetIdOf("Battle/Buildings/germany/Watchtower")}, 2});
+  battle.RunFrame();
+  const auto view = battle.Updater().GetView<BuildingView>(building);
+  EXPECT_TRUE(view->IsReconstructing());
+  EXPECT_NEAR(view->BuildProgress(), 0.8f, 0.05f);
+  battle.RunFor(3);
+  EXPECT_FALSE(view->IsReconstructing());
+  EXPECT_EQ(view->BuildingData()->id.id, "germany_watchtower");
 }
 
 TEST_F(BattleViewsTest, MotionIsEvenBetweenTicks) {

@@ -108,6 +108,8 @@ void BuildingView::InitializeBuilding() {
   if (!_isBuilt) {
     Raise(_currentModel);
     ShowBuildingProgress();
+  } else if (const auto* const reconstruction = Read<BuildingReconstructionComponent>()) {  // after a reconnect
+    ShowReconstruction(reconstruction->newBuildingDataRef, ToFloat(reconstruction->timeLeft));
   }
   InitRange(frame);
   if (_buffDisplay) _buffDisplay->Init(Entity());
@@ -230,16 +232,21 @@ void BuildingView::OnBuilt(const EventOnBuildingBuilt& /*event*/) {
   InitializeWeapons();
 }
 
-void BuildingView::OnReconstructionStarted(const EventOnBuildingReconstructionStarted& event) {
-  if (!IsInitialized() || IsReconstructing()) return;
-  _newBuildingData = Game()->VerifiedFrame().Find(event.newData);
+void BuildingView::ShowReconstruction(lockstep::AssetRef<simulation::BuildingData> newData,
+                                      std::optional<float> timeLeft) {
+  _newBuildingData = Game()->VerifiedFrame().Find(newData);
   if (!_newBuildingData) return;
-  _buildingTimeLeft = GetBuildingMaxTime();
+  _buildingTimeLeft = timeLeft.value_or(GetBuildingMaxTime());
   _tempNewModel = SpawnModel(*_newBuildingData);
   Customize();
   Raise(_tempNewModel);
   _renderDetectedView->UpdateRenderList();
   ShowBuildingProgress();
+}
+
+void BuildingView::OnReconstructionStarted(const EventOnBuildingReconstructionStarted& event) {
+  if (!IsInitialized() || IsReconstructing()) return;
+  ShowReconstruction(event.newData);
   _selectView->Deselect();
 }
 

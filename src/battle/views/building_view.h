@@ -1,6 +1,7 @@
 // The view of a headquarters, a watchtower or a pillbox, from its scaffolding to its destruction.
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "battle/views/gameplay_object_view.h"
@@ -79,6 +80,7 @@ class BuildingView final : public GameplayObjectView, public IPooledView {
   void Customize();
   void InitializeWeapons();
   void ShowBuildingProgress();
+  void ShowReconstruction(lockstep::AssetRef<simulation::BuildingData> newData, std::optional<float> timeLeft = {});
   void CompleteScaffolding();
   void CompleteBuildingProcess(bool isCancelled);
   void DestroyModels();

@@ -1,5 +1,5 @@
 // A custom room from its making or entering to the start of its battle. The state has a connection to the relay of its
-// own, which the battle takes over. A lost connection isn't made again; the player leaves by the close button.
+// own, which the battle takes over. A lost connection isn't made again: the player is told, and the room ends.
 #pragma once
 
 #include <map>

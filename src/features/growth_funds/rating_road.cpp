@@ -22,6 +22,7 @@
 #include "meta/server/of_player.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
+#include "protomodel/cards/nation_name.h"
 #include "protomodel/config/config.h"
 #include "protomodel/features/feature.proto.h"
 #include "protomodel/player/profile.h"
@@ -174,7 +175,7 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     } else if (type == GrowthFundType::Nation) {
       _nation = _funds->GetNationForGrowthFund(fundId);
       Window->Tabs()->SwitchTab<UINationsFundPanel>();
-      tab = Format("Nation {0}", _nation);
+      tab = "Nation " + protomodel::cards::NationName(_nation);
     } else if (type == GrowthFundType::Skill && !Window->SkillsTab->IsLocked()) {
       Window->Tabs()->SwitchTab<UISkillsFundPanel>();
       tab = "Skills";

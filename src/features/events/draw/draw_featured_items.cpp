@@ -29,12 +29,12 @@ const LoggerOf<DrawFeaturedItemsCacheUpdateController> s_log;
 Task<Items> DrawFeaturedItemsCacher::GetSelectableFeaturedItemsAsync(std::string eventId) {
   if (const auto known = _featuredItemsByEventId.find(eventId); known != _featuredItemsByEventId.end())
     co_return known->second;
-  const auto tokens = co_await MetaServer::GetSelectableFeaturedItems(eventId);
-  if (!tokens || tokens->empty()) co_return Items();
+  const auto rewards = co_await MetaServer::GetSelectableFeaturedItems(eventId);
   Items items;
-  for (const auto& token : *tokens)
-    if (auto item = ItemParser::TryParseToken(token, *_getConfig())) items.push_back(std::move(item));
-  co_return _featuredItemsByEventId[eventId] = std::move(items);
+  for (const auto& reward : rewards.value_or(std::vector<std::string>()))
+    for (auto& item : ItemParser::Parse(reward, *_getConfig())) items.push_back(std::move(item));
+  if (!items.empty()) _featuredItemsByEventId[eventId] = items;
+  co_return items;
 }
 
 Task<> DrawFeaturedItemsCacher::PrewarmSelectableFeaturedItems(CancellationToken token) {
