@@ -70,6 +70,8 @@ void SocialActionViewWithTooltip::UpdateView(SocialActionType type, bool isAvail
   _tooltipText->SetText(Translate(Choose(type, _actionMadeLikeTerm, _actionMadeReportTerm, _actionMadeAddTerm)));
 }
 
+void SocialActionViewWithTooltip::SetTooltipLocale(const std::string& text) { _tooltipText->SetText(text); }
+
 void SocialActionViewWithTooltip::Visit(Fields& fields) {
   SocialActionView::Visit(fields);
   fields("_actionMadeLikeTerm", _actionMadeLikeTerm);

@@ -29,6 +29,7 @@ class SocialActionView : public Component {
   SocialActionType ActionType() const { return _socialActionType; }
   virtual void UpdateView(SocialActionType type, bool isAvailable);
   void SetActiveState(bool isAvailable, bool isAnimated);
+  virtual void SetTooltipLocale(const std::string&) {}  // in place of what has been done, until the next update
   void Visit(Fields& fields) override;
 
  protected:
@@ -52,6 +53,7 @@ class SocialActionView : public Component {
 class SocialActionViewWithTooltip final : public SocialActionView {
  public:
   void UpdateView(SocialActionType type, bool isAvailable) override;
+  void SetTooltipLocale(const std::string& text) override;
   void Visit(Fields& fields) override;
 
  private:
