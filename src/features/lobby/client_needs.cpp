@@ -7,7 +7,7 @@
 #include "battle/views/building_view.h"
 #include "battle/views/squad_view.h"
 #include "features/lobby/main_menu/meta_main_ui_window.h"
-#include "framework/locators/battle_services.h"
+#include "framework/locators/find_service.h"
 #include "meta/needs/checkable_needs.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"
@@ -66,8 +66,8 @@ bool CheckCheckpointPassed(const Need& need, const NeedParam* param) {
 }
 
 bool CheckIsChapterBattle(const Need& need, const NeedParam*) {
-  std::shared_ptr<battle::IBattleModeProvider> mode;
-  return (BattleServices::TryGet(mode) && mode->IsTutorialBattle() && !mode->IsSoftTutorial) != need.isNot;
+  const auto mode = FindService<battle::IBattleModeProvider>();
+  return (mode && mode->IsTutorialBattle() && !mode->IsSoftTutorial) != need.isNot;
 }
 
 // --- The interface
@@ -120,12 +120,6 @@ bool IsSceneLoaded(const Need& need, const NeedParam*) {
 
 // --- What the player has selected in a battle
 
-std::shared_ptr<battle::IBattleInput> BattleInput() {
-  std::shared_ptr<battle::IBattleInput> input;
-  BattleServices::TryGet(input);
-  return input;
-}
-
 bool CheckUnitsSelected(const Need& need, const NeedParam* param) {
   const auto squad = param->entityView ? param->entityView->As<views::SquadView>() : nullptr;
   return squad && squad->Conf() && squad->Conf()->Id() == need.squadData.id;
@@ -134,7 +128,7 @@ bool CheckUnitsSelected(const Need& need, const NeedParam* param) {
 bool CheckBuildingSelected(const Need& need, const NeedParam* param) {
   const auto isIt = [&](Ref<lockstep::EntityView> view) { return view && view->AssetGuid() == need.view; };
   if (param) return isIt(param->entityView) || std::ranges::any_of(param->entityViews, isIt);
-  const auto input = BattleInput();
+  const auto input = FindService<battle::IBattleInput>();
   return input && isIt(input->SelectedBuilding());
 }
 
@@ -152,7 +146,7 @@ bool CheckSquadSelected(const Need& need, const NeedParam* param) {
         hasUnitType ? MatchesUnitType(need, param->value) : !card || MatchesCard(need, card->idHashcode);
     return battle->IsMeant(need, param->playerRef) && matches && passesFilters(param->entityRef);
   }
-  const auto input = BattleInput();
+  const auto input = FindService<battle::IBattleInput>();
   return need.myPlayer && input && std::ranges::any_of(input->SelectedSquads(), [&](Ref<views::SquadView> view) {
            const auto squad = view ? view->Entity() : lockstep::EntityRef();
            const auto* const data = simulation::SquadDataOf(frame, squad);
