@@ -33,7 +33,7 @@ namespace {
 using simulation::Need;
 using simulation::NeedType;
 
-// --- The tutorial
+// The tutorial
 
 bool CheckTutorialPassed(const Need& need, const NeedParam*) {
   return TutorialController::IsCompleted(need.tutorialId, true) != need.isNot;
@@ -70,7 +70,7 @@ bool CheckIsChapterBattle(const Need& need, const NeedParam*) {
   return (mode && mode->IsTutorialBattle() && !mode->IsSoftTutorial) != need.isNot;
 }
 
-// --- The interface
+// The interface
 
 bool CheckTapMode(const Need& need, const NeedParam*) {
   return ((static_cast<int>(SettingsController::TapModeType()) & need.tapMode) == need.tapMode) != need.isNot;
@@ -102,7 +102,7 @@ bool CheckLootboxRewardState(const Need& need, const NeedParam* param) {
   return CheckWindowValue("LootboxRewardUIWindow", need.showingState, need, param);
 }
 
-// --- Scenes, which needs name by their place in this list
+// Scenes, which needs name by their place in this list
 
 constexpr std::string_view kScenesByIndex[] = {SceneName::Init, SceneName::UnitsShow, SceneName::Lootbox};
 
@@ -118,7 +118,7 @@ bool IsSceneLoaded(const Need& need, const NeedParam*) {
   return static_cast<bool>(LoadedScene(need.value)) != need.isNot;
 }
 
-// --- What the player has selected in a battle
+// What the player has selected in a battle
 
 bool CheckUnitsSelected(const Need& need, const NeedParam* param) {
   const auto squad = param->entityView ? param->entityView->As<views::SquadView>() : nullptr;
