@@ -106,7 +106,7 @@ void AddLobby(Players& players, const Push& push, Answers& answers) {
     for (const auto& member : player.lobby->members)
       if (member->id != player.id) push(*players.Find(member->id), method, Any::Pack(event));
   };
-  // Answers with the player's lobby. A function changes it before and returns whether it has.
+  // Answers a call that changes the player's lobby, and tells the other members. `change` returns whether it has.
   const auto onChange = [&](const auto& call, bool isForMaster, auto change) {
     answers.On(call, [=](const Player& player, const auto& request, auto& response) {
       if (!player.lobby) return false;
