@@ -19,12 +19,10 @@ const LoggerOf<class ShopState> s_log;
 class ShopState final : public WindowState<ShopUIWindow, IShopState> {
  public:
   ShopState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IAssetProvider> assets,
-            std::shared_ptr<BuyShopItemController> buying, std::shared_ptr<IRewardStateResolver> rewards,
-            std::shared_ptr<IUIInputActions> inputActions)
+            std::shared_ptr<BuyShopItemController> buying, std::shared_ptr<IUIInputActions> inputActions)
       : WindowState(std::move(resolver)),
         _assets(std::move(assets)),
         _buyShopItemController(std::move(buying)),
-        _stateResolver(std::move(rewards)),
         _inputActions(std::move(inputActions)) {}
 
  private:
@@ -50,11 +48,7 @@ class ShopState final : public WindowState<ShopUIWindow, IShopState> {
   }
 
   void ShowRewards(const protomodel::shop::Item& bought, const Items& items) {
-    RunChild(_stateResolver->Show({.reward = bought.reward,
-                                   .addedItems = items,
-                                   .sourceWidget = Type::Of<ShopUIWindow>(),
-                                   .obtainSource = ObtainSource::ShopSlot}))
-        .Forget();
+    Reveal({.reward = bought.reward, .addedItems = items, .obtainSource = ObtainSource::ShopSlot}).Forget();
   }
 
   bool OnRequest(InstructionPtr instruction) override {
@@ -72,7 +66,6 @@ class ShopState final : public WindowState<ShopUIWindow, IShopState> {
 
   const std::shared_ptr<IAssetProvider> _assets;
   const std::shared_ptr<BuyShopItemController> _buyShopItemController;
-  const std::shared_ptr<IRewardStateResolver> _stateResolver;
   const std::shared_ptr<IUIInputActions> _inputActions;
   std::string _source;
 };
