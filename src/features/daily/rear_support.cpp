@@ -219,7 +219,7 @@ class RearSupportState final : public WindowState<RearSupportUIWindow, IRearSupp
     NotificationsTools::CancelAllNotificationsForType(NotificationsTools::AccumulatingBonusType);
     NotificationsTools::CreateNotificationsForType(NotificationsTools::AccumulatingBonusType);
     co_await Reveal({.addedItems = items, .obtainSource = ObtainSource::Donate});
-    OnCloseClick();
+    if (IsOpen()) OnCloseClick();  // The reveal may have led to another screen.
   }
   Task<bool> ShowAd() {
     return Services->Resolve<IAdsManager>()->Show(

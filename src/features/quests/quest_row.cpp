@@ -58,7 +58,7 @@ void QuestRow::Show(QuestRowModel model) {
   SetVisible(_collectedState, state == Collected);
   SetVisible(_lockedState, state == Locked);
   SetVisible(_collectButton, state == Ready);
-  SetVisible(_buyBattlePassButton, state == NeedsPass);
+  SetVisible(_buyBattlePassButton, state == NeedsPass && _model.onBuyPass);
   SetVisible(_skipQuestButton, state == InProgress && _model.onSkip);
   _watchAdsButton->Initialize(_model.questId, state == InProgress);
 }
