@@ -7,6 +7,7 @@
 #include "framework/locators/battle_services.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
 #include "protomodel/clock.h"
 #include "protomodel/player/profile.h"
 #include "services/guidance/tutorial_controller.h"
@@ -102,7 +103,7 @@ void MatchPlayers::OfferAction(SocialActionType type) {
     action->UpdateView(type, IsAvailable(type, id));
     // A friend can't be invited. That would read as an invitation that is under way.
     if (type == SocialActionType::AddToFriends && _friends->IsPlayersFriends(*MetaServer::Profile(), id))
-      action->SetTooltip("GameOver/FRIENDS");
+      action->SetTooltipLocale(Translate("GameOver/FRIENDS"));
   }
 }
 

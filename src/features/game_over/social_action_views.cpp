@@ -67,10 +67,10 @@ void SocialActionView::Visit(Fields& fields) {
 
 void SocialActionViewWithTooltip::UpdateView(SocialActionType type, bool isAvailable) {
   SocialActionView::UpdateView(type, isAvailable);
-  SetTooltip(Choose(type, _actionMadeLikeTerm, _actionMadeReportTerm, _actionMadeAddTerm));
+  SetTooltipLocale(Translate(Choose(type, _actionMadeLikeTerm, _actionMadeReportTerm, _actionMadeAddTerm)));
 }
 
-void SocialActionViewWithTooltip::SetTooltip(const std::string& term) { _tooltipText->SetText(Translate(term)); }
+void SocialActionViewWithTooltip::SetTooltipLocale(const std::string& locale) { _tooltipText->SetText(locale); }
 
 void SocialActionViewWithTooltip::Visit(Fields& fields) {
   SocialActionView::Visit(fields);
