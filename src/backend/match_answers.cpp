@@ -109,7 +109,7 @@ void AddMasteryPoints(bool isWin, const protomodel::requests::MatchStatistics& s
   }
 }
 
-// Newcomers have chosen one against one, too. That their first battle is one against a bot, quests needn't know.
+// A newcomer who chooses one against one first meets a bot. For quests the battle counts as what he has chosen.
 MatchState AsChosen(MatchState state) {
   if (state.battleMode == BattleMode::AiMode1X1 && !state.isTraining) state.battleMode = BattleMode::PvpMode1X1;
   return state;

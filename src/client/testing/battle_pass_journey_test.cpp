@@ -194,6 +194,17 @@ TEST_P(BattlePassJourney, TheSeasonsEndGivesWhatWasReached) {
   ExpectGone("RewardsCount");
 }
 
+TEST_P(BattlePassJourney, ASeasonMayEndWhileItsRewardsAreInSight) {
+  OpenPass();
+  EditProfile([](Profile& profile) { profile.battlePass->id = ""; });
+  Until([] { return MetaServer::Profile()->battlePass->id.empty(); }, "the season's end");
+  Click("FreeSlot/Card");
+  Wait(1s);
+  ExpectReveals(0);
+  Close();
+  ExpectLobby();
+}
+
 TEST_P(BattlePassJourney, AFinishedPassStartsAgain) {
   StartInMenu("veteran");
   EditProfile([](Profile& profile) {

@@ -1,5 +1,6 @@
 // Windows outlive a visit, and whatever the next one doesn't set anew stays as it was.
 #include <map>
+#include <regex>
 
 #include "client/testing/journey.h"
 #include "client/testing/seen_objects.h"
@@ -16,12 +17,14 @@ using namespace std::chrono_literals;
 
 using Look = std::map<std::string, std::string>;
 
-// What each object shows, by its path.
+// What each object shows, by its path. Countdowns go on between two visits.
 void Note(const Transform& object, const std::string& path, Look& look) {
   auto& shown = look[path];
   shown = object.GetGameObject()->IsActive() ? "shown" : "hidden";
   if (!object.GetGameObject()->IsActive()) return;
-  if (const auto label = object.GetComponent<Label>()) shown += Format(" \"{0}\"", label->GetText());
+  static const std::regex s_countdown(R"((\d+[dhms] ?)+)");
+  if (const auto label = object.GetComponent<Label>())
+    shown += Format(" \"{0}\"", std::regex_replace(label->GetText(), s_countdown, "(time)"));
   if (const auto image = object.GetComponent<Image>()) shown += image->GetSprite() ? " with a picture" : "";
   std::map<std::string, int> namesakes;
   for (const auto* const child : object.ChildList())

@@ -108,6 +108,7 @@ void UIBattlepassProgressItem::ShowRewards() {
   const auto profile = MetaServer::Profile();
   const auto& pass = profile->battlePass.OrEmpty();
   const auto season = SeasonOfPlayer();
+  if (!season) return;
   const auto& block = season->blocks.Get(_level).OrEmpty();
   const auto& claims = pass.blocks.Get(_level).OrEmpty();
   const bool isReached = pass.level >= _level;

@@ -51,6 +51,7 @@ class BattlePassWindowState final : public WindowState<BattlePassUIWindow, IBatt
   Task<> TakeReward(bool isPremium, int level) {
     _lastLevel = level;
     const auto season = SeasonOfPlayer();
+    if (!season) return CompletedTask();  // It ended while its rewards were still in sight.
     const auto& block = season->blocks.Get(level).OrEmpty();
     return Take([isPremium, level] { return MetaServer::TakeBattlePassReward(level, isPremium); },
                 isPremium ? block.rewardPremium : block.reward, SomethingWentWrongSeverity::TakeBattlePassRewardFailed);
@@ -76,7 +77,8 @@ class BattlePassWindowState final : public WindowState<BattlePassUIWindow, IBatt
 
   // The window offers the pass each time that the player has taken the rewards of `delta` levels.
   bool CanShowBuyBattlePassWindow() const {
-    const int delta = SeasonOfPlayer()->buyPopupShowLevelDelta;
+    const auto season = SeasonOfPlayer();
+    const int delta = season ? season->buyPopupShowLevelDelta : 0;
     return IsOpen() && !MetaServer::Profile()->battlePass.OrEmpty().purchased && delta > 0 && delta != INT32_MAX &&
            _lastLevel % delta == 0;
   }

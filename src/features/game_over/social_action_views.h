@@ -28,8 +28,8 @@ class SocialActionView : public Component {
 
   SocialActionType ActionType() const { return _socialActionType; }
   virtual void UpdateView(SocialActionType type, bool isAvailable);
+  virtual void SetTooltip(const std::string& /*term*/) {}  // until the next update
   void SetActiveState(bool isAvailable, bool isAnimated);
-  virtual void SetTooltipLocale(const std::string&) {}  // in place of what has been done, until the next update
   void Visit(Fields& fields) override;
 
  protected:
@@ -53,7 +53,7 @@ class SocialActionView : public Component {
 class SocialActionViewWithTooltip final : public SocialActionView {
  public:
   void UpdateView(SocialActionType type, bool isAvailable) override;
-  void SetTooltipLocale(const std::string& text) override;
+  void SetTooltip(const std::string& term) override;
   void Visit(Fields& fields) override;
 
  private:

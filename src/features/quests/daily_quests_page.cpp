@@ -81,8 +81,7 @@ Task<> ChestSlot::CollectChest() {
   const auto [isTaken, items] = co_await MetaServer::TakeDailyQuestLootboxByIndex(_rewardIndex);
   waiting.Dispose();
   if (!isTaken) co_return TellOfFailure(isTaken.verdict);
-  GlobalServices::Get<IRewardsDisplayer>()->Show({.addedItems = items, .obtainSource = ObtainSource::DailyQuestChest},
-                                                 true);
+  GlobalServices::Get<IRewardsDisplayer>()->Show({.addedItems = items, .obtainSource = ObtainSource::Donate}, true);
 }
 
 void UIBattlePassDailyQuestsWidget::Visit(Fields& fields) {

@@ -58,12 +58,12 @@ void QuestRow::Show(QuestRowModel model) {
   SetVisible(_collectedState, state == Collected);
   SetVisible(_lockedState, state == Locked);
   SetVisible(_collectButton, state == Ready);
-  SetVisible(_buyBattlePassButton, state == NeedsPass);
+  SetVisible(_buyBattlePassButton, state == NeedsPass && _model.onBuyPass);
   SetVisible(_skipQuestButton, state == InProgress && _model.onSkip);
   _watchAdsButton->Initialize(_model.questId, state == InProgress);
 }
 
-// Each of these may lead to another quest in the row before it is done.
+// Each function is copied, because the row may be given another quest while it runs.
 Task<> QuestRow::Collect() {
   if (const auto collect = _model.onCollect) co_await collect();
 }

@@ -33,8 +33,8 @@ struct QuestRowModel {
   bool isNew = false;
   bool isPremium = false;
   std::function<Task<>()> onCollect;
-  std::function<void()> onSkip;  // empty where the quest can't be skipped
-  std::function<void()> onBuyPass;
+  std::function<void()> onSkip;     // empty where the quest can't be skipped
+  std::function<void()> onBuyPass;  // empty where the pass can't be bought
 };
 
 // A quest with what can be done about it, on every page of quests.

@@ -157,8 +157,7 @@ void UIBattlePassWeeklyQuestWidget::AddQuest(int week, const std::string& questI
                      : !progression.isComplete                                 ? QuestRowState::InProgress
                      : weekly->premium && !pass.purchased                      ? QuestRowState::NeedsPass
                                                                                : QuestRowState::Ready;
-  _rows.push_back(_questItemLocalPool->GetOrCreate(_weeklyQuestsContent));
-  _rows.back()->Show({
+  QuestRowModel model{
       .questId = questId,
       .title = quest->title,
       .description = quest->steps.empty() ? "" : std::string(quest->steps.begin()->second->description),
@@ -170,8 +169,11 @@ void UIBattlePassWeeklyQuestWidget::AddQuest(int week, const std::string& questI
       .isNew = isOpen && progression.isNew,
       .isPremium = weekly->premium,
       .onCollect = [this, week, questId] { return Collect(week, questId); },
-      .onBuyPass = [] { GlobalServices::Get<IStateSwitcher>()->GoToBuyBattlePass("battlePassSeasonQuest"); },
-  });
+  };
+  if (BattlePassOps::IsActive(*config, pass.id))
+    model.onBuyPass = [] { GlobalServices::Get<IStateSwitcher>()->GoToBuyBattlePass("battlePassSeasonQuest"); };
+  _rows.push_back(_questItemLocalPool->GetOrCreate(_weeklyQuestsContent));
+  _rows.back()->Show(std::move(model));
 }
 
 Task<> UIBattlePassWeeklyQuestWidget::Collect(int week, std::string questId) {
