@@ -82,12 +82,13 @@ TEST_P(FriendsJourney, APlayerIsFoundByTagInvitedAndLostAgain) {
   Click("AddToFriendsButton");
   ExpectNotice("Your invitation is on its way.");
   Expect("AlreadyInvited");
+  EXPECT_EQ(partner->Ask(calls::ApplyFriendInvite, OwnId())->result, ApplyFriendInviteResponse::Result::Success);
+  Expect("RemoveFromFriends");
 
   // While his profile closes, that of another player opens already.
   UIService::CloseWindow<FriendsProfileUIWindow>(true).Forget();
   FriendsProfileUIWindow::Open({.Profile = MetaServer::Profile()}).Forget();
   Expect("FriendsProfileUIWindow/Name", MetaServer::Profile()->Name());
-  EXPECT_EQ(partner->Ask(calls::ApplyFriendInvite, OwnId())->result, ApplyFriendInviteResponse::Result::Success);
   Close();
   Click("FriendsTab");
   Expect("MyFriends/OnlineStatusText", "Online");

@@ -45,6 +45,9 @@ void FriendsProfileUIWindow::OnAwake() {
   _addToGroupLocked->ClickedAsync.Subscribe(this, &Self::OnWrongSimVersionClick);
   _copyIDButton->Clicked.Subscribe(this, &Self::CopyId);
   _reportButton->ClickedAsync.Subscribe(this, &Self::Report);
+  MetaServer::Subscribe<FriendAddedInfo>(this, [this](const FriendAddedInfo& event) {  // he has accepted just now
+    if (event.friendPreview) ChangeRelation(event.friendPreview->Id(), FriendsPopupState::Friend);
+  });
   MetaServer::Subscribe<FriendRemovedInfo>(this, [this](const FriendRemovedInfo& event) {  // by the friend himself
     ChangeRelation(event.friendId, FriendsPopupState::NotFriend);
   });
