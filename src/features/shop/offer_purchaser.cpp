@@ -35,8 +35,9 @@ Task<IIAPPurchaser::PurchaseResponse> PurchaseOffer(std::shared_ptr<const protom
                                                     Type sourceWindow) {
   const std::string offerId = offer->id;
   const auto config = MetaServer::Config()->GetOfferConfig(offerId);
-  if (!config) {
-    s_log.Error("Offer {0} isn't sold any more", offerId);
+  const auto active = MetaServer::Profile()->GetOffer(offerId);
+  if (!config || !active || !active->IsActive()) {  // It may have ended in the player's sight.
+    s_log.Warning("Offer {0} isn't sold any more", offerId);
     purchases::TellOfPurchase(PurchaseResult::Failed);
     co_return {};
   }
