@@ -11,6 +11,7 @@
 #include "client/testing/seen_objects.h"
 #include "client/testing/way_back.h"
 #include "framework/locators/global_services.h"
+#include "framework/services/corrected_time.h"
 #include "meta/server/meta_server.h"
 #include "net/service/service_manager.h"
 #include "platform/core/date_time.h"
@@ -43,7 +44,9 @@ struct Place {
 
 const Place kPlaces[] = {
     {""},
+    {"", "CustomPopupBanner"},
     {"battle pass"},
+    {"battle pass", "BuyNextLevelButton"},
     {"price of the pass", "", true},
     {"rating road"},
     {"marathon"},
@@ -51,11 +54,13 @@ const Place kPlaces[] = {
     {"subscription"},
     {"", "OffersBanner/Offer1", true},
     {"events Gacha"},
+    {"events Gacha", "InGameRulesButton"},
     {"events Draw"},
     {"events Draw", "SelectButton"},
     {"events Other"},
     {"events Other", "SprintPage/BuyButton", true},
     {"shop SpecialOffers"},
+    {"shop LootBoxes", "Lootboxes/SlotCurrencyImage"},
     {"new skin"},
 };
 
@@ -109,6 +114,8 @@ void TakeOut(Config& config) {
 
 bool IsHeard() { return GlobalServices::Get<IStateSwitcherObserver>()->OnStateRequested.HasHandlers(); }
 
+TimeService& Clock() { return dynamic_cast<TimeService&>(*GlobalServices::Get<ITimeService>()); }
+
 std::string PathTo(const GameObject& control) {
   std::string path = control.Name();
   for (auto above = control.GetTransform()->Parent(); above; above = above->Parent()) path = above->Name() + "/" + path;
@@ -141,7 +148,11 @@ class GoneThings : public Journey, public ::testing::WithParamInterface<Loss> {
 
   void Lose() {
     switch (GetParam()) {
-      case Loss::TimeOver: s_passed = 24h * 45; break;
+      case Loss::TimeOver:
+        // The game takes a sudden change of the device's clock for the player's doing, and doesn't follow it.
+        s_passed = 24h * 45;
+        Clock().AddForwardTime(s_passed.load());
+        break;
       case Loss::TakenBack: Edit(&TakeBack); break;
       case Loss::NotConfigured: {
         auto config = _config;
@@ -153,6 +164,8 @@ class GoneThings : public Journey, public ::testing::WithParamInterface<Loss> {
   }
   void BringBack() {
     s_passed = 0h;
+    Clock().ResetForwardTime();
+    Wait(400ms);  // until the clock's change is noticed
     if (GetParam() == Loss::NotConfigured) LogInWith(_config);
     Edit([this](Profile& profile) { profile = _profile; });
   }
