@@ -178,6 +178,7 @@ class EmptyMediation final : public Implements<IAdMediation, IAdUnit> {
 
  private:
   void Start(const User&) override { Started.Raise(); }
+  void SetUserId(const std::string&) override {}
   void SetPaused(bool) override {}
   std::shared_ptr<IAdUnit> CreateUnit(AdsType type) override {
     return type == AdsType::RewardedVideo ? SharedOf(this) : New<EmptyMediation>();

@@ -474,6 +474,11 @@ TEST_F(TutorialJourney, WithoutChaptersStepsLeadThroughTheFirstBattles) {
   FollowUntil([] { return TutorialController::IsCompleted(CardTraining, false); });
   EXPECT_TRUE(TutorialController::IsCompleted(FirstBattle, false));
   Click("Header/Back");
+  Click("TroopsButton");
+  Click("Header/Back");
+  FollowUntil([this] { return TopWindow() == "BattlesManagerUIWindow"; });  // A finger leads there.
+  Click("Header/Back");
+  ExpectMenu();
   for (const auto battle : {FTUE2, ThirdBattle, FourthBattle, FifthBattle}) {
     // He fights on with troops that the sergeant doesn't speak of.
     if (battle == ThirdBattle) ChooseNation(protomodel::cards::Nation::Germany);

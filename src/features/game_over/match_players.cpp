@@ -97,7 +97,13 @@ bool MatchPlayers::IsAvailable(SocialActionType type, const std::string& id) con
 }
 
 void MatchPlayers::OfferAction(SocialActionType type) {
-  for (const auto& [id, block] : _blocks) block->SocialAction()->UpdateView(type, IsAvailable(type, id));
+  for (const auto& [id, block] : _blocks) {
+    const auto action = block->SocialAction();
+    action->UpdateView(type, IsAvailable(type, id));
+    // A friend can't be invited. That would read as an invitation that is under way.
+    if (type == SocialActionType::AddToFriends && _friends->IsPlayersFriends(*MetaServer::Profile(), id))
+      action->SetTooltip("GameOver/FRIENDS");
+  }
 }
 
 // An answer may come when the player has chosen another action, or has left.

@@ -67,8 +67,10 @@ void SocialActionView::Visit(Fields& fields) {
 
 void SocialActionViewWithTooltip::UpdateView(SocialActionType type, bool isAvailable) {
   SocialActionView::UpdateView(type, isAvailable);
-  _tooltipText->SetText(Translate(Choose(type, _actionMadeLikeTerm, _actionMadeReportTerm, _actionMadeAddTerm)));
+  SetTooltip(Choose(type, _actionMadeLikeTerm, _actionMadeReportTerm, _actionMadeAddTerm));
 }
+
+void SocialActionViewWithTooltip::SetTooltip(const std::string& term) { _tooltipText->SetText(Translate(term)); }
 
 void SocialActionViewWithTooltip::Visit(Fields& fields) {
   SocialActionView::Visit(fields);

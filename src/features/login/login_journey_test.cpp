@@ -1,6 +1,8 @@
 // How a player comes to his account, on the first start and later.
 #include <gmock/gmock.h>
 
+#include <sstream>
+
 #include "backend/backend.h"
 #include "client/testing/journey.h"
 #include "features/events/leaderboards/leaderboard_statuses.h"
@@ -17,7 +19,10 @@
 #include "protomodel/cards/joker.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "services/ads/ads_manager.h"
 #include "services/moderation/player_report_controller.h"
+#include "services/notifications/notification_controller.h"
+#include "telemetry/analytics/zell_analytics.h"
 #include "ui/routes/jokers.h"
 
 #include "client/testing/partner.h"
@@ -211,10 +216,41 @@ TEST_F(LoginJourney, TheNextPlayerBeginsWithHisOwn) {
   reports->SendReport("cheat", {}, "");
   people->AddFriendRecommendation("ally", 1);
   boards->MarkLeaderboardWatched(sprint->Key());
+  const auto reminders = GlobalServices::Get<INotificationController>();
+  reminders->RequestChangeNotificationStatus(false).Forget();
+  EXPECT_FALSE(reminders->IsNotificationEnabled());
   Until([&] { return isUntouched() == std::tuple(false, false, false, false); }, "the traces of the first player");
   ChangeTo(other);
   Wait(100ms);
   EXPECT_EQ(isUntouched(), std::tuple(true, true, true, true));
+  EXPECT_TRUE(reminders->IsNotificationEnabled());
+}
+
+TEST_F(LoginJourney, OutsideServicesServeTheNextPlayer) {
+  Start({.player = "veteran", .isPhone = true});
+  const auto isKnown = [] {
+    const auto& info = MetaServer::Profile()->clientInfo.OrEmpty();
+    return !info.notificationTokens.empty() && !info.attributionId.empty();
+  };
+  Until(isKnown, "the first player's device");
+  const Partner other(Settings());
+  ChangeTo(other);
+  Until(isKnown, "the next player's device");
+
+  const auto received = [&](const std::string& service, const std::string& what) {
+    std::istringstream records(StandIn().Outside().Received(service));
+    for (std::string record; std::getline(records, record);)
+      if (record.find(what) != std::string::npos && record.find(other.Id) != std::string::npos) return true;
+    return false;
+  };
+  const auto ad = GlobalServices::Get<IAdsManager>()->Show({.placementId = "shop", .itemId = "quest_7"});
+  ClickText("Agree");
+  Until([&] { return ad.IsDone(); }, "the end of the ad");
+  EXPECT_TRUE(received("ads", "quest_7"));
+  ZellAnalytics::ShowWindow("his first screen", "", "uiWindow");
+  ZellAnalytics::Flush();
+  for (const auto* const service : {"queue", "analytics"})
+    Until([&] { return received(service, "his first screen"); }, service);
 }
 
 }  // namespace

@@ -69,7 +69,8 @@ Task<> SignInToSocialNetworks(Resolver& services) {
   const auto hasAccount = manager->GetAuthenticator()->HasAccount();
   co_await hasAccount.Ended();
   const auto first = SocialAccountUtils::Authenticate(SocialNetworkType::GooglePlay, true);
-  if (hasAccount.Error() || hasAccount.Result()) co_return;
+  if (hasAccount.Error() || hasAccount.Result())
+    co_return SocialAccountUtils::Authenticate(SocialNetworkType::Facebook, true).Forget();
   if (!co_await first) co_await WaitForSocialLoginDecision();
 }
 

@@ -49,6 +49,7 @@ class IAdMediation : public virtual Object {
   Event<const ImpressionData&> Impression;
 
   virtual void Start(const User& user) = 0;
+  virtual void SetUserId(const std::string& id) = 0;  // who gets the next rewards
   virtual void SetPaused(bool isPaused) = 0;
   virtual std::shared_ptr<IAdUnit> CreateUnit(AdsType type) = 0;
   virtual bool IsPlacementCapped(const std::string& placement) const = 0;

@@ -57,7 +57,7 @@ bool OfflineAdsListener::HasAds() const { return _isInitialized && _featureFlags
 
 void OfflineAdsListener::OnStartCompleted(const std::string& error) {
   _isInitialized = error.empty();
-  if (!_isInitialized) _offlineAds->SetIntegrationEnabled(false);
+  _offlineAds->SetIntegrationEnabled(_isInitialized);
   s_log.Information("Offline ads initialization complete. {0}", _isInitialized ? "" : "Error: '" + error + "'");
 }
 

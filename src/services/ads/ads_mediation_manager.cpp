@@ -205,6 +205,7 @@ Task<bool> AdsMediationManager::ShowRewardedVideo(WatchAdParams params) {
   _showData = {.placementId = params.placementId, .finished = false};
   s_log.Information("ShowInternal.showRewardedVideo started");
   co_await _consentForm->TryShow();
+  _mediation->SetUserId(MetaServer::Profile()->Id());
   _mediation->SetRewardedServerParameters({{"env", _settings->GetEnvironmentName()}, {"item_id", params.itemId}});
   co_await PlayRewardedAd(params.placementId);
 

@@ -49,6 +49,7 @@ Task<> OfferwallService::Initialize(CancellationToken token) {
 void OfferwallService::RequestOfferwall() {
   if (!IsReady()) return s_log.Information("Offer wall isn't initialized");
   s_log.Information("Offer wall request content");
+  _offerwall->SetUser(MetaServer::Profile()->Id(), _consent->IsSettled());
   _offerwall->RequestContent(_placement);
 }
 

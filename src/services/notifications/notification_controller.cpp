@@ -12,9 +12,9 @@
 namespace game {
 namespace {
 
-constexpr auto kHadPermissionKey = "HadNotificationPermission";
-
 const LoggerOf<NotificationController> s_log;
+
+std::string HadPermissionKey() { return Format("HadNotificationPermission_{0}", MetaServer::Profile()->Id()); }
 
 bool IsSettingOn() { return MetaServer::Profile()->clientInfo.OrEmpty().settings.OrEmpty().notificationsEnabled; }
 
@@ -32,6 +32,7 @@ void NotificationMetaData::Visit(Fields& fields) {
 
 void NotificationController::Initialize() {
   UpdatePermissionStatus();
+  MetaServer::Subscribe<AuthenticatedEvent>(this, [this](const AuthenticatedEvent&) { UpdatePermissionStatus(); });
   _focuses = Application::Focuses().Subscribe([this](bool hasFocus) {
     if (hasFocus) UpdatePermissionStatus();
   });
@@ -68,7 +69,7 @@ Task<> NotificationController::RequestChangeNotificationStatus(bool enabled, Can
     s_log.Information("Authorization request finished. Granted: {0}", HasPermission());
     if (!HasPermission()) co_return;
   }
-  PlayerPrefs::SetInt(kHadPermissionKey, HasPermission());
+  PlayerPrefs::SetInt(HadPermissionKey(), HasPermission());
   ChangeSetting(enabled);
 }
 
@@ -94,8 +95,8 @@ bool NotificationController::HasPermission() const { return _permission->Status(
 // The setting follows a permission that is missing or has just been given. A player who has switched it off keeps it.
 void NotificationController::UpdatePermissionStatus() {
   const bool hasPermission = HasPermission();
-  const bool hadPermission = PlayerPrefs::GetInt(kHadPermissionKey) != 0;
-  PlayerPrefs::SetInt(kHadPermissionKey, hasPermission);
+  const bool hadPermission = PlayerPrefs::GetInt(HadPermissionKey()) != 0;
+  PlayerPrefs::SetInt(HadPermissionKey(), hasPermission);
   if (IsSettingOn() != hasPermission && !(hasPermission && hadPermission)) ChangeSetting(hasPermission);
 }
 

@@ -68,6 +68,9 @@ Task<> PushMessagingService::Initialize() {
   }
   _sdk->MessageReceived.Subscribe(this, &PushMessagingService::OnMessageReceived);
   _sdk->TokenReceived.Subscribe(this, &PushMessagingService::OnTokenReceived);
+  MetaServer::Subscribe<AuthenticatedEvent>(this, [this](const AuthenticatedEvent&) {
+    if (!_token.empty()) OnTokenReceived(_token);  // another player's profile doesn't have it
+  });
   Guard(_sdk->RequestToken(), "request token").Forget();
   Guard(_sdk->Subscribe(GetTopicNameBasedOnStage(_settings->Server())), "subscribe on topic").Forget();
   s_log.Information("Push messaging service initialized");
@@ -79,6 +82,7 @@ void PushMessagingService::OnMessageReceived(const PushMessage& message) {
 }
 
 void PushMessagingService::OnTokenReceived(const std::string& token) {
+  _token = token;
   if (std::ranges::count(MetaServer::Profile()->clientInfo.OrEmpty().notificationTokens, token) > 0)
     return s_log.Information("A registration token has arrived, which the profile has already");
   MetaServer::ModifyClientInfo([&](auto& clientInfo) { clientInfo.notificationTokens.push_back(token); });

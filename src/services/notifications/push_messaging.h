@@ -65,6 +65,7 @@ class PushMessagingService final : public Object {
   const std::shared_ptr<IPushSdk> _sdk;
   const std::shared_ptr<AppSdkService> _appSdk;
   const std::shared_ptr<ServerSettings> _settings;
+  std::string _token;
 };
 
 }  // namespace game

@@ -20,9 +20,9 @@ namespace {
 
 Task<> StartPush(std::shared_ptr<Resolver> services) {
   const auto flags = services->Resolve<IFeatureFlags>();
-  if (flags->IsActive("feature_push_app_initialization_enabled"))
+  if (flags->IsActive("feature_firebase_app_initialization_enabled"))
     co_await services->Resolve<AppSdkService>()->Initialize();
-  if (flags->IsActive("feature_push_messaging"))
+  if (flags->IsActive("feature_firebase_messaging"))
     co_await services->Resolve<PushMessagingService>()->Initialize();
   else
     LoggerOf<PushMessagingService>().Warning("Push messaging is disabled by FF");

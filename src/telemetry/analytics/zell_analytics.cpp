@@ -43,7 +43,7 @@ Task<> ZellAnalytics::InitializeAndSendLoginEvent(Fill describeLaunch) {
   co_await WaitUntil([this] { return _appQuitTokenSource.IsCancelled() || MetaServer::IsAuthenticated(); });
   if (_appQuitTokenSource.IsCancelled()) co_return;
 
-  for (const auto& provider : _providers) provider->Init(MetaServer::Profile()->Id());
+  InitProviders();
   _isInitialized = true;
   for (auto& event : std::exchange(_stash, {})) Send(std::move(event));
 
@@ -93,8 +93,10 @@ bool ZellAnalytics::IsEventSent(const std::string& eventName) {
 }
 
 void ZellAnalytics::SendTransaction(const TransactionData& data) {
-  if (const auto instance = s_instance.lock())
-    for (const auto& provider : instance->_providers) provider->Transaction(data, false);
+  const auto instance = s_instance.lock();
+  if (!instance) return;
+  if (instance->_isInitialized) instance->InitProviders();
+  for (const auto& provider : instance->_providers) provider->Transaction(data, false);
 }
 
 void ZellAnalytics::Flush() {
@@ -108,8 +110,16 @@ Event<const std::string&, const AnalyticsProperties&>& ZellAnalytics::Sends() {
 
 void ZellAnalytics::Send(EventData event) {
   if (!_isInitialized) return _stash.push_back(std::move(event));
+  InitProviders();  // the player may have changed the account
   for (const auto& provider : _providers)
     if (!event.isEngagement || provider->TakesEngagementEvents()) provider->SendData(event.key, event.properties);
+}
+
+void ZellAnalytics::InitProviders() {
+  const auto profile = MetaServer::ProfileThatAvailableAfterInitialize();
+  if (!profile || profile->Id() == _userId) return;
+  _userId = profile->Id();
+  for (const auto& provider : _providers) provider->Init(_userId);
 }
 
 void RegisterProductAnalytics(ContainerBuilder& builder) {

@@ -196,6 +196,7 @@ class ZellAnalytics final : public Implements<IDisposable> {
   };
 
   void Send(EventData event);
+  void InitProviders();  // for the player who is logged in
 
   const std::vector<std::shared_ptr<AnalyticsProvider>> _providers;
   const std::shared_ptr<IFirstRunChecker> _firstRunChecker;
@@ -203,6 +204,7 @@ class ZellAnalytics final : public Implements<IDisposable> {
   const std::shared_ptr<MetaEventsToAnalyticsBridge> _metaEventsBridge;
   std::vector<EventData> _stash;
   bool _isInitialized = false;
+  std::string _userId;  // whom the sinks know
   CancellationTokenSource _appQuitTokenSource;
 };
 

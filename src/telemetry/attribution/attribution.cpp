@@ -61,6 +61,7 @@ Task<> AttributionInitialize::Initialize() {
   if (hasFailedOnStart) co_return s_log.Error("Conversion receive failed on init.");
 
   LinkPlayer();
+  MetaServer::Subscribe<AuthenticatedEvent>(this, [this](const AuthenticatedEvent&) { LinkPlayer(); });
   const auto response = co_await GetConversionDataResponse();
   _data->SetConversionData(response);
   s_log.Information("{0}", response.IsSuccess ? "conversion success!" : "conversion error " + response.Text);
@@ -70,6 +71,7 @@ void AttributionInitialize::LinkPlayer() {
   const auto profile = MetaServer::Profile();
   if (!profile) return;
   _sdk->SetCustomerUserId(profile->Id());
+  if (profile->clientInfo.OrEmpty().attributionId == _data->InstallationId) return;
   MetaServer::ModifyClientInfo([&](auto& clientInfo) { clientInfo.attributionId = _data->InstallationId; });
 }
 

@@ -252,9 +252,11 @@ void TutorialStepRunner::Report(const std::string& step, TutorialProgressState p
   if (const auto tutorial = _controller->CurrentTutorial) ZellAnalytics::TutorialProgress(step, tutorial->id, progress);
 }
 
-// The step's guidance belongs to one window, and is hidden while another lies on it.
+// The step's guidance belongs to one window, and is hidden while another lies on it. A single finger hides with its
+// control.
 void TutorialStepRunner::OnOpened(const OnWindowOpened& event) {
-  const bool isRunning = TryActivateTutorial();
+  const auto hints = FingerShowController::Instance();
+  const bool isRunning = TryActivateTutorial() || (hints && hints->IsTutorialActive());
   const auto step = _controller->CurrentTutorialStep;
   const auto parent = step && step->uiData ? step->uiData->parentedWindowType.Get() : Type();
   if (parent && parent == event.windowType)

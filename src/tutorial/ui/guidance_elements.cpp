@@ -167,8 +167,8 @@ void TutorialFingerElement::Set(FingerType fingerType, int angle, Vector2 offset
   _offset = offset;
   _isLeading = false;
   uiObject->MarkAsFingerParentedToThis(true);
+  SetAlphaSmoothly(0, 1);  // at once, as it is off
   TutorialFingerBase::Set(fingerType, angle);
-  SetAlphaSmoothly(0, 1000);
   SetAlphaSmoothly(1, 1);
   OnLateFrame();
 }
@@ -334,7 +334,8 @@ void TutorialSelectionAreaElement::Set(TutorialUIData::SelectionType type, Vecto
 }
 
 void TutorialSelectionAreaElement::OnLateFrame() {
-  if (!_parent) return GetRect()->SetAnchoredPosition(_position);
+  if (_parent.Id() == 0) return GetRect()->SetAnchoredPosition(_position);
+  if (!_parent) return Disable();  // its control is gone
   const auto unit = GetTransform()->LossyScale().x;
   GetTransform()->SetPosition(CentreOf(*_parent) + Vector3{_position.x, _position.y, 0} * unit);
 }

@@ -38,6 +38,7 @@ class StandInMediation final : public Implements<IAdMediation> {
     _userId = user.id;
     Started.Raise();
   }
+  void SetUserId(const std::string& id) override { _userId = id; }
   void SetPaused(bool) override {}
   std::shared_ptr<IAdUnit> CreateUnit(AdsType type) override;
   bool IsPlacementCapped(const std::string&) const override { return false; }
@@ -115,8 +116,11 @@ class StandInConsent final : public Implements<IAdConsent> {
 class StandInOfflineAds final : public Implements<IOfflineAds> {
  public:
   void SetIntegrationEnabled(bool isEnabled) override {
-    if (isEnabled) StartCompleted.Raise("");
+    if (isEnabled && !std::exchange(_hasStarted, true)) StartCompleted.Raise("");
   }
+
+ private:
+  bool _hasStarted = false;
 };
 
 class StandInOfferwall final : public Implements<IOfferwall> {
