@@ -196,11 +196,14 @@ TEST_P(BattlePassJourney, TheSeasonsEndGivesWhatWasReached) {
 
 TEST_P(BattlePassJourney, ASeasonMayEndWhileItsRewardsAreInSight) {
   OpenPass();
+  AllowError("");
+  StandIn().SetTrouble(Backend::Trouble::Refused);  // With any call it would begin the next season.
   EditProfile([](Profile& profile) { profile.battlePass->id = ""; });
   Until([] { return MetaServer::Profile()->battlePass->id.empty(); }, "the season's end");
   Click("FreeSlot/Card");
   Wait(1s);
   ExpectReveals(0);
+  StandIn().SetTrouble(Backend::Trouble::None);
   Close();
   ExpectLobby();
 }

@@ -110,7 +110,8 @@ Task<> UIBattlePassRewardsWidget::BuyLevelAsync() {
   Outcome<bool> isBought;
   {
     const auto turn = _purchase.TryEnter();
-    if (!turn) co_return;
+    const auto config = MetaServer::Config();
+    if (!turn || !BattlePassOps::IsActive(*config, MetaServer::Profile()->battlePass.OrEmpty().id)) co_return;
     const int cost = LevelUpCost();
     const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     isBought = co_await MetaServer::BuyBattlePassLevel(1);

@@ -149,13 +149,17 @@ void BattlePassUIWindow::Refresh(bool immediately) {
   _levelElement->Show(pass.level, pass.purchased);
   _experienceSlider->UpdateExperience(immediately);
   _battlePassName->SetText(Translate(NameTermOf(*season)));
-  SetVisible(_buyBattlePassButton, !pass.purchased && BattlePassOps::IsActive(*season));
+  _isSeasonRunning = BattlePassOps::IsActive(*season);
+  SetVisible(_buyBattlePassButton, !pass.purchased && _isSeasonRunning);
   SetVisible(_purchasedState, pass.purchased);
   _rewardsWidget->UpdateView();
   ShowTimer();
 }
 
+// The season may end while the player looks at it, and then nothing is sold any more.
 void BattlePassUIWindow::OnUpdate() {
+  const auto season = SeasonOfPlayer();
+  if (season && BattlePassOps::IsActive(*season) != _isSeasonRunning) Refresh(false);
   ShowTimer();
   _tabController->SetEnableSwitchTabByInput(std::ranges::none_of(_popups, &BattlePassPopupBase::IsShown));
 }

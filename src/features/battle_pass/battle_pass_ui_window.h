@@ -97,7 +97,8 @@ class BattlePassUIWindow final : public LightUIWindow<BattlePassUIWindow>, publi
   std::vector<Ref<BattlePassPopupBase>> _popups;
 
   BattlePassWindowModel _model;
-  bool _hasChosenPage = false;  // the page stays until the player closes the window
+  bool _hasChosenPage = false;    // the page stays until the player closes the window
+  bool _isSeasonRunning = false;  // when it was last shown
   std::string _art;
   OwnAssets _assets;
 };

@@ -264,9 +264,10 @@ class BuyBattlePassState
 
   // A purchase that runs ends the state by itself.
   void CloseWhenOver() {
-    const bool isOver = GetRemainTime(*_time, _season->endTime) < TimeSpan();
-    if (!_purchase.IsBusy() && (isOver || MetaServer::Profile()->battlePass.OrEmpty().purchased))
-      End(StateMachineInstruction::GoBack);
+    const auto profile = MetaServer::Profile();
+    const auto& pass = profile->battlePass.OrEmpty();
+    const bool isOver = pass.id != _season->id || !BattlePassOps::IsActive(*MetaServer::Config(), _season->id);
+    if (!_purchase.IsBusy() && (isOver || pass.purchased)) End(StateMachineInstruction::GoBack);
   }
 
   Task<> BuyBattlePass(PassType type) {

@@ -40,6 +40,7 @@ int CurrentDay() { return Quests::Marathon::CalculateDayNumber(*MetaServer::Prof
 
 RewardStates GetRewardState(const MarathonDay& day) {
   if (day.completed) return RewardStates::Collected;
+  if (day.quests.empty()) return RewardStates::Available;  // The marathon has been taken back.
   return day.quests.size() == day.rewardedQuests.size() ? RewardStates::Ready : RewardStates::Available;
 }
 

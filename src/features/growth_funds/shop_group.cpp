@@ -57,7 +57,8 @@ std::vector<GrowthFundShopSlotModel> CreateModels() {
   const auto profile = MetaServer::Profile();
   const auto funds = GlobalServices::Get<IGrowthFundProvider>();
   const auto rewards = GlobalServices::Get<IGrowthFundRewardsProvider>();
-  std::vector<GrowthFundShopSlotModel> models{CreateGlobalFundModel(*config, *profile)};
+  std::vector<GrowthFundShopSlotModel> models;
+  if (!config->ratingRewards.empty()) models.push_back(CreateGlobalFundModel(*config, *profile));
   for (const auto type : {GrowthFundType::Nation, GrowthFundType::Skill, GrowthFundType::Mastery}) {
     auto owned = funds->GetGrowthFundsByType(type);
     std::erase_if(owned, [&](const auto& fund) { return !fund.state || funds->IsFundLocked(fund.config->id); });

@@ -314,8 +314,9 @@ class NewUnitSkinState final : public RevealState<INewUnitSkinView, NewUnitSkinS
 
   void SubscribeOnInput(Ref<INewUnitSkinView> view) override {
     Subscriptions.push_back(view->DetailsClicked.Subscribe([this] {
-      const NewUnitStatePayload unit{MetaServer::Config()->unitSkins.At(Payload.SkinId)->cardId,
-                                     NewUnitViewStage::Details, Payload.UseAlreadyLoadedScene};
+      const std::string cardId = MetaServer::Config()->unitSkins.Get(Payload.SkinId).OrEmpty().cardId;
+      if (cardId.empty()) return;  // The configuration may have been replaced since.
+      const NewUnitStatePayload unit{cardId, NewUnitViewStage::Details, Payload.UseAlreadyLoadedScene};
       CompletionSource.TrySetResult(GoTo<INewUnitState>(_resolver, unit)->IgnoreInHistory());
     }));
   }

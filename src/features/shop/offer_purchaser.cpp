@@ -31,16 +31,20 @@ Task<bool> CanPayFor(std::string subOfferId) {
 
 }  // namespace
 
+bool IsStillOffered(const std::string& offerId) {
+  const auto offer = MetaServer::Profile()->GetOffer(offerId);
+  return offer && offer->IsActive() && MetaServer::Config()->GetOfferConfig(offerId);
+}
+
 Task<IIAPPurchaser::PurchaseResponse> PurchaseOffer(std::shared_ptr<const protomodel::shop::Offer> offer,
                                                     Type sourceWindow) {
   const std::string offerId = offer->id;
-  const auto config = MetaServer::Config()->GetOfferConfig(offerId);
-  if (!config) {
-    s_log.Error("Offer {0} isn't sold any more", offerId);
+  if (!IsStillOffered(offerId)) {
+    s_log.Warning("Offer {0} isn't sold any more", offerId);
     purchases::TellOfPurchase(PurchaseResult::Failed);
     co_return {};
   }
-  const auto subOfferId = config->SubOfferId().value_or(offerId);
+  const auto subOfferId = MetaServer::Config()->GetOfferConfig(offerId)->SubOfferId().value_or(offerId);
   if (!offer->productId.empty())
     co_return co_await GlobalServices::Get<IIAPPurchaser>()->Purchase({subOfferId, offerId}, offer->productId, {});
 

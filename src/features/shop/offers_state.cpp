@@ -36,7 +36,7 @@ class OffersState : public WindowState<IOfferWindow, IOffersState> {
   Task<Ref<IOfferWindow>> LoadWindow(const OfferWrappedData& payload) override {
     const auto config = MetaServer::Config()->GetOfferConfig(payload.Id());
     if (!config) {
-      s_log.Error("Offer {0} isn't sold any more", payload.Id());
+      s_log.Warning("Offer {0} isn't sold any more", payload.Id());
       End(StateMachineInstruction::GoBack);
       return FromResult(Ref<IOfferWindow>());
     }

@@ -21,7 +21,10 @@ int OfferWrappedData::GetPriority() const {
 }
 
 InstructionPtr GoToOffer(const std::shared_ptr<Resolver>& resolver, OfferWrappedData offer) {
-  if (offer.Model->GetOfferWindowType(*MetaServer::Config()) != protomodel::shop::OfferVisualization::BattlePass)
+  // An offer that isn't sold any more has no way of its own, and its state turns back.
+  const auto config = MetaServer::Config();
+  if (!config->GetOfferConfig(offer.Id()) ||
+      offer.Model->GetOfferWindowType(*config) != protomodel::shop::OfferVisualization::BattlePass)
     return GoTo<IOffersState>(resolver, std::move(offer));
   return GoTo<IBuyBattlePassState>(resolver, {offer.Placement, offer.Id(), offer.Navigation})->IgnoreInHistory();
 }

@@ -50,6 +50,10 @@ Task<std::optional<Items>> DrawPurchaser::PurchaseDraw(std::string eventId, int 
     s_log.Error("Failed to find active draw event with id: {0}", eventId);
     co_return std::nullopt;
   }
+  if (!event->IsActive()) {  // It has ended in the player's sight.
+    s_log.Warning("The draw event {0} is over", eventId);
+    co_return std::nullopt;
+  }
   if (wantWatchAd) {
     if (!co_await PayWithAd(eventId, multiplier, config, profile)) co_return std::nullopt;
   } else {

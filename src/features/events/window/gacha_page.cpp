@@ -109,7 +109,7 @@ Task<InstructionPtr> GachaPurchaser::Purchase(std::shared_ptr<const GachaConfig>
                                               CancellationToken token) {
   const auto profile = _getProfile();
   const auto event = InGameEventUtils::TryFindActiveEventById(*profile, gachaConfig->id);
-  if (!event) co_return StateMachineInstruction::None;
+  if (!event || !event->IsActive()) co_return StateMachineInstruction::None;  // It has ended in the player's sight.
   const auto cost = std::int64_t{gachaConfig->priceAmount} * amount;
   if (!profile->IsEnoughCurrency(gachaConfig->currencyId, cost)) {
     UIServiceCritical::Get<ConfirmPurchaseUIWindow>()->Logic()->ShowNotEnoughMoneyState(false);

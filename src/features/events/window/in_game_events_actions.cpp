@@ -59,6 +59,8 @@ Task<> InGameEventsState::OnBuyEventPass(std::string eventId, bool isProposal) {
 
 // The backend credits the points when the ad's service has told it, and pushes the profile.
 Task<> InGameEventsState::WatchSprintAds(std::string eventId) {
+  const auto event = InGameEventUtils::TryFindActiveEventById(*MetaServer::Profile(), eventId);
+  if (!event || !event->IsActive()) co_return co_await UpdateWindow();  // It has ended in the player's sight.
   const auto config = MetaServer::Config();
   const auto sprint = config->sprintEvents.Get(eventId).Hold();
   if (!sprint) co_return s_log.Error("InGameEvent id not found in sprint config: {0}", eventId);

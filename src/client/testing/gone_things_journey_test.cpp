@@ -1,0 +1,262 @@
+// What a screen shows may be gone while it is open: its time is over, the backend has taken it back, or a login has
+// brought a configuration without it. Whatever is pressed then does no harm, nothing of it is sold any more, and a way
+// leads back.
+#include <algorithm>
+#include <atomic>
+#include <set>
+
+#include "backend/backend.h"
+#include "client/testing/journey.h"
+#include "client/testing/screens.h"
+#include "client/testing/seen_objects.h"
+#include "client/testing/way_back.h"
+#include "framework/locators/global_services.h"
+#include "framework/services/corrected_time.h"
+#include "meta/server/meta_server.h"
+#include "net/service/service_manager.h"
+#include "platform/core/date_time.h"
+#include "platform/ui/keyboard.h"
+#include "protomodel/all_messages.h"
+#include "protomodel/clock.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
+#include "ui/routes/state_switcher.h"
+#include "ui/windows/ui_service.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+using protomodel::config::Config;
+
+constexpr auto kMenu = "MetaMainUIWindow";
+
+// The backend's threads read the clock, too.
+std::atomic<std::chrono::hours> s_passed{};
+
+enum class Loss : std::uint8_t { TimeOver, TakenBack, NotConfigured };
+
+struct Place {
+  std::string screen;  // the main menu without a name
+  std::string way;     // what is clicked there before
+  bool sellsWhatEnds = false;
+};
+
+const Place kPlaces[] = {
+    {""},
+    {"", "CustomPopupBanner"},
+    {"battle pass"},
+    {"battle pass", "BuyNextLevelButton"},
+    {"price of the pass", "", true},
+    {"rating road"},
+    {"marathon"},
+    {"rear support"},
+    {"subscription"},
+    {"", "OffersBanner/Offer1", true},
+    {"events Gacha"},
+    {"events Gacha", "InGameRulesButton"},
+    {"events Draw"},
+    {"events Draw", "SelectButton"},
+    {"events Other"},
+    {"events Other", "SprintPage/BuyButton", true},
+    {"shop SpecialOffers"},
+    {"shop LootBoxes", "Lootboxes/SlotCurrencyImage"},
+    {"new skin"},
+};
+
+// What comes and goes with seasons, events and the player's progress.
+void TakeBack(Profile& profile) {
+  profile.battlePass = {};
+  profile.dailyOffers = {};
+  profile.dailyLootboxes = {};
+  profile.dailyQuestsSession = {};
+  profile.offersCollection = {};
+  profile.marathon = {};
+  profile.mailbox = {};
+  profile.eventsCollection = {};
+  profile.leagues = {};
+  profile.subscription = {};
+  profile.growthFunds = {};
+  profile.inventory->hornOfPlenty = {};
+  profile.inventory->jokers = {};
+  profile.inventory->masteryJokers = {};
+}
+
+void TakeOut(Config& config) {
+  config.battlePasses = {};
+  config.weeklyQuests = {};
+  config.quests = {};
+  config.dailyQuests = {};
+  config.dailyQuestSessionReward = {};
+  config.events = {};
+  config.gachaEvents = {};
+  config.sprintEvents = {};
+  config.eventsCollection = {};
+  config.contests = {};
+  config.leaderboards = {};
+  config.offers = {};
+  config.subOffers = {};
+  config.dynamicOffers = {};
+  config.shopItems = {};
+  config.dailyOffersItems = {};
+  config.growthFund = {};
+  config.growthFunds = {};
+  config.leagues = {};
+  config.ratingRewards = {};
+  config.marathonDays = {};
+  config.hornOfPlentyLeagues = {};
+  config.customPopupPages = {};
+  config.customPopupTriggers = {};
+  config.unitSkins = {};
+  config.subscriptionSettings = {};
+  config.ads = {};
+}
+
+bool IsHeard() { return GlobalServices::Get<IStateSwitcherObserver>()->OnStateRequested.HasHandlers(); }
+
+TimeService& Clock() { return dynamic_cast<TimeService&>(*GlobalServices::Get<ITimeService>()); }
+
+std::string PathTo(const GameObject& control) {
+  std::string path = control.Name();
+  for (auto above = control.GetTransform()->Parent(); above; above = above->Parent()) path = above->Name() + "/" + path;
+  return path;
+}
+
+class GoneThings : public Journey, public ::testing::WithParamInterface<Loss> {
+ protected:
+  void Begin() {
+    DeviceClock::Replace(
+        [] { return std::chrono::time_point_cast<TimeSpan>(std::chrono::system_clock::now() + s_passed.load()); });
+    Start({.player = "veteran", .checksScreens = false});
+    ExpectMenu();
+    _profile = *MetaServer::Profile();
+    _config = *MetaServer::Config();
+  }
+  void TearDown() override {
+    s_passed = 0h;
+    Journey::TearDown();
+  }
+
+  void Open(const Place& place) {
+    for (const auto& [name, way] : Screens("usa_tank", "usa_general_scout", "usa_tank_winter", "ThreeBridges"))
+      if (name == place.screen) GlobalServices::Get<IStateSwitcher>()->GoToState(way);
+    if (!place.way.empty()) Click(place.way);
+    const bool isMenu = place.screen.empty() && place.way.empty();
+    Until([&] { return (TopWindow() == kMenu) == isMenu && !UIService::IsBusy(); }, place.screen + " " + place.way);
+    Wait(500ms);
+  }
+
+  void Lose() {
+    switch (GetParam()) {
+      case Loss::TimeOver:
+        // The game takes a sudden change of the device's clock for the player's doing, and doesn't follow it.
+        s_passed = 24h * 45;
+        Clock().AddForwardTime(s_passed.load());
+        break;
+      case Loss::TakenBack: Edit(&TakeBack); break;
+      case Loss::NotConfigured: {
+        auto config = _config;
+        TakeOut(config);
+        LogInWith(std::move(config));
+      }
+    }
+    Wait(40ms);
+  }
+  void BringBack() {
+    s_passed = 0h;
+    Clock().ResetForwardTime();
+    Wait(400ms);  // until the clock's change is noticed
+    if (GetParam() == Loss::NotConfigured) LogInWith(_config);
+    Edit([this](Profile& profile) { profile = _profile; });
+  }
+
+  // Until the screen is left, or nothing new is there to be pressed. Says which.
+  bool PressAll(const Place& place, std::set<std::string>& pressed) {
+    const auto window = TopWindow();
+    while (PressNext(window, pressed)) {
+      Wait(place.sellsWhatEnds ? 5s : 300ms);  // A purchase is noted at the backend before the store asks for money.
+      if (place.sellsWhatEnds) EXPECT_NE(TopWindow(), "Sheet") << "The player is asked to pay for it.";
+      for (int tries = 0; tries < 3 && TopWindow() != window && TopWindow() != kMenu; ++tries) {
+        Keyboard::Press(Key::Escape);
+        Wait(40ms);
+        Keyboard::Release(Key::Escape);
+        Wait(400ms);
+      }
+      if (TopWindow() != window) return false;
+    }
+    return true;
+  }
+
+  void GoBack() {
+    for (int tries = 0; tries < 10; ++tries) {
+      ReturnToMenu(*this);
+      for (int i = 0; i < 10 && (UIService::IsBusy() || !IsHeard()); ++i) Wait(80ms);
+      Wait(200ms);
+      if (TopWindow() == kMenu && IsHeard()) return;
+    }
+    ADD_FAILURE() << "The menu hears nothing.";
+  }
+
+ private:
+  void Edit(const std::function<void(Profile&)>& edit) {
+    const auto before = MetaServer::Profile();
+    StandIn().EditProfile(before->Id(), edit);
+    Until([&] { return MetaServer::Profile() != before; }, "the new profile");
+  }
+  static void LogInWith(Config config) {
+    const auto login = std::make_shared<protomodel::rpc::LoginResponse>();
+    login->configPartial = std::move(config);
+    login->time = protomodel::DeviceNow();
+    MetaServer::Instance()->Services()->OnAuthenticatedSuccess.Raise(login);
+  }
+
+  bool PressNext(const std::string& window, std::set<std::string>& pressed) {
+    constexpr const char* kWaysOut[] = {"Back",         "Close",         "CloseButton", "BackgroundButton",
+                                        "AvatarButton", "Coins",         "Tokens",      "Tickets",
+                                        "SkillPoints",  "FriendsButton", "Header",      "Settings"};
+    for (const auto& control : SeenControls()) {
+      const auto path = PathTo(*control);
+      if (std::ranges::count(kWaysOut, control->Name()) > 0 || path.find(window) == path.npos ||
+          !pressed.insert(path).second)
+        continue;
+      if (!FreePointOf(control)) {
+        ScrollTo(control);
+        Wait(40ms);
+      }
+      if (control && PressAnyOf({control})) return true;
+    }
+    return false;
+  }
+
+  Profile _profile;
+  Config _config;
+};
+
+std::string NameOf(const ::testing::TestParamInfo<Loss>& run) {
+  constexpr const char* kNames[] = {"TimeOver", "TakenBack", "NotConfigured"};
+  return kNames[static_cast<int>(run.param)];
+}
+
+INSTANTIATE_TEST_SUITE_P(, GoneThings, ::testing::Values(Loss::TimeOver, Loss::TakenBack, Loss::NotConfigured),
+                         &NameOf);
+
+TEST_P(GoneThings, DoNoHarm) {
+  Begin();
+  AllowError("Unable to ");  // The backend refuses what is gone.
+  for (const auto& place : kPlaces) {
+    SCOPED_TRACE(place.screen + " " + place.way);
+    std::set<std::string> pressed;
+    for (bool isDone = false; !isDone; GoBack(), BringBack()) {
+      Open(place);
+      Lose();
+      isDone = PressAll(place, pressed);
+    }
+  }
+  // The log may tell what the configuration lacks, but nothing fails for want of it.
+  if (GetParam() != Loss::NotConfigured) return;
+  for (const auto& error : Errors())
+    if (error.find("Exception") == error.npos) AllowError(error);
+}
+
+}  // namespace
+}  // namespace game
