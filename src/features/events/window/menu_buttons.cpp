@@ -9,6 +9,7 @@
 #include "meta/rules/in_game_events_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/format.h"
+#include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
 #include "protomodel/events/gacha.proto.h"
 
@@ -23,7 +24,7 @@ constexpr auto kGachaButton = "GachaButton";
 
 // A button's tag goes with the first visit, even if the player hasn't looked at everything that is new behind it.
 std::string VisitKey(const char* button, const InGameEventsOps::InGameEvent& event) {
-  return Format("{0}Visited_{1}_{2}{3}", button, MetaServer::Profile()->Id(), event.id, event.startTime);
+  return KeyOfPlayer(Format("{0}Visited_{1}{2}", button, event.id, event.startTime));
 }
 
 bool WasVisited(const char* button, const InGameEventsOps::InGameEvent& event) {
