@@ -17,7 +17,7 @@ constexpr int kMostWrongCodes = 10;  // of one player in that time
 struct Code {
   std::string playerId;
   std::int64_t expires = 0;
-  std::string appliedBy;  // Whose answer is lost may try again.
+  std::string appliedBy;  // This player may apply it again, in case he missed the answer.
 };
 using Codes = std::map<std::string, Code>;
 

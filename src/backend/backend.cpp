@@ -207,7 +207,7 @@ void Backend::Receive(const ClientConnection& client, Frame frame) {
     frame.payload = Answer(client, frame.method, request);
   } catch (const RefusalException& refusal) {
     refuse(refusal.Error());
-  } catch (const FormatException& error) {  // which a repetition wouldn't mend
+  } catch (const FormatException& error) {  // The client needn't repeat it.
     refuse(RefusalException(RpcErrorType::InvalidRequest, error.Message()).Error());
   } catch (const std::exception&) {
     refuse(RefusalException(RpcErrorType::Technical, MessageOf(std::current_exception())).Error());
@@ -280,7 +280,7 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
   if (!isProven) return Decline(LoginResponse::LoginResult::WrongCredentials);
   if (!request.reconnect) {
     auto& account = player->profile.info.Set();
-    // So many ads a day may stand in for tickets.
+    // The ads that stand in for tickets are counted by the day.
     if (account.modified / protomodel::kDay != Now() / protomodel::kDay)
       player->profile.clientInfo.Set().viewedAdsCount = 0;
     account.previousSession = account.modified;

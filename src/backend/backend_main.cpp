@@ -15,6 +15,7 @@
 #include <csignal>
 #include <exception>
 #include <iostream>
+#include <span>
 #include <string>
 #include <string_view>
 #include <thread>
@@ -34,46 +35,56 @@ void EndWhenUnlocked(const std::string& path) {
   }).detach();
 }
 
+struct Arguments {
+  game::Backend::Options options{.players = game::Application::PersistentDataFolder() / "Backend",
+                                 .grpcPort = 7350,
+                                 .webPort = 7351,
+                                 .relayPort = 7352,
+                                 .searchTime = std::chrono::seconds(2),  // there are hardly any other players to find
+                                 .newPlayers = ""};                      // they begin with the tutorial
+  game::ServerStatus status;
+  std::string lockedFile;
+};
+
+Arguments Read(std::span<char*> words) {
+  Arguments arguments;
+  auto& options = arguments.options;
+  for (std::size_t i = 0; i < words.size(); i += 2) {
+    const std::string_view name = words[i];
+    if (i + 1 == words.size()) throw game::InvalidOperationException("Not understood: " + std::string(name));
+    const std::string value = words[i + 1];
+    if (name == "--data") {
+      options.players = value;
+    } else if (name == "--port") {
+      options.grpcPort = std::stoi(value);
+      options.webPort = options.grpcPort + 1;
+      options.relayPort = options.grpcPort + 2;
+    } else if (name == "--new-players") {
+      options.newPlayers = value;
+    } else if (name == "--maintenance") {
+      const auto end = game::DeviceClock::UtcNow() + std::chrono::minutes(std::stoi(value));
+      arguments.status = {.mode = game::ServerStatus::Mode::Maintenance, .maintenanceEnds = game::ToEpochMilli(end)};
+    } else if (name == "--oldest-version") {
+      options.oldestVersion = std::stoi(value);
+    } else if (name == "--while-locked") {
+      arguments.lockedFile = value;
+    } else {
+      throw game::InvalidOperationException("Not understood: " + std::string(name));
+    }
+  }
+  return arguments;
+}
+
 }  // namespace
 
-int main(int count, char** arguments) {
+int main(int count, char** words) {
   sigset_t signals;
   sigemptyset(&signals);
   sigaddset(&signals, SIGINT);
   sigaddset(&signals, SIGTERM);
   pthread_sigmask(SIG_BLOCK, &signals, nullptr);  // for the server's threads too
   try {
-    game::Backend::Options options{.players = game::Application::PersistentDataFolder() / "Backend",
-                                   .grpcPort = 7350,
-                                   .webPort = 7351,
-                                   .relayPort = 7352,
-                                   .searchTime = std::chrono::seconds(2),  // there are hardly any other players to find
-                                   .newPlayers = ""};                      // they begin with the tutorial
-    game::ServerStatus status;
-    std::string lockedFile;
-    for (int i = 1; i < count; i += 2) {
-      const std::string_view name = arguments[i];
-      if (i + 1 == count) throw game::InvalidOperationException("Not understood: " + std::string(name));
-      const std::string value = arguments[i + 1];
-      if (name == "--data") {
-        options.players = value;
-      } else if (name == "--port") {
-        options.grpcPort = std::stoi(value);
-        options.webPort = options.grpcPort + 1;
-        options.relayPort = options.grpcPort + 2;
-      } else if (name == "--new-players") {
-        options.newPlayers = value;
-      } else if (name == "--maintenance") {
-        const auto end = game::DeviceClock::UtcNow() + std::chrono::minutes(std::stoi(value));
-        status = {.mode = game::ServerStatus::Mode::Maintenance, .maintenanceEnds = game::ToEpochMilli(end)};
-      } else if (name == "--oldest-version") {
-        options.oldestVersion = std::stoi(value);
-      } else if (name == "--while-locked") {
-        lockedFile = value;
-      } else {
-        throw game::InvalidOperationException("Not understood: " + std::string(name));
-      }
-    }
+    const auto [options, status, lockedFile] = Read({words + 1, words + count});
     game::Backend backend(options);
     backend.SetStatus(status);
     if (!lockedFile.empty()) EndWhenUnlocked(lockedFile);

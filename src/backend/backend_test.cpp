@@ -562,6 +562,11 @@ TEST_F(BackendTest, TwoPlayersMeet) {
   EXPECT_EQ(Finish(MetaServer::StartGameSearch()).result, rpc::StartGameSearchResponse::Result::Success);
   ASSERT_TRUE(WaitFor([&] { return heard->Last<MatchFoundInfo>() && !room.empty(); }));
   EXPECT_EQ(heard->Last<MatchFoundInfo>()->roomName, room);
+
+  protomodel::requests::MatchState match;
+  match.battleMode = protomodel::requests::BattleMode::PvpMode2X2;
+  EXPECT_TRUE(Finish(MetaServer::BeginMatch(match, {})));
+  EXPECT_EQ(boris.Ask(calls::GetPlayerStatus, annaId)->status, protomodel::player::PlayerStatus::Play_2x2);
 }
 
 TEST_F(BackendTest, NobodyGetsIntoAnotherAccountOrTeamUninvited) {

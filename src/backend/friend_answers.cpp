@@ -13,7 +13,7 @@ void AddFriend(const std::string& id, Profile& profile) {
   entry.since = Now();
 }
 
-void AddFriends(const Config& config, Players& players, const Push& push, Answers& answers) {
+void AddFriendships(const Config& config, Players& players, const Push& push, Answers& answers) {
   const auto isFull = [&config](const Profile& profile) {
     return static_cast<int>(profile.gameInfo.OrEmpty().friends.size()) >= config.common.OrEmpty().friendsLimit;
   };
@@ -65,7 +65,9 @@ void AddFriends(const Config& config, Players& players, const Push& push, Answer
     push(*other, RpcMethod::FriendRemoved, Any::Pack(event));
     return Result::Success;
   });
+}
 
+void AddFriendLists(Players& players, Answers& answers) {
   answers.On(calls::GetFriendOutcomingInvites, [&](const Player& player, const auto&, auto& response) {
     for (const auto& [id, other] : players.All())
       if (other.invitations.contains(player.id)) response.profiles.push_back(Preview(other.profile));
@@ -129,7 +131,8 @@ void AddStatuses(Players& players, Answers& answers) {
 }  // namespace
 
 void AddFriendAnswers(const Config& config, Players& players, const Push& push, Answers& answers) {
-  AddFriends(config, players, push, answers);
+  AddFriendships(config, players, push, answers);
+  AddFriendLists(players, answers);
   AddStatuses(players, answers);
 }
 

@@ -24,6 +24,7 @@ namespace {
 using namespace protomodel::rpc;
 using protomodel::cards::Nation;
 using protomodel::config::BattleResultConfig;
+using protomodel::player::PlayerStatus;
 using protomodel::requests::BattleMode;
 using protomodel::requests::MatchState;
 
@@ -49,6 +50,13 @@ BattleResultConfig FindResult(BattleMode mode, Nation nation, int rating, const 
   return result;
 }
 
+// What his friends see of a player who fights, until his client tells that he is back.
+PlayerStatus StatusIn(BattleMode mode) {
+  if (mode == BattleMode::AiMode1X1) return PlayerStatus::Play_Training;
+  const bool isOfTeams = mode == BattleMode::PvpMode2X2 || mode == BattleMode::CustomPvpMode2X2;
+  return isOfTeams ? PlayerStatus::Play_2x2 : PlayerStatus::Play_1x1;
+}
+
 BeginMatchResponse::Result BeginMatch(const MatchState& state, const Config& config, Player& player) {
   using Result = BeginMatchResponse::Result;
   const auto ticket = TakeTicket(state.battleMode, state.adsWatched, config, player);
@@ -62,6 +70,7 @@ BeginMatchResponse::Result BeginMatch(const MatchState& state, const Config& con
   battle.matchNation = profile.SelectedNation();
   battle.ratingBefore = profile.CurrentRating();
   ++game.battlesStarted;
+  player.status = StatusIn(state.battleMode);
   return Result::Success;
 }
 
@@ -100,7 +109,7 @@ void AddMasteryPoints(bool isWin, const protomodel::requests::MatchStatistics& s
   }
 }
 
-// Newcomers have chosen one against one, too. That their first battle is one against a bot, quests needn't know.
+// A newcomer who chooses one against one first meets a bot. For quests the battle counts as what he has chosen.
 MatchState AsChosen(MatchState state) {
   if (state.battleMode == BattleMode::AiMode1X1 && !state.isTraining) state.battleMode = BattleMode::PvpMode1X1;
   return state;

@@ -101,12 +101,12 @@ void AddInvitations(Players& players, const Push& push, Answers& answers) {
   });
 }
 
-void AddLobby(const Config& config, Players& players, const Push& push, Answers& answers) {
+void AddLobby(Players& players, const Push& push, Answers& answers) {
   const auto tellOthers = [&](const Player& player, RpcMethod method, const auto& event) {
     for (const auto& member : player.lobby->members)
       if (member->id != player.id) push(*players.Find(member->id), method, Any::Pack(event));
   };
-  // Answers with the player's lobby. A function changes it before and returns whether it has.
+  // Answers a call that changes the player's lobby, and tells the other members. `change` returns whether it has.
   const auto onChange = [&](const auto& call, bool isForMaster, auto change) {
     answers.On(call, [=](const Player& player, const auto& request, auto& response) {
       if (!player.lobby) return false;
@@ -164,7 +164,9 @@ void AddLobby(const Config& config, Players& players, const Push& push, Answers&
     DissolveTeam(player, players, push);
     return true;
   });
+}
 
+void AddSoloSearch(const Config& config, Answers& answers) {
   answers.On(calls::StartSoloGameSearching, [&config](Player& player, const auto& request, const auto&) {
     using Result = StartSoloGameSearchingResponse::Result;
     if (request.battleMode == BattleMode::None) return Result::Failed;
@@ -195,7 +197,8 @@ void DissolveTeam(const Player& player, Players& players, const Push& push) {
 
 void AddTeamAnswers(const Config& config, Players& players, const Push& push, Answers& answers) {
   AddInvitations(players, push, answers);
-  AddLobby(config, players, push, answers);
+  AddLobby(players, push, answers);
+  AddSoloSearch(config, answers);
 }
 
 }  // namespace game

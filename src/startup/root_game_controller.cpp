@@ -19,7 +19,7 @@
 namespace game {
 namespace {
 
-// Each lives as long as the process, and fails by itself.
+// They run until the process ends. One that fails doesn't end the others.
 template <class... Controllers>
 void RunForever(const ChildrenPtr& children, const std::shared_ptr<Resolver>& resolver) {
   (Run(Create<Controllers>(children, resolver), {}, {}).Forget(), ...);

@@ -70,7 +70,7 @@ void CameraDragger::Update() {
   if (Distance(position, _inertiaPosition) < 1) _state->ignoreBlocking = false;
 }
 
-// The end of a drag would send the camera back: a tap that sets off the look is one too.
+// The tap that asks for this look may count as a drag, whose regular end would send the camera back.
 void CameraDragger::LookAt(const Vector3& newPosition) {
   _isDrag = false;
   HeadFor(newPosition, _lookAtInertiaTime);

@@ -283,7 +283,7 @@ Vector3 HomeCameraController::PanInput() const {
   const auto pan =
       desktop->CameraMoveVector() * (SettingsController::KeyboardPanModifier() * _config.KeyboardMoveSpeed) +
       EdgePanDirection() * (SettingsController::ScreenEdgePanModifier() * _config.EdgeMoveSpeed);
-  constexpr float kFramesPerSecond = 60;  // the speeds are steps of such a frame
+  constexpr float kFramesPerSecond = 60;  // The configured speeds are for one frame at this rate.
   const float frames = GameTime::Delta() * kFramesPerSecond;
   const auto eye = _camera->GetTransform();
   return (Flat(eye->Right()) * pan.x + Flat(eye->Forward()) * pan.y) * frames;

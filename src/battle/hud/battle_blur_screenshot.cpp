@@ -56,7 +56,7 @@ Texture::Picture BattleBlurScreenshot::FastBlur(Texture::Picture image, int radi
   return image;
 }
 
-// A pixel counts twice in its own average, and the first one of a line counts for no other.
+// Both loops begin with the pixel itself, so it counts twice. The second one leaves out the first pixel of the line.
 Texture::Picture BattleBlurScreenshot::BlurImage(const Texture::Picture& image, int blurSize, bool horizontal) {
   auto blurred = image;
   const int lines = horizontal ? image.height : image.width;

@@ -5,6 +5,7 @@
 #include "battle/input/standalone_input_controller.h"
 #include "battle/input/tap_processors.h"
 #include "battle/input/touch_controller.h"
+#include "framework/locators/find_service.h"
 #include "framework/locators/global_services.h"
 #include "platform/assets/asset_types.h"
 #include "platform/scene/component_classes.h"
@@ -14,11 +15,7 @@
 
 namespace game::input {
 
-std::shared_ptr<InputController> InputController::Find() {
-  std::shared_ptr<InputController> controller;
-  BattleServices::TryGet(controller);
-  return controller;
-}
+std::shared_ptr<InputController> InputController::Find() { return FindService<InputController>(); }
 
 void InputController::Visit(Fields& fields) {
   fields("_standaloneInputControllerConfig", _standaloneInputControllerConfig);

@@ -10,6 +10,7 @@
 #include "battle/views/squad_view.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
+#include "framework/locators/find_service.h"
 #include "framework/locators/global_services.h"
 #include "framework/services/platform_utils.h"
 #include "platform/input/mouse.h"
@@ -60,9 +61,7 @@ void StandaloneInputControllerConfig::Visit(Fields& fields) {
 bool StandaloneInputController::IsEnabled() { return GlobalServices::Get<IPlatformUtils>()->IsStandalone(); }
 
 std::shared_ptr<StandaloneInputController> StandaloneInputController::Find() {
-  std::shared_ptr<StandaloneInputController> controller;
-  BattleServices::TryGet(controller);
-  return controller;
+  return FindService<StandaloneInputController>();
 }
 
 bool StandaloneInputController::IsClickOverUI(Vector2 screenPoint) { return Touches::IsOverGui(screenPoint); }

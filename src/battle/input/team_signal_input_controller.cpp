@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "battle/contracts/team_signals.h"
+#include "framework/locators/find_service.h"
 #include "platform/input/mouse.h"
 #include "platform/ui/picture.h"
 #include "ui/input/input_actions.h"
@@ -10,11 +11,7 @@
 namespace game::input {
 namespace {
 
-std::shared_ptr<battle::ITeamSignalDragTargetingService> FindDragService() {
-  std::shared_ptr<battle::ITeamSignalDragTargetingService> service;
-  BattleServices::TryGet(service);
-  return service;
-}
+auto FindDragService() { return FindService<battle::ITeamSignalDragTargetingService>(); }
 
 // A signal may be put down on the map, or on the plate of a squad or building.
 bool IsPlaceForSignal(Vector2 screenPoint) {

@@ -4,10 +4,12 @@
 #include "battle/content/engine_db.h"
 #include "battle/contracts/battle_loading_screen.h"
 #include "battle/contracts/battle_objects_container.h"
+#include "battle/contracts/battle_profile_holder.h"
 #include "battle/land/map_land.h"
 #include "battle/session/battle_resources_load_utils.h"
 #include "battle/session/battle_unload_tools.h"
 #include "battle/session/client_scene_loading_time_metric_event.h"
+#include "battle/session/rts_game.h"
 #include "battle/views/player_view_settings.h"
 #include "battle/views/pooled_entity_view_updater.h"
 #include "framework/http/analytic_tech_stream.h"
@@ -148,6 +150,22 @@ void ResetBattleAnalytics(std::string battleModeLabel, const battle::IBattleProf
 
 BattleAnalytics::ProfileData ToAnalytics(const battle::IBattleProfileData& profile) {
   return {profile.nation, profile.rating, profile.buildingsLevel, profile.generalId, profile.generalLevel};
+}
+
+void NoteParticipants(const battle::BattleProfileHolder& holder, const session::IRoomPlayers* room) {
+  auto& record = BattleAnalytics::BattleStats();
+  record.enemyType = EnemyType::Bot;
+  const auto localPlayer = holder.PlayerProfile();
+  for (const auto& profile : holder.CachedBattleProfiles()) {
+    if (profile == localPlayer) continue;
+    if (profile->teamIdx == localPlayer->teamIdx) {
+      BattleAnalytics::SetAllyProfileData(profile->id, ToAnalytics(*profile));
+      continue;
+    }
+    const bool isBot = !room || !room->IsLoaded(profile->id);
+    BattleAnalytics::AddEnemyProfileData(profile->id, ToAnalytics(*profile), isBot);
+    if (!isBot) record.enemyType = EnemyType::Player;
+  }
 }
 
 void SendSceneLoadingTime(const BattleScenes& scenes, float start) {

@@ -12,8 +12,14 @@
 #include "protomodel/matchmaking/matchmaking.proto.h"
 #include "telemetry/analytics/battle_analytics.h"
 
+namespace game::battle {
+class BattleProfileHolder;
+}
 namespace game::lockstep {
 class Session;
+}
+namespace game::session {
+class IRoomPlayers;
 }
 
 namespace game::launch {
@@ -46,6 +52,8 @@ protomodel::requests::MatchState MakeMatchState(const battle::IBattleModeProvide
 // Begins the battle's analytics record.
 void ResetBattleAnalytics(std::string battleModeLabel, const battle::IBattleProfileData& player);
 BattleAnalytics::ProfileData ToAnalytics(const battle::IBattleProfileData& profile);
+// Adds with and against whom the player fights. Without a room, bots play for all others.
+void NoteParticipants(const battle::BattleProfileHolder& holder, const session::IRoomPlayers* room);
 // The start is in real seconds since start-up.
 void SendSceneLoadingTime(const BattleScenes& scenes, float start);
 

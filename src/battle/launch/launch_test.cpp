@@ -187,6 +187,8 @@ TEST_F(LaunchTest, TheResultTellsHowTheBattleWent) {
   EXPECT_LE(points.At(result.matchState.durationSec), 0);
   EXPECT_GT(team.troopLimitDynamicStatistics->timeSeries.At(result.matchState.durationSec), 8);
   EXPECT_EQ(all.battleStatistics->strategicPointsOwnershipStatistics.size(), 3u);
+  for (const auto& [id, series] : all.battleStatistics->strategicPointsOwnershipStatistics)
+    EXPECT_TRUE(result.shownStrategyPoints.contains(static_cast<simulation::CapturePointId>(id))) << id;
   EXPECT_GT(team.totalSupply, 200);
   const auto& units = *all.unitsStatisticsByPlayer.At(enemy.id);
   EXPECT_TRUE(units.tierUpgradeStatistics);

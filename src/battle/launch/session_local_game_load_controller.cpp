@@ -38,19 +38,6 @@ constexpr std::chrono::seconds kVersusScreenDelay{5};
 
 Task<> Wait(GameTime::Duration duration, CancellationToken token) { co_await Delay(duration, std::move(token)); }
 
-void PrepareBattleAnalytics(const battle::BattleProfileHolder& holder) {
-  auto& record = BattleAnalytics::BattleStats();
-  record.enemyType = EnemyType::Bot;
-  record.matchId = MetaServer::Profile()->gameInfo.OrEmpty().lastBattle.OrEmpty().matchId;
-  const auto localPlayer = holder.PlayerProfile();
-  for (const auto& profile : holder.CachedBattleProfiles()) {
-    if (profile->teamIdx != localPlayer->teamIdx)
-      BattleAnalytics::AddEnemyProfileData(profile->id, ToAnalytics(*profile), true);
-    else if (profile != localPlayer)
-      BattleAnalytics::SetAllyProfileData(profile->id, ToAnalytics(*profile));
-  }
-}
-
 }  // namespace
 
 void LogSimulation(lockstep::Severity severity, const std::string& text) {
@@ -122,7 +109,8 @@ Task<> SessionLocalGameLoadController::LaunchLocalGame(float timeBeforeVersusScr
   co_await WaitUntilPast(GameState::Ready);
 
   hud->Init();
-  PrepareBattleAnalytics(*_holder);
+  BattleAnalytics::BattleStats().matchId = MetaServer::Profile()->gameInfo.OrEmpty().lastBattle.OrEmpty().matchId;
+  NoteParticipants(*_holder, nullptr);
   ZellAnalytics::BattleStart();
   co_await Step(InitMusic(MapVisualHelper::loadedVisualSceneName));
   co_await NextFrame(_battle);

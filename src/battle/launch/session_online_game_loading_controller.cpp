@@ -49,24 +49,6 @@ protomodel::requests::MatchState FillMatchState(const battle::IBattleModeProvide
   return MakeMatchState(provider, rating, nation);
 }
 
-void PrepareBattleAnalytics(const relay::Room& room, const session::IRoomPlayers& players,
-                            const battle::BattleProfileHolder& holder) {
-  auto& record = BattleAnalytics::BattleStats();
-  record.matchId = room.name;
-  record.enemyType = EnemyType::Bot;
-  const auto localPlayer = holder.PlayerProfile();
-  for (const auto& profile : holder.CachedBattleProfiles()) {
-    if (profile == localPlayer) continue;
-    if (profile->teamIdx == localPlayer->teamIdx) {
-      BattleAnalytics::SetAllyProfileData(profile->id, ToAnalytics(*profile));
-      continue;
-    }
-    const bool isBot = !players.IsLoaded(profile->id);
-    BattleAnalytics::AddEnemyProfileData(profile->id, ToAnalytics(*profile), isBot);
-    if (!isBot) record.enemyType = EnemyType::Player;
-  }
-}
-
 }  // namespace
 
 SessionOnlineGameLoadingController::SessionOnlineGameLoadingController(
@@ -112,7 +94,8 @@ Task<ConnectionIssueType> SessionOnlineGameLoadingController::Launch(int localPl
     co_return issue;
   }
 
-  PrepareBattleAnalytics(*_connector->Room(), *room, *_holder);
+  BattleAnalytics::BattleStats().matchId = _connector->Room()->name;
+  NoteParticipants(*_holder, room.get());
   ZellAnalytics::BattleStart();
   hud->Init();
   InitializeCameraView(lockstep::SessionRunner::Default()->Game());

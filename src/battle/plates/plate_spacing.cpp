@@ -8,11 +8,11 @@
 namespace game::plates {
 namespace {
 
-// In heights of a plate, the speeds per second.
+// Distances are in heights of a plate, and speeds in heights a second.
 constexpr float kPushSpeed = 5;
 constexpr float kLeaveSpeed = 30;
 constexpr float kReturnSpeed = 1;
-constexpr Vector2 kFarthest = {1.5f, 4};  // squads that wait at one rally point are many
+constexpr Vector2 kFarthest = {1.5f, 4};  // room for the many squads that wait at one rally point
 
 void Push(SpacedPlate& plate, Vector2 way) {
   if (plate.isFixed) return;

@@ -292,7 +292,7 @@ void UISquadShieldsPanel::OnLateFrame() {
     place.y -= shift.y + place.height * kOverhang;
     place.height *= 1 + 2 * kOverhang;
     place.width *= 1 + kOverhang / 2;
-    if (place.y > Screen::Size().y) {  // the widgets would push it back onto the screen
+    if (place.y > Screen::Size().y) {  // Above the screen, where the widgets would push it back into sight.
       shield.plate->SetShift({});
       continue;
     }
@@ -305,7 +305,7 @@ void UISquadShieldsPanel::OnLateFrame() {
     if (!widget->GetGameObject()->IsActiveInHierarchy()) continue;
     auto place = PlaceOf(*widget);
     if (place.width <= 0) continue;    // an empty list
-    place.height += Screen::Size().y;  // there is no way past it upwards
+    place.height += Screen::Size().y;  // plates can't give way upwards
     _places.push_back({.place = place, .isFixed = true, .isCover = true});
   }
   MoveApart(_places, GameTime::Delta());

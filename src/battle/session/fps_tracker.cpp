@@ -23,7 +23,7 @@ float Median(std::span<const float> rising) {
   return rising.empty() ? 0 : (rising[(rising.size() - 1) / 2] + rising[rising.size() / 2]) / 2;
 }
 
-// Halves go to the even number.
+// Halves are rounded to the even number.
 int Milliseconds(float seconds) { return static_cast<int>(std::nearbyint(1000 * seconds)); }
 int Rate(float seconds) { return seconds > 0 ? static_cast<int>(std::nearbyint(1 / seconds)) : 0; }
 

@@ -8,19 +8,10 @@
 #include "battle/signals/team_signal_visualizer.h"
 #include "battle/views/game_appearance.h"
 #include "battle/views/gameplay_object_view.h"
+#include "framework/locators/find_service.h"
 #include "platform/localisation/localisation.h"
 
 namespace game::signals {
-namespace {
-
-template <class Companion>
-std::shared_ptr<Companion> Find() {
-  std::shared_ptr<Companion> companion;
-  BattleServices::TryGet(companion);
-  return companion;
-}
-
-}  // namespace
 
 TeamSignalDragTargetingService::TeamSignalDragTargetingService(
     std::shared_ptr<battle::ITeamSignalizationService> signals,
@@ -38,13 +29,13 @@ void TeamSignalDragTargetingService::StartDrag(SignalType signalType, Vector2 po
   _currentSignalView->SetColor(views::GameAppearance::NeutralUiColor());
   if (const auto yaw = _visualizer->ViewRotation()) _currentSignalView->SetRotation(*yaw);
   _currentSignalView->SetPosition(_groundPoint);
-  if (const auto area = Find<CancelDragArea>()) area->OnDragStart(pointerPosition);
-  if (const auto label = Find<TeamDraggingSignalName>())
+  if (const auto area = FindService<CancelDragArea>()) area->OnDragStart(pointerPosition);
+  if (const auto label = FindService<TeamDraggingSignalName>())
     label->StartDrag(Translate(_config->GetEntry(signalType).NotificationTerm), pointerPosition);
   // The signal handles its keys itself, so other handlers mustn't hear them. An action that begins later cancels the
   // drag.
   _action = battle::CurrentActions::Begin({.confirm = [] {}});
-  if (const auto actions = Find<battle::CurrentActions>())
+  if (const auto actions = FindService<battle::CurrentActions>())
     _onNextAction = actions->Changed.Subscribe([this, actions = actions.get(), own = actions->Last()] {
       if (actions->Last().lock() != own.lock()) CancelDrag();
     });
@@ -54,17 +45,17 @@ void TeamSignalDragTargetingService::StartDrag(SignalType signalType, Vector2 po
 void TeamSignalDragTargetingService::ProcessDrag(Vector2 pointerPosition) {
   if (!IsDragging() || !MoveTo(pointerPosition)) return;
   _currentSignalView->SetPosition(_groundPoint);
-  if (const auto area = Find<CancelDragArea>()) area->OnDrag(pointerPosition);
+  if (const auto area = FindService<CancelDragArea>()) area->OnDrag(pointerPosition);
   if (const auto hud = battle::IBattleHud::Find()) {
     const auto target = FindTarget();
     Highlight(target ? hud->GetHighlighter(*target->view) : nullptr);
   }
-  if (const auto label = Find<TeamDraggingSignalName>()) label->ProcessDrag(pointerPosition);
+  if (const auto label = FindService<TeamDraggingSignalName>()) label->ProcessDrag(pointerPosition);
 }
 
 void TeamSignalDragTargetingService::EndDrag() {
   if (!IsDragging()) return;
-  if (const auto area = Find<CancelDragArea>(); !area || !area->IsInArea(_pointerPosition)) {
+  if (const auto area = FindService<CancelDragArea>(); !area || !area->IsInArea(_pointerPosition)) {
     if (const auto target = FindTarget())
       _signals->SendSignal(_signalType, target->position, target->view->Entity());
     else
@@ -76,8 +67,8 @@ void TeamSignalDragTargetingService::EndDrag() {
 void TeamSignalDragTargetingService::CancelDrag() {
   if (!IsDragging()) return;
   if (_visualizer) _visualizer->ReturnSignalView(_currentSignalView);
-  if (const auto area = Find<CancelDragArea>()) area->OnDragEnd();
-  if (const auto label = Find<TeamDraggingSignalName>()) label->EndDrag();
+  if (const auto area = FindService<CancelDragArea>()) area->OnDragEnd();
+  if (const auto label = FindService<TeamDraggingSignalName>()) label->EndDrag();
   Highlight(nullptr);
   _signalType = SignalType::None;
   _onNextAction.End();

@@ -1,10 +1,12 @@
 // A decided battle, as the game-over screen shows it and reports it to the backend.
 #pragma once
 
+#include <map>
 #include <optional>
 #include <vector>
 
 #include "protomodel/requests/requests.proto.h"
+#include "simulation/economy/capture_state.h"
 #include "simulation/flow/game_state.h"
 #include "simulation/flow/player_statistics.h"
 #include "simulation/model/runtime_player.h"
@@ -20,6 +22,8 @@ struct MatchData {
   };
 
   protomodel::requests::MatchStatistics matchStatistics;  // the local player's report
+  // The report names strategy points as the player's team does, the screen for all as the first team does.
+  std::map<simulation::CapturePointId, simulation::CapturePointId> shownStrategyPoints;
   protomodel::requests::MatchState matchState;
   simulation::DefeatReason reason = simulation::DefeatReason::None;
   bool isDefeat = false;

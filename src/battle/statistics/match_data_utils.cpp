@@ -14,6 +14,7 @@
 #include "protomodel/customization/customization.proto.h"
 #include "protomodel/find_by_hash.h"
 #include "protomodel/match/match.proto.h"
+#include "simulation/economy/capture_point.h"
 #include "simulation/economy/economy_data.h"
 #include "simulation/flow/globals.h"
 #include "simulation/flow/players.h"
@@ -134,6 +135,9 @@ MatchData MatchDataUtils::ExtractMatchData(const Session& game, DefeatReason rea
                  .time = ToDouble(frame.GameTime()),
                  .isEnemyBot = !game.IsOnline()};
   FillPlayerDataByTeam(frame, localPlayer, data);
+  const bool isFirstTeam = GetPlayerTeamIdx(frame, localPlayer) == 1;
+  for (const auto [entity, point, debiting] : frame.Filter<CapturePoint, VictoryPointsDebiting>())
+    data.shownStrategyPoints[isFirstTeam ? point.idForFirstPlayer : point.idForSecondPlayer] = point.idForFirstPlayer;
 
   CallSafely([&] { data.matchStatistics = CreatePlayerMatchStatistics(frame, localPlayer, data, sources); });
   const auto initialPoints = frame.Find(frame.Setup<RuntimeConfig>().initialPlayerStateRef)->victoryPoints;

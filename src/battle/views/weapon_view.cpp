@@ -16,7 +16,7 @@ using namespace simulation;
 
 namespace {
 
-// A flame that leaves the nozzle at this speed reaches that far.
+// A flame that leaves the nozzle at this speed reaches as far as the range below.
 constexpr float kFlameSpeed = 9.25f;
 constexpr float kFlameRange = 17;
 

@@ -4,9 +4,9 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
-#include <nlohmann/json.hpp>
 
 #include "backend/backend.h"
+#include "client/testing/call_timeout.h"
 #include "client/testing/held_profile.h"
 #include "client/testing/journey.h"
 #include "client/testing/number_from.h"
@@ -19,8 +19,6 @@
 #include "framework/state_machine/state_runner.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
-#include "net/settings/server_settings.h"
-#include "platform/core/json.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/rect_transform.h"
@@ -38,7 +36,6 @@ namespace game {
 namespace {
 
 using namespace std::chrono_literals;
-using protomodel::cards::Nation;
 using protomodel::common::CurrencyId;
 using ::testing::IsEmpty;
 using Trouble = Backend::Trouble;
@@ -401,20 +398,13 @@ constexpr Mishap kMishaps[] = {
     {"no answer ever comes", Trouble::Silent, false, false, true},
 };
 
-// With them a call is given up within seconds.
-std::shared_ptr<ServerSettings> Impatient(const ServerSettings& usual) {
-  auto json = nlohmann::json::parse(ToJson(usual));
-  json["_connection"]["callTimeoutInSeconds"] = 1;
-  return std::make_shared<ServerSettings>(FromJson<ServerSettings>(json.dump()));
-}
-
 class Payments : public Journey, public ::testing::WithParamInterface<Payment> {
  protected:
   void GoToButton(const Mishap& mishap) {
     const auto& payment = GetParam();
     CountedReveals::s_count = 0;
     Start({.player = "veteran", .services = [&](ContainerBuilder& builder) {
-             if (mishap.isGivenUp) builder.RegisterInstance<ServerSettings>(Impatient(Settings()));
+             if (mishap.isGivenUp) builder.RegisterInstance(WithCallTimeout(Settings(), 1));
              builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
              builder.Register<OpenFeatures>(Lifetime::Singleton).AsImplementedInterfaces();
            }});

@@ -17,6 +17,7 @@
 #include "protomodel/player/profile.h"
 #include "telemetry/attribution/attribution_sdk.h"
 #include "ui/routes/reward_states.h"
+#include "ui/routes/state_switcher.h"
 
 namespace game {
 namespace {
@@ -208,6 +209,19 @@ TEST_P(ProgressJourney, AnAdDoublesTheRearSupport) {
   if (GetParam()) ClickText("Agree");
   ExpectReveals(1);
   EXPECT_EQ(Coins() - before, GetParam() ? 400 : 200);
+}
+
+// Players who close the store are asked for notifications, but not over the screen that they have gone to.
+TEST_P(ProgressJourney, TheRearSupportsRevealMayLeadElsewhere) {
+  Start({.player = "returning", .isPhone = GetParam()});
+  Click("RearSupportBanner");
+  Click("Buttons/Collect");
+  Until([&] { return TopWindow() != "RearSupportUIWindow"; }, "the reveal");
+  Wait(1s);
+  GlobalServices::Get<IStateSwitcher>()->GoToMetaCards();
+  Expect("MetaCardsUIWindow");
+  Wait(2s);
+  EXPECT_FALSE(Find("LocalNotificationEnableRequestView"));
 }
 
 TEST_P(ProgressJourney, TheMarathonGoesOnAtMidnight) {

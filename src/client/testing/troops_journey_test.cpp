@@ -18,7 +18,9 @@
 #include "simulation/squads/recruiter.h"
 #include "simulation/squads/recruitment.h"
 #include "ui/routes/state_switcher.h"
+#include "ui/screens/screen_events.h"
 #include "ui/visual/visual_config.h"
+#include "ui/windows/ui_service.h"
 
 namespace game {
 namespace {
@@ -155,6 +157,23 @@ TEST_P(TroopsJourney, ADeckOutlastsACutLine) {
   Expect("Deck/UnitCardSlot8/Vacant");
   Leave();
   EXPECT_THAT(DeckOf(Nation::USA, 0), Not(Contains("usa_tank")));
+}
+
+struct Exits final : virtual Object {
+  int count = 0;
+  void OnExit(const CardCollectionExited& /*event*/) { ++count; }
+};
+
+// The camp behind the menu is filled anew each time.
+TEST_F(Journey, LeavingTheTroopsIsToldOnce) {
+  Start({.player = "veteran"});
+  Click("TroopsButton");
+  Expect(kTroops);
+  const auto exits = New<Exits>();
+  UIService::Subscribe<CardCollectionExited>(exits.get(), &Exits::OnExit);
+  Close();
+  Until([&] { return TopWindow() == kMenu; }, kMenu);
+  EXPECT_EQ(exits->count, 1);
 }
 
 TEST_F(BattleJourney, TheNextBattleRecruitsTheNewCard) {

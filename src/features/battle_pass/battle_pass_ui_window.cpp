@@ -116,7 +116,8 @@ void BattlePassUIWindow::SetModel(BattlePassWindowModel model) {
 Task<> BattlePassUIWindow::OnBeforeShow() {
   SetVisible(_rewardsToggle, !_model.opensOnQuests);
   ChoosePage();
-  _tabController->Init(  // tests at every opening what is new
+  // The functions are called again at every opening.
+  _tabController->Init(
       {{kDaily, [] { return MetaServer::Profile()->dailyQuestsSession.OrEmpty().GetNewQuestsCount() > 0; }},
        {kWeekly, &HasNewWeeklyQuests}});
   Refresh(true);

@@ -218,6 +218,9 @@ TEST_F(CustomMatchJourney, AHostInvitesMovesAndRemovesAFriend) {
   ClickText("To the other team, lower place");
   Click("Teams/Seat4/HostActionBtn");
   EXPECT_EQ(GetTeamIndex(*person.client.LocalPlayer()), 2);
+  StandIn().EditProfile(person.id, [](auto& profile) { profile.rating[3] = 777; });
+  CustomRoom(person.client).SetEditingDeck(false);
+  Expect("Teams/Seat4/Rating", "777");
   ClickText("Remove");
   Until([&] { return !person.client.CurrentRoom(); }, "the friend to go");
   ExpectGone("Teams/Seat4/HostActionBtn");

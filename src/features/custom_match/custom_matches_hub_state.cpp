@@ -149,7 +149,10 @@ void CustomMatchesHubState::ListenToRelay() {
         FailAndExit(Refusal(Severity::CustomMatchJoinRoomFailed, code)).Forget();
       }),
       client.RoomPropertiesUpdated.Subscribe([this](const auto&) { ShowRoom(); }),
-      client.PlayerPropertiesUpdated.Subscribe([this](const auto&...) { OnPlayerPropertiesUpdated(); }),
+      client.PlayerPropertiesUpdated.Subscribe([this](const relay::RoomPlayer& member, const RelayProperties& changes) {
+        if (HasEditedDeck(changes)) _profiles.erase(member.userId);
+        OnPlayerPropertiesUpdated();
+      }),
       client.PlayerEntered.Subscribe([this](const relay::RoomPlayer& member) {
         s_log.Information("OnPlayerEnteredRoom: Player {0} entered room {1}", member.userId, _roomId);
         _isRosterStale = true;

@@ -37,6 +37,8 @@ LobbyMemberStatus GetLobbyMemberStatus(const RoomPlayer& member) {
   return IsSet(member.properties, kEditingDeck) ? LobbyMemberStatus::EditsDeck : LobbyMemberStatus::NotReady;
 }
 
+bool HasEditedDeck(const RelayProperties& changes) { return relay::ValueOf(changes, kEditingDeck).AsBool() == false; }
+
 bool IsPlayerMarkedToDelete(const RoomPlayer& member) { return IsSet(member.properties, kDeleteThisPlayer); }
 
 std::optional<BattleMode> CustomRoom::GetMode() const {

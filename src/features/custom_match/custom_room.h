@@ -19,6 +19,7 @@ int CapacityOf(BattleMode mode);
 // Team 1 owns the first half of the slots, and team 2 the second.
 std::uint8_t GetTeamIndex(const relay::RoomPlayer& member);
 protomodel::lobbymember::LobbyMemberStatus GetLobbyMemberStatus(const relay::RoomPlayer& member);
+bool HasEditedDeck(const RelayProperties& changes);  // the member may bring other cards now
 bool IsPlayerMarkedToDelete(const relay::RoomPlayer& member);
 
 // A view of the room that a client is in.

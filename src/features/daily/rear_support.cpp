@@ -41,7 +41,7 @@ bool IsAdAvailable() {
   return IsAdFeatureEnabled() && GlobalServices::Get<IAdsManager>()->IsAdAvailable(AdsType::RewardedVideo);
 }
 
-// How much of the filling time has passed; a time of nothing fills at once.
+// How much of the filling time has passed. Without a filling time the store is always full.
 float GetFilledPart(std::int64_t since, std::int64_t now, std::int64_t fillingTime) {
   if (fillingTime <= 0) return 1;
   return static_cast<float>(std::clamp(static_cast<double>(now - since) / static_cast<double>(fillingTime), 0., 1.));
@@ -219,7 +219,7 @@ class RearSupportState final : public WindowState<RearSupportUIWindow, IRearSupp
     NotificationsTools::CancelAllNotificationsForType(NotificationsTools::AccumulatingBonusType);
     NotificationsTools::CreateNotificationsForType(NotificationsTools::AccumulatingBonusType);
     co_await Reveal({.addedItems = items, .obtainSource = ObtainSource::Donate});
-    OnCloseClick();
+    if (IsOpen()) OnCloseClick();  // The reveal may have led to another screen.
   }
   Task<bool> ShowAd() {
     return Services->Resolve<IAdsManager>()->Show(

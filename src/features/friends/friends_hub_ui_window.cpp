@@ -210,7 +210,7 @@ void FriendsHubUIWindow::SendShowAnalytics() {
                               "uiWindow");
 }
 
-// The row calls it whatever the backend has said, but only the backend makes friends.
+// The row calls this also when the call has failed. Whether it hasn't is seen from the list of friends.
 void FriendsHubUIWindow::OnInviteAnswered(const std::string& id, bool isAccepted) {
   s_log.Information("playerId: {0}", id);
   if (IsFriend(id) != isAccepted) return;

@@ -21,6 +21,7 @@
 #include "ui/routes/social.h"
 #include "ui/windows/ui_service.h"
 
+#include "client/testing/call_timeout.h"
 #include "client/testing/partner.h"
 
 namespace game::friends {
@@ -178,14 +179,19 @@ TEST_P(FriendsJourney, ATeamIsSeenAsSoonAsItHasFormed) {
 }
 
 TEST_P(FriendsJourney, EveryTeamThatFormsIsShown) {
-  StartInMenu({.player = "returning",
-               .config = R"({"featureFlags": {"enable_standalone_2x2_communications_ui": {"isEnabled": false}}})"});
+  StartInMenu(
+      {.player = "returning",
+       .config = R"({"featureFlags": {"enable_standalone_2x2_communications_ui": {"isEnabled": false}}})",
+       .services = [this](ContainerBuilder& builder) { builder.RegisterInstance(WithCallTimeout(Settings(), 3)); }});
   const Partner first(Settings());
   const Partner second(Settings());
+  StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::ApplyFriendInvite);  // The profile has the friend.
   for (const auto* const partner : {&first, &second}) {
     StandIn().EditProfile(partner->Id,
                           [](Profile& profile) { profile.info->simVersion = MetaServer::Profile()->SimVersion(); });
     BecomeFriends(*partner);
+    Wait(1s);
+    EXPECT_FALSE(Find("WarningPopup"));
   }
   const auto expectHub = [this] {
     Hover("ReadyButton");
@@ -210,6 +216,12 @@ TEST_P(FriendsJourney, EveryTeamThatFormsIsShown) {
   StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::ApplyTeamInvite);
   first.Ask(calls::SendTeamInvite, OwnId(), {});
   Click("Invitation/ApplyButton");
+  Hover("ReadyButton");
+
+  // So is the refusal of another one, since he has a team now.
+  second.Ask(calls::SendTeamInvite, OwnId(), {});
+  Click("Invitation/ApplyButton");
+  ExpectNotice("You are in a team already.");
   expectHub();
 }
 

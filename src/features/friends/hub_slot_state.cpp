@@ -56,7 +56,9 @@ Task<> AcceptFriend(HubPlayer player) {
   s_log.Information("[OnApplyButton] playerId: {0}", id);
   const auto result = co_await MetaServer::ApplyFriendInvite(id);
   s_log.Information("[OnApplyButton] Apply friend invite result: {0}", result);
-  const auto warning = WarningFor(result);
+  auto warning = WarningFor(result);
+  if (result.verdict == Verdict::Unknown && MetaServer::Profile()->gameInfo.OrEmpty().friends.Find(id))
+    warning = WarningPopupType::None;  // Only the answer was lost.
   if (warning == WarningPopupType::None) ZellAnalytics::UpdateFriends("addFriend", "", id);
   co_await Warn(warning);
 }
@@ -97,12 +99,13 @@ Task<> JoinTeam(HubPlayer player) {
       co_return co_await Warn(WarningPopupType::UniversalError);
     co_return ShowSomethingWentWrong(SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForIncomingInvite);
   }
+  const auto team = GlobalServices::Get<PlayerTeam>();
+  const bool hadTeam = team->Current() != nullptr;
   const auto answer = co_await MetaServer::ApplyTeamInvite(player.teamId, id, Latencies());
-  const auto warning = WarningFor(answer.result);
-  if (warning == WarningPopupType::None) co_return;
+  auto warning = WarningFor(answer.result);
   if (answer.verdict == Verdict::Unknown) {
     co_await MetaServer::GetLobbyInfo();  // The call may have worked although its answer was lost.
-    if (GlobalServices::Get<PlayerTeam>()->Current()) co_return;
+    if (team->Current()) warning = hadTeam ? WarningPopupType::YouAreInTeam : WarningPopupType::None;
   }
   co_await Warn(warning);
 }

@@ -32,10 +32,14 @@ std::vector<TimelineEvent> GetTierUpgradePoints(const MatchData& match, const st
   return upgrades;
 }
 
-std::vector<StrategicPointHistory> GetStrategicPoints(const protomodel::match::CommonBattleStatistics& statistics) {
+std::vector<StrategicPointHistory> GetStrategicPoints(const MatchData& match,
+                                                      const protomodel::match::CommonBattleStatistics& statistics) {
   std::vector<StrategicPointHistory> points;
   for (const auto& [id, series] : statistics.strategicPointsOwnershipStatistics) {
-    const auto letter = battle::CapturePointUtils::ToStrategyPointLetter(static_cast<simulation::CapturePointId>(id));
+    const auto reported = static_cast<simulation::CapturePointId>(id);
+    const auto shown = match.shownStrategyPoints.find(reported);
+    const auto letter = battle::CapturePointUtils::ToStrategyPointLetter(
+        shown == match.shownStrategyPoints.end() ? reported : shown->second);
     points.push_back({Format("{0}", letter), Samples(series.OrEmpty())});
   }
   std::ranges::sort(points, {}, &StrategicPointHistory::letter);
@@ -54,7 +58,7 @@ GameOverGraphsWindowModel GameOverGraphUtils::MakeModel(const MatchData& match, 
       .isSoloMode = GameOverUtils::GetGameMode(match.matchState.battleMode) == GameMode::Solo,
       .supplyLead = GetSupplyDiffPoints(battle.supplyDynamicStatistics.OrEmpty()),
       .tierUpgrades = GetTierUpgradePoints(match, playerTeam, localPlayerRef),
-      .strategicPoints = GetStrategicPoints(battle),
+      .strategicPoints = GetStrategicPoints(match, battle),
   };
   for (const auto& [teamId, team] : statistics.teamsStatistics) {
     const bool isOwn = teamId == playerTeam;

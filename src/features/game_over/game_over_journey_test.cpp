@@ -1,10 +1,12 @@
 // From the end of a battle back to the main menu.
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <set>
 
 #include "backend/backend.h"
 #include "battle/contracts/battle_mode_provider.h"
+#include "battle/contracts/battle_profile_holder.h"
 #include "battle/contracts/rts_game.h"
 #include "battle/session/session_context.h"
 #include "battle/statistics/match_data.h"
@@ -30,6 +32,7 @@ using ::testing::Contains;
 using ::testing::ElementsAre;
 
 std::vector<std::string> s_opened;
+std::string s_friend;
 
 struct Account {
   int won = MetaServer::Profile()->gameInfo->battlesWon;
@@ -47,10 +50,12 @@ class Friends final : public Implements<IFriendsController, IPlayerWindows, ISoc
   Task<bool> SendInviteToFriends(std::string, std::string) override {
     throw InvalidOperationException("Bots get no invitation.");
   }
-  bool CanSendInvite(const Profile&, const std::string& id) override { return !_invited.contains(id); }
+  bool CanSendInvite(const Profile& profile, const std::string& id) override {
+    return !_invited.contains(id) && !IsPlayersFriends(profile, id);
+  }
   bool IsInvitedToFriendsCached(const std::string& id) override { return _invited.contains(id); }
   Task<bool> IsInvitedToFriends(std::string) override { return FromResult(false); }
-  bool IsPlayersFriends(const Profile&, const std::string&) override { return false; }
+  bool IsPlayersFriends(const Profile&, const std::string& id) override { return id == s_friend; }
   Task<> UpdateOutgoingInvites() override { return CompletedTask(); }
 
   Task<> OpenOwnProfile() override { return Open("own profile"); }
@@ -347,7 +352,13 @@ TEST_F(GameOverJourney, EachPlayerOfATeamMatchHasHisOwnActionsAndStatistics) {
            builder.Register<Friends>(Lifetime::Singleton).AsImplementedInterfaces();
          }});
   StartBattle(BattleMode::PvpMode2X2, "ThreeBridges");
+  const auto ownId = MetaServer::Profile()->Id();
+  const auto players = BattleServices::Get<battle::BattleProfileHolder>()->CachedBattleProfiles();
+  const auto own = std::ranges::find(players, ownId, [](const auto& player) { return player->id; });
+  for (const auto& player : players)
+    if (player->id != ownId && player->teamIdx == (*own)->teamIdx) s_friend = player->id;
   Win();
+  Expect("AlliesBlocks2", "Your friend");
   Click("EnemyBlocks2/SocialActionButton");
   Expect("EnemyBlocks2", "Invited");
   EXPECT_FALSE(Find("AlliesBlocks1/SocialActionButton"));

@@ -1,9 +1,11 @@
 // The numbers behind the bars and the graphs.
 #include <gtest/gtest.h>
 
+#include "battle/statistics/match_data.h"
 #include "features/game_over/game_over_graph_utils.h"
 #include "features/game_over/progression_calculators.h"
 #include "protomodel/config/config.h"
+#include "protomodel/match/match.proto.h"
 #include "protomodel/player/profile.h"
 
 namespace game::game_over {
@@ -59,6 +61,21 @@ TEST(Graphs, EachLeadInSupplyIsAnAreaOfItsOwn) {
     EXPECT_EQ(lines.player, player) << ::testing::PrintToString(differences);
     EXPECT_EQ(lines.enemy, enemy) << ::testing::PrintToString(differences);
   }
+}
+
+TEST(Graphs, AStrategyPointHasTheLetterThatItHadInTheBattle) {
+  using enum simulation::CapturePointId;
+  MatchData match;
+  match.shownStrategyPoints = {{strategyA, strategyC}, {strategyB, strategyB}, {strategyC, strategyA}};
+  auto& battle = match.matchStatistics.matchStatistics.Set().battleStatistics.Set();
+  for (const auto id : {strategyA, strategyB, strategyC})
+    battle.strategicPointsOwnershipStatistics[static_cast<int>(id)].Set() = EveryTenSeconds({static_cast<float>(id)});
+
+  const auto points = GameOverGraphUtils::MakeModel(match, "", 0).strategicPoints;
+  ASSERT_EQ(points.size(), 3u);
+  EXPECT_EQ(points[0].letter, "A");
+  EXPECT_EQ(points[0].states.at(0).y, static_cast<float>(strategyC));
+  EXPECT_EQ(points[2].letter, "C");
 }
 
 }  // namespace

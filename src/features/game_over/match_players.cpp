@@ -7,6 +7,7 @@
 #include "framework/locators/battle_services.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
 #include "protomodel/clock.h"
 #include "protomodel/player/profile.h"
 #include "services/guidance/tutorial_controller.h"
@@ -97,7 +98,13 @@ bool MatchPlayers::IsAvailable(SocialActionType type, const std::string& id) con
 }
 
 void MatchPlayers::OfferAction(SocialActionType type) {
-  for (const auto& [id, block] : _blocks) block->SocialAction()->UpdateView(type, IsAvailable(type, id));
+  for (const auto& [id, block] : _blocks) {
+    const auto action = block->SocialAction();
+    action->UpdateView(type, IsAvailable(type, id));
+    // A friend can't be invited. That would read as an invitation that is under way.
+    if (type == SocialActionType::AddToFriends && _friends->IsPlayersFriends(*MetaServer::Profile(), id))
+      action->SetTooltipLocale(Translate("GameOver/FRIENDS"));
+  }
 }
 
 // An answer may come when the player has chosen another action, or has left.

@@ -67,8 +67,10 @@ void SocialActionView::Visit(Fields& fields) {
 
 void SocialActionViewWithTooltip::UpdateView(SocialActionType type, bool isAvailable) {
   SocialActionView::UpdateView(type, isAvailable);
-  _tooltipText->SetText(Translate(Choose(type, _actionMadeLikeTerm, _actionMadeReportTerm, _actionMadeAddTerm)));
+  SetTooltipLocale(Translate(Choose(type, _actionMadeLikeTerm, _actionMadeReportTerm, _actionMadeAddTerm)));
 }
+
+void SocialActionViewWithTooltip::SetTooltipLocale(const std::string& locale) { _tooltipText->SetText(locale); }
 
 void SocialActionViewWithTooltip::Visit(Fields& fields) {
   SocialActionView::Visit(fields);

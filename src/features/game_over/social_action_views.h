@@ -28,6 +28,7 @@ class SocialActionView : public Component {
 
   SocialActionType ActionType() const { return _socialActionType; }
   virtual void UpdateView(SocialActionType type, bool isAvailable);
+  virtual void SetTooltipLocale(const std::string& /*locale*/) {}  // shown until the next update
   void SetActiveState(bool isAvailable, bool isAnimated);
   void Visit(Fields& fields) override;
 
@@ -52,6 +53,7 @@ class SocialActionView : public Component {
 class SocialActionViewWithTooltip final : public SocialActionView {
  public:
   void UpdateView(SocialActionType type, bool isAvailable) override;
+  void SetTooltipLocale(const std::string& locale) override;
   void Visit(Fields& fields) override;
 
  private:

@@ -43,7 +43,6 @@ namespace {
 
 using protomodel::growthfund::GrowthFundReward;
 
-constexpr auto kGlobalFundId = "global";
 constexpr auto kPopupShownKey = "GrowthFundPopupShown";
 constexpr auto kAnyTwoOffersApart = std::chrono::seconds(120);
 
@@ -130,7 +129,7 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
  private:
   Task<> Prepare(RatingRewardPayload payload) override {
     _payload = std::move(payload);
-    if (_payload.growthFundId == kGlobalFundId) _payload.growthFundId.clear();
+    if (_payload.growthFundId == kRoadFundId) _payload.growthFundId.clear();
     Listen(Window->Opening, [this] {
       RefreshTabs();
       OpenFirstPage();
@@ -250,34 +249,25 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     const auto league = profile->League(*config);
     const auto& fund = profile->leagues.OrEmpty().growthFund.OrEmpty();
     const int next = config->GetNextRatingRewardIndex(rating);
-    RoadModel road{
+    const int firstUnclaimed = std::max(config->GetFirstUnclaimedRewardIndex(*profile), 0);
+    const int ready = LeagueOps::GetAllRatingRewardsAmount(*profile, *config);
+    return {
         .title = league ? Translate(league->name) : "",
         .description = Translate("NewGrowthFund/ROAD_TEXT"),
         .progress = Format("{0} / {1}", rating, next < 0 ? rating : config->ratingRewards[next]->points),
         .icon = "Icons/Rating.svg",
         .stepCount = static_cast<int>(config->ratingRewards.size()),
-        .currentStep = std::max(config->GetFirstUnclaimedRewardIndex(*profile), 0),
+        .currentStep = firstUnclaimed,
         .getStep = std::bind_front(&RatingRewardState::RatingStep, this),
         .isBought = fund.activated,
         .canBeBought = IsRoadFundOffered(),
         .productId = config->growthFund.OrEmpty().productId,
+        .readyRewards = ready - LeagueOps::GetRewardsAmount(*profile, *config),  // those of the fund
+        .takenTogetherFrom = 3,
+        .firstReadyStep = ready > 0 ? std::optional(firstUnclaimed) : std::nullopt,
         .onBuy = [this] { return OfferFund(""); },
         .onTakeAll = [this] { return TakeAllRewards(""); },
     };
-    road.takenTogetherFrom = 3;
-    const auto ready = std::ranges::find_if(config->ratingRewards, [&](const auto& reward) {
-      return reward->points <= profile->ratingTotalMax &&
-             (!IsListed(reward->id, profile->leagues.OrEmpty().collectedRatingRewards) ||
-              (fund.activated && !reward->growthFundReward.empty() && !IsListed(reward->id, fund.collectedRewards)));
-    });
-    if (ready != config->ratingRewards.end())
-      road.firstReadyStep = static_cast<int>(ready - config->ratingRewards.begin());
-    if (fund.activated)
-      road.readyRewards = static_cast<int>(std::ranges::count_if(config->ratingRewards, [&](const auto& reward) {
-        return !reward->growthFundReward.empty() && reward->points <= profile->ratingTotalMax &&
-               !IsListed(reward->id, fund.collectedRewards);
-      }));
-    return road;
   }
 
   RoadStepModel RatingStep(int index) {

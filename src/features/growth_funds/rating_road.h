@@ -16,6 +16,8 @@ namespace game::growth_funds {
 
 class IGrowthFundProvider;
 
+constexpr auto kRoadFundId = "global";  // what the shop calls the road's own fund
+
 // The popup that sells a fund. Without an id it is the rating road's own.
 struct GrowthFundPopupPayload {
   std::string growthFundId;

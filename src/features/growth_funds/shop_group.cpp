@@ -8,7 +8,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/utils/stable_sort.h"
-#include "meta/rules/lists.h"
+#include "meta/rules/league_ops.h"
 #include "meta/rules/nation_progress.h"
 #include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
@@ -27,8 +27,6 @@ namespace {
 using protomodel::config::Config;
 using protomodel::player::Profile;
 
-constexpr auto kRatingRoadFundId = "global";  // the rating road's own fund
-
 class GrowthFundGroupView;
 const LoggerOf<GrowthFundGroupView> s_log;
 
@@ -43,20 +41,12 @@ struct GrowthFundShopSlotModel {
 };
 
 GrowthFundShopSlotModel CreateGlobalFundModel(const Config& config, const Profile& profile) {
-  const auto& leagues = profile.leagues.OrEmpty();
-  const auto& fund = leagues.growthFund.OrEmpty();
-  int ready = 0;
-  for (const auto& reward : config.ratingRewards) {
-    if (reward->points > profile.ratingTotalMax) continue;
-    ready += !IsListed(reward->id, leagues.collectedRatingRewards);
-    ready += fund.activated && !reward->growthFundReward.empty() && !IsListed(reward->id, fund.collectedRewards);
-  }
   const int rating = profile.RatingTotalCurrent();
-  return {.GrowthFundId = kRatingRoadFundId,
+  return {.GrowthFundId = kRoadFundId,
           .Background = "Art/CoinPile.svg",
           .Title = Translate("NewGrowthFund/GLOBAL"),
-          .PremiumActivated = fund.activated,
-          .RewardsAmount = ready,
+          .PremiumActivated = profile.leagues.OrEmpty().growthFund.OrEmpty().activated,
+          .RewardsAmount = LeagueOps::GetAllRatingRewardsAmount(profile, config),
           .CurrentProgress = rating,
           .TargetProgress = config.ratingRewards.at(config.GetNextRatingRewardIndex(rating))->points};
 }

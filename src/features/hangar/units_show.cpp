@@ -150,7 +150,7 @@ Task<> UIUnitsShowScreen::PlaceUnitToSlot(const std::string& cardId) {
 }
 
 Task<> UIUnitsShowScreen::Refill() {
-  const HideWaitingScreenDisposable waiting;  // The troops' window has shown the screen.
+  const HideWaitingScreenDisposable waiting;  // The troops' window has shown the waiting screen.
   HangarSlotLoader::Instance()->ResetUnitResources(HangarSlotLoader::Context::Single);
   co_await UpdateData();
 }

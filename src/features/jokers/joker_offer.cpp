@@ -94,7 +94,7 @@ class JokersOfferPopup final : public UIWindow {
     if (isSuccess)
       ZellAnalytics::ItemSpent({ToString(CurrencyId::Tokens), _offer.price, ItemSpendItemType::currency},
                                NonItemGainType::Jokers, {.jokerRarity = _offer.rarity});
-    const auto result = std::exchange(_result, nullptr);  // the closing window would tell of a refusal
+    const auto result = std::exchange(_result, nullptr);  // closing the window would report a refusal
     UIWindow::OnBackClick();
     if (isSuccess) UIService::RaiseNew<CardLevelSilentChangedEvent>([this](auto& event) { event.UnitId = _cardId; });
     waiting.Dispose();

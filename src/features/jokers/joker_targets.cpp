@@ -36,7 +36,7 @@ CardProgress ProgressOfMastery(const protomodel::cards::Card& card, const Profil
           card.masteryLevel, config.common.OrEmpty().maxMasteryLevel};
 }
 
-// Why a card of a target can't be offered is logged, unless it is meant to be so.
+// Nullopt for a card that can't be offered. That is logged when it is a fault of the configuration.
 std::optional<Nation> NationToOffer(const std::string& id, CardKind kind, const Config& config) {
   if (kind == CardKind::GeneralCard) {
     const auto& general = config.GetAvailableGeneralCards().Get(id);

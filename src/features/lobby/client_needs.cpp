@@ -7,7 +7,7 @@
 #include "battle/views/building_view.h"
 #include "battle/views/squad_view.h"
 #include "features/lobby/main_menu/meta_main_ui_window.h"
-#include "framework/locators/battle_services.h"
+#include "framework/locators/find_service.h"
 #include "meta/needs/checkable_needs.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"
@@ -33,7 +33,7 @@ namespace {
 using simulation::Need;
 using simulation::NeedType;
 
-// --- The tutorial
+// The tutorial
 
 bool CheckTutorialPassed(const Need& need, const NeedParam*) {
   return TutorialController::IsCompleted(need.tutorialId, true) != need.isNot;
@@ -66,11 +66,11 @@ bool CheckCheckpointPassed(const Need& need, const NeedParam* param) {
 }
 
 bool CheckIsChapterBattle(const Need& need, const NeedParam*) {
-  std::shared_ptr<battle::IBattleModeProvider> mode;
-  return (BattleServices::TryGet(mode) && mode->IsTutorialBattle() && !mode->IsSoftTutorial) != need.isNot;
+  const auto mode = FindService<battle::IBattleModeProvider>();
+  return (mode && mode->IsTutorialBattle() && !mode->IsSoftTutorial) != need.isNot;
 }
 
-// --- The interface
+// The interface
 
 bool CheckTapMode(const Need& need, const NeedParam*) {
   return ((static_cast<int>(SettingsController::TapModeType()) & need.tapMode) == need.tapMode) != need.isNot;
@@ -102,7 +102,7 @@ bool CheckLootboxRewardState(const Need& need, const NeedParam* param) {
   return CheckWindowValue("LootboxRewardUIWindow", need.showingState, need, param);
 }
 
-// --- Scenes, which needs name by their place in this list
+// Scenes, which needs name by their place in this list
 
 constexpr std::string_view kScenesByIndex[] = {SceneName::Init, SceneName::UnitsShow, SceneName::Lootbox};
 
@@ -118,13 +118,7 @@ bool IsSceneLoaded(const Need& need, const NeedParam*) {
   return static_cast<bool>(LoadedScene(need.value)) != need.isNot;
 }
 
-// --- What the player has selected in a battle
-
-std::shared_ptr<battle::IBattleInput> BattleInput() {
-  std::shared_ptr<battle::IBattleInput> input;
-  BattleServices::TryGet(input);
-  return input;
-}
+// What the player has selected in a battle
 
 bool CheckUnitsSelected(const Need& need, const NeedParam* param) {
   const auto squad = param->entityView ? param->entityView->As<views::SquadView>() : nullptr;
@@ -134,7 +128,7 @@ bool CheckUnitsSelected(const Need& need, const NeedParam* param) {
 bool CheckBuildingSelected(const Need& need, const NeedParam* param) {
   const auto isIt = [&](Ref<lockstep::EntityView> view) { return view && view->AssetGuid() == need.view; };
   if (param) return isIt(param->entityView) || std::ranges::any_of(param->entityViews, isIt);
-  const auto input = BattleInput();
+  const auto input = FindService<battle::IBattleInput>();
   return input && isIt(input->SelectedBuilding());
 }
 
@@ -152,7 +146,7 @@ bool CheckSquadSelected(const Need& need, const NeedParam* param) {
         hasUnitType ? MatchesUnitType(need, param->value) : !card || MatchesCard(need, card->idHashcode);
     return battle->IsMeant(need, param->playerRef) && matches && passesFilters(param->entityRef);
   }
-  const auto input = BattleInput();
+  const auto input = FindService<battle::IBattleInput>();
   return need.myPlayer && input && std::ranges::any_of(input->SelectedSquads(), [&](Ref<views::SquadView> view) {
            const auto squad = view ? view->Entity() : lockstep::EntityRef();
            const auto* const data = simulation::SquadDataOf(frame, squad);

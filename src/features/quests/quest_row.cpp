@@ -63,7 +63,7 @@ void QuestRow::Show(QuestRowModel model) {
   _watchAdsButton->Initialize(_model.questId, state == InProgress);
 }
 
-// Each of these may lead to another quest in the row before it is done.
+// Each function is copied, because the row may be given another quest while it runs.
 Task<> QuestRow::Collect() {
   if (const auto collect = _model.onCollect) co_await collect();
 }

@@ -207,7 +207,8 @@ Task<> ShopBigStandardOfferSlot::BuyOffer() {
   }
   // The slot may have been given another offer while the player paid: then nothing of this one's is to be closed.
   if (OfferId() == std::string(offer->id)) Purchased();
-  // Until the reveal, whose instruction lives as long as itself, is over: a player who sees nothing yet presses again.
+  // The button stays locked until the reveal is over, or a player who sees nothing happen would press it again. The
+  // reveal's instruction is destroyed with it.
   co_await WaitUntil([reveal] { return reveal.expired(); });
 }
 

@@ -91,7 +91,7 @@ Task<> SpecialOffersShopGroupView::OnShow(const ShopModel& model) {
   return RefreshSpecialOfferSlots();
 }
 
-// What changes during a refresh is shown by one more.
+// When the profile changes during a refresh, another one follows.
 Task<> SpecialOffersShopGroupView::RefreshSpecialOfferSlots() {
   _isStale = true;
   const auto turn = _refresh.TryEnter();

@@ -27,7 +27,7 @@ SkillPtr FindHeldSkill(const SkillSlot& slot) {
   return profile->inventory.OrEmpty().cards.Get(slot.cardId).OrEmpty().skillBySlot.Get(slot.idx).Hold();
 }
 
-// A skill that was paid for in vain before may lie there too, so it has to be the wanted one.
+// The waiting skill may be left over from an earlier purchase, so it has to be the wanted one.
 SkillPtr FindPaidSkill(const SkillSlot& slot, const std::string& skillId, bool wasEmpty) {
   const auto profile = MetaServer::Profile();
   const auto& waiting = profile->inventory.OrEmpty().temporarySkill.OrEmpty();
@@ -38,7 +38,7 @@ SkillPtr FindPaidSkill(const SkillSlot& slot, const std::string& skillId, bool w
   return held && (skillId.empty() ? wasEmpty : held->id == skillId) ? held : nullptr;
 }
 
-// For a call that has lost its answer, with the connection or without.
+// Finds out whether a call whose answer was lost has worked. Without a connection it first waits for the next login.
 Task<SkillPtr> TryFindPaidSkill(Outcome<SetSkillResponse::Result> result, SkillSlot slot, std::string skillId,
                                 bool wasEmpty, CancellationToken token) {
   if (result != SetSkillResponse::Result::Failed) co_return nullptr;

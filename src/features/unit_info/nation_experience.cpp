@@ -98,7 +98,7 @@ bool NationExperienceHandler::Gain(const std::string& cardId, std::int64_t gaine
   return _progress.level > MetaServer::Profile()->inventory.OrEmpty().LevelByNation(NationOf(cardId));
 }
 
-// Each step begins anew from where the bar is.
+// Each gain shows the bar for the whole time again, from where it is at the moment.
 void NationExperienceHandler::SetVisibility() {
   _visibility.Kill();
   _fadeGroup->SetBlocksPointers(true);

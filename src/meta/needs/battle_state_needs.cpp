@@ -84,7 +84,7 @@ const PlayerStatistics* StatisticsOf(const Frame& frame, PlayerRef player) {
   return frame.Get<PlayerStatistics>(TryGetPlayerAvatarRef(frame, player));
 }
 
-// --- Capture points
+// Capture points
 
 CapturePointId LocalIdOf(const LocalBattle& battle, const CapturePoint& point) {
   return IsPlayerInTeam(battle.frame, battle.player, 1) ? point.idForFirstPlayer : point.idForSecondPlayer;
@@ -118,7 +118,7 @@ bool CheckCapturePointsState(const Need& need, const NeedParam* param) {
   return CompareCount(need, count);
 }
 
-// --- Buildings
+// Buildings
 
 bool HasConstructionType(const Frame& frame, const Need& need, const Building& building) {
   const auto* const data = frame.Find(building.assetConf);
@@ -161,7 +161,7 @@ bool CheckIsBuildingUnderConstruction(const LocalBattle& battle, const Need& nee
   return false;
 }
 
-// --- Squads
+// Squads
 
 // A squad that its owner can't recruit has every tier.
 bool HasTier(const Frame& frame, const Need& need, const SquadData& data, const PlayerStatistics& owner) {
@@ -252,7 +252,7 @@ bool CheckTargetInRadius(const LocalBattle& battle, const Need& need, const Need
   return false;
 }
 
-// --- Economy
+// Economy
 
 bool CheckPlayerTier(const LocalBattle& battle, const Need& need, const NeedParam*) {
   const auto player = ChosenPlayer(battle, need);
@@ -286,7 +286,7 @@ bool CheckTierUpgrading(const LocalBattle& battle, const Need& need, const NeedP
   return state && static_cast<bool>(state->tierUpgrading) != need.isNot;
 }
 
-// --- What players have done
+// What players have done
 
 bool CheckFirstBloodAchieved(const LocalBattle& battle, const Need& need, const NeedParam* param) {
   if (param) return battle.IsMeant(need, param->playerRef) && MatchesNation(need, param->value2);
@@ -307,7 +307,7 @@ bool CheckSkillActivated(const LocalBattle& battle, const Need& need, const Need
          CompareValue(need, statistics->skillActivatedCount);
 }
 
-// --- The battle itself
+// The battle itself
 
 bool AskSimulation(const LocalBattle& battle, const Need& need, const NeedParam*) {
   return CheckNeed(battle.frame, need, battle.player);

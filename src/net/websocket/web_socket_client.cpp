@@ -70,7 +70,7 @@ void WebSocketClient::Act(float seconds) {
 
 void WebSocketClient::Reconnect() {
   if (_isReconnectDisabled || _connecting || _checkingStatus || (_pending.empty() && _waiting.empty())) return;
-  if (_network.IsNetworkReachable()) Connect().Forget();  // without a network it would say so in every frame
+  if (_network.IsNetworkReachable()) Connect().Forget();  // without a network it would fail in every frame
 }
 
 void WebSocketClient::WriteLogin() {

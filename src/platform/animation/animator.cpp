@@ -300,7 +300,8 @@ void Animator::Load(Track& track, AnimationId id, const AnimatorState* state) {
   for (const auto& [method, time] : state->events) track.length = std::max(track.length, time);
   track.length = std::max(track.length, state->length.value_or(0));
 
-  // What fades in after a delay is unseen until then. Of several poses of one object the first has the last word.
+  // Objects take their first look at once, also where the change to the next one waits. This goes backwards, because
+  // the first of several poses of one object counts.
   for (auto pose = state->poses.rbegin(); pose != state->poses.rend(); ++pose)
     if (pose->target) Posed(pose->target).Set(pose->from);
 }

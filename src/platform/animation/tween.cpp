@@ -230,7 +230,7 @@ class SequenceState final : public TweenState {
 
   void Rewind() override { Apply(0, 0); }
 
-  // Rounding doesn't keep it from its end.
+  // At the end it is never less than the whole time, which the subtraction may round down.
   static float TimeOf(const TweenState& tween, float start, float position) {
     return position >= start + tween.WholeTime() ? std::max(position - start, tween.WholeTime()) : position - start;
   }

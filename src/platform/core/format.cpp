@@ -98,6 +98,48 @@ std::string Real(T value, std::string_view format) {
 
 [[noreturn]] void Broken() { throw FormatException("Input string was not in a correct format."); }
 
+std::size_t IndexFrom(std::string_view digits) {
+  std::size_t index = 0;
+  if (digits.empty() || digits.size() > 3) Broken();
+  for (const char digit : digits) {
+    if (digit < '0' || digit > '9') Broken();
+    index = index * 10 + static_cast<std::size_t>(digit - '0');
+  }
+  return index;
+}
+
+int WidthFrom(const std::string& number) {
+  char* rest = nullptr;
+  const auto width = static_cast<int>(std::strtol(number.c_str(), &rest, 10));
+  if (*rest || number.empty() || std::abs(width) > 1000) Broken();
+  return width;
+}
+
+// What stands between two braces, such as "0,-8:F2": the argument's index, the width that spaces fill up, and the
+// value's format. With a width below 0 the spaces follow the value.
+void AppendItem(std::string_view item, std::span<const FormatArgument> arguments, std::string& result) {
+  std::string_view format;
+  if (const auto colon = item.find(':'); colon != std::string_view::npos) {
+    format = item.substr(colon + 1);
+    item = item.substr(0, colon);
+  }
+  int width = 0;
+  if (const auto comma = item.find(','); comma != std::string_view::npos) {
+    width = WidthFrom(std::string(item.substr(comma + 1)));
+    item = item.substr(0, comma);
+  }
+  const auto index = IndexFrom(item);
+  if (index >= arguments.size())
+    throw FormatException(
+        "Index (zero based) must be greater than or equal to zero and less than the size of the "
+        "argument list.");
+  const auto value = arguments[index].ToString(format);
+  const auto padding = std::abs(width) > static_cast<int>(value.size()) ? std::abs(width) - value.size() : 0;
+  if (width > 0) result.append(padding, ' ');
+  result += value;
+  if (width < 0) result.append(padding, ' ');
+}
+
 }  // namespace
 
 std::string FormatArgument::ToString(std::string_view format) const {
@@ -129,37 +171,8 @@ std::string FormatSpan(std::string_view text, std::span<const FormatArgument> ar
     }
     const auto end = text.find('}', at);
     if (c == '}' || end == std::string_view::npos) Broken();
-    auto item = text.substr(at, end - at);
+    AppendItem(text.substr(at, end - at), arguments, result);
     at = end + 1;
-
-    std::string_view format;
-    if (const auto colon = item.find(':'); colon != std::string_view::npos) {
-      format = item.substr(colon + 1);
-      item = item.substr(0, colon);
-    }
-    int width = 0;
-    if (const auto comma = item.find(','); comma != std::string_view::npos) {
-      const std::string number(item.substr(comma + 1));
-      char* rest = nullptr;
-      width = static_cast<int>(std::strtol(number.c_str(), &rest, 10));
-      if (*rest || number.empty() || std::abs(width) > 1000) Broken();
-      item = item.substr(0, comma);
-    }
-    std::size_t index = 0;
-    if (item.empty() || item.size() > 3) Broken();
-    for (const char digit : item) {
-      if (digit < '0' || digit > '9') Broken();
-      index = index * 10 + static_cast<std::size_t>(digit - '0');
-    }
-    if (index >= arguments.size())
-      throw FormatException(
-          "Index (zero based) must be greater than or equal to zero and less than the size of the "
-          "argument list.");
-    const auto value = arguments[index].ToString(format);
-    const auto padding = std::abs(width) > static_cast<int>(value.size()) ? std::abs(width) - value.size() : 0;
-    if (width > 0) result.append(padding, ' ');
-    result += value;
-    if (width < 0) result.append(padding, ' ');
   }
   return result;
 }

@@ -13,7 +13,7 @@
 namespace game::simulation {
 namespace {
 
-constexpr FP kUsualLeash = FP::FromRaw(72089);  // times the usual distance from the leader
+constexpr FP kUsualLeash = FP::FromRaw(72089);  // 1.1, rounded down: times the usual distance from the leader
 constexpr FP kShareOfRangeToHalt = 1.5_fp;      // beyond it a unit that walks doesn't keep aiming
 
 void AttackHuman(const Fighter& self, HumanAnimator& animator) {

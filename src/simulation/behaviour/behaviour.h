@@ -15,7 +15,7 @@ namespace game::simulation {
 struct TurretData;
 
 inline constexpr std::int32_t kSearchRate = 3;           // ticks between two searches of a unit
-inline constexpr FP kShareOfPoint = FP::FromRaw(64881);  // of its radius: within it a squad goes on capturing
+inline constexpr FP kShareOfPoint = FP::FromRaw(64881);  // 0.99 of its radius: within it a squad goes on capturing
 
 // A unit and its squad, while one of its actions or decisions runs.
 struct SquadMember {

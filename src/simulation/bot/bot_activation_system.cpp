@@ -16,7 +16,7 @@
 namespace game::simulation {
 namespace {
 
-constexpr FP kDelayAtStart = FP::FromRaw(655);
+constexpr FP kDelayAtStart = 0.01_fp;  // seconds
 
 template <class... Arguments>
 void Log(const Frame& frame, std::string_view text, const Arguments&... arguments) {

@@ -32,7 +32,7 @@ struct CommandCenterBuildingData : BuildingData {};
 
 struct CommonBuildingData : BuildingData {
   FP buildingTime;
-  FP startHealthPercent = FP::FromRaw(655);  // when its construction begins
+  FP startHealthPercent = FP::FromRaw(655);  // 0.01, when its construction begins
   FP reconstructionTime;
 
   FP GetBuildingTime() const override { return buildingTime; }

@@ -50,7 +50,7 @@ inline bool IsAlive(const Damageable& damageable) { return damageable.health > 0
 inline FP MaxHealth(const Damageable& damageable) { return damageable.maxHealthBase * (1 + damageable.healthBuff); }
 inline FP HealthRatio(const Damageable& damageable) { return Abs(damageable.health / MaxHealth(damageable)); }
 inline bool IsDamaged(const Damageable& damageable) {
-  return MaxHealth(damageable) - damageable.health > FP::FromRaw(65);
+  return MaxHealth(damageable) - damageable.health > FP::FromRaw(65);  // 0.001
 }
 
 // Null if the entity can't be damaged.

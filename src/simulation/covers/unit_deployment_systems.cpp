@@ -62,7 +62,7 @@ void SwitchDeployment(Frame& frame, EntityRef entity, UnitDeployment& deployment
   frame.Raise<EventUnitDeploymentModeSwitchStarted>(entity, static_cast<std::uint8_t>(deployment.deployed));
 }
 
-// --- What a mode changes
+// What a mode changes
 
 void ModifyMovableSettings(Movable& movable, const UnitDeploymentData::MovementSettings& settings) {
   if (!settings.disabled && !settings.movableDataRef) return;

@@ -24,7 +24,7 @@ namespace {
 constexpr std::int32_t kNever = INT32_MAX;
 constexpr std::int32_t kLastTutorialWithoutPackages = 11;
 
-// --- When they appear
+// When they appear
 
 std::int32_t GetSecondsWithModifier(const Frame& frame, const ResourcePackagePointSpawnCheckpointData& checkpoint) {
   const auto& modifiers = frame.Setup<RuntimeConfig>().GlobalBattleModifiers;
@@ -55,7 +55,7 @@ void FindNextSpawnTimeStamp(const Frame& frame, ResourcePackagePointsManager& ma
   }
 }
 
-// --- On whose side
+// On whose side
 
 FP Measure(const Frame& frame, SpawnConditionType type, const Team& team) {
   if (type == SpawnConditionType::None) return 0;
@@ -92,7 +92,7 @@ SpawnZone GetSpawnZone(const Frame& frame, const ResourcePackagePointsManagerCon
   return score1 >= threshold ? SpawnZone::Zone1 : SpawnZone::Zone2;
 }
 
-// --- Where
+// Where
 
 ListRef<std::int32_t>& PlacesOf(ResourcePackagePointsManager& manager, SpawnZone zone) {
   switch (zone) {
@@ -149,7 +149,7 @@ void PutStarterPackage(Frame& frame, const ResourcePackagePointsManager& manager
                            .pointIndex = *place});
 }
 
-// --- Who takes them
+// Who takes them
 
 CaptureSteps StepsOf(const Frame& frame, const ResourcePackagePoint& package) {
   auto speeds = package.customConquerParams;

@@ -16,7 +16,7 @@ namespace {
 
 constexpr FP kAngleForDecelerationRotation = 13;
 constexpr FP kSlowMaxRotation = 0.5_fp;
-constexpr FP kAngleTolerance = FP::FromRaw(65);
+constexpr FP kAngleTolerance = FP::FromRaw(65);  // 0.001, rounded down
 
 FP Modified(const Frame& frame, NumericModifierKey key, FP value) {
   return frame.Setup<RuntimeConfig>().GlobalBattleModifiers.ApplyModifier(key, value);

@@ -68,7 +68,7 @@ struct MovableData : Asset {
 
 struct HumanMovableData : MovableData {
   FP rotateAccelerationModifier = 15;
-  FP percentFromMaxSpeedToUseRotationAcceleration = FP::FromRaw(21845);
+  FP percentFromMaxSpeedToUseRotationAcceleration = FP::FromRaw(21845);  // a third
 
   FPVector3 CalcNewPosition(const MovingUnit& unit) const override;
   bool CanMoveBackward(const Transform3D&, FPVector2) const override { return false; }
@@ -85,7 +85,7 @@ struct WheeledMovableData : MovableData {
   // Targets so near, and so close to straight behind, are reached in reverse.
   FP reversedGearForTargetDistance = 30;
   FP reversedGearForTargetInAngle = 30;
-  FP minSpeedPercentForMaxRotation = FP::FromRaw(13107);
+  FP minSpeedPercentForMaxRotation = FP::FromRaw(13107);     // 0.2
   FP minSpeedPercentForMaxRotationBetweenWaypoint = 0.5_fp;  // before a sharp turn
 
   FPVector3 CalcNewPosition(const MovingUnit& unit) const override;

@@ -15,7 +15,7 @@ namespace game::simulation {
 namespace {
 
 constexpr FP kDistanceToConsiderWeAreAtDestination = 1;
-constexpr FP kDistanceEpsilon = FP::FromRaw(6553);
+constexpr FP kDistanceEpsilon = FP::FromRaw(6553);  // 0.1, rounded down
 constexpr FP kTargetRecheckTime = 10;
 
 bool IsLeader(const Frame& frame, EntityRef entity) {

@@ -19,13 +19,12 @@
 namespace game::simulation {
 namespace {
 
-constexpr std::int64_t kRawFullTurn = 411774;
 constexpr FP kSquadRadius = 4;
 constexpr std::int32_t kRingWidth = 8;
 constexpr std::size_t kUsualCircles = 500;  // more of them take memory from the heap
 
 // In radians, the same for all steps of a turn.
-FP StepOfTurn(std::int32_t steps) { return FP::FromRaw(kRawFullTurn) / steps; }
+FP StepOfTurn(std::int32_t steps) { return FP::kPi * 2 / steps; }
 
 std::pmr::vector<Circle> FindWhatStandsAround(const Frame& frame, std::pmr::memory_resource& memory) {
   std::pmr::vector<Circle> circles(&memory);

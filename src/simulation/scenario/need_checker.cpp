@@ -48,7 +48,7 @@ std::int32_t CountOf(const Frame& frame, DictionaryRef<Key, std::int32_t> counts
   return found ? *found : 0;
 }
 
-// --- The battle
+// The battle
 
 bool CheckVictoryPoints(const Frame& frame, const Need& need, PlayerRef me) {
   const auto* const team = TryGetTeam(frame, GetPlayerTeamIdx(frame, me));
@@ -65,7 +65,7 @@ bool CheckSupplyPointsDiff(const Frame& frame, const Need& need, PlayerRef me) {
   return simulation::Compare<FP>(difference, need.comparison, need.value);
 }
 
-// --- What players have
+// What players have
 
 bool CheckAvailableBuilding(const Frame& frame, const Need& need, PlayerRef me) {
   std::int32_t count = 0;
@@ -94,7 +94,7 @@ std::int32_t CountSquadsOfType(const Frame& frame, const Need& need, PlayerRef m
   return count;
 }
 
-// --- Capture points
+// Capture points
 
 CapturePointId IdFor(const CapturePoint& point, bool isFirst) {
   return isFirst ? point.idForFirstPlayer : point.idForSecondPlayer;
@@ -118,7 +118,7 @@ bool CheckPointState(const Frame& frame, const Need& need, PlayerRef me) {
   return false;
 }
 
-// --- What players did
+// What players did
 
 bool CheckSquadCreated(const Frame& frame, const Need& need, PlayerRef me) {
   std::int32_t sum = 0;
@@ -160,7 +160,7 @@ bool CheckSkillActivated(const Frame& frame, const Need& need, PlayerRef me) {
   return hasNation && hasGeneral && CompareValue(need, sum);
 }
 
-// --- Health
+// Health
 
 bool IsMatchingUnit(const Frame& frame, const Need& need, EntityRef entity) {
   const auto* const unit = frame.Get<Unit>(entity);

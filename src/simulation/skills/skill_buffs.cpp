@@ -31,6 +31,46 @@ Effects Scaled(std::span<const Effect> effects, FP level) {
   return scaled;
 }
 
+// Calls with the buffs of each that the entry of the skill is for.
+template <class Add>
+void ForEachReceiver(Frame& frame, const SkillData& data, const SkillBuffsData::BuffInfo& info, const SkillCast& cast,
+                     Add add) {
+  const auto isMeant = [&](const PlayerComponent& owner) {
+    return IsProperPlayer(info.target, frame, cast.player, owner.value);
+  };
+  switch (info.type) {
+    using enum SkillBuffsData::BuffType;
+    case None:
+    case Cover: break;
+    case Units:
+      for (const auto [entity, unit, transform, owner, receiver] :
+           frame.Filter<Unit, Transform3D, PlayerComponent, BuffList>())
+        if (isMeant(owner) && !IsSquadDead(frame, unit) &&
+            (data.Zone.Field == SkillZone::None || data.Zone.IsInside(cast.input, transform.position)))
+          add(receiver);
+      break;
+    case ResourceGenerators:
+      for (const auto [entity, generator, owner, receiver] :
+           frame.Filter<ResourceGenerator, PlayerComponent, BuffList>())
+        if (isMeant(owner)) add(receiver);
+      break;
+    case Recruiter:
+      for (const auto [entity, recruiter, owner, receiver] :
+           frame.Filter<simulation::Recruiter, PlayerComponent, BuffList>())
+        if (isMeant(owner)) add(receiver);
+      break;
+    case OnlyCaster:
+      if (const auto* const squad = frame.IsValid(cast.caster) ? frame.Get<Squad>(cast.caster) : nullptr)
+        for (const auto unit : frame.Resolve(squad->units))
+          if (const auto* const receiver = frame.IsValid(unit) ? frame.Get<BuffList>(unit) : nullptr) add(*receiver);
+      break;
+    case CapturePointTarget:  // which another device has named: it could be anything
+      if (frame.IsValid(cast.input.targetRef) && frame.Has<CapturePoint>(cast.input.targetRef))
+        if (const auto* const receiver = frame.Get<BuffList>(cast.input.targetRef)) add(*receiver);
+      break;
+  }
+}
+
 }  // namespace
 
 void ApplyBuffs(Frame& frame, const SkillData& data, const SkillCast& cast) {
@@ -43,44 +83,10 @@ void ApplyBuffs(Frame& frame, const SkillData& data, const SkillCast& cast) {
     const auto scaled =
         isScaled ? Scaled(info.effects, data.GetModifier(frame, TryGetPlayerAvatarRef(frame, cast.player))) : Effects();
     const auto effects = isScaled ? std::span<const Effect>(scaled) : info.effects;
-    const auto add = [&](const BuffList& receiver) {
+    ForEachReceiver(frame, data, info, cast, [&](const BuffList& receiver) {
       AddBuff(frame, receiver, effects, duration, cast.activateTime + info.delay,
               info.type == SkillBuffsData::BuffType::Units);
-    };
-    const auto isMeant = [&](const PlayerComponent& owner) {
-      return IsProperPlayer(info.target, frame, cast.player, owner.value);
-    };
-    switch (info.type) {
-      using enum SkillBuffsData::BuffType;
-      case None:
-      case Cover: break;
-      case Units:
-        for (const auto [entity, unit, transform, owner, receiver] :
-             frame.Filter<Unit, Transform3D, PlayerComponent, BuffList>())
-          if (isMeant(owner) && !IsSquadDead(frame, unit) &&
-              (data.Zone.Field == SkillZone::None || data.Zone.IsInside(cast.input, transform.position)))
-            add(receiver);
-        break;
-      case ResourceGenerators:
-        for (const auto [entity, generator, owner, receiver] :
-             frame.Filter<ResourceGenerator, PlayerComponent, BuffList>())
-          if (isMeant(owner)) add(receiver);
-        break;
-      case Recruiter:
-        for (const auto [entity, recruiter, owner, receiver] :
-             frame.Filter<simulation::Recruiter, PlayerComponent, BuffList>())
-          if (isMeant(owner)) add(receiver);
-        break;
-      case OnlyCaster:
-        if (const auto* const squad = frame.IsValid(cast.caster) ? frame.Get<Squad>(cast.caster) : nullptr)
-          for (const auto unit : frame.Resolve(squad->units))
-            if (const auto* const receiver = frame.IsValid(unit) ? frame.Get<BuffList>(unit) : nullptr) add(*receiver);
-        break;
-      case CapturePointTarget:  // which another device has named: it could be anything
-        if (frame.IsValid(cast.input.targetRef) && frame.Has<CapturePoint>(cast.input.targetRef))
-          if (const auto* const receiver = frame.Get<BuffList>(cast.input.targetRef)) add(*receiver);
-        break;
-    }
+    });
   }
 }
 

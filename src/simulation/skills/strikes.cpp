@@ -13,7 +13,7 @@
 namespace game::simulation {
 namespace {
 
-constexpr FP kRadiansToDegrees = FP::FromRaw(3754943);
+constexpr FP kRadiansToDegrees = FP(180) / FP::kPi;
 constexpr FP kDropHeight = 30;
 
 bool IsStrike(SkillType type) {

@@ -20,7 +20,7 @@
 namespace game::simulation {
 namespace {
 
-constexpr FP kWeight = FP::FromRaw(45875);  // of armour, penetration and fire rate
+constexpr FP kWeight = 0.7_fp;  // of armour, penetration and fire rate
 
 UnitType GetUnitType(const Frame& frame, EntityRef squad) {
   const auto* const data = SquadDataOf(frame, squad);

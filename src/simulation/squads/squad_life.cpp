@@ -22,7 +22,7 @@
 namespace game::simulation {
 namespace {
 
-constexpr FP kHealthOfReinforcement = FP::FromRaw(655);  // of the maximum
+constexpr FP kHealthOfReinforcement = 0.01_fp;  // of the maximum
 
 void GiveExperienceForKill(Frame& frame, EntityRef squad, EntityRef killer) {
   const auto* const unit = frame.Get<Unit>(killer);

@@ -11,8 +11,8 @@
 namespace game::simulation {
 namespace {
 
-constexpr FP kTopOfBox = FP::FromRaw(117966);  // in halves of its height
-constexpr FP kHalfOfSqrt2 = FP::FromRaw(46340);
+constexpr FP kTopOfBox = FP::FromRaw(117966);    // about 1.8 halves of its height
+constexpr FP kHalfOfSqrt2 = FP::FromRaw(46340);  // the cosine of 45 degrees, rounded down
 
 }  // namespace
 

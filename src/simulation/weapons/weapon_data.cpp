@@ -19,8 +19,8 @@
 namespace game::simulation {
 namespace {
 
-constexpr FP kFullTurn = FP::FromRaw(411774);  // in radians
-constexpr FP kMuzzleRadius = FP::FromRaw(655);
+constexpr FP kFullTurn = FP::kPi * 2;  // in radians
+constexpr FP kMuzzleRadius = 0.01_fp;
 
 // Greater bonuses than this mean none.
 constexpr FP kFasterLimit = FP::FromRaw(INT32_MAX);

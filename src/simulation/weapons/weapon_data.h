@@ -33,9 +33,9 @@ struct WeaponData : Asset {
   FP FireRateMax;  // seconds between two shots
   FP ReloadTimeMax;
   std::int32_t ClipAmmoMax = 0;
-  FP ShadowReloadTime = 8;  // quiet seconds before it reloads unasked
-  FP AimingDelay = FP::FromRaw(19660);
-  FP AimingDelayAngle = 30;  // degrees to turn from which aiming takes time
+  FP ShadowReloadTime = 8;              // quiet seconds before it reloads unasked
+  FP AimingDelay = FP::FromRaw(19660);  // 0.3
+  FP AimingDelayAngle = 30;             // degrees to turn from which aiming takes time
   FP FireRangeMax;
 
   // The plain value, which the interface shows beside the one with the card's upgrades.

@@ -166,7 +166,7 @@ class ShowBubble final : public WindowNode {
   Task<> ActOnWindow(Ref<ITutorialWindow> window, CancellationToken) override {
     const auto tag = _squadTag.Get();
     if (!_forced.Get() && IsDesktop())
-      window->ShowStandaloneHint([term = _term.Get()] { return term; });
+      window->ShowStandaloneHint(_term.Get(), _term.Get());
     else if (tag.empty())
       window->ShowBubble(_term.Get(), _pivot, _position, _elementId);
     else
@@ -224,9 +224,7 @@ class ShowStandaloneHint final : public WindowNode {
   Task<> ActOnWindow(Ref<ITutorialWindow> window, CancellationToken) override {
     const auto term = IsDesktop() || _touchTerm.empty() ? _term.Get() : _touchTerm;
     const auto doubleTapTerm = IsDesktop() || _doubleTapTerm.empty() ? term : _doubleTapTerm;
-    window->ShowStandaloneHint([term, doubleTapTerm] {
-      return input::InputHelper::HasTapMode(TapModeType::DoubleTapOnly) ? doubleTapTerm : term;
-    });
+    window->ShowStandaloneHint(term, doubleTapTerm);
     return CompletedTask();
   }
 

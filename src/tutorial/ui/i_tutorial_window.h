@@ -2,7 +2,6 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <string>
 
 #include "platform/core/cancellation.h"
@@ -71,8 +70,8 @@ class ITutorialWindow : public virtual Object {
   virtual void ShowNavigationArrow(std::string squadTag, FingerType fingerType, Vector3 targetMapFingerOffset) = 0;
   virtual void HideNavigationArrow() = 0;
 
-  // The line with what to do. Its term may change with the player's settings.
-  virtual void ShowStandaloneHint(std::function<std::string()> term) = 0;
+  // The line with what to do. The second term is for players who give their orders by two taps.
+  virtual void ShowStandaloneHint(std::string term, std::string doubleTapTerm) = 0;
   virtual void HideStandaloneHint() = 0;
 
   // Darkens everything but the control.

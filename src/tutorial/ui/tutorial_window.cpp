@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "battle/input/input_helper.h"
 #include "battle/input/standalone_input_controller.h"
 #include "framework/assets/view_loader.h"
 #include "platform/assets/asset_types.h"
@@ -43,13 +44,14 @@ void NewSelectionAreaData::Visit(Fields& fields) {
   fields("LocalPosition", LocalPosition);
 }
 
-void StandaloneHintElement::Show(std::function<std::string()> term) {
+void StandaloneHintElement::Show(std::string term, std::string doubleTapTerm) {
   _term = std::move(term);
+  _doubleTapTerm = std::move(doubleTapTerm);
   OnFrame();
 }
 
 void StandaloneHintElement::OnFrame() {
-  const auto term = _term ? _term() : "";
+  const auto& term = input::InputHelper::HasTapMode(TapModeType::DoubleTapOnly) ? _doubleTapTerm : _term;
   if (term == _shownTerm) return;
   _shownTerm = term;
   const auto rect = GetComponent<RectTransform>();
@@ -186,9 +188,9 @@ void TutorialWindow::ShowNavigationArrow(std::string squadTag, FingerType finger
   _navigationArrowElement->Show([finder] { return finder->SearchPosition(); }, fingerType, targetMapFingerOffset);
 }
 
-void TutorialWindow::ShowStandaloneHint(std::function<std::string()> term) {
+void TutorialWindow::ShowStandaloneHint(std::string term, std::string doubleTapTerm) {
   _standaloneHintElement->GetGameObject()->SetActive(true);
-  _standaloneHintElement->Show(std::move(term));
+  _standaloneHintElement->Show(std::move(term), std::move(doubleTapTerm));
 }
 
 Task<> TutorialWindow::EnableIrisShot(UIElementId elementId, CancellationToken token) {

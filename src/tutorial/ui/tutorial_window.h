@@ -22,7 +22,7 @@ class MissionHubElement;
 // score's place, and so covers less of the map.
 class StandaloneHintElement final : public Component {
  public:
-  void Show(std::function<std::string()> term);
+  void Show(std::string term, std::string doubleTapTerm);
   void Visit(Fields& fields) override;
 
  protected:
@@ -30,7 +30,8 @@ class StandaloneHintElement final : public Component {
   void OnDisable() override { _shownTerm.clear(); }
 
  private:
-  std::function<std::string()> _term;
+  std::string _term;
+  std::string _doubleTapTerm;
   std::string _shownTerm;
   Vector2 _placeWithoutScore;
   std::optional<Vector2> _place;
@@ -79,7 +80,7 @@ class TutorialWindow final : public Component, public Implements<ITutorialWindow
   void ShowNavigationArrow(std::string squadTag, FingerType fingerType, Vector3 targetMapFingerOffset) override;
   void HideNavigationArrow() override { _navigationArrowElement->Hide(); }
 
-  void ShowStandaloneHint(std::function<std::string()> term) override;
+  void ShowStandaloneHint(std::string term, std::string doubleTapTerm) override;
   void HideStandaloneHint() override { _standaloneHintElement->GetGameObject()->SetActive(false); }
 
   Task<> EnableIrisShot(UIElementId elementId, CancellationToken token) override;

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "framework/locators/battle_services.h"
 #include "framework/logging/log_manager.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
@@ -35,8 +36,10 @@ class StateSwitcher final : public Implements<IStateSwitcher, IStateSwitcherObse
   void GoToLobbyIdle() override { Ask(OnLobbyStateRequested, GoTo<ILobbyIdleState>(_resolver)); }
   void GoToBattle() override { GoToState(ExitTo<IRootBattleState>(_resolver)); }
   void GoToGameOverWindow(std::shared_ptr<MatchData> matchData, int localPlayerId) override {
-    AskUntilFollowed(&OnGameOverStateRequested, GoTo<IGameOverState>(_resolver, {.MatchData = std::move(matchData),
-                                                                                 .LocalPlayerId = localPlayerId}))
+    AskUntilFollowed(
+        &OnGameOverStateRequested,
+        GoTo<IGameOverState>(_resolver, {.MatchData = std::move(matchData), .LocalPlayerId = localPlayerId}),
+        BattleServices::GetBattleCancellationToken())
         .Forget();
   }
   void GoToSettings(SettingsMode mode) override {
@@ -96,10 +99,10 @@ class StateSwitcher final : public Implements<IStateSwitcher, IStateSwitcherObse
   static void Ask(const ScreenRequests& requests, const InstructionPtr& instruction) {
     if (!requests.Raise(instruction)) s_log.Warning("No state follows the request for {0}", NameOf(instruction));
   }
-  Task<> AskUntilFollowed(const ScreenRequests* requests, InstructionPtr instruction) {
+  Task<> AskUntilFollowed(const ScreenRequests* requests, InstructionPtr instruction, CancellationToken token = {}) {
     if (requests->Raise(instruction)) co_return;
     s_log.Warning("The request for {0} waits for a state that follows it", NameOf(instruction));
-    do co_await NextFrame();
+    do co_await NextFrame(token);
     while (!requests->Raise(instruction));
   }
   static std::string NameOf(const InstructionPtr& instruction) {

@@ -4,6 +4,7 @@
 
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/controllers_tree/controllers_tree.h"
+#include "framework/locators/battle_services.h"
 #include "framework/testing/test_log.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
@@ -166,6 +167,19 @@ TEST(StateSwitcherTest, TheWayOutOfABattleWaitsForWhoeverHearsIt) {
   FrameLoop::RunFrame({});
   EXPECT_EQ(std::exchange(s_heard, {}), "game over: IGameOverState(False, 3)");
   EXPECT_THAT(TestLog::Install().Text(), HasSubstr("No state follows the request for IMetaCardsState"));
+  services->Dispose();
+}
+
+// Otherwise the next one would be over as soon as it has begun.
+TEST(StateSwitcherTest, ABattlesResultGoesWithTheBattle) {
+  const auto services = BuildServices();
+  BattleServices::Initialize();
+  services->Resolve<IStateSwitcher>()->GoToGameOverWindow(nullptr, 3);
+  BattleServices::DeInitialise();
+  const auto nextBattle = Follow(services->Resolve<IStateSwitcherObserver>()->OnGameOverStateRequested, "game over");
+  FrameLoop::RunFrame({});
+  FrameLoop::RunFrame({});
+  EXPECT_EQ(std::exchange(s_heard, {}), "");
   services->Dispose();
 }
 

@@ -16,7 +16,7 @@ bool AreEqual(float a, float b) { return std::abs(a - b) < 0.01f; }
 
 }  // namespace
 
-// A 0 that was set before has changed nothing, and isn't seen yet.
+// Shows the value even if one was set before: a 0 equals the initial value, and so wasn't displayed then.
 void ProgressBar::OnWake() {
   if (!_valueSet) _needValue = _currentValue = 1;
   Display(_currentValue);
@@ -45,7 +45,7 @@ void ProgressBar::SetValueAnimated(float value, Callback callback) {
   _isAnimating = true;
 }
 
-// It may begin the next animation.
+// The callback is forgotten before the call, because it may set the next one.
 void ProgressBar::TakeCallback() {
   if (const auto callback = std::exchange(_callbackToCall, nullptr)) callback();
 }

@@ -81,7 +81,7 @@ Task<> UIService::InitWindows(std::vector<UIWindows::WindowSettings> windows) {
   if (_raycastBlocker) _raycastBlocker->SetEnabled(false);
 }
 
-// --- The public functions
+// The public functions
 
 Task<Ref<UIWindow>> UIService::OpenWindow(Type windowType, bool isAnimated, std::string source) {
   if (!IsWindowClass(windowType)) return FromResult(Ref<UIWindow>());
@@ -180,7 +180,7 @@ Event<Type>& UIService::Openings() {
   return event;
 }
 
-// --- The order of operations
+// The order of operations
 
 Subscription UIService::Begin(bool blocksPointers) {
   ++_operations;
@@ -378,7 +378,7 @@ Task<> UIService::CloseBeside(Type windowType, Ref<UIWindow> window, bool isAnim
   s_log.Information("[{0}] was closed", name);
 }
 
-// --- The state that closes a window
+// The state that closes a window
 
 UIService::Owner UIService::OwnerOfNext() const {
   const auto top = TryGetTopWindow();

@@ -67,7 +67,7 @@ Task<> MetaCardsUIWindow::SaveCurrentDeck() {
 }
 
 Task<> MetaCardsUIWindow::OnBeforeCloseAsync() {
-  co_await SaveCurrentDeck();
+  co_await _logic->SaveCurrentDeck();  // The state has told of the exit.
   ReportButtonClick(UIElementId::Meta_ButtonBack);
 }
 

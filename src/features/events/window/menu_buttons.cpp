@@ -23,17 +23,19 @@ constexpr auto kEventsButton = "EventsButton";
 constexpr auto kGachaButton = "GachaButton";
 
 // A button's tag goes with the first visit, even if the player hasn't looked at everything that is new behind it.
-std::string VisitKey(const char* button, const InGameEventsOps::InGameEvent& event) {
-  return KeyOfPlayer(Format("{0}Visited_{1}{2}", button, event.id, event.startTime));
-}
+std::string VisitKey(const char* button) { return KeyOfPlayer(Format("{0}Visited", button)); }
+
+std::string MarkOf(const InGameEventsOps::InGameEvent& event) { return Format("|{0}_{1}|", event.id, event.startTime); }
 
 bool WasVisited(const char* button, const InGameEventsOps::InGameEvent& event) {
-  return PlayerPrefs::HasKey(VisitKey(button, event));
+  return PlayerPrefs::GetString(VisitKey(button)).find(MarkOf(event)) != std::string::npos;
 }
 
+// The marks of events that are over go with the next visit.
 void MarkVisited(const char* button) {
-  for (const auto& event : MetaServer::Profile()->eventsCollection.OrEmpty().activeEvents)
-    PlayerPrefs::SetInt(VisitKey(button, *event), 1);
+  std::string marks;
+  for (const auto& event : MetaServer::Profile()->eventsCollection.OrEmpty().activeEvents) marks += MarkOf(*event);
+  PlayerPrefs::SetString(VisitKey(button), marks);
 }
 
 }  // namespace

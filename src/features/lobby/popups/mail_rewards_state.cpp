@@ -71,7 +71,7 @@ class MailRewardsState : public Implements<IMailRewardsState> {
         _resolver,
         {.TitleText = parcel->title, .ContentText = parcel->message, .AcceptButton = {Translate("Common/CLOSE")}});
     if (parcel->type == ParcelType::TextNotification) co_return letter;
-    // The staff's gifts come with a letter. Other parcels have a shop's record there.
+    // Only the staff's gifts have a letter. In other parcels the message is a shop's record of the payment.
     if (parcel->type == ParcelType::AdminMessage && !IsBlank(parcel->title) && !IsBlank(parcel->message))
       co_await _reveals->Run(letter, children, token);
     if (items.empty())

@@ -74,18 +74,13 @@ void MarkAsAnswered() {
 }
 
 // Keeps the main menu from coming back, and from covering the support's window, until the player has closed that.
-class SupportMessageState final : public Implements<IStateController<>> {
+class SupportMessageState final : public WindowState<SupportMessageUIWindow, IStateController<>> {
  public:
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
-    const auto window = co_await UIService::PreloadWindow<SupportMessageUIWindow>();
-    window->SetUsedInState(true);
-    const Subscription end([window] {
-      if (window) window->SetUsedInState(false);
-    });
-    co_await UIService::OpenWindow<SupportMessageUIWindow>(true);
-    co_await WaitUntil([window] { return !window || !window->Shown(); }, token);
-    co_return StateMachineInstruction::GoBack;
-  }
+  using WindowState::WindowState;
+
+ private:
+  Task<> Prepare(EmptyPayloadType) override { return CompletedTask(); }
+  bool CoversScene() const override { return false; }
 };
 
 class RateUsState final : public PopupState<RateUsWindow> {

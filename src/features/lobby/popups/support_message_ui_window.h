@@ -3,12 +3,12 @@
 #include <array>
 #include <vector>
 
-#include "ui/windows/ui_window.h"
+#include "ui/windows/light_window.h"
 
 namespace game::lobby {
 
 // Asks what the player's trouble is about, and opens the support's form for that in the browser.
-class SupportMessageUIWindow final : public UIWindow {
+class SupportMessageUIWindow final : public LightUIWindow<SupportMessageUIWindow> {
  public:
   void Visit(Fields& fields) override;
 
