@@ -13,6 +13,7 @@
 #include "meta/rules/map_selection.h"
 #include "meta/server/meta_server.h"
 #include "net/calls/event_calls.h"
+#include "platform/assets/assets.h"
 #include "platform/graph/graph.h"
 #include "platform/storage/files.h"
 #include "platform/testing/temporary_folder.h"
@@ -22,6 +23,8 @@
 #include "protomodel/player/profile.h"
 #include "protomodel/requests/requests.proto.h"
 #include "services/ads/ads_manager.h"
+#include "services/guidance/tutorial_controller.h"
+#include "services/guidance/tutorial_step_data.h"
 #include "services/moderation/player_report_controller.h"
 #include "services/notifications/notification_controller.h"
 #include "telemetry/analytics/zell_analytics.h"
@@ -188,9 +191,15 @@ TEST_F(LoginJourney, AnExperiencedPlayerIsNotLedThroughTheFirstTour) {
   MetaServer::ModifyClientInfo([](auto& info) { info.completedTutorials.clear(); });
   Restart();
   Until([] { return !graph::Graph::Running().empty(); }, "the newcomer's tour");
+  const auto steps = TutorialController::Instance();
+  const auto lesson = Assets::Load<TutorialStartData>("Tutorial/Starts/4-Troops");
+  Until([&] { return lesson.IsDone(); }, "the lesson");
+  steps->ActivateTutorial(lesson.Result(), true);
+  EXPECT_TRUE(steps->CurrentTutorialStep);
   ChangeTo(Partner(Settings()));
   Wait(3s);
   EXPECT_THAT(graph::Graph::Running(), ::testing::IsEmpty());
+  EXPECT_FALSE(steps->CurrentTutorialStep);
 }
 
 TEST_F(LoginJourney, TheNextPlayerBeginsWithHisOwnAndTheFirstOneFindsHisAgain) {
