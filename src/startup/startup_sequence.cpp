@@ -16,7 +16,6 @@
 #include "battle/views/registration.h"
 #include "battle/views/view_helpers.h"
 #include "features/events/card_sources/card_caches.h"
-#include "features/events/leaderboards/leaderboard_statuses.h"
 #include "features/friends/friends.h"
 #include "features/login/code_link.h"
 #include "features/login/social_accounts.h"
@@ -233,7 +232,6 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"subscription", &S::Call<&purchases::SubscriptionObserver::Initialize>},
         {"keys", &S::Use<&settings::LoadKeys>},
         {"card caches", &S::Use<&events::StartCardCaches>},
-        {"places in leaderboards", &S::Use<&events::StartLeaderboardStatuses>},
         {"a frame for them", &S::GiveWay}}},
       {LoadAudio,
        {{"asset pack", &S::Use<&LoadBundles>},

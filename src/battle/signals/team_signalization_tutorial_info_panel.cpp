@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "platform/animation/animator.h"
+#include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
 
 namespace game::signals {
@@ -13,7 +14,7 @@ constexpr auto kTeamSignalizationInfoShownKey = "TutorialShown_TeamSignalization
 }  // namespace
 
 bool TeamSignalizationTutorialInfoPanel::WasTutorialShown() {
-  return PlayerPrefs::HasKey(kTeamSignalizationInfoShownKey);
+  return PlayerPrefs::HasKey(KeyOfPlayer(kTeamSignalizationInfoShownKey));
 }
 
 void TeamSignalizationTutorialInfoPanel::Visit(Fields& fields) {
@@ -22,7 +23,7 @@ void TeamSignalizationTutorialInfoPanel::Visit(Fields& fields) {
 }
 
 Task<> TeamSignalizationTutorialInfoPanel::OnShow() {
-  PlayerPrefs::SetInt(kTeamSignalizationInfoShownKey, 1);
+  PlayerPrefs::SetInt(KeyOfPlayer(kTeamSignalizationInfoShownKey), 1);
   return TutorialInfoPanelBase::OnShow();
 }
 

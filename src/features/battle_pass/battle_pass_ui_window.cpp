@@ -14,6 +14,7 @@
 #include "framework/time/time_service.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/server/meta_server.h"
+#include "meta/server/of_player.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
@@ -31,9 +32,9 @@ constexpr auto kWeekly = "Weekly";
 
 // Each page is reported once in a run of the program, the quests' once for each way to them.
 void ReportPage(const std::string& page, const BattlePassWindowModel& model) {
-  static std::set<std::string> s_shownKeys;
+  static const OfPlayer<std::set<std::string>> s_shownKeys;
   const bool isRewards = page == kRewards;
-  if (!s_shownKeys.insert(isRewards ? page : page + " " + model.source).second) return;
+  if (!s_shownKeys->insert(isRewards ? page : page + " " + model.source).second) return;
   std::optional<std::string> navigation;
   if (!isRewards)
     navigation = model.source;

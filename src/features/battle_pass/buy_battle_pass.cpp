@@ -17,6 +17,7 @@
 #include "meta/server/profile_observer.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
+#include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -228,7 +229,7 @@ class BuyBattlePassState
   Task<> Prepare(BuyBattlePassPayload payload) override {
     _season = SeasonOfPlayer();
     _offerId = payload.offerId;
-    PlayerPrefs::SetString(kLatestBattlePassShownKey, _season->id);
+    PlayerPrefs::SetString(KeyOfPlayer(kLatestBattlePassShownKey), _season->id);
     Window->SetSeason(*_season, _offerId);
     for (int type = 0; const auto& option : Window->Options())
       _clicks.push_back(
@@ -309,7 +310,7 @@ class BuyBattlePassOnStartState final : public BuyBattlePassState {
 
   bool ShouldControllerRun() override {
     return BuyBattlePassState::ShouldControllerRun() &&
-           PlayerPrefs::GetString(kLatestBattlePassShownKey) != MetaServer::Profile()->battlePass->id;
+           PlayerPrefs::GetString(KeyOfPlayer(kLatestBattlePassShownKey)) != MetaServer::Profile()->battlePass->id;
   }
 };
 

@@ -18,12 +18,12 @@ const LoggerOf<FriendsController> s_log;
 
 void FriendsController::Clear() {
   s_log.Information("[{0}]", "Clear");
-  _invitedToFriendsPlayerIds.clear();
+  _invitedToFriendsPlayerIds->clear();
 }
 
 void FriendsController::AddIdToCached(const std::string& id) {
   s_log.Information("[{0}] id: {1}", "AddIdToCached", id);
-  _invitedToFriendsPlayerIds.insert(id);
+  _invitedToFriendsPlayerIds->insert(id);
 }
 
 Task<bool> FriendsController::SendInviteToFriends(std::string id, std::string invitationType) {
@@ -47,7 +47,7 @@ bool FriendsController::CanSendInvite(const protomodel::player::Profile& sender,
 
 bool FriendsController::IsInvitedToFriendsCached(const std::string& id) {
   s_log.Information("[{0}] id: {1}", "IsInvitedToFriendsCached", id);
-  return _invitedToFriendsPlayerIds.contains(id) || _outgoingInvites.contains(id);
+  return _invitedToFriendsPlayerIds->contains(id) || _outgoingInvites->contains(id);
 }
 
 Task<bool> FriendsController::IsInvitedToFriends(std::string id) {
@@ -67,8 +67,8 @@ Task<> FriendsController::UpdateOutgoingInvites() {
   const auto answer = co_await MetaServer::GetFriendOutcomingInvites();
   if (answer.result != rpc::GetOutcomingFriendInvitesResponse::Result::Success) co_return;
   s_log.Information("[{0}] outgoing invites updated", "UpdateOutgoingInvites");
-  _outgoingInvites.clear();
-  for (const auto& profile : answer.profiles) _outgoingInvites.insert(profile.OrEmpty().id);
+  _outgoingInvites->clear();
+  for (const auto& profile : answer.profiles) _outgoingInvites->insert(profile.OrEmpty().id);
 }
 
 }  // namespace game::friends

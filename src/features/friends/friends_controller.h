@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "meta/server/of_player.h"
 #include "meta/server/operations/results.h"
 #include "ui/routes/friends.h"
 
@@ -22,8 +23,8 @@ class FriendsController final : public Implements<IFriendsController> {
   Task<> UpdateOutgoingInvites() override;
 
  private:
-  std::set<std::string> _invitedToFriendsPlayerIds;  // from this device
-  std::set<std::string> _outgoingInvites;            // as the backend last said
+  OfPlayer<std::set<std::string>> _invitedToFriendsPlayerIds;  // from this device
+  OfPlayer<std::set<std::string>> _outgoingInvites;            // as the backend last said
 };
 
 }  // namespace game::friends

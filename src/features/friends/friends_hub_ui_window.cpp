@@ -12,6 +12,7 @@
 #include "framework/scene/view_extensions.h"
 #include "framework/time/time_service.h"
 #include "meta/server/meta_server.h"
+#include "meta/server/of_player.h"
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
 #include "platform/ui/input_field.h"
@@ -34,8 +35,8 @@ using protomodel::player::PlayerStatus;
 const LoggerOf<FriendsHubUIWindow> s_log;
 
 // In each run the tabs are reported once.
-bool s_myFriendsTabShown = false;
-bool s_addFriendsTabShown = false;
+const OfPlayer<bool> s_myFriendsTabShown;
+const OfPlayer<bool> s_addFriendsTabShown;
 
 TimeSpan RefreshCooldown() {
   const int seconds =
@@ -201,7 +202,7 @@ void FriendsHubUIWindow::ClearNewFriendTags() {
 
 void FriendsHubUIWindow::SendShowAnalytics() {
   const bool isFriends = _tabController->CurrentTabName() == _friendsTabName;
-  if (std::exchange(isFriends ? s_myFriendsTabShown : s_addFriendsTabShown, true)) return;
+  if (std::exchange(isFriends ? *s_myFriendsTabShown : *s_addFriendsTabShown, true)) return;
   if (isFriends)
     ZellAnalytics::ShowWindow("myFriend", Format("friendsCount:{0}", _friends->FriendsProfiles().size()), "uiWindow");
   else

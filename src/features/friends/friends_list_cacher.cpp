@@ -202,7 +202,7 @@ void FriendsListCacher::OnAuthenticated(const AuthenticatedEvent& event) {
   _friends.clear();
   for (auto* const previews : {&_incoming, &_outgoing, &_recommended}) previews->clear();
   _hasNewFriends = false;
-  _recommendations->Clear();
+  _recommendations->Initialize();
   FriendsListChanged.Raise();
 }
 

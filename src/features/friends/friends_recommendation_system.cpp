@@ -10,6 +10,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/core/json_document.h"
 #include "platform/lockstep_view/session_runner.h"
+#include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
 #include "protomodel/player/profile.h"
 #include "simulation/bot/bot.h"
@@ -26,7 +27,7 @@ constexpr std::int64_t kTicksUntilUnixEpoch = 621'355'968'000'000'000;
 
 protomodel::Map<std::string, std::int64_t> ReadMeetings() {
   protomodel::Map<std::string, std::int64_t> meetings;
-  const auto text = PlayerPrefs::GetString(kKey);
+  const auto text = PlayerPrefs::GetString(KeyOfPlayer(kKey));
   if (!HasValue(text)) return meetings;
   try {
     const auto json = ParseJson(text);
@@ -90,11 +91,6 @@ void FriendsRecommendationSystem::RemoveFriendsRecommendation(const std::string&
   Save();
 }
 
-void FriendsRecommendationSystem::Clear() {
-  _meetings = {};
-  Save();
-}
-
 std::string FriendsRecommendationSystem::CurrentFriendsRecommendationsString() const {
   auto json = nlohmann::ordered_json::object();
   for (const auto& [id, ticks] : _meetings) json[id] = ticks;
@@ -108,6 +104,8 @@ void FriendsRecommendationSystem::OnPlayerDefeated(const simulation::EventOnPlay
                           _timeService->GetCurrentUtcTime().time_since_epoch().count() + kTicksUntilUnixEpoch);
 }
 
-void FriendsRecommendationSystem::Save() const { PlayerPrefs::SetString(kKey, CurrentFriendsRecommendationsString()); }
+void FriendsRecommendationSystem::Save() const {
+  PlayerPrefs::SetString(KeyOfPlayer(kKey), CurrentFriendsRecommendationsString());
+}
 
 }  // namespace game::friends

@@ -29,7 +29,6 @@ class FriendsRecommendationSystem final : public Object {
   std::vector<std::string> GetSortedRecommendations() const;  // the latest meeting first
   void AddFriendRecommendation(const std::string& id, std::int64_t ticks);
   void RemoveFriendsRecommendation(const std::string& id);
-  void Clear();  // another player has met other people
   std::string CurrentFriendsRecommendationsString() const;
 
  private:

@@ -6,6 +6,7 @@
 
 #include "features/game_over/game_over_window.h"
 #include "framework/storage/player_prefs_wrap.h"
+#include "platform/storage/player_keys.h"
 #include "ui/routes/battle_states.h"
 
 namespace game::game_over {
@@ -71,7 +72,7 @@ class GameOverState final : public Implements<IGameOverState> {
   const std::shared_ptr<MatchRewardMultiplierWithAdController> _rewardMultiplier;
   const std::shared_ptr<AfterBattleAdController> _afterBattleAd;
   const std::shared_ptr<MvpOfferProvider> _mvpOffers;
-  PlayerPrefsWrapBool _graphsViewIsNew{"GraphsViewIsNewMarkSaveKey", true, nullptr, true};
+  PlayerPrefsWrapBool _graphsViewIsNew{KeyOfPlayer("GraphsViewIsNewMarkSaveKey"), true, nullptr, true};
   GameOverStatePayload _payload;
   Ref<AnimatedGameOverUIView> _view;
   TaskCompletionSource<Exit> _exit;

@@ -22,6 +22,7 @@
 #include "meta/server/of_player.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
+#include "platform/storage/player_keys.h"
 #include "protomodel/cards/nation_name.h"
 #include "protomodel/config/config.h"
 #include "protomodel/features/feature.proto.h"
@@ -441,11 +442,11 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
   // The funds are offered where they can be bought
 
   bool IsUnderCooldown() const {
-    const auto shown = LoadTime(kPopupShownKey);
+    const auto shown = LoadTime(KeyOfPlayer(kPopupShownKey));
     const std::chrono::seconds cooldown(MetaServer::Config()->featureSettings.OrEmpty().PathToGloryPopUpsCooldown);
     return shown && _time->GetCurrentUtcTime() - *shown < cooldown;
   }
-  void SaveLastShownTime() const { SaveTime(kPopupShownKey, _time->GetCurrentUtcTime()); }
+  void SaveLastShownTime() const { SaveTime(KeyOfPlayer(kPopupShownKey), _time->GetCurrentUtcTime()); }
 
   void TryShowGrowthFundPopup() {
     if (IsUnderCooldown()) return;

@@ -12,6 +12,7 @@
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/of_player.h"
+#include "platform/storage/player_keys.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/items/reward_details.h"
@@ -33,7 +34,7 @@ const LoggerOf<JokersExchangeViewController> s_log;
 
 constexpr int kWaitingScreenDelay = 100;  // milliseconds
 
-PlayerPrefsWrapBool InfoTooltipShown() { return {"JokerButtonInfoTooltipShowed", false, nullptr, true}; }
+PlayerPrefsWrapBool InfoTooltipShown() { return {KeyOfPlayer("JokerButtonInfoTooltipShowed"), false, nullptr, true}; }
 
 std::string TextOf(const JokerCollection& jokers) {
   std::string text;

@@ -13,6 +13,7 @@
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
+#include "platform/storage/player_keys.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/tasks/one_at_a_time.h"
 #include "protomodel/config/config.h"
@@ -37,7 +38,9 @@ using protomodel::rpc::PurchaseJokerOfferResponse;
 bool IsOn() { return GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::jokers); }
 
 // When the offer last came by itself: units and generals each have their own time.
-const char* LastShow(bool isUnit) { return isUnit ? "LastUnitJokerOfferShow" : "LastGeneralJokerOfferShow"; }
+std::string LastShow(bool isUnit) {
+  return KeyOfPlayer(isUnit ? "LastUnitJokerOfferShow" : "LastGeneralJokerOfferShow");
+}
 
 class JokersOfferPopup final : public UIWindow {
  public:
@@ -123,7 +126,7 @@ bool JokerOfferService::IsPossibleToUpgrade(const Card& card, const Config& conf
 bool JokerOfferService::TryShowOfferOnWindowOpen(const std::string& cardId, const Config& config,
                                                  const Profile& profile) {
   if (!IsOn()) return false;
-  const auto* const key = LastShow(static_cast<bool>(config.cards.Get(cardId)));
+  const auto key = LastShow(static_cast<bool>(config.cards.Get(cardId)));
   const auto last = LoadTime(key);
   const auto now = _timeService->GetCurrentUtcTime();
   if (last && now - *last < std::chrono::minutes(config.common.OrEmpty().jokersOfferShowDelayMinutes)) return false;

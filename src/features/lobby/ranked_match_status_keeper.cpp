@@ -1,6 +1,7 @@
 #include "features/lobby/ranked_match_status_keeper.h"
 
 #include "framework/storage/data_provider.h"
+#include "platform/storage/player_keys.h"
 #include "protomodel/events/contest_match_model.h"
 #include "protomodel/events/contest_match_provider.h"
 
@@ -24,10 +25,10 @@ bool RankedMatchStatusKeeper::IsRankedMatchActive() {
   return _rankedModel->IsModeAvailable() && _contests->HasReadyToPlay(ContestMode::Ranked);
 }
 
-bool RankedMatchStatusKeeper::IsRankedFeatureViewed() { return _dataProvider->Get<bool>(kViewedKey); }
+bool RankedMatchStatusKeeper::IsRankedFeatureViewed() { return _dataProvider->Get<bool>(KeyOfPlayer(kViewedKey)); }
 
 void RankedMatchStatusKeeper::MarkRankedFeatureAsViewed() {
-  if (IsRankedMatchActive() && !IsRankedFeatureViewed()) _dataProvider->Set(kViewedKey, true);
+  if (IsRankedMatchActive() && !IsRankedFeatureViewed()) _dataProvider->Set(KeyOfPlayer(kViewedKey), true);
 }
 
 }  // namespace game::lobby

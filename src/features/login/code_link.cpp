@@ -15,6 +15,7 @@
 #include "meta/server/meta_server.h"
 #include "net/auth/authenticator.h"
 #include "net/service/service_manager.h"
+#include "platform/tasks/combine.h"
 #include "platform/tasks/one_at_a_time.h"
 #include "platform/ui/input_field.h"
 #include "protomodel/player/profile.h"
@@ -317,6 +318,8 @@ void TellProfileOfPlatform(Resolver& services) {
 }
 
 Task<bool> SwitchAccount(std::string playerId, std::string secret) {
+  constexpr std::chrono::milliseconds kLongestSave{2500};
+  co_await WithTimeout(MetaServer::SavePendingEdits(), kLongestSave).Ended();  // what the former player has just seen
   GlobalServices::Get<ServiceManager>()->GetAuthenticator()->ChangeAuthenticationData(playerId, secret);
   MetaServer::Disconnect();
   co_await NextFrame();

@@ -10,8 +10,10 @@
 #include "features/login/code_link.h"
 #include "framework/locators/global_services.h"
 #include "framework/state_machine/state_runner.h"
+#include "meta/rules/map_selection.h"
 #include "meta/server/meta_server.h"
 #include "net/calls/event_calls.h"
+#include "platform/assets/assets.h"
 #include "platform/graph/graph.h"
 #include "platform/storage/files.h"
 #include "platform/testing/temporary_folder.h"
@@ -19,7 +21,10 @@
 #include "protomodel/cards/joker.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/requests/requests.proto.h"
 #include "services/ads/ads_manager.h"
+#include "services/guidance/tutorial_controller.h"
+#include "services/guidance/tutorial_step_data.h"
 #include "services/moderation/player_report_controller.h"
 #include "services/notifications/notification_controller.h"
 #include "telemetry/analytics/zell_analytics.h"
@@ -148,12 +153,13 @@ TEST_F(Journey, APhoneSignsInAndChoosesBetweenTwoAccounts) {
 
 class LoginJourney : public Journey {
  protected:
-  void ChangeTo(const Partner& other) {
-    const auto link = MetaServer::ActivateCodeLink(other.Ask(calls::CreateCodeLink)->link);
+  void ChangeTo(const Partner& other) { ChangeTo(other.Id, other.Ask(calls::CreateCodeLink)->link); }
+  void ChangeTo(const std::string& id, const std::string& code) {
+    const auto link = MetaServer::ActivateCodeLink(code);
     Until([&] { return link.IsDone(); }, "the other account");
     const auto account = link.Result();
     SwitchAccount(account.playerId, account.secret).Forget();
-    Until([&] { return OwnId() == other.Id; }, "the other player");
+    Until([&] { return OwnId() == id; }, "the other player");
     Until([&] { return TopWindow() != kMenu; }, "the end of the first player's lobby");
     ExpectMenu();
   }
@@ -185,12 +191,18 @@ TEST_F(LoginJourney, AnExperiencedPlayerIsNotLedThroughTheFirstTour) {
   MetaServer::ModifyClientInfo([](auto& info) { info.completedTutorials.clear(); });
   Restart();
   Until([] { return !graph::Graph::Running().empty(); }, "the newcomer's tour");
+  const auto steps = TutorialController::Instance();
+  const auto lesson = Assets::Load<TutorialStartData>("Tutorial/Starts/4-Troops");
+  Until([&] { return lesson.IsDone(); }, "the lesson");
+  steps->ActivateTutorial(lesson.Result(), true);
+  EXPECT_TRUE(steps->CurrentTutorialStep);
   ChangeTo(Partner(Settings()));
   Wait(3s);
   EXPECT_THAT(graph::Graph::Running(), ::testing::IsEmpty());
+  EXPECT_FALSE(steps->CurrentTutorialStep);
 }
 
-TEST_F(LoginJourney, TheNextPlayerBeginsWithHisOwn) {
+TEST_F(LoginJourney, TheNextPlayerBeginsWithHisOwnAndTheFirstOneFindsHisAgain) {
   Start({.player = "veteran"});
   Expect(kMenu);
   Wait(600ms);  // The menu is seen a moment before its state hears requests.
@@ -219,11 +231,25 @@ TEST_F(LoginJourney, TheNextPlayerBeginsWithHisOwn) {
   const auto reminders = GlobalServices::Get<INotificationController>();
   reminders->RequestChangeNotificationStatus(false).Forget();
   EXPECT_FALSE(reminders->IsNotificationEnabled());
+  const auto map = [] { return MapSelectionExt::GetSelectedMapId(protomodel::requests::BattleMode::PvpMode1X1); };
+  MapSelectionExt::SetSelectedMapId("his choice", protomodel::requests::BattleMode::PvpMode1X1);
   Until([&] { return isUntouched() == std::tuple(false, false, false, false); }, "the traces of the first player");
+  const auto first = OwnId();
+  const auto wayBack = MetaServer::CreateCodeLink();
+  Until([&] { return wayBack.IsDone(); }, "the code of the first player");
+  MetaServer::ModifyClientInfo([](auto& info) { info.botIndex = 77; });  // isn't saved yet
   ChangeTo(other);
   Wait(100ms);
   EXPECT_EQ(isUntouched(), std::tuple(true, true, true, true));
   EXPECT_TRUE(reminders->IsNotificationEnabled());
+  EXPECT_EQ(map(), "");
+
+  ChangeTo(first, *wayBack.Result());
+  EXPECT_THAT(people->GetSortedRecommendations(), ::testing::ElementsAre("ally"));
+  EXPECT_FALSE(boards->IsLeaderboardNew(sprint->Key()));
+  EXPECT_FALSE(reminders->IsNotificationEnabled());
+  EXPECT_EQ(map(), "his choice");
+  EXPECT_EQ(MetaServer::Profile()->clientInfo->botIndex, 77);
 }
 
 TEST_F(LoginJourney, OutsideServicesServeTheNextPlayer) {

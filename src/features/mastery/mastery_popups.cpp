@@ -6,6 +6,7 @@
 #include "meta/server/meta_server.h"
 #include "meta/server/of_player.h"
 #include "platform/scene/component_classes.h"
+#include "platform/storage/player_keys.h"
 #include "protomodel/config/config.h"
 #include "protomodel/events/common.proto.h"
 #include "protomodel/player/profile.h"
@@ -60,7 +61,7 @@ class MasteryInfoState final : public PopupState<UIMasteryInfoPopup, IMasteryInf
   }
 
  private:
-  static PlayerPrefsWrapBool MasteryShown() { return {"UIMasteryPopupShown", false, nullptr, true}; }
+  static PlayerPrefsWrapBool MasteryShown() { return {KeyOfPlayer("UIMasteryPopupShown"), false, nullptr, true}; }
 
   Task<> Prepare(EmptyPayloadType) override {
     MasteryShown().SetValue(true);

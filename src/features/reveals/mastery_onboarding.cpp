@@ -4,6 +4,7 @@
 #include "framework/storage/player_prefs_wrap.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
+#include "platform/storage/player_keys.h"
 #include "platform/ui/label.h"
 #include "protomodel/config/config.h"
 #include "protomodel/features/feature.proto.h"
@@ -14,7 +15,7 @@
 namespace game::reveals {
 namespace {
 
-PlayerPrefsWrapBool MasteryShown() { return {"OnboardedToMastery", false, nullptr, true}; }
+PlayerPrefsWrapBool MasteryShown() { return {KeyOfPlayer("OnboardedToMastery"), false, nullptr, true}; }
 
 class IMasteryOnboardingView : public Implements<IUISystem> {
  public:

@@ -15,6 +15,7 @@
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
+#include "platform/storage/player_keys.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/config/config.h"
@@ -35,10 +36,7 @@ using protomodel::shop::OfferVisualization;
 
 const LoggerOf<OfferSlotBase> s_log;
 
-PlayerPrefsWrapBool& HasOpenedBanner() {
-  static PlayerPrefsWrapBool hasOpened("BannerOfferOpened", false, nullptr, true);
-  return hasOpened;
-}
+PlayerPrefsWrapBool HasOpenedBanner() { return {KeyOfPlayer("BannerOfferOpened"), false, nullptr, true}; }
 
 // A lootbox stands for itself, and a list for the first thing in it.
 Items ParseToken(const std::string& token) {

@@ -15,6 +15,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
+#include "platform/storage/player_keys.h"
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -32,10 +33,7 @@
 namespace game::shop {
 namespace {
 
-PlayerPrefsWrapBool& HasCollectedDailyOffer() {
-  static PlayerPrefsWrapBool hasCollected("FirstCollectDailyOffer", false);
-  return hasCollected;
-}
+PlayerPrefsWrapBool HasCollectedDailyOffer() { return {KeyOfPlayer("FirstCollectDailyOffer"), false}; }
 
 bool AreTutorialsCompleted() {
   return TutorialController::IsCompleted(simulation::TutorialId::FTUE2, true) &&

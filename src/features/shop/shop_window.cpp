@@ -5,7 +5,9 @@
 #include "framework/storage/player_prefs_wrap.h"
 #include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
+#include "meta/server/of_player.h"
 #include "platform/core/enum_names.h"
+#include "platform/storage/player_keys.h"
 #include "platform/tasks/combine.h"
 #include "protomodel/player/profile.h"
 #include "services/guidance/game_triggers.h"
@@ -18,15 +20,8 @@ namespace {
 
 constexpr float kScrollSpeed = 2000;  // units a second
 
-PlayerPrefsWrapBool& HasVisitedShop() {
-  static PlayerPrefsWrapBool hasVisited("ShopVisited", false, nullptr, true);
-  return hasVisited;
-}
-
-PlayerPrefsWrapInt& Visits() {
-  static PlayerPrefsWrapInt visits("shopVisitsSession", 0, nullptr, true);
-  return visits;
-}
+PlayerPrefsWrapBool HasVisitedShop() { return {KeyOfPlayer("ShopVisited"), false, nullptr, true}; }
+PlayerPrefsWrapInt Visits() { return {KeyOfPlayer("shopVisitsSession"), 0, nullptr, true}; }
 
 }  // namespace
 
@@ -66,8 +61,8 @@ Task<> ShopUIWindow::OnShow() {
     HasVisitedShop().SetValue(true);
     ZellAnalytics::EngagementEvent("firstShopVisit");
   }
-  static bool s_isReported = false;
-  if (!std::exchange(s_isReported, true)) ZellAnalytics::ShowWindow("shop", "", "uiWindow");
+  static const OfPlayer<bool> s_isReported;
+  if (!std::exchange(*s_isReported, true)) ZellAnalytics::ShowWindow("shop", "", "uiWindow");
 }
 
 // The group that is wanted may have nothing to show.
@@ -86,8 +81,8 @@ void ShopUIWindow::ScrollToGroup(ShopGroup group, bool immediately, NavigationTy
 }
 
 void ShopUIWindow::TrySendBankVisitAnalytics(NavigationType navigation) {
-  static bool s_isReported = false;
-  if (!std::exchange(s_isReported, true)) ZellAnalytics::ShowWindow("bank", "", "uiWindow", ToString(navigation));
+  static const OfPlayer<bool> s_isReported;
+  if (!std::exchange(*s_isReported, true)) ZellAnalytics::ShowWindow("bank", "", "uiWindow", ToString(navigation));
 }
 
 void ShopUIWindow::OnUpdate() {

@@ -13,6 +13,7 @@
 #include "meta/rules/lists.h"
 #include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
+#include "meta/server/of_player.h"
 #include "platform/core/text.h"
 #include "platform/tasks/combine.h"
 #include "protomodel/config/config.h"
@@ -147,9 +148,9 @@ void SpecialOffersShopGroupView::ClearSpecialOffers() {
 
 // Each offer is reported once while the client runs.
 void SpecialOffersShopGroupView::SendAnalytic() const {
-  static std::set<std::string> s_reported;
+  static const OfPlayer<std::set<std::string>> s_reported;
   for (const auto& shown : _specialOfferSlots)
-    if (shown.slot->IsInitialized() && s_reported.insert(shown.slot->OfferId()).second)
+    if (shown.slot->IsInitialized() && s_reported->insert(shown.slot->OfferId()).second)
       ZellAnalytics::ShowOffer(*shown.slot->GetOffer(), "shop", "shop");
 }
 

@@ -12,6 +12,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
 #include "platform/scene/component_classes.h"
+#include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
 #include "protomodel/config/config.h"
 #include "protomodel/customization/customization.proto.h"
@@ -279,7 +280,7 @@ class BuySubscriptionOnStartState final : public BuySubscriptionState,
   bool ShouldControllerRun() override {
     constexpr int kLowerRating = 300;
     if (IsActive() || MetaServer::Profile()->ratingTotalMax < kLowerRating) return false;
-    const auto text = PlayerPrefs::GetString(kLastShown, "0");
+    const auto text = PlayerPrefs::GetString(KeyOfPlayer(kLastShown), "0");
     std::int64_t lastShown = 0;
     std::from_chars(text.data(), text.data() + text.size(), lastShown);
     return Now() >= lastShown + MetaServer::Config()->subscriptionSettings.OrEmpty().mainMenuPopupCooldownShow;
@@ -288,7 +289,7 @@ class BuySubscriptionOnStartState final : public BuySubscriptionState,
 
   Task<> OnStart(EmptyPayloadType payload, ResourcesPtr resources, ChildrenPtr children,
                  CancellationToken token) override {
-    PlayerPrefs::SetString(kLastShown, Format("{0}", Now()));
+    PlayerPrefs::SetString(KeyOfPlayer(kLastShown), Format("{0}", Now()));
     return BuySubscriptionState::OnStart(payload, resources, children, std::move(token));
   }
 

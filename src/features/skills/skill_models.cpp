@@ -9,6 +9,7 @@
 #include "meta/rules/card_collection.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
+#include "platform/storage/player_keys.h"
 #include "protomodel/player/inventory/inventory.h"
 
 namespace game::skills {
@@ -17,7 +18,7 @@ namespace {
 const LoggerOf<UnitSkillViewModelKeeper> s_log;
 
 PlayerPrefsWrapInt SeenMark(std::string_view cardId, int idx) {
-  return {Format("SkillSlot_{0}_{1}", cardId, idx), 0, nullptr, true};
+  return {KeyOfPlayer(Format("SkillSlot_{0}_{1}", cardId, idx)), 0, nullptr, true};
 }
 
 using SlotsByLevel = decltype(protomodel::cards::CardsSettings::Settings::skillsByLevel);

@@ -8,6 +8,7 @@
 #include "meta/rules/item_effects.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/unit_skins.h"
+#include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
 #include "protomodel/clock.h"
 #include "protomodel/config/config.h"
@@ -31,7 +32,9 @@ const LoggerOf<InGameEventsOps> s_log;
 
 bool HasEnded(const InGameEvent& event, std::int64_t now) { return EndOf(event.startTime, event.lifetime) < now; }
 
-std::string ShownKey(const InGameEvent& event) { return Format("InGameEventShown_{0}{1}", event.id, event.startTime); }
+std::string ShownKey(const InGameEvent& event) {
+  return KeyOfPlayer(Format("InGameEventShown_{0}{1}", event.id, event.startTime));
+}
 
 // Events heed only these of the conditions.
 bool MeetsConditions(const protomodel::common::ConditionsConfig& conditions, std::int64_t now, const Profile& profile,

@@ -1,6 +1,7 @@
 #include "meta/rules/map_selection.h"
 
 #include "platform/logging/console.h"
+#include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
 #include "protomodel/config/config.h"
 #include "protomodel/maps/map.proto.h"
@@ -32,11 +33,11 @@ Keys KeysOf(BattleMode battleMode) {
 
 std::string MapSelectionExt::GetSelectedMapId(BattleMode battleMode) {
   const auto* const key = KeysOf(battleMode).selected;
-  return key ? PlayerPrefs::GetString(key) : "";
+  return key ? PlayerPrefs::GetString(KeyOfPlayer(key)) : "";
 }
 
 void MapSelectionExt::SetSelectedMapId(std::string_view id, BattleMode battleMode) {
-  if (const auto* const key = KeysOf(battleMode).selected) PlayerPrefs::SetString(key, std::string(id));
+  if (const auto* const key = KeysOf(battleMode).selected) PlayerPrefs::SetString(KeyOfPlayer(key), std::string(id));
 }
 
 std::string MapSelectionExt::GetMapIdBySceneNameAndBattleMode(std::string_view sceneName, BattleMode battleMode,
@@ -48,14 +49,14 @@ std::string MapSelectionExt::GetMapIdBySceneNameAndBattleMode(std::string_view s
 
 void PriorityMapHelper::SetPriorityMap(const protomodel::maps::MapConfig& map) {
   if (const auto* const key = KeysOf(map.battleMode).priority)
-    PlayerPrefs::SetString(key, map.id);
+    PlayerPrefs::SetString(KeyOfPlayer(key), map.id);
   else
     Console::Error("Unable to set {0} as priority map with battle mode {1}", map.id, map.battleMode);
 }
 
 void PriorityMapHelper::ClearPriorityMap(BattleMode battleMode) {
   if (const auto* const key = KeysOf(battleMode).priority)
-    PlayerPrefs::SetString(key, "");
+    PlayerPrefs::SetString(KeyOfPlayer(key), "");
   else
     Console::Error("Unable to clear priority scene for battle mode {0}", battleMode);
 }
@@ -64,7 +65,7 @@ std::string PriorityMapHelper::GetPriorityMap(BattleMode battleMode) {
   switch (battleMode) {
     case BattleMode::AiMode1X1:
     case BattleMode::PvpMode1X1:
-    case BattleMode::PvpMode2X2: return PlayerPrefs::GetString(KeysOf(battleMode).priority);
+    case BattleMode::PvpMode2X2: return PlayerPrefs::GetString(KeyOfPlayer(KeysOf(battleMode).priority));
     case BattleMode::CommunityTournaments:
     case BattleMode::RankedMatches:
     case BattleMode::WhatIf:

@@ -5,6 +5,7 @@
 #include "framework/logging/log_manager.h"
 #include "meta/config/known_entries.h"
 #include "net/calls/match_calls.h"
+#include "platform/storage/player_keys.h"
 #include "platform/tasks/combine.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
@@ -101,6 +102,7 @@ Task<> RemoteServer::AnnounceLogin(std::shared_ptr<LoginResponse> response) {
 void RemoteServer::ApplyServerProfile(std::shared_ptr<protomodel::player::Profile> profile) {
   if (!profile || profile == _profile) return;
   if (_profile && _fetchedServerProfile) profile->clientInfo = protomodel::Part(_profile->clientInfo);  // a copy
+  if (!_profile || _profile->Id() != profile->Id()) SetPlayerOfKeys(profile->Id());
   _profile = std::move(profile);
   _fetchedServerProfile = true;
   _hasLaterProfile = true;

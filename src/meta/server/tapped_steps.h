@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "meta/server/of_player.h"
 #include "platform/core/object.h"
 #include "platform/core/subscription.h"
 #include "platform/tasks/async_lock.h"
@@ -29,24 +30,24 @@ class TappedSteps final : public Object {
   };
 
   void Add(const Key& key, Step step) {
-    auto batch = std::ranges::find(_waiting, key, &Batch::key);
-    if (batch == _waiting.end()) batch = _waiting.insert(batch, {key, {}});
+    auto batch = std::ranges::find(*_waiting, key, &Batch::key);
+    if (batch == _waiting->end()) batch = _waiting->insert(batch, {key, {}});
     batch->steps.push_back(std::move(step));
   }
-  void Clear() { _waiting.clear(); }  // what is on its way stays
+  void Clear() { _waiting->clear(); }  // what is on its way stays
 
   bool IsSending() const { return !_sent.empty(); }
-  std::size_t CountWaiting() const { return _waiting.size(); }
+  std::size_t CountWaiting() const { return _waiting->size(); }
   std::vector<Batch> Unanswered() const {
     auto batches = _sent;
-    batches.insert(batches.end(), _waiting.begin(), _waiting.end());
+    batches.insert(batches.end(), _waiting->begin(), _waiting->end());
     return batches;
   }
 
   // Sends all that wait, after the batches that are on their way. Returns what was sent.
   Task<std::vector<Batch>> Send(std::function<Task<bool>(Batch)> call) {
     const auto turn = co_await _sending.Acquire();
-    auto batches = std::exchange(_waiting, {});
+    auto batches = std::exchange(*_waiting, {});
     if (batches.empty()) co_return batches;
     _sent = batches;
     const auto answers =
@@ -61,14 +62,14 @@ class TappedSteps final : public Object {
   Task<bool> SendBatch(std::function<Task<bool>(Batch)> call, Batch batch) {
     const Subscription end([this, key = batch.key] { Forget(_sent, key); });
     const bool isAccepted = co_await call(batch);
-    if (!isAccepted) Forget(_waiting, batch.key);
+    if (!isAccepted) Forget(*_waiting, batch.key);
     co_return isAccepted;
   }
   static void Forget(std::vector<Batch>& batches, const Key& key) {
     std::erase_if(batches, [&](const Batch& batch) { return batch.key == key; });
   }
 
-  std::vector<Batch> _waiting;
+  OfPlayer<std::vector<Batch>> _waiting;
   std::vector<Batch> _sent;  // not answered yet
   AsyncLock _sending;
 };

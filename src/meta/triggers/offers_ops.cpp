@@ -191,9 +191,11 @@ Task<> OffersOps::UpdateOffers(TriggerType trigger, TriggerParameters param) {
   Choice choice{.candidates = FindCandidates(isSuitable, *config)};
 
   if (_prediction->IsFeatureEnabled()) {
+    const std::string player = profile->Id();
     choice = co_await TryGenerateOffersViaPrediction(std::move(choice));
     // The backend may have replaced the profile meanwhile. What goes up must be based on the latest one.
     profile = MetaServer::Profile();
+    if (profile->Id() != player) co_return;
     config = MetaServer::Config();
     isChanged = TidyUp(*profile, *config) || isChanged;
     const auto isOutdated = [&](const auto& offer) { return !isSuitable(*offer); };

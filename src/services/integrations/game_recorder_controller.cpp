@@ -81,13 +81,14 @@ Task<> GameRecorderController::StartRecording(CancellationToken token) {
   s_log.Information("StopAfterDelay duration={0}", duration.count());
   const auto end = GameTime::SinceStart() + duration;
   co_await WaitUntil([&] { return token.IsCancelled() || GameTime::SinceStart() >= end; });
+  MetaServer::Unsubscribe<ProfileChangedEvent>(this);
   Succeeds("stop recording", [this] { _recorder->StopRecording(); });
 }
 
 void GameRecorderController::TagWith(const protomodel::player::Profile* profile) {
-  if (!profile || IsBlank(profile->Tag())) return;
-  MetaServer::Unsubscribe<ProfileChangedEvent>(this);
-  Succeeds("set user", [&] { _recorder->SetUserIdentifier(profile->Tag()); });
+  if (!profile || IsBlank(profile->Tag()) || profile->Tag() == _tag) return;
+  _tag = profile->Tag();
+  Succeeds("set user", [&] { _recorder->SetUserIdentifier(_tag); });
 }
 
 }  // namespace game

@@ -59,6 +59,7 @@ class GameRecorderController final : public Object {
 
   const std::shared_ptr<ISessionRecorder> _recorder;
   const std::shared_ptr<IFeatureFlags> _featureFlags;
+  std::string _tag;  // of the player who is recorded
 };
 
 }  // namespace game

@@ -4,6 +4,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/core/json.h"
 #include "platform/device/application.h"
+#include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/player/profile.h"
@@ -14,7 +15,7 @@ namespace {
 
 const LoggerOf<NotificationController> s_log;
 
-std::string HadPermissionKey() { return Format("HadNotificationPermission_{0}", MetaServer::Profile()->Id()); }
+std::string HadPermissionKey() { return KeyOfPlayer("HadNotificationPermission"); }
 
 bool IsSettingOn() { return MetaServer::Profile()->clientInfo.OrEmpty().settings.OrEmpty().notificationsEnabled; }
 

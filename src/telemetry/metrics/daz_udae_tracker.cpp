@@ -3,6 +3,7 @@
 #include "framework/events/task_loop.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/container.h"
+#include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
 #include "protomodel/player/profile.h"
 
@@ -28,13 +29,13 @@ void DazUdaeTracker::Update() {
   _sinceLastMinute += GameTime::FrameDuration();
   if (_sinceLastMinute < 1min) return;
   _sinceLastMinute = {};
-  PlayerPrefs::SetInt(kAppActiveMinutes, PlayerPrefs::GetInt(kAppActiveMinutes) + 1);
+  PlayerPrefs::SetInt(KeyOfPlayer(kAppActiveMinutes), PlayerPrefs::GetInt(KeyOfPlayer(kAppActiveMinutes)) + 1);
 }
 
 void DazUdaeTracker::OnAuthenticated(const AuthenticatedEvent&) {
-  const int minutes = PlayerPrefs::GetInt(kAppActiveMinutes);
+  const int minutes = PlayerPrefs::GetInt(KeyOfPlayer(kAppActiveMinutes));
   MetaServer::ModifyClientInfo([minutes](auto& clientInfo) { clientInfo.appActiveMinutes += minutes; });
-  PlayerPrefs::SetInt(kAppActiveMinutes, 0);
+  PlayerPrefs::SetInt(KeyOfPlayer(kAppActiveMinutes), 0);
 }
 
 void RegisterDazUdaeTracker(ContainerBuilder& builder) {

@@ -4,6 +4,7 @@
 #include "framework/time/time_service.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/guid.h"
+#include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
 #include "protomodel/player/profile.h"
 #include "telemetry/metrics/metric_json.h"
@@ -60,7 +61,8 @@ std::string TechMetricEventFactory::GetPlatform() const { return _deviceInfo->Ge
 
 std::int64_t TechMetricEventFactory::GetAppActiveTimeMinutes() {
   const auto profile = LoggedInProfile();
-  return PlayerPrefs::GetInt("AppActiveMinutes") + (profile ? profile->clientInfo.OrEmpty().appActiveMinutes : 0);
+  return PlayerPrefs::GetInt(KeyOfPlayer("AppActiveMinutes")) +
+         (profile ? profile->clientInfo.OrEmpty().appActiveMinutes : 0);
 }
 
 // The first country that becomes known stays for good.

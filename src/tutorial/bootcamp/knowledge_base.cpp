@@ -7,6 +7,7 @@
 #include "platform/assets/assets.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/template.h"
+#include "platform/storage/player_keys.h"
 #include "platform/ui/label.h"
 #include "ui/input/ui_input_actions.h"
 #include "ui/widgets/button.h"
@@ -15,10 +16,7 @@
 namespace game::tutorial {
 namespace {
 
-PlayerPrefsWrapInt& SeenInfoTabs() {
-  static PlayerPrefsWrapInt seen("LastOpenedHintIndex", 0, nullptr, true);
-  return seen;
-}
+PlayerPrefsWrapInt SeenInfoTabs() { return {KeyOfPlayer("LastOpenedHintIndex"), 0, nullptr, true}; }
 
 int BitOf(int index) { return static_cast<int>(1u << (static_cast<unsigned>(index) % 32)); }
 

@@ -39,7 +39,7 @@ Task<> FingerShowController::Initialize() {
 
 void FingerShowController::CheckNeedEvent(simulation::NeedType type, const NeedParam* param) {
   const auto steps = TutorialController::Instance();
-  if (_tutorialCompleted || (steps && steps->CurrentTutorial)) return;
+  if (*_tutorialCompleted || (steps && steps->CurrentTutorial)) return;
   _current ? TryRemove(type, param) : TryShow();
 }
 
@@ -48,7 +48,7 @@ void FingerShowController::TryShow() {
   if (!widget || _config->data.empty() || !EngineNeedChecker::CheckNeed(_config->activateNeedsAnd, nullptr, true))
     return;
   for (const auto& hint : _config->data) {
-    if (_showedElements.contains(hint.uiData->fingerElement) ||
+    if (_showedElements->contains(hint.uiData->fingerElement) ||
         !EngineNeedChecker::CheckNeed(hint.showNeedsAnd, nullptr, true))
       continue;
     _current = &hint;
@@ -64,9 +64,9 @@ void FingerShowController::TryRemove(simulation::NeedType type, const NeedParam*
   NeedParamsCollection event;
   if (param) event.insert_or_assign(type, *param);
   if (!EngineNeedChecker::CheckNeed(_current->hideNeedsOr, &event, false)) return;
-  _showedElements.insert(_current->uiData->fingerElement);
+  _showedElements->insert(_current->uiData->fingerElement);
   ResetFinger();
-  _tutorialCompleted =
+  *_tutorialCompleted =
       !_config->deactivateNeedsOr.empty() && EngineNeedChecker::CheckNeed(_config->deactivateNeedsOr, &event, false);
 }
 

@@ -9,6 +9,7 @@
 #include "framework/events/dispatcher.h"
 #include "meta/needs/need_checker.h"
 #include "meta/needs/need_event_sender.h"
+#include "meta/server/of_player.h"
 #include "platform/assets/asset_reference.h"
 #include "platform/core/subscription.h"
 #include "services/guidance/tutorial_step_data.h"
@@ -53,8 +54,8 @@ class FingerShowController final : public Implements<INeedEventHandler> {
   AssetReference<FingerHintsConfig> _reference{"Tutorial/FingerHints"};
   Ref<FingerHintsConfig> _config;
   const FingerHintsConfig::FingerActivationData* _current = nullptr;
-  std::set<UIElementId> _showedElements;
-  bool _tutorialCompleted = false;
+  OfPlayer<std::set<UIElementId>> _showedElements;
+  OfPlayer<bool> _tutorialCompleted;
 };
 
 class UIElementsActivityByNeedsController final : public Implements<INeedEventHandler> {

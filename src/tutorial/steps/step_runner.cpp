@@ -53,6 +53,8 @@ Task<> TutorialStepRunner::Initialize() {
   UIService::Subscribe<OnWindowClosed>(this, &TutorialStepRunner::OnClosed);
   UIService::Subscribe<UIElementActivityChanged>(
       this, [](const UIElementActivityChanged& event) { OnActivityChanged(event); });
+  MetaServer::Subscribe<AuthenticatedEvent>(this, &TutorialStepRunner::OnAuthenticated);
+  _player.IsReplacedBy(*MetaServer::Profile());
   Tick().Forget();
 }
 
@@ -186,6 +188,7 @@ void TutorialStepRunner::CheckNeedEvent(NeedType type, const NeedParam* param) {
   // Without needs of its own a step collects all events, because a group may want several of them.
   if (step->needDisableAssets.empty() || IsCompletedBy(*step, event, false)) _events.Add(type, param);
   if (!IsCompletedBy(*step, _events.GetCollection(), true)) return;
+  SaveCheckpointOf(*step);
   FinishStep(step, static_cast<bool>(step->defaultNextStep), true);
   GoOnOrFinish(step);
   _events.Clear();
@@ -193,7 +196,6 @@ void TutorialStepRunner::CheckNeedEvent(NeedType type, const NeedParam* param) {
 }
 
 void TutorialStepRunner::FinishStep(Step data, bool hasNextStep, bool sendEvent) {
-  SaveCheckpointOf(*data);
   if (!hasNextStep) _events.Clear();
   UIService::SetInteractUIElements(data->notInteractElements, true);
   _rectangleSelection.End();
@@ -234,6 +236,7 @@ void TutorialStepRunner::FinishCurrentTutorialImmediately(bool saveProgress) {
   if (!tutorial) return;
   const auto step = _controller->CurrentTutorialStep;
   if (step) {
+    SaveCheckpointOf(*step);
     FinishStep(step, false, false);
     if (GetNextStep(step)) Report(step->name, TutorialProgressState::Skipped);
   }
@@ -241,6 +244,15 @@ void TutorialStepRunner::FinishCurrentTutorialImmediately(bool saveProgress) {
     Report("finish", TutorialProgressState::Completed);
     TutorialController::Complete(tutorial->id);
   }
+  Forget(step);
+}
+
+// What the former player was taught isn't saved for the next one.
+void TutorialStepRunner::OnAuthenticated(const AuthenticatedEvent& event) {
+  if (!_player.IsReplacedBy(*event.profile)) return;
+  if (const auto hints = FingerShowController::Instance()) hints->ResetFinger();
+  const auto step = _controller->CurrentTutorialStep;
+  if (step) FinishStep(step, false, false);
   Forget(step);
 }
 

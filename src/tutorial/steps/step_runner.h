@@ -8,12 +8,14 @@
 
 #include "meta/needs/need_event_sender.h"
 #include "meta/needs/need_param.h"
+#include "meta/server/of_player.h"
 #include "platform/assets/assets.h"
 #include "services/guidance/tutorial_controller.h"
 #include "services/guidance/tutorial_step_data.h"
 #include "tutorial/steps/map_controller.h"
 
 namespace game {
+class AuthenticatedEvent;
 class ContainerBuilder;
 enum class TutorialProgressState : std::uint8_t;
 struct OnWindowClosed;
@@ -59,6 +61,7 @@ class TutorialStepRunner final : public Implements<ITutorialStepRunner, INeedEve
   void FinishStep(Step data, bool hasNextStep, bool sendEvent);
   void GoOnOrFinish(Step finished);
   void Forget(Step last);
+  void OnAuthenticated(const AuthenticatedEvent& event);
   void SaveCheckpointOf(const TutorialStepData& step) const;
   void Report(const std::string& step, TutorialProgressState progress) const;
   Task<> Tick();
@@ -74,6 +77,7 @@ class TutorialStepRunner final : public Implements<ITutorialStepRunner, INeedEve
   std::set<std::string> _alreadyCompletedSteps;
   bool _isHeld = false;
   Subscription _rectangleSelection;
+  LastPlayer _player;
 };
 
 void RegisterSteps(ContainerBuilder& builder);

@@ -6,7 +6,7 @@
 #include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
-#include "meta/server/of_player.h"
+#include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/events/in_game_event.h"
@@ -22,16 +22,16 @@ const LoggerOf<LeaderboardStatusStorage> s_storageLog;
 const LoggerOf<LeaderboardStatusChecker> s_checkerLog;
 
 std::string LeaderboardStatusKey(const SprintAndLeaderboardCombinedKey& key) {
-  return "LeaderboardStatus:" + key.ToString();
+  return KeyOfPlayer("LeaderboardStatus:" + key.ToString());
 }
 std::string IsPlayerCrossedRewardLineKey(const SprintAndLeaderboardCombinedKey& key) {
-  return "IsPlayerCrossedRewardLine:" + key.ToString();
+  return KeyOfPlayer("IsPlayerCrossedRewardLine:" + key.ToString());
 }
 std::string IsPlayerCrossedRewardLineDirectionKey(const SprintAndLeaderboardCombinedKey& key) {
-  return "IsPlayerCrossedRewardLineDirection:" + key.ToString();
+  return KeyOfPlayer("IsPlayerCrossedRewardLineDirection:" + key.ToString());
 }
 std::string IsLeaderboardOldKey(const SprintAndLeaderboardCombinedKey& key) {
-  return "IsLeaderboardOld:" + key.ToString();
+  return KeyOfPlayer("IsLeaderboardOld:" + key.ToString());
 }
 
 }  // namespace
@@ -161,15 +161,6 @@ bool LeaderboardStatusStorage::IsAnyLeaderboardNew() const {
   return std::ranges::any_of(RunningLeaderboards(), [&](const auto& key) { return IsLeaderboardNew(key); });
 }
 
-void LeaderboardStatusStorage::Clear() {
-  const auto config = _getConfig();
-  for (const auto& [id, sprint] : config->sprintEvents)
-    for (const auto keyOf : {&LeaderboardStatusKey, &IsPlayerCrossedRewardLineKey,
-                             &IsPlayerCrossedRewardLineDirectionKey, &IsLeaderboardOldKey})
-      PlayerPrefs::DeleteKey(keyOf({sprint->leaderboardId, sprint->id}));
-  PlayerPrefs::Save();
-}
-
 bool LeaderboardsFeature::IsEnabled() const { return _featureFlags->IsActive(FeatureNames::featureLeaderboards); }
 
 LeaderboardStatusChecker::LeaderboardStatusChecker(GetConfig getConfig, GetProfile getProfile,
@@ -248,14 +239,6 @@ void RegisterLeaderboardStatuses(ContainerBuilder& builder) {
   builder.Register<LeaderboardStatusStorage>(Lifetime::Singleton);
   builder.Register<LeaderboardStatusChecker>(Lifetime::Singleton);
   builder.Register<LeaderboardPlaceChangeCheckerFacade>(Lifetime::Singleton);
-}
-
-void StartLeaderboardStatuses(Resolver& services) {
-  const auto storage = services.Resolve<LeaderboardStatusStorage>();
-  MetaServer::Subscribe<AuthenticatedEvent>(
-      storage.get(), [storage = storage.get(), player = LastPlayer()](const AuthenticatedEvent& event) mutable {
-        if (player.IsReplacedBy(*event.profile)) storage->Clear();
-      });
 }
 
 }  // namespace game::events

@@ -81,8 +81,6 @@ class LeaderboardStatusStorage final : public Object {
   bool IsLeaderboardNew(const SprintAndLeaderboardCombinedKey& key) const;  // the player hasn't looked at it yet
   bool IsAnyLeaderboardNew() const;
 
-  void Clear();  // another player stands elsewhere, and hasn't looked at them
-
  private:
   std::vector<SprintAndLeaderboardCombinedKey> RunningLeaderboards() const;
   bool IsKnown(const SprintAndLeaderboardCombinedKey& key, std::string_view operation) const;
@@ -144,6 +142,5 @@ class LeaderboardPlaceChangeCheckerFacade final : public Object {
 std::shared_ptr<const InGameEvent> TryFindActiveSeasonEvent(const Profile& profile, const Config& config);
 
 void RegisterLeaderboardStatuses(ContainerBuilder& builder);
-void StartLeaderboardStatuses(Resolver& services);  // before the first login
 
 }  // namespace game::events

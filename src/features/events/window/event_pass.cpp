@@ -5,6 +5,7 @@
 #include "framework/scene/view_extensions.h"
 #include "meta/items/item.h"
 #include "meta/server/meta_server.h"
+#include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
 #include "protomodel/events/sprint.proto.h"
 #include "telemetry/analytics/product_prices.h"
@@ -14,7 +15,7 @@ namespace {
 
 const LoggerOf<BuyEventPassState> s_log;
 
-std::string KeyOf(const std::string& eventId) { return "PremiumItemBuyEventPassWatchStatus:" + eventId; }
+std::string KeyOf(const std::string& eventId) { return KeyOfPlayer("PremiumItemBuyEventPassWatchStatus:" + eventId); }
 
 }  // namespace
 

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "meta/server/meta_server.h"
+#include "meta/server/of_player.h"
 
 namespace game::events {
 namespace {
@@ -12,8 +13,8 @@ constexpr auto kSprintEventScreenName = "hubSprintEvents";
 constexpr auto kGachaEventScreenName = "hubGachaEvents";
 
 bool IsFirstShow(const protomodel::events::InGameEvent& event) {
-  static std::set<std::string> s_shownWindows;
-  return s_shownWindows.insert(event.id).second;
+  static const OfPlayer<std::set<std::string>> s_shownWindows;
+  return s_shownWindows->insert(event.id).second;
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "meta/rules/in_game_events_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/format.h"
+#include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
 #include "protomodel/events/gacha.proto.h"
 
@@ -22,7 +23,7 @@ constexpr auto kEventsButton = "EventsButton";
 constexpr auto kGachaButton = "GachaButton";
 
 // A button's tag goes with the first visit, even if the player hasn't looked at everything that is new behind it.
-std::string VisitKey(const char* button) { return Format("{0}Visited_{1}", button, MetaServer::Profile()->Id()); }
+std::string VisitKey(const char* button) { return KeyOfPlayer(Format("{0}Visited", button)); }
 
 std::string MarkOf(const InGameEventsOps::InGameEvent& event) { return Format("|{0}_{1}|", event.id, event.startTime); }
 

@@ -13,6 +13,7 @@
 #include "meta/rules/league_ops.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
+#include "platform/storage/player_keys.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
@@ -83,8 +84,8 @@ bool IsSkillTypeLockedByTutorial() {
 // A player who has raised a mastery already, on another device for example, needs no introduction.
 bool IsMasteryPopupLocked(const GrowthFundConfig& config) {
   const auto profile = MetaServer::Profile();
-  return config.masteryPopUpShowedCondition && !PlayerPrefsWrapBool("OnboardedToMastery", false) &&
-         !PlayerPrefsWrapBool("UIMasteryPopupShown", false) &&
+  return config.masteryPopUpShowedCondition && !PlayerPrefsWrapBool(KeyOfPlayer("OnboardedToMastery"), false) &&
+         !PlayerPrefsWrapBool(KeyOfPlayer("UIMasteryPopupShown"), false) &&
          std::ranges::none_of(profile->inventory.OrEmpty().cards,
                               [](const auto& card) { return card.second->masteryLevel > 0; });
 }

@@ -64,7 +64,10 @@ FeatureControlSystem::FeatureControlSystem(std::shared_ptr<IFeatureFlags> featur
       _pollPopulator(std::move(pollPopulator)) {}
 
 void FeatureControlSystem::Initialize() {
-  MetaServer::Subscribe<AuthenticatedEvent>(this, [this](const auto&) { RebuildGroups(); });
+  MetaServer::Subscribe<AuthenticatedEvent>(this, [this](const AuthenticatedEvent& event) {
+    if (_player.IsReplacedBy(*event.profile)) _lastPopupTime.reset();
+    RebuildGroups();
+  });
 }
 
 // The features are resolved only now, so that they may ask for this system themselves.

@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "meta/server/of_player.h"
 #include "platform/core/date_time.h"
 #include "ui/routes/feature_control.h"
 
@@ -48,6 +49,7 @@ class FeatureControlSystem final : public Implements<IFeatureControlSystem> {
   int _currentGroupIndex = 0;
   int _popupsShown = 0;
   std::optional<DateTime> _lastPopupTime;
+  LastPlayer _player;
 };
 
 // The system, its proxy state and the queues of offers and polls.

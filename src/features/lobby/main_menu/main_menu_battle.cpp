@@ -6,6 +6,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/animation/animator.h"
 #include "platform/scene/scenes.h"
+#include "platform/storage/player_keys.h"
 #include "platform/ui/image.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
@@ -22,7 +23,7 @@ int NextChapter() { return MetaServer::Profile()->clientInfo.OrEmpty().nextTutor
 
 // Older clients kept it on the device. What they have left there moves into the profile.
 int LastOpenedChapter() {
-  const int onDevice = PlayerPrefsWrapInt("BootcampLasOpenedChapter", -1);
+  const int onDevice = PlayerPrefsWrapInt(KeyOfPlayer("BootcampLasOpenedChapter"), -1);
   const int inProfile = MetaServer::Profile()->clientInfo.OrEmpty().lastOpenedTutorialChapterInfo - 1;
   if (inProfile < onDevice) MetaWidget::SetLastOpenedChapter(onDevice);
   return std::max(inProfile, onDevice);

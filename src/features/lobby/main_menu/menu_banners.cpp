@@ -9,6 +9,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/animation/tween.h"
 #include "platform/localisation/localisation.h"
+#include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/label.h"
@@ -161,13 +162,13 @@ void RearSupportMenuBanner::Visit(Fields& fields) {
 }
 
 bool OfferCooldownHandler::IsUnderCooldown(const protomodel::config::Config& config) {
-  const auto shown = PlayerPrefs::GetString(kOfferShownKey);
+  const auto shown = PlayerPrefs::GetString(KeyOfPlayer(kOfferShownKey));
   return !shown.empty() &&
          config.common.OrEmpty().lobbyOfferCooldown >= ToEpochMilli(SynchronizedTime()) - std::stoll(shown);
 }
 
 void OfferCooldownHandler::SaveTimestamp() {
-  PlayerPrefs::SetString(kOfferShownKey, std::to_string(ToEpochMilli(SynchronizedTime())));
+  PlayerPrefs::SetString(KeyOfPlayer(kOfferShownKey), std::to_string(ToEpochMilli(SynchronizedTime())));
 }
 
 }  // namespace game::lobby

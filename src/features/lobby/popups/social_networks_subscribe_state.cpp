@@ -4,6 +4,7 @@
 #include "framework/storage/player_prefs_wrap.h"
 #include "meta/server/meta_server.h"
 #include "platform/scene/component_classes.h"
+#include "platform/storage/player_keys.h"
 #include "protomodel/player/profile.h"
 #include "ui/states/popup_state.h"
 
@@ -36,7 +37,7 @@ class SocialNetworksSubscribeState final : public PopupState<SubscribeForUpdateU
     if (reveal != StateMachineInstruction::None) End(reveal);
   }
 
-  PlayerPrefsWrapBool _wasShown{"UIPopupSubscribeForUpdatesWidgetShown", false, nullptr, true};
+  PlayerPrefsWrapBool _wasShown{KeyOfPlayer("UIPopupSubscribeForUpdatesWidgetShown"), false, nullptr, true};
 };
 
 using SocialNetworksSubscribeFeaturePrioritization = OnDemandFeature<SocialNetworksSubscribeState>;
