@@ -551,6 +551,7 @@ TEST_F(BackendTest, TwoPlayersMeet) {
 
   const auto invite = Finish(MetaServer::SendTeamInvite(borisId, {}));
   EXPECT_EQ(invite.result, rpc::SendTeamInviteResponse::Result::Success);
+  EXPECT_EQ(boris.Ask(calls::SendTeamInvite, annaId, {})->result, rpc::SendTeamInviteResponse::Result::AlreadyInvited);
   EXPECT_EQ(boris.Ask(calls::ApplyTeamInvite, invite.teamId, annaId, {})->result,
             rpc::ApplyTeamInviteResponse::Result::Success);
   ASSERT_TRUE(WaitFor([&] { return heard->Last<TeamInviteAppliedInfo>().has_value(); }));

@@ -40,8 +40,8 @@ struct Player {
   struct {
     std::int64_t day = 0;
     int count = 0;
-  } matchesForAds;                        // ranked ones, for which an ad was watched in place of a ticket
-  std::set<std::string> teamInvitations;  // by the ids of those who have invited the player
+  } matchesForAds;                                      // ranked ones, for which an ad was watched in place of a ticket
+  std::map<std::string, std::int64_t> teamInvitations;  // their times, by the ids of those who have invited the player
   struct {
     std::int64_t since = 0;
     int count = 0;

@@ -1,3 +1,4 @@
+#include <chrono>
 #include <utility>
 
 #include "backend/answers.h"
@@ -45,7 +46,15 @@ void Join(Player& player, Player& inviter) {
   player.lobby = lobby;
 }
 
-void AddInvitations(Players& players, const Push& push, Answers& answers) {
+// Two who invite each other would both wait for an answer, and neither could give it.
+bool IsInvitedBy(const Player& other, const Player& player, const Config& config) {
+  const auto found = player.teamInvitations.find(other.id);
+  const std::chrono::seconds wait(
+      config.common.OrEmpty().invitationSettings.OrEmpty().teamInvitationResponseWaitingTimeSec);
+  return found != player.teamInvitations.end() && Now() - found->second < std::chrono::milliseconds(wait).count();
+}
+
+void AddInvitations(const Config& config, Players& players, const Push& push, Answers& answers) {
   answers.On(calls::SendTeamInvite, [&](const Player& player, const auto& request, auto& response) {
     using Result = SendTeamInviteResponse::Result;
     auto* const other = players.Find(request.id);
@@ -53,8 +62,10 @@ void AddInvitations(Players& players, const Push& push, Answers& answers) {
     response.receiverProfile = Preview(other->profile);
     response.receiverStatus = other->status;
     if (other->status == PlayerStatus::Offline) return Result::ReceiverOffline;
+    if (other->status >= PlayerStatus::Play_1x1 && other->status <= PlayerStatus::Play_Training) return Result::InMatch;
     if (other->searchedBattle != BattleMode::None) return Result::ReceiverInSearch;
-    other->teamInvitations.insert(player.id);
+    if (IsInvitedBy(*other, player, config)) return Result::AlreadyInvited;
+    other->teamInvitations[player.id] = Now();
     response.teamId = player.lobby ? std::string(player.lobby->id) : player.id;
     TeamInviteReceivedEvent event;
     event.senderProfile = Preview(player.profile);
@@ -196,7 +207,7 @@ void DissolveTeam(const Player& player, Players& players, const Push& push) {
 }
 
 void AddTeamAnswers(const Config& config, Players& players, const Push& push, Answers& answers) {
-  AddInvitations(players, push, answers);
+  AddInvitations(config, players, push, answers);
   AddLobby(players, push, answers);
   AddSoloSearch(config, answers);
 }
