@@ -118,7 +118,8 @@ TimeService& Clock() { return dynamic_cast<TimeService&>(*GlobalServices::Get<IT
 
 std::string PathTo(const GameObject& control) {
   std::string path = control.Name();
-  for (auto above = control.GetTransform()->Parent(); above; above = above->Parent()) path = above->Name() + "/" + path;
+  for (auto above = control.GetTransform()->Parent(); above; above = above->Parent())
+    path.insert(0, above->Name() + "/");
   return path;
 }
 
