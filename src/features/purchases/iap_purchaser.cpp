@@ -8,6 +8,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
 #include "platform/tasks/combine.h"
+#include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/player/profile.h"
@@ -36,7 +37,7 @@ bool IsStillSold(const ItemData& item, const std::string& productId) {
   switch (config->FindPurchaseTypeByItemId(item.ItemId, productId).value_or(PurchaseType::Item)) {
     case PurchaseType::Offer: {
       const auto offer = profile->GetOffer(item.OfferId);
-      return offer && offer->IsActive();
+      return offer && !offer->HasEnded(protomodel::SynchronizedNow());
     }
     case PurchaseType::BattlePass:
       return profile->battlePass.OrEmpty().id == item.ItemId && BattlePassOps::IsActive(*config, item.ItemId);

@@ -4,6 +4,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
+#include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/shop/i_offer_config.h"
 #include "protomodel/shop/offer.h"
@@ -33,7 +34,7 @@ Task<bool> CanPayFor(std::string subOfferId) {
 
 bool IsStillOffered(const std::string& offerId) {
   const auto offer = MetaServer::Profile()->GetOffer(offerId);
-  return offer && offer->IsActive() && MetaServer::Config()->GetOfferConfig(offerId);
+  return offer && !offer->HasEnded(protomodel::SynchronizedNow()) && MetaServer::Config()->GetOfferConfig(offerId);
 }
 
 Task<IIAPPurchaser::PurchaseResponse> PurchaseOffer(std::shared_ptr<const protomodel::shop::Offer> offer,

@@ -250,9 +250,7 @@ bool OffersOps::UpdateTimers(Profile& profile, const Config& config) {
   if (!profile.offersCollection) return false;
   auto& offers = *profile.offersCollection;
   const auto now = SynchronizedNow();
-  const auto hasEnded = [&](const auto& offer) {
-    return offer->lifetime != -1 && EndOf(offer->startTime, offer->lifetime) <= now;
-  };
+  const auto hasEnded = [&](const auto& offer) { return offer->HasEnded(now); };
   for (const auto& offer : offers.activeOffers) {
     const auto& offerConfig = config.offers.Get(offer->id);
     if (hasEnded(offer) && offerConfig && !offerConfig->repeatable)

@@ -41,6 +41,8 @@ OfferVisualization Offer::GetOfferWindowType(const config::Config& config) const
   return offerConfig->Visualization();
 }
 
+bool Offer::HasEnded(std::int64_t now) const { return lifetime != -1 && EndOf(startTime, lifetime) <= now; }
+
 bool Offer::IsActive() const { return EndOf(startTime, lifetime) > DeviceNow(); }
 
 game::TimeSpan Offer::TimeRemaining() const {

@@ -24,7 +24,10 @@ struct Offer final : OfferFields {
   // Raises an error when the configuration doesn't know the offer any more.
   OfferVisualization GetOfferWindowType(const config::Config& config) const;
 
-  // By the device's clock.
+  // Whether it can still be bought. Some offers have a lifetime of -1 and no end.
+  bool HasEnded(std::int64_t now) const;
+
+  // Whether a countdown runs, by the device's clock.
   bool IsActive() const;
   game::TimeSpan TimeRemaining() const;  // negative once the offer has ended
 };
