@@ -95,7 +95,8 @@ class MetaServer final : public Object,
   // The client's part of the profile. The second waits until the backend has it.
   static void ModifyClientInfo(const ClientInfoEdit& action);
   static Task<> ModifyClientInfoAsync(ClientInfoEdit action, CancellationToken token);
-  static Task<> SavePendingEdits();  // For the program's end, when the next save would come too late.
+  // For the end of the program or of a player's time in it, when the next save would come too late.
+  static Task<> SavePendingEdits();
   static void UpdatePollCollection(std::vector<std::shared_ptr<protomodel::poll::Poll>> polls);
 
   // For the operations themselves.
