@@ -1,6 +1,6 @@
+#include "simulation/behaviour/unit_ai_systems.h"
 #include "platform/lockstep/frame.h"
 #include "simulation/behaviour/unit_ai.h"
-#include "simulation/behaviour/unit_ai_systems.h"
 #include "simulation/bot/bot_data.h"
 #include "simulation/bot/influence_map.h"
 #include "simulation/economy/capture_points.h"
