@@ -1,4 +1,5 @@
 #include "simulation/behaviour/unit_ai_systems.h"
+
 #include "platform/lockstep/frame.h"
 #include "simulation/behaviour/unit_ai.h"
 #include "simulation/bot/bot_data.h"
