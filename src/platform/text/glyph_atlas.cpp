@@ -16,6 +16,7 @@ namespace {
 
 constexpr int kPageSize = 1024;
 constexpr int kWhiteSize = 4;
+constexpr Color32 kClear{255, 255, 255, 0};
 constexpr int kGap = 1;  // around every picture, so that neighbours don't shine through
 constexpr int kLargestIcon = 96;
 constexpr int kLargestOriginal = 256;  // portraits would fill the page that letters and icons share
@@ -68,11 +69,25 @@ struct Atlas {
   }
 
   void AddPage() {
-    pages.push_back(New<Texture>("Glyphs", kPageSize, kPageSize, Color32{255, 255, 255, 0}));
+    pages.push_back(New<Texture>("Glyphs", kPageSize, kPageSize, kClear));
+    BeginPage();
+  }
+
+  void BeginPage() {
     rows = {{0, kWhiteSize, kWhiteSize + kGap}};
     const auto pixels = pages.back()->Edit();
     for (int row = 0; row < kWhiteSize; ++row)
       std::ranges::fill(pixels.subspan(pages.back()->IndexOf(0, row), kWhiteSize), Color32());
+  }
+
+  // The first page stays, because fresh memory is slow.
+  void Clear() {
+    glyphs.clear();
+    icons.clear();
+    if (pages.empty()) return;
+    pages.resize(1);
+    std::ranges::fill(pages.back()->Edit(), kClear);
+    BeginPage();
   }
 
   // Takes room on the last page, or on a new one, and returns its top left.
@@ -233,6 +248,6 @@ std::pair<Ref<Texture>, Rect> GlyphAtlas::Add(const Texture::Picture& picture) {
   return {&page, UvOf(left, top, picture.width, picture.height)};
 }
 
-void GlyphAtlas::Clear() { Glyphs() = {}; }
+void GlyphAtlas::Clear() { Glyphs().Clear(); }
 
 }  // namespace game

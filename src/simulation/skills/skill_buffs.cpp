@@ -1,5 +1,7 @@
 #include "simulation/skills/skill_buffs.h"
 
+#include <functional>
+
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/buffs/buff_list.h"
@@ -32,9 +34,8 @@ Effects Scaled(std::span<const Effect> effects, FP level) {
 }
 
 // Calls with the buffs of each that the entry of the skill is for.
-template <class Add>
 void ForEachReceiver(Frame& frame, const SkillData& data, const SkillBuffsData::BuffInfo& info, const SkillCast& cast,
-                     Add add) {
+                     const std::function<void(const BuffList&)>& add) {
   const auto isMeant = [&](const PlayerComponent& owner) {
     return IsProperPlayer(info.target, frame, cast.player, owner.value);
   };
