@@ -27,6 +27,7 @@ class RandomPlayer : public Presser, public ::testing::WithParamInterface<Beginn
     AllowError("Save profile awaiting was cancelled");   // The client ends while a purchase is written down.
     AllowError("There is no root controller yet");       // An answer that comes while the client ends asks for a popup.
     AllowError("Can't find locales for ShowFailedToFindOpponentPopup");  // Only two modes have a text for it.
+    AllowError("Unable to buy item (NotEnoughResources)");  // He paid for something else before he confirmed it.
     // Of two clicks in one frame the first counts.
     AllowError("Try to open ShopState while ShopState is active");
     AllowError("The deck already contains card");
