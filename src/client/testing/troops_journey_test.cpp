@@ -159,6 +159,16 @@ TEST_P(TroopsJourney, ADeckOutlastsACutLine) {
   EXPECT_THAT(DeckOf(Nation::USA, 0), Not(Contains("usa_tank")));
 }
 
+TEST_F(Journey, WhoAsksForTheTroopsTwiceCanLeaveThem) {
+  Start({.player = "veteran"});
+  Click("TroopsButton");
+  Expect(kTroops);
+  GlobalServices::Get<IStateSwitcher>()->GoToMetaCards();
+  Wait(1s);
+  Close();
+  Expect(kMenu);
+}
+
 struct Exits final : virtual Object {
   int count = 0;
   void OnExit(const CardCollectionExited& /*event*/) { ++count; }

@@ -40,6 +40,8 @@ class MetaCardsState final : public WindowState<MetaCardsUIWindow, IMetaCardsSta
   }
 
   bool OnRequest(InstructionPtr instruction) override {
+    // The next state would show the window that this one is still closing.
+    if (instruction->GetTypeOfState() == Type::Of<IMetaCardsState>()) return true;
     return WindowState::OnRequest(instruction->DontAwaitStopAndDispose());
   }
 
