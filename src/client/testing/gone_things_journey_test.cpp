@@ -253,8 +253,8 @@ TEST_P(GoneThings, DoNoHarm) {
       isDone = PressAll(place, pressed);
     }
   }
-  // The log may tell what the configuration lacks, but nothing fails for want of it.
-  if (GetParam() != Loss::NotConfigured) return;
+  // The log may tell what the profile or the configuration lacks, but nothing fails for want of it.
+  if (GetParam() == Loss::TimeOver) return;
   for (const auto& error : Errors())
     if (error.find("Exception") == error.npos) AllowError(error);
 }

@@ -1,7 +1,5 @@
 #include "simulation/skills/skill_buffs.h"
 
-#include <functional>
-
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/buffs/buff_list.h"
@@ -33,9 +31,13 @@ Effects Scaled(std::span<const Effect> effects, FP level) {
   return scaled;
 }
 
-// Calls with the buffs of each that the entry of the skill is for.
-void ForEachReceiver(Frame& frame, const SkillData& data, const SkillBuffsData::BuffInfo& info, const SkillCast& cast,
-                     const std::function<void(const BuffList&)>& add) {
+// Gives the effects to each that the entry of the skill is for.
+void AddToReceivers(Frame& frame, const SkillData& data, const SkillBuffsData::BuffInfo& info, const SkillCast& cast,
+                    std::span<const Effect> effects, FP duration) {
+  const auto add = [&](const BuffList& receiver) {
+    AddBuff(frame, receiver, effects, duration, cast.activateTime + info.delay,
+            info.type == SkillBuffsData::BuffType::Units);
+  };
   const auto isMeant = [&](const PlayerComponent& owner) {
     return IsProperPlayer(info.target, frame, cast.player, owner.value);
   };
@@ -83,11 +85,7 @@ void ApplyBuffs(Frame& frame, const SkillData& data, const SkillCast& cast) {
     const bool isScaled = data.type == SkillType::IncreaseVisibility;
     const auto scaled =
         isScaled ? Scaled(info.effects, data.GetModifier(frame, TryGetPlayerAvatarRef(frame, cast.player))) : Effects();
-    const auto effects = isScaled ? std::span<const Effect>(scaled) : info.effects;
-    ForEachReceiver(frame, data, info, cast, [&](const BuffList& receiver) {
-      AddBuff(frame, receiver, effects, duration, cast.activateTime + info.delay,
-              info.type == SkillBuffsData::BuffType::Units);
-    });
+    AddToReceivers(frame, data, info, cast, isScaled ? std::span<const Effect>(scaled) : info.effects, duration);
   }
 }
 
