@@ -144,6 +144,7 @@ BENCHMARK_CAPTURE(SecondStart, InWindow, "")->Iterations(5)->UseManualTime()->Un
 // From the click until the new screen is seen, and the longest frame until it has come to rest.
 void OpenScreen(benchmark::State& state, const std::string& button) {
   Player player;
+  for (int i = 0; i < 60; ++i) player.Frame();  // The menu comes to rest before anybody has found the button.
   for (auto _ : state) {
     player.Hover(button);
     Mouse::Press();

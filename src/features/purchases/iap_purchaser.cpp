@@ -35,10 +35,7 @@ bool IsStillSold(const ItemData& item, const std::string& productId) {
   const auto config = MetaServer::Config();
   const auto profile = MetaServer::Profile();
   switch (config->FindPurchaseTypeByItemId(item.ItemId, productId).value_or(PurchaseType::Item)) {
-    case PurchaseType::Offer: {
-      const auto offer = profile->GetOffer(item.OfferId);
-      return offer && !offer->HasEnded(protomodel::SynchronizedNow());
-    }
+    case PurchaseType::Offer: return IsStillOffered(item.OfferId);
     case PurchaseType::BattlePass:
       return profile->battlePass.OrEmpty().id == item.ItemId && BattlePassOps::IsActive(*config, item.ItemId);
     case PurchaseType::EventPass: {
@@ -54,6 +51,11 @@ bool IsStillSold(const ItemData& item, const std::string& productId) {
 }
 
 }  // namespace
+
+bool IsStillOffered(const std::string& offerId) {
+  const auto offer = MetaServer::Profile()->GetOffer(offerId);
+  return offer && !offer->HasEnded(protomodel::SynchronizedNow()) && MetaServer::Config()->GetOfferConfig(offerId);
+}
 
 Task<IIAPPurchaser::PurchaseResponse> IAPPurchaser::Purchase(ItemData itemData, std::string productId,
                                                              CancellationToken token) {

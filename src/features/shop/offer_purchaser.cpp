@@ -1,10 +1,10 @@
 #include "features/shop/offer_purchaser.h"
 
+#include "features/purchases/iap_purchaser.h"
 #include "features/purchases/purchase_outcome.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
-#include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/shop/i_offer_config.h"
 #include "protomodel/shop/offer.h"
@@ -32,15 +32,10 @@ Task<bool> CanPayFor(std::string subOfferId) {
 
 }  // namespace
 
-bool IsStillOffered(const std::string& offerId) {
-  const auto offer = MetaServer::Profile()->GetOffer(offerId);
-  return offer && !offer->HasEnded(protomodel::SynchronizedNow()) && MetaServer::Config()->GetOfferConfig(offerId);
-}
-
 Task<IIAPPurchaser::PurchaseResponse> PurchaseOffer(std::shared_ptr<const protomodel::shop::Offer> offer,
                                                     Type sourceWindow) {
   const std::string offerId = offer->id;
-  if (!IsStillOffered(offerId)) {
+  if (!purchases::IsStillOffered(offerId)) {
     s_log.Warning("Offer {0} isn't sold any more", offerId);
     purchases::TellOfPurchase(PurchaseResult::Failed);
     co_return {};

@@ -11,9 +11,6 @@ struct Offer;
 
 namespace game::shop {
 
-// An offer may end, or be taken back, in the player's sight.
-bool IsStillOffered(const std::string& offerId);
-
 // Buys an offer in the store, or else with what its configuration asks for. The player hears of a failure here.
 Task<IIAPPurchaser::PurchaseResponse> PurchaseOffer(std::shared_ptr<const protomodel::shop::Offer> offer,
                                                     Type sourceWindow);

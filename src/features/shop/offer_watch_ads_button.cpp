@@ -2,8 +2,8 @@
 
 #include <chrono>
 
+#include "features/purchases/iap_purchaser.h"
 #include "features/purchases/purchase_outcome.h"
-#include "features/shop/offer_purchaser.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
@@ -68,7 +68,7 @@ void OfferWatchAdsButton::Refresh() {
 
 Task<> OfferWatchAdsButton::WatchAds() {
   const auto offer = _offer;
-  if (!IsStillOffered(offer->id)) co_return purchases::TellOfPurchase(PurchaseResult::Failed);
+  if (!purchases::IsStillOffered(offer->id)) co_return purchases::TellOfPurchase(PurchaseResult::Failed);
   const auto part = MetaServer::Config()->subOffers.Get(_subOfferId).OrEmpty();
   const auto ad = MetaServer::Config()->ads.Get(part.adConfig.OrEmpty().adId).Hold();
   if (!ad) co_return s_log.Error("Offer {0} asks for an unknown ad", offer->id);

@@ -16,7 +16,7 @@ namespace game {
 namespace {
 
 constexpr int kIconSize = 192;
-constexpr std::int64_t kLargeArea = 640 * 640;
+constexpr std::int64_t kLargeArea = 256 * 256;
 
 std::mutex s_mutex;  // of the sources
 

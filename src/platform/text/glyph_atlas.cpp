@@ -62,6 +62,7 @@ struct Atlas {
   std::unordered_map<Key, GlyphPicture, HashKey> glyphs;
   std::map<IconKey, Icon> icons;
   std::vector<Row> rows;  // of the last page
+  int clearings = 0;
 
   Texture& Page() {
     if (pages.empty()) AddPage();
@@ -82,6 +83,7 @@ struct Atlas {
 
   // The first page stays, because fresh memory is slow.
   void Clear() {
+    ++clearings;
     glyphs.clear();
     icons.clear();
     if (pages.empty()) return;
@@ -249,5 +251,7 @@ std::pair<Ref<Texture>, Rect> GlyphAtlas::Add(const Texture::Picture& picture) {
 }
 
 void GlyphAtlas::Clear() { Glyphs().Clear(); }
+
+int GlyphAtlas::Clearings() { return Glyphs().clearings; }
 
 }  // namespace game

@@ -34,6 +34,7 @@ class GlyphAtlas {
   static std::pair<Ref<Texture>, Rect> Add(const Texture::Picture& picture);
   // Forgets all, when other sizes are needed from now on: what shows any of it has to ask anew.
   static void Clear();
+  static int Clearings();  // So far: whoever keeps what Add has answered finds out that it's gone.
 };
 
 }  // namespace game

@@ -96,6 +96,7 @@ class Painting {
 struct Store {
   std::map<BoxLook, std::pair<Ref<Texture>, Rect>> pictures;
   int area = 0;
+  int clearings = GlyphAtlas::Clearings();
   std::array<std::size_t, 1024> seen{};
 
   // Boxes that grow or change their colour have other looks all the time. A look is remembered until another takes its
@@ -108,7 +109,7 @@ struct Store {
 
 Store& Known() {
   static auto& store = *new Store;
-  if (!store.pictures.empty() && !store.pictures.begin()->second.first) store = {};  // the atlas has been cleared
+  if (store.clearings != GlyphAtlas::Clearings()) store = {};
   return store;
 }
 

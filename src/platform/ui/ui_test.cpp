@@ -621,15 +621,24 @@ TEST_F(UITest, BoxesThatComeAgainLookTheSame) {
     EXPECT_GT(Find<Image>("A")->Mesh().Vertices.size(), 4);
     EXPECT_EQ(Find<Image>("C")->Mesh().Vertices.size(), 4);
     const Painter painter;
-    int difference = 0;
-    for (int y = 500; y < 580; ++y) {
-      for (int x = 910; x < 1010; ++x) {
-        const auto a = painter.At(x - 100, y);
-        const auto c = painter.At(x + 100, y);
-        difference = std::max({difference, std::abs(a.r - c.r), std::abs(a.g - c.g), std::abs(a.b - c.b)});
+    const auto differenceFromA = [&](const Painter& other, int distance) {
+      int difference = 0;
+      for (int y = 500; y < 580; ++y) {
+        for (int x = 810; x < 910; ++x) {
+          const auto a = painter.At(x, y);
+          const auto b = other.At(x + distance, y);
+          difference = std::max({difference, std::abs(a.r - b.r), std::abs(a.g - b.g), std::abs(a.b - b.b)});
+        }
       }
+      return difference;
+    };
+    EXPECT_LE(differenceFromA(painter, 200), 2) << box;
+    // Another size of the screen needs other pictures.
+    for (const Vector2 size : {Vector2{960, 540}, {1920, 1080}}) {
+      Screen::SetSize(size);
+      Frame();
     }
-    EXPECT_LE(difference, 2) << box;
+    EXPECT_LE(differenceFromA(Painter(), 0), 2) << box;
     Scenes::Clear();
   }
 }
