@@ -436,7 +436,7 @@ class InterruptedNewcomer : public TutorialJourney {
     BeginAgain();
     FollowUntil([&] { return HasTask(task); });
     if (HasFailure()) return;
-    if (endsOrderly) Journey::TearDown();  // as the program does, in the middle of a battle
+    if (endsOrderly) Journey::TearDown();  // NOLINT: as the program does, in the middle of a battle
     kill(getpid(), SIGKILL);
   }
 
@@ -465,11 +465,13 @@ TEST_F(InterruptedNewcomer, PlaysTheChapterAgainAndFindsNothingHiddenOrLocked) {
   ExpectNothingLeft("in the end: ");
 }
 
+constexpr const char* kWithoutChapters = R"({"featureFlags": {
+  "new_tutorial_enabled": {"isEnabled": false}, "new_meta_tutorial_enabled": {"isEnabled": false}}})";
+
 // The older tutorial, which leads through the first battles and the lobby step by step.
 TEST_F(TutorialJourney, WithoutChaptersStepsLeadThroughTheFirstBattles) {
   using enum simulation::TutorialId;
-  Begin(false, R"({"featureFlags": {
-    "new_tutorial_enabled": {"isEnabled": false}, "new_meta_tutorial_enabled": {"isEnabled": false}}})");
+  Begin(false, kWithoutChapters);
   const auto isOver = [this] { return static_cast<bool>(Find("AnimatedGameOverUIView")); };
   FollowUntil([] { return TutorialController::IsCompleted(CardTraining, false); });
   EXPECT_TRUE(TutorialController::IsCompleted(FirstBattle, false));
@@ -488,6 +490,25 @@ TEST_F(TutorialJourney, WithoutChaptersStepsLeadThroughTheFirstBattles) {
     EXPECT_TRUE(TutorialController::IsCompleted(battle, false)) << ToString(battle);
   }
   Expect("BattleButton");
+}
+
+TEST_F(TutorialJourney, TheCloseKeyWorksWhileAFingerPointsAtTheNextBattle) {
+  using enum simulation::TutorialId;
+  Start({.config = kWithoutChapters});
+  MetaServer::ModifyClientInfo([](auto& info) {
+    info.completedTutorials.clear();
+    for (const auto id : {FirstBattle, FTUE2, BuyCards, CardTraining})
+      info.completedTutorials.push_back(static_cast<int>(id));
+  });
+  Restart();
+  Expect("TutorialWidget/Finger");
+  Click("TroopsButton");
+  ExpectGone("BattleButton");
+  Close();
+  ExpectMenu();
+  Expect("TutorialWidget/Finger");
+  Click("BattleButton");
+  ExpectGone("TutorialWidget/Finger");
 }
 
 TEST_F(TutorialJourney, AStepMayWantSeveralClicks) {

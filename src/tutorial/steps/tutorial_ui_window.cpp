@@ -7,6 +7,7 @@
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/frame_loop.h"
 #include "tutorial/steps/entity_position_finder.h"
+#include "tutorial/steps/finger_hints.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::tutorial {
@@ -168,6 +169,11 @@ void UITutorialWidget::Visit(Fields& fields) {
 Ref<UITutorialWidget> TutorialUIWindow::Widget() {
   const auto window = UIServiceCritical::Initialized() ? UIServiceCritical::Get<TutorialUIWindow>() : nullptr;
   return window ? window->_tutorialWidget : nullptr;
+}
+
+bool TutorialUIWindow::TakesKeys() const {
+  const auto hints = FingerShowController::Instance();
+  return !hints || !hints->IsTutorialActive();
 }
 
 void TutorialUIWindow::Visit(Fields& fields) {

@@ -44,6 +44,7 @@ class UITutorialWidget final : public Component {
 class TutorialUIWindow final : public UIWindowCritical {
  public:
   static Ref<UITutorialWidget> Widget();  // null before there are windows
+  bool TakesKeys() const override;        // a single finger leaves them to the screen below
   void Visit(Fields& fields) override;
 
  private:
