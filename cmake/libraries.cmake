@@ -17,13 +17,33 @@ include(layers)
 include(precompiled)
 read_libraries()
 
-# Has ten files of the library compiled as one: most of the time goes into headers. So names in unnamed namespaces must
-# differ within a library, but for `s_log`. A file with options of its own is left out without a word.
-function(join_sources target)
+# Has `count` files of the target compiled as one: most of the time goes into headers. So names in unnamed namespaces
+# must differ within a library and within a test program, but for `s_log`. A file with options of its own is left out
+# without a word.
+function(join_sources target count)
   if(JOIN_SOURCES)
-    set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_BATCH_SIZE 10 UNITY_BUILD_UNIQUE_ID LOG_OF_FILE
+    set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_BATCH_SIZE ${count}
+                          UNITY_BUILD_UNIQUE_ID LOG_OF_FILE
                           UNITY_BUILD_CODE_BEFORE_INCLUDE "#undef s_log\n#define s_log LOG_OF_FILE")
   endif()
+endfunction()
+
+# Tests run in the order in which their files are linked, and joined files are linked from the last to the first. So
+# this puts the last `count` of them first, then those before.
+function(keep_order_when_joined files count)
+  set(rest ${${files}})
+  set(ordered)
+  while(JOIN_SOURCES AND rest)
+    list(LENGTH rest length)
+    math(EXPR begin "${length} - ${count}")
+    if(begin LESS 0)
+      set(begin 0)
+    endif()
+    list(SUBLIST rest ${begin} -1 last)
+    list(SUBLIST rest 0 ${begin} rest)
+    list(APPEND ordered ${last})
+  endwhile()
+  set(${files} ${ordered} ${rest} PARENT_SCOPE)
 endfunction()
 
 # Sets `result` to the targets of the libraries that the names stand for.
@@ -69,7 +89,7 @@ function(library)
     add_library(${target} INTERFACE)
     set(scope INTERFACE)
   endif()
-  join_sources(${target})
+  join_sources(${target} 10)
   target_include_directories(${target} ${scope} ${CMAKE_SOURCE_DIR}/src)
   target_link_libraries(${target} ${scope} ${LIB_LINKS})
   targets_of(needs ${LIB_NEEDS})
@@ -137,7 +157,9 @@ function(add_test_programs)
     get_property(tests GLOBAL PROPERTY ${top}_TESTS)
     get_property(benchmarks GLOBAL PROPERTY ${top}_BENCHMARKS)
     if(tests)
+      keep_order_when_joined(tests 5)
       add_executable(${top}_test ${tests})
+      join_sources(${top}_test 5)
       target_link_libraries(${top}_test PRIVATE ${libraries} GTest::gmock_main)
       target_compile_options(${top}_test PRIVATE -O0)
       get_property(is_precompiled GLOBAL PROPERTY ${top}_HAS_PRECOMPILED_TESTS)

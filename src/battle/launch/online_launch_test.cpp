@@ -33,7 +33,7 @@ using battle::BattleMode;
 using lockstep::SessionRunner;
 using Clock = std::chrono::steady_clock;
 
-constexpr const char* kReconnectWindow = "ReconnectUIWindowCritical";
+constexpr const char* kConnectionWindow = "ReconnectUIWindowCritical";
 
 // The real relay, behind a cable that a test can pull.
 class Cable final : public Implements<online::IRelayAccess> {
@@ -252,10 +252,10 @@ TEST_F(OnlineTest, TwoClientsFightOneBattleAcrossALostConnection) {
     // For long enough that a bot takes over.
     Cable::IsPulled = true;
     LiveUntil([end = Clock::now() + 12s] { return Clock::now() > end; }, "time to pass");
-    LiveUntil([this] { return !SessionRunner::Default() && Find(kReconnectWindow); }, "the loss of the connection");
+    LiveUntil([this] { return !SessionRunner::Default() && Find(kConnectionWindow); }, "the loss of the connection");
     Cable::IsPulled = false;
     LiveUntil([] { return SessionRunner::Default() && Frame().Number() > 490; }, "the return");
-    LiveUntil([this] { return !Find(kReconnectWindow); }, "the window to go");
+    LiveUntil([this] { return !Find(kConnectionWindow); }, "the window to go");
     Lose();
   });
 

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "backend/backend.h"
+#include "client/testing/balance.h"
 #include "client/testing/battle_journey.h"
 #include "client/testing/rewards.h"
 #include "meta/rules/battle_pass_ops.h"
@@ -22,7 +23,6 @@ namespace {
 using namespace std::chrono_literals;
 using protomodel::common::CurrencyId;
 
-std::int64_t Amount(CurrencyId currency) { return MetaServer::Profile()->GetCurrencyAmount(currency); }
 int PassLevel() { return MetaServer::Profile()->battlePass->level; }
 bool IsClaimed(int level, bool isPremium = false) {
   const auto profile = MetaServer::Profile();
@@ -83,13 +83,13 @@ TEST_P(BattlePassJourney, EachRewardIsTakenOnceAndPremiumOnesStayLocked) {
 TEST_P(BattlePassJourney, ALevelIsPaidOnce) {
   OpenPass();
   const int level = PassLevel();
-  const auto tokens = Amount(CurrencyId::Tokens);
+  const auto tokens = Balance(CurrencyId::Tokens);
   Click("BuyNextLevelButton", 2);
   Click("BattlePassBuyLevelPopup/Button", 2);
   Until([&] { return PassLevel() > level; }, "the next level");
   Wait(2s);
   EXPECT_EQ(PassLevel(), level + 1);
-  const auto price = tokens - Amount(CurrencyId::Tokens);
+  const auto price = tokens - Balance(CurrencyId::Tokens);
   EXPECT_EQ(price, 30);
 
   StandIn().SetTrouble(Backend::Trouble::Refused);
@@ -100,7 +100,7 @@ TEST_P(BattlePassJourney, ALevelIsPaidOnce) {
   Close();
   Restart();
   EXPECT_EQ(PassLevel(), level + 1);
-  EXPECT_EQ(Amount(CurrencyId::Tokens), tokens - price);
+  EXPECT_EQ(Balance(CurrencyId::Tokens), tokens - price);
 }
 
 TEST_P(BattlePassJourney, QuestsPayOnce) {
@@ -186,10 +186,10 @@ TEST_P(BattlePassJourney, AnotherQuestComesForAnAdAndNewOnesWithTheNextDay) {
 TEST_P(BattlePassJourney, TheSeasonsEndGivesWhatWasReached) {
   StartInMenu("veteran");
   const std::string season = MetaServer::Profile()->battlePass->id;
-  const auto coins = Amount(CurrencyId::Coins);
+  const auto coins = Balance(CurrencyId::Coins);
   Restart(24h * 28);
   EXPECT_NE(MetaServer::Profile()->battlePass->id, season);
-  EXPECT_GT(Amount(CurrencyId::Coins), coins);
+  EXPECT_GT(Balance(CurrencyId::Coins), coins);
   Click("BattlePassButton");
   ExpectGone("RewardsCount");
 }

@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "backend/backend.h"
+#include "client/testing/balance.h"
 #include "client/testing/journey.h"
 #include "client/testing/own_work.h"
 #include "client/testing/rewards.h"
@@ -28,10 +29,7 @@ using ::testing::Contains;
 using ::testing::HasSubstr;
 using ::testing::Not;
 
-constexpr auto kMenu = "MetaMainUIWindow";
-constexpr auto kWindow = "InGameEventsUIWindow";
-
-std::int64_t Amount(CurrencyId currency) { return MetaServer::Profile()->GetCurrencyAmount(currency); }
+constexpr auto kEventsWindow = "InGameEventsUIWindow";
 
 class EventsJourney : public Journey, public ::testing::WithParamInterface<bool> {
  protected:
@@ -45,7 +43,7 @@ class EventsJourney : public Journey, public ::testing::WithParamInterface<bool>
   }
 
   // Through the reveal of what has been gained, back to the events.
-  void TakeAll() { TakeRewards(*this, kWindow); }
+  void TakeAll() { TakeRewards(*this, kEventsWindow); }
 
   void Look(const std::string& name) {
     Wait(1500ms);
@@ -87,34 +85,34 @@ TEST_P(EventsJourney, ADrawFeaturesTheChosenUnitAndIsPaidOnce) {
   Close();
 
   Click("SkipAnimationCheckBox");
-  const auto tokens = Amount(CurrencyId::Tokens);
+  const auto tokens = Balance(CurrencyId::Tokens);
   if (GetParam()) {  // Only phones have ads.
     Click("AdButton", 2);
     ClickText("Agree");
     TakeAll();
-    EXPECT_EQ(Amount(CurrencyId::Tokens), tokens);
+    EXPECT_EQ(Balance(CurrencyId::Tokens), tokens);
     ExpectGone("AdButton");
   }
   ClickText("Open 10");
   TakeAll();
-  EXPECT_EQ(Amount(CurrencyId::Tokens), tokens - 400);
+  EXPECT_EQ(Balance(CurrencyId::Tokens), tokens - 400);
   Click("ButtonsContainer/PayButton", 2);
   TakeAll();
-  EXPECT_THAT((std::vector{tokens - 440, tokens - 800}), Contains(Amount(CurrencyId::Tokens)));
+  EXPECT_THAT((std::vector{tokens - 440, tokens - 800}), Contains(Balance(CurrencyId::Tokens)));
   Look("DrawAfter");
 
   // What the backend refuses costs nothing, and an answer that is lost costs the price once.
   AllowError("Unable to buy draw");
   const std::pair<Backend::Trouble, int> troubles[] = {{Backend::Trouble::Refused, 0}, {Backend::Trouble::Cut, 400}};
   for (const auto& [trouble, cost] : troubles) {
-    const auto left = Amount(CurrencyId::Tokens);
+    const auto left = Balance(CurrencyId::Tokens);
     StandIn().SetTrouble(trouble, RpcMethod::BuyDraw);
     ClickText("Open 10");
     Until([&] { return StandIn().HasMetTrouble(); }, "the call");
     StandIn().SetTrouble(Backend::Trouble::None);
     Restart();
     Expect(kMenu);
-    EXPECT_EQ(Amount(CurrencyId::Tokens), left - cost);
+    EXPECT_EQ(Balance(CurrencyId::Tokens), left - cost);
     Click("DrawButton");
     Expect("DrawPage", "Heavy metal");
   }
@@ -125,22 +123,22 @@ TEST_P(EventsJourney, ASupplyDropHasAWayToItsPrize) {
   Click("GachaButton");
   Expect("GachaPage", "Supply drop");
   Look("Gacha");
-  const auto coins = Amount(CurrencyId::Coins);
+  const auto coins = Balance(CurrencyId::Coins);
   Click("OpenLootbox", 2);
   TakeAll();
-  EXPECT_EQ(Amount(CurrencyId::Coins), coins - 400);
+  EXPECT_EQ(Balance(CurrencyId::Coins), coins - 400);
   EXPECT_EQ(Event("gacha_supplies")->progress, 1);
   Expect("GuaranteedRewardCounter", "1/20");
 
   StandIn().EditProfile(MetaServer::Profile()->Id(),
                         [](Profile& profile) { profile.currencies[CurrencyId::Coins] = 399; });
-  Until([] { return Amount(CurrencyId::Coins) == 399; }, "the new balance");
+  Until([] { return Balance(CurrencyId::Coins) == 399; }, "the new balance");
   Click("OpenLootbox", 2);
   Expect("ConfirmPurchaseUIWindow");
   Look("GachaWithoutMoney");
   Click("YesButton");
   Expect("ShopUIWindow");
-  EXPECT_EQ(Amount(CurrencyId::Coins), 399);
+  EXPECT_EQ(Balance(CurrencyId::Coins), 399);
 }
 
 TEST_P(EventsJourney, VictoriesLeadAlongTheSprintAndUpTheLeaderboard) {
@@ -156,20 +154,20 @@ TEST_P(EventsJourney, VictoriesLeadAlongTheSprintAndUpTheLeaderboard) {
   Close();
   Expect("SprintPage", "Victory sprint");
   Look("Sprint");
-  const auto coins = Amount(CurrencyId::Coins);
+  const auto coins = Balance(CurrencyId::Coins);
   Click("SprintPage/CollectReadyRewards", 2);
   TakeAll();
-  EXPECT_GT(Amount(CurrencyId::Coins), coins);
+  EXPECT_GT(Balance(CurrencyId::Coins), coins);
   EXPECT_TRUE(Event("sprint_victory")->collectedPremiumRewards.empty());
 
-  const auto tokens = Amount(CurrencyId::Tokens);
+  const auto tokens = Balance(CurrencyId::Tokens);
   Click("SprintPage/BuyButton", 2);
   Click("BuyEventPassPopupView/BuyButton", 2);
   ClickText("Pay");
   Expect("SprintPage/Purchased");
   Click("SprintPage/CollectReadyRewards", 2);
   TakeAll();
-  EXPECT_EQ(Amount(CurrencyId::Tokens), tokens + 15);
+  EXPECT_EQ(Balance(CurrencyId::Tokens), tokens + 15);
   EXPECT_EQ(Event("sprint_victory")->collectedPremiumRewards.size(), 2u);
   Look("SprintTaken");
 
@@ -187,11 +185,11 @@ TEST_P(EventsJourney, VictoriesLeadAlongTheSprintAndUpTheLeaderboard) {
 
 TEST_P(EventsJourney, ASprintThatHasEndedPaysItsPlaceOnce) {
   Start({.player = "returning", .isPhone = GetParam(), .hasPopups = true, .endsInMenu = false});
-  const auto tokens = Amount(CurrencyId::Tokens);
+  const auto tokens = Balance(CurrencyId::Tokens);
   Click("ClaimRewardButton", 2);
   Until([&] { return !Find("ClaimRewardButton"); }, "the end of the sprint to be settled");
   ReturnToMenu(*this);  // through the letters that have come meanwhile
-  EXPECT_GE(Amount(CurrencyId::Tokens), tokens);
+  EXPECT_GE(Balance(CurrencyId::Tokens), tokens);
   EXPECT_THAT(Log(), Not(HasSubstr("Failed to process leaderboard mail")));
   Restart();
   Wait(3s);

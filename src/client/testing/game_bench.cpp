@@ -34,7 +34,6 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr auto kMenu = "MetaMainUIWindow";
 constexpr std::chrono::nanoseconds kFrame = std::chrono::nanoseconds(1s) / 60;
 constexpr int kUnits = 300;
 constexpr int kPlayers = 4;

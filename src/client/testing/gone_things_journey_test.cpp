@@ -29,20 +29,18 @@ namespace {
 using namespace std::chrono_literals;
 using protomodel::config::Config;
 
-constexpr auto kMenu = "MetaMainUIWindow";
-
 // The backend's threads read the clock, too.
 std::atomic<std::chrono::hours> s_passed{};
 
 enum class Loss : std::uint8_t { TimeOver, TakenBack, NotConfigured };
 
-struct Place {
+struct Destination {
   std::string screen;  // the main menu without a name
   std::string way;     // what is clicked there before
   bool sellsWhatEnds = false;
 };
 
-const Place kPlaces[] = {
+const Destination kPlaces[] = {
     {""},
     {"", "CustomPopupBanner"},
     {"battle pass"},
@@ -114,7 +112,7 @@ void TakeOut(Config& config) {
 
 bool IsHeard() { return GlobalServices::Get<IStateSwitcherObserver>()->OnStateRequested.HasHandlers(); }
 
-TimeService& Clock() { return dynamic_cast<TimeService&>(*GlobalServices::Get<ITimeService>()); }
+TimeService& GameClock() { return dynamic_cast<TimeService&>(*GlobalServices::Get<ITimeService>()); }
 
 std::string PathTo(const GameObject& control) {
   std::string path = control.Name();
@@ -138,7 +136,7 @@ class GoneThings : public Journey, public ::testing::WithParamInterface<Loss> {
     Journey::TearDown();
   }
 
-  void Open(const Place& place) {
+  void Open(const Destination& place) {
     for (const auto& [name, way] : Screens("usa_tank", "usa_general_scout", "usa_tank_winter", "ThreeBridges"))
       if (name == place.screen) GlobalServices::Get<IStateSwitcher>()->GoToState(way);
     if (!place.way.empty()) Click(place.way);
@@ -152,7 +150,7 @@ class GoneThings : public Journey, public ::testing::WithParamInterface<Loss> {
       case Loss::TimeOver:
         // The game takes a sudden change of the device's clock for the player's doing, and doesn't follow it.
         s_passed = 24h * 45;
-        Clock().AddForwardTime(s_passed.load());
+        GameClock().AddForwardTime(s_passed.load());
         break;
       case Loss::TakenBack: Edit(&TakeBack); break;
       case Loss::NotConfigured: {
@@ -165,14 +163,14 @@ class GoneThings : public Journey, public ::testing::WithParamInterface<Loss> {
   }
   void BringBack() {
     s_passed = 0h;
-    Clock().ResetForwardTime();
+    GameClock().ResetForwardTime();
     Wait(400ms);  // until the clock's change is noticed
     if (GetParam() == Loss::NotConfigured) LogInWith(_config);
     Edit([this](Profile& profile) { profile = _profile; });
   }
 
   // Until the screen is left, or nothing new is there to be pressed. Says which.
-  bool PressAll(const Place& place, std::set<std::string>& pressed) {
+  bool PressAll(const Destination& place, std::set<std::string>& pressed) {
     const auto window = TopWindow();
     while (PressNext(window, pressed)) {
       Wait(place.sellsWhatEnds ? 5s : 300ms);  // A purchase is noted at the backend before the store asks for money.

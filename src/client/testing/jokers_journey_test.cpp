@@ -22,7 +22,6 @@ using namespace std::chrono_literals;
 using protomodel::cards::Rarity;
 using Profile = protomodel::player::Profile;
 
-constexpr auto kMenu = "MetaMainUIWindow";
 constexpr auto kExchange = "JokersExchangeUIWindow";
 
 class JokersJourney : public Journey, public ::testing::WithParamInterface<bool> {

@@ -49,7 +49,6 @@ using Clock = std::chrono::steady_clock;
 constexpr auto kFrame = 40ms;
 constexpr auto kLongestGoodbye = 20s;
 constexpr int kChecksOfAScreen = 20;
-constexpr auto kMainMenu = "MetaMainUIWindow";
 
 // A journey may end while a land is still being painted, and what the painter uses is destroyed when main returns.
 class LastWork final : public ::testing::EmptyTestEventListener {
@@ -274,10 +273,10 @@ void Journey::End() {
     constexpr int kMostScreens = 8;
     for (int i = 0; i < kMostScreens; ++i) {
       Pace pace;
-      if (RunUntil([&] { return TopWindow() == kMainMenu; }, i * 300ms + 100ms, pace)) break;
+      if (RunUntil([&] { return TopWindow() == kMenu; }, i * 300ms + 100ms, pace)) break;
       Close();
     }
-    EXPECT_EQ(TopWindow(), kMainMenu) << "The close key doesn't lead to the main menu.";
+    EXPECT_EQ(TopWindow(), kMenu) << "The close key doesn't lead to the main menu.";
   }
   StopClient();
   for (const auto& error : Errors()) ADD_FAILURE() << "Error in the log: " << error;
@@ -401,7 +400,7 @@ void Journey::ExpectGone(const std::string& name) {
 }
 
 void Journey::ExpectMenu() {
-  Expect(kMainMenu);
+  Expect(kMenu);
   Until([] { return GlobalServices::Get<IStateSwitcherObserver>()->OnStateRequested.HasHandlers(); },
         "the menu to hear requests");
 }

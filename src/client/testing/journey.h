@@ -40,6 +40,8 @@ class ServerSettings;
 enum class Key : std::uint8_t;
 enum class PointerButton : std::uint8_t;
 
+constexpr auto kMenu = "MetaMainUIWindow";  // the window of the main menu
+
 class Journey : public ::testing::Test {
  public:
   struct Options {

@@ -22,7 +22,6 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr auto kMenu = "MetaMainUIWindow";
 constexpr std::int64_t kTokensInAPack = 100;
 
 class KilledClient : public Journey {

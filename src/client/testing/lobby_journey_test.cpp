@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "backend/backend.h"
+#include "client/testing/balance.h"
 #include "client/testing/journey.h"
 #include "client/testing/number_from.h"
 #include "client/testing/rewards.h"
@@ -36,17 +37,12 @@ using ::testing::Contains;
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
 
-constexpr auto kMenu = "MetaMainUIWindow";
-
 std::string PollAtLogin(const std::string& name) {
   return "\"" + name + R"(": {
     "trigger": "OnLogin", "lifeTime": 604800000, "reward": "poll_thanks", "title": "Polls/FIRST", "desk": "Polls/FIRST_TEXT",
     "rewardTitle": "Polls/REWARD", "buttonGo": "Polls/GO", "link": "Polls/FIRST_LINK",
     "conditions": {"lifeTime": {"startTime": -1, "endTime": -1}, "leagueRange": {"max": 4}}})";
 }
-
-std::int64_t Coins() { return MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Coins); }
-std::int64_t Tokens() { return MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Tokens); }
 
 class LobbyJourney : public Journey, public ::testing::WithParamInterface<bool> {
  protected:

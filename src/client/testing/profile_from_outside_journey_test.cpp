@@ -30,9 +30,8 @@ namespace {
 using namespace std::chrono_literals;
 using protomodel::common::CurrencyId;
 
-constexpr auto kMenu = "MetaMainUIWindow";
-constexpr auto kCard = "usa_tank";
-constexpr auto kGeneral = "usa_general_scout";
+constexpr auto kTank = "usa_tank";
+constexpr auto kScout = "usa_general_scout";
 
 // More of everything that a screen may show.
 void Enrich(Profile& profile) {
@@ -81,7 +80,7 @@ TEST_F(Journey, AnOpenScreenFollowsTheAccount) {
   Start({.player = "veteran", .checksScreens = false});
   ExpectMenu();
   // Which screens there are depends on the account too.
-  const auto screens = [] { return Screens(kCard, kGeneral, "usa_tank_winter", "ThreeBridges"); };
+  const auto screens = [] { return Screens(kTank, kScout, "usa_tank_winter", "ThreeBridges"); };
   const auto open = [&](const std::string& name) {
     ExpectMenu();
     Wait(1s);  // The last screen may still hear requests while it ends.

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "backend/backend.h"
+#include "client/testing/balance.h"
 #include "client/testing/journey.h"
 #include "client/testing/open_features.h"
 #include "client/testing/rewards.h"
@@ -24,8 +25,6 @@ namespace {
 
 using namespace std::chrono_literals;
 using protomodel::common::CurrencyId;
-
-std::int64_t Coins() { return MetaServer::Profile()->GetCurrencyAmount(CurrencyId::Coins); }
 
 class ProgressJourney : public Journey, public ::testing::WithParamInterface<bool> {
  protected:

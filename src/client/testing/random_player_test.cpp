@@ -4,16 +4,12 @@
 #include <cstdlib>
 #include <iostream>
 
+#include "client/testing/beginnings.h"
 #include "client/testing/number_from.h"
 #include "client/testing/presser.h"
 
 namespace game {
 namespace {
-
-struct Beginning {
-  std::string player;
-  bool isPhone = false;
-};
 
 class RandomPlayer : public Presser, public ::testing::WithParamInterface<Beginning> {
  protected:
@@ -47,14 +43,7 @@ class RandomPlayer : public Presser, public ::testing::WithParamInterface<Beginn
                                               "A root state has failed"};
 };
 
-std::vector<Beginning> Beginnings() {
-  if (!std::getenv("GAME_RANDOM_SEED")) return {{"veteran"}, {"climber", true}};
-  return {{"recruit"},       {"climber", true}, {"veteran"},       {"returning", true},
-          {"recruit", true}, {"climber"},       {"veteran", true}, {"returning"}};
-}
-
-INSTANTIATE_TEST_SUITE_P(, RandomPlayer, ::testing::ValuesIn(Beginnings()),
-                         [](const auto& run) { return run.param.player + (run.param.isPhone ? "Phone" : "Desktop"); });
+INSTANTIATE_TEST_SUITE_P(, RandomPlayer, ::testing::ValuesIn(Beginnings("GAME_RANDOM_SEED")), PlayerAndDevice);
 
 TEST_P(RandomPlayer, AlwaysFindsTheWayBackToTheMenu) {
   Begin();

@@ -28,7 +28,6 @@ using ::testing::Contains;
 using ::testing::ElementsAre;
 using ::testing::IsSupersetOf;
 
-constexpr auto kMenu = "MetaMainUIWindow";
 constexpr auto kPopup = "RewardReceiveUIWindow";
 constexpr auto kLootbox = "LootboxRewardUIWindow";
 

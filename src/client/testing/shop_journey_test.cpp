@@ -5,6 +5,7 @@
 #include <map>
 
 #include "backend/backend.h"
+#include "client/testing/balance.h"
 #include "client/testing/journey.h"
 #include "client/testing/rewards.h"
 #include "client/testing/seen_objects.h"
@@ -40,11 +41,6 @@ using ::testing::Not;
 using ::testing::StartsWith;
 using Trouble = Backend::Trouble;
 
-constexpr auto kMenu = "MetaMainUIWindow";
-
-std::int64_t Balance(CurrencyId currency) { return MetaServer::Profile()->GetCurrencyAmount(currency); }
-std::int64_t Coins() { return Balance(CurrencyId::Coins); }
-std::int64_t Tokens() { return Balance(CurrencyId::Tokens); }
 std::size_t PendingPurchases() {
   return MetaServer::Profile()->clientInfo.OrEmpty().pendingPurchasesByProductId.size();
 }

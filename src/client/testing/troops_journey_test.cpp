@@ -31,7 +31,6 @@ using ::testing::Contains;
 using ::testing::ElementsAre;
 using ::testing::Not;
 
-constexpr auto kMenu = "MetaMainUIWindow";
 constexpr auto kTroops = "MetaCardsUIWindow";
 
 std::vector<std::string> DeckOf(Nation nation, int preset) {

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "backend/backend.h"
+#include "client/testing/balance.h"
 #include "client/testing/journey.h"
 #include "client/testing/rewards.h"
 #include "framework/locators/global_services.h"
@@ -25,11 +26,9 @@ using protomodel::cards::Card;
 using protomodel::common::CurrencyId;
 using ::testing::ElementsAre;
 
-constexpr auto kMenu = "MetaMainUIWindow";
-constexpr auto kWindow = "UnitInfoUIWindow";
+constexpr auto kUnitInfo = "UnitInfoUIWindow";
 
 Card CardOf(const std::string& id) { return *MetaServer::Profile()->inventory->cards.At(id); }
-std::int64_t Amount(CurrencyId currency) { return MetaServer::Profile()->GetCurrencyAmount(currency); }
 
 class UnitInfoJourney : public Journey, public ::testing::WithParamInterface<bool> {
  protected:
@@ -42,7 +41,7 @@ class UnitInfoJourney : public Journey, public ::testing::WithParamInterface<boo
   void Open(const std::string& cardId) {
     ExpectMenu();
     GlobalServices::Get<IStateSwitcher>()->GoToUnitInfo({}, cardId, false, "");
-    Expect(kWindow);
+    Expect(kUnitInfo);
     Until([&] { return ModelInSight(cardId); }, "the model of " + cardId);
   }
 
@@ -62,7 +61,7 @@ class UnitInfoJourney : public Journey, public ::testing::WithParamInterface<boo
 TEST_P(UnitInfoJourney, QuickTapsRaiseACardByExactlySoManySteps) {
   StartInMenu("veteran");
   const auto before = CardOf("usa_tank");
-  const auto coins = Amount(CurrencyId::Coins);
+  const auto coins = Balance(CurrencyId::Coins);
   Open("usa_tank");
   Look("Card");
   Click("TrainButton", 2);
@@ -78,7 +77,7 @@ TEST_P(UnitInfoJourney, QuickTapsRaiseACardByExactlySoManySteps) {
   const auto after = CardOf("usa_tank");
   EXPECT_EQ(after.level, before.level + 1);
   EXPECT_EQ(after.subLevel, 1);
-  EXPECT_LT(Amount(CurrencyId::Coins), coins);
+  EXPECT_LT(Balance(CurrencyId::Coins), coins);
 
   // Leaving sends what is left.
   Click("TrainButton");
@@ -112,7 +111,7 @@ TEST_P(UnitInfoJourney, WhoLacksCardsIsLedToTheDraws) {
 // He may look at a unit without any clue by then.
 TEST_P(UnitInfoJourney, ACluesRewardMayComeLate) {
   StartInMenu("veteran");
-  const auto coins = Amount(CurrencyId::Coins);
+  const auto coins = Balance(CurrencyId::Coins);
   Open("usa_infantry");
   Click("ShowClueButton");
   Wait(1s);  // for the clip
@@ -124,14 +123,14 @@ TEST_P(UnitInfoJourney, ACluesRewardMayComeLate) {
   Close();
   Open("usa_machine_gun");
   StandIn().SetTrouble(Backend::Trouble::None);
-  Until([&] { return Amount(CurrencyId::Coins) == coins + 200; }, "the reward");
-  TakeRewards(*this, kWindow);
+  Until([&] { return Balance(CurrencyId::Coins) == coins + 200; }, "the reward");
+  TakeRewards(*this, kUnitInfo);
 }
 
 TEST_P(UnitInfoJourney, StepsThatTheBackendRefusesAreTakenBack) {
   StartInMenu("veteran");
   const auto before = CardOf("usa_tank");
-  const auto coins = Amount(CurrencyId::Coins);
+  const auto coins = Balance(CurrencyId::Coins);
   Open("usa_tank");
   StandIn().SetTrouble(Backend::Trouble::Refused);
   Click("TrainButton", 2);
@@ -139,12 +138,12 @@ TEST_P(UnitInfoJourney, StepsThatTheBackendRefusesAreTakenBack) {
   Expect("TrainButton");  // Nothing is shown as done that was refused.
   StandIn().SetTrouble(Backend::Trouble::None);
   EXPECT_EQ(CardOf("usa_tank"), before);
-  EXPECT_EQ(Amount(CurrencyId::Coins), coins);
+  EXPECT_EQ(Balance(CurrencyId::Coins), coins);
 }
 
 TEST_P(UnitInfoJourney, SkinsAreBoughtOnceAndWorn) {
   StartInMenu("veteran");
-  const auto tokens = Amount(CurrencyId::Tokens);
+  const auto tokens = Balance(CurrencyId::Tokens);
   Open("usa_tank");
   Click("SkinsTab");
   Look("Skins");
@@ -163,7 +162,7 @@ TEST_P(UnitInfoJourney, SkinsAreBoughtOnceAndWorn) {
   buy("250");
   Expect("AppliedButton");
   ClickText("New");
-  EXPECT_EQ(Amount(CurrencyId::Tokens), tokens - 150 - 250);
+  EXPECT_EQ(Balance(CurrencyId::Tokens), tokens - 150 - 250);
   EXPECT_EQ(CardOf("usa_tank").skin, "usa_tank_desert");
   Click("ApplyButton");
   Expect("AppliedButton");
@@ -206,7 +205,7 @@ TEST_P(UnitInfoJourney, PagingDuringLoadsEndsWithTheRightModelAlone) {
   Click("TroopsButton");
   Click("Cards/usa_repair_truck/AtRest");
   Click("Cards/TrainButton");
-  Expect(kWindow);
+  Expect(kUnitInfo);
   const auto next = [&] { return Expect("NextCardButton")->GetComponent<UIButton>(); };
   int pages = 0;
   for (; next()->Interactable() && pages < 40; ++pages) {

@@ -20,6 +20,7 @@
 #include <thread>
 
 #include "backend/backend.h"
+#include "client/testing/beginnings.h"
 #include "client/testing/number_from.h"
 #include "client/testing/online_journey.h"
 #include "client/testing/seen_objects.h"
@@ -39,13 +40,6 @@ namespace {
 
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
-
-constexpr auto kMenu = "MetaMainUIWindow";
-
-struct Beginning {
-  std::string player;
-  bool isPhone = false;
-};
 
 // The names of the controls that he presses, with all above them.
 using Way = std::vector<std::string>;
@@ -290,14 +284,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   int _ways = 0;
 };
 
-std::vector<Beginning> Beginnings() {
-  if (!std::getenv("GAME_WALK_DEPTH")) return {{"veteran"}, {"climber", true}};
-  return {{"recruit"},       {"climber"},       {"returning"},       {"veteran"},
-          {"recruit", true}, {"climber", true}, {"returning", true}, {"veteran", true}};
-}
-
-INSTANTIATE_TEST_SUITE_P(, Walker, ::testing::ValuesIn(Beginnings()),
-                         [](const auto& run) { return run.param.player + (run.param.isPhone ? "Phone" : "Desktop"); });
+INSTANTIATE_TEST_SUITE_P(, Walker, ::testing::ValuesIn(Beginnings("GAME_WALK_DEPTH")), PlayerAndDevice);
 
 TEST_P(Walker, EveryWayLeadsBack) {
   Begin();

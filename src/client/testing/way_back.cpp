@@ -18,7 +18,6 @@ namespace {
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
-constexpr auto kMenu = "MetaMainUIWindow";
 constexpr int kUsualPatience = 300;  // seconds of real time, because battles are loaded on the way
 
 void LeaveBattle() {

@@ -31,8 +31,6 @@ using namespace std::chrono_literals;
 using protomodel::common::CurrencyId;
 using protomodel::rpc::ApplyFriendInviteResponse;
 
-constexpr auto kMenu = "MetaMainUIWindow";
-
 std::string OwnId() { return MetaServer::Profile()->Id(); }
 std::int64_t Tokens() { return MetaServer::Profile()->GetCurrencyAmount(CurrencyId::Tokens); }
 

@@ -38,8 +38,6 @@ namespace {
 using namespace std::chrono_literals;
 using protomodel::common::ClientPlatform;
 
-constexpr auto kMenu = "MetaMainUIWindow";
-
 std::string OwnId() { return MetaServer::Profile()->Id(); }
 
 TEST_F(Journey, ANewPlayerAcceptsTheTermsOnceAndMayBringHisAccount) {

@@ -41,8 +41,6 @@ using protomodel::lobbymember::LobbyMemberStatus;
 using protomodel::requests::BattleMode;
 using ::testing::ElementsAre;
 
-constexpr auto kMenu = "MetaMainUIWindow";
-
 class Friends final : public Implements<IFriendsListCacher, ISocialInvitations, ISocialWindows> {
  public:
   RecommendedPlayer recommended;

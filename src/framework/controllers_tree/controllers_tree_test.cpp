@@ -12,7 +12,7 @@ namespace {
 using ::testing::ElementsAre;
 using enum ControllerStatus;
 
-std::vector<std::string> s_calls;
+std::vector<std::string> s_log;
 
 struct Plan {
   std::string failsAt;
@@ -49,7 +49,7 @@ class Probe : public Implements<IControllerWithPayloadAndReturn<int, int>> {
 
  private:
   void Note(const std::string& phase) {
-    s_calls.push_back(_name + " " + phase);
+    s_log.push_back(_name + " " + phase);
     if (phase == _plan.failsAt) throw InvalidOperationException(_name + " failed");
   }
 
@@ -69,7 +69,7 @@ std::string ErrorOf(const Task<>& task) {
 
 class ControllersTreeTest : public ::testing::Test {
  protected:
-  ControllersTreeTest() { s_calls.clear(); }
+  ControllersTreeTest() { s_log.clear(); }
   ~ControllersTreeTest() override { FrameLoop::Shutdown(); }
 
   static auto Root(Plan plan = {}) {
@@ -88,8 +88,8 @@ TEST_F(ControllersTreeTest, RunsFromBeginningToEnd) {
   Frames(1);
   EXPECT_EQ(result.Result(), 42);
   EXPECT_EQ(root->Status(), Disposed);
-  EXPECT_THAT(s_calls, ElementsAre("root initialize", "root start", "root execute", "root stop", "root dispose",
-                                   "root release"));
+  EXPECT_THAT(
+      s_log, ElementsAre("root initialize", "root start", "root execute", "root stop", "root dispose", "root release"));
 }
 
 Task<> Call(TypedRunner<int, int> runner, char phase) {
@@ -192,13 +192,13 @@ TEST_F(ControllersTreeTest, TakesItsChildrenAlongAndGathersFailures) {
   EXPECT_EQ(a->PathInTree(), "/RootController`2/Probe");
   const auto runningA = game::Run(a, 1, {});
   const auto runningB = game::Run(b, 1, {});
-  s_calls.clear();
+  s_log.clear();
 
   const auto disposed = root->Dispose({});
   const auto elsewhere = b->AwaitControllerStatus(Disposed, {});
   Frames(1);
-  EXPECT_THAT(s_calls, ElementsAre("a stop", "b stop", "a dispose", "a release", "b dispose", "b release",
-                                   "root dispose", "root release"));
+  EXPECT_THAT(s_log, ElementsAre("a stop", "b stop", "a dispose", "a release", "b dispose", "b release", "root dispose",
+                                 "root release"));
   EXPECT_TRUE(elsewhere.IsDone());
   EXPECT_EQ(unused->Status(), Created);
   EXPECT_EQ(root->Status(), Disposed);
@@ -209,7 +209,7 @@ TEST_F(ControllersTreeTest, TakesItsChildrenAlongAndGathersFailures) {
 
 TEST_F(ControllersTreeTest, ResourcesAreReleasedWhateverHappens) {
   auto resources = New<ControllerResources>();
-  const auto note = [](std::string name) { return New<ActionDisposable>([name] { s_calls.push_back(name); }); };
+  const auto note = [](std::string name) { return New<ActionDisposable>([name] { s_log.push_back(name); }); };
   const auto removed = note("removed");
   resources->Attach([&] { resources->Attach(note("attached meanwhile")); });
   resources->Attach([] { throw InvalidOperationException("failed"); });
@@ -218,7 +218,7 @@ TEST_F(ControllersTreeTest, ResourcesAreReleasedWhateverHappens) {
   EXPECT_TRUE(resources->Remove(removed));
   EXPECT_FALSE(resources->Remove(note("never held")));
   EXPECT_THROW(resources->Dispose(), AggregateException);
-  EXPECT_THAT(std::exchange(s_calls, {}), ElementsAre("removed", "last", "attached meanwhile"));
+  EXPECT_THAT(std::exchange(s_log, {}), ElementsAre("removed", "last", "attached meanwhile"));
 
   resources->Attach(note("kept"));  // a release that failed leaves them open
   EXPECT_EQ(resources->Count(), 1u);
@@ -227,7 +227,7 @@ TEST_F(ControllersTreeTest, ResourcesAreReleasedWhateverHappens) {
   resources = New<ControllerResources>();
   resources->Attach(note("forgotten"));
   resources = nullptr;
-  EXPECT_THAT(s_calls, ElementsAre("kept", "too late", "forgotten"));
+  EXPECT_THAT(s_log, ElementsAre("kept", "too late", "forgotten"));
 }
 
 // A parent that waits for a child which another party is stopping goes on also when that fails.

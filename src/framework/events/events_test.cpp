@@ -30,17 +30,17 @@ class Bought : public Implements<IShopEvent> {
 
 class BoughtGift final : public Bought {};
 
-std::vector<std::string> s_calls;
+std::vector<std::string> s_log;
 
-class Screen : public Object {
+class ShopScreen : public Object {
  public:
-  explicit Screen(std::string name) : _name(std::move(name)) {}
+  explicit ShopScreen(std::string name) : _name(std::move(name)) {}
 
-  void OnBought(const Bought& event) { s_calls.push_back(_name + " " + event.item); }
+  void OnBought(const Bought& event) { s_log.push_back(_name + " " + event.item); }
   void OnBoughtFails(const Bought&) { throw InvalidOperationException("no"); }
   Task<> OnBoughtLater(const Bought* event) {
     co_await opened.Task();
-    s_calls.push_back(_name + " later " + event->item);
+    s_log.push_back(_name + " later " + event->item);
   }
 
   TaskCompletionSource<> opened;
@@ -52,7 +52,7 @@ class Screen : public Object {
 class EventBusTest : public ::testing::Test {
  protected:
   EventBusTest() {
-    s_calls.clear();
+    s_log.clear();
     ContainerBuilder builder;
     builder.Register<Bought>(Lifetime::Singleton).AsImplementedInterfaces();
     builder.Register<BoughtGift>(Lifetime::Singleton).AsImplementedInterfaces();
@@ -61,32 +61,32 @@ class EventBusTest : public ::testing::Test {
   }
 
   std::shared_ptr<Dispatcher<IShopEvent>> _bus;
-  std::shared_ptr<Screen> _a = New<Screen>("a");
-  std::shared_ptr<Screen> _b = New<Screen>("b");
+  std::shared_ptr<ShopScreen> _a = New<ShopScreen>("a");
+  std::shared_ptr<ShopScreen> _b = New<ShopScreen>("b");
 };
 
 TEST_F(EventBusTest, CallsTheLastSubscribedFirstAndWaitsForTasks) {
-  _bus->Subscribe<Bought>(_a.get(), &Screen::OnBought);
-  _bus->Subscribe<Bought>(_a.get(), &Screen::OnBoughtLater);
-  _bus->Subscribe<Bought>(_a.get(), &Screen::OnBoughtFails);
-  _bus->Subscribe<Bought>(_b.get(), &Screen::OnBought);
-  _bus->Subscribe<BoughtGift>(_b.get(), [](const BoughtGift&) { s_calls.push_back("gift"); });
+  _bus->Subscribe<Bought>(_a.get(), &ShopScreen::OnBought);
+  _bus->Subscribe<Bought>(_a.get(), &ShopScreen::OnBoughtLater);
+  _bus->Subscribe<Bought>(_a.get(), &ShopScreen::OnBoughtFails);
+  _bus->Subscribe<Bought>(_b.get(), &ShopScreen::OnBought);
+  _bus->Subscribe<BoughtGift>(_b.get(), [](const BoughtGift&) { s_log.push_back("gift"); });
 
   auto& event = _bus->Get<Bought>();
   const auto raised = _bus->Invoke(event.Setup("tank"));
-  EXPECT_THAT(s_calls, ElementsAre("b tank", "a tank"));
+  EXPECT_THAT(s_log, ElementsAre("b tank", "a tank"));
   EXPECT_NE(&_bus->Get<Bought>(), &event);  // still in use
 
   _a->opened.TrySetResult();
   EXPECT_EQ(raised.Status(), TaskStatus::Succeeded);
-  EXPECT_EQ(s_calls.back(), "a later tank");
+  EXPECT_EQ(s_log.back(), "a later tank");
   EXPECT_EQ(&_bus->Get<Bought>(), &event);
   EXPECT_EQ(event.item, "");
 }
 
 TEST_F(EventBusTest, AFailedTaskReachesTheRaiserAndTheEventIsUsedAgain) {
-  _bus->Subscribe<Bought>(_a.get(), &Screen::OnBoughtLater);
-  _bus->Subscribe<Bought>(_b.get(), &Screen::OnBoughtLater);
+  _bus->Subscribe<Bought>(_a.get(), &ShopScreen::OnBoughtLater);
+  _bus->Subscribe<Bought>(_b.get(), &ShopScreen::OnBoughtLater);
   auto& event = _bus->Get<Bought>();
   const auto raised = _bus->Invoke(event.Setup("tank"));
   _b->opened.TrySetException(std::make_exception_ptr(InvalidOperationException("no")));
@@ -98,29 +98,29 @@ TEST_F(EventBusTest, AFailedTaskReachesTheRaiserAndTheEventIsUsedAgain) {
 }
 
 TEST_F(EventBusTest, HandlersMaySubscribeAndUnsubscribeWhileTheyRun) {
-  _bus->Subscribe<Bought>(_a.get(), &Screen::OnBought);
-  _bus->Subscribe<Bought>(_b.get(), &Screen::OnBought);
+  _bus->Subscribe<Bought>(_a.get(), &ShopScreen::OnBought);
+  _bus->Subscribe<Bought>(_b.get(), &ShopScreen::OnBought);
   _bus->Subscribe<Bought>(_a.get(), [this, name = std::string("closure that lives on the heap")](const Bought& event) {
     _bus->UnsubscribeListener(_a.get());
-    _bus->Subscribe<Bought>(_b.get(), &Screen::OnBought);
+    _bus->Subscribe<Bought>(_b.get(), &ShopScreen::OnBought);
     if (event.item == "tank") _bus->Invoke(_bus->Get<Bought>().Setup("shell")).Forget();
-    s_calls.push_back(name);
+    s_log.push_back(name);
   });
   _bus->Invoke(_bus->Get<Bought>().Setup("tank")).Forget();
-  EXPECT_THAT(s_calls, ElementsAre("b shell", "b shell", "closure that lives on the heap", "b tank"));
+  EXPECT_THAT(s_log, ElementsAre("b shell", "b shell", "closure that lives on the heap", "b tank"));
 }
 
 TEST_F(EventBusTest, AnEndedListenerIsNotCalled) {
-  _bus->Subscribe<Bought>(_a.get(), &Screen::OnBought);
-  _bus->Subscribe<Bought>(static_cast<Screen*>(nullptr), &Screen::OnBought);
+  _bus->Subscribe<Bought>(_a.get(), &ShopScreen::OnBought);
+  _bus->Subscribe<Bought>(static_cast<ShopScreen*>(nullptr), &ShopScreen::OnBought);
   _a = nullptr;
   _bus->Invoke(_bus->Get<Bought>()).Forget();
-  EXPECT_THAT(s_calls, IsEmpty());
+  EXPECT_THAT(s_log, IsEmpty());
 }
 
 class Badge final : public Component {
  public:
-  void OnBought(const Bought&) { s_calls.push_back("badge"); }
+  void OnBought(const Bought&) { s_log.push_back("badge"); }
   Task<> Wait(Task<> end) { co_await end; }
 };
 
@@ -131,10 +131,10 @@ TEST_F(EventBusTest, ADestroyedComponentIsNotCalled) {
   TaskCompletionSource<> end;
   const auto running = badge->Wait(end.Task());
   _bus->Invoke(_bus->Get<Bought>()).Forget();
-  EXPECT_THAT(s_calls, ElementsAre("badge"));
+  EXPECT_THAT(s_log, ElementsAre("badge"));
   Scenes::Clear();
   _bus->Invoke(_bus->Get<Bought>()).Forget();
-  EXPECT_THAT(s_calls, ElementsAre("badge"));
+  EXPECT_THAT(s_log, ElementsAre("badge"));
   ASSERT_FALSE(running.IsDone());
   end.TrySetResult();
 }
@@ -142,7 +142,7 @@ TEST_F(EventBusTest, ADestroyedComponentIsNotCalled) {
 TEST_F(EventBusTest, RefusesUnknownAndDoubleEvents) {
   class Sold final : public Bought {};
   EXPECT_THROW(_bus->Get<Sold>(), KeyNotFoundException);
-  EXPECT_THROW(_bus->Subscribe<Sold>(_a.get(), &Screen::OnBought), KeyNotFoundException);
+  EXPECT_THROW(_bus->Subscribe<Sold>(_a.get(), &ShopScreen::OnBought), KeyNotFoundException);
   const auto event = std::make_shared<Bought>();
   EXPECT_THROW(New<Dispatcher<IShopEvent>>(std::vector<std::shared_ptr<IShopEvent>>{event, event}),
                DuplicateKeyException);
@@ -164,8 +164,8 @@ TEST_F(EventBusTest, EventsCanBeTakenOnAnyThread) {
 TEST(ReactivePropertyTest, TellsThoseWhoStillListen) {
   std::vector<std::string> calls;
   ReactiveProperty<int> level(1);
-  auto a = New<Screen>("a");
-  const auto b = New<Screen>("b");
+  auto a = New<ShopScreen>("a");
+  const auto b = New<ShopScreen>("b");
   level.Subscribe(a.get(), [&](int value) { calls.push_back("a" + std::to_string(value)); });
   level.Subscribe(b.get(), [&](int value) {
     calls.push_back("b" + std::to_string(value));
@@ -177,7 +177,7 @@ TEST(ReactivePropertyTest, TellsThoseWhoStillListen) {
   EXPECT_THAT(calls, IsEmpty());
   level.SetValue(2);
   EXPECT_THAT(std::exchange(calls, {}), ElementsAre("a2", "A2", "b2"));
-  const auto c = New<Screen>("c");
+  const auto c = New<ShopScreen>("c");
   level.Subscribe(c.get(), [&](int value) { calls.push_back("c" + std::to_string(value)); });
   a = nullptr;
   level.SetValue(2);

@@ -14,7 +14,7 @@ namespace {
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
 
-std::vector<std::string> s_calls;
+std::vector<std::string> s_log;
 std::vector<std::string> s_lines;
 
 class LinesManager : public Implements<ILogManager, ILogger> {
@@ -30,16 +30,16 @@ class LinesManager : public Implements<ILogManager, ILogger> {
 };
 
 // How a controller behaves: it gives its result after so many frames, unless it fails in a phase.
-struct Plan {
+struct Conduct {
   int result = 0;
   int frames = 0;
   std::string failsAt;
 };
 
 template <class Contract>
-class Probe : public Implements<Contract> {
+class ProbeOf : public Implements<Contract> {
  public:
-  Probe(std::string name, Plan plan) : _name(std::move(name)), _plan(std::move(plan)) {}
+  ProbeOf(std::string name, Conduct plan) : _name(std::move(name)), _plan(std::move(plan)) {}
 
   Task<> OnInitialize(ResourcesPtr, CancellationToken) override { return Note("initialize"); }
   Task<> OnStart(int, ResourcesPtr, ChildrenPtr, CancellationToken) override { return Note("start"); }
@@ -53,20 +53,20 @@ class Probe : public Implements<Contract> {
 
  private:
   Task<> Note(std::string phase) {
-    s_calls.push_back(_name + " " + phase);
+    s_log.push_back(_name + " " + phase);
     if (phase == _plan.failsAt) throw InvalidOperationException(_name + " failed");
     co_return;
   }
 
   std::string _name;
-  Plan _plan;
+  Conduct _plan;
 };
 
-class Main : public Probe<IControllerWithPayloadAndReturn<int, int>> {
-  using Probe::Probe;
+class Main : public ProbeOf<IControllerWithPayloadAndReturn<int, int>> {
+  using ProbeOf::ProbeOf;
 };
-class Sub : public Probe<ISubController<Main, int, int>> {
-  using Probe::Probe;
+class Sub : public ProbeOf<ISubController<Main, int, int>> {
+  using ProbeOf::ProbeOf;
 };
 class Lazy : public Main, public IOnDemandController<int> {
  public:
@@ -81,14 +81,14 @@ class Lazy : public Main, public IOnDemandController<int> {
 class DecoratorsTest : public ::testing::Test {
  protected:
   DecoratorsTest() {
-    s_calls.clear();
+    s_log.clear();
     s_lines.clear();
     LogManager::SetImplementation(New<LinesManager>());
   }
   ~DecoratorsTest() override { LogManager::SetImplementation(nullptr); }
 
   // The runner of a controller of the class Main, in the whole chain.
-  static RunnerOf<Main> Runner(std::shared_ptr<Main> controller, const std::vector<Plan>& subControllers = {}) {
+  static RunnerOf<Main> Runner(std::shared_ptr<Main> controller, const std::vector<Conduct>& subControllers = {}) {
     ContainerBuilder builder;
     for (const auto& plan : subControllers)
       builder.Register<Sub>(Lifetime::Transient, std::string("sub"), plan).AsImplementedInterfaces();
@@ -98,7 +98,7 @@ class DecoratorsTest : public ::testing::Test {
 };
 
 TEST_F(DecoratorsTest, EachPhaseIsLoggedAndEachFailureOnce) {
-  RunToDispose(Runner(New<Main>("main", Plan())), 1, {}).Result();
+  RunToDispose(Runner(New<Main>("main", Conduct())), 1, {}).Result();
   EXPECT_THAT(s_lines, ElementsAre("Information: [/Main] Start Initialize", "Information: [/Main] Finish Initialize",
                                    "Information: [/Main] Start Start", "Information: [/Main] Finish Start",
                                    "Information: [/Main] Start Execute", "Information: [/Main] Finish Execute",
@@ -110,7 +110,8 @@ TEST_F(DecoratorsTest, EachPhaseIsLoggedAndEachFailureOnce) {
     Parent() : Main("parent", {}) {}
     Task<int> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
       co_return co_await RunToDispose(
-          children->Create<Main>([] { return New<Main>("child", Plan{.frames = 1, .failsAt = "execute"}); }), 1, token);
+          children->Create<Main>([] { return New<Main>("child", Conduct{.frames = 1, .failsAt = "execute"}); }), 1,
+          token);
     }
   };
   class Quitter : public Main {
@@ -120,7 +121,7 @@ TEST_F(DecoratorsTest, EachPhaseIsLoggedAndEachFailureOnce) {
   };
   CancellationTokenSource source;
   const auto failed = game::Run(Runner(New<Parent>()), 1, {});
-  const auto cancelled = game::Run(Runner(New<Main>("main", Plan{.frames = 9})), 1, source.Token());
+  const auto cancelled = game::Run(Runner(New<Main>("main", Conduct{.frames = 9})), 1, source.Token());
   source.Cancel();
   Frames(1);
   const auto hasQuit = game::Run(Runner(New<Quitter>()), 1, CancellationTokenSource().Token());
@@ -134,15 +135,15 @@ TEST_F(DecoratorsTest, EachPhaseIsLoggedAndEachFailureOnce) {
 
 TEST_F(DecoratorsTest, AControllerMayDeclineToRun) {
   EXPECT_EQ(RunToDispose(Runner(New<Lazy>(true)), 1, {}).Result(), 7);
-  s_calls.clear();
+  s_log.clear();
   EXPECT_EQ(RunToDispose(Runner(New<Lazy>(false)), 1, {}).Result(), -1);
-  EXPECT_THAT(s_calls, ElementsAre("lazy initialize", "lazy dispose"));
+  EXPECT_THAT(s_log, ElementsAre("lazy initialize", "lazy dispose"));
 }
 
 TEST_F(DecoratorsTest, SubControllersRunAheadInEachPhase) {
-  RunToDispose(Runner(New<Main>("main", Plan{7}), {{}}), 1, {}).Result();
-  EXPECT_THAT(s_calls, ElementsAre("sub initialize", "main initialize", "sub start", "main start", "sub execute",
-                                   "main execute", "sub stop", "main stop", "sub dispose", "main dispose"));
+  RunToDispose(Runner(New<Main>("main", Conduct{7}), {{}}), 1, {}).Result();
+  EXPECT_THAT(s_log, ElementsAre("sub initialize", "main initialize", "sub start", "main start", "sub execute",
+                                 "main execute", "sub stop", "main stop", "sub dispose", "main dispose"));
 }
 
 TEST_F(DecoratorsTest, WhatAnExecutionLeavesRunningIsCancelled) {
@@ -167,8 +168,8 @@ TEST_F(DecoratorsTest, WhatAnExecutionLeavesRunningIsCancelled) {
 // Whatever the others do, all have ended when the result is there, and the main controller can be stopped.
 TEST_F(DecoratorsTest, TheFirstResultWins) {
   const struct {
-    Plan main;
-    std::vector<Plan> subs;
+    Conduct main;
+    std::vector<Conduct> subs;
     int frames;
     std::string result;
   } cases[] = {

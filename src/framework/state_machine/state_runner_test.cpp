@@ -11,10 +11,10 @@ namespace {
 
 using ::testing::ElementsAre;
 
-std::vector<std::string> s_calls;
+std::vector<std::string> s_log;
 
 // Answers with a state to go to, which must not be followed.
-class Popup final : public Implements<IStateController<bool>> {
+class AnsweringPopup final : public Implements<IStateController<bool>> {
  public:
   Task<> OnStart(bool fails, ResourcesPtr, ChildrenPtr, CancellationToken) override {
     _fails = fails;
@@ -22,16 +22,16 @@ class Popup final : public Implements<IStateController<bool>> {
   }
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
     co_await NextFrame(token);
-    s_calls.emplace_back("execute");
+    s_log.emplace_back("execute");
     if (_fails) throw Exception("torn");
     co_return Next();
   }
   Task<> OnDispose(CancellationToken) override {
-    s_calls.emplace_back("dispose");
+    s_log.emplace_back("dispose");
     return CompletedTask();
   }
   static InstructionPtr Next(bool fails = false) {
-    return StateMachineInstruction::GoTo<Popup>([] { return New<Popup>(); }, fails);
+    return StateMachineInstruction::GoTo<AnsweringPopup>([] { return New<AnsweringPopup>(); }, fails);
   }
 
  private:
@@ -40,29 +40,29 @@ class Popup final : public Implements<IStateController<bool>> {
 
 TEST(StateRunnerTest, RunsStatesWhileTheRootIsThere) {
   const std::shared_ptr<IStateRunner> requests = New<StateRunner>();
-  EXPECT_THROW(requests->RunControllerToDispose(Popup::Next()).Result(), InvalidOperationException);
+  EXPECT_THROW(requests->RunControllerToDispose(AnsweringPopup::Next()).Result(), InvalidOperationException);
 
   CancellationTokenSource end;
   const auto root =
       ControllersTreeBootstrap::Create<EmptyPayloadType, EmptyPayloadType>(New<StateRunnerController>(requests));
   const auto run = RunToDispose(root, {}, end.Token());
-  const auto popup = requests->RunControllerToDispose(Popup::Next());
-  const auto torn = requests->RunControllerToDispose(Popup::Next(true));
+  const auto popup = requests->RunControllerToDispose(AnsweringPopup::Next());
+  const auto torn = requests->RunControllerToDispose(AnsweringPopup::Next(true));
   const auto nowhere = requests->RunControllerToDispose(StateMachineInstruction::GoBack);
   CancellationTokenSource asker;
-  const auto unanswered = requests->RunControllerToDispose(Popup::Next(), asker.Token());
+  const auto unanswered = requests->RunControllerToDispose(AnsweringPopup::Next(), asker.Token());
   asker.Cancel();
   for (int i = 0; i < 2; ++i) FrameLoop::RunFrame({});
   popup.Result();
   unanswered.Result();
   EXPECT_TRUE(IsError<InvalidCastException>(nowhere.Error()));
   EXPECT_TRUE(IsError<ControllerException>(torn.Error()));
-  EXPECT_THAT(s_calls, ElementsAre("execute", "dispose", "execute", "dispose", "dispose"));
+  EXPECT_THAT(s_log, ElementsAre("execute", "dispose", "execute", "dispose", "dispose"));
 
   end.Cancel();
   FrameLoop::RunFrame({});
   run.Result();
-  EXPECT_THROW(requests->RunControllerToDispose(Popup::Next()).Result(), InvalidOperationException);
+  EXPECT_THROW(requests->RunControllerToDispose(AnsweringPopup::Next()).Result(), InvalidOperationException);
 }
 
 }  // namespace

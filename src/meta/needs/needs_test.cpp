@@ -8,8 +8,6 @@
 namespace game {
 namespace {
 
-using simulation::Need;
-using simulation::NeedType;
 using ::testing::HasSubstr;
 
 class Handler final : public Implements<INeedEventHandler> {
@@ -18,7 +16,7 @@ class Handler final : public Implements<INeedEventHandler> {
 
   std::function<void()> once;
 
-  void CheckNeedEvent(NeedType, const NeedParam* param) override {
+  void CheckNeedEvent(simulation::NeedType, const NeedParam* param) override {
     *_heard += Format("{0}{1} ", _name, param ? param->value : 0);
     if (const auto action = std::exchange(once, nullptr)) action();
   }
@@ -35,7 +33,7 @@ class NeedsTest : public ::testing::Test {
     _bus->Initialize();
   }
 
-  static void Send(int value) { NeedEventSender::SendNeedEvent(NeedType::ButtonClicked, NeedParam{value}); }
+  static void Send(int value) { NeedEventSender::SendNeedEvent(simulation::NeedType::ButtonClicked, NeedParam{value}); }
   std::shared_ptr<Handler> Listen(std::string name) {
     auto handler = New<Handler>(std::move(name), &_heard);
     NeedEventSender::Subscribe(handler.get());
@@ -82,7 +80,8 @@ TEST_F(NeedsTest, ListsAreCheckedAgainstWhatWasCollected) {
   NeedEventsStorage storage;
   for (const int value : {5, 7}) {
     const NeedParam param{value};
-    for (const auto type : {NeedType::ButtonClicked, NeedType::SpendSupply, NeedType::BattleCount}) {
+    for (const auto type :
+         {simulation::NeedType::ButtonClicked, simulation::NeedType::SpendSupply, simulation::NeedType::BattleCount}) {
       storage.Add(type, &param);
       storage.Add(type, nullptr);
     }
@@ -103,7 +102,7 @@ TEST_F(NeedsTest, ListsAreCheckedAgainstWhatWasCollected) {
       {unknown + "," + clicked, false, true},
   };
   for (const auto& [text, all, any] : cases) {
-    const auto needs = FromJson<std::vector<Need>>("[" + text + "]");
+    const auto needs = game::FromJson<std::vector<simulation::Need>>("[" + text + "]");
     EXPECT_EQ(EngineNeedChecker::CheckNeedProgression(needs, &storage.GetCollection(), true), all) << text;
     EXPECT_EQ(EngineNeedChecker::CheckNeedProgression(needs, &storage.GetCollection(), false), any) << text;
   }

@@ -36,7 +36,7 @@ constexpr std::string_view kConfig = R"({
     {"passFamily": "other", "questId": "spend", "premium": true},
     {"passFamily": "f", "questId": "spend"}, {"passFamily": "f", "questId": "rating", "isMandatory": true},
     {"passFamily": "f", "questId": "dear", "premium": true, "reward": "Tokens#7"},
-    {"passFamily": "f", "questId": "spend", "passWeekIndex": 1}, {"passFamily": "other", "questId": "gone"}]
+    {"passFamily": "f", "questId": "spend", "passWeekIndex": 1}, {"passFamily": "lost", "questId": "gone"}]
 })";
 
 class BattlePassOpsTest : public ::testing::Test {
@@ -108,7 +108,7 @@ TEST_F(BattlePassOpsTest, TheSeasonChanges) {
        "again", "21"},
       {"when the old one is unknown", R"({"first": null, "again": {"typeForReset": "Initial"}})", "again", ""},
       {"not to one whose quests are unknown",
-       R"({"first": null, "again": {"typeForReset": "Initial", "family": "other"}})", "", ""},
+       R"({"first": null, "again": {"typeForReset": "Initial", "family": "lost"}})", "", ""},
   };
   BattlePassOps::AddPassPoints(profile, config, 120);
   for (const auto& [name, changes, id, coins] : cases) {

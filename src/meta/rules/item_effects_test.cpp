@@ -14,7 +14,7 @@ namespace {
 
 using ::testing::HasSubstr;
 
-constexpr std::string_view kConfig = R"({
+constexpr std::string_view kItems = R"({
   "cards": {"tank": {"id": "tank", "rarity": "Common"}, "odd": {"id": "odd", "rarity": "Epic"}},
   "cardsSettings": {"byRarity": {"1": {"defaultLevel": 2}}},
   "unitSkins": {"snow": {"cardId": "tank"}, "sand": {"cardId": "tank"}},
@@ -71,7 +71,7 @@ TEST(ItemEffectsTest, ReportsWhatItGrants) {
       {"hall", "{}", "", "/currencies", "", "contains itself"},
   };
   const protomodel::StoppedClock clock(1000);
-  const auto config = MessageFrom<Config>(kConfig);
+  const auto config = MessageFrom<Config>(kItems);
   for (const auto& [reward, player, reported, path, value, logged] : cases) {
     SCOPED_TRACE(reward);
     TestLog::Install().Clear();
@@ -85,7 +85,7 @@ TEST(ItemEffectsTest, ReportsWhatItGrants) {
 TEST(ItemEffectsTest, EndlessOpeningsEnd) {
   TestLog::Install();
   Profile profile;
-  EXPECT_FALSE(GrantItems("box#9000000000000000000", profile, MessageFrom<Config>(kConfig)).empty());
+  EXPECT_FALSE(GrantItems("box#9000000000000000000", profile, MessageFrom<Config>(kItems)).empty());
 }
 
 TEST(ItemEffectsTest, AParcelIsReadOnce) {

@@ -10,6 +10,7 @@
 namespace game {
 namespace {
 
+using protomodel::grpc::Frame;
 using protomodel::grpc::FrameType;
 using protomodel::rpc::RpcFlag;
 using protomodel::rpc::RpcMethod;

@@ -10,11 +10,9 @@
 
 namespace game {
 
-using protomodel::grpc::Frame;
-
-std::string ToWebMessage(const Frame& frame);
+std::string ToWebMessage(const protomodel::grpc::Frame& frame);
 
 // Nullopt for a message of no known kind. The payload has no type. Raises a FormatException for one that is cut short.
-std::optional<Frame> FromWebMessage(std::string_view message);
+std::optional<protomodel::grpc::Frame> FromWebMessage(std::string_view message);
 
 }  // namespace game

@@ -12,6 +12,7 @@
 namespace game {
 namespace {
 
+using protomodel::grpc::Frame;
 using protomodel::grpc::FrameType;
 using protomodel::rpc::RpcError;
 using Code = ClientException::Code;

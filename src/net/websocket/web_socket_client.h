@@ -63,7 +63,7 @@ class WebSocketClient final : public RpcTransport {
 
   void Handle(const WebSocket::Event& event);
   void Receive(const std::string& message);
-  void ReceiveAnswer(PendingCall& call, const Frame& frame, std::size_t size);
+  void ReceiveAnswer(PendingCall& call, const protomodel::grpc::Frame& frame, std::size_t size);
   void Write(PendingCall& call);
   void ResendWaitingCalls(bool all);
   void AbortCalls();

@@ -19,9 +19,9 @@ using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 
 std::vector<std::string> s_log;
-std::vector<std::string> TakeLog() { return std::exchange(s_log, {}); }
+std::vector<std::string> TakeCalls() { return std::exchange(s_log, {}); }
 
-void Frame() { FrameLoop::RunFrame(std::chrono::milliseconds(125)); }
+void LongFrame() { FrameLoop::RunFrame(std::chrono::milliseconds(125)); }
 
 class AnimationTest : public ::testing::Test {
  protected:
@@ -39,7 +39,7 @@ class AnimationTest : public ::testing::Test {
   std::vector<int> Values(int frames) {
     std::vector<int> values;
     for (int i = 0; i < frames; ++i) {
-      Frame();
+      LongFrame();
       values.push_back(static_cast<int>(std::lround(_value * 100)));
     }
     return values;
@@ -94,33 +94,33 @@ TEST_F(AnimationTest, TweensTellOfTheirProgress) {
     return tween.OnStepComplete(log("loop")).OnComplete(log("complete")).OnKill(log("kill"));
   };
   listen(Change(1, 0.25f).SetLoops(2));
-  for (int i = 0; i < 6; ++i) Frame();
-  EXPECT_THAT(TakeLog(), ElementsAre("loop", "loop", "complete", "kill"));
+  for (int i = 0; i < 6; ++i) LongFrame();
+  EXPECT_THAT(TakeCalls(), ElementsAre("loop", "loop", "complete", "kill"));
 
   auto killed = listen(Change(1, 0.25f));
   killed.Kill();
-  Frame();
+  LongFrame();
   EXPECT_FALSE(killed.IsActive());
-  EXPECT_THAT(TakeLog(), ElementsAre("kill"));
+  EXPECT_THAT(TakeCalls(), ElementsAre("kill"));
 
   auto completed = listen(Change(5, 10));
   completed.Complete();
   EXPECT_EQ(_value, 5);
-  EXPECT_THAT(TakeLog(), ElementsAre("loop", "complete", "kill"));
+  EXPECT_THAT(TakeCalls(), ElementsAre("loop", "complete", "kill"));
 
   auto paused = Change(0, 0.5f);
-  Frame();
+  LongFrame();
   paused.Pause();
   const auto still = _value;
-  Frame();
+  LongFrame();
   EXPECT_EQ(_value, still);
   paused.Restart();
   EXPECT_EQ(_value, 5);
   paused.Kill();
 
   Sequence().Append(Change(1, 0.25f).OnComplete(log("first"))).AppendCallback(log("between")).Append(Change(2, 0.125f));
-  for (int i = 0; i < 3; ++i) Frame();
-  EXPECT_THAT(TakeLog(), ElementsAre("first", "between"));
+  for (int i = 0; i < 3; ++i) LongFrame();
+  EXPECT_THAT(TakeCalls(), ElementsAre("first", "between"));
 
   // Also in loops that are shorter than a frame, and whatever times add up to.
   for (const float first : {0.01f, 0.1f, 0.3f, 0.7f}) {
@@ -130,8 +130,8 @@ TEST_F(AnimationTest, TweensTellOfTheirProgress) {
           .AppendInterval(first)
           .Append(Change(1, second).OnComplete(log("end")))
           .SetLoops(2);
-      for (int i = 0; i < 16; ++i) Frame();
-      EXPECT_THAT(TakeLog(), ElementsAre("begin", "end", "begin", "end")) << first << " " << second;
+      for (int i = 0; i < 16; ++i) LongFrame();
+      EXPECT_THAT(TakeCalls(), ElementsAre("begin", "end", "begin", "end")) << first << " " << second;
     }
   }
 }
@@ -144,24 +144,24 @@ TEST_F(AnimationTest, TweensEndWithWhatTheyChange) {
   group->SetAlpha(0);
   FadeTo(group, 1, 0.25f).SetEase(Ease::Linear).OnKill([] { s_log.emplace_back("faded"); });
   CountTo(label, 0, 123'456'789, 0.25f).SetEase(Ease::Linear);
-  Frame();
+  LongFrame();
   EXPECT_EQ(group->Alpha(), 0.5f);
   EXPECT_EQ(label->GetText(), "61,728,395");
   Destroy(group);
-  Frame();
+  LongFrame();
   EXPECT_EQ(label->GetText(), "123,456,789");
-  Frame();
-  EXPECT_THAT(TakeLog(), ElementsAre("faded"));
+  LongFrame();
+  EXPECT_THAT(TakeCalls(), ElementsAre("faded"));
 
   ScaleTo(label->GetTransform(), 2, 1).SetTag(label).OnKill([] { s_log.emplace_back("killed"); });
   Tween::KillAll(label->GetTransform());
-  EXPECT_THAT(TakeLog(), IsEmpty());
+  EXPECT_THAT(TakeCalls(), IsEmpty());
   Tween::KillAll(label);
-  EXPECT_THAT(TakeLog(), ElementsAre("killed"));
+  EXPECT_THAT(TakeCalls(), ElementsAre("killed"));
 
   TweenTo([]() -> float { throw InvalidOperationException("no value"); }, [](float) {}, 1, 1);
-  Frame();
-  Frame();
+  LongFrame();
+  LongFrame();
   EXPECT_THAT(errors, ElementsAre("no value"));
 }
 
@@ -190,7 +190,7 @@ class Popup final : public Component, public Implements<IAnimationListener> {
   }
 };
 
-class Waiter final : public AnimatorBehaviour {
+class ShortState final : public AnimatorBehaviour {
  public:
   void OnStateEnter(Animator&) override { s_log.emplace_back("enter"); }
   void OnStateUpdate(Animator& animator) override { animator.Play("Out"); }
@@ -201,7 +201,7 @@ TEST_F(AnimationTest, AnimatorsCallWhatTheirClipsWould) {
   const auto object = GameObject::Create("popup");
   const auto animator = object->AddComponent<Animator>();
   object->AddComponent<Popup>();
-  animator->AddBehaviour("Show", New<Waiter>());
+  animator->AddBehaviour("Show", New<ShortState>());
   constexpr AnimationId kIsShowing("isShowing");
   const struct {
     std::string what;
@@ -240,11 +240,11 @@ TEST_F(AnimationTest, AnimatorsCallWhatTheirClipsWould) {
   };
   for (const auto& step : steps) {
     step.act();
-    Frame();
-    EXPECT_EQ(TakeLog(), step.expected) << step.what;
+    LongFrame();
+    EXPECT_EQ(TakeCalls(), step.expected) << step.what;
   }
   animator->Call("Finish");
-  EXPECT_THAT(TakeLog(), ElementsAre("finished"));
+  EXPECT_THAT(TakeCalls(), ElementsAre("finished"));
 }
 
 TEST_F(AnimationTest, StatesTakeTheirTimeAndPoseObjects) {
@@ -288,7 +288,7 @@ TEST_F(AnimationTest, StatesTakeTheirTimeAndPoseObjects) {
     animator->Update(0);
     animator->Update(step.seconds);
     EXPECT_FLOAT_EQ(panel->GetGameObject()->IsActive() ? panel->LocalScale().x : kInactive, step.scale) << step.what;
-    EXPECT_EQ(TakeLog(), step.calls) << step.what;
+    EXPECT_EQ(TakeCalls(), step.calls) << step.what;
   }
 }
 

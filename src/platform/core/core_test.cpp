@@ -65,7 +65,7 @@ struct Reward {
   }
 };
 
-struct Box {
+struct Chest {
   Status Kind = Status::Created;
   std::vector<Reward> Rewards;
   std::map<std::string, bool> Flags;
@@ -79,20 +79,20 @@ struct Box {
 };
 
 TEST(FieldsTest, WriteReadAndCompare) {
-  const Box box{Status::Executing, {{"gold", 5}, {"tea", -1}}, {{"a", true}}, 2.5};
+  const Chest box{Status::Executing, {{"gold", 5}, {"tea", -1}}, {{"a", true}}, 2.5};
   const auto text = ToJson(box);
   EXPECT_EQ(text, R"({"kind":7,"rewards":[{"id":"gold","amount":5},{"id":"tea","amount":-1}],)"
                   R"("flags":{"a":true},"price":2.5})");
-  auto read = FromJson<Box>(text);
+  auto read = FromJson<Chest>(text);
   EXPECT_TRUE(EqualFields(box, read));
-  Box copy;
-  CopyFields(&box, &copy, FieldTypeOf<Box>());
+  Chest copy;
+  CopyFields(&box, &copy, FieldTypeOf<Chest>());
   EXPECT_TRUE(EqualFields(box, copy));
   read.Rewards[1].Amount = 0;
   EXPECT_FALSE(EqualFields(box, read));
-  EXPECT_EQ(FromJson<Box>(R"({"kind":"started","unknown":[1]})").Kind, Status::Started);
+  EXPECT_EQ(FromJson<Chest>(R"({"kind":"started","unknown":[1]})").Kind, Status::Started);
   for (const auto* bad : {"", "{", "[]", R"({"kind":"nothing"})", R"({"rewards":[{"amount":200}]})", R"({"flags":3})"})
-    EXPECT_THROW(FromJson<Box>(bad), FormatException) << bad;
+    EXPECT_THROW(FromJson<Chest>(bad), FormatException) << bad;
 }
 
 TEST(FieldsTest, EndlessNestingIsRefused) {

@@ -18,7 +18,7 @@ namespace {
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
 
-constexpr TimeSpan kTick{500'030};
+constexpr TimeSpan kViewedTick{500'030};
 constexpr EntityRef kFirst{0, 1};
 
 std::vector<std::string> s_log;
@@ -92,7 +92,7 @@ class EntityViewTest : public ::testing::Test {
   // Says what was logged meanwhile.
   static std::vector<std::string> Tick(std::function<void(Frame&)> tick) {
     s_tick = std::move(tick);
-    SessionRunner::Default()->Advance(kTick);
+    SessionRunner::Default()->Advance(kViewedTick);
     FrameLoop::RunFrame({});
     return std::exchange(s_log, {});
   }
@@ -111,7 +111,7 @@ TEST_F(EntityViewTest, HearsAllEventsOfItsEntityAndMovesWithIt) {
   EXPECT_EQ(tank->GetTransform()->Position().x, 2);
 
   Tick([](Frame& frame) { frame.Get<Transform3D>(kFirst)->position.x = 6; });
-  runner->Advance(kTick / 4);
+  runner->Advance(kViewedTick / 4);
   EXPECT_NEAR(tank->GetTransform()->Position().x, 3, 0.001);
 
   EXPECT_THAT(Tick([](Frame& frame) { frame.Set(kFirst, View{{AssetIdOf("Soldier")}}); }),
@@ -161,16 +161,16 @@ TEST_F(EntityViewTest, RunnerGoesByItsTimeUntilAListenerEndsIt) {
   const auto destroyed = events.destroyed.Subscribe([](Session&) { s_log.push_back("destroyed"); });
   const auto runner = Start(DeltaTimeType::Scaled);
   GameTime::SetScale(0);
-  FrameLoop::RunFrame(kTick);
+  FrameLoop::RunFrame(kViewedTick);
   EXPECT_EQ(runner->Game().VerifiedFrame().Number(), 0);
   runner->SetDeltaTimeType(DeltaTimeType::Real);
-  FrameLoop::RunFrame(kTick);
+  FrameLoop::RunFrame(kViewedTick);
   GameTime::SetScale(1);
   EXPECT_EQ(runner->Game().VerifiedFrame().Number(), 1);
 
   s_log.clear();
   const auto end = events.advanced.Subscribe([&](Session&) { runner->Shutdown(); });
-  runner->Advance(kTick * 3);
+  runner->Advance(kViewedTick * 3);
   EXPECT_THAT(s_log, ElementsAre("event", "destroyed"));
   EXPECT_FALSE(SessionRunner::Default());
 }

@@ -12,6 +12,7 @@
 #include "platform/scene/template.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/tasks/task.h"
+#include "platform/testing/frames.h"
 
 namespace game {
 namespace {
@@ -22,8 +23,6 @@ using ::testing::IsEmpty;
 std::vector<std::string> s_log;
 
 std::vector<std::string> TakeLog() { return std::exchange(s_log, {}); }
-
-void Frame() { FrameLoop::RunFrame(std::chrono::milliseconds(16)); }
 
 // Logs its callbacks, and does what a test gives it to do in one of them.
 class Probe : public Component {
@@ -74,20 +73,20 @@ TEST_F(SceneTest, CallsComponentsInTheirOrder) {
     std::function<void()> act;
     std::vector<std::string> expected;
   } steps[] = {
-      {"stays asleep", [] { Frame(); }, {}},
+      {"stays asleep", [] { Frames(1); }, {}},
       {"wakes, disabled or not", [&] { parent->SetActive(true); }, {"a wake", "a enable", "b wake"}},
-      {"first frame", [] { Frame(); }, {"a first", "a frame", "a late"}},
+      {"first frame", [] { Frames(1); }, {"a first", "a frame", "a late"}},
       {"joins",
        [&] {
          b->SetEnabled(true);
-         Frame();
+         Frames(1);
        },
        {"b enable", "b first", "a frame", "b frame", "a late", "b late"}},
       {"all hear of a pause", [] { Scenes::TellPause(true); }, {"a pause", "b pause"}},
       {"hidden with its parent",
        [&] {
          parent->SetActive(false);
-         Frame();
+         Frames(1);
        },
        {"a disable", "b disable"}},
       {"under an inactive parent only the switch changes",
@@ -105,10 +104,10 @@ TEST_F(SceneTest, CallsComponentsInTheirOrder) {
       {"lives on to the frame's end",
        [&] {
          Destroy(parent);
-         Frame();
+         Frames(1);
        },
        {"a frame", "b frame", "a late", "b late", "a disable", "b disable", "a destroy", "b destroy"}},
-      {"is gone", [] { Frame(); }, {}},
+      {"is gone", [] { Frames(1); }, {}},
   };
   for (const auto& step : steps) {
     step.act();
@@ -140,7 +139,7 @@ TEST_F(SceneTest, CallbacksMayChangeTheirOwnComponent) {
     const auto probe = object->AddComponent<Probe>();
     probe->In[one.in] = [&] { one.act(*probe); };
     object->SetActive(true);
-    Frame();
+    Frames(1);
     EXPECT_EQ(TakeLog(), one.expected) << one.in;
     Scenes::Clear();
     TakeLog();
@@ -153,12 +152,12 @@ TEST_F(SceneTest, AFailingCallbackIsReportedAndStopsNobody) {
   const auto object = GameObject::Create("object");
   const auto first = object->AddComponent<Probe>("first");
   object->AddComponent<Probe>("second");
-  Frame();
+  Frames(1);
   TakeLog();
   for (const auto* const callback : {"frame", "disable", "destroy"})
     first->In[callback] = [callback] { throw InvalidOperationException(callback); };
   Destroy(object);
-  Frame();
+  Frames(1);
   EXPECT_THAT(errors, ElementsAre("frame", "disable", "destroy"));
   EXPECT_THAT(TakeLog(), ElementsAre("first frame", "second frame", "first late", "second late", "first disable",
                                      "second disable", "first destroy", "second destroy"));
@@ -183,7 +182,7 @@ TEST_F(SceneTest, DestroyedObjectsReadAsNone) {
   std::unordered_map<Ref<Waiter>, int> known{{waiter, 1}};
   Destroy(object);
   EXPECT_TRUE(waiter);
-  Frame();
+  Frames(1);
   EXPECT_FALSE(waiter || object);
   EXPECT_TRUE(waiter == nullptr);
   EXPECT_THROW(waiter->Name(), MissingReferenceException);
@@ -192,7 +191,7 @@ TEST_F(SceneTest, DestroyedObjectsReadAsNone) {
   EXPECT_EQ(known.count(waiter), 1);
   EXPECT_EQ(known.count(next), 0);
   EXPECT_NE(waiter, next);
-  Frame();
+  Frames(1);
   EXPECT_THROW(task.Result(), MissingReferenceException);
   EXPECT_EQ(cancelled.Status(), TaskStatus::Cancelled);
 }
@@ -258,7 +257,7 @@ TEST_F(SceneTest, CallbacksMayDoAnythingToAnyone) {
     Troublemaker::s_random.seed(seed);
     for (int frame = 0; frame < 50; ++frame) {
       GameObject::Create("root")->AddComponent<Troublemaker>();
-      Frame();
+      Frames(1);
     }
     Scenes::Clear();
     if (HasFailure()) FAIL() << "seed " << seed;
@@ -505,11 +504,11 @@ TEST_F(SceneTest, ScenesComeAndGoWithWhatStandsInThem) {
   Scenes::Unload(battle);
   EXPECT_THAT(Scenes::All(), ElementsAre(lobby));
   EXPECT_TRUE(map);
-  Frame();
+  Frames(1);
   EXPECT_FALSE(map);
   EXPECT_TRUE(music->GetGameObject()->IsActiveInHierarchy());
   Scenes::Unload(lobby);
-  Frame();
+  Frames(1);
   EXPECT_FALSE(here);
   EXPECT_TRUE(Scenes::Active());
 }

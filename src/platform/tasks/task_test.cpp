@@ -104,10 +104,10 @@ TEST_F(TaskTest, SourcesThatCompleteOneAnotherDontGrowTheStack) {
   EXPECT_EQ(sources.back().Status(), TaskStatus::Succeeded);
 }
 
-class Screen : public Object {
+class LoadingScreen : public Object {
  public:
-  explicit Screen(std::string name) : _name(std::move(name)) { Load().Forget(); }
-  ~Screen() override { s_log.push_back("~" + _name); }
+  explicit LoadingScreen(std::string name) : _name(std::move(name)) { Load().Forget(); }
+  ~LoadingScreen() override { s_log.push_back("~" + _name); }
 
   Task<> Load() {
     co_await NextFrame();
@@ -125,8 +125,8 @@ class Screen : public Object {
 };
 
 TEST_F(TaskTest, AnObjectLivesUntilItsTasksHaveEnded) {
-  New<Screen>("a screen from its constructor");
-  New<Screen>("b")->Click();
+  New<LoadingScreen>("a screen from its constructor");
+  New<LoadingScreen>("b")->Click();
   Frames(1);
   EXPECT_THAT(s_log, ElementsAre("a screen from its constructor loaded", "~a screen from its constructor", "b loaded"));
   Frames(1);

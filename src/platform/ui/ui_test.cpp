@@ -33,7 +33,7 @@ using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 
 std::vector<std::string> s_log;
-std::vector<std::string> TakeLog() { return std::exchange(s_log, {}); }
+std::vector<std::string> TakeNotes() { return std::exchange(s_log, {}); }
 
 void Frame() { FrameLoop::RunFrame(std::chrono::milliseconds(20)); }
 
@@ -381,7 +381,7 @@ TEST_F(UITest, HandlersHearOfPointers) {
   };
   for (const auto& step : steps) {
     step.act();
-    EXPECT_EQ(TakeLog(), step.expected) << step.what;
+    EXPECT_EQ(TakeNotes(), step.expected) << step.what;
   }
 }
 
@@ -444,7 +444,7 @@ TEST_F(UITest, ControlsReact) {
   };
   for (const auto& step : steps) {
     step.act();
-    EXPECT_EQ(TakeLog(), step.expected) << step.what;
+    EXPECT_EQ(TakeNotes(), step.expected) << step.what;
   }
   EXPECT_FALSE(a->IsOn());
   EXPECT_EQ(PointerInput::Selected(), slider->GetGameObject());
@@ -472,7 +472,7 @@ TEST_F(UITest, FieldsTakeWhatIsTyped) {
   TextInput::Type("lost");
   EXPECT_EQ(Find<Label>("Field/Text")->GetText(), "a12bc");
   EXPECT_FALSE(Find<Label>("Field/Hint")->IsEnabled());
-  EXPECT_THAT(TakeLog(), ElementsAre("submitted a12bc", "ended a12bc"));
+  EXPECT_THAT(TakeNotes(), ElementsAre("submitted a12bc", "ended a12bc"));
 }
 
 TEST_F(UITest, DropdownsOfferTheirOptions) {
@@ -496,7 +496,7 @@ TEST_F(UITest, DropdownsOfferTheirOptions) {
   Frame();
   EXPECT_FALSE(dropdown->IsOpen());
   EXPECT_EQ(UIPicture::ObjectsAt({960, 340}).front()->Name(), "Later");
-  EXPECT_THAT(TakeLog(), ElementsAre("1"));
+  EXPECT_THAT(TakeNotes(), ElementsAre("1"));
 }
 
 TEST_F(UITest, ScrollViewsMoveTheirContent) {
@@ -679,7 +679,7 @@ TEST_F(UITest, ViewsThatNobodyHasDrawnCanBeUsed) {
     Click({corners[2].x - 15, (corners[0].y + corners[2].y) / 2});
     EXPECT_EQ(PointerInput::Selected(), control->GetGameObject()) << control->Name();
   }
-  EXPECT_THAT(TakeLog(), ElementsAre("bought"));
+  EXPECT_THAT(TakeNotes(), ElementsAre("bought"));
   EXPECT_TRUE(shop->_toggle->IsOn());
   EXPECT_GT(shop->_slider->Value(), 0.9f);
 }

@@ -28,17 +28,13 @@
 namespace game::simulation {
 namespace {
 
+using test::Named;
 using ::testing::Each;
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
 using ::testing::IsEmpty;
 
-template <class T>
-AssetRef<T> Named(std::string_view path) {
-  return {AssetIdOf(path)};
-}
-
-const std::shared_ptr<const BattleRules>& TestRules() {
+const std::shared_ptr<const BattleRules>& RulesWithSkills() {
   static const auto rules = [] {
     const auto assets = test::LoadAssets();
     const std::pair<const char*, const char*> all[] = {
@@ -104,24 +100,24 @@ const std::shared_ptr<const BattleRules>& TestRules() {
   return rules;
 }
 
-RuntimeConfig MakeConfig() {
+RuntimeConfig ConfigWithSkills() {
   auto config = test::MakeConfig();
   config.conditionalBuffData = Named<ConditionalBuffsData>("States");
   config.skillsContainer = Named<SkillsContainer>("All");
   return config;
 }
 
-RuntimePlayer MakePlayer(std::uint8_t team) {
+RuntimePlayer PlayerWithSkills(std::uint8_t team) {
   auto player = test::MakePlayer(team);
   player.general.skillIds = {IdHash("supplies"), IdHash("carpet"), IdHash("missiles")};
   player.cards[0].skills.clear();
   return player;
 }
 
-class Battle {
+class BattleWithSkills {
  public:
-  explicit Battle(const RuntimePlayer& first = MakePlayer(1)) {
-    Advance({test::PlayerDataOf(0, first), test::PlayerDataOf(1, MakePlayer(2))});
+  explicit BattleWithSkills(const RuntimePlayer& first = PlayerWithSkills(1)) {
+    Advance({test::PlayerDataOf(0, first), test::PlayerDataOf(1, PlayerWithSkills(2))});
     while (frame.Globals<Globals>().gameState != GameState::Battle) Advance();
   }
 
@@ -130,7 +126,7 @@ class Battle {
     while (frame.GameTime() < time) Advance();
   }
   void Send(std::int32_t player, const Command& command) {
-    Advance({{.player = PlayerRef(player), .bytes = TestRules()->commands.Write(command)}});
+    Advance({{.player = PlayerRef(player), .bytes = RulesWithSkills()->commands.Write(command)}});
   }
   // Only these, as if nothing else happened in the tick.
   template <class... T>
@@ -156,9 +152,10 @@ class Battle {
   }
 
  private:
-  Simulation _simulation{TestRules(), {2, ToBytes(MakeConfig())}, [this](Severity severity, const auto& text) {
-                           if (severity == Severity::Error) errors.push_back(text);
-                         }};
+  Simulation _simulation{
+      RulesWithSkills(), {2, ToBytes(ConfigWithSkills())}, [this](Severity severity, const auto& text) {
+        if (severity == Severity::Error) errors.push_back(text);
+      }};
 
  public:
   Frame frame{_simulation};
@@ -216,7 +213,7 @@ TEST(BuffTest, EffectsOfOneTypeBecomeOneValue) {
       return "error";
     }
   };
-  Battle battle;
+  BattleWithSkills battle;
   auto& frame = battle.frame;
   for (const auto& [type, without, with, positive] : cases) {
     SCOPED_TRACE(static_cast<int>(type));
@@ -245,7 +242,7 @@ TEST(BuffTest, EffectsOfOneTypeBecomeOneValue) {
 
 TEST(BuffTest, HoldsFiveEffectsForItsTime) {
   using enum EffectType;
-  Battle battle;
+  BattleWithSkills battle;
   auto& frame = battle.frame;
   struct Case {
     const char* name;
@@ -298,11 +295,11 @@ TEST(BuffTest, HoldsFiveEffectsForItsTime) {
 }
 
 TEST(BuffTest, ComeFromStatesZonesAndPassiveSkills) {
-  auto player = MakePlayer(1);
+  auto player = PlayerWithSkills(1);
   player.modifiers[0].repairValue.Multiplier = 0.5_fp;
   player.modifiers[0].repairRange.Additive = 10;
   player.general.passiveSkills = {{{7, 1}, {IdHash("speed"), 0.5_fp}}};
-  Battle battle(player);
+  BattleWithSkills battle(player);
   auto& frame = battle.frame;
   const auto squad = battle.PlaceSquad(0, {0, 0, 0});
   const auto near = battle.PlaceSquad(0, {12, 0, 0});
@@ -346,9 +343,9 @@ TEST(BuffTest, TheFirstPassiveSkillDecidesAlone) {
       {{{{IdHash("health")}, speed}}, 4, 1, 0},
   };
   for (const auto& [skills, teamPoints, maxSpeed, damage] : cases) {
-    auto player = MakePlayer(1);
+    auto player = PlayerWithSkills(1);
     player.general.passiveSkills = skills;
-    Battle battle(player);
+    BattleWithSkills battle(player);
     const auto unit = battle.UnitOf(battle.PlaceSquad(0, {}));
     battle.StateOf(0).teamPoints = teamPoints;
     battle.Run<BuffListUpdateSystem, PassiveSkillBuffSystem>(2);
@@ -358,7 +355,7 @@ TEST(BuffTest, TheFirstPassiveSkillDecidesAlone) {
 }
 
 TEST(BuffTest, ProjectilesLockTheirVictimsOnceInAWhile) {
-  Battle battle;
+  BattleWithSkills battle;
   auto& frame = battle.frame;
   const auto unit = battle.UnitOf(battle.PlaceSquad(1, {}));
   const auto hit = [&](const char* data) {
@@ -377,7 +374,7 @@ TEST(BuffTest, ProjectilesLockTheirVictimsOnceInAWhile) {
 }
 
 TEST(BuffTest, HealthFollowsItsMaximum) {
-  Battle battle;
+  BattleWithSkills battle;
   auto& frame = battle.frame;
   const auto squad = battle.PlaceSquad(0, {});
   const auto unit = battle.UnitOf(squad, 2);
@@ -394,7 +391,7 @@ TEST(BuffTest, HealthFollowsItsMaximum) {
 }
 
 TEST(BuffTest, CapturePointsFallAndLoseTheirBuildings) {
-  Battle battle;
+  BattleWithSkills battle;
   auto& frame = battle.frame;
   const auto point = frame.Singleton<CapturePoint>();
   const auto id = frame.Get<CapturePoint>(point)->idForFirstPlayer;
@@ -430,13 +427,13 @@ TEST(BuffTest, CapturePointsFallAndLoseTheirBuildings) {
 
 // Each condition has a skill, whose mark is the condition's number.
 TEST(TriggerTest, SkillsOfCardsFollowTheirConditions) {
-  auto player = MakePlayer(1);
+  auto player = PlayerWithSkills(1);
   for (int i = 1; i <= 9; ++i)
     player.cards[0].skills.push_back(
         {.Duration = 3,
          .TriggerType = static_cast<CardSkillTriggerType>(i),
          .Effects = {{}, {.value = i, .type = EffectType::BlackMark}, {.type = EffectType::RelativeRepairPerSec}}});
-  Battle battle(player);
+  BattleWithSkills battle(player);
   auto& frame = battle.frame;
   battle.Advance({test::PlayerDataOf(0, player)});  // again: nothing doubles
 
@@ -492,10 +489,10 @@ TEST(TriggerTest, SkillsOfCardsFollowTheirConditions) {
 }
 
 TEST(ModifiersTest, ComeFromTheDeckOrTheBuildings) {
-  auto player = MakePlayer(1);
+  auto player = PlayerWithSkills(1);
   player.modifiers[0].health = 3;
   player.buildingsModifiers.modifier = 5;  // and 2 of the other one
-  Battle battle(player);
+  BattleWithSkills battle(player);
   auto& frame = battle.frame;
   const auto make = [&](const auto&... components) {
     const auto entity = frame.Create();
@@ -540,7 +537,7 @@ TEST(SkillTest, ZonesBeginWhereTheyAreAimed) {
 }
 
 TEST(SkillTest, CostsPointsAndTime) {
-  Battle battle;
+  BattleWithSkills battle;
   auto& frame = battle.frame;
   const PlayerRef player(0);
   const auto id = IdHash("supplies");
@@ -575,10 +572,10 @@ TEST(SkillTest, CostsPointsAndTime) {
 }
 
 TEST(SkillTest, NeverUsedIsNeitherActiveNorCooling) {
-  auto player = MakePlayer(1);
+  auto player = PlayerWithSkills(1);
   player.general.skillIds = {IdHash("cry")};
   player.skillModifiers = {{IdHash("cry"), -1}};  // as a peer might send it
-  Battle battle(player);
+  BattleWithSkills battle(player);
   battle.AdvanceTo(3);
   EXPECT_FALSE(IsSkillActive(battle.frame, PlayerRef(0), IdHash("cry")));
   EXPECT_FALSE(IsSkillOnCooldown(battle.frame, PlayerRef(0), IdHash("cry")));
@@ -586,7 +583,7 @@ TEST(SkillTest, NeverUsedIsNeitherActiveNorCooling) {
 }
 
 TEST(SkillTest, StrikesOnceInEachPeriod) {
-  Battle battle;
+  BattleWithSkills battle;
   auto& frame = battle.frame;
   const auto targets = [&] {
     std::vector<std::pair<int, int>> found;
@@ -629,10 +626,10 @@ TEST(SkillTest, StrikesScatterOverTheirZone) {
   } cases[] = {{"rain", {10, 8.5_fp}, 30, 0}, {"hail", {2, 20}, 8, 0}, {"slant", {10, 8.5_fp}, 8, 8}};
   for (const auto& [skill, reach, height, run] : cases) {
     SCOPED_TRACE(skill);
-    auto player = MakePlayer(1);
+    auto player = PlayerWithSkills(1);
     player.general.skillIds = {IdHash(skill)};
     player.skillModifiers = {{IdHash(skill), 1.5_fp}};
-    Battle battle(player);
+    BattleWithSkills battle(player);
     auto& frame = battle.frame;
     const FPVector3 aim{20, 0, 5};
     const auto entities = frame.Entities().size();
@@ -673,11 +670,11 @@ TEST(SkillTest, LevelsLengthenOrStrengthenItsBuffs) {
       {R"("skillType": "BuffsApply")", R"("type": "OnlyCaster", "delay": 2)", 12, 2, 2, false},
       {R"("skillType": "IncreaseVisibility")", R"("type": "Units", "delay": 2)", 8, 3, 2},
   };
-  auto player = MakePlayer(1);
+  auto player = PlayerWithSkills(1);
   player.skillModifiers = {{IdHash("trained"), 1.5_fp}};
   for (const auto& [skill, buff, timeLeft, value, delay, isGeneralSkill] : cases) {
     SCOPED_TRACE(std::string(skill) + buff);
-    Battle battle(player);
+    BattleWithSkills battle(player);
     auto& frame = battle.frame;
     const auto squad = battle.PlaceSquad(0, {});
     const auto data =
@@ -693,7 +690,7 @@ TEST(SkillTest, LevelsLengthenOrStrengthenItsBuffs) {
 }
 
 TEST(SkillTest, SquadsCallOthers) {
-  Battle battle;
+  BattleWithSkills battle;
   auto& frame = battle.frame;
   const auto squad = battle.PlaceSquad(0, {5, 0, 5});
   frame.Set(squad, SquadSkillApplier{.skillDataRef = Named<SkillData>("Call")});
@@ -718,18 +715,18 @@ TEST(SkillTest, SquadsCallOthers) {
 }
 
 TEST(SkillTest, DoesAtOnceWhatItsTypeSays) {
-  using Measure = FP (*)(Battle& battle);
-  const Measure supply = [](Battle& battle) { return battle.StateOf(0).supply; };
-  const Measure squads = [](Battle& battle) { return FP(battle.Count<Squad>()); };
-  const Measure zones = [](Battle& battle) { return FP(battle.Count<VoidZone>()); };
-  const Measure marks = [](Battle& battle) {
+  using Measure = FP (*)(BattleWithSkills& battle);
+  const Measure supply = [](BattleWithSkills& battle) { return battle.StateOf(0).supply; };
+  const Measure squads = [](BattleWithSkills& battle) { return FP(battle.Count<Squad>()); };
+  const Measure zones = [](BattleWithSkills& battle) { return FP(battle.Count<VoidZone>()); };
+  const Measure marks = [](BattleWithSkills& battle) {
     FP sum;
     for (const auto [entity, buffs] : battle.frame.Filter<BuffList>())
       for (const auto& buff : battle.frame.Resolve(buffs.timedBuffs))
         if (const auto* const mark = buff.Find(EffectType::BlackMark)) sum += mark->value;
     return sum;
   };
-  const Measure views = [](Battle& battle) {
+  const Measure views = [](BattleWithSkills& battle) {
     FP sum;
     for (const auto [entity, point, buffs] : battle.frame.Filter<CapturePoint, BuffList>())
       sum += buffs.GetEffectValue(battle.frame, EffectType::ViewRange);
@@ -767,7 +764,7 @@ TEST(SkillTest, DoesAtOnceWhatItsTypeSays) {
   };
   for (const auto& [name, skill, measure, change] : cases) {
     SCOPED_TRACE(name);
-    Battle battle;
+    BattleWithSkills battle;
     auto& frame = battle.frame;
     for (const auto [entity, squad] : frame.Filter<Squad>()) {
       for (const auto unit : frame.Resolve(squad.units)) frame.Destroy(unit);

@@ -36,7 +36,7 @@ struct March : AIAction {
   void Visit(Fields&) {}
 };
 
-std::shared_ptr<const BattleRules> MakeRules() {
+std::shared_ptr<const BattleRules> MakeSquadRules() {
   const auto assets = test::LoadAssets();
   assets->AddType<March>("March");
   const std::pair<const char*, const char*> all[] = {
@@ -59,15 +59,15 @@ std::shared_ptr<const BattleRules> MakeRules() {
   return std::make_shared<const BattleRules>(assets);
 }
 
-const std::shared_ptr<const BattleRules>& TestRules() {
-  static const auto rules = MakeRules();
+const std::shared_ptr<const BattleRules>& RulesOfSquads() {
+  static const auto rules = MakeSquadRules();
   return rules;
 }
 
 class SquadBattle {
  public:
   explicit SquadBattle(const RuntimeConfig& config = test::MakeConfig())
-      : _simulation(TestRules(), {2, ToBytes(config)},
+      : _simulation(RulesOfSquads(), {2, ToBytes(config)},
                     [this](Severity severity, const std::string& text) {
                       if (severity == Severity::Error) errors.push_back(text);
                     }),
@@ -92,13 +92,13 @@ class SquadBattle {
     for (int i = 0; i < ticks; ++i) _simulation.Advance(frame, i == 0 ? inputs : std::vector<Input>());
   }
   void Send(std::int32_t player, const Command& command) {
-    Advance(1, {{.player = PlayerRef(player), .bytes = TestRules()->commands.Write(command)}});
+    Advance(1, {{.player = PlayerRef(player), .bytes = RulesOfSquads()->commands.Write(command)}});
   }
   template <class E>
   std::vector<E> Events() {
     std::vector<E> events;
     _simulation.ForEachEvent([&](const FrameEvent& event) {
-      if (TestRules()->events.TypeOf(event.id) == Type::Of<E>()) events.push_back(static_cast<const E&>(event));
+      if (RulesOfSquads()->events.TypeOf(event.id) == Type::Of<E>()) events.push_back(static_cast<const E&>(event));
     });
     return events;
   }

@@ -26,6 +26,11 @@ namespace game::simulation::test {
 
 using game::Replaced;
 
+template <class T>
+AssetRef<T> Named(std::string_view path) {
+  return {AssetIdOf(path)};
+}
+
 // What stands on a team's half of the map.
 inline std::string EntitiesOf(std::string_view team, std::string_view z) {
   std::string entities;

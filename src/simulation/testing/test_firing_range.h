@@ -113,11 +113,6 @@ inline const std::shared_ptr<const BattleRules>& FightRules() {
   return rules;
 }
 
-template <class T>
-AssetRef<T> Named(std::string_view path) {
-  return {AssetIdOf(path)};
-}
-
 inline void GiveBuff(Frame& frame, EntityRef entity, EffectType type, FP value) {
   const Effect effect{.value = value, .type = type};
   AddBuff(frame, *frame.GetOrAdd<BuffList>(entity), {&effect, 1}, 100, 0);

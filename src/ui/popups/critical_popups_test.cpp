@@ -29,7 +29,7 @@ namespace {
 using namespace std::chrono_literals;
 
 template <class T>
-auto Finish(const Task<T>& task) {
+auto RunToEnd(const Task<T>& task) {
   while (!task.IsDone()) FrameLoop::RunFrame(20ms);
   return task.Result();
 }
@@ -57,7 +57,7 @@ class CriticalPopupsTest : public ::testing::Test {
       {"type": "UIWaitingServerWidget", "reference": "Windows/UIWaitingServerWidget"},
       {"type": "LoadingScreenMainUIWindowCritical", "reference": "Windows/LoadingScreenMainUIWindowCritical"}]})");
     Assets::UseFolder(_folder.Path());
-    _service = Finish(Assets::Instantiate<UIServiceCritical>("Service"));
+    _service = RunToEnd(Assets::Instantiate<UIServiceCritical>("Service"));
     _service->Initialize(UIWindowsContainerType::Standalone);
   }
   ~CriticalPopupsTest() override {
@@ -74,19 +74,19 @@ class CriticalPopupsTest : public ::testing::Test {
 TEST_F(CriticalPopupsTest, OneThatIsShownWhileAllAreLoadedStaysShown) {
   const auto showing = UIServiceCritical::Show<MaintenancePopup>(true);
   ASSERT_FALSE(showing.IsDone());
-  Finish(_service->PrewarmAllNotSpawnedWindows());
-  const auto popup = Finish(showing);
+  RunToEnd(_service->PrewarmAllNotSpawnedWindows());
+  const auto popup = RunToEnd(showing);
   EXPECT_EQ(_service->GetComponentsInChildren<MaintenancePopup>(true).size(), 1U);
   EXPECT_EQ(UIServiceCritical::Get<WidgetPopupInfo>()->Shown(), false);
-  Finish(UIServiceCritical::Show<WidgetPopupInfo>(true));
+  RunToEnd(UIServiceCritical::Show<WidgetPopupInfo>(true));
   EXPECT_EQ(UIServiceCritical::FindTopWindow([](const auto& one) { return *one.Shown(); }), popup);
-  EXPECT_THROW(Finish(UIServiceCritical::Show<UpdateRequiredPopup>(true)), InvalidOperationException);
+  EXPECT_THROW(RunToEnd(UIServiceCritical::Show<UpdateRequiredPopup>(true)), InvalidOperationException);
 }
 
 TEST_F(CriticalPopupsTest, MaintenanceCountsDown) {
   auto now = DateTime(1000h);
   DeviceClock::Replace([&now] { return now; });
-  Finish(MaintenancePopup::ShowUntil(now + 26h));
+  RunToEnd(MaintenancePopup::ShowUntil(now + 26h));
   const std::pair<TimeSpan, std::string> cases[] = {
       {0s, "02:00:00"}, {900ms, "02:00:00"}, {100ms, "01:59:59"}, {26h, ""}};
   for (const auto& [passed, text] : cases) {
@@ -97,7 +97,7 @@ TEST_F(CriticalPopupsTest, MaintenanceCountsDown) {
 }
 
 TEST_F(CriticalPopupsTest, AnActionMayFillTheInformationAnew) {
-  const auto popup = Finish(UIServiceCritical::Show<WidgetPopupInfo>(false));
+  const auto popup = RunToEnd(UIServiceCritical::Show<WidgetPopupInfo>(false));
   std::string done;
   popup->InitText(
       "", "", "", [&] { popup->InitText("", "", "", nullptr, [&] { done += "second"; }); }, [&] { done += "first"; });
@@ -108,7 +108,7 @@ TEST_F(CriticalPopupsTest, AnActionMayFillTheInformationAnew) {
 }
 
 TEST_F(CriticalPopupsTest, TheLoadingBarFollowsItsSource) {
-  const auto bar = Finish(UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(false))->Logic();
+  const auto bar = RunToEnd(UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(false))->Logic();
   const struct {
     float progress, from, to;
     std::string percent;
@@ -138,20 +138,20 @@ class Divided final : public Implements<ISplitMatchmakingPoolNotification> {
 };
 
 TEST_F(CriticalPopupsTest, TheLoadingScreenTellsOfDividedPlayersEachTime) {
-  const auto screen = Finish(UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(false));
+  const auto screen = RunToEnd(UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(false));
   const auto notice = Translate("LoadingTips/LOADING_TIP0");
   EXPECT_NE(TextAt(screen, "Hint"), notice);
   ContainerBuilder builder;
   builder.Register<Divided>(Lifetime::Singleton).AsImplementedInterfaces();
   GlobalServices::Initialize(builder.Build());
   const Subscription services(&GlobalServices::Reset);
-  Finish(UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(false));
-  Finish(UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(false));
+  RunToEnd(UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(false));
+  RunToEnd(UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(false));
   EXPECT_EQ(TextAt(screen, "Hint"), notice);
 }
 
 TEST_F(CriticalPopupsTest, TheWaitingScreenGoesWithItsHandleAndSparesQuickOperations) {
-  Finish(_service->PrewarmAllNotSpawnedWindows());
+  RunToEnd(_service->PrewarmAllNotSpawnedWindows());
   const auto isShownAfter = [](std::chrono::milliseconds time) {
     FrameLoop::RunFrame(time);
     return *UIServiceCritical::Get<UIWaitingServerWidget>()->Shown();
@@ -163,14 +163,14 @@ TEST_F(CriticalPopupsTest, TheWaitingScreenGoesWithItsHandleAndSparesQuickOperat
     if (isQuick) done.Cancel();
     EXPECT_EQ(isShownAfter(60ms), !isQuick);
   }
-  Finish(UIWaitingScreen::Hide());
+  RunToEnd(UIWaitingScreen::Hide());
   {
     const auto show = UIWaitingScreen::ShowWithDisposableHide();
     EXPECT_TRUE(isShownAfter(10ms));
     FrameLoop::RunFrame(10ms);
     EXPECT_FALSE(show.IsDone());
     EXPECT_FALSE(UIPicture::ObjectsAt({1, 1}).empty());  // What lies below can't be clicked any more.
-    const auto waiting = Finish(show);
+    const auto waiting = RunToEnd(show);
     EXPECT_TRUE(isShownAfter(1s));
   }
   EXPECT_FALSE(isShownAfter(0s));

@@ -21,7 +21,7 @@ using namespace std::chrono_literals;
 using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 
-void Frames(int count) {
+void SlowFrames(int count) {
   while (count-- > 0) FrameLoop::RunFrame(50ms);
 }
 
@@ -83,12 +83,12 @@ TEST(BasicViewStateTest, ListensOnlyWhileItRuns) {
   const auto [runner, running] = run({});
   EXPECT_THAT(std::exchange(s_log, {}), ElementsAre("fill 7", "listen", "show"));
   EXPECT_TRUE(loader->view->isUsed);
-  Frames(5);
+  SlowFrames(5);
   for (int i = 0; i < 2; ++i) loader->view->OnCloseClick.Raise();
   EXPECT_EQ(running.Result(), StateMachineInstruction::GoBack);
   const auto stopping = runner->Stop({});
   EXPECT_FALSE(stopping.IsDone());
-  Frames(5);
+  SlowFrames(5);
   EXPECT_THAT(std::exchange(s_log, {}), ElementsAre("shown", "leave", "hide", "hidden"));
   runner->Dispose({}).Forget();
 
@@ -120,7 +120,7 @@ TEST(BasicViewStateTest, OneThatNeverStartsEndsItsOwnWork) {
   CancellationTokenSource leaving;
   const auto running = game::Run(runner, {}, leaving.Token());
   leaving.Cancel();
-  Frames(3);
+  SlowFrames(3);
   EXPECT_TRUE(IsCausedByCancellation(running.Error()));
   TryRunThroughLifecycleToDispose(runner, {}).Forget();
   EXPECT_TRUE(state->LifecycleCancellationToken().IsCancelled());
@@ -146,10 +146,10 @@ TEST(BasicViewStateTest, OneWhoseViewCannotBeShownEnds) {
   const auto run = [&](std::shared_ptr<IStateController<int>> state) {
     const auto runner = ControllersTreeBootstrap::Create(std::move(state));
     const auto running = game::Run(runner, 7, {});
-    Frames(10);
+    SlowFrames(10);
     EXPECT_TRUE(running.IsDone());
     TryRunThroughLifecycleToDispose(runner, {}).Forget();
-    Frames(5);
+    SlowFrames(5);
     return running;
   };
   EXPECT_EQ(run(New<RoomState>(loader, New<Container>())).Result(), StateMachineInstruction::GoBack);
@@ -197,8 +197,8 @@ TEST(BackgroundTest, ComesAndGoesWithTheStatesThatWantIt) {
       New<UIService>(container, nullptr, services->Resolve<Dispatcher<IUIControllerEvent>>(), [] { return 5; });
   service->InitWindows({{ClassReference("UIBlackBackground"), AssetReferenceUIWindow("UIBlackBackground"), {}}})
       .Forget();
-  while (!UIService::TryGetLoadedWindow<UIBlackBackground>()) Frames(1);
-  Frames(1);
+  while (!UIService::TryGetLoadedWindow<UIBlackBackground>()) SlowFrames(1);
+  SlowFrames(1);
   const auto background = UIService::TryGetLoadedWindow<UIBlackBackground>();
 
   TaskCompletionSource<InstructionPtr> ends[6];
@@ -218,24 +218,24 @@ TEST(BackgroundTest, ComesAndGoesWithTheStatesThatWantIt) {
                                                  [&] { return services->Resolve<BackgroundStateMachineDecorator>(); })};
                                        }),
                    {});
-  Frames(3);
+  SlowFrames(3);
   EXPECT_FALSE(background->Shown());
   ends[0].TrySetResult(to(static_cast<DimmedState*>(nullptr), 1));
-  Frames(3);
+  SlowFrames(3);
   EXPECT_TRUE(background->Shown());
   EXPECT_EQ(background->SortingOrder(), 11);
   ends[1].TrySetResult(to(static_cast<DimmedState*>(nullptr), 2));
-  Frames(3);
+  SlowFrames(3);
   EXPECT_TRUE(background->Shown());
   ends[2].TrySetResult(to(static_cast<PlainState*>(nullptr), 3));
-  Frames(3);
+  SlowFrames(3);
   EXPECT_FALSE(background->Shown());
   ends[3].TrySetResult(to(static_cast<DimmedState*>(nullptr), 4));
   ends[4].TrySetResult(to(static_cast<PlainState*>(nullptr), 5));  // while the background is still coming
-  Frames(3);
+  SlowFrames(3);
   EXPECT_FALSE(background->Shown());
   ends[5].TrySetResult(StateMachineInstruction::Exit);
-  Frames(3);
+  SlowFrames(3);
   EXPECT_TRUE(running.IsDone());
   Scenes::Clear();
 }

@@ -33,7 +33,7 @@ using ::testing::HasSubstr;
 using ::testing::ThrowsMessage;
 
 template <class T>
-auto Finish(const Task<T>& task) {
+auto FinishSoon(const Task<T>& task) {
   for (int frame = 0; !task.IsDone(); ++frame) {
     if (frame > 1000) throw TimeoutException("The task doesn't end.");
     FrameLoop::RunFrame(frame < 100 ? 20ms : 1000ms);
@@ -192,7 +192,7 @@ class UIServiceTest : public ::testing::Test {
 
     const auto fade = GameObject::Create<RectTransform>("Fade")->AddComponent<UIFadeScreen>();
     _fade = fade->GetComponent<CanvasGroup>();
-    Finish(fade->Hide());
+    FinishSoon(fade->Hide());
     _container = GameObject::Create("Windows")->GetTransform();
     _blocker = GameObject::Create<RectTransform>("Blocker")->AddComponent<Canvas>();
     std::vector<std::shared_ptr<IUIControllerEvent>> events{std::make_shared<OnWindowOpened>(),
@@ -203,7 +203,7 @@ class UIServiceTest : public ::testing::Test {
                                                             std::make_shared<UIElementInteractiveStateChanged>()};
     _service = New<UIService>(_container, _blocker, New<Dispatcher<IUIControllerEvent>>(events),
                               [this] { return _generations; });
-    Finish(_service->InitWindows(windows));
+    FinishSoon(_service->InitWindows(windows));
   }
   ~UIServiceTest() override {
     s_calls.clear();
@@ -316,35 +316,35 @@ TEST_F(UIServiceTest, StaysRightWhateverHappens) {
       if (below(4) == 0 && UIService::IsBusy())
         UIService::CloseCurrentWindow(true).Forget();  // too early: nothing happens
       try {
-        Finish(opening);
+        FinishSoon(opening);
         model.Open(type);
       } catch (const InvalidOperationException&) {
       }
     } else if (choice < 14) {
       what += "close the current one";
       if (!model.Stack().empty()) {
-        Finish(UIService::CloseCurrentWindow(below(2) == 0));
+        FinishSoon(UIService::CloseCurrentWindow(below(2) == 0));
         model.Remove(model.Stack().back());
       }
     } else if (choice < 17) {
       what += "close " + type.Name();
-      Finish(UIService::CloseWindow(type, below(2) == 0));
+      FinishSoon(UIService::CloseWindow(type, below(2) == 0));
       model.Remove(type);
     } else if (choice < 18) {
       what += "open beside";
       const auto notice = GameObject::Create<RectTransform>("Notice", _container)->AddComponent<Notice>();
-      Finish(notice->ShowView({}, true));
+      FinishSoon(notice->ShowView({}, true));
       model.all.push_back({{}, notice});
     } else if (const auto raw = std::ranges::find_if(model.all, [](const auto& one) { return !one.type; });
                raw != model.all.end()) {
       what += "close beside";
       const auto notice = raw->raw;
-      Finish(notice->HideView({}, true));
+      FinishSoon(notice->HideView({}, true));
       Destroy(notice->GetGameObject());
       model.all.erase(raw);
     } else if (below(10) == 0) {
       what += "unload all";
-      Finish(UIService::UnloadAllWindows());
+      FinishSoon(UIService::UnloadAllWindows());
       std::erase_if(model.all, [](const auto& one) { return static_cast<bool>(one.type); });
     }
     finishPlan();
@@ -445,7 +445,7 @@ TEST_F(UIServiceTest, RequestsThatOverlapAreServedInTheirOrder) {
 }
 
 TEST_F(UIServiceTest, WindowsThatCannotBeMadeSayWhyAndLeaveNothing) {
-  Finish(UIService::OpenWindow<Home>(false));
+  FinishSoon(UIService::OpenWindow<Home>(false));
   const auto windows = _container->ChildCount();
   s_plan = {"awake", &Fail};
   const std::pair<Type, std::string> cases[] = {
@@ -456,7 +456,8 @@ TEST_F(UIServiceTest, WindowsThatCannotBeMadeSayWhyAndLeaveNothing) {
       {Type::Of<Offer>(), "The hook failed."},
   };
   for (const auto& [type, message] : cases) {
-    EXPECT_THAT([type] { Finish(UIService::OpenWindow(type, true)); }, ThrowsMessage<Exception>(HasSubstr(message)));
+    EXPECT_THAT([type] { FinishSoon(UIService::OpenWindow(type, true)); },
+                ThrowsMessage<Exception>(HasSubstr(message)));
     FrameLoop::RunFrame(20ms);
     EXPECT_EQ(_container->ChildCount(), windows) << message;
     ExpectAsIn({{{Type::Of<Home>(), {}}}});
@@ -465,7 +466,7 @@ TEST_F(UIServiceTest, WindowsThatCannotBeMadeSayWhyAndLeaveNothing) {
 
 TEST_F(UIServiceTest, AWindowThatFailsToOpenGivesBackWhatItHasTaken) {
   s_plan = {"show", &Fail};
-  EXPECT_THROW(Finish(UIService::OpenWindow<Offer>(true)), InvalidOperationException);
+  EXPECT_THROW(FinishSoon(UIService::OpenWindow<Offer>(true)), InvalidOperationException);
   EXPECT_THAT(s_calls, ElementsAre("Offer before show", "Offer show", "Offer before hide", "Offer hide"));
 }
 
@@ -477,9 +478,9 @@ TEST_F(UIServiceTest, AWindowMayLeaveThoseBelowItHidden) {
       {[] { return UIService::Switch<Troops>(true); }, "Troops "},
   };
   for (const auto& [close, seen] : cases) {
-    Finish(UIService::OpenWindow<Home>(false));
-    Finish(UIService::OpenWindow<Shop>(false))->opensPrevious = false;
-    Finish(close());
+    FinishSoon(UIService::OpenWindow<Home>(false));
+    FinishSoon(UIService::OpenWindow<Shop>(false))->opensPrevious = false;
+    FinishSoon(close());
     EXPECT_EQ(Seen(), seen);
   }
 }
@@ -497,9 +498,9 @@ TEST_F(UIServiceTest, WindowsBesideTheStackCoverTheCurrentOneForAWhile) {
       {false, false, false, "before show", ""},
   };
   for (const auto& [isOverPopup, isPopup, isOutOfHistory, failing, seen] : cases) {
-    Finish(UIService::UnloadAllWindows());
-    Finish(UIService::OpenWindow<Home>(false));
-    if (isOverPopup) Finish(UIService::OpenWindow<Offer>(false));
+    FinishSoon(UIService::UnloadAllWindows());
+    FinishSoon(UIService::OpenWindow<Home>(false));
+    if (isOverPopup) FinishSoon(UIService::OpenWindow<Offer>(false));
     const auto before = Seen();
     const auto notice = Instantiate(LoadTemplate("Notice", Format(R"({{"Notice": {{"_needBlackBackground": {0}}}}})",
                                                                   isPopup ? "true" : "false")),
@@ -507,17 +508,17 @@ TEST_F(UIServiceTest, WindowsBesideTheStackCoverTheCurrentOneForAWhile) {
                             ->GetComponent<Notice>();
     notice->isOutOfHistory = isOutOfHistory;
     s_plan = {failing, &Fail};
-    Finish(notice->ShowView({}, true));
+    FinishSoon(notice->ShowView({}, true));
     EXPECT_EQ(Seen(), seen);
     EXPECT_EQ(notice->SortingOrder(), isOverPopup ? 30 : 20);
-    Finish(notice->HideView({}, true));
+    FinishSoon(notice->HideView({}, true));
     EXPECT_EQ(Seen(), before);
     EXPECT_FALSE(notice->Shown());
   }
 }
 
 TEST_F(UIServiceTest, AWindowBesideTheStackCanBeClosedAtAnyMomentOfItsShow) {
-  Finish(UIService::OpenWindow(Type::Of<Troops>(), false));
+  FinishSoon(UIService::OpenWindow(Type::Of<Troops>(), false));
   const auto troops = UIService::TryGetCurrentWindow();
   for (int framesUntilClose = 0; framesUntilClose < 40; ++framesUntilClose) {
     SCOPED_TRACE(framesUntilClose);
@@ -526,8 +527,8 @@ TEST_F(UIServiceTest, AWindowBesideTheStackCanBeClosedAtAnyMomentOfItsShow) {
     notice->isOutOfHistory = false;
     const auto showing = notice->ShowView({}, true);
     for (int frame = 0; frame < framesUntilClose; ++frame) FrameLoop::RunFrame(20ms);
-    Finish(notice->HideView({}, true));
-    Finish(showing);
+    FinishSoon(notice->HideView({}, true));
+    FinishSoon(showing);
     EXPECT_TRUE(troops->Shown() && troops->GetComponent<Canvas>()->IsActiveAndEnabled());
     EXPECT_EQ(troops->GetComponent<CanvasGroup>()->Alpha(), 1);
     EXPECT_FALSE(notice->Shown());
@@ -537,23 +538,23 @@ TEST_F(UIServiceTest, AWindowBesideTheStackCanBeClosedAtAnyMomentOfItsShow) {
 
 // A state may give way to one with the same window before it has closed it.
 TEST_F(UIServiceTest, AWindowBesideTheStackCanBeShownAgainAtAnyMomentOfItsEnd) {
-  Finish(UIService::OpenWindow(Type::Of<Troops>(), false));
+  FinishSoon(UIService::OpenWindow(Type::Of<Troops>(), false));
   const auto troops = UIService::TryGetCurrentWindow();
   const auto notice =
       Instantiate(LoadTemplate("Notice", R"({"Notice": {}, "UIWindowFade": {}})"), _container)->GetComponent<Notice>();
   notice->isOutOfHistory = false;
   for (int framesUntilShow = 0; framesUntilShow < 40; ++framesUntilShow) {
     SCOPED_TRACE(framesUntilShow);
-    Finish(notice->ShowView({}, true));
+    FinishSoon(notice->ShowView({}, true));
     const auto hiding = notice->HideView({}, true);
     for (int frame = 0; frame < framesUntilShow; ++frame) FrameLoop::RunFrame(20ms);
-    Finish(notice->ShowView({}, true));
-    Finish(hiding);
+    FinishSoon(notice->ShowView({}, true));
+    FinishSoon(hiding);
     EXPECT_TRUE(notice->Shown() && notice->GetComponent<Canvas>()->IsActiveAndEnabled());
     EXPECT_EQ(notice->GetComponent<CanvasGroup>()->Alpha(), 1);
     EXPECT_FALSE(troops->Shown());
     EXPECT_EQ(UIService::CurrentSortingOrder(), notice->SortingOrder());
-    Finish(notice->HideView({}, true));
+    FinishSoon(notice->HideView({}, true));
     EXPECT_FALSE(notice->Shown());
     EXPECT_TRUE(troops->Shown() && troops->GetComponent<Canvas>()->IsActiveAndEnabled());
     EXPECT_EQ(troops->GetComponent<CanvasGroup>()->Alpha(), 1);
@@ -561,15 +562,15 @@ TEST_F(UIServiceTest, AWindowBesideTheStackCanBeShownAgainAtAnyMomentOfItsEnd) {
 }
 
 TEST_F(UIServiceTest, WindowsHearInTurn) {
-  Finish(UIService::OpenWindow<Home>(true));
+  FinishSoon(UIService::OpenWindow<Home>(true));
   s_calls.clear();
-  const auto offer = Finish(UIService::OpenWindow<Offer>(true, "MainMenu"));
+  const auto offer = FinishSoon(UIService::OpenWindow<Offer>(true, "MainMenu"));
   EXPECT_EQ(offer->Source(), "MainMenu");
   EXPECT_THAT(std::exchange(s_calls, {}), ElementsAre("Offer before show", "Offer show"));
-  Finish(UIService::CloseCurrentWindow(true));
+  FinishSoon(UIService::CloseCurrentWindow(true));
   EXPECT_THAT(std::exchange(s_calls, {}), ElementsAre("Offer before close", "Home focus", "Home before show",
                                                       "Home show", "Offer before hide", "Offer hide", "Offer close"));
-  Finish(UIService::OpenWindow<Troops>(true));
+  FinishSoon(UIService::OpenWindow<Troops>(true));
   EXPECT_THAT(std::exchange(s_calls, {}),
               ElementsAre("Troops before show", "Troops show", "Home before hide", "Home hide"));
 }
@@ -577,8 +578,8 @@ TEST_F(UIServiceTest, WindowsHearInTurn) {
 TEST_F(UIServiceTest, OldWindowsAreUnloaded) {
   _generations = 1;
   for (const auto type : {Type::Of<Shop>(), Type::Of<Troops>(), Type::Of<Home>(), Type::Of<Offer>()}) {
-    Finish(UIService::OpenWindow(type, false));
-    if (type != Type::Of<Home>()) Finish(UIService::CloseCurrentWindow(false));
+    FinishSoon(UIService::OpenWindow(type, false));
+    if (type != Type::Of<Home>()) FinishSoon(UIService::CloseCurrentWindow(false));
     if (type == Type::Of<Troops>()) UIService::TryGetLoadedWindow(type)->SetUsedInState(true);
   }
   EXPECT_FALSE(UIService::TryGetLoadedWindow<Shop>());
@@ -586,7 +587,7 @@ TEST_F(UIServiceTest, OldWindowsAreUnloaded) {
   UIService::TryGetLoadedWindow<Troops>()->SetUsedInState(false);
   UIService::UnloadWindow(Type::Of<Home>());   // it is open
   UIService::UnloadWindow(Type::Of<Offer>());  // and this one is wanted again before it goes
-  const auto offer = Finish(UIService::OpenWindow<Offer>(false));
+  const auto offer = FinishSoon(UIService::OpenWindow<Offer>(false));
   FrameLoop::RunFrame(20ms);
   EXPECT_TRUE(offer && UIService::TryGetLoadedWindow<Home>());
   EXPECT_FALSE(UIService::TryGetLoadedWindow<Troops>());
@@ -595,46 +596,46 @@ TEST_F(UIServiceTest, OldWindowsAreUnloaded) {
 // It may be fetched in time, and shown only after others have come and gone.
 TEST_F(UIServiceTest, AFetchedWindowStaysUntilItIsShown) {
   _generations = 0;
-  Finish(UIService::OpenWindow<Home>(false));
+  FinishSoon(UIService::OpenWindow<Home>(false));
   for (int visits = 0; visits < 2; ++visits) {
-    const auto shop = Finish(UIService::PreloadWindow<Shop>());
+    const auto shop = FinishSoon(UIService::PreloadWindow<Shop>());
     for (int others = 0; others < 2; ++others) {
-      Finish(UIService::OpenWindow<Troops>(false));
-      Finish(UIService::CloseCurrentWindow(false));
+      FinishSoon(UIService::OpenWindow<Troops>(false));
+      FinishSoon(UIService::CloseCurrentWindow(false));
     }
     ASSERT_TRUE(shop);
-    Finish(UIService::OpenWindow<Shop>(false));
-    Finish(UIService::CloseCurrentWindow(false));
+    FinishSoon(UIService::OpenWindow<Shop>(false));
+    FinishSoon(UIService::CloseCurrentWindow(false));
   }
-  Finish(UIService::OpenWindow<Troops>(false));
+  FinishSoon(UIService::OpenWindow<Troops>(false));
   EXPECT_FALSE(UIService::TryGetLoadedWindow<Shop>());
 }
 
 // Only its own state would close such a window. It may also be asked for just when that state is being left.
 TEST_F(UIServiceTest, AWindowClosesWithTheStateThatItWasOpenedIn) {
   const auto use = [](Type type) {
-    Finish(UIService::OpenWindow(type, false));
+    FinishSoon(UIService::OpenWindow(type, false));
     return UIService::TryGetLoadedWindow(type);
   };
   for (const bool isAskedForTooLate : {false, true}) {
     SCOPED_TRACE(isAskedForTooLate);
-    Finish(UIService::UnloadAllWindows());
+    FinishSoon(UIService::UnloadAllWindows());
     const auto home = use(Type::Of<Home>());
     home->SetUsedInState(true);
     if (isAskedForTooLate) home->SetUsedInState(false);
-    Finish(UIService::OpenWindow<Offer>(false));
-    Finish(UIService::OpenWindow<Question>(false));
+    FinishSoon(UIService::OpenWindow<Offer>(false));
+    FinishSoon(UIService::OpenWindow<Question>(false));
     if (!isAskedForTooLate) {
-      Finish(UIService::PreloadWindow<Reward>())->SetUsedInState(true);  // a state on top of the other one
-      Finish(UIService::OpenWindow<Reward>(false))->SetUsedInState(false);
-      Finish(UIService::CloseWindow<Reward>(false));
+      FinishSoon(UIService::PreloadWindow<Reward>())->SetUsedInState(true);  // a state on top of the other one
+      FinishSoon(UIService::OpenWindow<Reward>(false))->SetUsedInState(false);
+      FinishSoon(UIService::CloseWindow<Reward>(false));
       EXPECT_EQ(Seen(), "Home Offer Question ");
       home->SetUsedInState(false);
     }
-    Finish(UIService::PreloadWindow<Troops>())->SetUsedInState(true);
-    Finish(UIService::OpenWindow<Troops>(false));
+    FinishSoon(UIService::PreloadWindow<Troops>())->SetUsedInState(true);
+    FinishSoon(UIService::OpenWindow<Troops>(false));
     for (int i = 0; i < 20; ++i) FrameLoop::RunFrame(20ms);
-    Finish(UIService::CloseWindow<Troops>(false));
+    FinishSoon(UIService::CloseWindow<Troops>(false));
     EXPECT_EQ(Seen(), "Home ");
   }
 }
@@ -675,7 +676,7 @@ TEST_F(UIServiceTest, KeysAreForTheWindowOnTop) {
   alarm->SetSortingOrder(10'000);
   const auto keys = New<UIInputActions>(New<InputActions>());
   const auto controller = New<UIInputController>(keys, New<TooltipSystemWrapper>());
-  Finish(controller->OnStart({}, {}, {}, {}));
+  FinishSoon(controller->OnStart({}, {}, {}, {}));
   const auto press = [](Key key) {
     Keyboard::Press(key);
     Keyboard::Release(key);
@@ -683,12 +684,12 @@ TEST_F(UIServiceTest, KeysAreForTheWindowOnTop) {
     return UIService::GetCurrentWindowType().Name();
   };
   int closings = 0;
-  for (const auto type : {Type::Of<Home>(), Type::Of<Troops>()}) Finish(UIService::OpenWindow(type, false));
+  for (const auto type : {Type::Of<Home>(), Type::Of<Troops>()}) FinishSoon(UIService::OpenWindow(type, false));
   auto openList = keys->OnCloseWindow([&] { ++closings; });
-  Finish(UIService::OpenWindow(Type::Of<Offer>(), false));
+  FinishSoon(UIService::OpenWindow(Type::Of<Offer>(), false));
   EXPECT_EQ(press(Key::Escape), "Offer");  // no tutorial is completed
   keys->Enable();
-  Finish(alarm->Show(false));
+  FinishSoon(alarm->Show(false));
   EXPECT_EQ(press(Key::Escape), "Offer");
   alarm->canClose = true;
   EXPECT_EQ(press(Key::Escape), "Offer");
@@ -712,18 +713,18 @@ TEST_F(UIServiceTest, KeysAreForTheWindowOnTop) {
   EXPECT_EQ(press(Key::Escape), "Troops");  // which comes back just now
   EXPECT_EQ(press(Key::Escape), "Home");
   EXPECT_EQ(closings, 2);
-  Finish(UIService::OpenWindow(Type::Of<Troops>(), false));
+  FinishSoon(UIService::OpenWindow(Type::Of<Troops>(), false));
   s_calls.clear();
   press(Key::Tab);
   press(Key::RightArrow);  // it has no pages
   EXPECT_THAT(s_calls, ElementsAre("tab"));
-  Finish(controller->OnStop({}));
+  FinishSoon(controller->OnStop({}));
   EXPECT_EQ(press(Key::Escape), "Troops");
 }
 
 // A state may end while its window is still appearing, and the next one may want it back.
 TEST_F(UIServiceTest, OfOverlappingAnimationsTheLastOneCounts) {
-  const auto window = Finish(UIService::PreloadWindow<Troops>());
+  const auto window = FinishSoon(UIService::PreloadWindow<Troops>());
   const auto fade = window->GetComponent<UIWindowFade>();
   const auto group = window->GetComponent<CanvasGroup>();
   for (const bool isShownInTheEnd : {true, false}) {
