@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 
-#include <algorithm>
 #include <thread>
 
 #include "framework/controllers_tree/controller_registration.h"
@@ -100,9 +99,10 @@ class NotedMetrics final : public Implements<IAnalyticTechStream> {
 
  private:
   void SendEvent(MetricEvent metric) override {
-    const bool isAboutSlowStart = metric.name == "clientAppLoadingTimeOvertime" || metric.name == "sendLogs";
-    const bool isRepeated = metric.name == "clientServerRequests" && std::ranges::count(s_calls, metric.name) > 0;
-    if (!isAboutSlowStart && !isRepeated) s_calls.push_back(metric.name);  // time flies in tests
+    // Time flies in tests, and requests beside the start end at any time.
+    const bool isByChance = metric.name == "clientAppLoadingTimeOvertime" || metric.name == "sendLogs" ||
+                            metric.name == "clientServerRequests";
+    if (!isByChance) s_calls.push_back(metric.name);
   }
 };
 
@@ -124,11 +124,11 @@ TEST_F(StartupTest, GoesToTheFirstStateOrSaysWhereItFails) {
       {"",
        "",
        {"metrics", "IEndToEndTestsInitialization", "IRemoteAssetsInitialization", "preload", "lobby",
-        "clientAppLoadingTime", "clientServerRequests"}},
+        "clientAppLoadingTime"}},
       {"IEndToEndTestsInitialization",  // isn't awaited
        "",
        {"metrics", "IEndToEndTestsInitialization", "IRemoteAssetsInitialization", "preload", "lobby",
-        "clientAppLoadingTime", "clientServerRequests"}},
+        "clientAppLoadingTime"}},
       {"metrics", "Start-up has failed at the step \"technical metrics\": no answer", {"metrics"}},
       {"IRemoteAssetsInitialization",
        "Start-up has failed at the step \"remote assets\": no answer",

@@ -530,6 +530,8 @@ TEST_F(Journey, NeedsKnowWhichGroupOfTheShopIsChosen) {
   Start({.player = "veteran"});
   EXPECT_FALSE(isChosen(ShopGroup::Tokens));
   Click("ShopButton");
+  Until([&] { return static_cast<bool>(Find("ShopUIWindow")); }, "the shop");
+  EXPECT_TRUE(isChosen(ShopGroup::SpecialOffers));  // from the first moment on
   Click("TokensTab");
   Expect("Tokens/List");
   EXPECT_TRUE(isChosen(ShopGroup::Tokens));

@@ -221,6 +221,13 @@ TEST_F(CustomMatchJourney, AHostInvitesMovesAndRemovesAFriend) {
   StandIn().EditProfile(person.id, [](auto& profile) { profile.rating[3] = 777; });
   CustomRoom(person.client).SetEditingDeck(false);
   Expect("Teams/Seat4/Rating", "777");
+  AllowError("");
+  StandIn().SetTrouble(Backend::Trouble::Refused, RpcMethod::FindPlayerById);
+  CustomRoom(person.client).SetEditingDeck(false);
+  Until([this] { return StandIn().HasMetTrouble(); }, "the unanswered question");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Wait(300ms);
+  Expect("Teams/Seat4/Rating", "777");  // He is still there.
   ClickText("Remove");
   Until([&] { return !person.client.CurrentRoom(); }, "the friend to go");
   ExpectGone("Teams/Seat4/HostActionBtn");

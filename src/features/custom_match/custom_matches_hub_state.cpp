@@ -150,7 +150,7 @@ void CustomMatchesHubState::ListenToRelay() {
       }),
       client.RoomPropertiesUpdated.Subscribe([this](const auto&) { ShowRoom(); }),
       client.PlayerPropertiesUpdated.Subscribe([this](const relay::RoomPlayer& member, const RelayProperties& changes) {
-        if (HasEditedDeck(changes)) _profiles.erase(member.userId);
+        if (HasEditedDeck(changes)) _changedProfiles.insert(member.userId);
         OnPlayerPropertiesUpdated();
       }),
       client.PlayerEntered.Subscribe([this](const relay::RoomPlayer& member) {
@@ -331,9 +331,12 @@ Task<RoomSeat> CustomMatchesHubState::SeatOf(relay::RoomPlayer member) {
 
 Task<std::shared_ptr<protomodel::player::Profile>> CustomMatchesHubState::GetProfile(std::string userId) {
   if (userId == MetaServer::Profile()->Id()) co_return MetaServer::Profile();
-  if (const auto known = _profiles.find(userId); known != _profiles.end()) co_return known->second;
+  const bool hasChanged = _changedProfiles.erase(userId) > 0;
+  if (const auto known = _profiles.find(userId); known != _profiles.end() && !hasChanged) co_return known->second;
   const auto profile = co_await MetaServer::FindPlayerProfileById(userId);
-  co_return _profiles[userId] = profile;
+  auto& known = _profiles[userId];
+  if (profile) known = profile;  // Without an answer the member stays as he was.
+  co_return known;
 }
 
 void CustomMatchesHubState::UpdateSharedModel() {

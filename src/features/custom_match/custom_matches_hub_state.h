@@ -4,6 +4,7 @@
 
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -78,7 +79,8 @@ class CustomMatchesHubState final : public Implements<ICustomMatchesHubState> {
   std::string _roomId;
   std::string _shownScene;                                                        // empty for a random map
   std::map<std::string, std::shared_ptr<protomodel::player::Profile>> _profiles;  // null where the backend has none
-  std::vector<std::string> _usedRooms;                                            // as far as they are known
+  std::set<std::string> _changedProfiles;  // of the members whose decks may be others by now
+  std::vector<std::string> _usedRooms;     // as far as they are known
   bool _isRosterStale = false;
   bool _isAskingToLeave = false;
   bool _isLaunching = false;

@@ -51,10 +51,14 @@ Task<> ShopUIWindow::Initialize(ShopModel model, const IScrollInputAction* scrol
 }
 
 // It is also shown again when what lay above it has gone; then it stays where it was.
-Task<> ShopUIWindow::OnShow() {
-  if (!std::exchange(_isFresh, false)) co_return;
+Task<> ShopUIWindow::OnBeforeShow() {
+  if (!_isFresh) co_return;
   co_await NextFrame();  // only then everything has its place
   ScrollToTarget();
+}
+
+Task<> ShopUIWindow::OnShow() {
+  if (!std::exchange(_isFresh, false)) co_return;
   Visits().SetValue(Visits() + 1);
   MetaServer::ModifyClientInfo([](auto& info) { ++info.shopVisitsTotal; });
   if (!HasVisitedShop()) {

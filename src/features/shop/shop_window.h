@@ -36,6 +36,7 @@ class ShopUIWindow final : public LightUIWindow<ShopUIWindow>,
 
  protected:
   void OnAwake() override;
+  Task<> OnBeforeShow() override;
   Task<> OnShow() override;
   void OnClose() override;
   void OnUpdate() override;

@@ -115,7 +115,9 @@ TEST_F(SignInTest, ThePlayerIsToldWhatIsWrongAndLetInAfterwards) {
 TEST_F(SignInTest, ABattleIsNotCoveredWhileTheBackendIsAway) {
   StartBackend();
   StartClient();
-  ASSERT_TRUE(TestClient::RunUntil([&] { return IsInGame(); })) << TestLog::Install().Text();
+  // Battles begin once the lobby has loaded.
+  ASSERT_TRUE(TestClient::RunUntil([&] { return IsInGame() && !IsShown<LoadingScreenMainUIWindowCritical>(); }))
+      << TestLog::Install().Text();
   const auto lobby = Scenes::Active();
   Scenes::SetActive(Scenes::Create(std::string(SceneName::Coastlane)));
   _backend.reset();

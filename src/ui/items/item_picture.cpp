@@ -20,9 +20,12 @@ void OwnAssets::Release() {
 Task<> MetaItemImage::Init(std::shared_ptr<const Item> item, int alternativeOptions) {
   if (_item && item && _item->Id == item->Id) co_return;
   _item = item;
+  if (_image) _image->SetEnabled(false);  // until then it would show another item
   try {
     const auto sprite = co_await VisualConfigUtils::GetSprite(item, _assetProvider.Get(), alternativeOptions);
-    if (_item == item && _image) _image->SetSprite(sprite);
+    if (_item != item || !_image) co_return;
+    _image->SetSprite(sprite);
+    _image->SetEnabled(true);
   } catch (...) {
     if (_item == item) _item = nullptr;  // so that it can be tried again
     throw;

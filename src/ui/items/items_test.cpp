@@ -272,8 +272,12 @@ TEST(ItemFactsTest, MasteryAddsItsBonus) {
 TEST_F(ItemWidgetsTest, PicturesShowTheLastItem) {
   LoadLooksWithPictures();
   const auto picture = Make<MetaItemImage>();
-  const auto shown = [&] { return NameOf(picture->GetComponent<Image>()->GetSprite()); };
+  const auto shown = [&] {
+    const auto image = picture->GetComponent<Image>();
+    return image->IsEnabled() ? NameOf(image->GetSprite()) : "nothing";
+  };
   const auto slow = picture->Init(Some<EventPassItem>("autumn"), 0);
+  EXPECT_EQ(shown(), "nothing");  // rather than what the template or the last item has left there
   Finish(picture->Init(Some<LootboxItem>("box"), 0));
   EXPECT_FALSE(slow.IsDone());
   Finish(slow);
