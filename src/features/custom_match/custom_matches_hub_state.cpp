@@ -334,9 +334,10 @@ Task<std::shared_ptr<protomodel::player::Profile>> CustomMatchesHubState::GetPro
   const bool hasChanged = _changedProfiles.erase(userId) > 0;
   if (const auto known = _profiles.find(userId); known != _profiles.end() && !hasChanged) co_return known->second;
   const auto profile = co_await MetaServer::FindPlayerProfileById(userId);
-  auto& known = _profiles[userId];
-  if (profile) known = profile;  // Without an answer the member stays as he was.
-  co_return known;
+  // Without an answer the member stays as he was, or is asked for again when the room is shown next.
+  if (profile) _profiles[userId] = profile;
+  const auto latest = _profiles.find(userId);
+  co_return latest == _profiles.end() ? nullptr : latest->second;
 }
 
 void CustomMatchesHubState::UpdateSharedModel() {

@@ -77,8 +77,8 @@ class CustomMatchesHubState final : public Implements<ICustomMatchesHubState> {
   std::shared_ptr<relay::RelayClient> _client;  // null once the battle has it
   BattleMode _mode{};
   std::string _roomId;
-  std::string _shownScene;                                                        // empty for a random map
-  std::map<std::string, std::shared_ptr<protomodel::player::Profile>> _profiles;  // null where the backend has none
+  std::string _shownScene;  // empty for a random map
+  std::map<std::string, std::shared_ptr<protomodel::player::Profile>> _profiles;
   std::set<std::string> _changedProfiles;  // of the members whose decks may be others by now
   std::vector<std::string> _usedRooms;     // as far as they are known
   bool _isRosterStale = false;

@@ -9,6 +9,7 @@
 #include "platform/core/enum_names.h"
 #include "platform/storage/player_keys.h"
 #include "platform/tasks/combine.h"
+#include "platform/ui/layout.h"
 #include "protomodel/player/profile.h"
 #include "services/guidance/game_triggers.h"
 #include "telemetry/analytics/zell_analytics.h"
@@ -53,7 +54,7 @@ Task<> ShopUIWindow::Initialize(ShopModel model, const IScrollInputAction* scrol
 // It is also shown again when what lay above it has gone; then it stays where it was.
 Task<> ShopUIWindow::OnBeforeShow() {
   if (!_isFresh) co_return;
-  co_await NextFrame();  // only then everything has its place
+  Layout::RebuildMarked();  // The target has to have its place.
   ScrollToTarget();
 }
 
