@@ -1,6 +1,9 @@
 // The main menu, and the popups that it offers by itself.
 #include <gmock/gmock.h>
 
+#include <chrono>
+#include <thread>
+
 #include "backend/backend.h"
 #include "client/testing/balance.h"
 #include "client/testing/journey.h"
@@ -181,7 +184,10 @@ TEST_F(Journey, TwoButtonsOfTheMenuInOneFrameLeaveNothingOpen) {
     PressAnyOf(SeenObjects(first));
     PressAnyOf(SeenObjects(second));
     Until([this] { return TopWindow() != kMenu; }, "a screen to open");
-    Wait(1s);
+    // The second may take the place of the first once the backend has answered, which takes real time.
+    for (const auto end = std::chrono::steady_clock::now() + 2s; std::chrono::steady_clock::now() < end;
+         std::this_thread::sleep_for(5ms))
+      Wait(16ms);
     ReturnToMenu(*this);
     ExpectMenu();
     constexpr int kOrderOfTheOnlyWindow = 10;

@@ -1,4 +1,5 @@
 // Windows outlive a visit, and whatever the next one doesn't set anew stays as it was.
+#include <algorithm>
 #include <map>
 #include <regex>
 
@@ -43,7 +44,14 @@ TEST_F(Journey, ScreensLookAsOnTheFirstVisit) {
       Click(button);
       Until([&] { return TopWindow() != "MetaMainUIWindow"; }, "the screen");
       Wait(3s);
-      Note(*SeenWindows().front()->GetTransform(), "", look);
+      const auto hasAllPictures = [&] {  // Portraits are drawn beside the game, which is faster here than the clock.
+        look.clear();
+        Note(*SeenWindows().front()->GetTransform(), "", look);
+        return std::ranges::none_of(look, [](const auto& object) {
+          return object.first.find("/LoadingObj") != std::string::npos && object.second.starts_with("shown");
+        });
+      };
+      Until(hasAllPictures, "the pictures");
       ReturnToMenu(*this);
       ExpectMenu();
     }
