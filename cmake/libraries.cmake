@@ -137,10 +137,14 @@ function(add_test_shards top)
     set(shards 0 1 2 3 4 5)
   endif()
   list(LENGTH shards count)
+  set(cost ${count})  # The longest come first.
+  if(top MATCHES "^(net|features_(custom_match|login|settings))$")
+    set(cost 100)  # They wait more than they work, and would be alone in the end.
+  endif()
   get_property(environment GLOBAL PROPERTY ${top}_ENVIRONMENT)
   foreach(shard ${shards})
     add_test(NAME ${top}.${shard} COMMAND ${top}_test --gtest_brief=1 ${filter})
-    set_tests_properties(${top}.${shard} PROPERTIES TIMEOUT 1500 COST ${count}  # The longest come first.
+    set_tests_properties(${top}.${shard} PROPERTIES TIMEOUT 1500 COST ${cost}
                          ENVIRONMENT "GTEST_TOTAL_SHARDS=${count};GTEST_SHARD_INDEX=${shard};${environment}")
   endforeach()
 endfunction()

@@ -183,7 +183,10 @@ Task<> RemoteServer::SaveClient() {
   co_await sent.Ended();
   _isSaving = false;
   const auto error = sent.Error();
-  if (error) s_log.Error(error, "The client's part of the profile can't be saved");
+  if (IsCancellation(error))
+    s_log.Warning("Saving the client's part of the profile was cancelled");
+  else if (error)
+    s_log.Error(error, "The client's part of the profile can't be saved");
   const bool isAnswered = !error && sent.Result().response;
   if (!isAnswered && !account.IsCancelled() && !_activeSaveRequest)
     _activeSaveRequest = std::make_shared<SaveRequest>();
