@@ -256,16 +256,18 @@ TEST_F(MatchTest, ABattleOutlastsLostConnections) {
   UntilCaughtUp(second);
   UntilCaughtUp(third);
 
-  // An ally who gives up closes the room, but not for those who fight on.
-  ASSERT_TRUE(simulation::ArePlayersInSameTeam(Frame(), me, third.Seat()));
-  third.client.SetRoomOptions({.maxPlayers = 4, .isOpen = false, .isVisible = false});
-  third.Send(simulation::SurrenderCommand());
+  // An ally who gives up closes the room, but not for those who fight on. Seats follow the order of entering.
+  const bool isSecondAlly = simulation::ArePlayersInSameTeam(Frame(), me, second.Seat());
+  auto& ally = isSecondAlly ? second : third;
+  ASSERT_TRUE(simulation::ArePlayersInSameTeam(Frame(), me, ally.Seat()));
+  ally.client.SetRoomOptions({.maxPlayers = 4, .isOpen = false, .isVisible = false});
+  ally.Send(simulation::SurrenderCommand());
   Wait(1s);
-  third.Leave();
+  ally.Leave();
   Weather.isCut = true;
   Wait(20s);
   Weather.isCut = false;
-  UntilCaughtUp(second);
+  UntilCaughtUp(isSecondAlly ? third : second);
   Wait(4s);
   ExpectEqualChecksums();
 
