@@ -42,7 +42,7 @@ TEST_F(Journey, ScreensLookAsOnTheFirstVisit) {
     Look looks[2];
     for (auto& look : looks) {
       Click(button);
-      Until([&] { return TopWindow() != "MetaMainUIWindow"; }, "the screen");
+      Until([&] { return TopWindow() != kMenu; }, "the screen");
       Wait(3s);
       const auto hasAllPictures = [&] {  // Portraits are drawn beside the game, which is faster here than the clock.
         look.clear();
