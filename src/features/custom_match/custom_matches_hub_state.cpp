@@ -331,11 +331,13 @@ Task<RoomSeat> CustomMatchesHubState::SeatOf(relay::RoomPlayer member) {
 
 Task<std::shared_ptr<protomodel::player::Profile>> CustomMatchesHubState::GetProfile(std::string userId) {
   if (userId == MetaServer::Profile()->Id()) co_return MetaServer::Profile();
-  const bool hasChanged = _changedProfiles.erase(userId) > 0;
-  if (const auto known = _profiles.find(userId); known != _profiles.end() && !hasChanged) co_return known->second;
-  const auto profile = co_await MetaServer::FindPlayerProfileById(userId);
-  // Without an answer the member stays as he was, or is asked for again when the room is shown next.
-  if (profile) _profiles[userId] = profile;
+  if (const auto known = _profiles.find(userId); known != _profiles.end() && !_changedProfiles.contains(userId))
+    co_return known->second;
+  if (const auto profile = co_await MetaServer::FindPlayerProfileById(userId)) {
+    _changedProfiles.erase(userId);
+    co_return _profiles[userId] = profile;
+  }
+  // Without an answer the member stays as he was, and is asked for again when the room is shown next.
   const auto latest = _profiles.find(userId);
   co_return latest == _profiles.end() ? nullptr : latest->second;
 }
