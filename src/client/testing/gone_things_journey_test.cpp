@@ -110,8 +110,6 @@ void TakeOut(Config& config) {
   config.ads = {};
 }
 
-bool IsHeard() { return GlobalServices::Get<IStateSwitcherObserver>()->OnStateRequested.HasHandlers(); }
-
 TimeService& GameClock() { return dynamic_cast<TimeService&>(*GlobalServices::Get<ITimeService>()); }
 
 std::string PathTo(const GameObject& control) {
@@ -189,9 +187,9 @@ class GoneThings : public Journey, public ::testing::WithParamInterface<Loss> {
   void GoBack() {
     for (int tries = 0; tries < 10; ++tries) {
       ReturnToMenu(*this);
-      for (int i = 0; i < 10 && (UIService::IsBusy() || !IsHeard()); ++i) Wait(80ms);
+      for (int i = 0; i < 10 && (UIService::IsBusy() || !HearsRequests()); ++i) Wait(80ms);
       Wait(200ms);
-      if (TopWindow() == kMenu && IsHeard()) return;
+      if (TopWindow() == kMenu && HearsRequests()) return;
     }
     ADD_FAILURE() << "The menu hears nothing.";
   }

@@ -67,12 +67,13 @@ bool IsAwaitingBackend() {
   return connection && connection->IsAwaitingBackend();
 }
 
-// The client's clock is far faster than the threads that answer its calls. While a call is under way it all but stops,
-// because each frame waits as long as those before it. So a busy machine, too, answers within a journey's pauses.
+// The client's clock is far faster than the threads that answer its calls and read its files. While they work it all
+// but stops, because each frame waits as long as those before it. So a busy machine, too, answers within a journey's
+// pauses.
 void LetAnswersCome() {
   constexpr auto kLongestAnswer = 1s;  // what takes longer is kept back on purpose
   static std::optional<Clock::time_point> s_waitingSince;
-  if (!IsAwaitingBackend()) return s_waitingSince.reset();
+  if (!IsAwaitingBackend() && !IsWorkingInBackground()) return s_waitingSince.reset();
   const auto now = Clock::now();
   if (!s_waitingSince) s_waitingSince = now;
   if (const auto waited = now - *s_waitingSince; waited < kLongestAnswer) std::this_thread::sleep_for(waited);
@@ -401,9 +402,10 @@ void Journey::ExpectGone(const std::string& name) {
 
 void Journey::ExpectMenu() {
   Expect(kMenu);
-  Until([] { return GlobalServices::Get<IStateSwitcherObserver>()->OnStateRequested.HasHandlers(); },
-        "the menu to hear requests");
+  Until(&HearsRequests, "the menu to hear requests");
 }
+
+bool Journey::HearsRequests() { return GlobalServices::Get<IStateSwitcherObserver>()->OnStateRequested.HasHandlers(); }
 
 Ref<GameObject> Journey::Find(const std::string& name) const {
   const auto objects = SeenObjects(name);

@@ -88,6 +88,7 @@ class Journey : public ::testing::Test {
   Ref<GameObject> Find(const std::string& name) const;  // null unless it is seen
   std::vector<std::string> Texts(const std::string& name) const;
   std::string TopWindow() const;
+  static bool HearsRequests();  // not while one screen follows another
 
   void CheckScreen();  // again, after the window has changed
   void Picture(const std::string& name);

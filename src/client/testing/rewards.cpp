@@ -1,5 +1,6 @@
 #include "client/testing/rewards.h"
 
+#include "client/testing/seen_objects.h"
 #include "platform/input/mouse.h"
 
 namespace game {
@@ -24,8 +25,7 @@ void TakeRewards(Journey& journey, const std::string& window) {
     Mouse::Press();
     Mouse::Release();
     journey.Wait(500ms);
-    for (const auto* const button : {"FinalButton", "ContinueButton"})
-      if (journey.Find(button)) journey.Click(button);
+    PressFirst({"FinalButton", "ContinueButton"});  // It may be closing already.
   }
   journey.Expect(window);
 }

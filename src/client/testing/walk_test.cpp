@@ -207,17 +207,16 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   // never hear any.
   void Settle() {
     Wait(200ms);
-    for (const auto end = Clock::now() + 300ms; Clock::now() < end && (UIService::IsBusy() || !IsHeard()); Wait(40ms))
+    for (const auto end = Clock::now() + 300ms; Clock::now() < end && (UIService::IsBusy() || !HearsRequests());
+         Wait(40ms))
       std::this_thread::sleep_for(4ms);
     for (int i = 0; i < 50 && UIService::IsBusy(); ++i) Wait(40ms);
     Wait(200ms);
   }
 
-  static bool IsHeard() { return GlobalServices::Get<IStateSwitcherObserver>()->OnStateRequested.HasHandlers(); }
-
   bool IsMenuAtRest() {
     Settle();
-    return TopWindow() == kMenu && IsHeard();
+    return TopWindow() == kMenu && HearsRequests();
   }
 
   void ExpectMenuToAnswer() {
@@ -232,7 +231,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     Close();
     Until([this] { return TopWindow() == kMenu; }, "the close key to lead back");
     if (GetParam().isPhone) return;
-    Until(&IsHeard, "the menu to hear requests");
+    Until(&HearsRequests, "the menu to hear requests");
     Close();
     Until([this] { return TopWindow() != kMenu; }, "the close key to ask whether to end the game");
     Settle();

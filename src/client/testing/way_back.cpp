@@ -39,12 +39,15 @@ void ReturnToMenu(Journey& journey) {
   int questions = 0;
   const std::chrono::seconds longestWay(NumberFrom("GAME_PATIENCE", kUsualPatience));
   for (const auto end = Clock::now() + longestWay; Clock::now() < end;) {
-    for (int i = 0; i < 25 && journey.TopWindow() != kMenu; ++i) {
+    // The menu is still seen while another screen is being opened, and then hears no requests.
+    const auto isBack = [&] { return journey.TopWindow() == kMenu && Journey::HearsRequests(); };
+    for (int i = 0; i < 25 && !isBack(); ++i) {
       journey.Wait(40ms);
       std::this_thread::sleep_for(4ms);  // for the backend's answers
     }
+    if (isBack()) return;
     const auto window = journey.TopWindow();
-    if (window == kMenu) return;
+    if (window == kMenu) continue;
     if (!seen.ends_with(" " + window)) seen += " " + window;
     // What stands for other companies' windows has buttons of its own, and leaves the key to the game.
     if (window == "Sheet" || window == "Ad") {

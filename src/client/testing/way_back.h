@@ -4,7 +4,7 @@
 
 namespace game {
 
-// Leaves the battle, and closes whatever stands above the main menu.
+// Leaves the battle, and closes whatever stands above the main menu, until the menu leads on again.
 void ReturnToMenu(Journey& journey);
 
 }  // namespace game

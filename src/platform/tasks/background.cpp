@@ -41,8 +41,14 @@ class Workers {
       return work();
     }
     _work.push_back(std::move(work));
+    ++_unfinished;
     lock.unlock();
     _changed.notify_one();
+  }
+
+  bool AreBusy() {
+    const std::lock_guard lock(_mutex);
+    return _unfinished > 0;
   }
 
  private:
@@ -58,12 +64,14 @@ class Workers {
       work = nullptr;
       OPENSSL_thread_stop();  // What encryption keeps for each thread would be lost when the process ends.
       lock.lock();
+      --_unfinished;
     }
   }
 
   std::mutex _mutex;
   std::condition_variable _changed;
   std::vector<std::function<void()>> _work;
+  int _unfinished = 0;  // with those that run
   std::vector<std::thread> _threads;
   bool _isEnding = false;
 };
@@ -76,6 +84,8 @@ Workers& TheWorkers() {
 }  // namespace
 
 void detail::RunOnWorker(std::function<void()> work) { TheWorkers().Add(std::move(work)); }
+
+bool IsWorkingInBackground() { return TheWorkers().AreBusy(); }
 
 void FinishBackgroundWork() { TheWorkers().Finish(); }
 

@@ -36,6 +36,9 @@ Task<Result> RunInBackground(Function function) {
   return task;
 }
 
+// Whether some of the work that was taken on isn't done yet.
+bool IsWorkingInBackground();
+
 // Returns when all work that was taken on is done. A program calls it after its last frame: when main returns, what the
 // work uses is destroyed.
 void FinishBackgroundWork();
