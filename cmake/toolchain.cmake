@@ -26,7 +26,8 @@ endif()
 
 if(SANITIZE)
   add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=all)
-  add_link_options(-fsanitize=address,undefined)
+  # At a fixed address: else the sanitizers' tables bring millions of relocations, which cost each start half a second.
+  add_link_options(-fsanitize=address,undefined -no-pie)
 endif()
 if(SANITIZE_THREADS)
   add_compile_options(-fsanitize=thread)
