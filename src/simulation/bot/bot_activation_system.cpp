@@ -96,7 +96,10 @@ void BotActivationSystem::Update(Frame& frame) {
 void BotActivationSystem::OnGameStateChanged(Frame& frame, GameState gameState) {
   if (gameState != GameState::Battle) return;
   for (const auto [entity, avatar, owner] : frame.Filter<PlayerAvatar, PlayerComponent>())
-    if (IsWantedFromStart(frame, owner.value)) ActivateBot(frame, owner.value, kDelayAtStart, false);
+    if (IsWantedFromStart(frame, owner.value))
+      ActivateBot(frame, owner.value, kDelayAtStart, false);
+    else if (!frame.IsConnected(owner.value))  // This system has slept until now, and missed his leaving.
+      OnPlayerDisconnected(frame, owner.value);
 }
 
 void BotActivationSystem::OnPlayerConnected(Frame& frame, PlayerRef player) {

@@ -154,6 +154,17 @@ TEST(BotActivationTest, BotsPlayForThoseWhoAreGone) {
   EXPECT_STREQ(state(), "plays") << "it didn't begin to wait again";
 }
 
+TEST(BotActivationTest, BotsPlayForThoseWhoLeaveBeforeTheBattle) {
+  Simulation simulation(Rules(), {2, ToBytes(Config())});
+  Frame frame(simulation);
+  const std::vector<Input> ticks[] = {{test::PlayerDataOf(1, test::MakePlayer(2))},
+                                      {{.player = PlayerRef(1), .kind = InputKind::Disconnected}},
+                                      {test::PlayerDataOf(0, test::MakePlayer(1))}};
+  for (const auto& inputs : ticks) simulation.Advance(frame, inputs);
+  EXPECT_FALSE(TryGetBotRef(frame, PlayerRef(0)));
+  EXPECT_TRUE(TryGetBotRef(frame, PlayerRef(1)));
+}
+
 TEST(BotActivationTest, BotsComeFromTheirTemplateOrNotAtAll) {
   const struct {
     const char* prototype;
