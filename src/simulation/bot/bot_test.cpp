@@ -183,13 +183,16 @@ TEST(BotActivationTest, BotsComeFromTheirTemplateOrNotAtAll) {
     auto& walls = *frame.Get<Damageable>(headquarters);
     walls.assetRef = {AssetIdOf("Field/Bunker/Health")};
     PostInitialize(frame, headquarters, walls, false);
-    const auto healthBefore = walls.health;
+    const auto healthBefore = walls.health = walls.health / 2;
     const auto entities = frame.Entities().size();
 
     field.Advance({{.player = PlayerRef(0), .kind = InputKind::Disconnected}});
     EXPECT_EQ(frame.Entities().size() - entities, newEntities);
     EXPECT_EQ(field.Count<EventBotActivated>(), newEntities);
-    EXPECT_EQ(walls.health, healthBefore * health);
+    EXPECT_EQ(walls.health, healthBefore * health) << "its damage stays";
+    field.Advance({{.player = PlayerRef(0), .kind = InputKind::Connected}});
+    EXPECT_EQ(walls.health, healthBefore);
+    EXPECT_EQ(HealthRatio(walls), 0.5_fp);
   }
 }
 
