@@ -517,6 +517,25 @@ TEST_F(BotTest, FollowsTheListOfPoints) {
   EXPECT_EQ(TaskOf(squads[2]).target, other) << "who is left attacks";
 }
 
+TEST(BotTeamTest, PeopleKeepTheirSquads) {
+  Field field(Config(), 4, Rules());
+  auto& frame = field.frame;
+  const auto addBot = [&](std::int32_t player) {
+    const auto bot = frame.Create();
+    frame.Set(bot, PlayerComponent{PlayerRef(player)});
+    frame.Set(bot, Bot{.damageScale = 1, .healthScale = 1, .isBot = true});
+    return bot;
+  };
+  frame.Set(addBot(0), CapturePointsManager{.pointsOrderData = {AssetIdOf("Field/Points")}});
+  frame.Set(field.Find<CapturePoint>(test::kPoint), BuffList{});
+  for (std::int32_t i = 0; i < 2; ++i) field.Spawn(2, test::kAside);
+  field.Run(2);
+  EXPECT_EQ(field.All<UnitAI>().size(), 0);
+  addBot(2);
+  field.Run(2);
+  EXPECT_EQ(field.All<UnitAI>().size(), 2) << "another bot shares his";
+}
+
 TEST_F(BotTest, DeploysSquadsByTheScript) {
   DestroyAllSquads();
   frame.Set(bot, SceneryTroopsAllocation{.info = {AssetIdOf("Field/Sceneries")}});
