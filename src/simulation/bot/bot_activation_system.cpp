@@ -28,12 +28,13 @@ bool IsWantedFromStart(const Frame& frame, PlayerRef player) {
   return data && data->activateBot;
 }
 
-// Buildings that stand already become as strong as the bot makes new ones.
+// Buildings that stand already become as strong as new ones are with the bot, or without him. Their damage stays:
+// nobody repairs his base by dropping the line. Unfinished ones get their strength when they are done.
 void ScaleBuildings(Frame& frame, PlayerRef player) {
   for (auto [entity, building, damageable, owner] : frame.Filter<Building, Damageable, PlayerComponent>()) {
     const auto* const data = frame.Find(building.assetConf);
-    if (owner.value == player && data && data->buildingType != ConstructionType::HQFortification)
-      PostInitialize(frame, entity, damageable, false);
+    if (owner.value == player && building.isBuilt && data && data->buildingType != ConstructionType::HQFortification)
+      PostInitialize(frame, entity, damageable, IsDamaged(damageable));
   }
 }
 
@@ -79,6 +80,7 @@ void DeactivateBot(Frame& frame, PlayerRef player) {
   if (!entity || IsWantedFromStart(frame, player)) return;
   Log(frame, "{0}:{1} bot successfully deactivated for player: {2}", "DeactivateBot", player);
   frame.Destroy(entity);
+  if (frame.Get<Bot>(entity)->buildingHealthScale > 0) ScaleBuildings(frame, player);
   frame.Raise<EventBotDeactivated>();
 }
 
@@ -96,7 +98,10 @@ void BotActivationSystem::Update(Frame& frame) {
 void BotActivationSystem::OnGameStateChanged(Frame& frame, GameState gameState) {
   if (gameState != GameState::Battle) return;
   for (const auto [entity, avatar, owner] : frame.Filter<PlayerAvatar, PlayerComponent>())
-    if (IsWantedFromStart(frame, owner.value)) ActivateBot(frame, owner.value, kDelayAtStart, false);
+    if (IsWantedFromStart(frame, owner.value))
+      ActivateBot(frame, owner.value, kDelayAtStart, false);
+    else if (!frame.IsConnected(owner.value))  // This system has slept until now, and missed his leaving.
+      OnPlayerDisconnected(frame, owner.value);
 }
 
 void BotActivationSystem::OnPlayerConnected(Frame& frame, PlayerRef player) {

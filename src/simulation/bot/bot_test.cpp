@@ -154,6 +154,17 @@ TEST(BotActivationTest, BotsPlayForThoseWhoAreGone) {
   EXPECT_STREQ(state(), "plays") << "it didn't begin to wait again";
 }
 
+TEST(BotActivationTest, BotsPlayForThoseWhoLeaveBeforeTheBattle) {
+  Simulation simulation(Rules(), {2, ToBytes(Config())});
+  Frame frame(simulation);
+  const std::vector<Input> ticks[] = {{test::PlayerDataOf(1, test::MakePlayer(2))},
+                                      {{.player = PlayerRef(1), .kind = InputKind::Disconnected}},
+                                      {test::PlayerDataOf(0, test::MakePlayer(1))}};
+  for (const auto& inputs : ticks) simulation.Advance(frame, inputs);
+  EXPECT_FALSE(TryGetBotRef(frame, PlayerRef(0)));
+  EXPECT_TRUE(TryGetBotRef(frame, PlayerRef(1)));
+}
+
 TEST(BotActivationTest, BotsComeFromTheirTemplateOrNotAtAll) {
   const struct {
     const char* prototype;
@@ -172,13 +183,16 @@ TEST(BotActivationTest, BotsComeFromTheirTemplateOrNotAtAll) {
     auto& walls = *frame.Get<Damageable>(headquarters);
     walls.assetRef = {AssetIdOf("Field/Bunker/Health")};
     PostInitialize(frame, headquarters, walls, false);
-    const auto healthBefore = walls.health;
+    const auto healthBefore = walls.health = walls.health / 2;
     const auto entities = frame.Entities().size();
 
     field.Advance({{.player = PlayerRef(0), .kind = InputKind::Disconnected}});
     EXPECT_EQ(frame.Entities().size() - entities, newEntities);
     EXPECT_EQ(field.Count<EventBotActivated>(), newEntities);
-    EXPECT_EQ(walls.health, healthBefore * health);
+    EXPECT_EQ(walls.health, healthBefore * health) << "its damage stays";
+    field.Advance({{.player = PlayerRef(0), .kind = InputKind::Connected}});
+    EXPECT_EQ(walls.health, healthBefore);
+    EXPECT_EQ(HealthRatio(walls), 0.5_fp);
   }
 }
 
@@ -501,6 +515,25 @@ TEST_F(BotTest, FollowsTheListOfPoints) {
   frame.Get<CapturePoint>(other)->state = CaptureState::Captured;
   field.Advance();
   EXPECT_EQ(TaskOf(squads[2]).target, other) << "who is left attacks";
+}
+
+TEST(BotTeamTest, PeopleKeepTheirSquads) {
+  Field field(Config(), 4, Rules());
+  auto& frame = field.frame;
+  const auto addBot = [&](std::int32_t player) {
+    const auto bot = frame.Create();
+    frame.Set(bot, PlayerComponent{PlayerRef(player)});
+    frame.Set(bot, Bot{.damageScale = 1, .healthScale = 1, .isBot = true});
+    return bot;
+  };
+  frame.Set(addBot(0), CapturePointsManager{.pointsOrderData = {AssetIdOf("Field/Points")}});
+  frame.Set(field.Find<CapturePoint>(test::kPoint), BuffList{});
+  for (std::int32_t i = 0; i < 2; ++i) field.Spawn(2, test::kAside);
+  field.Run(2);
+  EXPECT_EQ(field.All<UnitAI>().size(), 0);
+  addBot(2);
+  field.Run(2);
+  EXPECT_EQ(field.All<UnitAI>().size(), 2) << "another bot shares his";
 }
 
 TEST_F(BotTest, DeploysSquadsByTheScript) {

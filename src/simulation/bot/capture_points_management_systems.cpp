@@ -42,6 +42,13 @@ bool IsPointBusy(const Frame& frame, PlayerRef player, EntityRef point) {
   return false;
 }
 
+// Its own squads, and those of the team's other bots. People lead theirs themselves.
+bool MaySend(const Frame& frame, PlayerRef player, PlayerRef owner) {
+  if (owner == player) return true;
+  const auto* const bot = frame.Get<Bot>(TryGetBotRef(frame, owner));
+  return bot && bot->isBot && ArePlayersInSameTeam(frame, owner, player);
+}
+
 void Send(Frame& frame, List<EntityRef> squads, EntityRef point, CaptureExtendedState state) {
   if (const auto* const transform = frame.Get<Transform3D>(point))
     MoveSquadsGroup(frame, std::span(squads.begin(), squads.end()),
@@ -135,7 +142,7 @@ bool CapturePointsManagementSystem::TryGetUnitsToCapture(Frame& frame, PlayerRef
 
   squads.Clear();
   for (const auto [entity, squad, owner] : frame.Filter<Squad, PlayerComponent>()) {
-    if (!squad.isAlive || !HasNoTask(frame, entity) || !ArePlayersInSameTeam(frame, owner.value, player)) continue;
+    if (!squad.isAlive || !HasNoTask(frame, entity) || !MaySend(frame, player, owner.value)) continue;
     for (std::size_t i = 0; i < wanted.size(); ++i) {
       if (!isNeeded(i, squad)) continue;
       squads.Add(entity);

@@ -5,7 +5,7 @@
 
 namespace game::simulation {
 
-// While it is set, bots decide nothing.
+// While it is set, bots neither build nor send squads out. They still use skills and save their squads.
 struct FreezeBotLogicCommand : ScenarioCommand {
   bool freezeBotLogic = false;
   bool CanExecute(const Frame& frame) const override;  // in any state

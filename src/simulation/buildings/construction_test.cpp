@@ -187,9 +187,11 @@ TEST_F(ConstructionTest, PaysBackWhatTheTimeLeftIsWorth) {
   frame.Remove<ConstructionCancellationCooldown>(Standing());
   Cancel(1);
   EXPECT_TRUE(Standing()) << "it isn't his";
+  const auto battlePoints = field.StateOf(1).battlePoints;
   Cancel(0);
   EXPECT_FALSE(Standing());
   EXPECT_EQ(Spent(), -30);
+  EXPECT_LT(field.StateOf(1).battlePoints - battlePoints, 1) << "nobody has destroyed it";
 
   // A finished building becomes another one, which takes longer.
   Order(0, "post");

@@ -7,6 +7,7 @@
 #include "simulation/bot/bot_helper.h"
 #include "simulation/buildings/building.h"
 #include "simulation/buildings/building_data.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/economy_data.h"
 #include "simulation/economy/events.h"
@@ -98,6 +99,8 @@ void BattlePointsSystem::OnBuildingDestroyed(Frame& frame, EntityRef buildingRef
   const auto* const building = frame.Get<Building>(buildingRef);
   const auto* const data = building ? frame.Find(building->assetConf) : nullptr;
   if (!owner || !data) return;
+  const auto* const damageable = frame.Get<Damageable>(buildingRef);
+  if (!building->isBuilt && damageable && IsAlive(*damageable)) return;  // its owner has called it off
   const bool isPillbox =
       HasAny(data->buildingType, ConstructionType::Fortification | ConstructionType::HQFortification);
   if (!isPillbox && data->buildingType != ConstructionType::Infrastructure) return;
