@@ -49,11 +49,13 @@ void AddAccountAnswers(Players& players, const IsNetworkToken& isNetworkToken, A
       return SocialNetworkBindResult::AlreadyBound;
     }
     player.boundNetwork = network;
+    players.Save(player);
     response.boundNetwork = network;
     return SocialNetworkBindResult::Success;
   });
-  answers.On(calls::UnbindSocialNetwork, [](Player& player, const auto&, const auto&) {
+  answers.On(calls::UnbindSocialNetwork, [&players](Player& player, const auto&, const auto&) {
     player.boundNetwork = {};
+    players.Save(player);
     return true;
   });
 
@@ -77,7 +79,7 @@ void AddAccountAnswers(Players& players, const IsNetworkToken& isNetworkToken, A
     auto& code = found->second;
     if (!code.appliedBy.empty() && code.appliedBy != player.id) return Result::AlreadyApplied;
     const auto* const owner = players.Find(code.playerId);
-    if (code.expires < Now() || !owner) return Result::Expired;
+    if (code.expires < Now() || !owner || owner->isDeleted) return Result::Expired;
     code.appliedBy = player.id;
     response.playerId = owner->id;
     response.secret = owner->secret;

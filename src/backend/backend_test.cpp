@@ -591,6 +591,11 @@ TEST_F(BackendTest, NobodyGetsIntoAnotherAccountOrTeamUninvited) {
   EXPECT_EQ(boris.Ask(calls::BindSocialNetwork, signIn("elephant"))->playerId, annaId);
 
   using Code = rpc::ActivateCodeLinkResponse::Result;
+  const Device deleted(backend, backend.WebPort(), folder.Path() / "deleted", New<MemoryCredentials>());
+  Finish(deleted.Get<ServiceManager>()->ConnectImmediate());
+  const auto formerCode = deleted.Ask(calls::CreateCodeLink)->link;
+  deleted.Send(calls::DeleteProfile);
+  EXPECT_EQ(boris.Ask(calls::ActivateCodeLink, formerCode)->result, Code::Expired);
   const auto code = Finish(MetaServer::CreateCodeLink()).value();
   for (int i = 0; i < 10; ++i) EXPECT_EQ(boris.Ask(calls::ActivateCodeLink, "GUESS")->result, Code::WrongValue);
   EXPECT_EQ(boris.Ask(calls::ActivateCodeLink, code)->result, Code::Failed);
@@ -980,6 +985,33 @@ TEST_F(BackendTest, ADamagedAccountStopsNobodyElseAndIsNotGivenUp) {
   const Device owner(backend, backend.WebPort(), folder.Path() / "owner", credentials);
   EXPECT_FALSE(Finish(owner.Get<ServiceManager>()->ConnectImmediate()).response);
   EXPECT_EQ(credentials->Get("SecretLocal"), secret);
+}
+
+TEST_F(BackendTest, TheNextBackendKnowsTheNetworkAndKeepsWhatAnotherVersionWrote) {
+  const auto players = folder.Path() / "players";
+  const auto credentials = New<MemoryCredentials>();
+  protomodel::social::SocialNetwork network;
+  network.id = "hannibal";
+  for (int round = 0; round < 3; ++round) {
+    std::filesystem::path account;
+    {
+      Backend backend({.players = players});
+      const Device device(backend, backend.WebPort(), folder.Path() / "device", credentials);
+      const auto login = Finish(device.Get<ServiceManager>()->ConnectImmediate()).response;
+      account = players / (login->playerId + ".json");
+      const bool isBound = round == 1;
+      EXPECT_EQ(login->boundNetwork.OrEmpty().id, isBound ? network.id : "") << round;
+      network.token = backend.Outside().SignIn(ToString(network.networkType), network.id, "elephant");
+      if (isBound)
+        device.Send(calls::UnbindSocialNetwork);
+      else
+        device.Ask(calls::BindSocialNetwork, network);
+    }
+    auto json = nlohmann::json::parse(ReadFile(account));
+    EXPECT_EQ(json["profile"].value("medals", 0), round);
+    json["profile"]["medals"] = round + 1;
+    ReplaceFile(account, json.dump());
+  }
 }
 
 TEST_F(BackendTest, TheFirstOfTwoClientsStaysOut) {

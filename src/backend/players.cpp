@@ -45,11 +45,16 @@ void AddForeign(const Json& foreign, Json& account) {
 
 Player ReadAccount(const std::filesystem::path& file) {
   const auto text = ReadFile(file);
-  const auto account = protomodel::FromJson<LoginResponse>(text, true);
+  LoginResponse account;
+  auto foreign = Json::object();
+  try {
+    account = protomodel::FromJson<LoginResponse>(text);
+  } catch (const FormatException&) {  // Only then can there be anything foreign, and the search for it takes its time.
+    account = protomodel::FromJson<LoginResponse>(text, true);
+    CollectForeign(Json::parse(text), Json::parse(protomodel::ToJson(account)), Json::json_pointer(), foreign);
+  }
   if (account.playerId != file.stem().string() || account.secret.empty() || !account.profile)
     throw FormatException("An account has the id that its file is named after, a secret and a profile.");
-  auto foreign = Json::object();
-  CollectForeign(Json::parse(text), Json::parse(protomodel::ToJson(account)), Json::json_pointer(), foreign);
   return {.id = account.playerId,
           .secret = account.secret,
           .profile = *account.profile,

@@ -44,8 +44,6 @@ class AddressedLoadInfo final {
   TimeSpan TillUnloadTimeInterval() const;
 
  private:
-  DateTime GetStateTime(AddressedLoadState state) const;
-
   const std::string _internalId;
   const std::string _bundleId;
   AddressedLoadState _state = AddressedLoadState::None;

@@ -1,6 +1,6 @@
 // What the players of a room tell each other through the relay: the values of properties and the content of events.
 //
-//   client.SetProperties(actor, {{"ready", true}, {"profile", RelayValue::OfRecord(kProfileCode, profile)}});
+//   client.SetPlayerProperties(actor, {{"ready", true}, {"profile", RelayValue::OfRecord(kProfileCode, profile)}});
 //   const auto profile = player.properties.at("profile").AsRecord<RoomPlayerProfile>(kProfileCode);
 #pragma once
 

@@ -14,7 +14,7 @@
 
 namespace game {
 
-// One such record, known to the relay by its code. The relay's client takes all of them from the container.
+// One such record, known to the relay by its code. The container has all of them.
 class ISessionCustomType : public virtual Object {
  public:
   virtual std::uint8_t TypeCode() const = 0;
