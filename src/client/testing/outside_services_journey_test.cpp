@@ -126,6 +126,7 @@ TEST_F(OutsideServicesTest, EarlyEventsReachTheirServicesInOrderBeforeTheLaunch)
   EXPECT_THAT(Received("queue", "eventName"), Not(Contains("firstShopVisit")));
   EXPECT_THAT(Received("queue", "launchTypeId"), ElementsAre("plain text"));
   auto firstEvents = Received("analytics", "event");
+  std::erase(firstEvents, "offerReceived");  // The first offer may come before the launch.
   firstEvents.resize(5);
   EXPECT_THAT(firstEvents, ElementsAre("show", "firstShopVisit", "show", "launchFirstTime", "launchAnyTime"));
   const auto parameters = Json::parse(Received("analytics", "values")[0]);
