@@ -28,11 +28,21 @@ std::shared_ptr<IBattleProfileData> BattleProfileHolder::PlayerProfile() const {
 }
 
 void BattleProfileHolder::CacheProfile(std::shared_ptr<IBattleProfileData> profile, bool isPlayer) {
-  const auto known = std::ranges::find(_cachedBattleProfiles, profile->id, &IBattleProfileData::id);
-  if (isPlayer) _playerProfileIndex = static_cast<int>(known - _cachedBattleProfiles.begin());
-  if (known == _cachedBattleProfiles.end()) return _cachedBattleProfiles.push_back(std::move(profile));
-  s_log.Warning("Updated {0} in Cache. teamIndex {1}", profile->id, int{profile->teamIdx});
-  *known = std::move(profile);
+  auto place = std::ranges::find(_cachedBattleProfiles, profile->id, &IBattleProfileData::id);
+  if (place == _cachedBattleProfiles.end()) {
+    place = _cachedBattleProfiles.insert(place, std::move(profile));
+  } else {
+    s_log.Warning("Updated {0} in Cache. teamIndex {1}", profile->id, int{profile->teamIdx});
+    *place = std::move(profile);
+  }
+  if (!isPlayer) return;
+  std::rotate(_cachedBattleProfiles.begin(), place, place + 1);
+  _playerProfileIndex = 0;
+}
+
+int BattleProfileHolder::IndexOf(std::string_view id) const {
+  const auto found = std::ranges::find(_cachedBattleProfiles, id, &IBattleProfileData::id);
+  return found == _cachedBattleProfiles.end() ? -1 : static_cast<int>(found - _cachedBattleProfiles.begin());
 }
 
 std::shared_ptr<IBattleProfileData> BattleProfileHolder::CacheProfile(const protomodel::player::Profile& profile,

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <string_view>
 #include <vector>
 
 #include "battle/content/room_player_profile.h"
@@ -15,10 +16,11 @@ using BattleProfiles = std::vector<std::shared_ptr<IBattleProfileData>>;
 
 class BattleProfileHolder final : public Implements<IBattleService> {
  public:
-  // In the order in which they were first cached.
+  // The local player's comes first, the others in the order in which they were first cached.
   const BattleProfiles& CachedBattleProfiles() const { return _cachedBattleProfiles; }
   std::shared_ptr<IBattleProfileData> PlayerProfile() const;  // null until the local player is cached
   int PlayerIndex() const { return _playerProfileIndex; }     // -1 likewise
+  int IndexOf(std::string_view id) const;                     // -1 for nobody's id
 
   // A profile with a known id takes the old one's place.
   void CacheProfile(std::shared_ptr<IBattleProfileData> profile, bool isPlayer);

@@ -63,6 +63,11 @@ void UIResourceReceived::Release() {
   onRelease.Clear();
 }
 
+// The battle's numbers are a hair off: a fifth less may come as 19.9997 %.
+std::string FormatReduction(float keptShare) {
+  return Format("-{0}%", static_cast<int>((1 - keptShare) * 100 + 0.01f));
+}
+
 void DebuffEconomyUIElement::Visit(Fields& fields) {
   fields("_text", _text);
   fields("_background", _background, ".");
@@ -70,7 +75,7 @@ void DebuffEconomyUIElement::Visit(Fields& fields) {
 
 void DebuffEconomyUIElement::Init(float percent, int teamPoints) {
   _background->SetColor(VisualConfigProvider::DebuffEconomyResourceConfig().GetSetting(teamPoints).color);
-  _text->SetText(Format("-{0}%", static_cast<int>((1 - percent) * 100)));
+  _text->SetText(FormatReduction(percent));
 }
 
 void DebuffExplanationStageUIElement::Visit(Fields& fields) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <vector>
 
 #include "framework/pools/game_object_pool.h"
@@ -58,7 +59,10 @@ class UIResourceReceived final : public PoolGameObject, public Implements<IAnima
   Vector3 _target;
 };
 
-// "-25%", in the colour of the player's band.
+// "-25%" for a share of 0.75.
+std::string FormatReduction(float keptShare);
+
+// Such a text in the colour of the player's band.
 class DebuffEconomyUIElement final : public Component {
  public:
   void Init(float percent, int teamPoints);  // `percent` is the share that he keeps, from 0 to 1

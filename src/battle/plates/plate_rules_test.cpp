@@ -3,10 +3,12 @@
 #include <utility>
 #include <vector>
 
+#include "battle/plates/economy_elements.h"
 #include "battle/plates/plate_elements.h"
 #include "battle/plates/plate_spacing.h"
 #include "battle/plates/ui_cover_panel_item.h"
 #include "battle/plates/ui_squad_effect_status_updater.h"
+#include "battle/views/view_helpers.h"
 
 namespace game::plates {
 namespace {
@@ -33,6 +35,14 @@ TEST(EffectValue, IsWrittenAsAChangeInPercent) {
       {{.value = 1, .type = MaxSpeed}, "0.0%"},
       {{.value = FP(1) / 2, .type = RelativeHealPerSec}, "+50.0%"}};
   for (const auto& [effect, text] : cases) EXPECT_EQ(FormatEffectValue(effect), text);
+}
+
+TEST(Reduction, IsThePercentageThatTheBandNames) {
+  using lockstep::operator""_fp;
+  const std::pair<lockstep::FP, const char*> cases[] = {
+      {0.1_fp, "-10%"}, {0.2_fp, "-20%"}, {0.3_fp, "-30%"}, {0.667_fp, "-66%"}, {0, "-0%"}};
+  for (const auto& [taken, text] : cases)
+    for (const int supply : {3, 4, 5}) EXPECT_EQ(FormatReduction(views::Ratio(supply * (1 - taken), supply)), text);
 }
 
 TEST(PlateSpacing, MakesRoomOnlyWhereItIsNeeded) {

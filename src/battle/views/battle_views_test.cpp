@@ -36,12 +36,14 @@
 #include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
 #include "simulation/weapons/projectile.h"
+#include "telemetry/analytics/battle_analytics.h"
 
 namespace game::views {
 namespace {
 
 using namespace simulation;
 using namespace std::chrono_literals;
+using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 
 // Keeps what it has been given and not yet been asked to remove.
@@ -307,6 +309,36 @@ TEST_F(BattleViewsTest, SkinsChangeTheModelOrItsCoat) {
   EXPECT_EQ(LeaderOf(battle, own)->GetComponentInChildren<UnitSkin>()->Name(), "usa_tank_winter");
   EXPECT_EQ(LeaderOf(battle, own)->WeaponSlotsHolder().size(), 2);
   EXPECT_FALSE(IsDrawn(*LeaderOf(battle, enemy)));
+}
+
+TEST_F(BattleViewsTest, EachPlayersUnitsWearHisOwnSkins) {
+  WatchedBattle battle(
+      {.matchup = {.map = "ThreeBridges",
+                   .generals = {"usa_general_scout", "usa_general_supply", "usa_general_air", "germany_general_sky"}},
+       .wearsSkins = true});
+  TestLog::Install().Clear();
+  StartFighting(battle);
+  std::vector<EntityRef> tanks;
+  for (int player = 0; player < 4; ++player)
+    tanks.push_back(battle.AddSquad("usa_tank", player, {-24 + 16.0f * static_cast<float>(player), 0, -60}));
+  const auto skinOf = [&](EntityRef tank) { return LeaderOf(battle, tank)->GetComponentInChildren<UnitSkin>(true); };
+  battle.RunFrame();
+  const auto hasSkin = [&](EntityRef tank) { return static_cast<bool>(skinOf(tank)); };
+  ASSERT_TRUE(battle.RunUntil([&] { return std::ranges::all_of(tanks, hasSkin); }));
+  std::vector<std::string> skins;
+  for (const auto tank : tanks) skins.push_back(skinOf(tank)->Name());
+  EXPECT_THAT(skins, ElementsAre("usa_tank_winter", "usa_tank_winter", "usa_tank", "usa_tank"));
+  EXPECT_EQ(battle.Updater().GetView<SquadView>(tanks.front())->GetUnitsSkin(), "usa_tank_winter");
+}
+
+// A client that reconnects makes all views anew, and its statistics go on.
+TEST_F(BattleViewsTest, CapturePointsAreCountedOnce) {
+  for (int i = 0; i < 2; ++i) {
+    const WatchedBattle battle({});
+    const auto& points = BattleAnalytics::BattleStats().capturedStat;
+    EXPECT_EQ(points.strategyPoints.total, 3);
+    EXPECT_EQ(points.resourcePoints.total, 6);
+  }
 }
 
 TEST_F(BattleViewsTest, EveryPrototypesTemplateLoads) {

@@ -1,7 +1,6 @@
 #include "battle/views/capture_point_view.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "battle/contracts/battle_hud.h"
 #include "battle/effects/vfx.h"
@@ -36,6 +35,13 @@ const PropertyId s_plainColor("_color");
 auto& StatsOf(bool isStrategyPoint) {
   auto& stats = BattleAnalytics::BattleStats().capturedStat;
   return isStrategyPoint ? stats.strategyPoints : stats.resourcePoints;
+}
+
+int CountPoints(const Frame& frame, bool areStrategyPoints) {
+  int count = 0;
+  for (const auto [entity, point] : frame.Filter<CapturePoint>())
+    if (frame.Has<StrategyPoint>(entity) == areStrategyPoints) ++count;
+  return count;
 }
 
 }  // namespace
@@ -114,7 +120,7 @@ void CapturePointView::OnEntityRefInstantiated(Session& game) {
   _events.On<&CapturePointView::OnInvaded>(Entity());
   _events.On<&CapturePointView::OnGameStateChanged>();
   _isStrategyPoint = Read<StrategyPoint>() != nullptr;
-  if (!std::exchange(_isCounted, true)) ++StatsOf(_isStrategyPoint).total;
+  StatsOf(_isStrategyPoint).total = CountPoints(game.VerifiedFrame(), _isStrategyPoint);  // a reconnect shows them anew
   if (const auto info = GetComponent<IStrategyPointInfo>(); info && Read<CapturePoint>())
     info->Initialize(*Read<CapturePoint>());
   _captureProgressCircle->TurnToLocalPlayer(game);

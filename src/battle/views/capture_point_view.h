@@ -166,7 +166,6 @@ class CapturePointView final : public BattleEntityView, public IPlayerBelongingV
   std::optional<OwnerType> _shownOwner;
   float _captureProgress = 0;
   bool _isStrategyPoint = false;
-  bool _isCounted = false;  // a reconnected battle binds it again
 };
 
 }  // namespace game::views

@@ -5,6 +5,7 @@
 #include "battle/contracts/battle_hud.h"
 #include "battle/contracts/battle_input.h"
 #include "battle/contracts/battle_objects_container.h"
+#include "battle/contracts/battle_profile_holder.h"
 #include "battle/effects/heal_vfx.h"
 #include "battle/sound/voice_manager.h"
 #include "battle/views/blitzkrieg_effect.h"
@@ -31,6 +32,7 @@
 #include "simulation/covers/cover.h"
 #include "simulation/covers/repairer.h"
 #include "simulation/covers/unit_deployment.h"
+#include "simulation/model/runtime_player.h"
 #include "simulation/skills/general.h"
 #include "simulation/skills/skill_data.h"
 #include "simulation/squads/squad_data.h"
@@ -309,7 +311,10 @@ void UnitView::RefreshRenderers() {
 }
 
 void UnitView::RequestSkin() {
-  const auto& key = Updater()->GetCardSkinId(IsOwnedByPlayer() ? 0 : 1, AssetGuid());
+  const auto participants = FindService<battle::BattleProfileHolder>();
+  const auto* const owner = Game()->VerifiedFrame().PlayerData<RuntimePlayer>(GetPlayerNumber());
+  const auto& key =
+      Updater()->GetCardSkinId(participants && owner ? participants->IndexOf(owner->id) : -1, AssetGuid());
   if (_skinApplier)
     _skinApplier->ApplySkin(key).Forget();
   else if (_skinMaterialApplier)

@@ -5,6 +5,7 @@
 #include "battle/camera/camera_extensions.h"
 #include "battle/content/engine_db.h"
 #include "battle/contracts/battle_objects_container.h"
+#include "battle/contracts/battle_profile_holder.h"
 #include "battle/effects/effect_classes.h"
 #include "battle/sound/voice_manager.h"
 #include "battle/views/registration.h"
@@ -14,6 +15,7 @@
 #include "framework/testing/test_log.h"
 #include "platform/animation/animation_classes.h"
 #include "platform/device/application.h"
+#include "platform/lockstep/bit_stream.h"
 #include "platform/lockstep_view/conversions.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
@@ -46,6 +48,25 @@ void RegisterClasses() {
   effects::RegisterEffectClasses();
   sound::RegisterVoiceClasses();
   RegisterViewClasses();
+}
+
+// As they come from a room, where the local player needn't be the first.
+battle::BattleProfiles MakeParticipants(const Recording& battle) {
+  const auto holder = New<battle::BattleProfileHolder>();
+  for (auto seat = battle.start.playerCount; seat-- > 0;) {
+    const auto input = std::ranges::find_if(battle.inputs, [&](const Input& one) {
+      return one.kind == InputKind::PlayerData && one.player.Index() == seat;
+    });
+    RuntimePlayer player;
+    FromBytes(input->bytes, player);
+    const auto profile = std::make_shared<battle::RoomPlayerProfile>();
+    profile->id = player.id;
+    for (const std::string tank : {"usa_tank", "germany_tank"})
+      profile->AddCard({.Id = tank}, seat < 2 ? tank + "_winter" : "");
+    holder->CacheProfile(profile, seat == 0);
+  }
+  BattleServices::Register(holder);
+  return holder->CachedBattleProfiles();
 }
 
 }  // namespace
@@ -101,11 +122,11 @@ void WatchedBattle::WarmUp(bool wearsSkins) {
   for (const auto* const asset : assets.All())
     if (const auto* const squad = AssetAs<SquadData>(asset); squad && !squad->metaConnector.id.empty())
       cards.emplace_back(squad->metaConnector.id, 1);
-  _updater->ClearLookUp(2);
+  const auto participants = wearsSkins ? MakeParticipants(_inputs->unwatched.Record()) : battle::BattleProfiles();
+  _updater->ClearLookUp(static_cast<int>(participants.size()));
   Finish(_updater->Warmup(&assets, {"Usa", "Germany"}, cards, false));
-  if (!wearsSkins) return;
-  for (const int player : {0, 1})
-    Finish(_updater->BuildLookUp(player, {"usa_tank", "germany_tank"}, {"usa_tank_winter", "germany_tank_winter"}));
+  for (int index = 0; const auto& profile : participants)
+    Finish(_updater->BuildLookUp(index++, profile->cards, profile->skins));
 }
 
 void WatchedBattle::Unload() {
