@@ -7,6 +7,7 @@
 #include "client/testing/balance.h"
 #include "client/testing/battle_journey.h"
 #include "client/testing/rewards.h"
+#include "framework/locators/global_services.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/container.h"
@@ -14,8 +15,10 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
+#include "ui/routes/hub_states.h"
 #include "ui/routes/purchases.h"
 #include "ui/routes/reward_states.h"
+#include "ui/routes/state_switcher.h"
 
 namespace game {
 namespace {
@@ -124,6 +127,19 @@ TEST_P(BattlePassJourney, QuestsPayOnce) {
   ASSERT_EQ(session.takenRewardQuests.size(), 1U);
   EXPECT_EQ(session.quests.At(session.takenRewardQuests[0])->reward,
             Format("PassPoints#{0}", profile->battlePass->points - points));
+}
+
+TEST_P(BattlePassJourney, AnOpenPopupEndsWithAWindowThatIsLeft) {
+  OpenPass();
+  Click("InfoButton");
+  Expect("BattlePassRulesPopup/Close");
+  GlobalServices::Get<IStateSwitcher>()->GoToState(
+      GoTo<ITeamHubState>(GlobalServices::Get<Resolver>(), {protomodel::requests::BattleMode::AiMode1X1}));
+  Click("TeamHubUIWindows/Back");
+  Click("BattlePassButton");
+  Expect("BattlePassUIWindow");
+  Wait(1s);
+  EXPECT_FALSE(Find("BattlePassRulesPopup"));
 }
 
 TEST_P(BattlePassJourney, AWeekOpensWhileThePlayerWaitsForIt) {

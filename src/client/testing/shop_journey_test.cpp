@@ -187,6 +187,7 @@ TEST_F(Journey, EveryPriceIsPaidOnceOrNotAtAll) {
       Click(sale.button, 2);
       if (trouble != Trouble::None) Until([&] { return StandIn().HasMetTrouble(); }, "the call");
       Wait(2s);
+      if (trouble == Trouble::Refused) EXPECT_TRUE(Find("UIWidgetPopupSomethingWentWrong"));
       StandIn().SetTrouble(Trouble::None);
       if (trouble == Trouble::Cut) Restart();
       ReturnToMenu(*this);

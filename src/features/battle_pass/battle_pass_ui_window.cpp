@@ -191,10 +191,16 @@ void BattlePassUIWindow::OnTabSwitched(const std::string& name, bool isSelected)
 }
 
 void BattlePassUIWindow::OnBackClick() {
-  const auto shown = std::ranges::find_if(_popups, [](const auto& popup) { return popup->IsShown(); });
-  if (shown != _popups.end()) return (*shown)->Hide().Forget();
+  if (HidePopup()) return;
   _hasChosenPage = false;
   LightWindow::OnBackClick();
+}
+
+bool BattlePassUIWindow::HidePopup() {
+  const auto shown = std::ranges::find_if(_popups, [](const auto& popup) { return popup->IsShown(); });
+  if (shown == _popups.end()) return false;
+  (*shown)->Hide().Forget();
+  return true;
 }
 
 void BattlePassUIWindow::ShowRules() { _battlePassRulesPopup->ShowPage(_tabController->CurrentTabName()); }

@@ -49,6 +49,7 @@ class BattlePassUIWindow final : public LightUIWindow<BattlePassUIWindow>, publi
   Task<> OnBeforeShow() override;
   void OnUpdate() override;
   void OnBackClick() override;
+  void OnClose() override { HidePopup(); }  // An invitation, for example, leads away from an open one.
 
  private:
   struct Waiting {
@@ -63,6 +64,7 @@ class BattlePassUIWindow final : public LightUIWindow<BattlePassUIWindow>, publi
   void ShowTimer();
   void OnTabSwitched(const std::string& name, bool isSelected);
   void ShowRules();
+  bool HidePopup();  // false when there is none
   void AskToRestart();
   void AskToBuyLevel();
   void AskToSkip(const std::string& questId);

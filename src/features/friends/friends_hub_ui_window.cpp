@@ -231,6 +231,7 @@ Task<> FriendsHubUIWindow::FindPlayerByTag() {
   const auto tag = ToUpper(_searchInputField->GetText());
   if (!turn || IsBlank(tag)) co_return;
   const auto profile = co_await MetaServer::FindPlayerProfileByTag(tag);
+  if (!UIService::IsWindowCurrent<FriendsHubUIWindow>()) co_return;
   if (!profile) co_return co_await WarningPopup::Show(WarningPopupType::IdNotFounds);
   const std::string id = profile->Id();
   if (id == MetaServer::Profile()->Id()) {
@@ -238,6 +239,7 @@ Task<> FriendsHubUIWindow::FindPlayerByTag() {
     co_return;
   }
   const auto answer = co_await MetaServer::GetPlayerStatus(id);
+  if (!UIService::IsWindowCurrent<FriendsHubUIWindow>()) co_return;
   if (answer.result == rpc::GetPlayerStatusResponse::Result::Failed)
     co_return co_await WarningPopup::Show(WarningPopupType::IdNotFounds);
   const auto isHim = [&](const auto& preview) { return preview->id == id; };

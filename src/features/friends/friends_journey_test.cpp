@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "backend/backend.h"
+#include "client/testing/balance.h"
 #include "client/testing/battle_journey.h"
 #include "client/testing/own_work.h"
 #include "features/friends/friends_list_cacher.h"
@@ -28,11 +29,9 @@ namespace game::friends {
 namespace {
 
 using namespace std::chrono_literals;
-using protomodel::common::CurrencyId;
 using protomodel::rpc::ApplyFriendInviteResponse;
 
 std::string OwnId() { return MetaServer::Profile()->Id(); }
-std::int64_t Tokens() { return MetaServer::Profile()->GetCurrencyAmount(CurrencyId::Tokens); }
 
 class FriendsJourney : public Journey, public ::testing::WithParamInterface<bool> {
  protected:
@@ -74,6 +73,20 @@ TEST_P(FriendsJourney, APlayerIsFoundByTagInvitedAndLostAgain) {
   ExpectNotice("No player has this tag.");
   Click("FriendsTab");
   Click("InvitationsTab");
+
+  // The window is left before the other player is found.
+  StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::FindPlayerByTag);
+  Click("SearchInputField");
+  Type(partner->Tag);
+  Click("SearchButton");
+  Until([&] { return StandIn().HasMetTrouble(); }, "the search");
+  Close();
+  Expect(kMenu);
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Wait(1s);
+  EXPECT_EQ(TopWindow(), kMenu);
+
+  OpenTab("InvitationsTab");
   Click("SearchInputField");
   Type(partner->Tag);
   Click("SearchButton");

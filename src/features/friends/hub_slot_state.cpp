@@ -222,7 +222,9 @@ const HubSlotState& HubSlotState::Of(const HubPlayer& player) {
 
 Task<> OpenProfileOf(HubPlayer player) {
   const auto& state = HubSlotState::Of(player);
+  const auto opener = UIService::GetCurrentWindowType();
   const auto profile = co_await MetaServer::FindPlayerProfileById(player.profile->Id());
+  if (UIService::GetCurrentWindowType() != opener) co_return;
   if (!profile) co_return co_await WarningPopup::Show(WarningPopupType::IdNotFounds);
   const int order = state.opensProfileAboveToasts ? SocialWidgetsUIWindow::Order() + 1 : 0;
   co_await FriendsProfileUIWindow::Open({profile, state.profileState, player.status, order});

@@ -57,7 +57,7 @@ struct HubSlotState {
   static const HubSlotState& Of(const HubPlayer& player);
 };
 
-// Opens the player's window, or says that he can't be found.
+// Opens the player's window, or says that he can't be found. Does nothing when another window has come meanwhile.
 Task<> OpenProfileOf(HubPlayer player);
 
 // Invites to a battle of two against two. The severity names the place, should the player lack the mode.

@@ -11,6 +11,7 @@
 #include "battle/session/session_context.h"
 #include "battle/statistics/match_data.h"
 #include "client/testing/battle_journey.h"
+#include "client/testing/visited.h"
 #include "features/game_over/game_over.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/battle_services.h"
@@ -83,16 +84,22 @@ class BuysSubscription final : public Implements<IBuySubscriptionState> {
   }
 };
 
+// The player goes on to the shop from the second one.
 class VisitedOffer final : public Implements<IOffersState> {
  public:
+  explicit VisitedOffer(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
+
   Task<> OnStart(OfferWrappedData offer, ResourcesPtr, ChildrenPtr, CancellationToken) override {
     s_opened.push_back(offer.Id());
     return CompletedTask();
   }
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
     co_await NextFrame(token);
-    co_return StateMachineInstruction::GoBack;
+    co_return s_opened.size() == 2 ? GoTo<IShopState>(_resolver, {}) : StateMachineInstruction::GoBack;
   }
+
+ private:
+  const std::shared_ptr<Resolver> _resolver;
 };
 
 class GameOverJourney : public BattleJourney {
@@ -293,8 +300,11 @@ TEST_F(GameOverJourney, ASubscriptionBoughtOnTheWayDoublesTheReward) {
 
 TEST_F(GameOverJourney, AnOfferForTheMostValuableUnitAppearsWhenThePlayerGetsIt) {
   s_opened.clear();
-  Start(
-      {.player = "veteran", .services = [](ContainerBuilder& builder) { RegisterController<VisitedOffer>(builder); }});
+  s_visits.clear();
+  Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
+           RegisterController<VisitedOffer>(builder);
+           RegisterVisited<IShopState>(builder);
+         }});
   AllowError("ActiveOffers contains offer without config");  // They are made up below.
   // A battle this short has no most valuable unit of its own.
   const auto chooseUnit = GlobalServices::Get<IGameOverObserver>()->OnGameOver.Subscribe([](const MatchData& match) {
@@ -328,6 +338,7 @@ TEST_F(GameOverJourney, AnOfferForTheMostValuableUnitAppearsWhenThePlayerGetsIt)
   Click("NextPlayerButton");
   ExpectGone("PlayersStatisticsWindow/OfferView");
   EXPECT_THAT(s_opened, ElementsAre("Coins#10,usa_tank#20", "Coins#10,usa_tank#20"));
+  EXPECT_THAT(s_visits, ElementsAre("IShopState"));
   Click("CardsListView/Button");
   Expect("SquadsCreatedRow");
   Close();

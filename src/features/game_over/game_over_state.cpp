@@ -93,6 +93,7 @@ Task<> GameOverState::Reopen() {
   if (!_view) throw InvalidOperationException("The window has been unloaded.");
   _view->AnimateReopen();
   if (!Current().wasSubscriptionActive && IsSubscriptionActive()) {
+    const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     const auto items = co_await MetaServer::DoubleMatchReward(_payload.MatchData->matchState);
     if (_view) _view->UpdateRewardsView(items);
   }

@@ -13,10 +13,7 @@ class SubScreenState : public Implements<IStateController<TPayload>> {
  public:
   Task<> OnStart(TPayload payload, ResourcesPtr, ChildrenPtr children, CancellationToken token) final {
     Window = co_await UIService::PreloadWindow<TWindow>();
-    Subscriptions.push_back(Window->OnCloseClick.Subscribe([this] {
-      const auto self = SharedOf(this);  // going back may end the state
-      _result.TrySetResult(StateMachineInstruction::GoBack);
-    }));
+    Subscriptions.push_back(Window->OnCloseClick.Subscribe([this] { End(StateMachineInstruction::GoBack); }));
     Prepare(std::move(payload), std::move(children), token);
     co_await Window->ShowView(token, true);
   }
@@ -32,6 +29,11 @@ class SubScreenState : public Implements<IStateController<TPayload>> {
  protected:
   // Fills the window before it is seen. What runs on top of it gets the token, and ends with it.
   virtual void Prepare(TPayload payload, ChildrenPtr children, CancellationToken token) = 0;
+
+  void End(InstructionPtr next) {
+    const auto self = SharedOf(this);  // The result may destroy the state.
+    _result.TrySetResult(std::move(next));
+  }
 
   Ref<TWindow> Window;
   std::vector<Subscription> Subscriptions;  // end when the state stops

@@ -41,7 +41,7 @@ void UnitsStatisticsState::Prepare(UnitsStatisticsStatePayload payload, Children
 
   Subscriptions.push_back(Window->OnPlayerChosen.Subscribe([this](std::size_t index) { Select(index); }));
   Subscriptions.push_back(Window->OnAddToFriends.Subscribe([this] { AddToFriends().Forget(); }));
-  Subscriptions.push_back(Window->Offer().OnOfferClicked.Subscribe([this] { ShowOffer(); }));
+  Subscriptions.push_back(Window->Offer().OnOfferClicked.Subscribe([this] { ShowOffer().Forget(); }));
   Subscriptions.push_back(_inputActions->OnNextContent.Subscribe([this] { Window->ShowNextContent(); }));
   Subscriptions.push_back(_inputActions->OnPrevContent.Subscribe([this] { Window->ShowPrevContent(); }));
   Subscriptions.push_back(_mvpOffers->OfferChanged.Subscribe([this] {
@@ -115,10 +115,15 @@ void UnitsStatisticsState::RefreshOffer() {
   _mvpOffers->RefreshMvpOffer(_selectedPlayerId, _payload.Match->matchStatistics.matchStatistics.OrEmpty());
 }
 
-void UnitsStatisticsState::ShowOffer() {
-  RunToDispose(Create<IOffersState>(_children.lock(), _resolver),
-               OfferWrappedData{.Model = _mvpOffers->MvpOffer(), .Source = Type::Of<PlayersStatisticsWindow>()}, _token)
-      .Forget();
+// The way from the offer to the shop leads out of the statistics, too.
+Task<> UnitsStatisticsState::ShowOffer() {
+  const auto self = SharedOf(this);
+  const auto turn = _offer.TryEnter();
+  if (!turn) co_return;
+  const auto next = co_await RunToDispose(
+      Create<IOffersState>(_children.lock(), _resolver),
+      OfferWrappedData{.Model = _mvpOffers->MvpOffer(), .Source = Type::Of<PlayersStatisticsWindow>()}, _token);
+  if (!next->GoBackRequested()) End(next);
 }
 
 }  // namespace game::game_over

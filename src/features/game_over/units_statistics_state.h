@@ -6,11 +6,11 @@
 
 #include "features/game_over/players_statistics_window.h"
 #include "features/game_over/sub_screen_state.h"
+#include "platform/tasks/one_at_a_time.h"
 
 namespace game {
-class ChildStates;
 class IUIInputActions;
-}  // namespace game
+}
 
 namespace game::game_over {
 
@@ -42,7 +42,7 @@ class UnitsStatisticsState final : public SubScreenState<PlayersStatisticsWindow
   Task<> ShowFriendship();
   Task<> AddToFriends();
   void RefreshOffer();
-  void ShowOffer();
+  Task<> ShowOffer();
 
   const std::shared_ptr<Resolver> _resolver;
   const std::shared_ptr<MvpOfferProvider> _mvpOffers;
@@ -54,6 +54,7 @@ class UnitsStatisticsState final : public SubScreenState<PlayersStatisticsWindow
   std::vector<Participant> _participants;
   std::string _selectedPlayerId;
   LatestLoad _friendshipLoad;
+  OneAtATime _offer;
 };
 
 }  // namespace game::game_over

@@ -1,5 +1,6 @@
 #include "features/purchases/subscription_observer.h"
 
+#include <algorithm>
 #include <chrono>
 
 #include "meta/server/meta_server.h"
@@ -47,10 +48,12 @@ void SubscriptionObserver::CheckAndUpdateValues(const protomodel::player::Profil
   if (!isActive && (hasFlipped || !hasMoved)) SetName("");
 }
 
+// The clock may be set back while it waits.
 Task<> SubscriptionObserver::MonitorActiveStatus(CancellationToken token) {
-  const auto delay = std::chrono::milliseconds(_subscriptionEndTime - Now()) + kCheckDelay;
-  if (delay <= std::chrono::milliseconds::zero()) co_return;
-  co_await DelayRealtime(delay, token);
+  do {
+    const auto left = std::max(_subscriptionEndTime - Now(), std::int64_t{0});
+    co_await DelayRealtime(std::chrono::milliseconds(left) + kCheckDelay, token);
+  } while (Now() < _subscriptionEndTime);
   CheckAndUpdateValues(*MetaServer::Profile());
 }
 

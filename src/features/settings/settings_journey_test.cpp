@@ -68,6 +68,21 @@ TEST_F(SettingsJourney, TheDesktopKeepsWhatWasChosen) {
   Until([] { return MetaServer::Profile()->clientInfo->privateSubscriptionStatus; }, "the hidden subscription");
 }
 
+TEST_F(SettingsJourney, WhatIsChosenForTheDisplayShowsInEachOfItsRows) {
+  Display::SetResolutions({{1280, 720, 60}, {1920, 1080, 60}}, {1920, 1080, 60});
+  Start({.player = "veteran"});
+  OpenTab("MainTab");
+  for (int round = 0; round < 2; ++round) {
+    ClickText("1920 x 1080 @ 60Hz");
+    ClickText("1280 x 720 @ 60Hz");
+    EXPECT_EQ(Display::Current().mode, FullScreenMode::ExclusiveFullScreen);
+    ClickText("Full screen");
+    ClickText("Window");
+    EXPECT_EQ(Display::Current().mode, FullScreenMode::Windowed);
+  }
+  Display::Change({});
+}
+
 TEST_F(SettingsJourney, AKeyIsMovedAlsoWhenItIsTaken) {
   Start({.player = "veteran"});
   OpenTab("ControlsTab");

@@ -1,7 +1,5 @@
 #include "features/settings/standalone_settings_ui_window.h"
 
-#include <algorithm>
-#include <iterator>
 #include <utility>
 
 #include "features/settings/key_rebinder.h"
@@ -9,6 +7,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/state_machine/state_runner.h"
+#include "platform/device/display.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/template.h"
 #include "ui/input/input_actions.h"
@@ -16,17 +15,26 @@
 #include "ui/widgets/toggle_buttons.h"
 
 namespace game::settings {
+namespace {
+
+void Clear(std::vector<Ref<SettingsRow>>& rows) {
+  for (const auto& row : std::exchange(rows, {}))
+    if (row) Destroy(row->GetGameObject());
+}
+
+}  // namespace
 
 void StandaloneSettingsUIWindow::OnAwake() {
   RawLightUIWindow::OnAwake();
   _rebinder = GlobalServices::Get<KeyRebinder>();
   _rebinder->Waiting.Subscribe(this, &StandaloneSettingsUIWindow::ShowNotice);
+  Display::Changes().Subscribe(this, &StandaloneSettingsUIWindow::OnDisplayChanged);
   ShowNotice(false);
 }
 
 void StandaloneSettingsUIWindow::Init(SettingsMode mode) {
   _isInBattle = mode == SettingsMode::Game;
-  Clear();
+  for (auto* const rows : {&_controls, &_main, &_account}) Clear(*rows);
   const auto self = Ref(this);
   _controlsPage = std::make_shared<SettingsPageModel>(BuildControlsPage(
       *GlobalServices::Get<InputActions>(),
@@ -36,20 +44,19 @@ void StandaloneSettingsUIWindow::Init(SettingsMode mode) {
   SetVisible(_mainTab, !_isInBattle);
   SetVisible(_accountTab, !_isInBattle);
   if (_isInBattle) return;
-  _otherRows = _templates.Make(_mainRows, BuildMainPage(), mode);
-  std::ranges::copy(_templates.Make(_accountRows, BuildAccountPage(), mode), std::back_inserter(_otherRows));
+  MakeMainPage();
+  _account = _templates.Make(_accountRows, BuildAccountPage(), mode);
+}
+
+void StandaloneSettingsUIWindow::MakeMainPage() {
+  Clear(_main);
+  _main = _templates.Make(_mainRows, BuildMainPage(), SettingsMode::Meta);
 }
 
 // The tab controller selects its first tab when it wakes, so the wanted one is selected here.
 Task<> StandaloneSettingsUIWindow::OnBeforeShow() {
   _tabController->SwitchTab(_isInBattle ? "Controls" : "Main");
   return CompletedTask();
-}
-
-void StandaloneSettingsUIWindow::Clear() {
-  for (auto* const rows : {&_controls, &_otherRows})
-    for (const auto& row : std::exchange(*rows, {}))
-      if (row) Destroy(row->GetGameObject());
 }
 
 void StandaloneSettingsUIWindow::OnClose() {

@@ -16,7 +16,8 @@ namespace game::settings {
 class KeyRebinder;
 
 // The desktop's settings, of which a battle shows the controls alone: the others that matter there stand in its menu.
-// The rows are made anew for each opening.
+// The rows are made anew for each opening, and those of the first page whenever the display changes: one choice there
+// may change what other rows show.
 class StandaloneSettingsUIWindow final : public RawLightUIWindow<StandaloneSettingsUIWindow, SettingsUIWindowBase> {
  public:
   void Init(SettingsMode mode) override;
@@ -33,7 +34,10 @@ class StandaloneSettingsUIWindow final : public RawLightUIWindow<StandaloneSetti
   void AskToReset();
   void ResetToDefault();
   void ShowNotice(bool isWaiting);
-  void Clear();
+  void MakeMainPage();
+  void OnDisplayChanged() {
+    if (Shown() && !_isInBattle) MakeMainPage();
+  }
 
   bool _isInBattle = false;
   Ref<UITabController> _tabController;
@@ -48,7 +52,8 @@ class StandaloneSettingsUIWindow final : public RawLightUIWindow<StandaloneSetti
   std::shared_ptr<KeyRebinder> _rebinder;
   std::shared_ptr<const SettingsPageModel> _controlsPage;
   std::vector<Ref<SettingsRow>> _controls;
-  std::vector<Ref<SettingsRow>> _otherRows;
+  std::vector<Ref<SettingsRow>> _main;
+  std::vector<Ref<SettingsRow>> _account;
   LatestLoad _question;  // ends with the window
 };
 

@@ -75,8 +75,10 @@ Task<> PopupLootboxInfoUIWindow::Buy(int count) {
     co_return;
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   const auto purchased = co_await MetaServer::Purchase(item->id, "", count);
-  if (!purchased.isAnswered) TellOfFailure(Verdict::Unknown);
-  if (purchased.result == PurchaseResult::Success) onShowRewards(item, purchased.items);
+  if (purchased.result == PurchaseResult::Success)
+    onShowRewards(item, purchased.items);
+  else
+    TellOfFailure(purchased.isAnswered ? Verdict::Answered : Verdict::Unknown);
   if (count == 1) ReportButtonClick(UIElementId::WidgetLootboxPopupBuy1Button);
 }
 

@@ -57,6 +57,9 @@ class Friends final : public Implements<IFriendsListCacher, ISocialInvitations, 
   }
 };
 
+constexpr auto kWithoutSignals =
+    R"({"featureFlags": {"enable_standalone_2x2_communications_ui": {"isEnabled": false}}})";
+
 std::int64_t Tickets() {
   const auto profile = MetaServer::Profile();
   return profile->GetCurrencyAmount(CurrencyId::StandardTickets) +
@@ -308,9 +311,25 @@ TEST_F(HubJourney, ATeamChoosesItsMapGetsReadyAndStarts) {
   ExpectBattle(battle::BattleMode::PvpMode2X2, "TeamVersus");
 }
 
+// The friends are asked for each minute, and the answer brings the profile along.
+TEST_F(HubJourney, WhoIsReadyStaysSoUntilHisProfileChanges) {
+  Start({.player = "returning", .config = kWithoutSignals});
+  Expect(kMenu);
+  const Partner partner(Settings());
+  FormTeam(partner);
+  Click("ReadyButton");
+  Expect("NotReadyButton");
+  const auto friends = GlobalServices::Get<IFriendsListCacher>()->RefreshFriends();
+  Until([&] { return friends.IsDone(); }, "the friends");
+  Wait(1s);
+  EXPECT_TRUE(Find("NotReadyButton"));
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) { profile.SetName("Scipio"); });
+  Expect("ReadyButton");
+  Expect("UpPlayerView", "Scipio");
+}
+
 TEST_F(HubJourney, NobodyIsLeftInATeamThatTheMenuDoesNotShow) {
-  StartInMenu({.player = "returning",
-               .config = R"({"featureFlags": {"enable_standalone_2x2_communications_ui": {"isEnabled": false}}})"});
+  StartInMenu({.player = "returning", .config = kWithoutSignals});
   std::optional<Partner> partner;
   const std::pair<const char*, std::function<void()>> endings[] = {
       {"the player leaves", [&] { Click("TeamHubUIWindows/Back"); }},

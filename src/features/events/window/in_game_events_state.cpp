@@ -121,10 +121,7 @@ Task<> InGameEventsState::ChangeSubScreen(std::string eventId, Wish wish) {
   return ShowPage(false);
 }
 
-Task<> InGameEventsState::UpdateWindow() {
-  _isUpdateHeldBack = _draw.IsBusy();
-  return _isUpdateHeldBack ? CompletedTask() : ShowPage(true);
-}
+Task<> InGameEventsState::UpdateWindow() { return _draw.IsBusy() ? CompletedTask() : ShowPage(true); }
 
 // The resolved page is kept for the next update, so the player stays on it.
 Task<> InGameEventsState::ShowPage(bool isUpdate) {

@@ -143,7 +143,6 @@ class InGameEventsState final : public WindowState<InGameEventsUIWindow, IInGame
   bool _isShown = false;
   int _runningControllers = 0;
   OneAtATime _draw;  // also holds back updates, which would tear the page from under it
-  bool _isUpdateHeldBack = false;
   bool _profileUpdatedAfterAdsWatch = false;
   bool _wasWatchingAds = false;  // the last draw that was revealed was paid by an ad
 };

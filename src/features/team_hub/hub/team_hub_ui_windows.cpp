@@ -96,6 +96,7 @@ Task<> TeamHubUIWindows::Initialize() {
   if (std::exchange(_isInitialized, true)) return CompletedTask();
   if (_isForTeam && !IsPlayerInTeam())
     Leave().Forget();  // The team has broken up while another window covered this one.
+  _ownProfile = MetaServer::Profile();
   _subscriptions.push_back(_team->Changed.Subscribe([this](const PlayerTeam::News& news) { OnTeamChanged(news); }));
   _subscriptions.push_back(SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { OnProfileChanged(); }));
   return RefreshPartner();
@@ -274,8 +275,10 @@ void TeamHubUIWindows::OnTeamChanged(const PlayerTeam::News& news) {
     UpdateMapInfo(lobby->mapId);
 }
 
+// Most of these events, as the one with the friends each minute, bring the same profile again: the player stays ready.
 void TeamHubUIWindows::OnProfileChanged() {
-  SetNotReadyStatus();
+  const auto before = std::exchange(_ownProfile, MetaServer::Profile());
+  if (*before != *_ownProfile) SetNotReadyStatus();
   ShowPlayers();
 }
 

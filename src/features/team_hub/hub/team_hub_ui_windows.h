@@ -105,7 +105,8 @@ class TeamHubUIWindows final : public UIWindow, public Implements<ITeamHubWindow
 
   TeamHubUIModel _model;
   std::shared_ptr<PlayerTeam> _team;
-  bool _isForTeam = false;  // as it was set up
+  bool _isForTeam = false;                                         // as it was set up
+  std::shared_ptr<const protomodel::player::Profile> _ownProfile;  // as it was when it last changed
   std::shared_ptr<protomodel::player::Profile> _teamMemberProfile;
   std::vector<Subscription> _subscriptions;
   bool _isInitialized = false;
