@@ -526,8 +526,11 @@ TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {
     Expect("SquadSkill/CooldownText");
     EXPECT_THAT(Commands<ActivateSquadSkillCommand>(), SizeIs(1));
     if (!isPhone) {
+      Hover("SquadSkill");
+      Expect("SkillTooltip");
       Press(Key::Digit9);
       ExpectGone("SquadSkill");
+      ExpectGone("SkillTooltip");
       Press(Key::M);
       Wait(kMoment);
       EXPECT_THAT(Commands<SwitchDeploymentModeCommand>(), SizeIs(1));

@@ -43,7 +43,7 @@ class SkillStatusView final : public Component {
 
  protected:
   void OnWake() override;
-  void OnDisable() override { OnExited(); }  // a hidden control doesn't hear that the mouse leaves it
+  void OnDisable() override { OnExited(); }  // a control that is destroyed doesn't hear that the mouse leaves it
 
  private:
   void OnClick();

@@ -218,6 +218,7 @@ TEST(AesToolTest, DecryptsOrSaysWhyNot) {
 class PlayerPrefsTest : public ::testing::Test {
  protected:
   PlayerPrefsTest() { Restart(); }
+  ~PlayerPrefsTest() override { PlayerPrefs::Save(); }  // while there is still a folder for it
   void Restart() const { PlayerPrefs::Open(folder.Path() / "preferences.json"); }
 
   const TemporaryFolder folder;

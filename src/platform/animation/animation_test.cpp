@@ -4,11 +4,15 @@
 
 #include "platform/animation/animator.h"
 #include "platform/animation/tween.h"
+#include "platform/assets/assets.h"
 #include "platform/core/unobserved_errors.h"
+#include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
+#include "platform/storage/files.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/temporary_folder.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/label.h"
 
@@ -137,6 +141,12 @@ TEST_F(AnimationTest, TweensTellOfTheirProgress) {
 }
 
 TEST_F(AnimationTest, TweensEndWithWhatTheyChange) {
+  const TemporaryFolder texts;
+  create_directories(texts.Path() / "Localisation");
+  ReplaceFile(texts.Path() / "Localisation/English.json", R"({"THOUSANDS_SEPARATOR": ","})");
+  Assets::UseFolder(texts.Path());
+  for (const auto* const language : {"None", "English"}) Localisation::SetLanguage(language);
+
   std::vector<std::string> errors;
   UnobservedErrors::SetHandler([&](const std::exception_ptr& error) { errors.push_back(MessageOf(error)); });
   const auto group = GameObject::Create("group")->AddComponent<CanvasGroup>();

@@ -18,6 +18,7 @@ namespace game {
 namespace {
 
 constexpr int kAtOnce = 6;
+constexpr std::chrono::seconds kLongestSilence{30};  // a lost line would hold up a download for good
 
 std::unordered_map<std::string, Task<>>& OpenDownloads() {
   static auto& downloads = *new std::unordered_map<std::string, Task<>>;  // by the content's hash
@@ -103,7 +104,7 @@ class FetchWork final : public detail::AssetWork {
 }  // namespace
 
 Task<std::string> AssetDownloads::Get(std::string url, CancellationToken token) {
-  auto response = co_await SendHttp({.url = url}, std::move(token));
+  auto response = co_await SendHttp({.url = url, .longestSilence = kLongestSilence}, std::move(token));
   if (response.status != 200) throw Exception(Format("The server answers {0} for {1}.", response.status, url));
   co_return std::move(response.body);
 }

@@ -3,6 +3,7 @@
 
 #include "platform/core/fields.h"
 #include "platform/device/application.h"
+#include "platform/device/display.h"
 #include "platform/input/touches.h"
 #include "platform/picture/window.h"
 #include "platform/scene/component_classes.h"
@@ -374,6 +375,11 @@ TEST_F(PictureTest, WindowsTellWhatHappens) {
     FrameLoop::RunFrame({});
     EXPECT_TRUE(Touches::Fingers().empty());
   }
+
+  Display::Change({.width = 3000, .height = 2000});  // as it was chosen on a larger display
+  window->HandleEvents();
+  EXPECT_LE(Screen::Size().x, Display::CurrentResolution().width);
+  EXPECT_LE(Screen::Size().y, Display::CurrentResolution().height);
 
   SDL_SetWindowSize(SDL_GetWindowFromID(1), 500, 200);
   window->HandleEvents();

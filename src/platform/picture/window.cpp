@@ -148,6 +148,20 @@ void ListResolutions() {
   if (SDL_GetDesktopDisplayMode(0, &mode) == 0 && !all.empty()) Display::SetResolutions(all, ToResolution(mode));
 }
 
+// With its frame it is no larger than the display, which may be another one than when the size was chosen.
+void SetSize(SDL_Window* window, int width, int height) {
+  int top = 0;
+  int left = 0;
+  int bottom = 0;
+  int right = 0;
+  SDL_GetWindowBordersSize(window, &top, &left, &bottom, &right);
+  if (SDL_Rect room; SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window), &room) == 0) {
+    width = std::min(width, room.w - left - right);
+    height = std::min(height, room.h - top - bottom);
+  }
+  SDL_SetWindowSize(window, width, height);
+}
+
 constexpr auto kWidthKey = "ScreenWidth";
 constexpr auto kHeightKey = "ScreenHeight";
 constexpr auto kModeKey = "ScreenMode";
@@ -301,6 +315,7 @@ void Window::HandleChange(int change) {
     Scenes::TellPause(isPaused);
   };
   switch (change) {
+    case SDL_WINDOWEVENT_DISPLAY_CHANGED:
     case SDL_WINDOWEVENT_SIZE_CHANGED: FitScreen(); break;
     case SDL_WINDOWEVENT_LEAVE: Mouse::Leave(); break;
     case SDL_WINDOWEVENT_FOCUS_GAINED:
@@ -341,7 +356,7 @@ void Window::FollowDisplay() {
   SDL_SetWindowFullscreen(window, settings.mode == FullScreenMode::ExclusiveFullScreen ? SDL_WINDOW_FULLSCREEN
                                   : settings.mode == FullScreenMode::FullScreenWindow  ? SDL_WINDOW_FULLSCREEN_DESKTOP
                                                                                        : 0);
-  if (!Display::IsFullScreen() && settings.width > 0) SDL_SetWindowSize(window, settings.width, settings.height);
+  if (!Display::IsFullScreen() && settings.width > 0) SetSize(window, settings.width, settings.height);
   if (settings.mode == FullScreenMode::MaximizedWindow) SDL_MaximizeWindow(window);
 }
 

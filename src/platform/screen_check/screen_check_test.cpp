@@ -48,6 +48,7 @@ class ShortFormTest : public ::testing::Test {
     LocalizedText::Register();
     ComponentClasses::Register<OfferView>();
     Localisation::TakeUnknownTerms();
+    Screen::SetSize({1920, 1080});
     Write("Theme/Common", R"({
       "$gold": "#FFCC00", "$accent": "$gold/50", "$words": "Words",
       "text": { "Label": { "text": "$words", "fontSize": 30, "minFontSize": 20, "wraps": false } },
@@ -58,10 +59,7 @@ class ShortFormTest : public ::testing::Test {
       "Head": { "row": 4, "children": { "Name": "text", "Star": { "color": "$accent", "size": 30, "each": 3 } } },
       "Buy": { "base": "button", "$words": "5", "Button": { "targetGraphic": "/Star1" } } } })");
   }
-  ~ShortFormTest() override {
-    Scenes::Clear();
-    Screen::SetSize({1920, 1080});
-  }
+  ~ShortFormTest() override { Scenes::Clear(); }
 
   void Write(const std::string& address, const std::string& text) {
     create_directories((_folder.Path() / address).parent_path());

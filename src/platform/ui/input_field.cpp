@@ -114,6 +114,14 @@ void InputField::OnDeselect() {
   EditingEnded.Raise(_text);
 }
 
+// The next time when it is seen, nobody is typing in it.
+void InputField::OnDisable() {
+  Selectable::OnDisable();
+  if (!std::exchange(_isEdited, false)) return;
+  PointerInput::Select(nullptr);
+  Show();
+}
+
 void InputField::Show() {
   if (_label) _label->SetText(_text);
   if (_placeholder) _placeholder->SetEnabled(_text.empty());

@@ -48,6 +48,7 @@ class InputField final : public Selectable, public Implements<ITextHandler> {
  protected:
   void OnWake() override;
   void OnLateFrame() override;
+  void OnDisable() override;
 
  private:
   void Replace(std::size_t from, std::size_t to, std::string_view text);

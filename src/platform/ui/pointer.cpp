@@ -54,8 +54,11 @@ Ref<GameObject> HandlerFrom(Ref<GameObject> object) {
 template <class Handler, class... Arguments>
 void Tell(Ref<GameObject> object, void (Handler::*method)(Arguments...), std::type_identity_t<Arguments>... arguments) {
   if (!object) return;
+  // What is hidden under the pointer hears that it is left: its tooltip would stay.
+  constexpr bool kMayBeHidden = std::is_same_v<Handler, IPointerExitHandler>;
   for (const auto& component : object->GetComponents<Component>()) {
-    if (!component || !component->IsActiveAndEnabled()) continue;  // one before it may have changed that
+    // One before it may have changed that.
+    if (!component || !(kMayBeHidden ? component->IsEnabled() : component->IsActiveAndEnabled())) continue;
     if (const auto handler = component->As<Handler>()) CallSafely([&] { (handler.Get()->*method)(arguments...); });
   }
 }

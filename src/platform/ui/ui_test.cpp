@@ -377,7 +377,7 @@ TEST_F(UITest, HandlersHearOfPointers) {
          Find("List")->GetGameObject()->SetActive(false);
          Frame();
        },
-       {}},
+       {"List exit"}},
   };
   for (const auto& step : steps) {
     step.act();
@@ -452,8 +452,8 @@ TEST_F(UITest, ControlsReact) {
 
 TEST_F(UITest, FieldsTakeWhatIsTyped) {
   Load(R"({ "Canvas": {}, "children": {
-    "Field": { "Graphic": {}, "InputField": { "label": "Text", "placeholder": "Hint", "characterLimit": 5 }, "children": {
-      "Text": { "Label": {} }, "Hint": { "Label": { "text": "Your name" } } } } } })");
+    "Field": { "Graphic": {}, "InputField": { "label": "Text", "placeholder": "Hint", "caret": "Caret", "characterLimit": 5 }, "children": {
+      "Text": { "Label": {} }, "Caret": { "Graphic": {} }, "Hint": { "Label": { "text": "Your name" } } } } } })");
   const auto field = Find<InputField>("Field");
   const auto onSubmit =
       field->Submitted.Subscribe([](const std::string& text) { s_log.push_back("submitted " + text); });
@@ -473,6 +473,12 @@ TEST_F(UITest, FieldsTakeWhatIsTyped) {
   EXPECT_EQ(Find<Label>("Field/Text")->GetText(), "a12bc");
   EXPECT_FALSE(Find<Label>("Field/Hint")->IsEnabled());
   EXPECT_THAT(TakeNotes(), ElementsAre("submitted a12bc", "ended a12bc"));
+
+  Click({960, 540});
+  EXPECT_TRUE(Find("Field/Caret")->GetComponent<Graphic>()->IsEnabled());
+  for (const bool isShown : {false, true}) field->GetGameObject()->SetActive(isShown);
+  EXPECT_FALSE(Find("Field/Caret")->GetComponent<Graphic>()->IsEnabled());
+  EXPECT_FALSE(TextInput::IsWanted());
 }
 
 TEST_F(UITest, DropdownsOfferTheirOptions) {

@@ -33,6 +33,7 @@ Task<> CustomPopupWindow::Setup(std::vector<CustomPopupPageConfig> pageConfigs, 
   _onPageChanged = std::move(onPageChanged);
   _currentPage = 0;
   _position = 0;
+  _isDragged = false;  // the last popup may have closed in mid-drag
   _paginator->GetGameObject()->SetActive(PageCount() > 1);
   _paginator->Initialize(PageCount());
   ShowControls();
