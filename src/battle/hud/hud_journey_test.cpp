@@ -322,6 +322,10 @@ TEST_F(HudJourney, WhatBeganLastIsCancelledFirst) {
 
   Press(Key::Delete);
   Expect("DisbandConfirmationTip");
+  for (const auto [entity, squad, owner] : Stage().Filter<Squad, PlayerComponent>())
+    if (owner.value != Player()) Disband(Stage(), entity);
+  Wait(kMoment);
+  EXPECT_TRUE(Find("DisbandConfirmationTip")) << "the player's squads are still selected";
   Use("usa_infantry/Card");
   ExpectGone("DisbandConfirmationTip");  // The recruits are selected by themselves.
   EXPECT_THAT(Commands<DisbandCommand>(), IsEmpty());

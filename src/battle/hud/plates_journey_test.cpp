@@ -7,6 +7,7 @@
 #include "battle/contracts/team_signals.h"
 #include "battle/input/input_controller.h"
 #include "battle/minimap/ui_minimap_widget.h"
+#include "battle/notifications/notification_adapter.h"
 #include "battle/notifications/ui_gameplay_notifications_controller.h"
 #include "battle/plates/battle_plates.h"
 #include "battle/plates/ui_building_construction_widget.h"
@@ -45,8 +46,10 @@ using namespace std::chrono_literals;
 using lockstep::EntityRef;
 using lockstep::FPVector3;
 using lockstep::PlayerRef;
+using ::testing::Contains;
 using ::testing::ElementsAre;
 using ::testing::IsEmpty;
+using ::testing::Not;
 using ::testing::SizeIs;
 
 template <class T>
@@ -259,12 +262,15 @@ TEST_F(PlatesJourney, ACarrierTakesASquadInAndLetsItOut) {
 
 TEST_F(PlatesJourney, AKillAndACaptureAreAnnounced) {
   Begin();
+  const auto weaken = [](EntityRef squad) {
+    for (const auto unit : Frame().Resolve(Frame().Get<simulation::Squad>(squad)->units))
+      Stage().Get<simulation::Damageable>(unit)->health = 1;
+  };
   const auto enemy = Put("germany_infantry", PlayerRef(1), {0, 0, 14});
   Put("usa_infantry", kPlayer, {0, 0, 0});
   LookAt({0, 0, 0});
   const auto plate = PlateOf(enemy);
-  for (const auto unit : Frame().Resolve(Frame().Get<simulation::Squad>(enemy)->units))
-    Stage().Get<simulation::Damageable>(unit)->health = 1;
+  weaken(enemy);
   Expect("Notifications", "First blood");
   Until([&] { return !plate->GetGameObject()->IsActiveInHierarchy(); }, "the dead squad's plate to go");
 
@@ -277,6 +283,16 @@ TEST_F(PlatesJourney, AKillAndACaptureAreAnnounced) {
   LookAt({40, 0, -40});
   Click("BigNotice");
   Until([] { return Length(ViewCentre()) < 3; }, "the camera to reach the point");
+
+  // After a lost connection another game goes on with the same battle.
+  const auto notices = notifications::UIGameplayNotificationsController::Instance();
+  notices->ClearSlots();
+  Scenes::FindComponent<notifications::NotificationAdapter>()->Init(notices);
+  const auto second = Put("germany_infantry", PlayerRef(1), {0, 0, 14});
+  weaken(second);
+  Until([&] { return !Frame().IsValid(second); }, "another death");
+  Wait(300ms);
+  EXPECT_THAT(Texts("Notifications"), Not(Contains("First blood")));
 }
 
 TEST_F(PlatesJourney, TheMinimapLeadsToWhatItShowsHoweverItIsMirrored) {

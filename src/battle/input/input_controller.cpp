@@ -1,5 +1,7 @@
 #include "battle/input/input_controller.h"
 
+#include <utility>
+
 #include "battle/contracts/battle_objects_container.h"
 #include "battle/input/selection_listeners.h"
 #include "battle/input/standalone_input_controller.h"
@@ -59,8 +61,9 @@ void InputController::OnDestroy() {
   UnsubscribeListener(this);
 }
 
-void InputController::OnSelectionChanged(const battle::SquadSelectionChangedEvent& /*event*/) {
-  _components->actions->OnSelectionChanged();
+// The event comes with every squad that dies, also with an enemy's.
+void InputController::OnSelectionChanged(const battle::SquadSelectionChangedEvent& event) {
+  if (std::exchange(_lastSelection, event.views) != event.views) _components->actions->OnSelectionChanged();
 }
 
 void InputController::OnSingleTap(const battle::SingleTapEvent& event) {

@@ -8,6 +8,7 @@
 
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "battle/contracts/battle_input.h"
 #include "battle/input/input_commands.h"
@@ -58,6 +59,7 @@ class InputController final : public Component, public Implements<battle::IBattl
 
   std::shared_ptr<battle::InputEventBus> _dispatcher;
   std::optional<InputComponents> _components;
+  std::vector<SquadRef> _lastSelection;
   std::shared_ptr<TouchController> _touchController;
   std::shared_ptr<StandaloneInputController> _standaloneInputController;  // null on a phone
   std::shared_ptr<SquadsSelectionController> _squadsSelectionController;

@@ -1,6 +1,7 @@
 // Battles against people: how they begin, what becomes of them when a player goes or a line breaks, and what remains.
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <set>
 
 #include "battle/camera/home_camera_controller.h"
@@ -9,6 +10,7 @@
 #include "battle/launch/session_replay_load_controller.h"
 #include "battle/online/relay_access.h"
 #include "battle/plates/ui_squad_shield_item.h"
+#include "battle/session/battle_unload_tools.h"
 #include "client/testing/keep_result.h"
 #include "client/testing/online_journey.h"
 #include "framework/locators/global_services.h"
@@ -38,8 +40,6 @@ using LastStep = OnlinePerson::LastStep;
 using simulation::RuntimePlayer;
 using ::testing::HasSubstr;
 using ::testing::SizeIs;
-
-constexpr auto kReconnectWindow = "ReconnectUIWindowCritical";
 
 class MatchTest : public OnlineJourney {
  protected:
@@ -231,11 +231,11 @@ TEST_F(MatchTest, ABattleOutlastsLostConnections) {
   Weather.isCut = false;
   UntilCaughtUp(second);
   EXPECT_EQ(SessionRunner::Default(), runner);
-  EXPECT_FALSE(Find(kReconnectWindow));
+  EXPECT_FALSE(Find("ReconnectUIWindowCritical"));
 
   // A bot plays for a player who is away for longer.
   Weather.isCut = true;
-  Until([this] { return Find(kReconnectWindow) != nullptr; }, "the window");
+  Until([this] { return Find("ReconnectUIWindowCritical") != nullptr; }, "the window");
   Picture("match_reconnect");
   EXPECT_FALSE(SessionRunner::Default());
   EXPECT_FALSE(IsBotPlayingFor(second.Frame(), me));
@@ -243,7 +243,7 @@ TEST_F(MatchTest, ABattleOutlastsLostConnections) {
   EXPECT_TRUE(IsBotPlayingFor(second.Frame(), me));
   Weather.isCut = false;
   UntilCaughtUp(second);
-  ExpectGone(kReconnectWindow);
+  ExpectGone("ReconnectUIWindowCritical");
   Until([&] { return !IsBotPlayingFor(Frame(), me); }, "the bot to go");
   ExpectWorkingHud();
 
@@ -285,6 +285,23 @@ TEST_F(MatchTest, ABattleOutlastsLostConnections) {
     EXPECT_EQ(Game().ChecksumAt(last), checksum);
     replay->Shutdown();
   }
+}
+
+TEST_F(MatchTest, WhoLosesHisLineWhileLoadingIsWaitedFor) {
+  StartClient();
+  auto& opponent = AddPerson(BattleMode::PvpMode1X1);
+  opponent.lastStep = LastStep::Publish;
+  int left = 600;  // steps of the relay without a line, once everything is loaded
+  opponent.habit = [&](OnlinePerson& person) {
+    if (!Scenes::Find(session::kBattleScene)) return;
+    if (Log().find("set is loaded") != std::string::npos) --left;
+    Weather.isCut = left > 0;
+    const auto isThere = [](const auto& entry) { return !entry.second.isInactive; };
+    if (left < 0 && std::ranges::all_of(person.client.CurrentRoom()->players, isThere))
+      person.lastStep = LastStep::Fight;
+  };
+  Meet(BattleMode::PvpMode1X1);
+  EXPECT_TRUE(IsOnline());
 }
 
 TEST_F(MatchTest, EveryRegionIsPinged) {

@@ -33,8 +33,6 @@ using battle::BattleMode;
 using lockstep::SessionRunner;
 using Clock = std::chrono::steady_clock;
 
-constexpr const char* kConnectionWindow = "ReconnectUIWindowCritical";
-
 // The real relay, behind a cable that a test can pull.
 class Cable final : public Implements<online::IRelayAccess> {
  public:
@@ -252,10 +250,11 @@ TEST_F(OnlineTest, TwoClientsFightOneBattleAcrossALostConnection) {
     // For long enough that a bot takes over.
     Cable::IsPulled = true;
     LiveUntil([end = Clock::now() + 12s] { return Clock::now() > end; }, "time to pass");
-    LiveUntil([this] { return !SessionRunner::Default() && Find(kConnectionWindow); }, "the loss of the connection");
+    LiveUntil([this] { return !SessionRunner::Default() && Find("ReconnectUIWindowCritical"); },
+              "the loss of the connection");
     Cable::IsPulled = false;
     LiveUntil([] { return SessionRunner::Default() && Frame().Number() > 490; }, "the return");
-    LiveUntil([this] { return !Find(kConnectionWindow); }, "the window to go");
+    LiveUntil([this] { return !Find("ReconnectUIWindowCritical"); }, "the window to go");
     Lose();
   });
 

@@ -10,6 +10,7 @@
 #include "battle/notifications/ui_gameplay_notifications_controller.h"
 #include "battle/notifications/ui_minimap_notifications.h"
 #include "battle/plates/score_widgets.h"
+#include "battle/views/view_helpers.h"
 #include "battle/widgets/former_squads.h"
 #include "platform/lockstep/event_dispatcher.h"
 #include "platform/lockstep/session.h"
@@ -105,6 +106,12 @@ OwnerType SideOf(const Session& game, PlayerRef player) {
 OwnerType SideOf(const Session& game, EntityRef entity) {
   const auto* const owner = game.VerifiedFrame().Get<PlayerComponent>(entity);
   return SideOf(game, owner ? owner->value : PlayerRef());
+}
+
+// Also before the connection was lost, when the game goes on from a snapshot.
+bool HasBloodFlown() {
+  const auto* const game = views::RunningGame();
+  return game && game->VerifiedFrame().Globals<Globals>().killedSquadsCount > 0;
 }
 
 // Lets one notification about an entity through, and then none for a while.
@@ -336,7 +343,7 @@ class NotificationAdapter::Listener {
   const Ref<UIGameplayNotificationsController> _controller;
   const widgets::FormerSquads _formerSquads;
   Lockdown _attacks, _detections;
-  bool _isFirstBlood = false;
+  bool _isFirstBlood = HasBloodFlown();
   std::optional<bool> _isCountdownOwn;
   std::set<std::pair<bool, int>> _announcedPoints;
   std::vector<Subscription> _subscriptions;

@@ -20,7 +20,7 @@ class NotificationAdapter final : public Component {
   NotificationAdapter();
   ~NotificationAdapter() override;
 
-  // Each game begins with a clean slate: no first blood, no lockdowns, no points announced.
+  // Each game begins with a clean slate: no lockdowns, no points announced.
   void Init(Ref<UIGameplayNotificationsController> controller);
   void Close();
 

@@ -86,6 +86,10 @@ WaitForPlayerPreloadStage::WaitForPlayerPreloadStage(std::shared_ptr<SessionReal
     : _connector(std::move(connector)), _provider(std::move(provider)) {}
 
 Task<WaitForPlayerPreloadStage::Result> WaitForPlayerPreloadStage::Execute() {
+  // Nobody has heard it if the line was lost when the player had loaded.
+  const auto returns = _connector->ConnectionStateChanged.Subscribe([this](ConnectionState state) {
+    if (state == ConnectionState::InRoom) PlayerExtensions::SetLocalPlayerAsLoaded(*_connector->RelayClient());
+  });
   const bool areAllLoaded = co_await StageDeadline(*_provider).WaitUntil([this] {
     return _connector->Room() && CountLoadedPlayers() >= CountActivePlayers(*_connector->Room());
   });

@@ -52,6 +52,7 @@ void RTSGameReconnectController::UnInitialize() {
   GlobalServices::Get<IApplicationLifecycleNotifier>()->ApplicationPauses().Unsubscribe(this, &Self::OnPause);
   _restart.Cancel();
   _activeRunner = nullptr;
+  UIReconnectWidget::Hide();
 }
 
 void RTSGameReconnectController::StopGame() {
@@ -127,7 +128,6 @@ Task<> RTSGameReconnectController::RestartFromSnapshot() {
 Task<> RTSGameReconnectController::ReturnToMetaAfterReconnectFailed() {
   StopGame();
   UnInitialize();
-  UIReconnectWidget::Hide();
   _connector->DeinitConnector();
   if (_gameState <= GameState::Ready) co_return;  // The launch still waits for the battle, and falls back to bots.
 

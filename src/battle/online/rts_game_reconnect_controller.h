@@ -26,7 +26,7 @@ class RTSGameReconnectController final : public Implements<IBattleService> {
                              StartParameters parameters);
 
   void StopGame();
-  void UnInitialize();  // From now on it reacts to nothing. A battle that runs goes on.
+  void UnInitialize();  // From now on it shows nothing and reacts to nothing. A battle that runs goes on.
 
  private:
   void OnConnectionStateChanged(ConnectionState state);

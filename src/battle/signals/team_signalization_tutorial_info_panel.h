@@ -8,7 +8,7 @@ class Animator;
 
 namespace game::signals {
 
-// Explains team signals in two steps, once for each installation.
+// Explains team signals in two steps, once for each player.
 class TeamSignalizationTutorialInfoPanel final : public TutorialInfoPanelBase {
  public:
   static bool WasTutorialShown();

@@ -3,6 +3,7 @@
 #include <deque>
 
 #include "backend/testing/memory_relay.h"
+#include "battle/views/pooled_entity_view_updater.h"
 #include "client/testing/online_journey.h"
 #include "features/custom_match/custom_match_views.h"
 #include "features/custom_match/custom_room.h"
@@ -12,6 +13,7 @@
 #include "meta/rules/map_selection.h"
 #include "meta/server/meta_server.h"
 #include "net/relay/match_room.h"
+#include "platform/lockstep_view/session_runner.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/rpc/rpc.proto.h"
 #include "protomodel/social/social.proto.h"
@@ -284,6 +286,7 @@ TEST_F(CustomMatchJourney, AfterAFailedStartAndARemovalTheNextRoomWorks) {
 
   auto& host = AddPerson(battle::BattleMode::CustomMatch1X1);
   host.makesRoom = true;
+  host.forgesProfile = [](auto& profile) { std::ranges::fill(profile.skins, "usa_tank_winter"); };
   host.habit = &SeatGuests;
   host.Enter("4321");
   host.partner->Ask(calls::SendCustomMatchInvite, MetaServer::Profile()->Id(), "4321", BattleMode::CustomPvpMode1X1);
@@ -304,7 +307,25 @@ TEST_F(CustomMatchJourney, AfterAFailedStartAndARemovalTheNextRoomWorks) {
   Click("ReadyButton");
   Until([&] { return IsOnline() && host.IsFighting() && Frame().Number() > 70; }, "the battle");
   ExpectEqualChecksums();
+  const auto own = BattleServices::Get<battle::BattleProfileHolder>()->PlayerProfile();
+  EXPECT_EQ(BattleServices::Get<views::PooledEntityViewUpdater>()->GetCardSkin(0, own->cards[0]), own->skins[0])
+      << "the player sees his own skins, not the host's";
   Lose();
+  ExpectLobby();
+}
+
+TEST_F(CustomMatchJourney, ABattleThatNeverBeginsLeavesNoWindowAboutTheConnection) {
+  StartClient();
+  auto& guest = AddPerson(battle::BattleMode::CustomMatch1X1);
+  guest.lastStep = OnlinePerson::LastStep::Load;
+  guest.habit = &BehaveAsGuest;
+  guest.Enter(OpenRoom("OneVsOneButton"));
+  Click("NextStepButton");
+  Click("ReadyButton");
+  Until([] { return lockstep::SessionRunner::Default() != nullptr; }, "the game");
+  Weather.isCut = true;
+  CloseApology(SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected());
+  ExpectGone("ReconnectUIWindowCritical");
   ExpectLobby();
 }
 

@@ -18,7 +18,7 @@ class UIButton;
 
 namespace game::tutorial {
 
-// Which pages were ever opened on this device. Pages that are 32 apart share their mark.
+// Which pages the player has ever opened. Pages that are 32 apart share their mark.
 struct OpenedInfopanelSave {
   static bool WasOpened(int index);
   static void SetOpened(int index);
