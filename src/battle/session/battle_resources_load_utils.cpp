@@ -46,9 +46,6 @@ void BattleResourcesLoadUtils::Release() { s_handles.clear(); }
 Task<> BattleResourcesLoadUtils::PreloadAndWarmup(battle::BattleProfiles players,
                                                   const simulation::EntityPrewarmConfig* additivePrewarmConfig,
                                                   bool isTutorial) {
-  // The views take the first player's skins for the local player's own. A custom room lists its host first.
-  const auto own = std::ranges::find(players, BattleServices::Get<battle::BattleProfileHolder>()->PlayerProfile());
-  if (own != players.end()) std::rotate(players.begin(), own, own + 1);
   const auto updater = BattleServices::Get<views::PooledEntityViewUpdater>();
   updater->ClearLookUp(static_cast<int>(players.size()));
   std::vector<std::string> nations;
