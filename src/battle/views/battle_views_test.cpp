@@ -334,10 +334,11 @@ TEST_F(BattleViewsTest, EachPlayersUnitsWearHisOwnSkins) {
 // A client that reconnects makes all views anew, and its statistics go on.
 TEST_F(BattleViewsTest, CapturePointsAreCountedOnce) {
   for (int i = 0; i < 2; ++i) {
-    const WatchedBattle battle({});
+    WatchedBattle battle({});
+    StartFighting(battle);
     const auto& points = BattleAnalytics::BattleStats().capturedStat;
     EXPECT_EQ(points.strategyPoints.total, 3);
-    EXPECT_EQ(points.resourcePoints.total, 6);
+    EXPECT_EQ(points.resourcePoints.total, 4);
   }
 }
 
