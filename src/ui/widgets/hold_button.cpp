@@ -66,6 +66,13 @@ void TapHoldTrigger::OnDestroy() {
   GetComponent<EventTrigger>()->Clear();
 }
 
+// The release of a press never comes, and the press would go on when the component is back.
+void TapHoldTrigger::OnDisable() {
+  _isHeld = HoldState::NotPressed;
+  _holdTimer = 0;
+  OnDisabled.Raise();
+}
+
 void TapHoldTrigger::OnFrame() {
   GetComponent<EventTrigger>()->SetEnabled(_interactable);
   if (_isHeld == HoldState::NotPressed) return;

@@ -59,7 +59,7 @@ class TapHoldTrigger final : public Component {
  protected:
   void OnWake() override;
   void OnFrame() override;
-  void OnDisable() override { OnDisabled.Raise(); }
+  void OnDisable() override;
   void OnDestroy() override;
 
  private:

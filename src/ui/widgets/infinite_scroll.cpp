@@ -59,8 +59,7 @@ void InfiniteScrollRect::InitializeContentSize(int totalItemsCount, int spacing,
 
 void InfiniteScrollRect::InitializeItems(int featuredElement, float positionOnScreen, float elementPivot) {
   Initialize();
-  const auto viewSize = Along(_scrollRect->Viewport()->Size(), _axis);
-  _itemsVisibleCount = Stride() > 0 ? static_cast<int>(std::ceil(viewSize / static_cast<float>(Stride()))) : 0;
+  _itemsVisibleCount = CountFitting();
   _items.clear();
   _items.reserve(static_cast<std::size_t>(ItemsLoaded()) + 1);
   Log("visible items count {0}", ItemsLoaded());
@@ -101,6 +100,11 @@ void InfiniteScrollRect::ClearItems(const std::function<void(Ref<RectTransform> 
   if (locked && std::ranges::find(items, locked) == items.end()) Destroy(locked->GetGameObject());
 }
 
+int InfiniteScrollRect::CountFitting() const {
+  const auto viewSize = Along(_scrollRect->Viewport()->Size(), _axis);
+  return Stride() > 0 ? static_cast<int>(std::ceil(viewSize / static_cast<float>(Stride()))) : 0;
+}
+
 int InfiniteScrollRect::ItemsLoaded() const {
   return std::min(_itemsTotalCount, _itemsVisibleCount + 2 * _itemsLoadedOutsideViewportHalf);
 }
@@ -127,16 +131,24 @@ Vector2 InfiniteScrollRect::SlotOf(int index) const {
 }
 
 void InfiniteScrollRect::OnScrollChange(Vector2 /*position*/) {
+  if (_items.empty()) return;
   PlaceLockedItem();
+  FollowViewSize();
   const int first = FirstIndexToLoad();
-  if (first == _itemsFirstIndex) return;
-  Log("itemFirstIndexNew {0}", first);
   const int end = first + ItemsLoaded();
-  if (first < _itemsFirstIndex)
-    for (int i = std::min(end, _itemsFirstIndex) - 1; i >= first; --i) AddItem(i);
-  else
-    for (int i = std::max(first, _itemsFirstIndex + ItemsLoaded()); i < end; ++i) AddItem(i);
+  const int formerEnd = _itemsFirstIndex + static_cast<int>(_items.size());
+  if (first == _itemsFirstIndex && end == formerEnd) return;
+  Log("itemFirstIndexNew {0}", first);
+  for (int i = std::min(end, _itemsFirstIndex) - 1; i >= first; --i) AddItem(i);
+  for (int i = std::max(first, formerEnd); i < end; ++i) AddItem(i);
   _itemsFirstIndex = first;
+}
+
+// With the window the view may have become larger, or too small for items that all had fitted.
+void InfiniteScrollRect::FollowViewSize() {
+  _itemsVisibleCount = std::max(_itemsVisibleCount, CountFitting());
+  if (_disableScrollAfterInit && Room() > 0)
+    IsVertical() ? _scrollRect->SetVertical(true) : _scrollRect->SetHorizontal(true);
 }
 
 // On the side from which it comes; the other end gives way.

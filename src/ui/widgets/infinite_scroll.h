@@ -62,6 +62,7 @@ class InfiniteScrollRect final : public UIBehaviour {
   bool Scrolls() const { return _scrollRect->IsVertical() || _scrollRect->IsHorizontal(); }
   int ItemSize() const { return IsVertical() ? _itemHeight : _itemWidth; }
   int Stride() const { return ItemSize() + _spacing; }
+  int CountFitting() const;
   int ItemsLoaded() const;
   float Room() const;
   int FirstIndexToLoad() const;
@@ -70,6 +71,7 @@ class InfiniteScrollRect final : public UIBehaviour {
   Vector2 ContentPositionFor(int elementIndex, float positionOnScreen, float elementPivot, float pivotTolerance) const;
 
   void OnScrollChange(Vector2 position);
+  void FollowViewSize();
   void AddItem(int index);
   void Stretch(RectTransform& item) const;
   void Place(RectTransform& item, int index) const;

@@ -168,6 +168,34 @@ TEST_F(WidgetsTest, ListsScrollUpToTheirLastItemAndNoFurther) {
   }
 }
 
+TEST_F(WidgetsTest, LongListsFillAViewThatGrowsWithTheWindow) {
+  const auto scroll = Load<InfiniteScrollRect>(kFiveRows);
+  const LongList rows(scroll, 50, -1);
+  const auto resize = [&](float height) {
+    scroll->GetRect()->SetSizeDelta({400, height});
+    for (int frame = 0; frame < 30; ++frame) Frame();
+    return rows.Indices();
+  };
+  const auto expectRows = [&](const std::vector<int>& indices, int first, int last) {
+    std::vector<int> expected(static_cast<std::size_t>(last - first + 1));
+    std::iota(expected.begin(), expected.end(), first);
+    EXPECT_EQ(indices, expected);
+  };
+  expectRows(resize(1200), 0, 11);
+  scroll->ScrollToElement(30, 0.5f, 0.5f);
+  expectRows(resize(1800), 24, 40);
+  scroll->ScrollToElement(49);
+  expectRows(resize(2400), 28, 49);
+
+  // Five rows need no scrolling until the window is smaller.
+  scroll->ClearItems();
+  scroll->InitializeContentSize(5);
+  scroll->InitializeItems(0);
+  EXPECT_FALSE(scroll->ScrollRect()->IsVertical());
+  resize(300);
+  EXPECT_TRUE(scroll->ScrollRect()->IsVertical());
+}
+
 class Cell final : public UIBehaviour {
  public:
   void Initialize(int /*idx*/, const std::string& model) { text = model; }
@@ -354,6 +382,12 @@ TEST_F(WidgetsTest, TapsAndHoldsAreToldApart) {
   EXPECT_THAT(press(4, true), ElementsAre("tap"));
   EXPECT_THAT(press(4, false), IsEmpty());
   EXPECT_THAT(press(15, true), ElementsAre("hold", "leave"));
+  PointerEvent event;
+  events->OnPointerDown(event);
+  trigger->GetGameObject()->SetActive(false);  // the finger is lifted elsewhere
+  trigger->GetGameObject()->SetActive(true);
+  for (int i = 0; i < 15; ++i) Frame();
+  EXPECT_THAT(log, IsEmpty());
   const auto noHolds = blocker->allowHoldPredicate.Add([] { return false; });
   EXPECT_THAT(press(15, true), ElementsAre("leave"));
   trigger->SetInteractable(false);

@@ -1,6 +1,7 @@
 #include "ui/windows/fade_screen.h"
 
 #include <cmath>
+#include <utility>
 
 #include "framework/ui/tween_extensions.h"
 #include "platform/core/fields.h"
@@ -30,28 +31,31 @@ void UIFadeScreen::Visit(Fields& fields) {
 void UIFadeScreen::OnWake() {
   s_fadeScreen = As<IFadeScreen>();
   _canvasGroup = GetComponent<CanvasGroup>();
+  _target = _canvasGroup->Alpha();
   _canvasGroup->SetBlocksPointers(_canvasGroup->Alpha() > 0);
   Scenes::Keep(this);
 }
 
 Task<> UIFadeScreen::Show() {
-  if (_canvasGroup->Alpha() < 1) co_await Fade(1, _inDuration);
+  co_await Fade(1, _inDuration);
   _canvasGroup->SetBlocksPointers(true);
 }
 
 Task<> UIFadeScreen::Hide() {
-  if (_canvasGroup->Alpha() > 0) co_await Fade(0, _outDuration);
+  co_await Fade(0, _outDuration);
   _canvasGroup->SetBlocksPointers(false);
 }
 
+// The opposite fade may have begun without having changed anything yet. It would go on.
 Task<> UIFadeScreen::Fade(float alpha, float fullDuration) {
+  if (std::exchange(_target, alpha) == alpha && _canvasGroup->Alpha() == alpha) co_return;
   _running.Cancel();
   _running = CancellationTokenSource(DestroyToken());
   const auto token = _running.Token();
   co_await NextFrame(token);
   _canvasGroup->SetBlocksPointers(true);
   const auto way = std::abs(alpha - _canvasGroup->Alpha());
-  co_await AsTask(FadeTo(_canvasGroup, alpha, fullDuration * way), token);
+  if (way > 0) co_await AsTask(FadeTo(_canvasGroup, alpha, fullDuration * way), token);
   _canvasGroup->SetAlpha(alpha);
 }
 

@@ -36,6 +36,7 @@ class UIFadeScreen final : public UIBehaviour, public Implements<IFadeScreen> {
 
   float _inDuration = 0.25f;  // seconds for the whole way
   float _outDuration = 0.25f;
+  float _target = 0;  // the opacity that the last fade leads to
   CancellationTokenSource _running;
   Ref<CanvasGroup> _canvasGroup;
 };

@@ -727,15 +727,20 @@ TEST_F(UIServiceTest, OfOverlappingAnimationsTheLastOneCounts) {
   const auto window = FinishSoon(UIService::PreloadWindow<Troops>());
   const auto fade = window->GetComponent<UIWindowFade>();
   const auto group = window->GetComponent<CanvasGroup>();
+  const auto screen = UIFadeScreen::Instance();
   for (const bool isShownInTheEnd : {true, false}) {
     for (int frames = 0; frames < 15; ++frames) {
       fade->PlayShowAnimation(isShownInTheEnd).Forget();
       if (isShownInTheEnd) fade->PlayHideAnimation(true).Forget();
+      (isShownInTheEnd ? screen->Hide() : screen->Show()).Forget();
       for (int i = 0; i < frames; ++i) FrameLoop::RunFrame(20ms);
       (isShownInTheEnd ? fade->PlayShowAnimation(true) : fade->PlayHideAnimation(true)).Forget();
+      (isShownInTheEnd ? screen->Show() : screen->Hide()).Forget();
       for (int i = 0; i < 20; ++i) FrameLoop::RunFrame(20ms);
       EXPECT_EQ(group->Alpha(), isShownInTheEnd ? 1 : 0);
       EXPECT_EQ(window->GetComponent<Canvas>()->IsActiveAndEnabled(), isShownInTheEnd);
+      EXPECT_EQ(_fade->Alpha(), isShownInTheEnd ? 1 : 0) << frames;
+      EXPECT_EQ(_fade->BlocksPointers(), isShownInTheEnd) << frames;
     }
   }
 }
