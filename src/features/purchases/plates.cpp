@@ -31,6 +31,8 @@ void DiscountPlate::Visit(Fields& fields) {
   fields("_value", _value);
 }
 
+void TimerPlate::OnWake() { Localisation::LanguageChanges().Subscribe(this, &TimerPlate::OnLanguageChanged); }
+
 void TimerPlate::SetTime(TimeSpan timeSpan) {
   const bool isLeft = timeSpan > TimeSpan::zero();
   GetGameObject()->SetActive(isLeft);

@@ -47,7 +47,12 @@ class TimerPlate : public Component, public Implements<ITimerPlate> {
   bool IsUpdateReady(float deltaTime);  // the same without a time, for owners that would have to compute it
   void Visit(Fields& fields) override;
 
+ protected:
+  void OnWake() override;
+
  private:
+  void OnLanguageChanged() { _currentRefreshDelaySeconds = _refreshDelaySeconds; }  // the next update writes it anew
+
   Ref<Label> _text;
   float _refreshDelaySeconds = 20;
   float _currentRefreshDelaySeconds = 0;

@@ -49,6 +49,9 @@ TEST_F(SettingsJourney, TheDesktopKeepsWhatWasChosen) {
   ClickText("Deutsch");
   Expect("Title", "Einstellungen");
   Picture("German");
+  Close();
+  ExpectMenu();
+  EXPECT_THAT(Texts("OfferTimerPlate"), ::testing::Contains(::testing::HasSubstr("T ")));  // not "1d 4h"
   Localisation::SetLanguage("English");
   LanguageExtensions::ShowRemembered();  // as a start does before the login
   EXPECT_EQ(Localisation::Language(), "German");

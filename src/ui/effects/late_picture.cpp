@@ -20,7 +20,7 @@ void LatePicture::Visit(Fields& fields) {
 }
 
 void LatePicture::OnEnable() {
-  if (!_image->GetSprite()) Load().Forget();
+  if (!_address.empty() && !_image->GetSprite()) Load().Forget();
 }
 
 Task<> LatePicture::Load() {
