@@ -13,6 +13,7 @@
 #include "platform/core/id_hash.h"
 #include "platform/ui/scroll_view.h"
 #include "protomodel/cards/deck.proto.h"
+#include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "simulation/squads/recruiter.h"
@@ -141,6 +142,25 @@ TEST_P(TroopsJourney, ANewPlayerKeepsAUnitThatCapturesPoints) {
   Click("Cards/UseButton");
   ExpectGone("WarningNoConqueror");
   Leave();
+}
+
+TEST_P(TroopsJourney, ACardOpensItsNationAtOnce) {
+  constexpr auto kCard = "germany_infantry";
+  Start({.player = "recruit", .isPhone = GetParam()});
+  const auto infantry = *MetaServer::Profile()->inventory->cards.At(kCard);
+  const auto id = MetaServer::Profile()->Id();
+  StandIn().EditProfile(id, [](Profile& profile) {
+    for (const auto& [cardId, card] : MetaServer::Config()->cards)
+      if (card->nation == Nation::Germany) profile.inventory->cards.Remove(cardId);
+    for (auto& [index, deck] : profile.inventory->deckSet->byNation.At(Nation::Germany)->byIndex) deck->cardIds.clear();
+  });
+  Until([] { return !MetaServer::Profile()->IsCardInInventory(kCard); }, "the profile without the nation");
+  Click("TroopsButton");
+  Expect(kTroops);
+  StandIn().EditProfile(id, [&](Profile& profile) { profile.inventory->cards.Set(kCard, infantry); });
+  Until([] { return MetaServer::Profile()->IsCardInInventory(kCard); }, "the card");
+  Click("Nations/Germany");
+  Expect(Format("Cards/{0}", kCard));
 }
 
 // With the line cut, the decks are shown as the player left them, and sent after the next visit.

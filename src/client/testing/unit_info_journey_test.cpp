@@ -8,6 +8,7 @@
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
+#include "platform/ui/keyboard.h"
 #include "platform/world/camera.h"
 #include "platform/world/model.h"
 #include "protomodel/common/common.proto.h"
@@ -125,6 +126,21 @@ TEST_P(UnitInfoJourney, ACluesRewardMayComeLate) {
   StandIn().SetTrouble(Backend::Trouble::None);
   Until([&] { return Balance(CurrencyId::Coins) == coins + 200; }, "the reward");
   TakeRewards(*this, kUnitInfo);
+}
+
+// The arrow keys reach the screen beneath the clues, too.
+TEST_P(UnitInfoJourney, CluesGoWithTheirUnit) {
+  StartInMenu("veteran");
+  Click("TroopsButton");
+  Click("Cards/usa_repair_truck/AtRest");
+  Click("Cards/TrainButton");
+  Click("ShowClueButton");
+  Wait(1s);  // for the clip
+  Click("Clues/PlayButton");
+  Press(Key::RightArrow);
+  ExpectGone("Clues");
+  Wait(20s);  // The clip would have ended.
+  Expect(kUnitInfo);
 }
 
 TEST_P(UnitInfoJourney, StepsThatTheBackendRefusesAreTakenBack) {

@@ -44,9 +44,16 @@ void SingleHangarCameraParent::Visit(Fields& fields) {
   fields("_cameraRotationEase", _cameraRotationEase);
 }
 
-float SingleHangarCameraParent::SetPosition(const CameraSettings& settings, bool withAnimation) {
-  _framedFov = settings.FieldOfView * kFramedAspect / (Screen::Size().x / Screen::Size().y);
+void SingleHangarCameraParent::OnWake() { Screen::Changed().Subscribe(this, &SingleHangarCameraParent::FitToScreen); }
+
+void SingleHangarCameraParent::FitToScreen() {
+  _framedFov = _fieldOfView * kFramedAspect / (Screen::Size().x / Screen::Size().y);
   if (!IsAway()) SetFov(_framedFov);
+}
+
+float SingleHangarCameraParent::SetPosition(const CameraSettings& settings, bool withAnimation) {
+  _fieldOfView = settings.FieldOfView;
+  FitToScreen();
   const auto rig = GetTransform();
   if (Distance(rig->LocalPosition(), settings.LocalPosition) <= kNearEnough) return 0;
   if (!withAnimation) {

@@ -30,6 +30,7 @@ class SingleHangarCameraParent final : public Component {
   void Visit(Fields& fields) override;
 
  protected:
+  void OnWake() override;
   void OnDisable() override { ResetParent(); }
 
  private:
@@ -40,6 +41,7 @@ class SingleHangarCameraParent final : public Component {
   };
 
   bool IsAway() const { return _cameraTransform->Parent() != GetTransform(); }
+  void FitToScreen();
 
   Ref<Transform> _cameraTransform;  // carries the cameras
   std::vector<VirtualCameraContainer> _virtualCameras;
@@ -49,7 +51,8 @@ class SingleHangarCameraParent final : public Component {
   float _cameraMoveAndRotationDuration = 0.5f;
   Ease _cameraMoveEase = Ease::OutQuad;
   Ease _cameraRotationEase = Ease::OutQuad;
-  float _framedFov = 30;
+  float _fieldOfView = 30;  // of the framing, on a screen of 16:9
+  float _framedFov = 30;    // on this one
   Tween _glide;
 };
 

@@ -162,8 +162,8 @@ bool JokerOfferService::TryShowInternal(const std::string& cardId, const Card* c
 Task<> JokerOfferService::Show(std::string cardId, JokerRules::Offer offer, Finished result) {
   const auto cardScreen = _cardScreen.Begin();
   co_await WaitUntil([] { return !UIService::IsBusy(); });
-  if (cardScreen.IsCancelled()) co_return;
   const auto popup = co_await UIService::PreloadWindow<JokersOfferPopup>();
+  if (cardScreen.IsCancelled()) co_return;
   popup->Initialize(std::move(cardId), offer, std::move(result));
   UIService::OpenWindow<JokersOfferPopup>(true).Forget();
 }

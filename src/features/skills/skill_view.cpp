@@ -76,15 +76,16 @@ void UnitSkillView::ShowUpgradeArrow(const UnitSkillViewModel& model) {
 Task<> UnitSkillView::ShowIcons(CancellationToken token) {
   const auto wanted =
       _model->State == UnitSkillViewState::Set ? _model->IconAddress + "|" + _model->TriggerIconAddress : std::string();
-  if (wanted == _shownIcons) co_return;
-  _shownIcons = wanted;
   const auto load = _iconLoad.Begin(token);
+  if (wanted == _shownIcons) co_return;
+  _shownIcons.clear();
   ShowSprite(_icon, nullptr);
   ShowSprite(_triggerIcon, nullptr);
   if (wanted.empty()) co_return;
   const auto [icon, triggerIcon] = co_await WhenAll(LoadIcon(_assets.Get(), _model->IconAddress, load),
                                                     LoadIcon(_assets.Get(), _model->TriggerIconAddress, load));
   if (load.IsCancelled()) co_return;
+  _shownIcons = wanted;
   ShowSprite(_icon, icon);
   ShowSprite(_triggerIcon, triggerIcon);
 }

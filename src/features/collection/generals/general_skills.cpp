@@ -11,6 +11,7 @@
 #include "meta/server/general_lookups.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"
+#include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
 #include "platform/ui/canvas.h"
 #include "protomodel/cards/general.proto.h"
@@ -39,8 +40,8 @@ std::string Describe(const std::string& skillId, std::vector<std::string> argume
     return "";
   }
   ToBoldWithColor(arguments, looks.tooltipParamsColor);
-  const std::string_view gap = bonus.starts_with(' ') ? "" : " ";
-  arguments.push_back(bonus.empty() ? "" : Format("{0}{1}", gap, ToBoldWithColor(bonus, looks.tooltipUpgradeColor)));
+  const std::string gain(Trimmed(bonus));
+  arguments.push_back(gain.empty() ? "" : " " + ToBoldWithColor(gain, looks.tooltipUpgradeColor));
   return TryFormatSpan(format, std::vector<FormatArgument>(arguments.begin(), arguments.end())).value_or(format);
 }
 

@@ -101,7 +101,6 @@ void CardCollectionScreen::Initialize(CardSlot::GoToEvents onGoToEventsWindow) {
   }
   _skins.Clear();
   _deckSwitcher->Initialize(_inventory);
-  _nationSwitcher->Initialize(_inventory);
   _deckView->Initialize(_inventory, _onGoToEventsWindow, [screen = Ref(this)](CardSlotState previous, auto state) {
     if (screen) screen->OnSlotStateChanged(previous, state);
   });
@@ -120,6 +119,7 @@ void CardCollectionScreen::UpdateInventory() {
   for (const auto& [id, general] : _shown->generals)
     if (CardExt::IsGeneralAvailable(*general, *config)) _inventory->generals[id] = general;
   _inventory->progress = _shown->progress;
+  _nationSwitcher->Initialize(_inventory);  // A card may have opened a nation.
 
   _selectedSlot = nullptr;
   _inventoryView->Initialize(_inventory, _onGoToEventsWindow, [screen = Ref(this)](CardSlotState previous, auto state) {

@@ -68,6 +68,12 @@ MetaVideoCluePopup::Clues MetaVideoCluePopup::HasCluesForUnit(const std::string&
   return {!look->ClueResources.empty(), static_cast<int>(std::ranges::count_if(look->ClueResources, HasNewReward))};
 }
 
+// The arrow keys lead on to the next unit also while the popup is open.
+void MetaVideoCluePopup::Initialize(std::string unitId) {
+  if (unitId != _unitId) Hide(true);
+  _unitId = std::move(unitId);
+}
+
 const std::vector<ClueResource>& MetaVideoCluePopup::Pages() const {
   return VisualConfigProvider::SquadResourcesConfig().TryGetResource(_unitId)->ClueResources;
 }

@@ -36,7 +36,7 @@ class MetaVideoCluePopup final : public Component {
   };
   static Clues HasCluesForUnit(const std::string& unitId);
 
-  void Initialize(std::string unitId) { _unitId = std::move(unitId); }
+  void Initialize(std::string unitId);  // closes the popup of another unit
   void Show(int sortingOrder);
   void Hide(bool instant);
   void Visit(Fields& fields) override;
