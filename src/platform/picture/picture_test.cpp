@@ -383,6 +383,10 @@ TEST_F(PictureTest, WindowsTellWhatHappens) {
 
   SDL_SetWindowSize(SDL_GetWindowFromID(1), 500, 200);
   window->HandleEvents();
+  auto settings = Display::Current();
+  settings.hasVSync = !settings.hasVSync;
+  Display::Change(settings);
+  window->HandleEvents();
   EXPECT_EQ(Screen::Size(), (Vector2{500, 200}));
   window->Draw();
   push(SDL_QUIT, [](SDL_Event&) {});

@@ -347,6 +347,9 @@ void Window::FollowDisplay() {
   const auto& settings = Display::Current();
   auto* const window = _window.get();
   _renderer->SetVSync(settings.hasVSync);
+  const auto before = std::exchange(_followed, settings);
+  if (before.width == settings.width && before.height == settings.height && before.mode == settings.mode)
+    return;  // The player may have given the window another size since.
   if (settings.mode == FullScreenMode::ExclusiveFullScreen && settings.width > 0) {
     const SDL_DisplayMode wanted{0, settings.width, settings.height, 0, nullptr};
     SDL_DisplayMode closest;

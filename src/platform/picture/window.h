@@ -15,6 +15,7 @@
 #include <string>
 
 #include "platform/core/subscription.h"
+#include "platform/device/display.h"
 #include "platform/scene/ref.h"
 
 struct SDL_Cursor;
@@ -58,6 +59,7 @@ class Window {
   std::shared_ptr<SDL_Cursor> _cursor;
   Ref<Texture> _cursorPicture;
   std::unique_ptr<Renderer> _renderer;
+  DisplaySettings _followed;  // by the window, when they last changed
   std::chrono::steady_clock::time_point _drawn;
   bool _isPaused = false;
   bool _isClosed = false;

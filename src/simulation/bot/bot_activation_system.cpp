@@ -29,11 +29,13 @@ bool IsWantedFromStart(const Frame& frame, PlayerRef player) {
 }
 
 // Buildings that stand already become as strong as new ones are with the bot, or without him. Their damage stays:
-// nobody repairs his base by dropping the line. Unfinished ones get their strength when they are done.
+// nobody repairs his base by dropping the line. Unfinished ones get their strength when they are done. A bot's coming
+// doesn't change the headquarters' pillboxes, but one that he has finished becomes as strong as the others again.
 void ScaleBuildings(Frame& frame, PlayerRef player) {
   for (auto [entity, building, damageable, owner] : frame.Filter<Building, Damageable, PlayerComponent>()) {
     const auto* const data = frame.Find(building.assetConf);
-    if (owner.value == player && building.isBuilt && data && data->buildingType != ConstructionType::HQFortification)
+    if (owner.value == player && building.isBuilt && data &&
+        (data->buildingType != ConstructionType::HQFortification || !TryGetBotRef(frame, player)))
       PostInitialize(frame, entity, damageable, IsDamaged(damageable));
   }
 }
