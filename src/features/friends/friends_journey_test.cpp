@@ -101,6 +101,13 @@ TEST_P(FriendsJourney, APlayerIsFoundByTagInvitedAndLostAgain) {
   FriendsProfileUIWindow::Open({.Profile = MetaServer::Profile()}).Forget();
   Expect("FriendsProfileUIWindow/Name", MetaServer::Profile()->Name());
   Close();
+  // Two openings wait for their turn, with a closing between them.
+  FriendsProfileUIWindow::Open({.Profile = MetaServer::Profile()}).Forget();
+  UIService::CloseWindow<FriendsProfileUIWindow>(true).Forget();
+  FriendsProfileUIWindow::Open({.Profile = MetaServer::Profile()}).Forget();
+  Wait(2s);
+  Expect("FriendsProfileUIWindow/Name", MetaServer::Profile()->Name());
+  Close();
   Click("FriendsTab");
   Expect("MyFriends/OnlineStatusText", "Online");
   partner = nullptr;

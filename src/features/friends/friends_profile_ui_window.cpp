@@ -54,6 +54,8 @@ void FriendsProfileUIWindow::OnAwake() {
 }
 
 Task<> FriendsProfileUIWindow::OnBeforeShow() {
+  // Of two requests in a row the first may take the later model, and be closed before the second.
+  if (!s_model.Profile) s_model = s_closed;
   if (auto next = std::exchange(s_next, {})) s_model = std::move(*next);
   if (s_model.Profile)
     SetUp();

@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "features/friends/profile_relation.h"
@@ -31,7 +32,7 @@ class FriendsProfileUIWindow final : public UIWindow {
  protected:
   void OnAwake() override;
   Task<> OnBeforeShow() override;
-  void OnClose() override { s_model = {}; }
+  void OnClose() override { s_closed = std::exchange(s_model, {}); }
   void OnUpdate() override;
 
  private:
@@ -53,6 +54,7 @@ class FriendsProfileUIWindow final : public UIWindow {
 
   static inline ProfileWindowModel s_model;                // what is shown
   static inline std::optional<ProfileWindowModel> s_next;  // waits until the window has closed, if it is closing
+  static inline ProfileWindowModel s_closed;               // what was shown last
 
   Ref<PlayerNameController> _name;
   Ref<PlayerPortraitController> _portrait;
