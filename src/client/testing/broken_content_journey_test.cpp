@@ -79,7 +79,6 @@ class BrokenContent : public Presser, public ::testing::WithParamInterface<Damag
   void Visit(const std::string& name, const std::function<void()>& open) {
     if (HasFailure()) return;
     SCOPED_TRACE(name);
-    Wait(600ms);  // The menu is seen a moment before its state hears requests.
     Tell(name);
     open();
     Wait(1s);

@@ -187,7 +187,6 @@ class GoneThings : public Journey, public ::testing::WithParamInterface<Loss> {
   void GoBack() {
     for (int tries = 0; tries < 10; ++tries) {
       ReturnToMenu(*this);
-      for (int i = 0; i < 10 && (UIService::IsBusy() || !HearsRequests()); ++i) Wait(80ms);
       Wait(200ms);
       if (TopWindow() == kMenu && HearsRequests()) return;
     }

@@ -181,6 +181,14 @@ class CustomMatchJourney : public OnlineJourney {
     if (room.IsReadinessViewActive() && GetLobbyMemberStatus(self) != LobbyMemberStatus::Ready) room.SetReady();
   }
 
+  // In a room of the player's own.
+  void GetReadyWith(OnlinePerson& guest) {
+    guest.habit = &BehaveAsGuest;
+    guest.Enter(OpenRoom("OneVsOneButton"));
+    Click("NextStepButton");
+    Click("ReadyButton");
+  }
+
   static void SeatGuests(OnlinePerson& person) {
     CustomRoom room(person.client);
     if (room.GetMode()) return room.SeatNewcomers();
@@ -277,10 +285,7 @@ TEST_F(CustomMatchJourney, AfterAFailedStartAndARemovalTheNextRoomWorks) {
   StartClient();
   auto& guest = AddPerson(battle::BattleMode::CustomMatch1X1);
   guest.lastStep = OnlinePerson::LastStep::Publish;
-  guest.habit = &BehaveAsGuest;
-  guest.Enter(OpenRoom("OneVsOneButton"));
-  Click("NextStepButton");
-  Click("ReadyButton");
+  GetReadyWith(guest);
   CloseApology(SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected());
   ExpectLobby();
 
@@ -318,10 +323,7 @@ TEST_F(CustomMatchJourney, ABattleThatNeverBeginsLeavesNoWindowAboutTheConnectio
   StartClient();
   auto& guest = AddPerson(battle::BattleMode::CustomMatch1X1);
   guest.lastStep = OnlinePerson::LastStep::Load;
-  guest.habit = &BehaveAsGuest;
-  guest.Enter(OpenRoom("OneVsOneButton"));
-  Click("NextStepButton");
-  Click("ReadyButton");
+  GetReadyWith(guest);
   Until([] { return lockstep::SessionRunner::Default() != nullptr; }, "the game");
   Weather.isCut = true;
   CloseApology(SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected());
@@ -345,10 +347,7 @@ TEST_F(CustomMatchJourney, AGuestBringsOnlyWhatSomebodyCouldHave) {
     SCOPED_TRACE(name);
     auto& guest = AddPerson(battle::BattleMode::CustomMatch1X1);
     guest.forgesProfile = forge;
-    guest.habit = &BehaveAsGuest;
-    guest.Enter(OpenRoom("OneVsOneButton"));
-    Click("NextStepButton");
-    Click("ReadyButton");
+    GetReadyWith(guest);
     Wait(1min);  // for a profile that counts, and then for his army
     CloseApology(SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected());
     ExpectLobby();

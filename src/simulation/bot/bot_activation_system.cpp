@@ -81,8 +81,9 @@ void DeactivateBot(Frame& frame, PlayerRef player) {
   const auto entity = TryGetBotRef(frame, player);
   if (!entity || IsWantedFromStart(frame, player)) return;
   Log(frame, "{0}:{1} bot successfully deactivated for player: {2}", "DeactivateBot", player);
+  const bool hasScaledBuildings = frame.Get<Bot>(entity)->buildingHealthScale > 0;
   frame.Destroy(entity);
-  if (frame.Get<Bot>(entity)->buildingHealthScale > 0) ScaleBuildings(frame, player);
+  if (hasScaledBuildings) ScaleBuildings(frame, player);
   frame.Raise<EventBotDeactivated>();
 }
 
