@@ -18,32 +18,46 @@ include(precompiled)
 read_libraries()
 
 # Has `count` files of the target compiled as one: most of the time goes into headers. So names in unnamed namespaces
-# must differ within a library and within a test program, but for `s_log`. A file with options of its own is left out
-# without a word.
+# must differ within a library and within a test program, but for `s_log`. Files stay by themselves when they have options
+# of their own, or the property SKIP_UNITY_BUILD_INCLUSION; both are set before the target is declared. The joined files
+# name the others by their paths below src/, so that the compiler cache knows them in every work tree.
 function(join_sources target count)
-  if(JOIN_SOURCES)
-    set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_BATCH_SIZE ${count}
-                          UNITY_BUILD_UNIQUE_ID LOG_OF_FILE
-                          UNITY_BUILD_CODE_BEFORE_INCLUDE "#undef s_log\n#define s_log LOG_OF_FILE")
+  if(NOT JOIN_SOURCES)
+    return()
   endif()
-endfunction()
-
-# Tests run in the order in which their files are linked, and joined files are linked from the last to the first. So
-# this puts the last `count` of them first, then those before.
-function(keep_order_when_joined files count)
-  set(rest ${${files}})
-  set(ordered)
-  while(JOIN_SOURCES AND rest)
-    list(LENGTH rest length)
-    math(EXPR begin "${length} - ${count}")
-    if(begin LESS 0)
-      set(begin 0)
+  get_target_property(sources ${target} SOURCES)
+  if(NOT sources)  # all is in headers
+    return()
+  endif()
+  set(rest)
+  set(joined)
+  foreach(source ${sources})
+    get_source_file_property(options ${source} COMPILE_OPTIONS)
+    get_source_file_property(definitions ${source} COMPILE_DEFINITIONS)
+    get_source_file_property(is_alone ${source} SKIP_UNITY_BUILD_INCLUSION)
+    if(options OR definitions OR is_alone OR NOT source MATCHES "\\.cpp$")
+      list(APPEND rest ${source})
+    else()
+      list(APPEND joined ${source})
     endif()
-    list(SUBLIST rest ${begin} -1 last)
-    list(SUBLIST rest 0 ${begin} rest)
-    list(APPEND ordered ${last})
+  endforeach()
+
+  set(number 0)
+  while(joined)
+    list(SUBLIST joined 0 ${count} part)
+    list(REMOVE_ITEM joined ${part})
+    set(text "${JOINED_FILES_BEGIN_WITH}")
+    foreach(source ${part})
+      string(REGEX REPLACE "^(${CMAKE_SOURCE_DIR}/src|${CMAKE_BINARY_DIR}/generated)/" "" path ${source})
+      string(MAKE_C_IDENTIFIER "s_log_${path}" log)
+      string(APPEND text "#define s_log ${log}\n#include \"${path}\"\n#undef s_log\n")
+    endforeach()
+    set(file ${CMAKE_BINARY_DIR}/joined/${target}_${number}.cpp)
+    file(CONFIGURE OUTPUT ${file} CONTENT "${text}" @ONLY)
+    list(APPEND rest ${file})
+    math(EXPR number "${number} + 1")
   endwhile()
-  set(${files} ${ordered} ${rest} PARENT_SCOPE)
+  set_property(TARGET ${target} PROPERTY SOURCES ${rest})
 endfunction()
 
 # Sets `result` to the targets of the libraries that the names stand for.
@@ -161,7 +175,6 @@ function(add_test_programs)
     get_property(tests GLOBAL PROPERTY ${top}_TESTS)
     get_property(benchmarks GLOBAL PROPERTY ${top}_BENCHMARKS)
     if(tests)
-      keep_order_when_joined(tests 5)
       add_executable(${top}_test ${tests})
       join_sources(${top}_test 5)
       target_link_libraries(${top}_test PRIVATE ${libraries} GTest::gmock_main)
