@@ -43,18 +43,18 @@ std::shared_ptr<Speakers> OpenOn(ALCdevice* handle, std::vector<ALCint> attribut
 }
 
 // Half as large as those that the synthesiser makes.
-using Samples = std::vector<std::int16_t>;
+using StoredTrack = std::vector<std::int16_t>;
 
-Samples RenderTrack(const SoundEvent& event, const SoundTrack& track) {
+StoredTrack RenderTrack(const SoundEvent& event, const SoundTrack& track) {
   const auto rendered = Synthesiser::Render(event, track);
-  Samples samples(rendered.size());
+  StoredTrack samples(rendered.size());
   std::ranges::transform(rendered, samples.begin(), [](float sample) {
     return static_cast<std::int16_t>(std::lrint(std::clamp(sample, -1.f, 1.f) * 32767));
   });
   return samples;
 }
 
-Task<std::vector<Samples>> RenderTracks(std::shared_ptr<const SoundEvent> event) {
+Task<std::vector<StoredTrack>> RenderTracks(std::shared_ptr<const SoundEvent> event) {
   return WhenAll(StartAll(event->tracks, [&](const SoundTrack& track) {
     return RunInBackground([event, &track] { return RenderTrack(*event, track); });
   }));
@@ -135,12 +135,12 @@ Task<> Speakers::PrepareAll(std::weak_ptr<Speakers> weak) {
   }
 }
 
-void Speakers::Store(const SoundEvent& event, const std::vector<Samples>& tracks) {
+void Speakers::Store(const SoundEvent& event, const std::vector<StoredTrack>& tracks) {
   for (const auto& samples : tracks) {
     auto& buffer = _buffers[&event].emplace_back();
     alGenBuffers(1, &buffer);
     alBufferData(buffer, AL_FORMAT_MONO16, samples.data(),
-                 static_cast<ALsizei>(samples.size() * sizeof(Samples::value_type)), Synthesiser::kSampleRate);
+                 static_cast<ALsizei>(samples.size() * sizeof(StoredTrack::value_type)), Synthesiser::kSampleRate);
   }
 }
 
