@@ -82,12 +82,13 @@ Task<bool> MatchmakingStage::StartTeamSearch() {
   co_return response.result == rpc::StartGameSearchResponse::Result::Success;
 }
 
-// A member has no time limit of his own, so his search counts as started only when it has found a match.
+// A member has no time limit of his own, so his search counts as started only when it has found a match. Since he got
+// ready his leader may have begun to search, found a match or given up again.
 Task<bool> MatchmakingStage::FollowLeader() {
-  const auto isSearchDue = [this] {
-    return !IsOver() && _team->Current() && _team->Current()->status == LobbyStatus::Ready;
-  };
-  if (!co_await Deadline(kCheckLobbyStatus, _battle).WaitUntil(std::not_fn(isSearchDue))) CheckLobby().Forget();
+  if (const auto match = _team->TakeMatch()) OnMatchFound(*match);
+  const auto hasStatus = [this](LobbyStatus status) { return _team->Current() && _team->Current()->status == status; };
+  co_await Deadline(kCheckLobbyStatus, _battle).WaitUntil([&] { return IsOver() || !hasStatus(LobbyStatus::Ready); });
+  if (!IsOver() && !hasStatus(LobbyStatus::Searching)) CheckLobby().Forget();
   co_await WaitUntil([this] { return IsOver(); }, _battle);
   co_return _result.Result == MatchmakingState::MatchFound;
 }
