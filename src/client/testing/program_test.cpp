@@ -60,6 +60,7 @@ TEST_F(ProgramTest, EndsCleanlyWhenItIsAskedTo) {
   } cases[] = {
       {"", "--headless " + _withBackend, inGame, SIGINT, false},
       {"", "--headless " + _withBackend, inGame, SIGTERM, false},
+      {"", "--headless " + _withBackend, inGame, SIGHUP, false},
       {"", "--headless --backend 127.0.0.1:1", "SocialAuthentication took", SIGINT, false},  // nothing answers there
       {"--unset=DISPLAY", _withBackend, inGame, SIGTERM, false},
       {"", _withBackend, firstQuestion, SIGINT, true},
