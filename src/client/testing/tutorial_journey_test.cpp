@@ -255,7 +255,7 @@ class Newcomer : public TutorialJourney {
     EXPECT_FALSE(Find("PlayerStatisticsButton"));
     FollowUntil([this] { return HasTask("Visit your troops"); });
     ExpectCalmMenu();
-    EXPECT_FALSE(Find("DrawButton"));
+    EXPECT_FALSE(Find("DrawButton") || Find("BattlePassButton"));
     FollowUntil([=] { return NextChapter() == chapters; });
     FollowUntil([this] { return HasTask("Send riflemen to the flag in the middle"); });
     Picture("first_fight");
@@ -263,7 +263,7 @@ class Newcomer : public TutorialJourney {
     ExpectLobby();
     FollowUntil([] { return TutorialController::IsCompleted(simulation::TutorialId::FirstLoot, false); });
     ExpectCalmMenu();
-    EXPECT_TRUE(Find("DrawButton"));
+    EXPECT_TRUE(Find("DrawButton") && Find("BattlePassButton"));  // The first quests wait there.
     ChooseBattle();
     Until([] { return views::RunningGame() && !BattleServices::Get<battle::IBattleModeProvider>()->IsSoftTutorial; },
           "an ordinary battle");
@@ -273,8 +273,7 @@ class Newcomer : public TutorialJourney {
 
  private:
   void ExpectCalmMenu() {
-    for (const char* const later :
-         {"ShopButton", "BattlePassButton", "NewbieMarathonButton", "LeaderboardStatus", "Offer1"})
+    for (const char* const later : {"ShopButton", "NewbieMarathonButton", "LeaderboardStatus", "Offer1"})
       EXPECT_FALSE(Find(later)) << later;
   }
 };
@@ -539,6 +538,21 @@ TEST_F(TutorialJourney, NoPopupInterruptsTheFirstTour) {
   MetaServer::ModifyClientInfo([](auto& info) { info.completedTutorials.clear(); });
   Restart();
   FollowUntil(&IsLobbyKnown);
+}
+
+TEST_F(TutorialJourney, ATaskOfTheMenuDoesNotLieOverOtherScreens) {
+  Start({.checksScreens = false, .endsInMenu = false});
+  MetaServer::ModifyClientInfo([](auto& info) { info.completedTutorials.clear(); });
+  Restart();
+  FollowUntil([this] { return HasTask("Visit your troops"); });
+  Click("SettingsButton");
+  ClickText("Account");
+  ClickText("Enter a code");
+  Expect("CodeLinkInputView");
+  Close();
+  ExpectGone("CodeLinkInputView");
+  Wait(1s);
+  EXPECT_FALSE(HasTask("Visit your troops"));
 }
 
 TEST_F(TutorialJourney, MissionsFollowEachOther) {
