@@ -211,6 +211,7 @@ bool SocialWidgetsUIWindow::IsShowing(const std::string& playerId) const {
 void SocialWidgetsUIWindow::OnFriendAnswered(const std::string& id, bool isAccepted) {
   s_log.Information("[{0}] id: {1}", isAccepted ? "OnAcceptFriendInvitation" : "OnDeclineFriendInvitation", id);
   if (!IsShowing(id)) return;
+  s_log.Information("[{0}] same id: {1}", isAccepted ? "OnAcceptFriendInvitation" : "OnDeclineFriendInvitation", id);
   const bool isFriend = MetaServer::Profile()->gameInfo.OrEmpty().friends.Find(id);
   if (isFriend == isAccepted)
     UIService::RaiseNew<FriendInviteClickedInfo>(
@@ -237,8 +238,11 @@ void SocialWidgetsUIWindow::OnDeny(const std::string& id) {
 
 void SocialWidgetsUIWindow::OnInviteClicked(const FriendInviteClickedInfo& event) {
   if (!event.isClickedInFriendsHub || !event.profile) return;
-  s_log.Information("[{0}] id: {1}", "OnInviteClicked", event.profile->Id());
-  if (IsShowing(event.profile->Id())) HideInvitation();
+  const std::string id = event.profile->Id();
+  s_log.Information("[{0}] id: {1}", "OnInviteClicked", id);
+  if (!IsShowing(id)) return;
+  s_log.Information("[{0}] same profile id {1}", "OnInviteClicked", id);
+  HideInvitation();
 }
 
 void SocialWidgetsUIWindow::OnAuthenticated(const AuthenticatedEvent& event) {
@@ -250,7 +254,10 @@ void SocialWidgetsUIWindow::OnAuthenticated(const AuthenticatedEvent& event) {
 
 void SocialWidgetsUIWindow::OnTeamInviteSent(const TeamInviteSentInfo& event) {
   s_log.Information("[{0}]", "OnTeamInviteSent");
-  if (_invitation->Model()) HideInvitation();
+  if (_invitation->Model()) {
+    s_log.Information("[{0}] invite is showing. Try to hide invitation", "OnTeamInviteSent");
+    HideInvitation();
+  }
   _teamInviteSentTime = Now();
   FriendsHubModel model{.onProgress = [this] { return CalculateProgress(); }};
   model.player = {event.profile, FriendsHubSlotState::TeamInvitationSentState, event.status, event.teamId, true};
@@ -263,6 +270,7 @@ void SocialWidgetsUIWindow::OnTeamInviteDeclined(const TeamInviteDeclinedInfo& e
   if (!shown || !event.profile || shown->player.profile->Id() != event.profile->Id()) return;
   s_log.Information("[{0}] id: {1}", "OnTeamInviteDeclined", event.profile->Id());
   HideTeamInvitation();
+  s_log.Information("[{0}] type: {1}", "ShowError", WarningPopupType::PlayerDeclinedTeamInvitation);
   WarningPopup::Show(WarningPopupType::PlayerDeclinedTeamInvitation).Forget();
 }
 
