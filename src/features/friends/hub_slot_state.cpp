@@ -107,6 +107,8 @@ Task<> JoinTeam(HubPlayer player) {
     co_await MetaServer::GetLobbyInfo();  // The call may have worked although its answer was lost.
     if (team->Current()) warning = hadTeam ? WarningPopupType::YouAreInTeam : WarningPopupType::None;
   }
+  // A late answer may tell of a team that has ended since.
+  if (warning == WarningPopupType::None && !team->Current()) warning = WarningPopupType::AllyLeftTheGroup;
   co_await Warn(warning);
 }
 

@@ -7,9 +7,11 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/time/time_service.h"
+#include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/player_team.h"
 #include "protomodel/config/config.h"
+#include "protomodel/lobbymember/lobbymember.proto.h"
 #include "protomodel/player/profile.h"
 #include "ui/screens/screen_events.h"
 #include "ui/visual/visual_config.h"
@@ -250,6 +252,9 @@ void SocialWidgetsUIWindow::OnAuthenticated(const AuthenticatedEvent& event) {
 
 void SocialWidgetsUIWindow::OnTeamInviteSent(const TeamInviteSentInfo& event) {
   s_log.Information("[{0}]", "OnTeamInviteSent");
+  // After a broken line the answer to the invitation may come later than the team.
+  const auto& team = GlobalServices::Get<PlayerTeam>()->Current();
+  if (team && FindById(event.profile->Id(), team->members)) return;
   if (_invitation->Model()) HideInvitation();
   _teamInviteSentTime = Now();
   FriendsHubModel model{.onProgress = [this] { return CalculateProgress(); }};

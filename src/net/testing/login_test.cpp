@@ -79,7 +79,7 @@ TEST(AuthenticatorTest, FindsTheWayIn) {
        "s",
        {},
        {{kWrong}, {kOk}, {kWrong}, {kOk}},
-       {"old", "sign up", "new", "old"},
+       {"old", "sign up", "new again", "old"},
        "old"},
       {"silence changes nothing", "old", "s", {}, {{}, {kOk}}, {"old", "old"}, "old"},
   };
