@@ -8,6 +8,7 @@
 #include "battle/content/engine_db.h"
 #include "battle/contracts/region_latency.h"
 #include "battle/online/deadline.h"
+#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "net/settings/server_settings.h"
 #include "net/transport/network_reachability.h"
@@ -61,6 +62,12 @@ class SessionRegionLatencyRetriever final : public Implements<battle::ISessionRe
 
   LatencyByRegion GetLatencyByRegions() override { return _latencies; }
 
+  relay::Region Find(const std::string& code) const {
+    const auto found =
+        std::ranges::find_if(_regions, [&](const auto& one) { return EqualIgnoringCase(one.code, code); });
+    return found == _regions.end() ? relay::Region() : *found;
+  }
+
   // Regions that don't answer are left out. Without a list of them the latencies stay as they were.
   Task<> PingRegions() {
     if (_isPinging) {
@@ -71,7 +78,10 @@ class SessionRegionLatencyRetriever final : public Implements<battle::ISessionRe
     const Stopwatch stopwatch;
     const auto regions = co_await FindRegions();
     const auto pings = co_await WhenAll(StartAll(regions, [this](const auto& region) { return Ping(region); }));
-    if (!regions.empty()) _latencies.Clear();
+    if (!regions.empty()) {
+      _latencies.Clear();
+      _regions = regions;
+    }
     for (std::size_t i = 0; i < regions.size(); ++i)
       if (const auto code = ParseRegion(regions[i].code); pings[i] && !_latencies.Find(code))
         _latencies[code] = *pings[i];
@@ -118,6 +128,7 @@ class SessionRegionLatencyRetriever final : public Implements<battle::ISessionRe
   }
 
   const std::shared_ptr<IRelayAccess> _relay;
+  std::vector<relay::Region> _regions;
   LatencyByRegion _latencies;
   bool _isPinging = false;
 };
@@ -139,6 +150,10 @@ std::uint64_t HashRulesAndContent() {
 const std::string& BattleVersion() {
   static const auto s_version = Format("{0}-{1:X16}", Application::Version(), HashRulesAndContent());
   return s_version;
+}
+
+relay::Region FindRegion(const std::string& code) {
+  return GlobalServices::Get<SessionRegionLatencyRetriever>()->Find(code);
 }
 
 void RegisterRelayAccess(ContainerBuilder& builder) {

@@ -29,7 +29,9 @@ bool CanReconnectImmediately(DisconnectCause cause) {
 }  // namespace
 
 std::shared_ptr<relay::RelayClient> MakeRelayClient(const RoomProfileConfig& config) {
-  const auto openLine = [access = GlobalServices::Get<IRelayAccess>()] { return access->OpenLine(); };
+  const auto openLine = [access = GlobalServices::Get<IRelayAccess>(), region = FindRegion(config.Region())] {
+    return access->OpenLine(region);
+  };
   const auto prove = [authenticator = MetaServer::Instance()->Services()->GetAuthenticator()](
                          std::string_view challenge) { return authenticator->Prove(challenge); };
   return std::make_shared<relay::RelayClient>(openLine,
@@ -137,9 +139,7 @@ void RegularSessionRealtimeConnector::DeinitConnector() {
 }
 
 void RegularSessionRealtimeConnector::Connect() {
-  s_log.Information("Connecting to the region {0} from {1}",
-                    _config.MatchmakingRegion.empty() ? _config.ServerFixedRegion : _config.MatchmakingRegion,
-                    _config.Country);
+  s_log.Information("Connecting to the region {0} from {1}", _config.Region(), _config.Country);
   _client->Connect();
   ServicePoll().Forget();
 }

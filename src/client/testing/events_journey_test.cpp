@@ -93,7 +93,7 @@ TEST_P(EventsJourney, ADrawFeaturesTheChosenUnitAndIsPaidOnce) {
     EXPECT_EQ(Balance(CurrencyId::Tokens), tokens);
     ExpectGone("AdButton");
   }
-  ClickText("Open 10");
+  ClickText("Draw 10");
   TakeAll();
   EXPECT_EQ(Balance(CurrencyId::Tokens), tokens - 400);
   Click("ButtonsContainer/PayButton", 2);
@@ -107,7 +107,7 @@ TEST_P(EventsJourney, ADrawFeaturesTheChosenUnitAndIsPaidOnce) {
   for (const auto& [trouble, cost] : troubles) {
     const auto left = Balance(CurrencyId::Tokens);
     StandIn().SetTrouble(trouble, RpcMethod::BuyDraw);
-    ClickText("Open 10");
+    ClickText("Draw 10");
     Until([&] { return StandIn().HasMetTrouble(); }, "the call");
     StandIn().SetTrouble(Backend::Trouble::None);
     Restart();
