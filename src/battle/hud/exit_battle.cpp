@@ -1,8 +1,11 @@
 #include "battle/hud/exit_battle.h"
 
+#include <chrono>
+
 #include "battle/camera/home_camera_controller.h"
 #include "battle/hud/hud_helpers.h"
 #include "battle/input/input_helper.h"
+#include "platform/tasks/frame_loop.h"
 #include "services/settings/settings_controller.h"
 #include "telemetry/analytics/battle_analytics.h"
 #include "ui/hotkeys/ui_hotkey_hint.h"
@@ -38,6 +41,11 @@ BattleCover CoverBattle() {
   }
   s_cover = cover;
   return cover;
+}
+
+Task<> UncoverAfterDoubleClick(BattleCover /*cover*/) {
+  constexpr std::chrono::milliseconds kRestOfDoubleClick{150};  // once the window has faded
+  co_await Delay(kRestOfDoubleClick);
 }
 
 void ExitBattleUIWindow::Open() {

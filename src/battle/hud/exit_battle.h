@@ -3,6 +3,7 @@
 
 #include <concepts>
 #include <memory>
+#include <utility>
 
 #include "ui/windows/ui_window.h"
 
@@ -17,9 +18,10 @@ namespace game::hud {
 // close the uppermost window.
 using BattleCover = std::shared_ptr<const void>;
 BattleCover CoverBattle();
+// When the player may have clicked twice on the button that has closed the window: the second click is no order.
+Task<> UncoverAfterDoubleClick(BattleCover cover);
 
-// The base of windows over a battle, which they cover until they are gone from the screen: a second click on the button
-// that closes one is no order.
+// The base of windows over a battle, which they cover until they are gone from the screen.
 template <std::derived_from<UIWindow> Window>
 class WindowOverBattle : public Window {
  protected:
@@ -27,7 +29,7 @@ class WindowOverBattle : public Window {
     _cover = CoverBattle();
     return Window::OnBeforeShow();
   }
-  void OnClose() override { _cover = nullptr; }
+  void OnClose() override { UncoverAfterDoubleClick(std::exchange(_cover, nullptr)).Forget(); }
   void OnDestroy() override { _cover = nullptr; }
 
  private:

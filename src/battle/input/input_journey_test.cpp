@@ -414,6 +414,7 @@ TEST_F(InputJourney, FingersTapDragPinchAndDrawARectangle) {
   twoFingers(Middle(-150, 120), Middle(150, 120), 200ms, {0, 20}, {0, 20});
   Click("ExitWindow/Back");
   Hover("Exit");
+  Wait(300ms);
   EXPECT_THAT(Selected(), SizeIs(2));
 
   const float pitch = Camera::Main()->GetTransform()->Angles().x;

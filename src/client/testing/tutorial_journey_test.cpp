@@ -500,6 +500,7 @@ TEST_F(TutorialJourney, WithoutChaptersStepsLeadThroughTheFirstBattles) {
     Picture("menu_over_sergeant");
     Press(closing);
     ExpectGone("BattleMenuUIWindow");
+    Wait(300ms);
   }
   FollowUntil([] { return TutorialController::IsCompleted(CardTraining, false); });
   EXPECT_TRUE(TutorialController::IsCompleted(FirstBattle, false));

@@ -153,6 +153,7 @@ TEST_F(SettingsJourney, TheMenuOfABattleLeadsOut) {
     Picture("BattleMenu");
     Press(closing);
     ExpectCoverUntil([this] { return !Find("BattleMenuUIWindow"); });
+    Until([] { return Actions().Gameplay.CallExitMenu.IsEnabled(); });
   }
 
   Press(Key::F10);
