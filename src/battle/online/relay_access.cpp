@@ -14,6 +14,7 @@
 #include "net/transport/network_reachability.h"
 #include "platform/core/container.h"
 #include "platform/core/enum_names.h"
+#include "platform/core/stopwatch.h"
 #include "platform/core/text.h"
 #include "platform/device/application.h"
 #include "platform/lockstep/rules.h"
@@ -74,6 +75,7 @@ class SessionRegionLatencyRetriever final : public Implements<battle::ISessionRe
       co_return;
     }
     _isPinging = true;
+    const Stopwatch stopwatch;
     const auto regions = co_await FindRegions();
     const auto pings = co_await WhenAll(StartAll(regions, [this](const auto& region) { return Ping(region); }));
     if (!regions.empty()) {
@@ -84,13 +86,16 @@ class SessionRegionLatencyRetriever final : public Implements<battle::ISessionRe
       if (const auto code = ParseRegion(regions[i].code); pings[i] && !_latencies.Find(code))
         _latencies[code] = *pings[i];
     _isPinging = false;
+    s_log.Trace("Retreive region took {0}. Was cancelled={1}", stopwatch.ElapsedMilliseconds() / 1000.0, false);
   }
 
  private:
   using Clock = std::chrono::steady_clock;
 
   Task<std::vector<relay::Region>> FindRegions() {
+    const Stopwatch stopwatch;
     const auto answer = co_await Ask({}, relay::ListRegions());
+    s_log.Trace("ConnectingToNameServer took {0}. Was cancelled={1}", stopwatch.ElapsedMilliseconds() / 1000.0, false);
     const auto* const list = answer ? std::get_if<relay::RegionList>(&*answer) : nullptr;
     if (!list) s_log.Information("ConnectingToNameServer not success");
     co_return list ? list->regions : std::vector<relay::Region>();

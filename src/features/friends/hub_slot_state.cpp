@@ -131,7 +131,7 @@ Task<> InviteToCustomMatch(HubPlayer player) {
   if (mode == BattleMode::CustomPvpMode2X2 && !CanPlayTwoAgainstTwo())
     co_return ShowSomethingWentWrong(SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForCanTeamUp);
   if (room->AvailableSlots <= 0)
-    co_return ShowSomethingWentWrong(SomethingWentWrongSeverity::NoAvailableSlotsToInviteToCustomMatches);
+    co_return ShowSomethingWentWrong(SomethingWentWrongSeverity::NoAvaialbleSlotsToInviteToCustomMatches);
   if (!IsSameVersion(*profile)) co_return co_await Warn(WarningPopupType::MismatchedSimVersion);
 
   const auto warning = WarningFor(co_await MetaServer::SendCustomMatchInvite(profile->Id(), roomId, mode));

@@ -168,7 +168,7 @@ class GrowthFundPopupState final : public WindowState<GrowthFundPopupView, IGrow
       const int bonus = config->growthFund.OrEmpty().discount;
       return {.title = Translate("NewGrowthFund/ROAD_FUND_TITLE"),
               .description = Translate("NewGrowthFund/ROAD_FUND_DESC"),
-              .banner = "Art/CoinPile.svg",
+              .banner = "Art/TokenPile.svg",
               .profit = bonus > 0 ? TranslateWith("NewGrowthFund/ROAD_FUND_BONUS", bonus) : "",
               .productId = config->growthFund.OrEmpty().productId,
               .rewards = RoadRewards()};

@@ -348,9 +348,10 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
   std::string ProgressText(const protomodel::growthfund::GrowthFundConfig& config,
                            const protomodel::growthfund::GrowthFund& state) const {
     if (config.type != GrowthFundType::Nation)
-      return Format("{0} / {1}", state.progress, std::max(_rewards->GetNextRewardPoints(config.id), state.progress));
+      return TranslateWith("NewGrowthFund/NEXT_REWARD", state.progress,
+                           std::max(_rewards->GetNextRewardPoints(config.id), state.progress));
     const auto progress = NationProgress::Of(MetaServer::Profile()->ExperienceByNation(_nation), *MetaServer::Config());
-    return progress.target > 0 ? Format("{0} / {1}", progress.current, progress.target)
+    return progress.target > 0 ? TranslateWith("NewGrowthFund/NATIONS_PROGRESS", progress.current, progress.target)
                                : Translate("Battlepass/MAX_LEVEL");
   }
 

@@ -43,7 +43,7 @@ struct GrowthFundShopSlotModel {
 GrowthFundShopSlotModel CreateGlobalFundModel(const Config& config, const Profile& profile) {
   const int rating = profile.RatingTotalCurrent();
   return {.GrowthFundId = kRoadFundId,
-          .Background = "Art/CoinPile.svg",
+          .Background = "Art/TokenPile.svg",
           .Title = Translate("NewGrowthFund/GLOBAL"),
           .PremiumActivated = profile.leagues.OrEmpty().growthFund.OrEmpty().activated,
           .RewardsAmount = LeagueOps::GetAllRatingRewardsAmount(profile, config),

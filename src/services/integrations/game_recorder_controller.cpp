@@ -1,6 +1,7 @@
 #include "services/integrations/game_recorder_controller.h"
 
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
@@ -65,7 +66,7 @@ Task<> PictureSessionRecorder::Record(CancellationToken token) {
 }
 
 Task<> GameRecorderController::StartRecording(CancellationToken token) {
-  const bool isEnabled = _featureFlags->IsActive("smartlook-recording-enabled");
+  const bool isEnabled = _featureFlags->IsActive(FeatureNames::featureSessionRecordingEnabled);
   s_log.Information("{0} featureEnabled={1} startRecord={2}", "Initialize", isEnabled, true);
   if (!isEnabled) co_return;
 

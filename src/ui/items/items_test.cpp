@@ -389,7 +389,7 @@ TEST_F(ItemWidgetsTest, TagsComeByTheirPriority) {
     EXPECT_EQ(Texts(view), expected);
   }
   view->GetComponentInChildren<UIButton>()->Clicked.Raise();
-  EXPECT_THAT(_tooltips->log, ElementsAre("Conqueror: Captures points."));
+  EXPECT_THAT(_tooltips->log, ElementsAre("Conqueror: Captures flags and depots."));
   Frames(1);
   Paint("Tags");
 }
