@@ -371,6 +371,23 @@ TEST_P(LobbyJourney, ParcelsArePaidOnce) {
   ExpectQuietMenu();
   EXPECT_EQ(Coins(), coins + 70);
   EXPECT_EQ(waiting(), 0);
+
+  // The client ends before it has heard that the next one is read.
+  StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::MarkMailAsRead);
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    auto& parcel = profile.mailbox.Set().new_["another"].Set();
+    parcel.id = "another";
+    parcel.type = protomodel::player::mail::ParcelType::AdminMessage;
+    parcel.items = "Coins#30";
+  });
+  Until([&] { return StandIn().HasMetTrouble(); }, "the call");
+  Expect("UIWaitingServerWidget");
+  Restart();
+  Expect("RewardReceiveUIWindow", "30");
+  ExpectQuietMenu();
+  EXPECT_EQ(Coins(), coins + 100);
+  Restart();
+  ExpectQuietMenu();
 }
 
 TEST_P(LobbyJourney, AParcelThatCannotBeClaimedDoesNotHoldThePlayer) {
