@@ -382,12 +382,13 @@ TEST_P(LobbyJourney, ParcelsArePaidOnce) {
   });
   Until([&] { return StandIn().HasMetTrouble(); }, "the call");
   Expect("UIWaitingServerWidget");
+  const int shown = CountedReveals::s_count;
   Restart();
-  Expect("RewardReceiveUIWindow", "30");
+  CountedReveals::Expect(*this, shown + 1);
+  Restart();
   ExpectQuietMenu();
+  EXPECT_EQ(CountedReveals::s_count, shown + 1);
   EXPECT_EQ(Coins(), coins + 100);
-  Restart();
-  ExpectQuietMenu();
 }
 
 TEST_P(LobbyJourney, AParcelThatCannotBeClaimedDoesNotHoldThePlayer) {

@@ -310,6 +310,7 @@ TEST_F(GameOverJourney, ASubscriberHasTheDoubleRewardAtOnceAndOnlyOnce) {
 
   // The subscription ends, and neither an ad nor the next one doubles the reward again.
   StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) { profile.subscription->endTime = 1; });
+  Close();
   Click("PlayerStatisticsButton");
   Expect("PlayerBlockView");
   Close();
