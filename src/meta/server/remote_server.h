@@ -3,6 +3,8 @@
 
 #include <chrono>
 #include <memory>
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "framework/time/time_service.h"
@@ -56,7 +58,7 @@ class RemoteServer final : public Implements<IServer> {
   std::shared_ptr<ServiceManager> _services;
   std::vector<std::shared_ptr<ITriggeredRules>> _rules;
   const std::function<Task<>()> _taskAfterLogin;  // may be null
-  std::string _preparedPlayer;                    // for whom it has succeeded last
+  std::optional<std::string> _preparedPlayer;     // for whom it has succeeded last
 
   std::shared_ptr<protomodel::player::Profile> _profile;
   std::shared_ptr<protomodel::config::Config> _config;
