@@ -573,6 +573,27 @@ TEST_F(BackendTest, TwoPlayersMeet) {
   EXPECT_EQ(boris.Ask(calls::GetPlayerStatus, annaId)->status, protomodel::player::PlayerStatus::Play_2x2);
 }
 
+TEST_F(BackendTest, AFriendWhoseAccountIsDeletedCountsNoMore) {
+  const auto start = [this] {
+    return std::make_unique<Backend>(Backend::Options{.players = folder.Path() / "players"});
+  };
+  const auto credentials = New<MemoryCredentials>();
+  auto backend = start();
+  {
+    const Client anna(*backend, backend->WebPort(), folder.Path(), credentials);
+    const Device boris(*backend, backend->WebPort(), folder.Path() / "boris", New<MemoryCredentials>());
+    const auto borisId = Finish(boris.Get<ServiceManager>()->ConnectImmediate()).response->playerId;
+    boris.Ask(calls::SendFriendInvite, MetaServer::Profile()->Id());
+    EXPECT_EQ(Finish(MetaServer::ApplyFriendInvite(borisId)), rpc::ApplyFriendInviteResponse::Result::Success);
+    boris.Send(calls::DeleteProfile);
+    EXPECT_EQ(MetaServer::Profile()->gameInfo->friends.size(), 1);
+  }
+  backend.reset();
+  backend = start();
+  const Client anna(*backend, backend->WebPort(), folder.Path(), credentials);
+  EXPECT_EQ(MetaServer::Profile()->gameInfo->friends.size(), 0);
+}
+
 TEST_F(BackendTest, NobodyGetsIntoAnotherAccountOrTeamUninvited) {
   Backend backend({.players = folder.Path() / "players", .searchTime = {}});
   const Client anna(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
@@ -765,7 +786,7 @@ TEST_F(BackendTest, ARankedMatchCostsATicketAndItsRewardCanBeTripled) {
 
   EXPECT_EQ(Finish(MetaServer::WinMatch({}, state, false, 1)).playerRatingDelta, 16);
   EXPECT_EQ(at("/highestLeague") + " " + at("/battlePass/level"), "1 3");
-  EXPECT_EQ(TokensOf(Finish(MetaServer::DoubleMatchReward(state))), "Coins#200");
+  EXPECT_EQ(TokensOf(Finish(MetaServer::DoubleMatchReward(state)).items), "Coins#200");
   EXPECT_TRUE(client.Ask(calls::DoubleMatchReward, at("/gameInfo/lastBattle/matchId"), state)->addedItems.empty());
   EXPECT_EQ(TokensOf(Finish(MetaServer::CollectRatingReward("road_200")).items), "ThreeBridges#1");
 

@@ -112,7 +112,16 @@ MatchState AsChosen(MatchState state) {
   return state;
 }
 
-// The end of the battle that the player has begun last.
+// The items of a reward, each so many times.
+ItemTokens GrantTimes(int times, const Items& reward, const Config& config, Profile& profile) {
+  ItemTokens added;
+  for (const auto& item : reward)
+    std::ranges::move(Grant(Format("{0}#{1}", item->Id, item->Amount * times), config, profile),
+                      std::back_inserter(added));
+  return added;
+}
+
+// The end of the battle that the player has begun last. Subscribers get at once what others get for watching an ad.
 template <class Request>
 bool EndMatch(bool isWin, const Request& request, const Config& config, Player& player, MatchResultResponse& response) {
   auto& profile = player.profile;
@@ -123,7 +132,10 @@ bool EndMatch(bool isWin, const Request& request, const Config& config, Player& 
   const auto result = FindResult(state.battleMode, battle.matchNation, battle.ratingBefore, config);
   const auto& rated = isWin ? result.winningReward : result.losingReward;
   const auto& training = isWin ? result.trainingWinningReward : result.trainingLosingReward;
-  response.addedItems = battle.rewards = Grant(state.isTraining ? training : rated, config, profile);
+  battle.rewardsDoubled = result.adsRewardMultiplier > 1 && profile.GetSubscriptionStatus(Now(), false);
+  response.addedItems = battle.rewards =
+      GrantTimes(battle.rewardsDoubled ? result.adsRewardMultiplier : 1,
+                 ItemParser::Parse(state.isTraining ? training : rated, config), config, profile);
   if (!state.isTraining && result.eloCoefficient != 0)
     EndRatedMatch(isWin, state, result.eloCoefficient, config, profile, response);
   if (!state.isTraining)
@@ -147,9 +159,7 @@ bool MultiplyReward(const DoubleMatchRewardRequest& request, const Config& confi
   const int multiplier = FindResult(mode, battle.matchNation, battle.ratingBefore, config).adsRewardMultiplier;
   if (battle.matchId != request.matchId || !battle.completed || battle.rewardsDoubled || multiplier < 2) return false;
   battle.rewardsDoubled = true;
-  for (const auto& token : battle.rewards)
-    if (const auto item = ItemParser::TryParseToken(token, config, multiplier - 1))
-      std::ranges::move(Grant(item->ToString(), config, profile), std::back_inserter(response.addedItems));
+  response.addedItems = GrantTimes(multiplier - 1, ItemParser::Parse(battle.rewards, config), config, profile);
   return true;
 }
 

@@ -3,6 +3,7 @@
 #include <fstream>
 #include <nlohmann/json.hpp>
 #include <utility>
+#include <vector>
 
 #include "framework/logging/log_manager.h"
 #include "platform/core/errors.h"
@@ -85,7 +86,19 @@ Players::Players(std::filesystem::path folder) : _folder(std::move(folder)) {
       _damaged.insert(entry.path().stem());
     }
   }
+  ForgetLostFriends();
   ReadInvitations();
+}
+
+// Friends whose accounts are deleted can't be shown any more, and would still count.
+void Players::ForgetLostFriends() {
+  for (auto& [id, player] : _players) {
+    auto& friends = player.profile.gameInfo.Set().friends;
+    std::vector<std::string> lost;
+    for (const auto& [other, since] : friends)
+      if (!Find(other) && !IsDamaged(other)) lost.emplace_back(other);
+    for (const auto& other : lost) friends.Remove(other);
+  }
 }
 
 // A line for each: who is invited, and by whom.

@@ -80,6 +80,7 @@ class Players {
   void Delete(Player& player) const;  // from then on its logins fail
 
  private:
+  void ForgetLostFriends();
   void ReadInvitations();
 
   const std::filesystem::path _folder;

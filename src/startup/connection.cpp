@@ -39,14 +39,15 @@ bool IsInBattle() {
   return !game || game->VerifiedFrame().Globals<simulation::Globals>().gameState != simulation::GameState::Stopped;
 }
 
-// The credentials can't be read or stored, which no better network would mend. False while the popup is in use.
-bool ShowDeviceTrouble(const std::string& reason) {
-  if (IsShown<WidgetPopupInfo>()) return false;
+// The credentials can't be read or stored, which no better network would mend. What it returns lives until the popup is
+// closed or filled by somebody else.
+std::weak_ptr<void> ShowDeviceTrouble(const std::string& reason) {
+  const auto use = std::make_shared<bool>();
   UIServiceCritical::Get<WidgetPopupInfo>()->InitText(Translate("PopupsMessages/DEVICE_TROUBLE_TITLE"),
                                                       TranslateWith("PopupsMessages/DEVICE_TROUBLE", reason),
-                                                      Translate("PopupsMessages/DEVICE_TROUBLE_BUTTON"));
+                                                      Translate("PopupsMessages/DEVICE_TROUBLE_BUTTON"), [use] {});
   UIServiceCritical::Show<WidgetPopupInfo>(true).Forget();
-  return true;
+  return use;
 }
 
 }  // namespace
@@ -78,12 +79,9 @@ void ReconnectMetaWidget::OnWake() {
 void ReconnectMetaWidget::OnLoginFailed(const ServerException& error) {
   if (error.ErrorType() == RpcErrorType::Maintenance) return;
   HideAll<MaintenancePopup, UpdateRequiredPopup>();
-  if (IsInBattle())
-    HideAll<ReconnectMetaUIWindowCritical>();
-  else if (error.Is(ClientException::Code::AuthenticationFailed) && error.ClientError()->Inner())
-    _showsDeviceTrouble |= ShowDeviceTrouble(MessageOf(error.ClientError()->Inner()));
-  else
-    Show();
+  if (IsInBattle()) return HideAll<ReconnectMetaUIWindowCritical>();
+  if (!error.Is(ClientException::Code::AuthenticationFailed) || !error.ClientError()->Inner()) return Show();
+  if (!IsShown<WidgetPopupInfo>()) _deviceTrouble = ShowDeviceTrouble(MessageOf(error.ClientError()->Inner()));
 }
 
 void ReconnectMetaWidget::OnUpdateRequired(const UpdateRequiredEvent&) {
@@ -127,7 +125,7 @@ Task<> ReconnectMetaWidget::Reconnect() {
 
 void ReconnectMetaWidget::OnAuthenticated(const AuthenticatedEvent&) {
   HideAll<ReconnectMetaUIWindowCritical, MaintenancePopup, UpdateRequiredPopup>();
-  if (std::exchange(_showsDeviceTrouble, false)) HideAll<WidgetPopupInfo>();  // which others use too
+  if (!_deviceTrouble.expired()) HideAll<WidgetPopupInfo>();  // which others use too
 }
 
 void ReconnectMetaWidget::Show() {

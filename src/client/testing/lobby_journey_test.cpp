@@ -390,6 +390,24 @@ TEST_P(LobbyJourney, ParcelsArePaidOnce) {
   ExpectQuietMenu();
   EXPECT_EQ(Coins(), coins + 70);
   EXPECT_EQ(waiting(), 0);
+
+  // The client ends before it has heard that the next one is read.
+  StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::MarkMailAsRead);
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    auto& parcel = profile.mailbox.Set().new_["another"].Set();
+    parcel.id = "another";
+    parcel.type = protomodel::player::mail::ParcelType::AdminMessage;
+    parcel.items = "Coins#30";
+  });
+  Until([&] { return StandIn().HasMetTrouble(); }, "the call");
+  Expect("UIWaitingServerWidget");
+  const int shown = CountedReveals::s_count;
+  Restart();
+  CountedReveals::Expect(*this, shown + 1);
+  Restart();
+  ExpectQuietMenu();
+  EXPECT_EQ(CountedReveals::s_count, shown + 1);
+  EXPECT_EQ(Coins(), coins + 100);
 }
 
 TEST_P(LobbyJourney, AParcelThatCannotBeClaimedDoesNotHoldThePlayer) {

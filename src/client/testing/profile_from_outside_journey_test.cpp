@@ -49,8 +49,7 @@ void Enrich(Profile& profile) {
   for (auto& item : profile.dailyOffers->items) item->enabled = false;
   for (auto& [id, quest] : profile.dailyQuestsSession->quests)
     for (auto& [stepId, step] : quest->steps) step->param += 1;
-  for (auto& event : profile.eventsCollection->activeEvents)
-    if (event->id == "sprint_victory") event->progress += 3;  // The counters of crates only move with an opening.
+  for (auto& event : profile.eventsCollection->activeEvents) event->progress += 3;
   for (const auto& offer : profile.offersCollection->activeOffers) ++profile.purchasedOfferAmountById[offer->id];
 }
 

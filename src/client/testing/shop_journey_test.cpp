@@ -115,8 +115,10 @@ TEST_P(ShopJourney, TheTokensComeOnceHoweverThePurchaseBreaks) {
     if (isEnded) Restart();
     if (isEnded) Expect(kMenu);
     CloseNotes();
+    EXPECT_FALSE(isPaid && Find("UIWidgetPopupSomethingWentWrong"));
     Until([&] { return Tokens() == before + (isPaid ? 100 : 0) && PendingPurchases() == 0; }, "the tokens");
     Wait(70s);
+    EXPECT_FALSE(isPaid && Find("UIWidgetPopupSomethingWentWrong"));
     EXPECT_EQ(Tokens(), before + (isPaid ? 100 : 0));
     Restart();
     Expect(kMenu);
@@ -125,6 +127,25 @@ TEST_P(ShopJourney, TheTokensComeOnceHoweverThePurchaseBreaks) {
     EXPECT_EQ(PendingPurchases(), 0);
   }
   EXPECT_THAT(Log(), Not(HasSubstr("\"Payload\"")));
+}
+
+TEST_F(Journey, WhatIsBoughtIsShownBeforeAGiftThatCameMeanwhile) {
+  Start({.player = "veteran"});
+  Click("ShopButton");
+  Click("TokensTab");
+  Expect("Tokens/List");
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    auto& gift = profile.mailbox.Set().new_["gift"].Set();
+    gift.id = "gift";
+    gift.type = protomodel::player::mail::ParcelType::AdminMessage;
+    gift.items = "Coins#71";
+  });
+  Until([] { return MetaServer::Profile()->mailbox.OrEmpty().new_.Find("gift") != nullptr; }, "the gift");
+  Click("Tokens/Buy");
+  ClickText("Pay");
+  Expect("RewardReceiveUIWindow", "100");
+  TakeRewards(*this, "ShopUIWindow");
+  EXPECT_TRUE(MetaServer::Profile()->mailbox.OrEmpty().new_.Find("gift"));
 }
 
 // Whatever a purchase can bring, as text.
@@ -287,6 +308,15 @@ TEST_P(ShopJourney, DailyOffersAreBoughtOnceAndMadeNewForTokens) {
   SetBalances(1000, 50);
   Click("DailyOffers/SlotCurrencyImage");
   Expect("ConfirmPurchaseUIWindow");
+  // The offers change while he is asked, and he thinks twice.
+  StandIn().EditProfile(MetaServer::Profile()->Id(),
+                        [](Profile& profile) { profile.dailyOffers->items.back()->enabled = false; });
+  Until([&] { return isBought(static_cast<int>(MetaServer::Profile()->dailyOffers->items.size()) - 1); }, "the change");
+  Wait(1s);
+  Close();
+  ExpectGone("ConfirmPurchaseUIWindow");
+  Click("DailyOffers/SlotCurrencyImage");
+  Expect("ConfirmPurchaseUIWindow");
   Wait(1s);
   Picture("Confirmation");
   Click("YesButton", 2);
@@ -346,6 +376,7 @@ TEST_P(ShopJourney, ASubscriptionIsTriedAndThenBought) {
   Picture("Plans");
   Click("Subscription/TrialButton", 2);
   TakeAll();
+  EXPECT_TRUE(Find("SubscriptionTab/Selected"));
   Expect("Subscription/ActiveState");
   const auto end = [] { return MetaServer::Profile()->subscription.OrEmpty().endTime; };
   const auto endOfTrial = end();

@@ -73,6 +73,8 @@ TEST_P(SkillsJourney, ASkillIsBoughtAndRaisedOnItsOwnCard) {
   Close();
   ExpectGone("SkillRarityUpgradeView");
   Expect("SkillViews1/RarityText", "Uncommon skill");
+  Wait(1s);
+  EXPECT_THAT(Texts("SkillViews1"), ::testing::Contains(::testing::HasSubstr("+"))) << "by the next level";
   Click("SkillViews1/UpgradeLevelButton");
   Close();
   ExpectGone("SkillManagementView");

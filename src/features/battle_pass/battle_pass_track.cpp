@@ -101,7 +101,9 @@ void UIBattlePassRewardsWidget::ScrollToCurrent() { ScrollRewardsToElement(_cont
 
 Task<> UIBattlePassRewardsWidget::OnBuyClicked() {
   const auto refill = GlobalServices::Get<ICurrencyRefillService>();
+  const std::string season = MetaServer::Profile()->battlePass.OrEmpty().id;
   const auto result = co_await refill->CheckAndRefill(CurrencyId::Tokens, LevelUpCost(), true);
+  if (season != std::string_view(MetaServer::Profile()->battlePass.OrEmpty().id)) co_return;
   if (result == CurrencyCheckResult::Enough) LevelPurchaseAsked.Raise();
   if (result == CurrencyCheckResult::EnoughRefilled) co_await BuyLevelAsync();
 }

@@ -155,6 +155,11 @@ void BattlePassUIWindow::Refresh(bool immediately) {
   SetVisible(_purchasedState, pass.purchased);
   _rewardsWidget->UpdateView();
   ShowTimer();
+  // Their questions were about the season in which they were opened.
+  if (std::exchange(_season, pass.id) != pass.id || !_isSeasonRunning)
+    for (const Ref<BattlePassPopupBase> popup :
+         {Ref<BattlePassPopupBase>(_battlePassBuyLevelPopup), Ref<BattlePassPopupBase>(_battlePassRestartPopup)})
+      if (popup->IsShown()) popup->Hide().Forget();
 }
 
 // The season may end while the player looks at it, and then nothing is sold any more.

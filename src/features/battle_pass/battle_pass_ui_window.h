@@ -99,8 +99,9 @@ class BattlePassUIWindow final : public LightUIWindow<BattlePassUIWindow>, publi
   std::vector<Ref<BattlePassPopupBase>> _popups;
 
   BattlePassWindowModel _model;
-  bool _hasChosenPage = false;    // the page stays until the player closes the window
-  bool _isSeasonRunning = false;  // when it was last shown
+  bool _hasChosenPage = false;  // the page stays until the player closes the window
+  std::string _season;          // and whether it was running, when it was last shown
+  bool _isSeasonRunning = false;
   std::string _art;
   OwnAssets _assets;
 };

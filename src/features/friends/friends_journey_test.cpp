@@ -159,6 +159,21 @@ TEST_P(FriendsJourney, AnInvitationAppearsAboveTheMenuAndOutlastsARestart) {
   EXPECT_EQ(MetaServer::Profile()->gameInfo->friends.size(), 1u);
 }
 
+TEST_P(FriendsJourney, WhoeverInviteEachOtherAreFriendsAndOweNoAnswer) {
+  StartInMenu();
+  const Partner partner(Settings());
+  MetaServer::SendFriendInvite(partner.Id).Forget();
+  partner.Ask(calls::SendFriendInvite, OwnId());
+  Expect("Invitation/OnlineStatusText", "Wants to be friends");
+  OpenTab("InvitationsTab");
+  Expect("Invites/DenyButton");
+  EXPECT_EQ(partner.Ask(calls::ApplyFriendInvite, OwnId())->result, ApplyFriendInviteResponse::Result::Success);
+  ExpectGone("Invitation");
+  ExpectGone("Invites/DenyButton");
+  Click("FriendsTab");
+  Expect("MyFriends/OnlineStatusText");
+}
+
 TEST_P(FriendsJourney, EachLoginAsksForTheFriendsAnew) {
   StartInMenu();
   const Partner partner(Settings());

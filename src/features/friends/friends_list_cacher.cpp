@@ -186,8 +186,10 @@ Preview FriendsListCacher::TryRemoveIncomingInvite(const std::string& id) { retu
 
 void FriendsListCacher::RemoveDeclineRecommendationProfile(const std::string& id) { Take(_recommended, id); }
 
-// A refresh may have brought him already.
+// A refresh may have brought him already, and both may have invited each other.
 void FriendsListCacher::AddFriend(Preview profile, PlayerStatus status) {
+  Take(_incoming, profile->id);
+  Take(_outgoing, profile->id);
   const auto known = std::ranges::find(_friends, profile->id, IdOfFriend);
   if (known == _friends.end())
     _friends.push_back({std::move(profile), status});
@@ -211,7 +213,6 @@ void FriendsListCacher::OnFriendAdded(const FriendAddedInfo& event) {
   if (!profile) return;
   AddFriend(profile, PlayerStatus::Online);
   if (IsFriendNew(profile->id)) _hasNewFriends = true;
-  Take(_outgoing, profile->id);
   FriendsListChanged.Raise();
 }
 

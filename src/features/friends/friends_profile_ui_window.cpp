@@ -140,7 +140,8 @@ Task<> FriendsProfileUIWindow::RemoveFriendConfirmPopup() {
       {.TitleText = Translate("Social/REMOVE_FRIEND_TITLE"),
        .ContentText = Translate("Social/REMOVE_FRIEND_TEXT"),
        .AcceptButton = {Translate("Social/REMOVE_FRIEND"), [self = Ref(this)] { return self->RemoveFromFriends(); }},
-       .CancelButton = {Translate("Common/CANCEL")}});
+       .CancelButton = {Translate("Common/CANCEL")}},
+      UIService::UntilLeft());
 }
 
 Task<> FriendsProfileUIWindow::RemoveFromFriends() {

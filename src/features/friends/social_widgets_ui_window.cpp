@@ -91,6 +91,7 @@ void SocialWidgetsUIWindow::OnEnable() {
   MetaServer::Subscribe<CustomMatchInviteReceived>(this, &Self::OnInviteReceived<CustomMatchInviteReceived>);
   MetaServer::Subscribe<TeamInviteSentInfo>(this, &Self::OnTeamInviteSent);
   MetaServer::Subscribe<TeamInviteDeclinedInfo>(this, &Self::OnTeamInviteDeclined);
+  MetaServer::Subscribe<FriendAddedInfo>(this, &Self::OnFriendAdded);
   MetaServer::Subscribe<AuthenticatedEvent>(this, &Self::OnAuthenticated);
   UIService::Subscribe<FriendInviteClickedInfo>(this, &Self::OnInviteClicked);
   _teamNews = GlobalServices::Get<PlayerTeam>()->Changed.Subscribe([this](const PlayerTeam::News& news) {
@@ -245,6 +246,18 @@ void SocialWidgetsUIWindow::OnInviteClicked(const FriendInviteClickedInfo& event
   if (!IsShowing(id)) return;
   s_log.Information("[{0}] same profile id {1}", "OnInviteClicked", id);
   HideInvitation();
+}
+
+// He has accepted the player's own invitation while his was on its way.
+void SocialWidgetsUIWindow::OnFriendAdded(const FriendAddedInfo& event) {
+  if (!event.friendPreview) return;
+  const std::string id = event.friendPreview->Id();
+  std::erase_if(_queue, [&](const auto& entry) {
+    const auto* const invitation = std::get_if<FriendInviteReceivedInfo>(&entry.second);
+    return invitation && invitation->profile->Id() == id;
+  });
+  if (IsShowing(id) && _invitation->Model()->player.state == FriendsHubSlotState::FriendInvitationReceivedState)
+    HideInvitation();
 }
 
 void SocialWidgetsUIWindow::OnAuthenticated(const AuthenticatedEvent& event) {

@@ -81,6 +81,7 @@ class SocialWidgetsUIWindow final : public UIWindowCritical {
   void OnTeamInviteSent(const TeamInviteSentInfo& event);
   void OnTeamInviteDeclined(const TeamInviteDeclinedInfo& event);
   void OnInviteClicked(const FriendInviteClickedInfo& event);
+  void OnFriendAdded(const FriendAddedInfo& event);
   void OnAuthenticated(const AuthenticatedEvent& event);
 
   static Settings ReadSettings();

@@ -73,8 +73,11 @@ Task<bool> MatchRewardMultiplierWithAdController::ShowAdAndMultiplyMatchReward(
     s_multiplierLog.Warning("Ad failed to show {0}", ad->mediationAdsPlacement);
     co_return fail(SomethingWentWrongSeverity::FailedResultOfShowingAds);
   }
-  const auto items = co_await MetaServer::DoubleMatchReward(std::move(matchState));
-  if (items.empty()) co_return fail(SomethingWentWrongSeverity::NonBlockingNotification);
+  const auto [isDoubled, items] = co_await MetaServer::DoubleMatchReward(std::move(matchState));
+  if (items.empty()) {
+    TellOfFailure(isDoubled.verdict);
+    co_return false;
+  }
   if (_view) _view->UpdateRewardsView(items);
   co_return true;
 }

@@ -296,6 +296,43 @@ TEST_F(GameOverJourney, AWatchedAdDoublesAWinOnceAndSparesTheInterstitial) {
   Click("Corner/Close");
 }
 
+TEST_F(GameOverJourney, ASubscriberHasTheDoubleRewardAtOnceAndOnlyOnce) {
+  Start({.player = "climber", .isPhone = true, .services = [](ContainerBuilder& builder) {
+           RegisterController<BuysSubscription>(builder);
+         }});
+  std::vector<std::int64_t> rewards;
+  for (const bool isSubscriber : {false, true}) {
+    StandIn().EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) {
+      profile.subscription.Set().endTime = isSubscriber ? protomodel::SynchronizedNow() + protomodel::kDay : 1;
+    });
+    for (const bool isWin : {false, true}) {
+      const Account before;
+      StartBattle(BattleMode::PvpMode1X1);
+      isWin ? Win() : Lose();
+      Click("ContinueButton");
+      Expect("RatingReward");
+      rewards.push_back(Account().coins - before.coins);
+      ExpectCoinsCard(rewards.back());
+      if (rewards.size() < 4) ExpectLobby();
+    }
+  }
+  EXPECT_THAT(rewards, ElementsAre(30, 100, 60, 200));
+
+  // The subscription ends, and neither an ad nor the next one doubles the reward again.
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) { profile.subscription->endTime = 1; });
+  Close();
+  Click("PlayerStatisticsButton");
+  Expect("PlayerBlockView");
+  Close();
+  Expect("SubscriptionButton");
+  EXPECT_FALSE(Find("AdButton"));
+  const Account doubled;
+  Click("SubscriptionButton");
+  ExpectGone("SubscriptionButton");
+  ExpectCoinsCard(rewards.back());
+  EXPECT_EQ(Account().coins, doubled.coins);
+}
+
 TEST_F(GameOverJourney, ASubscriptionBoughtOnTheWayDoublesTheReward) {
   Start({.player = "climber",
          .services = [](ContainerBuilder& builder) { RegisterController<BuysSubscription>(builder); }});

@@ -95,8 +95,8 @@ Task<> GameOverState::Reopen() {
   _view->AnimateReopen();
   if (!Current().wasSubscriptionActive && IsSubscriptionActive()) {
     const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    const auto items = co_await MetaServer::DoubleMatchReward(_payload.MatchData->matchState);
-    if (_view) _view->UpdateRewardsView(items);
+    const auto doubled = co_await MetaServer::DoubleMatchReward(_payload.MatchData->matchState);
+    if (_view) _view->UpdateRewardsView(doubled.items);
   }
 }
 
@@ -179,7 +179,9 @@ void GameOverState::UpdateViewWithNewProfile() {
 
 bool GameOverState::IsDoubleRewardAvailable() const {
   const auto& match = *_payload.MatchData;
-  return !IsSubscriptionActive() && !Current().isAdWatched && !match.matchState.isTraining && !match.isDefeat;
+  const bool isDoubled = MetaServer::Profile()->gameInfo.OrEmpty().lastBattle.OrEmpty().rewardsDoubled;
+  return !IsSubscriptionActive() && !isDoubled && !Current().isAdWatched && !match.matchState.isTraining &&
+         !match.isDefeat;
 }
 
 void GameOverState::OnContinueClick() {

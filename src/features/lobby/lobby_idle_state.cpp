@@ -10,6 +10,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/services/platform_utils.h"
 #include "meta/needs/need_event_sender.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/device/application.h"
 #include "platform/input/mouse.h"
@@ -17,6 +18,7 @@
 #include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
 #include "protomodel/custompopup/customPopup.proto.h"
+#include "protomodel/events/in_game_event.h"
 #include "protomodel/player/profile.h"
 #include "services/guidance/game_triggers.h"
 #include "services/guidance/tutorial_controller.h"
@@ -140,9 +142,17 @@ void LobbyIdleState::ShowLeaderboards() {
   if (const auto eventConfig = season ? config->events.Get(season->id).Hold() : nullptr)
     status = {season->id, eventConfig->bannerTitle,
               _resolver->Resolve<events::LeaderboardModelCreator>()->CreatePlayerPlace(season->id)};
+  if (season) HideWhenOver(season).Forget();
   _window->ShowLeaderboardStatus(status);
   _window->ActivateEventButtonOrangeFlag(
       _resolver->Resolve<events::LeaderboardStatusStorage>()->IsPlayerCrossedAnyLeaderboardRewardLine());
+}
+
+// The end of an event changes no profile.
+Task<> LobbyIdleState::HideWhenOver(std::shared_ptr<const protomodel::events::InGameEvent> season) {
+  const auto token = _season.Begin(_untilLeft);
+  co_await WaitUntil([season] { return !season->IsActive(); }, token);
+  ShowLeaderboards();
 }
 
 void LobbyIdleState::ListenToRequests() {
@@ -178,6 +188,7 @@ void LobbyIdleState::ListenToWindow() {
   }));
   _subscriptions.push_back(
       _resolver->Resolve<events::LeaderboardStatusChecker>()->OnUpdated.Subscribe([this] { ShowLeaderboards(); }));
+  _subscriptions.push_back(FollowProfile(this, [this] { ShowLeaderboards(); }));
   Route<INewbieMarathonState>(window.OpenNewbieMarathonClick);
   Route<IRatingRewardState>(window.OnOpenRatingRewardWindowClick, {.canShowGrowthFundPopup = true});
   Route<ISettingsState>(window.OpenSettingsClick, {SettingsMode::Meta});
@@ -210,6 +221,7 @@ Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr, Cancella
 
 Task<> LobbyIdleState::OnStop(CancellationToken) {
   _subscriptions.clear();
+  _season.Cancel();
   if (_window) _window->SetUsedInState(false);
   MetaServer::UnsubscribeListener(this);
   return CompletedTask();

@@ -5,7 +5,12 @@
 #include "platform/core/event.h"
 #include "platform/scene/ref.h"
 #include "platform/tasks/completion_source.h"
+#include "platform/tasks/latest_load.h"
 #include "ui/routes/lobby_states.h"
+
+namespace protomodel::events {
+struct InGameEvent;
+}
 
 namespace game {
 class IFeatureControlSystem;
@@ -34,6 +39,7 @@ class LobbyIdleState final : public Implements<ILobbyIdleState> {
   void ListenToRequests();
   void ListenToWindow();
   void ShowLeaderboards();
+  Task<> HideWhenOver(std::shared_ptr<const protomodel::events::InGameEvent> season);
   // Lets a click lead to the state.
   template <class TState>
   void Route(Event<>& click, typename TState::Payload payload = {});
@@ -55,6 +61,7 @@ class LobbyIdleState final : public Implements<ILobbyIdleState> {
   std::weak_ptr<IControllerChildren> _children;
   Task<InstructionPtr> _popup;
   CancellationToken _untilLeft;
+  LatestLoad _season;  // whose end is waited for
   std::vector<Subscription> _subscriptions;
 };
 

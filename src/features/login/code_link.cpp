@@ -25,6 +25,7 @@
 #include "ui/states/basic_view_state.h"
 #include "ui/states/register_screen.h"
 #include "ui/windows/fade_screen.h"
+#include "ui/windows/ui_service.h"
 
 namespace game::login {
 
@@ -279,7 +280,9 @@ class FirstTimeStandaloneAuthState final : public QuestionState<IOldOrNewUserVie
 
 template <class TState>
 void RunAbove() {
-  GlobalServices::Get<IStateRunner>()->RunControllerToDispose(GoTo<TState>(GlobalServices::Get<Resolver>())).Forget();
+  GlobalServices::Get<IStateRunner>()
+      ->RunControllerToDispose(GoTo<TState>(GlobalServices::Get<Resolver>()), UIService::UntilLeft())
+      .Forget();
 }
 
 }  // namespace
@@ -323,9 +326,7 @@ Task<bool> SwitchAccount(std::string playerId, std::string secret) {
   GlobalServices::Get<ServiceManager>()->GetAuthenticator()->ChangeAuthenticationData(playerId, secret);
   MetaServer::Disconnect();
   co_await NextFrame();
-  const auto connection = co_await MetaServer::Connect();
-  if (connection.isConnected) TellProfileOfPlatform(*GlobalServices::Get<Resolver>());
-  co_return connection.isConnected;
+  co_return (co_await MetaServer::Connect()).isConnected;
 }
 
 }  // namespace game::login

@@ -54,6 +54,7 @@ TEST_F(Journey, ANewPlayerAcceptsTheTermsOnceAndMayBringHisAccount) {
   StandIn().EditProfile(phone.Id, [](Profile& profile) {
     profile.info->created = 0;  // new accounts are asked again
     profile.clientInfo.Set().platform = ClientPlatform::Android;
+    profile.rating[profile.SelectedNation()] = profile.ratingTotalMax = 1000;  // enough for every offer
   });
   const std::string code = phone.Ask(calls::CreateCodeLink)->link;
 
@@ -78,6 +79,8 @@ TEST_F(Journey, ANewPlayerAcceptsTheTermsOnceAndMayBringHisAccount) {
   Expect(kMenu);
   EXPECT_EQ(OwnId(), phone.Id);
   EXPECT_EQ(MetaServer::Profile()->clientInfo.OrEmpty().platform, ClientPlatform::Standalone);
+  EXPECT_TRUE(MetaServer::Profile()->GetOffer("officer"));
+  EXPECT_FALSE(MetaServer::Profile()->GetOffer("scouts")) << "it is for phones";
 
   Restart();
   Expect(kMenu);

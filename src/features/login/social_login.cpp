@@ -17,6 +17,7 @@
 #include "ui/profile/player_portrait_controller.h"
 #include "ui/states/basic_view_state.h"
 #include "ui/states/register_screen.h"
+#include "ui/windows/ui_service.h"
 
 namespace game::login {
 
@@ -210,7 +211,7 @@ class SocialLoginState final : public BasicViewState<ISocialLoginWindow> {
 
     const MultipleAccountStatePayload choice{answer->profile.Hold(), std::make_shared<bool>(false)};
     co_await GlobalServices::Get<IStateRunner>()->RunControllerToDispose(
-        GoTo<MultipleAccountState>(GlobalServices::Get<Resolver>(), choice));
+        GoTo<MultipleAccountState>(GlobalServices::Get<Resolver>(), choice), UIService::UntilLeft());
     if (*choice.wantsOther) co_return co_await SwitchAccount(answer->playerId, answer->secret);
     SocialAccountUtils::LogOut(network);
     co_return true;
@@ -221,7 +222,7 @@ class SocialLoginState final : public BasicViewState<ISocialLoginWindow> {
 
 void OpenSocialLogin() {
   GlobalServices::Get<IStateRunner>()
-      ->RunControllerToDispose(GoTo<SocialLoginState>(GlobalServices::Get<Resolver>()))
+      ->RunControllerToDispose(GoTo<SocialLoginState>(GlobalServices::Get<Resolver>()), UIService::UntilLeft())
       .Forget();
 }
 

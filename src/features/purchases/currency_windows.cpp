@@ -134,7 +134,7 @@ Task<> BuyCurrencyWindow::BuyItem(ShopItem item) {
     const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     const auto purchased = co_await MetaServer::Purchase(item->id, "", 1);
     result = purchased.result;
-    purchased.isAnswered ? TellOfPurchase(result) : TellOfFailure(Verdict::Unknown);
+    TellOfPurchase(purchased);
   } else {
     auto [outcome, reveal] = co_await GlobalServices::Get<IIAPPurchaser>()->Purchase({item->id}, item->productId, {});
     result = outcome;

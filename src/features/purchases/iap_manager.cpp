@@ -255,7 +255,7 @@ Task<Purchased> IAPManager::Validate(const PurchaseOpts& purchase) {
 // Returns whether the purchase has come to its end.
 bool IAPManager::Settle(const PurchaseOpts& purchase, const Purchased& purchased) {
   // Without an answer the fate of the receipt is unknown.
-  const auto result = purchased.isAnswered ? purchased.result : PurchaseResult::FailedToValidate;
+  const auto result = purchased.verdict == Verdict::Answered ? purchased.result : PurchaseResult::FailedToValidate;
   const auto& product = purchase.product;
   s_log.Debug("Processing purchase result [{0}]: {1}", product.id, result);
   if (IsOpen(result)) {

@@ -61,7 +61,6 @@ Task<IIAPPurchaser::PurchaseResponse> IAPPurchaser::Purchase(ItemData itemData, 
                                                              CancellationToken token) {
   const auto turn = _purchase.TryEnter();
   if (!turn) co_return PurchaseResponse{PurchaseResult::Failed, StateMachineInstruction::None};
-  const bool isOffer = !itemData.OfferId.empty();
   const auto severity = SeverityOf(itemData, productId);
   if (!IsStillSold(itemData, productId)) {
     s_log.Warning("{0} isn't sold any more", itemData.SerializeToString());
@@ -72,7 +71,7 @@ Task<IIAPPurchaser::PurchaseResponse> IAPPurchaser::Purchase(ItemData itemData, 
   // Each purchase has an end of its own: a late result of one must not end the next.
   const auto end = std::make_shared<TaskCompletionSource<PurchaseResponse>>();
   _manager->PurchaseProduct(itemData, productId, [=](PurchaseResult result, InstructionPtr next) {
-    isOffer ? TellOfOffer(result) : TellOfPurchase(result, severity);
+    TellOfPurchase(result, severity);
     end->TrySetResult(PurchaseResponse{result, std::move(next)});
   });
   const auto response = WithCancellation(end->Task(), token);

@@ -6,9 +6,12 @@
 #include "framework/logging/log_manager.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
+#include "platform/storage/player_keys.h"
+#include "platform/storage/player_prefs.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/mail/mail.proto.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/runtime/json.h"
 
 namespace game::purchases {
 namespace {
@@ -25,6 +28,35 @@ std::vector<ParcelPtr> UnreadParcels() {
   return parcels;
 }
 
+bool WasRead(const std::string& id) { return MetaServer::Profile()->mailbox.OrEmpty().old.Find(id) != nullptr; }
+
+// The parcel that is being read is kept on the device. If the client ends before the answer comes, its goods are the
+// player's all the same, and the next start shows them.
+std::string ParcelInHandKey() { return KeyOfPlayer("ParcelInHand"); }
+
+void KeepInHand(const Parcel& parcel) {
+  PlayerPrefs::SetString(ParcelInHandKey(), protomodel::ToJson(parcel));
+  PlayerPrefs::Save();
+}
+void LetGo() {
+  PlayerPrefs::DeleteKey(ParcelInHandKey());
+  PlayerPrefs::Save();
+}
+
+// The unread ones, and one that was read without being shown.
+std::vector<ParcelPtr> UnshownParcels() {
+  auto parcels = UnreadParcels();
+  const auto json = PlayerPrefs::GetString(ParcelInHandKey());
+  if (json.empty()) return parcels;
+  try {
+    const auto parcel = std::make_shared<Parcel>(protomodel::FromJson<Parcel>(json, true));
+    if (WasRead(parcel->id)) parcels.push_back(parcel);
+  } catch (const FormatException& error) {
+    s_log.Warning("The parcel in hand can't be read: {0}", error.what());
+  }
+  return parcels;
+}
+
 bool IsLeaderboardMail(const Parcel& parcel) { return parcel.type == ParcelType::EventLeaderboard; }
 
 // The items of these parcels are in the profile already when they arrive.
@@ -35,10 +67,31 @@ bool ShowsItsOwnItems(ParcelType type) {
   return std::ranges::count(kTypes, type) > 0;
 }
 
+// These come of what the player does in the client, on whatever screen he is.
+bool IsPurchase(ParcelType type) {
+  using enum ParcelType;
+  return type == DefaultStorePurchase || type == ReceivedOffer || type == TapJoyReward;
+}
+
+// When nobody has seen the answer, the goods are those that the parcel names.
+Task<Rewards<bool>> Read(ParcelPtr parcel) {
+  Rewards<bool> reading{{false, Verdict::Unknown}, {}};
+  if (!WasRead(parcel->id)) {
+    KeepInHand(*parcel);
+    reading = co_await MetaServer::MarkMailAsRead(parcel->id);
+  }
+  if (reading.result.verdict == Verdict::Unknown && WasRead(parcel->id)) {
+    reading.result = true;
+    if (!ShowsItsOwnItems(parcel->type)) reading.items = ItemParser::Parse(parcel->items, *MetaServer::Config());
+  }
+  LetGo();
+  co_return reading;
+}
+
 }  // namespace
 
 ParcelPtr MailGetter::Next(bool isLeaderboard) const {
-  const auto parcels = UnreadParcels();
+  const auto parcels = UnshownParcels();
   for (const auto& parcel : parcels) {
     const auto supersedes = [&](const ParcelPtr& other) {
       return !parcel->streamId.empty() && other->streamId == parcel->streamId && other->timestamp > parcel->timestamp;
@@ -50,8 +103,17 @@ ParcelPtr MailGetter::Next(bool isLeaderboard) const {
   return nullptr;
 }
 
+ParcelPtr MailGetter::TryGetLatestPurchase() {
+  ParcelPtr latest;
+  for (const auto& parcel : UnreadParcels())
+    if (IsPurchase(parcel->type) && !_claimed->contains(parcel->id) &&
+        (!latest || parcel->timestamp >= latest->timestamp))
+      latest = parcel;
+  return latest;
+}
+
 bool MailGetter::Has(bool isLeaderboard) const {
-  return std::ranges::any_of(UnreadParcels(), [&](const ParcelPtr& parcel) {
+  return std::ranges::any_of(UnshownParcels(), [&](const ParcelPtr& parcel) {
     return IsLeaderboardMail(*parcel) == isLeaderboard && !_claimed->contains(parcel->id);
   });
 }
@@ -59,11 +121,11 @@ bool MailGetter::Has(bool isLeaderboard) const {
 Task<Items> MailProcessor::ProcessParcelLogicalOnClaim(ParcelPtr parcel) {
   auto items = ShowsItsOwnItems(parcel->type) ? ItemParser::Parse(parcel->items, *MetaServer::Config()) : Items();
   try {
-    ReportPurchase(*parcel, items);
+    if (!WasRead(parcel->id)) ReportPurchase(*parcel, items);
   } catch (...) {
     s_log.Error(std::current_exception(), "The purchase in the parcel {0} can't be reported", parcel->id);
   }
-  const auto reading = co_await MetaServer::MarkMailAsRead(parcel->id);
+  const auto reading = co_await Read(parcel);
   if (reading.result) items.insert(items.end(), reading.items.begin(), reading.items.end());
   co_return items;
 }
@@ -88,12 +150,16 @@ Task<IMailFacade::ProcessedMail> MailFacade::TryProcessNextNonLeaderboardMail() 
   return Claim(_mailGetter->TryGetNextNonLeaderboardMail());
 }
 
+Task<IMailFacade::ProcessedMail> MailFacade::TryProcessLatestPurchase() {
+  return Claim(_mailGetter->TryGetLatestPurchase());
+}
+
 // Reading the parcel grants the leaderboard's rewards, so there is something to show only once the backend has agreed.
 Task<IMailFacade::ProcessedMail> MailFacade::TryProcessNextLeaderboardMail() {
   const auto parcel = _mailGetter->TryGetNextLeaderboardMail();
   if (!parcel) co_return ProcessedMail();
   _mailGetter->MarkAsClaimed(parcel->id);
-  auto reading = co_await MetaServer::MarkMailAsRead(parcel->id);
+  auto reading = co_await Read(parcel);
   co_return reading.result ? ProcessedMail{parcel, std::move(reading.items)} : ProcessedMail();
 }
 

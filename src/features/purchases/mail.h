@@ -15,6 +15,7 @@ class MailGetter final : public Implements<IMailGetter> {
  public:
   ParcelPtr TryGetNextNonLeaderboardMail() override { return Next(false); }
   ParcelPtr TryGetNextLeaderboardMail() override { return Next(true); }
+  ParcelPtr TryGetLatestPurchase() override;
   bool HasNonLeaderboardMail() override { return Has(false); }
   bool HasLeaderboardMail() override { return Has(true); }
 
@@ -45,6 +46,7 @@ class MailFacade final : public Implements<IMailFacade> {
   void Initialize() override;
   Task<ProcessedMail> TryProcessNextNonLeaderboardMail() override;
   Task<ProcessedMail> TryProcessNextLeaderboardMail() override;
+  Task<ProcessedMail> TryProcessLatestPurchase() override;
 
  private:
   Task<ProcessedMail> Claim(ParcelPtr parcel);

@@ -39,11 +39,9 @@ std::string HostOf(std::string_view link) {
 }  // namespace
 
 YooMoneyPaymentsFacade::YooMoneyPaymentsFacade(
-    std::shared_ptr<IFeatureFlags> featureFlags, std::shared_ptr<IMailGetter> mailGetter,
+    std::shared_ptr<IFeatureFlags> featureFlags,
     std::shared_ptr<IApplicationLifecycleNotifier> applicationLifecycleNotifier)
-    : _featureFlags(std::move(featureFlags)),
-      _mailGetter(std::move(mailGetter)),
-      _applicationLifecycleNotifier(std::move(applicationLifecycleNotifier)) {}
+    : _featureFlags(std::move(featureFlags)), _applicationLifecycleNotifier(std::move(applicationLifecycleNotifier)) {}
 
 bool YooMoneyPaymentsFacade::IsYooMoneyApplicable(const std::string& isoCurrencyCode) {
   return (isoCurrencyCode == "RUB" && _featureFlags->IsActive("feature_yoomoney_enabled")) ||
@@ -68,9 +66,9 @@ Task<YooMoneyPurchaseResult> YooMoneyPaymentsFacade::Purchase(ItemData item, std
     hasLeft |= !hasFocus;
     isBack |= hasFocus;
   });
-  MetaServer::Subscribe<NewMailEvent>(listener.get(), [&](const NewMailEvent&) {
-    const auto parcel = _mailGetter->TryGetNextNonLeaderboardMail();
-    hasParcel |= parcel && parcel->type == protomodel::player::mail::ParcelType::Yoomoney;
+  MetaServer::Subscribe<NewMailEvent>(listener.get(), [&](const NewMailEvent& event) {
+    const auto& parcel = MetaServer::Profile()->mailbox.OrEmpty().new_.Get(event.parcelId).OrEmpty();
+    hasParcel |= parcel.type == protomodel::player::mail::ParcelType::Yoomoney;
   });
 
   // A link is as good as a password for the payment, so the log gets only its host.

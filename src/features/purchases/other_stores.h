@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <string>
 
-#include "ui/routes/mail.h"
 #include "ui/routes/purchases.h"
 
 namespace game {
@@ -44,7 +43,7 @@ class IYooMoneyPaymentsFacade : public virtual Object {
 
 class YooMoneyPaymentsFacade final : public Implements<IYooMoneyPaymentsFacade> {
  public:
-  YooMoneyPaymentsFacade(std::shared_ptr<IFeatureFlags> featureFlags, std::shared_ptr<IMailGetter> mailGetter,
+  YooMoneyPaymentsFacade(std::shared_ptr<IFeatureFlags> featureFlags,
                          std::shared_ptr<IApplicationLifecycleNotifier> applicationLifecycleNotifier);
 
   bool IsYooMoneyApplicable(const std::string& isoCurrencyCode) override;
@@ -52,7 +51,6 @@ class YooMoneyPaymentsFacade final : public Implements<IYooMoneyPaymentsFacade> 
 
  private:
   const std::shared_ptr<IFeatureFlags> _featureFlags;
-  const std::shared_ptr<IMailGetter> _mailGetter;
   const std::shared_ptr<IApplicationLifecycleNotifier> _applicationLifecycleNotifier;
 };
 

@@ -6,10 +6,6 @@
 
 namespace game::purchases {
 
-void TellOfOffer(PurchaseResult result) {
-  if (result != PurchaseResult::AlreadyApplied) TellOfPurchase(result);
-}
-
 void TellOfDeclinedPayment() {
   SomethingWentWrongPayload popup(Severity::ProcessPurchaseResultFailed);
   popup.Title = Translate("PopupsMessages/PAYMENT_DECLINED_TITLE");
@@ -18,9 +14,16 @@ void TellOfDeclinedPayment() {
 }
 
 void TellOfPurchase(PurchaseResult result, Severity severity) {
-  if (result == PurchaseResult::Failed || result == PurchaseResult::AlreadyApplied)
+  if (result == PurchaseResult::Failed)
     RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), SomethingWentWrongPayload(severity)).Forget();
   if (result == PurchaseResult::Pending) UIServiceCritical::Show(Type::Of<PayForPurchaseUIWindow>(), true).Forget();
+}
+
+void TellOfPurchase(const Purchased& purchased) {
+  if (purchased.verdict == Verdict::Answered)
+    TellOfPurchase(purchased.result);
+  else
+    TellOfFailure(purchased.verdict, Severity::ProcessPurchaseResultFailed);
 }
 
 }  // namespace game::purchases

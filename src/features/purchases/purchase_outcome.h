@@ -7,10 +7,11 @@ namespace game::purchases {
 
 using Severity = SomethingWentWrongSeverity;
 
-// Tells the player of a payment that has failed, or that is still on its way. Other results need no words.
+// Tells the player of a payment that has failed, or that is still on its way. Other results need no words: the goods of
+// a purchase that turns out to be paid already have come.
 void TellOfPurchase(PurchaseResult result, Severity severity = Severity::ProcessPurchaseResultFailed);
-// The same of an offer, whose goods have come when it turns out to be paid already.
-void TellOfOffer(PurchaseResult result);
+// The same of a purchase with the game's own currency, which may have had no answer.
+void TellOfPurchase(const Purchased& purchased);
 // The store has refused the player's money.
 void TellOfDeclinedPayment();
 

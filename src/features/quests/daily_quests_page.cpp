@@ -195,8 +195,8 @@ Task<> UIBattlePassDailyQuestsWidget::SkipQuestClickAsync(std::string dailyQuest
     co_return;
   if (!adsFree && !co_await WatchAdToSkip(dailyQuestId)) co_return;
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  if (!co_await MetaServer::SkipDailyQuest(dailyQuestId))
-    ShowFailure(SomethingWentWrongSeverity::NonBlockingNotification);
+  const auto skipped = co_await MetaServer::SkipDailyQuest(dailyQuestId);
+  if (!skipped.result) TellOfFailure(skipped.verdict);
 }
 
 Task<bool> UIBattlePassDailyQuestsWidget::WatchAdToSkip(std::string dailyQuestId) {

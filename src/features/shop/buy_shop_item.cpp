@@ -55,8 +55,7 @@ Task<> BuyShopItemController::BuyItem(ShopItem shopItem, Ref<ShopSlot> shopSlot,
   }
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   const auto purchased = co_await MetaServer::Purchase(shopItem->id, "", 1);
-  if (purchased.result != PurchaseResult::Success)
-    co_return TellOfFailure(purchased.isAnswered ? Verdict::Answered : Verdict::Unknown);
+  if (purchased.result != PurchaseResult::Success) co_return TellOfFailure(purchased.verdict);
   // The answer has changed the profile, and the slot may show another item by now.
   if (shopSlot && shopSlot->Id() == std::string(shopItem->id)) shopSlot->Purchase();
   onShowRewards(shopItem, purchased.items);

@@ -78,7 +78,7 @@ Task<> PopupLootboxInfoUIWindow::Buy(int count) {
   if (purchased.result == PurchaseResult::Success)
     onShowRewards(item, purchased.items);
   else
-    TellOfFailure(purchased.isAnswered ? Verdict::Answered : Verdict::Unknown);
+    TellOfFailure(purchased.verdict);
   if (count == 1) ReportButtonClick(UIElementId::WidgetLootboxPopupBuy1Button);
 }
 

@@ -47,10 +47,7 @@ Task<IIAPPurchaser::PurchaseResponse> PurchaseOffer(std::shared_ptr<const protom
   if (!co_await CanPayFor(subOfferId)) co_return {PurchaseResult::Canceled, nullptr};
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   const auto purchased = co_await MetaServer::PurchaseOffer(offerId, subOfferId, "");
-  if (purchased.isAnswered)
-    purchases::TellOfOffer(purchased.result);
-  else
-    TellOfFailure(Verdict::Unknown, SomethingWentWrongSeverity::ProcessPurchaseResultFailed);
+  purchases::TellOfPurchase(purchased);
   co_return {purchased.result,
              GoTo<IMailRewardOnNewMailInOtherMenuState>(GlobalServices::Get<Resolver>(), {sourceWindow})};
 }

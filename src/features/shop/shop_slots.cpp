@@ -147,7 +147,7 @@ ShopItemResource& ShopSlot::GetVisualConfig() const {
   return VisualConfigProvider::ShopItemResourceConfig().Get(_shopItem->visualType);
 }
 
-void ShopSlot::UpdateButton() { _button->SetInteractable(!IsLocked() && !_purchase.IsBusy()); }
+void ShopSlot::UpdateButton() { _button->SetInteractable(!IsLocked()); }
 
 Task<> ShopSlot::OpenSlotBuy() {
   const auto turn = _purchase.TryEnter();

@@ -224,8 +224,7 @@ class ShopSlotSubscription final : public Component {
     const auto items = co_await MetaServer::AddOneTimeReward(_freeItem->reward, ItemSource::SourceType::Trial);
     waiting.Dispose();
     if (!items.empty())
-      GlobalServices::Get<IRewardsDisplayer>()->Show({.addedItems = items, .obtainSource = ObtainSource::Donate},
-                                                     false);
+      GlobalServices::Get<IRewardsDisplayer>()->Show({.addedItems = items, .obtainSource = ObtainSource::Donate}, true);
     else if (GetButtonState() == ButtonState::Trial)  // Otherwise only the answer was lost.
       RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(),
                             SomethingWentWrongPayload(SomethingWentWrongSeverity::ProcessPurchaseResultFailed))

@@ -8,6 +8,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/player/inventory/inventory.h"
+#include "ui/popups/something_went_wrong.h"
 
 namespace game::skills {
 namespace {
@@ -66,7 +67,10 @@ Task<> UnitSkillUpgrader::SendData() {
   const auto sent = co_await _steps->Send([](auto batch) -> Task<bool> {
     std::vector<UpgradeAction> actions;
     for (const auto& step : batch.steps) actions.push_back(step.action);
-    co_return co_await MetaServer::BatchSkillUpgrade(batch.key.first, batch.key.second, std::move(actions));
+    const auto isUpgraded =
+        co_await MetaServer::BatchSkillUpgrade(batch.key.first, batch.key.second, std::move(actions));
+    if (!isUpgraded) TellOfFailure(isUpgraded.verdict);
+    co_return isUpgraded;
   });
   for (const auto action : {UpgradeAction::SkillLevelUp, UpgradeAction::SkillRarityUp}) {
     const auto send =

@@ -9,6 +9,7 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/progress/progress.proto.h"
+#include "ui/popups/something_went_wrong.h"
 
 namespace game::unit_info {
 namespace {
@@ -73,7 +74,9 @@ void UnitCardUpgrader::SendCardUpgradeIntention(const std::string& cardId, Upgra
 
 Task<> UnitCardUpgrader::ForceCardsUpgrade() {
   const auto sent = co_await _actions->Send([](auto batch) -> Task<bool> {
-    co_return co_await MetaServer::BatchLevelUpCard(batch.key, std::move(batch.steps));
+    const auto isUpgraded = co_await MetaServer::BatchLevelUpCard(batch.key, std::move(batch.steps));
+    if (!isUpgraded) TellOfFailure(isUpgraded.verdict);
+    co_return isUpgraded;
   });
   if (!sent.empty()) OnCardsUpgraded.Raise();
 }

@@ -57,7 +57,7 @@ class MetaServer final : public Object,
              std::vector<std::shared_ptr<ITriggeredRules>> rules);
 
   // Makes this the facade's object, once and for as long as it lives. Before that most static members raise a
-  // NotInitializedException. The task runs between the first login and its events.
+  // NotInitializedException. The task runs before the events of the first login, and of each one as another player.
   void Initialize(std::function<Task<>()> taskToRunAfterLoginButBeforeCallbacks = nullptr);
   void Initialize(std::shared_ptr<IServer> substituteServer);  // without the rules that follow events
   static std::shared_ptr<MetaServer> Instance();

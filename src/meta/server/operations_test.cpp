@@ -85,7 +85,7 @@ std::string Text(const MetaServer::Openings& openings) {
 }
 
 std::string Text(const Purchased& purchased) {
-  return Text(purchased.result) + Text(purchased.items) + (purchased.isAnswered ? "" : "?");
+  return Text(purchased.result) + Text(purchased.items) + (purchased.verdict == Verdict::Answered ? "" : "?");
 }
 
 using Operation = std::function<Task<std::string>()>;
@@ -184,7 +184,8 @@ TEST_F(OperationsTest, AnswerTakeTheProfileAndRaiseEvents) {
       {Call(&MetaServer::WinMatch), "2,3 + * BattleEnd Gained:Match", "2,3 + * BattleEnd Gained:Match", "waits"},
       {Call(&MetaServer::LoseMatch), "2,3 + * BattleEnd Gained:Match", "2,3 + * BattleEnd Gained:Match", "waits"},
       {Call(&MetaServer::CompleteTutorialBattle), "2,3 + * BattleEnd", "2,3 + * BattleEnd", "waits"},
-      {Call(&MetaServer::DoubleMatchReward), "2,3 + * Gained:X2AdRewards", "2,3 + * Gained:X2AdRewards", "+ *"},
+      {Call(&MetaServer::DoubleMatchReward), "True 2,3 + * Gained:X2AdRewards", "True 2,3 + * Gained:X2AdRewards",
+       "False? + *"},
       {Call(&MetaServer::GetMatch), "Success", "MatchNotExist", "Failed + *"},
       {Call(&MetaServer::GetMatchPreviews), "Success", "PlayerNotExist", "Failed + *"},
       {Call(&MetaServer::SetDeck), "True + *", "False + *", "False? + *"},
@@ -230,7 +231,7 @@ TEST_F(OperationsTest, AnswerTakeTheProfileAndRaiseEvents) {
        "False + DailyQuestRefreshed *", "False? + DailyQuestRefreshed *"},
       {Call(&MetaServer::MarkAllDailyQuestsAsOld), "+ *", "+ *", "+ *"},
       {Call(&MetaServer::RefreshDailyQuests), "True + DailyQuestRefreshed *", "False + *", "False? + *"},
-      {Call(&MetaServer::SkipDailyQuest), "+ DailyQuestRefreshed *", "none + *", "none + *"},
+      {Call(&MetaServer::SkipDailyQuest), "+ DailyQuestRefreshed *", "none + *", "none? + *"},
       {Call(&MetaServer::TakeMarathonDayReward), "True 2,3 + * Gained:NewbieMarathon", "False + *", "False? + *"},
       {Call(&MetaServer::TakeMarathonQuestReward), "True 2,3 + * Gained:Quest", "False + *", "False? + *"},
       {Call(&MetaServer::CollectDailyReward), "True 2,3 + * Gained:DailyLogin", "False + *", "False? + *"},

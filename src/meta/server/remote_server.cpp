@@ -87,13 +87,14 @@ void RemoteServer::OnAuthenticationDeclined(const std::shared_ptr<LoginResponse>
 }
 
 Task<> RemoteServer::AnnounceLogin(std::shared_ptr<LoginResponse> response) {
-  if (const auto start = _taskAfterLogin) {
-    const auto task = start();
+  const std::string player = _profile->Id();
+  if (_taskAfterLogin && _preparedPlayer != player) {
+    const auto task = _taskAfterLogin();
     co_await task.Ended();
     if (const auto error = task.Error())
       s_log.Error(error, "The task after the login failed. It runs again after the next one");
     else
-      _taskAfterLogin = nullptr;
+      _preparedPlayer = player;
   }
   Invoke<AuthenticatedEvent>(_profile, _config, response->lobby.Hold());
   if (response->profile) Invoke<ProfileChangedEvent>(_profile);

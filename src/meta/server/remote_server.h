@@ -3,6 +3,8 @@
 
 #include <chrono>
 #include <memory>
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "framework/time/time_service.h"
@@ -55,7 +57,8 @@ class RemoteServer final : public Implements<IServer> {
   std::shared_ptr<ITimeService> _timeService;
   std::shared_ptr<ServiceManager> _services;
   std::vector<std::shared_ptr<ITriggeredRules>> _rules;
-  std::function<Task<>()> _taskAfterLogin;  // null once it has succeeded
+  const std::function<Task<>()> _taskAfterLogin;  // may be null
+  std::optional<std::string> _preparedPlayer;     // for whom it has succeeded last
 
   std::shared_ptr<protomodel::player::Profile> _profile;
   std::shared_ptr<protomodel::config::Config> _config;

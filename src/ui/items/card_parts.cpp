@@ -109,10 +109,14 @@ void TierNumberView::Visit(Fields& fields) {
 }
 
 void TierNumberView::SetTier(int tier) {
-  const auto& settings = VisualConfigProvider::TierResourcesConfig().GetTierSettings(tier);
-  _nameLoc = settings.nameLoc;
-  _descLoc = settings.descLoc;
-  _image->SetSprite(settings.numberSprite);
+  const auto* const settings = VisualConfigProvider::TierResourcesConfig().TryGetTierSettings(tier);
+  if (!settings) {
+    LoggerOf<TierNumberView>().Warning("The tier {0} isn't known, and is left out", tier);
+    return Hide();
+  }
+  _nameLoc = settings->nameLoc;
+  _descLoc = settings->descLoc;
+  _image->SetSprite(settings->numberSprite);
   SetVisible(this, true);
 }
 

@@ -258,10 +258,8 @@ void UIRewardCard::ShowUnitInfo(const std::string& cardId) {
 void UIRewardCard::ShowCardShards(const std::string& cardId) {
   const auto profile = MetaServer::Profile();
   const auto& card = profile->inventory.OrEmpty().cards.Get(cardId);
-  if (!card || ProfileObserver::IsNewCard(cardId)) {
-    ShowAsNew();
-    return ShowShards(0, kShardsOfNewCard);
-  }
+  if (!card || ProfileObserver::IsNewCard(cardId)) ShowAsNew();
+  if (!card) return ShowShards(0, kShardsOfNewCard);
   const auto config = MetaServer::Config();
   const auto& ladder = config->cardsSettings.OrEmpty().byRarity.Get(config->cards.At(cardId)->rarity).OrEmpty();
   ShowShards(card->shards, ladder.upCostByLevel.Get(card->level));
@@ -270,10 +268,8 @@ void UIRewardCard::ShowCardShards(const std::string& cardId) {
 void UIRewardCard::ShowGeneralShards(const std::string& generalId) {
   const auto profile = MetaServer::Profile();
   const auto& general = profile->inventory.OrEmpty().generals.Get(generalId);
-  if (!general || ProfileObserver::IsNewGeneral(generalId)) {
-    ShowAsNew();
-    return ShowShards(0, kShardsOfNewCard);
-  }
+  if (!general || ProfileObserver::IsNewGeneral(generalId)) ShowAsNew();
+  if (!general) return ShowShards(0, kShardsOfNewCard);
   ShowShards(general->shards, MetaServer::Config()->generalsSettings.OrEmpty().upCostByLevel.Get(general->level));
 }
 

@@ -88,7 +88,7 @@ TEST_F(PopupsTest, QuestionsWaitForTheirAnswer) {
   } cases[] = {
       {"AcceptGreen", true, {"accept", "done"}},
       {"Cancel", true, {"cancel", "done", "close"}},
-      {"BackgroundButton", true, {"cancel", "done", "close"}},
+      {"BackgroundButton", true, {"close"}},
       {"", true, {"close"}},
       {"", false, {"close"}},
   };

@@ -19,6 +19,8 @@ class IMailGetter : public virtual Object {
   // Null when there is none. Only the newest parcel of a stream is offered.
   virtual ParcelPtr TryGetNextNonLeaderboardMail() = 0;
   virtual ParcelPtr TryGetNextLeaderboardMail() = 0;
+  // The goods that the player has bought or earned last, on whatever screen he was; null when there are none.
+  virtual ParcelPtr TryGetLatestPurchase() = 0;
   virtual bool HasNonLeaderboardMail() = 0;
   virtual bool HasLeaderboardMail() = 0;
 };
@@ -34,6 +36,7 @@ class IMailFacade : public virtual Object {
   // Claim the next parcel of their kind.
   virtual Task<ProcessedMail> TryProcessNextNonLeaderboardMail() = 0;
   virtual Task<ProcessedMail> TryProcessNextLeaderboardMail() = 0;
+  virtual Task<ProcessedMail> TryProcessLatestPurchase() = 0;
 };
 
 struct MailRewardsStatePayload {

@@ -115,7 +115,7 @@ void TierSettings::Visit(Fields& fields) {
 }
 
 const TierSettings& TierResourcesConfig::GetTierSettings(int tier) {
-  return RequireLook(FindLook(_resources, &TierSettings::tier, tier), "tier", tier);
+  return RequireLook(TryGetTierSettings(tier), "tier", tier);
 }
 
 void TagSettings::Visit(Fields& fields) {

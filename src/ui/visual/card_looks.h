@@ -129,6 +129,7 @@ struct TierSettings {
 
 class TierResourcesConfig {
  public:
+  const TierSettings* TryGetTierSettings(int tier) { return FindLook(_resources, &TierSettings::tier, tier); }
   const TierSettings& GetTierSettings(int tier);  // Raises a KeyNotFoundException.
   void Visit(Fields& fields) { fields("_resources", _resources); }
 

@@ -387,6 +387,10 @@ UIService::Owner UIService::OwnerOfNext() const {
   return isOnStack ? _stack.back().owner : Owner();
 }
 
+CancellationToken UIService::UntilLeft() {
+  return Get()._visits.emplace_back(Get().OwnerOfNext(), CancellationTokenSource()).second.Token();
+}
+
 void UIService::CloseOwnedByLeft() {
   std::vector<Type> left;
   for (auto& one : _stack) {
@@ -395,6 +399,10 @@ void UIService::CloseOwnedByLeft() {
     one.owner = {};  // once is enough
   }
   for (const auto type : left) CloseClass(type, false, false).Forget();
+  const auto over = std::ranges::partition(_visits, [](const auto& visit) { return !visit.first.HasLeft(); });
+  std::vector ended(std::move_iterator(over.begin()), std::move_iterator(over.end()));
+  _visits.erase(over.begin(), over.end());
+  for (auto& visit : ended) visit.second.Cancel();
 }
 
 // The stack

@@ -10,7 +10,7 @@
 // the window that will be shown.
 //
 // A window that no state uses belongs to the state whose window had the keys when it was asked for: it closes when that
-// state is left.
+// state is left. What such a window runs through the IStateRunner goes with UntilLeft().
 //
 // Everything here works on the one service, which exists from start-up on.
 #pragma once
@@ -27,6 +27,7 @@
 #include <vector>
 
 #include "framework/events/dispatcher.h"
+#include "platform/core/cancellation.h"
 #include "platform/core/errors.h"
 #include "platform/core/subscription.h"
 #include "platform/tasks/task.h"
@@ -58,6 +59,9 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
   }
   // A window that the caller has made, above all others but beside the stack.
   static Task<> OpenSpawnedWindowRaw(Type windowType, Ref<UIWindow> window, bool isAnimated, std::string source = {});
+
+  // Cancelled once the state is left whose window has the keys now.
+  static CancellationToken UntilLeft();
 
   // Closes the current window; does nothing while another operation runs.
   static Task<> CloseCurrentWindow(bool isAnimated);
@@ -251,6 +255,7 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
   std::vector<Type> _marked;  // to be unloaded
   std::vector<Stacked> _stack;
   std::vector<Unstacked> _unstacked;
+  std::vector<std::pair<Owner, CancellationTokenSource>> _visits;  // that somebody wants to hear the end of
   int _operations = 0;
   std::uint32_t _ticketsGiven = 0;
   std::uint32_t _ticketsServed = 0;

@@ -13,6 +13,7 @@
 #include "protomodel/features/feature.proto.h"
 #include "protomodel/player/mail/mail.proto.h"
 #include "telemetry/analytics/zell_analytics.h"
+#include "ui/popups/waiting_screen.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/mail.h"
 #include "ui/routes/reward_states.h"
@@ -95,7 +96,9 @@ class EventFinishedState final : public BasicViewState<LeaderboardFinishedWindow
 
  private:
   Task<bool> TryClaim() {
+    auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     const auto [parcel, gained] = co_await _mail->TryProcessNextLeaderboardMail();
+    waiting.Dispose();
     const auto refuse = [](const auto&... reason) {
       s_log.Warning(reason...);
       return false;

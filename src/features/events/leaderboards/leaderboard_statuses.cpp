@@ -229,7 +229,7 @@ int LeaderboardPlaceChangeCheckerFacade::IsPlayerCrossedRewardLine(const InGameE
 
 std::shared_ptr<const InGameEvent> TryFindActiveSeasonEvent(const Profile& profile, const Config& config) {
   for (const auto& event : profile.eventsCollection.OrEmpty().activeEvents)
-    if (config.sprintEvents.Get(event->id).OrEmpty().isSeason) return event.Hold();
+    if (config.sprintEvents.Get(event->id).OrEmpty().isSeason && event->IsActive()) return event.Hold();
   return nullptr;
 }
 

@@ -36,7 +36,7 @@ void GachaSubScreen::OnWake() {
   _showUnitDemoButton->ClickedAsync.Subscribe(this, &GachaSubScreen::ShowRareUnit);
 }
 
-void GachaSubScreen::Fill(bool isUpdate) {
+void GachaSubScreen::Fill(bool) {
   const auto config = MetaServer::Config();
   const auto& event = *Model().InGameEvent;
   const auto& eventConfig = *Model().InGameEventConfig;
@@ -57,13 +57,11 @@ void GachaSubScreen::Fill(bool isUpdate) {
   for (const auto& image : _currencyImages)
     VisualConfigUtils::ApplyAmountIcon(VisualConfigUtils::CurrencyIdToAmountIcon(gacha.currencyId), image);
 
-  if (!isUpdate) {
-    _guaranteedRewardCounter->SetText(Format("{0}/{1}", event.progress, gacha.guarantAttempts));
-    const float progress =
-        gacha.guarantAttempts > 0 ? static_cast<float>(event.progress) / static_cast<float>(gacha.guarantAttempts) : 0;
-    if (progress < _progressSlider->CurrentValue()) _progressSlider->SetValueImmediate(0);  // a new round
-    _progressSlider->SetValueAnimated(progress);
-  }
+  _guaranteedRewardCounter->SetText(Format("{0}/{1}", event.progress, gacha.guarantAttempts));
+  const float progress =
+      gacha.guarantAttempts > 0 ? static_cast<float>(event.progress) / static_cast<float>(gacha.guarantAttempts) : 0;
+  if (progress < _progressSlider->CurrentValue()) _progressSlider->SetValueImmediate(0);  // a new round
+  _progressSlider->SetValueAnimated(progress);
 
   const auto special = ItemParser::Parse(gacha.guarantResetList, *config);
   const bool isUnit = !special.empty() && special.front()->As<CardShardItem>();

@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "features/lobby/main_menu/meta_main_ui_window.h"
 #include "features/lobby/popups/lobby_popups.h"
 #include "framework/controllers_tree/controller_registration.h"
@@ -12,6 +10,7 @@
 #include "protomodel/player/mail/mail.proto.h"
 #include "protomodel/player/profile.h"
 #include "ui/popups/confirmation.h"
+#include "ui/popups/waiting_screen.h"
 #include "ui/routes/lobby_states.h"
 #include "ui/routes/mail.h"
 #include "ui/states/child_states.h"
@@ -68,7 +67,9 @@ class MailRewardsState : public Implements<IMailRewardsState> {
   }
 
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) final {
-    const auto [parcel, items] = co_await WithCancellation(_mail->TryProcessNextNonLeaderboardMail(), token);
+    auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+    const auto [parcel, items] = co_await WithCancellation(Claim(*_mail), token);
+    waiting.Dispose();
     if (!parcel) co_return StateMachineInstruction::GoBack;
     const auto letter = GoTo<ConfirmationState>(_resolver, {.TitleText = TextOf(parcel->title),
                                                             .ContentText = TextOf(parcel->message),
@@ -92,8 +93,11 @@ class MailRewardsState : public Implements<IMailRewardsState> {
     return MetaServer::Config()->features.Get(FeatureNames::mailRewards).OrEmpty().*place &&
            _featureControl->IsFeatureOpen(FeatureNames::mailRewards);
   }
+  IMailGetter& Mailbox() const { return *_mailGetter; }
 
  private:
+  virtual Task<IMailFacade::ProcessedMail> Claim(IMailFacade& mail) { return mail.TryProcessNextNonLeaderboardMail(); }
+
   const std::shared_ptr<Resolver> _resolver;
   const std::shared_ptr<IMailFacade> _mail;
   const std::shared_ptr<IMailGetter> _mailGetter;
@@ -119,14 +123,11 @@ class MailRewardOnNewMailInOtherMenuState final : public MailRewardsState,
   using MailRewardsState::MailRewardsState;
 
   bool ShouldControllerRun() override {
-    const auto isBought = [](const auto& entry) {
-      const auto type = entry.second->type;
-      return type == ParcelType::DefaultStorePurchase || type == ParcelType::ReceivedOffer ||
-             type == ParcelType::TapJoyReward;
-    };
-    return IsOpenIn(&FeatureConfig::ShowInOtherMenu) &&
-           std::ranges::any_of(MetaServer::Profile()->mailbox.OrEmpty().new_, isBought);
+    return IsOpenIn(&FeatureConfig::ShowInOtherMenu) && Mailbox().TryGetLatestPurchase();
   }
+
+ private:
+  Task<IMailFacade::ProcessedMail> Claim(IMailFacade& mail) override { return mail.TryProcessLatestPurchase(); }
 };
 
 // Runs beside the main menu, and ends it when a parcel arrives.

@@ -129,14 +129,13 @@ Task<MatchOperations::MatchOutcome> MatchOperations::CompleteTutorialBattle(prot
   co_return outcome;
 }
 
-Task<Items> MatchOperations::DoubleMatchReward(MatchState state) {
+Task<Rewards<bool>> MatchOperations::DoubleMatchReward(MatchState state) {
   const auto battle = GetLastBattle();
-  Items items;
   if (!battle.matchId.empty() && battle.completed && !battle.rewardsDoubled)
-    items = (co_await Ask(calls::DoubleMatchReward, battle.matchId, std::move(state))).Items();
+    co_return TakeRewards(co_await Ask(calls::DoubleMatchReward, battle.matchId, std::move(state)),
+                          {SourceType::X2AdRewards});
   RaiseProfileChanged();
-  RaiseItemsGained(items, {SourceType::X2AdRewards});
-  co_return items;
+  co_return {};
 }
 
 Task<rpc::GetMatchResponse> MatchOperations::GetMatch(std::string matchReportId) {

@@ -37,7 +37,7 @@ class MatchOperations {
                                                    protomodel::requests::MatchStatistics param);
 
   // Once for each completed match.
-  static Task<Items> DoubleMatchReward(protomodel::requests::MatchState state);
+  static Task<Rewards<bool>> DoubleMatchReward(protomodel::requests::MatchState state);
 
   static Task<rpc::GetMatchResponse> GetMatch(std::string matchReportId);
   static Task<rpc::GetMatchPreviewsResponse> GetMatchPreviews(std::string playerId);

@@ -121,9 +121,10 @@ Rewards<bool> TakeRewards(const Answer<Response>& answer, ItemSource source) {
 // The end of a purchase. The results of all purchases go by the same names.
 template <class Response>
 Purchased ToPurchased(const Answer<Response>& answer) {
-  if (!answer) return {};
-  Purchased purchased{
-      ParseEnum<PurchaseResult>(ToString(answer->result)).value_or(PurchaseResult::Failed), {}, answer->test, true};
+  if (!answer) return {.verdict = answer.verdict};
+  Purchased purchased{.result = ParseEnum<PurchaseResult>(ToString(answer->result)).value_or(PurchaseResult::Failed),
+                      .isTest = answer->test,
+                      .verdict = answer.verdict};
   if constexpr (requires { answer->addedItems; }) purchased.items = answer.Items();
   return purchased;
 }

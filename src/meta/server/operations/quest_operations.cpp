@@ -66,13 +66,13 @@ Task<Outcome<bool>> QuestOperations::RefreshDailyQuests() {
   co_return true;
 }
 
-Task<std::optional<std::string>> QuestOperations::SkipDailyQuest(std::string dailyQuestId) {
+Task<Outcome<std::optional<std::string>>> QuestOperations::SkipDailyQuest(std::string dailyQuestId) {
   const auto answer = co_await Ask(calls::SkipDailyQuest, dailyQuestId);
   if (answer.IsRefused()) s_log.Error("Unable to skip daily quest {1}: {0}", answer->result, dailyQuestId);
-  if (!answer.IsSuccess()) co_return std::nullopt;
+  if (!answer.IsSuccess()) co_return {std::nullopt, answer.verdict};
   MetaServer::Raise<DailyQuestRefreshedEvent>();
   RaiseProfileChanged();
-  co_return answer->newQuestId;
+  co_return {answer->newQuestId};
 }
 
 Task<Rewards<bool>> QuestOperations::TakeMarathonDayReward(int day) {

@@ -16,7 +16,8 @@ class QuestOperations {
   static Task<Rewards<bool>> TakeDailyQuestReward(std::string questId);
   static Task<> MarkAllDailyQuestsAsOld();
   static Task<Outcome<bool>> RefreshDailyQuests();
-  static Task<std::optional<std::string>> SkipDailyQuest(std::string dailyQuestId);  // gives the new quest's id
+  // Gives the new quest's id.
+  static Task<Outcome<std::optional<std::string>>> SkipDailyQuest(std::string dailyQuestId);
   static Task<Rewards<bool>> TakeMarathonDayReward(int day);
   static Task<Rewards<bool>> TakeMarathonQuestReward(int day, std::string questId);
 

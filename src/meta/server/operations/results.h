@@ -59,8 +59,8 @@ struct Answered : Response {
 struct Purchased {
   PurchaseResult result = PurchaseResult::Failed;
   Items items;
-  bool isTest = false;      // the store took no money
-  bool isAnswered = false;  // otherwise its outcome is unknown, and the receipt is still needed
+  bool isTest = false;                 // the store took no money
+  Verdict verdict = Verdict::Unknown;  // without an answer the receipt is still needed
 };
 
 // What was gained, and how the operation went: whether it succeeded, or the backend's own result.
