@@ -260,6 +260,23 @@ TEST_P(FriendsJourney, EveryTeamThatFormsIsShown) {
   expectHub();
 }
 
+TEST_P(FriendsJourney, ATeamThatEndsBeforeTheAnswerComesIsNotShown) {
+  StartInMenu({.player = "returning", .services = [this](ContainerBuilder& builder) {
+                 builder.RegisterInstance(WithCallTimeout(Settings(), 3));
+               }});
+  const Partner partner(Settings());
+  StandIn().EditProfile(partner.Id,
+                        [](Profile& profile) { profile.info->simVersion = MetaServer::Profile()->SimVersion(); });
+  partner.Ask(calls::SendTeamInvite, OwnId(), {});
+  StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::ApplyTeamInvite);
+  Click("Invitation/ApplyButton");
+  Until([&] { return StandIn().HasMetTrouble(); }, "the acceptance");
+  partner.Ask(calls::RemoveLobbyMember, partner.Id);
+  StandIn().SetTrouble(Backend::Trouble::None);
+  ExpectNotice("Your teammate has left the team.");
+  ExpectMenu();
+}
+
 TEST_P(FriendsJourney, AFriendWhoDeclinesOrGoesIsNoticed) {
   StartInMenu({.player = "returning"});
   const Partner partner(Settings());
