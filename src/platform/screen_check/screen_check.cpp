@@ -30,7 +30,7 @@ constexpr float kSmallestControl = 56;
 
 // In millimetres, for fingers and eyes on a phone.
 constexpr float kFinger = 9;
-constexpr float kSmallestRoom = 7;
+constexpr float kSmallestRoom = 7;  // of a square; what is wider may be lower
 constexpr float kSmallestLetter = 1.15f;
 constexpr float kCapital = 0.7f;  // parts of a text's size
 
@@ -113,7 +113,7 @@ class FontFinder final : public Fields {
 float CapitalOf(Label& label, float line) {
   FontFinder font;
   label.Visit(font);
-  return font.Found ? kCapital * line / (font.Found->Ascent() - font.Found->Descent()) : line;
+  return kCapital * line / (font.Found ? font.Found->Ascent() - font.Found->Descent() : 1);
 }
 
 // One walk through a window.
@@ -210,7 +210,7 @@ class Check {
       Report(place.path, "can't be hit");
     else if (hit[0] != rect.GetGameObject() && !hit[0]->GetTransform()->IsBelow(&rect))
       Report(place.path, "is covered by " + hit[0]->Name());
-    else if (_millimetre > 0)
+    else if (area.ShorterSide() < kFinger * _millimetre)
       CheckForFingers(rect, area, place);
   }
 
@@ -224,8 +224,10 @@ class Check {
       while (steps < kSteps && IsMeant(rect, middle + way * (step * static_cast<float>(steps + 1)))) ++steps;
       return step * static_cast<float>(steps) / _millimetre;
     };
-    const float least = std::min(room({1, 0}) + room({-1, 0}), room({0, 1}) + room({0, -1}));
-    if (least < kSmallestRoom) Report(place.path, Format("has {0:F1} mm for a finger", least));
+    const float width = room({1, 0}) + room({-1, 0});
+    const float height = room({0, 1}) + room({0, -1});
+    if (width * height < kSmallestRoom * kSmallestRoom)
+      Report(place.path, Format("has {0:F1} x {1:F1} mm for a finger", width, height));
   }
 
   bool IsMeant(RectTransform& rect, Vector2 finger) const {
