@@ -459,7 +459,7 @@ Task<> StartupSequence::ConnectInAdvance() {
 
 Task<> StartupSequence::LoadTexts() {
   Localisation::Language();  // reads them
-  LanguageExtensions::ShowRemembered();
+  LanguageExtensions::ShowRememberedOrSystems();
   return CompletedTask();
 }
 

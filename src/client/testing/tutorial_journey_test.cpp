@@ -255,7 +255,7 @@ class Newcomer : public TutorialJourney {
     EXPECT_FALSE(Find("PlayerStatisticsButton"));
     FollowUntil([this] { return HasTask("Visit your troops"); });
     ExpectCalmMenu();
-    EXPECT_FALSE(Find("DrawButton"));
+    EXPECT_FALSE(Find("DrawButton") || Find("BattlePassButton"));
     FollowUntil([=] { return NextChapter() == chapters; });
     FollowUntil([this] { return HasTask("Send riflemen to the flag in the middle"); });
     Picture("first_fight");
@@ -263,7 +263,7 @@ class Newcomer : public TutorialJourney {
     ExpectLobby();
     FollowUntil([] { return TutorialController::IsCompleted(simulation::TutorialId::FirstLoot, false); });
     ExpectCalmMenu();
-    EXPECT_TRUE(Find("DrawButton"));
+    EXPECT_TRUE(Find("DrawButton") && Find("BattlePassButton"));  // The first quests wait there.
     ChooseBattle();
     Until([] { return views::RunningGame() && !BattleServices::Get<battle::IBattleModeProvider>()->IsSoftTutorial; },
           "an ordinary battle");
@@ -273,8 +273,7 @@ class Newcomer : public TutorialJourney {
 
  private:
   void ExpectCalmMenu() {
-    for (const char* const later :
-         {"ShopButton", "BattlePassButton", "NewbieMarathonButton", "LeaderboardStatus", "Offer1"})
+    for (const char* const later : {"ShopButton", "NewbieMarathonButton", "LeaderboardStatus", "Offer1"})
       EXPECT_FALSE(Find(later)) << later;
   }
 };

@@ -161,7 +161,7 @@ TEST_P(HubJourneyOnEachDevice, ARecruitSeesWhatIsLockedChoosesAMapAndFightsOnIt)
   Click("BattleButton");
   Expect("OneAgainstOne", "Coastlane");
   Click("OneAgainstOne/Available");
-  CancelASearch("One against one");
+  CancelASearch("1v1");
   Click("OneAgainstOne/Available");
   Click("StartBattleButton", 2);
   ExpectBattle(battle::BattleMode::PvpMode1X1, "Versus");
