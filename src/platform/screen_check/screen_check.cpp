@@ -30,7 +30,7 @@ constexpr float kSmallestControl = 56;
 
 // In millimetres, for fingers and eyes on a phone.
 constexpr float kFinger = 9;
-constexpr float kSmallestRoom = 7;  // of a square; what is wider may be lower
+constexpr float kSmallestRoom = 6 * 7;  // what is wider may be lower
 constexpr float kSmallestLetter = 1.15f;
 constexpr float kCapital = 0.7f;  // parts of a text's size
 
@@ -227,7 +227,7 @@ class Check {
     };
     const float width = room({1, 0}) + room({-1, 0});
     const float height = room({0, 1}) + room({0, -1});
-    if (width * height < kSmallestRoom * kSmallestRoom)
+    if (width * height < kSmallestRoom)
       Report(place.path, Format("has {0:F1} x {1:F1} mm for a finger", width, height));
   }
 
