@@ -344,8 +344,7 @@ LoginResponse Backend::LogIn(const ClientConnection& client, const ClientInfo& i
   if (player.status == PlayerStatus::Offline) player.status = ActivityOf(player);
   if (MoveSeasons(_config, Now())) _sections = ConfigSections(_config);
   player.profile.info.Set().simVersion = info.simVersion;
-  CatchUpWith(player);
-  _players.Save(player);
+  if (!CatchUpWith(player)) _players.Save(player);
 
   LoginResponse response;
   response.playerId = player.id;

@@ -1028,7 +1028,9 @@ TEST_F(BackendTest, WhatAPlayerHasOutlastsDaysWeeksAndSeasons) {
   };
   const auto owns = [&] {
     auto profile = look();
-    profile.info = {};  // Logins are counted there.
+    const auto modified = profile.Modified();
+    profile.info = {};  // Logins are counted there, but are no change.
+    profile.info.Set().modified = modified;
     return protomodel::ToJson(profile);
   };
   const auto hasFreeTickets = [&] {
@@ -1038,17 +1040,21 @@ TEST_F(BackendTest, WhatAPlayerHasOutlastsDaysWeeksAndSeasons) {
   };
 
   start();
+  const auto [first, last] = std::pair(season()->startTime, season()->endTime);
+  const auto next = [&](std::int64_t length) {
+    return first + ((protomodel::DeviceNow() - first) / length + 1) * length;
+  };
   const struct {
     std::string name;
     std::int64_t end;
-  } ends[] = {
-      {"a day's", (protomodel::DeviceNow() / kDay + 1) * kDay},
-      {"a week's", season()->startTime + (BattlePassOps::CurrentWeekIndex(season()->id, config) + 1) * 7 * kDay},
-      {"a season's", season()->endTime},
-      {"the next season's", season()->endTime + 28 * kDay}};
-  for (const auto& [name, end] : ends) {
+    bool isOfSeason;
+  } ends[] = {{"a day's", next(kDay), false},
+              {"a week's", next(7 * kDay), false},
+              {"a season's", last, true},
+              {"the next season's", last + 28 * kDay, true}};
+  for (const auto& [name, end, isOfSeason] : ends) {
     SCOPED_TRACE(name);
-    if (end < protomodel::DeviceNow()) continue;  // The week's may be the season's.
+    if (end == last && !isOfSeason) continue;
     clock.MoveTo(end - 60'000);
     start();
     buy();
@@ -1057,11 +1063,10 @@ TEST_F(BackendTest, WhatAPlayerHasOutlastsDaysWeeksAndSeasons) {
     clock.MoveTo(end + 1000);
     const auto after = look();
     EXPECT_TRUE(hasFreeTickets());
-    if (season()->endTime > end && before.battlePass->id == after.battlePass->id)
-      EXPECT_EQ(after.battlePass->level, before.battlePass->level);
-    else
-      EXPECT_GT(after.currencies.Get(protomodel::common::CurrencyId::Coins),
-                before.currencies.Get(protomodel::common::CurrencyId::Coins));
+    EXPECT_EQ(after.battlePass->id != before.battlePass->id, isOfSeason);
+    EXPECT_EQ(after.battlePass->purchased, !isOfSeason);
+    const auto coins = protomodel::common::CurrencyId::Coins;
+    EXPECT_EQ(after.currencies.Get(coins) > before.currencies.Get(coins), isOfSeason) << "what was reached is paid";
 
     buy();
     const auto owned = owns();

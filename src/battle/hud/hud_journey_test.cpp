@@ -212,6 +212,21 @@ TEST_F(HudJourney, SkillsAreAimedWithTheMouse) {
   ClickAt(Middle(), PointerButton::Secondary);
   ExpectGone("Skill1/SelectionMode");
 
+  // The second click on the button that closes the menu is none on the battlefield.
+  for (const auto pause : {80ms, 160ms}) {
+    Press(Key::Q);
+    Expect("Skill1/SelectionMode");
+    Press(Key::F10);
+    Click("BattleMenuUIWindow/Back");
+    Wait(pause);
+    Mouse::Press();
+    Wait(50ms);
+    LetGo();
+    EXPECT_TRUE(Find("Skill1/SelectionMode")) << pause.count();
+    Press(Key::Escape);
+    ExpectGone("Skill1/SelectionMode");
+  }
+
   // A screen that opens takes the keys away, also one that is held.
   Keyboard::Press(Key::Q);
   input::StandaloneInputController::Find()->Lock().End();
