@@ -676,18 +676,22 @@ TEST_F(BackendTest, ADefeatCostsRecruitsNoRating) {
   }
 }
 
-TEST_F(BackendTest, QuestsCountTheFirstBattleOfNewcomersButNoTraining) {
+TEST_F(BackendTest, QuestsCountEveryBattleOfOneAgainstOneButNoTraining) {
   const Backend backend({.players = folder.Path() / "players"});
-  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
-  protomodel::requests::MatchState state;
-  state.battleMode = protomodel::requests::BattleMode::AiMode1X1;
   protomodel::requests::MatchStatistics statistics;
   statistics.won = true;
-  for (const bool isTraining : {true, false}) {
-    state.isTraining = isTraining;
-    EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
-    Finish(MetaServer::WinMatch(statistics, state, false, 1));
-    EXPECT_EQ(TokensOf(Finish(MetaServer::TakeMarathonQuestReward(1, "win_1")).items), isTraining ? "" : "Coins#100");
+  using protomodel::requests::BattleMode;
+  for (const auto mode : {BattleMode::AiMode1X1, BattleMode::RankedMatches, BattleMode::WhatIf}) {
+    const TemporaryFolder device;
+    const Client client(backend, backend.WebPort(), device.Path(), New<MemoryCredentials>());
+    protomodel::requests::MatchState state;
+    state.battleMode = mode;
+    for (const bool isTraining : {true, false}) {
+      state.isTraining = isTraining;
+      EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
+      Finish(MetaServer::WinMatch(statistics, state, false, 1));
+      EXPECT_EQ(TokensOf(Finish(MetaServer::TakeMarathonQuestReward(1, "win_1")).items), isTraining ? "" : "Coins#100");
+    }
   }
 }
 

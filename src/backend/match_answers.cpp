@@ -106,9 +106,12 @@ void AddMasteryPoints(bool isWin, const protomodel::requests::MatchStatistics& s
   }
 }
 
-// A newcomer who chooses one against one first meets a bot. For quests the battle counts as what he has chosen.
-MatchState AsChosen(MatchState state) {
-  if (state.battleMode == BattleMode::AiMode1X1 && !state.isTraining) state.battleMode = BattleMode::PvpMode1X1;
+// For quests every battle of one against one that the backend has arranged is the same: also a newcomer's, who first
+// meets a bot, a ranked one, and one by other rules.
+MatchState AsQuestsSee(MatchState state) {
+  const bool isOneAgainstOne = state.battleMode == BattleMode::AiMode1X1 ||
+                               state.battleMode == BattleMode::RankedMatches || state.battleMode == BattleMode::WhatIf;
+  if (isOneAgainstOne && !state.isTraining) state.battleMode = BattleMode::PvpMode1X1;
   return state;
 }
 
@@ -147,7 +150,7 @@ bool EndMatch(bool isWin, const Request& request, const Config& config, Player& 
   game.wonLastBattle = isWin;
   game.streak = isWin ? game.streak + 1 : 0;
   game.lastBattleTime = Now();
-  ServerNeedSender::ProcessEndMatchEvents(request.EndMatchParameters.OrEmpty(), AsChosen(state), profile, config);
+  ServerNeedSender::ProcessEndMatchEvents(request.EndMatchParameters.OrEmpty(), AsQuestsSee(state), profile, config);
   return true;
 }
 

@@ -129,6 +129,8 @@ void SkillButtonBase::ShowCooldown(int seconds) {
   if (std::exchange(_prevSecs, seconds) == seconds) return;
   SetShown(_cooldownText, seconds >= 1);
   _cooldownText->SetText(widgets::FormatPaddedMinutes(seconds));
+  constexpr float kBehindNumber = 0.25f;
+  for (const auto& icon : _icons) icon->SetAlpha(seconds >= 1 ? kBehindNumber : 1);
 }
 
 void SkillButtonBase::OnPointerEnter(PointerEvent& /*event*/) {

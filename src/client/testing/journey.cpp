@@ -23,6 +23,7 @@
 #include "platform/device/stand_in_phone.h"
 #include "platform/graphics/texture.h"
 #include "platform/input/mouse.h"
+#include "platform/input/touches.h"
 #include "platform/localisation/localisation.h"
 #include "platform/picture/window.h"
 #include "platform/scene/scenes.h"
@@ -236,6 +237,8 @@ void Journey::StartClient() {
   run.settings = SettingsFor(*run.backend);
 
   Screen::SetSize(run.options.isPhone ? Vector2{2340, 1080} : Vector2{1920, 1080});
+  constexpr float kDesktopDpi = 96;
+  Touches::SetDpi(run.options.isPhone ? Screen::Size().x / StandInPhone::kWidth : kDesktopDpi);
   Application::SetPersistentDataFolder(run.folder / "client");
   PlayerPrefs::Open(Application::PersistentDataFolder() / "preferences.json");
   run.end = CancellationTokenSource();

@@ -194,7 +194,8 @@ TEST_P(ProgressJourney, TheDailyRewardWaitsForTheNextDay) {
   ExpectReveals(1);
   Expect("NextIn");
   EXPECT_EQ(MetaServer::Profile()->dailyRewardsKeeper->lastCollectedDay, day + 1);
-  Close();
+  Click("DailyRewardsUIWindow/Veil");
+  ExpectGone("DailyRewardsUIWindow");
   Restart(24h);
   Click("DailyRewardsBanner");
   Click("DailyRewardsUIWindow/CollectButton");  // without which the window can't be closed

@@ -76,13 +76,17 @@ class DailyRewardsUIWindow final : public LightUIWindow<DailyRewardsUIWindow> {
     fields("_dailyRewards", _dailyRewards);
     fields("_collectButton", _collectButton);
     fields("_closeButton", _closeButton);
+    fields("_veil", _veil, "");
     fields("_timer", _timer, "_nextIn/");
     fields("_nextIn", _nextIn);
     fields("_allRewardsAvailable", _allRewardsAvailable);
   }
 
  protected:
-  void OnAwake() override { _collectButton->Clicked.Subscribe(this, &DailyRewardsUIWindow::RaiseCollect); }
+  void OnAwake() override {
+    _collectButton->Clicked.Subscribe(this, &DailyRewardsUIWindow::RaiseCollect);
+    if (_veil) _veil->Clicked.Subscribe(this, &DailyRewardsUIWindow::OnCloseKey);
+  }
 
  private:
   Ref<DailyRewardView> ViewOf(int day) const {
@@ -99,6 +103,7 @@ class DailyRewardsUIWindow final : public LightUIWindow<DailyRewardsUIWindow> {
   std::vector<Ref<DailyRewardView>> _dailyRewards;  // in the order of the days
   Ref<UIButton> _collectButton;
   Ref<GameObject> _closeButton;
+  Ref<UIButton> _veil;  // a tap beside the window closes it as the key does
   Ref<Label> _timer;
   Ref<GameObject> _nextIn;
   Ref<GameObject> _allRewardsAvailable;

@@ -283,6 +283,10 @@ std::string TextAt(const std::string& address) {
   return ReadFile(AssetDownloads::FileOf(*found.front()));
 }
 
+bool IsPhone(RuntimePlatform platform) {
+  return platform == RuntimePlatform::Android || platform == RuntimePlatform::IPhone;
+}
+
 // For <sprite name="..."> in texts, where the name is an address or that of a drawing in the folder of icons, in any
 // letter case.
 Ref<Sprite> SpriteForText(const std::string& name) {
@@ -302,7 +306,9 @@ Ref<Sprite> SpriteForText(const std::string& name) {
 Theme& ContentTheme() {
   if (!All().theme) {
     Theme theme(&TextAt);
-    for (const auto& address : Assets::Find("Theme")) theme.Add(address, TextAt(address));
+    const auto* const variant = IsPhone(Application::Platform()) ? "ThemeOnPhones" : "ThemeOnDesktops";
+    for (const auto* const folder : {"Theme", variant})
+      for (const auto& address : Assets::Find(folder)) theme.Add(address, TextAt(address));
     All().theme.emplace(std::move(theme));
   }
   return *All().theme;

@@ -4,7 +4,8 @@
 
 namespace game {
 
-// The theme that the files of the assets' folder "Theme" make up. Main thread only.
+// The theme that the files of the assets' folder "Theme" make up, with those of "ThemeOnPhones" or "ThemeOnDesktops".
+// Main thread only.
 Theme& ContentTheme();
 
 }  // namespace game

@@ -13,6 +13,7 @@ class StandInPhone final : public Implements<IAndroidBridge> {
   static Subscription Use();
   static bool IsInUse();
 
+  static constexpr float kWidth = 5.5f;  // of its screen in inches, which are 140 mm
   static constexpr std::string_view kOperatingSystem = "Android OS 14 / API-34 (stand-in)";
 
   std::string StaticString(std::string_view className, std::string_view field) override;

@@ -1,16 +1,13 @@
 #include "platform/input/touches.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "platform/core/call_safely.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/ui/finger_aim.h"
 #include "platform/ui/picture.h"
 #include "platform/ui/pointer.h"
-#include "platform/ui/rect_transform.h"
-#include "platform/ui/screen.h"
-#include "platform/ui/selectable.h"
 
 namespace game {
 namespace {
@@ -21,7 +18,6 @@ constexpr auto kLongestTap = 300ms;
 constexpr auto kLongestPauseInDoubleTap = 300ms;
 constexpr float kLongestTapMove = 0.15f;       // inches
 constexpr float kWidestGapInDoubleTap = 0.5f;  // inches
-constexpr float kFinger = 0.28f;               // inches: the smallest control that it hits for certain
 
 // A finger as the window has told of it, ahead of what the game has seen.
 struct Contact {
@@ -68,35 +64,6 @@ Contact* FindHeld(FingerId id) {
   auto& contacts = Now().contacts;
   const auto found = std::ranges::find_if(contacts, [id](const auto& one) { return one.id == id && !one.isReleased; });
   return found == contacts.end() ? nullptr : &*found;
-}
-
-// The uppermost element at this point, if it belongs to a control. Controls that reach beyond the screen end there.
-Ref<RectTransform> ControlAt(Vector2 point) {
-  const auto size = Screen::Size();
-  if (point.x < 0 || point.y < 0 || point.x > size.x || point.y > size.y) return nullptr;
-  const auto element = UIPicture::LastSeenAt(point);
-  for (auto at = element ? element->GetTransform() : nullptr; at; at = at->Parent())
-    if (at->GetComponent<IPointerClickHandler>() || at->GetComponent<Selectable>())
-      return element->GetComponent<RectTransform>();
-  return nullptr;
-}
-
-// A finger that has just missed a small control, and touches no other one, means it all the same.
-Vector2 AimFrom(Vector2 point) {
-  if (ControlAt(point)) return {};
-  const float reach = kFinger * Now().dpi / 2;
-  for (const float distance : {reach / 2, reach})
-    for (const auto way :
-         {Vector2{0, 1}, {1, 0}, {0, -1}, {-1, 0}, {0.7f, 0.7f}, {0.7f, -0.7f}, {-0.7f, -0.7f}, {-0.7f, 0.7f}}) {
-      const auto control = ControlAt(point + way * distance);
-      if (!control) continue;
-      const auto corners = control->WorldCorners();
-      const auto toMiddle = (corners[0] + corners[2]) * 0.5f - Vector3{point.x, point.y, 0};
-      const auto half = (corners[2] - corners[0]) * 0.5f;
-      if (std::abs(toMiddle.x) <= std::max(half.x, reach) && std::abs(toMiddle.y) <= std::max(half.y, reach))
-        return way * distance;
-    }
-  return {};
 }
 
 void JudgeRelease(const Contact& contact) {
@@ -172,7 +139,7 @@ void Touches::Press(FingerId id, Vector2 position) {
   if (FindHeld(id) || !(isFirst || IsMultiTouch())) return;
   const auto finger = std::make_shared<Finger>();
   finger->ScreenPosition = finger->StartScreenPosition = position;
-  const auto aim = isFirst ? AimFrom(position) : Vector2();
+  const auto aim = isFirst ? AimOfFinger(position, kFingerWidth * Now().dpi) : Vector2();
   finger->StartObjects = UIPicture::ObjectsAt(position + aim);
   finger->StartedOverGui = !finger->StartObjects.empty();
   Now().contacts.push_back(

@@ -14,6 +14,7 @@
 #include "platform/device/clipboard.h"
 #include "platform/device/display.h"
 #include "platform/device/monitor.h"
+#include "platform/device/stand_in_phone.h"
 #include "platform/input/cursor.h"
 #include "platform/input/mouse.h"
 #include "platform/input/touches.h"
@@ -335,8 +336,9 @@ void Window::FitScreen() {
   SDL_GetWindowSizeInPixels(_window.get(), &width, &height);  // more than the window's size where pixels are small
   _renderer->Resize(width, height);
   Screen::SetSize({static_cast<float>(width), static_cast<float>(height)});
-  if (float dpi = 0;
-      SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(_window.get()), &dpi, nullptr, nullptr) == 0 && dpi > 0)
+  if (float dpi = 0; StandInPhone::IsInUse())
+    Touches::SetDpi(static_cast<float>(width) / StandInPhone::kWidth);
+  else if (SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(_window.get()), &dpi, nullptr, nullptr) == 0 && dpi > 0)
     Touches::SetDpi(dpi);
   if (SDL_DisplayMode mode;
       SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(_window.get()), &mode) == 0 && mode.refresh_rate > 0)

@@ -5,10 +5,14 @@
 #include <regex>
 #include <set>
 
+#include "platform/core/fields.h"
 #include "platform/core/format.h"
+#include "platform/device/stand_in_phone.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/template_gaps.h"
+#include "platform/text/font.h"
 #include "platform/ui/canvas.h"
+#include "platform/ui/finger_aim.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
 #include "platform/ui/picture.h"
@@ -23,6 +27,20 @@ namespace {
 constexpr float kSlack = 2;
 constexpr float kSmallestText = 18;
 constexpr float kSmallestControl = 56;
+
+// In millimetres, for fingers and eyes on a phone.
+constexpr float kFinger = 9;
+constexpr float kSmallestRoom = 6 * 7;  // what is wider may be lower
+constexpr float kSmallestLetter = 1.15f;
+constexpr float kCapital = 0.7f;  // parts of a text's size
+
+// Pixels on a phone's shape, where it counts; otherwise 0.
+float Millimetre() {
+  constexpr float kPerInch = 25.4f;
+  const auto screen = Screen::Size();
+  const bool isPhone = StandInPhone::IsInUse() && screen.x > 2 * screen.y;
+  return isPhone ? screen.x / (StandInPhone::kWidth * kPerInch) : 0;
+}
 
 // An upright rectangle of the screen, in pixels.
 struct Area {
@@ -81,10 +99,27 @@ bool IsRaw(const std::string& text) {
   return text.find_first_of("{/_<") != std::string::npos && std::regex_search(text, raw);
 }
 
+class FontFinder final : public Fields {
+ public:
+  Ref<Font> Found;
+
+ private:
+  void Field(const char* name, void* value, const FieldType& /*type*/) override {
+    if (std::string_view(name) == "font") Found = *static_cast<Ref<Font>*>(value);
+  }
+};
+
+// How high its capitals are when its lines have this height.
+float CapitalOf(Label& label, float line) {
+  FontFinder font;
+  label.Visit(font);
+  return kCapital * line / (font.Found ? font.Found->Ascent() - font.Found->Descent() : 1);
+}
+
 // One walk through a window.
 class Check {
  public:
-  explicit Check(float unit) : _unit(unit), _slack(kSlack * unit) {}
+  explicit Check(float unit) : _unit(unit), _slack(kSlack * unit), _millimetre(Millimetre()) {}
 
   std::vector<std::string> Run(RectTransform& top) {
     Visit(top, {top.Name()});
@@ -154,6 +189,9 @@ class Check {
     }
     if (IsRaw(shown)) Report(place.path, Format("shows the raw text \"{0}\"", shown));
     if (size < kSmallestText) Report(place.path, "its text is too small");
+    if (const float letter = CapitalOf(label, size) * label.GetRect()->LossyScale().y;
+        !place.isLoose && letter < kSmallestLetter * _millimetre)
+      Report(place.path, Format("its letters are {0:F1} mm high on a phone", letter / _millimetre));
     const auto ink = Area::Of(*label.GetRect(), label.MeshBounds());
     if (!ink.IsIn(Area::Of(*label.GetRect()), 2 * _slack)) Report(place.path, "its text doesn't fit");
     if (place.isLoose) return;
@@ -173,6 +211,29 @@ class Check {
       Report(place.path, "can't be hit");
     else if (hit[0] != rect.GetGameObject() && !hit[0]->GetTransform()->IsBelow(&rect))
       Report(place.path, "is covered by " + hit[0]->Name());
+    else if (area.ShorterSide() < kFinger * _millimetre)
+      CheckForFingers(rect, area, place);
+  }
+
+  // Measured in the way in which fingers find it.
+  void CheckForFingers(RectTransform& rect, const Area& area, const Place& place) {
+    const auto middle = (area.min + area.max) * 0.5f;
+    const auto room = [&](Vector2 way) {
+      constexpr int kSteps = 18;
+      const float step = kFinger * _millimetre / 2 / kSteps;
+      int steps = 0;
+      while (steps < kSteps && IsMeant(rect, middle + way * (step * static_cast<float>(steps + 1)))) ++steps;
+      return step * static_cast<float>(steps) / _millimetre;
+    };
+    const float width = room({1, 0}) + room({-1, 0});
+    const float height = room({0, 1}) + room({0, -1});
+    if (width * height < kSmallestRoom)
+      Report(place.path, Format("has {0:F1} x {1:F1} mm for a finger", width, height));
+  }
+
+  bool IsMeant(RectTransform& rect, Vector2 finger) const {
+    const auto hit = UIPicture::LastSeenAt(finger + AimOfFinger(finger, kFinger * _millimetre));
+    return hit && (hit == rect.GetGameObject() || hit->GetTransform()->IsBelow(&rect));
   }
 
   // By the children's sizes before any scaling, which an animation may have given them.
@@ -188,6 +249,7 @@ class Check {
 
   const float _unit;  // in pixels
   const float _slack;
+  const float _millimetre;
   std::vector<std::string> _faults;
   std::vector<ShownText> _texts;
 };

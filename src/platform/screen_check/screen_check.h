@@ -1,5 +1,6 @@
 // Finds what is wrong with the interface as it stands: cut, overlapping, raw and unwritten texts, unknown terms,
-// missing pictures, empty fields, plain templates, and controls that are small, covered or off the screen.
+// missing pictures, empty fields, plain templates, and controls that are small, covered or off the screen. In the
+// phone's variant it also finds what fingers can't hit and eyes can't read on a phone.
 //
 //   EXPECT_THAT(CheckScreen(), IsEmpty());
 //

@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "platform/assets/assets.h"
+#include "platform/device/stand_in_phone.h"
 #include "platform/localisation/localisation.h"
 #include "platform/localisation/localized_text.h"
 #include "platform/scene/component_classes.h"
@@ -147,6 +148,25 @@ TEST_F(ShortFormTest, TheCheckFindsEachKindOfFault) {
   const auto screen = Show("");
   Finish(Assets::Instantiate("Shop/OfferView", screen->GetTransform()));
   EXPECT_THAT(CheckScreen(screen), ::testing::Contains(HasSubstr("OfferView: is a plain template")));
+}
+
+TEST_F(ShortFormTest, OnAPhoneTheCheckMeasuresWhatFingersHitAndEyesRead) {
+  const std::pair<std::string, std::string> cases[] = {
+      {R"("A": { "row": 60, "align": "center", "children": { "B": { "base": "button", "size": [60, 60], "$words": "", "each": 3 } } })",
+       ""},
+      {R"("A": { "row": 10, "align": "center", "children": { "B": { "base": "button", "size": [60, 60], "$words": "", "each": 3 } } })",
+       "B2: has 4.0 x 9.0 mm for a finger"},
+      {R"("A": { "base": "text", "at": "center", "Label": { "fontSize": 20 } })", "A: its letters are 1.0 mm high"},
+  };
+  for (const auto& [children, fault] : cases) {
+    Show(children);
+    EXPECT_THAT(CheckScreen(), IsEmpty()) << children;
+    const auto phone = StandInPhone::Use();
+    if (fault.empty())
+      EXPECT_THAT(CheckScreen(), IsEmpty()) << children;
+    else
+      EXPECT_THAT(CheckScreen(), ElementsAre(HasSubstr(fault))) << children;
+  }
 }
 
 }  // namespace

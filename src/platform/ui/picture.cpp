@@ -192,20 +192,26 @@ State& Now() {
   return state;
 }
 
-enum class Visibility : std::uint8_t { None, Part, Whole };
-
-// What lies beside the screen isn't drawn either.
-Visibility Through(const Clip& clip, const Place& place, const Rect& bounds) {
+// The lower left and the upper right corner of the upright rectangle around it.
+std::pair<Vector2, Vector2> Around(const Place& place, const Rect& bounds) {
   const auto min = bounds.Min();
   const auto max = bounds.Max();
   const auto corners = {place * min, place * Vector2{min.x, max.y}, place * max, place * Vector2{max.x, min.y}};
   const auto [left, right] = std::ranges::minmax(corners, {}, &Vector2::x);
   const auto [low, high] = std::ranges::minmax(corners, {}, &Vector2::y);
+  return {{left.x, low.y}, {right.x, high.y}};
+}
+
+enum class Visibility : std::uint8_t { None, Part, Whole };
+
+// What lies beside the screen isn't drawn either.
+Visibility Through(const Clip& clip, const Place& place, const Rect& bounds) {
+  const auto [min, max] = Around(place, bounds);
   const auto screen = Screen::Size();
-  if (right.x <= std::max(clip.min.x, 0.0f) || left.x >= std::min(clip.max.x, screen.x) ||
-      high.y <= std::max(clip.min.y, 0.0f) || low.y >= std::min(clip.max.y, screen.y))
+  if (max.x <= std::max(clip.min.x, 0.0f) || min.x >= std::min(clip.max.x, screen.x) ||
+      max.y <= std::max(clip.min.y, 0.0f) || min.y >= std::min(clip.max.y, screen.y))
     return Visibility::None;
-  const bool isInside = left.x >= clip.min.x && right.x <= clip.max.x && low.y >= clip.min.y && high.y <= clip.max.y;
+  const bool isInside = min.x >= clip.min.x && max.x <= clip.max.x && min.y >= clip.min.y && max.y <= clip.max.y;
   return isInside && clip.sides.empty() ? Visibility::Whole : Visibility::Part;
 }
 
@@ -334,6 +340,23 @@ Ref<GameObject> UIPicture::LastSeenAt(Vector2 point) {
   for (const auto& item : Now().view.items | std::views::reverse)
     if (IsHit(item, point)) return item.graphic->GetGameObject();
   return nullptr;
+}
+
+std::vector<UIPicture::Target> UIPicture::LastSeenAround(Vector2 point, float distance) {
+  const auto screen = Screen::Size();
+  std::vector<Target> targets;
+  for (const auto& item : Now().view.items | std::views::reverse) {
+    if (!item.isTarget || !item.graphic) continue;
+    auto [min, max] = Around(item.place, item.graphic->GetRect()->LocalRect());
+    const auto& clip = Now().view.clips[item.clip];
+    min = {std::max({min.x, clip.min.x, 0.0f}), std::max({min.y, clip.min.y, 0.0f})};
+    max = {std::min({max.x, clip.max.x, screen.x}), std::min({max.y, clip.max.y, screen.y})};
+    const bool isSeen = min.x < max.x && min.y < max.y;
+    if (isSeen && point.x > min.x - distance && point.x < max.x + distance && point.y > min.y - distance &&
+        point.y < max.y + distance)
+      targets.push_back({item.graphic->GetGameObject(), min, max});
+  }
+  return targets;
 }
 
 void detail::StartInterface() {

@@ -35,6 +35,15 @@ class UIPicture {
   static std::vector<Ref<GameObject>> ObjectsAt(Vector2 point);
   // The uppermost of them, as the last frame has left the interface: for pointers that move, since it costs little.
   static Ref<GameObject> LastSeenAt(Vector2 point);
+
+  // The upright rectangle in which what pointers hit can be seen. A popup above it may cover it all the same.
+  struct Target {
+    Ref<GameObject> object;
+    Vector2 min;
+    Vector2 max;
+  };
+  // Those that come so close to the point, the uppermost first, as the last frame has left the interface.
+  static std::vector<Target> LastSeenAround(Vector2 point, float distance);
 };
 
 namespace detail {

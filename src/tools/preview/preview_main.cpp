@@ -1,9 +1,10 @@
 // Draws templates with their samples, and says what the screen check finds in them. scripts/preview runs it.
 //
-//   game_preview [--content FOLDER] [--out FOLDER] [--all-shapes] [--show NAME] [--hide NAME] [--play STATE] ADDRESS...
+//   game_preview [--phone] [--content FOLDER] [--out FOLDER] [--all-shapes] [--show NAME] [--hide NAME] [--play STATE]
+//   ADDRESS...
 //
-// An address is a template's, or that of a drawn picture, such as "model:usa_tank". --show, --hide and --play count for
-// the next address. Without a display there are no pictures.
+// An address is a template's, or that of a drawn picture, such as "model:usa_tank". --phone shows
+// the phone's variant. --show, --hide and --play count for the next address. Without a display there are no pictures.
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -12,6 +13,7 @@
 
 #include "platform/assets/assets.h"
 #include "platform/core/format.h"
+#include "platform/device/stand_in_phone.h"
 #include "platform/picture/window.h"
 #include "platform/scene/scenes.h"
 #include "platform/screen_check/screen_check.h"
@@ -27,9 +29,12 @@ struct Options {
   std::vector<std::function<void(const Preview&)>> changes;
 };
 
+constexpr std::size_t kPhone = 2;  // among the shapes
+
 void SavePictures(const std::string& name, const Options& options) {
   create_directories(options.folder);
-  for (const auto& shape : std::span(kScreenShapes).first(options.drawsAllShapes ? kScreenShapes.size() : 1)) {
+  const auto shapes = std::span(kScreenShapes);
+  for (const auto& shape : options.drawsAllShapes ? shapes : shapes.subspan(StandInPhone::IsInUse() ? kPhone : 0, 1)) {
     shape.Apply();
     Preview::Settle();
     const auto file =
@@ -58,11 +63,14 @@ bool Show(const std::string& address, const Options& options, bool hasDisplay) {
 int Main(std::span<char*> arguments) {
   const auto window = Window::OpenHidden();
   Options options;
+  Subscription phone;
   bool isFine = !arguments.empty();
   for (std::size_t i = 0; i < arguments.size(); ++i) {
     const std::string word = arguments[i];
     const auto value = [&] { return std::string(++i < arguments.size() ? arguments[i] : ""); };
-    if (word == "--content") {
+    if (word == "--phone") {
+      phone = StandInPhone::Use();
+    } else if (word == "--content") {
       Assets::UseFolder(value());
     } else if (word == "--out") {
       options.folder = value();
