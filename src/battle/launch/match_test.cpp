@@ -9,6 +9,7 @@
 #include "battle/launch/battle_mode_launcher.h"
 #include "battle/launch/session_replay_load_controller.h"
 #include "battle/online/relay_access.h"
+#include "battle/online/session_realtime_connector.h"
 #include "battle/plates/ui_squad_shield_item.h"
 #include "battle/session/battle_unload_tools.h"
 #include "client/testing/keep_result.h"
@@ -304,7 +305,7 @@ TEST_F(MatchTest, WhoLosesHisLineWhileLoadingIsWaitedFor) {
   EXPECT_TRUE(IsOnline());
 }
 
-TEST_F(MatchTest, EveryRegionIsPinged) {
+TEST_F(MatchTest, EveryRegionIsPingedAndItsRoomsAreFoundThere) {
   using Region = protomodel::matchmaking::MatchmakingRegion;
   StartClient();
   Relay.Server.SetRegions({{"eu"}, {"US", "far.example"}, {"mars"}, {"moon"}});
@@ -314,6 +315,13 @@ TEST_F(MatchTest, EveryRegionIsPinged) {
                static_cast<std::int32_t>(region)) != nullptr;
   };
   Until([&] { return measured(Region::EU) && measured(Region::US) && measured(Region::None); }, "the pings");
+
+  auto room = online::RoomProfileConfig::For("me", "", BattleMode::PvpMode1X1);
+  for (const auto& [region, relay] : {std::pair{"us", "far.example"}, {"jp", ""}, {"", ""}}) {
+    room.MatchmakingRegion = region;
+    online::MakeRelayClient(room)->Connect();
+    EXPECT_EQ(LastRelay, relay) << region;
+  }
 }
 
 TEST_F(MatchTest, ASearchThatFindsNobodyEndsInTheLobby) {

@@ -143,12 +143,18 @@ void MatchmakingStage::OnAuthenticated(const AuthenticatedEvent& event) {
 
 void MatchmakingStage::OnTeamChanged(const PlayerTeam::News& news) {
   const auto& [before, now, maxWaitingTimeSec, isDissolved] = news;
+  s_log.Trace("[OnLobbyChanged] start");
   if (isDissolved) {
+    s_log.Information("[OnLobbyRemoved] lobby removed.");
     _isGivenUp = true;
     return;
   }
-  if (!now || (before && now->members.size() < before->members.size())) Cancel().Forget();
+  if (!now || (before && now->members.size() < before->members.size())) {
+    s_log.Information("[OnLobbyChanged] lobby is null: {0}.", !now);
+    Cancel().Forget();
+  }
   if (!now || !before || now->status == before->status) return;
+  s_log.Trace("[OnLobbyChanged] lobby: {0}", now->id);
   if (now->status != LobbyStatus::Searching) {
     s_log.Information("[OnLobbyChanged] cancel search. Lobby status: {0}", now->status);
     return Cancel().Forget();

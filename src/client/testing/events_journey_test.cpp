@@ -118,6 +118,19 @@ TEST_P(EventsJourney, ADrawFeaturesTheChosenUnitAndIsPaidOnce) {
   }
 }
 
+TEST_F(Journey, AUnitToFeatureLeadsToTheEventThatGivesIt) {
+  Start({.player = "veteran"});
+  Click("DrawButton");
+  Click("SelectButton");
+  ClickText("Heavy");
+  Wait(500ms);
+  CheckScreen();
+  Picture("FeaturedUnitOfAnEvent");
+  Click("EventButton");
+  Expect("SprintPage", "Victory sprint");
+  Close();
+}
+
 TEST_P(EventsJourney, ASupplyDropHasAWayToItsPrize) {
   StartInMenu("veteran");
   Click("GachaButton");

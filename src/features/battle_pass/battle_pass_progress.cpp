@@ -68,11 +68,13 @@ void BattlePassExperienceSlider::UpdateExperience(bool immediately) {
     FadeTo(_blink, 0, 0.6f).BindTo(_blink);
   }
   // The number follows the bar's animation.
-  const auto fill = [this](float from, float to, int needed) {
-    return FillTo(_expSlider, to, std::abs(to - from) * _timeToFillSlider)
-        .OnUpdate([bar = _expSlider, text = _currentExpText, needed] {
-          text->SetText(Format("{0} / {1}", std::lround(bar->FillAmount() * static_cast<float>(needed)), needed));
-        });
+  const auto count = [text = _currentExpText](std::int64_t points, int needed) {
+    text->SetText(TranslateWith("Battlepass/POINTS_COUNTED", points, needed));
+  };
+  const auto fill = [this, count](float from, float to, int needed) {
+    return FillTo(_expSlider, to, std::abs(to - from) * _timeToFillSlider).OnUpdate([bar = _expSlider, count, needed] {
+      count(std::lround(bar->FillAmount() * static_cast<float>(needed)), needed);
+    });
   };
   Sequence run;
   if (progress.level > before.level) {
@@ -87,7 +89,7 @@ void BattlePassExperienceSlider::UpdateExperience(bool immediately) {
     _fakeExpSlider->SetFillAmount(part);
     run.Append(fill(_expSlider->FillAmount(), part, progress.needed));
   }
-  run.AppendCallback([this, progress] { ShowTexts(progress); });
+  run.AppendCallback([count, progress] { count(progress.points, progress.needed); });
   run.SetTag(_expSlider).BindTo(_expSlider);
 }
 

@@ -319,7 +319,7 @@ void UIRewardCard::SetupFooterLayout(Ref<Sprite> icon, Footer type) {
 }
 
 void UIRewardCard::SetupFooterText(const Item& item, bool showGeneralShards) {
-  const auto amount = ToShortString(item.As<ListItem>() ? ContentCountOf(item) : item.Amount);
+  const auto amount = std::to_string(item.As<ListItem>() ? ContentCountOf(item) : item.Amount);
   if (item.As<UnitSkinItem>()) {
     SetFooterTerm(SkinTermOf(item).value_or(_footerLocKey));
   } else if (item.As<LootboxItem>() && IsCoinsLootbox(item)) {

@@ -76,7 +76,7 @@ void NationInfoBuildingGroup::Visit(Fields& fields) {
 Task<> NationInfoBuildingGroup::Initialize(Nation nation, ConstructionType type) {
   auto* const look = VisualConfigProvider::BuildingResourcesConfig().TryGetResource(nation, type);
   if (!look) {
-    s_log.Error("Unable to find visual settings for building: {0}, {1}", nation, type);
+    s_log.Error("Unable to find visual settings or dataRef for building: {0}, {1}", nation, type);
     return CompletedTask();
   }
   const bool isHeadquarters = type == ConstructionType::Headquarters;
@@ -88,7 +88,7 @@ Task<> NationInfoBuildingGroup::Initialize(Nation nation, ConstructionType type)
 Task<> NationInfoBuildingGroup::Initialize(Nation nation, const std::string& cardId) {
   auto* const look = VisualConfigProvider::BuildingResourcesConfig().TryGetResource(cardId);
   if (!look) {
-    s_log.Error("Unable to find visual settings for building: {0}", cardId);
+    s_log.Error("Unable to find visual settings or dataRef for building: {0}", cardId);
     return CompletedTask();
   }
   const auto profile = MetaServer::Profile();
