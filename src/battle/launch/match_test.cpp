@@ -288,6 +288,24 @@ TEST_F(MatchTest, ABattleOutlastsLostConnections) {
   }
 }
 
+TEST_F(MatchTest, WhoGivesUpWithoutALineHasGivenUp) {
+  StartClient();
+  AddPerson(BattleMode::PvpMode1X1);
+  Meet(BattleMode::PvpMode1X1);
+  Until([] { return Frame().Number() > 60; }, "the first seconds");
+  Press(Key::F10);
+  Click("SurrenderButton");
+  Hover("ConfirmButton");
+  Weather.isCut = true;
+  Wait(3s);
+  Click("ConfirmButton");
+  Until([] { return !SessionRunner::Default(); }, "the end of the line");
+  Weather.isCut = false;
+  Until([] { return KeepResult::Result != nullptr; }, "the result");
+  EXPECT_TRUE(KeepResult::Result->isDefeat);
+  ExpectLobby();
+}
+
 TEST_F(MatchTest, WhoLosesHisLineWhileLoadingIsWaitedFor) {
   StartClient();
   auto& opponent = AddPerson(BattleMode::PvpMode1X1);

@@ -75,7 +75,10 @@ Task<bool> SessionRoomConnectStage::ReadBattleProfiles() {
   for (const auto& [actor, player] : room->players) {
     s_log.Trace("Trying to cache {0} profile", player.userId);
     auto profile = PlayerExtensions::TryGetRoomPlayerProfile(*room, player);
-    if (!profile) continue;
+    if (!profile) {
+      s_log.Warning("One of players in room possibly disconnected and it's ttl ended: {0}", player.userId);
+      continue;
+    }
     s_log.Trace("CacheRoomProfileAsBotProfile: {0} cached", profile->id);
     profile->teamIdx = PlayerExtensions::GetPlayerTeam(*room, player.userId);
     _holder->CacheProfile(std::make_shared<battle::RoomPlayerProfile>(std::move(*profile)), player.userId == ownId);

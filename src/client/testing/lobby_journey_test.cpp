@@ -458,6 +458,18 @@ TEST_P(LobbyJourney, OneSurveyIsEnoughForAVisit) {
   ExpectQuietMenu();
 }
 
+TEST_P(LobbyJourney, APopupWaitsUntilThePlayerIsBackInTheMenu) {
+  StartWithPopups("veteran", {"RateUs"});
+  const auto [button, window] = GetParam() ? std::pair("FriendsButton", "FriendsHubUIWindow")
+                                           : std::pair("AvatarButton", "PlayerProfileUIWindow");
+  Click(button);
+  Expect(window);
+  Wait(3s);
+  EXPECT_EQ(TopWindow(), window);
+  Close();
+  Expect("RateUsWindow");
+}
+
 TEST_P(LobbyJourney, WhoDislikesTheGameIsLedToSupportAndNotAskedAgain) {
   StartWithPopups("veteran", {"RateUs"});
   Click("NoButton");

@@ -17,6 +17,7 @@
 #include "battle/views/view_helpers.h"
 #include "client/testing/battle_journey.h"
 #include "client/testing/folder_of_killed_client.h"
+#include "client/testing/seen_objects.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"
@@ -140,6 +141,12 @@ class TutorialJourney : public BattleJourney {
       Keyboard::Release(key);
     }
     return true;
+  }
+
+  // Sends his squads away for good, and lets go of them, unless that is locked.
+  void ForgetSquads() {
+    if (PressFirst({"Disband/Available"})) Click("DisbandConfirmationTip/Confirm");
+    if (!_isPhone) Press(Key::Escape);
   }
 
   std::function<void()> _habit;  // what he does in between
@@ -332,6 +339,16 @@ TEST_P(Pupil, LooksElsewhereAndForgetsHisSquad) {
   });
 }
 
+TEST_P(Pupil, CannotDismissTheSquadThatHeIsToOrder) {
+  _isPhone = GetParam();
+  Start({.isPhone = _isPhone, .checksScreens = false});
+  StartChapter(*this, 1);
+  FollowUntil([this] { return HasTask("Order the retreat"); });
+  Wait(3s);  // A squad is selected for him.
+  ForgetSquads();
+  FollowUntil([this] { return NextChapter() == 2 && Find("BattlesManagerUIWindow"); });
+}
+
 // He goes for the flag before anybody asks, and away again.
 TEST_P(Pupil, IsEarlyAndLeavesTooSoon) {
   EndEachChapter([count = 0]() mutable { GoAhead(++count % 2 == 1 ? 0 : 30); });
@@ -471,7 +488,19 @@ constexpr const char* kWithoutChapters = R"({"featureFlags": {
 TEST_F(TutorialJourney, WithoutChaptersStepsLeadThroughTheFirstBattles) {
   using enum simulation::TutorialId;
   Begin(false, kWithoutChapters);
+  _habit = [this] {
+    const auto where = Stalled();
+    if (std::ranges::count(where, "capture") + std::ranges::count(where, "advance") > 0) ForgetSquads();
+  };
   const auto isOver = [this] { return static_cast<bool>(Find("AnimatedGameOverUIView")); };
+  Expect("TutorialWindow/Box");
+  for (const auto closing : {Key::F10, Key::Escape}) {
+    Press(Key::F10);
+    Hover("BattleMenuUIWindow/SurrenderButton");
+    Picture("menu_over_sergeant");
+    Press(closing);
+    ExpectGone("BattleMenuUIWindow");
+  }
   FollowUntil([] { return TutorialController::IsCompleted(CardTraining, false); });
   EXPECT_TRUE(TutorialController::IsCompleted(FirstBattle, false));
   Click("Header/Back");

@@ -7,6 +7,7 @@
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
+#include "platform/localisation/player_numbers.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
@@ -69,7 +70,7 @@ void BattlePassExperienceSlider::UpdateExperience(bool immediately) {
   }
   // The number follows the bar's animation.
   const auto count = [text = _currentExpText](std::int64_t points, int needed) {
-    text->SetText(TranslateWith("Battlepass/POINTS_COUNTED", points, needed));
+    text->SetText(FormatForPlayer("{0:N0} / {1:N0}", points, needed));
   };
   const auto fill = [this, count](float from, float to, int needed) {
     return FillTo(_expSlider, to, std::abs(to - from) * _timeToFillSlider).OnUpdate([bar = _expSlider, count, needed] {

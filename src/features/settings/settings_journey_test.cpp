@@ -31,6 +31,16 @@ class SettingsJourney : public BattleJourney {
     if (TopWindow() != "StandaloneSettingsUIWindow") Click("SettingsButton");
     Click(tab);
   }
+
+  // Until the window is gone, and whatever takes its place has come, no click or key reaches the battle.
+  void ExpectCoverUntil(const std::function<bool()>& isSo) {
+    Until([&] {
+      if (isSo()) return true;
+      EXPECT_FALSE(Actions().Gameplay.CallExitMenu.IsEnabled());
+      EXPECT_TRUE(Actions().UI.CloseExitMenu.IsEnabled());
+      return HasFailure();
+    });
+  }
 };
 
 TEST_F(SettingsJourney, TheDesktopKeepsWhatWasChosen) {
@@ -142,7 +152,7 @@ TEST_F(SettingsJourney, TheMenuOfABattleLeadsOut) {
     Wait(500ms);
     Picture("BattleMenu");
     Press(closing);
-    ExpectGone("BattleMenuUIWindow");
+    ExpectCoverUntil([this] { return !Find("BattleMenuUIWindow"); });
   }
 
   Press(Key::F10);
@@ -154,9 +164,11 @@ TEST_F(SettingsJourney, TheMenuOfABattleLeadsOut) {
   Close();
   ExpectGone("StandaloneSettingsUIWindow");
   Click("SurrenderButton");
+  ExpectCoverUntil([this] { return Find("ExitWindow") && !Find("BattleMenuUIWindow"); });
   Expect("ExitWindow");
   Close();
-  ExpectGone("ExitWindow");
+  ExpectCoverUntil([this] { return !Find("ExitWindow"); });
+  Until([] { return Actions().Gameplay.CallExitMenu.IsEnabled() && !Actions().UI.CloseExitMenu.IsEnabled(); });
   EXPECT_THAT(Commands<simulation::SurrenderCommand>(), testing::IsEmpty());
 
   Press(Key::F10);

@@ -256,7 +256,7 @@ void SkillManagementState::OnUpgraded(int idx) {
 
 void SkillManagementState::ShowProfile() {
   const auto card = MetaServer::Profile()->inventory.OrEmpty().cards.Get(Payload.Card->id).Hold();
-  if (!card) return;
+  if (!card) return s_log.Warning("InitializedCard at UnitSkillViewModelKeeper is null");
   Payload.Keeper->PrepareModels(*card, _upgrader->Skills(), _upgrader->SkillPoints());
   ShowDescriptions(_showsGain);
   ShowBalance();
