@@ -570,6 +570,20 @@ TEST_F(TutorialJourney, NoPopupInterruptsTheFirstTour) {
   FollowUntil(&IsLobbyKnown);
 }
 
+TEST_F(TutorialJourney, ATaskOfTheMenuDoesNotLieOverOtherScreens) {
+  Start({.checksScreens = false, .endsInMenu = false});
+  MetaServer::ModifyClientInfo([](auto& info) { info.completedTutorials.clear(); });
+  Restart();
+  FollowUntil([this] { return HasTask("Visit your troops"); });
+  Click("SettingsButton");
+  ClickText("Account");
+  ClickText("Enter a code");
+  ClickText("Cancel");
+  ExpectGone("CodeLinkInputView");
+  Wait(1s);
+  EXPECT_FALSE(HasTask("Visit your troops"));
+}
+
 TEST_F(TutorialJourney, MissionsFollowEachOther) {
   Start();
   const auto load = GlobalServices::Get<INewTutorialFacade>()->LoadMissionController(0);
