@@ -256,6 +256,16 @@ INSTANTIATE_TEST_SUITE_P(, GameOverOnABadLine,
                                            Backend::Trouble::Refused),
                          [](const auto& info) { return Format("{0}", info.param); });
 
+TEST_F(GameOverJourney, ClosingTheGameInARankedBattleIsADefeat) {
+  Start({.player = "veteran"});
+  const Account before;
+  StartBattle(BattleMode::RankedMatches, "");
+  Restart();
+  BattleServices::DeInitialise();  // as the program's end would have done
+  EXPECT_EQ(Account().lost, before.lost + 1);
+  EXPECT_LT(Account().rating, before.rating);
+}
+
 TEST_F(GameOverJourney, AWatchedAdDoublesAWinOnceAndSparesTheInterstitial) {
   Start({.player = "climber", .isPhone = true, .config = R"({"common": {"afterBattleAdPeriod": 1}})"});
   const Account before;
