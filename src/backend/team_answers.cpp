@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "backend/answers.h"
+#include "backend/matchmaker.h"
 #include "backend/ranked_tickets.h"
 #include "net/calls/friend_calls.h"
 #include "protomodel/lobbymember/lobbymember.proto.h"
@@ -112,7 +113,13 @@ void AddInvitations(const Config& config, Players& players, const Push& push, An
   });
 }
 
-void AddLobby(Players& players, const Push& push, Answers& answers) {
+// Settles what he would fight with.
+bool CanFight(Player& player, const Config& config) {
+  player.battleProfile = BattleProfileOf(player.profile, config);
+  return !player.battleProfile.IsNone();
+}
+
+void AddLobby(const Config& config, Players& players, const Push& push, Answers& answers) {
   const auto tellOthers = [&](const Player& player, RpcMethod method, const auto& event) {
     for (const auto& member : player.lobby->members)
       if (member->id != player.id) push(*players.Find(member->id), method, Any::Pack(event));
@@ -156,7 +163,9 @@ void AddLobby(Players& players, const Push& push, Answers& answers) {
     SetStatus(lobby.status, lobby);
     return true;
   });
-  onChange(calls::StartGameSearch, true, [](const Player&, const auto&, Lobby& lobby) {
+  onChange(calls::StartGameSearch, true, [&](const Player&, const auto&, Lobby& lobby) {
+    if (!std::ranges::all_of(lobby.members, [&](const auto& one) { return CanFight(*players.Find(one->id), config); }))
+      return false;
     SetStatus(LobbyStatus::Searching, lobby);
     return true;
   });
@@ -180,7 +189,7 @@ void AddLobby(Players& players, const Push& push, Answers& answers) {
 void AddSoloSearch(const Config& config, Answers& answers) {
   answers.On(calls::StartSoloGameSearching, [&config](Player& player, const auto& request, const auto&) {
     using Result = StartSoloGameSearchingResponse::Result;
-    if (request.battleMode == BattleMode::None) return Result::Failed;
+    if (request.battleMode == BattleMode::None || !CanFight(player, config)) return Result::Failed;
     const auto ticket = CheckTicket(request.battleMode, request.adsWatched, config, player);
     if (ticket == TicketCheck::NotEnoughTickets) return Result::NotEnoughTickets;
     if (ticket == TicketCheck::AdsLimitReached) return Result::AdsLimitReached;
@@ -208,7 +217,7 @@ void DissolveTeam(const Player& player, Players& players, const Push& push) {
 
 void AddTeamAnswers(const Config& config, Players& players, const Push& push, Answers& answers) {
   AddInvitations(config, players, push, answers);
-  AddLobby(players, push, answers);
+  AddLobby(config, players, push, answers);
   AddSoloSearch(config, answers);
 }
 

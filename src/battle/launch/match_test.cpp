@@ -213,6 +213,47 @@ TEST_F(MatchTest, WhatAnOpponentSaysOfHimselfHarmsNobody) {
   }
 }
 
+TEST_F(MatchTest, TheMasterCantSpoilTheBotsOfOthers) {
+  const struct {
+    const char* name;
+    void (*change)(OnlinePerson& master);
+    const char* issue;
+  } cases[] = {
+      {"bots without cards", [](auto& master) { master.forgesBots = [](auto& bot) { bot.ClearCards(); }; },
+       "NotAllPlayersConnectedToRoom"},
+      {"a bot who never acts",
+       [](auto& master) { master.forgesRecord = [](auto& record) { record.activateBot = false; }; },
+       "BattleDidntStartInTimeout"},
+      {"a bot who gives up",
+       [](auto& master) {
+         master.habit = [](auto& person) {
+           if (person.IsFighting() && person.Frame().Number() > 60) person.SendAsBot(simulation::SurrenderCommand());
+         };
+       },
+       ""},
+  };
+  StartClient();
+  AllowError("isn't what his profile gives");
+  for (const auto& [name, change, issue] : cases) {
+    SCOPED_TRACE(name);
+    auto& master = AddPerson(BattleMode::PvpMode2X2);
+    AddPerson(BattleMode::PvpMode2X2);
+    master.comesFirst = true;
+    change(master);
+    const auto logged = Log().size();
+    Meet(BattleMode::PvpMode2X2);
+    EXPECT_EQ(IsOnline(), !*issue) << Log().substr(logged);
+    EXPECT_THAT(Log().substr(logged), HasSubstr(issue));
+    Until([] { return Frame().Number() > 200; }, "the first seconds");
+    if (!*issue) EXPECT_THAT(master.client.GoodbyeReason(), HasSubstr("Bots take no orders"));
+    EXPECT_TRUE(IsInBattleState());
+    Lose();
+    ExpectLobby();
+    SendEverybodyAway();
+    Wait(3s);
+  }
+}
+
 TEST_F(MatchTest, ABattleOutlastsLostConnections) {
   StartClient();
   auto& first = AddPerson(BattleMode::PvpMode2X2);
