@@ -7,6 +7,7 @@
 
 #include "backend/game_content.h"
 #include "battle/content/engine_db.h"
+#include "battle/content/room_player_profile.h"
 #include "battle/content/runtime_config_container.h"
 #include "framework/testing/test_log.h"
 #include "meta/rules/deck_collection.h"
@@ -113,7 +114,7 @@ TEST(BotDeckGeneratorTest, PeersTakeTheseBotsAndNoOthers) {
     return battle::IsPossibleBot(bot, std::span(&player, 1), GameConfig(), assets);
   };
   const std::pair<const char*, void (*)(RoomPlayerProfile&)> changes[] = {
-      {"no cards", &RoomPlayerProfile::ClearCards},
+      {"no cards", [](auto& bot) { bot.ClearCards(); }},
       {"a card that is too good", [](auto& bot) { bot.cardLevels[0] += 5; }},
       {"cards that are too bad", [](auto& bot) { std::ranges::fill(bot.cardLevels, 1); }},
       {"a master's card", [](auto& bot) { bot.cardMasteryLevels[0] = 5; }},

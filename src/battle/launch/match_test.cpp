@@ -24,6 +24,7 @@
 #include "simulation/bot/bot.h"
 #include "simulation/bot/bot_helper.h"
 #include "simulation/flow/commands.h"
+#include "simulation/flow/globals.h"
 #include "simulation/flow/teams.h"
 #include "simulation/model/runtime_player.h"
 #include "simulation/squads/commands.h"
@@ -227,7 +228,8 @@ TEST_F(MatchTest, TheMasterCantSpoilTheBotsOfOthers) {
       {"a bot who gives up",
        [](auto& master) {
          master.habit = [](auto& person) {
-           if (person.IsFighting() && person.Frame().Number() > 60) person.SendAsBot(simulation::SurrenderCommand());
+           if (person.IsFighting() && person.Frame().Number() > 60 && person.client.GoodbyeReason().empty())
+             person.SendAsBot(simulation::SurrenderCommand());
          };
        },
        ""},
@@ -246,7 +248,7 @@ TEST_F(MatchTest, TheMasterCantSpoilTheBotsOfOthers) {
     EXPECT_THAT(Log().substr(logged), HasSubstr(issue));
     Until([] { return Frame().Number() > 200; }, "the first seconds");
     if (!*issue) EXPECT_THAT(master.client.GoodbyeReason(), HasSubstr("Bots take no orders"));
-    EXPECT_TRUE(IsInBattleState());
+    EXPECT_EQ(Frame().Globals<simulation::Globals>().gameState, simulation::GameState::Battle);
     Lose();
     ExpectLobby();
     SendEverybodyAway();

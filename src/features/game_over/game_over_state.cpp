@@ -103,13 +103,15 @@ GameOverModel GameOverState::MakeModel(MatchOutcome outcome) const {
   const auto& match = *_payload.MatchData;
   auto& players = *Current().players;
   const auto before = _resolver->Resolve<session::IProfileSnapshotCreator>()->GetProfileBeforeBattle();
+  auto allies = players.Allies(outcome.playerRatingDelta);
   return {
       .mode = GameOverUtils::GetGameMode(match.matchState.battleMode),
       .result = GameOverUtils::GetGameResult(match),
       .reasonText = GameOverUtils::GetReasonText(match),
       .isReopen = _payload.IsReopening,
       .isChapter = GameOverUtils::IsHardTutorialBattle(),
-      .allies = players.Allies(outcome.playerRatingDelta),
+      .nation = allies.empty() ? MetaServer::Profile()->SelectedNation() : allies.front().Nation,
+      .allies = std::move(allies),
       .enemies = players.Enemies(outcome.opponentRatingDelta),
       .progressions = CalculateProgressions(before ? *before : *MetaServer::Profile(),
                                             *_resolver->Resolve<IFeatureControlSystem>()),
