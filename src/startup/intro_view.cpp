@@ -32,10 +32,11 @@ void IntroView::Play() {
   if (_completionSource.Status() != TaskStatus::Pending) return;  // too late
   _videoPlayer->Play();
   _videoPlayer->Ended.Subscribe(this, &IntroView::OnFinished);
+  _skipButton->Clicked.Subscribe(this, &IntroView::Complete);
+  if (!_videoPlayer->HasClip()) return;  // there is nothing to hear or to skip
   _soundInstance.emplace("event:/Intro/Main");
   _soundInstance->Play();
-  _skipButton->Clicked.Subscribe(this, &IntroView::Complete);
-  if (_videoPlayer->HasClip()) _skipButton->GetGameObject()->SetActive(true);  // else there is nothing to skip
+  _skipButton->GetGameObject()->SetActive(true);
 }
 
 void IntroView::OnFinished() {

@@ -206,7 +206,9 @@ const std::vector<Stage>& StartupSequence::Stages() {
       {BeforeAuth, {{"reports of long starts", &S::ReportOvertime}}},
       {AssetProviderInit, {{"assets", &S::Await<&IAssetProvider::Initialize>}}},
       {AudioInitialization,
-       {{"music configuration", &S::Leave<&IMusicConfig::Initialize>}, {"master sound banks", &S::LoadMasterBanks}}},
+       {{"music configuration", &S::Leave<&IMusicConfig::Initialize>},
+        {"master sound banks", &S::LoadMasterBanks},
+        {"volumes", &S::ApplyVolumes}}},  // before the first sound
       {BeforeLocalizationLoad,
        {{"intro", &S::BeginIntro},
         {"end-to-end tests", &S::Leave<&IEndToEndTestsInitialization::Initialize>},
@@ -235,7 +237,6 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"a frame for them", &S::GiveWay}}},
       {LoadAudio,
        {{"asset pack", &S::Use<&LoadBundles>},
-        {"volumes", &S::ApplyVolumes},
         {"default sound banks", [](S& startup) { return startup._scene.audio->LoadDefaultContainer(); }}}},
       {LoadVisualConfigs,
        {{"visual configuration", &S::Await<&VisualConfigProviderInitializer::Initialize>},

@@ -191,13 +191,16 @@ TEST_F(StartupTest, TheIntroEndsInAnyCase) {
     std::string player;
     int skipAfter;  // tenths of a second
     int end;
+    int sounds;
   } cases[] = {
-      {R"("length": 2)", 0, 21},
-      {R"("length": 2)", 10, 10},
-      {R"("length": 0)", 0, 2},
-      {R"("length": 2, "enabled": false)", 0, 50},  // never gets ready
+      {R"("length": 2)", 0, 21, 1},
+      {R"("length": 2)", 10, 10, 1},
+      {R"("length": 0)", 0, 2, 0},
+      {R"("length": 2, "enabled": false)", 0, 50, 0},  // never gets ready
   };
-  for (const auto& [player, skipAfter, end] : cases) {
+  int sounds = 0;
+  const auto starts = Sound::Starts().Subscribe([&](const auto&...) { ++sounds; });
+  for (const auto& [player, skipAfter, end, expectedSounds] : cases) {
     const auto intro = Instantiate(LoadTemplate("Intro", Format(R"({{
       "RectTransform": {{}}, "Canvas": {{}}, "CanvasGroup": {{}}, "Button": {{}}, "VideoPlayer": {{ {0} }},
       "IntroView": {{ "_canvasGroup": ".", "_videoPlayer": ".", "_skipButton": "." }} }})",
@@ -213,6 +216,7 @@ TEST_F(StartupTest, TheIntroEndsInAnyCase) {
         },
         100ms);
     EXPECT_NEAR(taken, end, 1) << player << skipAfter;
+    EXPECT_EQ(std::exchange(sounds, 0), expectedSounds) << player << skipAfter;
     Finish(view->HideView());
     EXPECT_FALSE(intro->IsActive());
   }

@@ -18,9 +18,11 @@
 #include "battle/views/unit_view.h"
 #include "battle/views/view_helpers.h"
 #include "framework/testing/test_log.h"
+#include "platform/audio/mixer.h"
 #include "platform/audio/sound.h"
 #include "platform/lockstep/dump.h"
 #include "platform/scene/scenes.h"
+#include "platform/scene/template.h"
 #include "platform/testing/frames.h"
 #include "platform/testing/test_allocations.h"
 #include "platform/world/collider.h"
@@ -35,6 +37,7 @@
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
+#include "simulation/weapons/hits.h"
 #include "simulation/weapons/projectile.h"
 #include "telemetry/analytics/battle_analytics.h"
 
@@ -44,7 +47,10 @@ namespace {
 using namespace simulation;
 using namespace std::chrono_literals;
 using ::testing::ElementsAre;
+using ::testing::ElementsAreArray;
 using ::testing::IsEmpty;
+
+using Sounds = std::vector<std::string>;
 
 // Keeps what it has been given and not yet been asked to remove.
 class Hud final : public Implements<battle::IBattleHud> {
@@ -216,6 +222,31 @@ TEST_F(BattleViewsTest, AnEnemysMineGoesUpUnseenInTheFog) {
   };
   EXPECT_EQ(countBlasts(1), 0);
   EXPECT_GT(countBlasts(0), 0);
+}
+
+// An unseen one would be given away.
+TEST_F(BattleViewsTest, AVehicleIsHeardDrivingAndDyingAndNeverTwice) {
+  WatchedBattle battle({});
+  StartFighting(battle);
+  Instantiate(LoadTemplate("Camera", R"({"position": [0, 50, 0], "Camera": {}})"));
+  Mixer::LoadBank("Tanks", R"({"events": {
+      "event:/Vehicles/Engine": {"loops": true, "tracks": [{}]}, "event:/Deaths/Vehicle": {"tracks": [{}]}}})");
+  Sounds heard;
+  const auto starts =
+      Sound::Starts().Subscribe([&](const std::string& path, const Vector3&) { heard.push_back(path); });
+  for (const int player : {0, 1}) {
+    const FPVector3 start{24, 0, player == 0 ? -60 : 60};
+    const auto squad =
+        InstantiateUnitSquad(battle.Stage(), {AssetIdOf("Battle/Units/usa_tank/Squad")},
+                             {.player = PlayerRef(player), .position = start, .destination = {0, 0, start.z}});
+    battle.RunFor(2);
+    EXPECT_THAT(std::exchange(heard, {}), ElementsAreArray(player == 0 ? Sounds{"event:/Vehicles/Engine"} : Sounds{}));
+    const auto leader = battle.State().Get<Squad>(squad)->leader;
+    CreateHitEntity(battle.Stage(), {.victimRef = leader, .initialDamage = 9000, .penetration = 9000});
+    battle.RunFor(2);
+    EXPECT_THAT(std::exchange(heard, {}), ElementsAreArray(player == 0 ? Sounds{"event:/Deaths/Vehicle"} : Sounds{}));
+  }
+  Mixer::UnloadBank("Tanks");
 }
 
 TEST_F(BattleViewsTest, WhatIsRepairedGlowsUntilItIsWhole) {

@@ -9,6 +9,7 @@
 #include "platform/animation/animator.h"
 #include "platform/world/mesh_renderer.h"
 #include "platform/world/particle_system.h"
+#include "services/audio/entity_audio.h"
 #include "simulation/covers/cover.h"
 #include "simulation/movement/movable_data.h"
 #include "simulation/squads/unit.h"
@@ -66,6 +67,7 @@ void VehicleView::Visit(Fields& fields) {
   fields("_smokeReference", _smokeReference);
   fields("_smokePoints", _smokePoints);
   fields("_deathVfx", _deathVfx);
+  fields("_engineAudio", _engineAudio);
   fields("_viewDependers", _viewDependers);
 }
 
@@ -90,7 +92,7 @@ void VehicleView::OnEntityRefInstantiated(Session& game) {
     if (smoke) _smokes.push_back(smoke);
   }
   _drive = {};
-  UpdateEngineSmokes(false, _drive);
+  UpdateEngine(false, _drive);
   UpdateVisual();
 }
 
@@ -138,22 +140,25 @@ Drive VehicleView::ReadDrive(const Frame& frame) const {
           .isReversing = stats.moveBackward};
 }
 
-// Exhaust and tread marks would give a hidden vehicle away.
+// Exhaust, engine and tread marks would give a hidden vehicle away.
 void VehicleView::UpdateInternal(const Frame& frame, bool isVisible) {
   const auto isSeen = isVisible && (IsVisibleOnMap() || IsOwnedByTeam());
   _drive = isVisible ? ReadDrive(frame) : Drive();
   Parts().tracks.ShowTreadMarks(isSeen);
-  UpdateEngineSmokes(isSeen && IsAlive(), _drive);
+  UpdateEngine(isSeen && IsAlive(), _drive);
   if (!isVisible) return;
   for (const auto& depender : _viewDependers) depender->UpdateView(_drive.speed);
 }
 
-void VehicleView::UpdateEngineSmokes(bool isRunning, const Drive& drive) {
+void VehicleView::UpdateEngine(bool isRunning, const Drive& drive) {
   for (const auto& smoke : _smokes) {
     auto& particles = *smoke->SmokeMainParticleSystem();
     particles.Settings.Rate = ExhaustRate(drive);
     if (isRunning != particles.IsPlaying()) isRunning ? smoke->Play() : smoke->Stop();
   }
+  if (!_engineAudio) return;
+  _engineAudio->SetEnabled(isRunning);
+  if (isRunning) _engineAudio->UpdateEngineAudio(drive.speed, drive.rotationSpeed);
 }
 
 void VehicleView::OnDamage(int damage) {
@@ -168,7 +173,7 @@ void VehicleView::OnHeal() {
 
 void VehicleView::DeathFX(DamageType /*damageType*/, const Vector3& /*damageSourcePosition*/) {
   UpdateVisual();
-  UpdateEngineSmokes(false, {});
+  UpdateEngine(false, {});
   if (_deathVfx && IsDrawn()) effects::VFXContainer::SpawnEffect(*_deathVfx, {}, GetTransform()->Position(), {});
 }
 

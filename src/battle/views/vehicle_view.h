@@ -1,4 +1,4 @@
-// The views of vehicles: running gear, exhaust, soot and the burning wreck. Weapon views turn the turrets.
+// The views of vehicles: running gear, engine, soot and the burning wreck. Weapon views turn the turrets.
 #pragma once
 
 #include <vector>
@@ -8,7 +8,8 @@
 
 namespace game {
 class Animator;
-}
+class VehicleEngineAudioComponent;
+}  // namespace game
 namespace game::effects {
 class Smoke;
 class VehicleFire;
@@ -83,7 +84,7 @@ class VehicleView : public UnitView {
  private:
   VehicleParts& Parts() { return _currentVehicleSkin ? _currentVehicleSkin->Parts : _ownParts; }
   Drive ReadDrive(const Frame& frame) const;
-  void UpdateEngineSmokes(bool isRunning, const Drive& drive);
+  void UpdateEngine(bool isRunning, const Drive& drive);
   void UpdateTexture();
   void UpdateVisual();
 
@@ -91,6 +92,7 @@ class VehicleView : public UnitView {
   Ref<effects::Smoke> _smokeReference;
   std::vector<Ref<Transform>> _smokePoints;
   Ref<effects::VFXContainer> _deathVfx;
+  Ref<VehicleEngineAudioComponent> _engineAudio;
   std::vector<Ref<BaseVehicleViewDepender>> _viewDependers;
 
   Ref<VehicleSkin> _currentVehicleSkin;

@@ -63,11 +63,11 @@ class OutsideServicesTest : public BattleJourney {
 };
 
 TEST_F(OutsideServicesTest, MusicPlaysAndAVolumeActsAtOnceAndSurvivesARestart) {
-  std::vector<std::string> sounds;
-  const auto starts =
-      Sound::Starts().Subscribe([&](const std::string& path, const Vector3&) { sounds.push_back(path); });
+  std::map<std::string, float> volumes;  // of the music, when the sound began
+  const auto starts = Sound::Starts().Subscribe(
+      [&](const std::string& path, const Vector3&) { volumes[path] = Mixer::BusVolume("Music"); });
   Start();
-  EXPECT_THAT(sounds, Contains("event:/MUSIC/Preloader"));
+  EXPECT_THAT(volumes, Contains(Pair("event:/MUSIC/Preloader", 0.8f)));
   EXPECT_FLOAT_EQ(Mixer::BusVolume("Music"), 0.8f);
 
   SettingsController::SetMusicVolume(0.3f);
@@ -76,9 +76,23 @@ TEST_F(OutsideServicesTest, MusicPlaysAndAVolumeActsAtOnceAndSurvivesARestart) {
   EXPECT_FLOAT_EQ(Mixer::BusVolume("Music"), 0.3f);
   Mixer::SetBusVolume("Music", 1);
   Restart();
+  EXPECT_FLOAT_EQ(volumes["event:/MUSIC/Preloader"], 0.3f);
   EXPECT_FLOAT_EQ(Mixer::BusVolume("Music"), 0.3f);
   EXPECT_FLOAT_EQ(Mixer::BusVolume("VFX"), 1);
   EXPECT_FLOAT_EQ(SettingsController::MousePanModifier(), 0.01f);
+}
+
+TEST_F(OutsideServicesTest, EveryKindOfControlIsHeardOnce) {
+  Start({.player = "veteran"});
+  int clicks = 0;
+  const auto starts =
+      Sound::Starts().Subscribe([&](const std::string& path, const Vector3&) { clicks += path == "event:/UI/Click"; });
+  for (const std::string control : {"BattleButton", "Training/Available", "", "", "RatingRoadButton", "NationsTab", "",
+                                    "SettingsButton", "Slider", "Dropdown", "Dropdown", ""}) {
+    control.empty() ? Close() : Click(control);
+    Wait(100ms);
+    EXPECT_EQ(std::exchange(clicks, 0), 1) << control;
+  }
 }
 
 TEST_F(OutsideServicesTest, ABattleHasItsMusicAndFillsItsRecord) {

@@ -5,9 +5,9 @@
 
 #include "features/hangar/hangar_slot_loader.h"
 #include "framework/logging/log_manager.h"
+#include "meta/server/meta_server.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/player/profile.h"
-#include "ui/items/meta_subscription.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::hangar {
@@ -25,7 +25,7 @@ void HangarNationMaterial::NationMaterialData::Visit(Fields& fields) {
 }
 
 void HangarNationMaterial::OnWake() {
-  _profileChanges = SubscribeToMeta<ProfileChangedEvent>(
+  _profileChanges = MetaServer::Listen<ProfileChangedEvent>(
       this, [this](const auto&) { Init(MetaServer::Profile()->SelectedNation()); });
 }
 

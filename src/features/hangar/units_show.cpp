@@ -12,7 +12,6 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
-#include "ui/items/meta_subscription.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/ui_service.h"
@@ -96,7 +95,7 @@ void UIUnitsShowScreen::OnWake() {
   _disableUnitsInHangar = GlobalServices::Get<IFeatureFlags>()->IsActive(kDisableUnitsFlag);
   UIService::Subscribe<CardCollectionExited>(this, &UIUnitsShowScreen::OnCardCollectionExited);
   UIService::Subscribe<SingleUnitHangarActivityChanged>(this, &UIUnitsShowScreen::OnSingleUnitHangarActivityChanged);
-  _profileChanges = SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { ShowArmyOfNation(); });
+  _profileChanges = MetaServer::Listen<ProfileChangedEvent>(this, [this](const auto&) { ShowArmyOfNation(); });
   FillFirst().Forget();
 }
 

@@ -9,7 +9,6 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
-#include "ui/items/meta_subscription.h"
 #include "ui/items/unit_stats.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/ui_service.h"
@@ -124,7 +123,7 @@ void UIUnitMastery::OnMasteryLevelChanged(const MasteryLevelChangedEvent& event)
 }
 
 void UIMasteryPointsCounter::OnWake() {
-  _profileChanges = SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { Refresh(); });
+  _profileChanges = MetaServer::Listen<ProfileChangedEvent>(this, [this](const auto&) { Refresh(); });
 }
 
 void UIMasteryPointsCounter::Init(std::string unitId) {

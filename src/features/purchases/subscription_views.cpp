@@ -10,7 +10,6 @@
 #include "protomodel/clock.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/subscription/subscription.proto.h"
-#include "ui/items/meta_subscription.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/switcher.h"
 #include "ui/windows/ui_service.h"
@@ -36,7 +35,7 @@ void SubscriptionDependantObjectActivator::OnWake() {
     if (!_disableUpdate) RefreshView();
   };
   HearStatus(this, refresh);
-  _onProfile = SubscribeToMeta<ProfileChangedEvent>(this, refresh);
+  _onProfile = MetaServer::Listen<ProfileChangedEvent>(this, refresh);
 }
 
 void SubscriptionDependantObjectActivator::OnDestroy() {
@@ -100,7 +99,7 @@ void SubscriptionSlotColorText::Visit(Fields& fields) {
 
 void SubscriptionTimePlate::OnWake() {
   SetUpdatingEachDay(true);
-  _onProfile = SubscribeToMeta<ProfileChangedEvent>(this, [this](const ProfileChangedEvent& event) {
+  _onProfile = MetaServer::Listen<ProfileChangedEvent>(this, [this](const ProfileChangedEvent& event) {
     if (!event.profile->subscription || event.profile->subscription->endTime == _subscriptionEndTime) return;
     UpdateText();
     _timer->Reset();

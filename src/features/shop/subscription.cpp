@@ -25,7 +25,6 @@
 #include "telemetry/analytics/product_prices.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/items/item_picture.h"
-#include "ui/items/meta_subscription.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/feature_control.h"
@@ -156,7 +155,7 @@ class ShopSlotSubscription final : public Component {
  protected:
   void OnWake() override {
     _trialButton->ClickedAsync.Subscribe(this, &ShopSlotSubscription::BuyTrial);
-    _onProfile = SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { RefreshViewState(); });
+    _onProfile = MetaServer::Listen<ProfileChangedEvent>(this, [this](const auto&) { RefreshViewState(); });
     UIService::Subscribe<SubscriptionStatusChanged>(
         this, std::function([this](const SubscriptionStatusChanged&) { RefreshViewState(); }));
   }
@@ -244,7 +243,7 @@ class SubscriptionPopup final : public LightUIWindow<SubscriptionPopup>, public 
  protected:
   void OnAwake() override {
     if (!_closeAfterPurchase) return;
-    _onGain = SubscribeToMeta<ItemGainedEvent>(this, [this](const ItemGainedEvent& event) {
+    _onGain = MetaServer::Listen<ItemGainedEvent>(this, [this](const ItemGainedEvent& event) {
       const auto isDay = [](const auto& item) { return item->template As<SubscriptionDay>() != nullptr; };
       if (std::ranges::any_of(event.gainedItems, isDay)) InvokeBackButton();
     });

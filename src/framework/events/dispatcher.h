@@ -18,6 +18,7 @@
 #include <vector>
 
 #include "framework/events/listener.h"
+#include "platform/core/subscription.h"
 #include "platform/tasks/task.h"
 
 namespace game {
@@ -106,6 +107,17 @@ class Dispatcher final : public detail::EventBus {
       action(*static_cast<T*>(event));
       return {};
     });
+  }
+
+  // The same, but no longer than the returned subscription lives. That may outlast the bus.
+  template <std::derived_from<V> T>
+  Subscription Listen(const Object* listener, std::function<void(const T&)> action) {
+    class Hearing final : public Object {};  // ends with the subscription
+    const auto hearing = New<Hearing>();
+    Subscribe<T>(hearing.get(), [listener = Listener(listener), action = std::move(action)](const T& event) {
+      if (const auto alive = listener.Lock()) action(event);
+    });
+    return Subscription([hearing] {});
   }
 
   // Removes the listener's handlers. With null, those of all listeners.

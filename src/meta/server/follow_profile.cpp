@@ -8,30 +8,24 @@
 #include "platform/tasks/frame_loop.h"
 
 namespace game {
-namespace {
-
-// Whether there is a profile that hasn't been shown yet.
-struct Follower final : Object {
-  bool isStale = false;
-};
-
-}  // namespace
 
 Subscription FollowProfile(const Object* listener, std::function<void()> show) {
-  const auto follower = New<Follower>();
-  const auto mark = [follower = follower.get()](const auto&) { follower->isStale = true; };
-  MetaServer::Subscribe<ProfileChangedEvent>(follower.get(), std::function<void(const ProfileChangedEvent&)>(mark));
-  MetaServer::Subscribe<AuthenticatedEvent>(follower.get(), std::function<void(const AuthenticatedEvent&)>(mark));
-  const auto frames = std::make_shared<Subscription>(
-      FrameLoop::AddListener(FramePhase::Update, [follower, listener = Listener(listener), show = std::move(show)] {
-        if (!std::exchange(follower->isStale, false)) return;
+  struct Following {
+    bool isStale = false;  // there is a profile that hasn't been shown yet
+    Subscription onProfile;
+    Subscription onLogin;
+    Subscription onFrame;
+  };
+  const auto following = std::make_shared<Following>();
+  const auto mark = [following = following.get()](const auto&) { following->isStale = true; };
+  following->onProfile = MetaServer::Listen<ProfileChangedEvent>(listener, mark);
+  following->onLogin = MetaServer::Listen<AuthenticatedEvent>(listener, mark);
+  following->onFrame = FrameLoop::AddListener(
+      FramePhase::Update, [following = following.get(), listener = Listener(listener), show = std::move(show)] {
+        if (!std::exchange(following->isStale, false)) return;
         if (const auto alive = listener.Lock()) show();
-      }));
-  // The bus is kept in hand: views outlast the meta server when the program ends.
-  return Subscription([events = MetaServer::Instance()->Events(), follower, frames] {
-    frames->End();
-    events->UnsubscribeListener(follower.get());
-  });
+      });
+  return Subscription([following] {});
 }
 
 }  // namespace game

@@ -82,6 +82,11 @@ class MetaServer final : public Object,
   static void Subscribe(Listener* listener, Handler handler) {
     Instance()->_dispatcher->Subscribe<E>(listener, std::move(handler));
   }
+  // The same, but no longer than the returned subscription lives.
+  template <class E>
+  static Subscription Listen(const Object* listener, std::function<void(const E&)> handler) {
+    return Instance()->_dispatcher->Listen<E>(listener, std::move(handler));
+  }
   template <class E>
   static void Unsubscribe(const Object* listener) {
     Instance()->_dispatcher->UnsubscribeListener<E>(listener);

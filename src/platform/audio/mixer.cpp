@@ -5,6 +5,7 @@
 #include <cmath>
 #include <map>
 #include <random>
+#include <ranges>
 #include <set>
 #include <vector>
 
@@ -19,6 +20,8 @@ namespace {
 using State = SoundInstance::State;
 
 constexpr float kFadeOutSeconds = 0.15f;
+constexpr float kHushDecibelsPerSecond = 40;
+constexpr auto kMusicBus = "Music";
 // A device plays a little behind the frame clock, so a sound is kept for this long beyond its length.
 constexpr float kOutputLatencySeconds = 0.05f;
 
@@ -37,6 +40,7 @@ struct MixerState {
   std::map<std::string, std::shared_ptr<const SoundEvent>, std::less<>> events;
   std::map<std::string, Bus> buses;
   std::vector<std::shared_ptr<SoundInstance>> playing;  // in the order of their starts
+  float hush = 0;                                       // decibels by which the music is softer at present
   std::vector<Ref<Transform>> listeners;
   std::set<std::string> reportedPaths;
   std::minstd_rand chance;  // its own, so that sounds don't change what the game draws
@@ -71,9 +75,15 @@ void ResolveInstruments(SoundBank& bank) {
 void MakeRoomFor(const SoundEvent& event) {
   auto& playing = TheMixer().playing;
   const auto isSame = [&](const auto& other) { return other->event.get() == &event && other->state == State::Playing; };
-  if (std::ranges::count_if(playing, isSame) >= event.most)
-    (*std::ranges::find_if(playing, isSame))->Stop(StopMode::AllowFadeOut);
+  if (std::ranges::count_if(playing, isSame) < event.most) return;
+  // One of this frame hasn't been heard yet. Fading out, a whole army's answers would add up to a bang.
+  const auto& oldest = *std::ranges::find_if(playing, isSame);
+  oldest->Stop(oldest->age == 0 ? StopMode::Immediate : StopMode::AllowFadeOut);
 }
+
+bool HasPlace(const SoundEvent& event) { return event.range.far > event.range.near; }
+
+bool IsAudible(const Bus& bus) { return !bus.isMuted && bus.volume > 0; }
 
 float Factor(const ParameterRange& range, const SoundInstance& sound) {
   if (range.parameter.empty()) return 1;
@@ -84,8 +94,10 @@ void AddVoices(const SoundInstance& sound, const Ear& ear, MixerState& mixer) {
   const auto& event = *sound.event;
   const auto& bus = mixer.buses[event.bus];
   float gain = bus.isMuted ? 0 : bus.volume * sound.volume * sound.fade;
+  if (event.bus == kMusicBus) gain *= std::pow(10.f, -mixer.hush / 20);
   Vector3 direction;
-  if (const auto [near, far] = event.range; far > near) {
+  if (HasPlace(event)) {
+    const auto [near, far] = event.range;
     const auto offset = (sound.followed ? sound.followed->Position() : sound.position) - ear.position;
     gain *= std::clamp((far - Length(offset)) / (far - near), 0.f, 1.f);
     direction = Normalized(ear.fromWorld * offset);
@@ -103,9 +115,13 @@ void PlayVoices(MixerState& mixer) {
   std::erase(mixer.listeners, nullptr);
   if (!mixer.listeners.empty())
     ear = {mixer.listeners.back()->Position(), mixer.listeners.back()->Rotation().Inverse()};
+  // Where there are too many, those without a place go first: music, voices and the interface. Then the newest, since
+  // the others are dying away.
   mixer.voices.clear();
-  for (const auto& sound : mixer.playing)
-    if (sound->state != State::Stopped) AddVoices(*sound, ear, mixer);
+  for (const bool hasPlace : {false, true})
+    for (const auto& sound : mixer.playing | std::views::reverse)
+      if (sound->state != State::Stopped && HasPlace(*sound->event) == hasPlace) AddVoices(*sound, ear, mixer);
+  std::ranges::sort(mixer.voices, {}, [](const Voice& voice) { return std::pair(voice.run, voice.track); });
   mixer.output->Play(mixer.voices);
 }
 
@@ -116,10 +132,20 @@ void Advance(SoundInstance& sound, float seconds) {
   if (isOver || sound.fade <= 0) sound.state = State::Stopped;
 }
 
+void Hush(MixerState& mixer, float seconds) {
+  float hush = 0;
+  for (const auto& sound : mixer.playing)
+    if (sound->state == State::Playing && IsAudible(mixer.buses[sound->event->bus]))
+      hush = std::max(hush, sound->event->hush);
+  const float step = kHushDecibelsPerSecond * seconds;
+  mixer.hush = std::clamp(hush, mixer.hush - step, mixer.hush + step);
+}
+
 void Update() {
   auto& mixer = TheMixer();
-  if (mixer.output) PlayVoices(mixer);
   const float seconds = std::chrono::duration<float>(GameTime::RealFrameDuration()).count();
+  Hush(mixer, seconds);
+  if (mixer.output) PlayVoices(mixer);
   for (const auto& sound : mixer.playing) {
     const bool isForgotten = sound.use_count() == 1;
     if (isForgotten && sound->event->loops) sound->Stop(StopMode::AllowFadeOut);
@@ -152,6 +178,15 @@ void Mixer::UnloadBank(const std::string& name) {
     if (FindEvent(path).get() == &event) mixer.events.erase(path);
     if (mixer.output) mixer.output->Discard(event);
   }
+}
+
+bool Mixer::IsBankReady(const std::string& name) {
+  const auto& mixer = TheMixer();
+  const auto bank = mixer.banks.find(name);
+  if (bank == mixer.banks.end() || !mixer.output) return true;
+  return std::ranges::all_of(bank->second->events, [&](const auto& entry) {
+    return !entry.second.loops || mixer.output->IsReady(entry.second);
+  });
 }
 
 float Mixer::BusVolume(const std::string& bus) { return TheMixer().buses[bus].volume; }

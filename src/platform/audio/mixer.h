@@ -34,6 +34,7 @@ class ISoundOutput {
  public:
   virtual ~ISoundOutput() = default;
   virtual void Prepare(std::shared_ptr<const SoundEvent> event) = 0;  // its bank has been loaded
+  virtual bool IsReady(const SoundEvent& event) const = 0;            // whether it can be heard from its beginning
   virtual void Discard(const SoundEvent& event) = 0;                  // its bank has been unloaded
   // The voices are in ascending order of run and track. Those of the last frame that are missing have ended.
   virtual void Play(std::span<const Voice> voices) = 0;
@@ -45,6 +46,8 @@ class Mixer {
 
   // Raises a FormatException when the text is not a bank. Loading a name again replaces that bank.
   static void LoadBank(const std::string& name, std::string_view json);
+  // Whether its loops, which are music above all, can begin. Other sounds join in as soon as they can.
+  static bool IsBankReady(const std::string& name);
   static void UnloadBank(const std::string& name);  // stops its sounds
 
   // A bus is named as events name it: "Music".

@@ -64,6 +64,7 @@ void SoundEvent::Visit(Fields& fields) {
   fields("step", step);
   fields("loops", loops);
   fields("most", most);
+  fields("hush", hush);
   fields("pitch", pitch);
   fields("vary", vary);
   fields("range", range);

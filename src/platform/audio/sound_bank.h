@@ -89,7 +89,8 @@ struct SoundEvent {
   float length = 1;
   float step = 1;  // the length of a note of one step
   bool loops = false;
-  int most = 4;  // instances at a time; the oldest gives way
+  int most = 4;    // instances at a time; the oldest gives way
+  float hush = 0;  // decibels by which the music is softer meanwhile
   float pitch = 1;
   float vary = 0;  // how far chance moves the pitch, as a fraction
   Range range;

@@ -13,6 +13,7 @@
 #include "platform/logging/console.h"
 #include "platform/speakers/synthesiser.h"
 #include "platform/tasks/background.h"
+#include "platform/tasks/combine.h"
 
 namespace game {
 
@@ -29,6 +30,9 @@ struct Speakers::Device {
 
 namespace {
 
+// What the sounds' own levels leave to the limiter.
+constexpr float kGain = 2;
+
 std::shared_ptr<Speakers> OpenOn(ALCdevice* handle, std::vector<ALCint> attributes) {
   attributes.insert(attributes.end(), {ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, ALC_HRTF_SOFT, ALC_FALSE, 0});
   auto device =
@@ -38,10 +42,22 @@ std::shared_ptr<Speakers> OpenOn(ALCdevice* handle, std::vector<ALCint> attribut
   return nullptr;
 }
 
-std::vector<std::vector<float>> RenderTracks(const SoundEvent& event) {
-  std::vector<std::vector<float>> tracks;
-  for (const auto& track : event.tracks) tracks.push_back(Synthesiser::Render(event, track));
-  return tracks;
+// Half as large as those that the synthesiser makes.
+using StoredTrack = std::vector<std::int16_t>;
+
+StoredTrack RenderTrack(const SoundEvent& event, const SoundTrack& track) {
+  const auto rendered = Synthesiser::Render(event, track);
+  StoredTrack samples(rendered.size());
+  std::ranges::transform(rendered, samples.begin(), [](float sample) {
+    return static_cast<std::int16_t>(std::lrint(std::clamp(sample, -1.f, 1.f) * 32767));
+  });
+  return samples;
+}
+
+Task<std::vector<StoredTrack>> RenderTracks(std::shared_ptr<const SoundEvent> event) {
+  return WhenAll(StartAll(event->tracks, [&](const SoundTrack& track) {
+    return RunInBackground([event, &track] { return RenderTrack(*event, track); });
+  }));
 }
 
 void Steer(ALuint source, const Voice& voice) {
@@ -64,6 +80,7 @@ std::shared_ptr<Speakers> Speakers::OpenLoopback() {
 Speakers::Speakers(std::unique_ptr<Device> device) : _device(std::move(device)), _freeSources(Mixer::kMostVoices) {
   alcMakeContextCurrent(_device->context);
   alDistanceModel(AL_NONE);  // the mixer has applied the distance already
+  alListenerf(AL_GAIN, kGain);
   alGenSources(static_cast<ALsizei>(_freeSources.size()), _freeSources.data());
   _pauses = Application::Pauses().Subscribe([this](bool isPaused) {
     _isPaused = isPaused;
@@ -86,8 +103,15 @@ std::vector<float> Speakers::Render(int frames) {
 }
 
 void Speakers::Prepare(std::shared_ptr<const SoundEvent> event) {
-  _unprepared.push_back(std::move(event));
+  const auto isLoop = [](const auto& other) { return other->loops; };
+  const auto next = _unprepared.begin() + !_unprepared.empty();
+  const auto place = event->loops ? std::find_if_not(next, _unprepared.end(), isLoop) : _unprepared.end();
+  _unprepared.insert(place, std::move(event));
   if (!std::exchange(_isPreparing, true)) PrepareAll(SharedOf(this)).Forget();
+}
+
+bool Speakers::IsReady(const SoundEvent& event) const {
+  return std::ranges::none_of(_unprepared, [&](const auto& other) { return other.get() == &event; });
 }
 
 // The task doesn't keep the speakers, so that the device closes when its owner lets go.
@@ -99,7 +123,7 @@ Task<> Speakers::PrepareAll(std::weak_ptr<Speakers> weak) {
     }
     const auto event = self->_unprepared.front();
     self = nullptr;
-    auto rendering = RunInBackground([event] { return RenderTracks(*event); });
+    auto rendering = RenderTracks(event);
     co_await rendering.Ended();
     self = weak.lock();
     const bool isStillWanted = self && std::erase(self->_unprepared, event) > 0;
@@ -111,12 +135,12 @@ Task<> Speakers::PrepareAll(std::weak_ptr<Speakers> weak) {
   }
 }
 
-void Speakers::Store(const SoundEvent& event, const std::vector<std::vector<float>>& tracks) {
+void Speakers::Store(const SoundEvent& event, const std::vector<StoredTrack>& tracks) {
   for (const auto& samples : tracks) {
     auto& buffer = _buffers[&event].emplace_back();
     alGenBuffers(1, &buffer);
-    alBufferData(buffer, AL_FORMAT_MONO_FLOAT32, samples.data(), static_cast<ALsizei>(samples.size() * sizeof(float)),
-                 Synthesiser::kSampleRate);
+    alBufferData(buffer, AL_FORMAT_MONO16, samples.data(),
+                 static_cast<ALsizei>(samples.size() * sizeof(StoredTrack::value_type)), Synthesiser::kSampleRate);
   }
 }
 

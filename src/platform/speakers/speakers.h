@@ -14,8 +14,8 @@
 
 namespace game {
 
-// Samples are made in the background, one event at a time. A sound that starts before its samples are there joins in
-// where it has got to.
+// Samples are made in the background, one event at a time and loops first. A sound that starts before its samples are
+// there joins in where it has got to.
 class Speakers final : public Object, ISoundOutput {
  public:
   static constexpr int kLoopbackRate = 48000;
@@ -41,11 +41,12 @@ class Speakers final : public Object, ISoundOutput {
   };
 
   void Prepare(std::shared_ptr<const SoundEvent> event) override;
+  bool IsReady(const SoundEvent& event) const override;
   void Discard(const SoundEvent& event) override;
   void Play(std::span<const Voice> voices) override;
 
   static Task<> PrepareAll(std::weak_ptr<Speakers> weak);
-  void Store(const SoundEvent& event, const std::vector<std::vector<float>>& tracks);
+  void Store(const SoundEvent& event, const std::vector<std::vector<std::int16_t>>& tracks);
   void Hurry(const SoundEvent* event);
   void Begin(const Voice& voice);
   void End(const Source& source);

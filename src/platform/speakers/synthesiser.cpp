@@ -5,6 +5,7 @@
 #include <charconv>
 #include <cmath>
 #include <cstdint>
+#include <map>
 #include <numbers>
 #include <sstream>
 
@@ -102,40 +103,45 @@ class TrackRenderer {
   }
 
  private:
-  struct Note {
-    float start, held, pitch, gain;
-  };
-
   void AddPart(const SoundPart& part) {
     const auto chords = ReadNotes(part.notes);
-    if (chords.empty()) return AddNote(part, {0, _event.length, 1, part.gain});
+    if (chords.empty()) return Mix(MakeTone(part.layers, 1, _event.length), 0, part.gain);
+    // A tune repeats most of its tones, which are made once. Noise that repeats would be heard as such.
+    const bool isNoisy = std::ranges::count(part.layers, SoundLayer::Wave::Noise, &SoundLayer::wave) > 0;
+    std::map<std::pair<float, int>, Samples> tones;
     const auto end = std::lround(_event.length / _event.step);
     for (long steps = 0, next = 0; steps < end; ++next) {
       const auto& chord = chords[next % chords.size()];
-      for (const float pitch : chord.pitches)
-        AddNote(part, {steps * _event.step, chord.steps * _event.step, pitch, part.gain});
+      for (const float pitch : chord.pitches) {
+        auto& tone = tones[{pitch, chord.steps}];
+        if (isNoisy || tone.empty()) tone = MakeTone(part.layers, pitch, chord.steps * _event.step);
+        Mix(tone, SamplesIn(steps * _event.step), part.gain);
+      }
       steps += chord.steps;
     }
   }
 
-  void AddNote(const SoundPart& part, const Note& note) {
-    for (const auto& layer : part.layers) AddLayer(layer, note);
+  Samples MakeTone(const std::vector<SoundLayer>& layers, float pitch, float held) {
+    Samples tone;
+    for (const auto& layer : layers) AddLayer(layer, pitch, held, tone);
+    return tone;
   }
 
-  // What passes the end of a loop comes in at its start, so that the loop has no seam.
-  void AddLayer(const SoundLayer& layer, const Note& note) {
+  void AddLayer(const SoundLayer& layer, float pitch, float held, Samples& tone) {
     constexpr std::size_t kSamplesPerTuning = 16;
     constexpr float kDecaysUntilSilent = 7;
-    const float release = std::max(layer.attack, layer.sustains ? note.held : layer.hold);
+    const float release = std::max(layer.attack, layer.sustains ? held : layer.hold);
     const float fall = std::exp(-1 / (layer.decay * kRate));
-    const auto first = SamplesIn(note.start + layer.at);
-    const auto count = SamplesIn(release + kDecaysUntilSilent * layer.decay);
+    const auto first = SamplesIn(layer.at);
+    auto end = first + SamplesIn(release + kDecaysUntilSilent * layer.decay);
+    if (!_event.loops) end = std::min(end, _samples.size());
+    if (tone.size() < end) tone.resize(end);
     Filter lowpass, highpass;
-    float phase = 0, step = 0, level = note.gain * layer.gain;
-    for (std::size_t i = 0; i < count && (_event.loops || first + i < _samples.size()); ++i) {
+    float phase = 0, step = 0, level = layer.gain;
+    for (std::size_t i = 0; first + i < end; ++i) {
       const float time = static_cast<float>(i) / kRate;
       if (i % kSamplesPerTuning == 0) {
-        step = note.pitch * layer.hz.At(time) / kRate;
+        step = pitch * layer.hz.At(time) / kRate;
         lowpass.Tune(layer.lowpass.At(time), layer.q);
         highpass.Tune(layer.highpass.At(time), 0.7f);
       }
@@ -146,7 +152,18 @@ class TrackRenderer {
       if (layer.highpass.from > 0) sample = highpass.High(sample);
       if (layer.throb > 0) sample *= 0.6f + 0.4f * std::sin(2 * kPi * layer.throb * time);
       if (time > release) level *= fall;
-      _samples[(first + i) % _samples.size()] += sample * level * (time < layer.attack ? time / layer.attack : 1);
+      tone[first + i] += sample * level * (time < layer.attack ? time / layer.attack : 1);
+    }
+  }
+
+  // What passes the end of a loop comes in at its start, so that the loop has no seam.
+  void Mix(const Samples& tone, std::size_t at, float gain) {
+    for (std::size_t i = 0; i < tone.size(); ++i, ++at) {
+      if (at == _samples.size()) {
+        if (!_event.loops) return;
+        at = 0;
+      }
+      _samples[at] += tone[i] * gain;
     }
   }
 
@@ -162,24 +179,32 @@ class TrackRenderer {
     for (float& sample : _samples) sample = std::tanh(sample * scale);
   }
 
-  // Damped comb filters side by side. A loop is run through twice, so that its start holds the tail of its end.
+  // Damped comb filters side by side. A loop begins with the tail of its end.
   void AddRoom(float share) {
     constexpr std::array<std::size_t, 6> kDelays = {1213, 1471, 1699, 1951, 2251, 2609};
     constexpr float kFeedback = 0.78f;
     constexpr float kDamping = 0.35f;
-    const auto dry = _samples;
-    for (const auto delay : kDelays) {
-      Samples line(delay);
-      float damped = 0;
+    constexpr float kLongestTail = 2;
+    struct Comb {
+      Samples line;
       std::size_t at = 0;
-      for (int pass = _event.loops ? 0 : 1; pass < 2; ++pass) {
-        for (std::size_t i = 0; i < dry.size(); ++i, at = at + 1 == delay ? 0 : at + 1) {
-          if (pass == 1) _samples[i] += line[at] * share / kDelays.size();
-          damped = std::lerp(line[at], damped, kDamping);
-          line[at] = dry[i] + damped * kFeedback;
-        }
+      float damped = 0;
+    };
+    std::array<Comb, kDelays.size()> combs;
+    for (std::size_t i = 0; i < combs.size(); ++i) combs[i].line.resize(kDelays[i]);
+    const auto echo = [&](float dry) {
+      float sum = 0;
+      for (auto& [line, at, damped] : combs) {
+        sum += line[at];
+        damped = line[at] + (damped - line[at]) * kDamping;
+        line[at] = dry + damped * kFeedback;
+        if (++at == line.size()) at = 0;
       }
-    }
+      return sum;
+    };
+    const auto tail = _event.loops ? std::min(SamplesIn(kLongestTail), _samples.size()) : 0;
+    for (auto i = _samples.size() - tail; i < _samples.size(); ++i) echo(_samples[i]);
+    for (float& sample : _samples) sample += echo(sample) * share / kDelays.size();
   }
 
   void FadeEnd() {

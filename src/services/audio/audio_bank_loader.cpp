@@ -50,9 +50,12 @@ Task<> AddressedAudioBankLoader::LoadBank(std::string address, CancellationToken
   try {
     co_await WithCancellation(asset.End(), token);
     token.ThrowIfCancelled();
-    Mixer::LoadBank(asset.Result()->Name(), asset.Result()->Content());
-    _loadedBanks[address] = asset.Result()->Name();
+    const auto name = asset.Result()->Name();
+    Mixer::LoadBank(name, asset.Result()->Content());
+    _loadedBanks[address] = name;
+    co_await WaitUntil([&] { return Mixer::IsBankReady(name); }, token);
   } catch (const OperationCancelledException&) {
+    if (const auto loaded = _loadedBanks.extract(address)) Mixer::UnloadBank(loaded.mapped());
     throw;
   } catch (...) {
     s_log.Error(std::current_exception(), "Failed to load reference {0}.", address);

@@ -89,6 +89,11 @@ void VehicleEngineAudioComponent::UpdateEngineAudio(float enginePercent, float r
   if (const auto trigger = state == Load::Driving ? _engineStartTrigger : _engineStopTrigger) trigger->Trigger();
 }
 
+void VehicleEngineAudioComponent::OnDisable() {
+  End(_engineEmitter);
+  _engineParameterCache = Load::Unknown;
+}
+
 void VehicleEngineAudioComponent::Visit(Fields& fields) {
   fields("_engineEmitter", _engineEmitter);
   fields("_engineStartTrigger", _engineStartTrigger);

@@ -65,10 +65,14 @@ class WeaponAudioComponent final : public Component {
   Ref<SoundEmitter> _turnTurretEmitter;
 };
 
+// Switched off, it is silent. It begins anew when the vehicle drives again.
 class VehicleEngineAudioComponent final : public Component {
  public:
   void UpdateEngineAudio(float enginePercent, float rotationPercent);
   void Visit(Fields& fields) override;
+
+ protected:
+  void OnDisable() override;
 
  private:
   enum class Load : std::uint8_t { Unknown, Driving, Idle };

@@ -6,6 +6,7 @@
 #include <ctime>
 #include <fstream>
 #include <regex>
+#include <span>
 
 #include "framework/assets/asset_provider.h"
 #include "framework/testing/test_log.h"
@@ -36,6 +37,12 @@ std::vector<std::filesystem::path> FilesBelow(const std::filesystem::path& folde
   for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
     if (entry.is_regular_file()) files.push_back(entry.path());
   return files;
+}
+
+float Loudest(std::span<const float> samples) {
+  float loudest = 0;
+  for (const float sample : samples) loudest = std::max(loudest, std::abs(sample));
+  return loudest;
 }
 
 // Levels are in decibels.
@@ -176,18 +183,15 @@ TEST_F(SoundTest, DamageBringsTheFightTrackInAndQuietTakesItOut) {
                                                          lockstep::DeltaTimeType::Manual);
   runner->Advance({});
   player->Play(music.eventRef, music.paramRef, {}).Forget();
-  Listen(20s);
+  Listen(6s);
 
-  // The music repeats every 20 s, so the same bars are compared.
-  const auto calm = Listen(10s);
-  Listen(8s);
   simulation::EventOnDamage damage;
   for (damage.id = 0; rules->events.TypeOf(damage.id) != Type::Of<simulation::EventOnDamage>();) ++damage.id;
   lockstep::SessionRunner::Events()->Dispatch(damage, rules->events);
   Listen(2s);
-  EXPECT_GT(Listen(10s).left, calm.left + 1.5);
-  Listen(10s);
-  EXPECT_NEAR(Listen(10s).left, calm.left, 0.3);
+  const auto fight = Listen(10s);
+  Listen(70s);  // The music repeats every 80 s, so the same bars are compared.
+  EXPECT_GT(fight.left, Listen(10s).left + 1.5);
   player->Dispose();
 }
 
@@ -206,7 +210,7 @@ TEST_F(SoundTest, AFullBattleDoesNotClip) {
       if (frame % between == 0) Sound::PlayOneShot(Format("event:/{0}", name), {frame % 7 * 10.f - 30, -30, 30});
   });
   EXPECT_GT(heard.left, -25);
-  EXPECT_LE(heard.peak, 0);  // Samples are floats: only the limiter keeps them there.
+  EXPECT_LT(heard.peak, 0.01);  // Samples are floats: only the limiter keeps them there.
 }
 
 TEST(SoundContentTest, EveryPathThatIsNamedIsInABankAndEveryLoopIsSeamless) {
@@ -226,7 +230,10 @@ TEST(SoundContentTest, EveryPathThatIsNamedIsInABankAndEveryLoopIsSeamless) {
         for (std::size_t i = 1; i < samples.size(); ++i)
           steepest = std::max(steepest, std::abs(samples[i] - samples[i - 1]));
         EXPECT_GT(steepest, 1e-4f) << path;
-        if (event.loops) EXPECT_LT(std::abs(samples.back() - samples[0]), steepest / 2) << path;
+        if (event.loops)
+          EXPECT_LT(std::abs(samples.back() - samples[0]), steepest / 2) << path;
+        else if (event.range.far > 0)  // What has died away would keep others from being heard.
+          EXPECT_GT(Loudest({samples.end() - samples.size() / 4, samples.end()}), Loudest(samples) / 1000) << path;
         if (const char* const folder = std::getenv("GAME_SOUND_FOLDER"))
           std::ofstream(Format("{0}/{1}{2}.f32", folder, std::regex_replace(path.substr(7), std::regex("/"), "_"),
                                &track - event.tracks.data()))

@@ -9,7 +9,6 @@
 #include "protomodel/cards/general.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
-#include "ui/items/meta_subscription.h"
 #include "ui/items/tooltip_extensions.h"
 
 namespace game {
@@ -28,7 +27,7 @@ void RankedMatchTicketsCurrencyWidget::Visit(Fields& fields) {
 
 void RankedMatchTicketsCurrencyWidget::OnEnable() {
   Refresh();
-  _onProfile = SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { Refresh(); });
+  _onProfile = MetaServer::Listen<ProfileChangedEvent>(this, [this](const auto&) { Refresh(); });
   _button->Clicked.Subscribe(this, &RankedMatchTicketsCurrencyWidget::OnClick);
 }
 
@@ -57,7 +56,7 @@ void UIShardsItem::Visit(Fields& fields) {
 }
 
 void UIShardsItem::OnWake() {
-  _onProfile = SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { Refresh(); });
+  _onProfile = MetaServer::Listen<ProfileChangedEvent>(this, [this](const auto&) { Refresh(); });
   Refresh();
 }
 

@@ -6,7 +6,7 @@
 #include "framework/feature_flags/feature_names.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
-#include "ui/items/meta_subscription.h"
+#include "meta/server/meta_server.h"
 #include "ui/screens/screen_events.h"
 #include "ui/visual/item_looks.h"
 #include "ui/visual/visual_config.h"
@@ -20,7 +20,7 @@ void UICurrency::Visit(Fields& fields) {
 }
 
 void UICurrency::OnWake() {
-  _onProfile = SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { GetAmount(); });
+  _onProfile = MetaServer::Listen<ProfileChangedEvent>(this, [this](const auto&) { GetAmount(); });
   UIService::Subscribe<FakeCurrencyChanged>(this, &UICurrency::OnFakeCurrencyChanged);
   GetAmount();
 }

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "meta/items/item_parser.h"
+#include "meta/server/meta_server.h"
 #include "meta/testing/test_meta.h"
 #include "platform/scene/plain_template.h"
 #include "platform/scene/template.h"
@@ -21,7 +22,6 @@
 #include "ui/items/amounts.h"
 #include "ui/items/item_classes.h"
 #include "ui/items/item_facts.h"
-#include "ui/items/meta_subscription.h"
 #include "ui/items/reward_card.h"
 #include "ui/items/reward_details.h"
 #include "ui/items/tag_views.h"
@@ -352,7 +352,7 @@ TEST_F(ItemWidgetsTest, ANewSubscriptionTakesTheOldOnesPlace) {
   int calls = 0;
   Subscription subscription;
   for (int i = 0; i < 2; ++i)
-    subscription = SubscribeToMeta<ProfileChangedEvent>(view.Get(), [&](const auto&) { ++calls; });
+    subscription = MetaServer::Listen<ProfileChangedEvent>(view.Get(), [&](const auto&) { ++calls; });
   MetaServer::Raise<ProfileChangedEvent>();
   EXPECT_EQ(calls, 1);
   Destroy(view->GetGameObject());

@@ -15,7 +15,6 @@
 #include "protomodel/player/inventory/items.proto.h"
 #include "protomodel/unitskin/unitSkin.proto.h"
 #include "ui/items/item_facts.h"
-#include "ui/items/meta_subscription.h"
 #include "ui/items/rarity_views.h"
 #include "ui/items/reward_details.h"
 #include "ui/items/skin_bonuses.h"
@@ -379,7 +378,7 @@ void UIRewardCard::OnEnable() {
   _button->ClickedAsync.Subscribe(this, &UIRewardCard::OnClick);
   _subscriptions.push_back(Localisation::LanguageChanges().Subscribe([this] { TryUpdateTextLocalization(); }));
   _subscriptions.push_back(
-      SubscribeToMeta<NewUnitsReceivedEvent>(this, [this](const auto& event) { OnNewUnitsReceived(event); }));
+      MetaServer::Listen<NewUnitsReceivedEvent>(this, [this](const auto& event) { OnNewUnitsReceived(event); }));
 }
 
 void UIRewardCard::OnDisable() {

@@ -1,5 +1,7 @@
 #include "ui/widgets/button_sound.h"
 
+#include "platform/ui/slider.h"
+
 namespace game {
 
 void ButtonSound::OnEnable() {
@@ -8,6 +10,16 @@ void ButtonSound::OnEnable() {
 
 void ButtonSound::ClickSound() {
   if (_clickEmitter) _clickEmitter->Play();
+}
+
+void ControlSound::OnPointerUp(PointerEvent& /*event*/) {
+  if (GetComponent<Slider>()) GetComponent<SoundEmitter>()->Play();
+}
+
+void ControlSound::OnPointerClick(PointerEvent& event) {
+  const auto control = GetComponent<Selectable>();
+  if (event.Button == PointerButton::Primary && control && control->CanInteract() && !control->As<Slider>())
+    GetComponent<SoundEmitter>()->Play();
 }
 
 void TextChangedAudioEventPlayer::OnEnable() {

@@ -26,6 +26,15 @@ class ButtonSound final : public Component {
   Subscription _onClick;
 };
 
+// With every click on another control, such as a switch or a list, and each time when a slider is let go.
+class ControlSound final : public Component, public Implements<IPointerUpHandler, IPointerClickHandler> {
+ public:
+  using Needs = Components<SoundEmitter>;
+
+  void OnPointerUp(PointerEvent& event) override;
+  void OnPointerClick(PointerEvent& event) override;
+};
+
 // Each time when the label beside it shows another text: a counter ticks.
 class TextChangedAudioEventPlayer final : public Component {
  public:

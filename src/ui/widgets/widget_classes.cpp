@@ -94,7 +94,8 @@ void RegisterWidgetClasses() {
   ComponentClasses::Register<UIButton, UINotificator, UINumericNotificator, UIButtonWithNumericNotificator>();
   ComponentClasses::Register<UIHoldButton, TapHoldTrigger, ButtonVisualTrigger, AttackAreaButton,
                              UIButtonStateApplier>();
-  ComponentClasses::Register<URLOpener, DiscordButton, SoundEmitter, ButtonSound, TextChangedAudioEventPlayer>();
+  ComponentClasses::Register<URLOpener, DiscordButton, SoundEmitter, ButtonSound, ControlSound,
+                             TextChangedAudioEventPlayer>();
   ComponentClasses::Register<UINotificationCounter, UIToggleButton, ToggleController, UITabController, TabContent,
                              TabToggle, TabGroup>();
   ComponentClasses::Register<DropdownItem, DropdownItemPool, DropdownItemWithSprite, DropdownItemWithSpritePool>();

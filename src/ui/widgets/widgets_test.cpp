@@ -566,12 +566,22 @@ TEST_F(WidgetsTest, ClicksAndChangingTextsAreHeard) {
   const auto top = Load<ButtonVisualTrigger>(R"({
     "Button": {}, "SoundEmitter": { "event": "click" }, "ButtonSound": { "_clickEmitter": "." },
     "ButtonVisualTrigger": { "_button": ".", "_buttonSound": "." },
-    "Label": {}, "TextChangedAudioEventPlayer": { "_audioEventPath": "tick" }
+    "Label": {}, "TextChangedAudioEventPlayer": { "_audioEventPath": "tick" },
+    "children": {
+      "Switch": { "Toggle": {}, "SoundEmitter": { "event": "switch" }, "ControlSound": {} },
+      "Slider": { "Slider": {}, "SoundEmitter": { "event": "slide" }, "ControlSound": {} }
+    }
   })");
   Frame();
   std::string log;
   const auto onSound = Sound::Starts().Subscribe([&](const std::string& path, const Vector3&) { log += path; });
   const auto label = top->GetComponent<Label>();
+  const auto click = [&](const std::string& name) {
+    PointerEvent event;
+    const auto sound = top->GetTransform()->Find(name)->GetComponent<ControlSound>();
+    sound->OnPointerUp(event);
+    sound->OnPointerClick(event);
+  };
   const struct {
     std::function<void()> act;
     std::string expected;
@@ -579,6 +589,8 @@ TEST_F(WidgetsTest, ClicksAndChangingTextsAreHeard) {
       {[&] { top->GetComponent<Button>()->Clicked.Raise(); }, "click"},
       {[&] { top->TriggerDown(), top->TriggerUp(); }, "click"},
       {[&] { top->TriggerDown(), top->ResetVisual(); }, ""},
+      {[&] { click("Switch"); }, "switch"},
+      {[&] { click("Slider"); }, "slide"},
       {[&] { label->SetText("1"), label->SetText("2"); }, "tick"},
       {[&] { label->SetText("2"), label->SetAlpha(0.5f); }, ""},
       {[&] { top->GetComponent<TextChangedAudioEventPlayer>()->SetEnabled(false), label->SetText("3"); }, ""},

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "platform/audio/sound.h"
 #include "services/guidance/tutorial_controller.h"
 #include "ui/tooltips/tooltips.h"
 #include "ui/windows/critical_service.h"
@@ -28,7 +29,10 @@ void CallCurrentWindow(void (T::*operation)()) {
 void PressCloseKeyOfTopWindow() {
   const auto critical = ShownCriticalWindow();
   const auto window = UIService::TryGetTopWindow();
-  if (!critical || (window && window->SortingOrder() > critical->SortingOrder())) {
+  const bool isCritical = critical && !(window && window->SortingOrder() > critical->SortingOrder());
+  if (isCritical ? critical->CanCloseByEsc() : window && window->CanCloseByEsc())
+    Sound::PlayOneShot("event:/UI/Click");  // as the back button does
+  if (!isCritical) {
     if (window) window->OnCloseKey();
   } else if (const auto cancellable = critical->As<IUIWindowInputCancel>(); cancellable && critical->CanCloseByEsc()) {
     cancellable->TryCancel();

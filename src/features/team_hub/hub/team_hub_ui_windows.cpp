@@ -17,7 +17,6 @@
 #include "platform/core/format.h"
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/frame_loop.h"
-#include "ui/items/meta_subscription.h"
 #include "ui/routes/card_states.h"
 #include "ui/visual/map_looks.h"
 #include "ui/visual/visual_config.h"
@@ -98,7 +97,7 @@ Task<> TeamHubUIWindows::Initialize() {
     Leave().Forget();  // The team has broken up while another window covered this one.
   _ownProfile = MetaServer::Profile();
   _subscriptions.push_back(_team->Changed.Subscribe([this](const PlayerTeam::News& news) { OnTeamChanged(news); }));
-  _subscriptions.push_back(SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { OnProfileChanged(); }));
+  _subscriptions.push_back(MetaServer::Listen<ProfileChangedEvent>(this, [this](const auto&) { OnProfileChanged(); }));
   return RefreshPartner();
 }
 

@@ -20,7 +20,6 @@
 #include "protomodel/requests/requests.proto.h"
 #include "services/app/taptic_config.h"
 #include "services/app/taptic_manager.h"
-#include "ui/items/meta_subscription.h"
 #include "ui/visual/general_looks.h"
 #include "ui/visual/visual_config.h"
 
@@ -172,8 +171,8 @@ void NationRatingElement::Visit(Fields& fields) {
 }
 
 void NationRatingElement::OnEnable() {
-  _subscriptions.push_back(SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { UpdateDisplay(); }));
-  _subscriptions.push_back(SubscribeToMeta<AuthenticatedEvent>(this, [this](const auto&) { UpdateDisplay(); }));
+  _subscriptions.push_back(MetaServer::Listen<ProfileChangedEvent>(this, [this](const auto&) { UpdateDisplay(); }));
+  _subscriptions.push_back(MetaServer::Listen<AuthenticatedEvent>(this, [this](const auto&) { UpdateDisplay(); }));
   if (_updateOnEnable) UpdateDisplay();
 }
 

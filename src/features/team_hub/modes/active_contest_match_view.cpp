@@ -6,11 +6,11 @@
 #include "framework/scene/view_extensions.h"
 #include "framework/time/time_service.h"
 #include "meta/events/meta_events.h"
+#include "meta/server/meta_server.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/events/contest_match_model.h"
 #include "protomodel/events/contest_match_provider.h"
 #include "services/ads/ads_manager.h"
-#include "ui/items/meta_subscription.h"
 
 namespace game::team_hub {
 namespace {
@@ -35,7 +35,7 @@ void ActiveContestMatchView::Visit(Fields& fields) {
 void ActiveContestMatchView::OnEnable() {
   RefreshState();
   Tick(DisableToken()).Forget();
-  _onProfile = SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { RefreshState(); });
+  _onProfile = MetaServer::Listen<ProfileChangedEvent>(this, [this](const auto&) { RefreshState(); });
 }
 
 void ActiveContestMatchView::RefreshState() {

@@ -1,0 +1,92 @@
+#include "platform/audio/mixer.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+#include <map>
+
+#include "platform/audio/sound.h"
+#include "platform/audio/sound_bank.h"
+#include "platform/tasks/frame_loop.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+using Counts = std::map<std::string, int>;
+using Starts = std::vector<std::pair<std::string, int>>;
+
+constexpr auto kBank = R"({"events": {
+  "shot": {"range": [10, 100], "most": 100, "tracks": [{}]},
+  "answer": {"most": 2, "tracks": [{}]},
+  "jingle": {"hush": 20, "tracks": [{}]},
+  "music": {"bus": "Music", "loops": true, "tracks": [{}]}
+}})";
+
+std::string NameOf(const SoundEvent& event) {
+  if (event.loops) return "music";
+  if (event.hush > 0) return "jingle";
+  return event.range.far > 0 ? "shot" : "answer";
+}
+
+class MixerTest : public ::testing::Test, public ISoundOutput {
+ protected:
+  MixerTest() { Mixer::LoadBank("Test", kBank); }
+  ~MixerTest() override {
+    Mixer::UnloadBank("Test");
+    Mixer::SetBusVolume("VFX", 1);
+  }
+
+  static void Start(const std::string& path, int times) {
+    while (times-- > 0) Sound::PlayOneShot(path);
+  }
+
+  Counts heard;
+  std::map<std::string, float> gains;
+
+ private:
+  void Prepare(std::shared_ptr<const SoundEvent>) override {}
+  bool IsReady(const SoundEvent&) const override { return true; }
+  void Discard(const SoundEvent&) override {}
+  void Play(std::span<const Voice> voices) override {
+    heard.clear();
+    for (const auto& voice : voices) {
+      ++heard[NameOf(*voice.event)];
+      gains[NameOf(*voice.event)] = voice.gain;
+    }
+  }
+  Subscription _connection = Mixer::Connect(*this);
+};
+
+TEST_F(MixerTest, OfTooManySoundsThoseAreHeardThatMatter) {
+  const std::pair<Starts, Counts> cases[] = {
+      {{{"answer", 1}}, {{"answer", 1}}},
+      {{{"answer", 20}}, {{"answer", 2}}},  // the others don't fade out: nobody has heard them
+      {{{"shot", 70}}, {{"shot", 64}}},
+      {{{"shot", 70}, {"answer", 1}}, {{"answer", 1}, {"shot", 63}}},
+      {{{"answer", 1}, {"shot", 70}}, {{"answer", 1}, {"shot", 63}}},
+  };
+  for (const auto& [starts, expected] : cases) {
+    for (const auto& [path, times] : starts) Start(path, times);
+    FrameLoop::RunFrame(100ms);
+    EXPECT_EQ(heard, expected);
+    FrameLoop::RunFrame(2s);
+    FrameLoop::RunFrame(2s);
+  }
+}
+
+TEST_F(MixerTest, MusicIsSofterWhileAJingleIsHeard) {
+  const Sound music("music");
+  music.Play();
+  for (const float volume : {1.f, 0.f}) {
+    Mixer::SetBusVolume("VFX", volume);
+    Start("jingle", 1);
+    for (int i = 0; i < 9; ++i) FrameLoop::RunFrame(100ms);
+    EXPECT_NEAR(gains["music"], volume > 0 ? 0.1f : 1, 1e-3) << volume;
+    for (int i = 0; i < 9; ++i) FrameLoop::RunFrame(100ms);
+    EXPECT_EQ(gains["music"], 1);
+  }
+}
+
+}  // namespace
+}  // namespace game
