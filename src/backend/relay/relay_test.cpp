@@ -419,15 +419,21 @@ TEST(UdpRelayTest, AGapInTheLineCostsNoMoreThanItself) {
   anna.Connect();
   waitFor([&] { return anna.JoinOrCreateRoom("room"); });
   waitFor([&] { return anna.CurrentRoom() != nullptr; });
+  const auto isHeard = [&](const char* key, int value) {
+    return [&anna, key, value] {
+      const auto* const room = anna.CurrentRoom();
+      return room && ValueOf(room->properties, key) == RelayValue(value);
+    };
+  };
   Time late{};
   for (int i = 0; i < 4; ++i) {
     anna.SetRoomProperties({{"line", i}});
-    waitFor([&] { return ValueOf(anna.CurrentRoom()->properties, "line") == RelayValue(i); });
+    waitFor(isHeard("line", i));
     cable.isCut = true;
     anna.SetRoomProperties({{"gap", i}});
     waitFor([] { return false; }, 700ms);
     cable.isCut = false;
-    late += waitFor([&] { return ValueOf(anna.CurrentRoom()->properties, "gap") == RelayValue(i); });
+    late += waitFor(isHeard("gap", i));
   }
   EXPECT_LT(late / 4, 300ms);
 }
