@@ -16,7 +16,7 @@ Answers::Change::~Change() {
 void Answers::Change::Keep(const Settle& settle) {
   _isKept = true;
   settle(_player.profile);
-  if (!(_player.profile == _before)) _players.Save(_player);
+  if (!(_player.profile == _before)) _players.Keep(_player);
 }
 
 }  // namespace game

@@ -25,9 +25,17 @@ class Answers {
 
   // Answers a call with a function of the player, the request and the response, which it fills in. It returns the
   // response's result, or whether the call succeeds; when it doesn't, the profile stays as it was. The profile is saved
-  // and put into the response by itself.
+  // and put into the response by itself. A repeated request does nothing: it is told what the first one did, and how
+  // the player's profile and team are now.
   template <class Request, class Response, auto... Fields, class Function>
-  void On(const ServiceCall<Request, Response, Fields...>& call, Function answer);
+  void On(const ServiceCall<Request, Response, Fields...>& call, Function answer) {
+    Add(call, std::move(answer), true);
+  }
+  // The same for a question, which changes nothing and is answered anew each time.
+  template <class Request, class Response, auto... Fields, class Function>
+  void Tell(const ServiceCall<Request, Response, Fields...>& call, Function answer) {
+    Add(call, std::move(answer), false);
+  }
 
   // Says no to all requests, with an empty response.
   template <class... Calls>
@@ -40,6 +48,20 @@ class Answers {
   const Handler* Find(RpcMethod method) const;
 
  private:
+  template <class Request, class Response, auto... Fields, class Function>
+  void Add(const ServiceCall<Request, Response, Fields...>& call, Function answer, bool isRemembered);
+
+  template <class Request>
+  static std::string KeyOf(const Request& request) {
+    if constexpr (requires { request.idempotenceKey; }) return request.idempotenceKey;
+    return {};
+  }
+  template <class Response>
+  static void AddProfile(const Profile& profile, bool isOwn, Response& response) {
+    if constexpr (requires { response.profile; })
+      if (isOwn || !response.profile) response.profile = profile;
+  }
+
   // What a call does to a profile. It is undone unless the call succeeds.
   class Change {
    public:
@@ -65,6 +87,14 @@ using Push = std::function<void(const Player& player, RpcMethod method, const pr
 
 // A team has two members, so it is over as soon as one of them leaves. Without a team nothing happens.
 void DissolveTeam(const Player& player, Players& players, const Push& push);
+// The player looks for no battle any more, nor does his team, whose other member is told.
+void CancelSearch(Player& player, Players& players, const Push& push);
+
+// What his friends see of a player who is there: whether he fights, until his client tells that he is back.
+protomodel::player::PlayerStatus ActivityOf(const Player& player);
+// A rated battle that the player has left for good counts as if he had surrendered. Others are forgotten. Returns
+// whether the profile has changed.
+bool LoseLeftMatch(const Config& config, Player& player);
 
 void AddMatchAnswers(const Config& config, Answers& answers);
 void AddCollectionAnswers(const Config& config, Answers& answers);
@@ -82,46 +112,45 @@ void AddFriendAnswers(const Config& config, Players& players, const Push& push, 
 void AddTeamAnswers(const Config& config, Players& players, const Push& push, Answers& answers);
 
 template <class Request, class Response, auto... Fields, class Function>
-void Answers::On(const ServiceCall<Request, Response, Fields...>& call, Function answer) {
+void Answers::Add(const ServiceCall<Request, Response, Fields...>& call, Function answer, bool isRemembered) {
   struct Given {
     std::string key;
     std::string response;  // its bytes
   };
   constexpr std::size_t kMostGiven = 32;  // more calls of one kind are never under way at once
-  _handlers[call.method] = [&players = _players, settle = _settle, answer,
-                            givenByPlayer = std::map<const Player*, std::deque<Given>>()](
-                               Player& player, std::string_view bytes) mutable {
-    const auto request = protomodel::Parse<Request>(bytes);
-    std::string key;
-    if constexpr (requires { request.idempotenceKey; }) key = request.idempotenceKey;
-    // A repeated request gets its answer once more, and does nothing.
-    auto& given = givenByPlayer[&player];
-    const auto former = std::ranges::find(given, key, &Given::key);
-    Response response;
-    if (!key.empty() && former != given.end()) {
-      response = protomodel::Parse<Response>(former->response);
-    } else {
-      Change change(player, players);
-      const auto outcome = answer(player, request, response);
-      bool isSuccess{};
-      if constexpr (requires { response.result; }) {
-        using Result = decltype(response.result);
-        if constexpr (std::is_same_v<decltype(outcome), const bool>)
-          response.result = outcome ? Result::Success : Result{};
-        else
-          response.result = outcome;
-        isSuccess = response.result == Result::Success;
-      } else {
-        isSuccess = outcome;
-      }
-      if (isSuccess) change.Keep(settle);
-      if (!key.empty()) given.push_back({key, protomodel::Serialize(response)});
-      if (given.size() > kMostGiven) given.pop_front();
-    }
-    if constexpr (requires { response.profile; })
-      if (!response.profile) response.profile = player.profile;
-    return protomodel::Any::Pack(response);
-  };
+  _handlers[call.method] =
+      [&players = _players, settle = _settle, answer, isRemembered, isOwnProfile = call.takesProfile,
+       givenByPlayer = std::map<const Player*, std::deque<Given>>()](Player& player, std::string_view bytes) mutable {
+        const auto request = protomodel::Parse<Request>(bytes);
+        const auto key = isRemembered ? KeyOf(request) : "";
+        auto& given = givenByPlayer[&player];
+        const auto former = std::ranges::find(given, key, &Given::key);
+        Response response;
+        if (!key.empty() && former != given.end()) {
+          response = protomodel::Parse<Response>(former->response);
+          if constexpr (requires { response.lobby; })
+            response.lobby = player.lobby ? decltype(response.lobby)(*player.lobby) : decltype(response.lobby)();
+        } else {
+          Change change(player, players);
+          const auto outcome = answer(player, request, response);
+          bool isSuccess{};
+          if constexpr (requires { response.result; }) {
+            using Result = decltype(response.result);
+            if constexpr (std::is_same_v<decltype(outcome), const bool>)
+              response.result = outcome ? Result::Success : Result{};
+            else
+              response.result = outcome;
+            isSuccess = response.result == Result::Success;
+          } else {
+            isSuccess = outcome;
+          }
+          if (isSuccess) change.Keep(settle);
+          if (!key.empty()) given.push_back({key, protomodel::Serialize(response)});
+          if (given.size() > kMostGiven) given.pop_front();
+        }
+        AddProfile(player.profile, isOwnProfile, response);
+        return protomodel::Any::Pack(response);
+      };
 }
 
 }  // namespace game

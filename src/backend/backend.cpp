@@ -23,6 +23,7 @@ namespace {
 using namespace protomodel::rpc;
 using protomodel::Any;
 using protomodel::grpc::FrameType;
+using protomodel::player::PlayerStatus;
 
 // Ends a call with an error in place of a response.
 class RefusalException : public Exception {
@@ -63,6 +64,7 @@ LoginResponse Decline(LoginResponse::LoginResult result) {
 
 Backend::Backend(const Options& options)
     : _oldestVersion(options.oldestVersion),
+      _longestBreak(options.longestBreak),
       _config(LoadGameContent(options.content)),
       _newPlayers(options.content, options.newPlayers),
       _sections(_config),
@@ -96,6 +98,16 @@ Backend::Backend(const Options& options)
       _onAdWatched(_outside.AdWatched.Subscribe(
           [this](const std::string& playerId, const std::string& itemId) { OnAdWatched(playerId, itemId); })) {}
 
+// Whoever is in a battle can't go on with it. After a crash nothing of this is noted, and costs nobody anything.
+Backend::~Backend() {
+  const std::lock_guard lock(_mutex);
+  for (auto& [id, player] : _players.All()) {
+    if (player.match.matchId.empty()) continue;
+    player.match.surrender = true;
+    _players.Save(player);
+  }
+}
+
 void Backend::OnAdWatched(const std::string& playerId, const std::string& itemId) {
   {
     const std::lock_guard lock(_mutex);
@@ -110,6 +122,7 @@ void Backend::RunMatchmaker(const std::stop_token& stop) {
   std::unique_lock lock(_mutex);
   Random::Seed(static_cast<std::uint32_t>(_seeds()));
   while (!pause.wait_for(lock, stop, kPeriod, [&stop] { return stop.stop_requested(); })) {
+    GiveUpLostPlayers();
     _matchmaker.StartBattles(_players);
     for (const auto& [receiver, event] : std::exchange(_events, {})) Reply(receiver, event);
   }
@@ -145,6 +158,7 @@ Answers Backend::MakeAnswers() {
   });
   answers.On(calls::DeleteProfile, [this](Player& player, const auto&...) {
     _players.Delete(player);
+    GiveUp(player);
     return true;
   });
   AddMatchAnswers(_config, answers);
@@ -190,7 +204,7 @@ void Backend::EditProfile(const std::string& playerId, const std::function<void(
   const protomodel::StoppedClock clock(Now());
   auto& player = _players.All().at(playerId);
   edit(player.profile);
-  _players.Save(player);
+  _players.Keep(player);
   if (const auto client = ClientOf(&player)) Reply(client, EventFrame(RpcMethod::Update, UpdateOf(player)));
 }
 
@@ -249,11 +263,8 @@ Any Backend::Answer(const ClientConnection& client, RpcMethod method, std::strin
     default: break;
   }
   auto& player = PlayerOf(client);
-  const auto before = player.profile;
-  PayLeaderboards(player, _config, _players.All());
-  CatchUp(_config, player.profile);
-  if (player.profile == before) return AnswerPlayer(player, method, request);
-  _players.Save(player);
+  player.lastSeen = Now();
+  if (!CatchUpWith(player)) return AnswerPlayer(player, method, request);
   auto answer = AnswerPlayer(player, method, request);
   _push(player, RpcMethod::Update, UpdateOf(player));  // Not every answer holds the profile.
   return answer;
@@ -278,38 +289,62 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
                         : network.id.empty() ? player->secret == request.secret
                                              : IsNetworkToken(network);
   if (!isProven) return Decline(LoginResponse::LoginResult::WrongCredentials);
-  if (!request.reconnect) {
-    auto& account = player->profile.info.Set();
-    // The ads that stand in for tickets are counted by the day.
-    if (account.modified / protomodel::kDay != Now() / protomodel::kDay)
-      player->profile.clientInfo.Set().viewedAdsCount = 0;
-    account.previousSession = account.modified;
-    ++account.sessionCounter;
-  }
+  if (request.reconnect)
+    player->match.surrender = false;
+  else
+    BeginAnew(*player);
   return LogIn(client, info, *player);
 }
 
-// The seasons come back under the same ids. A player who was away while another one ran begins anew.
-void Backend::EndSeasonOfEarlierRound(Profile& profile) const {
-  const auto season = BattlePassOps::GetConfig(_config, profile.battlePass.OrEmpty().id);
-  const auto lastLogin = profile.info.OrEmpty().modified;
-  if (season && lastLogin > 0 && lastLogin < season->startTime) BattlePassOps::CompleteOld(profile, *season, _config);
+// The player has started the game again. Of what he was doing only his team is left, which his client leaves by itself.
+void Backend::BeginAnew(Player& player) {
+  auto& account = player.profile.info.Set();
+  account.previousSession = player.lastSeen;
+  ++account.sessionCounter;
+  CancelSearch(player, _players, _push);
+  player.searchResult = {};
+  player.status = PlayerStatus::Online;
+  if (ClientOf(&player))  // He may have begun on a second device, and go on with his battle on the first.
+    player.match.surrender = !player.match.matchId.empty();
+  else if (LoseLeftMatch(_config, player))
+    _players.Keep(player);
+}
+
+// Brings the account up to date. Says whether that has changed the profile.
+bool Backend::CatchUpWith(Player& player) {
+  const auto before = player.profile;
+  const auto seasonOfPass = [&] { return BattlePassOps::GetConfig(_config, player.profile.battlePass.OrEmpty().id); };
+  if (const auto season = seasonOfPass();
+      season && season->id == player.season.id && player.season.end <= season->startTime)
+    BattlePassOps::CompleteOld(player.profile, *season, _config);
+  PayLeaderboards(player, _config, _players.All());
+  CatchUp(_config, player.profile);
+  if (const auto season = seasonOfPass()) player.season = {season->id, season->endTime};
+  if (player.profile == before) return false;
+  _players.Keep(player);
+  return true;
 }
 
 bool Backend::IsNetworkToken(const protomodel::social::SocialNetwork& network) {
   return _outside.IsTokenOf(ToString(network.networkType), network.id, network.token);
 }
 
+// What a line carries last before it is known to be broken never arrives.
+bool Backend::MayHaveMissedMatch(const Player& player) const {
+  const bool searchesAgain = player.lobby ? player.lobby->status == protomodel::lobby::LobbyStatus::Searching
+                                          : player.searchedBattle != protomodel::requests::BattleMode::None;
+  return !searchesAgain && player.match.matchId.empty() && Now() - player.searchResult.time < _longestBreak.count();
+}
+
 LoginResponse Backend::LogIn(const ClientConnection& client, const ClientInfo& info, Player& player) {
   _clients[client] = &player;
   _latest[&player] = client;
-  player.status = protomodel::player::PlayerStatus::Online;
+  player.lostSince = 0;
+  player.lastSeen = Now();
+  if (player.status == PlayerStatus::Offline) player.status = ActivityOf(player);
   if (MoveSeasons(_config, Now())) _sections = ConfigSections(_config);
-  EndSeasonOfEarlierRound(player.profile);
   player.profile.info.Set().simVersion = info.simVersion;
-  player.profile.info->modified = Now();
-  PayLeaderboards(player, _config, _players.All());
-  CatchUp(_config, player.profile);
+  CatchUpWith(player);
   _players.Save(player);
 
   LoginResponse response;
@@ -322,19 +357,36 @@ LoginResponse Backend::LogIn(const ClientConnection& client, const ClientInfo& i
   response.time = Now();
   if (!player.boundNetwork.id.empty()) response.boundNetwork = player.boundNetwork;
   if (player.lobby) response.lobby = *player.lobby;
+  if (MayHaveMissedMatch(player)) {
+    const auto& [time, method, event] = player.searchResult;
+    _events.emplace_back(client, EventFrame(method, event));
+    if (response.lobby) response.lobby->status = protomodel::lobby::LobbyStatus::Searching;  // for him, until he knows
+  }
   return response;
 }
 
+// His line may only have broken for a moment.
 void Backend::Forget(const ClientConnection& client) {
   const std::lock_guard lock(_mutex);
   const auto login = _clients.extract(client);
   if (!login || ClientOf(login.mapped()) != client) return;  // the player goes on elsewhere
   auto& player = *login.mapped();
   _latest.erase(&player);
-  player.status = protomodel::player::PlayerStatus::Offline;
+  player.lostSince = player.lastSeen = Now();
+  player.match.surrender = !player.match.matchId.empty();
+  _players.Save(player);
+}
+
+void Backend::GiveUpLostPlayers() {
+  for (auto& [id, player] : _players.All())
+    if (player.lostSince != 0 && Now() - player.lostSince >= _longestBreak.count()) GiveUp(player);
+}
+
+void Backend::GiveUp(Player& player) {
+  player.lostSince = 0;
+  player.status = PlayerStatus::Offline;
   player.searchedBattle = {};
   DissolveTeam(player, _players, _push);
-  for (const auto& [receiver, event] : std::exchange(_events, {})) Reply(receiver, event);
 }
 
 ClientConnection Backend::ClientOf(const Player* player) const {

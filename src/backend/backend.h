@@ -32,14 +32,17 @@ class Backend final {
   struct Options {
     std::filesystem::path players;  // the folder of the accounts
     std::filesystem::path content = GameContentFolder();
-    int grpcPort = 0;                            // free ports where none are given
-    int webPort = 0;                             // of the websocket and of HTTP
-    int relayPort = 0;                           // UDP
-    std::chrono::milliseconds searchTime{3000};  // until an opponent is found; three times that until a bot is
-    int oldestVersion = 0;                       // of clients that are let in
-    std::string newPlayers = "recruit";          // the starting player that a sign-up becomes
+    int grpcPort = 0;                                // free ports where none are given
+    int webPort = 0;                                 // of the websocket and of HTTP
+    int relayPort = 0;                               // UDP
+    std::chrono::milliseconds searchTime{3000};      // until an opponent is found; three times that until a bot is
+    std::chrono::milliseconds longestBreak{30'000};  // of a player's line that costs him neither team nor search
+    int oldestVersion = 0;                           // of clients that are let in
+    std::string newPlayers = "recruit";              // the starting player that a sign-up becomes
   };
   explicit Backend(const Options& options);
+  Backend(const Backend&) = delete;
+  ~Backend();
 
   int GrpcPort() const { return _server.GrpcPort(); }
   int WebPort() const { return _server.WebPort(); }
@@ -76,10 +79,14 @@ class Backend final {
   Trouble TroubleOf(RpcMethod method) const;
   void RunMatchmaker(const std::stop_token& stop);
   void Forget(const ClientConnection& client);
+  void GiveUpLostPlayers();
+  void GiveUp(Player& player);
   void Reply(const ClientConnection& client, const protomodel::grpc::Frame& frame);
   protomodel::Any Answer(const ClientConnection& client, RpcMethod method, std::string_view request);
   protomodel::Any AnswerPlayer(Player& player, RpcMethod method, std::string_view request);
-  void EndSeasonOfEarlierRound(Profile& profile) const;
+  bool CatchUpWith(Player& player);
+  void BeginAnew(Player& player);
+  bool MayHaveMissedMatch(const Player& player) const;
   LoginResponse SignIn(const ClientConnection& client, const protomodel::rpc::SignInRequest& request);
   LoginResponse LogIn(const ClientConnection& client, const protomodel::rpc::ClientInfo& info, Player& player);
   bool IsNetworkToken(const protomodel::social::SocialNetwork& network);
@@ -87,6 +94,7 @@ class Backend final {
   Player& PlayerOf(const ClientConnection& client);
 
   const int _oldestVersion;
+  const std::chrono::milliseconds _longestBreak;
   Config _config;  // Its seasons move on, under the mutex.
   const StartingPlayer _newPlayers;
   ConfigSections _sections;

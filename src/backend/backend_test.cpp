@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cctype>
 #include <functional>
 #include <map>
@@ -43,6 +44,7 @@
 #include "net/service/service_manager.h"
 #include "net/testing/fake_login.h"
 #include "platform/core/format.h"
+#include "platform/core/guid.h"
 #include "platform/core/json.h"
 #include "platform/storage/files.h"
 #include "platform/tasks/frame_loop.h"
@@ -50,6 +52,7 @@
 #include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/clock.h"
+#include "protomodel/events/contest_match_model.h"
 #include "protomodel/lobbymember/lobbymember.proto.h"
 #include "protomodel/maps/map.proto.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -988,6 +991,279 @@ TEST_F(BackendTest, ANewDayIsPushedToAPlayerWhoMakesNoCall) {
   EXPECT_TRUE(WaitFor([&] { return drawn() > first; }));
 }
 
+// The clock of clients and backend, which goes on by itself and which a test moves ahead while they run.
+class ClockAhead {
+ public:
+  ClockAhead() {
+    DeviceClock::Replace([this] {
+      return std::chrono::time_point_cast<TimeSpan>(std::chrono::system_clock::now() +
+                                                    std::chrono::milliseconds(_ahead.load()));
+    });
+  }
+  ClockAhead(const ClockAhead&) = delete;
+  ~ClockAhead() { DeviceClock::Replace({}); }
+
+  void MoveTo(std::int64_t time) { _ahead += time - protomodel::DeviceNow(); }
+  void Move(std::chrono::milliseconds time) { _ahead += time.count(); }
+
+ private:
+  std::atomic<std::int64_t> _ahead = 0;
+};
+
+std::string ReceiptFor(std::string_view productId) {
+  const auto order = nlohmann::json{{"orderId", NewGuid()}, {"productId", productId}}.dump();
+  return nlohmann::json{{"Payload", nlohmann::json{{"json", order}}.dump()}}.dump();
+}
+
+TEST_F(BackendTest, WhatAPlayerHasOutlastsDaysWeeksAndSeasons) {
+  using protomodel::kDay;
+  ClockAhead clock;
+  const auto credentials = New<MemoryCredentials>();
+  std::optional<Backend> backend;
+  std::optional<Client> client;
+  const auto start = [&] {
+    client.reset();
+    backend.reset();
+    backend.emplace(Backend::Options{.players = folder.Path() / "players", .newPlayers = "veteran"});
+    client.emplace(*backend, backend->WebPort(), folder.Path() / "device", credentials);
+  };
+  const auto look = [&] { return *client->Ask(calls::GetProfile)->profile; };
+  const auto season = [&] { return BattlePassOps::GetConfig(*MetaServer::Config(), look().battlePass->id); };
+  const auto buy = [&] {
+    const auto& pass = *season();
+    if (!look().battlePass->purchased) {
+      const auto receipt = ReceiptFor(pass.productId);
+      EXPECT_EQ(client->Ask(calls::PurchaseBattlePass, pass.id, pass.productId, receipt, {})->result,
+                rpc::PurchaseBattlePassResponse::Result::Success);
+    }
+    EXPECT_EQ(client->Ask(calls::BuyBattlePassLevel, 1)->result, rpc::BuyBattlePassLevelResponse::Result::Success);
+    client->Ask(calls::TakeBattlePassReward, look().battlePass->level, true);
+    auto seen = *look().clientInfo;
+    seen.viewedAdsCount += MetaServer::Config()->common->freeTicketsPerDay;
+    client->Ask(calls::SaveClient, seen);
+  };
+  const auto owns = [&] {
+    auto profile = look();
+    profile.info = {};  // Logins are counted there.
+    return protomodel::ToJson(profile);
+  };
+  const auto hasFreeTickets = [&] {
+    return protomodel::events::RankedMatchModel([&] { return std::make_shared<Profile>(look()); }, &MetaServer::Config,
+                                                nullptr)
+        .HasFreeTickets();
+  };
+
+  start();
+  const struct {
+    std::string name;
+    std::int64_t end;
+  } ends[] = {
+      {"a day's", (protomodel::DeviceNow() / kDay + 1) * kDay},
+      {"a week's", season()->startTime + (BattlePassOps::CurrentWeekIndex(season()->id, config) + 1) * 7 * kDay},
+      {"a season's", season()->endTime},
+      {"the next season's", season()->endTime + 28 * kDay}};
+  for (const auto& [name, end] : ends) {
+    SCOPED_TRACE(name);
+    if (end < protomodel::DeviceNow()) continue;  // The week's may be the season's.
+    clock.MoveTo(end - 60'000);
+    start();
+    buy();
+    EXPECT_FALSE(hasFreeTickets());
+    const auto before = look();
+    clock.MoveTo(end + 1000);
+    const auto after = look();
+    EXPECT_TRUE(hasFreeTickets());
+    if (season()->endTime > end && before.battlePass->id == after.battlePass->id)
+      EXPECT_EQ(after.battlePass->level, before.battlePass->level);
+    else
+      EXPECT_GT(after.currencies.Get(protomodel::common::CurrencyId::Coins),
+                before.currencies.Get(protomodel::common::CurrencyId::Coins));
+
+    buy();
+    const auto owned = owns();
+    client->Get<ServiceManager>()->Disconnect();
+    EXPECT_EQ(owns(), owned);
+    start();
+    EXPECT_EQ(owns(), owned);
+  }
+  // The two seasons take turns. A player who was away for a whole round begins the same one anew.
+  const auto pass = *look().battlePass;
+  clock.Move(std::chrono::days(56));
+  start();
+  EXPECT_EQ(look().battlePass->id, pass.id);
+  EXPECT_FALSE(look().battlePass->purchased);
+}
+
+TEST_F(BackendTest, ABrokenLineCostsNothingForHalfAMinute) {
+  using namespace std::chrono_literals;
+  using protomodel::player::PlayerStatus;
+  using protomodel::requests::BattleMode;
+  ClockAhead clock;
+  Backend backend({.players = folder.Path() / "players", .searchTime = {}});
+  backend.SetLongestSearch(24h);
+  const Client anna(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  const auto credentials = New<MemoryCredentials>();
+  std::optional<Device> boris;
+  const auto logIn = [&] { return Finish(boris->Get<ServiceManager>()->ConnectImmediate()).response; };
+  const auto start = [&] {
+    boris.reset();
+    boris.emplace(backend, backend.WebPort(), folder.Path() / "boris", credentials);
+    return logIn();
+  };
+  const std::string annaId = MetaServer::Profile()->Id();
+  const std::string borisId = start()->playerId;
+  const auto status = [&] { return anna.Ask(calls::GetPlayerStatus, borisId)->status; };
+  const auto invite = [&] { return ToString(anna.Ask(calls::SendTeamInvite, borisId, {})->result); };
+
+  const struct {
+    std::string name;
+    std::chrono::seconds away;
+    bool startsAnew, keepsTeam, keepsSearch;
+    PlayerStatus meanwhile, after;
+  } returns[] = {{"soon", 0s, false, true, true, PlayerStatus::Play_1x1, PlayerStatus::Play_1x1},
+                 {"too late", 31s, false, false, false, PlayerStatus::Offline, PlayerStatus::Play_1x1},
+                 {"with a new start", 0s, true, true, false, PlayerStatus::Play_1x1, PlayerStatus::Online}};
+  for (const auto& row : returns) {
+    SCOPED_TRACE(row.name);
+    const auto loseLine = [&] {
+      boris->Get<ServiceManager>()->Disconnect(true);
+      EXPECT_TRUE(WaitFor([&] { return invite() != "Success"; }));
+      clock.Move(row.away);
+    };
+    const auto comeBack = [&] { return row.startsAnew ? start() : logIn(); };
+
+    boris->Ask(calls::DeclineTeamInvite, annaId);  // what came before his line broke
+    boris->Ask(calls::SendTeamInvite, annaId, {});
+    EXPECT_TRUE(anna.Ask(calls::ApplyTeamInvite, borisId, borisId, {})->lobby);
+    loseLine();
+    EXPECT_TRUE(row.keepsTeam || WaitFor([&] { return !anna.Ask(calls::GetLobbyInfo)->lobby; }));
+    EXPECT_EQ(static_cast<bool>(comeBack()->lobby), row.keepsTeam);
+    anna.Ask(calls::RemoveLobbyMember, annaId);
+
+    const auto heard = New<Heard<MatchFoundInfo>>();
+    const auto search = [&](const Device& device) {
+      device.Ask(calls::StartSoloGameSearching, "", BattleMode::PvpMode1X1, false, {});
+    };
+    const auto isFound = [&] { return heard->Last<MatchFoundInfo>().has_value(); };
+    search(*boris);
+    loseLine();
+    search(anna);
+    EXPECT_FALSE(WaitFor(isFound, 200ms));
+    comeBack();
+    EXPECT_EQ(WaitFor(isFound, row.keepsSearch ? 5min : 200ms), row.keepsSearch);
+    anna.Ask(calls::StopSoloGameSearching);
+
+    boris->Ask(calls::BeginMatch, MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "PvpMode1X1"})"));
+    loseLine();
+    EXPECT_TRUE(WaitFor([&] { return status() == row.meanwhile; }));
+    EXPECT_EQ(invite(), row.meanwhile == PlayerStatus::Offline ? "ReceiverOffline" : "InMatch");
+    comeBack();
+    EXPECT_EQ(status(), row.after);
+    boris->Ask(calls::ChangePlayerStatus, PlayerStatus::Online);
+  }
+}
+
+TEST_F(BackendTest, AMatchThatALineHasLostIsToldAgain) {
+  Backend backend({.players = folder.Path() / "players", .searchTime = {}});
+  const Client anna(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  const Device boris(backend, backend.WebPort(), folder.Path() / "boris", New<MemoryCredentials>());
+  const std::string borisId = Finish(boris.Get<ServiceManager>()->ConnectImmediate()).response->playerId;
+  const auto heard = New<Heard<AuthenticatedEvent, MatchFoundInfo>>();
+  anna.Ask(calls::SendTeamInvite, borisId, {});
+  boris.Ask(calls::ApplyTeamInvite, "", MetaServer::Profile()->Id(), {});
+  backend.SetTrouble(Backend::Trouble::Silent, RpcMethod::MatchFound);
+  anna.Ask(calls::StartGameSearch);
+  EXPECT_TRUE(WaitFor([&] { return backend.HasMetTrouble(); }));
+  backend.SetTrouble(Backend::Trouble::None);
+  EXPECT_FALSE(heard->Last<MatchFoundInfo>());
+  anna.Get<ServiceManager>()->Disconnect();
+  ASSERT_TRUE(WaitFor([&] { return heard->Last<MatchFoundInfo>() && heard->Last<AuthenticatedEvent>(); }));
+  // Another status would make the client give the search up.
+  EXPECT_EQ(heard->Last<AuthenticatedEvent>()->lobby->status, protomodel::lobby::LobbyStatus::Searching);
+}
+
+TEST_F(BackendTest, ARepeatedCallIsToldHowThingsAreNow) {
+  const Backend backend({.players = folder.Path() / "players"});
+  const Client anna(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  const Device boris(backend, backend.WebPort(), folder.Path() / "boris", New<MemoryCredentials>());
+  const std::string borisId = Finish(boris.Get<ServiceManager>()->ConnectImmediate()).response->playerId;
+  boris.Ask(calls::SendTeamInvite, MetaServer::Profile()->Id(), {});
+  const auto accept = calls::ApplyTeamInvite.Message(borisId, borisId, {});
+  const auto ask = calls::GetLobbyInfo.Message();
+  const auto buy = calls::Purchase.Message("coins_1", "", 1, {});
+  const auto look = [&](bool hasTeam) {
+    const auto accepted = anna.Send(calls::ApplyTeamInvite, accept);
+    EXPECT_EQ(accepted->result, rpc::ApplyTeamInviteResponse::Result::Success);
+    EXPECT_EQ(static_cast<bool>(accepted->lobby), hasTeam);
+    EXPECT_EQ(static_cast<bool>(anna.Send(calls::GetLobbyInfo, ask)->lobby), hasTeam);
+    return anna.Send(calls::Purchase, buy);
+  };
+  const auto first = look(true);
+  boris.Ask(calls::RemoveLobbyMember, borisId);
+  const auto nation = anna.Ask(calls::SetNation, protomodel::cards::Nation::Germany)->profile->SelectedNation();
+  const auto second = look(false);
+  EXPECT_EQ(second->addedItems, first->addedItems);
+  const auto coins = protomodel::common::CurrencyId::Coins;
+  EXPECT_EQ(second->profile->GetCurrencyAmount(coins), first->profile->GetCurrencyAmount(coins));
+  EXPECT_EQ(second->profile->SelectedNation(), nation);
+}
+
+TEST_F(BackendTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
+  const auto players = folder.Path() / "players";
+  const auto credentials = New<MemoryCredentials>();
+  std::optional<Backend> backend;
+  std::optional<Client> client;
+  const auto stop = [&] {
+    client.reset();
+    backend.reset();
+  };
+  const auto start = [&] {
+    stop();
+    backend.emplace(Backend::Options{.players = players, .newPlayers = "veteran"});
+    client.emplace(*backend, backend->WebPort(), folder.Path() / "device", credentials);
+  };
+  start();
+  const auto account = players / (MetaServer::Profile()->Id() + ".json");
+  const auto loseLine = [&] { client->Get<ServiceManager>()->Disconnect(); };
+  const struct {
+    std::string name, match;
+    std::function<void()> meanwhile;
+    int defeats;
+  } cases[] = {
+      {"against a player", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})", {}, 1},
+      {"ranked", R"({"battleMode": "RankedMatches", "opponentRating": 900})", {}, 1},
+      {"after a broken line", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})", loseLine, 1},
+      {"training", R"({"battleMode": "AiMode1X1", "isTraining": true})", {}, 0},
+      {"reported", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
+       [&] {
+         client->Ask(calls::LoseMatch, {}, MetaServer::Profile()->gameInfo->lastBattle->matchId,
+                     MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "PvpMode1X1"})"));
+       },
+       1},
+      {"back in the menu", R"({"battleMode": "PvpMode1X1"})",
+       [&] { client->Ask(calls::ChangePlayerStatus, protomodel::player::PlayerStatus::Online); }, 0},
+      {"the backend crashes", R"({"battleMode": "PvpMode1X1"})",
+       [&] {
+         const auto atTheCrash = ReadFile(account);
+         stop();
+         ReplaceFile(account, atTheCrash);
+       },
+       0},
+  };
+  for (const auto& [name, match, meanwhile, defeats] : cases) {
+    SCOPED_TRACE(name);
+    const auto before = *MetaServer::Profile();
+    EXPECT_TRUE(Finish(MetaServer::BeginMatch(MessageFrom<protomodel::requests::MatchState>(match), {})));
+    if (meanwhile) meanwhile();
+    for (int i = 0; i < 2; ++i) {
+      start();
+      const auto& after = *MetaServer::Profile();
+      EXPECT_EQ(after.gameInfo->battlesLost - before.gameInfo->battlesLost, defeats);
+      EXPECT_EQ(after.RatingTotalCurrent() < before.RatingTotalCurrent(), defeats > 0);
+    }
+  }
+}
+
 TEST_F(BackendTest, ADamagedAccountStopsNobodyElseAndIsNotGivenUp) {
   const auto players = folder.Path() / "players";
   const auto credentials = New<MemoryCredentials>();
@@ -1084,7 +1360,7 @@ TEST_F(BackendTest, NoEditIsLost) {
   const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
   const auto account = folder.Path() / "players" / (MetaServer::Profile()->Id() + ".json");
   const auto saved = [&] {
-    return protomodel::FromJson<LoginResponse>(ReadFile(account)).profile->clientInfo->shopVisitsTotal;
+    return protomodel::FromJson<LoginResponse>(ReadFile(account), true).profile->clientInfo->shopVisitsTotal;
   };
   int visits = 0;
   for (const auto trouble : {Trouble::Refused, Trouble::Cut, Trouble::Silent, Trouble::Late, Trouble::None}) {

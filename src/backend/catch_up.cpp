@@ -12,6 +12,7 @@
 #include "protomodel/cards/general.proto.h"
 #include "protomodel/clock.h"
 #include "protomodel/config/config.h"
+#include "protomodel/events/contest_match_model.h"
 #include "protomodel/events/draw.proto.h"
 #include "protomodel/events/marathon.proto.h"
 #include "protomodel/growthfund/growthfund.proto.h"
@@ -48,6 +49,19 @@ int ProgressOf(const protomodel::growthfund::GrowthFundConfig& fund, const Profi
       for (const auto& [slot, skill] : card->skillBySlot) levels += skill->level;
   }
   return levels;
+}
+
+// The ranked matches for which an ad stands in for a ticket are so many a day.
+void RenewFreeTickets(Profile& profile) {
+  auto& game = profile.gameInfo.Set();
+  const auto now = protomodel::SynchronizedNow();
+  if (game.freeTicketsRefreshTime / protomodel::kDay == now / protomodel::kDay) return;
+  game.freeTicketsRefreshTime = now;
+  game.usedFreeTickets = 0;
+  auto& viewed = profile.timers[protomodel::events::RankedMatchModel::kViewedAdsTimer].Set();
+  viewed.started = now;
+  viewed.value = protomodel::kDay;
+  viewed.payloadLong = profile.clientInfo.OrEmpty().viewedAdsCount;
 }
 
 void ForgetOldPurchases(Profile& profile) {
@@ -92,6 +106,7 @@ void CatchUp(const Config& config, Profile& profile) {
   // A day or a week that has just opened may ask for a rating that the player has already.
   Quests::Marathon::CheckProfileStateNeedEvent(profile, config);
   BattlePassOps::CheckProfileStateNeedEvent(profile, config);
+  RenewFreeTickets(profile);
   ForgetOldPurchases(profile);
   CompleteDecks(config, profile);
   UpdateFunds(config, profile);

@@ -148,7 +148,7 @@ void AddDraws(const Config& config, Answers& answers) {
   answers.On(calls::BuyGacha, [&config](Player& player, const auto& request, auto& response) {
     return BuyGacha(request, config, player.profile, response);
   });
-  answers.On(calls::GetSelectableFeaturedItems, [&config](Player& player, const auto& request, auto& response) {
+  answers.Tell(calls::GetSelectableFeaturedItems, [&config](Player& player, const auto& request, auto& response) {
     using Result = GetSelectableFeaturedItemsResponse::Result;
     const auto& draw = config.eventsCollection.OrEmpty().draws.Get(request.eventId);
     if (!draw) return Result::NoSuchEvent;
@@ -203,12 +203,12 @@ void AddEventAnswers(const Config& config, Players& players, Answers& answers) {
     response.test = true;
     return PurchaseEventPass(request, config, player.profile);
   });
-  answers.On(calls::GetLeaderboardsStatuses,
-             [&config, &players](const Player& player, const auto& request, auto& response) {
-               for (const auto& key : request.leaderboards)
-                 response.statuses[key] = StatusOf(key, player, config, players.All());
-               return true;
-             });
+  answers.Tell(calls::GetLeaderboardsStatuses,
+               [&config, &players](const Player& player, const auto& request, auto& response) {
+                 for (const auto& key : request.leaderboards)
+                   response.statuses[key] = StatusOf(key, player, config, players.All());
+                 return true;
+               });
 
   answers.On(calls::ChangeNickname, [&config](Player& player, const auto& request, const auto&) {
     return NicknameChanger::ChangeNickname(request.newNickname, player.profile, config);

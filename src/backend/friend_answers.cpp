@@ -6,6 +6,7 @@ namespace {
 
 using namespace protomodel::rpc;
 using protomodel::Any;
+using protomodel::player::PlayerStatus;
 
 void AddFriend(const std::string& id, Profile& profile) {
   auto& entry = profile.gameInfo.Set().friends[id].Set();
@@ -40,7 +41,7 @@ void AddFriendships(const Config& config, Players& players, const Push& push, An
     players.SaveInvitations();
     AddFriend(other.id, player.profile);
     AddFriend(player.id, other.profile);
-    players.Save(other);
+    players.Keep(other);
     FriendAddedEvent event;
     event.friendPreview = Preview(player.profile);
     event.profile = other.profile;
@@ -58,7 +59,7 @@ void AddFriendships(const Config& config, Players& players, const Push& push, An
     auto* const other = players.Find(request.id);
     if (!other) return Result::Success;  // the account is deleted
     other->profile.gameInfo.Set().friends.Remove(player.id);
-    players.Save(*other);
+    players.Keep(*other);
     FriendRemovedEvent event;
     event.formerFriendId = player.id;
     event.profile = other->profile;
@@ -68,20 +69,20 @@ void AddFriendships(const Config& config, Players& players, const Push& push, An
 }
 
 void AddFriendLists(Players& players, Answers& answers) {
-  answers.On(calls::GetFriendOutcomingInvites, [&](const Player& player, const auto&, auto& response) {
+  answers.Tell(calls::GetFriendOutcomingInvites, [&](const Player& player, const auto&, auto& response) {
     for (const auto& [id, other] : players.All())
       if (other.invitations.contains(player.id)) response.profiles.push_back(Preview(other.profile));
     return true;
   });
-  answers.On(calls::GetFriendIncomingInvites, [&](const Player& player, const auto&, auto& response) {
+  answers.Tell(calls::GetFriendIncomingInvites, [&](const Player& player, const auto&, auto& response) {
     for (const auto& id : player.invitations) response.profiles.push_back(Preview(players.Find(id)->profile));
     return true;
   });
-  answers.On(calls::GetFriendIncomingInvitesAmount, [](const Player& player, const auto&, auto& response) {
+  answers.Tell(calls::GetFriendIncomingInvitesAmount, [](const Player& player, const auto&, auto& response) {
     response.amount = static_cast<int>(player.invitations.size());
     return true;
   });
-  answers.On(calls::GetFriendsList, [&](const Player& player, const auto&, auto& response) {
+  answers.Tell(calls::GetFriendsList, [&](const Player& player, const auto&, auto& response) {
     for (const auto& [id, other] : players.All()) {
       if (!player.profile.gameInfo.OrEmpty().friends.Find(id)) continue;
       response.profiles.push_back(Preview(other.profile));
@@ -89,7 +90,7 @@ void AddFriendLists(Players& players, Answers& answers) {
     }
     return true;
   });
-  answers.On(calls::GetFullFriendsInfo, [&](const Player& player, const auto&, auto& response) {
+  answers.Tell(calls::GetFullFriendsInfo, [&](const Player& player, const auto&, auto& response) {
     for (const auto& [id, other] : players.All()) {
       if (player.invitations.contains(id)) response.incomingInvitesProfiles.Set(id, Preview(other.profile));
       if (other.invitations.contains(player.id)) response.outcomingInvitesProfiles.Set(id, Preview(other.profile));
@@ -103,21 +104,24 @@ void AddFriendLists(Players& players, Answers& answers) {
 }
 
 void AddStatuses(Players& players, Answers& answers) {
+  // A player who is back in the menus without a result couldn't fight on, which is no leaving.
   answers.On(calls::ChangePlayerStatus, [](Player& player, const auto& request, const auto&) {
-    player.status = request.status;
+    const bool isInMenus = request.status == PlayerStatus::Online || request.status == PlayerStatus::InHub;
+    if (isInMenus && !player.match.surrender) player.match = {};
+    if (isInMenus || player.match.matchId.empty()) player.status = request.status;
     return true;
   });
-  answers.On(calls::GetPlayerStatus, [&](const Player&, const auto& request, auto& response) {
+  answers.Tell(calls::GetPlayerStatus, [&](const Player&, const auto& request, auto& response) {
     const auto* const player = players.Find(request.playerId);
     if (player) response.status = player->status;
     return player != nullptr;
   });
-  answers.On(calls::GetPlayersStatuses, [&](const Player&, const auto& request, auto& response) {
+  answers.Tell(calls::GetPlayersStatuses, [&](const Player&, const auto& request, auto& response) {
     for (const auto& id : request.playerIds)
       if (const auto* const player = players.Find(id)) response.statuses.Set(id, player->status);
     return true;
   });
-  answers.On(calls::GetPlayersProfilePreviews, [&](const Player&, const auto& request, auto& response) {
+  answers.Tell(calls::GetPlayersProfilePreviews, [&](const Player&, const auto& request, auto& response) {
     for (const auto& id : request.playerIds) {
       const auto* const player = players.Find(id);
       if (!player) continue;

@@ -50,18 +50,12 @@ BattleResultConfig FindResult(BattleMode mode, Nation nation, int rating, const 
   return result;
 }
 
-// What his friends see of a player who fights, until his client tells that he is back.
-PlayerStatus StatusIn(BattleMode mode) {
-  if (mode == BattleMode::AiMode1X1) return PlayerStatus::Play_Training;
-  const bool isOfTeams = mode == BattleMode::PvpMode2X2 || mode == BattleMode::CustomPvpMode2X2;
-  return isOfTeams ? PlayerStatus::Play_2x2 : PlayerStatus::Play_1x1;
-}
-
 BeginMatchResponse::Result BeginMatch(const MatchState& state, const Config& config, Player& player) {
   using Result = BeginMatchResponse::Result;
   const auto ticket = TakeTicket(state.battleMode, state.adsWatched, config, player);
   if (ticket == TicketCheck::NotEnoughTickets) return Result::NotEnoughTickets;
   if (ticket == TicketCheck::AdsLimitReached) return Result::AdsLimitReached;
+  LoseLeftMatch(config, player);
   auto& profile = player.profile;
   auto& game = profile.gameInfo.Set();
   auto& battle = game.lastBattle.Set() = {};
@@ -70,7 +64,10 @@ BeginMatchResponse::Result BeginMatch(const MatchState& state, const Config& con
   battle.matchNation = profile.SelectedNation();
   battle.ratingBefore = profile.CurrentRating();
   ++game.battlesStarted;
-  player.status = StatusIn(state.battleMode);
+  player.match = state;
+  player.match.matchId = battle.matchId;
+  player.match.surrender = false;
+  player.status = ActivityOf(player);
   return Result::Success;
 }
 
@@ -117,8 +114,8 @@ MatchState AsChosen(MatchState state) {
 
 // The end of the battle that the player has begun last.
 template <class Request>
-bool EndMatch(bool isWin, const Request& request, const Config& config, Profile& profile,
-              MatchResultResponse& response) {
+bool EndMatch(bool isWin, const Request& request, const Config& config, Player& player, MatchResultResponse& response) {
+  auto& profile = player.profile;
   auto& game = profile.gameInfo.Set();
   auto& battle = game.lastBattle.Set();
   if (battle.matchId.empty() || battle.matchId != request.matchId || battle.completed) return false;
@@ -132,6 +129,7 @@ bool EndMatch(bool isWin, const Request& request, const Config& config, Profile&
   if (!state.isTraining)
     AddMasteryPoints(isWin, request.EndMatchParameters.OrEmpty(), config, profile, response.addedItems);
   battle.completed = true;
+  player.match = {};
   ++(isWin ? game.battlesWon : game.battlesLost);
   ++game.battleStatistics.Set().battleEndedByNation[battle.matchNation];
   game.wonLastBattle = isWin;
@@ -157,6 +155,27 @@ bool MultiplyReward(const DoubleMatchRewardRequest& request, const Config& confi
 
 }  // namespace
 
+PlayerStatus ActivityOf(const Player& player) {
+  if (player.match.matchId.empty()) return PlayerStatus::Online;
+  const auto mode = player.match.battleMode;
+  if (mode == BattleMode::AiMode1X1) return PlayerStatus::Play_Training;
+  const bool isOfTeams = mode == BattleMode::PvpMode2X2 || mode == BattleMode::CustomPvpMode2X2;
+  return isOfTeams ? PlayerStatus::Play_2x2 : PlayerStatus::Play_1x1;
+}
+
+bool LoseLeftMatch(const Config& config, Player& player) {
+  LoseMatchRequest request;
+  request.matchState = std::exchange(player.match, {});
+  request.matchId = request.matchState->matchId;
+  const auto& battle = player.profile.gameInfo.OrEmpty().lastBattle.OrEmpty();
+  const auto mode = request.matchState->battleMode;
+  if (!request.matchState->surrender || request.matchState->isTraining || mode == BattleMode::AiMode1X1 ||
+      FindResult(mode, battle.matchNation, battle.ratingBefore, config).eloCoefficient == 0)
+    return false;
+  MatchResultResponse unseen;
+  return EndMatch(false, request, config, player, unseen);
+}
+
 void AddMatchAnswers(const Config& config, Answers& answers) {
   answers.On(calls::GetProfile, [](const auto&...) { return true; });
   answers.On(calls::SaveClient, [](Player& player, const auto& request, const auto&) {
@@ -168,10 +187,10 @@ void AddMatchAnswers(const Config& config, Answers& answers) {
     return BeginMatch(request.matchState.OrEmpty(), config, player);
   });
   answers.On(calls::WinMatch, [&config](Player& player, const auto& request, auto& response) {
-    return EndMatch(true, request, config, player.profile, response);
+    return EndMatch(true, request, config, player, response);
   });
   answers.On(calls::LoseMatch, [&config](Player& player, const auto& request, auto& response) {
-    return EndMatch(false, request, config, player.profile, response);
+    return EndMatch(false, request, config, player, response);
   });
   answers.On(calls::DoubleMatchReward, [&config](Player& player, const auto& request, auto& response) {
     return MultiplyReward(request, config, player.profile, response);
@@ -180,6 +199,7 @@ void AddMatchAnswers(const Config& config, Answers& answers) {
     using Result = CompleteTutorialBattleResponse::Result;
     const auto& reward = config.tutorialBattleRewards.Get(request.battle);
     if (!reward) return Result::UnknownBattleValue;
+    player.match = {};
     if (!AddOnce(request.battle, player.profile.tutorialInfo.Set().completedBattles)) return Result::AlreadyCompleted;
     if (reward->incrementBattleCount) {
       auto& games = player.profile.gameInfo.Set();

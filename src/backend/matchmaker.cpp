@@ -31,7 +31,8 @@ using Teams = std::array<std::vector<Player*>, 2>;
 
 std::size_t TeamSizeOf(BattleMode mode) { return mode == BattleMode::PvpMode2X2 ? 2 : 1; }
 
-// Those who have searched longest come first.
+// Those who have searched longest come first. A party waits while the line of one of its members is broken: he wouldn't
+// hear of the match.
 std::vector<Party> FindParties(Players& players) {
   std::vector<Party> parties;
   for (auto& [id, player] : players.All()) {
@@ -43,6 +44,9 @@ std::vector<Party> FindParties(Players& players) {
     for (const auto& member : lobby->members)
       if (member->id != id) party.members.push_back(players.Find(member->id));
   }
+  std::erase_if(parties, [](const Party& party) {
+    return std::ranges::any_of(party.members, [](const Player* member) { return member->lostSince != 0; });
+  });
   std::ranges::sort(parties, {}, &Party::since);
   return parties;
 }
@@ -107,6 +111,10 @@ RelayValue BattleProfileOf(const Profile& profile, const Config& config) {
 }
 
 void Matchmaker::StartBattles(Players& players) const {
+  const auto tell = [this](Player& player, RpcMethod method, const Any& event) {
+    player.searchResult = {Now(), method, event};
+    push(player, method, event);
+  };
   const auto parties = FindParties(players);
   for (const auto& party : parties) {
     if (!IsSearching(party)) continue;
@@ -118,7 +126,7 @@ void Matchmaker::StartBattles(Players& players) const {
     auto& leader = *party.members.front();
     if (count == 1) {
       EndSearch(leader);
-      push(leader, RpcMethod::MatchSearchTimedOut, Any::Pack(protomodel::rpc::MatchSearchTimedOutEvent()));
+      tell(leader, RpcMethod::MatchSearchTimedOut, Any::Pack(protomodel::rpc::MatchSearchTimedOutEvent()));
       continue;
     }
 
@@ -138,7 +146,7 @@ void Matchmaker::StartBattles(Players& players) const {
       ++index;
     }
     openRoom(event.roomName, ids, std::move(properties));
-    for (const auto& id : ids) push(*players.Find(id), RpcMethod::MatchFound, Any::Pack(event));
+    for (const auto& id : ids) tell(*players.Find(id), RpcMethod::MatchFound, Any::Pack(event));
   }
 }
 

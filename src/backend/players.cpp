@@ -16,10 +16,12 @@
 namespace game {
 namespace {
 
+using protomodel::requests::MatchState;
 using protomodel::rpc::LoginResponse;
 
 const LoggerOf<Players> s_log;
 constexpr auto kInvitations = "invitations";
+constexpr auto kNotes = "notes";  // what an account's file holds beside a login's answer
 
 using Json = nlohmann::ordered_json;
 
@@ -44,14 +46,17 @@ void AddForeign(const Json& foreign, Json& account) {
 }
 
 Player ReadAccount(const std::filesystem::path& file) {
-  const auto text = ReadFile(file);
+  auto all = Json::parse(ReadFile(file));
+  const auto notes = all.value(kNotes, Json::object());
+  all.erase(kNotes);
+  const auto text = all.dump();
   LoginResponse account;
   auto foreign = Json::object();
   try {
     account = protomodel::FromJson<LoginResponse>(text);
   } catch (const FormatException&) {  // Only then can there be anything foreign, and the search for it takes its time.
     account = protomodel::FromJson<LoginResponse>(text, true);
-    CollectForeign(Json::parse(text), Json::parse(protomodel::ToJson(account)), Json::json_pointer(), foreign);
+    CollectForeign(all, Json::parse(protomodel::ToJson(account)), Json::json_pointer(), foreign);
   }
   if (account.playerId != file.stem().string() || account.secret.empty() || !account.profile)
     throw FormatException("An account has the id that its file is named after, a secret and a profile.");
@@ -59,6 +64,9 @@ Player ReadAccount(const std::filesystem::path& file) {
           .secret = account.secret,
           .profile = *account.profile,
           .boundNetwork = account.boundNetwork.OrEmpty(),
+          .lastSeen = account.time != 0 ? account.time : account.profile->Modified(),  // as earlier versions had it
+          .season = {notes.value("season", ""), notes.value("seasonEnd", std::int64_t{})},
+          .match = protomodel::FromJson<MatchState>(notes.value("match", Json::object()).dump(), true),
           .foreignFields = foreign.empty() ? "" : foreign.dump()};
 }
 
@@ -115,20 +123,25 @@ Player* Players::FindByNetwork(const protomodel::social::SocialNetwork& network)
   return nullptr;
 }
 
+void Players::Keep(Player& player) const {
+  player.profile.info.Set().modified = Now();
+  Save(player);
+}
+
 void Players::Save(const Player& player) const {
   if (player.isDeleted) return;
   LoginResponse account;
   account.playerId = player.id;
   account.secret = player.secret;
   account.profile = player.profile;
+  account.time = player.lastSeen;
   if (!player.boundNetwork.id.empty()) account.boundNetwork = player.boundNetwork;
-  auto text = protomodel::ToJson(account);
-  if (!player.foreignFields.empty()) {
-    auto all = Json::parse(text);
-    AddForeign(Json::parse(player.foreignFields), all);
-    text = all.dump(1);
-  }
-  ReplaceFile(_folder / (player.id + ".json"), text);
+  auto all = Json::parse(protomodel::ToJson(account));
+  if (!player.foreignFields.empty()) AddForeign(Json::parse(player.foreignFields), all);
+  all[kNotes] = {{"season", player.season.id},
+                 {"seasonEnd", player.season.end},
+                 {"match", Json::parse(protomodel::ToJson(player.match))}};
+  ReplaceFile(_folder / (player.id + ".json"), all.dump(1));
 }
 
 void Players::Delete(Player& player) const {

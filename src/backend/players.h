@@ -15,6 +15,9 @@
 #include "protomodel/lobby/lobby.proto.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/player/profile_preview.h"
+#include "protomodel/requests/requests.proto.h"
+#include "protomodel/rpc/rpcBase.proto.h"
+#include "protomodel/runtime/well_known.h"
 #include "protomodel/social/social.proto.h"
 
 namespace game {
@@ -24,25 +27,36 @@ std::int64_t Now();  // Unix milliseconds
 // What other players see.
 inline protomodel::player::ProfilePreview Preview(const Profile& profile) { return PreviewOf(profile, Now()); }
 
+// The seasons of the pass come back under the same ids, so that a pass also needs to know when its own one ends.
+struct SeasonOfPass {
+  std::string id;
+  std::int64_t end = 0;
+};
+
 struct Player {
   std::string id;
   std::string secret;
   Profile profile;
   protomodel::social::SocialNetwork boundNetwork;  // without an id there is none
   std::set<std::string> invitations;               // to friendship, by the ids of those who sent them
+  std::int64_t lastSeen = 0;
+  SeasonOfPass season;                     // without an id in accounts of earlier versions
+  protomodel::requests::MatchState match;  // the battle that he is in, as a surrender once he has left it; or no id
   std::string foreignFields;  // what another version has written into the file and this one doesn't know, as JSON
 
   // For as long as the backend runs.
   protomodel::player::PlayerStatus status = protomodel::player::PlayerStatus::Offline;
+  std::int64_t lostSince = 0;  // when his line broke; 0 while he is there, and when he has been given up
   std::shared_ptr<protomodel::lobby::Lobby> lobby;    // the same for all its members
   protomodel::requests::BattleMode searchedBattle{};  // while the player looks for an opponent, alone
   std::string searchedMap;
   std::int64_t searchedSince = 0;
   RelayValue battleProfile;  // with which he searches, alone or in a team
   struct {
-    std::int64_t day = 0;
-    int count = 0;
-  } matchesForAds;                                      // ranked ones, for which an ad was watched in place of a ticket
+    std::int64_t time = 0;
+    protomodel::rpc::RpcMethod method{};
+    protomodel::Any event;
+  } searchResult;                                       // of the last search, alone or in a team
   std::map<std::string, std::int64_t> teamInvitations;  // their times, by the ids of those who have invited the player
   struct {
     std::int64_t since = 0;
@@ -62,6 +76,7 @@ class Players {
   Player* FindByNetwork(const protomodel::social::SocialNetwork& network);
   bool IsDamaged(const std::string& id) const { return _damaged.contains(id); }
   std::map<std::string, Player>& All() { return _players; }
+  void Keep(Player& player) const;  // saves a profile that has changed
   void Save(const Player& player) const;
   void SaveInvitations() const;       // of all
   void Delete(Player& player) const;  // from then on its logins fail

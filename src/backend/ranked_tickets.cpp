@@ -11,17 +11,14 @@ using protomodel::requests::BattleMode;
 
 constexpr CurrencyId kTickets[] = {CurrencyId::StandardTickets, CurrencyId::SpecialTickets};
 
-std::int64_t Today() { return Now() / protomodel::kDay; }
-
 }  // namespace
 
 TicketCheck CheckTicket(BattleMode mode, bool isAdWatched, const Config& config, const Player& player) {
   if (mode != BattleMode::RankedMatches) return TicketCheck::Admitted;
-  if (isAdWatched) {
-    const auto& used = player.matchesForAds;
-    const int today = used.day == Today() ? used.count : 0;
-    return today < config.common.OrEmpty().freeTicketsPerDay ? TicketCheck::Admitted : TicketCheck::AdsLimitReached;
-  }
+  if (isAdWatched)
+    return player.profile.gameInfo.OrEmpty().usedFreeTickets < config.common.OrEmpty().freeTicketsPerDay
+               ? TicketCheck::Admitted
+               : TicketCheck::AdsLimitReached;
   for (const auto ticket : kTickets)
     if (player.profile.currencies.Get(ticket) > 0) return TicketCheck::Admitted;
   return TicketCheck::NotEnoughTickets;
@@ -31,9 +28,7 @@ TicketCheck TakeTicket(BattleMode mode, bool isAdWatched, const Config& config, 
   const auto check = CheckTicket(mode, isAdWatched, config, player);
   if (check != TicketCheck::Admitted || mode != BattleMode::RankedMatches) return check;
   if (isAdWatched) {
-    auto& used = player.matchesForAds;
-    if (used.day != Today()) used = {Today()};
-    ++used.count;
+    ++player.profile.gameInfo.Set().usedFreeTickets;
     return check;
   }
   for (const auto ticket : kTickets)

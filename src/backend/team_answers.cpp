@@ -26,6 +26,13 @@ void SetStatus(LobbyStatus status, Lobby& lobby) {
   lobby.modified = std::max(Now(), lobby.modified + 1);  // by which clients tell changes
 }
 
+bool StopSearch(Lobby& lobby) {
+  if (lobby.status != LobbyStatus::Searching) return false;
+  for (auto& member : lobby.members) member->status = LobbyMemberStatus::NotReady;
+  SetStatus(LobbyStatus::NotReady, lobby);
+  return true;
+}
+
 void AddMember(const std::string& id, Lobby& lobby) {
   auto& member = lobby.members.emplace_back().Set();
   member.id = id;
@@ -65,6 +72,7 @@ void AddInvitations(const Config& config, Players& players, const Push& push, An
     if (other->status == PlayerStatus::Offline) return Result::ReceiverOffline;
     if (other->status >= PlayerStatus::Play_1x1 && other->status <= PlayerStatus::Play_Training) return Result::InMatch;
     if (other->searchedBattle != BattleMode::None) return Result::ReceiverInSearch;
+    if (other->lostSince != 0) return Result::ReceiverOffline;
     if (IsInvitedBy(*other, player, config)) return Result::AlreadyInvited;
     other->teamInvitations[player.id] = Now();
     response.teamId = player.lobby ? std::string(player.lobby->id) : player.id;
@@ -103,7 +111,7 @@ void AddInvitations(const Config& config, Players& players, const Push& push, An
     using Result = SendCustomMatchInviteResponse::Result;
     const auto* const other = players.Find(request.playerId);
     if (!other) return Result::Failed;
-    if (other->status == PlayerStatus::Offline) return Result::ReceiverOffline;
+    if (other->status == PlayerStatus::Offline || other->lostSince != 0) return Result::ReceiverOffline;
     CustomMatchInviteReceivedEvent event;
     event.roomId = request.roomId;
     event.battleMode = request.battleMode;
@@ -119,14 +127,15 @@ bool CanFight(Player& player, const Config& config) {
   return !player.battleProfile.IsNone();
 }
 
+void TellOthers(const Player& player, const rpc::LobbyChangedEvent& event, Players& players, const Push& push) {
+  for (const auto& member : player.lobby->members)
+    if (member->id != player.id) push(*players.Find(member->id), RpcMethod::LobbyChanged, Any::Pack(event));
+}
+
 void AddLobby(const Config& config, Players& players, const Push& push, Answers& answers) {
-  const auto tellOthers = [&](const Player& player, RpcMethod method, const auto& event) {
-    for (const auto& member : player.lobby->members)
-      if (member->id != player.id) push(*players.Find(member->id), method, Any::Pack(event));
-  };
   // Answers a call that changes the player's lobby, and tells the other members. `change` returns whether it has.
   const auto onChange = [&](const auto& call, bool isForMaster, auto change) {
-    answers.On(call, [=](const Player& player, const auto& request, auto& response) {
+    answers.On(call, [=, &players, &push](const Player& player, const auto& request, auto& response) {
       if (!player.lobby) return false;
       auto& lobby = *player.lobby;
       const bool isChanged = (!isForMaster || lobby.masterId == player.id) && change(player, request, lobby);
@@ -136,7 +145,7 @@ void AddLobby(const Config& config, Players& players, const Push& push, Answers&
       event.lobby = lobby;
       if constexpr (requires { response.maxWaitingTime; })
         event.maxWaitingTime = response.maxWaitingTime = kSearchSeconds;
-      tellOthers(player, RpcMethod::LobbyChanged, event);
+      TellOthers(player, event, players, push);
       return true;
     });
   };
@@ -169,13 +178,8 @@ void AddLobby(const Config& config, Players& players, const Push& push, Answers&
     SetStatus(LobbyStatus::Searching, lobby);
     return true;
   });
-  onChange(calls::StopGameSearch, true, [](const Player&, const auto&, Lobby& lobby) {
-    if (lobby.status != LobbyStatus::Searching) return false;
-    for (auto& member : lobby.members) member->status = LobbyMemberStatus::NotReady;
-    SetStatus(LobbyStatus::NotReady, lobby);
-    return true;
-  });
-  answers.On(calls::GetLobbyInfo, [](const Player& player, const auto&, auto& response) {
+  onChange(calls::StopGameSearch, true, [](const Player&, const auto&, Lobby& lobby) { return StopSearch(lobby); });
+  answers.Tell(calls::GetLobbyInfo, [](const Player& player, const auto&, auto& response) {
     if (player.lobby) response.lobby = *player.lobby;
     return player.lobby != nullptr;
   });
@@ -213,6 +217,14 @@ void DissolveTeam(const Player& player, Players& players, const Push& push) {
     if (&one != &player) push(one, RpcMethod::LobbyRemoved, Any::Pack(protomodel::rpc::LobbyRemovedEvent()));
     one.lobby = nullptr;
   }
+}
+
+void CancelSearch(Player& player, Players& players, const Push& push) {
+  player.searchedBattle = BattleMode::None;
+  if (!player.lobby || !StopSearch(*player.lobby)) return;
+  rpc::LobbyChangedEvent event;
+  event.lobby = *player.lobby;
+  TellOthers(player, event, players, push);
 }
 
 void AddTeamAnswers(const Config& config, Players& players, const Push& push, Answers& answers) {

@@ -160,10 +160,19 @@ void RunFrames(const Task<>& client, CancellationTokenSource& end, Window* windo
   }
 }
 
+// The last of these signals comes when the terminal is closed. Whoever starts the client with nohup wants it to go on.
+void ListenToSignals() {
+  for (const int signal : {SIGINT, SIGTERM, SIGHUP}) {
+    const auto earlier = std::signal(signal, [](int) { s_isAskedToEnd = 1; });
+    if (signal == SIGHUP && earlier == SIG_IGN) std::signal(signal, SIG_IGN);
+  }
+}
+
 int Main(const Options& options) {
-  for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_isAskedToEnd = 1; });
+  ListenToSignals();
   const auto phone = options.isPhone ? StandInPhone::Use() : Subscription();
-  const auto localBackend = options.player.empty() ? LocalBackend() : LocalBackend::OfStartingPlayer(options.player);
+  auto localBackend = options.player.empty() ? LocalBackend() : LocalBackend::OfStartingPlayer(options.player);
+  if (!options.backend) localBackend.LeavePortsOfOthers();
   ChooseDataFolder(options);
   Console::SetHandler(New<Terminal>());
   LogManager::SetImplementation(New<FileLogManager>(New<CrashReporter>(Application::PersistentDataFolder())));

@@ -14,12 +14,14 @@
 #include <chrono>
 #include <cstdlib>
 #include <filesystem>
+#include <optional>
 #include <set>
 #include <string>
 #include <system_error>
 #include <thread>
 
 #include "framework/logging/log_manager.h"
+#include "net/auth/stand_in_identity.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
 #include "platform/core/text.h"
@@ -32,6 +34,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
+constexpr int kPorts = 3;  // that a backend takes
 constexpr auto kLongestStart = 5s;
 constexpr auto kWatchPeriod = 2s;
 constexpr auto kLongestWatchPeriod = 60s;
@@ -50,6 +53,15 @@ bool Answers(int port) {
   const bool isThere = connect(connection, reinterpret_cast<sockaddr*>(&address), sizeof(address)) == 0;
   close(connection);
   return isThere;
+}
+
+// Whether a client of this user holds the log of a backend.
+bool IsLocked(const std::filesystem::path& file) {
+  const int log = open(file.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW);
+  if (log < 0) return false;
+  const bool isLocked = flock(log, LOCK_EX | LOCK_NB) != 0;
+  close(log);
+  return isLocked;
 }
 
 // In a session of its own, so that Ctrl-C ends the client alone. What it prints goes into the file.
@@ -81,6 +93,10 @@ pid_t StartBackend(const std::string& program, const std::string& file, const Lo
 // Starts the backend that stands beside this program unless one answers, and waits until it does.
 bool Revive(const std::string& file, const LocalBackend& backend) {
   const int port = backend.port;
+  if (HasForeignPort(port, kPorts)) {
+    s_log.Error("There is no backend: another user of this machine has taken port {0}", port);
+    return false;
+  }
   if (Answers(port)) return true;
   const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "game_backend";
   try {
@@ -121,6 +137,22 @@ std::filesystem::path LocalBackend::PrivateFolder() {
   return folder;
 }
 
+std::filesystem::path LocalBackend::LogFile() const {
+  return folder / ("game_backend_" + std::to_string(port) + ".log");
+}
+
+void LocalBackend::LeavePortsOfOthers() {
+  constexpr int kMostUsers = 10;
+  constexpr int kPortsOfUser = 100;
+  const int usual = port;
+  std::optional<int> free;
+  for (; port < usual + kMostUsers * kPortsOfUser; port += kPortsOfUser) {
+    if (IsLocked(LogFile())) return;
+    if (!free && !HasForeignPort(port, kPorts)) free = port;
+  }
+  port = free.value_or(usual);
+}
+
 LocalBackend LocalBackend::OfStartingPlayer(const std::string& name) {
   std::set<std::string> names;
   for (const auto& file : std::filesystem::directory_iterator(Application::ContentFolder() / "backend/players"))
@@ -139,7 +171,7 @@ std::filesystem::path FolderOfStartingPlayer(const std::string& name) {
 }
 
 Task<bool> EnsureLocalBackend(const LocalBackend& backend) {
-  const auto file = backend.folder / ("game_backend_" + std::to_string(backend.port) + ".log");
+  const auto file = backend.LogFile();
   // Never closed: the system gives the lock back when this process ends. A backend that is about to end has it alone.
   const int lock = open(file.c_str(), O_RDONLY | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
   while (flock(lock, LOCK_SH) != 0 && errno == EINTR) {

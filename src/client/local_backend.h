@@ -17,9 +17,15 @@ struct LocalBackend {
   // for all of a user's clients, so it is found before a client chooses its own data folder.
   std::filesystem::path folder = PrivateFolder();
 
+  // Another user of this machine may have a backend of his own at these ports. Then it goes to others, where this
+  // user's clients find each other's.
+  void LeavePortsOfOthers();
+
   // Each starting player has a stand-in of its own, whose new accounts begin as that player. An unknown name raises an
   // error that lists the names there are.
   static LocalBackend OfStartingPlayer(const std::string& name);
+
+  std::filesystem::path LogFile() const;
 
  private:
   static std::filesystem::path PrivateFolder();  // Nobody else can write there.

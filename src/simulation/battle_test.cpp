@@ -324,19 +324,25 @@ TEST(CommandTest, HaveTheirNumbersAndStates) {
   EXPECT_THAT(names({14, 20, 40}), ElementsAre("SurrenderCommand", "StopGameCommand", "ChecksumBroadcastCommand"));
   EXPECT_EQ(EmptyCommand(41), nullptr);
 
-  for (const bool isScripted : {false, true}) {
+  const struct {
+    bool isNewTutorial;
+    TutorialId step;
+    std::vector<int> refused;
+  } cases[] = {
+      {false, {}, {16, 17, 19, 20, 23, 24, 25, 26, 27, 28, 29, 30, 31, 32, 33}},  // players could decide the battle
+      {true, {}, {20}},                                                           // the battle isn't over
+      {false, TutorialId::FourthBattle, {20, 33}},
+  };
+  for (const auto& c : cases) {
     auto config = MakeConfig();
-    config.isNewTutorial = isScripted;
+    config.isNewTutorial = c.isNewTutorial;
+    config.currentTutorialId = static_cast<std::int32_t>(c.step);
     Battle battle(config);
     battle.Join();
     std::vector<int> refused;
     for (int number = 3; number <= 40; ++number)
       if (!dynamic_cast<IExecutableCommand&>(*EmptyCommand(number)).CanExecute(battle.frame)) refused.push_back(number);
-    if (isScripted)
-      EXPECT_THAT(refused, ElementsAre(20)) << "the battle isn't over";
-    else
-      EXPECT_THAT(refused, ElementsAre(16, 17, 19, 20, 23, 24, 25, 26, 27, 28, 29, 30, 31, 32, 33))
-          << "players could decide the battle";
+    EXPECT_EQ(refused, c.refused);
   }
 }
 

@@ -459,7 +459,7 @@ Task<> StartupSequence::ConnectInAdvance() {
 
 Task<> StartupSequence::LoadTexts() {
   Localisation::Language();  // reads them
-  LanguageExtensions::ShowRemembered();
+  LanguageExtensions::ShowRememberedOrSystems();
   return CompletedTask();
 }
 
@@ -485,7 +485,8 @@ Task<> StartupSequence::LoadArt() {
 
 Task<> StartupSequence::EndIntro() {
   co_await _scene.intro->WaitUntilEnd();
-  co_await WhenAll(_scene.intro->HideView(), _scene.audio->LoadAndRunPreloader(), _art);
+  _scene.audio->LoadAndRunPreloader().Forget();  // the start doesn't wait until the music is made
+  co_await WhenAll(_scene.intro->HideView(), _art);
 }
 
 Task<> StartupSequence::InitializeMetaServer() {

@@ -5,6 +5,7 @@
 #include "battle/camera/camera_bounder.h"
 #include "battle/camera/home_camera_controller_config.h"
 #include "battle/contracts/desktop_input.h"
+#include "battle/contracts/field_fingers.h"
 #include "platform/input/touches.h"
 #include "platform/scene/transform.h"
 #include "platform/tasks/frame_loop.h"
@@ -38,7 +39,7 @@ void CameraDragger::ApplyConfig(const HomeCameraControllerConfig& config) {
 
 void CameraDragger::Process(bool isOverUiObject, Vector2 mousePosition, float mouseMoveSpeed,
                             const Vector3& cameraMoveInputValue) {
-  const auto& fingers = Touches::Fingers();
+  const auto fingers = battle::FieldFingers();
   const auto desktop = _desktopInput.lock();
   const bool isButtonDown = desktop && desktop->CameraDragStarted();
   const bool isButtonUp = desktop && desktop->CameraDragCancelled();

@@ -1,7 +1,9 @@
 #include "battle/camera/home_camera_controller.h"
 
 #include "battle/contracts/desktop_input.h"
+#include "battle/contracts/field_fingers.h"
 #include "battle/contracts/map_settings_holder.h"
+#include "battle/contracts/plate.h"
 #include "battle/contracts/team_signals.h"
 #include "framework/logging/log_manager.h"
 #include "framework/services/platform_utils.h"
@@ -27,7 +29,7 @@ Ref<HomeCameraController> s_homeCamera;
 // The plates over squads don't keep the pointer from the camera.
 bool IsPointerOverUi() {
   const auto selected = PointerInput::Selected();
-  return selected && selected->Tag != "UIShield";
+  return selected && !battle::IsPlate(selected);
 }
 
 // By how many pixels the fingers have come closer to each other in this frame.
@@ -213,7 +215,7 @@ void HomeCameraController::OnFrame() {
 
 void HomeCameraController::OnLateFrame() {
   if (std::shared_ptr<battle::ITeamSignalDragTargetingService> drag; IsUpdating() && BattleServices::TryGet(drag))
-    drag->ProcessDrag(PointerPosition());
+    drag->ProcessDrag(PointerPosition(Touches::Fingers()));  // which begins on a button
 }
 
 void HomeCameraController::ProcessControls() {
@@ -221,7 +223,7 @@ void HomeCameraController::ProcessControls() {
   if (!_lastInputAllowed) return _cameraDragger.SendIsDragOverEvent();
 
   const bool isOverUi = IsPointerOverUi();
-  const auto pointer = PointerPosition();
+  const auto pointer = PointerPosition(battle::FieldFingers());
   ReadZoomInput(isOverUi);
   ProcessZoom(pointer);
   _cameraDragger.Process(isOverUi, pointer, SettingsController::MousePanModifier() * _config.MouseMoveSpeed,
@@ -232,7 +234,7 @@ void HomeCameraController::ProcessControls() {
 
 void HomeCameraController::ReadZoomInput(bool isOverUi) {
   Zoom().ApplyMouseScroll(-(_wheelInput + _zoomKeyInput));
-  if (const auto& fingers = Touches::Fingers(); fingers.size() == 2 && !isOverUi) {
+  if (const auto fingers = battle::FieldFingers(); fingers.size() == 2 && !isOverUi) {
     Zoom().ApplyTouch(PinchDelta(*fingers[0], *fingers[1]));
     _state.canProcessClick = false;
   }
@@ -250,7 +252,7 @@ void HomeCameraController::ProcessZoom(Vector2 pointer) {
     hasChanged = zoom.ProcessZoomDistance();
     _state.canProcessClick = false;
   }
-  if (Touches::Fingers().size() != 2 && zoom.NeedsToProcessZoomBounces()) zoom.ProcessZoomBounced();
+  if (battle::FieldFingers().size() != 2 && zoom.NeedsToProcessZoomBounces()) zoom.ProcessZoomBounced();
   if (zoom.IsZoomInertiaNeedToProcess()) {
     hasChanged |= zoom.ProcessZoomInertia();
     zoom.UpdateZoomInertia(GameTime::Delta());
@@ -266,8 +268,7 @@ void HomeCameraController::KeepInsideAdditionalBounds() {
     LookAt(hit->point, true, false);
 }
 
-Vector2 HomeCameraController::PointerPosition() const {
-  const auto& fingers = Touches::Fingers();
+Vector2 HomeCameraController::PointerPosition(const std::vector<std::shared_ptr<Finger>>& fingers) const {
   if (fingers.empty()) {
     const auto desktop = _desktopInput.lock();
     return desktop ? desktop->MousePosition() : Vector2();

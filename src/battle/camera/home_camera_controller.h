@@ -9,6 +9,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "battle/camera/camera_bounder.h"
 #include "battle/camera/camera_dragger.h"
@@ -19,6 +20,9 @@
 #include "platform/scene/game_object.h"
 #include "platform/tasks/task.h"
 
+namespace game {
+struct Finger;
+}
 namespace game::lockstep {
 class Session;
 }
@@ -103,7 +107,8 @@ class HomeCameraController final : public Component, public Implements<IBattleSe
   void ReadZoomInput(bool isOverUi);
   void ProcessZoom(Vector2 pointer);
   void KeepInsideAdditionalBounds();
-  Vector2 PointerPosition() const;
+  // The middle of the fingers, or else the mouse.
+  Vector2 PointerPosition(const std::vector<std::shared_ptr<Finger>>& fingers) const;
   Vector3 PanInput() const;
   Vector2 EdgePanDirection() const;
   Vector3 ViewCentreAt(float height) const;

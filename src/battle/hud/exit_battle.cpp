@@ -14,22 +14,34 @@
 #include "ui/windows/ui_service.h"
 
 namespace game::hud {
+namespace {
 
-std::vector<Subscription> CoverBattle() {
-  std::vector<Subscription> cover;
+// The question may take the place of the battle's menu, which is gone before it has been loaded.
+Task<> OpenQuestion() {
+  const auto cover = CoverBattle();
+  co_await UIService::OpenWindow<ExitBattleUIWindow>(true);
+}
+
+}  // namespace
+
+BattleCover CoverBattle() {
+  static std::weak_ptr<const void> s_cover;
+  if (auto cover = s_cover.lock()) return cover;
+  const auto cover = std::make_shared<std::vector<Subscription>>();
   if (const auto camera = camera::HomeCameraController::Instance())
-    cover.push_back(camera->SetActiveInputAdditive([] { return false; }));
+    cover->push_back(camera->SetActiveInputAdditive([] { return false; }));
   if (const auto desktop = StandaloneInputController::Find()) {
     const auto keys = GlobalServices::Get<IUIInputActions>();
     keys->EnableCloseExitAction();
-    cover.emplace_back([keys] { keys->DisableCloseExitAction(); });
-    cover.push_back(desktop->Lock());
+    cover->emplace_back([keys] { keys->DisableCloseExitAction(); });
+    cover->push_back(desktop->Lock());
   }
+  s_cover = cover;
   return cover;
 }
 
 void ExitBattleUIWindow::Open() {
-  UIService::OpenWindow<ExitBattleUIWindow>(true).Forget();
+  OpenQuestion().Forget();
   UIService::RaiseNew<MissClicked>();
 }
 
@@ -48,8 +60,7 @@ void ExitBattleUIWindow::OnAwake() {
 
 Task<> ExitBattleUIWindow::OnBeforeShow() {
   _tapModeSwitcher->SetState(!input::InputHelper::HasTapMode(TapModeType::DoubleTapOnly));
-  _cover = CoverBattle();
-  return CompletedTask();
+  return WindowOverBattle::OnBeforeShow();
 }
 
 void ExitBattleUIWindow::SwitchTapMode() {

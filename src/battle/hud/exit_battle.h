@@ -1,7 +1,8 @@
 // The way out of a battle: the HUD's menu button, and the window that asks whether to surrender.
 #pragma once
 
-#include <vector>
+#include <concepts>
+#include <memory>
 
 #include "ui/windows/ui_window.h"
 
@@ -12,12 +13,29 @@ class UISwitcher;
 
 namespace game::hud {
 
-// For a window over the battle: while the subscriptions last, neither the camera nor the troops hear the player. The
-// close key and the menu's own key close the window.
-std::vector<Subscription> CoverBattle();
+// While anybody holds one, neither the camera nor the troops hear the player. The close key and the menu's own key
+// close the uppermost window.
+using BattleCover = std::shared_ptr<const void>;
+BattleCover CoverBattle();
+
+// The base of windows over a battle, which they cover until they are gone from the screen: a second click on the button
+// that closes one is no order.
+template <std::derived_from<UIWindow> Window>
+class WindowOverBattle : public Window {
+ protected:
+  Task<> OnBeforeShow() override {
+    _cover = CoverBattle();
+    return Window::OnBeforeShow();
+  }
+  void OnClose() override { _cover = nullptr; }
+  void OnDestroy() override { _cover = nullptr; }
+
+ private:
+  BattleCover _cover;
+};
 
 // On a phone it also switches moving by a single tap.
-class ExitBattleUIWindow final : public UIWindow {
+class ExitBattleUIWindow final : public WindowOverBattle<UIWindow> {
  public:
   static void Open();
 
@@ -27,8 +45,6 @@ class ExitBattleUIWindow final : public UIWindow {
  protected:
   void OnAwake() override;
   Task<> OnBeforeShow() override;
-  void OnBeforeHide() override { _cover.clear(); }
-  void OnUnload() override { _cover.clear(); }
 
  private:
   void SwitchTapMode();
@@ -37,8 +53,6 @@ class ExitBattleUIWindow final : public UIWindow {
   Ref<UIButton> _confirmButton;
   Ref<UIButton> _tapModeButton;
   Ref<UISwitcher> _tapModeSwitcher;
-
-  std::vector<Subscription> _cover;
 };
 
 // A phone's button asks at once. On the desktop the button and its key lead to the battle's menu.

@@ -11,6 +11,18 @@
 #include "telemetry/analytics/battle_analytics.h"
 
 namespace game::input {
+namespace {
+
+using lockstep::SessionRunner;
+
+// After a lost line the battle goes on from before all that the relay hasn't heard of. Orders can be given again, but a
+// player who has given up waits for the end.
+class GivingUp final : public Implements<IBattleService> {
+  Subscription _onStart = SessionRunner::Events()->started.Subscribe(
+      [](lockstep::Session& game) { game.SendCommand(simulation::SurrenderCommand()); });
+};
+
+}  // namespace
 
 bool InputHelper::HasTapMode(TapModeType mode) {
   return (static_cast<int>(mode) & ~static_cast<int>(SettingsController::TapModeType())) == 0;
@@ -55,7 +67,8 @@ void GameplayCommands::SwitchAdditiveSelectionMode(bool active) {
 // The battle of this device alone may be held, to explain its map for example. An online one has its own pace.
 void GameplayCommands::Surrender() {
   using lockstep::DeltaTimeType;
-  const auto runner = lockstep::SessionRunner::Default();
+  BattleServices::Register(New<GivingUp>());
+  const auto runner = SessionRunner::Default();
   if (!runner) return;
   if (!runner->Game().IsOnline() && runner->GetDeltaTimeType() == DeltaTimeType::Manual)
     runner->SetDeltaTimeType(DeltaTimeType::Scaled);

@@ -408,6 +408,14 @@ TEST_F(InputJourney, FingersTapDragPinchAndDrawARectangle) {
   EXPECT_LT(Distance(Settled(), start), 0.1f);
   EXPECT_THAT(Selected(), UnorderedElementsAre(_left, _right));
 
+  // Under an open question nothing moves.
+  Click("Exit");
+  Hover("ExitWindow/Back");
+  twoFingers(Middle(-150, 120), Middle(150, 120), 200ms, {0, 20}, {0, 20});
+  Click("ExitWindow/Back");
+  Hover("Exit");
+  EXPECT_THAT(Selected(), SizeIs(2));
+
   const float pitch = Camera::Main()->GetTransform()->Angles().x;
   twoFingers(Middle(-60, -200), Middle(60, -200), 0ms, {-100, 0}, {100, 0});
   Settled();

@@ -34,12 +34,10 @@ using battle::Gesture;
 using lockstep::SessionRunner;
 using simulation::GameState;
 
-bool IsPlate(const Ref<GameObject>& object) { return object->Tag == "UIShield"; }
-
 // A click with a button that the plate doesn't answer goes to the ground behind it.
 bool IsForUI(Vector2 screenPoint, PointerButton button) {
   return std::ranges::any_of(UIPicture::ObjectsAt(screenPoint), [button](const Ref<GameObject>& object) {
-    const auto plate = IsPlate(object) ? object->GetComponentInParent<battle::IPlate>() : nullptr;
+    const auto plate = battle::IsPlate(object) ? object->GetComponentInParent<battle::IPlate>() : nullptr;
     return !plate || plate->Answers(button);
   });
 }
@@ -208,7 +206,8 @@ InputAction& StandaloneInputController::RetreatAction() const { return _actions-
 
 // A rectangle may begin on a plate.
 void StandaloneInputController::OnLeftPress() {
-  if (std::ranges::all_of(UIPicture::ObjectsAt(MousePosition()), IsPlate)) _press = {MousePosition(), GameTime::Now()};
+  if (std::ranges::all_of(UIPicture::ObjectsAt(MousePosition()), &battle::IsPlate))
+    _press = {MousePosition(), GameTime::Now()};
   OnMouseLeftButtonClickStarted.Raise();
 }
 

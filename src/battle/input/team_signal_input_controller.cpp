@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "battle/contracts/plate.h"
 #include "battle/contracts/team_signals.h"
 #include "framework/locators/find_service.h"
 #include "platform/input/mouse.h"
@@ -16,7 +17,7 @@ auto FindDragService() { return FindService<battle::ITeamSignalDragTargetingServ
 // A signal may be put down on the map, or on the plate of a squad or building.
 bool IsPlaceForSignal(Vector2 screenPoint) {
   const auto objects = UIPicture::ObjectsAt(screenPoint);
-  return objects.empty() || std::ranges::any_of(objects, [](auto object) { return object->Tag == "UIShield"; });
+  return objects.empty() || std::ranges::any_of(objects, &battle::IsPlate);
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "battle/contracts/field_fingers.h"
 #include "battle/input/input_components_blocker.h"
 #include "battle/input/tap_ray.h"
 #include "platform/input/touches.h"
@@ -56,7 +57,7 @@ void TouchController::OnFingerUpdate(Finger& finger) {
       event.consumeInput = [touch = finger.shared_from_this()] { touch->Expired = true; };
     });
   }
-  if (const auto& fingers = Touches::Fingers(); fingers.size() == 2) {
+  if (const auto fingers = battle::FieldFingers(); fingers.size() == 2) {
     _lastActionIsGesture = true;
     _gestureDetector.ProcessTwoFingerSet(fingers[0]->ScreenPosition, fingers[1]->ScreenPosition);
   }
@@ -64,8 +65,8 @@ void TouchController::OnFingerUpdate(Finger& finger) {
 
 // When several fingers leave together, only the last one in the list is judged.
 void TouchController::OnFingerUp(Finger& finger) {
-  const auto& fingers = Touches::Fingers();
-  if (!std::ranges::all_of(fingers, &Finger::Up) || &finger != fingers.back().get()) return;
+  const auto fingers = battle::FieldFingers();
+  if (fingers.empty() || !std::ranges::all_of(fingers, &Finger::Up) || &finger != fingers.back().get()) return;
   _gestureDetector.ProcessAllFingerUp();
   if (std::exchange(_lastActionIsGesture, false)) return;
   if (!finger.Tap || finger.Expired || finger.StartedOverGui || finger.IsOverGui()) return;

@@ -58,6 +58,22 @@ void ReportIssue(ConnectionIssueType issue, online::ConnectionIssueNextStepType 
   GlobalServices::Get<IAnalyticTechStream>()->Send(event);
 }
 
+// The start is the one of a match that was found, or of a custom one.
+void LogFailedStart(std::string_view start, ConnectionIssueType issue) {
+  switch (issue) {
+    case ConnectionIssueType::NotInRoomState:
+    case ConnectionIssueType::LoadedPlayersLessThen2:
+    case ConnectionIssueType::NotAllPlayersLoaded:
+      return s_log.Warning("{0} waitForPreloadStage waitForPreloadResult false", start);
+    case ConnectionIssueType::ActiveRunnerIsEmpty:
+    case ConnectionIssueType::BattleDidntStartInTimeout:
+    case ConnectionIssueType::RoomIsNull:
+      return s_log.Information("StartOnlineGame exit: opponent didn't start his game");
+    case ConnectionIssueType::NotConnectToRoom: return s_log.Warning("Failed to connect to room");
+    default: return s_log.Warning("{0}", issue);
+  }
+}
+
 // A search without an opponent isn't reported as a fault.
 void ReportFallBackToBots(ConnectionIssueType issue) {
   const auto level = issue == ConnectionIssueType::MatchNotFound ? LogLevel::Information : LogLevel::Warning;
@@ -192,6 +208,7 @@ Task<bool> BattleModeLauncher::HandleRoomConnection(online::MatchmakingResult ma
   std::optional issue = roomIssue;
   if (roomIssue == ConnectionIssueType::None) issue = co_await LoadOnlineGame(connector);
   if (!issue || issue == ConnectionIssueType::None) co_return issue.has_value();
+  LogFailedStart("HandleRoomConnection", *issue);
   ReportFallBackToBots(*issue);
   connector->DeinitConnector();
   if (roomIssue == ConnectionIssueType::None) {
@@ -246,6 +263,7 @@ Task<simulation::RuntimeConfig> BattleModeLauncher::CustomMatchBuildRuntimeConfi
   _provider->CurrentMapName = std::move(mapName);
   BattleServices::Register(_provider);
   _runtimeConfig = co_await builder->BuildRuntimeConfig(_provider);
+  s_log.Information("_runtimeConfig.Map.Id {0}", _runtimeConfig.Map.id);
   online::SetRoomMap(*client, battle::SceneNameOf(battle::EngineDB::Assets(), _runtimeConfig.Map));
   co_return _runtimeConfig;
 }
@@ -270,7 +288,10 @@ Task<InstructionPtr> BattleModeLauncher::StartCustomMatch(std::shared_ptr<relay:
   if (issue == ConnectionIssueType::None) co_return GoTo<IRootBattleState>(resolver);
 
   if (load.Error()) s_log.Error("The custom match has failed to load: {0}", Describe(load.Error()));
-  if (issue) ReportIssue(*issue, online::ConnectionIssueNextStepType::ReturnBackToHangar);
+  if (issue) {
+    LogFailedStart("StartCustomMatch", *issue);
+    ReportIssue(*issue, online::ConnectionIssueNextStepType::ReturnBackToHangar);
+  }
   connector->DeinitConnector();
   co_await session::BattleUnloadTools::UnloadBattleAndLoadMeta(
       battle::SceneNameOf(battle::EngineDB::Assets(), _runtimeConfig.Map), lockstep::SessionRunner::Default());

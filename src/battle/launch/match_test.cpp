@@ -9,6 +9,7 @@
 #include "battle/launch/battle_mode_launcher.h"
 #include "battle/launch/session_replay_load_controller.h"
 #include "battle/online/relay_access.h"
+#include "battle/online/session_realtime_connector.h"
 #include "battle/plates/ui_squad_shield_item.h"
 #include "battle/session/battle_unload_tools.h"
 #include "client/testing/keep_result.h"
@@ -330,6 +331,24 @@ TEST_F(MatchTest, ABattleOutlastsLostConnections) {
   }
 }
 
+TEST_F(MatchTest, WhoGivesUpWithoutALineHasGivenUp) {
+  StartClient();
+  AddPerson(BattleMode::PvpMode1X1);
+  Meet(BattleMode::PvpMode1X1);
+  Until([] { return Frame().Number() > 60; }, "the first seconds");
+  Press(Key::F10);
+  Click("SurrenderButton");
+  Hover("ConfirmButton");
+  Weather.isCut = true;
+  Wait(3s);
+  Click("ConfirmButton");
+  Until([] { return !SessionRunner::Default(); }, "the end of the line");
+  Weather.isCut = false;
+  Until([] { return KeepResult::Result != nullptr; }, "the result");
+  EXPECT_TRUE(KeepResult::Result->isDefeat);
+  ExpectLobby();
+}
+
 TEST_F(MatchTest, WhoLosesHisLineWhileLoadingIsWaitedFor) {
   StartClient();
   auto& opponent = AddPerson(BattleMode::PvpMode1X1);
@@ -347,7 +366,7 @@ TEST_F(MatchTest, WhoLosesHisLineWhileLoadingIsWaitedFor) {
   EXPECT_TRUE(IsOnline());
 }
 
-TEST_F(MatchTest, EveryRegionIsPinged) {
+TEST_F(MatchTest, EveryRegionIsPingedAndItsRoomsAreFoundThere) {
   using Region = protomodel::matchmaking::MatchmakingRegion;
   StartClient();
   Relay.Server.SetRegions({{"eu"}, {"US", "far.example"}, {"mars"}, {"moon"}});
@@ -357,6 +376,13 @@ TEST_F(MatchTest, EveryRegionIsPinged) {
                static_cast<std::int32_t>(region)) != nullptr;
   };
   Until([&] { return measured(Region::EU) && measured(Region::US) && measured(Region::None); }, "the pings");
+
+  auto room = online::RoomProfileConfig::For("me", "", BattleMode::PvpMode1X1);
+  for (const auto& [region, relay] : {std::pair{"us", "far.example"}, {"jp", ""}, {"", ""}}) {
+    room.MatchmakingRegion = region;
+    online::MakeRelayClient(room)->Connect();
+    EXPECT_EQ(LastRelay, relay) << region;
+  }
 }
 
 TEST_F(MatchTest, ASearchThatFindsNobodyEndsInTheLobby) {

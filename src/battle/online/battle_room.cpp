@@ -6,7 +6,9 @@
 
 #include "battle/content/bot_strength.h"
 #include "battle/content/engine_db.h"
+#include "battle/contracts/battle_mode_provider.h"
 #include "battle/online/session_realtime_connector.h"
+#include "framework/locators/battle_services.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "net/relay/match_room.h"
@@ -46,6 +48,14 @@ std::vector<RoomPlayerProfile> ProfilesOf(const relay::Room& room) {
   return profiles;
 }
 
+std::string InfoOf(const relay::Room& room, int playersPerTeam) {
+  auto text = Format("\nRoom info:\nBattle mode: {0}\nMaxPlayersPerTeam: {1}",
+                     BattleServices::Get<battle::IBattleModeProvider>()->BattleMode, playersPerTeam);
+  for (const auto& [actor, player] : room.players)
+    text += Format("\nPlayer {0}. Team {1}, ", player.userId, PlayerExtensions::GetPlayerTeam(room, player.userId));
+  return text;
+}
+
 }  // namespace
 
 bool PlayerExtensions::IsLoaded(const relay::RoomPlayer& player) {
@@ -74,7 +84,10 @@ void PlayerExtensions::UpdateLocalPlayerRoomProfile(relay::RelayClient& client, 
 
 std::uint8_t PlayerExtensions::GetPlayerTeam(const relay::Room& room, const std::string& userId) {
   const auto team = ValueOf(room.properties, relay::kTeamIndexKey + userId).AsByte();
-  if (!team) s_log.Error("Can't get team index from room for player {0}", userId);
+  if (team)
+    s_log.Trace("Team index {0} for player {1} updated.", *team, userId);
+  else
+    s_log.Error("Can't get team index from room for player {0}", userId);
   return team.value_or(1);
 }
 
@@ -113,18 +126,20 @@ std::string MapOf(const relay::Room& room) {
 }
 
 bool ValidateRoom(const relay::Room& room, int playersPerTeam) {
+  const auto info = InfoOf(room, playersPerTeam);
   std::map<int, int> teamSizes;
   for (const auto& [actor, player] : room.players) {
     const int team = PlayerExtensions::GetPlayerTeam(room, player.userId);
     if (team == 0) {
-      s_log.Error("Team index for player {0} is 0. {1}", player.userId, room.name);
+      s_log.Error("Team index for player {0} is 0. {1}", player.userId, info);
       return false;
     }
     if (++teamSizes[team] > playersPerTeam) {
-      s_log.Error("Team {0} has more players that it can have {1}", team, room.name);
+      s_log.Error("Team {0} has more players that it can have {1}", team, info);
       return false;
     }
   }
+  s_log.Information("Room is valid. {0}", info);
   return true;
 }
 

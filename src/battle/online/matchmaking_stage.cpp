@@ -76,26 +76,34 @@ Task<bool> MatchmakingStage::StartSoloSearch() {
 // The team may have been dissolved while the loading screen opened. No news would come of it any more.
 Task<bool> MatchmakingStage::StartTeamSearch() {
   if (!_team->Current()) co_return false;
-  if (!_team->IsLed()) co_return co_await FollowLeader();
+  if (!_team->IsLed()) {
+    s_log.Trace("[Execute] start delayed cancellation. Cooldown: {0}",
+                std::chrono::milliseconds(kCheckLobbyStatus).count());
+    co_return co_await FollowLeader();
+  }
   const auto response = co_await MetaServer::StartGameSearch();
   _searchTimeSec = response.maxWaitingTime;
   co_return response.result == rpc::StartGameSearchResponse::Result::Success;
 }
 
-// A member has no time limit of his own, so his search counts as started only when it has found a match.
+// A member has no time limit of his own, so his search counts as started only when it has found a match. Since he got
+// ready his leader may have begun to search, found a match or given up again.
 Task<bool> MatchmakingStage::FollowLeader() {
-  const auto isSearchDue = [this] {
-    return !IsOver() && _team->Current() && _team->Current()->status == LobbyStatus::Ready;
-  };
-  if (!co_await Deadline(kCheckLobbyStatus, _battle).WaitUntil(std::not_fn(isSearchDue))) CheckLobby().Forget();
+  if (const auto match = _team->TakeMatch()) OnMatchFound(*match);
+  const auto hasStatus = [this](LobbyStatus status) { return _team->Current() && _team->Current()->status == status; };
+  co_await Deadline(kCheckLobbyStatus, _battle).WaitUntil([&] { return IsOver() || !hasStatus(LobbyStatus::Ready); });
+  if (!IsOver() && !hasStatus(LobbyStatus::Searching)) CheckLobby().Forget();
   co_await WaitUntil([this] { return IsOver(); }, _battle);
   co_return _result.Result == MatchmakingState::MatchFound;
 }
 
 // The news that the leader searches may have been missed. The call itself tells of the lobby as a change.
 Task<> MatchmakingStage::CheckLobby() {
+  if (const auto& team = _team->Current()) s_log.Information("[Execute] start cancellation: {0}", team->status);
   const auto response = co_await MetaServer::GetLobbyInfo();
-  if (IsOver() || (response.lobby && response.lobby->status == LobbyStatus::Searching)) co_return;
+  if (IsOver()) co_return;
+  if (response.lobby && response.lobby->status == LobbyStatus::Searching)
+    co_return s_log.Information("[Execute] cancellation canceled with new lobby: {0}", response.lobby->id);
   s_log.Information("[Execute] cancel with lobby: {0}. Result: {1}", response.lobby.OrEmpty().id, response.result);
   co_await Cancel();
 }
@@ -143,12 +151,18 @@ void MatchmakingStage::OnAuthenticated(const AuthenticatedEvent& event) {
 
 void MatchmakingStage::OnTeamChanged(const PlayerTeam::News& news) {
   const auto& [before, now, maxWaitingTimeSec, isDissolved] = news;
+  s_log.Trace("[OnLobbyChanged] start");
   if (isDissolved) {
+    s_log.Information("[OnLobbyRemoved] lobby removed.");
     _isGivenUp = true;
     return;
   }
-  if (!now || (before && now->members.size() < before->members.size())) Cancel().Forget();
+  if (!now || (before && now->members.size() < before->members.size())) {
+    s_log.Information("[OnLobbyChanged] lobby is null: {0}.", !now);
+    Cancel().Forget();
+  }
   if (!now || !before || now->status == before->status) return;
+  s_log.Trace("[OnLobbyChanged] lobby: {0}", now->id);
   if (now->status != LobbyStatus::Searching) {
     s_log.Information("[OnLobbyChanged] cancel search. Lobby status: {0}", now->status);
     return Cancel().Forget();

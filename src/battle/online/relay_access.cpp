@@ -8,11 +8,13 @@
 #include "battle/content/engine_db.h"
 #include "battle/contracts/region_latency.h"
 #include "battle/online/deadline.h"
+#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "net/settings/server_settings.h"
 #include "net/transport/network_reachability.h"
 #include "platform/core/container.h"
 #include "platform/core/enum_names.h"
+#include "platform/core/stopwatch.h"
 #include "platform/core/text.h"
 #include "platform/device/application.h"
 #include "platform/lockstep/rules.h"
@@ -60,6 +62,12 @@ class SessionRegionLatencyRetriever final : public Implements<battle::ISessionRe
 
   LatencyByRegion GetLatencyByRegions() override { return _latencies; }
 
+  relay::Region Find(const std::string& code) const {
+    const auto found =
+        std::ranges::find_if(_regions, [&](const auto& one) { return EqualIgnoringCase(one.code, code); });
+    return found == _regions.end() ? relay::Region() : *found;
+  }
+
   // Regions that don't answer are left out. Without a list of them the latencies stay as they were.
   Task<> PingRegions() {
     if (_isPinging) {
@@ -67,20 +75,27 @@ class SessionRegionLatencyRetriever final : public Implements<battle::ISessionRe
       co_return;
     }
     _isPinging = true;
+    const Stopwatch stopwatch;
     const auto regions = co_await FindRegions();
     const auto pings = co_await WhenAll(StartAll(regions, [this](const auto& region) { return Ping(region); }));
-    if (!regions.empty()) _latencies.Clear();
+    if (!regions.empty()) {
+      _latencies.Clear();
+      _regions = regions;
+    }
     for (std::size_t i = 0; i < regions.size(); ++i)
       if (const auto code = ParseRegion(regions[i].code); pings[i] && !_latencies.Find(code))
         _latencies[code] = *pings[i];
     _isPinging = false;
+    s_log.Trace("Retreive region took {0}. Was cancelled={1}", stopwatch.ElapsedMilliseconds() / 1000.0, false);
   }
 
  private:
   using Clock = std::chrono::steady_clock;
 
   Task<std::vector<relay::Region>> FindRegions() {
+    const Stopwatch stopwatch;
     const auto answer = co_await Ask({}, relay::ListRegions());
+    s_log.Trace("ConnectingToNameServer took {0}. Was cancelled={1}", stopwatch.ElapsedMilliseconds() / 1000.0, false);
     const auto* const list = answer ? std::get_if<relay::RegionList>(&*answer) : nullptr;
     if (!list) s_log.Information("ConnectingToNameServer not success");
     co_return list ? list->regions : std::vector<relay::Region>();
@@ -113,6 +128,7 @@ class SessionRegionLatencyRetriever final : public Implements<battle::ISessionRe
   }
 
   const std::shared_ptr<IRelayAccess> _relay;
+  std::vector<relay::Region> _regions;
   LatencyByRegion _latencies;
   bool _isPinging = false;
 };
@@ -134,6 +150,10 @@ std::uint64_t HashRulesAndContent() {
 const std::string& BattleVersion() {
   static const auto s_version = Format("{0}-{1:X16}", Application::Version(), HashRulesAndContent());
   return s_version;
+}
+
+relay::Region FindRegion(const std::string& code) {
+  return GlobalServices::Get<SessionRegionLatencyRetriever>()->Find(code);
 }
 
 void RegisterRelayAccess(ContainerBuilder& builder) {

@@ -20,13 +20,15 @@ class IRelayAccess : public virtual Object {
  public:
   // To the relay that the settings name, or to that of a region that it has listed.
   virtual std::shared_ptr<relay::IRelayLine> OpenLine(const relay::Region& region) = 0;
-  std::shared_ptr<relay::IRelayLine> OpenLine() { return OpenLine({}); }
   virtual bool IsNetworkEnabled() const = 0;
 };
 
 // The application's version with a hash of the rules and the battle content. Clients that differ in it would compute
 // different battles.
 const std::string& BattleVersion();
+
+// The region of that code, or the one of the settings' relay while that hasn't listed it.
+relay::Region FindRegion(const std::string& code);
 
 void RegisterRelayAccess(ContainerBuilder& builder);
 // Measures the distance to the relay of each region in the background.

@@ -18,6 +18,7 @@ struct RoomProfileConfig {
   static std::optional<RoomProfileConfig> TryLoad();  // A stale record is cleared.
   static void Reset();
 
+  const std::string& Region() const { return MatchmakingRegion.empty() ? ServerFixedRegion : MatchmakingRegion; }
   void Save();
   bool IsValid() const;
   void Visit(Fields& fields);

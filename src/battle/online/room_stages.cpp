@@ -39,9 +39,11 @@ Task<bool> SessionRoomConnectStage::Execute() {
   _connector->Connect();
   co_await deadline.WaitUntil([&] { return _connector->Room() || isRefused; });
   if (!_connector->Room()) co_return false;
+  s_log.Information("Joined room");
   PublishProfiles();
 
   const auto playersToWait = PlayerExtensions::CalculatePlayerToWaitCount(*_connector->Room());
+  s_log.Information("Players playersCount: {0} playersToWait: {1}", _connector->Room()->players.size(), playersToWait);
   const bool isInTime = co_await deadline.WaitUntil(
       [&] { return !_connector->Room() || _connector->Room()->players.size() == playersToWait; });
   const auto* const room = _connector->Room();
@@ -71,8 +73,13 @@ Task<bool> SessionRoomConnectStage::ReadBattleProfiles() {
 
   const auto ownId = _holder->PlayerProfile()->id;
   for (const auto& [actor, player] : room->players) {
+    s_log.Trace("Trying to cache {0} profile", player.userId);
     auto profile = PlayerExtensions::TryGetRoomPlayerProfile(*room, player);
-    if (!profile) continue;
+    if (!profile) {
+      s_log.Warning("One of players in room possibly disconnected and it's ttl ended: {0}", player.userId);
+      continue;
+    }
+    s_log.Trace("CacheRoomProfileAsBotProfile: {0} cached", profile->id);
     profile->teamIdx = PlayerExtensions::GetPlayerTeam(*room, player.userId);
     _holder->CacheProfile(std::make_shared<battle::RoomPlayerProfile>(std::move(*profile)), player.userId == ownId);
   }

@@ -29,7 +29,9 @@ bool CanReconnectImmediately(DisconnectCause cause) {
 }  // namespace
 
 std::shared_ptr<relay::RelayClient> MakeRelayClient(const RoomProfileConfig& config) {
-  const auto openLine = [access = GlobalServices::Get<IRelayAccess>()] { return access->OpenLine(); };
+  const auto openLine = [access = GlobalServices::Get<IRelayAccess>(), region = FindRegion(config.Region())] {
+    return access->OpenLine(region);
+  };
   const auto prove = [authenticator = MetaServer::Instance()->Services()->GetAuthenticator()](
                          std::string_view challenge) { return authenticator->Prove(challenge); };
   return std::make_shared<relay::RelayClient>(openLine,
@@ -76,7 +78,11 @@ void SessionRealtimeConnector::ReconnectFailed(ErrorCode code) {
 
 Task<> SessionRealtimeConnector::ServicePoll() {
   while (_client) {
-    _client->Service(GameTime::RealSinceStart());
+    try {
+      _client->Service(GameTime::RealSinceStart());
+    } catch (...) {
+      s_log.Error(std::current_exception(), "Error during service poll");
+    }
     co_await NextFrame();
   }
 }
@@ -97,6 +103,30 @@ void RegularSessionRealtimeConnector::Adopt(std::shared_ptr<relay::RelayClient> 
   _client->JoinedRoom.Subscribe(this, &Self::OnJoinedRoom);
   _client->JoinRoomFailed.Subscribe(this, &Self::OnJoinedRoomFailed);
   _battleEnd = BattleServices::GetBattleCancellationToken().Register([this] { DeinitConnector(); });
+  NoteRoomEvents();
+}
+
+// The stages of the launch look at the room by themselves.
+void RegularSessionRealtimeConnector::NoteRoomEvents() {
+  using relay::RoomPlayer;
+  _notes.clear();
+  _notes.push_back(_client->LeftRoom.Subscribe([] { s_log.Trace("OnLeftRoom"); }));
+  _notes.push_back(_client->PlayerEntered.Subscribe([this](const RoomPlayer& player) {
+    s_log.Trace("OnPlayerEnteredRoom - Player: {0} entered the room {1}", player.userId, _config.Room);
+  }));
+  _notes.push_back(_client->PlayerLeft.Subscribe([this](const RoomPlayer& player) {
+    s_log.Trace("OnPlayerLeftRoom - Player: {0} left the room {1}", player.userId, _config.Room);
+  }));
+  _notes.push_back(_client->RoomPropertiesUpdated.Subscribe([](const RelayProperties& changes) {
+    s_log.Trace("OnRoomPropertiesUpdate - Room properties updated: {0}", ToText(changes));
+  }));
+  _notes.push_back(
+      _client->PlayerPropertiesUpdated.Subscribe([](const RoomPlayer& player, const RelayProperties& changes) {
+        s_log.Trace("OnPlayerPropertiesUpdate - Player: {0} properties updated: {1}", player.userId, ToText(changes));
+      }));
+  _notes.push_back(_client->MasterSwitched.Subscribe([](const RoomPlayer& master) {
+    s_log.Trace("OnMasterClientSwitched - Master client switched to Player: {0}", master.userId);
+  }));
 }
 
 void RegularSessionRealtimeConnector::DeinitConnector() {
@@ -109,9 +139,7 @@ void RegularSessionRealtimeConnector::DeinitConnector() {
 }
 
 void RegularSessionRealtimeConnector::Connect() {
-  s_log.Information("Connecting to the region {0} from {1}",
-                    _config.MatchmakingRegion.empty() ? _config.ServerFixedRegion : _config.MatchmakingRegion,
-                    _config.Country);
+  s_log.Information("Connecting to the region {0} from {1}", _config.Region(), _config.Country);
   _client->Connect();
   ServicePoll().Forget();
 }
@@ -119,13 +147,21 @@ void RegularSessionRealtimeConnector::Connect() {
 void RegularSessionRealtimeConnector::OnConnected() {
   _attempts = 0;
   ChangeState(ConnectionState::Connected);
-  if (_client) RejoinOrJoinRoom();
+  if (!_client) return;
+  s_log.Trace("OnConnected client state-{0}", _client->State());
+  RejoinOrJoinRoom();
 }
 
 void RegularSessionRealtimeConnector::RejoinOrJoinRoom() {
-  if ((_tryRejoinAsMaster || _canTryRejoinRoom) && _client->RejoinRoom(_config.Room)) return;
+  if (_tryRejoinAsMaster || _canTryRejoinRoom) {
+    const bool isAsked = _client->RejoinRoom(_config.Room);
+    s_log.Trace("RejoinOrJoinRoom rejoin-{0}", isAsked);
+    if (isAsked) return;
+  }
   _canTryRejoinRoom = false;
-  if (!_client->JoinRoom(_config.Room)) Disconnect();
+  const bool isAsked = _client->JoinRoom(_config.Room);
+  s_log.Trace("RejoinOrJoinRoom join-{0}", isAsked);
+  if (!isAsked) Disconnect();
 }
 
 void RegularSessionRealtimeConnector::OnJoinedRoom() {
@@ -136,7 +172,7 @@ void RegularSessionRealtimeConnector::OnJoinedRoom() {
 }
 
 void RegularSessionRealtimeConnector::OnJoinedRoomFailed(JoinCode code) {
-  s_log.Information("OnJoinedRoomFailed - ReturnCode={0}", static_cast<int>(code));
+  s_log.Information("OnJoinedRoomFailed - ReturnCode={0}, Message={1}", static_cast<int>(code), code);
   if (code != JoinCode::AlreadyActive) _canTryRejoinRoom = false;
   switch (code) {
     case JoinCode::AlreadyActive: return _attempts < kReconnectIterationsMax ? JoinAfterPause().Forget() : Disconnect();

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <vector>
 
 #include "battle/online/room_profile_config.h"
 #include "framework/locators/battle_services.h"
@@ -72,6 +73,7 @@ class RegularSessionRealtimeConnector : public SessionRealtimeConnector {
   void OnJoinedRoomFailed(relay::JoinCode code);
   void OnDisconnected(relay::DisconnectCause cause);
 
+  void NoteRoomEvents();
   void RejoinOrJoinRoom();
   Task<> JoinAfterPause();
   Task<> Recover(bool pauses);
@@ -81,6 +83,7 @@ class RegularSessionRealtimeConnector : public SessionRealtimeConnector {
   bool _canTryRejoinRoom = false;
   CancellationTokenSource _initialized;
   Subscription _battleEnd;
+  std::vector<Subscription> _notes;
 };
 
 // Takes over the connection with which the player has entered a custom room.

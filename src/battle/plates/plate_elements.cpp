@@ -10,6 +10,7 @@
 #include "battle/views/weapon_view.h"
 #include "framework/scene/scene_extensions.h"
 #include "platform/localisation/localisation.h"
+#include "platform/localisation/player_numbers.h"
 #include "platform/logging/logger.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/image.h"
@@ -39,7 +40,7 @@ BuildingResource* FindBuildingLook(const simulation::BuildingData& data) {
   return look ? look : looks.TryGetResource(BuildingResourcesConfig::DataRef{data.Id()});
 }
 
-std::string FormatIncome(float perSecond) { return Format("+{0}", std::round(perSecond * 100) / 100); }
+std::string FormatIncome(float perSecond) { return FormatForPlayer("+{0}", std::round(perSecond * 100) / 100); }
 
 // Bars
 

@@ -1,6 +1,6 @@
 #include "battle/views/view_helpers.h"
 
-#include "platform/core/format.h"
+#include "platform/localisation/player_numbers.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "simulation/flow/globals.h"
 
@@ -16,7 +16,7 @@ bool IsInBattleState(const lockstep::Frame& frame) {
 }
 
 std::string HealthText(lockstep::FP health, lockstep::FP maxHealth) {
-  return Format("{0:F2}/{1:F2}", ToFloat(health), ToFloat(maxHealth));
+  return FormatForPlayer("{0:F2}/{1:F2}", ToFloat(health), ToFloat(maxHealth));
 }
 
 void SetShown(Ref<SceneObject> object, bool isShown) {

@@ -93,7 +93,7 @@ TEST_P(EventsJourney, ADrawFeaturesTheChosenUnitAndIsPaidOnce) {
     EXPECT_EQ(Balance(CurrencyId::Tokens), tokens);
     ExpectGone("AdButton");
   }
-  ClickText("Open 10");
+  ClickText("Draw 10");
   TakeAll();
   EXPECT_EQ(Balance(CurrencyId::Tokens), tokens - 400);
   Click("ButtonsContainer/PayButton", 2);
@@ -107,7 +107,7 @@ TEST_P(EventsJourney, ADrawFeaturesTheChosenUnitAndIsPaidOnce) {
   for (const auto& [trouble, cost] : troubles) {
     const auto left = Balance(CurrencyId::Tokens);
     StandIn().SetTrouble(trouble, RpcMethod::BuyDraw);
-    ClickText("Open 10");
+    ClickText("Draw 10");
     Until([&] { return StandIn().HasMetTrouble(); }, "the call");
     StandIn().SetTrouble(Backend::Trouble::None);
     Restart();
@@ -116,6 +116,19 @@ TEST_P(EventsJourney, ADrawFeaturesTheChosenUnitAndIsPaidOnce) {
     Click("DrawButton");
     Expect("DrawPage", "Heavy metal");
   }
+}
+
+TEST_F(Journey, AUnitToFeatureLeadsToTheEventThatGivesIt) {
+  Start({.player = "veteran"});
+  Click("DrawButton");
+  Click("SelectButton");
+  ClickText("Heavy");
+  Wait(500ms);
+  CheckScreen();
+  Picture("FeaturedUnitOfAnEvent");
+  Click("EventButton");
+  Expect("SprintPage", "Victory sprint");
+  Close();
 }
 
 TEST_P(EventsJourney, ASupplyDropHasAWayToItsPrize) {

@@ -92,13 +92,13 @@ TEST_F(ItemsJourney, EveryKindOfRewardHasItsCardAndItsTooltip) {
       {"PassPoints#100", {"100"}, "Pass points"},
       {"avatar_pilot", {"Portrait"}, "Pilot"},
       {"frame_gold", {"Frame"}, "Gold frame"},
-      {"list_better_shards", {"Rare cards"}, "Rare cards"},
+      {"list_better_shards", {"Better cards"}, "Better cards"},
       {"lootbox_small", {"Crate"}, "Supply crate"},
       {"lootbox_large", {"Crate"}, "Details"},
       {"PassPremium", {"Premium pass"}, "Premium pass"},
       {"PassLevel#2", {"Pass level"}, ""},
       {"event_pass_quest_week", {"Event pass"}, ""},
-      {"SubsDay#7", {"7"}, "Premium days"},
+      {"SubsDay#7", {"7 days"}, "Premium days"},
       {"SeasonPoints#30", {"30"}, "Season points"},
   };
   for (const auto& one : cases) {
@@ -216,7 +216,7 @@ TEST_F(ItemsJourney, EveryFamilyOfTooltipsStaysOnTheScreen) {
         {"CardTooltip",
          Opener<CardTooltip>(CardTooltipValues{"usa_tank", 1, 1, 0, 5, true, true}),
          {"95.0", "10.9", "To the draw"}},
-        {"SkillTooltip", Opener<SkillTooltip>(skill), {"Recon Flight", "Level 1", "Not enough battle points."}},
+        {"SkillTooltip", Opener<SkillTooltip>(skill), {"Recon Flight", "Level 1", "Not enough command points."}},
         {"TierTooltip", Opener<TierTooltip>(TierTooltipValues{2, 6, 2, 30, 10, 150, true}), {"6/s", "+2/s", "+10"}},
         {"BuffsTooltip", Opener<UnitBuffsTooltip>(UnitBuffsTooltipValues{{march}}), {"Speed +30%", "0:05"}},
     };

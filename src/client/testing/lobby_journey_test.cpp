@@ -124,8 +124,7 @@ TEST_P(LobbyJourney, EachButtonLeadsToItsScreenOnceAndLeavesNothingBehind) {
 
 TEST_F(Journey, WhatIsNewInTheMenuIsOldAfterAVisit) {
   Start({.player = "veteran", .checksScreens = false});
-  for (const std::string tag :
-       {"EventsButton/NewFlag", "GachaButton/NewFlag", "CustomPopupBanner/FlagNew", "BattleButton/NewBadge"}) {
+  for (const std::string tag : {"GachaButton/NewFlag", "CustomPopupBanner/FlagNew", "BattleButton/NewBadge"}) {
     SCOPED_TRACE(tag);
     Expect(tag);
     Click(tag.substr(0, tag.find('/')));
@@ -134,6 +133,26 @@ TEST_F(Journey, WhatIsNewInTheMenuIsOldAfterAVisit) {
     ExpectMenu();
     EXPECT_FALSE(Find(tag));
   }
+}
+
+// So is a leaderboard.
+TEST_F(Journey, AnEventIsNewUntilItsOwnPageWasSeen) {
+  Start({.player = "veteran", .checksScreens = false});
+  for (const std::string button : {"DrawButton", "EventsButton"}) {
+    Expect("EventsButton/NewFlag");
+    Click(button);
+    Expect("SideBar/Title");
+    while (Find("SideBar/NewMarker")) {
+      Click("SideBar/NewMarker");
+      Wait(1s);
+    }
+    ClickText(button == "DrawButton" ? "Elite" : "Victory sprint");
+    if (button == "EventsButton") Click("GoToLeaderboardButton");
+    Wait(1s);
+    ReturnToMenu(*this);
+    ExpectMenu();
+  }
+  EXPECT_FALSE(Find("EventsButton/NewFlag"));
 }
 
 // Seasons, modes and funds have pictures that may still have to be downloaded.
@@ -437,6 +456,18 @@ TEST_P(LobbyJourney, OneSurveyIsEnoughForAVisit) {
   ExpectGone("PollUIWindow");
   TakeRewards(*this, kMenu);
   ExpectQuietMenu();
+}
+
+TEST_P(LobbyJourney, APopupWaitsUntilThePlayerIsBackInTheMenu) {
+  StartWithPopups("veteran", {"RateUs"});
+  const auto [button, window] = GetParam() ? std::pair("FriendsButton", "FriendsHubUIWindow")
+                                           : std::pair("AvatarButton", "PlayerProfileUIWindow");
+  Click(button);
+  Expect(window);
+  Wait(3s);
+  EXPECT_EQ(TopWindow(), window);
+  Close();
+  Expect("RateUsWindow");
 }
 
 TEST_P(LobbyJourney, WhoDislikesTheGameIsLedToSupportAndNotAskedAgain) {

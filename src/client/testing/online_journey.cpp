@@ -176,7 +176,8 @@ void OnlinePerson::BeginBattle() {
 class OnlineJourney::Access final : public Implements<online::IRelayAccess> {
  public:
   static inline OnlineJourney* Test = nullptr;
-  std::shared_ptr<relay::IRelayLine> OpenLine(const relay::Region&) override {
+  std::shared_ptr<relay::IRelayLine> OpenLine(const relay::Region& region) override {
+    Test->LastRelay = region.host;
     return Test->Relay.Opener(Test->Weather)();
   }
   bool IsNetworkEnabled() const override { return Test->HasNetwork; }

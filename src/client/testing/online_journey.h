@@ -103,6 +103,7 @@ class OnlineJourney : public BattleJourney {
   relay::MemoryRelay Relay;
   relay::MemoryRelay::Weather Weather;  // on the player's own line
   bool HasNetwork = true;
+  std::string LastRelay;  // the host that the client has last connected to; empty for the settings' own
 
   void TearDown() override;
 

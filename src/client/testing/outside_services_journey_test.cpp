@@ -12,12 +12,14 @@
 #include "platform/audio/mixer.h"
 #include "platform/audio/sound.h"
 #include "platform/device/application.h"
+#include "platform/device/device.h"
 #include "platform/storage/files.h"
 #include "services/ads/ad_ports.h"
 #include "services/integrations/share_service.h"
 #include "services/integrations/web_pages.h"
 #include "services/notifications/device_notifications.h"
 #include "services/notifications/notification_controller.h"
+#include "services/notifications/push_messaging.h"
 #include "services/settings/settings_controller.h"
 #include "telemetry/analytics/battle_analytics.h"
 #include "telemetry/analytics/payment_records.h"
@@ -271,6 +273,15 @@ TEST_F(OutsideServicesTest, RemindersFollowThePlayersChoiceAndTheFocus) {
   EXPECT_EQ(pendingInBackground(), 0);
   EXPECT_FALSE(controller->IsNotificationEnabled());
   ResultOf(ask());  // It is too soon to ask again.
+}
+
+TEST_F(OutsideServicesTest, ADeviceCanLeavePushMessages) {
+  Start();
+  const auto push = GlobalServices::Get<PushMessagingService>();
+  push->UnsubscribeTopic("all-dev").Forget();
+  push->DeleteToken().Forget();
+  UntilReceived("push", "leftTopic", "all-dev");
+  UntilReceived("push", "deletedToken", Device::Name());
 }
 
 TEST_F(OutsideServicesTest, WebShopBundlesAreTracedBackToTheirProducts) {

@@ -35,8 +35,8 @@ Program::Program(const std::string& environment, const std::string& options, std
   // Graphics drivers keep memory, so leaks aren't checked.
   std::string arguments[] = {
       "sh", "-c",
-      Format("exec env {0} ASAN_OPTIONS=detect_leaks=0 '{1}' --data '{2}' {3} >'{4}/output' 2>&1", environment,
-             game.string(), _data.string(), options, _folder.Path().string())};
+      Format("exec env --default-signal=HUP {0} ASAN_OPTIONS=detect_leaks=0 '{1}' --data '{2}' {3} >'{4}/output' 2>&1",
+             environment, game.string(), _data.string(), options, _folder.Path().string())};
   char* pointers[] = {arguments[0].data(), arguments[1].data(), arguments[2].data(), nullptr};
   if (posix_spawnp(&_id, "sh", nullptr, nullptr, pointers, environ) != 0) throw Exception("There is no shell.");
 }

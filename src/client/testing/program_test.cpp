@@ -60,6 +60,7 @@ TEST_F(ProgramTest, EndsCleanlyWhenItIsAskedTo) {
   } cases[] = {
       {"", "--headless " + _withBackend, inGame, SIGINT, false},
       {"", "--headless " + _withBackend, inGame, SIGTERM, false},
+      {"", "--headless " + _withBackend, inGame, SIGHUP, false},
       {"", "--headless --backend 127.0.0.1:1", "SocialAuthentication took", SIGINT, false},  // nothing answers there
       {"--unset=DISPLAY", _withBackend, inGame, SIGTERM, false},
       {"", _withBackend, firstQuestion, SIGINT, true},
@@ -145,10 +146,16 @@ TEST_F(ProgramTest, SaysInItsWindowWhyTheStartHasFailed) {
   const TemporaryFolder content, data;
   copy(Application::ContentFolder(), content.Path(), std::filesystem::copy_options::recursive);
   std::ofstream(content.Path() / "Windows/MaintenancePopup.json") << "{";
-  Program game("GAME_CONTENT_FOLDER=" + content.Path().string(), _withBackend, data.Path());
-  EXPECT_TRUE(game.Logs("The client can't go on")) << game.Log();
-  kill(game.Id(), SIGTERM);
-  EXPECT_EQ(game.ExitCode(), 1);
+  const std::string otherContent = "GAME_CONTENT_FOLDER=" + content.Path().string();
+  for (const auto& [environment, options, reason] :
+       {std::tuple(otherContent, _withBackend, "MaintenancePopup"),
+        std::tuple(std::string(), _withBackend + " --data /proc/nowhere", "/proc/nowhere/")}) {
+    Program game(environment, options, data.Path());
+    EXPECT_TRUE(Eventually([&] { return game.Output().find("The client can't go on") != std::string::npos; }));
+    kill(game.Id(), SIGTERM);
+    EXPECT_EQ(game.ExitCode(), 1);
+    EXPECT_THAT(game.Output(), HasSubstr(reason));
+  }
 }
 
 }  // namespace

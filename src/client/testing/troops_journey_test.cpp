@@ -135,7 +135,7 @@ TEST_P(TroopsJourney, ANewPlayerKeepsAUnitThatCapturesPoints) {
   Expect("WarningNoConqueror");
   CheckScreen();
   Click("Header/Back");
-  Expect(GetParam() ? "TooltipSystemMobile" : "TooltipSystemStandalone", "Who captures points?");
+  Expect(GetParam() ? "TooltipSystemMobile" : "TooltipSystemStandalone", "Who captures flags?");
   Close();  // the tooltip alone
   Expect(kTroops);
   Click("Cards/usa_infantry/AtRest");

@@ -17,6 +17,7 @@
 #include "battle/views/view_helpers.h"
 #include "client/testing/battle_journey.h"
 #include "client/testing/folder_of_killed_client.h"
+#include "client/testing/seen_objects.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"
@@ -142,6 +143,12 @@ class TutorialJourney : public BattleJourney {
     return true;
   }
 
+  // Sends his squads away for good, and lets go of them, unless that is locked.
+  void ForgetSquads() {
+    if (PressFirst({"Disband/Available"})) Click("DisbandConfirmationTip/Confirm");
+    if (!_isPhone) Press(Key::Escape);
+  }
+
   std::function<void()> _habit;  // what he does in between
   bool _isPhone = false;
 
@@ -255,7 +262,7 @@ class Newcomer : public TutorialJourney {
     EXPECT_FALSE(Find("PlayerStatisticsButton"));
     FollowUntil([this] { return HasTask("Visit your troops"); });
     ExpectCalmMenu();
-    EXPECT_FALSE(Find("DrawButton"));
+    EXPECT_FALSE(Find("DrawButton") || Find("BattlePassButton"));
     FollowUntil([=] { return NextChapter() == chapters; });
     FollowUntil([this] { return HasTask("Send riflemen to the flag in the middle"); });
     Picture("first_fight");
@@ -263,7 +270,7 @@ class Newcomer : public TutorialJourney {
     ExpectLobby();
     FollowUntil([] { return TutorialController::IsCompleted(simulation::TutorialId::FirstLoot, false); });
     ExpectCalmMenu();
-    EXPECT_TRUE(Find("DrawButton"));
+    EXPECT_TRUE(Find("DrawButton") && Find("BattlePassButton"));  // The first quests wait there.
     ChooseBattle();
     Until([] { return views::RunningGame() && !BattleServices::Get<battle::IBattleModeProvider>()->IsSoftTutorial; },
           "an ordinary battle");
@@ -273,8 +280,7 @@ class Newcomer : public TutorialJourney {
 
  private:
   void ExpectCalmMenu() {
-    for (const char* const later :
-         {"ShopButton", "BattlePassButton", "NewbieMarathonButton", "LeaderboardStatus", "Offer1"})
+    for (const char* const later : {"ShopButton", "NewbieMarathonButton", "LeaderboardStatus", "Offer1"})
       EXPECT_FALSE(Find(later)) << later;
   }
 };
@@ -331,6 +337,16 @@ TEST_P(Pupil, LooksElsewhereAndForgetsHisSquad) {
     for (int i = 0; i < 3; ++i) Look({1, -1});
     if (const auto input = input::InputController::Find()) input->ExecuteCommand(input::DeselectAllInputCommand());
   });
+}
+
+TEST_P(Pupil, CannotDismissTheSquadThatHeIsToOrder) {
+  _isPhone = GetParam();
+  Start({.isPhone = _isPhone, .checksScreens = false});
+  StartChapter(*this, 1);
+  FollowUntil([this] { return HasTask("Order the retreat"); });
+  Wait(3s);  // A squad is selected for him.
+  ForgetSquads();
+  FollowUntil([this] { return NextChapter() == 2 && Find("BattlesManagerUIWindow"); });
 }
 
 // He goes for the flag before anybody asks, and away again.
@@ -472,7 +488,19 @@ constexpr const char* kWithoutChapters = R"({"featureFlags": {
 TEST_F(TutorialJourney, WithoutChaptersStepsLeadThroughTheFirstBattles) {
   using enum simulation::TutorialId;
   Begin(false, kWithoutChapters);
+  _habit = [this] {
+    const auto where = Stalled();
+    if (std::ranges::count(where, "capture") + std::ranges::count(where, "advance") > 0) ForgetSquads();
+  };
   const auto isOver = [this] { return static_cast<bool>(Find("AnimatedGameOverUIView")); };
+  Expect("TutorialWindow/Box");
+  for (const auto closing : {Key::F10, Key::Escape}) {
+    Press(Key::F10);
+    Hover("BattleMenuUIWindow/SurrenderButton");
+    Picture("menu_over_sergeant");
+    Press(closing);
+    ExpectGone("BattleMenuUIWindow");
+  }
   FollowUntil([] { return TutorialController::IsCompleted(CardTraining, false); });
   EXPECT_TRUE(TutorialController::IsCompleted(FirstBattle, false));
   Click("Header/Back");

@@ -2,6 +2,8 @@
 #include <unordered_set>
 
 #include "client/testing/battle_journey.h"
+#include "features/settings/language_settings.h"
+#include "features/shop/offer_windows.h"
 #include "platform/core/errors.h"
 #include "platform/device/application.h"
 #include "platform/scene/component_classes.h"
@@ -50,6 +52,51 @@ TEST_F(BattleJourney, ViewsThatNoTemplateNamesWakeToo) {
     ++count;
   }
   EXPECT_GT(count, 0);
+}
+
+template <class T>
+Ref<T> Show(const std::string& json) {
+  const auto canvas = GameObject::Create<RectTransform>("Views")->AddComponent<Canvas>()->GetTransform();
+  return Instantiate(LoadTemplate("View", json)->GetComponent<T>(), canvas);
+}
+
+TEST_F(BattleJourney, AnOfferCanKeepThePlayerForSomeSeconds) {
+  Start();
+  const auto offer = Show<shop::SceneOfferWithPauseUIWidget>(R"({ "SceneOfferWithPauseUIWidget": {}, "children": {
+    "CloseButton": { "Button": {}, "UIButton": {}, "children": { "CloseButtonText": { "Label": {} } } } } })");
+  const auto button = offer->GetComponentInChildren<UIButton>();
+  offer->UnPauseAfter(3).Forget();
+  Wait(500ms);
+  for (const auto* const text : {"3", "2", "1", "I'll pass"}) {
+    EXPECT_EQ(button->GetComponentInChildren<Label>()->GetText(), text);
+    EXPECT_EQ(button->Interactable(), text == std::string("I'll pass"));
+    Wait(1s);
+  }
+}
+
+TEST_F(BattleJourney, ALanguageIsChosenFromAList) {
+  using protomodel::player::Language;
+  Start();
+  const auto list = Show<settings::UILanguageSettings>(R"({
+    "UILanguageSettings": { "_currentLanguage": ["ChooseLanguageButton"] }, "children": {
+      "ChooseLanguageButton": { "Button": {}, "UIButton": {}, "Label": {}, "LocalizedText": {} },
+      "ArrowButton": { "Button": {}, "UIButton": {} },
+      "LanguageDropDown": { "children": {
+        "LanguageButtons1": { "Button": {}, "UIButton": {}, "UILanguageButton": { "_language": "English" }, "children": {
+          "Selected": {}, "Localize": { "Label": {}, "LocalizedText": { "term": "Shop/TITLE" } } } },
+        "LanguageButtons2": { "Button": {}, "UIButton": {}, "UILanguageButton": { "_language": "German" }, "children": {
+          "Selected": {}, "Localize": { "Label": {}, "LocalizedText": { "term": "Shop/FREE" } } } } } } } })");
+  const auto buttons = list->GetComponentsInChildren<UIButton>(true);
+  const auto isOpen = [&] { return buttons[2]->GetGameObject()->IsActiveInHierarchy(); };
+  std::vector<Language> chosen;
+  const auto choice = list->OnSetLanguageEvent.Subscribe([&](Language language) { chosen.push_back(language); });
+  EXPECT_FALSE(isOpen());
+  buttons[0]->Clicked.Raise();
+  EXPECT_TRUE(isOpen());
+  buttons[3]->Clicked.Raise();
+  EXPECT_FALSE(isOpen());
+  EXPECT_EQ(chosen, std::vector{Language::German});
+  EXPECT_EQ(buttons[0]->GetComponent<Label>()->GetText(), "Free");
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
+#include "platform/localisation/player_numbers.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
@@ -68,11 +69,13 @@ void BattlePassExperienceSlider::UpdateExperience(bool immediately) {
     FadeTo(_blink, 0, 0.6f).BindTo(_blink);
   }
   // The number follows the bar's animation.
-  const auto fill = [this](float from, float to, int needed) {
-    return FillTo(_expSlider, to, std::abs(to - from) * _timeToFillSlider)
-        .OnUpdate([bar = _expSlider, text = _currentExpText, needed] {
-          text->SetText(Format("{0} / {1}", std::lround(bar->FillAmount() * static_cast<float>(needed)), needed));
-        });
+  const auto count = [text = _currentExpText](std::int64_t points, int needed) {
+    text->SetText(FormatForPlayer("{0:N0} / {1:N0}", points, needed));
+  };
+  const auto fill = [this, count](float from, float to, int needed) {
+    return FillTo(_expSlider, to, std::abs(to - from) * _timeToFillSlider).OnUpdate([bar = _expSlider, count, needed] {
+      count(std::lround(bar->FillAmount() * static_cast<float>(needed)), needed);
+    });
   };
   Sequence run;
   if (progress.level > before.level) {
@@ -87,7 +90,7 @@ void BattlePassExperienceSlider::UpdateExperience(bool immediately) {
     _fakeExpSlider->SetFillAmount(part);
     run.Append(fill(_expSlider->FillAmount(), part, progress.needed));
   }
-  run.AppendCallback([this, progress] { ShowTexts(progress); });
+  run.AppendCallback([count, progress] { count(progress.points, progress.needed); });
   run.SetTag(_expSlider).BindTo(_expSlider);
 }
 

@@ -1,5 +1,8 @@
 #include "features/custom_match/custom_match.h"
 
+#include <unicode/uchar.h>
+#include <unicode/unistr.h>
+
 #include <algorithm>
 
 #include "features/custom_match/custom_match_views.h"
@@ -57,9 +60,11 @@ class FindCustomMatchByRoomIdView final : public RawLightUIWindow<FindCustomMatc
 
 namespace {
 
+// In the digits of any script.
 bool IsValidRoomId(const std::string& text) {
-  return (text.size() == 4 || text.size() == 5) &&
-         std::ranges::all_of(text, [](char digit) { return digit >= '0' && digit <= '9'; });
+  const auto id = icu::UnicodeString::fromUTF8(text);
+  return (id.length() == 4 || id.length() == 5) &&
+         std::all_of(id.getBuffer(), id.getBuffer() + id.length(), &u_isdigit);
 }
 
 // An id that names no room makes that room, so two friends may agree on one.

@@ -44,6 +44,7 @@ std::string GenerateNewRoomId(const std::vector<std::string>& usedRooms) {
   const auto isFree = [&](int id) { return std::ranges::count(usedRooms, std::to_string(id)) == 0; };
   for (int draw = 0; draw < kDraws; ++draw)
     if (const int id = Random::Between(kFirst, kLast); isFree(id)) return std::to_string(id);
+  s_log.Warning("GenerateNewRoomId: Max attempts ({0}) reached, finding first available ID", kDraws + 1);
   for (int id = kFirst; id <= kLast; ++id)
     if (isFree(id)) return std::to_string(id);
   return std::to_string(Random::Between(kFirst * 10, kLast * 10));
@@ -130,6 +131,7 @@ void CustomMatchesHubState::ListenToRelay() {
       client.StateChanged.Subscribe([this](ClientState state) { OnClientStateChanged(state); }),
       client.ConnectedToMaster.Subscribe([this] { OnConnected(); }),
       client.RoomListUpdated.Subscribe([this](const auto& usedRooms) {
+        s_log.Information("OnRoomListUpdate: Room list updated with {0} rooms", usedRooms.size());
         _usedRooms.insert(_usedRooms.end(), usedRooms.begin(), usedRooms.end());
         CreateRoom();
       }),
@@ -148,8 +150,15 @@ void CustomMatchesHubState::ListenToRelay() {
                           code);
         FailAndExit(Refusal(Severity::CustomMatchJoinRoomFailed, code)).Forget();
       }),
-      client.RoomPropertiesUpdated.Subscribe([this](const auto&) { ShowRoom(); }),
+      client.LeftRoom.Subscribe([this] { s_log.Information("OnLeftRoom: Left room {0}", _roomId); }),
+      client.RoomPropertiesUpdated.Subscribe([this](const auto&) {
+        s_log.Trace("OnRoomPropertiesUpdate: Room properties updated in room {0}. Current properties: {1}", _roomId,
+                    ToText(_client->CurrentRoom()->properties));
+        ShowRoom();
+      }),
       client.PlayerPropertiesUpdated.Subscribe([this](const relay::RoomPlayer& member, const RelayProperties& changes) {
+        s_log.Trace("OnPlayerPropertiesUpdate: Properties updated for player {0} is {1}", member.userId,
+                    ToText(member.properties));
         if (HasEditedDeck(changes)) _changedProfiles.insert(member.userId);
         OnPlayerPropertiesUpdated();
       }),
@@ -207,6 +216,7 @@ void CustomMatchesHubState::OnConnected() {
 }
 
 void CustomMatchesHubState::OnCreatedRoom() {
+  s_log.Information("OnCreatedRoom: Successfully created room {0}", _client->CurrentRoom()->name);
   Room()->SetMode(_mode);
   Room()->SetSelectedMap(_shownScene);
 }

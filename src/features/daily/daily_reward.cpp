@@ -33,16 +33,21 @@ class DailyRewardView final : public Component {
   void Initialize(int day, std::shared_ptr<const Item> item) {
     _title->SetText(TranslateWith("DailyLoginReward/DAY_NUMBER", day));
     _slot->SetItem(std::move(item));
+    if (_overrideRarity) _slot->Card()->SetupRarity(_rarity);
   }
   void SetState(RewardStates state) { _slot->SetState(state); }
   void Visit(Fields& fields) override {
     fields("_title", _title);
     fields("_slot", _slot, ".");
+    fields("_overrideRarity", _overrideRarity);
+    fields("_rarity", _rarity);
   }
 
  private:
   Ref<Label> _title;
   Ref<RewardSlot> _slot;
+  bool _overrideRarity = false;  // shows this one in place of the reward's own
+  protomodel::cards::Rarity _rarity = protomodel::cards::Rarity::Uncommon;
 };
 
 class DailyRewardsUIWindow final : public LightUIWindow<DailyRewardsUIWindow> {

@@ -80,6 +80,18 @@ class MarathonDaySelector final : public Component {
   int _day = 0;
 };
 
+// The road along the days, lit as far as the player has come.
+class MarathonPathView final : public Component {
+ public:
+  void SetDay(int day) {
+    for (int i = 0; i < std::ssize(_pathElements); ++i) SetVisible(_pathElements[i], i < day);
+  }
+  void Visit(Fields& fields) override { fields("_pathElements", _pathElements); }
+
+ private:
+  std::vector<Ref<GameObject>> _pathElements;  // one a day
+};
+
 class NewbieMarathonUIWindow final : public LightUIWindow<NewbieMarathonUIWindow>,
                                      public Implements<IUIWindowInputSwitchTab> {
  public:
@@ -108,6 +120,7 @@ class NewbieMarathonUIWindow final : public LightUIWindow<NewbieMarathonUIWindow
     }
     if (DayCount() > std::ssize(_daySelectors)) s_log.Error("No selector for day {0}", _daySelectors.size() + 1);
     ShowDay(days.Get(_selectedDay).OrEmpty());
+    _marathonPathView->SetDay(_today);
   }
 
   void SwitchTab() override { SwitchDay(_selectedDay % std::max(DayCount(), 1) + 1); }
@@ -120,6 +133,7 @@ class NewbieMarathonUIWindow final : public LightUIWindow<NewbieMarathonUIWindow
     fields("_collectButton", _collectButton);
     fields("_timerContainer", _timerContainer);
     fields("_timer", _timer, "_timerContainer/");
+    fields("_marathonPathView", _marathonPathView);
     fields("_rulesButton", _rulesButton);
   }
 
@@ -175,6 +189,9 @@ class NewbieMarathonUIWindow final : public LightUIWindow<NewbieMarathonUIWindow
     const auto& progression = *day.quests.At(questId);
     const auto& quest = config->quests.Get(questId).OrEmpty();
     if (quest.id.empty()) s_log.Error("Quest {0} not found in config", questId);
+    if (!config->marathonDays.Get(_selectedDay).OrEmpty().questIdsRewards.Find(questId))
+      s_log.Error("Reward for newbie quest {0} not found. It happens if quest is not a part of newbie marathon.",
+                  questId);
     const bool hasStep = !progression.steps.empty();
     const std::string stepId = hasStep ? progression.steps.begin()->first : std::string();
     const auto& step = config->questSteps.Get(stepId).OrEmpty();
@@ -224,6 +241,7 @@ class NewbieMarathonUIWindow final : public LightUIWindow<NewbieMarathonUIWindow
   Ref<UIButton> _collectButton;
   Ref<GameObject> _timerContainer;
   Ref<Label> _timer;
+  Ref<MarathonPathView> _marathonPathView;
   Ref<UIButton> _rulesButton;
   int _selectedDay = 1;
   int _today = 0;
@@ -319,7 +337,7 @@ class NewbieMarathonMenuBanner final : public ControlledFeaturesUIElement {
 }  // namespace
 
 void RegisterNewbieMarathon(ContainerBuilder& builder) {
-  ComponentClasses::Register<NewbieMarathonUIWindow, MarathonDaySelector, NewbieMarathonMenuBanner>();
+  ComponentClasses::Register<NewbieMarathonUIWindow, MarathonDaySelector, MarathonPathView, NewbieMarathonMenuBanner>();
   RegisterController<NewbieMarathonState>(builder);
 }
 

@@ -64,15 +64,15 @@ class PlayerProfileOpener final : public Implements<IPlayerProfileOpener> {
       co_return false;
     }
     auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    if (IsCancelled(token, "waiting screen was shown")) co_return false;
+    if (IsCancelled(token, "Profile opening was cancelled after waiting screen was shown")) co_return false;
     const auto profile = co_await MetaServer::FindPlayerProfileById(profileId);
-    if (IsCancelled(token, "we got player profile")) co_return false;
+    if (IsCancelled(token, "Profile opening was cancelled after we got player profile")) co_return false;
     if (!profile) {
       s_log.Error("Failed to find profile with id: {0}", profileId);
       co_return false;
     }
     const auto status = (co_await MetaServer::GetPlayerStatus(profileId)).status;
-    if (IsCancelled(token, "we got player status")) co_return false;
+    if (IsCancelled(token, "Profile opening was cancelled after we got player status")) co_return false;
     const bool isFriend = own->gameInfo.OrEmpty().friends.Find(profileId);
     co_await FriendsProfileUIWindow::Open(
         {profile, isFriend ? FriendsPopupState::Friend : FriendsPopupState::NotFriend, status});
@@ -82,8 +82,8 @@ class PlayerProfileOpener final : public Implements<IPlayerProfileOpener> {
  private:
   static inline const LoggerOf<PlayerProfileOpener> s_log;
 
-  static bool IsCancelled(const CancellationToken& token, std::string_view stage) {
-    if (token.IsCancelled()) s_log.Information("Profile opening was cancelled after {0}", stage);
+  static bool IsCancelled(const CancellationToken& token, std::string_view text) {
+    if (token.IsCancelled()) s_log.Information(text);
     return token.IsCancelled();
   }
 

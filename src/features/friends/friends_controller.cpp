@@ -46,16 +46,23 @@ bool FriendsController::CanSendInvite(const protomodel::player::Profile& sender,
 }
 
 bool FriendsController::IsInvitedToFriendsCached(const std::string& id) {
-  s_log.Information("[{0}] id: {1}", "IsInvitedToFriendsCached", id);
-  return _invitedToFriendsPlayerIds->contains(id) || _outgoingInvites->contains(id);
+  constexpr auto kName = "IsInvitedToFriendsCached";
+  s_log.Information("[{0}] id: {1}", kName, id);
+  if (_invitedToFriendsPlayerIds->contains(id)) return true;
+  if (!_outgoingInvites->contains(id)) return false;
+  s_log.Information("[{0}] id {1} is already invited", kName, id);
+  return true;
 }
 
 Task<bool> FriendsController::IsInvitedToFriends(std::string id) {
   s_log.Information("[{0}] id: {1}", "IsInvitedToFriends", id);
   const auto answer = co_await MetaServer::GetFriendOutcomingInvites();
   s_log.Information("[{0}] id: {1} response result: {2}", "IsInvitedToFriends", id, answer.result);
-  co_return answer.result == rpc::GetOutcomingFriendInvitesResponse::Result::Success&& std::ranges::any_of(
-                                 answer.profiles, [&](const auto& profile) { return profile.OrEmpty().id == id; });
+  const bool isInvited =
+      answer.result == rpc::GetOutcomingFriendInvitesResponse::Result::Success &&
+      std::ranges::any_of(answer.profiles, [&](const auto& profile) { return profile.OrEmpty().id == id; });
+  if (isInvited) s_log.Information("[{0}] id {1} is already invited", "IsInvitedToFriends", id);
+  co_return isInvited;
 }
 
 bool FriendsController::IsPlayersFriends(const protomodel::player::Profile& first, const std::string& secondId) {

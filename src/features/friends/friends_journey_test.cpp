@@ -11,6 +11,7 @@
 #include "features/friends/friends_list_cacher.h"
 #include "features/friends/friends_profile_ui_window.h"
 #include "features/friends/friends_recommendation_system.h"
+#include "features/friends/hub_slot_state.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "net/calls/event_calls.h"
@@ -375,6 +376,19 @@ TEST_P(FriendsJourney, WhatOthersWriteIsPlainText) {
 }
 
 // The player's own invitation is still waiting for its answer when his battle begins.
+TEST_P(FriendsJourney, AStrangerIsAskedOnce) {
+  StartInMenu();
+  const Partner partner(Settings());
+  const auto search = MetaServer::FindPlayerProfileById(partner.Id);
+  Until([&] { return search.IsDone(); }, "the stranger");
+  const auto ask = [&] { return HubSlotState::OfStranger().apply({.profile = search.Result()}); };
+  const auto first = ask();
+  Until([&] { return first.IsDone(); }, "the invitation");
+  EXPECT_EQ(TopWindow(), kMenu);
+  ask().Forget();
+  ExpectNotice("You have invited this player before.");
+}
+
 TEST_F(BattleJourney, AfterABattleInvitationsAppearAgain) {
   Start({.player = "returning"});
   const Partner partner(Settings());

@@ -29,9 +29,16 @@ namespace {
 
 const LoggerOf<FriendsProfileUIWindow> s_log;
 
+// Without a player an operation says so, and ends.
+bool HasProfile(const ProfileWindowModel& model, std::string_view operation, std::string_view text) {
+  if (!model.Profile) s_log.Error(text, "FriendsProfileUIWindow", operation, "null", "null");
+  return model.Profile != nullptr;
+}
+
 }  // namespace
 
 Task<> FriendsProfileUIWindow::Open(ProfileWindowModel model) {
+  HasProfile(model, "SetProfile", "[{0}]:{1} player profile is null. Model={2}, profile={3}");
   s_next = std::move(model);
   co_await UIService::OpenWindow<FriendsProfileUIWindow>(true);
 }
@@ -57,10 +64,7 @@ Task<> FriendsProfileUIWindow::OnBeforeShow() {
   // Of two requests in a row the first may take the later model, and be closed before the second.
   if (!s_model.Profile) s_model = s_closed;
   if (auto next = std::exchange(s_next, {})) s_model = std::move(*next);
-  if (s_model.Profile)
-    SetUp();
-  else
-    s_log.Error("There is no profile to show");
+  if (HasProfile(s_model, "SetUp", "[{0}]:{1} model or player profile is null. Model={2} profile={3}")) SetUp();
   return CompletedTask();
 }
 
@@ -123,9 +127,10 @@ void FriendsProfileUIWindow::ChangeRelation(const std::string& id, FriendsPopupS
 }
 
 Task<> FriendsProfileUIWindow::AddToFriends() {
+  if (!HasProfile(s_model, "AddToFriendsButton", "[{0}]:{1} Model or profile is null model={2} profile={3}")) co_return;
   const auto id = Id();
   const auto& relation = Relation();
-  if (id.empty() || !relation.addToFriends) co_return;
+  if (!relation.addToFriends) co_return;
   if (co_await relation.addToFriends(id)) ChangeRelation(id, relation.afterAdding);
 }
 
@@ -139,8 +144,10 @@ Task<> FriendsProfileUIWindow::RemoveFriendConfirmPopup() {
 }
 
 Task<> FriendsProfileUIWindow::RemoveFromFriends() {
+  if (!HasProfile(s_model, "RemoveFromFriends",
+                  "[{0}]:{1} After GetProfileOnlineStatus. Model or profile is null profile={2}"))
+    co_return;
   const auto id = Id();
-  if (id.empty()) co_return;
   auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   const bool isRemoved = co_await MetaServer::RemoveFriend(id) == rpc::RemoveFriendResponse::Result::Success;
   if (isRemoved) {
@@ -152,13 +159,20 @@ Task<> FriendsProfileUIWindow::RemoveFromFriends() {
                                         : WarningPopupType::UniversalError);
 }
 
-Task<> FriendsProfileUIWindow::AddToGroup() { return SendTeamInvite(s_model.Profile, TeamUpPlace::Profile); }
+Task<> FriendsProfileUIWindow::AddToGroup() {
+  return HasProfile(s_model, "AddToGroup", "[{0}]:{1} Model or profile is null profile={2}")
+             ? SendTeamInvite(s_model.Profile, TeamUpPlace::Profile)
+             : CompletedTask();
+}
 
 Task<> FriendsProfileUIWindow::OnWrongSimVersionClick() {
   return WarningPopup::Show(WarningPopupType::MismatchedSimVersion);
 }
 
-void FriendsProfileUIWindow::CopyId() { CopyTag(s_model.Profile->Tag()); }
+void FriendsProfileUIWindow::CopyId() {
+  if (HasProfile(s_model, "CopyIdClick", "[{0}]:{1} Model or profile is null profile={2}"))
+    CopyTag(s_model.Profile->Tag());
+}
 
 Task<> FriendsProfileUIWindow::Report() {
   return PopupPlayerReport::Open(Id(), [self = Ref(this)] {

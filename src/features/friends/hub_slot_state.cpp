@@ -79,6 +79,13 @@ Task<> AskToBeFriends(HubPlayer player) {
   ZellAnalytics::UpdateFriends("recommendation", "search", id);
 }
 
+Task<> AskStranger(HubPlayer player) {
+  const std::string id = player.profile->Id();
+  const auto warning = WarningFor(co_await MetaServer::SendFriendInvite(id));
+  if (warning != WarningPopupType::InviteSent) co_return co_await Warn(warning);
+  ZellAnalytics::UpdateFriends("recommendation", "search", id);
+}
+
 Task<> DropRecommendation(HubPlayer player) {
   GlobalServices::Get<FriendsRecommendationSystem>()->RemoveFriendsRecommendation(player.profile->Id());
   return CompletedTask();
@@ -107,6 +114,8 @@ Task<> JoinTeam(HubPlayer player) {
     co_await MetaServer::GetLobbyInfo();  // The call may have worked although its answer was lost.
     if (team->Current()) warning = hadTeam ? WarningPopupType::YouAreInTeam : WarningPopupType::None;
   }
+  // A late answer may tell of a team that has ended since.
+  if (warning == WarningPopupType::None && !team->Current()) warning = WarningPopupType::AllyLeftTheGroup;
   co_await Warn(warning);
 }
 
@@ -122,7 +131,7 @@ Task<> InviteToCustomMatch(HubPlayer player) {
   if (mode == BattleMode::CustomPvpMode2X2 && !CanPlayTwoAgainstTwo())
     co_return ShowSomethingWentWrong(SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForCanTeamUp);
   if (room->AvailableSlots <= 0)
-    co_return ShowSomethingWentWrong(SomethingWentWrongSeverity::NoAvailableSlotsToInviteToCustomMatches);
+    co_return ShowSomethingWentWrong(SomethingWentWrongSeverity::NoAvaialbleSlotsToInviteToCustomMatches);
   if (!IsSameVersion(*profile)) co_return co_await Warn(WarningPopupType::MismatchedSimVersion);
 
   const auto warning = WarningFor(co_await MetaServer::SendCustomMatchInvite(profile->Id(), roomId, mode));
@@ -187,6 +196,10 @@ const HubSlotState kRecommendation{.name = "RecommendationPlayerSlotState",
                                    .showDenyButton = true,
                                    .applyButtonText = &Config::addButtonLocale,
                                    .profileState = FriendsPopupState::RecentlyPlayed};
+const HubSlotState kCanAddToFriends{.name = "PlayerIsNotFriendCanAddToFriendsSlotState",
+                                    .apply = AskStranger,
+                                    .applyButtonText = &Config::addButtonLocale,
+                                    .profileState = FriendsPopupState::InviteSendToMe};
 const HubSlotState kCannotAddToFriends{.name = "PlayerIsNotFriendCannotAddToFriendsSlotState",
                                        .isApplyButtonActive = false,
                                        .applyButtonText = &Config::addButtonLocale,
@@ -219,6 +232,8 @@ const HubSlotState& HubSlotState::Of(const HubPlayer& player) {
   }
   throw ArgumentOutOfRangeException(Format("state: {0}", static_cast<int>(player.state)));
 }
+
+const HubSlotState& HubSlotState::OfStranger() { return kCanAddToFriends; }
 
 Task<> OpenProfileOf(HubPlayer player) {
   const auto& state = HubSlotState::Of(player);

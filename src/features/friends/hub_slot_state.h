@@ -55,6 +55,7 @@ struct HubSlotState {
   bool opensProfileAboveToasts = false;
 
   static const HubSlotState& Of(const HubPlayer& player);
+  static const HubSlotState& OfStranger();  // for rows outside the friends' lists
 };
 
 // Opens the player's window, or says that he can't be found. Does nothing when another window has come meanwhile.

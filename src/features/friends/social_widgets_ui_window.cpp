@@ -7,9 +7,11 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/time/time_service.h"
+#include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/player_team.h"
 #include "protomodel/config/config.h"
+#include "protomodel/lobbymember/lobbymember.proto.h"
 #include "protomodel/player/profile.h"
 #include "ui/screens/screen_events.h"
 #include "ui/visual/visual_config.h"
@@ -211,6 +213,7 @@ bool SocialWidgetsUIWindow::IsShowing(const std::string& playerId) const {
 void SocialWidgetsUIWindow::OnFriendAnswered(const std::string& id, bool isAccepted) {
   s_log.Information("[{0}] id: {1}", isAccepted ? "OnAcceptFriendInvitation" : "OnDeclineFriendInvitation", id);
   if (!IsShowing(id)) return;
+  s_log.Information("[{0}] same id: {1}", isAccepted ? "OnAcceptFriendInvitation" : "OnDeclineFriendInvitation", id);
   const bool isFriend = MetaServer::Profile()->gameInfo.OrEmpty().friends.Find(id);
   if (isFriend == isAccepted)
     UIService::RaiseNew<FriendInviteClickedInfo>(
@@ -237,8 +240,11 @@ void SocialWidgetsUIWindow::OnDeny(const std::string& id) {
 
 void SocialWidgetsUIWindow::OnInviteClicked(const FriendInviteClickedInfo& event) {
   if (!event.isClickedInFriendsHub || !event.profile) return;
-  s_log.Information("[{0}] id: {1}", "OnInviteClicked", event.profile->Id());
-  if (IsShowing(event.profile->Id())) HideInvitation();
+  const std::string id = event.profile->Id();
+  s_log.Information("[{0}] id: {1}", "OnInviteClicked", id);
+  if (!IsShowing(id)) return;
+  s_log.Information("[{0}] same profile id {1}", "OnInviteClicked", id);
+  HideInvitation();
 }
 
 void SocialWidgetsUIWindow::OnAuthenticated(const AuthenticatedEvent& event) {
@@ -250,7 +256,13 @@ void SocialWidgetsUIWindow::OnAuthenticated(const AuthenticatedEvent& event) {
 
 void SocialWidgetsUIWindow::OnTeamInviteSent(const TeamInviteSentInfo& event) {
   s_log.Information("[{0}]", "OnTeamInviteSent");
-  if (_invitation->Model()) HideInvitation();
+  // After a broken line the answer to the invitation may come later than the team.
+  const auto& team = GlobalServices::Get<PlayerTeam>()->Current();
+  if (team && FindById(event.profile->Id(), team->members)) return;
+  if (_invitation->Model()) {
+    s_log.Information("[{0}] invite is showing. Try to hide invitation", "OnTeamInviteSent");
+    HideInvitation();
+  }
   _teamInviteSentTime = Now();
   FriendsHubModel model{.onProgress = [this] { return CalculateProgress(); }};
   model.player = {event.profile, FriendsHubSlotState::TeamInvitationSentState, event.status, event.teamId, true};
@@ -263,6 +275,7 @@ void SocialWidgetsUIWindow::OnTeamInviteDeclined(const TeamInviteDeclinedInfo& e
   if (!shown || !event.profile || shown->player.profile->Id() != event.profile->Id()) return;
   s_log.Information("[{0}] id: {1}", "OnTeamInviteDeclined", event.profile->Id());
   HideTeamInvitation();
+  s_log.Information("[{0}] type: {1}", "ShowError", WarningPopupType::PlayerDeclinedTeamInvitation);
   WarningPopup::Show(WarningPopupType::PlayerDeclinedTeamInvitation).Forget();
 }
 

@@ -266,6 +266,16 @@ TEST_F(GameOverJourney, ABattleThatEndsBeforeAnybodyHasEnteredHasAResult) {
   ExpectLobby();
 }
 
+TEST_F(GameOverJourney, ClosingTheGameInARankedBattleIsADefeat) {
+  Start({.player = "veteran"});
+  const Account before;
+  StartBattle(BattleMode::RankedMatches, "");
+  Restart();
+  BattleServices::DeInitialise();  // as the program's end would have done
+  EXPECT_EQ(Account().lost, before.lost + 1);
+  EXPECT_LT(Account().rating, before.rating);
+}
+
 TEST_F(GameOverJourney, AWatchedAdDoublesAWinOnceAndSparesTheInterstitial) {
   Start({.player = "climber", .isPhone = true, .config = R"({"common": {"afterBattleAdPeriod": 1}})"});
   const Account before;

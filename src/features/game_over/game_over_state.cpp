@@ -13,6 +13,7 @@
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/call_safely.h"
+#include "platform/localisation/localisation.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
@@ -102,14 +103,17 @@ Task<> GameOverState::Reopen() {
 GameOverModel GameOverState::MakeModel(MatchOutcome outcome) const {
   const auto& match = *_payload.MatchData;
   auto& players = *Current().players;
+  // Lessons don't show the points by which they are won.
+  const bool isChapter = GameOverUtils::IsHardTutorialBattle();
+  const bool isLessonPassed = isChapter && !match.isDefeat;
   const auto before = _resolver->Resolve<session::IProfileSnapshotCreator>()->GetProfileBeforeBattle();
   auto allies = players.Allies(outcome.playerRatingDelta);
   return {
       .mode = GameOverUtils::GetGameMode(match.matchState.battleMode),
       .result = GameOverUtils::GetGameResult(match),
-      .reasonText = GameOverUtils::GetReasonText(match),
+      .reasonText = isLessonPassed ? Translate("GameOver/REASON_WIN_LESSON") : GameOverUtils::GetReasonText(match),
       .isReopen = _payload.IsReopening,
-      .isChapter = GameOverUtils::IsHardTutorialBattle(),
+      .isChapter = isChapter,
       .nation = allies.empty() ? MetaServer::Profile()->SelectedNation() : allies.front().Nation,
       .allies = std::move(allies),
       .enemies = players.Enemies(outcome.opponentRatingDelta),

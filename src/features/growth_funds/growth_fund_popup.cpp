@@ -124,8 +124,7 @@ class GrowthFundPopupState final : public WindowState<GrowthFundPopupView, IGrow
   Task<> Prepare(GrowthFundPopupPayload payload) override {
     s_log.Information("Growth fund popup controller started: {0}", payload.growthFundId);
     _payload = std::move(payload);
-    if (!_payload.growthFundId.empty() && !MetaServer::Config()->growthFunds.Get(_payload.growthFundId)) {
-      s_log.Warning("The growth fund {0} isn't sold any more", _payload.growthFundId);
+    if (!CanBeSold()) {
       End(StateMachineInstruction::GoBack);
       return CompletedTask();
     }
@@ -145,6 +144,18 @@ class GrowthFundPopupState final : public WindowState<GrowthFundPopupView, IGrow
     MetaServer::UnsubscribeListener(this);
   }
 
+  bool CanBeSold() const {
+    const auto& id = _payload.growthFundId;
+    if (id.empty()) return true;
+    const bool isConfigured = MetaServer::Config()->growthFunds.Find(id) != nullptr;
+    const bool isOwned = MetaServer::Profile()->growthFunds.Find(id) != nullptr;
+    if (!isConfigured)
+      s_log.Warning("Failed to find growth fund config with id: {0}", id);
+    else if (!isOwned)
+      s_log.Warning("Failed to get premium rewards for growth fund: {0}", id);
+    return isConfigured && isOwned;
+  }
+
   bool IsBought() const {
     const auto profile = MetaServer::Profile();
     return _payload.growthFundId.empty() ? profile->leagues.OrEmpty().growthFund.OrEmpty().activated
@@ -157,7 +168,7 @@ class GrowthFundPopupState final : public WindowState<GrowthFundPopupView, IGrow
       const int bonus = config->growthFund.OrEmpty().discount;
       return {.title = Translate("NewGrowthFund/ROAD_FUND_TITLE"),
               .description = Translate("NewGrowthFund/ROAD_FUND_DESC"),
-              .banner = "Art/CoinPile.svg",
+              .banner = "Art/TokenPile.svg",
               .profit = bonus > 0 ? TranslateWith("NewGrowthFund/ROAD_FUND_BONUS", bonus) : "",
               .productId = config->growthFund.OrEmpty().productId,
               .rewards = RoadRewards()};
@@ -183,6 +194,9 @@ class GrowthFundPopupState final : public WindowState<GrowthFundPopupView, IGrow
   Task<> Purchase() {
     const auto turn = _purchase.TryEnter();
     if (!turn || !IsOpen()) co_return;
+    // A login may have brought another configuration.
+    if (!_payload.growthFundId.empty() && !MetaServer::Config()->growthFunds.Find(_payload.growthFundId))
+      co_return s_log.Error("[OnPurchaseClicked] current config is null");
     if (_productId.empty())
       co_return s_log.Error("[OnPurchaseClicked] growth fund config with id {0} doesn't have productId",
                             _payload.growthFundId);

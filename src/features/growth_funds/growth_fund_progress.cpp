@@ -22,15 +22,29 @@
 namespace game::growth_funds {
 namespace {
 
+// Moves the widgets of one kind of fund aside.
+struct GrowthFundTypeOffset {
+  protomodel::growthfund::GrowthFundType Type{};
+  float XOffset = 0;
+  void Visit(Fields& fields) {
+    fields("Type", Type);
+    fields("XOffset", XOffset);
+  }
+};
+
 class GrowthFundProgressWidgetView final : public UIBehaviour {
  public:
-  void Init(Ref<Sprite> icon, const std::string& title, int progress, int target) {
+  void Init(Ref<Sprite> icon, const std::string& title, int progress, int target,
+            protomodel::growthfund::GrowthFundType type) {
     _iconImage->SetSprite(icon);
     _iconImage->SetEnabled(icon != nullptr);
     _titleText->SetText(title);
     _progressText->SetText(Format("{0}/{1}", progress, target));
     _progressSlider->SetFillAmount(
         target < 1 ? 0 : std::clamp(static_cast<float>(progress) / static_cast<float>(target), 0.f, 1.f));
+    if (const auto offset = std::ranges::find(_typeOffsets, type, &GrowthFundTypeOffset::Type);
+        offset != _typeOffsets.end())
+      GetRect()->SetAnchoredPosition(GetRect()->AnchoredPosition() + Vector2{offset->XOffset, 0});
   }
 
   Task<> Play(CancellationToken token) {
@@ -52,6 +66,7 @@ class GrowthFundProgressWidgetView final : public UIBehaviour {
     fields("_progressText", _progressText);
     fields("_progressSlider", _progressSlider);
     fields("_canvasGroup", _canvasGroup, ".");
+    fields("_typeOffsets", _typeOffsets);
     fields("_showDuration", _showDuration);
     fields("_fadeDuration", _fadeDuration);
     fields("_moveDuration", _moveDuration);
@@ -64,6 +79,7 @@ class GrowthFundProgressWidgetView final : public UIBehaviour {
   Ref<Label> _progressText;
   Ref<Image> _progressSlider;
   Ref<CanvasGroup> _canvasGroup;
+  std::vector<GrowthFundTypeOffset> _typeOffsets;
   float _showDuration = 2;  // seconds
   float _fadeDuration = 0.5f;
   float _moveDuration = 0.5f;
@@ -81,14 +97,15 @@ Task<> ShowGrowthFundProgress(std::string growthFundId, Ref<Transform> parent, C
   if (!fund) co_return s_log.Error("Growth fund not found in profile for id: {0}", growthFundId);
   OwnAssets assets;
   const auto icon = co_await VisualConfigUtils::LoadAddressedSprite(assets.Get(), config->iconAddress, token);
-  if (!parent || token.IsCancelled()) co_return;
+  if (token.IsCancelled()) co_return s_log.Warning("Loading icon was canceled for growth fund: {0}", growthFundId);
+  if (!parent) co_return;
   if (!icon) s_log.Warning("Failed to load icon for growth fund: {0}", growthFundId);
   const auto view = co_await Assets::Instantiate<GrowthFundProgressWidgetView>("GrowthFunds/Progress", parent);
   const Subscription remove([view] {
     if (view) Destroy(view->GetGameObject());
   });
   view->Init(icon, Translate(config->titleLoc), fund->progress,
-             GlobalServices::Get<IGrowthFundProvider>()->GetTargetProgressValue(growthFundId));
+             GlobalServices::Get<IGrowthFundProvider>()->GetTargetProgressValue(growthFundId), config->type);
   co_await view->Play(token);
 }
 

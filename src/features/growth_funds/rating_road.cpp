@@ -20,6 +20,7 @@
 #include "meta/rules/nation_progress.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/of_player.h"
+#include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
 #include "platform/storage/player_keys.h"
@@ -113,6 +114,13 @@ RoadStepModel::Way WayOf(std::int64_t value, std::int64_t previous, std::int64_t
   return {PartOf(value, previous, step), PartOf(value, step, next)};
 }
 
+// What a step gives; null when it gives nothing, or what can't be read.
+std::shared_ptr<const Item> ItemOf(std::string_view reward, std::string_view textForUnreadable) {
+  auto item = FirstItemOf(reward);
+  if (!item && !IsBlank(reward)) s_log.Error(textForUnreadable, reward);
+  return item;
+}
+
 int StepCountOf(const protomodel::growthfund::GrowthFundConfig& fund) { return static_cast<int>(fund.rewards.size()); }
 
 class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRatingRewardState> {
@@ -175,7 +183,7 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     } else if (type == GrowthFundType::Nation) {
       _nation = _funds->GetNationForGrowthFund(fundId);
       Window->Tabs()->SwitchTab<UINationsFundPanel>();
-      tab = "Nation " + protomodel::cards::NationName(_nation);
+      tab = Format("Nation {0}", protomodel::cards::NationName(_nation));
     } else if (type == GrowthFundType::Skill && !Window->SkillsTab->IsLocked()) {
       Window->Tabs()->SwitchTab<UISkillsFundPanel>();
       tab = "Skills";
@@ -285,10 +293,10 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     const std::string before = index > 0 ? config->ratingRewards[index - 1]->leagueId : protomodel::String();
     RoadStepModel step{
         .number = reward.points,
-        .basic = {FirstItemOf(reward.reward),
+        .basic = {ItemOf(reward.reward, "Could not parse item '{0}'"),
                   RewardStateOf(IsListed(id, leagues.collectedRatingRewards), true, isReached),
                   [this, id, text = std::string(reward.reward)] { return TakeRoadReward(id, text); }},
-        .premium = {FirstItemOf(reward.growthFundReward),
+        .premium = {ItemOf(reward.growthFundReward, "Could not parse growth fund item '{0}'"),
                     RewardStateOf(IsListed(id, fund.collectedRewards), fund.activated, isReached),
                     [this, id, text = std::string(reward.growthFundReward)] {
                       return TakeFundReward("", id, text, false);
@@ -310,7 +318,11 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     const auto config = MetaServer::Config()->growthFunds.Get(id).Hold();
     const auto state = MetaServer::Profile()->growthFunds.Get(id).Hold();
     if (!config || !state) {
-      s_log.Error("Growth fund {0} isn't in the profile or the configuration", id);
+      if (&panel == Window->NationsFundPanel.Get())
+        s_log.Error(config ? "No growth fund config by nations {0}" : "Failed to find growth fund config by nation {0}",
+                    _nation);
+      else
+        s_log.Error("Growth fund {0} isn't in the profile or the configuration", id);
       return panel.ShowRoad({.canBeBought = false});
     }
     int reached = 0;
@@ -336,9 +348,10 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
   std::string ProgressText(const protomodel::growthfund::GrowthFundConfig& config,
                            const protomodel::growthfund::GrowthFund& state) const {
     if (config.type != GrowthFundType::Nation)
-      return Format("{0} / {1}", state.progress, std::max(_rewards->GetNextRewardPoints(config.id), state.progress));
+      return TranslateWith("NewGrowthFund/NEXT_REWARD", state.progress,
+                           std::max(_rewards->GetNextRewardPoints(config.id), state.progress));
     const auto progress = NationProgress::Of(MetaServer::Profile()->ExperienceByNation(_nation), *MetaServer::Config());
-    return progress.target > 0 ? Format("{0} / {1}", progress.current, progress.target)
+    return progress.target > 0 ? TranslateWith("NewGrowthFund/NATIONS_PROGRESS", progress.current, progress.target)
                                : Translate("Battlepass/MAX_LEVEL");
   }
 
@@ -366,10 +379,10 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     };
     RoadStepModel step{
         .number = reward.points,
-        .basic = {FirstItemOf(reward.basicReward),
+        .basic = {ItemOf(reward.basicReward, "GrowthFundReward could not parse items {0}"),
                   RewardStateOf(IsListed(key, state->collectedBasicRewards), true, isReached),
                   take(reward.basicReward, false)},
-        .premium = {FirstItemOf(reward.premiumReward),
+        .premium = {ItemOf(reward.premiumReward, "GrowthFundReward could not parse items {0}"),
                     RewardStateOf(IsListed(key, state->collectedPremiumRewards), state->isPremium, isReached),
                     take(reward.premiumReward, true)},
         .isReached = isReached,
@@ -381,8 +394,10 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
 
   Task<> BuyFund(std::string id) {
     const auto turn = _action.TryEnter();
-    const std::string productId = MetaServer::Config()->growthFunds.Get(id).OrEmpty().productId;
     if (!turn) co_return;
+    const auto config = MetaServer::Config()->growthFunds.Get(id).Hold();
+    if (!config) co_return s_log.Error("[OnBuyGrowthFundClicked] current config is null");
+    const std::string productId = config->productId;
     if (productId.empty())
       co_return s_log.Error("[OnBuyGrowthFundClicked] growth fund config with id {0} doesn't have productId", id);
     // The purchaser tells the player how it went, and the new profile changes the page.

@@ -3,7 +3,11 @@
 #include <algorithm>
 
 #include "framework/scene/view_extensions.h"
+#include "meta/items/item.h"
+#include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
+#include "protomodel/config/config.h"
+#include "protomodel/maps/map.proto.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/visual/visual_config.h"
 
@@ -11,6 +15,8 @@ namespace game::growth_funds {
 
 void RoadStep::Visit(Fields& fields) {
   fields("_basicSlot", _basicSlot);
+  fields("_flag1X1", _flag1X1, "_basicSlot/");
+  fields("_flag2X2", _flag2X2, "_basicSlot/");
   fields("_premiumSlot", _premiumSlot);
   fields("_indexItem", _indexItem);
   fields("_farthestLeft", _farthestLeft);
@@ -34,6 +40,7 @@ void RoadStep::OnWake() {
 void RoadStep::Show(RoadStepModel model) {
   _model = std::move(model);
   Fill(_basicSlot, _model.basic);
+  ShowMapMode();
   Fill(_premiumSlot, _model.premium);
   _indexItem->Initialize(_model.number);
   _indexItem->SetState(_model.isReached);
@@ -52,6 +59,15 @@ void RoadStep::Show(RoadStepModel model) {
 void RoadStep::Fill(Ref<RewardSlot> slot, const RoadStepModel::Reward& reward) {
   slot->SetItem(reward.item);
   if (reward.item) slot->SetState(reward.state);
+}
+
+void RoadStep::ShowMapMode() {
+  using protomodel::requests::BattleMode;
+  const auto* const map = _model.basic.item ? _model.basic.item->As<MapItem>() : nullptr;
+  const auto config = MetaServer::Config();
+  const auto* const mapConfig = map ? config->maps.Find(map->Id) : nullptr;
+  SetVisible(_flag1X1, mapConfig && (*mapConfig)->battleMode == BattleMode::PvpMode1X1);
+  SetVisible(_flag2X2, mapConfig && (*mapConfig)->battleMode == BattleMode::PvpMode2X2);
 }
 
 void RoadStep::ShowLeague() {

@@ -47,6 +47,7 @@ class RoadStep final : public Component {
 
  private:
   static void Fill(Ref<RewardSlot> slot, const RoadStepModel::Reward& reward);
+  void ShowMapMode();
   void ShowLeague();
   Task<> TakeBasic() { return Take(_model.basic); }
   Task<> TakePremium() { return Take(_model.premium); }
@@ -54,6 +55,8 @@ class RoadStep final : public Component {
   void ExplainLeague();
 
   Ref<RewardSlot> _basicSlot;
+  Ref<GameObject> _flag1X1;  // which battles a map is for
+  Ref<GameObject> _flag2X2;
   Ref<RewardSlot> _premiumSlot;
   Ref<IndexItemController> _indexItem;
   Ref<Image> _farthestLeft;

@@ -43,7 +43,7 @@ struct GrowthFundShopSlotModel {
 GrowthFundShopSlotModel CreateGlobalFundModel(const Config& config, const Profile& profile) {
   const int rating = profile.RatingTotalCurrent();
   return {.GrowthFundId = kRoadFundId,
-          .Background = "Art/CoinPile.svg",
+          .Background = "Art/TokenPile.svg",
           .Title = Translate("NewGrowthFund/GLOBAL"),
           .PremiumActivated = profile.leagues.OrEmpty().growthFund.OrEmpty().activated,
           .RewardsAmount = LeagueOps::GetAllRatingRewardsAmount(profile, config),
@@ -58,6 +58,7 @@ std::vector<GrowthFundShopSlotModel> CreateModels() {
   const auto funds = GlobalServices::Get<IGrowthFundProvider>();
   const auto rewards = GlobalServices::Get<IGrowthFundRewardsProvider>();
   std::vector<GrowthFundShopSlotModel> models;
+  if (profile->growthFunds.empty()) s_log.Warning("No growth funds found in profile");
   if (!config->ratingRewards.empty()) models.push_back(CreateGlobalFundModel(*config, *profile));
   for (const auto type : {GrowthFundType::Nation, GrowthFundType::Skill, GrowthFundType::Mastery}) {
     auto owned = funds->GetGrowthFundsByType(type);

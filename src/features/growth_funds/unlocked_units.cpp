@@ -1,5 +1,6 @@
 #include "features/growth_funds/unlocked_units.h"
 
+#include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/stable_sort.h"
 #include "meta/server/meta_server.h"
@@ -7,6 +8,11 @@
 #include "ui/visual/visual_config.h"
 
 namespace game::growth_funds {
+namespace {
+
+const LoggerOf<UIUnlockedUnitsGroup> s_log;
+
+}  // namespace
 
 void UIUnlockedUnitIcon::Show(Ref<Sprite> portrait, UIRarityView::Rarity rarity) {
   _portrait->SetSprite(portrait);
@@ -39,9 +45,12 @@ Task<> UIUnlockedUnitsGroup::ShowPortraits(std::vector<std::string> cardIds) {
   const auto load = _portraits.Begin(DestroyToken());
   for (std::size_t i = 0; i < _widgets.size(); ++i) {
     SetVisible(_widgets[i], false);
-    auto* const look =
-        i < cardIds.size() ? VisualConfigProvider::SquadResourcesConfig().GetResource(cardIds[i]) : nullptr;
-    if (!look) continue;
+    if (i >= cardIds.size()) continue;
+    auto* const look = VisualConfigProvider::SquadResourcesConfig().TryGetResource(cardIds[i]);
+    if (!look) {
+      s_log.Error("{0} doesn't have {1} matching id '{2}'", "SquadResourcesConfig", "SquadResource", cardIds[i]);
+      continue;
+    }
     const auto portrait = co_await look->LoadSmallCirclePortrait();
     if (load.IsCancelled()) co_return;
     _widgets[i]->Show(portrait, MetaServer::Config()->cards.Get(cardIds[i]).OrEmpty().rarity);

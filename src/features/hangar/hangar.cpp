@@ -13,7 +13,8 @@ void RegisterHangar(ContainerBuilder& builder) {
   ComponentClasses::Register<HangarSlot, HangarUnit, HangarSkin, VisualModelStates, VFXLevelControl,
                              SingleHangarCameraParent, HangarRotator, UnitRotator, HangarController,
                              HangarSlotLightInitializer, UIUnitsShowScreen, UnitSlot, SingleHangarCameraParentBone,
-                             HangarAnimationEvents, HangarNationMaterial, HangarToggleObjects, ShootingActor>();
+                             HangarAnimationEvents, HangarNationMaterial, HangarNationSprite, HangarToggleObjects,
+                             ShootingActor>();
   AssetTypes::Register<HangarCameraSettings>();
   builder.Register<SingleUnitHangarActivityChanged>(Lifetime::Singleton).As<IUIControllerEvent>();
   builder.Register<HangarSlotLoader>(Lifetime::Singleton);

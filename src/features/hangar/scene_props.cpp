@@ -19,22 +19,33 @@ constexpr std::array<std::string_view, 4> kJumpCuts = {"JumpCut0", "JumpCut1", "
 
 }  // namespace
 
+void HangarNationLook::OnWake() {
+  _profileChanges = MetaServer::Listen<ProfileChangedEvent>(
+      this, [this](const auto&) { Init(MetaServer::Profile()->SelectedNation()); });
+}
+
+void HangarNationLook::OnEnable() { Init(MetaServer::Profile()->SelectedNation()); }
+
 void HangarNationMaterial::NationMaterialData::Visit(Fields& fields) {
   fields("nation", nation);
   fields("color", color);
 }
 
-void HangarNationMaterial::OnWake() {
-  _profileChanges = MetaServer::Listen<ProfileChangedEvent>(
-      this, [this](const auto&) { Init(MetaServer::Profile()->SelectedNation()); });
-}
-
-void HangarNationMaterial::OnEnable() { Init(MetaServer::Profile()->SelectedNation()); }
-
 void HangarNationMaterial::Init(protomodel::cards::Nation nation) {
   const auto found = std::ranges::find(_nationMaterial, nation, &NationMaterialData::nation);
   if (found == _nationMaterial.end()) return s_log.Error("[HangarNationMaterial]: material not found for {0}", nation);
   GetComponent<Model>()->SetTeamColor(found->color);
+}
+
+void HangarNationSprite::NationSpriteData::Visit(Fields& fields) {
+  fields("nation", nation);
+  fields("sprite", sprite);
+}
+
+void HangarNationSprite::Init(protomodel::cards::Nation nation) {
+  const auto found = std::ranges::find(_nationSprite, nation, &NationSpriteData::nation);
+  if (found == _nationSprite.end()) return s_log.Error("[HangarNationSprite]: sprite not found for {0}", nation);
+  GetComponent<GroundMark>()->Picture = found->sprite;
 }
 
 void HangarToggleObjects::OnWake() {

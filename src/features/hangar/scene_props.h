@@ -6,24 +6,34 @@
 
 #include "battle/effects/vfx.h"
 #include "platform/animation/animator.h"
+#include "platform/world/ground_mark.h"
 #include "platform/world/model.h"
 #include "protomodel/cards/common.proto.h"
 #include "ui/screens/screen_events.h"
 
 namespace game::hangar {
 
-// Paints a model in the colours of the player's nation.
-class HangarNationMaterial final : public Component {
+// Has the look of the player's nation.
+class HangarNationLook : public Component {
  public:
-  using Needs = Components<Model>;
-
-  void Init(protomodel::cards::Nation nation);  // An unknown nation changes nothing.
-  void Visit(Fields& fields) override { fields("_nationMaterial", _nationMaterial); }
+  virtual void Init(protomodel::cards::Nation nation) = 0;  // An unknown nation changes nothing.
 
  protected:
   void OnWake() override;
   void OnEnable() override;
   void OnDestroy() override { _profileChanges.End(); }
+
+ private:
+  Subscription _profileChanges;
+};
+
+// Paints a model in the nation's colours.
+class HangarNationMaterial final : public HangarNationLook {
+ public:
+  using Needs = Components<Model>;
+
+  void Init(protomodel::cards::Nation nation) override;
+  void Visit(Fields& fields) override { fields("_nationMaterial", _nationMaterial); }
 
  private:
   struct NationMaterialData {
@@ -33,7 +43,24 @@ class HangarNationMaterial final : public Component {
   };
 
   std::vector<NationMaterialData> _nationMaterial;
-  Subscription _profileChanges;
+};
+
+// Paints the nation's sign.
+class HangarNationSprite final : public HangarNationLook {
+ public:
+  using Needs = Components<GroundMark>;
+
+  void Init(protomodel::cards::Nation nation) override;
+  void Visit(Fields& fields) override { fields("_nationSprite", _nationSprite); }
+
+ private:
+  struct NationSpriteData {
+    protomodel::cards::Nation nation{};
+    WorldSprite sprite{};
+    void Visit(Fields& fields);
+  };
+
+  std::vector<NationSpriteData> _nationSprite;
 };
 
 // Shows its target only while a unit's screen is open.

@@ -64,7 +64,12 @@ std::optional<CardProgress> FindProgress(const std::string& cardId, CardKind kin
   if (kind == CardKind::GeneralCard) return ProgressOfGeneral(cardId, profile, config);
   const auto& card = profile.inventory.OrEmpty().cards.Get(cardId);
   const auto settings = card ? CardCollection::GetCardsSettings(*card, config) : nullptr;
-  if (!settings) return std::nullopt;
+  if (!settings) {
+    if (card)
+      s_log.Error("<color=red>No card in settings for rarity {0}, skipping.</color>",
+                  CardCollection::GetCardRarity(card->id, config));
+    return std::nullopt;
+  }
   if (kind == CardKind::UnitMastery) return ProgressOfMastery(*card, profile, config);
   return CardProgress{card->shards, settings->upCostByLevel.Get(card->level), card->level, settings->maxLevel};
 }

@@ -74,6 +74,9 @@ Task<> UpdateOnlineStatus() {
 
 bool AreWindowsAtRest() { return !UIService::IsBusy(); }
 
+// Friends and profiles lie above the menu without a state of their own.
+bool IsMenuUppermost() { return AreWindowsAtRest() && UIService::IsWindowCurrent<MetaMainUIWindow>(); }
+
 // Tells when the player hasn't pressed or moved anything for a moment. A popup that opens under a busy hand would get
 // the press that was meant for the menu.
 class HandsAtRest {
@@ -197,7 +200,8 @@ Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr, Cancella
   co_await WaitUntil(&AreWindowsAtRest, token);
   _window->RepeatMissedClick();
   const auto isUndecided = [this] { return _stateResult.Status() == TaskStatus::Pending; };
-  co_await WaitUntil([&, areAtRest = HandsAtRest()]() mutable { return !isUndecided() || areAtRest(); }, token);
+  co_await WaitUntil(
+      [&, areAtRest = HandsAtRest()]() mutable { return !isUndecided() || (areAtRest() && IsMenuUppermost()); }, token);
   // Asking uses up a popup's turn, so it isn't done once the player has chosen something.
   if (isUndecided() && !HasPopup() && TutorialAllowsPopups())
     if (auto popup = _featureControl->TryGetStateToRun()) Leave(std::move(popup));

@@ -52,18 +52,24 @@ bool HasPoints(const std::string& cardId, const MasteryPriceConfig& price) {
 }  // namespace
 
 bool MasteryLevelUpgrader::IsMaxLevelReached(const Card& card) {
+  s_log.Trace("[{0}] check for card: '{1}'", "IsMaxLevelReached", card.id);
   return card.masteryLevel + 1 >= LevelsCount(*MetaServer::Config());
 }
 
 bool MasteryLevelUpgrader::IsUnitLevelLow(const Card& card, int& requiredLevel) {
+  s_log.Trace("[{0}] check for card: '{1}'", "IsUnitLevelLow", card.id);
   requiredLevel = 0;
-  if (IsMaxLevelReached(card)) return false;
+  if (IsMaxLevelReached(card)) {
+    s_log.Trace("[{0}] card reached max mastery level: '{1}'", "IsUnitLevelLow", card.id);
+    return false;
+  }
   const auto config = MetaServer::Config();
   requiredLevel = config->masterySettings->masteryConfigByMasteryLevel.Get(card.masteryLevel + 1).OrEmpty().unitLevel;
   return card.level < requiredLevel;
 }
 
 MasteryUpgradeCostInfo MasteryLevelUpgrader::GetUpgradeCostInfo(const Card& card) {
+  s_log.Trace("[{0}] check for card: '{1}'", "GetUpgradeCostInfo", card.id);
   const auto price = PriceOfNextLevel(card);
   if (!price) return {};
   if (price->masteryPoints < 1)

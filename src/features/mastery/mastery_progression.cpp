@@ -82,7 +82,7 @@ class MasteryProgressionParameterView final : public Component {
   void Initialize(const MasteryGain& gain) {
     const auto* const look = VisualConfigProvider::UnitParameterVisualConfig().TryGetConfig(gain.Type);
     GetGameObject()->SetActive(look != nullptr);
-    if (!look) return;
+    if (!look) return s_log.Error("Unable to find parameter visual [{0}]", gain.Type);
     _nameText->SetText(Translate(look->nameLocKey));
     _currentParameterText->SetText(FormatUnitParameter(gain.Type, gain.BaseValue));
     _parameterIncrementationText->SetText((gain.Increment > 0 ? "+" : "") +

@@ -2,6 +2,7 @@
 
 #include "framework/scene/view_extensions.h"
 #include "platform/localisation/localisation.h"
+#include "platform/localisation/player_numbers.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/items/unit_stats.h"
 #include "ui/visual/unit_parameters.h"
@@ -39,12 +40,12 @@ void UIUnitInfoBasicParameter::Visit(Fields& fields) {
 void UIUnitInfoBasicParameter::UpdateView(bool isInitial, const CombatValues& current, const CombatValues* next) {
   const auto value = _type == BasicParameterType::Damage ? &CombatValues::TotalDamage : &CombatValues::Health;
   if (isInitial)
-    _animatedProgress->ApplyValue(Format("{0:F1}", current.*value));
+    _animatedProgress->ApplyValue(FormatForPlayer("{0:F1}", current.*value));
   else
     _animatedProgress->ApplyValueAnimated(static_cast<float>(current.*value));
   const auto gain = next ? next->*value - current.*value : 0;
   _animatedProgress->IncrementSetActive(gain != 0);
-  if (gain != 0) _animatedProgress->ApplyIncrement(Format("{0}{1:F1}", gain > 0 ? "+" : "", gain));
+  if (gain != 0) _animatedProgress->ApplyIncrement(FormatForPlayer("{0}{1:F1}", gain > 0 ? "+" : "", gain));
 }
 
 void UIUnitInfoMasteryParameter::Visit(Fields& fields) {

@@ -20,7 +20,8 @@ class IBattleMenuView : public Implements<IUISystem> {
   virtual void MakeRows() = 0;
 };
 
-class BattleMenuUIWindow final : public RawLightUIWindow<BattleMenuUIWindow>, public Implements<IBattleMenuView> {
+class BattleMenuUIWindow final : public RawLightUIWindow<BattleMenuUIWindow, hud::WindowOverBattle<RawLightWindow>>,
+                                 public Implements<IBattleMenuView> {
  public:
   void MakeRows() override {
     for (const auto& row : _rows) Destroy(row->GetGameObject());
@@ -72,7 +73,6 @@ class BattleMenuState final : public BasicViewState<IBattleMenuView>, public Imp
   }
 
   void SubscribeOnInput(Ref<IBattleMenuView> view) override {
-    _subscriptions = hud::CoverBattle();
     _subscriptions.push_back(view->ControlsClicked.Subscribe([this] {
       const auto controls = GoTo<ISettingsState>(_resolver, {SettingsMode::Game});
       _childStates->Run(controls, ControllerChildren, LifecycleCancellationToken()).Forget();

@@ -2,6 +2,7 @@
 
 #include "features/settings/battle_menu.h"
 #include "features/settings/key_rebinder.h"
+#include "features/settings/language_settings.h"
 #include "features/settings/phone_settings.h"
 #include "features/settings/standalone_settings_ui_window.h"
 #include "framework/services/platform_utils.h"
@@ -46,7 +47,8 @@ class SettingsState final : public BasicViewState<ISettingsWindow, SettingsState
 
 void RegisterSettings(ContainerBuilder& builder) {
   ComponentClasses::Register<StandaloneSettingsUIWindow, SettingsUIWindow, SettingsRow, ButtonsRow, ToggleRow,
-                             SliderRow, DropdownRow, KeyBindingRow, UISettingsWidget, UISoundSettingsPanel>();
+                             SliderRow, DropdownRow, KeyBindingRow, UISettingsWidget, UISoundSettingsPanel,
+                             UILanguageButton, UILanguageSettings>();
   if (PlatformUtils().IsMobile())
     RegisterScreen<SettingsState, SettingsUIWindow, ISettingsWindow>(builder);
   else

@@ -1,6 +1,8 @@
 // Every setting has its effect, at once and in the next run.
 #include <gmock/gmock.h>
 
+#include <cstdlib>
+
 #include "client/testing/battle_journey.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
@@ -29,6 +31,16 @@ class SettingsJourney : public BattleJourney {
     if (TopWindow() != "StandaloneSettingsUIWindow") Click("SettingsButton");
     Click(tab);
   }
+
+  // Until the window is gone, and whatever takes its place has come, no click or key reaches the battle.
+  void ExpectCoverUntil(const std::function<bool()>& isSo) {
+    Until([&] {
+      if (isSo()) return true;
+      EXPECT_FALSE(Actions().Gameplay.CallExitMenu.IsEnabled());
+      EXPECT_TRUE(Actions().UI.CloseExitMenu.IsEnabled());
+      return HasFailure();
+    });
+  }
 };
 
 TEST_F(SettingsJourney, TheDesktopKeepsWhatWasChosen) {
@@ -51,9 +63,9 @@ TEST_F(SettingsJourney, TheDesktopKeepsWhatWasChosen) {
   Picture("German");
   Close();
   ExpectMenu();
-  EXPECT_THAT(Texts("OfferTimerPlate"), ::testing::Contains(::testing::HasSubstr("T ")));  // not "1d 4h"
+  EXPECT_THAT(Texts("OfferTimerPlate"), ::testing::Contains(::testing::HasSubstr("Std.")));  // not "1d 4h"
   Localisation::SetLanguage("English");
-  LanguageExtensions::ShowRemembered();  // as a start does before the login
+  LanguageExtensions::ShowRememberedOrSystems();  // as a start does before the login
   EXPECT_EQ(Localisation::Language(), "German");
 
   Restart();
@@ -69,6 +81,24 @@ TEST_F(SettingsJourney, TheDesktopKeepsWhatWasChosen) {
   Picture("DesktopAccount");
   ClickText("Off");
   Until([] { return MetaServer::Profile()->clientInfo->privateSubscriptionStatus; }, "the hidden subscription");
+}
+
+TEST_F(SettingsJourney, TheFirstStartSpeaksTheSystemsLanguage) {
+  using enum protomodel::player::Language;
+  const std::pair<const char*, protomodel::player::Language> cases[] = {{"de_AT.UTF-8", German},
+                                                                        {"en", English},
+                                                                        {"zh_TW", ChineseTraditional},
+                                                                        {"C.UTF-8", Undefined},
+                                                                        {"den", Undefined}};
+  for (const auto& [locale, language] : cases)
+    EXPECT_EQ(LanguageExtensions::GetLanguageOfLocale(locale), language) << locale;
+
+  setenv("LC_ALL", "de_AT.UTF-8", 1);
+  Start();
+  setenv("LC_ALL", "C.UTF-8", 1);
+  Expect("TroopsButton", "Truppen");
+  Restart();
+  Expect("TroopsButton", "Truppen");
 }
 
 TEST_F(SettingsJourney, WhatIsChosenForTheDisplayShowsInEachOfItsRows) {
@@ -122,7 +152,7 @@ TEST_F(SettingsJourney, TheMenuOfABattleLeadsOut) {
     Wait(500ms);
     Picture("BattleMenu");
     Press(closing);
-    ExpectGone("BattleMenuUIWindow");
+    ExpectCoverUntil([this] { return !Find("BattleMenuUIWindow"); });
   }
 
   Press(Key::F10);
@@ -134,9 +164,11 @@ TEST_F(SettingsJourney, TheMenuOfABattleLeadsOut) {
   Close();
   ExpectGone("StandaloneSettingsUIWindow");
   Click("SurrenderButton");
+  ExpectCoverUntil([this] { return Find("ExitWindow") && !Find("BattleMenuUIWindow"); });
   Expect("ExitWindow");
   Close();
-  ExpectGone("ExitWindow");
+  ExpectCoverUntil([this] { return !Find("ExitWindow"); });
+  Until([] { return Actions().Gameplay.CallExitMenu.IsEnabled() && !Actions().UI.CloseExitMenu.IsEnabled(); });
   EXPECT_THAT(Commands<simulation::SurrenderCommand>(), testing::IsEmpty());
 
   Press(Key::F10);

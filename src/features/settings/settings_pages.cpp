@@ -229,8 +229,8 @@ SettingsPageModel BuildControlsPage(InputActions& actions, const Rebind& rebind,
   for (std::size_t slot = 0; slot < UnitSelectActions::kSlots; ++slot) {
     auto& action = actions.UnitSelect.Actions()[slot];
     const auto number = std::to_string(slot + 1);
-    key("Settings/SELECT_SQUAD", action, 0, false, number, " [x1]");
-    key("Settings/FOCUS_SQUAD", action, 0, kBlocked, number, " [x2]");
+    key("Settings/SELECT_SQUAD", action, 0, false, number);
+    key("Settings/FOCUS_SQUAD", action, 0, kBlocked, number, " (2x)");  // pressed twice
   }
   page.push_back(ButtonRow("", "Settings/RESET_CONTROLS", std::move(reset)));
   return page;

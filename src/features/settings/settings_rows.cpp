@@ -20,6 +20,15 @@
 #include "ui/widgets/toggle_buttons.h"
 
 namespace game::settings {
+namespace {
+
+// English names are the input's own. Other languages name those that are words.
+std::string NameOfKey(const std::string& path) {
+  const auto term = "Keys/" + path.substr(path.rfind('/') + 1);
+  return HasTranslation(term) ? Translate(term) : ToHumanReadableString(path);
+}
+
+}  // namespace
 
 std::string SettingsModel::Title() const {
   if (titleTerm.empty()) return "";
@@ -170,8 +179,7 @@ void KeyBindingRow::OnInit() {
 void KeyBindingRow::ShowTexts() {
   const auto& model = Element<KeyBindingModel>();
   const auto& path = model.action->Bindings().at(model.bindingIndex).EffectivePath();
-  _buttonText->SetText(path.empty() ? Translate("Settings/KEY_NOT_SET")
-                                    : ToHumanReadableString(path) + model.additionalText);
+  _buttonText->SetText(path.empty() ? Translate("Settings/KEY_NOT_SET") : NameOfKey(path) + model.additionalText);
   _buttonText->SetColor(path.empty() ? _notSetTextColor : _defaultTextColor);
 }
 

@@ -5,6 +5,8 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/shop/offer.h"
 #include "protomodel/unitskin/unitSkin.proto.h"
@@ -57,6 +59,22 @@ void OfferSceneUIWindow::Visit(Fields& fields) {
   UIWindow::Visit(fields);
   fields("_offerSlot", _offerSlot);
   fields("_shopButton", _shopButton);
+}
+
+Task<> SceneOfferWithPauseUIWidget::UnPauseAfter(int delay) {
+  _closeButton->SetInteractable(false);
+  for (int left = delay; left > 0; --left) {
+    SetText(_closeButtonText, left);
+    co_await DelaySeconds(1, DestroyToken());
+  }
+  _closeButtonText->SetText(Translate(_missedOutLocale));
+  _closeButton->SetInteractable(true);
+}
+
+void SceneOfferWithPauseUIWidget::Visit(Fields& fields) {
+  fields("_closeButton", _closeButton);
+  fields("_closeButtonText", _closeButtonText, "_closeButton/");
+  fields("_missedOutLocale", _missedOutLocale);
 }
 
 void SceneStandardOfferSlot::OnWake() {

@@ -92,4 +92,16 @@ class OfferSceneUIWindow final : public LightUIWindow<OfferSceneUIWindow>, publi
   Subscription _onUnit;
 };
 
+// Keeps an offer open for some seconds, which the button that closes it counts down.
+class SceneOfferWithPauseUIWidget final : public Component {
+ public:
+  Task<> UnPauseAfter(int delay);  // seconds
+  void Visit(Fields& fields) override;
+
+ private:
+  Ref<UIButton> _closeButton;
+  Ref<Label> _closeButtonText;
+  std::string _missedOutLocale = "Shop/MISS_OUT";
+};
+
 }  // namespace game::shop

@@ -32,7 +32,7 @@ void RegisterShop(ContainerBuilder& builder) {
   ComponentClasses::Register<OfferSlotBase, OfferSlotPool, ShopBigStandardOfferSlot, ShopBattlePassOfferSlot,
                              SmallLobbyOfferSlot, SpecialOffersShopGroupView, SpecialOfferBanner, OfferUIWindow,
                              OfferWatchAdsButton, SceneStandardOfferSlot, OfferSceneUIWindow,
-                             ShopMainScreenButtonNotificator>();
+                             SceneOfferWithPauseUIWidget, ShopMainScreenButtonNotificator>();
   builder.Register<LootboxContentsWindow>(Lifetime::Singleton).AsImplementedInterfaces();
   RegisterShopState(builder);
   RegisterOffers(builder);

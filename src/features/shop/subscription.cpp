@@ -11,6 +11,7 @@
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
+#include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
 #include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
@@ -42,6 +43,12 @@ using purchases::SubscriptionStatusChanged;
 constexpr auto kSubscription = "Subscription";
 
 bool IsActive() { return GlobalServices::Get<SubscriptionObserver>()->IsSubscriptionActive(); }
+
+std::int64_t DaysIn(const Items& items) {
+  for (const auto& item : items)
+    if (item->As<SubscriptionDay>()) return item->Amount;
+  return 0;
+}
 
 // The avatar and the frame that come with a plan.
 class SubscriptionBonusItemState final : public Component {
@@ -79,9 +86,7 @@ class ShopSlotSubscriptionPlanItem final : public Component {
     if (hasBonus) (isCollected ? _bonusCollected : _bonusNotCollected)->Init(items);
     _bonusNotCollected->GetGameObject()->SetActive(hasBonus && !isCollected);
     _bonusCollected->GetGameObject()->SetActive(isCollected);
-    const auto days =
-        std::ranges::find_if(items, [](const auto& item) { return item->template As<SubscriptionDay>(); });
-    if (days != items.end()) _days->SetText(TranslateWith("Shop/DAYS", (*days)->Amount));
+    if (const auto days = DaysIn(items)) _days->SetText(TranslateWith("Shop/DAYS", days));
     UpdateProductPrice();
   }
 
@@ -146,6 +151,7 @@ class ShopSlotSubscription final : public Component {
 
   void Visit(Fields& fields) override {
     fields("_trialButton", _trialButton);
+    fields("_trialText", _trialText, "_trialButton/");
     fields("_activeState", _activeState);
     fields("_inactiveState", _inactiveState);
     fields("_lockedByMinViewedAds", _lockedByMinViewedAds);
@@ -203,6 +209,12 @@ class ShopSlotSubscription final : public Component {
     _lockedByMinViewedAds->SetActive(state == ButtonState::LockedByAds);
     _activeState->SetActive(state == ButtonState::Active);
     _inactiveState->SetActive(state == ButtonState::Inactive);
+    if (state == ButtonState::Trial) _trialText->SetText(TranslateWith("Shop/TRY_FREE", TrialDays()));
+  }
+
+  std::int64_t TrialDays() const {
+    const auto config = MetaServer::Config();
+    return DaysIn(ItemParser::Parse(config->oneTimeRewards.Get(_freeItem->reward).OrEmpty().reward, *config));
   }
 
   Task<> BuyTrial() {
@@ -221,6 +233,7 @@ class ShopSlotSubscription final : public Component {
   }
 
   Ref<UIButton> _trialButton;
+  Ref<Label> _trialText;
   Ref<GameObject> _activeState;
   Ref<GameObject> _inactiveState;
   Ref<GameObject> _lockedByMinViewedAds;

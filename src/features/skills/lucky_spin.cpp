@@ -210,7 +210,9 @@ UnitSkillLuckySpinItemModel MakeItem(const Config& config, const std::string& sk
     s_log.Error("Skill config for id [{0}] is not found", skillId);
     return {.ShownRarity = shown};
   }
-  return {skill->icon, TriggerIconAddress(config, *skill, iconRarity, level), shown};
+  auto triggerIcon = TriggerIconAddress(config, *skill, iconRarity, level);
+  if (triggerIcon.empty()) s_log.Error("Unable to resolve trigger for skill [{0}]", skillId);
+  return {skill->icon, std::move(triggerIcon), shown};
 }
 
 }  // namespace
@@ -237,6 +239,7 @@ Task<> UnitSkillLuckySpinState::ShowView(CancellationToken token) {
 Task<> UnitSkillLuckySpinState::InitializeView(CancellationToken token) {
   const auto config = MetaServer::Config();
   auto ids = Shuffled(UnitSkills::AvailableIds(*MetaServer::Profile(), *config, Payload.CardId, Payload.SkillIdx));
+  if (std::ssize(ids) > MaxItemsInRoulette) s_log.Information("Removed unneeded skills from roulette");
   ResizeIfBigger(ids, MaxItemsInRoulette);
   if (!std::ranges::count(ids, _target.Id)) ids.push_back(_target.Id);
 
@@ -266,12 +269,15 @@ UnitSkillLuckySpinRewardModel UnitSkillLuckySpinState::MakeReward(const SpunSkil
   model.Description = GetDescription(Payload.CardId, skill.Rarity, Payload.Level, false, content);
   model.IconAddress = content.skill->icon;
   model.TriggerIconAddress = TriggerIconAddress(*config, *content.skill, skill.Rarity, Payload.Level);
+  if (model.TriggerIconAddress.empty()) s_log.Error("Unable to fetch trigger icon for skill [{0}]", skill.Id);
   return model;
 }
 
 int UnitSkillLuckySpinState::ReRollCost() const {
-  const auto profile = MetaServer::Profile();
-  return UnitSkills::RollCost(profile->inventory.OrEmpty().cards.Get(Payload.CardId).OrEmpty(), *MetaServer::Config());
+  const auto card = MetaServer::Profile()->inventory.OrEmpty().cards.Get(Payload.CardId).Hold();
+  if (card) return UnitSkills::RollCost(*card, *MetaServer::Config());
+  s_log.Error("Card ID not found in inventory: {0}", Payload.CardId);
+  return -1;
 }
 
 void UnitSkillLuckySpinState::UpdateReRollAvailability() {

@@ -244,8 +244,9 @@ Task<> SkillManagementState::GoToSetScreen(int slotIdx) {
 
 void SkillManagementState::OnUpgraded(int idx) {
   const auto model = Find(idx);
+  if (!model) return s_log.Error("idx [{0}] is more than models length [{1}]", idx, Models().size());
   const auto skill = _upgrader->Skills().Get(idx).Hold();
-  if (!model || !skill) return s_log.Error("No skill at slot [{0}]", idx);
+  if (!skill) return s_log.Error("No skill at slot [{0}]", idx);
   model->Level = skill->level;
   model->Rarity = static_cast<Rarity>(skill->rarity);
   model->MaxLevel = MaxLevelOf(*MetaServer::Config(), model->Rarity);
@@ -255,7 +256,7 @@ void SkillManagementState::OnUpgraded(int idx) {
 
 void SkillManagementState::ShowProfile() {
   const auto card = MetaServer::Profile()->inventory.OrEmpty().cards.Get(Payload.Card->id).Hold();
-  if (!card) return;
+  if (!card) return s_log.Warning("InitializedCard at UnitSkillViewModelKeeper is null");
   Payload.Keeper->PrepareModels(*card, _upgrader->Skills(), _upgrader->SkillPoints());
   ShowDescriptions(_showsGain);
   ShowBalance();

@@ -52,7 +52,9 @@ int UnlockLevel(const SlotsByLevel& slotsByLevel, int cardLevel, int idx) {
 
 void ShowEmpty(UnitSkillViewModel& model, const SlotsByLevel& slotsByLevel, const Card& card) {
   const auto* const open = slotsByLevel.Find(card.level);
-  if (!open) s_log.Error("SkillCount for level [{0}] not found for card [{1}]", card.level, card.id);
+  if (!open)
+    s_log.Error("SkillCount for level [{0}] not found for rarity [{1}]", card.level,
+                MetaServer::Config()->cards.At(card.id)->rarity);
   const bool isOpen = open && model.Idx < *open;
   model.Id.clear();
   model.State = isOpen ? UnitSkillViewState::NotSet : UnitSkillViewState::Locked;

@@ -6,6 +6,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/utils/display_text.h"
 #include "platform/localisation/localisation.h"
+#include "platform/localisation/player_numbers.h"
 #include "ui/visual/visual_config.h"
 
 namespace game::skills {
@@ -24,11 +25,7 @@ std::optional<int> StrengthOf(const BonusConfig& bonus, Rarity rarity, int level
   return std::nullopt;
 }
 
-std::string Percent(int tenths) {
-  const auto size = std::abs(tenths);
-  const auto whole = size % 10 == 0 ? Format("{0}", size / 10) : Format("{0}.{1}", size / 10, size % 10);
-  return (tenths < 0 ? "-" : "") + whole + "%";
-}
+std::string Percent(int tenths) { return FormatForPlayer("{0}%", tenths / 10.0); }
 
 std::string ModifierText(Rarity rarity, int level, bool showNextLvlDelta, const BonusConfig& bonus) {
   const auto strength = StrengthOf(bonus, rarity, level).value_or(0);

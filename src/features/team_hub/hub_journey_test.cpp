@@ -161,7 +161,7 @@ TEST_P(HubJourneyOnEachDevice, ARecruitSeesWhatIsLockedChoosesAMapAndFightsOnIt)
   Click("BattleButton");
   Expect("OneAgainstOne", "Coastlane");
   Click("OneAgainstOne/Available");
-  CancelASearch("One against one");
+  CancelASearch("1v1");
   Click("OneAgainstOne/Available");
   Click("StartBattleButton", 2);
   ExpectBattle(battle::BattleMode::PvpMode1X1, "Versus");
@@ -309,6 +309,44 @@ TEST_F(HubJourney, ATeamChoosesItsMapGetsReadyAndStarts) {
   Picture("Team");
   Click("ReadyButton");
   ExpectBattle(battle::BattleMode::PvpMode2X2, "TeamVersus");
+}
+
+// His device asks twice for the team before it takes up the search, and by then all is over.
+TEST_F(HubJourney, AMemberFollowsALeaderWhoIsQuicker) {
+  StartInMenu({.player = "returning", .config = kWithoutSignals});
+  const Partner leader(Settings());
+  int matches = 0;
+  leader.Hear<rpc::MatchFoundEvent>(RpcMethod::MatchFound, [&](const auto&) { ++matches; });
+  const std::string id = MetaServer::Profile()->Id();
+  const struct {
+    const char* name;
+    std::function<void()> goOn;
+    std::function<void()> expect;
+  } cases[] = {
+      {"he gives up", [&] { leader.Ask(calls::StopGameSearch); }, [&] { Hover("BattleButton"); }},
+      {"he finds a match", [&] { Until([&] { return matches > 0; }, "a match"); },
+       [&] {
+         ExpectBattle(battle::BattleMode::PvpMode2X2, "MemberVersus");
+         EXPECT_THAT(Log(), ::testing::HasSubstr("HandleRoomConnection matchmakingResult MatchFound"));
+       }},
+  };
+  for (const auto& [name, goOn, expect] : cases) {
+    SCOPED_TRACE(name);
+    leader.Ask(calls::SendTeamInvite, id, {});
+    MetaServer::ApplyTeamInvite(leader.Id, leader.Id, {}).Forget();
+    Hover("ReadyButton");
+    leader.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::Ready);
+    StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::GetLobbyStatus);
+    Click("ReadyButton");
+    Until([&] { return StandIn().HasMetTrouble(); }, "the member's start");
+    leader.Ask(calls::StartGameSearch);
+    StandIn().SetTrouble(Backend::Trouble::None);
+    StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::GetLobbyStatus);
+    Until([&] { return StandIn().HasMetTrouble(); }, "his last look at the team");
+    goOn();
+    StandIn().SetTrouble(Backend::Trouble::None);
+    expect();
+  }
 }
 
 // The friends are asked for each minute, and the answer brings the profile along.

@@ -32,6 +32,7 @@ TEST(LobbyChangeTest, TheWeightiestChangeCounts) {
   const std::pair<Lobby, LobbyChange> cases[] = {
       {LobbyOf({{"me", Ready}}, LobbyStatus::Ready, 1), LobbyChange::Stale},
       {LobbyOf({{"me", Ready}, {"you", Ready}}, LobbyStatus::Ready, 2), LobbyChange::BecameReady},
+      {LobbyOf({{"me", Ready}, {"you", Ready}}, LobbyStatus::Searching, 2), LobbyChange::BecameReady},
       {LobbyOf({{"me", Ready}}, LobbyStatus::NotReady, 2), LobbyChange::PartnerLeft},
       {LobbyOf({{"me", Ready}, {"stranger", Ready}}, LobbyStatus::NotReady, 2), LobbyChange::PartnerJoined},
       {LobbyOf({{"you", NotReady}, {"me", NotReady}}, LobbyStatus::NotReady, 2), LobbyChange::PartnerEditedDeck},
@@ -40,10 +41,11 @@ TEST(LobbyChangeTest, TheWeightiestChangeCounts) {
   };
   for (const auto& [now, change] : cases) EXPECT_EQ(CompareLobbies(before, now, "me"), change);
 
-  // A team that stays ready doesn't start twice.
+  // A team that was ready doesn't start twice.
   const Members ready{{"me", Ready}, {"you", Ready}};
-  EXPECT_EQ(CompareLobbies(LobbyOf(ready, LobbyStatus::Ready, 1), LobbyOf(ready, LobbyStatus::Ready, 2), "me"),
-            LobbyChange::Other);
+  for (const auto status : {LobbyStatus::Ready, LobbyStatus::Searching})
+    EXPECT_EQ(CompareLobbies(LobbyOf(ready, LobbyStatus::Ready, 1), LobbyOf(ready, status, 2), "me"),
+              LobbyChange::Other);
 }
 
 TEST(MapOrderTest, OwnedMapsComeAsTheyWereWonAndTheOthersByTheirRating) {

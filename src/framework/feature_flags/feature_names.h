@@ -34,7 +34,7 @@ struct FeatureNames {
   static constexpr auto featureVideoAdsItemShop = "feature_videoAds_item_shop";
   static constexpr auto standaloneCameraMovementOnSelectionRect = "standalone_camera_movement_on_selection_rect";
   static constexpr auto customPopups = "CustomPopups";
-  static constexpr auto featureSessionRecordingEnabled = "feature_session_recording_enabled";
+  static constexpr auto featureSessionRecordingEnabled = "smartlook-recording-enabled";
   static constexpr auto shopReinforcementSectionEnabled = "shop_reinforcement_section_enabled";
   static constexpr auto featureLeaderboardsEventEnd = "feature_Leaderboards_EventEnd";
   static constexpr auto featureLeaderboards = "feature_leaderboards";
@@ -57,7 +57,7 @@ struct FeatureNames {
   static constexpr auto newAghanimUrl = "new_aghanim_url";
   static constexpr auto newRankedRules = "new_ranked_rules";
   static constexpr auto logChildInstructions = "log_child_instructions";
-  static constexpr auto featureOfflineAdsEnabled = "feature_offline_ads_enabled";
+  static constexpr auto featureOfflineAdsEnabled = "feature_playgap_initialization";
 };
 
 }  // namespace game

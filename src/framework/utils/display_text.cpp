@@ -1,34 +1,18 @@
 #include "framework/utils/display_text.h"
 
-#include <unicode/dcfmtsym.h>
-#include <unicode/locid.h>
 #include <unicode/uchar.h>
+#include <unicode/unistr.h>
 
 #include <algorithm>
 
 #include "framework/logging/log_manager.h"
 #include "platform/core/random.h"
+#include "platform/localisation/player_numbers.h"
 
 namespace game {
 namespace {
 
 const LoggerOf<class StringExtensions> s_log;
-
-// The separator of the device's region. It is cached, because the look-up takes a hundred times longer than the rest of
-// a text.
-const std::string& DecimalSeparator() {
-  static icu::Locale s_region;
-  static std::string s_separator;
-  if (const auto& region = icu::Locale::getDefault(); s_separator.empty() || region != s_region) {
-    s_region = region;
-    s_separator.clear();
-    UErrorCode status = U_ZERO_ERROR;
-    icu::DecimalFormatSymbols(region, status)
-        .getConstSymbol(icu::DecimalFormatSymbols::kDecimalSeparatorSymbol)
-        .toUTF8String(s_separator);
-  }
-  return s_separator;
-}
 
 }  // namespace
 
@@ -38,11 +22,10 @@ std::string ToShortString(std::int64_t value) {
   const char* letter = "KMBT";
   for (; value / unit >= 1'000 && letter[1]; ++letter) unit *= 1'000;
 
-  const auto whole = value / unit;
-  if (whole >= 100) return Format("{0}{1}", whole, *letter);
-  const auto hundredths = value % unit / (unit / 100);
-  if (whole >= 10) return Format("{0}{1}{2}{3}", whole, DecimalSeparator(), hundredths / 10, *letter);
-  return Format("{0}{1}{2:D2}{3}", whole, DecimalSeparator(), hundredths, *letter);
+  const auto hundredths = value / (unit / 100);
+  if (hundredths >= 10'000) return Format("{0}{1}", hundredths / 100, *letter);
+  if (hundredths >= 1'000) return FormatForPlayer("{0:F1}{1}", static_cast<double>(hundredths / 10) / 10, *letter);
+  return FormatForPlayer("{0:F2}{1}", static_cast<double>(hundredths) / 100, *letter);
 }
 
 bool HasValue(std::string_view text) {
@@ -60,7 +43,7 @@ std::optional<std::string> TryFormatSpan(std::string_view format, std::span<cons
   std::exception_ptr error;
   if (HasValue(format)) {
     try {
-      return FormatSpan(format, arguments);
+      return FormatForPlayerSpan(format, arguments);
     } catch (...) {
       error = std::current_exception();
     }

@@ -27,11 +27,18 @@ inline bool EqualsNDigitPrecision(float left, float right, int n) {
   return std::abs(left - right) < kTrailingDigits[std::clamp(n, 0, 9)];
 }
 
+// The sum of what the selector makes of each value.
+template <std::ranges::input_range Values, class Selector, std::floating_point T = std::ranges::range_value_t<Values>>
+T Sum(const Values& values, Selector selector) {
+  T sum = 0;
+  for (const T value : values) sum += selector(value);
+  return sum;
+}
+
 // The root of the mean of the squares.
 template <std::ranges::sized_range Values, std::floating_point T = std::ranges::range_value_t<Values>>
 T CalculateRMS(const Values& values) {
-  T squares = 0;
-  for (const T value : values) squares += value * value;
+  const T squares = Sum(values, [](T value) { return value * value; });
   return std::sqrt(squares / static_cast<T>(std::ranges::size(values)));
 }
 

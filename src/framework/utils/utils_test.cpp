@@ -1,5 +1,4 @@
 #include <gmock/gmock.h>
-#include <unicode/locid.h>
 
 #include <algorithm>
 #include <limits>
@@ -83,9 +82,6 @@ TEST(MultiPredicateTest, AsksEveryConditionThatStillCounts) {
 }
 
 TEST(DisplayTextTest, ShortensNumbers) {
-  const auto device = icu::Locale::getDefault();
-  UErrorCode status = U_ZERO_ERROR;
-  icu::Locale::setDefault(icu::Locale::getUS(), status);
   const std::pair<std::int64_t, std::string> cases[] = {
       {-5, "-5"},
       {std::numeric_limits<std::int64_t>::min(), "-9223372036854775808"},
@@ -109,9 +105,6 @@ TEST(DisplayTextTest, ShortensNumbers) {
   for (const auto& [value, text] : cases) EXPECT_EQ(ToShortString(value), text);
   EXPECT_EQ(ToShortString(9'999.9), "9999");
   EXPECT_EQ(ToShortString(std::numeric_limits<double>::infinity()), "-9223372036854775808");
-  icu::Locale::setDefault(icu::Locale::getGermany(), status);
-  EXPECT_EQ(ToShortString(12'345), "12,3K");
-  icu::Locale::setDefault(device, status);
 }
 
 TEST(DisplayTextTest, FormatsWhatComesFromOutside) {

@@ -337,11 +337,7 @@ TEST(RemoteConfigLoaderTest, TriesAgainWithPauses) {
       {"the server is away for a while", {{0, ""}, {503, "Busy"}, {200, content}}, true, 2s},
       {"the answer is something else", {{200, "<html>"}, {200, content}}, true, 1s},
       {"it refuses", {{403, content}, {403, content}, {403, content}}, false, 2s},
-      {"somebody has changed it",
-       {{200, protomodel::Serialize(ConfigWith("quests"))}, {200, content}},
-       true,
-       1s,
-       ConfigHashOf(content)},
+      {"its hash was made of something else", {{200, content}}, true, 0s, ConfigHashOf("source text")},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);

@@ -121,6 +121,17 @@ TEST_F(CollectionsTest, ASkinFitsOnlyItsOwnCard) {
   EXPECT_TRUE(UnitSkins::ApplySkin("", "tank", profile, config));
 }
 
+TEST_F(CollectionsTest, NicknamesKeepOnlyTheInvisibleSignsThatChangeTheirLook) {
+  const std::pair<const char*, const char*> names[] = {
+      {"می\u200cخواهم", "می\u200cخواهم"},
+      {"क्\u200dष", "क्\u200dष"},
+      {"👩🏽\u200d❤\ufe0f\u200d👨", "👩🏽\u200d❤\ufe0f\u200d👨"},
+      {"An\u200dn\u200ca\ufe0f", "Anna"},
+      {"❤\ufe0f\ufe0f\u200d\u200d", "❤\ufe0f\u200d"},
+  };
+  for (const auto& [typed, name] : names) EXPECT_EQ(NicknameChanger::VisibleLetters(typed), name);
+}
+
 TEST_F(CollectionsTest, NicknamesAreCountedInCharactersAndPaidAfterTheFreeChange) {
   using Result = protomodel::rpc::ChangeNicknameResponse::Result;
   auto profile = MessageFrom<Profile>(R"({"info": {"freeNameChangesAmount": 1}, "currencies": {"1": 50}})");

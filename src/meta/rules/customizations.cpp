@@ -17,6 +17,24 @@ using protomodel::common::CurrencyId;
 using protomodel::rpc::ChangeCustomizationResult;
 using protomodel::rpc::ChangeNicknameResponse;
 
+bool IsVisible(UChar32 letter) {
+  return !u_isUWhiteSpace(letter) && !u_iscntrl(letter) &&
+         !u_hasBinaryProperty(letter, UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
+}
+
+bool IsJoiner(UChar32 letter) { return letter == 0x200C || letter == 0x200D; }
+
+// Persian, Hindi and emoji need signs that can't be seen by themselves, but change how the letter before them looks.
+bool IsShapedBy(UChar32 letter, UChar32 sign) {
+  constexpr int kVirama = 9;
+  const bool isEmoji = u_hasBinaryProperty(letter, UCHAR_EXTENDED_PICTOGRAPHIC);
+  if (u_hasBinaryProperty(sign, UCHAR_VARIATION_SELECTOR)) return isEmoji;
+  return IsJoiner(sign) && (isEmoji || u_hasBinaryProperty(letter, UCHAR_EMOJI_MODIFIER) ||
+                            u_hasBinaryProperty(letter, UCHAR_VARIATION_SELECTOR) ||
+                            u_getIntPropertyValue(letter, UCHAR_JOINING_TYPE) == U_JT_DUAL_JOINING ||
+                            u_getCombiningClass(letter) == kVirama);
+}
+
 }  // namespace
 
 void Customizations::AddNewCustomization(std::string_view id, AppearanceCollection& appearances) {
@@ -44,11 +62,10 @@ void Customizations::MarkCustomizationAsOld(std::string_view id, AppearanceColle
 std::string NicknameChanger::VisibleLetters(std::string_view name) {
   const auto all = icu::UnicodeString::fromUTF8(name);
   icu::UnicodeString rest;
+  UChar32 before = 0;
   for (int i = 0; i < all.length(); i = all.moveIndex32(i, 1)) {
     const auto letter = all.char32At(i);
-    if (!u_isUWhiteSpace(letter) && !u_iscntrl(letter) &&
-        !u_hasBinaryProperty(letter, UCHAR_DEFAULT_IGNORABLE_CODE_POINT))
-      rest.append(letter);
+    if (IsVisible(letter) || IsShapedBy(before, letter)) rest.append(before = letter);
   }
   std::string text;
   return rest.toUTF8String(text);
@@ -59,6 +76,8 @@ ChangeNicknameResponse::Result NicknameChanger::ChangeNickname(std::string_view 
   using Result = ChangeNicknameResponse::Result;
   const auto& settings = config.nicknameSettings.OrEmpty();
   auto name = VisibleLetters(newNickname);
+  for (const std::string_view joiner : {"\u200C", "\u200D"})  // at the end it stands only while the name is typed
+    if (name.ends_with(joiner)) name.resize(name.size() - joiner.size());
   if (name.empty() || profile.Name() == name) return Result::WrongNickname;
   const auto length = icu::UnicodeString::fromUTF8(name).length();
   if (length < settings.nameLengthMin || length > settings.nameLengthMax) return Result::WrongNickname;

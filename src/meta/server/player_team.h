@@ -6,6 +6,8 @@
 #pragma once
 
 #include <memory>
+#include <optional>
+#include <utility>
 
 #include "meta/events/meta_events.h"
 #include "platform/core/event.h"
@@ -35,6 +37,9 @@ class PlayerTeam final : public Object {
   const Lobby& Current() const { return _lobby; }  // null without a team
   bool IsLed() const;                              // by the player
 
+  // What the team's search has found, once. It may come before the device of a member has begun to follow the search.
+  std::optional<MatchFoundInfo> TakeMatch() { return std::exchange(_match, std::nullopt); }
+
   // The player is out of the team at once, whatever becomes of the call: it is repeated until the backend has heard.
   Task<> Leave();
 
@@ -43,6 +48,7 @@ class PlayerTeam final : public Object {
   Task<> RepeatLeave(Lobby left);
 
   Lobby _lobby;
+  std::optional<MatchFoundInfo> _match;
   Lobby _left;  // The backend hasn't heard of it yet, and may still name it.
 };
 

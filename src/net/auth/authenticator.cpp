@@ -92,8 +92,7 @@ Task<LoginResult> Authenticator::Authenticate(std::shared_ptr<IAuthenticationCli
   _isOtherPlayer = false;
   const auto identified = IdentifyBackend();
   co_await identified.Ended();
-  if (const auto error = identified.Error())
-    co_return Fail(ClientException::Code::ConnectionFailed, "The backend can't be identified", error);
+  const auto silence = identified.Error();
 
   // Signing up without the stored credentials would leave the player's account behind.
   const auto reservation = _credentials->Reserve();
@@ -104,6 +103,8 @@ Task<LoginResult> Authenticator::Authenticate(std::shared_ptr<IAuthenticationCli
     s_log.Error(error, "The credentials can't be read");
     co_return Fail(ClientException::Code::AuthenticationFailed, "The credentials can't be read", error);
   }
+  // Only now: where the disk is full, a backend on this machine doesn't answer either, and the player hears why.
+  if (silence) co_return Fail(ClientException::Code::ConnectionFailed, "The backend can't be identified", silence);
   const auto login = co_await LogIn(client);
   if (login.response && login.response->result == Result::Success) {
     const auto last = std::exchange(_lastPlayerId, PlayerId());
@@ -137,7 +138,7 @@ Task<LoginResult> Authenticator::LoginWithProfileId(std::shared_ptr<IAuthenticat
   request.playerId = Read(_playerId);
   request.secret = Read(_secret);
   request.info = GetClientInfo();
-  request.reconnect = _authenticatedBefore;
+  request.reconnect = request.playerId == _lastPlayerId;
   for (const auto& hash : _configs->Hashes()) request.configHashes.emplace_back(hash);
   const auto login = co_await client->SendAuthentication(RpcMethod::SignIn, Any::Pack(request));
   if (IsSuccess(login, "SignIn", OnAuthenticationDecline)) {

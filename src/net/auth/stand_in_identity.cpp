@@ -25,13 +25,18 @@ int LocalPortOf(std::string_view address) {
 
 void RequireOwnBackend(const ServerSettings& settings) {
   for (const auto& address : {settings.ServerGrpcUrl(), settings.ServerUrl(), settings.MasterServerUrl()})
-    if (const int port = LocalPortOf(address.value_or("")))
-      for (const char* const file : {"/proc/net/tcp", "/proc/net/tcp6"})
-        if (std::ifstream table(file); HasForeignSocket(table, port, getuid()))
-          throw InvalidOperationException(Format("Port {0} is used by another user of this machine.", port));
+    if (const int port = LocalPortOf(address.value_or("")); port != 0 && HasForeignPort(port, 1))
+      throw InvalidOperationException(Format("Port {0} is used by another user of this machine.", port));
 }
 
 }  // namespace
+
+bool HasForeignPort(int first, int count) {
+  for (int port = first; port < first + count; ++port)
+    for (const char* const file : {"/proc/net/tcp", "/proc/net/tcp6"})
+      if (std::ifstream table(file); HasForeignSocket(table, port, getuid())) return true;
+  return false;
+}
 
 bool HasForeignSocket(std::istream& table, int port, uid_t user) {
   const auto isUsed = [](std::string_view state) { return state == "01" || state == "0A"; };  // connected, listening

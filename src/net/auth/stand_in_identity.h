@@ -16,6 +16,9 @@ namespace game {
 // backend on this machine is another user's, who could give any name.
 Task<std::string> IdentifyStandIn(std::shared_ptr<ServerSettings> settings);
 
+// Whether another user of this machine has one of the ports from this one on.
+bool HasForeignPort(int first, int count);
+
 // Whether the system's table of TCP sockets, as in /proc/net/tcp, has one of another user at this local port. The
 // system's own count as the user's.
 bool HasForeignSocket(std::istream& table, int port, uid_t user);

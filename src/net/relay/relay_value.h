@@ -53,7 +53,8 @@ class RelayValue {
     return Read<T>(Kind::Records, typeCode);
   }
 
-  std::size_t Size() const;  // About the memory that it takes.
+  std::size_t Size() const;    // About the memory that it takes.
+  std::string ToText() const;  // For the log. Of records it tells only the size.
   bool operator==(const RelayValue&) const = default;
   void Visit(Fields& fields);
 
@@ -95,5 +96,6 @@ using RelayProperties = std::map<std::string, RelayValue>;
 // Sets the changed values, and removes the keys whose value is empty.
 void Apply(const RelayProperties& changes, RelayProperties& properties);
 std::size_t SizeOf(const RelayProperties& properties);
+std::string ToText(const RelayProperties& properties);
 
 }  // namespace game

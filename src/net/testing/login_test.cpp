@@ -79,7 +79,7 @@ TEST(AuthenticatorTest, FindsTheWayIn) {
        "s",
        {},
        {{kWrong}, {kOk}, {kWrong}, {kOk}},
-       {"old", "sign up", "new", "old"},
+       {"old", "sign up", "new again", "old"},
        "old"},
       {"silence changes nothing", "old", "s", {}, {{}, {kOk}}, {"old", "old"}, "old"},
   };
@@ -141,8 +141,19 @@ TEST(AuthenticatorTest, ALockedStoreIsNotAnEmptyOne) {
   const auto authenticator = New<Authenticator>(credentials, New<FakeConfigCache>(), New<StandaloneDeviceInfo>(),
                                                 std::make_shared<ServerSettings>());
   const auto server = New<LoginServer>();
-  const auto login = authenticator->Authenticate(server).Result();
-  EXPECT_TRUE(login.stats.Exception->Is(ClientException::Code::AuthenticationFailed));
+  const auto failsAs = [&](ClientException::Code code) {
+    return authenticator->Authenticate(server).Result().stats.Exception->Is(code);
+  };
+  EXPECT_TRUE(failsAs(ClientException::Code::AuthenticationFailed));
+
+  // The same trouble may keep a backend on this machine from answering.
+  authenticator->SetBackendIdentifier([]() -> Task<std::string> {
+    throw InvalidOperationException("Nobody there");
+    co_return "";
+  });
+  EXPECT_TRUE(failsAs(ClientException::Code::AuthenticationFailed));
+  credentials->unlock = [] { return CompletedTask(); };
+  EXPECT_TRUE(failsAs(ClientException::Code::ConnectionFailed));
   EXPECT_TRUE(server->asked.empty());
 }
 

@@ -21,6 +21,11 @@ const LoggerOf<WebSocketClient> s_log;
 
 bool IsOver(float seconds, float limit) { return limit > 0 && seconds > limit; }
 
+template <class... T>
+void Trace(const ConnectionSettings& settings, std::string_view text, const T&... arguments) {
+  if (settings.logTracingEnabled) s_log.Trace(text, arguments...);
+}
+
 }  // namespace
 
 WebSocketClient::WebSocketClient(std::shared_ptr<Authenticator> authenticator,
@@ -106,8 +111,10 @@ void WebSocketClient::ExchangeCalls(float seconds) {
     AbortCalls();
     return CloseSocket();
   }
+  if (!_pending.empty()) Trace(_settings, "Pending count: {0}", _pending.size());
   for (const auto& call : std::exchange(_pending, {})) {
     if (call->IsDone()) continue;  // its caller gave up
+    Trace(_settings, "Scheduling call {0} (sequence={1})", call->Method(), call->Sequence());
     Write(*call);
     _waiting[call->Sequence()] = {call};
   }
@@ -190,10 +197,9 @@ Task<LoginResult> WebSocketClient::Authenticate() {
 }
 
 void WebSocketClient::BeginLogin(const std::shared_ptr<PendingCall>& login) {
-  if (_state == State::Closed)
-    login->Fail(Error(Code::Close));  // while the login was being made
-  else
-    _loginCall = login;
+  if (_state == State::Closed) return login->Fail(Error(Code::Close));  // while the login was being made
+  Trace(_settings, "Enqueuing authentication call {0} (sequence={1})", login->Method(), login->Sequence());
+  _loginCall = login;
 }
 
 void WebSocketClient::Close(bool disableReconnect) {
@@ -220,7 +226,10 @@ void WebSocketClient::CloseSocket(Code code) {
   OnDisconnect.Raise();
 }
 
-void WebSocketClient::SetUpCooldown() { _cooldownTimer = static_cast<float>(Random::Between(2, 4)); }
+void WebSocketClient::SetUpCooldown() {
+  _cooldownTimer = static_cast<float>(Random::Between(2, 4));
+  Trace(_settings, "Cooldown for {0} seconds", _cooldownTimer);
+}
 
 std::exception_ptr WebSocketClient::Error(Code code, std::exception_ptr inner) const {
   const auto context = Format("{0} Error:{1}", _descriptionOfError, _lastOnErrorMessage);
@@ -259,18 +268,23 @@ void WebSocketClient::Handle(const WebSocket::Event& event) {
 
 void WebSocketClient::Receive(const std::string& message) {
   const auto frame = FromWebMessage(message);
-  if (_settings.logTracingEnabled)
-    s_log.Information("ReceiveFrame: length = {0} bytes{1}", message.size(), frame ? "" : ", unknown frame");
-  if (!frame || (frame->type != FrameType::Event && frame->method == RpcMethod::Ping)) return;
-  if (frame->type == FrameType::Event) return _events.Handle(frame->method, "", frame->payload->value);
+  if (!frame) return Trace(_settings, "ReceiveFrame(): unknown frame");
+  if (frame->type == FrameType::Event) {
+    Trace(_settings, "ReceiveFrame: flags = {0}, length = {1} bytes", frame->type, message.size());
+    return _events.Handle(frame->method, "", frame->payload->value);
+  }
+  Trace(_settings, "ReceiveFrame: flags = {0}, sequence = {1}, length = {2} bytes", frame->type, frame->sequence,
+        message.size());
+  if (frame->method == RpcMethod::Ping) return;
+  Trace(_settings, "ReceiveFrame: RPC method = {0}, success = {1}", frame->method, frame->type != FrameType::Error);
   if (_loginCall && (frame->method == RpcMethod::SignIn || frame->method == RpcMethod::SignUp))
     return ReceiveAnswer(*std::exchange(_loginCall, nullptr), *frame, message.size());
   const auto found = _waiting.find(frame->sequence);
   if (found != _waiting.end() && found->second.call->Method() == frame->method) {
     const auto call = _waiting.extract(found).mapped().call;
     ReceiveAnswer(*call, *frame, message.size());
-  } else if (_settings.logTracingEnabled) {
-    s_log.Warning("ReceiveFrame: unexpected RPC response");
+  } else {
+    Trace(_settings, "ReceiveFrame: unexpected RPC response");
   }
 }
 
@@ -280,7 +294,8 @@ void WebSocketClient::ReceiveAnswer(PendingCall& call, const Frame& frame, std::
   try {
     if (frame.type == FrameType::Error) return call.Refuse(protomodel::Parse<RpcError>(body));
     response = call.Read(body, size);
-  } catch (const FormatException&) {
+  } catch (const FormatException& failure) {
+    s_log.Information("Failed to read {0} [{1}]:\n{2}\n", call.ResponseType(), call.Method(), failure.what());
     const ClientException error(Code::ReceiveFailed, "", std::current_exception());
     return call.Fail(std::make_exception_ptr(error));
   }
@@ -310,6 +325,7 @@ void WebSocketClient::ResendWaitingCalls(bool all) {
     }
     const bool isLost = call->WasRepeatedOften();
     if (!all && !isLost) s_log.Warning("Server \"<color=red>{0}</color>\" call timed out. Retrying...", call->Method());
+    if (!isLost) Trace(_settings, "Retrying waiting call {0} (sequence={1})", call->Method(), call->Sequence());
     (isLost ? lost : repeated).push_back(call);
     i = _waiting.erase(i);
   }
@@ -322,6 +338,8 @@ void WebSocketClient::AbortCalls() {
   const auto error = Error(Code::Close);
   const auto waiting = std::exchange(_waiting, {});
   const auto pending = std::exchange(_pending, {});
+  if (!waiting.empty()) Trace(_settings, "Aborting {0} waiting calls (for response)", waiting.size());
+  if (!pending.empty()) Trace(_settings, "Aborting {0} scheduled calls (to sent)", pending.size());
   for (const auto& [sequence, one] : waiting) one.call->Fail(error);
   for (const auto& call : pending) call->Fail(error);
 }

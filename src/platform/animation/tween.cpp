@@ -10,6 +10,7 @@
 #include "platform/core/format.h"
 #include "platform/core/unobserved_errors.h"
 #include "platform/localisation/localisation.h"
+#include "platform/localisation/player_numbers.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/image.h"
@@ -253,17 +254,6 @@ class CallbackState final : public TweenState {
   void Apply(float /*part*/, int /*loop*/) override {}
 };
 
-// As the player's language writes long numbers.
-std::string InGroups(std::int64_t number) {
-  constexpr std::string_view kSeparator = "THOUSANDS_SEPARATOR";
-  auto text = std::to_string(number);
-  if (!HasTranslation(kSeparator)) return text;
-  const auto separator = Translate(kSeparator);
-  const std::size_t sign = number < 0 ? 1 : 0;
-  for (auto end = text.size(); end > sign + 3;) text.insert(end -= 3, separator);
-  return text;
-}
-
 }  // namespace
 
 Tween& Tween::SetEase(Ease ease) {
@@ -399,7 +389,8 @@ Tween CountTo(Ref<Label> label, int from, int to, float seconds) {
   return Change(
       label, 1.0f, seconds, [](auto&) { return 0.0f; },
       [from, to](auto& one, float part) {
-        one.SetText(InGroups(std::lround(from + (static_cast<double>(to) - from) * static_cast<double>(part))));
+        const auto now = std::lround(from + (static_cast<double>(to) - from) * static_cast<double>(part));
+        one.SetText(FormatForPlayer("{0:N0}", now));
       });
 }
 

@@ -185,7 +185,8 @@ bool Mixer::IsBankReady(const std::string& name) {
   const auto bank = mixer.banks.find(name);
   if (bank == mixer.banks.end() || !mixer.output) return true;
   return std::ranges::all_of(bank->second->events, [&](const auto& entry) {
-    return !entry.second.loops || mixer.output->IsReady(entry.second);
+    const auto& event = entry.second;
+    return !event.loops || event.bus != kMusicBus || mixer.output->IsReady(event);
   });
 }
 

@@ -46,7 +46,7 @@ class Mixer {
 
   // Raises a FormatException when the text is not a bank. Loading a name again replaces that bank.
   static void LoadBank(const std::string& name, std::string_view json);
-  // Whether its loops, which are music above all, can begin. Other sounds join in as soon as they can.
+  // Whether its music can begin. Other sounds join in as soon as they can.
   static bool IsBankReady(const std::string& name);
   static void UnloadBank(const std::string& name);  // stops its sounds
 

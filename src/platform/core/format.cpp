@@ -7,6 +7,8 @@
 #include <cmath>
 #include <iterator>
 
+#include "platform/core/number_signs.h"
+
 namespace game {
 namespace {
 
@@ -115,9 +117,27 @@ int WidthFrom(const std::string& number) {
   return width;
 }
 
+std::string WithSigns(const FormatArgument& argument, std::string_view format, const NumberSigns& signs) {
+  auto text = argument.ToString(format);
+  if (text.find_first_of(".,") == text.npos) return text;
+  const bool isNumber = argument.ToString("F1") != argument.ToString("F0");  // other values have no decimals
+  if (!isNumber) return text;
+  std::string result;
+  for (const char c : text) {
+    if (c == '.')
+      result += signs.decimal;
+    else if (c == ',')
+      result += signs.thousands;
+    else
+      result += c;
+  }
+  return result;
+}
+
 // What stands between two braces, such as "0,-8:F2": the argument's index, the width that spaces fill up, and the
 // value's format. With a width below 0 the spaces follow the value.
-void AppendItem(std::string_view item, std::span<const FormatArgument> arguments, std::string& result) {
+void AppendItem(std::string_view item, std::span<const FormatArgument> arguments, const NumberSigns* signs,
+                std::string& result) {
   std::string_view format;
   if (const auto colon = item.find(':'); colon != std::string_view::npos) {
     format = item.substr(colon + 1);
@@ -133,11 +153,33 @@ void AppendItem(std::string_view item, std::span<const FormatArgument> arguments
     throw FormatException(
         "Index (zero based) must be greater than or equal to zero and less than the size of the "
         "argument list.");
-  const auto value = arguments[index].ToString(format);
+  const auto value = signs ? WithSigns(arguments[index], format, *signs) : arguments[index].ToString(format);
   const auto padding = std::abs(width) > static_cast<int>(value.size()) ? std::abs(width) - value.size() : 0;
   if (width > 0) result.append(padding, ' ');
   result += value;
   if (width < 0) result.append(padding, ' ');
+}
+
+std::string FormatWith(std::string_view text, std::span<const FormatArgument> arguments, const NumberSigns* signs) {
+  std::string result;
+  result.reserve(text.size() + 16 * arguments.size());
+  for (std::size_t at = 0; at < text.size();) {
+    const char c = text[at++];
+    if (c != '{' && c != '}') {
+      result += c;
+      continue;
+    }
+    if (at < text.size() && text[at] == c) {
+      result += c;
+      ++at;
+      continue;
+    }
+    const auto end = text.find('}', at);
+    if (c == '}' || end == std::string_view::npos) Broken();
+    AppendItem(text.substr(at, end - at), arguments, signs, result);
+    at = end + 1;
+  }
+  return result;
 }
 
 }  // namespace
@@ -156,25 +198,11 @@ std::string FormatArgument::ToString(std::string_view format) const {
 }
 
 std::string FormatSpan(std::string_view text, std::span<const FormatArgument> arguments) {
-  std::string result;
-  result.reserve(text.size() + 16 * arguments.size());
-  for (std::size_t at = 0; at < text.size();) {
-    const char c = text[at++];
-    if (c != '{' && c != '}') {
-      result += c;
-      continue;
-    }
-    if (at < text.size() && text[at] == c) {
-      result += c;
-      ++at;
-      continue;
-    }
-    const auto end = text.find('}', at);
-    if (c == '}' || end == std::string_view::npos) Broken();
-    AppendItem(text.substr(at, end - at), arguments, result);
-    at = end + 1;
-  }
-  return result;
+  return FormatWith(text, arguments, nullptr);
+}
+
+std::string FormatSpan(std::string_view text, std::span<const FormatArgument> arguments, const NumberSigns& signs) {
+  return FormatWith(text, arguments, &signs);
 }
 
 }  // namespace game

@@ -64,7 +64,8 @@ const std::filesystem::path& Application::ContentFolder() {
 }
 
 const std::filesystem::path& Application::PersistentDataFolder() {
-  std::filesystem::create_directories(DataFolder());
+  std::error_code failure;  // Whoever writes there says what is wrong, and the player reads it in the window.
+  std::filesystem::create_directories(DataFolder(), failure);
   return DataFolder();
 }
 

@@ -172,9 +172,9 @@ void Touches::Press(FingerId id, Vector2 position) {
   if (FindHeld(id) || !(isFirst || IsMultiTouch())) return;
   const auto finger = std::make_shared<Finger>();
   finger->ScreenPosition = finger->StartScreenPosition = position;
-  const bool isOverGui = IsOverGui(position);
   const auto aim = isFirst ? AimFrom(position) : Vector2();
-  finger->StartedOverGui = isOverGui || aim != Vector2();
+  finger->StartObjects = UIPicture::ObjectsAt(position + aim);
+  finger->StartedOverGui = !finger->StartObjects.empty();
   Now().contacts.push_back(
       {.id = id, .finger = finger, .position = position, .aim = aim, .start = Now().time, .isPointer = isFirst});
   if (!isFirst) return;

@@ -12,8 +12,11 @@
 
 #include "platform/core/event.h"
 #include "platform/scene/math.h"
+#include "platform/scene/ref.h"
 
 namespace game {
+
+class GameObject;
 
 using FingerId = std::int64_t;
 
@@ -32,6 +35,7 @@ struct Finger : std::enable_shared_from_this<Finger> {
   bool Swipe = false;
   int TapCount = 0;  // 2 for the second tap of a double tap
 
+  std::vector<Ref<GameObject>> StartObjects;  // what it touched first of the interface, the uppermost first
   bool StartedOverGui = false;
   bool Expired = false;  // set by the handler that has used this touch
 

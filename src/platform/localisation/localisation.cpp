@@ -12,7 +12,9 @@
 #include "platform/assets/assets.h"
 #include "platform/core/call_safely.h"
 #include "platform/core/json.h"
+#include "platform/core/number_signs.h"
 #include "platform/core/unobserved_errors.h"
+#include "platform/localisation/player_numbers.h"
 #include "platform/logging/console.h"
 
 namespace game {
@@ -41,6 +43,7 @@ struct State {
   std::string language;
   Texts texts;
   Texts fallback;
+  NumberSigns signs;
   std::list<std::shared_ptr<Localisation::ParameterProvider>> providers;
   Event<> changes;
   std::set<std::string> unknownTerms;
@@ -50,6 +53,9 @@ struct State {
     language = name;
     texts = ReadTexts(name);
     if (fallback.empty() || name == kFallback) fallback = name == kFallback ? texts : ReadTexts(kFallback);
+    signs = {};
+    if (const auto sign = texts.find("DECIMAL_SEPARATOR"); sign != texts.end()) signs.decimal = sign->second;
+    if (const auto sign = texts.find("THOUSANDS_SEPARATOR"); sign != texts.end()) signs.thousands = sign->second;
   }
 };
 
@@ -98,9 +104,13 @@ std::string Translate(std::string_view term, bool applyParameters) {
 
 bool HasTranslation(std::string_view term) { return FindText(std::string(term)) != nullptr; }
 
+std::string FormatForPlayerSpan(std::string_view text, std::span<const FormatArgument> arguments) {
+  return FormatSpan(text, arguments, All().signs);
+}
+
 std::string FormatTranslation(std::string_view text, std::span<const FormatArgument> arguments) {
   try {
-    return FormatSpan(text, arguments);
+    return FormatForPlayerSpan(text, arguments);
   } catch (const FormatException&) {
     UnobservedErrors::Report(std::current_exception());
     return std::string(text);

@@ -5,6 +5,7 @@
 #include "platform/assets/assets.h"
 #include "platform/core/unobserved_errors.h"
 #include "platform/localisation/localized_text.h"
+#include "platform/localisation/player_numbers.h"
 #include "platform/scene/scenes.h"
 #include "platform/storage/files.h"
 #include "platform/testing/temporary_folder.h"
@@ -24,9 +25,10 @@ TEST(LocalisationTest, SpeaksThePlayersLanguage) {
     create_directories((folder.Path() / "Localisation" / file).parent_path());
     ReplaceFile(folder.Path() / "Localisation" / file, content);
   };
-  write("English.json", R"({"DAYS": "days"})");
   write("English/Shop.json", R"({"PRICE": "Only {product_id:gold} for {0} {0", "TIME": "{0}h {1}m"})");
-  write("German/Shop.json", R"({"TIME": "{0} Std. {1} Min."})");
+  write("English.json", R"({"DAYS": "days"})");
+  write("German.json", R"({"DECIMAL_SEPARATOR": ",", "THOUSANDS_SEPARATOR": "."})");
+  write("German/Shop.json", R"({"TIME": "{0} Std. {1} Min.", "WEIGHT": "{0:F1} t"})");
   write("German/Broken.json", "{");
   Assets::UseFolder(folder.Path());
   for (const auto* const language : {"None", "English", "German"}) Localisation::SetLanguage(language);
@@ -37,6 +39,8 @@ TEST(LocalisationTest, SpeaksThePlayersLanguage) {
     return name == "product_id:gold" ? std::optional<std::string>("5 €") : std::nullopt;
   });
   EXPECT_EQ(TranslateWith("Shop/TIME", 2, 30), "2 Std. 30 Min.");
+  EXPECT_EQ(TranslateWith("Shop/WEIGHT", 7.25), "7,3 t");
+  EXPECT_EQ(FormatForPlayer("{0:N1}, {1}, {2}, {3}", 1234567.89, -0.5f, 1234, "1.5"), "1.234.567,9, -0,5, 1234, 1.5");
   EXPECT_EQ(Translate("DAYS"), "days");
   EXPECT_EQ(Translate("Shop/NOTHING"), "");
   EXPECT_EQ(Translate("Shop/PRICE", true), "Only 5 € for {0} {0");

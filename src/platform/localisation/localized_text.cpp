@@ -3,10 +3,22 @@
 #include <unordered_set>
 #include <utility>
 
+#include "platform/device/application.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
 
 namespace game {
+namespace {
+
+// Texts that speak of clicks have another form for fingers, under the same name with this behind it.
+std::string TermForDevice(const std::string& term) {
+  const auto platform = Application::Platform();
+  const bool isTouched = platform == RuntimePlatform::Android || platform == RuntimePlatform::IPhone;
+  const auto touched = term + "_TOUCH";
+  return isTouched && HasTranslation(touched) ? touched : term;
+}
+
+}  // namespace
 
 void LocalizedText::SetTerm(std::string term) {
   _term = std::move(term);
@@ -26,7 +38,7 @@ void LocalizedText::OnEnable() {
 
 void LocalizedText::Show() const {
   if (_term.empty()) return;
-  const auto text = Translate(_term, true);
+  const auto text = Translate(TermForDevice(_term), true);
   GetComponent<Label>()->SetText(text.empty() ? _term : text);
 }
 

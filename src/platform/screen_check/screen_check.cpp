@@ -119,10 +119,11 @@ class Check {
     if (const auto control = rect.GetComponent<Selectable>();
         control && control->IsEnabled() && control->CanInteract() && !place.isLoose)
       CheckControl(rect, place);
-    if (parts.layout && !place.isLoose) CheckGroup(rect, place);
+    const bool scrolls = static_cast<bool>(rect.GetComponent<ScrollView>());
+    if (parts.layout && !place.isLoose && !scrolls) CheckGroup(rect, place);
 
     if (parts.mask) place.clip = place.clip & Area::Of(rect);
-    place.scrolls = place.scrolls || rect.GetComponent<ScrollView>();
+    place.scrolls = place.scrolls || scrolls;
     ForEachShownChild(rect, [&](RectTransform& child) {
       auto inner = place;
       inner.path += "/" + child.Name();

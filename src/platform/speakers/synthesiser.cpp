@@ -114,8 +114,8 @@ class TrackRenderer {
       const auto& chord = chords[next % chords.size()];
       for (const float pitch : chord.pitches) {
         auto& tone = tones[{pitch, chord.steps}];
-        if (isNoisy || tone.empty()) tone = MakeTone(part.layers, pitch, chord.steps * _event.step);
-        Mix(tone, SamplesIn(steps * _event.step), part.gain);
+        if (isNoisy || tone.empty()) tone = MakeTone(part.layers, pitch, static_cast<float>(chord.steps) * _event.step);
+        Mix(tone, SamplesIn(static_cast<float>(steps) * _event.step), part.gain);
       }
       steps += chord.steps;
     }
@@ -209,7 +209,8 @@ class TrackRenderer {
 
   void FadeEnd() {
     const auto count = std::min(SamplesIn(0.02f), _samples.size());
-    for (std::size_t i = 0; i < count; ++i) _samples.rbegin()[i] *= static_cast<float>(i) / count;
+    for (std::size_t i = 1; i <= count; ++i)
+      _samples[_samples.size() - i] *= static_cast<float>(i - 1) / static_cast<float>(count);
   }
 
   float Peak() const {

@@ -49,7 +49,9 @@ bool RankedMatchModel::CanPlayForAds() {
 }
 
 bool RankedMatchModel::HasFreeTickets() const {
-  return Profile()->clientInfo.OrEmpty().viewedAdsCount < Config()->common.OrEmpty().freeTicketsPerDay;
+  const auto profile = Profile();
+  const auto earlier = profile->timers.Get(kViewedAdsTimer).OrEmpty().payloadLong;
+  return profile->clientInfo.OrEmpty().viewedAdsCount - earlier < Config()->common.OrEmpty().freeTicketsPerDay;
 }
 
 bool WhatIfMatchModel::IsModeAvailable() {

@@ -51,6 +51,9 @@ class RankedMatchModel final : public ContestMatchModel {
  public:
   using ContestMatchModel::ContestMatchModel;
 
+  // Of the day that runs. Its payload is how many ads the player had viewed by then: the client counts them on and on.
+  static constexpr std::string_view kViewedAdsTimer = "viewed_ads";
+
   bool IsModeAvailable() override;
   int MatchTicketsPrice() override { return 1; }
   bool IsEnoughTicketsForPlay() override;

@@ -1,6 +1,7 @@
 #include "services/ads/ads_listeners.h"
 
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
 #include "platform/core/text.h"
 #include "services/ads/ad_ports.h"
@@ -9,8 +10,6 @@
 
 namespace game {
 namespace {
-
-constexpr auto kOfflineAdsFlag = "feature_playgap_initialization";
 
 const LoggerOf<OfflineAdsListener> s_log;
 
@@ -32,7 +31,7 @@ void AdsImpressionsListener::OnImpression(const ImpressionData& data) {
 }
 
 void OfflineAdsListener::Initialize() {
-  const bool isEnabled = _featureFlags->IsActive(kOfflineAdsFlag);
+  const bool isEnabled = _featureFlags->IsActive(FeatureNames::featureOfflineAdsEnabled);
   s_log.Information(isEnabled ? "Offline ads start listener initialization" : "Offline ads feature flag disabled");
   if (isEnabled) {
     const auto logAs = [](const char* text) {
@@ -53,7 +52,9 @@ void OfflineAdsListener::Initialize() {
   _offlineAds->SetIntegrationEnabled(isEnabled);
 }
 
-bool OfflineAdsListener::HasAds() const { return _isInitialized && _featureFlags->IsActive(kOfflineAdsFlag); }
+bool OfflineAdsListener::HasAds() const {
+  return _isInitialized && _featureFlags->IsActive(FeatureNames::featureOfflineAdsEnabled);
+}
 
 void OfflineAdsListener::OnStartCompleted(const std::string& error) {
   _isInitialized = error.empty();

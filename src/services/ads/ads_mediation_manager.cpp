@@ -64,7 +64,10 @@ AdsMediationManager::AdsMediationManager(std::shared_ptr<IAdMediation> mediation
       _settings(std::move(settings)) {
   On(_mediation->Started, [this] { OnStarted(); });
   On(_mediation->StartFailed, [this](const AdError& error) { OnStartFailed(error); });
-  On(_mediation->Impression, [this](const ImpressionData& data) { ImpressionDataReady.Raise(data); });
+  On(_mediation->Impression, [this](const ImpressionData& data) {
+    s_log.Information("OnImpressionDataReady ready data. Has data={0}. Data={1}", true, data.InstanceName);
+    ImpressionDataReady.Raise(data);
+  });
   On(Application::Pauses(), [this](bool isPaused) { _mediation->SetPaused(isPaused); });
 }
 
@@ -107,13 +110,19 @@ void AdsMediationManager::OnStartFailed(const AdError& error) {
 }
 
 void AdsMediationManager::ListenToRewardedAd() {
-  On(_rewardedAd->Loaded, [this] { AvailabilityUpdated.Raise(true); });
+  On(_rewardedAd->Loaded, [this] {
+    s_log.Information("OnRewardedAdLoaded");
+    AvailabilityUpdated.Raise(true);
+  });
   On(_rewardedAd->LoadFailed, [this](const AdError& error) {
     s_log.Information("OnRewardedAdLoadFiled. Error {0}", error);
     AvailabilityUpdated.Raise(false);
     RetryLater([this] { _rewardedAd->Load(); }).Forget();
   });
-  On(_rewardedAd->Displayed, [] { MuteGameOnIPhone(true); });
+  On(_rewardedAd->Displayed, [] {
+    s_log.Information("OnRewardedAdDisplayed");
+    MuteGameOnIPhone(true);
+  });
   On(_rewardedAd->DisplayFailed, [this](const AdError& error) {
     s_log.Information("OnRewardedAdDisplayFailed With Error {0}. PlacementId={1} isFinished={2}", error,
                       _showData.placementId, _showData.finished);
@@ -134,7 +143,12 @@ void AdsMediationManager::ListenToInterstitial() {
     s_log.Information("OnInterstitialAdLoadFailed: {0}", error);
     RetryLater([this] { _interstitialAd->Load(); }).Forget();
   });
-  On(_interstitialAd->Displayed, [this] { _interstitialAd->Load(); });
+  On(_interstitialAd->Loaded, [] { s_log.Information("OnInterstitialAdLoaded"); });
+  On(_interstitialAd->Closed, [] { s_log.Information("OnInterstitialAdClosed"); });
+  On(_interstitialAd->Displayed, [this] {
+    s_log.Information("OnInterstitialAdDisplayed");
+    _interstitialAd->Load();
+  });
   On(_interstitialAd->DisplayFailed, [this](const AdError& error) {
     s_log.Information("OnInterstitialAdDisplayFailed. Error: {0}", error);
     _interstitialAd->Load();
@@ -194,6 +208,7 @@ bool AdsMediationManager::ShowInterstitial(const std::string& placementId) {
   }
   s_log.Information("ShowInterstitial started");
   _interstitialAd->Show(placementId);
+  s_log.Information("ShowInterstitial finished");
   return true;
 }
 

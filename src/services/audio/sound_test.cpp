@@ -157,6 +157,13 @@ TEST_F(SoundTest, APausedApplicationIsSilentAndALoopGoesOnAfterwards) {
   EXPECT_GT(Listen(1s).peak, -40);
 }
 
+TEST_F(SoundTest, MusicIsHeardFromItsFirstBeatOn) {
+  Finish(_loader->LoadBanks(AssetReference<AudioBankRefContainer>("Audio/CoastlaneBanks"), {}));
+  const Sound music("event:/MUSIC/Coastlane");
+  music.Play();
+  EXPECT_GT(Listen(100ms).peak, -50);
+}
+
 TEST_F(SoundTest, MusicThatStartsDuringAStopPlaysOn) {
   Load("Audio/LobbyBanks");
   const std::shared_ptr<IMusicPlayer> player = New<MusicPlayer>(_loader, _config);

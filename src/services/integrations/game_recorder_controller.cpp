@@ -1,6 +1,7 @@
 #include "services/integrations/game_recorder_controller.h"
 
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
@@ -23,10 +24,9 @@ const LoggerOf<GameRecorderController> s_log;
 bool Succeeds(std::string_view what, const std::function<void()>& call) {
   try {
     call();
-    s_log.Information("Session recording: {0}", what);
     return true;
   } catch (...) {
-    s_log.Error(std::current_exception(), "Error on session recording: {0}", what);
+    s_log.Error(std::current_exception(), "Error on recorder {0}", what);
     return false;
   }
 }
@@ -66,29 +66,34 @@ Task<> PictureSessionRecorder::Record(CancellationToken token) {
 }
 
 Task<> GameRecorderController::StartRecording(CancellationToken token) {
-  const bool isEnabled = _featureFlags->IsActive("smartlook-recording-enabled");
-  s_log.Information("Initialize featureEnabled={0}", isEnabled);
+  const bool isEnabled = _featureFlags->IsActive(FeatureNames::featureSessionRecordingEnabled);
+  s_log.Information("{0} featureEnabled={1} startRecord={2}", "Initialize", isEnabled, true);
   if (!isEnabled) co_return;
 
   const auto settings = MetaServer::Config()->common.OrEmpty().recorderSettings;
   const auto rate = settings ? std::optional(settings->recordingFps) : std::nullopt;
-  if (Succeeds("initialization", [&] { _recorder->SetUp(rate); }))
-    Succeeds("start recording", [this] { _recorder->StartRecording(); });
+  if (Succeeds("initialization", [&] { _recorder->SetUp(rate); }) &&
+      Succeeds("start recording", [this] { _recorder->StartRecording(); }))
+    s_log.Information("Recorder initialized and record start fps={0}", rate.value_or(0));
   MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto& event) { TagWith(event.profile.get()); });
   TagWith(MetaServer::Profile().get());
 
   const std::chrono::minutes duration(settings ? settings->durationMinutes : kUsualMinutes);
-  s_log.Information("StopAfterDelay duration={0}", duration.count());
+  s_log.Information("{0} duration={1}", "StopAfterDelay", duration.count());
   const auto end = GameTime::SinceStart() + duration;
   co_await WaitUntil([&] { return token.IsCancelled() || GameTime::SinceStart() >= end; });
   MetaServer::Unsubscribe<ProfileChangedEvent>(this);
-  Succeeds("stop recording", [this] { _recorder->StopRecording(); });
+  s_log.Information("{0} featureEnabled={1}", "Stop", isEnabled);
+  if (Succeeds("stop recording", [this] { _recorder->StopRecording(); })) s_log.Information("Recorder stop recording");
 }
 
 void GameRecorderController::TagWith(const protomodel::player::Profile* profile) {
-  if (!profile || IsBlank(profile->Tag()) || profile->Tag() == _tag) return;
+  if (!profile || IsBlank(profile->Tag()))
+    return s_log.Information("Recorder ProfileChanged but user haven't initialized yet");
+  if (profile->Tag() == _tag) return;
   _tag = profile->Tag();
-  Succeeds("set user", [&] { _recorder->SetUserIdentifier(_tag); });
+  if (Succeeds("set user", [&] { _recorder->SetUserIdentifier(_tag); }))
+    s_log.Information("Recorder set user {0}", _tag);
 }
 
 }  // namespace game

@@ -71,6 +71,14 @@ void NotificationScheduler::InitializeNotifications() {
   s_log.Information("NotificationScheduler initialized.");
 }
 
+void NotificationScheduler::Dispose() {
+  if (!_featureFlags->IsActive(FeatureNames::featureLocalNotificationEnabled))
+    return s_log.Information("Local notifications feature flag '{0}' is inactive. Skipping disposal.",
+                             FeatureNames::featureLocalNotificationEnabled);
+  _focuses.End();
+  s_log.Information("NotificationScheduler disposed.");
+}
+
 // The record is written once for the whole batch, because each write waits for the disk.
 void NotificationScheduler::ScheduleNotifications() {
   const auto config = MetaServer::Config();

@@ -62,7 +62,7 @@ class NotificationScheduler final : public Implements<IDisposable> {
         _timeService(std::move(timeService)) {}
 
   void InitializeNotifications();
-  void Dispose() override { _focuses.End(); }
+  void Dispose() override;
 
  private:
   void ScheduleNotifications();

@@ -17,22 +17,12 @@ namespace game {
 namespace {
 
 constexpr std::chrono::seconds kRequestTimeout{30};
+constexpr std::string_view kName = "PushMessaging";
 
 const LoggerOf<PushMessagingService> s_log;
 
 std::string GetTopicNameBasedOnStage(ServerType server) {
   return server == ServerType::Production ? "all" : server == ServerType::PreProduction ? "all-preprod" : "all-dev";
-}
-
-Task<> Guard(Task<> call, std::string name) {
-  try {
-    co_await WithTimeout(std::move(call), kRequestTimeout);
-  } catch (const TimeoutException&) {
-    s_log.Warning("PushMessaging {0} timeout {1}", name, kRequestTimeout.count());
-  } catch (const OperationCancelledException&) {
-  } catch (...) {
-    s_log.Error(std::current_exception(), "PushMessaging {0} exception", name);
-  }
 }
 
 }  // namespace
@@ -50,6 +40,14 @@ Task<> StandInPushSdk::RequestToken() {
   TokenReceived.Raise(FromJson<std::map<std::string, std::string>>(answer).at("token"));
 }
 
+Task<> StandInPushSdk::DeleteToken() {
+  co_await _collector->Ask("push", JsonObjectText().Add("deletedToken", Device::Name()).Text());
+}
+
+Task<> StandInPushSdk::Unsubscribe(std::string topic) {
+  co_await _collector->Ask("push", JsonObjectText().Add("device", Device::Name()).Add("leftTopic", topic).Text());
+}
+
 Task<> StandInPushSdk::Subscribe(std::string topic) {
   const auto answer =
       co_await _collector->Ask("push", JsonObjectText().Add("device", Device::Name()).Add("topic", topic).Text());
@@ -63,7 +61,7 @@ Task<> PushMessagingService::Initialize() {
     co_await _sdk->RequestPermission();
   } catch (...) {
     if (const auto error = std::current_exception(); !IsCancellation(error))
-      s_log.Error(error, "PushMessaging initialization exception");
+      s_log.Error(error, "{0} initialization exception", kName);
     co_return;
   }
   _sdk->MessageReceived.Subscribe(this, &PushMessagingService::OnMessageReceived);
@@ -71,9 +69,42 @@ Task<> PushMessagingService::Initialize() {
   MetaServer::Subscribe<AuthenticatedEvent>(this, [this](const AuthenticatedEvent&) {
     if (!_token.empty()) OnTokenReceived(_token);  // another player's profile doesn't have it
   });
-  Guard(_sdk->RequestToken(), "request token").Forget();
-  Guard(_sdk->Subscribe(GetTopicNameBasedOnStage(_settings->Server())), "subscribe on topic").Forget();
+  _isInitialized = true;
+  RequestToken().Forget();
+  SubscribeOnTopic(GetTopicNameBasedOnStage(_settings->Server())).Forget();
   s_log.Information("Push messaging service initialized");
+}
+
+Task<> PushMessagingService::RequestToken() {
+  return Ask([this] { return _sdk->RequestToken(); }, "{0} request token timout {1}", "{0} request token exception");
+}
+
+Task<> PushMessagingService::DeleteToken() {
+  _token.clear();
+  return Ask([this] { return _sdk->DeleteToken(); }, "{0} delete token timeout {1}", "{0} delete token exception");
+}
+
+Task<> PushMessagingService::SubscribeOnTopic(std::string topic) {
+  return Ask([this, topic] { return _sdk->Subscribe(topic); }, "{0} subscribe on topic timeout {1}",
+             "{0} subscribe on topic exception");
+}
+
+Task<> PushMessagingService::UnsubscribeTopic(std::string topic) {
+  return Ask([this, topic] { return _sdk->Unsubscribe(topic); }, "{0} unsubscribe from topic timeout {1}",
+             "{0} unsubscribe from topic exception");
+}
+
+Task<> PushMessagingService::Ask(std::function<Task<>()> call, std::string_view timeoutText,
+                                 std::string_view exceptionText) {
+  if (!_isInitialized) co_return s_log.Warning("{0} is not initialized", kName);
+  try {
+    co_await WithTimeout(call(), kRequestTimeout);
+  } catch (const TimeoutException&) {
+    s_log.Warning(timeoutText, kName, kRequestTimeout.count());
+  } catch (const OperationCancelledException&) {
+  } catch (...) {
+    s_log.Error(std::current_exception(), exceptionText, kName);
+  }
 }
 
 void PushMessagingService::OnMessageReceived(const PushMessage& message) {

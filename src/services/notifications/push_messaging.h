@@ -1,9 +1,11 @@
 // Lets the backend reach this device with push messages.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
+#include <string_view>
 
 #include "platform/core/event.h"
 #include "platform/tasks/task.h"
@@ -33,7 +35,9 @@ class IPushSdk : public virtual Object {
 
   virtual Task<> RequestPermission() = 0;
   virtual Task<> RequestToken() = 0;  // it arrives through the event
+  virtual Task<> DeleteToken() = 0;
   virtual Task<> Subscribe(std::string topic) = 0;
+  virtual Task<> Unsubscribe(std::string topic) = 0;
 };
 
 class StandInPushSdk final : public Implements<IPushSdk> {
@@ -42,7 +46,9 @@ class StandInPushSdk final : public Implements<IPushSdk> {
 
   Task<> RequestPermission() override { return CompletedTask(); }
   Task<> RequestToken() override;
+  Task<> DeleteToken() override;
   Task<> Subscribe(std::string topic) override;
+  Task<> Unsubscribe(std::string topic) override;
 
  private:
   const std::shared_ptr<ICollector> _collector;
@@ -58,13 +64,21 @@ class PushMessagingService final : public Object {
 
   Task<> Initialize();
 
+  // Before the service is initialised these only log a warning.
+  Task<> RequestToken();
+  Task<> DeleteToken();  // the profile keeps it
+  Task<> SubscribeOnTopic(std::string topic);
+  Task<> UnsubscribeTopic(std::string topic);
+
  private:
+  Task<> Ask(std::function<Task<>()> call, std::string_view timeoutText, std::string_view exceptionText);
   void OnMessageReceived(const PushMessage& message);
   void OnTokenReceived(const std::string& token);
 
   const std::shared_ptr<IPushSdk> _sdk;
   const std::shared_ptr<AppSdkService> _appSdk;
   const std::shared_ptr<ServerSettings> _settings;
+  bool _isInitialized = false;
   std::string _token;
 };
 

@@ -1,6 +1,7 @@
 #include "services/settings/language_extensions.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
@@ -15,6 +16,13 @@ namespace {
 constexpr auto kLanguageKey = "Language";
 
 bool HasTexts(const std::string& language) { return std::ranges::count(Localisation::Languages(), language) > 0; }
+
+// From the variable that decides about messages.
+std::string_view SystemLocale() {
+  for (const auto* const name : {"LC_ALL", "LC_MESSAGES", "LANG"})
+    if (const auto* const value = std::getenv(name); value && *value) return value;
+  return {};
+}
 
 }  // namespace
 
@@ -47,8 +55,37 @@ void LanguageExtensions::ShowAndRemember(Language language) {
   PlayerPrefs::Save();
 }
 
-void LanguageExtensions::ShowRemembered() {
-  if (const auto name = PlayerPrefs::GetString(kLanguageKey); HasTexts(name)) Localisation::SetLanguage(name);
+void LanguageExtensions::ShowRememberedOrSystems() {
+  for (const auto& name :
+       {PlayerPrefs::GetString(kLanguageKey), GetLanguageNameByEnum(GetLanguageOfLocale(SystemLocale()))})
+    if (HasTexts(name)) return Localisation::SetLanguage(name);
+}
+
+Language LanguageExtensions::GetLanguageOfLocale(std::string_view locale) {
+  using enum Language;
+  static constexpr std::pair<std::string_view, Language> kCodes[] = {
+      {"en", English},
+      {"ru", Russian},
+      {"tr", Turkish},
+      {"pt", Brazil},
+      {"fr", French},
+      {"it", Italian},
+      {"de", German},
+      {"pl", Polish},
+      {"es", Spanish},
+      {"ko", Korean},
+      {"ja", Japanese},
+      {"id", Indonesian},
+      {"ar", Arabic},
+      {"fil", Tagalog},
+      {"tl", Tagalog},
+      {"zh_TW", ChineseTraditional},
+      {"zh_HK", ChineseTraditional},
+      {"zh", ChineseSimplified},
+  };
+  for (const auto& [code, language] : kCodes)
+    if (locale.starts_with(code) && locale.substr(code.size()).find_first_not_of("_.@") != 0) return language;
+  return Undefined;
 }
 
 }  // namespace game

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 namespace protomodel::player {
 enum class Language : std::int32_t;
@@ -18,9 +19,12 @@ class LanguageExtensions {
   // Whether there are texts in the language and the configuration offers it.
   static bool IsLanguageAvailable(protomodel::player::Language language);
 
-  // The device remembers the language, so that the next start speaks it before the player has logged in.
+  // The device remembers the language, so that the next start speaks it before the player has logged in. The first
+  // start speaks the system's, if the game does.
   static void ShowAndRemember(protomodel::player::Language language);
-  static void ShowRemembered();
+  static void ShowRememberedOrSystems();
+  // By the names of its locales, such as "de_AT.UTF-8". Undefined for a language that the protocol lacks.
+  static protomodel::player::Language GetLanguageOfLocale(std::string_view locale);
 };
 
 }  // namespace game

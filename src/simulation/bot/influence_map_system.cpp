@@ -11,6 +11,7 @@
 #include "simulation/economy/player_state.h"
 #include "simulation/economy/resource_package.h"
 #include "simulation/flow/teams.h"
+#include "simulation/model/math.h"
 #include "simulation/model/runtime_config.h"
 #include "simulation/squads/squad_evaluation.h"
 #include "simulation/squads/unit.h"
@@ -45,7 +46,7 @@ void DoMapRelaxation(InfluenceGrid& map, InfluenceGrid& tempMap, FP coefficient,
       if (distance != 0 && distance <= cycles) AddTo(tempMap, j, coefficient / distance * value);
     }
   }
-  for (std::size_t i = 0; i < map.size(); ++i) map[i] += tempMap[i];
+  Additive(map, tempMap);
 }
 
 // One bot's view.
@@ -64,7 +65,7 @@ class Observer {
     SumPower(map.offensiveMap, [&](EntityRef, PlayerRef owner) { return IsEnemy(owner); });
     DoMapRelaxation(map.offensiveMap, map.tempMap, kRelaxationCoefficient, 1);
     CalculateGlobalOffensiveMap(map, personality);
-    for (std::size_t i = 0; i < map.offensiveMap.size(); ++i) map.offensiveMap[i] += map.globalOffensiveMap[i];
+    Additive(map.offensiveMap, map.globalOffensiveMap);
     Scale(map.offensiveMap);
   }
 

@@ -1,6 +1,8 @@
 // Small sums that many rules do.
 #pragma once
 
+#include <span>
+
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/model/engine.h"
@@ -15,6 +17,11 @@ constexpr FP MoveTowards(FP current, FP target, FP maxDelta) {
 inline FPVector3 MoveTowards(FPVector3 current, FPVector3 target, FP maxDelta) {
   const auto way = target - current;
   return way.Length() <= maxDelta ? target : current + way.Normalized() * maxDelta;
+}
+
+// Adds one row of numbers to another, as far as the shorter one goes.
+constexpr void Additive(std::span<FP> numbers, std::span<const FP> added) {
+  for (std::size_t i = 0; i < numbers.size() && i < added.size(); ++i) numbers[i] += added[i];
 }
 
 // Zero for an entity without a transform.

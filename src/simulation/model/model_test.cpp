@@ -12,6 +12,7 @@
 #include "simulation/flow/globals.h"
 #include "simulation/flow/player_statistics.h"
 #include "simulation/flow/players.h"
+#include "simulation/model/bits.h"
 #include "simulation/model/dictionaries.h"
 #include "simulation/model/entity_prewarm_config.h"
 #include "simulation/model/map.h"
@@ -212,6 +213,28 @@ TEST(MathTest, TurnsBackByTheAngleBetween) {
   }
   const std::array<FP, 4> moves[] = {{0, 10, 3, 3}, {9, 10, 3, 10}, {10, 0, 3, 7}};
   for (const auto& [current, target, delta, expected] : moves) EXPECT_EQ(MoveTowards(current, target, delta), expected);
+}
+
+TEST(BitsTest, AreSetClearedAndMasked) {
+  BitSet128 set;
+  set.Set(3);
+  set.Set(127);
+  set.Clear(3);
+  EXPECT_THAT(set.bits, ElementsAre(0, std::uint64_t{1} << 63));
+  EXPECT_TRUE(set.IsSet(127));
+  EXPECT_FALSE(set.IsSet(3));
+  EXPECT_THROW(BitSet4().Set(4), ArgumentOutOfRangeException);
+
+  std::uint8_t flags = 1;
+  EXPECT_EQ(SetBit(flags, 2, true), 5);
+  EXPECT_EQ(SetBit(flags, 0, false), 4);
+  EXPECT_TRUE(IsBitSet(flags, 2));
+}
+
+TEST(MathTest, RowsAddUpAsFarAsTheShorterOneGoes) {
+  std::array<FP, 3> numbers = {1, 2, 3};
+  Additive(numbers, std::array<FP, 2>{10, 20});
+  EXPECT_THAT(numbers, ElementsAre(11, 22, 3));
 }
 
 TEST(QString30Test, CutsWhatIsTooLong) {

@@ -54,8 +54,9 @@ struct RuntimeConfig : BattleSetup {
   simulation::GlobalBattleModifiers GlobalBattleModifiers;
   simulation::MovementCheats MovementCheats;
 
-  // Whether scenarios may steer the battle.
-  bool IsScripted() const { return isTutorial || isSoftTutorial || isNewTutorial; }
+  // Whether scenarios may steer the battle. The later battles of the step tutorial have its id and no mark of their
+  // own.
+  bool IsScripted() const { return isTutorial || isSoftTutorial || isNewTutorial || currentTutorialId != 0; }
   void Visit(Fields& fields);
 };
 

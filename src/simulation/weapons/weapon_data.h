@@ -170,6 +170,9 @@ struct ArtilleryCannonData : CannonData {
 
 // Begins without ammunition, and prepares each shot.
 struct MortarData : ProjectileWeaponData {
+  static constexpr std::int32_t DesiredMinAngle = 50;  // of the barrel, in degrees
+  static constexpr FP MinVelocityRelativeDistance = 0.5_fp;
+
   void OnInit(Weapon&) const override {}
   bool Update(Frame& frame, Weapon& weapon, bool aimedOnTarget) const override;
 

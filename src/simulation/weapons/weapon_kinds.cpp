@@ -230,7 +230,7 @@ bool MortarData::Update(Frame& frame, Weapon& weapon, bool aimedOnTarget) const 
 
 ProjectileWeaponData::Launch MortarData::GetLaunch(const Frame& frame, const Weapon& weapon, const Turret&,
                                                    FP gravity) const {
-  return {.speed = DesiredVelocity(gravity, GetFireRange(frame, weapon.owner), 50),
+  return {.speed = DesiredVelocity(gravity, GetFireRange(frame, weapon.owner), DesiredMinAngle),
           .lowAngle = false,
           .ignoreViewObstacles = ProjectileData.ignoreViewObstacles};
 }

@@ -38,6 +38,8 @@ class AnalyticsProperties {
       return AddValue(key, std::string(std::string_view(value)));
   }
 
+  AnalyticsProperties& Add(const Entry& entry) { return AddValue(entry.key, entry.value); }
+
   // Leaves the key out for an empty text or an empty optional.
   template <class T>
   AnalyticsProperties& AddIfAny(std::string_view key, const T& value) {

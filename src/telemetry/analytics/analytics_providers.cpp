@@ -1,5 +1,6 @@
 #include "telemetry/analytics/analytics_providers.h"
 
+#include <charconv>
 #include <ctime>
 #include <set>
 
@@ -62,18 +63,22 @@ void AnalyticsProvider::SendData(const std::string& key, const AnalyticsProperti
 
 Logger AnalyticsProvider::Log() const { return Logger(LogManager::GetLogger(ClassNameOf(*this))); }
 
-void AttributionAnalyticsProvider::Transaction(const TransactionData& data, bool isTest) {
+void MilestoneAnalyticsProvider::Transaction(const TransactionData& data, bool isTest) {
   if (!IsInitialized()) return Log().Error("Provider isn't initialized! Transaction() method");
+  TransactionInternal(data, isTest);
+  Log().Information("Send purchase for {0}", data.TransactionId);
+}
+
+bool MilestoneAnalyticsProvider::Accepts(const std::string& key) const {
+  static const auto whiteList = MakeAttributionWhiteList();
+  return whiteList.contains(key);
+}
+
+void AttributionAnalyticsProvider::TransactionInternal(const TransactionData& data, bool isTest) {
   _sdk->SendEvent(isTest ? "purchase_test" : "af_purchase", {{"af_currency", data.CurrencyCode},
                                                              {"af_content_id", data.ProductId},
                                                              {"af_receipt_id", data.TransactionId},
                                                              {isTest ? "af_revenue_test" : "af_revenue", data.Price}});
-  Log().Information("Send purchase for {0}", data.TransactionId);
-}
-
-bool AttributionAnalyticsProvider::Accepts(const std::string& key) const {
-  static const auto whiteList = MakeAttributionWhiteList();
-  return whiteList.contains(key);
 }
 
 void AttributionAnalyticsProvider::SendDataInternal(const std::string& key, const AnalyticsProperties& data) {
@@ -83,7 +88,35 @@ void AttributionAnalyticsProvider::SendDataInternal(const std::string& key, cons
   _sdk->SendEvent(key, values);
 }
 
+void DesktopAttributionAnalyticsProvider::InitInternal(const std::string& userId) {
+  _sdk->SetCustomerUserId(userId);
+  _sdk->Start(false);
+}
+
+// The service can't take the largest of the player's common values.
+void DesktopAttributionAnalyticsProvider::SendDataInternal(const std::string& key, const AnalyticsProperties& data) {
+  static const std::set<std::string> ignored = {"nationInfo", "configHashes",  "levelMaxNation",
+                                                "maxLeague",  "nameMaxNation", "ratingMaxNation"};
+  AnalyticsProperties parameters;
+  for (const auto& entry : data.All())
+    if (!ignored.contains(entry.key)) parameters.Add(entry);
+  _sdk->LogEvent(key, {}, parameters);
+}
+
+void DesktopAttributionAnalyticsProvider::TransactionInternal(const TransactionData& data, bool isTest) {
+  AnalyticsProperties parameters;
+  parameters.Add("af_currency", data.CurrencyCode)
+      .Add("af_content_id", data.ProductId)
+      .Add("af_receipt_id", data.TransactionId);
+  if (isTest)
+    return _sdk->LogEvent("purchase_test", parameters, AnalyticsProperties().Add("af_revenue_test", data.Price));
+  float revenue = 0;
+  std::from_chars(data.Price.data(), data.Price.data() + data.Price.size(), revenue);
+  _sdk->LogEvent("af_purchase", parameters.Add("af_revenue", revenue), {});
+}
+
 void AppAnalyticsProvider::InitInternal(const std::string& userId) {
+  _service->SetLogLevel(AppSdkLogLevel::Error);
   if (_service->IsAvailable()) _sdk->StartCollecting({userId, "Google", std::chrono::minutes(30)});
 }
 
@@ -105,7 +138,7 @@ void AppAnalyticsProvider::SendDataInternal(const std::string& key, const Analyt
   _sdk->LogEvent(key, parameters);
 }
 
-void MessageQueueAnalyticsProvider::SendDataInternal(const std::string& key, const AnalyticsProperties& data) {
+void PublishingAnalyticsProvider::SendDataInternal(const std::string& key, const AnalyticsProperties& data) {
   if (_enabledFeatureFlagIds.empty()) _enabledFeatureFlagIds = ToMetricJson(_featureFlags->GetActiveFlagIds());
   AnalyticsProperties message;
   message.Add("eventName", key)
@@ -121,7 +154,22 @@ void MessageQueueAnalyticsProvider::SendDataInternal(const std::string& key, con
     if (!entry.IsNull()) message.Add(entry.key, entry.Text());
   JsonObjectText json;
   for (const auto& entry : message.All()) json.Add(entry.key, entry.Text());
-  _publisher->AddMessage(json.Text());
+  Publish(json.Text());
+}
+
+void MessageQueueAnalyticsProvider::Publish(std::string json) { _publisher->AddMessage(json); }
+
+Task<> CloudFunctionAnalyticsProvider::Call(std::string json) {
+  const auto message = JsonObjectText().Add("topic", "live").AddJson("payload", json);
+  try {
+    co_await _sdk->CallFunction("pubSubPublisher", message.Text());
+  } catch (const CloudFunctionException& error) {
+    constexpr int kDeadlineExceeded = 4, kPermissionDenied = 7, kInternal = 13;  // as in a country without the service
+    const bool isBlocked =
+        error.Code == kDeadlineExceeded || error.Code == kPermissionDenied || error.Code == kInternal;
+    Log().Write(LogLevel::Warning, std::current_exception(),
+                isBlocked ? "Potentially issue of unavailability country in the cloud" : "Error during sending event");
+  }
 }
 
 }  // namespace game

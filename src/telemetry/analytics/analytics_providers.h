@@ -5,6 +5,7 @@
 #include <string>
 
 #include "platform/logging/logger.h"
+#include "platform/tasks/task.h"
 #include "telemetry/analytics/analytics_properties.h"
 
 namespace game {
@@ -45,17 +46,48 @@ class AnalyticsProvider : public virtual Object {
 };
 
 // Takes a fixed list of milestones, and revenue.
-class AttributionAnalyticsProvider final : public AnalyticsProvider {
+class MilestoneAnalyticsProvider : public AnalyticsProvider {
+ public:
+  void Transaction(const TransactionData& data, bool isTest) final;
+
+ private:
+  bool Accepts(const std::string& key) const final;
+  virtual void TransactionInternal(const TransactionData& data, bool isTest) = 0;
+};
+
+class AttributionAnalyticsProvider final : public MilestoneAnalyticsProvider {
  public:
   explicit AttributionAnalyticsProvider(std::shared_ptr<IAttributionSdk> sdk) : _sdk(std::move(sdk)) {}
 
-  void Transaction(const TransactionData& data, bool isTest) override;
-
  private:
-  bool Accepts(const std::string& key) const override;
   void SendDataInternal(const std::string& key, const AnalyticsProperties& data) override;
+  void TransactionInternal(const TransactionData& data, bool isTest) override;
 
   const std::shared_ptr<IAttributionSdk> _sdk;
+};
+
+// The port of the attribution service in a desktop's store. A build for such a store registers it and its sink.
+class IDesktopAttributionSdk : public virtual Object {
+ public:
+  virtual void Initialize() = 0;
+  virtual void SetCustomerUserId(const std::string& userId) = 0;
+  virtual void Start(bool skipFirst) = 0;
+  virtual void Stop() = 0;
+  virtual void LogEvent(const std::string& name, const AnalyticsProperties& parameters,
+                        const AnalyticsProperties& customParameters) = 0;
+};
+
+class DesktopAttributionAnalyticsProvider final : public MilestoneAnalyticsProvider, public Implements<IDisposable> {
+ public:
+  explicit DesktopAttributionAnalyticsProvider(std::shared_ptr<IDesktopAttributionSdk> sdk) : _sdk(std::move(sdk)) {}
+  void Dispose() override { _sdk->Stop(); }
+
+ private:
+  void InitInternal(const std::string& userId) override;
+  void SendDataInternal(const std::string& key, const AnalyticsProperties& data) override;
+  void TransactionInternal(const TransactionData& data, bool isTest) override;
+
+  const std::shared_ptr<IDesktopAttributionSdk> _sdk;
 };
 
 // The service takes only 25 parameters, so an event's own keys go first.
@@ -73,28 +105,54 @@ class AppAnalyticsProvider final : public AnalyticsProvider {
 };
 
 // Publishes each event as one flat object of texts.
-class MessageQueueAnalyticsProvider final : public AnalyticsProvider {
+class PublishingAnalyticsProvider : public AnalyticsProvider {
  public:
-  MessageQueueAnalyticsProvider(std::shared_ptr<TechMetricEventFactory> factory,
-                                std::shared_ptr<ITimeService> timeService, std::shared_ptr<IFeatureFlags> featureFlags,
-                                std::shared_ptr<IMessageQueuePublisher> publisher)
-      : _factory(std::move(factory)),
-        _timeService(std::move(timeService)),
-        _featureFlags(std::move(featureFlags)),
-        _publisher(std::move(publisher)) {}
+  PublishingAnalyticsProvider(std::shared_ptr<TechMetricEventFactory> factory,
+                              std::shared_ptr<ITimeService> timeService, std::shared_ptr<IFeatureFlags> featureFlags)
+      : _factory(std::move(factory)), _timeService(std::move(timeService)), _featureFlags(std::move(featureFlags)) {}
 
-  bool TakesEngagementEvents() const override { return false; }
+  bool TakesEngagementEvents() const final { return false; }
 
  private:
-  void InitInternal(const std::string& userId) override { _userId = userId; }
-  void SendDataInternal(const std::string& key, const AnalyticsProperties& data) override;
+  void InitInternal(const std::string& userId) final { _userId = userId; }
+  void SendDataInternal(const std::string& key, const AnalyticsProperties& data) final;
+  virtual void Publish(std::string json) = 0;
 
   const std::shared_ptr<TechMetricEventFactory> _factory;
   const std::shared_ptr<ITimeService> _timeService;
   const std::shared_ptr<IFeatureFlags> _featureFlags;
-  const std::shared_ptr<IMessageQueuePublisher> _publisher;
   std::string _userId;
   std::string _enabledFeatureFlagIds;  // as they were at the first event
+};
+
+class MessageQueueAnalyticsProvider final : public PublishingAnalyticsProvider {
+ public:
+  MessageQueueAnalyticsProvider(std::shared_ptr<TechMetricEventFactory> factory,
+                                std::shared_ptr<ITimeService> timeService, std::shared_ptr<IFeatureFlags> featureFlags,
+                                std::shared_ptr<IMessageQueuePublisher> publisher)
+      : PublishingAnalyticsProvider(std::move(factory), std::move(timeService), std::move(featureFlags)),
+        _publisher(std::move(publisher)) {}
+
+ private:
+  void Publish(std::string json) override;
+
+  const std::shared_ptr<IMessageQueuePublisher> _publisher;
+};
+
+// Goes to the queue through a function of the app-analytics service's cloud, for builds without the queue's key.
+class CloudFunctionAnalyticsProvider final : public PublishingAnalyticsProvider {
+ public:
+  CloudFunctionAnalyticsProvider(std::shared_ptr<TechMetricEventFactory> factory,
+                                 std::shared_ptr<ITimeService> timeService, std::shared_ptr<IFeatureFlags> featureFlags,
+                                 std::shared_ptr<IAppSdk> sdk)
+      : PublishingAnalyticsProvider(std::move(factory), std::move(timeService), std::move(featureFlags)),
+        _sdk(std::move(sdk)) {}
+
+ private:
+  void Publish(std::string json) override { Call(std::move(json)).Forget(); }
+  Task<> Call(std::string json);
+
+  const std::shared_ptr<IAppSdk> _sdk;
 };
 
 }  // namespace game

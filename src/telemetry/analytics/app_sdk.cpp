@@ -27,6 +27,10 @@ void StandInAppSdk::LogEvent(const std::string& name, const AnalyticsProperties&
                    JsonObjectText().Add("event", name).Add("user", _userId).AddJson("values", members.Text()).Text());
 }
 
+Task<> StandInAppSdk::CallFunction(std::string name, std::string json) {
+  co_await _collector->Ask("analytics", JsonObjectText().Add("function", name).AddJson("data", json).Text());
+}
+
 Task<> AppSdkService::Initialize() {
   const LoggerOf<AppSdkService> log;
   _status = DependencyStatus::UnavailableOther;

@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 
+#include "platform/core/errors.h"
 #include "platform/tasks/task.h"
 
 namespace game {
@@ -24,6 +25,16 @@ enum class DependencyStatus : std::int32_t {
   UnavailableOther,
 };
 
+// How much the service itself writes.
+enum class AppSdkLogLevel : std::int32_t { Verbose, Debug, Info, Warning, Error, Assert };
+
+// A function of the service's cloud has failed, with that code.
+class CloudFunctionException final : public Exception {
+ public:
+  CloudFunctionException(int code, const std::string& message) : Exception(message), Code(code) {}
+  const int Code;
+};
+
 class IAppSdk : public virtual Object {
  public:
   struct Session {
@@ -35,6 +46,9 @@ class IAppSdk : public virtual Object {
   virtual Task<DependencyStatus> CheckDependencies() = 0;
   virtual void StartCollecting(const Session& session) = 0;
   virtual void LogEvent(const std::string& name, const AnalyticsProperties& parameters) = 0;
+  virtual Task<> CallFunction(std::string name, std::string json) = 0;
+
+  AppSdkLogLevel LogLevel = AppSdkLogLevel::Info;
 };
 
 class StandInAppSdk final : public Implements<IAppSdk> {
@@ -44,6 +58,7 @@ class StandInAppSdk final : public Implements<IAppSdk> {
   Task<DependencyStatus> CheckDependencies() override;
   void StartCollecting(const Session& session) override { _userId = session.userId; }
   void LogEvent(const std::string& name, const AnalyticsProperties& parameters) override;
+  Task<> CallFunction(std::string name, std::string json) override;
 
  private:
   const std::shared_ptr<ICollector> _collector;
@@ -58,6 +73,12 @@ class AppSdkService final : public Object {
   Task<> Initialize();  // never fails
   DependencyStatus Status() const { return _status; }
   bool IsAvailable() const { return _status == DependencyStatus::Available; }
+
+  // Of the service. One that isn't available has the level Error, and keeps it.
+  AppSdkLogLevel LogLevel() const { return IsAvailable() ? _sdk->LogLevel : AppSdkLogLevel::Error; }
+  void SetLogLevel(AppSdkLogLevel level) {
+    if (IsAvailable()) _sdk->LogLevel = level;
+  }
 
  private:
   const std::shared_ptr<IAppSdk> _sdk;

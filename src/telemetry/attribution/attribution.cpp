@@ -84,6 +84,10 @@ Task<AttributionResponse> AttributionInitialize::GetConversionDataResponse() {
   };
   const auto successes = _sdk->ConversionData.Subscribe(answerWith(true));
   const auto failures = _sdk->ConversionDataError.Subscribe(answerWith(false));
+  const auto links = _sdk->AppOpenAttribution.Subscribe([this](const std::string& json) {
+    s_log.Information("Attribution data received at start!");
+    _data->AttributionDataResponse = {true, json};
+  });
   const auto end = GameTime::SinceStart() + kConversionResponseTimeout;
   co_await WaitUntil([&] { return first || GameTime::SinceStart() >= end; });
   const auto response = first.value_or(AttributionResponse{false, "Request timeout"});

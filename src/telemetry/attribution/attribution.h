@@ -19,6 +19,17 @@ struct AttributionResponse {
   std::string Text;  // the service's JSON, or the reason of the failure
 };
 
+// What events call the facts below.
+struct AttributionEventFields {
+  static constexpr const char* IsFirstLaunch = "attr_is_first_launch";
+  static constexpr const char* SourceId = "attr_source_id";
+  static constexpr const char* CampaignId = "attr_campaign_id";
+  static constexpr const char* ChannelId = "attr_channel_id";
+  static constexpr const char* ReferrerCustomerId = "attr_referrer_customer_id";
+  static constexpr const char* DeepLink = "attr_deep_link";
+  static constexpr const char* ErrorMsg = "error_msg";
+};
+
 class AttributionData final : public Object {
  public:
   AttributionData() = default;

@@ -1,5 +1,6 @@
 #include "telemetry/metrics/store_info.h"
 
+#include "platform/core/format.h"
 #include "platform/device/application.h"
 
 namespace game {
@@ -11,6 +12,8 @@ std::string StoreInfo::GetCurrentStore() {
     default: return "Steam";
   }
 }
+
+std::string DesktopStoreData::OpenLink() { return Format("store://app/{0}", AppId); }
 
 std::string AnalyticsUtils::GetPlatformName() {
   switch (Application::Platform()) {

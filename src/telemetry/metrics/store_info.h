@@ -1,6 +1,7 @@
 // What analytics and the backend call the platform and its store.
 #pragma once
 
+#include <cstdint>
 #include <string>
 
 namespace game {
@@ -8,6 +9,12 @@ namespace game {
 class StoreInfo {
  public:
   static std::string GetCurrentStore();
+};
+
+// The game's page in the desktop's store.
+struct DesktopStoreData {
+  static constexpr std::uint32_t AppId = 0;  // until a store has given it one
+  static std::string OpenLink();             // for the store's own client
 };
 
 class AnalyticsUtils {

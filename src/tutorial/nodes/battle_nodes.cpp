@@ -279,7 +279,8 @@ class SetScoresNode final : public FlowNode {
   Input<int> _scores;
 };
 
-// As if the player had done it himself. Empty tags mean nothing, and what is selected already stays as it is.
+// As if the player had done it himself. An empty tag means the squads without one, and what is selected already stays
+// as it is.
 class SelectSquadsNode final : public FlowNode {
  public:
   void Visit(Fields& fields) override { fields("Tags", _tags); }
@@ -291,8 +292,7 @@ class SelectSquadsNode final : public FlowNode {
     if (!input || !objects) return;
     input::SelectSquadsInputCommand command;
     for (const auto& squad : objects->SquadViews())
-      if (!squad->TutorialTag().empty() && std::ranges::count(_tags, squad->TutorialTag()) > 0)
-        command.views.push_back(squad);
+      if (std::ranges::count(_tags, squad->TutorialTag()) > 0) command.views.push_back(squad);
     if (!std::ranges::is_permutation(command.views, input->SelectedSquads())) input->ExecuteCommand(command);
   }
 
@@ -302,6 +302,20 @@ class SelectSquadsNode final : public FlowNode {
 
 void DeselectAll() {
   if (const auto input = input::InputController::Find()) input->ExecuteCommand(input::DeselectAllInputCommand());
+}
+
+template <class... TEvents>
+const simulation::SquadEvent* FirstOf(const std::any& event) {
+  const simulation::SquadEvent* found = nullptr;
+  ((found = found ? found : std::any_cast<TEvents>(&event)), ...);
+  return found;
+}
+
+const simulation::SquadEvent* AsSquadEvent(const std::any& event) {
+  using namespace simulation;  // NOLINT: its events
+  return FirstOf<EventOnSquadCreated, EventOnSquadDeath, EventOnSquadDisband, EventOnSquadHealNotEnoughTeamPoints,
+                 EventOnSquadHealed, EventOnSquadReinforce, EventOnSquadDamaged, EventOnSquadDetected,
+                 EventOnSquadCoverIn, EventOnSquadCoverOut>(event);
 }
 
 class GetSquadTier final : public ValueNode {
@@ -315,7 +329,7 @@ class GetSquadTier final : public ValueNode {
   Input<std::any> _event;
   Output<int> _tier{[this] {
     const auto value = _event.Get();
-    const auto* const event = std::any_cast<EventOnSquadCreated>(&value);
+    const auto* const event = AsSquadEvent(value);
     const auto* const squad =
         event && event->session ? event->session->VerifiedFrame().Get<Squad>(event->entityRef) : nullptr;
     return squad ? squad->tier : 0;

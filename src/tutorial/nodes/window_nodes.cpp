@@ -335,7 +335,10 @@ class WaitForUIElementNode final : public WaitingNode {
 class WarmupUI final : public WaitingNode {
  public:
   void Visit(Fields& fields) override { fields("_prewarmAndLoad", _prewarmAndLoad); }
-  void OnEnd() override { _resources.End(); }
+  void OnEnd() override {
+    LoggerOf<WarmupUI>().Warning("Prewarm cleanup");
+    _resources.End();
+  }
 
  protected:
   Task<> Run(CancellationToken token) override {
@@ -345,6 +348,7 @@ class WarmupUI final : public WaitingNode {
     co_await loader->Prewarm(resources, token);
     if (_prewarmAndLoad) co_await loader->Load(resources, token, nullptr);
     _resources = std::move(hold);
+    LoggerOf<WarmupUI>().Warning("Prewarm finished");
   }
 
  private:

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "battle/camera/home_camera_controller.h"
 #include "battle/input/input_controller.h"
@@ -14,6 +15,7 @@
 #include "simulation/combat/entity_filter_checker.h"
 #include "tutorial/nodes/blockers.h"
 #include "tutorial/steps/entity_position_finder.h"
+#include "ui/windows/ui_service.h"
 
 namespace game::tutorial {
 namespace {
@@ -36,8 +38,15 @@ constexpr std::pair<BlockElements, BlockerType> kBlockers[] = {
 
 constexpr float kRegionHeight = 10;
 
-// While the battle waits for the player's order, these keys don't take his squads from him.
-void LockSquadKeys(bool areLocked) {
+// Whether the battle waits for the player, who needs his squads.
+bool IsHeldFor(const TutorialMapData& data) {
+  return HasFlagNoBoxing(data.blockElements, BlockElements::VictoryPoints) || data.fingerType == FingerType::RightMouse;
+}
+
+// Neither a key nor the button for dismissing them takes them from him.
+void LockSquads(bool areLocked) {
+  static constexpr UIElementId kButtons[] = {UIElementId::TroopsFeatureDisband};
+  UIService::SetInteractUIElements(kButtons, !areLocked);
   static const std::string kKeys[] = {"DeselectAll", "DisbandUnit", "Retreat"};
   const auto input = input::StandaloneInputController::Find();
   if (!input) return;
@@ -65,7 +74,8 @@ void TutorialMapController::ActivateMapTutorialStep(Ref<TutorialMapData> data) {
     blocker->SetBlocked(true);
     _blocked[element] = blocker;
   }
-  if (_blocked.contains(BlockElements::VictoryPoints)) LockSquadKeys(true);
+  _areSquadsLocked = IsHeldFor(*data);
+  if (_areSquadsLocked) LockSquads(true);
   SetLookCameraAt(*data);
   if (const auto camera = camera::HomeCameraController::Instance(); camera && data->zoom != 0)
     camera->SetCameraZoomSmoothly(data->zoom).Forget();
@@ -74,7 +84,7 @@ void TutorialMapController::ActivateMapTutorialStep(Ref<TutorialMapData> data) {
 }
 
 void TutorialMapController::FinishMapTutorialStep() {
-  if (_blocked.contains(BlockElements::VictoryPoints)) LockSquadKeys(false);
+  if (std::exchange(_areSquadsLocked, false)) LockSquads(false);
   for (const auto& [element, blocker] : std::exchange(_blocked, {})) blocker->SetBlocked(false);
   _allowMoveTo.End();
   _pulses.Cancel();

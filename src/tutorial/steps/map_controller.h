@@ -26,6 +26,7 @@ class TutorialMapController final : public Object {
   std::map<BlockElements, std::shared_ptr<IBlocker>> _blocked;
   Subscription _allowMoveTo;
   LatestLoad _pulses;
+  bool _areSquadsLocked = false;
 };
 
 }  // namespace game::tutorial

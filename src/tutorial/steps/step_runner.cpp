@@ -95,6 +95,7 @@ void TutorialStepRunner::ActivateTutorial(Ref<TutorialStartData> data, bool skip
     step = GetNextStep(step);
   }
   if (!step) {
+    s_log.Warning("[{0}] step data is null for tutorial: {1}", "ActivateTutorial", data->id);
     _controller->CurrentTutorial = nullptr;
     return;
   }

@@ -5,6 +5,7 @@
 #include "battle/notifications/ui_gameplay_notifications_controller.h"
 #include "meta/needs/need_checker.h"
 #include "platform/localisation/localisation.h"
+#include "platform/scene/class_reference.h"
 #include "platform/tasks/frame_loop.h"
 #include "tutorial/steps/entity_position_finder.h"
 #include "tutorial/steps/finger_hints.h"
@@ -174,6 +175,12 @@ Ref<UITutorialWidget> TutorialUIWindow::Widget() {
 bool TutorialUIWindow::TakesKeys() const {
   const auto hints = FingerShowController::Instance();
   return !hints || !hints->IsTutorialActive();
+}
+
+void TutorialUIWindow::OnShow() {
+  if (!_usualOrder) _usualOrder = SortingOrder();
+  const auto hud = UIService::TryGetLoadedWindow(ClassReference("BattleHUD").Get());
+  SetSortingOrder(hud && hud->Shown() ? hud->SortingOrder() + 1 : *_usualOrder);
 }
 
 void TutorialUIWindow::Visit(Fields& fields) {

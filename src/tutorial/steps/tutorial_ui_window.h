@@ -1,5 +1,8 @@
-// The overlay of the step tutorial. It lies above all windows, and holds one of each element that can guide.
+// The overlay of the step tutorial, which holds one of each element that can guide. It lies above all windows; in a
+// battle right above the HUD, so that menus and questions cover it and have the keys.
 #pragma once
+
+#include <optional>
 
 #include "meta/needs/need_param.h"
 #include "platform/tasks/latest_load.h"
@@ -47,7 +50,11 @@ class TutorialUIWindow final : public UIWindowCritical {
   bool TakesKeys() const override;        // a single finger leaves them to the screen below
   void Visit(Fields& fields) override;
 
+ protected:
+  void OnShow() override;
+
  private:
+  std::optional<int> _usualOrder;
   Ref<UITutorialWidget> _tutorialWidget;
 };
 

@@ -50,6 +50,9 @@ struct ConstructionPointSelectedEvent {
   Ref<views::BuildingSpotView> BuildingSpot;
 };
 
+// The player sees what a building can be specialised in.
+struct BuildingSpecializationPanelIsShown {};
+
 // A squad was created, of this kind or of any.
 class SquadSpawnedTrigger final : public GameTriggerOf<simulation::EventOnSquadCreated> {
  public:

@@ -1,12 +1,11 @@
 #include "ui/items/currency_views.h"
 
-#include <cmath>
-
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
 #include "meta/server/meta_server.h"
+#include "platform/localisation/player_numbers.h"
 #include "ui/screens/screen_events.h"
 #include "ui/visual/item_looks.h"
 #include "ui/visual/visual_config.h"
@@ -56,7 +55,7 @@ void UICurrencyItem::Set(protomodel::common::CurrencyId currency, double value) 
   VisualConfigUtils::ApplyAmountIcon(VisualConfigUtils::CurrencyIdToAmountIcon(currency), _iconAmount);
   const auto* const look = VisualConfigProvider::CommonVisualConfig().TryGetShopCurrencyAppearance(currency);
   if (!look) return;
-  const auto number = ToShortString(std::round(value));
+  const auto number = FormatForPlayer("{0:N0}", value);
   _textAmount->SetColor(look->textColor);
   _textAmount->SetText(_format.empty() ? number : FormatOrEmpty(_format, number));
 }

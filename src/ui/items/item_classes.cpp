@@ -26,7 +26,7 @@ void RegisterItemClasses() {
   ComponentClasses::Register<MetaItemImage, CardViewBase, CardViewPool, UIRewardCard, UiGameOverRewardCard,
                              JokerPopupRulesWindow>();
   ComponentClasses::Register<RankedMatchTicketsCurrencyWidget, UIShardsItem, MetaTagView, UnitInfoTagView>();
-  ComponentClasses::Register<LimitedCardGroupView, TrainingProgressBarView, ItemTitleView>();
+  ComponentClasses::Register<LimitedCardGroupView, TrainingProgressBarView, UITrainingProgressBar, ItemTitleView>();
   ComponentClasses::Register<UIRewardCardPool, UIRatingRewardCard, UILootboxRewardCard, UIRewardCardSlot, UILootboxItem,
                              UICardGlow, LootBoxHangar>();
   ComponentClasses::Register<UICardFlag, UICardFlagPool, UICardFooterGroup, UICardLevel, UICardUnitInfo, TierNumberView,

@@ -22,6 +22,7 @@
 #include "ui/items/amounts.h"
 #include "ui/items/item_classes.h"
 #include "ui/items/item_facts.h"
+#include "ui/items/logs_settings.h"
 #include "ui/items/reward_card.h"
 #include "ui/items/reward_details.h"
 #include "ui/items/tag_views.h"
@@ -84,6 +85,15 @@ class SlowAssets final : public Implements<IAssetProvider> {
 
   std::vector<AssetOperation> _loads;
 };
+
+TEST(LogsSettingsTest, TheSwitchesOfSkillsLeaveMasteryOn) {
+  using Settings = GeneralSkillsLogsSettings;
+  Settings::SetLogsType(LogsType::Mastery);
+  Settings::SetLogsType(LogsType::GeneralAllSkills);
+  EXPECT_EQ(static_cast<int>(Settings::SkillLogsType()), 7);
+  Settings::DisableLogs();
+  EXPECT_EQ(Settings::SkillLogsType(), LogsType::Mastery);
+}
 
 class ItemWidgetsTest : public InterfaceTest {
  protected:
@@ -379,7 +389,7 @@ TEST_F(ItemWidgetsTest, TagsComeByTheirPriority) {
     EXPECT_EQ(Texts(view), expected);
   }
   view->GetComponentInChildren<UIButton>()->Clicked.Raise();
-  EXPECT_THAT(_tooltips->log, ElementsAre("Conqueror: Captures points."));
+  EXPECT_THAT(_tooltips->log, ElementsAre("Conqueror: Captures flags and depots."));
   Frames(1);
   Paint("Tags");
 }

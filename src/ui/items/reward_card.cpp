@@ -119,6 +119,7 @@ std::string FooterTermOf(const Item& item, bool showGeneralShards) {
   if (item.As<LootboxItem>() || (item.As<ListItem>() && ContentCountOf(item) <= 0))
     return ResourceTermOr(item, "ShopItems/LOOTBOX");
   if (IsAny<BattlePassPremiumItem, BattlePassLevelItem>(item)) return ResourceTermOr(item, "");
+  if (item.As<SubscriptionDay>()) return item.Amount == 1 ? "Shop/ONE_DAY" : "Shop/DAYS";
   return "";
 }
 
@@ -318,14 +319,15 @@ void UIRewardCard::SetupFooterLayout(Ref<Sprite> icon, Footer type) {
 }
 
 void UIRewardCard::SetupFooterText(const Item& item, bool showGeneralShards) {
-  const auto amount = ToShortString(item.As<ListItem>() ? ContentCountOf(item) : item.Amount);
+  const auto amount = std::to_string(item.As<ListItem>() ? ContentCountOf(item) : item.Amount);
   if (item.As<UnitSkinItem>()) {
     SetFooterTerm(SkinTermOf(item).value_or(_footerLocKey));
   } else if (item.As<LootboxItem>() && IsCoinsLootbox(item)) {
     if (const auto coins = CoinsIn(item)) SetFooterValue(ToShortString(coins->Amount));
   } else if (auto term = FooterTermOf(item, showGeneralShards); !term.empty()) {
-    SetFooterTerm(std::move(term),
-                  IsAny<BattlePassPremiumItem, BattlePassLevelItem>(item) ? std::optional(amount) : std::nullopt);
+    SetFooterTerm(std::move(term), IsAny<BattlePassPremiumItem, BattlePassLevelItem, SubscriptionDay>(item)
+                                       ? std::optional(amount)
+                                       : std::nullopt);
   } else {
     SetFooterValue(amount);
   }

@@ -45,4 +45,16 @@ void TrainingProgressBarView::ResetAnimator() {
   _level = {};
 }
 
+void UITrainingProgressBar::SetValue(int value) {
+  ShowOnly({nullValue, oneValue, twoValue, threeValue}, value);
+  if (value < 0 || value > 3) throw ArgumentOutOfRangeException("value");
+}
+
+void UITrainingProgressBar::Visit(Fields& fields) {
+  fields("nullValue", nullValue);
+  fields("oneValue", oneValue);
+  fields("twoValue", twoValue);
+  fields("threeValue", threeValue);
+}
+
 }  // namespace game

@@ -50,4 +50,17 @@ class TrainingProgressBarView final : public Component {
   Level _level;
 };
 
+// The steps of a level, from none to three.
+class UITrainingProgressBar final : public Component {
+ public:
+  void SetValue(int value);  // raises an error for any other
+  void Visit(Fields& fields) override;
+
+ private:
+  Ref<GameObject> nullValue;
+  Ref<GameObject> oneValue;
+  Ref<GameObject> twoValue;
+  Ref<GameObject> threeValue;
+};
+
 }  // namespace game

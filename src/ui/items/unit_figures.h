@@ -7,7 +7,7 @@
 #include <array>
 
 #include "platform/core/fields.h"
-#include "platform/core/format.h"
+#include "platform/localisation/player_numbers.h"
 #include "protomodel/cards/combat_parameters.h"
 #include "ui/widgets/text_view.h"
 
@@ -23,7 +23,7 @@ class UnitFigures {
 
   void Show(const protomodel::cards::CombatValues& values) const {
     for (std::size_t i = 0; i < std::size(kFigures); ++i) {
-      const auto text = Format("{0:F1}", values.*kFigures[i].value);
+      const auto text = FormatForPlayer("{0:F1}", values.*kFigures[i].value);
       if constexpr (std::is_base_of_v<TextView, Text>)
         _texts[i]->ApplyValue(text);
       else

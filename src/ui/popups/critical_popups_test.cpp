@@ -178,7 +178,7 @@ TEST_F(CriticalPopupsTest, TheWaitingScreenGoesWithItsHandleAndSparesQuickOperat
 
 TEST_F(CriticalPopupsTest, EveryFailureHasItsWords) {
   std::vector payloads{SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected()};
-  for (int i = 0; i <= static_cast<int>(SomethingWentWrongSeverity::NoAvailableSlotsToInviteToCustomMatches); ++i)
+  for (int i = 0; i <= static_cast<int>(SomethingWentWrongSeverity::NoAvaialbleSlotsToInviteToCustomMatches); ++i)
     payloads.emplace_back(static_cast<SomethingWentWrongSeverity>(i));
   for (const auto& one : payloads)
     EXPECT_FALSE(one.Title.empty() || one.Text.empty() || one.ButtonText.empty()) << ToString(one.Severity);

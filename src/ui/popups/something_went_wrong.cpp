@@ -61,7 +61,7 @@ constexpr std::pair<SomethingWentWrongSeverity, Terms> kOwnTerms[] = {
     {SomethingWentWrongSeverity::CustomMatchJoinRoomFailed,
      {"PopupsMessages/HEADER_SOMETHING_WENT_WRONG", "CustomMatches/JOIN_ROOM_FAILED_DESCRIPTION",
       "UnitInfoScreen/UNDERSTAND_BUTTON"}},
-    {SomethingWentWrongSeverity::NoAvailableSlotsToInviteToCustomMatches,
+    {SomethingWentWrongSeverity::NoAvaialbleSlotsToInviteToCustomMatches,
      {"CustomMatches/NO_AVAILABLE_SLOTS_TO_INVITE_FRIEND", "CustomMatches/NO_AVAILABLE_SLOTS_TO_INVITE_FRIEND",
       "UnitInfoScreen/UNDERSTAND_BUTTON"}},
 };

@@ -22,7 +22,7 @@ namespace game {
 
 enum class Verdict : std::uint8_t;  // meta/server/operations/results.h
 
-// Every failure that players are told of. Metrics carry the names.
+// Every failure that players are told of. Metrics carry the names, two of them with slips that evaluations rely on.
 enum class SomethingWentWrongSeverity : std::int32_t {
   ForceToRestart,
   GameplayDisconnect,
@@ -49,13 +49,13 @@ enum class SomethingWentWrongSeverity : std::int32_t {
   JokerPurchaseFailed,
   JokerExchangeFailed,
   EmptyTheHornOfPlentyFailed,
-  WasShownWithoutInit,
+  WasShowedWithoutInit,
   NonBlockingNotification,
   RankedMatchesCannotFindOpponent,
   HostKickedYouFromCustomMatch,
   CustomMatchCreateRoomFailed,
   CustomMatchJoinRoomFailed,
-  NoAvailableSlotsToInviteToCustomMatches,
+  NoAvaialbleSlotsToInviteToCustomMatches,
 };
 
 // What the popup says about it, in the player's language.

@@ -2,6 +2,7 @@
 
 #include "framework/assets/asset_provider.h"
 #include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
 #include "framework/utils/display_text.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"
@@ -15,11 +16,26 @@
 namespace game {
 namespace {
 
+const LoggerOf<PlayerPortraitController> s_log;
+
 template <class Configs>
-std::string IdWithHash(const Configs& configs, int hash) {
+std::string IdWithHash(const Configs& configs, int hash, std::string_view textForNone) {
   for (const auto& [id, config] : configs)
     if (IdHash(id) == hash) return id;
+  if (hash != 0) s_log.Warning(textForNone, "SetUpUnchangeable", hash);
   return {};
+}
+
+// Null when there is no such picture: the portrait keeps the one that it has.
+Task<Ref<Sprite>> Load(std::shared_ptr<IAssetProvider> assets, std::string address, std::string id,
+                       std::string_view textForFailure) {
+  try {
+    co_return co_await assets->LoadAsync<Sprite>(address);
+  } catch (...) {
+    const auto error = std::current_exception();
+    if (!IsCausedByCancellation(error)) s_log.Error(error, textForFailure, "ApplySprite", id);
+  }
+  co_return nullptr;
 }
 
 }  // namespace
@@ -53,7 +69,8 @@ Task<> PlayerPortraitController::SetUpUnchangeable(std::string iconId, std::stri
 
 Task<> PlayerPortraitController::SetUpUnchangeable(int iconHash, int frameHash, std::string id, ClickAction onClick) {
   const auto config = MetaServer::Config();
-  return SetUpUnchangeable(IdWithHash(config->profileAvatars, iconHash), IdWithHash(config->profileFrames, frameHash),
+  return SetUpUnchangeable(IdWithHash(config->profileAvatars, iconHash, "{0} failed to find avatar by hash id: {1}"),
+                           IdWithHash(config->profileFrames, frameHash, "{0} failed to find frame by hash id: {1}"),
                            std::move(id), std::move(onClick));
 }
 
@@ -62,13 +79,15 @@ Task<> PlayerPortraitController::ApplySprite(std::string iconId, std::string fra
   const auto config = MetaServer::Config();
   if (!_assetProvider) _assetProvider = GlobalServices::Get<IAssetProvider>();
   if (const auto& avatar = config->profileAvatars.Get(iconId).OrEmpty(); !avatar.sprite.empty()) {
-    const auto sprite = co_await _assetProvider->LoadAsync<Sprite>(avatar.sprite);
+    const auto sprite =
+        co_await Load(_assetProvider, avatar.sprite, iconId, "{0}: Exception during avatar loading. Item id: {1}");
     if (load.IsCancelled()) co_return;
-    _playerAvatarView->ApplyAvatar(sprite);
+    if (sprite) _playerAvatarView->ApplyAvatar(sprite);
   }
   if (const auto& frame = config->profileFrames.Get(frameId).OrEmpty(); !frame.sprite.empty()) {
-    const auto sprite = co_await _assetProvider->LoadAsync<Sprite>(frame.sprite);
-    if (!load.IsCancelled()) _playerAvatarView->ApplyFrame(sprite);
+    const auto sprite =
+        co_await Load(_assetProvider, frame.sprite, frameId, "{0}: Exception during frame loading. Item id: {1}");
+    if (sprite && !load.IsCancelled()) _playerAvatarView->ApplyFrame(sprite);
   }
 }
 

@@ -6,6 +6,7 @@
 #include "net/settings/server_settings.h"
 #include "platform/core/container.h"
 #include "platform/core/json_document.h"
+#include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/tasks/frame_loop.h"
@@ -24,9 +25,9 @@ namespace {
 
 using protomodel::social::SocialNetworkType;
 
-// Shows a sheet with a button that declines and one that agrees.
-Task<bool> Agrees(std::string title, std::string text, std::string no, std::string yes) {
-  StandInSheet::Request request{std::move(title), std::move(text), {std::move(no), std::move(yes)}};
+// Shows a sheet with a button that declines and one that agrees. All but the text are terms.
+Task<bool> Agrees(const char* title, std::string text, const char* no, const char* yes) {
+  StandInSheet::Request request{Translate(title), std::move(text), {Translate(no), Translate(yes)}};
   co_return (co_await StandInSheet::Show(std::move(request))).button == 1;
 }
 
@@ -107,7 +108,8 @@ class StandInConsent final : public Implements<IAdConsent> {
   static constexpr auto kKey = "StandInAdConsent";
 
   Task<> Ask(Done done) {
-    PlayerPrefs::SetInt(kKey, co_await Agrees("Ads", "May ads be chosen to suit you?", "Decline", "Agree"));
+    PlayerPrefs::SetInt(
+        kKey, co_await Agrees("StandIns/ADS", Translate("StandIns/ADS_TEXT"), "StandIns/DECLINE", "StandIns/AGREE"));
     done({});
   }
 };
@@ -136,7 +138,8 @@ class StandInOfferwall final : public Implements<IOfferwall> {
  private:
   Task<> Show(std::string placement) {
     _hasContent = false;
-    co_await StandInSheet::Show({"Offer wall", "There are no offers for " + placement + " today.", {"Close"}});
+    co_await StandInSheet::Show(
+        {Translate("StandIns/OFFERS"), TranslateWith("StandIns/NO_OFFERS", placement), {Translate("Common/CLOSE")}});
     Notices.Raise("Handle placement content dismissed");
   }
 
@@ -150,7 +153,8 @@ class StandInShareSheet final : public Implements<IShareSheet> {
 
  private:
   Task<> Ask(ShareMessage message) {
-    const bool isShared = co_await Agrees("Share", message.text + "\n" + message.url, "Cancel", "Share");
+    const bool isShared =
+        co_await Agrees("StandIns/SHARE", message.text + "\n" + message.url, "Common/CANCEL", "StandIns/SHARE");
     if (message.callback) message.callback(isShared ? ShareResult::Shared : ShareResult::NotShared);
   }
 };
@@ -173,8 +177,8 @@ class StandInNotificationPermission final : public Implements<INotificationPermi
         Status() == PermissionStatus::Denied ? PermissionStatus::DeniedDontAskAgain : PermissionStatus::Denied;
     _isAsking = true;
     const Subscription done([this] { _isAsking = false; });
-    const bool isAllowed =
-        co_await Agrees("Notifications", "May the game send you notifications?", "Don't allow", "Allow");
+    const bool isAllowed = co_await Agrees("Settings/NOTIFICATIONS", Translate("StandIns/NOTIFICATIONS_TEXT"),
+                                           "StandIns/DONT_ALLOW", "StandIns/ALLOW");
     PlayerPrefs::SetInt(kKey, static_cast<int>(isAllowed ? PermissionStatus::Allowed : refusal));
   }
 
@@ -191,9 +195,9 @@ class StandInSignIn final : public Implements<ISocialSignIn> {
   bool IsSignedIn() const override { return !PlayerPrefs::GetString(_key).empty(); }
   Task<bool> SignIn(bool isSilent) override {
     if (isSilent || IsSignedIn()) co_return IsSignedIn();
-    const auto answer = co_await StandInSheet::Show({Format("Sign in to {0}", _network),
-                                                     "Your name there, and a password behind it if you like.",
-                                                     {"Cancel", "Sign in"},
+    const auto answer = co_await StandInSheet::Show({TranslateWith("StandIns/SIGN_IN", _network),
+                                                     Translate("StandIns/SIGN_IN_TEXT"),
+                                                     {Translate("Common/CANCEL"), Translate("Login/SIGN_IN")},
                                                      true});
     if (answer.button == 1) PlayerPrefs::SetString(_key, answer.text);
     co_return IsSignedIn();

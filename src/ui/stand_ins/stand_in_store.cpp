@@ -5,6 +5,7 @@
 
 #include "meta/server/meta_server.h"
 #include "platform/core/guid.h"
+#include "platform/localisation/localisation.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
@@ -40,7 +41,7 @@ void StandInStore::Initialize(std::vector<CatalogueEntry> catalogue) {
     const double price = MetaServer::Config()->products.Get(entry.id).OrEmpty().price;
     _products[entry.id] = {.id = entry.id,
                            .storeId = entry.googlePlay,
-                           .priceText = Format("${0:F2}", price),
+                           .priceText = TranslateWith("StandIns/PRICE", price),
                            .price = price,
                            .isoCurrencyCode = "USD",
                            .description = entry.id,
@@ -63,9 +64,10 @@ std::optional<StoreProduct> StandInStore::Find(const std::string& id) const {
 
 Task<> StandInStore::Ask(std::string id) {
   const auto product = _products.at(id);
-  const auto answer = co_await StandInSheet::Show({"Store",
+  const auto answer = co_await StandInSheet::Show({Translate("StandIns/STORE"),
                                                    Format("{0}\n{1}", product.description, product.priceText),
-                                                   {"Cancel", "Be declined", "Pay later", "Pay"}});
+                                                   {Translate("Common/CANCEL"), Translate("StandIns/BE_DECLINED"),
+                                                    Translate("StandIns/PAY_LATER"), Translate("StandIns/PAY")}});
   if (answer.button == 0) co_return PurchaseFailed.Raise(product, StoreFailureReason::UserCancelled, "");
   if (answer.button == 1)
     co_return PurchaseFailed.Raise(product, StoreFailureReason::PaymentDeclined, "The card was declined");

@@ -15,6 +15,7 @@ class ButtonSound final : public Component {
   using Needs = Components<Button>;
 
   void ClickSound();
+  void SetEmitter(Ref<SoundEmitter> emitter) { _clickEmitter = emitter; }
   void Visit(Fields& fields) override { fields("_clickEmitter", _clickEmitter, "."); }
 
  protected:

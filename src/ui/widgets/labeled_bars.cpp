@@ -4,6 +4,7 @@
 
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
+#include "platform/localisation/player_numbers.h"
 
 namespace game {
 namespace {
@@ -88,8 +89,8 @@ void StatsProgressBarView::Visit(Fields& fields) {
 void StatsProgressBarView::ApplyValue(double current, double next, double max) {
   _currentStat->SetFillAmount(PartOf(current, max));
   _nextStat->SetFillAmount(PartOf(next, max));
-  _currentStatText->SetText(Format("{0:F1}", current));
-  _nextStatText->SetText(Format("{0:F1}", next));
+  _currentStatText->SetText(FormatForPlayer("{0:F1}", current));
+  _nextStatText->SetText(FormatForPlayer("{0:F1}", next));
 }
 
 }  // namespace game

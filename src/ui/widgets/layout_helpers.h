@@ -40,10 +40,12 @@ class HorizontalGroup {
 };
 
 // For what a template shows in previews alone.
-class DestroyOnAwake final : public Component {
+class DestroyOnAwake : public Component {
  protected:
   void OnWake() override { Destroy(GetGameObject()); }
 };
+// The same in scenes.
+class PlatformOnly final : public DestroyOnAwake {};
 
 // Marks that other code looks for.
 class UILayoutRebuilder final : public Component {};

@@ -1,9 +1,10 @@
 #include "ui/widgets/number_views.h"
 
+#include <algorithm>
 #include <charconv>
 
 #include "framework/utils/display_text.h"
-#include "platform/core/format.h"
+#include "platform/localisation/player_numbers.h"
 
 namespace game {
 
@@ -11,14 +12,16 @@ void CurrencyRewardBlockView::SetValue(std::int64_t value) { _amount->SetText(To
 
 void AnimatedRaisingParameterView::SetAnimatedValue(float value) {
   _animatedValue = value;
-  TextView::ApplyValue(Format("{0:F1}", value));
+  TextView::ApplyValue(FormatForPlayer("{0:F1}", value));
 }
 
 void AnimatedRaisingParameterView::ApplyValue(const std::string& value) {
   _run.Kill();
-  const auto* const end = value.data() + value.size();
+  auto plain = value;  // German, for example, has a comma before the decimals.
+  std::ranges::replace(plain, ',', '.');
+  const auto* const end = plain.data() + plain.size();
   float number = 0;
-  if (std::from_chars(value.data(), end, number) == std::from_chars_result{end, {}}) _animatedValue = number;
+  if (std::from_chars(plain.data(), end, number) == std::from_chars_result{end, {}}) _animatedValue = number;
   TextView::ApplyValue(value);
 }
 

@@ -41,4 +41,14 @@ class CloseMask final : public Component, public Implements<IPointerDownHandler,
   void OnDrag(PointerEvent& /*event*/) override { onClick.Raise(); }
 };
 
+// A panel that goes with the first press beside it. Whoever opens it arms it and selects its object.
+class DeselectableComponent final : public Component, public Implements<IDeselectHandler> {
+ public:
+  bool readyToDeselect = false;
+  Ref<GameObject> activator;  // The control that opens the panel: a press on it doesn't count.
+
+  void OnDeselect() override;
+  void Visit(Fields& fields) override;
+};
+
 }  // namespace game

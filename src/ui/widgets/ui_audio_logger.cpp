@@ -38,7 +38,9 @@ void UIAudioLogger::Add(const std::string& line) {
   if (!AudioDebug::EnableLogs) return;
   auto entry = Format("{0:F2}: {1}", GameTime::Now(), line);
   if (ToLower(entry).find("music") != std::string::npos) s_musicCache = NumberAtEnd(entry);
-  if (s_instance) s_instance->_events.push_front(std::move(entry));
+  if (!s_instance) return;
+  if (s_instance->_file) *s_instance->_file << entry << '\n';
+  s_instance->_events.push_front(std::move(entry));
 }
 
 void UIAudioLogger::Clear() {
@@ -90,7 +92,7 @@ void UIAudioLogger::OnFrame() {
   if (!filter.empty() && filter != _filter->GetText()) _filter->SetText(filter);
   auto text = Format("{0} to show/hide    {1} to clear    {2} to focus filter\n", _showHideKey, _clearKey, _filterKey);
   text += Format("<size=125%>Music = {0} [{1}]</size>\n", s_musicCache, ThemeName(s_musicCache));
-  text += Format("<size=150%>AUDIO LAST {0}EVENTS:</size>", filter.empty() ? "" : "FILTERED ");
+  text += filter.empty() ? "<size=150%>AUDIO LAST EVENTS:</size>" : "<size=150%>AUDIO LAST FILTERED EVENTS:</size>";
   int lines = 0;
   for (const auto& event : _events) {
     if (ToLower(event).find(filter) == std::string::npos) continue;

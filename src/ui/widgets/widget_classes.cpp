@@ -14,6 +14,7 @@
 #include "ui/widgets/animated_value_text.h"
 #include "ui/widgets/button.h"
 #include "ui/widgets/button_sound.h"
+#include "ui/widgets/default_button_sounds.h"
 #include "ui/widgets/dropdown_list.h"
 #include "ui/widgets/hold_button.h"
 #include "ui/widgets/image_view.h"
@@ -99,7 +100,7 @@ void RegisterWidgetClasses() {
   ComponentClasses::Register<UINotificationCounter, UIToggleButton, ToggleController, UITabController, TabContent,
                              TabToggle, TabGroup>();
   ComponentClasses::Register<DropdownItem, DropdownItemPool, DropdownItemWithSprite, DropdownItemWithSpritePool>();
-  ComponentClasses::Register<InfiniteScrollRect, PointerEvents, CloseMask>();
+  ComponentClasses::Register<InfiniteScrollRect, PointerEvents, CloseMask, DeselectableComponent>();
   ComponentClasses::Register<CurrencyRewardBlockView, AnimatedRaisingParameterView>();
   ComponentClasses::Register<ScreenInboundKeeper, RectHeightSetter, RectWidthSetter, PreferredHeightSetter,
                              TextParentLayoutRebuilder, RandomTextLooper, UIAudioLogger>();
@@ -114,8 +115,8 @@ void RegisterWidgetClasses() {
                              ImageView, ImageSelectableView>();
   ComponentClasses::Register<UILabeledBar, UILabeledImageBar, UILabeledRectBar, UILabeledSliderBar,
                              StatsProgressBarView>();
-  ComponentClasses::Register<LayoutElementPreferredWidthSetter, DestroyOnAwake, UILayoutRebuilder, UICloseButton,
-                             UIHomeButton, UISwitcher>();
+  ComponentClasses::Register<LayoutElementPreferredWidthSetter, DestroyOnAwake, PlatformOnly, CrutchButtonSounder,
+                             UILayoutRebuilder, UICloseButton, UIHomeButton, UISwitcher>();
   ComponentClasses::Register<PrintingText, TextBubble, DeliverableResource, SmallTriggerAnimation, PopupAnimationEvents,
                              AsyncAnimator, EquipmentAnimationController>();
 

@@ -22,6 +22,7 @@
 #include "ui/items/training_progress_bar_view.h"
 #include "ui/widgets/animated_value_text.h"
 #include "ui/widgets/button_sound.h"
+#include "ui/widgets/default_button_sounds.h"
 #include "ui/widgets/dropdown_list.h"
 #include "ui/widgets/hold_button.h"
 #include "ui/widgets/image_view.h"
@@ -29,6 +30,7 @@
 #include "ui/widgets/inputs_blocker.h"
 #include "ui/widgets/lucky_spin_roulette.h"
 #include "ui/widgets/paginator.h"
+#include "ui/widgets/pointer_events.h"
 #include "ui/widgets/progress_bars.h"
 #include "ui/widgets/random_text_looper.h"
 #include "ui/widgets/rect_followers.h"
@@ -627,6 +629,19 @@ TEST_F(WidgetsTest, ElementsAppearAfterTheirDelay) {
   }
 }
 
+TEST_F(WidgetsTest, ButtonsWithoutASoundGetTheCommonOne) {
+  const auto top = Load<CrutchButtonSounder>(R"({ "CrutchButtonSounder": {}, "children": {
+    "Mute": { "active": false, "Button": {} }, "Own": { "Button": {}, "SoundEmitter": { "event": "own" } } } })");
+  top->FindAllButtonsMissingSounds(top->GetGameObject());
+  Frame();
+  Frame();
+  top->GetComponentInChildren<Button>(true)->GetGameObject()->SetActive(true);
+  std::string log;
+  const auto onSound = Sound::Starts().Subscribe([&](const std::string& path, const Vector3&) { log += path; });
+  for (const auto& button : top->GetComponentsInChildren<Button>()) button->Clicked.Raise();
+  EXPECT_EQ(log, "event:/UI/Click");
+}
+
 TEST_F(WidgetsTest, SmallViewsCanGoBack) {
   const auto pages = Make<Paginator>();
   for (const auto& [count, expected] : {std::pair{5, 5}, {3, 3}, {-1, 0}, {2, 2}}) {
@@ -687,6 +702,21 @@ TEST_F(WidgetsTest, TrainingIsShownInOneOfSevenStates) {
 enum class Light : std::uint8_t { Red, Green };
 class TrafficLight final : public ElementStateApplier<Light> {};
 
+TEST_F(WidgetsTest, TrainingHasThreeSteps) {
+  const auto bar = Load<UITrainingProgressBar>(R"({ "UITrainingProgressBar": {}, "children": {
+    "NullValue": {}, "OneValue": {}, "TwoValue": {}, "ThreeValue": {} } })");
+  const auto shown = [&] {
+    std::string names;
+    for (const auto& step : bar->GetTransform()->Children())
+      if (step->GetGameObject()->IsActive()) names += step->Name();
+    return names;
+  };
+  bar->SetValue(2);
+  EXPECT_EQ(shown(), "TwoValue");
+  EXPECT_THROW(bar->SetValue(4), ArgumentOutOfRangeException);
+  EXPECT_EQ(shown(), "");
+}
+
 TEST_F(WidgetsTest, ElementsTakeOneOfTheirLooks) {
   ComponentClasses::Register<TrafficLight>();
   const auto light = Load<TrafficLight>(R"({
@@ -712,6 +742,30 @@ TEST_F(WidgetsTest, ElementsTakeOneOfTheirLooks) {
   go->SetActive(false);
   light->ApplyState(Light::Green);
   EXPECT_FALSE(go->IsActive());
+}
+
+TEST_F(WidgetsTest, APressBesideAPanelHidesIt) {
+  const auto activator = Load<Button>(R"({ "position": [0, 300], "RectTransform": { "sizeDelta": [100, 100] },
+    "Image": {}, "Button": {} })");
+  const struct {
+    Vector2 place;
+    bool isReady;
+    bool staysOpen;
+  } cases[] = {
+      {{960, 540}, true, true}, {{960, 840}, true, true}, {{100, 100}, true, false}, {{100, 100}, false, true}};
+  for (const auto& one : cases) {
+    const auto panel = Load<DeselectableComponent>(R"({ "RectTransform": { "sizeDelta": [100, 100] }, "Image": {},
+      "DeselectableComponent": {} })");
+    panel->activator = activator->GetGameObject();
+    panel->readyToDeselect = one.isReady;
+    PointerInput::Select(panel->GetGameObject());
+    Frame();
+    PointerInput::Move(one.place);
+    PointerInput::Press();
+    PointerInput::Release();
+    EXPECT_EQ(panel->GetGameObject()->IsActive(), one.staysOpen) << one.place.x;
+    Destroy(panel->GetGameObject());
+  }
 }
 
 TEST_F(WidgetsTest, PanelsEndAsTheyWereAskedForLast) {

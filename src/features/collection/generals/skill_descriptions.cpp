@@ -7,7 +7,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/rich_text.h"
 #include "meta/server/general_lookups.h"
-#include "platform/core/format.h"
+#include "platform/localisation/player_numbers.h"
 #include "platform/lockstep/math/floating.h"
 #include "simulation/combat/void_zone.h"
 #include "simulation/economy/player_state.h"
@@ -34,7 +34,7 @@ constexpr std::size_t kMostArguments = 7;
 std::string Whole(double value) { return Format("{0}", static_cast<std::int64_t>(std::nearbyint(value))); }
 std::string Percent(double value) { return Whole(value * 100) + "%"; }
 // With at most two decimals.
-std::string Short(double value) { return Format("{0}", std::round(value * 100) / 100); }
+std::string Short(double value) { return FormatForPlayer("{0}", std::round(value * 100) / 100); }
 std::string Short(FP value) { return Short(ToDouble(value)); }
 
 // The skills of a general whom the player lacks are described as on his first level.

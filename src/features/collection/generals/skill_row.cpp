@@ -8,6 +8,7 @@
 #include "meta/server/general_lookups.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
+#include "platform/localisation/player_numbers.h"
 #include "protomodel/cards/general.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -104,7 +105,7 @@ void SkillViewUpgradable::InitUpgrade(int levelNext) {
   const auto& look = VisualConfigProvider::SkillResourcesConfig().GetSkillSettings(_id);
   _changesTitle->SetText(Translate(look.upgradeParameterLoc));
   _changesOldValue->SetText(Format("{0}{1}", Rounded(now), unit));
-  _changesNewValue->SetText(skill->type == SkillType::ImmortalityGlobal ? Format("+{0:N1}", gain)
+  _changesNewValue->SetText(skill->type == SkillType::ImmortalityGlobal ? FormatForPlayer("+{0:N1}", gain)
                                                                         : Format("+{0}{1}", Rounded(gain), unit));
 }
 

@@ -11,6 +11,7 @@
 #include "framework/utils/display_text.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
+#include "platform/localisation/player_numbers.h"
 #include "platform/lockstep/prototype.h"
 #include "platform/tasks/combine.h"
 #include "protomodel/config/config.h"
@@ -75,7 +76,7 @@ void NationInfoBuildingGroup::Visit(Fields& fields) {
 Task<> NationInfoBuildingGroup::Initialize(Nation nation, ConstructionType type) {
   auto* const look = VisualConfigProvider::BuildingResourcesConfig().TryGetResource(nation, type);
   if (!look) {
-    s_log.Error("Unable to find visual settings for building: {0}, {1}", nation, type);
+    s_log.Error("Unable to find visual settings or dataRef for building: {0}, {1}", nation, type);
     return CompletedTask();
   }
   const bool isHeadquarters = type == ConstructionType::Headquarters;
@@ -87,7 +88,7 @@ Task<> NationInfoBuildingGroup::Initialize(Nation nation, ConstructionType type)
 Task<> NationInfoBuildingGroup::Initialize(Nation nation, const std::string& cardId) {
   auto* const look = VisualConfigProvider::BuildingResourcesConfig().TryGetResource(cardId);
   if (!look) {
-    s_log.Error("Unable to find visual settings for building: {0}", cardId);
+    s_log.Error("Unable to find visual settings or dataRef for building: {0}", cardId);
     return CompletedTask();
   }
   const auto profile = MetaServer::Profile();
@@ -117,8 +118,8 @@ void NationInfoBuildingGroup::ShowFigures(const BuildingResource& look, int leve
   const auto& step = MetaServer::Config()->progressLevels.Get(level);
   if (!step) return s_log.Error("Unable to find progress level for building level: {0}", level);
   const auto values = UnitStatsUtils::ValuesOf(*building);
-  _damageParameterText->SetText(Format("{0:F1}", values.TotalDamage * step->modifier));
-  _healthParameter->SetText(Format("{0:F1}", values.Health * step->modifier));
+  _damageParameterText->SetText(FormatForPlayer("{0:F1}", values.TotalDamage * step->modifier));
+  _healthParameter->SetText(FormatForPlayer("{0:F1}", values.Health * step->modifier));
   std::size_t row = 0;
   for (const auto parameter : parameters)
     if (const auto value = UnitStatsUtils::GetValue(values, parameter); value != 0 && row < _parameters.size()) {

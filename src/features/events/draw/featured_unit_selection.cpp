@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/items/item_parser.h"
@@ -11,6 +12,7 @@
 #include "ui/items/tooltip_extensions.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
+#include "ui/routes/progress_states.h"
 
 namespace game::events {
 namespace {
@@ -26,10 +28,13 @@ std::shared_ptr<Item> ItemOf(const ItemModel& model) {
 void DrawUnitCardSlot::OnWake() {
   _card->OnClickCommon.Subscribe(this, &DrawUnitCardSlot::Click);
   _infoButton->Clicked.Subscribe(this, &DrawUnitCardSlot::Explain);
+  _eventButton->Clicked.Subscribe(this, &DrawUnitCardSlot::GoToEvent);
 }
 
 void DrawUnitCardSlot::Init(const ItemModel& model) {
   _unitId = model.UnitId;
+  _eventId = model.EventId;
+  SetVisible(_eventButton, !_eventId.empty());
   _card->clickShowsTooltip = false;
   _card->Initialize(ItemOf(model));
 }
@@ -50,6 +55,7 @@ void DrawUnitCardSlot::Visit(Fields& fields) {
   fields("_card", _card);
   fields("_selectedState", _selectedState);
   fields("_infoButton", _infoButton, "_selectedState/");
+  fields("_eventButton", _eventButton, "_selectedState/");
   fields("_inUseState", _inUseState);
 }
 
@@ -67,6 +73,8 @@ void SelectFeaturedUnitView::Initialize(const std::vector<ItemModel>& items) {
     card->Init(item);
     card->Clicked.Clear();
     card->Clicked.Subscribe(this, &SelectFeaturedUnitView::SelectCard);
+    card->EventWanted.Clear();
+    card->EventWanted.Subscribe(this, &SelectFeaturedUnitView::GoToEvent);
   }
 }
 
@@ -118,10 +126,18 @@ Task<> SelectFeaturedUnitViewController::SetInitialViewState(SelectFeaturedUnitV
 
 void SelectFeaturedUnitViewController::SubscribeOnInput(Ref<SelectFeaturedUnitView> view) {
   view->CardChoose.Subscribe(this, &SelectFeaturedUnitViewController::ChooseCard);
+  view->EventWanted.Subscribe(this, &SelectFeaturedUnitViewController::GoToEventsWindow);
 }
 
 void SelectFeaturedUnitViewController::UnsubscribeOnInput(Ref<SelectFeaturedUnitView> view) {
   view->CardChoose.Unsubscribe(this, &SelectFeaturedUnitViewController::ChooseCard);
+  view->EventWanted.Unsubscribe(this, &SelectFeaturedUnitViewController::GoToEventsWindow);
+}
+
+void SelectFeaturedUnitViewController::GoToEventsWindow(const std::string& eventId) {
+  CompletionSource.TrySetResult(
+      GoTo<IInGameEventsState>(GlobalServices::Get<Resolver>(),
+                               {.GameEventsUIWindowMode = InGameEventsUIWindowMode::Other, .ActiveEventId = eventId}));
 }
 
 Task<> SelectFeaturedUnitViewController::ChooseCard(std::string unitId) {

@@ -18,6 +18,7 @@ struct ItemModel {
   std::string UnitId;
   std::string ItemId;  // as the backend calls what it features of the unit
   std::int64_t Amount = 0;
+  std::string EventId = {};  // of another event that gives the unit
 };
 
 struct SelectFeaturedUnitViewPayload {
@@ -29,6 +30,7 @@ struct SelectFeaturedUnitViewPayload {
 class DrawUnitCardSlot final : public Component {
  public:
   Event<const std::string&> Clicked;  // with the unit's id
+  Event<const std::string&> EventWanted;
 
   void Init(const ItemModel& model);
   void SetSelected(bool isSelected);
@@ -42,12 +44,15 @@ class DrawUnitCardSlot final : public Component {
  private:
   Task<> Click();
   void Explain();
+  void GoToEvent() { EventWanted.Raise(_eventId); }
 
   Ref<UIRewardCard> _card;
   Ref<GameObject> _selectedState;
   Ref<UIButton> _infoButton;
+  Ref<UIButton> _eventButton;
   Ref<GameObject> _inUseState;
   std::string _unitId;
+  std::string _eventId;
 };
 
 class DrawCardSlotPool final : public BaseLocalPool<DrawUnitCardSlot> {};
@@ -55,6 +60,7 @@ class DrawCardSlotPool final : public BaseLocalPool<DrawUnitCardSlot> {};
 class SelectFeaturedUnitView final : public RawLightUIWindow<SelectFeaturedUnitView> {
  public:
   AsyncEvent<std::string> CardChoose;  // with the unit's id
+  Event<const std::string&> EventWanted;
 
   void Initialize(const std::vector<ItemModel>& items);
   void RefreshView(const std::optional<ItemModel>& featured);  // the unit that is featured now
@@ -65,6 +71,7 @@ class SelectFeaturedUnitView final : public RawLightUIWindow<SelectFeaturedUnitV
   void OnAwake() override;
   void Close() { InvokeBackButton(); }
   void SelectCard(const std::string& unitId);
+  void GoToEvent(const std::string& eventId) { EventWanted.Raise(eventId); }
   Task<> ExplainFeatured();
   Task<> Choose() { return CardChoose.Raise(_selectedCardId); }
 
@@ -96,6 +103,7 @@ class SelectFeaturedUnitViewController final
 
  private:
   Task<> ChooseCard(std::string unitId);
+  void GoToEventsWindow(const std::string& eventId);
 };
 
 }  // namespace game::events

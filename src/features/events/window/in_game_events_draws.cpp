@@ -13,6 +13,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/events/draw.proto.h"
+#include "protomodel/events/sprint.proto.h"
 #include "services/guidance/game_triggers.h"
 #include "ui/popups/confirmation.h"
 #include "ui/popups/waiting_screen.h"
@@ -28,6 +29,19 @@ const LoggerOf<InGameEventsState> s_log;
 ItemModel ToItemModel(const Item& item) {
   if (const auto* const points = item.As<MasteryPointItem>()) return {points->CardId, points->Id, points->Amount};
   return {item.Id, item.Id, 0};
+}
+
+// The best event beside the draws in which the unit, or mastery of it, can be earned.
+std::string FindEventWith(const std::string& unitId, const Events& events) {
+  const auto config = MetaServer::Config();
+  for (const auto& event : events) {
+    const auto& sprint = config->sprintEvents.Get(event->id).OrEmpty();
+    for (const auto* const rewards : {&sprint.rewards, &sprint.premiumRewards})
+      for (const auto& [points, reward] : *rewards)
+        for (const auto& item : ItemParser::Parse(reward->reward, *config))
+          if (ToItemModel(*item).UnitId == unitId) return event->id;
+  }
+  return {};
 }
 
 // The rarest units come first, then the heaviest and the most advanced.
@@ -128,7 +142,11 @@ Task<> InGameEventsState::OnSelectFeatureUnit(std::string eventId) {
   if (!event) co_return s_log.Error(kNoDrawEvent, eventId);
 
   SelectFeaturedUnitViewPayload payload{.EventId = eventId};
-  for (const auto& item : featured) payload.Items.push_back(ToItemModel(*item));
+  const auto otherEvents = _services.ActiveEvents->GetActiveEvents(InGameEventsUIWindowMode::Other);
+  for (const auto& item : featured) {
+    auto& model = payload.Items.emplace_back(ToItemModel(*item));
+    model.EventId = FindEventWith(model.UnitId, otherEvents);
+  }
   StableSortBy(payload.Items, [](const ItemModel& item) { return PlaceOf(item.UnitId); });
   if (const auto selected = ItemParser::TryParseOneItem(event->selectedFeaturedItem, *MetaServer::Config()))
     payload.SelectedUnit = ToItemModel(*selected);

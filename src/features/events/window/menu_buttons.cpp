@@ -1,59 +1,27 @@
 #include "features/events/window/menu_buttons.h"
 
 #include <algorithm>
-#include <string>
 
 #include "features/events/leaderboards/leaderboard_statuses.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/rules/in_game_events_ops.h"
 #include "meta/server/meta_server.h"
-#include "platform/core/format.h"
-#include "platform/storage/player_keys.h"
-#include "platform/storage/player_prefs.h"
 #include "protomodel/events/gacha.proto.h"
 
 namespace game::events {
 
 using EventType = protomodel::events::InGameEventType;
 
-namespace {
-
-constexpr auto kEventsButton = "EventsButton";
-constexpr auto kGachaButton = "GachaButton";
-
-// A button's tag goes with the first visit, even if the player hasn't looked at everything that is new behind it.
-std::string VisitKey(const char* button) { return KeyOfPlayer(Format("{0}Visited", button)); }
-
-std::string MarkOf(const InGameEventsOps::InGameEvent& event) { return Format("|{0}_{1}|", event.id, event.startTime); }
-
-bool WasVisited(const char* button, const InGameEventsOps::InGameEvent& event) {
-  return PlayerPrefs::GetString(VisitKey(button)).find(MarkOf(event)) != std::string::npos;
-}
-
-// The marks of events that are over go with the next visit.
-void MarkVisited(const char* button) {
-  std::string marks;
-  for (const auto& event : MetaServer::Profile()->eventsCollection.OrEmpty().activeEvents) marks += MarkOf(*event);
-  PlayerPrefs::SetString(VisitKey(button), marks);
-}
-
-}  // namespace
-
 void EventMainMenuButton::UpdateDataAndView(const Profile& profile) {
   const int count = profile.CalculateEventsAttentionPointsByType(
       *MetaServer::Config(), [](EventType type) { return type != EventType::Draw; });
   _badge->SetValue(count);
-  const bool isLeaderboardNew = GlobalServices::Get<LeaderboardStatusStorage>()->IsAnyLeaderboardNew();
-  SetVisible(_newFlag, std::ranges::any_of(profile.eventsCollection.OrEmpty().activeEvents, [&](const auto& event) {
-               return !WasVisited(kEventsButton, *event) &&
-                      (isLeaderboardNew || (count < 1 && InGameEventsOps::IsNew(*event)));
-             }));
-}
-
-void EventMainMenuButton::RaiseClick() {
-  MarkVisited(kEventsButton);
-  OnOpenSprintEventWindow.Raise();
+  const bool isLeaderboardNew = GlobalServices::Get<LeaderboardsFeature>()->IsEnabled() &&
+                                GlobalServices::Get<LeaderboardStatusStorage>()->IsAnyLeaderboardNew();
+  const auto isNew = [](const auto& event) { return InGameEventsOps::IsNew(*event); };
+  SetVisible(_newFlag, isLeaderboardNew ||
+                           (count < 1 && std::ranges::any_of(profile.eventsCollection.OrEmpty().activeEvents, isNew)));
 }
 
 void EventMainMenuButton::ActivateOrangeFlag(bool isActive) { SetVisible(_orangeFlag, isActive); }
@@ -79,14 +47,8 @@ void GachaMainMenuButton::UpdateDataAndView(const Profile& profile, std::shared_
                                                   : 0);
   if (const auto address = event ? config->events.At(event->id)->bannerFront : ""; !address.empty())
     _eventImage->Show(address, std::move(assetProvider));
-  SetVisible(_newFlag, std::ranges::any_of(gachas, [](const EventPtr& gacha) {
-               return InGameEventsOps::IsNew(*gacha) && !WasVisited(kGachaButton, *gacha);
-             }));
-}
-
-void GachaMainMenuButton::RaiseClick() {
-  MarkVisited(kGachaButton);
-  OnOpenGachaWindow.Raise();
+  SetVisible(_newFlag,
+             std::ranges::any_of(gachas, [](const EventPtr& gacha) { return InGameEventsOps::IsNew(*gacha); }));
 }
 
 void GachaMainMenuButton::Visit(Fields& fields) {

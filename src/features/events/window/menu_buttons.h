@@ -23,7 +23,7 @@ class EventMainMenuButton final : public Component {
   void OnWake() override { _button->Clicked.Subscribe(this, &EventMainMenuButton::RaiseClick); }
 
  private:
-  void RaiseClick();
+  void RaiseClick() { OnOpenSprintEventWindow.Raise(); }
 
   Ref<UIButton> _button;
   Ref<UINumericNotificator> _badge;
@@ -43,7 +43,7 @@ class GachaMainMenuButton final : public Component {
   void OnWake() override { _button->Clicked.Subscribe(this, &GachaMainMenuButton::RaiseClick); }
 
  private:
-  void RaiseClick();
+  void RaiseClick() { OnOpenGachaWindow.Raise(); }
 
   Ref<UIButton> _button;
   Ref<ProgressBar> _progressSlider;

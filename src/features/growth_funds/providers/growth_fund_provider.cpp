@@ -105,14 +105,15 @@ class GrowthFundProvider final : public Implements<IGrowthFundProvider> {
   explicit GrowthFundProvider(std::shared_ptr<IFeatureFlags> featureFlags) : _featureFlags(std::move(featureFlags)) {}
 
   std::vector<OwnedFund> GetGrowthFundsByType(GrowthFundType type) override {
-    return FindFunds([type](const auto& config) { return config.type == type; }, "type", type);
+    return FindFunds([type](const auto& config) { return config.type == type; },
+                     "Growth fund configs not found for type: {0}", type);
   }
   std::vector<OwnedFund> GetGrowthFundsByNation(Nation nation) override {
     return FindFunds(
         [nation](const auto& config) {
           return config.nationLevelCondition && config.nationLevelCondition->nation == nation;
         },
-        "nation", nation);
+        "Growth fund configs not found for nation: {0}", nation);
   }
   std::optional<OwnedFund> TryGetFundByItem(const std::string& itemId) override {
     const auto found = LeagueOps::TryGetFundByItem(itemId, *MetaServer::Config(), *MetaServer::Profile());
@@ -155,7 +156,7 @@ class GrowthFundProvider final : public Implements<IGrowthFundProvider> {
  private:
   template <class Key>
   static std::vector<OwnedFund> FindFunds(const std::function<bool(const GrowthFundConfig&)>& isWanted,
-                                          std::string_view what, Key key) {
+                                          std::string_view textForNone, Key key) {
     std::vector<OwnedFund> results;
     const auto profile = MetaServer::Profile();
     const auto allConfigs = MetaServer::Config();
@@ -168,7 +169,7 @@ class GrowthFundProvider final : public Implements<IGrowthFundProvider> {
       else
         s_log.Warning("Growth fund not found in profile for id: {0}", id);
     }
-    if (!isConfigured) s_log.Warning("Growth fund configs not found for {0}: {1}", what, static_cast<int>(key));
+    if (!isConfigured) s_log.Warning(textForNone, key);
     return results;
   }
 
@@ -211,7 +212,7 @@ class GrowthFundRewardsProvider final : public Implements<IGrowthFundRewardsProv
     Items rewards;
     const auto config = MetaServer::Config();
     const auto funds = _growthFundProvider->GetGrowthFundsByNation(nation);
-    if (funds.empty()) s_rewardsLog.Warning("No growth funds found for nation: {0}", static_cast<int>(nation));
+    if (funds.empty()) s_rewardsLog.Warning("No growth funds found for nation: {0}", nation);
     for (const auto& fund : funds) {
       const auto* const next = FindNextStep(fund);
       if (!next) continue;

@@ -48,9 +48,15 @@ Task<Ref<CustomPopupPage>> CustomPopupWindow::SetupPage(CustomPopupPageConfig pa
     s_log.Error("[SetupPage] Failed to find page by type: {0}", pageConfig.type);
     co_return nullptr;
   }
-  const auto original = co_await assetProvider->LoadAsync<CustomPopupPage>(info->PageRef, token);
+  const auto load = assetProvider->LoadAsync<CustomPopupPage>(info->PageRef, token);
+  co_await load.Ended();
+  if (token.IsCancelled()) {
+    s_log.Warning("[SetupPage] page loading was canceled for page {0}", pageConfig.id);
+    co_return nullptr;
+  }
+  const auto original = load.Error() ? Ref<CustomPopupPage>() : load.Result();
   if (!original) {
-    s_log.Error("Wrong custom popup page ref");
+    s_log.Error(load.Error(), "[SetupPage] failed to load page {0}", info->PageRef);
     co_return nullptr;
   }
   const auto page = Instantiate(original, _pagesLayout);

@@ -44,6 +44,9 @@ SourceOfRewardToShow SourceOf(const Parcel& parcel) {
   }
 }
 
+// Letters to many players name terms, so that each of them reads his own language.
+std::string TextOf(const std::string& text) { return HasTranslation(text) ? Translate(text) : text; }
+
 // Claims one parcel, and shows its items in a reveal or its text in a popup.
 class MailRewardsState : public Implements<IMailRewardsState> {
  public:
@@ -67,9 +70,9 @@ class MailRewardsState : public Implements<IMailRewardsState> {
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) final {
     const auto [parcel, items] = co_await WithCancellation(_mail->TryProcessNextNonLeaderboardMail(), token);
     if (!parcel) co_return StateMachineInstruction::GoBack;
-    const auto letter = GoTo<ConfirmationState>(
-        _resolver,
-        {.TitleText = parcel->title, .ContentText = parcel->message, .AcceptButton = {Translate("Common/CLOSE")}});
+    const auto letter = GoTo<ConfirmationState>(_resolver, {.TitleText = TextOf(parcel->title),
+                                                            .ContentText = TextOf(parcel->message),
+                                                            .AcceptButton = {Translate("Common/CLOSE")}});
     if (parcel->type == ParcelType::TextNotification) co_return letter;
     // Only the staff's gifts have a letter. In other parcels the message is a shop's record of the payment.
     if (parcel->type == ParcelType::AdminMessage && !IsBlank(parcel->title) && !IsBlank(parcel->message))

@@ -7,6 +7,7 @@
 namespace game::team_hub {
 
 using protomodel::lobby::Lobby;
+using protomodel::lobby::LobbyStatus;
 
 const protomodel::lobbymember::Member* FindMember(const Lobby& lobby, const std::string& id) {
   for (const auto& member : lobby.members)
@@ -16,7 +17,9 @@ const protomodel::lobbymember::Member* FindMember(const Lobby& lobby, const std:
 
 LobbyChange CompareLobbies(const Lobby& before, const Lobby& now, const std::string& ownId) {
   if (now.modified == before.modified) return LobbyChange::Stale;
-  if (now.status != before.status && now.status == protomodel::lobby::LobbyStatus::Ready)
+  // After a lost line the leader's search may be the first that a member hears of it.
+  if (now.status != before.status && (now.status == LobbyStatus::Ready ||
+                                      (now.status == LobbyStatus::Searching && before.status < LobbyStatus::Ready)))
     return LobbyChange::BecameReady;
   if (now.members.size() < before.members.size()) return LobbyChange::PartnerLeft;
 

@@ -1,0 +1,16 @@
+#include "battle/contracts/field_fingers.h"
+
+#include <algorithm>
+
+#include "battle/contracts/plate.h"
+#include "platform/input/touches.h"
+
+namespace game::battle {
+
+std::vector<std::shared_ptr<Finger>> FieldFingers() {
+  auto fingers = Touches::Fingers();
+  std::erase_if(fingers, [](const auto& finger) { return !std::ranges::all_of(finger->StartObjects, &IsPlate); });
+  return fingers;
+}
+
+}  // namespace game::battle
