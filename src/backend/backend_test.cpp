@@ -883,6 +883,8 @@ TEST_F(BackendTest, DecksHoldOnlyWhatThePlayerOwns) {
   const std::pair<std::function<void(DeckSet&)>, Result> changes[] = {
       {[&](DeckSet& decks) { deckOf(decks).cardIds.pop_back(); }, Result::Success},
       {[&](DeckSet& decks) { deckOf(decks).cardIds.back() = missing; }, Result::WrongDeck},
+      {[&](DeckSet& decks) { deckOf(decks).buildingIds.emplace_back("no_such_building"); }, Result::WrongDeck},
+      {[&](DeckSet& decks) { deckOf(decks).generalCardId = ""; }, Result::WrongDeck},
       {[](DeckSet& decks) { decks.byNation.At(decks.selected)->selectedIndex = 99; }, Result::NoSuchDeck},
       {[](DeckSet& decks) { decks.selected = {}; }, Result::NoSuchNation},
   };
@@ -892,6 +894,24 @@ TEST_F(BackendTest, DecksHoldOnlyWhatThePlayerOwns) {
     EXPECT_EQ(client.Ask(calls::ChangeDeckSet, decks)->result, result);
     if (result == Result::WrongDeck)
       EXPECT_EQ(client.Ask(calls::SetDeck, deckOf(decks), 0)->result, rpc::SetDeckResponse::Result::WrongDeck);
+  }
+}
+
+TEST_F(BackendTest, WhoSearchesHasADeckToFightWith) {
+  using protomodel::cards::Deck;
+  using Result = rpc::StartSoloGameSearchingResponse::Result;
+  Backend backend({.players = folder.Path() / "players"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  const std::tuple<const char*, void (*)(Deck&), Result> cases[] = {
+      {"a card that is gone", [](Deck& deck) { deck.cardIds.emplace_back("gone"); }, Result::Success},
+      {"an old deck without a general", [](Deck& deck) { deck.generalCardId = ""; }, Result::Success},
+      {"no cards", [](Deck& deck) { deck.cardIds.clear(); }, Result::Failed},
+  };
+  for (const auto& [name, change, result] : cases) {
+    backend.EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) { change(*profile.GetCurrentDeck()); });
+    const auto answer =
+        client.Ask(calls::StartSoloGameSearching, "", protomodel::requests::BattleMode::PvpMode1X1, false, {});
+    EXPECT_EQ(answer->result, result) << name;
   }
 }
 

@@ -8,6 +8,8 @@
 #include "meta/rules/lists.h"
 #include "meta/rules/marathon.h"
 #include "protomodel/cards/card.proto.h"
+#include "protomodel/cards/deck.proto.h"
+#include "protomodel/cards/general.proto.h"
 #include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/events/contest_match_model.h"
@@ -70,6 +72,21 @@ void ForgetOldPurchases(Profile& profile) {
 
 }  // namespace
 
+void CompleteDeck(protomodel::cards::Deck& deck, const Config& config, const Profile& profile) {
+  for (auto* const ids : {&deck.cardIds, &deck.buildingIds})
+    std::erase_if(*ids, [&](const auto& id) { return !profile.IsCardInInventory(id); });
+  if (!profile.IsGeneralInInventory(deck.generalCardId)) deck.generalCardId = "";
+  for (const auto& [id, general] : profile.inventory.OrEmpty().generals)
+    if (deck.generalCardId.empty() && config.generalCards.Get(id).OrEmpty().nation == deck.nation)
+      deck.generalCardId = id;
+}
+
+void CompleteDecks(const Config& config, Profile& profile) {
+  if (!profile.inventory || !profile.inventory->deckSet) return;
+  for (auto& [nation, presets] : profile.inventory->deckSet->byNation)
+    for (auto& [index, deck] : presets->byIndex) CompleteDeck(*deck, config, profile);
+}
+
 void UpdateFunds(const Config& config, Profile& profile) {
   for (const auto& [key, fundConfig] : config.growthFunds) {
     auto& fund = profile.growthFunds[fundConfig->id].Set();
@@ -91,6 +108,7 @@ void CatchUp(const Config& config, Profile& profile) {
   BattlePassOps::CheckProfileStateNeedEvent(profile, config);
   RenewFreeTickets(profile);
   ForgetOldPurchases(profile);
+  CompleteDecks(config, profile);
   UpdateFunds(config, profile);
 }
 

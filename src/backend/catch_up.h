@@ -5,9 +5,13 @@
 
 namespace game {
 
-// Ends the events that have run out, and brings the day's quests and shop, the season, the marathon and the funds up to
-// date. It changes nothing when it runs twice.
+// Ends the events that have run out, and brings the day's quests and shop, the season, the marathon, the decks and the
+// funds up to date. It changes nothing when it runs twice.
 void CatchUp(const Config& config, Profile& profile);
+
+// Make decks fit for battle: without cards that the player doesn't own, and with a general if he owns one for them.
+void CompleteDeck(protomodel::cards::Deck& deck, const Config& config, const Profile& profile);
+void CompleteDecks(const Config& config, Profile& profile);
 
 // How far the growth funds have come, which levels of nations, masteries and skills decide.
 void UpdateFunds(const Config& config, Profile& profile);

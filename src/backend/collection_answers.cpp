@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "backend/answers.h"
+#include "backend/catch_up.h"
 #include "backend/rewards.h"
 #include "meta/rules/card_collection.h"
 #include "meta/rules/general_collection.h"
@@ -27,18 +28,22 @@ bool HasDecks(protomodel::cards::Nation nation, const Profile& profile) {
   return profile.inventory.OrEmpty().deckSet.OrEmpty().byNation.Find(nation) != nullptr;
 }
 
-// A deck holds cards of its nation that the player owns, each once. It may be empty: some nations have no cards yet.
+// A deck holds cards of its nation that the player owns, each once, and one of its generals. It may be empty, because
+// some nations have no cards yet, and has no general where the player owns none.
 bool IsPossible(const protomodel::cards::Deck& deck, protomodel::cards::Nation nation, const Config& config,
                 const Profile& profile) {
-  const auto fits = [&](const auto& id) {
-    const auto& card = config.cards.Get(id);
-    return card && card->nation == nation && profile.IsCardInInventory(id) && std::ranges::count(deck.cardIds, id) == 1;
+  const auto fit = [&](const auto& ids) {
+    return std::ranges::all_of(ids, [&](const auto& id) {
+      const auto& card = config.cards.Get(id);
+      return card && card->nation == nation && std::ranges::count(ids, id) == 1;
+    });
   };
   const auto& general = config.generalCards.Get(deck.generalCardId);
+  auto completed = deck;
+  CompleteDeck(completed, config, profile);
   return deck.nation == nation && std::ssize(deck.cardIds) <= config.deckSettings.OrEmpty().maxCards &&
-         std::ranges::all_of(deck.cardIds, fits) &&
-         (deck.generalCardId.empty() ||
-          (general && general->nation == nation && profile.IsGeneralInInventory(deck.generalCardId)));
+         fit(deck.cardIds) && fit(deck.buildingIds) &&
+         (deck.generalCardId.empty() || (general && general->nation == nation)) && completed == deck;
 }
 
 ChangeDeckSetResponse::Result Check(const protomodel::cards::DeckSet& decks, const Config& config,

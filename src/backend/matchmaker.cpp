@@ -79,19 +79,6 @@ class ConfiguredFlags final : public Implements<IFeatureFlags> {
   const Config& _config;
 };
 
-// The profile that the others trust, whatever his own device says. Empty for a deck that the inventory doesn't hold.
-RelayValue BattleProfileOf(const Player& player, const Config& config, std::uint8_t team) {
-  ConfiguredFlags flags(config);
-  battle::RoomPlayerProfile profile;
-  try {
-    profile.Fill(player.profile, config, &flags);
-  } catch (const Exception&) {
-    return {};
-  }
-  profile.teamIdx = team;
-  return RelayValue::OfRecord(0, profile);
-}
-
 // The scene of the map that the party has asked for, or else of another one of its size.
 std::string ChooseMap(const Party& party, const Config& config) {
   std::string scene;
@@ -111,6 +98,17 @@ void EndSearch(Player& player) {
 }
 
 }  // namespace
+
+RelayValue BattleProfileOf(const Profile& profile, const Config& config) {
+  ConfiguredFlags flags(config);
+  battle::RoomPlayerProfile made;
+  try {
+    made.Fill(profile, config, &flags);
+  } catch (const Exception&) {
+    return {};
+  }
+  return made.cards.empty() ? RelayValue() : RelayValue::OfRecord(0, made);
+}
 
 void Matchmaker::StartBattles(Players& players) const {
   const auto tell = [this](Player& player, RpcMethod method, const Any& event) {
@@ -142,8 +140,7 @@ void Matchmaker::StartBattles(Players& players) const {
       for (auto* const player : team) {
         ids.push_back(player->id);
         properties[relay::kTeamIndexKey + player->id] = index;
-        if (auto profile = BattleProfileOf(*player, config, index); !profile.IsNone())
-          properties[relay::kProfileKey + player->id] = std::move(profile);
+        properties[relay::kProfileKey + player->id] = player->battleProfile;
         EndSearch(*player);
       }
       ++index;

@@ -11,6 +11,11 @@
 
 namespace game {
 
+// What the others in the battle trust, whatever the player's own device says. Empty for a deck that nobody can fight
+// with.
+RelayValue BattleProfileOf(const Profile& profile, const Config& config);
+
+// Everybody who searches has a battle profile.
 struct Matchmaker {
   using OpenRoom =
       std::function<void(std::string name, std::vector<std::string> playerIds, RelayProperties properties)>;

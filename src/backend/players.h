@@ -10,6 +10,7 @@
 
 #include "meta/rules/messages.h"
 #include "meta/rules/profile_preview.h"
+#include "net/relay/relay_value.h"
 #include "protomodel/config/config.h"
 #include "protomodel/lobby/lobby.proto.h"
 #include "protomodel/player/profile.h"
@@ -50,6 +51,7 @@ struct Player {
   protomodel::requests::BattleMode searchedBattle{};  // while the player looks for an opponent, alone
   std::string searchedMap;
   std::int64_t searchedSince = 0;
+  RelayValue battleProfile;  // with which he searches, alone or in a team
   struct {
     std::int64_t time = 0;
     protomodel::rpc::RpcMethod method{};

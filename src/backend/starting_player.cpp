@@ -60,11 +60,7 @@ Profile NewProfile(const Config& config) {
   auto profile = LocalProfileManager::CreateProfile(config);
   profile.info->playerTag = Format("{0:X8}", static_cast<std::uint32_t>(IdHash(profile.Id())));
   profile.mailbox.Set();
-  auto& inventory = *profile.inventory;
-  for (const auto& [id, general] : inventory.generals)
-    if (auto* const presets = inventory.deckSet->byNation.Find(config.generalCards.At(id)->nation))
-      for (auto& [index, deck] : (*presets)->byIndex)
-        if (deck->generalCardId.empty()) deck->generalCardId = id;
+  CompleteDecks(config, profile);
   // Portraits that every account begins with aren't marked as new.
   auto& looks = profile.customization.Set();
   for (auto* const collection : {&looks.avatars, &looks.frames})

@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "backend/answers.h"
+#include "backend/matchmaker.h"
 #include "backend/ranked_tickets.h"
 #include "net/calls/friend_calls.h"
 #include "protomodel/lobbymember/lobbymember.proto.h"
@@ -120,12 +121,18 @@ void AddInvitations(const Config& config, Players& players, const Push& push, An
   });
 }
 
+// Settles what he would fight with.
+bool CanFight(Player& player, const Config& config) {
+  player.battleProfile = BattleProfileOf(player.profile, config);
+  return !player.battleProfile.IsNone();
+}
+
 void TellOthers(const Player& player, const rpc::LobbyChangedEvent& event, Players& players, const Push& push) {
   for (const auto& member : player.lobby->members)
     if (member->id != player.id) push(*players.Find(member->id), RpcMethod::LobbyChanged, Any::Pack(event));
 }
 
-void AddLobby(Players& players, const Push& push, Answers& answers) {
+void AddLobby(const Config& config, Players& players, const Push& push, Answers& answers) {
   // Answers a call that changes the player's lobby, and tells the other members. `change` returns whether it has.
   const auto onChange = [&](const auto& call, bool isForMaster, auto change) {
     answers.On(call, [=, &players, &push](const Player& player, const auto& request, auto& response) {
@@ -165,7 +172,9 @@ void AddLobby(Players& players, const Push& push, Answers& answers) {
     SetStatus(lobby.status, lobby);
     return true;
   });
-  onChange(calls::StartGameSearch, true, [](const Player&, const auto&, Lobby& lobby) {
+  onChange(calls::StartGameSearch, true, [&](const Player&, const auto&, Lobby& lobby) {
+    if (!std::ranges::all_of(lobby.members, [&](const auto& one) { return CanFight(*players.Find(one->id), config); }))
+      return false;
     SetStatus(LobbyStatus::Searching, lobby);
     return true;
   });
@@ -184,7 +193,7 @@ void AddLobby(Players& players, const Push& push, Answers& answers) {
 void AddSoloSearch(const Config& config, Answers& answers) {
   answers.On(calls::StartSoloGameSearching, [&config](Player& player, const auto& request, const auto&) {
     using Result = StartSoloGameSearchingResponse::Result;
-    if (request.battleMode == BattleMode::None) return Result::Failed;
+    if (request.battleMode == BattleMode::None || !CanFight(player, config)) return Result::Failed;
     const auto ticket = CheckTicket(request.battleMode, request.adsWatched, config, player);
     if (ticket == TicketCheck::NotEnoughTickets) return Result::NotEnoughTickets;
     if (ticket == TicketCheck::AdsLimitReached) return Result::AdsLimitReached;
@@ -220,7 +229,7 @@ void CancelSearch(Player& player, Players& players, const Push& push) {
 
 void AddTeamAnswers(const Config& config, Players& players, const Push& push, Answers& answers) {
   AddInvitations(config, players, push, answers);
-  AddLobby(players, push, answers);
+  AddLobby(config, players, push, answers);
   AddSoloSearch(config, answers);
 }
 

@@ -170,10 +170,11 @@ TEST(BattleTest, GoesFromItsStartToItsEnd) {
     Battle battle(MakeConfig(), playerCount);
     EXPECT_EQ(battle.State().gameState, GameState::Init);
     battle.Advance({test::PlayerDataOf(1, MakePlayer(2))});
+    battle.Send(1, SurrenderCommand());  // before the others are there
     EXPECT_EQ(battle.State().gameState, GameState::Ready);
     battle.Join();
     battle.Advance();
-    EXPECT_EQ(battle.State().gameStartFrame, 3);
+    EXPECT_EQ(battle.State().gameStartFrame, 4);
     EXPECT_EQ(battle.State().timestampSeconds, battle.frame.DeltaTime());
     battle.Send(1, StopGameCommand());
     EXPECT_EQ(battle.State().gameState, GameState::Battle);

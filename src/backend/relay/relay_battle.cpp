@@ -15,18 +15,8 @@ constexpr std::size_t kBytesBesideContent = 16;
 
 }  // namespace
 
-RelayBattle::RelayBattle(std::int32_t playerCount, std::string setup) : _setup(std::move(setup)), _seats(playerCount) {}
-
-std::vector<std::int32_t> RelayBattle::TakeSeats(std::int32_t count) {
-  std::vector<std::int32_t> seats;
-  if (count <= std::ssize(_seats) - _takenSeats)
-    while (count-- > 0) seats.push_back(_takenSeats++);
-  return seats;
-}
-
-Started RelayBattle::StartFor(std::vector<std::int32_t> seats) const {
-  return {static_cast<std::int32_t>(_seats.size()), _setup, std::move(seats)};
-}
+RelayBattle::RelayBattle(std::vector<std::string> players, std::string setup)
+    : _players(std::move(players)), _setup(std::move(setup)), _seats(_players.size()) {}
 
 bool RelayBattle::Add(std::int32_t actor, Order order) {
   auto& seat = _seats.at(order.seat);

@@ -5,6 +5,7 @@
 #include <deque>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "net/relay/relay_messages.h"
@@ -15,13 +16,16 @@ namespace game::relay {
 class RelayBattle {
  public:
   static constexpr std::chrono::milliseconds kTick{50};
+  // When a tick's beats are sent. The next one follows soon, so that clients needn't keep a tick in reserve for lost
+  // ones.
+  static constexpr std::chrono::milliseconds kBeats[] = {
+      {}, std::chrono::milliseconds(10), std::chrono::milliseconds(30)};
   static constexpr std::int32_t kMostPlayers = 4;
 
-  RelayBattle(std::int32_t playerCount, std::string setup);
+  // By seat, with empty names for bots.
+  RelayBattle(std::vector<std::string> players, std::string setup);
 
-  // Returns no seats when too few are free.
-  std::vector<std::int32_t> TakeSeats(std::int32_t count);
-  Started StartFor(std::vector<std::int32_t> seats) const;
+  Started StartFor(std::vector<std::int32_t> seats) const { return {_players, _setup, std::move(seats)}; }
 
   // Returns false when too many orders of the seat wait already.
   bool Add(std::int32_t actor, Order order);
@@ -40,9 +44,9 @@ class RelayBattle {
 
   Inputs From(std::size_t first, std::size_t mostBytes) const;
 
+  const std::vector<std::string> _players;
   const std::string _setup;
   std::vector<Seat> _seats;
-  std::int32_t _takenSeats = 0;
   std::vector<TickInput> _inputs;
   std::int32_t _lastTick = 0;
 };

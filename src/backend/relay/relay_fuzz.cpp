@@ -55,7 +55,7 @@ void AttackClient(std::string_view bytes) {
                      {"me", "1", [](std::string_view) { return ""; }});
   client.Connect();
   client.Service({});
-  const auto battle = client.JoinBattle(1, {});
+  const auto battle = client.JoinBattle({});
   ForEachMessage(bytes, [&](int, std::string_view message) {
     script.emplace_back(message);
     client.Service({});

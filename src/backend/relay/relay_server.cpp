@@ -133,7 +133,8 @@ struct RelayServer::Member {
   Client* client = nullptr;      // Null while the member is inactive.
   std::int64_t activeSince = 0;  // The members' order of arrival.
   Time left{};
-  std::vector<std::int32_t> seats;
+  std::vector<std::int32_t> seats;  // His own, and then those of his bots.
+  bool isMissed = false;            // The battle knows that he has left.
   Allowance orderBytes{2 << 10, 16 << 10};
 };
 
@@ -153,10 +154,17 @@ struct RelayServer::Room {
   Time opened{};
 
   std::optional<RelayBattle> battle;
-  Time sinceBeat{};
-  bool isMidTick = true;
+  Time sinceTick{};
+  std::size_t nextBeat = 0;  // Of this tick.
 
   bool IsMatchmade() const { return !invited.empty(); }
+
+  // Where the backend says nothing of a player, nobody else may speak for it. The teams of other rooms are their
+  // master's.
+  bool IsBackends(const std::string& key) const {
+    return fixedKeys.contains(key) || key.starts_with(kProfileKey) ||
+           (IsMatchmade() && key.find(kTeamIndexKey) != key.npos);
+  }
 
   auto Find(const std::string& userId) {
     return std::ranges::find_if(members, [&](const auto& member) { return member.second.userId == userId; });
@@ -376,7 +384,10 @@ void RelayServer::Depart(Client& client, bool keepsPlace) {
   auto& member = room->members.at(client.actor);
   member.client = nullptr;
   member.left = _now;
-  if (!member.seats.empty()) room->battle->Add(member.seats.front(), InputKind::Disconnected);
+  if (!member.seats.empty()) {
+    room->battle->Add(member.seats.front(), InputKind::Disconnected);
+    member.isMissed = true;
+  }
 
   // In a room that the players have made themselves, a place is worth keeping only once the battle has started.
   const bool stays = keepsPlace && (room->IsMatchmade() || room->battle);
@@ -403,12 +414,14 @@ void RelayServer::On(Client& client, SetProperties request) {
   Require(!room.IsMatchmade() || !isOthers, "These properties are another player's.");
   if (isOthers && room.master != client.actor) return;  // He may have been the master a moment ago.
   for (const auto& [key, value] : request.changes) {
-    // Where the backend says nothing of a player, nobody else may speak for it.
-    Require(request.actor != 0 || !(room.fixedKeys.contains(key) || key.starts_with(kProfileKey)),
-            "This property is the backend's.");
+    Require(request.actor != 0 || !room.IsBackends(key), "This property is the backend's.");
     Require(key.size() + value.Size() <= kLargestProperty, "The property is too large.");
   }
   auto& properties = request.actor == 0 ? room.properties : room.members.at(request.actor).properties;
+  // All players of a match have to read the same, whenever they read it. Two may each have been the master for a
+  // moment.
+  const auto isKnown = [&](const auto& change) { return properties.Values().contains(change.first); };
+  if (request.actor == 0 && room.IsMatchmade() && std::ranges::any_of(request.changes, isKnown)) return;
   const auto size = properties.SizeAfter(request.changes);
   Require(size.count <= kMostProperties && room.PropertyBytes() - properties.Bytes() + size.bytes <= kMostPropertyBytes,
           "The room has too many properties.");
@@ -455,38 +468,50 @@ void RelayServer::SweepRooms() {
 
 void RelayServer::On(Client& client, AskSeats request) {
   Require(client.room && !client.seatRequest && !client.isPlaying, "The client can't ask for seats now.");
-  Require(request.seats >= 1 && request.seats <= request.playerCount &&
-              request.playerCount <= RelayBattle::kMostPlayers && request.setup.size() <= kLargestSetup,
+  Require(request.playerCount >= 1 && request.playerCount <= RelayBattle::kMostPlayers &&
+              request.setup.size() <= kLargestSetup,
           "No battle can begin like this.");
   client.seatRequest = std::move(request);
   SeatMembers(*client.room);
 }
 
+// Whoever is there has a seat of his own, whatever the master says. The others are bots', and the master sends their
+// records.
+void RelayServer::BeginBattle(Room& room) {
+  auto& master = room.members.at(room.master);
+  const auto& request = *master.client->seatRequest;
+  std::vector<std::string> players;
+  const auto seat = [&players](Member& member, std::string userId) {
+    member.seats.push_back(static_cast<std::int32_t>(players.size()));
+    players.push_back(std::move(userId));
+  };
+  const auto present =
+      std::ranges::count_if(room.members, [](const auto& one) { return one.second.client != nullptr; });
+  if (present > request.playerCount) return SendAway(*master.client, "There is no seat for everybody.");
+  seat(master, master.userId);
+  for (auto bots = request.playerCount - present; bots > 0; --bots) seat(master, "");
+  for (auto& [actor, member] : room.members)
+    if (member.client && actor != room.master) seat(member, member.userId);
+  room.battle.emplace(std::move(players), request.setup);
+}
+
 void RelayServer::SeatMembers(Room& room) {
-  const auto seat = [&](Member& member) {
-    if (!member.client || !member.client->seatRequest) return;
+  if (!room.battle && room.members.at(room.master).client->seatRequest) BeginBattle(room);
+  if (!room.battle) return;
+  for (auto& [actor, member] : room.members) {
+    if (!member.client || !member.client->seatRequest) continue;
     auto& client = *member.client;
-    const auto count = client.actor == room.master ? client.seatRequest->seats : 1;
     client.seatRequest.reset();
-    if (member.seats.empty())
-      member.seats = room.battle->TakeSeats(count);
-    else
-      room.battle->Add(member.seats.front(), InputKind::Connected);
-    if (member.seats.empty()) return SendAway(client, "The battle has begun without this player.");
+    if (member.seats.empty()) {
+      SendAway(client, "The battle has begun without this player.");
+      continue;
+    }
+    if (std::exchange(member.isMissed, false)) room.battle->Add(member.seats.front(), InputKind::Connected);
     client.isPlaying = true;
     client.nextOrder = 0;
     client.Send(room.battle->StartFor(member.seats));
     for (const auto& part : room.battle->History()) client.Send(part, Delivery::History);
-  };
-
-  auto& master = room.members.at(room.master);
-  if (!room.battle) {
-    const auto& request = master.client->seatRequest;
-    if (!request) return;
-    room.battle.emplace(request->playerCount, request->setup);
   }
-  seat(master);
-  for (auto& [actor, member] : room.members) seat(member);
 }
 
 void RelayServer::On(Client& client, Orders orders) {
@@ -496,6 +521,7 @@ void RelayServer::On(Client& client, Orders orders) {
     if (number++ != client.nextOrder) continue;  // It is known already, or one before it is still on its way.
     ++client.nextOrder;
     Require(std::ranges::count(member.seats, order.seat) > 0, "This seat is another player's.");
+    Require(order.isPlayerData || order.seat == member.seats.front(), "Bots take no orders.");
     Require(order.bytes.size() <= (order.isPlayerData ? kLargestSetup : kLargestCommand), "The order is too large.");
     // A master sends the records of all his seats at once.
     const auto cost = order.isPlayerData ? order.bytes.size() / member.seats.size() : order.bytes.size();
@@ -507,12 +533,14 @@ void RelayServer::On(Client& client, Orders orders) {
 // The clock stands still while no member is active.
 void RelayServer::Advance(Room& room, Time elapsed) {
   if (!room.battle || room.master == 0) return;
-  for (room.sinceBeat += elapsed; room.sinceBeat >= RelayBattle::kTick / 2; room.sinceBeat -= RelayBattle::kTick / 2) {
-    room.isMidTick = !room.isMidTick;
-    if (!room.isMidTick)
+  for (room.sinceTick += elapsed; room.sinceTick >= RelayBattle::kBeats[room.nextBeat];) {
+    if (room.nextBeat == 0)
       if (const auto inputs = room.battle->Decide(); !inputs.inputs.empty())
         room.SendToPlayers(inputs, Delivery::Reliable);
     room.SendToPlayers(room.battle->Beat(), Delivery::Unreliable);
+    if (++room.nextBeat < std::size(RelayBattle::kBeats)) continue;
+    room.nextBeat = 0;
+    room.sinceTick -= RelayBattle::kTick;
   }
 }
 

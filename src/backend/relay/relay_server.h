@@ -68,6 +68,7 @@ class RelayServer {
   void Admit(Client& client, Room& room, bool isCreated);
   void Depart(Client& client, bool keepsPlace);
   void ChooseMaster(Room& room);
+  void BeginBattle(Room& room);
   void SeatMembers(Room& room);
   void Advance(Room& room, Time elapsed);
   void SendAway(Client& client, std::string reason, bool mayReturn = false);

@@ -1,11 +1,15 @@
 #include <enet/enet.h>
 #include <gmock/gmock.h>
+#include <poll.h>
 
+#include <array>
+#include <atomic>
 #include <deque>
 #include <thread>
 
 #include "backend/relay/udp_relay.h"
 #include "backend/testing/memory_relay.h"
+#include "net/relay/match_room.h"
 #include "net/relay/relay_client.h"
 #include "platform/core/format.h"
 #include "platform/core/subscription.h"
@@ -75,7 +79,7 @@ class RelayTest : public ::testing::Test {
   }
   Player& Connect(const std::string& userId) { return Connect(IdentityOf(userId, userId)); }
 
-  // Anna and Boris, with their setup records in. Anna also decides for the third player.
+  // Anna and Boris, with their setup records in. Between them sits Anna's bot.
   std::pair<Player&, Player&> Fight() {
     _relay.Server.OpenRoom("match", {"anna", "boris", "carl"}, {{"map", "Coastlane"}});
     auto& anna = Connect("anna");
@@ -83,9 +87,9 @@ class RelayTest : public ::testing::Test {
     auto& boris = Connect("boris");
     boris.client.JoinRoom("match");
     Run(50ms);
-    boris.battle = boris.client.JoinBattle(1, {3, {'B'}});
+    boris.battle = boris.client.JoinBattle({3, {'B'}});
     Run(50ms);
-    anna.battle = anna.client.JoinBattle(2, {3, {'A'}});
+    anna.battle = anna.client.JoinBattle({3, {'A'}});
     Run(50ms);
     anna.Send(InputKind::PlayerData, "tanks");
     boris.Send(InputKind::PlayerData, "guns");
@@ -170,8 +174,8 @@ TEST_F(RelayTest, OrdersArriveSoonOnceAndInOrderOverABadLine) {
   auto expected = anna.Story();
   std::vector<Time> delays;
   for (int i = 0; i < 300; ++i) {
-    anna.Send(InputKind::Command, std::to_string(i), 1);
-    expected.push_back(Format("1 Command {0}", i));
+    anna.Send(InputKind::Command, std::to_string(i));
+    expected.push_back(Format("0 Command {0}", i));
     const auto sent = _relay.Now();
     Run(485ms, [&] {
       const auto& record = boris.battle->Record();
@@ -208,7 +212,7 @@ TEST_F(RelayTest, APlayerComesBackToTheWholeBattle) {
   boris.weather.isCut = false;
   ASSERT_TRUE(boris.client.ReconnectAndRejoin());
   Run(50ms);
-  boris.battle = boris.client.JoinBattle(1, {3, {}});
+  boris.battle = boris.client.JoinBattle({3, {}});
   Run(50ms);
   boris.Send(InputKind::PlayerData, "another army");
   Run(200ms);
@@ -223,7 +227,7 @@ TEST_F(RelayTest, APlayerComesBackToTheWholeBattle) {
   Run(60s);
   anna.client.ReconnectAndRejoin();
   Run(50ms);
-  anna.battle = anna.client.JoinBattle(1, {3, {}});
+  anna.battle = anna.client.JoinBattle({3, {}});
   Run(100ms);
   EXPECT_NEAR(anna.battle->LastTick(), tick, 5);
   EXPECT_EQ(anna.battle->LocalPlayers().size(), 2);
@@ -260,6 +264,7 @@ const std::pair<const char*, void (*)(Player&)> kAttacks[] = {
      [](Player& player) { player.battle->Send({0, lockstep::PlayerRef(0), InputKind::Command, 0, {}}); }},
     {"the backend's", [](Player& player) { player.client.SetRoomProperties({{"map", "Mine"}}); }},
     {"the backend's", [](Player& player) { player.client.SetRoomProperties({{"PROFILE:boris", "a giant"}}); }},
+    {"the backend's", [](Player& player) { player.client.SetRoomProperties({{"TEAM-INDEX:nobody", 1}}); }},
     {"another player's", [](Player& player) { player.client.SetPlayerProperties(1, {{"profile", 0}}); }},
     {"too many properties",
      [](Player& player) {
@@ -272,12 +277,37 @@ const std::pair<const char*, void (*)(Player&)> kAttacks[] = {
 };
 INSTANTIATE_TEST_SUITE_P(Attacks, HostileMemberTest, ::testing::ValuesIn(kAttacks));
 
+TEST_F(RelayTest, TheMasterDecidesNeitherForOthersNorForHisBots) {
+  const auto [anna, boris] = Fight();
+  EXPECT_THAT(boris.battle->Players(), ElementsAre("anna", "", "boris"));
+  anna.client.SetRoomProperties({{"bots", 1}});
+  Run(50ms);
+  anna.client.SetRoomProperties({{"bots", 2}});
+  Run(50ms);
+  EXPECT_EQ(boris.client.CurrentRoom()->properties.at("bots"), RelayValue(1));
+  anna.Send(InputKind::Command, "surrender", 1);
+  Run(50ms);
+  EXPECT_THAT(anna.client.GoodbyeReason(), HasSubstr("Bots take no orders"));
+  EXPECT_EQ(boris.Story().back(), "0 Disconnected ");
+
+  _relay.Server.OpenRoom("next", {"carl", "dora"}, {});
+  auto& carl = Connect("carl");
+  auto& dora = Connect("dora");
+  for (auto* const player : {&carl, &dora}) player->client.JoinRoom("next");
+  Run(50ms);
+  dora.battle = dora.client.JoinBattle({2, {}});
+  carl.client.JoinBattle({1, {}});
+  Run(50ms);
+  EXPECT_THAT(carl.client.GoodbyeReason(), HasSubstr("no seat for everybody"));
+  EXPECT_THAT(dora.battle->Players(), ElementsAre("dora", ""));
+}
+
 TEST_F(RelayTest, WhoComesAfterAllSeatsAreTakenIsSentAway) {
   Fight();
   auto& carl = Connect("carl");
   carl.client.JoinRoom("match");
   Run(50ms);
-  carl.client.JoinBattle(1, {3, {}});
+  carl.client.JoinBattle({3, {}});
   Run(50ms);
   EXPECT_THAT(carl.client.GoodbyeReason(), HasSubstr("without this player"));
 }
@@ -302,8 +332,8 @@ TEST(UdpRelayTest, CarriesABattleOverRealSockets) {
     ASSERT_TRUE(waitFor([&] { return client->JoinRoom("match"); }));
     ASSERT_TRUE(waitFor([&] { return client->CurrentRoom() != nullptr; }));
   }
-  const auto first = anna.JoinBattle(1, {2, {}});
-  const auto second = boris.JoinBattle(1, {2, {}});
+  const auto first = anna.JoinBattle({2, {}});
+  const auto second = boris.JoinBattle({2, {}});
   ASSERT_TRUE(waitFor([&] { return first->HasStarted() && second->HasStarted(); }));
   first->Send({0, first->LocalPlayers().at(0), InputKind::PlayerData, 0, std::vector<std::uint8_t>(5000, 7)});
   ASSERT_TRUE(waitFor([&] { return !second->Record().inputs.empty(); }));
@@ -311,6 +341,101 @@ TEST(UdpRelayTest, CarriesABattleOverRealSockets) {
 
   anna.Disconnect();  // It reaches the relay without another call of hers.
   EXPECT_TRUE(waitFor([&] { return boris.IsMaster(); }));
+}
+
+// One client's way to the relay, which can be cut.
+class Cable {
+ public:
+  explicit Cable(int relayPort)
+      : _outside(Open(0)), _inside(Open(0)), _thread([this, relayPort](const std::stop_token& end) {
+          const auto relay = AddressOf(relayPort);
+          sockaddr_in client{};
+          while (!end.stop_requested()) {
+            pollfd ends[] = {{_outside, POLLIN, 0}, {_inside, POLLIN, 0}};
+            poll(ends, 2, 1);
+            if (ends[0].revents != 0) Pass(_outside, _inside, relay, &client);
+            if (ends[1].revents != 0) Pass(_inside, _outside, client, nullptr);
+          }
+        }) {}
+  ~Cable() {
+    _thread = {};
+    close(_outside);
+    close(_inside);
+  }
+
+  int Port() const {
+    sockaddr_in address{};
+    socklen_t size = sizeof address;
+    getsockname(_outside, reinterpret_cast<sockaddr*>(&address), &size);
+    return ntohs(address.sin_port);
+  }
+
+  std::atomic<bool> isCut = false;
+
+ private:
+  static sockaddr_in AddressOf(int port) {
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_port = htons(static_cast<std::uint16_t>(port));
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    return address;
+  }
+
+  static int Open(int port) {
+    const int end = socket(AF_INET, SOCK_DGRAM, 0);
+    const auto address = AddressOf(port);
+    EXPECT_EQ(bind(end, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
+    return end;
+  }
+
+  void Pass(int from, int to, const sockaddr_in& receiver, sockaddr_in* sender) const {
+    std::array<char, 1 << 16> bytes;
+    socklen_t size = sizeof(sockaddr_in);
+    const auto length =
+        recvfrom(from, bytes.data(), bytes.size(), 0, reinterpret_cast<sockaddr*>(sender), sender ? &size : nullptr);
+    if (length > 0 && !isCut)
+      sendto(to, bytes.data(), static_cast<std::size_t>(length), 0, reinterpret_cast<const sockaddr*>(&receiver),
+             sizeof receiver);
+  }
+
+  const int _outside;
+  const int _inside;
+  std::jthread _thread;
+};
+
+TEST(UdpRelayTest, AGapInTheLineCostsNoMoreThanItself) {
+  UdpRelay relay(0, &SecretOf);
+  Cable cable(relay.Port());
+  RelayClient anna([&] { return OpenUdpLine("127.0.0.1", cable.Port()); }, IdentityOf("anna", "anna"));
+  const auto waitFor = [&](const std::function<bool()>& isSo, Time longest = 1min) {
+    const auto start = std::chrono::steady_clock::now();
+    for (auto now = start; !isSo(); std::this_thread::sleep_for(1ms)) {
+      now = std::chrono::steady_clock::now();
+      if (now - start > longest) break;
+      anna.Service(now.time_since_epoch());
+    }
+    return std::chrono::steady_clock::now() - start;
+  };
+  anna.Connect();
+  waitFor([&] { return anna.JoinOrCreateRoom("room"); });
+  waitFor([&] { return anna.CurrentRoom() != nullptr; });
+  const auto isHeard = [&](const char* key, int value) {
+    return [&anna, key, value] {
+      const auto* const room = anna.CurrentRoom();
+      return room && ValueOf(room->properties, key) == RelayValue(value);
+    };
+  };
+  Time late{};
+  for (int i = 0; i < 4; ++i) {
+    anna.SetRoomProperties({{"line", i}});
+    waitFor(isHeard("line", i));
+    cable.isCut = true;
+    anna.SetRoomProperties({{"gap", i}});
+    waitFor([] { return false; }, 700ms);
+    cable.isCut = false;
+    late += waitFor(isHeard("gap", i));
+  }
+  EXPECT_LT(late / 4, 300ms);
 }
 
 TEST(UdpRelayTest, ALineEndsAtOnceWhileItsRelayIsStillLookedUp) {

@@ -56,6 +56,8 @@ class UdpRelay::Implementation {
 
  private:
   void Serve() {
+    for (std::size_t i = 0; i < kMostClients; ++i)
+      if (_host->peers[i].state == ENET_PEER_STATE_CONNECTED) RepeatSteadily(_host->peers[i]);
     ENetEvent event;
     int got = enet_host_service(_host.get(), &event,
                                 _host->connectedPeers > 0 ? kBusyPollMilliseconds : kIdlePollMilliseconds);

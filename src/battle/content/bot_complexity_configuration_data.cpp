@@ -17,6 +17,13 @@ void BotComplexity::Visit(Fields& fields) {
   fields("needAssets", needAssets);
 }
 
+std::vector<AssetRefEntityPrototype> BotComplexityConfigurationData::Opponents() const {
+  std::vector opponents{defaultBot};
+  for (const auto* const bots : {&settings, &dynamicComplexityBots})
+    for (const auto& entry : *bots) opponents.push_back(entry.bot);
+  return opponents;
+}
+
 void BotComplexityConfigurationData::Visit(Fields& fields) {
   fields("settings", settings);
   fields("dynamicComplexityBots", dynamicComplexityBots);

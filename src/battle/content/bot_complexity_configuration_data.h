@@ -28,6 +28,9 @@ struct BotComplexityConfigurationData {
   AssetRefEntityPrototype defaultBot;
   AssetRefEntityPrototype hardTutorialBot;
   AssetRefEntityPrototype softTutorialBot;
+
+  // All that players may meet outside the tutorial.
+  std::vector<AssetRefEntityPrototype> Opponents() const;
   void Visit(Fields& fields);
 };
 

@@ -247,11 +247,9 @@ bool BattleModeLauncher::UpdateRuntimeConfigFromRoom(const online::SessionRealti
 Task<std::optional<ConnectionIssueType>> BattleModeLauncher::LoadOnlineGame(Connector connector) {
   const auto loader = New<SessionOnlineGameLoadingController>(_runtimeConfig, _provider, connector);
   if (!co_await loader->Preload()) co_return std::nullopt;
-  const auto [playersLoaded, issue] = co_await New<online::WaitForPlayerPreloadStage>(connector, _provider)->Execute();
-  if (issue != ConnectionIssueType::None) co_return issue;
-  // The master's device also seats the bots.
-  const bool isMaster = connector->RelayClient()->IsMaster();
-  co_return co_await loader->Launch(isMaster ? _provider->MaxPlayers() - playersLoaded + 1 : 1);
+  const auto loaded = co_await New<online::WaitForPlayerPreloadStage>(connector, _provider)->Execute();
+  if (loaded.issue != ConnectionIssueType::None) co_return loaded.issue;
+  co_return co_await loader->Launch();
 }
 
 Task<simulation::RuntimeConfig> BattleModeLauncher::CustomMatchBuildRuntimeConfig(

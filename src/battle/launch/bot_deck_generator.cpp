@@ -1,7 +1,6 @@
 #include "battle/launch/bot_deck_generator.h"
 
 #include <algorithm>
-#include <cmath>
 #include <vector>
 
 #include "battle/content/card_types.h"
@@ -22,6 +21,7 @@
 namespace game::launch {
 namespace {
 
+using battle::BotStrength;
 using battle::BuildOrderDataMerger;
 using protomodel::cards::CardConfig;
 using protomodel::cards::CardType;
@@ -32,7 +32,6 @@ using Cards = std::vector<const CardConfig*>;
 
 const LoggerOf<BotDeckGenerator> s_log;
 
-constexpr float kVariance = 2;  // levels
 constexpr int kSearchIterationsMax = 4;
 
 bool Contains(const Cards& cards, const CardConfig* card) { return std::ranges::count(cards, card) > 0; }
@@ -160,14 +159,10 @@ void FillInventory(Profile& bot, const Config& config, const Cards& deck) {
     if (general->isAvailableForBot) AddGeneral(bot, id);
 }
 
-// The fraction of a row's building level is the chance of one level more.
 void FillProgress(Profile& bot, const Config& config) {
   if (config.botMeta.empty()) return;
-  const auto* row = &*config.botMeta.front();
-  for (const auto& other : config.botMeta)
-    if (other->rating < bot.CurrentRating()) row = &*other;
-  bot.inventory->progress.Set().levelByNation[bot.SelectedNation()] =
-      static_cast<std::int32_t>(Random::Between(0.0f, 1.0f) + row->buildingLevel);
+  bot.inventory->progress.Set().levelByNation[bot.SelectedNation()] = static_cast<std::int32_t>(
+      Random::Between(0.0f, 1.0f) + BotStrength::For(bot.CurrentRating(), config).buildingLevel);
 }
 
 std::string GetRandomGeneralId(Nation nation, const Config& config) {
@@ -184,7 +179,7 @@ std::string GetRandomGeneralId(Nation nation, const Config& config) {
 
 std::int32_t GetRandomGeneralLevel(std::int32_t nationLevel) {
   const auto highest = std::max(nationLevel, 1);
-  return Random::Between(std::max(highest - 3, 1), highest + 1);
+  return Random::Between(std::max(highest - BotStrength::kMostLevelsBelowNation, 1), highest + 1);
 }
 
 void FillDeck(Profile& bot, const Config& config) {
@@ -212,33 +207,26 @@ void MockBotBuildingCards(Profile& bot, const Config& config) {
 
 }  // namespace
 
-BotCardLevelGenerator::BotCardLevelGenerator(std::int32_t rating, const Config& metaConfig) : _metaConfig(metaConfig) {
-  const auto& rows = metaConfig.botMeta;
-  if (rows.empty()) return;
-  const auto above = std::ranges::find_if(rows, [rating](const auto& row) { return row->rating > rating; });
-  const auto& low = **(above == rows.begin() ? above : above - 1);
-  const auto& high = above == rows.end() ? low : **above;
-  const auto percent = &low == &high ? 0 : static_cast<double>(rating - low.rating) / (high.rating - low.rating);
-  _level = std::lerp(low.level, high.level, percent);
-  _masteryLevel = std::lerp(low.masteryLevel, high.masteryLevel, percent);
-}
+BotCardLevelGenerator::BotCardLevelGenerator(std::int32_t rating, const Config& metaConfig)
+    : _metaConfig(metaConfig), _strength(BotStrength::For(rating, metaConfig)) {}
 
 float BotCardLevelGenerator::DrawOffset() const {
   const auto share = Random::Between(0.0f, 1.0f);
-  const double average = _cardsCount == 0 ? _level : _sumLevel / static_cast<float>(_cardsCount);
-  if (_level == average) return kVariance * (2 * share - 1);
-  return kVariance * (_level < average ? -share : share);
+  const double average = _cardsCount == 0 ? _strength.level : _sumLevel / static_cast<float>(_cardsCount);
+  if (_strength.level == average) return BotStrength::kVariance * (2 * share - 1);
+  return BotStrength::kVariance * (_strength.level < average ? -share : share);
 }
 
 BotCardLevelGenerator::Levels BotCardLevelGenerator::GetRandomLevel(const CardConfig& card) {
   const auto& settings = *_metaConfig.cardsSettings->byRarity.At(card.rarity);
   const auto masteries = static_cast<int>(_metaConfig.masterySettings.OrEmpty().masteryConfigByMasteryLevel.size());
   const auto offset = DrawOffset();
-  const auto level = std::max(std::min(static_cast<int>(_level + offset), settings.maxLevel), settings.defaultLevel);
+  const auto level =
+      std::max(std::min(static_cast<int>(_strength.level + offset), settings.maxLevel), settings.defaultLevel);
   _sumLevel += static_cast<float>(level);
   ++_cardsCount;
   return {level, settings.subLevels > 0 ? Random::Between(0, settings.subLevels) : 0,
-          std::max(std::min(static_cast<int>(_masteryLevel + offset), masteries - 1), 0)};
+          std::max(std::min(static_cast<int>(_strength.masteryLevel + offset), masteries - 1), 0)};
 }
 
 void BotDeckGenerator::Generate(Profile& botProfile, const Config& metaConfig, const Request& request) {

@@ -5,6 +5,7 @@
 #include <cstdint>
 
 #include "battle/content/bot_build_orders.h"
+#include "battle/content/bot_strength.h"
 
 namespace protomodel::cards {
 struct CardConfig;
@@ -36,8 +37,7 @@ class BotCardLevelGenerator {
   float DrawOffset() const;
 
   const protomodel::config::Config& _metaConfig;
-  double _level = 0;
-  double _masteryLevel = 0;
+  const battle::BotStrength _strength;
   float _sumLevel = 0;
   std::int32_t _cardsCount = 0;
 };

@@ -7,6 +7,7 @@
 
 #include "backend/game_content.h"
 #include "battle/content/engine_db.h"
+#include "battle/content/room_player_profile.h"
 #include "battle/content/runtime_config_container.h"
 #include "framework/testing/test_log.h"
 #include "meta/rules/deck_collection.h"
@@ -33,10 +34,11 @@ const Config& GameConfig() {
   return config;
 }
 
-Profile Generate(Nation nation, const battle::BuildOrders& orders, int deckSize) {
+Profile Generate(Nation nation, const battle::BuildOrders& orders, int deckSize, int rating = 0) {
   const protomodel::StoppedClock clock(0);
   auto bot = LocalProfileManager::CreateProfile(GameConfig());
   bot.SetSelectedNation(nation);
+  bot.SetCurrentRating(rating);
   BotDeckGenerator::Generate(bot, GameConfig(), {orders, deckSize, 1});
   return bot;
 }
@@ -98,6 +100,43 @@ TEST(BotDeckGeneratorTest, TheGamesBotsHaveValidDecksAndBringEveryUnit) {
           for (const auto& id : ids) missing.erase(id);
       }
   EXPECT_THAT(missing, ::testing::IsEmpty());
+}
+
+TEST(BotDeckGeneratorTest, PeersTakeTheseBotsAndNoOthers) {
+  using battle::RoomPlayerProfile;
+  const auto& assets = EngineDB::Assets();
+  const auto& prototype = EngineDB::Get(battle::RuntimeConfigContainerAsset::Of(assets).Config.botPrototypeRef);
+  const auto orders = battle::FindBuildOrders(assets, prototype, {});
+  const auto isPossible = [&](const RoomPlayerProfile& bot, int playersRating) {
+    RoomPlayerProfile player;
+    player.rating = playersRating;
+    player.cards.resize(4);
+    return battle::IsPossibleBot(bot, std::span(&player, 1), GameConfig(), assets);
+  };
+  const std::pair<const char*, void (*)(RoomPlayerProfile&)> changes[] = {
+      {"no cards", [](auto& bot) { bot.ClearCards(); }},
+      {"a card that is too good", [](auto& bot) { bot.cardLevels[0] += 5; }},
+      {"cards that are too bad", [](auto& bot) { std::ranges::fill(bot.cardLevels, 1); }},
+      {"a master's card", [](auto& bot) { bot.cardMasteryLevels[0] = 5; }},
+      {"somebody's skin", [](auto& bot) { bot.skins[0] = "usa_tank_winter"; }},
+      {"no general", [](auto& bot) { bot.generalId.clear(); }},
+      {"a general of the highest rank", [](auto& bot) { bot.generalLevel = 30; }},
+      {"buildings of sand", [](auto& bot) { bot.buildingsLevel = 0; }},
+      {"another league", [](auto& bot) { bot.rating /= 2; }},
+  };
+  for (const int rating : {0, 150, 480, 1000, 1700, 5000})
+    for (const int size : {3, 5, 8})
+      for (int i = 0; i < 20; ++i) {
+        RoomPlayerProfile bot;
+        bot.Fill(Generate(Nation::USA, orders, size, rating), GameConfig(), nullptr);
+        ASSERT_TRUE(isPossible(bot, rating * 100 / 104)) << size << " cards at the rating " << rating;
+        if (rating != 1700) continue;
+        for (const auto& [what, change] : changes) {
+          auto changed = bot;
+          change(changed);
+          EXPECT_FALSE(isPossible(changed, rating)) << what;
+        }
+      }
 }
 
 TEST(BotDeckGeneratorTest, LevelsScatterAroundTheRatingsLevel) {

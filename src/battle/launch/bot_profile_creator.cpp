@@ -62,7 +62,8 @@ Nation GetBotNation(const Config& config, battle::TutorialBattles completed) {
 
 std::int32_t CalculateBotRating(const Profile& player) {
   const auto rating = static_cast<float>(player.rating.Get(player.SelectedNation()));
-  return static_cast<std::int32_t>(Random::Between(0.95f * rating, 1.05f * rating));
+  const auto variance = battle::BotStrength::kRatingVariance * rating;
+  return static_cast<std::int32_t>(Random::Between(rating - variance, rating + variance));
 }
 
 }  // namespace

@@ -25,6 +25,7 @@
 #include "simulation/bot/bot.h"
 #include "simulation/bot/bot_helper.h"
 #include "simulation/flow/commands.h"
+#include "simulation/flow/globals.h"
 #include "simulation/flow/teams.h"
 #include "simulation/model/runtime_player.h"
 #include "simulation/squads/commands.h"
@@ -207,6 +208,48 @@ TEST_F(MatchTest, WhatAnOpponentSaysOfHimselfHarmsNobody) {
       EXPECT_LT(player->modifiers[0].health, 10);
       EXPECT_LT(player->name.size(), 100u);
     }
+    Lose();
+    ExpectLobby();
+    SendEverybodyAway();
+    Wait(3s);
+  }
+}
+
+TEST_F(MatchTest, TheMasterCantSpoilTheBotsOfOthers) {
+  const struct {
+    const char* name;
+    void (*change)(OnlinePerson& master);
+    const char* issue;
+  } cases[] = {
+      {"bots without cards", [](auto& master) { master.forgesBots = [](auto& bot) { bot.ClearCards(); }; },
+       "NotAllPlayersConnectedToRoom"},
+      {"a bot who never acts",
+       [](auto& master) { master.forgesRecord = [](auto& record) { record.activateBot = false; }; },
+       "BattleDidntStartInTimeout"},
+      {"a bot who gives up",
+       [](auto& master) {
+         master.habit = [](auto& person) {
+           if (person.IsFighting() && person.Frame().Number() > 60 && person.client.GoodbyeReason().empty())
+             person.SendAsBot(simulation::SurrenderCommand());
+         };
+       },
+       ""},
+  };
+  StartClient();
+  AllowError("isn't what his profile gives");
+  for (const auto& [name, change, issue] : cases) {
+    SCOPED_TRACE(name);
+    auto& master = AddPerson(BattleMode::PvpMode2X2);
+    AddPerson(BattleMode::PvpMode2X2);
+    master.comesFirst = true;
+    change(master);
+    const auto logged = Log().size();
+    Meet(BattleMode::PvpMode2X2);
+    EXPECT_EQ(IsOnline(), !*issue) << Log().substr(logged);
+    EXPECT_THAT(Log().substr(logged), HasSubstr(issue));
+    Until([] { return Frame().Number() > 200; }, "the first seconds");
+    if (!*issue) EXPECT_THAT(master.client.GoodbyeReason(), HasSubstr("Bots take no orders"));
+    EXPECT_EQ(Frame().Globals<simulation::Globals>().gameState, simulation::GameState::Battle);
     Lose();
     ExpectLobby();
     SendEverybodyAway();

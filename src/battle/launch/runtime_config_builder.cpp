@@ -54,7 +54,8 @@ battle::AssetRefMap RuntimeConfigBuilder::GetMapGuidByName(std::string_view mapN
 }
 
 Task<RuntimeConfig> RuntimeConfigBuilder::BuildRuntimeConfig(std::shared_ptr<const IBattleModeProvider> provider) {
-  const auto completed = session::CompletedTutorialBattles();
+  const bool isCustomMatch = BattleModeExtension::IsCustomMatch(provider->BattleMode);
+  const auto completed = isCustomMatch ? battle::TutorialBattles() : session::CompletedTutorialBattles();
   auto config = ConfigContainer().Config;
   config.isTutorial = !completed.first;
   config.isSoftTutorial = completed.first && !completed.second;

@@ -80,7 +80,7 @@ Task<bool> SessionOnlineGameLoadingController::Preload() {
   co_return true;
 }
 
-Task<ConnectionIssueType> SessionOnlineGameLoadingController::Launch(int localPlayersCount) {
+Task<ConnectionIssueType> SessionOnlineGameLoadingController::Launch() {
   const auto hud = GlobalServices::Get<battle::IBattleHudWindow>();
   const auto room = New<online::BattleRoom>(_connector);
   BattleServices::Register<session::IRoomPlayers>(room);
@@ -88,7 +88,7 @@ Task<ConnectionIssueType> SessionOnlineGameLoadingController::Launch(int localPl
   // The HUD's signal buttons look for their services when they wake.
   co_await Step(signals::CommunicationsInitializer::InitializeForOnline(room));
   co_await Step(hud->Open());
-  if (const auto issue = co_await StartBattle(localPlayersCount); issue != ConnectionIssueType::None) {
+  if (const auto issue = co_await StartBattle(); issue != ConnectionIssueType::None) {
     signals::CommunicationsInitializer::DisposeServices();
     BattleServices::Unregister<online::ManualChecksumSystem>();
     co_return issue;
@@ -106,13 +106,11 @@ Task<ConnectionIssueType> SessionOnlineGameLoadingController::Launch(int localPl
   co_return ConnectionIssueType::None;
 }
 
-Task<ConnectionIssueType> SessionOnlineGameLoadingController::StartBattle(int localPlayersCount) {
+Task<ConnectionIssueType> SessionOnlineGameLoadingController::StartBattle() {
   const online::Deadline deadline(kBattleStateWaitTimeout, _battle);
   online::StartParameters parameters{.start = {_battleModeProvider->MaxPlayers(), lockstep::ToBytes(_runtimeConfig)},
-                                     .localPlayerCount = localPlayersCount,
-                                     .rules = online::MakePeerRules(_holder, _battleModeProvider),
                                      .log = &LogSimulation};
-  const auto source = _connector->RelayClient()->JoinBattle(localPlayersCount, parameters.start);
+  const auto source = _connector->RelayClient()->JoinBattle(parameters.start);
   if (!source) co_return ConnectionIssueType::ActiveRunnerIsEmpty;
   co_await deadline.WaitUntil([&] { return source->HasStarted() || !_connector->Room(); });
   if (!_connector->Room()) co_return ConnectionIssueType::RoomIsNull;
@@ -125,6 +123,7 @@ Task<ConnectionIssueType> SessionOnlineGameLoadingController::StartBattle(int lo
     co_return ConnectionIssueType::ActiveRunnerIsEmpty;
   }
   parameters.start.setup = lockstep::ToBytes(*config);
+  parameters.rules = online::MakePeerRules(source->Players(), _holder, _battleModeProvider);
   const auto controller =
       New<online::RTSGameReconnectController>(_connector, online::StartOnlineRunner(source, parameters), parameters);
   BattleServices::Register(controller);

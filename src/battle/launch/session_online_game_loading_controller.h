@@ -21,10 +21,10 @@ class SessionOnlineGameLoadingController final : public SessionLocalGameLoadCont
   // Loads the battle and tells the room so. False when the backend refuses the match.
   Task<bool> Preload();
   // Returns what has kept the battle from beginning, if anything has; then no runner is left.
-  Task<online::ConnectionIssueType> Launch(int localPlayersCount);
+  Task<online::ConnectionIssueType> Launch();
 
  private:
-  Task<online::ConnectionIssueType> StartBattle(int localPlayersCount);
+  Task<online::ConnectionIssueType> StartBattle();
 
   const std::shared_ptr<online::SessionRealtimeConnector> _connector;
 };

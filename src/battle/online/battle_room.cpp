@@ -4,6 +4,8 @@
 #include <map>
 #include <ranges>
 
+#include "battle/content/bot_strength.h"
+#include "battle/content/engine_db.h"
 #include "battle/contracts/battle_mode_provider.h"
 #include "battle/online/session_realtime_connector.h"
 #include "framework/locators/battle_services.h"
@@ -30,6 +32,22 @@ void SetLocalProperty(relay::RelayClient& client, const char* key, RelayValue va
     client.SetPlayerProperties(player->actor, {{key, std::move(value)}});
 }
 
+// Only the backend says anything under this key, and only of the players of its matches.
+bool IsOfMatch(const RelayProperties::value_type& property) { return property.first.starts_with(relay::kProfileKey); }
+
+// Also those who have left.
+std::vector<RoomPlayerProfile> ProfilesOf(const relay::Room& room) {
+  std::vector<RoomPlayerProfile> profiles;
+  const auto add = [&profiles](std::optional<RoomPlayerProfile> profile) {
+    if (profile) profiles.push_back(std::move(*profile));
+  };
+  for (const auto& property : room.properties)
+    if (IsOfMatch(property)) add(property.second.AsRecord<RoomPlayerProfile>(kProfileTypeCode));
+  if (profiles.empty())
+    for (const auto& [actor, player] : room.players) add(PlayerExtensions::TryGetRoomPlayerProfile(room, player));
+  return profiles;
+}
+
 std::string InfoOf(const relay::Room& room, int playersPerTeam) {
   auto text = Format("\nRoom info:\nBattle mode: {0}\nMaxPlayersPerTeam: {1}",
                      BattleServices::Get<battle::IBattleModeProvider>()->BattleMode, playersPerTeam);
@@ -53,9 +71,8 @@ std::optional<RoomPlayerProfile> PlayerExtensions::TryGetRoomPlayerProfile(const
                                                                            const relay::RoomPlayer& player) {
   auto profile = ValueOf(player.properties, kProfileKey).AsRecord<RoomPlayerProfile>(kProfileTypeCode);
   if (!profile || profile->id != player.userId) return std::nullopt;
-  if (auto known =
-          ValueOf(room.properties, relay::kProfileKey + player.userId).AsRecord<RoomPlayerProfile>(kProfileTypeCode))
-    return known;
+  if (std::ranges::any_of(room.properties, IsOfMatch))
+    return ValueOf(room.properties, relay::kProfileKey + player.userId).AsRecord<RoomPlayerProfile>(kProfileTypeCode);
   if (!profile->IsPossible(*MetaServer::Config())) profile.reset();
   return profile;
 }
@@ -91,9 +108,11 @@ std::vector<RoomPlayerProfile> ReadBotRoomProfiles(const relay::Room& room) {
   auto pool = ValueOf(room.properties, kBotProfilesKey)
                   .AsRecords<RoomPlayerProfile>(kProfileTypeCode)
                   .value_or(std::vector<RoomPlayerProfile>());
+  const auto players = ProfilesOf(room);
   // A bot with a player's id would take that player's place among the profiles.
   std::erase_if(pool, [&](const auto& bot) {
-    return !bot.IsPossible(*MetaServer::Config()) || room.properties.contains(relay::kTeamIndexKey + bot.id);
+    return !battle::IsPossibleBot(bot, players, *MetaServer::Config(), battle::EngineDB::Assets()) ||
+           room.properties.contains(relay::kTeamIndexKey + bot.id);
   });
   return pool;
 }

@@ -19,8 +19,8 @@ struct PlayerExtensions {
   static bool IsLoaded(const relay::RoomPlayer& player);
   static void SetLocalPlayerAsLoaded(relay::RelayClient& client);
 
-  // Nullopt until the profile is published, and for one that no player could have. What the backend says of the player
-  // counts more than what he has published himself.
+  // Nullopt until the profile is published. In a match it is the one that the backend knows, whatever the player has
+  // published. In other rooms it is his own, or nullopt for one that no player could have.
   static std::optional<battle::RoomPlayerProfile> TryGetRoomPlayerProfile(const relay::Room& room,
                                                                           const relay::RoomPlayer& player);
   static void UpdateLocalPlayerRoomProfile(relay::RelayClient& client, const battle::RoomPlayerProfile& profile);

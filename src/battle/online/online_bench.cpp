@@ -34,7 +34,7 @@ class OnlineBattle {
     auto config = container.Config;
     config.Map = container.maps.at(0).AssetGuid;
     const lockstep::BattleStart start{2, lockstep::ToBytes(config)};
-    _inputs = _client.JoinBattle(1, start);
+    _inputs = _client.JoinBattle(start);
     Until([this] { return _inputs->HasStarted(); });
     _runner = StartOnlineRunner(_inputs, {.start = start});
   }

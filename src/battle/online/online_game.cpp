@@ -1,8 +1,10 @@
 #include "battle/online/online_game.h"
 
+#include <algorithm>
 #include <chrono>
 
 #include "battle/content/engine_db.h"
+#include "battle/content/runtime_config_container.h"
 #include "battle/contracts/game_recording.h"
 #include "platform/lockstep/bit_stream.h"
 #include "platform/scene/game_object.h"
@@ -15,7 +17,7 @@ using lockstep::SessionRunner;
 using simulation::RuntimeConfig;
 
 // Gives the runner its time. A session keeps the lag that a hitch has left, and every order would feel it, so the
-// battle runs a little faster for as long as each of the last ticks had another one ready behind it.
+// battle runs a little faster for as long as each of the last ticks had lain ready for more than a frame.
 class OnlinePace final : public Component {
  public:
   void Follow(std::shared_ptr<const lockstep::IInputSource> source) { _source = std::move(source); }
@@ -31,11 +33,13 @@ class OnlinePace final : public Component {
 
     if (!runner || !runner->IsRunning()) return;
     const auto tick = runner->Game().VerifiedFrame().Number();
-    if (tick != before) _ticksBehind = _source->LastTick() > tick ? _ticksBehind + tick - before : 0;
+    if (tick != before) _ticksBehind = _lastKnown >= tick ? _ticksBehind + tick - before : 0;
+    _lastKnown = _source->LastTick();
   }
 
  private:
   std::shared_ptr<const lockstep::IInputSource> _source;
+  std::int32_t _lastKnown = 0;  // a frame ago
   int _ticksBehind = 0;
 };
 
@@ -44,9 +48,9 @@ void ClearMarks(RuntimeConfig& config) {
   config.currentTutorialId = 0;
 }
 
-bool IsBot(lockstep::AssetRef<lockstep::EntityPrototype> prototype) {
-  const auto* const asset = battle::EngineDB::Assets().Find(prototype.id);
-  return asset && asset->Path().starts_with("Battle/Bot/");
+bool IsBot(battle::AssetRefEntityPrototype prototype) {
+  const auto& container = battle::RuntimeConfigContainerAsset::Of(battle::EngineDB::Assets());
+  return std::ranges::count(container.botComplexityConfigurationData.Opponents(), prototype) > 0;
 }
 
 }  // namespace

@@ -14,7 +14,6 @@ namespace game::online {
 
 struct StartParameters {
   lockstep::BattleStart start;
-  std::int32_t localPlayerCount = 1;
   std::shared_ptr<const lockstep::Rules> rules;  // the battle's own where none are given
   std::vector<std::uint8_t> snapshot;            // where to go on; without one the battle begins
   lockstep::Simulation::Log log;

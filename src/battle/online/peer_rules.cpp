@@ -55,9 +55,10 @@ bool IsEqual(RuntimePlayer record, RuntimePlayer expected) {
 
 class PeerRules final : public simulation::BattleRules {
  public:
-  PeerRules(std::shared_ptr<const battle::BattleProfileHolder> participants,
+  PeerRules(std::vector<std::string> players, std::shared_ptr<const battle::BattleProfileHolder> participants,
             std::shared_ptr<const battle::IBattleModeProvider> mode)
       : BattleRules(dynamic_cast<const BattleRules&>(*battle::EngineDB::Rules())),
+        _players(std::move(players)),
         _participants(std::move(participants)),
         _mode(std::move(mode)),
         _config(MetaServer::Config()) {}
@@ -66,13 +67,17 @@ class PeerRules final : public simulation::BattleRules {
                                                     std::span<const std::uint8_t> bytes) const override {
     auto setup = BattleRules::ReadPlayer(frame, player, bytes);
     const auto& record = dynamic_cast<const RuntimePlayer&>(*setup);
-    if (IsTaken(frame, player, record.id) || !Follows(record))
+    const auto& sitter = _players.at(static_cast<std::size_t>(player.Index()));
+    const bool isBot = sitter.empty();
+    const bool isHis = isBot ? !IsTaken(frame, player, record.id) : record.id == sitter;
+    if (!isHis || !Follows(record, isBot))
       throw FormatException(Format("The record of player {0} isn't what his profile gives.", player.Index()));
     return setup;
   }
 
  private:
-  static bool IsTaken(const lockstep::Frame& frame, lockstep::PlayerRef player, const std::string& id) {
+  bool IsTaken(const lockstep::Frame& frame, lockstep::PlayerRef player, const std::string& id) const {
+    if (std::ranges::count(_players, id) > 0) return true;
     for (std::int32_t i = 0; i < frame.PlayerCount(); ++i) {
       const auto* const other = i == player.Index() ? nullptr : frame.PlayerData<RuntimePlayer>(lockstep::PlayerRef(i));
       if (other && other->id == id) return true;
@@ -80,21 +85,21 @@ class PeerRules final : public simulation::BattleRules {
     return false;
   }
 
-  bool Follows(const RuntimePlayer& record) const {
+  bool Follows(const RuntimePlayer& record, bool isBot) const {
     const auto& profiles = _participants->CachedBattleProfiles();
     const auto profile = std::ranges::find(profiles, record.id, &battle::IBattleProfileData::id);
     if (profile == profiles.end()) return false;
-    // Players who meet people have completed the tutorial.
     const battle::RuntimePlayerContext context{
         battle::EngineDB::Assets(),
         *_config,
         *_mode->BattleModeConfig,
         {},
         GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::enableUnitSkills)};
-    return IsEqual(record, battle::RuntimePlayerDataContainer::Of(context.assets)
-                               .CreateRuntimePlayer(**profile, record.activateBot, context));
+    return IsEqual(
+        record, battle::RuntimePlayerDataContainer::Of(context.assets).CreateRuntimePlayer(**profile, isBot, context));
   }
 
+  const std::vector<std::string> _players;
   const std::shared_ptr<const battle::BattleProfileHolder> _participants;
   const std::shared_ptr<const battle::IBattleModeProvider> _mode;
   const std::shared_ptr<protomodel::config::Config> _config;
@@ -102,9 +107,10 @@ class PeerRules final : public simulation::BattleRules {
 
 }  // namespace
 
-std::shared_ptr<const lockstep::Rules> MakePeerRules(std::shared_ptr<const battle::BattleProfileHolder> participants,
+std::shared_ptr<const lockstep::Rules> MakePeerRules(std::vector<std::string> players,
+                                                     std::shared_ptr<const battle::BattleProfileHolder> participants,
                                                      std::shared_ptr<const battle::IBattleModeProvider> mode) {
-  return std::make_shared<PeerRules>(std::move(participants), std::move(mode));
+  return std::make_shared<PeerRules>(std::move(players), std::move(participants), std::move(mode));
 }
 
 }  // namespace game::online

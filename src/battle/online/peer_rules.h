@@ -1,6 +1,8 @@
 #pragma once
 
 #include <memory>
+#include <string>
+#include <vector>
 
 #include "battle/contracts/battle_mode_provider.h"
 #include "battle/contracts/battle_profile_holder.h"
@@ -8,10 +10,12 @@
 
 namespace game::online {
 
-// The battle's rules among people: the record that a player sends has to be the one that follows from his profile in
-// the room and from the configuration. Every device comes to the same decision. A refused player doesn't take part, and
-// so the launch fails and the others fight bots.
-std::shared_ptr<const lockstep::Rules> MakePeerRules(std::shared_ptr<const battle::BattleProfileHolder> participants,
+// The battle's rules among people. `players` says who sits where, with empty ids for bots. Each record has to be the
+// one that follows from the profile of that player, or on a bot's seat of a participant who has no other, and from the
+// configuration. Every device comes to the same decision. A refused player doesn't take part, and so the launch fails
+// and the others fight bots.
+std::shared_ptr<const lockstep::Rules> MakePeerRules(std::vector<std::string> players,
+                                                     std::shared_ptr<const battle::BattleProfileHolder> participants,
                                                      std::shared_ptr<const battle::IBattleModeProvider> mode);
 
 }  // namespace game::online

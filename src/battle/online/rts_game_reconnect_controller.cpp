@@ -119,7 +119,7 @@ void RTSGameReconnectController::TryCacheGameState() {
 Task<> RTSGameReconnectController::RestartFromSnapshot() {
   StopGame();
   _restart = CancellationTokenSource(BattleServices::GetBattleCancellationToken());
-  const auto source = _connector->RelayClient()->JoinBattle(_parameters.localPlayerCount, _parameters.start);
+  const auto source = _connector->RelayClient()->JoinBattle(_parameters.start);
   co_await WaitUntil([&source] { return source->HasStarted(); }, _restart.Token());
   s_log.Information("Restarting from snapshot");
   _activeRunner = StartOnlineRunner(source, _parameters);

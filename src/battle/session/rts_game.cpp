@@ -131,9 +131,11 @@ void RTSGame::OnGameDestroyed(Session& game) {
 void RTSGame::SendPlayerData(Session& game) {
   const auto holder = BattleServices::Get<BattleProfileHolder>();
   const auto config = MetaServer::Config();
+  // Among people everybody counts as one who has completed the tutorial.
+  const auto completed = game.IsOnline() ? battle::TutorialBattles() : CompletedTutorialBattles();
   const battle::RuntimePlayerContext context{
-      EngineDB::Assets(), *config, *BattleServices::Get<IBattleModeProvider>()->BattleModeConfig,
-      CompletedTutorialBattles(), GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::enableUnitSkills)};
+      EngineDB::Assets(), *config, *BattleServices::Get<IBattleModeProvider>()->BattleModeConfig, completed,
+      GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::enableUnitSkills)};
   const auto& container = battle::RuntimePlayerDataContainer::Of(context.assets);
   const auto send = [&](lockstep::PlayerRef player, const battle::IBattleProfileData& profile, bool isBot) {
     game.SendPlayerData(player, lockstep::ToBytes(container.CreateRuntimePlayer(profile, isBot, context)));

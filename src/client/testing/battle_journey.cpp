@@ -75,7 +75,8 @@ void BattleJourney::ClickAt(Vector2 point, PointerButton button) {
 }
 
 void BattleJourney::Surrender(bool isOwnTeam) {
-  const auto& players = Game().LocalPlayers();
+  auto players = Game().LocalPlayers();
+  if (Game().IsOnline()) players.resize(1);  // The relay takes no orders for bots.
   for (const auto player : players)
     if (simulation::ArePlayersInSameTeam(Frame(), player, players.front()) == isOwnTeam)
       Game().SendCommand(player, simulation::SurrenderCommand());

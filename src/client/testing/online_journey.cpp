@@ -11,7 +11,6 @@
 #include "battle/online/battle_room.h"
 #include "battle/online/relay_access.h"
 #include "battle/online/session_realtime_connector.h"
-#include "battle/session/completed_tutorial_battles.h"
 #include "client/testing/keep_result.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/feature_flags/feature_flags.h"
@@ -113,15 +112,15 @@ void OnlinePerson::PrepareBattle() {
   PlayerExtensions::UpdateLocalPlayerRoomProfile(client, profile);
   if (!client.IsMaster()) return;
   const auto bots = launch::BotProfileCreator::Request::For(builder->ConfigContainer().Config.botPrototypeRef, false);
-  online::SetRoomBotProfiles(
-      client, launch::BotProfileCreator::GenerateBotProfilesPool(*MetaServer::Profile(), *MetaServer::Config(), bots,
-                                                                 forgesIdentity ? 0 : _provider->MaxPlayers()));
+  auto pool = launch::BotProfileCreator::GenerateBotProfilesPool(*MetaServer::Profile(), *MetaServer::Config(), bots,
+                                                                 forgesIdentity ? 0 : _provider->MaxPlayers());
+  if (forgesBots) std::ranges::for_each(pool, forgesBots);
+  online::SetRoomBotProfiles(client, pool);
 }
 
 void OnlinePerson::AskForSeats() {
   const auto& room = *client.CurrentRoom();
   _participants = New<battle::BattleProfileHolder>();
-  int loaded = 0;
   for (const auto& [actor, player] : room.players) {
     auto profile = PlayerExtensions::TryGetRoomPlayerProfile(room, player);
     if (!profile && forgesProfile && player.userId == id)  // A cheating client accepts its own record.
@@ -129,7 +128,6 @@ void OnlinePerson::AskForSeats() {
     if (!profile) continue;
     profile->teamIdx = PlayerExtensions::GetPlayerTeam(room, player.userId);
     _participants->CacheProfile(std::make_shared<battle::RoomPlayerProfile>(*profile), player.userId == id);
-    if (!player.isInactive) ++loaded;
   }
   _participants->SetBotProfilesPool(online::ReadBotRoomProfiles(room));
   _participants->RefillCachedProfilesWithBots(*_provider);
@@ -142,8 +140,7 @@ void OnlinePerson::AskForSeats() {
   config.teamCount = _provider->TeamCount();
   battle::ApplyPlayableMap(config, EngineDB::Assets(), builder->GetMapGuidByName(online::MapOf(room)),
                            *_provider->BattleModeConfig);
-  _inputs = client.JoinBattle(client.IsMaster() ? _provider->MaxPlayers() - loaded + 1 : 1,
-                              {_provider->MaxPlayers(), lockstep::ToBytes(config)});
+  _inputs = client.JoinBattle({_provider->MaxPlayers(), lockstep::ToBytes(config)});
 }
 
 void OnlinePerson::BeginBattle() {
@@ -154,7 +151,10 @@ void OnlinePerson::BeginBattle() {
   _session->Update({});
   const auto config = MetaServer::Config();
   const battle::RuntimePlayerContext context{
-      EngineDB::Assets(), *config, *_provider->BattleModeConfig, session::CompletedTutorialBattles(),
+      EngineDB::Assets(),
+      *config,
+      *_provider->BattleModeConfig,
+      {},
       GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::enableUnitSkills)};
   const auto& container = battle::RuntimePlayerDataContainer::Of(context.assets);
   auto players = _inputs->LocalPlayers().begin();

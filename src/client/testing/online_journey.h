@@ -43,6 +43,7 @@ class OnlinePerson {
   // Each step of the relay's clock.
   void Live(relay::MemoryRelay::Time now, relay::MemoryRelay::Time elapsed);
   void Send(const lockstep::Command& command) { _session->SendCommand(command); }
+  void SendAsBot(const lockstep::Command& command) { _session->SendCommand(_session->LocalPlayers().back(), command); }
   bool IsFighting() const { return _session != nullptr; }
   const lockstep::Frame& Frame() const { return _session->VerifiedFrame(); }
   lockstep::PlayerRef Seat() const { return _session->LocalPlayers().front(); }
@@ -58,7 +59,8 @@ class OnlinePerson {
   bool forgesSetup = false;
   // What he says of himself in the room and in the battle, in place of the truth.
   std::function<void(battle::RoomPlayerProfile&)> forgesProfile;
-  std::function<void(simulation::RuntimePlayer&)> forgesRecord;
+  std::function<void(simulation::RuntimePlayer&)> forgesRecord;  // also of his bots
+  std::function<void(battle::RoomPlayerProfile&)> forgesBots;
   std::function<void(OnlinePerson&)> habit;         // what he does at each step in the room
   std::map<std::int32_t, std::uint64_t> checksums;  // by tick
 

@@ -319,6 +319,18 @@ TEST_F(CustomMatchJourney, AfterAFailedStartAndARemovalTheNextRoomWorks) {
   ExpectLobby();
 }
 
+TEST_F(CustomMatchJourney, AHostWhoIsStillInTheOlderTutorialFightsLikeHisGuest) {
+  StartClient({.player = "veteran", .config = R"({"featureFlags": {"new_tutorial_enabled": {"isEnabled": false}}})"});
+  const auto all = MetaServer::Profile()->clientInfo->completedTutorials;
+  MetaServer::ModifyClientInfo([](auto& info) { info.completedTutorials = {1, 6, 11}; });
+  GetReadyWith(AddPerson(battle::BattleMode::CustomMatch1X1));
+  Until([] { return IsOnline() && Frame().Number() > 70; }, "the battle");
+  ExpectEqualChecksums();
+  MetaServer::ModifyClientInfo([&](auto& info) { info.completedTutorials = all; });
+  Lose();
+  ExpectLobby();
+}
+
 TEST_F(CustomMatchJourney, ABattleThatNeverBeginsLeavesNoWindowAboutTheConnection) {
   StartClient();
   auto& guest = AddPerson(battle::BattleMode::CustomMatch1X1);

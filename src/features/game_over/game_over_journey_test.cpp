@@ -22,6 +22,7 @@
 #include "ui/routes/friends.h"
 #include "ui/routes/shop_states.h"
 #include "ui/routes/social.h"
+#include "ui/routes/state_switcher.h"
 
 namespace game::game_over {
 namespace {
@@ -255,6 +256,15 @@ INSTANTIATE_TEST_SUITE_P(, GameOverOnABadLine,
                          ::testing::Values(Backend::Trouble::Late, Backend::Trouble::Silent, Backend::Trouble::Cut,
                                            Backend::Trouble::Refused),
                          [](const auto& info) { return Format("{0}", info.param); });
+
+TEST_F(GameOverJourney, ABattleThatEndsBeforeAnybodyHasEnteredHasAResult) {
+  Start({.player = "climber"});
+  StartBattle(BattleMode::PvpMode1X1);
+  GlobalServices::Get<IStateSwitcher>()->GoToGameOverWindow(
+      std::make_shared<MatchData>(MatchData{.reason = simulation::DefeatReason::Surrender}), 0);
+  Expect("ResultPage", "The enemy has surrendered");
+  ExpectLobby();
+}
 
 TEST_F(GameOverJourney, ClosingTheGameInARankedBattleIsADefeat) {
   Start({.player = "veteran"});

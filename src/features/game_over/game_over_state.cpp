@@ -107,13 +107,15 @@ GameOverModel GameOverState::MakeModel(MatchOutcome outcome) const {
   const bool isChapter = GameOverUtils::IsHardTutorialBattle();
   const bool isLessonPassed = isChapter && !match.isDefeat;
   const auto before = _resolver->Resolve<session::IProfileSnapshotCreator>()->GetProfileBeforeBattle();
+  auto allies = players.Allies(outcome.playerRatingDelta);
   return {
       .mode = GameOverUtils::GetGameMode(match.matchState.battleMode),
       .result = GameOverUtils::GetGameResult(match),
       .reasonText = isLessonPassed ? Translate("GameOver/REASON_WIN_LESSON") : GameOverUtils::GetReasonText(match),
       .isReopen = _payload.IsReopening,
       .isChapter = isChapter,
-      .allies = players.Allies(outcome.playerRatingDelta),
+      .nation = allies.empty() ? MetaServer::Profile()->SelectedNation() : allies.front().Nation,
+      .allies = std::move(allies),
       .enemies = players.Enemies(outcome.opponentRatingDelta),
       .progressions = CalculateProgressions(before ? *before : *MetaServer::Profile(),
                                             *_resolver->Resolve<IFeatureControlSystem>()),

@@ -47,7 +47,7 @@ PlayerBlocksById AnimatedGameOverUIView::Fill(const GameOverModel& model) {
   _rewardsPage->Reopen = model.isReopen;
   _rewardsPage->Tutorial = !TutorialController::IsCompleted(simulation::TutorialId::ThirdBattle, true);
   for (const auto& label : _battleReasonTexts) label->SetText(model.reasonText);
-  _gameOverRewardView->Initialize(model.addedItems, model.ratingDelta, model.allies.at(0).Nation);
+  _gameOverRewardView->Initialize(model.addedItems, model.ratingDelta, model.nation);
   _progressionListView->CreateProgressionViews(model.progressions);
   _battleStatistics->ConfigureAndGetData(model.ratingDelta, model.ownSide);
 

@@ -53,7 +53,8 @@ struct GameOverModel {
   std::string reasonText;
   bool isReopen = false;
   bool isChapter = false;
-  std::vector<PlayerBlockViewModel> allies;  // the first one's nation is that of the rating card
+  protomodel::cards::Nation nation{};  // of the rating card
+  std::vector<PlayerBlockViewModel> allies;
   std::vector<PlayerBlockViewModel> enemies;
   std::vector<Progression> progressions;
   Items addedItems;

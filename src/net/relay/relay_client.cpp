@@ -125,9 +125,9 @@ bool RelayClient::RaiseEvent(std::uint8_t code, RelayValue content) {
   return SendInRoom(RoomEvent{code, 0, std::move(content)});
 }
 
-std::shared_ptr<RelayInputSource> RelayClient::JoinBattle(std::int32_t seats, const lockstep::BattleStart& start) {
+std::shared_ptr<RelayInputSource> RelayClient::JoinBattle(const lockstep::BattleStart& start) {
   if (_battle) return _battle;
-  if (!SendInRoom(AskSeats{seats, start.playerCount, {start.setup.begin(), start.setup.end()}})) return nullptr;
+  if (!SendInRoom(AskSeats{start.playerCount, {start.setup.begin(), start.setup.end()}})) return nullptr;
   _battle = std::make_shared<RelayInputSource>();
   _battle->_send = [this](const Message& message, Delivery delivery) { Send(message, delivery); };
   return _battle;

@@ -121,9 +121,9 @@ class RelayClient {
   bool SetRoomOptions(RoomOptions options);
   bool RaiseEvent(std::uint8_t code, RelayValue content);
 
-  // Asks for seats in the room's battle; only the master gets more than one. After a rejoin the seats are those of
-  // before, and all inputs come again. Returns null outside a room.
-  std::shared_ptr<RelayInputSource> JoinBattle(std::int32_t seats, const lockstep::BattleStart& start);
+  // Asks for the player's seat in the room's battle; the master gets those of the bots as well. After a rejoin the
+  // seats are those of before, and all inputs come again. Returns null outside a room.
+  std::shared_ptr<RelayInputSource> JoinBattle(const lockstep::BattleStart& start);
 
  private:
   bool IsOutsideRooms() const;

@@ -11,7 +11,7 @@ using lockstep::InputKind;
 using lockstep::PlayerRef;
 
 constexpr std::chrono::milliseconds kRepeatTime{60};
-constexpr std::int32_t kMostPlayers = 4;
+constexpr std::size_t kMostPlayers = 4;
 
 void Require(bool isSo) {
   if (!isSo) throw FormatException("The relay's inputs don't fit the battle.");
@@ -47,9 +47,10 @@ void RelayInputSource::RepeatOrders(std::chrono::nanoseconds now) {
 }
 
 void RelayInputSource::Take(const Started& started) {
-  const auto isSeat = [&](std::int32_t seat) { return seat >= 0 && seat < started.playerCount; };
-  Require(!HasStarted() && started.playerCount <= kMostPlayers && std::ranges::all_of(started.seats, isSeat));
-  _recording.start = {started.playerCount, {started.setup.begin(), started.setup.end()}};
+  const auto isSeat = [&](std::int32_t seat) { return seat >= 0 && seat < std::ssize(started.players); };
+  Require(!HasStarted() && started.players.size() <= kMostPlayers && std::ranges::all_of(started.seats, isSeat));
+  _recording.start = {static_cast<std::int32_t>(started.players.size()), {started.setup.begin(), started.setup.end()}};
+  _players = started.players;
   for (const auto seat : started.seats) _localPlayers.push_back(PlayerRef(seat));
 }
 

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <deque>
 #include <functional>
+#include <string>
 #include <vector>
 
 #include "net/relay/relay_messages.h"
@@ -17,6 +18,8 @@ class RelayInputSource final : public lockstep::IInputSource {
   // A session can be made once the relay has started the battle.
   bool HasStarted() const { return !_localPlayers.empty(); }
   const std::vector<lockstep::PlayerRef>& LocalPlayers() const { return _localPlayers; }
+  // Who sits where, by user id. A bot's seat has none.
+  const std::vector<std::string>& Players() const { return _players; }
   // The setup comes from another player. The caller checks and cleans it, and puts it back before he makes the session.
   void ReplaceSetup(std::vector<std::uint8_t> setup) { _recording.start.setup = std::move(setup); }
   const lockstep::Recording& Record() const { return _recording; }
@@ -42,6 +45,7 @@ class RelayInputSource final : public lockstep::IInputSource {
   std::function<void(const Message&, Delivery)> _send;  // Null once the connection has ended.
   lockstep::Recording _recording;
   std::vector<lockstep::PlayerRef> _localPlayers;
+  std::vector<std::string> _players;
   std::deque<SentOrder> _recentOrders;
   std::int32_t _orderCount = 0;
   std::chrono::nanoseconds _now{};

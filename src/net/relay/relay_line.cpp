@@ -63,7 +63,10 @@ class UdpLine final : public IRelayLine {
     if (!address || !host) return;
     auto& peer = *enet_host_connect(host.get(), &*address, kChannels, 0);
     for (_heard = _spoken = Clock::now(); !end.stop_requested();) {
-      if (peer.state == ENET_PEER_STATE_CONNECTED) Speak(peer);
+      if (peer.state == ENET_PEER_STATE_CONNECTED) {
+        Speak(peer);
+        RepeatSteadily(peer);
+      }
       if (!Listen(*host) || Clock::now() - _heard > kLongestSilence) return;
     }
     if (peer.state != ENET_PEER_STATE_CONNECTED) return;

@@ -151,7 +151,6 @@ void RoomEvent::Visit(Fields& fields) {
 }
 
 void AskSeats::Visit(Fields& fields) {
-  fields("seats", seats);
   fields("playerCount", playerCount);
   fields("setup", setup);
 }
@@ -192,7 +191,7 @@ void MemberChanged::Visit(Fields& fields) {
 void MasterChanged::Visit(Fields& fields) { fields("actor", actor); }
 
 void Started::Visit(Fields& fields) {
-  fields("playerCount", playerCount);
+  fields("players", players);
   fields("setup", setup);
   fields("seats", seats);
 }

@@ -120,7 +120,6 @@ struct RoomEvent {
 
 // Asks to play. The master's request starts the battle, and its setup counts for all.
 struct AskSeats {
-  std::int32_t seats = 1;
   std::int32_t playerCount = 0;
   std::string setup;
   void Visit(Fields& fields);
@@ -198,15 +197,15 @@ struct MasterChanged {
   void Visit(Fields& fields);
 };
 
-// The battle's start, and the players for whom this client decides. All inputs so far follow.
+// The battle's start. All inputs so far follow.
 struct Started {
-  std::int32_t playerCount = 0;
+  std::vector<std::string> players;  // By seat, the same for the whole battle. A bot's has no id.
   std::string setup;
-  std::vector<std::int32_t> seats;
+  std::vector<std::int32_t> seats;  // The client's own, and then those of the bots whose records it sends.
   void Visit(Fields& fields);
 };
 
-// Each input is sent once reliably. Twice a tick an unreliable beat repeats those of the last ticks.
+// Each input is sent once reliably. Several unreliable beats a tick repeat those of the last ticks.
 struct Inputs {
   std::int32_t lastTick = 0;  // It is decided for a client that holds `count` inputs.
   std::int32_t count = 0;

@@ -1,5 +1,9 @@
 #include "net/relay/udp_peer.h"
 
+#include <enet/time.h>
+
+#include <algorithm>
+
 namespace game::relay {
 
 UdpHost MakeUdpHost(const ENetAddress* address, std::size_t mostPeers) {
@@ -19,6 +23,21 @@ void Tune(ENetPeer& peer) {
   enet_peer_timeout(&peer, 0, kTimeout, kTimeout);
   // By default ENet drops unreliable packets at the sender whenever the round trip grows.
   enet_peer_throttle_configure(&peer, ENET_PEER_PACKET_THROTTLE_INTERVAL, ENET_PEER_PACKET_THROTTLE_SCALE, 0);
+}
+
+void RepeatSteadily(ENetPeer& peer) {
+  constexpr enet_uint32 kShortest = 50;  // milliseconds
+  const auto longest = std::max(kShortest, peer.roundTripTime + 4 * peer.roundTripTimeVariance);
+  auto& sent = peer.sentReliableCommands;
+  for (auto* entry = enet_list_begin(&sent); entry != enet_list_end(&sent); entry = enet_list_next(entry)) {
+    auto& command = *reinterpret_cast<ENetOutgoingCommand*>(entry);
+    // Large messages are left alone: they may have been slow rather than lost.
+    const auto kind = command.command.header.command & ENET_PROTOCOL_COMMAND_MASK;
+    if (kind != ENET_PROTOCOL_COMMAND_SEND_RELIABLE || command.roundTripTimeout <= longest) continue;
+    command.roundTripTimeout = longest;
+    const auto due = command.sentTime + longest;
+    if (ENET_TIME_LESS(due, peer.nextTimeout)) peer.nextTimeout = due;
+  }
 }
 
 UdpPacket MakePacket(std::string_view message, Delivery delivery) {

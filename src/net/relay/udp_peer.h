@@ -18,6 +18,9 @@ inline constexpr std::size_t kChannels = 2;
 // A client has no address of its own. Returns null when the socket can't be made.
 UdpHost MakeUdpHost(const ENetAddress* address, std::size_t mostPeers);
 void Tune(ENetPeer& peer);
+// ENet waits twice as long before each repeat of a lost packet, so that a gap in the line would last twice as long for
+// the battle. This keeps the time between the repeats of small messages steady. Both ends call it before each service.
+void RepeatSteadily(ENetPeer& peer);
 
 UdpPacket MakePacket(std::string_view message, Delivery delivery);
 void SendPacket(ENetPeer& peer, UdpPacket packet);

@@ -9,7 +9,8 @@ namespace game::lockstep {
 namespace {
 
 constexpr std::int32_t kMostTicksAtOnce = 20;
-constexpr std::int32_t kUsualLag = 3;  // ticks by which the source may be ahead without hurry
+constexpr std::int32_t kShortGap = 60;  // ticks, after which views fast-forward in place of jumping
+constexpr std::int32_t kUsualLag = 3;   // ticks by which the source may be ahead without hurry
 constexpr std::int32_t kChecksumInterval = 60;
 
 TimeSpan LengthOf(FP seconds) { return TimeSpan(seconds.raw * TimeSpan::period::den >> 16); }
@@ -41,7 +42,8 @@ void Session::Update(TimeSpan elapsed) {
   }
   const auto length = LengthOf(_frame.DeltaTime());
   if (!_isPaused) _sinceTick += elapsed;
-  for (int i = 0; i < kMostTicksAtOnce && !_isPaused; ++i) {  // a listener may pause it
+  const auto most = MostTicks(static_cast<std::int32_t>(_sinceTick / length));
+  for (int i = 0; i < most && !_isPaused; ++i) {  // a listener may pause it
     const bool isLate = _source->LastTick() - _frame.Number() > kUsualLag;
     if (_sinceTick < length && !isLate) break;
     const auto inputs = _source->InputsOf(_frame.Number() + 1);
@@ -52,6 +54,12 @@ void Session::Update(TimeSpan elapsed) {
   }
   _sinceTick = std::min(_sinceTick, length);  // time that couldn't be used is lost
   Tell(_dispatcher->updated, *this);
+}
+
+// A short gap in the line is made up for two ticks at a time, and on a slow machine still faster than it passes.
+std::int32_t Session::MostTicks(std::int32_t due) const {
+  const bool isGapShort = _source->LastTick() - _frame.Number() <= kShortGap;
+  return isGapShort ? std::clamp(due + 1, 2, kMostTicksAtOnce) : kMostTicksAtOnce;
 }
 
 FP Session::TickProgress() const { return Clamp01(FP(_sinceTick.count()) / LengthOf(_frame.DeltaTime()).count()); }

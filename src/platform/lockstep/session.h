@@ -61,6 +61,7 @@ class Session final {
     std::uint64_t checksum = 0;
   };
 
+  std::int32_t MostTicks(std::int32_t due) const;  // in one update
   void Tick(std::span<const Input> inputs);
 
   const std::shared_ptr<IInputSource> _source;

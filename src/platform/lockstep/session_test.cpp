@@ -84,6 +84,28 @@ TEST_F(SessionTest, AllClientsSeeTheSameBattle) {
   EXPECT_GT(compared, 400);
 }
 
+TEST_F(SessionTest, AShortGapIsMadeUpForWithoutAJump) {
+  using std::chrono::milliseconds;
+  const struct {
+    const char* name;
+    std::int32_t gap;
+    milliseconds frame;
+    std::int32_t ticks;
+  } cases[] = {{"a short gap", 40, milliseconds(16), 2},
+               {"a short gap on a slow machine", 40, milliseconds(110), 3},
+               {"a hitch of the machine itself", 10, milliseconds(510), 10},
+               {"a long gap", 400, milliseconds(16), 20}};
+  const auto ahead = Join(_hub, 0);
+  for (const auto& [name, gap, frame, ticks] : cases) {
+    SCOPED_TRACE(name);
+    const auto behind = Join(_hub, 1, ahead->Snapshot());
+    const auto start = ahead->VerifiedFrame().Number();
+    while (ahead->VerifiedFrame().Number() < start + gap) ahead->Update(kTick);
+    behind->Update(frame);
+    EXPECT_EQ(behind->VerifiedFrame().Number() - start, ticks);
+  }
+}
+
 TEST_F(SessionTest, RecordingsHoldWhatWasSentAndNothingElse) {
   const auto session = Join(_hub, 0);
   const auto run = [&](int ticks) {

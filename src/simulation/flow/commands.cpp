@@ -46,10 +46,6 @@ void CommandProcessingSystem::Update(Frame& frame) {
   }
 }
 
-bool SurrenderCommand::CanExecute(const Frame& frame) const {
-  return frame.Globals<Globals>().gameState < GameState::Ending;
-}
-
 void SurrenderCommand::Execute(Frame& frame, PlayerRef player) {
   std::array<std::int32_t, kMostTeams + 1> surrendered{};
   for (const auto [entity, avatar, owner, team] : frame.Filter<PlayerAvatar, PlayerComponent, TeamComponent>()) {

@@ -28,9 +28,9 @@ class CommandProcessingSystem : public System {
   void Update(Frame& frame) override;
 };
 
-// The player gives up. A bot takes over, unless the team has no players left.
+// The player gives up. A bot takes over, unless the team has no players left. Before the battle nobody knows yet who
+// they are, and one could give up for all.
 struct SurrenderCommand : IExecutableCommand {
-  bool CanExecute(const Frame& frame) const override;
   void Execute(Frame& frame, PlayerRef player) override;
 };
 
