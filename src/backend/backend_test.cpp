@@ -473,7 +473,9 @@ TEST_F(BackendTest, OutlastsADiskThatTakesNoAccounts) {
   const auto players = folder.Path() / "players";
   const Backend backend({.players = players});
   std::atomic<bool> isReported = false;
-  const auto earlier = UnobservedErrors::SetHandler([&](const auto&) { isReported = true; });
+  const auto earlier = UnobservedErrors::SetHandler([&](const auto& error) {
+    if (MessageOf(error).find(players.string()) != std::string::npos) isReported = true;
+  });
   {
     const Client leaving(backend, kNobody, folder.Path(), New<MemoryCredentials>());
     remove_all(players);

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <poll.h>
 
+#include <algorithm>
 #include <array>
 #include <atomic>
 #include <deque>
@@ -425,17 +426,18 @@ TEST(UdpRelayTest, AGapInTheLineCostsNoMoreThanItself) {
       return room && ValueOf(room->properties, key) == RelayValue(value);
     };
   };
-  Time late{};
-  for (int i = 0; i < 4; ++i) {
-    anna.SetRoomProperties({{"line", i}});
+  std::array<Time, 5> late;
+  for (int i = 0; i < std::ssize(late); ++i) {
+    ASSERT_TRUE(anna.SetRoomProperties({{"line", i}}));
     waitFor(isHeard("line", i));
     cable.isCut = true;
-    anna.SetRoomProperties({{"gap", i}});
+    ASSERT_TRUE(anna.SetRoomProperties({{"gap", i}}));
     waitFor([] { return false; }, 700ms);
     cable.isCut = false;
-    late += waitFor(isHeard("gap", i));
+    late[i] = waitFor(isHeard("gap", i));
   }
-  EXPECT_LT(late / 4, 300ms);
+  std::ranges::sort(late);
+  EXPECT_LT(late[2], 300ms);  // A busy machine may hold up one or the other.
 }
 
 TEST(UdpRelayTest, ALineEndsAtOnceWhileItsRelayIsStillLookedUp) {

@@ -1,5 +1,6 @@
 #include "net/relay/relay_line.h"
 
+#include <algorithm>
 #include <atomic>
 #include <future>
 #include <mutex>
@@ -18,6 +19,8 @@ using Clock = std::chrono::steady_clock;
 // This much may wait for the main thread. A battle's whole history takes a fraction of it.
 constexpr std::size_t kMostUnreadBytes = 16 << 20;
 constexpr auto kLongestGoodbye = 200ms;
+// A machine that stood still for a while has heard nobody meanwhile. That says nothing of the line.
+constexpr Clock::duration kLongestStep = 1s;
 constexpr enet_uint32 kPollMilliseconds = 2;
 
 // Nothing but the end of the process stops a search for a name, so a thread of its own does it. Returns nothing when
@@ -62,12 +65,14 @@ class UdpLine final : public IRelayLine {
     const auto host = MakeUdpHost(nullptr, 1);
     if (!address || !host) return;
     auto& peer = *enet_host_connect(host.get(), &*address, kChannels, 0);
-    for (_heard = _spoken = Clock::now(); !end.stop_requested();) {
+    for (auto last = _spoken = Clock::now(); !end.stop_requested();) {
       if (peer.state == ENET_PEER_STATE_CONNECTED) {
         Speak(peer);
         RepeatSteadily(peer);
       }
-      if (!Listen(*host) || Clock::now() - _heard > kLongestSilence) return;
+      const auto now = Clock::now();
+      _silence += std::min(now - std::exchange(last, now), kLongestStep);
+      if (!Listen(*host) || _silence > kLongestSilence) return;
     }
     if (peer.state != ENET_PEER_STATE_CONNECTED) return;
     Speak(peer);
@@ -91,7 +96,7 @@ class UdpLine final : public IRelayLine {
     ENetEvent event;
     for (int got = enet_host_service(&host, &event, kPollMilliseconds); got > 0;
          got = enet_host_check_events(&host, &event)) {
-      _heard = Clock::now();
+      _silence = {};
       if (event.type == ENET_EVENT_TYPE_DISCONNECT) return false;
       if (event.type == ENET_EVENT_TYPE_CONNECT) Tune(*event.peer);
       if (event.type == ENET_EVENT_TYPE_RECEIVE && !Keep({event.packet, &enet_packet_destroy})) return false;
@@ -113,7 +118,7 @@ class UdpLine final : public IRelayLine {
   std::size_t _unreadBytes = 0;
   std::atomic<bool> _isDead = false;
 
-  Clock::time_point _heard;  // Only the thread uses these two.
+  Clock::duration _silence{};  // Only the thread uses these two.
   Clock::time_point _spoken;
   std::jthread _thread;
 };
