@@ -8,6 +8,7 @@
 #include "backend/rewards.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "net/calls/match_calls.h"
+#include "platform/core/call_safely.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
 #include "platform/core/random.h"
@@ -104,7 +105,7 @@ Backend::~Backend() {
   for (auto& [id, player] : _players.All()) {
     if (player.match.matchId.empty()) continue;
     player.match.surrender = true;
-    _players.Save(player);
+    CallSafely([&] { _players.Save(player); });
   }
 }
 
@@ -373,7 +374,7 @@ void Backend::Forget(const ClientConnection& client) {
   _latest.erase(&player);
   player.lostSince = player.lastSeen = Now();
   player.match.surrender = !player.match.matchId.empty();
-  _players.Save(player);
+  CallSafely([&] { _players.Save(player); });  // A full disk doesn't end the backend for the others.
 }
 
 void Backend::GiveUpLostPlayers() {

@@ -46,6 +46,7 @@
 #include "platform/core/format.h"
 #include "platform/core/guid.h"
 #include "platform/core/json.h"
+#include "platform/core/unobserved_errors.h"
 #include "platform/storage/files.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/testing/temporary_folder.h"
@@ -466,6 +467,21 @@ TEST_F(BackendTest, TheConfigurationComesWithoutTheWebToo) {
   const Backend backend({.players = folder.Path() / "players"});
   const Client client(backend, kNobody, folder.Path(), New<MemoryCredentials>());
   EXPECT_EQ(*MetaServer::Config(), config);
+}
+
+TEST_F(BackendTest, OutlastsADiskThatTakesNoAccounts) {
+  const auto players = folder.Path() / "players";
+  const Backend backend({.players = players});
+  std::atomic<bool> isReported = false;
+  const auto earlier = UnobservedErrors::SetHandler([&](const auto&) { isReported = true; });
+  {
+    const Client leaving(backend, kNobody, folder.Path(), New<MemoryCredentials>());
+    remove_all(players);
+  }
+  EXPECT_TRUE(WaitFor([&] { return isReported.load(); }));
+  UnobservedErrors::SetHandler(earlier);
+  create_directories(players);
+  const Client next(backend, kNobody, folder.Path(), New<MemoryCredentials>());
 }
 
 // Whether the profile has nothing left but its id before each call.

@@ -87,12 +87,16 @@ TEST_F(Journey, ANewPlayerAcceptsTheTermsOnceAndMayBringHisAccount) {
   EXPECT_EQ(OwnId(), phone.Id);
 }
 
-TEST_F(Journey, WhoseAccountCannotBeReadIsToldWhyAndGetsInLater) {
-  const TemporaryFolder data;
-  const auto credentials = data.Path() / "client/credentials.json";
+class DamagedAccountJourney : public Journey {
+ protected:
+  const TemporaryFolder _data;  // The client and its backend still write there when the test is over.
+};
+
+TEST_F(DamagedAccountJourney, WhoseAccountCannotBeReadIsToldWhyAndGetsInLater) {
+  const auto credentials = _data.Path() / "client/credentials.json";
   create_directories(credentials.parent_path());
   ReplaceFile(credentials, "{");
-  Start({.answersFirstQuestions = false, .endsInMenu = false, .data = data.Path()});
+  Start({.answersFirstQuestions = false, .endsInMenu = false, .data = _data.Path()});
   AllowError("The credentials can't be read");
   AllowError("damaged");
   Click("AcceptTermsButton");
