@@ -350,6 +350,7 @@ TEST_F(PlatesJourney, FullArmiesAndASignalPassTheScreenCheck) {
     Resync();
     LookAt({0, 0, 0});
     Wait(5s);
+    CheckScreen();  // which takes longer than a signal lasts when it finds faults
     BattleServices::Get<battle::ITeamSignalizationService>()->SendSignal(SignalType::Attack, {30, 40}, {});
     Expect("SignalBanner", "Attack here!");
     Expect("Minimap/Marker");

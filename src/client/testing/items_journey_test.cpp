@@ -57,7 +57,7 @@ class ItemsJourney : public Journey {
   }
 
   void TapAnywhere() {
-    Mouse::Move({5, 5});
+    Mouse::Move({Screen::SafeArea().Center().x, 5});  // between the buttons in the corners
     Mouse::Press();
     Mouse::Release();
   }
@@ -224,7 +224,7 @@ TEST_F(ItemsJourney, EveryFamilyOfTooltipsStaysOnTheScreen) {
     for (const auto& [view, open, texts] : families) {
       for (const auto point : {area.Min() + Vector2{40, 40}, area.Max() - Vector2{40, 40}, area.Center()}) {
         TapAnywhere();
-        EXPECT_FALSE(Find(view));
+        EXPECT_FALSE(Find(view)) << view;
         open({point.x, point.y});
         EXPECT_THAT(TextsOfTooltip(view), IsSupersetOf(texts)) << view;
       }

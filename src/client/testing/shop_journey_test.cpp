@@ -189,7 +189,9 @@ const Sale kSales[] = {
 
 int PriceOf(const Journey& journey, const Sale& sale) {
   const auto texts = journey.Texts(sale.price);
-  return std::stoi(texts.empty() ? sale.price : texts.back());
+  auto price = texts.empty() ? sale.price : texts.back();
+  std::erase(price, ',');  // between thousands
+  return std::stoi(price);
 }
 
 TEST_F(Journey, EveryPriceIsPaidOnceOrNotAtAll) {

@@ -163,6 +163,7 @@ TEST(TouchesTest, AFingerThatJustMissesASmallControlMeansIt) {
     "Tile": { "Graphic": {}, "Button": {}, "RectTransform": { "anchoredPosition": [0, 300], "sizeDelta": [200, 200] }, "children": {
       "Mark": { "Graphic": {}, "Button": {}, "RectTransform": { "anchoredPosition": [70, 70], "sizeDelta": [40, 40] } } } },
     "Corner": { "Graphic": {}, "Button": {}, "RectTransform": { "anchoredPosition": [-880, -460], "sizeDelta": [60, 60] } },
+    "Inner": { "Graphic": {}, "Button": {}, "RectTransform": { "anchoredPosition": [830, 0], "sizeDelta": [60, 60] } },
     "Covered": { "Graphic": {}, "Button": {}, "RectTransform": { "anchoredPosition": [500, 0], "sizeDelta": [60, 60] } },
     "Lid": { "Graphic": {}, "RectTransform": { "anchoredPosition": [500, 0], "sizeDelta": [90, 90] } } } })"));
   std::string pressed;
@@ -171,9 +172,10 @@ TEST(TouchesTest, AFingerThatJustMissesASmallControlMeansIt) {
     clicks.push_back(button->Clicked.Subscribe([&, name = button->Name()] { pressed += name; }));
   Pass();
   const std::pair<Vector2, std::string> touches[] = {
-      {{0, 0}, "Small"},      {{-68, 0}, "Small"},      {{0, 68}, "Small"}, {{-80, 0}, ""},       {{33, 0}, "Small"},
-      {{37, 0}, "Neighbour"}, {{42, 0}, "Neighbour"},   {{-110, 300}, ""},  {{-95, 300}, "Tile"}, {{70, 335}, "Mark"},
-      {{10, 310}, "Tile"},    {{-958, -538}, "Corner"}, {{-880, -380}, ""}, {{450, 0}, ""}};
+      {{0, 0}, "Small"},    {{-68, 0}, "Small"},    {{0, 68}, "Small"},     {{-80, 0}, ""},
+      {{33, 0}, "Small"},   {{37, 0}, "Neighbour"}, {{42, 0}, "Neighbour"}, {{-110, 300}, ""},
+      {{-95, 300}, "Tile"}, {{70, 335}, "Mark"},    {{10, 310}, "Tile"},    {{-958, -538}, "Corner"},
+      {{-880, -380}, ""},   {{450, 0}, ""},         {{895, 0}, "Inner"},    {{950, 0}, ""}};
   for (const auto& [fromMiddle, expected] : touches) {
     const auto point = Vector2{960, 540} + fromMiddle;
     Touches::Press(7, point);

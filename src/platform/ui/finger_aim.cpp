@@ -28,13 +28,12 @@ Vector2 NearestPoint(const Target& target, Vector2 finger, float inside) {
   return {nearest(target.min.x, target.max.x, finger.x), nearest(target.min.y, target.max.y, finger.y)};
 }
 
-// Along one axis. What stands so close to the screen's edge that no finger fits between has the room up to there.
-bool Hears(float min, float max, float screen, float finger, float reach) {
+// Along one axis of the screen, whose safe area is given. What stands so close to its edge that no finger fits between
+// has the room up to the screen's.
+bool Hears(float min, float max, float safeMin, float safeMax, float finger, float reach) {
   const float middle = (min + max) / 2;
   const float half = std::max((max - min) / 2, reach);
-  const float low = min < 2 * reach ? 0 : middle - half;
-  const float high = max > screen - 2 * reach ? screen : middle + half;
-  return finger >= low && finger <= high;
+  return (finger >= middle - half || min < safeMin + reach) && (finger <= middle + half || max > safeMax - reach);
 }
 
 bool IsOnScreen(Vector2 point) {
@@ -59,7 +58,7 @@ bool IsOff(const GameObject& control) {
 Vector2 AimOfFinger(Vector2 finger, float fingerWidth) {
   if (!IsOnScreen(finger)) return {};
   const float reach = fingerWidth / 2;
-  const auto screen = Screen::Size();
+  const auto safe = Screen::SafeArea();
   const auto hit = UIPicture::LastSeenAt(finger);
   const auto hitControl = ControlOf(hit);
   const auto targets = UIPicture::LastSeenAround(finger, 2 * reach);
@@ -71,8 +70,8 @@ Vector2 AimOfFinger(Vector2 finger, float fingerWidth) {
   for (const auto& target : targets) {
     const auto control = ControlOf(target.object);
     if (!control || control == hitControl || (hitsControl && (!IsIn(target, *ground) || IsOff(*control)))) continue;
-    if (!Hears(target.min.x, target.max.x, screen.x, finger.x, reach) ||
-        !Hears(target.min.y, target.max.y, screen.y, finger.y, reach))
+    if (!Hears(target.min.x, target.max.x, safe.Min().x, safe.Max().x, finger.x, reach) ||
+        !Hears(target.min.y, target.max.y, safe.Min().y, safe.Max().y, finger.y, reach))
       continue;
     const float distance = Length(NearestPoint(target, finger, 0) - finger);
     if (distance >= nearest) continue;
