@@ -1,6 +1,6 @@
 #include "battle/views/view_helpers.h"
 
-#include "platform/localisation/player_numbers.h"
+#include "platform/core/player_numbers.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "simulation/flow/globals.h"
 

@@ -1,8 +1,8 @@
 #include "features/mastery/parameter_rows.h"
 
 #include "framework/scene/view_extensions.h"
+#include "platform/core/player_numbers.h"
 #include "platform/localisation/localisation.h"
-#include "platform/localisation/player_numbers.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/items/unit_stats.h"
 #include "ui/visual/unit_parameters.h"

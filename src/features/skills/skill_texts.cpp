@@ -5,8 +5,8 @@
 
 #include "framework/logging/log_manager.h"
 #include "framework/utils/display_text.h"
+#include "platform/core/player_numbers.h"
 #include "platform/localisation/localisation.h"
-#include "platform/localisation/player_numbers.h"
 #include "ui/visual/visual_config.h"
 
 namespace game::skills {

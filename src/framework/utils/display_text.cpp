@@ -6,8 +6,8 @@
 #include <algorithm>
 
 #include "framework/logging/log_manager.h"
+#include "platform/core/player_numbers.h"
 #include "platform/core/random.h"
-#include "platform/localisation/player_numbers.h"
 
 namespace game {
 namespace {

@@ -8,9 +8,9 @@
 
 #include "platform/core/call_safely.h"
 #include "platform/core/format.h"
+#include "platform/core/player_numbers.h"
 #include "platform/core/unobserved_errors.h"
 #include "platform/localisation/localisation.h"
-#include "platform/localisation/player_numbers.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/image.h"

@@ -12,9 +12,8 @@
 #include "platform/assets/assets.h"
 #include "platform/core/call_safely.h"
 #include "platform/core/json.h"
-#include "platform/core/number_signs.h"
+#include "platform/core/player_numbers.h"
 #include "platform/core/unobserved_errors.h"
-#include "platform/localisation/player_numbers.h"
 #include "platform/logging/console.h"
 
 namespace game {
@@ -43,7 +42,6 @@ struct State {
   std::string language;
   Texts texts;
   Texts fallback;
-  NumberSigns signs;
   std::list<std::shared_ptr<Localisation::ParameterProvider>> providers;
   Event<> changes;
   std::set<std::string> unknownTerms;
@@ -53,7 +51,7 @@ struct State {
     language = name;
     texts = ReadTexts(name);
     if (fallback.empty() || name == kFallback) fallback = name == kFallback ? texts : ReadTexts(kFallback);
-    signs = {};
+    auto& signs = SignsForPlayer() = {};
     if (const auto sign = texts.find("DECIMAL_SEPARATOR"); sign != texts.end()) signs.decimal = sign->second;
     if (const auto sign = texts.find("THOUSANDS_SEPARATOR"); sign != texts.end()) signs.thousands = sign->second;
   }
@@ -103,10 +101,6 @@ std::string Translate(std::string_view term, bool applyParameters) {
 }
 
 bool HasTranslation(std::string_view term) { return FindText(std::string(term)) != nullptr; }
-
-std::string FormatForPlayerSpan(std::string_view text, std::span<const FormatArgument> arguments) {
-  return FormatSpan(text, arguments, All().signs);
-}
 
 std::string FormatTranslation(std::string_view text, std::span<const FormatArgument> arguments) {
   try {

@@ -3,9 +3,9 @@
 #include <gmock/gmock.h>
 
 #include "platform/assets/assets.h"
+#include "platform/core/player_numbers.h"
 #include "platform/core/unobserved_errors.h"
 #include "platform/localisation/localized_text.h"
-#include "platform/localisation/player_numbers.h"
 #include "platform/scene/scenes.h"
 #include "platform/storage/files.h"
 #include "platform/testing/temporary_folder.h"

@@ -5,7 +5,7 @@
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
 #include "meta/server/meta_server.h"
-#include "platform/localisation/player_numbers.h"
+#include "platform/core/player_numbers.h"
 #include "ui/screens/screen_events.h"
 #include "ui/visual/item_looks.h"
 #include "ui/visual/visual_config.h"

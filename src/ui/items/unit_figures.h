@@ -7,7 +7,7 @@
 #include <array>
 
 #include "platform/core/fields.h"
-#include "platform/localisation/player_numbers.h"
+#include "platform/core/player_numbers.h"
 #include "protomodel/cards/combat_parameters.h"
 #include "ui/widgets/text_view.h"
 

@@ -4,7 +4,7 @@
 
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
-#include "platform/localisation/player_numbers.h"
+#include "platform/core/player_numbers.h"
 
 namespace game {
 namespace {

@@ -7,7 +7,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/rich_text.h"
 #include "meta/server/general_lookups.h"
-#include "platform/localisation/player_numbers.h"
+#include "platform/core/player_numbers.h"
 #include "platform/lockstep/math/floating.h"
 #include "simulation/combat/void_zone.h"
 #include "simulation/economy/player_state.h"

@@ -7,8 +7,12 @@
 #include <string_view>
 
 #include "platform/core/format.h"
+#include "platform/core/number_signs.h"
 
 namespace game {
+
+// Those of the player's language, which the localisation sets.
+NumberSigns& SignsForPlayer();
 
 std::string FormatForPlayerSpan(std::string_view text, std::span<const FormatArgument> arguments);
 
