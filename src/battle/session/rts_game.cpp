@@ -164,6 +164,8 @@ Task<> RTSGame::ProcessDefeat(DefeatReason reason, std::uint8_t teamIdx) {
   if (!std::exchange(_isReady, false)) co_return;
   const auto battle = BattleServices::GetBattleCancellationToken();
   auto matchData = std::make_shared<MatchData>(ExtractMatchData(*_simGame, reason, teamIdx));
+  // The victory is reported after the show. Whoever ends the game before that hasn't run away from a battle.
+  if (!matchData->isDefeat) MetaServer::ChangePlayerStatus(protomodel::player::PlayerStatus::Online).Forget();
   try {
     co_await ShowEnd(reason, teamIdx);
   } catch (const OperationCancelledException&) {
