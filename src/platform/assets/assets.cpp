@@ -16,6 +16,7 @@
 #include "platform/core/format.h"
 #include "platform/core/text.h"
 #include "platform/device/application.h"
+#include "platform/device/stand_in_phone.h"
 #include "platform/graphics/texture.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/life_cycle.h"
@@ -283,10 +284,6 @@ std::string TextAt(const std::string& address) {
   return ReadFile(AssetDownloads::FileOf(*found.front()));
 }
 
-bool IsPhone(RuntimePlatform platform) {
-  return platform == RuntimePlatform::Android || platform == RuntimePlatform::IPhone;
-}
-
 // For <sprite name="..."> in texts, where the name is an address or that of a drawing in the folder of icons, in any
 // letter case.
 Ref<Sprite> SpriteForText(const std::string& name) {
@@ -306,7 +303,7 @@ Ref<Sprite> SpriteForText(const std::string& name) {
 Theme& ContentTheme() {
   if (!All().theme) {
     Theme theme(&TextAt);
-    const auto* const variant = IsPhone(Application::Platform()) ? "ThemeOnPhones" : "ThemeOnDesktops";
+    const auto* const variant = StandInPhone::IsInUse() ? "ThemeOnPhones" : "ThemeOnDesktops";
     for (const auto* const folder : {"Theme", variant})
       for (const auto& address : Assets::Find(folder)) theme.Add(address, TextAt(address));
     All().theme.emplace(std::move(theme));

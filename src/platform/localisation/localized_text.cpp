@@ -3,7 +3,7 @@
 #include <unordered_set>
 #include <utility>
 
-#include "platform/device/application.h"
+#include "platform/device/stand_in_phone.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
 
@@ -12,10 +12,8 @@ namespace {
 
 // Texts that speak of clicks have another form for fingers, under the same name with this behind it.
 std::string TermForDevice(const std::string& term) {
-  const auto platform = Application::Platform();
-  const bool isTouched = platform == RuntimePlatform::Android || platform == RuntimePlatform::IPhone;
   const auto touched = term + "_TOUCH";
-  return isTouched && HasTranslation(touched) ? touched : term;
+  return StandInPhone::IsInUse() && HasTranslation(touched) ? touched : term;
 }
 
 }  // namespace
