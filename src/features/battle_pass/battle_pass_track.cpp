@@ -57,7 +57,7 @@ void UIBattlePassRewardsWidget::OnWake() {
     button->Clicked.Subscribe(this, &UIBattlePassRewardsWidget::ScrollToCurrent);
     Fade(button->GetComponent<CanvasGroup>(), false, 0);
   }
-  _battlePassCollectAllButton->ClickedAsync.Subscribe(this, &UIBattlePassRewardsWidget::CollectAll);
+  _battlePassCollectAllButton->ClickedAsync.PassTo(this, TakeAllRewardsClicked);
 }
 
 UIBattlePassRewardsWidget::Contents UIBattlePassRewardsWidget::Present() {

@@ -45,7 +45,6 @@ class UIBattlePassRewardsWidget final : public Component {
   static void Fade(Ref<CanvasGroup> button, bool isShown, float seconds);
   void ScrollToCurrent();
   Task<> OnBuyClicked();
-  Task<> CollectAll() { return TakeAllRewardsClicked.Raise(); }
 
   Ref<InfiniteScrollRect> _infiniteScroll;
   Ref<UIBattlepassProgressItemsPool> _progressItemsPool;

@@ -97,14 +97,14 @@ void BattlePassUIWindow::OnAwake() {
   MetaServer::Subscribe<ProfileChangedEvent>(this, refresh);
   MetaServer::Subscribe<AuthenticatedEvent>(this, refresh);
   _tabController->onTabSwitched.Subscribe(this, &BattlePassUIWindow::OnTabSwitched);
-  _buyBattlePassButton->Clicked.Subscribe(this, &BattlePassUIWindow::RaiseBuy);
+  _buyBattlePassButton->Clicked.PassTo(this, OnBuyWindowClick);
   _infoButton->Clicked.Subscribe(this, &BattlePassUIWindow::ShowRules);
   _rewardsWidget->RestartClicked.Subscribe(this, &BattlePassUIWindow::AskToRestart);
   _rewardsWidget->LevelPurchaseAsked.Subscribe(this, &BattlePassUIWindow::AskToBuyLevel);
   _dailyQuestsWidget->SkipQuestClicked.Subscribe(this, &BattlePassUIWindow::AskToSkip);
   _battlePassBuyLevelPopup->Confirmed.Subscribe(this, &BattlePassUIWindow::BuyLevel);
   _battlePassSkipDailyQuestPopup->SkipClicked.Subscribe(this, &BattlePassUIWindow::SkipQuest);
-  _battlePassSkipDailyQuestPopup->SubscribeClicked.Subscribe(this, &BattlePassUIWindow::RaiseSubscribe);
+  _battlePassSkipDailyQuestPopup->SubscribeClicked.PassTo(this, OnBuySubscriptionClicked);
 }
 
 void BattlePassUIWindow::SetModel(BattlePassWindowModel model) {

@@ -167,11 +167,9 @@ class BuyBattlePassItem final : public Component {
   }
 
  protected:
-  void OnWake() override { _buyButton->ClickedAsync.Subscribe(this, &BuyBattlePassItem::Buy); }
+  void OnWake() override { _buyButton->ClickedAsync.PassTo(this, BuyClicked); }
 
  private:
-  Task<> Buy() { return BuyClicked.Raise(); }
-
   Ref<ProductPriceView> _price;
   Ref<UIButton> _buyButton;
   std::vector<Ref<BattlePassPremiumSaleReward>> _rewardsPreview;

@@ -21,8 +21,6 @@
 #include "ui/items/item_facts.h"
 #include "ui/items/reward_slot.h"
 #include "ui/items/tooltip_extensions.h"
-#include "ui/popups/something_went_wrong.h"
-#include "ui/popups/waiting_screen.h"
 #include "ui/routes/progress_states.h"
 #include "ui/states/window_state.h"
 #include "ui/windows/light_window.h"
@@ -254,35 +252,17 @@ class NewbieMarathonState final : public WindowState<NewbieMarathonUIWindow, INe
  private:
   Task<> Prepare(EmptyPayloadType) override {
     Window->Initialize();
-    _onDay = Window->CollectDayReward.Subscribe([this](int day) { return CollectDay(day); });
-    _onQuest = Window->CollectQuestReward.Subscribe(
-        [this](int day, std::string questId) { return CollectQuest(day, std::move(questId)); });
+    Listen(Window->CollectDayReward,
+           [this](int day) { return Take([=] { return MetaServer::TakeMarathonDayReward(day); }); });
+    Listen(Window->CollectQuestReward, [this](int day, std::string questId) {
+      return Take([=] { return MetaServer::TakeMarathonQuestReward(day, questId); });
+    });
     return CompletedTask();
   }
-  void OnLeaving() override {
-    _onDay.End();
-    _onQuest.End();
+  // The buttons are busy until the reveal is over.
+  Task<> Take(std::function<Task<Rewards<bool>>()> take) {
+    co_await Collect(std::move(take), {.obtainSource = ObtainSource::Donate});
   }
-
-  Task<> CollectDay(int day) {
-    return Collect([day] { return MetaServer::TakeMarathonDayReward(day); });
-  }
-  Task<> CollectQuest(int day, std::string questId) {
-    return Collect([day, questId] { return MetaServer::TakeMarathonQuestReward(day, questId); });
-  }
-  Task<> Collect(std::function<Task<Rewards<bool>>()> take) {
-    const auto turn = _collecting.TryEnter();
-    if (!turn) co_return;
-    auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    const auto [isTaken, items] = co_await take();
-    waiting.Dispose();
-    if (!isTaken) co_return TellOfFailure(isTaken.verdict);
-    co_await Reveal({.addedItems = items, .obtainSource = ObtainSource::Donate});
-  }
-
-  Subscription _onDay;
-  Subscription _onQuest;
-  OneAtATime _collecting;
 };
 
 // The main menu's way to the marathon, with the rewards that wait there. It goes when all days are done with.

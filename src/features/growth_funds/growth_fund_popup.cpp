@@ -74,13 +74,11 @@ class GrowthFundPopupView final : public LightUIWindow<GrowthFundPopupView> {
 
  protected:
   void OnAwake() override {
-    _detailsButton->Clicked.Subscribe(this, &GrowthFundPopupView::GoToDetails);
-    _purchaseButton->ClickedAsync.Subscribe(this, &GrowthFundPopupView::Purchase);
+    _detailsButton->Clicked.PassTo(this, OnGoToDetails);
+    _purchaseButton->ClickedAsync.PassTo(this, OnPurchase);
   }
 
  private:
-  void GoToDetails() { OnGoToDetails.Raise(); }
-  Task<> Purchase() { return OnPurchase.Raise(); }
   Task<> ShowBanner(std::string address) {
     const auto load = _bannerLoad.Begin(DestroyToken());
     const auto banner = co_await VisualConfigUtils::LoadAddressedSprite(_assets.Get(), address, load);

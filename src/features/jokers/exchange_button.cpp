@@ -100,7 +100,7 @@ void ExchangeButtonView::Visit(Fields& fields) {
 }
 
 void ExchangeButtonView::OnWake() {
-  _applyButton->Clicked.Subscribe(this, &ExchangeButtonView::OnExchange);
+  _applyButton->Clicked.PassTo(this, ExchangeClicked);
   _lockedButton->Clicked.Subscribe(this, &ExchangeButtonView::OnLocked);
 }
 

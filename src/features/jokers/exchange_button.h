@@ -59,7 +59,6 @@ class ExchangeButtonView final : public Component, public Implements<IPointerDow
   void OnDisable() override { HideTooltip(); }
 
  private:
-  void OnExchange() { ExchangeClicked.Raise(); }
   void OnLocked();
   void HideTooltip();
   float OwnedShare() const;

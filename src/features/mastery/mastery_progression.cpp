@@ -10,10 +10,10 @@
 #include "platform/scene/component_classes.h"
 #include "protomodel/config/config.h"
 #include "ui/items/unit_stats.h"
-#include "ui/states/basic_view_state.h"
-#include "ui/states/register_screen.h"
+#include "ui/states/overlay_state.h"
 #include "ui/visual/unit_parameters.h"
 #include "ui/visual/visual_config.h"
+#include "ui/windows/register_screen.h"
 
 namespace game::mastery {
 namespace {
@@ -199,20 +199,14 @@ Task<MasteryProgressionViewModel> CreateModel(MasteryProgressionStatePayload pay
   co_return model;
 }
 
-class MasteryProgressionState final : public BasicViewState<IMasteryProgressionView, MasteryProgressionStatePayload>,
-                                      public virtual IMasteryProgressionState {
+class MasteryProgressionState final : public OverlayState<IMasteryProgressionView, IMasteryProgressionState> {
  public:
-  using BasicViewState::BasicViewState;
+  using OverlayState::OverlayState;
 
  private:
-  Task<> SetInitialViewState(MasteryProgressionStatePayload payload, Ref<IMasteryProgressionView> view,
-                             CancellationToken token) override {
-    const auto model = co_await CreateModel(std::move(payload));
-    token.ThrowIfCancelled();
-    view->Initialize(model);
+  Task<> Prepare(MasteryProgressionStatePayload payload) override {
+    Window->Initialize(co_await CreateModel(std::move(payload)));
   }
-  void SubscribeOnInput(Ref<IMasteryProgressionView>) override {}
-  void UnsubscribeOnInput(Ref<IMasteryProgressionView>) override {}
 };
 
 }  // namespace

@@ -15,8 +15,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
-#include "ui/popups/something_went_wrong.h"
-#include "ui/popups/waiting_screen.h"
+#include "ui/popups/await_answer.h"
 #include "ui/routes/state_switcher.h"
 
 namespace game::quests {
@@ -177,12 +176,9 @@ void UIBattlePassWeeklyQuestWidget::AddQuest(int week, const std::string& questI
 }
 
 Task<> UIBattlePassWeeklyQuestWidget::Collect(int week, std::string questId) {
-  const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  const auto isTaken = (co_await MetaServer::TakeWeeklyQuestReward(week, questId)).result;
-  if (isTaken)
-    Sound::PlayOneShot("event:/UI/MissionComplete");
-  else
-    TellOfFailure(isTaken.verdict, SomethingWentWrongSeverity::TakeWeeklyQuestRewardFail);
+  const auto taken = co_await AwaitAnswer([=] { return MetaServer::TakeWeeklyQuestReward(week, questId); },
+                                          SomethingWentWrongSeverity::TakeWeeklyQuestRewardFail);
+  if (taken.result) Sound::PlayOneShot("event:/UI/MissionComplete");
 }
 
 }  // namespace game::quests

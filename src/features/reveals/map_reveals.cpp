@@ -100,8 +100,7 @@ class NewGameModeView final : public RawLightUIWindow<NewGameModeView>, public I
   }
 
  private:
-  void OnAwake() override { _continueButton->Clicked.Subscribe(this, &NewGameModeView::OnContinueButtonClick); }
-  void OnContinueButtonClick() { ContinueClicked.Raise(); }
+  void OnAwake() override { _continueButton->Clicked.PassTo(this, ContinueClicked); }
 
   Ref<UIButton> _continueButton;
   Ref<Animator> _animator;

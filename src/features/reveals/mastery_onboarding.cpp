@@ -39,10 +39,9 @@ class UIMasteryOnboardingPopup final : public RawLightUIWindow<UIMasteryOnboardi
 
  private:
   void OnAwake() override {
-    _goButton->Clicked.Subscribe(this, &UIMasteryOnboardingPopup::OnGo);
+    _goButton->Clicked.PassTo(this, Clicked);
     _closeButton->Clicked.Subscribe(this, &UIMasteryOnboardingPopup::InvokeBackButton);
   }
-  void OnGo() { Clicked.Raise(); }
 
   Ref<UIButton> _goButton;
   Ref<Label> _goText;

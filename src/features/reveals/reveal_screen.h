@@ -2,7 +2,7 @@
 #pragma once
 
 #include "ui/states/basic_view_state.h"
-#include "ui/states/register_screen.h"
+#include "ui/windows/register_screen.h"
 
 namespace game::reveals {
 

@@ -270,9 +270,8 @@ class NewUnitSkinView final : public RawLightUIWindow<NewUnitSkinView>, public I
  private:
   void OnAwake() override {
     _continueButton->Clicked.Subscribe(this, &NewUnitSkinView::InvokeBackButton);
-    _detailsButton->Clicked.Subscribe(this, &NewUnitSkinView::OnDetailsClick);
+    _detailsButton->Clicked.PassTo(this, DetailsClicked);
   }
-  void OnDetailsClick() { DetailsClicked.Raise(); }
 
   Task<> ShowInHangar(std::string cardId, CancellationToken token) {
     if (!_model.UseAlreadyLoadedScene) {

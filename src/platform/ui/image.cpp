@@ -95,6 +95,7 @@ void Image::Visit(Fields& fields) {
 }
 
 void Image::SetSprite(Ref<Sprite> sprite) {
+  ++_spriteTurn;
   if (sprite == _sprite && sprite) return;
   _sprite = sprite;
   SetVerticesDirty();

@@ -24,6 +24,9 @@ class Image : public Graphic {
  public:
   Ref<Sprite> GetSprite() const { return _sprite; }
   void SetSprite(Ref<Sprite> sprite);
+  // For a sprite that is still being loaded: it is due for as long as no other has been set or awaited since.
+  int AwaitSprite() { return ++_spriteTurn; }
+  bool IsDue(int turn) const { return turn == _spriteTurn; }
   const std::optional<Box>& GetBox() const { return _box; }
   bool HasLook() const { return _sprite || _box; }
   ImageType Type() const { return _type; }
@@ -53,6 +56,7 @@ class Image : public Graphic {
   Rect Place() const;
 
   Ref<Sprite> _sprite;
+  int _spriteTurn = 0;
   std::optional<Box> _box;
   ImageType _type = ImageType::Simple;
   bool _preservesAspect = false;

@@ -22,6 +22,7 @@
 #include "ui/items/higher_services.h"
 #include "ui/items/unit_stats.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/show_when_loaded.h"
 
 namespace game::collection {
 namespace {
@@ -52,14 +53,7 @@ Task<> NationInfoBuildingParameter::SetUp(UnitParameter parameter, double value)
   _title->SetText(Translate(look->nameLocKey));
   const double step = value < 10 ? 100 : 1;  // Decimals only where they say something.
   _value->SetText(value > 0 ? FormatOrEmpty(look->stringFormat, std::round(value * step) / step) : "0");
-  return LoadIcon(parameter);
-}
-
-Task<> NationInfoBuildingParameter::LoadIcon(UnitParameter parameter) {
-  const auto load = _iconLoad.Begin(DestroyToken());
-  const auto icon =
-      co_await VisualConfigProvider::UnitParameterVisualConfig().TryGetConfig(parameter)->icon.LoadAsync();
-  if (!load.IsCancelled()) _icon->SetSprite(icon);
+  return ShowWhenLoaded(_icon, look->icon.LoadAsync());
 }
 
 void NationInfoBuildingGroup::Visit(Fields& fields) {
@@ -104,7 +98,7 @@ Task<> NationInfoBuildingGroup::Show(BuildingResource& look, int level, const st
   _callSign->SetText(Translate(look.shieldNameLocKey));
   SetText(_level, std::max(level, 1));
   std::vector<Task<>> pictures;
-  pictures.push_back(LoadIcon(&look));
+  pictures.push_back(ShowWhenLoaded(_icon, look.LoadMenuSprite()));
   ShowFigures(look, level, parameters, pictures);
   return WhenAll(std::move(pictures));
 }
@@ -127,12 +121,6 @@ void NationInfoBuildingGroup::ShowFigures(const BuildingResource& look, int leve
       pictures.push_back(_parameters[row++]->SetUp(parameter, value));
     }
   for (; row < _parameters.size(); ++row) SetVisible(_parameters[row], false);
-}
-
-Task<> NationInfoBuildingGroup::LoadIcon(BuildingResource* look) {
-  const auto load = _iconLoad.Begin(DestroyToken());
-  const auto icon = co_await look->LoadMenuSprite();
-  if (!load.IsCancelled()) _icon->SetSprite(icon);
 }
 
 }  // namespace game::collection

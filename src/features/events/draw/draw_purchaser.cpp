@@ -68,9 +68,9 @@ Task<std::optional<Items>> DrawPurchaser::PurchaseDraw(std::string eventId, int 
 
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   const auto openings = co_await MetaServer::BuyDraw(eventId, multiplier, wantWatchAd, event->drawCount);
-  if (!openings.success) {
+  if (!openings.result) {
     s_log.Warning("Failed to bought draw. Event id: {0}; Multiplier: {1}; Free: {2}", eventId, multiplier, wantWatchAd);
-    TellOfFailure(openings.success.verdict);
+    TellOfFailure(openings.result.verdict);
     co_return std::nullopt;
   }
   Items all;

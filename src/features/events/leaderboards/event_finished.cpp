@@ -17,7 +17,7 @@
 #include "ui/routes/feature_control.h"
 #include "ui/routes/mail.h"
 #include "ui/routes/reward_states.h"
-#include "ui/states/register_screen.h"
+#include "ui/windows/register_screen.h"
 
 namespace game::events {
 namespace {
@@ -169,8 +169,8 @@ class EventFinishedStateFeaturePrioritization final : public Implements<IPriorit
 }  // namespace
 
 void LeaderboardFinishedWindow::OnAwake() {
-  _claimRewardButton->ClickedAsync.Subscribe(this, &LeaderboardFinishedWindow::RaiseClaim);
-  _infoButton->ClickedAsync.Subscribe(this, &LeaderboardFinishedWindow::RaiseInfo);
+  _claimRewardButton->ClickedAsync.PassTo(this, ClaimClicked);
+  _infoButton->ClickedAsync.PassTo(this, InfoClicked);
 }
 
 void LeaderboardFinishedWindow::Init(const LeaderboardFinishedWindowModel& model,

@@ -139,7 +139,7 @@ void SprintEventProgressItem::Visit(Fields& fields) {
 }
 
 void SprintEventWatchAdsButton::OnWake() {
-  _button->ClickedAsync.Subscribe(this, &SprintEventWatchAdsButton::WatchAds);
+  _button->ClickedAsync.PassTo(this, Clicked);
   _onAvailability = GlobalServices::Get<IAdsManager>()->AvailabilityUpdated.Subscribe([this](bool) {
     if (!_adId.empty()) ShowAvailability();
   });

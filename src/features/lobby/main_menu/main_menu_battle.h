@@ -33,12 +33,10 @@ class MetaWidget final : public Component {
   void Visit(Fields& fields) override;
 
  protected:
-  void OnWake() override { _battleButton->Clicked.Subscribe(this, &MetaWidget::RaiseClick); }
+  void OnWake() override { _battleButton->Clicked.PassTo(this, OnBattleClick); }
   void OnEnable() override;
 
  private:
-  void RaiseClick() { OnBattleClick.Raise(); }
-
   Ref<UIButton> _battleButton;
   Ref<GameObject> _notificationSign;  // may be null
 };

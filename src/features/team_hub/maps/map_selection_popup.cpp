@@ -12,7 +12,7 @@
 #include "platform/scene/component_classes.h"
 #include "platform/tasks/combine.h"
 #include "platform/tasks/frame_loop.h"
-#include "ui/states/register_screen.h"
+#include "ui/windows/register_screen.h"
 
 namespace game::team_hub {
 
