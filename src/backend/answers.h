@@ -1,4 +1,4 @@
-// What the stand-in backend says to players who are logged in. Each family of calls has a source file of its own, in
+// Answers of the stand-in backend to players who are logged in. Each family of calls has a source file of its own, in
 // the order of the client's tables.
 #pragma once
 

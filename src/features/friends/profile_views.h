@@ -1,4 +1,4 @@
-// What profiles say of a player.
+// Views of a player's profile.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// What an exchange does for the selected card, with the button that makes it.
+// The exchange button, and the gain of the selected card.
 #pragma once
 
 #include "features/jokers/joker_targets.h"

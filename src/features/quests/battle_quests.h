@@ -1,4 +1,4 @@
-// What a battle has done for the daily quests.
+// Progress of the daily quests in a battle.
 #pragma once
 
 #include <string>

@@ -1,4 +1,4 @@
-// What the screens that spend skill points share.
+// Payments with skill points.
 #pragma once
 
 #include <memory>

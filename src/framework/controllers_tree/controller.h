@@ -1,4 +1,4 @@
-// What a feature writes: a controller with five phases, driven by a runner in a tree of controllers.
+// Controllers, in which features are written: five phases, driven by a runner in a tree of controllers.
 //
 //   class BuyPopup : public Implements<IControllerWithPayloadAndReturn<Offer, bool>> {
 //     Task<bool> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override;

@@ -1,4 +1,4 @@
-// What drives a controller through its phases, and the tree that runners form.
+// Runners, which drive controllers through their phases and form a tree.
 #pragma once
 
 #include <any>

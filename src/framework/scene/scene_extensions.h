@@ -1,4 +1,4 @@
-// What views do with scene objects every day.
+// Everyday operations on scene objects.
 #pragma once
 
 #include <algorithm>

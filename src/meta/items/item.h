@@ -1,4 +1,4 @@
-// What players get, pay and own: currencies, shards, passes and the rest, each kind a class.
+// Items, which players get, pay and own: currencies, shards, passes and the rest, each kind a class.
 #pragma once
 
 #include <cstddef>

@@ -1,4 +1,4 @@
-// What is under way in the asset system, and what it has loaded.
+// Operations of the asset system, and the handles to what they have loaded.
 #pragma once
 
 #include <cstdint>

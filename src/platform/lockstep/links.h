@@ -1,4 +1,4 @@
-// What ties entities to things outside the simulation.
+// Components that link an entity to its view and to its object on the map.
 #pragma once
 
 #include <cstdint>

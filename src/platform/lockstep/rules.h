@@ -1,4 +1,4 @@
-// What makes a game: everything that is the same in each of its battles.
+// The rules of a game: everything that is the same in each of its battles.
 //
 //   class MyRules : public Rules {
 //     MyRules() {

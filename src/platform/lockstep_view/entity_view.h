@@ -1,4 +1,4 @@
-// What shows one entity of a battle in the scene, and moves with it.
+// Entity views, each of which shows one entity of a battle in the scene and moves with it.
 #pragma once
 
 #include <cstdint>

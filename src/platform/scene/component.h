@@ -1,4 +1,5 @@
-// What game objects are made of. A component gets its fields first and then hears of everything that happens to it:
+// Components, of which game objects are made. A component gets its fields first and then hears of everything that
+// happens to it:
 //
 //   class Spinner : public Component {
 //    public:

@@ -1,4 +1,4 @@
-// What a unit can do in a battle.
+// Combat parameters of units.
 #pragma once
 
 #include <memory>

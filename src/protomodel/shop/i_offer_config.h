@@ -1,4 +1,4 @@
-// What static and dynamic offers have in common.
+// The interface of static and dynamic offers.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// What some platforms offer a starting game, and others don't.
+// Services that some platforms offer a starting game, and others don't.
 #pragma once
 
 #include <cstdint>

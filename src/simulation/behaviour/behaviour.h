@@ -1,5 +1,5 @@
-// What the behaviour of units is made of. State machines are data: they name actions and decisions, which are assets of
-// the types in this folder and in covers/.
+// The parts of units' behaviour. State machines are data: they name actions and decisions, which are assets of the
+// types in this folder and in covers/.
 #pragma once
 
 #include <string_view>

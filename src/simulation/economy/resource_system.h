@@ -1,4 +1,4 @@
-// What players own, and what it grows by.
+// The system of players' resources and their growth.
 #pragma once
 
 #include <utility>

@@ -1,4 +1,5 @@
-// What cards and buildings gain from their levels. They travel in the setup of a battle and lie in its frames.
+// Modifiers, which cards and buildings gain from their levels. They travel in the setup of a battle and lie in its
+// frames.
 #pragma once
 
 #include <optional>

@@ -1,4 +1,4 @@
-// What cards and tooltips ask of the battle and of features, which lie above them and register these interfaces.
+// Services of the battle and of features for cards and tooltips, which lie below them.
 #pragma once
 
 #include <memory>

@@ -1,4 +1,4 @@
-// What screens, battle controls and the hangar tell one another over the interface's event bus:
+// Events between screens, battle controls and the hangar, on the interface's event bus:
 //
 //   UIService::RaiseNew<MissClicked>([&](MissClicked& event) { event.position = position; });
 #pragma once

@@ -1,4 +1,4 @@
-// What the general's screen shares with others: his portrait, his shards and his voice.
+// Views of a general that his screen shares with others: his portrait, his shards and his voice.
 #pragma once
 
 #include <memory>

@@ -1,4 +1,4 @@
-// What one of the nation's buildings can do in battle, at the level that counts for it.
+// The figures of one of the nation's buildings in battle, at the level that counts for it.
 #pragma once
 
 #include <string>

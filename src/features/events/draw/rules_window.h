@@ -1,4 +1,4 @@
-// What a draw or a gacha can give, and how likely each thing is.
+// The rules of a draw or a gacha: all that it can give, and how likely each thing is.
 #pragma once
 
 #include <string>

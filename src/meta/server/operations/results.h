@@ -1,5 +1,5 @@
-// What operations answer. A call that pays, gives or changes something has three ends: it has worked, it was refused,
-// or nobody knows, because no answer has come. AwaitAnswer (ui/popups/await_answer.h) shows the player that the game
+// Results of operations. A call that pays, gives or changes something has three ends: it has worked, it was refused, or
+// nobody knows, because no answer has come. AwaitAnswer (ui/popups/await_answer.h) shows the player that the game
 // waits, which may take a lost line and its next login, and tells him of a failure.
 #pragma once
 
