@@ -24,7 +24,7 @@ namespace game {
 
 std::int64_t Now();  // Unix milliseconds
 
-// What other players see.
+// The preview for other players.
 inline protomodel::player::ProfilePreview Preview(const Profile& profile) { return PreviewOf(profile, Now()); }
 
 // The seasons of the pass come back under the same ids, so that a pass also needs to know when its own one ends.

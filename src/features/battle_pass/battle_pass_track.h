@@ -31,7 +31,7 @@ class UIBattlePassRewardsWidget final : public Component {
   void OnFrame() override { UpdateScrollButtonsState(); }
 
  private:
-  // What the track was built for.
+  // The contents for which the track was built.
   struct Contents {
     std::string passId;
     int level = -1;

@@ -49,7 +49,7 @@ const LoggerOf<BuyBattlePassState> s_log;
 
 enum class PassType : std::uint8_t { Normal, Advanced, Superb };
 
-// What the player can buy, and pays for.
+// A kind of the pass, with its price.
 struct PassOption {
   std::string productId;  // empty when the season doesn't have it
   std::string rewards;    // that come with it, to be shown

@@ -14,8 +14,8 @@ namespace game::game_over {
 class MatchPlayers;
 class MvpOfferProvider;
 
-// What has to survive a visit to a sub-screen, after which the state machine makes the state anew. It belongs to one
-// match: a start with any other match is a fresh one, however the last screen was left.
+// The state's memory, which survives a visit to a sub-screen: the state machine makes the state anew after it. It
+// belongs to one match: a start with any other match is a fresh one, however the last screen was left.
 class GameOverSession final : public Object {
  public:
   struct Visit {

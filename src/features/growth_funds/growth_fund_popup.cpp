@@ -102,7 +102,7 @@ class GrowthFundPopupView final : public LightUIWindow<GrowthFundPopupView> {
   OwnAssets _assets;
 };
 
-// What the road's own fund pays on the whole way.
+// The rewards of the road's own fund on the whole way.
 Items RoadRewards() {
   const auto config = MetaServer::Config();
   Items rewards;

@@ -30,7 +30,7 @@ RoadStepModel::Way WayOf(std::int64_t value, std::int64_t previous, std::int64_t
   return {PartOf(value, previous, step), PartOf(value, step, next)};
 }
 
-// What a step gives; null when it gives nothing, or what can't be read.
+// A step's reward; null when there is none, or when it can't be read.
 std::shared_ptr<const Item> ItemOf(std::string_view reward, std::string_view textForUnreadable) {
   auto item = FirstItemOf(reward);
   if (!item && !IsBlank(reward)) s_log.Error(textForUnreadable, reward);

@@ -1,4 +1,4 @@
-// What the screens that introduce something new have in common.
+// The base of the screens that introduce something new.
 #pragma once
 
 #include "ui/states/basic_view_state.h"

@@ -102,7 +102,7 @@ class NewUnitSceneLoader final : public Component {
   float _stage2AnimTime = 1.5f;
 };
 
-// What the unit can do at its present level, in numbers.
+// The unit's figures at its present level.
 class NewUnitInfo final : public Component {
  public:
   void SetUp(const protomodel::cards::CombatValues& calculated, const protomodel::cards::CombatParameters& configured) {

@@ -35,7 +35,7 @@ struct AvailableSkillItemModel {
   std::vector<EffectType> EffectTypes;
 };
 
-// What the two filters let through. The option of all skills isn't the default: that stands for no option at all.
+// Options of the two filters. The option of all skills isn't the default: that stands for no option at all.
 using TriggerDropdownOption = std::string;
 using BuffDropdownOption = std::optional<EffectType>;
 inline constexpr auto AnyTrigger = "Any";

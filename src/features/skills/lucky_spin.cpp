@@ -32,7 +32,7 @@ const GlowSettings& ColorsOf(Rarity rarity) {
   return VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(rarity).glowSettings;
 }
 
-// What the cells of the wheel show. The icons are there before it begins to turn.
+// The cells of the wheel. The icons are there before it begins to turn.
 struct CellModel {
   std::string Level;
   Ref<Sprite> Icon;

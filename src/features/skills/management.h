@@ -20,7 +20,7 @@ struct SkillManagementStatePayload {
   int IdxToScroll = -1;                              // the slot to begin at; otherwise the first new one
 };
 
-// What the buttons of a slot do. One whose action is missing does nothing.
+// Actions of a slot's buttons. One whose action is missing does nothing.
 struct SkillActions {
   using Action = std::function<Task<>(int slotIdx)>;
   Action UpgradeLevel;

@@ -71,7 +71,7 @@ class IControllerResult : public virtual Object {
   virtual Task<TResult> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) = 0;
 };
 
-// What runners drive.
+// The controller, as runners know it.
 template <class TPayload, class TResult>
 class IControllerWithPayloadAndReturn
     : public Implements<IBaseController, IControllerPayload<TPayload>, IControllerResult<TResult>> {

@@ -92,7 +92,7 @@ class ControllerChildren final : public Implements<IControllerChildren> {
   std::vector<RunnerPtr> _childRunners;
 };
 
-// What a controller must release: windows, assets, subscriptions.
+// Resources that a controller must release: windows, assets, subscriptions.
 class IControllerResources : public virtual Implements<IDisposable> {
  public:
   virtual void Attach(std::shared_ptr<IDisposable> disposable) = 0;

@@ -13,7 +13,7 @@
 
 namespace game {
 
-// What colliders and objects are tagged as.
+// Tags of colliders and objects.
 enum class Tag : std::uint8_t { Untagged, Ground, Unit, Environment, Building, Cover, CapturePoint };
 
 // A tag's text, for fields and comparisons with an object's tag.

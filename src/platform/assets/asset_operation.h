@@ -33,7 +33,7 @@ class DownloadNeededException : public Exception {
 
 namespace detail {
 
-// What the handles of one operation share.
+// The work that the handles of one operation share.
 class AssetWork : public virtual Object {
  public:
   Task<> End() const { return _end.Task(); }

@@ -12,7 +12,7 @@ class Fields;
 
 namespace game::lockstep {
 
-// What shows an entity. A battle only passes it on; see platform/lockstep_view.
+// The asset of an entity's view. A battle only passes it on; see platform/lockstep_view.
 struct EntityViewAsset : Asset {
   std::string address;  // of a template with an EntityView
   void Visit(Fields& fields);

@@ -48,7 +48,7 @@ Systems MakeSystems() {
   return systems;
 }
 
-// What every client of a battle starts with; a game derives its own record.
+// The setup with which every client of a battle starts; a game derives its own record.
 class BattleSetup {
  public:
   virtual ~BattleSetup() = default;
@@ -56,7 +56,7 @@ class BattleSetup {
   std::int32_t Seed = 0;
 };
 
-// What a player sends about itself.
+// A player's record about itself.
 class PlayerSetup {
  public:
   virtual ~PlayerSetup() = default;

@@ -10,7 +10,7 @@
 
 namespace game {
 
-// What a store delivers apart from the program, by the names that the build gives it.
+// Packs of assets that a store delivers apart from the program, by the names that the build gives them.
 struct AssetPacks {
   enum class Pack : std::uint8_t { RemoteBundles };
 

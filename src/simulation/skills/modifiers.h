@@ -66,7 +66,7 @@ struct PlayerMetaModifiers {
   void Visit(Fields& fields);
 };
 
-// What applies to a unit, squad or building: from its player's deck, or the default.
+// The modifiers of a unit, squad or building: from its player's deck, or the default.
 MetaModifiers GetModifiers(const Frame& frame, EntityRef entity);
 // The card under which the entity's modifiers are found; 0 for none.
 std::int32_t GetUnitMetaModifierIdHash(const Frame& frame, EntityRef entity);

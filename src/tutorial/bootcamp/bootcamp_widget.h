@@ -74,7 +74,7 @@ class ChapterUIElement final : public Component {
   std::vector<Ref<UIObject>> _elements;  // the whole sign, and the reward's button
 };
 
-// What a chapter is about, with the one thing that can be done: play it, take its reward, or play it again.
+// The description of a chapter, with the one thing that can be done: play it, take its reward, or play it again.
 class ChapterInfo final : public Component {
  public:
   Event<> CollectRewardClick;

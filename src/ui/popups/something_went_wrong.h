@@ -58,7 +58,7 @@ enum class SomethingWentWrongSeverity : std::int32_t {
   NoAvaialbleSlotsToInviteToCustomMatches,
 };
 
-// What the popup says about it, in the player's language.
+// The popup's texts for a failure, in the player's language.
 struct SomethingWentWrongPayload {
   // The reason is a part of some texts.
   explicit SomethingWentWrongPayload(SomethingWentWrongSeverity severity, std::string_view reason = {});

@@ -79,7 +79,7 @@ struct ProfileLoadingStatusChangedEvent final : IUIControllerEvent {
   void Reset() override {}
 };
 
-// What the player will have, before the backend says so.
+// The player's future amount of a currency, before the backend says so.
 struct FakeCurrencyChanged final : IUIControllerEvent {
   protomodel::common::CurrencyId currencyId{};
   std::int64_t amount = 0;

@@ -27,7 +27,7 @@ class UILinkButton final : public UIButton {
   std::string _source;
 };
 
-// What others know of the window "TeamHubUIWindows".
+// The window "TeamHubUIWindows", as others know it.
 class ITeamHubWindow : public virtual Object {
  public:
   virtual bool IsPlayerInTeam() const = 0;

@@ -70,7 +70,7 @@ struct Purchased {
   Verdict verdict = Verdict::Unknown;  // without an answer the receipt is still needed
 };
 
-// What was gained, and how the operation went: whether it succeeded, or the backend's own result.
+// The gain of an operation, and how it went: whether it succeeded, or the backend's own result.
 template <class Result>
 struct Rewards {
   Outcome<Result> result;
