@@ -102,6 +102,7 @@ class BattlePassUIWindow final : public LightUIWindow<BattlePassUIWindow>, publi
   bool _isSeasonRunning = false;
   std::string _art;
   OwnAssets _assets;
+  Subscription _onProfile;
 };
 
 }  // namespace game::battle_pass

@@ -13,6 +13,7 @@
 #include "framework/utils/display_text.h"
 #include "meta/items/item_parser.h"
 #include "meta/rules/battle_pass_ops.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/profile_observer.h"
 #include "platform/localisation/localisation.h"
@@ -230,11 +231,8 @@ class BuyBattlePassState
     PlayerPrefs::SetString(KeyOfPlayer(kLatestBattlePassShownKey), _season->id);
     Window->SetSeason(*_season, _offerId);
     for (int type = 0; const auto& option : Window->Options())
-      _clicks.push_back(
-          option->BuyClicked.Subscribe([this, type = static_cast<PassType>(type++)] { return BuyBattlePass(type); }));
-    const auto check = [this](const auto&) { CloseWhenOver(); };
-    MetaServer::Subscribe<ProfileChangedEvent>(this, check);
-    MetaServer::Subscribe<AuthenticatedEvent>(this, check);
+      Listen(option->BuyClicked, [this, type = static_cast<PassType>(type++)] { return BuyBattlePass(type); });
+    Hold(FollowProfile(this, [this] { CloseWhenOver(); }));
     for (const auto& productId : {_season->productId, _season->advProductId})
       ZellAnalytics::ShowBattlePass(_offerId.empty() ? std::string(_season->id) : _offerId, productId,
                                     "fullScreenPopUp", payload.source, payload.navigationType);
@@ -249,11 +247,7 @@ class BuyBattlePassState
   void OnShown() override {
     _timer = FrameLoop::AddListener(FramePhase::Components, [this] { ShowTimer(); });
   }
-  void OnLeaving() override {
-    _timer.End();
-    _clicks.clear();
-    MetaServer::UnsubscribeListener(this);
-  }
+  void OnLeaving() override { _timer.End(); }
 
   void ShowTimer() {
     const auto left = GetRemainTime(*_time, _season->endTime);
@@ -296,7 +290,6 @@ class BuyBattlePassState
   const std::shared_ptr<IAssetProvider> _assets;
   std::shared_ptr<const Season> _season;
   std::string _offerId;
-  std::vector<Subscription> _clicks;
   Subscription _timer;
   OneAtATime _purchase;
 };

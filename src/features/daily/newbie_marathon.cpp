@@ -9,6 +9,7 @@
 #include "framework/scene/view_extensions.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/marathon.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/date_time.h"
 #include "platform/localisation/localisation.h"
@@ -141,11 +142,9 @@ class NewbieMarathonUIWindow final : public LightUIWindow<NewbieMarathonUIWindow
     _rewardView->TakeClicked.Subscribe(this, &NewbieMarathonUIWindow::CollectDay);
     _collectButton->ClickedAsync.Subscribe(this, &NewbieMarathonUIWindow::CollectDay);
     _rulesButton->Clicked.Subscribe(this, &NewbieMarathonUIWindow::OpenRulesWindow);
-    const auto refresh = [this](const auto&) {
+    _onProfile = FollowProfile(this, [this] {
       if (Shown()) Refresh();
-    };
-    MetaServer::Subscribe<ProfileChangedEvent>(this, refresh);
-    MetaServer::Subscribe<AuthenticatedEvent>(this, refresh);
+    });
   }
   void OnUpdate() override {
     if (GameTime::FrameCount() % 10 == 0) UpdateTimer();
@@ -243,6 +242,7 @@ class NewbieMarathonUIWindow final : public LightUIWindow<NewbieMarathonUIWindow
   Ref<UIButton> _rulesButton;
   int _selectedDay = 1;
   int _today = 0;
+  Subscription _onProfile;
 };
 
 class NewbieMarathonState final : public WindowState<NewbieMarathonUIWindow, INewbieMarathonState> {
@@ -280,9 +280,7 @@ class NewbieMarathonMenuBanner final : public ControlledFeaturesUIElement {
  protected:
   void OnWake() override {
     ControlledFeaturesUIElement::OnWake();
-    const auto refresh = [this](const auto&) { Refresh(); };
-    MetaServer::Subscribe<ProfileChangedEvent>(this, refresh);
-    MetaServer::Subscribe<AuthenticatedEvent>(this, refresh);
+    _onProfile = FollowProfile(this, [this] { Refresh(); });
   }
   void OnEnable() override { Refresh(); }
 
@@ -312,6 +310,7 @@ class NewbieMarathonMenuBanner final : public ControlledFeaturesUIElement {
   Ref<Image> _progressFill;
   Ref<Label> _progressText;
   Ref<UINumericNotificator> _notificator;
+  Subscription _onProfile;
 };
 
 }  // namespace

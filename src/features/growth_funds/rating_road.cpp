@@ -16,6 +16,7 @@
 #include "meta/rules/league_ops.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/nation_progress.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
@@ -111,16 +112,14 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
         if (page == Window->GloryRoadPanel) page->ShowCurrentStep();
         ReportFund();
       });
-    _onNation = Window->NationsFundPanel->NationChanged.Subscribe([this](Nation nation) {
+    Hold(Window->NationsFundPanel->NationChanged.Subscribe([this](Nation nation) {
       _nation = nation;
       ShowPage();
       ReportFund();
-    });
+    }));
     Listen(Window->NationsFundPanel->NationInfoClicked,
            [this] { RunChild(GoTo<INationInfoState>(Services, _nation)).Forget(); });
-    const auto refresh = [this](const auto&) { Refresh(); };
-    MetaServer::Subscribe<ProfileChangedEvent>(this, refresh);
-    MetaServer::Subscribe<AuthenticatedEvent>(this, refresh);
+    Hold(FollowProfile(this, [this] { Refresh(); }));
     return CompletedTask();
   }
 
@@ -129,10 +128,6 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
       Window->GloryRoadPanel->ScrollToStep(MetaServer::Config()->GetRatingRewardIndex(_payload.rewardId));
     if (!_payload.canShowGrowthFundPopup) return;
     if (auto fundId = TakeOfferOfRoad(_offers, *_time)) OfferFund(std::move(*fundId)).Forget();
-  }
-  void OnLeaving() override {
-    MetaServer::UnsubscribeListener(this);
-    _onNation.End();
   }
 
   void OpenFirstPage() {
@@ -385,7 +380,6 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
   RatingRewardPayload _payload;
   Ref<GrowFundPanelBase> _page;
   Nation _nation = Nation::USA;  // whose fund is shown
-  Subscription _onNation;
   OneAtATime _purchase;
 };
 

@@ -4,6 +4,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/state_machine/state_runner.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/audio/sound.h"
 #include "platform/localisation/localisation.h"
@@ -95,12 +96,12 @@ void UIBattlePassDailyQuestsWidget::Visit(Fields& fields) {
 }
 
 void UIBattlePassDailyQuestsWidget::OnWake() {
-  const auto update = [this](const auto&) {
+  _onProfile = FollowProfile(this, [this] {
     if (IsActiveAndEnabled()) UpdateScreen();
-  };
-  MetaServer::Subscribe<ProfileChangedEvent>(this, update);
-  MetaServer::Subscribe<AuthenticatedEvent>(this, update);
-  MetaServer::Subscribe<DailyQuestRefreshedEvent>(this, update);
+  });
+  MetaServer::Subscribe<DailyQuestRefreshedEvent>(this, [this](const auto&) {
+    if (IsActiveAndEnabled()) UpdateScreen();
+  });
 }
 
 void UIBattlePassDailyQuestsWidget::OnEnable() {

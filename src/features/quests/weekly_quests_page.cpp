@@ -9,6 +9,7 @@
 #include "framework/time/time_service.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/rules/lists.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/audio/sound.h"
 #include "platform/localisation/localisation.h"
@@ -101,11 +102,9 @@ void UIBattlePassWeeklyQuestWidget::Visit(Fields& fields) {
 }
 
 void UIBattlePassWeeklyQuestWidget::OnWake() {
-  const auto update = [this](const auto&) {
+  _onProfile = FollowProfile(this, [this] {
     if (IsActiveAndEnabled()) UpdateScreen();
-  };
-  MetaServer::Subscribe<ProfileChangedEvent>(this, update);
-  MetaServer::Subscribe<AuthenticatedEvent>(this, update);
+  });
 }
 
 void UIBattlePassWeeklyQuestWidget::OnEnable() {

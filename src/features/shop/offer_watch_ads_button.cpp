@@ -46,8 +46,6 @@ void OfferWatchAdsButton::OnWake() {
       this, std::function([this](const AdAvailabilityUpdatedEvent&) { Refresh(); }));
 }
 
-void OfferWatchAdsButton::OnDestroy() { UIService::UnsubscribeListener(this); }
-
 void OfferWatchAdsButton::Initialize(std::shared_ptr<const protomodel::shop::Offer> offer, std::string subOfferId) {
   _offer = std::move(offer);
   _subOfferId = std::move(subOfferId);

@@ -169,10 +169,6 @@ class ShopSlotSubscription final : public Component {
     ReadCatalogue();
     RefreshViewState();
   }
-  void OnDestroy() override {
-    _onProfile.End();
-    UIService::UnsubscribeListener(this);
-  }
 
  private:
   enum class ButtonState : std::uint8_t { Trial, LockedByAds, Active, Inactive };

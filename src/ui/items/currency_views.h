@@ -21,7 +21,6 @@ class UICurrency final : public Component {
 
  protected:
   void OnWake() override;
-  void OnDestroy() override;
 
  private:
   void OnFakeCurrencyChanged(const FakeCurrencyChanged& event);

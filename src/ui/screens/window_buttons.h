@@ -88,7 +88,6 @@ class UIButtonMissClick final : public Component {
 class CameraDragDisabler : public Component {
  protected:
   void OnWake() override;
-  void OnDestroy() override;
 
  private:
   void OnCameraDrag(const CameraDragStateChanged& event) { SetReacting(!event.value); }

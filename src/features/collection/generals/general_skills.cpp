@@ -130,8 +130,6 @@ void SkillGroupUIElement::OnWake() {
   UIService::Subscribe<GeneralLevelUppedUIEvent>(this, [this](const GeneralLevelUppedUIEvent&) { Show(); });
 }
 
-void SkillGroupUIElement::OnDestroy() { UIService::UnsubscribeListener(this); }
-
 void SkillGroupUIElement::Init(std::string generalId, int /*levelIncreaseDelta*/) {
   _generalId = std::move(generalId);
   Show();

@@ -70,7 +70,6 @@ class SkillGroupUIElement final : public SkillGroupViewBase {
 
  protected:
   void OnWake() override;
-  void OnDestroy() override;
 
  private:
   void Show();

@@ -24,7 +24,6 @@ class GeneralPortraitWidget final : public Component {
 
  protected:
   void OnWake() override;
-  void OnDestroy() override;
 
  private:
   bool _dispose = false;  // then Dispose clears the picture too
@@ -43,7 +42,6 @@ class GeneralShardsCounter final : public Component {
 
  protected:
   void OnWake() override;
-  void OnDestroy() override { _onProfileChange.End(); }
 
  private:
   void UpdateDisplay();

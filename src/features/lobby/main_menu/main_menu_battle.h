@@ -57,6 +57,7 @@ class MainMenuBattle final : public Component {
   Ref<Animator> _animator;
   Ref<GameObject> _invalidDeckWarning;  // may be null
   std::vector<Ref<UIButton>> _nationsButtons;
+  Subscription _onProfile;
 };
 
 // The emblem of the selected nation.
@@ -74,6 +75,7 @@ class MainMenuBattleNation final : public Component {
   Ref<Image> _image;
   Ref<Sprite> _germany;
   Ref<Sprite> _usa;
+  Subscription _onProfile;
 };
 
 // One nation's button, and the mark that is seen while that nation is selected.
@@ -98,6 +100,7 @@ class MetaMainNationSelector final : public Component {
 
   std::vector<MetaMainNationSelection> _entries;
   std::vector<Subscription> _clicks;
+  Subscription _onProfile;
 };
 
 // Its object is there only while its nation is selected.
@@ -113,6 +116,7 @@ class NationDepentObject final : public Component {
   void UpdateActivity();
 
   protomodel::cards::Nation _nation{};
+  Subscription _onProfile;
 };
 
 }  // namespace game::lobby

@@ -120,6 +120,7 @@ class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
   GameTime::Duration _lastClick{};
   OneAtATime _update;
   bool _isStale = false;
+  Subscription _onProfile;
 };
 
 }  // namespace game::lobby

@@ -5,6 +5,7 @@
 #include "features/team_hub/maps/cake_map_kit.h"
 #include "features/team_hub/maps/map_preview.h"
 #include "meta/events/meta_events.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/animation/tween.h"
 #include "platform/core/errors.h"
@@ -58,7 +59,7 @@ void MapSelectionPopup::OnAwake() {
   for (const auto& button : _backButtons) button->Clicked.Subscribe(this, &MapSelectionPopup::OnBack);
   for (const auto& [mode, tab] : Tabs())
     tab->OnToggleButtonClickEvent.Subscribe(this, &MapSelectionPopup::OnTabClicked);
-  MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) {
+  _onProfile = FollowProfile(this, [this] {
     if (IsActive()) Refresh().Forget();
   });
 }

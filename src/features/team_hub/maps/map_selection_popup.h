@@ -82,6 +82,7 @@ class MapSelectionPopup final : public RawLightUIWindow<MapSelectionPopup>, publ
   std::optional<MapSelectionPopupModel> _model;
   std::vector<Ref<MapElement>> _elements;
   BattleMode _currentBattleMode = BattleMode::PvpMode1X1;
+  Subscription _onProfile;
 };
 
 // Shows the popup as a window of its own.
