@@ -3,7 +3,6 @@
 
 #include "features/jokers/joker_targets.h"
 #include "platform/animation/tween.h"
-#include "platform/tasks/latest_load.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
 #include "ui/widgets/button.h"
@@ -23,7 +22,6 @@ class CardsCountWidget final : public Component {
 
  private:
   void ShowValue(int value);
-  Task<> SetIcon(CardKind kind);
 
   Ref<Label> _label;
   Ref<Image> _image;
@@ -31,7 +29,6 @@ class CardsCountWidget final : public Component {
   Color _valueColor;
   std::string _maxLocale = "Common/MAX_LEVEL";
   int _max = 0;
-  LatestLoad _iconLoad;
   Tween _count;
 };
 

@@ -13,6 +13,7 @@
 #include "ui/states/overlay_state.h"
 #include "ui/visual/unit_parameters.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/show_when_loaded.h"
 #include "ui/windows/register_screen.h"
 
 namespace game::mastery {
@@ -87,7 +88,7 @@ class MasteryProgressionParameterView final : public Component {
     _currentParameterText->SetText(FormatUnitParameter(gain.Type, gain.BaseValue));
     _parameterIncrementationText->SetText((gain.Increment > 0 ? "+" : "") +
                                           FormatUnitParameter(gain.Type, gain.Increment));
-    ShowIcon(gain.Type).Forget();
+    ShowWhenLoaded(_icon, look->icon.LoadAsync()).Forget();
   }
 
   void Visit(Fields& fields) override {
@@ -98,17 +99,10 @@ class MasteryProgressionParameterView final : public Component {
   }
 
  private:
-  Task<> ShowIcon(UnitParameter type) {
-    const auto load = _iconLoad.Begin(DestroyToken());
-    const auto icon = co_await VisualConfigProvider::UnitParameterVisualConfig().TryGetConfig(type)->icon.LoadAsync();
-    if (!load.IsCancelled()) _icon->SetSprite(icon);
-  }
-
   Ref<Image> _icon;
   Ref<Label> _nameText;
   Ref<Label> _currentParameterText;
   Ref<Label> _parameterIncrementationText;
-  LatestLoad _iconLoad;
 };
 
 class MasteryProgressionItemView final : public Component {
