@@ -75,10 +75,7 @@ Task<> OfferWatchAdsButton::WatchAds() {
   if (!co_await GlobalServices::Get<IAdsManager>()->Show(
           {ad->mediationAdsPlacement, ad->adsType, Format("{0}|{1}", offer->id, _subOfferId)})) {
     waiting.Dispose();
-    RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(),
-                          SomethingWentWrongPayload(SomethingWentWrongSeverity::FailedResultOfShowingAds))
-        .Forget();
-    co_return;
+    co_return TellOfFailure(SomethingWentWrongSeverity::FailedResultOfShowingAds);
   }
   const auto end = GameTime::RealSinceStart() + kLongestUpdate;
   co_await WaitUntil([=] { return ProgressOf(*offer) != before || GameTime::RealSinceStart() >= end; });

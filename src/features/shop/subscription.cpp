@@ -222,9 +222,7 @@ class ShopSlotSubscription final : public Component {
     if (!items.empty())
       GlobalServices::Get<IRewardsDisplayer>()->Show({.addedItems = items, .obtainSource = ObtainSource::Donate}, true);
     else if (GetButtonState() == ButtonState::Trial)  // Otherwise only the answer was lost.
-      RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(),
-                            SomethingWentWrongPayload(SomethingWentWrongSeverity::ProcessPurchaseResultFailed))
-          .Forget();
+      TellOfFailure(SomethingWentWrongSeverity::ProcessPurchaseResultFailed);
   }
 
   Ref<UIButton> _trialButton;

@@ -17,6 +17,7 @@
 #include "ui/routes/feature_control.h"
 #include "ui/routes/mail.h"
 #include "ui/routes/reward_states.h"
+#include "ui/states/basic_view_state.h"
 #include "ui/windows/register_screen.h"
 
 namespace game::events {
