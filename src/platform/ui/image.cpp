@@ -96,11 +96,18 @@ void Image::Visit(Fields& fields) {
 
 void Image::SetSprite(Ref<Sprite> sprite) {
   ++_spriteTurn;
-  if (sprite == _sprite && sprite) return;
+  const bool wasAwaited = std::exchange(_isSpriteAwaited, false);
+  if (sprite == _sprite && sprite && !wasAwaited) return;
   _sprite = sprite;
   SetVerticesDirty();
   SetMaterialDirty();
   Layout::Mark(*GetRect());
+}
+
+int Image::AwaitSprite() {
+  _isSpriteAwaited = true;
+  SetVerticesDirty();
+  return ++_spriteTurn;
 }
 
 void Image::SetType(ImageType type) {
@@ -150,6 +157,7 @@ Rect Image::Place() const {
 }
 
 void Image::BuildMesh(UIMesh& mesh) {
+  if (_isSpriteAwaited) return;
   const auto place = Place();
   _snapsToPixels = _box && !_sprite;
   if (_type == ImageType::Filled)

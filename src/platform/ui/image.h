@@ -24,8 +24,9 @@ class Image : public Graphic {
  public:
   Ref<Sprite> GetSprite() const { return _sprite; }
   void SetSprite(Ref<Sprite> sprite);
-  // For a sprite that is still being loaded: it is due for as long as no other has been set or awaited since.
-  int AwaitSprite() { return ++_spriteTurn; }
+  // For a sprite that is still being loaded: nothing is drawn until one is set. This one is due for as long as no other
+  // has been set or awaited since.
+  int AwaitSprite();
   bool IsDue(int turn) const { return turn == _spriteTurn; }
   const std::optional<Box>& GetBox() const { return _box; }
   bool HasLook() const { return _sprite || _box; }
@@ -57,6 +58,7 @@ class Image : public Graphic {
 
   Ref<Sprite> _sprite;
   int _spriteTurn = 0;
+  bool _isSpriteAwaited = false;
   std::optional<Box> _box;
   ImageType _type = ImageType::Simple;
   bool _preservesAspect = false;

@@ -6,7 +6,6 @@ namespace game {
 
 Task<> ShowWhenLoaded(Ref<Image> image, Task<Ref<Sprite>> load, float fadeTime) {
   const int turn = image->AwaitSprite();
-  if (!load.IsDone()) image->SetEnabled(false);
   const auto sprite = co_await load;
   if (!image || !image->IsDue(turn)) co_return;
   image->SetSprite(sprite);
