@@ -81,7 +81,7 @@ namespace {
 class MasteryProgressionParameterView final : public Component {
  public:
   void Initialize(const MasteryGain& gain) {
-    const auto* const look = VisualConfigProvider::UnitParameterVisualConfig().TryGetConfig(gain.Type);
+    auto* const look = VisualConfigProvider::UnitParameterVisualConfig().TryGetConfig(gain.Type);
     GetGameObject()->SetActive(look != nullptr);
     if (!look) return s_log.Error("Unable to find parameter visual [{0}]", gain.Type);
     _nameText->SetText(Translate(look->nameLocKey));
