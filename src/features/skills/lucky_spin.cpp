@@ -218,7 +218,7 @@ UnitSkillLuckySpinItemModel MakeItem(const Config& config, const std::string& sk
 
 Task<> UnitSkillLuckySpinState::Prepare(UnitSkillLuckySpinStatePayload payload) {
   _payload = std::move(payload);
-  Listen(_refill->RefillSuccess, [this](CurrencyId currency) {
+  Listen(_refill->RefillSuccess, [this](protomodel::common::CurrencyId currency) {
     if (currency == SkillCurrency) UpdateReRollAvailability();
   });
   return InitializeView();
