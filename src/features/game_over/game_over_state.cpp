@@ -17,6 +17,7 @@
 #include "platform/lockstep_view/session_runner.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
+#include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/hub_states.h"
@@ -71,7 +72,7 @@ Task<> GameOverState::OnStart(GameOverStatePayload payload, ResourcesPtr, Childr
 Task<> GameOverState::Open(CancellationToken token) {
   const auto match = _payload.MatchData;
   const auto players = New<MatchPlayers>(match);
-  Current() = {match, players};
+  Current() = {match, players, IsSubscriptionActive()};
   _resolver->Resolve<session::ISessionContextProvider>()->IncrementBattlesCounter();
   CallSafely([&] { _resolver->Resolve<IGameOverObserver>()->FireGameOver(*match); });
   {
@@ -93,11 +94,20 @@ Task<> GameOverState::Reopen() {
   _view = UIService::TryGetLoadedWindow<AnimatedGameOverUIView>();
   if (!_view) throw InvalidOperationException("The window has been unloaded.");
   _view->AnimateReopen();
-  if (!Current().wasSubscriptionActive && IsSubscriptionActive()) {
-    const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    const auto doubled = co_await MetaServer::DoubleMatchReward(_payload.MatchData->matchState);
-    if (_view) _view->UpdateRewardsView(doubled.items);
-  }
+  if (!Current().wasSubscriptionActive && IsSubscriptionActive()) co_await DoubleReward();
+}
+
+// Whoever has subscribed on a sub-screen gets what other subscribers have had with the result. If that fails, the next
+// return from a sub-screen tries again.
+Task<> GameOverState::DoubleReward() {
+  const auto profile = MetaServer::Profile();
+  const auto& battle = profile->gameInfo.OrEmpty().lastBattle.OrEmpty();
+  if (battle.rewardsDoubled || battle.rewards.empty()) co_return;
+  auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+  const auto [isDoubled, items] = co_await MetaServer::DoubleMatchReward(_payload.MatchData->matchState);
+  waiting.Dispose();
+  if (!isDoubled) co_return TellOfFailure(isDoubled.verdict);
+  if (_view) _view->UpdateRewardsView(items);
 }
 
 GameOverModel GameOverState::MakeModel(MatchOutcome outcome) const {
@@ -199,7 +209,6 @@ void GameOverState::OnWatchAdClick() {
 
 void GameOverState::LeaveForSubScreen(InstructionPtr instruction) {
   Unsubscribe();
-  Current().wasSubscriptionActive = IsSubscriptionActive();
   _exit.TrySetResult(Exit{std::move(instruction)});
 }
 

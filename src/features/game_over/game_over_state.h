@@ -21,7 +21,7 @@ class GameOverSession final : public Object {
   struct Visit {
     std::shared_ptr<const MatchData> match;
     std::shared_ptr<MatchPlayers> players;
-    bool wasSubscriptionActive = false;  // when the player left for the sub-screen
+    bool wasSubscriptionActive = false;  // when the battle ended
     bool isAdWatched = false;
   };
 
@@ -50,6 +50,7 @@ class GameOverState final : public Implements<IGameOverState> {
 
   Task<> Open(CancellationToken token);
   Task<> Reopen();
+  Task<> DoubleReward();
   GameOverModel MakeModel(MatchOutcome outcome) const;
   void ListenToWindow();
   void ListenToSubScreenButtons();
