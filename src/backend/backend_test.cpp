@@ -786,6 +786,38 @@ TEST_F(BackendTest, AnOfferHasItsPriceWhicheverPartIsNamed) {
   }
 }
 
+std::string ReceiptFor(std::string_view productId) {
+  const auto order = nlohmann::json{{"orderId", NewGuid()}, {"productId", productId}}.dump();
+  return nlohmann::json{{"Payload", nlohmann::json{{"json", order}}.dump()}}.dump();
+}
+
+// The client confirms what has been applied, and the store keeps the money for it.
+TEST_F(BackendTest, APaymentForSomethingThatIsOwnedIsNotTaken) {
+  Backend backend({.players = folder.Path() / "players", .newPlayers = "veteran"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  backend.EditProfile(MetaServer::Profile()->Id(), [config = MetaServer::Config()](Profile& profile) {
+    if (!FindById("sprint_victory", profile.eventsCollection.Set().activeEvents))
+      InGameEventsOps::ActivateEventById("sprint_victory", profile, *config);
+  });
+  const struct {
+    std::string productId;
+    std::function<Task<Purchased>(std::string receipt)> buy;
+  } sales[] = {
+      {"battle_pass",
+       [](auto receipt) {
+         return MetaServer::PurchaseBattlePass(MetaServer::Profile()->battlePass->id, "battle_pass", receipt);
+       }},
+      {"event_pass", [](auto receipt) { return MetaServer::PurchaseEventPass("sprint_victory", receipt); }},
+      {"fund_usa", [](auto receipt) { return MetaServer::PurchaseGrowthFund("USA", receipt); }},
+  };
+  for (const auto& [productId, buy] : sales) {
+    const auto receipt = ReceiptFor(productId);
+    EXPECT_EQ(Finish(buy(receipt)).result, PurchaseResult::Success) << productId;
+    EXPECT_EQ(Finish(buy(ReceiptFor(productId))).result, PurchaseResult::Failed) << productId;
+    EXPECT_EQ(Finish(buy(receipt)).result, PurchaseResult::AlreadyApplied) << productId;
+  }
+}
+
 TEST_F(BackendTest, ARankedMatchCostsATicketAndItsRewardCanBeTripled) {
   Backend backend({.players = folder.Path() / "players", .newPlayers = "climber"});
   const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
@@ -1052,11 +1084,6 @@ class ClockAhead {
  private:
   std::atomic<std::int64_t> _ahead = 0;
 };
-
-std::string ReceiptFor(std::string_view productId) {
-  const auto order = nlohmann::json{{"orderId", NewGuid()}, {"productId", productId}}.dump();
-  return nlohmann::json{{"Payload", nlohmann::json{{"json", order}}.dump()}}.dump();
-}
 
 TEST_F(BackendTest, WhatAPlayerHasOutlastsDaysWeeksAndSeasons) {
   using protomodel::kDay;

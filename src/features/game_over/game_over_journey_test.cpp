@@ -353,7 +353,7 @@ TEST_F(GameOverJourney, ASubscriberHasTheDoubleRewardAtOnceAndOnlyOnce) {
   EXPECT_EQ(Account().coins, doubled.coins);
 }
 
-TEST_F(GameOverJourney, ASubscriptionBoughtOnTheWayDoublesTheReward) {
+TEST_F(GameOverJourney, ASubscriptionBoughtOnTheWayDoublesTheRewardAtTheLatestWithTheNextVisit) {
   Start({.player = "climber",
          .services = [](ContainerBuilder& builder) { RegisterController<BuysSubscription>(builder); }});
   const Account before;
@@ -361,7 +361,15 @@ TEST_F(GameOverJourney, ASubscriptionBoughtOnTheWayDoublesTheReward) {
   Win();
   Click("ContinueButton");
   const auto reward = Account().coins - before.coins;
+  StandIn().SetTrouble(Backend::Trouble::Refused, RpcMethod::DoubleMatchReward);
   Click("SubscriptionButton");
+  Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  ExpectCoinsCard(reward);
+  Close();
+  Click("PlayerStatisticsButton");
+  Expect("PlayerBlockView");
+  Close();
   ExpectCoinsCard(2 * reward);
 }
 

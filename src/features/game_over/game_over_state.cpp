@@ -17,6 +17,7 @@
 #include "platform/lockstep_view/session_runner.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
+#include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/hub_states.h"
@@ -43,7 +44,7 @@ int CalculateCompletedQuestCount() {
 
 void GameOverSession::Report(std::shared_ptr<const MatchData> match) {
   if (Current.match == match) return;
-  Current = {.match = match};
+  Current = {.match = match, .wasSubscriptionActive = IsSubscriptionActive()};
   Current.outcome = GameOverUtils::ProcessMatchResult(std::move(match));
 }
 
@@ -98,11 +99,20 @@ Task<> GameOverState::Reopen() {
   _view = UIService::TryGetLoadedWindow<AnimatedGameOverUIView>();
   if (!_view) throw InvalidOperationException("The window has been unloaded.");
   _view->AnimateReopen();
-  if (!Current().wasSubscriptionActive && IsSubscriptionActive()) {
-    const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    const auto doubled = co_await MetaServer::DoubleMatchReward(_payload.MatchData->matchState);
-    if (_view) _view->UpdateRewardsView(doubled.items);
-  }
+  if (!Current().wasSubscriptionActive && IsSubscriptionActive()) co_await DoubleReward();
+}
+
+// Whoever has subscribed on a sub-screen gets what other subscribers have had with the result. If that fails, the next
+// return from a sub-screen tries again.
+Task<> GameOverState::DoubleReward() {
+  const auto profile = MetaServer::Profile();
+  const auto& battle = profile->gameInfo.OrEmpty().lastBattle.OrEmpty();
+  if (battle.rewardsDoubled || battle.rewards.empty()) co_return;
+  auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+  const auto [isDoubled, items] = co_await MetaServer::DoubleMatchReward(_payload.MatchData->matchState);
+  waiting.Dispose();
+  if (!isDoubled) co_return TellOfFailure(isDoubled.verdict);
+  if (_view) _view->UpdateRewardsView(items);
 }
 
 GameOverModel GameOverState::MakeModel(MatchOutcome outcome) const {
@@ -204,7 +214,6 @@ void GameOverState::OnWatchAdClick() {
 
 void GameOverState::LeaveForSubScreen(InstructionPtr instruction) {
   Unsubscribe();
-  Current().wasSubscriptionActive = IsSubscriptionActive();
   _exit.TrySetResult(Exit{std::move(instruction)});
 }
 

@@ -24,7 +24,7 @@ class GameOverSession final : public Implements<session::IMatchReporter> {
     std::shared_ptr<const MatchData> match;
     Task<MatchOutcome> outcome;             // as the backend tells it
     std::shared_ptr<MatchPlayers> players;  // null until the result is shown
-    bool wasSubscriptionActive = false;     // when the player left for the sub-screen
+    bool wasSubscriptionActive = false;     // when the battle ended
     bool isAdWatched = false;
   };
 
@@ -55,6 +55,7 @@ class GameOverState final : public Implements<IGameOverState> {
 
   Task<> Open(CancellationToken token);
   Task<> Reopen();
+  Task<> DoubleReward();
   GameOverModel MakeModel(MatchOutcome outcome) const;
   void ListenToWindow();
   void ListenToSubScreenButtons();
