@@ -86,7 +86,6 @@ class Backend final {
   protomodel::Any AnswerPlayer(Player& player, RpcMethod method, std::string_view request);
   bool CatchUpWith(Player& player);
   void BeginAnew(Player& player);
-  bool MayHaveMissedMatch(const Player& player) const;
   LoginResponse SignIn(const ClientConnection& client, const protomodel::rpc::SignInRequest& request);
   LoginResponse LogIn(const ClientConnection& client, const protomodel::rpc::ClientInfo& info, Player& player);
   bool IsNetworkToken(const protomodel::social::SocialNetwork& network);

@@ -67,6 +67,7 @@ BeginMatchResponse::Result BeginMatch(const MatchState& state, const Config& con
   player.match = state;
   player.match.matchId = battle.matchId;
   player.match.surrender = false;
+  player.searchResult = {};
   player.status = ActivityOf(player);
   return Result::Success;
 }
