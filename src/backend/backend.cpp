@@ -343,13 +343,6 @@ bool Backend::IsNetworkToken(const protomodel::social::SocialNetwork& network) {
   return _outside.IsTokenOf(ToString(network.networkType), network.id, network.token);
 }
 
-// What a line carries last before it is known to be broken never arrives.
-bool Backend::MayHaveMissedMatch(const Player& player) const {
-  const bool searchesAgain = player.lobby ? player.lobby->status == protomodel::lobby::LobbyStatus::Searching
-                                          : player.searchedBattle != BattleMode::None;
-  return !searchesAgain && player.match.matchId.empty() && Now() - player.searchResult.time < _longestBreak.count();
-}
-
 LoginResponse Backend::LogIn(const ClientConnection& client, const ClientInfo& info, Player& player) {
   _clients[client] = &player;
   _latest[&player] = client;
@@ -370,12 +363,9 @@ LoginResponse Backend::LogIn(const ClientConnection& client, const ClientInfo& i
   response.configPartial->tag = _config.tag;
   response.time = Now();
   if (!player.boundNetwork.id.empty()) response.boundNetwork = player.boundNetwork;
-  if (player.lobby) response.lobby = *player.lobby;
-  if (MayHaveMissedMatch(player)) {
-    const auto& [time, method, event] = player.searchResult;
-    _events.emplace_back(client, EventFrame(method, event));
-    if (response.lobby) response.lobby->status = protomodel::lobby::LobbyStatus::Searching;  // for him, until he knows
-  }
+  response.lobby = TeamOf(player);
+  if (MayHaveMissedMatch(player))
+    _events.emplace_back(client, EventFrame(player.searchResult.method, player.searchResult.event));
   return response;
 }
 
@@ -401,8 +391,11 @@ void Backend::ForgetClients() {
 }
 
 void Backend::GiveUpLostPlayers() {
-  for (auto& [id, player] : _players.All())
-    if (player.lostSince != 0 && Now() - player.lostSince >= _longestBreak.count()) GiveUp(player);
+  const auto isOver = [this](std::int64_t since) { return since != 0 && Now() - since >= _longestBreak.count(); };
+  for (auto& [id, player] : _players.All()) {
+    if (isOver(player.lostSince)) GiveUp(player);
+    if (isOver(player.searchResult.time)) player.searchResult = {};
+  }
 }
 
 void Backend::GiveUp(Player& player) {

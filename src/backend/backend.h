@@ -91,7 +91,6 @@ class Backend final {
   void GuessSeason(Player& player) const;
   void Resume(Player& player);
   void BeginAnew(Player& player);
-  bool MayHaveMissedMatch(const Player& player) const;
   LoginResponse SignIn(const ClientConnection& client, const protomodel::rpc::SignInRequest& request);
   LoginResponse LogIn(const ClientConnection& client, const protomodel::rpc::ClientInfo& info, Player& player);
   bool IsNetworkToken(const protomodel::social::SocialNetwork& network);

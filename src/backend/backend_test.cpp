@@ -1284,6 +1284,7 @@ TEST_F(BackendTest, OthersSeeWhenAPlayerWasThereLast) {
 }
 
 TEST_F(BackendTest, AMatchThatALineHasLostIsToldAgain) {
+  using protomodel::lobby::LobbyStatus;
   Backend backend({.players = folder.Path() / "players", .searchTime = {}});
   const Client anna(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
   const Device boris(backend, backend.WebPort(), folder.Path() / "boris", New<MemoryCredentials>());
@@ -1292,14 +1293,22 @@ TEST_F(BackendTest, AMatchThatALineHasLostIsToldAgain) {
   anna.Ask(calls::SendTeamInvite, borisId, {});
   boris.Ask(calls::ApplyTeamInvite, "", MetaServer::Profile()->Id(), {});
   backend.SetTrouble(Backend::Trouble::Silent, RpcMethod::MatchFound);
-  anna.Ask(calls::StartGameSearch);
+  const auto search = calls::StartGameSearch.Message();
+  anna.Send(calls::StartGameSearch, search);
   EXPECT_TRUE(WaitFor([&] { return backend.HasMetTrouble(); }));
   backend.SetTrouble(Backend::Trouble::None);
   EXPECT_FALSE(heard->Last<MatchFoundInfo>());
   anna.Get<ServiceManager>()->Disconnect();
   ASSERT_TRUE(WaitFor([&] { return heard->Last<MatchFoundInfo>() && heard->Last<AuthenticatedEvent>(); }));
-  // Another status would make the client give the search up.
-  EXPECT_EQ(heard->Last<AuthenticatedEvent>()->lobby->status, protomodel::lobby::LobbyStatus::Searching);
+  // Any other status makes the client give the search up, also in the answer to a call that is sent again.
+  const auto expectStatus = [&](LobbyStatus status) {
+    EXPECT_EQ(anna.Send(calls::StartGameSearch, search)->lobby->status, status);
+    EXPECT_EQ(anna.Ask(calls::GetLobbyInfo)->lobby->status, status);
+  };
+  EXPECT_EQ(heard->Last<AuthenticatedEvent>()->lobby->status, LobbyStatus::Searching);
+  expectStatus(LobbyStatus::Searching);
+  anna.Ask(calls::BeginMatch, MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "PvpMode2X2"})"));
+  expectStatus(LobbyStatus::Battle);
 }
 
 TEST_F(BackendTest, ARepeatedCallIsToldHowThingsAreNow) {

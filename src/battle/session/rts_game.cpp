@@ -51,7 +51,7 @@ battle::BattleProfiles FindBotProfiles(const Session& game, const BattleProfileH
   if (game.IsOnline()) BattleServices::TryGet(room);
   auto bots = holder.CachedBattleProfiles();
   std::erase_if(bots, [&](const auto& profile) {
-    return profile->id == holder.PlayerProfile()->id || (room && room->IsLoaded(profile->id));
+    return profile->id == holder.PlayerProfile()->id || (room && room->HasSeat(profile->id));
   });
   return bots;
 }
