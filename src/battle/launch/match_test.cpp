@@ -118,6 +118,19 @@ TEST_F(MatchTest, EveryMatchBecomesABattleAndLeavesNothingBehind) {
          person.comesFirst = true;
          person.habit = leavesEarly;
        }},
+      {"one of three goes as soon as he has his seat",
+       BattleMode::PvpMode2X2,
+       {Fight, Fight},
+       1,
+       "",
+       [this](OnlinePerson& person) {
+         Weather.delay = 200ms;  // The player hears of both at once.
+         person.habit = [this](OnlinePerson& sitter) {
+           if (!sitter.IsFighting()) return;
+           sitter.Leave();
+           Weather.delay = {};
+         };
+       }},
       {"one of four never loads", BattleMode::PvpMode2X2, {Publish, Fight, Fight}, 0, "NotAllPlayersLoaded"},
       {"the opponent doesn't come", BattleMode::PvpMode1X1, {Search}, 0, "NotConnectToRoom"},
       {"the opponent is an impostor",
@@ -383,6 +396,18 @@ TEST_F(MatchTest, EveryRegionIsPingedAndItsRoomsAreFoundThere) {
     online::MakeRelayClient(room)->Connect();
     EXPECT_EQ(LastRelay, relay) << region;
   }
+}
+
+TEST_F(MatchTest, WhoHasMissedTheListOfRegionsAsksForItBeforeHeConnects) {
+  Weather.isCut = true;
+  StartClient();
+  Wait(6s);
+  Weather.isCut = false;
+  Relay.Server.SetRegions({{"eu", "far.example"}});
+  AddPerson(BattleMode::PvpMode1X1);
+  Meet(BattleMode::PvpMode1X1);
+  EXPECT_TRUE(IsOnline());
+  EXPECT_EQ(LastRelay, "far.example");
 }
 
 TEST_F(MatchTest, ASearchThatFindsNobodyEndsInTheLobby) {
