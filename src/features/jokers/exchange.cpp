@@ -163,11 +163,9 @@ using MasteryJokersFeaturePrioritization = JokersPrioritization<JokerType::Maste
 
 }  // namespace
 
-Task<Ref<IJokersExchangeWindow>> JokersExchangeViewController::LoadWindow(const JokersExchangeViewPayload& payload) {
+bool JokersExchangeViewController::CanShow(const JokersExchangeViewPayload& payload) {
   _queue = std::make_unique<JokerQueue>(payload.Type, payload.Jokers);
-  if (_queue->TryInitializeNextJoker()) return OverlayState::LoadWindow(payload);
-  End(StateMachineInstruction::GoBack);
-  return FromResult(Ref<IJokersExchangeWindow>());
+  return _queue->TryInitializeNextJoker();
 }
 
 Task<> JokersExchangeViewController::Prepare(JokersExchangeViewPayload) {

@@ -24,7 +24,7 @@ class JokersExchangeViewController final : public OverlayState<IJokersExchangeWi
   using OverlayState::OverlayState;
 
  private:
-  Task<Ref<IJokersExchangeWindow>> LoadWindow(const JokersExchangeViewPayload& payload) override;
+  bool CanShow(const JokersExchangeViewPayload& payload) override;
   Task<> Prepare(JokersExchangeViewPayload payload) override;
   Task<> Show() override;
   void OnLeaving() override;

@@ -153,11 +153,10 @@ void UnitSkillViewBig::ShowSkill(const UnitSkillViewModel& model) {
   _upgradeRarityButtonStateApplier->ApplyState(ButtonState(model, Upgrade::Rarity, Upgrade::MaxRarity));
 }
 
-Task<Ref<ISkillManagementView>> SkillManagementState::LoadWindow(const SkillManagementStatePayload& payload) {
-  if (!payload.Keeper->GetModels().empty()) return OverlayState::LoadWindow(payload);
+bool SkillManagementState::CanShow(const SkillManagementStatePayload& payload) {
+  if (!payload.Keeper->GetModels().empty()) return true;
   s_log.Error("The card [{0}] has no places for skills", payload.Card->id);
-  End(StateMachineInstruction::GoBack);
-  return FromResult(Ref<ISkillManagementView>());
+  return false;
 }
 
 Task<> SkillManagementState::Prepare(SkillManagementStatePayload payload) {

@@ -87,7 +87,7 @@ class SkillManagementState final : public OverlayState<ISkillManagementView, ISk
       : OverlayState(std::move(resolver)), _upgrader(std::move(upgrader)) {}
 
  private:
-  Task<Ref<ISkillManagementView>> LoadWindow(const SkillManagementStatePayload& payload) override;
+  bool CanShow(const SkillManagementStatePayload& payload) override;
   Task<> Prepare(SkillManagementStatePayload payload) override;
   void OnShown() override;
   void OnLeaving() override;

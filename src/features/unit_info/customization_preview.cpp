@@ -101,11 +101,10 @@ class CustomizationPreviewState final : public OverlayState<ICustomizationPrevie
   using OverlayState::OverlayState;
 
  private:
-  Task<Ref<ICustomizationPreview>> LoadWindow(const CustomizationPreviewPayload& payload) override {
-    if (!payload.Rewards.empty()) return OverlayState::LoadWindow(payload);
-    s_log.Error("Attempt to show {0} but rewards count is zero", "CustomizationPreviewState");
-    End(StateMachineInstruction::GoBack);
-    return FromResult(Ref<ICustomizationPreview>());
+  bool CanShow(const CustomizationPreviewPayload& payload) override {
+    if (payload.Rewards.empty())
+      s_log.Error("Attempt to show {0} but rewards count is zero", "CustomizationPreviewState");
+    return !payload.Rewards.empty();
   }
   Task<> Prepare(CustomizationPreviewPayload payload) override {
     _rewards = std::move(payload.Rewards);

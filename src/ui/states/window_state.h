@@ -51,6 +51,7 @@ class WindowState : public Implements<TState, TOthers...> {
     _untilStop = CancellationTokenSource(token);
     resources->Attach([self = SharedOf(this)] { self->Leave().Forget(); });  // also when it is never stopped
     co_await WaitUntil([] { return !UIService::IsBusy(); }, token);
+    if (!CanShow(payload)) co_return End(StateMachineInstruction::GoBack);
     Window = co_await LoadWindow(payload);
     token.ThrowIfCancelled();
     if (!Window) co_return;
@@ -74,6 +75,8 @@ class WindowState : public Implements<TState, TOthers...> {
   Task<> OnStop(CancellationToken) final { return Leave(); }
 
  protected:
+  // One that can't show what it is asked for goes back without loading its window.
+  virtual bool CanShow(const Payload& /*payload*/) { return true; }
   // For a state that chooses among windows, of which TWindow is the common base. One that has nothing to show ends with
   // its result, and gives none.
   virtual Task<Ref<TWindow>> LoadWindow(const Payload& /*payload*/) {

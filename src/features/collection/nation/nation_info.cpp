@@ -159,14 +159,12 @@ class NationInfoView final : public RawLightUIWindow<NationInfoView>, public Imp
 
 class NationInfoState final : public OverlayState<INationInfoView, INationInfoState> {
  public:
-  using OverlayState::OverlayState;
+  NationInfoState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IFeatureFlags> flags)
+      : OverlayState(std::move(resolver)), _flags(std::move(flags)) {}
 
  private:
-  Task<Ref<INationInfoView>> LoadWindow(const Nation& nation) override {
-    if (GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureNationInfoWindowEnabled))
-      return OverlayState::LoadWindow(nation);
-    End(StateMachineInstruction::GoBack);
-    return FromResult(Ref<INationInfoView>());
+  bool CanShow(const Nation& /*nation*/) override {
+    return _flags->IsActive(FeatureNames::featureNationInfoWindowEnabled);
   }
   Task<> Prepare(Nation nation) override {
     Window->Initialize(nation, {[this, nation] { GoToRatingReward(nation); },
@@ -177,6 +175,8 @@ class NationInfoState final : public OverlayState<INationInfoView, INationInfoSt
   void GoToRatingReward(Nation nation) {
     End(GoTo<IRatingRewardState>(Services, {.growthFundId = FirstNationFund(nation)}));
   }
+
+  const std::shared_ptr<IFeatureFlags> _flags;
 };
 
 }  // namespace
