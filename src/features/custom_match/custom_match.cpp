@@ -73,12 +73,10 @@ class FindCustomMatchByRoomIdState final : public BasicViewState<IFindCustomMatc
   using BasicViewState::BasicViewState;
 
  protected:
-  using Self = FindCustomMatchByRoomIdState;
-  using Window = Ref<IFindCustomMatchByRoomIdView>;
-
-  Task<> SetInitialViewState(Window, CancellationToken) override { return CompletedTask(); }
-  void SubscribeOnInput(Window view) override { view->OnRoomEntered.Subscribe(this, &Self::FindRoom); }
-  void UnsubscribeOnInput(Window view) override { view->OnRoomEntered.Unsubscribe(this, &Self::FindRoom); }
+  Task<> SetInitialViewState(Ref<IFindCustomMatchByRoomIdView>, CancellationToken) override { return CompletedTask(); }
+  void SubscribeOnInput(Ref<IFindCustomMatchByRoomIdView> view) override {
+    Listen(view->OnRoomEntered, [this](const std::string& roomId) { FindRoom(roomId); });
+  }
 
  private:
   void FindRoom(const std::string& roomId) {

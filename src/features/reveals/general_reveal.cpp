@@ -26,7 +26,7 @@ class INewGeneralView : public IRevealView<NewGeneralViewModel> {};
 
 class NewGeneralView final : public RawLightUIWindow<NewGeneralView>, public Implements<INewGeneralView> {
  public:
-  Task<> Init(NewGeneralViewModel model, CancellationToken token) override {
+  Task<> Init(NewGeneralViewModel model, CancellationToken /*token*/) override {
     const auto& general = model.config;
     _isDetails = model.viewStage == NewGeneralViewStage::Details;
     SetVisible(_continueButton, !_isDetails);

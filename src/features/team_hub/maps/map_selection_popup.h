@@ -93,8 +93,6 @@ class MapSelectionController final : public BasicViewState<IMapSelectionView, Ma
 
  protected:
   Task<> SetInitialViewState(MapSelectionPopupModel model, Ref<IMapSelectionView> view, CancellationToken) override;
-  void SubscribeOnInput(Ref<IMapSelectionView>) override {}
-  void UnsubscribeOnInput(Ref<IMapSelectionView>) override {}
 };
 
 void RegisterMapSelection(ContainerBuilder& builder);
