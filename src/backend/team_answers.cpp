@@ -67,7 +67,7 @@ void AddInvitations(const Config& config, Players& players, const Push& push, An
     using Result = SendTeamInviteResponse::Result;
     auto* const other = players.Find(request.id);
     if (!other || other == &player) return Result::Failed;
-    response.receiverProfile = Preview(other->profile);
+    response.receiverProfile = Preview(*other);
     response.receiverStatus = other->status;
     if (other->status == PlayerStatus::Offline) return Result::ReceiverOffline;
     if (other->status >= PlayerStatus::Play_1x1 && other->status <= PlayerStatus::Play_Training) return Result::InMatch;
@@ -77,7 +77,7 @@ void AddInvitations(const Config& config, Players& players, const Push& push, An
     other->teamInvitations[player.id] = Now();
     response.teamId = player.lobby ? std::string(player.lobby->id) : player.id;
     TeamInviteReceivedEvent event;
-    event.senderProfile = Preview(player.profile);
+    event.senderProfile = Preview(player);
     event.teamId = response.teamId;
     push(*other, RpcMethod::TeamInviteReceived, Any::Pack(event));
     return Result::Success;
@@ -90,10 +90,10 @@ void AddInvitations(const Config& config, Players& players, const Push& push, An
     if (inviter->lobby && inviter->lobby->members.size() == kTeam) return Result::LobbyIsFull;
     if (player.teamInvitations.erase(inviter->id) == 0) return Result::Failed;
     Join(player, *inviter);
-    response.senderPreview = Preview(inviter->profile);
+    response.senderPreview = Preview(*inviter);
     response.lobby = *player.lobby;
     TeamInviteAppliedEvent event;
-    event.profileWhoApplied = Preview(player.profile);
+    event.profileWhoApplied = Preview(player);
     event.lobby = *player.lobby;
     push(*inviter, RpcMethod::TeamInviteApplied, Any::Pack(event));
     return Result::Success;
@@ -103,7 +103,7 @@ void AddInvitations(const Config& config, Players& players, const Push& push, An
     const auto* const inviter = players.Find(request.senderId);
     if (!inviter) return false;
     TeamInviteDeclinedEvent event;
-    event.profileWhoDeclined = Preview(player.profile);
+    event.profileWhoDeclined = Preview(player);
     push(*inviter, RpcMethod::TeamInviteDeclined, Any::Pack(event));
     return true;
   });
@@ -115,7 +115,7 @@ void AddInvitations(const Config& config, Players& players, const Push& push, An
     CustomMatchInviteReceivedEvent event;
     event.roomId = request.roomId;
     event.battleMode = request.battleMode;
-    event.senderProfilePreview = Preview(player.profile);
+    event.senderProfilePreview = Preview(player);
     push(*other, RpcMethod::CustomMatchInviteReceived, Any::Pack(event));
     return Result::Success;
   });

@@ -125,7 +125,8 @@ Task<ConnectionIssueType> SessionOnlineGameLoadingController::StartBattle() {
   parameters.start.setup = lockstep::ToBytes(*config);
   parameters.rules = online::MakePeerRules(source->Players(), _holder, _battleModeProvider);
   const auto controller =
-      New<online::RTSGameReconnectController>(_connector, online::StartOnlineRunner(source, parameters), parameters);
+      New<online::RTSGameReconnectController>(_connector, online::StartOnlineRunner(source, parameters), parameters,
+                                              FillMatchState(*_battleModeProvider, *_holder));
   BattleServices::Register(controller);
 
   const bool isInTime =

@@ -19,6 +19,7 @@
 #include "meta/server/meta_server.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/shop/offer.h"
+#include "simulation/flow/commands.h"
 #include "ui/routes/friends.h"
 #include "ui/routes/shop_states.h"
 #include "ui/routes/social.h"
@@ -266,14 +267,23 @@ TEST_F(GameOverJourney, ABattleThatEndsBeforeAnybodyHasEnteredHasAResult) {
   ExpectLobby();
 }
 
-TEST_F(GameOverJourney, ClosingTheGameInARankedBattleIsADefeat) {
+TEST_F(GameOverJourney, ClosingTheGameInARankedBattleIsADefeatUnlessItIsWon) {
   Start({.player = "veteran"});
-  const Account before;
-  StartBattle(BattleMode::RankedMatches, "");
-  Restart();
-  BattleServices::DeInitialise();  // as the program's end would have done
-  EXPECT_EQ(Account().lost, before.lost + 1);
-  EXPECT_LT(Account().rating, before.rating);
+  for (const bool isWon : {false, true}) {
+    const Account before;
+    StartBattle(BattleMode::RankedMatches, "");
+    if (isWon) {
+      Game().SendCommand(Game().LocalPlayers().back(), simulation::SurrenderCommand());
+      Until([&] { return Account().won > before.won; }, "the report");
+      EXPECT_FALSE(Find("AnimatedGameOverUIView"));
+    }
+    Restart();
+    BattleServices::DeInitialise();  // as the program's end would have done
+    const Account after;
+    EXPECT_EQ(after.won, before.won + (isWon ? 1 : 0));
+    EXPECT_EQ(after.lost, before.lost + (isWon ? 0 : 1));
+    EXPECT_EQ(after.rating > before.rating, isWon);
+  }
 }
 
 TEST_F(GameOverJourney, AWatchedAdDoublesAWinOnceAndSparesTheInterstitial) {
@@ -343,7 +353,7 @@ TEST_F(GameOverJourney, ASubscriberHasTheDoubleRewardAtOnceAndOnlyOnce) {
   EXPECT_EQ(Account().coins, doubled.coins);
 }
 
-TEST_F(GameOverJourney, ASubscriptionBoughtOnTheWayDoublesTheReward) {
+TEST_F(GameOverJourney, ASubscriptionBoughtOnTheWayDoublesTheRewardAtTheLatestWithTheNextVisit) {
   Start({.player = "climber",
          .services = [](ContainerBuilder& builder) { RegisterController<BuysSubscription>(builder); }});
   const Account before;
@@ -351,7 +361,15 @@ TEST_F(GameOverJourney, ASubscriptionBoughtOnTheWayDoublesTheReward) {
   Win();
   Click("ContinueButton");
   const auto reward = Account().coins - before.coins;
+  StandIn().SetTrouble(Backend::Trouble::Refused, RpcMethod::DoubleMatchReward);
   Click("SubscriptionButton");
+  Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  ExpectCoinsCard(reward);
+  Close();
+  Click("PlayerStatisticsButton");
+  Expect("PlayerBlockView");
+  Close();
   ExpectCoinsCard(2 * reward);
 }
 

@@ -39,10 +39,13 @@ class HorizontalGroup {
   std::vector<Ref<RectTransform>> _activeTransforms;
 };
 
-// For what a template shows in previews alone.
+// For what a template shows in previews alone. Layouts pass it over from then on, not only when the frame has ended.
 class DestroyOnAwake : public Component {
  protected:
-  void OnWake() override { Destroy(GetGameObject()); }
+  void OnWake() override {
+    GetGameObject()->SetActive(false);
+    Destroy(GetGameObject());
+  }
 };
 // The same in scenes.
 class PlatformOnly final : public DestroyOnAwake {};
