@@ -139,6 +139,11 @@ bool Backend::IsSearching(const std::string& playerId) {
   return player && player->searchedBattle != BattleMode::None;
 }
 
+bool Backend::IsConnected(const std::string& playerId) {
+  const std::lock_guard lock(_mutex);
+  return ClientOf(_players.Find(playerId)) != nullptr;
+}
+
 void Backend::OpenRoomsWith(Matchmaker::OpenRoom openRoom) {
   const std::lock_guard lock(_mutex);
   _matchmaker.openRoom = std::move(openRoom);

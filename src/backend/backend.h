@@ -63,6 +63,7 @@ class Backend final {
   bool HasMetTrouble();  // whether a call has, since it was set
   void SetLongestSearch(std::chrono::milliseconds time);
   bool IsSearching(const std::string& playerId);
+  bool IsConnected(const std::string& playerId);
   // Matches get their rooms there, and not at the backend's own relay. Called on the backend's thread.
   void OpenRoomsWith(Matchmaker::OpenRoom openRoom);
   std::optional<std::string> SecretOf(const std::string& playerId);

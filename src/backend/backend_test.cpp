@@ -1215,7 +1215,7 @@ TEST_F(BackendTest, ABrokenLineCostsNothingForHalfAMinute) {
     backend.SetLongestSearch(row.longestSearch);
     const auto loseLine = [&] {
       boris->Get<ServiceManager>()->Disconnect(true);
-      EXPECT_TRUE(WaitFor([&] { return invite() != "Success"; }));
+      EXPECT_TRUE(WaitFor([&] { return !backend.IsConnected(borisId); }));
       clock.Move(row.away);
     };
     const auto comeBack = [&] { return row.startsAnew ? start() : logIn(); };

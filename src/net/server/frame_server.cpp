@@ -127,21 +127,23 @@ class GrpcService final : public grpc::CallbackGenericService {
 // Runs on the server's thread, whichever thread calls.
 class WebConnection final : public IClientConnection, public std::enable_shared_from_this<WebConnection> {
  public:
-  WebConnection(Reports& reports, beast::tcp_stream stream) : _reports(reports), _socket(std::move(stream)) {}
+  explicit WebConnection(Reports& reports) : _reports(reports) {}
 
   void Send(const Frame& frame) override { SendBytes(ToWebMessage(frame)); }
   void SendBytes(std::string message) override { Enqueue(std::move(message)); }
   void Close() override { Enqueue(std::nullopt); }
   void Cut() override {
-    asio::post(_reports.thread, [self = shared_from_this()] { beast::get_lowest_layer(self->_socket).close(); });
+    UseSocket([](const std::shared_ptr<Socket>& socket) { beast::get_lowest_layer(*socket).close(); });
   }
 
-  asio::awaitable<void> Serve(http::request<http::string_body> request) {
-    co_await _socket.async_accept(request, asio::use_awaitable);
-    _socket.binary(true);
+  asio::awaitable<void> Serve(beast::tcp_stream stream, http::request<http::string_body> request) {
+    const auto socket = std::make_shared<Socket>(std::move(stream));
+    _socket = socket;
+    co_await socket->async_accept(request, asio::use_awaitable);
+    socket->binary(true);
     try {
       for (beast::flat_buffer buffer;; buffer.clear()) {
-        co_await _socket.async_read(buffer, asio::use_awaitable);
+        co_await socket->async_read(buffer, asio::use_awaitable);
         const auto data = buffer.cdata();
         const auto frame = FromWebMessage({static_cast<const char*>(data.data()), data.size()});
         if (frame) _reports.Received(shared_from_this(), *frame);
@@ -152,24 +154,35 @@ class WebConnection final : public IClientConnection, public std::enable_shared_
   }
 
  private:
-  void Enqueue(std::optional<std::string> message) {
-    asio::post(_reports.thread, [self = shared_from_this(), message = std::move(message)] {
-      self->_outgoing.push_back(message);
-      if (self->_outgoing.size() == 1) self->WriteNext();
+  using Socket = websocket::stream<beast::tcp_stream>;
+
+  template <class Function>
+  void UseSocket(Function function) {
+    if (_socket.expired()) return;  // perhaps with the server
+    asio::post(_reports.thread, [self = shared_from_this(), function = std::move(function)]() mutable {
+      if (const auto socket = self->_socket.lock()) function(socket);
     });
   }
 
-  void WriteNext() {
+  void Enqueue(std::optional<std::string> message) {
+    UseSocket([this, message = std::move(message)](const std::shared_ptr<Socket>& socket) mutable {
+      _outgoing.push_back(std::move(message));
+      if (_outgoing.size() == 1) WriteNext(socket);
+    });
+  }
+
+  void WriteNext(const std::shared_ptr<Socket>& socket) {
     const auto& message = _outgoing.front();
-    if (!message) return _socket.async_close(websocket::close_code::normal, [self = shared_from_this()](auto) {});
-    _socket.async_write(asio::buffer(*message), [self = shared_from_this()](const auto& error, std::size_t) {
+    if (!message) return socket->async_close(websocket::close_code::normal, [socket](auto) {});
+    socket->async_write(asio::buffer(*message), [self = shared_from_this(), socket](const auto& error, std::size_t) {
       self->_outgoing.pop_front();
-      if (!error && !self->_outgoing.empty()) self->WriteNext();
+      if (!error && !self->_outgoing.empty()) self->WriteNext(socket);
     });
   }
 
   Reports& _reports;
-  websocket::stream<beast::tcp_stream> _socket;
+  // Only what runs on the server's thread owns it: it can't outlast the server, and a connection can.
+  std::weak_ptr<Socket> _socket;
   std::deque<std::optional<std::string>> _outgoing;  // the first one is on its way; nullopt closes
 };
 
@@ -193,8 +206,8 @@ asio::awaitable<void> ServeWeb(Reports& reports, beast::tcp_stream stream) {
     if (websocket::is_upgrade(request)) {
       // Only browsers name an origin, and no web page has any business with a server on the player's machine.
       if (request.count(http::field::origin) > 0) co_return;
-      const auto connection = std::make_shared<WebConnection>(reports, std::move(stream));
-      co_await connection->Serve(std::move(request));
+      const auto connection = std::make_shared<WebConnection>(reports);
+      co_await connection->Serve(std::move(stream), std::move(request));
     } else {
       const auto answer = AnswerTo(request, reports.handlers);
       http::response<http::string_body> response(static_cast<http::status>(answer.status), request.version());

@@ -311,6 +311,21 @@ TEST_P(ConnectionTest, CallsOfAnAbsentBackendWait) {
   EXPECT_THAT(backend.Received(), ElementsAre(RpcMethod::SignUp, RpcMethod::SetNation));
 }
 
+// Owners of a server keep its connections beside it, and let go of them when the server has ended.
+TEST_P(ConnectionTest, AConnectionMayBeKeptForLongerThanItsServer) {
+  ClientConnection kept;
+  backend.Expect(RpcMethod::SetNation, {[&](const ClientConnection& connection, const Frame& request) {
+                   kept = connection;
+                   Backend::Respond(connection, request);
+                 }});
+  const TestClient client(Settings());
+  ASSERT_TRUE(client.Connect());
+  ASSERT_TRUE(client.Finish(SetNation(client)));
+  backend.Stop();
+  kept->Send({});
+  kept->Cut();
+}
+
 TEST_P(ConnectionTest, MayBeClosedAtAnyMoment) {
   for (int frames = 0; frames < 12; ++frames) {
     SCOPED_TRACE(frames);
