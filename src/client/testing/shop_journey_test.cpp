@@ -346,6 +346,21 @@ TEST_P(ShopJourney, DailyOffersAreBoughtOnceAndMadeNewForTokens) {
   Expect("Lootboxes/Cooldown");
 }
 
+TEST_P(ShopJourney, ThePlusBesideACurrencyLeadsToItsGoodsFromTheFirstVisitOn) {
+  Start({.isPhone = GetParam()});
+  std::vector<float> heights;
+  for (int visit = 0; visit < 2; ++visit) {
+    Click("HeaderTickets");
+    Expect("ShopUIWindow");
+    Wait(2s);
+    EXPECT_TRUE(Find("TicketsTab/Selected"));
+    heights.push_back(Expect("Groups/Tickets")->GetTransform()->Position().y);
+    Close();
+    ExpectMenu();
+  }
+  EXPECT_NEAR(heights[0], heights[1], 1);
+}
+
 TEST_P(ShopJourney, AnOfferIsBoughtFromItsPopupAndLeavesTheShop) {
   Start({.isPhone = GetParam()});
   Click("OffersBanner/Offer1");

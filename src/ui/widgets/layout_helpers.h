@@ -42,7 +42,10 @@ class HorizontalGroup {
 // For what a template shows in previews alone.
 class DestroyOnAwake : public Component {
  protected:
-  void OnWake() override { Destroy(GetGameObject()); }
+  void OnWake() override {
+    GetGameObject()->SetActive(false);  // It takes no room until the frame ends.
+    Destroy(GetGameObject());
+  }
 };
 // The same in scenes.
 class PlatformOnly final : public DestroyOnAwake {};
