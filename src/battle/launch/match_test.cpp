@@ -385,6 +385,18 @@ TEST_F(MatchTest, EveryRegionIsPingedAndItsRoomsAreFoundThere) {
   }
 }
 
+TEST_F(MatchTest, WhoHasMissedTheListOfRegionsAsksForItBeforeHeConnects) {
+  Weather.isCut = true;
+  StartClient();
+  Wait(6s);
+  Weather.isCut = false;
+  Relay.Server.SetRegions({{"eu", "far.example"}});
+  AddPerson(BattleMode::PvpMode1X1);
+  Meet(BattleMode::PvpMode1X1);
+  EXPECT_TRUE(IsOnline());
+  EXPECT_EQ(LastRelay, "far.example");
+}
+
 TEST_F(MatchTest, ASearchThatFindsNobodyEndsInTheLobby) {
   StartClient({.player = "veteran", .config = R"({"matchmakingByMode": {"6": {"values": [
     {"searchTime": {"searchSeconds": 1}, "botsEnabled": false}]}}})"});

@@ -65,7 +65,13 @@ class SessionRegionLatencyRetriever final : public Implements<battle::ISessionRe
   relay::Region Find(const std::string& code) const {
     const auto found =
         std::ranges::find_if(_regions, [&](const auto& one) { return EqualIgnoringCase(one.code, code); });
-    return found == _regions.end() ? relay::Region() : *found;
+    if (found != _regions.end()) return *found;
+    s_log.Warning("The region {0} isn't listed: the relay of the settings takes its place", code);
+    return {};
+  }
+
+  Task<> LearnRegions() {
+    if (_regions.empty()) co_await FindRegions();
   }
 
   // Regions that don't answer are left out. Without a list of them the latencies stay as they were.
@@ -78,10 +84,7 @@ class SessionRegionLatencyRetriever final : public Implements<battle::ISessionRe
     const Stopwatch stopwatch;
     const auto regions = co_await FindRegions();
     const auto pings = co_await WhenAll(StartAll(regions, [this](const auto& region) { return Ping(region); }));
-    if (!regions.empty()) {
-      _latencies.Clear();
-      _regions = regions;
-    }
+    if (!regions.empty()) _latencies.Clear();
     for (std::size_t i = 0; i < regions.size(); ++i)
       if (const auto code = ParseRegion(regions[i].code); pings[i] && !_latencies.Find(code))
         _latencies[code] = *pings[i];
@@ -92,13 +95,16 @@ class SessionRegionLatencyRetriever final : public Implements<battle::ISessionRe
  private:
   using Clock = std::chrono::steady_clock;
 
+  // What was listed counts at once: nobody waits for the pings.
   Task<std::vector<relay::Region>> FindRegions() {
     const Stopwatch stopwatch;
     const auto answer = co_await Ask({}, relay::ListRegions());
     s_log.Trace("ConnectingToNameServer took {0}. Was cancelled={1}", stopwatch.ElapsedMilliseconds() / 1000.0, false);
     const auto* const list = answer ? std::get_if<relay::RegionList>(&*answer) : nullptr;
     if (!list) s_log.Information("ConnectingToNameServer not success");
-    co_return list ? list->regions : std::vector<relay::Region>();
+    if (!list || list->regions.empty()) co_return std::vector<relay::Region>();
+    _regions = list->regions;
+    co_return _regions;
   }
 
   Task<std::optional<std::int32_t>> Ping(relay::Region region) {
@@ -151,6 +157,8 @@ const std::string& BattleVersion() {
   static const auto s_version = Format("{0}-{1:X16}", Application::Version(), HashRulesAndContent());
   return s_version;
 }
+
+Task<> LearnRegions() { return GlobalServices::Get<SessionRegionLatencyRetriever>()->LearnRegions(); }
 
 relay::Region FindRegion(const std::string& code) {
   return GlobalServices::Get<SessionRegionLatencyRetriever>()->Find(code);

@@ -6,6 +6,7 @@
 
 #include "net/relay/relay_line.h"
 #include "platform/core/object.h"
+#include "platform/tasks/task.h"
 
 namespace game {
 class ContainerBuilder;
@@ -27,7 +28,10 @@ class IRelayAccess : public virtual Object {
 // different battles.
 const std::string& BattleVersion();
 
-// The region of that code, or the one of the settings' relay while that hasn't listed it.
+// Players meet only at the relay of one region, so whoever connects has to know where it is. Asks the settings' relay
+// for its list unless that is known, and waits a few seconds for it.
+Task<> LearnRegions();
+// The region of that code, or the one of the settings' relay if that hasn't listed it.
 relay::Region FindRegion(const std::string& code);
 
 void RegisterRelayAccess(ContainerBuilder& builder);

@@ -29,8 +29,11 @@ bool CanReconnectImmediately(DisconnectCause cause) {
 }  // namespace
 
 std::shared_ptr<relay::RelayClient> MakeRelayClient(const RoomProfileConfig& config) {
-  const auto openLine = [access = GlobalServices::Get<IRelayAccess>(), region = FindRegion(config.Region())] {
-    return access->OpenLine(region);
+  // A lost line is made again to the same relay, whatever has been listed meanwhile.
+  const auto openLine = [access = GlobalServices::Get<IRelayAccess>(), code = config.Region(),
+                         region = std::optional<relay::Region>()]() mutable {
+    if (!region) region = FindRegion(code);
+    return access->OpenLine(*region);
   };
   const auto prove = [authenticator = MetaServer::Instance()->Services()->GetAuthenticator()](
                          std::string_view challenge) { return authenticator->Prove(challenge); };
@@ -59,6 +62,11 @@ void SessionRealtimeConnector::ChangeState(ConnectionState state) {
   if (std::exchange(_state, state) == state) return;
   s_log.Information("Change connection state to {0}", state);
   ConnectionStateChanged.Raise(state);
+}
+
+void SessionRealtimeConnector::BeginIn(ConnectionState state) {
+  _state = state;
+  s_log.Information("The connection's state is {0}", state);
 }
 
 bool SessionRealtimeConnector::TryReconnectInternal() {
@@ -140,8 +148,14 @@ void RegularSessionRealtimeConnector::DeinitConnector() {
 
 void RegularSessionRealtimeConnector::Connect() {
   s_log.Information("Connecting to the region {0} from {1}", _config.Region(), _config.Country);
+  ConnectToRegion().Forget();
+}
+
+Task<> RegularSessionRealtimeConnector::ConnectToRegion() {
+  co_await LearnRegions();
+  if (!_client) co_return;
   _client->Connect();
-  ServicePoll().Forget();
+  co_await ServicePoll();
 }
 
 void RegularSessionRealtimeConnector::OnConnected() {
@@ -216,9 +230,12 @@ Task<> RegularSessionRealtimeConnector::Recover(bool pauses) {
 
 void CustomMatchesSessionRealtimeConnector::InitConnector() {
   Adopt(std::move(_hubsClient));
-  if (const auto* const room = Room()) {
-    _config.Room = room->name;
-    ChangeState(ConnectionState::InRoom);
+  if (const auto* const room = Room()) _config.Room = room->name;
+  switch (_client->State()) {
+    case relay::ClientState::ConnectedToMasterServer:
+    case relay::ClientState::Joining: return BeginIn(ConnectionState::Connected);
+    case relay::ClientState::Joined: return BeginIn(ConnectionState::InRoom);
+    default: return BeginIn(ConnectionState::Disconnected);
   }
 }
 

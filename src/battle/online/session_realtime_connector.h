@@ -43,6 +43,7 @@ class SessionRealtimeConnector : public Implements<IBattleService> {
   explicit SessionRealtimeConnector(RoomProfileConfig config) : _config(std::move(config)) {}
 
   void ChangeState(ConnectionState state);
+  void BeginIn(ConnectionState state);  // raises no event
   bool TryReconnectInternal();
   void ReconnectFailed(ErrorCode code);
   Task<> ServicePoll();
@@ -75,6 +76,7 @@ class RegularSessionRealtimeConnector : public SessionRealtimeConnector {
 
   void NoteRoomEvents();
   void RejoinOrJoinRoom();
+  Task<> ConnectToRegion();
   Task<> JoinAfterPause();
   Task<> Recover(bool pauses);
 

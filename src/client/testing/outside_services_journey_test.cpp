@@ -25,6 +25,8 @@
 #include "telemetry/analytics/payment_records.h"
 #include "telemetry/analytics/purchase_analytics.h"
 #include "telemetry/analytics/zell_analytics.h"
+#include "telemetry/attribution/attribution.h"
+#include "telemetry/attribution/attribution_sdk.h"
 #include "ui/routes/notification_request_state.h"
 #include "ui/stand_ins/stand_in_sheet.h"
 
@@ -158,6 +160,28 @@ TEST_F(OutsideServicesTest, EarlyEventsReachTheirServicesInOrderBeforeTheLaunch)
               AllOf(Not(HasSubstr(token)), Not(HasSubstr("PRIVATE KEY")), Not(HasSubstr("Bearer"))));
 }
 
+class AttributionWithoutNetwork final : public Implements<IAttributionSdk> {
+ public:
+  std::string customer;
+
+ private:
+  bool IsReachable() const override { return false; }
+  void Start(const std::string&) override {}
+  std::string InstallationId() override { return "phone"; }
+  void SetCustomerUserId(const std::string& userId) override { customer = userId; }
+  void SendEvent(const std::string&, const Values&) override {}
+};
+
+TEST_F(OutsideServicesTest, AnInstallationThatIsOfflineIsLinkedAndNotWaitedFor) {
+  const auto sdk = New<AttributionWithoutNetwork>();
+  Start({.isPhone = true,
+         .services = [&](ContainerBuilder& builder) { builder.RegisterInstance<IAttributionSdk>(sdk); }});
+  EXPECT_EQ(sdk->customer, MetaServer::Profile()->Id());
+  const auto& response = GlobalServices::Get<AttributionData>()->ConversionDataResponse;
+  ASSERT_TRUE(response);
+  EXPECT_EQ(response->Text, "internet not reachable");
+}
+
 TEST_F(OutsideServicesTest, AnInvitationOfAFriendBringsAReward) {
   Start({.isPhone = true, .answersFirstQuestions = false});
   StandIn().Outside().Page("/page/invite");
@@ -205,7 +229,7 @@ class EmptyMediation final : public Implements<IAdMediation, IAdUnit> {
   void Load() override {
     ++loads;
     _isReady = hasAd;
-    hasAd ? Loaded.Raise() : LoadFailed.Raise({509, "no fill"});
+    hasAd ? Loaded.Raise({}) : LoadFailed.Raise({509, "no fill"});
   }
   bool IsReady() const override { return _isReady; }
   void Show(const std::string&) override {}

@@ -7,6 +7,7 @@
 #include "battle/launch/battle_mode_launcher.h"
 #include "battle/launch/runtime_config_builder.h"
 #include "battle/launch/runtime_config_map_utils.h"
+#include "battle/online/relay_access.h"
 #include "battle/online/session_realtime_connector.h"
 #include "battle/session/root_battle_state.h"
 #include "features/team_hub/maps/map_selection_popup.h"
@@ -112,7 +113,6 @@ Task<> CustomMatchesHubState::OnStart(CustomMatchPayload payload, ResourcesPtr r
 
 Task<InstructionPtr> CustomMatchesHubState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
   ListenToRelay();
-  _client->Connect();
   PollSession().Forget();
   KeepRosterShown().Forget();
   return WithCancellation(_result.Task(), std::move(token));
@@ -182,6 +182,8 @@ void CustomMatchesHubState::ListenToRelay() {
 }
 
 Task<> CustomMatchesHubState::PollSession() {
+  co_await online::LearnRegions();
+  if (_client) _client->Connect();
   while (_client) {
     _client->Service(GameTime::RealSinceStart());
     co_await NextFrame(_running.Token());

@@ -176,6 +176,8 @@ void FriendsProfileUIWindow::CopyId() {
 }
 
 Task<> FriendsProfileUIWindow::Report() {
+  if (!HasProfile(s_model, "ReportClickAsync", "[{0}]:{1} Model or profile is null profile={2}"))
+    return CompletedTask();
   return PopupPlayerReport::Open(Id(), [self = Ref(this)] {
     if (self && s_model.Profile) self->UpdateReportButton();
   });

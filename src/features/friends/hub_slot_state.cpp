@@ -70,21 +70,19 @@ Task<> DeclineFriend(HubPlayer player) {
   co_await Warn(WarningPopupType::UniversalError);
 }
 
-Task<> AskToBeFriends(HubPlayer player) {
-  const std::string id = player.profile->Id();
+// Whoever was recommended disappears from his place then, so the player is told why.
+Task<> AskToBeFriends(std::string id, bool wasRecommended) {
   const auto warning = WarningFor(co_await MetaServer::SendFriendInvite(id));
-  co_await Warn(warning);
-  if (warning != WarningPopupType::InviteSent) co_return;
-  GlobalServices::Get<FriendsRecommendationSystem>()->RemoveFriendsRecommendation(id);
+  const bool isSent = warning == WarningPopupType::InviteSent;
+  if (wasRecommended || !isSent) co_await Warn(warning);
+  if (!isSent) co_return;
+  if (wasRecommended) GlobalServices::Get<FriendsRecommendationSystem>()->RemoveFriendsRecommendation(id);
   ZellAnalytics::UpdateFriends("recommendation", "search", id);
 }
 
-Task<> AskStranger(HubPlayer player) {
-  const std::string id = player.profile->Id();
-  const auto warning = WarningFor(co_await MetaServer::SendFriendInvite(id));
-  if (warning != WarningPopupType::InviteSent) co_return co_await Warn(warning);
-  ZellAnalytics::UpdateFriends("recommendation", "search", id);
-}
+Task<> AskRecommended(HubPlayer player) { return AskToBeFriends(player.profile->Id(), true); }
+
+Task<> AskStranger(HubPlayer player) { return AskToBeFriends(player.profile->Id(), false); }
 
 Task<> DropRecommendation(HubPlayer player) {
   GlobalServices::Get<FriendsRecommendationSystem>()->RemoveFriendsRecommendation(player.profile->Id());
@@ -191,7 +189,7 @@ const HubSlotState kFriendOfOtherVersion{.name = "PlayerIsFriendCannotTeamUpSlot
                                          .applyButtonAlpha = 0.3f,
                                          .profileState = FriendsPopupState::Friend};
 const HubSlotState kRecommendation{.name = "RecommendationPlayerSlotState",
-                                   .apply = AskToBeFriends,
+                                   .apply = AskRecommended,
                                    .deny = DropRecommendation,
                                    .showDenyButton = true,
                                    .applyButtonText = &Config::addButtonLocale,

@@ -8,6 +8,7 @@
 #include "framework/scene/view_extensions.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/errors.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
 #include "platform/tasks/latest_load.h"
@@ -30,6 +31,7 @@ class GrowthFundPopupState;
 const LoggerOf<GrowthFundPopupState> s_log;
 
 struct GrowthFundPopupModel {
+  std::string fundId;
   std::string title;
   std::string description;
   std::string banner;  // an address
@@ -56,7 +58,7 @@ class GrowthFundPopupView final : public LightUIWindow<GrowthFundPopupView> {
       SetVisible(_rewards[i], i < model.rewards.size());
       if (i < model.rewards.size()) _rewards[i]->Initialize(model.rewards[i], true, false);
     }
-    ShowBanner(model.banner).Forget();
+    ShowBanner(model.banner, model.fundId).Forget();
   }
   void Visit(Fields& fields) override {
     UIWindow::Visit(fields);
@@ -81,11 +83,20 @@ class GrowthFundPopupView final : public LightUIWindow<GrowthFundPopupView> {
  private:
   void GoToDetails() { OnGoToDetails.Raise(); }
   Task<> Purchase() { return OnPurchase.Raise(); }
-  Task<> ShowBanner(std::string address) {
+  Task<> ShowBanner(std::string address, std::string fundId) {
     const auto load = _bannerLoad.Begin(DestroyToken());
-    const auto banner = co_await VisualConfigUtils::LoadAddressedSprite(_assets.Get(), address, load);
+    Ref<Sprite> banner;
+    try {
+      if (!address.empty()) banner = co_await _assets.Get()->LoadAsync<Sprite>(address, load);
+    } catch (...) {
+      const auto error = std::current_exception();
+      if (IsCausedByCancellation(error))
+        s_log.Warning("Loading banner was canceled for growth fund: {0}", fundId);
+      else
+        s_log.Error(error, "Error loading banner for growth fund: {0}", fundId);
+    }
+    if (!banner) s_log.Warning("Failed to load banner for growth fund: {0}", fundId);
     if (load.IsCancelled()) co_return;
-    if (!banner) s_log.Warning("Failed to load banner for growth fund: {0}", address);
     _bannerImage->SetSprite(banner);
     _bannerImage->SetEnabled(banner != nullptr);
   }
@@ -166,7 +177,8 @@ class GrowthFundPopupState final : public WindowState<GrowthFundPopupView, IGrow
     const auto config = MetaServer::Config();
     if (_payload.growthFundId.empty()) {
       const int bonus = config->growthFund.OrEmpty().discount;
-      return {.title = Translate("NewGrowthFund/ROAD_FUND_TITLE"),
+      return {.fundId = kRoadFundId,
+              .title = Translate("NewGrowthFund/ROAD_FUND_TITLE"),
               .description = Translate("NewGrowthFund/ROAD_FUND_DESC"),
               .banner = "Art/TokenPile.svg",
               .profit = bonus > 0 ? TranslateWith("NewGrowthFund/ROAD_FUND_BONUS", bonus) : "",
@@ -175,6 +187,7 @@ class GrowthFundPopupState final : public WindowState<GrowthFundPopupView, IGrow
     }
     const auto& fund = config->growthFunds.Get(_payload.growthFundId).OrEmpty();
     return {
+        .fundId = _payload.growthFundId,
         .title = Translate(fund.titleLoc),
         .description = Translate(fund.popupDescriptionLoc),
         .banner = fund.popupBannerAddress,

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/items/item.h"
 #include "meta/server/meta_server.h"
@@ -12,6 +13,11 @@
 #include "ui/visual/visual_config.h"
 
 namespace game::growth_funds {
+namespace {
+
+const LoggerOf<RoadStep> s_log;
+
+}  // namespace
 
 void RoadStep::Visit(Fields& fields) {
   fields("_basicSlot", _basicSlot);
@@ -66,6 +72,7 @@ void RoadStep::ShowMapMode() {
   const auto* const map = _model.basic.item ? _model.basic.item->As<MapItem>() : nullptr;
   const auto config = MetaServer::Config();
   const auto* const mapConfig = map ? config->maps.Find(map->Id) : nullptr;
+  if (map && !mapConfig) s_log.Error("Cannot find map config for id {0}", map->Id);
   SetVisible(_flag1X1, mapConfig && (*mapConfig)->battleMode == BattleMode::PvpMode1X1);
   SetVisible(_flag2X2, mapConfig && (*mapConfig)->battleMode == BattleMode::PvpMode2X2);
 }

@@ -59,6 +59,11 @@ std::vector<GrowthFundShopSlotModel> CreateModels() {
   const auto rewards = GlobalServices::Get<IGrowthFundRewardsProvider>();
   std::vector<GrowthFundShopSlotModel> models;
   if (profile->growthFunds.empty()) s_log.Warning("No growth funds found in profile");
+  for (const auto& [id, state] : profile->growthFunds) {
+    if (config->growthFunds.Find(id)) continue;
+    s_log.Warning("Growth fund config not found for id: {0}", id);
+    s_log.Warning("Failed to create model for growth fund with id: {0}", id);
+  }
   if (!config->ratingRewards.empty()) models.push_back(CreateGlobalFundModel(*config, *profile));
   for (const auto type : {GrowthFundType::Nation, GrowthFundType::Skill, GrowthFundType::Mastery}) {
     auto owned = funds->GetGrowthFundsByType(type);

@@ -228,13 +228,18 @@ Task<ItemWithSpriteDropdownComponentModel<TriggerDropdownOption>> MakeTriggerFil
 
 // The benefits of all skills, each once.
 ItemWithSpriteDropdownComponentModel<BuffDropdownOption> MakeBuffFilter(const Config& config, int level) {
+  auto& looks = VisualConfigProvider::BuffEffectResourcesConfig();
+  if (!looks.TryGetResource(AnyBuff)) {
+    s_log.Error("BuffEffectResources misconfigured for EffectType.None");
+    return {};
+  }
   std::vector<EffectType> types{AnyBuff};
   for (const auto& [id, bonus] : config.skillCollection.OrEmpty().bonuses)
     for (const auto type : BenefitsOf(*bonus, DefaultSkillRarity, level))
       if (!std::ranges::count(types, type)) types.push_back(type);
   ItemWithSpriteDropdownComponentModel<BuffDropdownOption> model{.CurrentOption = AnyBuff};
   for (const auto type : types) {
-    const auto* const look = VisualConfigProvider::BuffEffectResourcesConfig().TryGetResource(type);
+    const auto* const look = looks.TryGetResource(type);
     if (!look) s_log.Error("BuffEffectResources misconfigured for [{0}]", type);
     model.ItemModels.push_back({type, look ? Translate(look->TitleLoc) : "", look ? look->UIIcon : nullptr});
   }

@@ -322,13 +322,18 @@ TEST_F(HubJourney, AMemberFollowsALeaderWhoIsQuicker) {
   int matches = 0;
   leader.Hear<rpc::MatchFoundEvent>(RpcMethod::MatchFound, [&](const auto&) { ++matches; });
   const std::string id = MetaServer::Profile()->Id();
+  StandIn().SetLongestSearch(2min);
   const struct {
     const char* name;
     std::function<void()> goOn;
     std::function<void()> expect;
   } cases[] = {
       {"he gives up", [&] { leader.Ask(calls::StopGameSearch); }, [&] { Hover("BattleButton"); }},
-      {"he finds a match", [&] { Until([&] { return matches > 0; }, "a match"); },
+      {"he finds a match",
+       [&] {
+         StandIn().SetLongestSearch({});
+         Until([&] { return matches > 0; }, "a match");
+       },
        [&] {
          ExpectBattle(battle::BattleMode::PvpMode2X2, "MemberVersus");
          EXPECT_THAT(Log(), ::testing::HasSubstr("HandleRoomConnection matchmakingResult MatchFound"));

@@ -120,8 +120,7 @@ int WidthFrom(const std::string& number) {
 std::string WithSigns(const FormatArgument& argument, std::string_view format, const NumberSigns& signs) {
   auto text = argument.ToString(format);
   if (text.find_first_of(".,") == text.npos) return text;
-  const bool isNumber = argument.ToString("F1") != argument.ToString("F0");  // other values have no decimals
-  if (!isNumber) return text;
+  if (argument.ToString("F0") == text) return text;  // Only numbers follow a format, and this one has no signs.
   std::string result;
   for (const char c : text) {
     if (c == '.')

@@ -29,17 +29,17 @@ constexpr float kSmallestText = 18;
 constexpr float kSmallestControl = 56;
 
 // In millimetres, for fingers and eyes on a phone.
-constexpr float kFinger = 9;
+constexpr float kMillimetresPerInch = 25.4f;
+constexpr float kFinger = kFingerWidth * kMillimetresPerInch;
 constexpr float kSmallestRoom = 6 * 7;  // what is wider may be lower
 constexpr float kSmallestLetter = 1.15f;
 constexpr float kCapital = 0.7f;  // parts of a text's size
 
 // Pixels on a phone's shape, where it counts; otherwise 0.
 float Millimetre() {
-  constexpr float kPerInch = 25.4f;
   const auto screen = Screen::Size();
   const bool isPhone = StandInPhone::IsInUse() && screen.x > 2 * screen.y;
-  return isPhone ? screen.x / (StandInPhone::kWidth * kPerInch) : 0;
+  return isPhone ? screen.x / (StandInPhone::kWidth * kMillimetresPerInch) : 0;
 }
 
 // An upright rectangle of the screen, in pixels.
@@ -104,8 +104,8 @@ class FontFinder final : public Fields {
   Ref<Font> Found;
 
  private:
-  void Field(const char* name, void* value, const FieldType& /*type*/) override {
-    if (std::string_view(name) == "font") Found = *static_cast<Ref<Font>*>(value);
+  void Field(const char* /*name*/, void* value, const FieldType& type) override {
+    if (&type == &FieldTypeOf<Ref<Font>>()) Found = *static_cast<Ref<Font>*>(value);
   }
 };
 

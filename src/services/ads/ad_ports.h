@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "platform/core/event.h"
+#include "platform/core/fields.h"
 #include "services/ads/ads_manager.h"
 
 namespace game {
@@ -21,15 +22,23 @@ struct AdError {
   std::string ToString() const { return std::to_string(code) + ": " + message; }
 };
 
+struct AdReward {
+  std::string name;
+  int amount = 0;
+  void Visit(Fields& fields);
+};
+
 // One slot of the mediation service, which holds one ad at a time.
 class IAdUnit : public virtual Object {
  public:
-  Event<> Loaded;
+  Event<const ImpressionData&> Loaded;
   Event<const AdError&> LoadFailed;
-  Event<> Displayed;
-  Event<const AdError&> DisplayFailed;
-  Event<const ImpressionData&> Rewarded;
-  Event<> Closed;
+  Event<const ImpressionData&> Displayed;
+  Event<const AdError&, const ImpressionData&> DisplayFailed;
+  Event<const ImpressionData&> Clicked;
+  Event<const ImpressionData&, const AdReward&> Rewarded;
+  Event<const ImpressionData&> Closed;
+  Event<const ImpressionData&> InfoChanged;
 
   virtual void Load() = 0;
   virtual bool IsReady() const = 0;

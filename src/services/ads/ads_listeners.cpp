@@ -3,6 +3,7 @@
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
+#include "platform/core/main_thread.h"
 #include "platform/core/text.h"
 #include "services/ads/ad_ports.h"
 #include "telemetry/analytics/app_sdk.h"
@@ -12,6 +13,17 @@ namespace game {
 namespace {
 
 const LoggerOf<OfflineAdsListener> s_log;
+
+// The service raises its events within its own work, which a failure here mustn't reach.
+void ProcessLater(std::function<void()> work, std::string failure) {
+  PostToMainThread([work = std::move(work), failure = std::move(failure)] {
+    try {
+      work();
+    } catch (...) {
+      s_log.Error(std::current_exception(), "Offline ads listener failed to process {0}", failure);
+    }
+  });
+}
 
 }  // namespace
 
@@ -39,14 +51,17 @@ void OfflineAdsListener::Initialize() {
     };
     auto& ads = *_offlineAds;
     ads.StartCompleted.Subscribe(this, &OfflineAdsListener::OnStartCompleted);
-    _subscriptions.push_back(
-        ads.ShowImpression.Subscribe([](const std::string& id) { ZellAnalytics::ShowOffer(id, "Playgap"); }));
+    _subscriptions.push_back(ads.ShowImpression.Subscribe([](const std::string& id) {
+      ProcessLater([id] { ZellAnalytics::ShowOffer(id, "Playgap"); }, "show impression");
+    }));
     _subscriptions.push_back(ads.ShowCompleted.Subscribe([] { s_log.Information("Offline ads show completed"); }));
     _subscriptions.push_back(ads.ShowFailed.Subscribe(logAs("Offline ads show fail. Error: '{0}'")));
     _subscriptions.push_back(ads.UserEarnedReward.Subscribe(logAs("Offline ads user earned reward {0}")));
     _subscriptions.push_back(ads.PlaybackPeriod.Subscribe(logAs("Offline ads playback event. Period: '{0}'")));
     _subscriptions.push_back(ads.UserPurchasedProducts.Subscribe([](const std::vector<std::string>& products) {
-      s_log.Information("Offline ads user purchase products: {0}", Join(products, ", "));
+      const auto ids = Join(products, ", ");
+      ProcessLater([ids] { s_log.Information("Offline ads user purchase products: {0}", ids); },
+                   "user purchase products: " + ids);
     }));
   }
   _offlineAds->SetIntegrationEnabled(isEnabled);

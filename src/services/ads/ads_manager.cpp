@@ -2,6 +2,7 @@
 
 #include "meta/server/meta_server.h"
 #include "platform/core/container.h"
+#include "platform/core/format.h"
 #include "protomodel/player/profile.h"
 
 namespace game {
@@ -23,6 +24,10 @@ class NoOfferwallService final : public Implements<IOfferwallService> {
 };
 
 }  // namespace
+
+std::string ImpressionData::ToString() const {
+  return Format("{0} of {1} {2}, placement '{3}'", AdFormat, AdNetwork, InstanceName, Placement);
+}
 
 int IViewedAdsProvider::ViewedAdsCount() const { return MetaServer::Profile()->clientInfo.OrEmpty().viewedAdsCount; }
 

@@ -35,6 +35,8 @@ struct ImpressionData {
   std::string InstanceName;
   std::string MediationAdUnitName;
   std::optional<double> Revenue;  // US dollars
+
+  std::string ToString() const;  // for the log
 };
 
 class IAdsManager : public virtual Object {

@@ -8,6 +8,7 @@
 #include "meta/server/meta_server.h"
 #include "net/settings/server_settings.h"
 #include "platform/core/container.h"
+#include "platform/core/json.h"
 #include "platform/device/application.h"
 #include "platform/device/device.h"
 #include "platform/tasks/frame_loop.h"
@@ -24,16 +25,22 @@ namespace {
 
 constexpr std::chrono::seconds kRetryDelay{60};
 constexpr std::chrono::seconds kLongestRewardedAd{75};
+constexpr auto kTimeout = "Timeout";
 
 const LoggerOf<AdsMediationManager> s_log;
 
 bool IsAndroidOSBelow12() {
   constexpr int kApiOfAndroid12 = 31;
-  static const std::regex pattern(R"(Android\s(?:OS\s)?[\d.]+\s(?:/\s)?API-(\d{1,4})(?:\s\(.+\))?)", std::regex::icase);
+  static const std::regex pattern(R"(Android\s(?:OS\s)?[\d.]+\s(?:/\s)?(?:API-(\d{1,4}))?(?:\s\(.+\))?)",
+                                  std::regex::icase);
   const auto system = Device::OperatingSystem();
   std::smatch match;
-  if (std::regex_match(system, match, pattern)) return std::stoi(match[1]) < kApiOfAndroid12;
-  s_log.Error("Unable to match version by regex: {0}", system);
+  if (!std::regex_match(system, match, pattern))
+    s_log.Error("Unable to match version by regex: {0}", system);
+  else if (match[1].length() == 0)
+    s_log.Error("Unable to convert version into int: {0}", match[1].str());
+  else
+    return std::stoi(match[1]) < kApiOfAndroid12;
   return true;
 }
 
@@ -51,6 +58,11 @@ void MuteGameOnIPhone(bool isMuted) {
 
 }  // namespace
 
+void AdReward::Visit(Fields& fields) {
+  fields("name", name);
+  fields("amount", amount);
+}
+
 AdsMediationManager::AdsMediationManager(std::shared_ptr<IAdMediation> mediation, std::shared_ptr<IAdConsent> consent,
                                          std::shared_ptr<IConsentForm> consentForm,
                                          std::shared_ptr<OfflineAdsListener> offlineAds,
@@ -65,7 +77,7 @@ AdsMediationManager::AdsMediationManager(std::shared_ptr<IAdMediation> mediation
   On(_mediation->Started, [this] { OnStarted(); });
   On(_mediation->StartFailed, [this](const AdError& error) { OnStartFailed(error); });
   On(_mediation->Impression, [this](const ImpressionData& data) {
-    s_log.Information("OnImpressionDataReady ready data. Has data={0}. Data={1}", true, data.InstanceName);
+    s_log.Information("OnImpressionDataReady ready data. Has data={0}. Data={1}", true, data);
     ImpressionDataReady.Raise(data);
   });
   On(Application::Pauses(), [this](bool isPaused) { _mediation->SetPaused(isPaused); });
@@ -110,8 +122,8 @@ void AdsMediationManager::OnStartFailed(const AdError& error) {
 }
 
 void AdsMediationManager::ListenToRewardedAd() {
-  On(_rewardedAd->Loaded, [this] {
-    s_log.Information("OnRewardedAdLoaded");
+  On(_rewardedAd->Loaded, [this](const ImpressionData& ad) {
+    s_log.Information("OnRewardedAdLoaded With AdInfo {0}", ad);
     AvailabilityUpdated.Raise(true);
   });
   On(_rewardedAd->LoadFailed, [this](const AdError& error) {
@@ -119,19 +131,25 @@ void AdsMediationManager::ListenToRewardedAd() {
     AvailabilityUpdated.Raise(false);
     RetryLater([this] { _rewardedAd->Load(); }).Forget();
   });
-  On(_rewardedAd->Displayed, [] {
-    s_log.Information("OnRewardedAdDisplayed");
+  On(_rewardedAd->Displayed, [](const ImpressionData& ad) {
+    s_log.Information("OnRewardedAdDisplayed With AdInfo {0}", ad);
     MuteGameOnIPhone(true);
   });
-  On(_rewardedAd->DisplayFailed, [this](const AdError& error) {
-    s_log.Information("OnRewardedAdDisplayFailed With Error {0}. PlacementId={1} isFinished={2}", error,
-                      _showData.placementId, _showData.finished);
+  On(_rewardedAd->DisplayFailed, [this](const AdError& error, const ImpressionData& ad) {
+    s_log.Information("OnRewardedAdDisplayFailed With Error {0} and AdInfo {1}. PlacementId={2} isFinished={3}", error,
+                      ad, _showData.placementId, _showData.finished);
     if (!std::exchange(_showData.finished, true)) ++_watchFailCounter;
     _rewardedAd->Load();
   });
-  On(_rewardedAd->Rewarded, [this](const ImpressionData& ad) { OnRewarded(ad); });
-  On(_rewardedAd->Closed, [this] {
-    s_log.Information("OnRewardedAdClosed. PlacementId={0} isFinished={1}", _showData.placementId, _showData.finished);
+  On(_rewardedAd->Clicked, [](const ImpressionData& ad) {
+    s_log.Information("OnRewardedAdClicked With Placement {0} and AdInfo {1}", ad.Placement, ad);
+  });
+  On(_rewardedAd->InfoChanged,
+     [](const ImpressionData& ad) { s_log.Information("OnRewardedAdInfoChanged With AdInfo {0}", ad); });
+  On(_rewardedAd->Rewarded, [this](const ImpressionData& ad, const AdReward& reward) { OnRewarded(ad, reward); });
+  On(_rewardedAd->Closed, [this](const ImpressionData& ad) {
+    s_log.Information("OnRewardedAdClosed With AdInfo {0}. PlacementId={1} isFinished={2}", ad, _showData.placementId,
+                      _showData.finished);
     MuteGameOnIPhone(false);
     _rewardedAd->Load();
     _showData.finished = true;
@@ -139,24 +157,28 @@ void AdsMediationManager::ListenToRewardedAd() {
 }
 
 void AdsMediationManager::ListenToInterstitial() {
+  const auto logAs = [](const char* text) { return [text](const ImpressionData& ad) { s_log.Information(text, ad); }; };
+  On(_interstitialAd->Loaded, logAs("OnInterstitialAdLoaded: {0}"));
+  On(_interstitialAd->Clicked, logAs("OnInterstitialAdClicked: {0}"));
+  On(_interstitialAd->Closed, logAs("OnInterstitialAdClosed: {0}"));
+  On(_interstitialAd->InfoChanged, logAs("OnInterstitialAdInfoChanged: {0}"));
   On(_interstitialAd->LoadFailed, [this](const AdError& error) {
     s_log.Information("OnInterstitialAdLoadFailed: {0}", error);
     RetryLater([this] { _interstitialAd->Load(); }).Forget();
   });
-  On(_interstitialAd->Loaded, [] { s_log.Information("OnInterstitialAdLoaded"); });
-  On(_interstitialAd->Closed, [] { s_log.Information("OnInterstitialAdClosed"); });
-  On(_interstitialAd->Displayed, [this] {
-    s_log.Information("OnInterstitialAdDisplayed");
+  On(_interstitialAd->Displayed, [this](const ImpressionData& ad) {
+    s_log.Information("OnInterstitialAdDisplayed: {0}", ad);
     _interstitialAd->Load();
   });
-  On(_interstitialAd->DisplayFailed, [this](const AdError& error) {
-    s_log.Information("OnInterstitialAdDisplayFailed. Error: {0}", error);
+  On(_interstitialAd->DisplayFailed, [this](const AdError& error, const ImpressionData& ad) {
+    s_log.Information("OnInterstitialAdDisplayFailed: {0}. Error: {1}", ad, error);
     _interstitialAd->Load();
   });
 }
 
-void AdsMediationManager::OnRewarded(const ImpressionData& ad) {
-  s_log.Information("OnRewardedAdRewarded With Placement {0}", ad.Placement);
+void AdsMediationManager::OnRewarded(const ImpressionData& ad, const AdReward& reward) {
+  s_log.Information("OnRewardedAdRewarded With Placement {0} and AdInfo {1} Reward {2}", ad.Placement, ad,
+                    ToJson(reward));
   _showData.revenue = ad.Revenue.value_or(_showData.revenue);
   if (ad.Placement != _showData.placementId) {
     _showData.errorHappen = "OnRewardedAdRewarded but placement didn't match with requested.";
@@ -231,7 +253,9 @@ Task<bool> AdsMediationManager::ShowRewardedVideo(WatchAdParams params) {
                               params.analyticParams);
   }
   s_log.Information("ShowInternal.showRewardedVideo finished {0}",
-                    show.errorHappen.empty() ? "without timeout" : show.errorHappen);
+                    show.errorHappen == kTimeout ? Format("by timeout {0}", kLongestRewardedAd.count())
+                    : show.errorHappen.empty()   ? "without timeout"
+                                                 : show.errorHappen);
   co_return show.result;
 }
 
@@ -243,7 +267,7 @@ Task<> AdsMediationManager::PlayRewardedAd(std::string placementId) {
     const auto end = GameTime::SinceStart() + kLongestRewardedAd;
     co_await WaitUntil([&] { return _showData.finished || GameTime::SinceStart() >= end; }, _end.Token());
     if (_showData.finished) co_return;
-    excuse = "Timeout";
+    excuse = kTimeout;
   }
   _showData = {.placementId = placementId, .finished = true, .result = true, .errorHappen = excuse};
 }

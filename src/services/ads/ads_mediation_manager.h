@@ -45,7 +45,7 @@ class AdsMediationManager final : public Implements<IAdsManager, IViewedAdsProvi
   void OnStartFailed(const AdError& error);
   void ListenToRewardedAd();
   void ListenToInterstitial();
-  void OnRewarded(const ImpressionData& ad);
+  void OnRewarded(const ImpressionData& ad, const AdReward& reward);
   Task<> RetryLater(std::function<void()> action);
   bool ShowInterstitial(const std::string& placementId);
   Task<bool> ShowRewardedVideo(WatchAdParams params);

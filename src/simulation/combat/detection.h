@@ -20,9 +20,11 @@ enum class EngineLayers : std::int32_t {
   ViewObstacle = 22,
 };
 
+// The layer -1 stands for none. Numbers count modulo 32.
 template <class... Layer>
 constexpr std::uint32_t LayerMask(Layer... layers) {
-  return ((1u << static_cast<std::int32_t>(layers)) | ... | 0u);
+  const auto bit = [](std::int32_t layer) { return layer == -1 ? 0u : 1u << (static_cast<std::uint32_t>(layer) % 32); };
+  return (bit(static_cast<std::int32_t>(layers)) | ... | 0u);
 }
 
 struct ViewRange {

@@ -8,6 +8,7 @@
 #include "platform/lockstep/simulation.h"
 #include "simulation/behaviour/idle_actions.h"
 #include "simulation/bot/bot_data.h"
+#include "simulation/combat/detection.h"
 #include "simulation/covers/cover.h"
 #include "simulation/flow/globals.h"
 #include "simulation/flow/player_statistics.h"
@@ -229,6 +230,9 @@ TEST(BitsTest, AreSetClearedAndMasked) {
   EXPECT_EQ(SetBit(flags, 2, true), 5);
   EXPECT_EQ(SetBit(flags, 0, false), 4);
   EXPECT_TRUE(IsBitSet(flags, 2));
+
+  EXPECT_EQ(LayerMask(0, 3, -1), 9);
+  EXPECT_EQ(LayerMask(EngineLayers::Water, 33), 0b10010);
 }
 
 TEST(MathTest, RowsAddUpAsFarAsTheShorterOneGoes) {

@@ -77,6 +77,7 @@ void AttributionInitialize::LinkPlayer() {
 
 Task<AttributionResponse> AttributionInitialize::GetConversionDataResponse() {
   s_log.Information("waiting for conversion");
+  if (!_sdk->IsReachable()) co_return AttributionResponse{false, "internet not reachable"};
   std::optional<AttributionResponse> first;
   const auto answerWith = [&](bool isSuccess) {
     return

@@ -1,5 +1,6 @@
 #include "telemetry/attribution/attribution_sdk.h"
 
+#include "net/transport/network_reachability.h"
 #include "platform/core/guid.h"
 #include "platform/core/json_document.h"
 #include "platform/storage/player_prefs.h"
@@ -16,6 +17,10 @@ constexpr auto kService = "attribution";
 constexpr auto kInstallationIdKey = "AttributionInstallationId";
 
 }  // namespace
+
+bool StandInAttributionSdk::IsReachable() const {
+  return _collector->IsAvailable() || InternetReachability() != NetworkReachability::NotReachable;
+}
 
 void StandInAttributionSdk::Start(const std::string& appId) {
   _isStarted = true;

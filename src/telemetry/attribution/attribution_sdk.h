@@ -24,6 +24,7 @@ class IAttributionSdk : public virtual Object {
   Event<const std::string&> AppOpenAttributionError;
   Event<const std::string&> DeepLinkReceived;
 
+  virtual bool IsReachable() const = 0;  // whether the device is online, unless the service is on this very device
   virtual void Start(const std::string& appId) = 0;
   virtual std::string InstallationId() = 0;  // empty where the platform isn't supported
   virtual void SetCustomerUserId(const std::string& userId) = 0;
@@ -34,6 +35,7 @@ class StandInAttributionSdk final : public Implements<IAttributionSdk> {
  public:
   explicit StandInAttributionSdk(std::shared_ptr<ICollector> collector) : _collector(std::move(collector)) {}
 
+  bool IsReachable() const override;
   void Start(const std::string& appId) override;
   std::string InstallationId() override;
   void SetCustomerUserId(const std::string& userId) override { _customerUserId = userId; }

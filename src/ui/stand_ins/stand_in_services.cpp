@@ -66,26 +66,30 @@ class StandInAdUnit final : public Implements<IAdUnit> {
       : _mediation(std::move(mediation)), _type(type) {}
 
   void Load() override {
-    if (!std::exchange(_isReady, true)) Loaded.Raise();
+    if (!std::exchange(_isReady, true)) Loaded.Raise(AdFor(""));
   }
   bool IsReady() const override { return _isReady; }
   void Show(const std::string& placement) override { Play(placement).Forget(); }
 
  private:
+  ImpressionData AdFor(const std::string& placement) const {
+    return {placement, ToString(_type), "stand-in", "countdown", ToString(_type), 0.01};
+  }
+
   Task<> Play(std::string placement) {
-    const ImpressionData impression{placement, ToString(_type), "stand-in", "countdown", ToString(_type), 0.01};
+    const auto impression = AdFor(placement);
     _isReady = false;
-    Displayed.Raise();
+    Displayed.Raise(impression);
     _mediation->Impression.Raise(impression);
     const auto ad = StandInAd::Play(placement);
     co_await ad.Ended();
     if (IsCancellation(ad.Error())) co_return;
-    if (ad.Error()) co_return DisplayFailed.Raise({1, MessageOf(ad.Error())});
+    if (ad.Error()) co_return DisplayFailed.Raise({1, MessageOf(ad.Error())}, impression);
     if (ad.Result() && _type == AdsType::RewardedVideo) {
       co_await _mediation->ConfirmReward(placement);
-      Rewarded.Raise(impression);
+      Rewarded.Raise(impression, {placement, 1});
     }
-    Closed.Raise();
+    Closed.Raise(impression);
   }
 
   const std::shared_ptr<StandInMediation> _mediation;

@@ -20,6 +20,7 @@ class UITweener;
 
 struct AudioDebug {
   static inline bool EnableLogs = false;
+  static inline bool LogMissingEvents = false;
   // A hook for those who look for a sound that is missing. It does nothing by itself.
   static void Log(std::string_view /*message*/, Ref<GameObject> /*context*/, bool /*isMissing*/ = false) {}
 };

@@ -187,7 +187,7 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
     const auto resources = Resources();
     const auto children = Children();
     const StartBattlePayload payload{_team->Current()};
-    log.Step("Found handler for battleMode {0}: {1}", Mode(), IdentityOf(&handler));
+    log.Step("Found handler for battleMode {0}: {1}", Mode(), ClassNameOf(handler));
     co_await handler.OnInitialize(resources, _token);
     log.Step("Handler initialized");
     co_await handler.OnStart(payload, resources, children, _token);
