@@ -165,12 +165,13 @@ void AddDraws(const Config& config, Answers& answers) {
 PurchaseEventPassResponse::Result PurchaseEventPass(const PurchaseEventPassRequest& request, const Config& config,
                                                     Profile& profile) {
   using Result = PurchaseEventPassResponse::Result;
-  auto* const event = FindById(request.eventId, profile.eventsCollection.Set().activeEvents);
   const std::string productId = config.sprintEvents.Get(request.eventId).OrEmpty().productId;
-  if (!event || productId.empty()) return Result::PassUnavailable;
-  if (event->isPremium) return Result::AlreadyApplied;
+  if (productId.empty()) return Result::PassUnavailable;
   const auto result = CheckPayment<Result>(request.receipt, productId, profile);
   if (result != Result::Success) return result;
+  auto* const event = FindById(request.eventId, profile.eventsCollection.Set().activeEvents);
+  if (!event) return Result::PassUnavailable;
+  if (event->isPremium) return Result::Failed;  // another payment has been applied
   event->isPremium = true;
   BookPayment(*StorePayment::Read(request.receipt), request.eventId, {}, config, profile);
   return result;
@@ -187,6 +188,7 @@ bool MarkAsOld(const std::vector<protomodel::String>& ids, AppearanceCollection&
 FindPlayerResponse::Result Show(const Player* player, FindPlayerResponse& response) {
   if (!player) return FindPlayerResponse::Result::NotFound;
   response.profile = player->profile;
+  response.profile->info.Set().modified = Preview(*player).modified;
   return FindPlayerResponse::Result::Success;
 }
 

@@ -86,7 +86,7 @@ PurchaseGrowthFundResponse::Result Purchase(const PurchaseGrowthFundRequest& req
   const auto result = CheckPayment<Result>(request.receipt, productId, profile);
   if (result != Result::Success) return result;
   if (!(isRoadFund ? LeagueOps::ActivateGrowthFund(profile) : LeagueOps::ActivateGrowthFund(&fund->Set())))
-    return Result::AlreadyApplied;
+    return Result::Failed;  // another payment has been applied
   BookPayment(*StorePayment::Read(request.receipt),
               isRoadFund ? GrowthFundItem::GrowthFundId : std::string_view(request.fundId), {}, config, profile);
   return result;

@@ -22,8 +22,10 @@ void PayForOwnedSkins(std::string_view reward, const Config& config, Profile& pr
 PurchaseBattlePassResponse::Result Purchase(const PurchaseBattlePassRequest& request, const Config& config,
                                             Profile& profile) {
   using Result = PurchaseBattlePassResponse::Result;
-  auto result = BattlePassOps::PreparePurchase(profile, config, request.passId, request.productId);
-  if (result == Result::Success) result = CheckPayment<Result>(request.receipt, request.productId, profile);
+  auto result = CheckPayment<Result>(request.receipt, request.productId, profile);
+  if (result != Result::Success) return result;
+  result = BattlePassOps::PreparePurchase(profile, config, request.passId, request.productId);
+  if (result == Result::AlreadyApplied) return Result::Failed;  // another payment has been applied
   if (result != Result::Success) return result;
   const auto& season = *config.battlePasses.At(request.passId);
   const bool isSuperb = request.productId == season.superbProductId;

@@ -19,7 +19,8 @@ struct StorePayment {
 };
 
 // The result of a call whose goods cost this product. Success when they can be granted; then they are booked at the
-// end.
+// end. Only a payment that is booked has been applied: the client confirms it to the store, which then keeps the money.
+// Ask this first, because the goods of a booked one may be gone or sold out by now.
 template <class Result>
 Result CheckPayment(std::string_view receipt, std::string_view productId, const Profile& profile);
 

@@ -79,6 +79,16 @@ class LobbyJourney : public Journey, public ::testing::WithParamInterface<bool> 
     StartInMenu({.player = player, .config = Popups(features, PollAtLogin("first_poll")), .hasPopups = true});
   }
 
+  void SendGift(const std::string& id, const std::string& letter = {}) {
+    StandIn().EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) {
+      auto& parcel = profile.mailbox.Set().new_[id].Set();
+      parcel.id = id;
+      parcel.type = protomodel::player::mail::ParcelType::AdminMessage;
+      parcel.title = parcel.message = letter;
+      parcel.items = "Coins#70";
+    });
+  }
+
   void ExpectQuietMenu() {
     Until([&] { return TopWindow() == kMenu; }, kMenu);
     Wait(2s);
@@ -372,18 +382,17 @@ TEST_P(LobbyJourney, ParcelsArePaidOnce) {
     });
   };
   Until([&] { return waiting() == 1; }, "the first parcel");
+  Restart();  // before its goods were seen
+  Expect("ConfirmPopupUIWindow", "Welcome back");
+  ClickText("Close");
+  ExpectQuietMenu();
   Restart();
   Expect("ConfirmPopupUIWindow", "Report from the front");
   ClickText("Close");
   ExpectQuietMenu();
   const auto coins = Coins();
 
-  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
-    auto& parcel = profile.mailbox.Set().new_["gift"].Set();
-    parcel.id = "gift";
-    parcel.type = protomodel::player::mail::ParcelType::AdminMessage;
-    parcel.items = "Coins#70";
-  });
+  SendGift("gift");
   Until([&] { return Coins() != coins; }, "the parcel that arrives in the menu");
   ExpectQuietMenu();
   Restart();
@@ -393,12 +402,7 @@ TEST_P(LobbyJourney, ParcelsArePaidOnce) {
 
   // The client ends before it has heard that the next one is read.
   StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::MarkMailAsRead);
-  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
-    auto& parcel = profile.mailbox.Set().new_["another"].Set();
-    parcel.id = "another";
-    parcel.type = protomodel::player::mail::ParcelType::AdminMessage;
-    parcel.items = "Coins#30";
-  });
+  SendGift("another");
   Until([&] { return StandIn().HasMetTrouble(); }, "the call");
   Expect("UIWaitingServerWidget");
   const int shown = CountedReveals::s_count;
@@ -407,7 +411,36 @@ TEST_P(LobbyJourney, ParcelsArePaidOnce) {
   Restart();
   ExpectQuietMenu();
   EXPECT_EQ(CountedReveals::s_count, shown + 1);
-  EXPECT_EQ(Coins(), coins + 100);
+  EXPECT_EQ(Coins(), coins + 140);
+}
+
+// Another screen may come between, and the next menu has it.
+TEST_P(LobbyJourney, AGiftIsSeenWhateverComesBetween) {
+  StartWithPopups("veteran", {"MailRewards"});
+  ExpectQuietMenu();
+  const int shown = CountedReveals::s_count;
+  StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::MarkMailAsRead);
+  SendGift("gift");
+  Until([&] { return StandIn().HasMetTrouble(); }, "the call");
+  GlobalServices::Get<IStateSwitcher>()->GoToState(
+      GoTo<IShopState>(GlobalServices::Get<Resolver>(), ShopStatePayload()));
+  Wait(1s);
+  StandIn().SetTrouble(Backend::Trouble::None);
+  CountedReveals::Expect(*this, shown + 1);
+
+  // A refused one brings its letter together with its goods.
+  ExpectQuietMenu();
+  StandIn().SetTrouble(Backend::Trouble::Refused, RpcMethod::MarkMailAsRead);
+  SendGift("another", "From the staff");
+  Until([&] { return StandIn().HasMetTrouble(); }, "the call");
+  ExpectQuietMenu();
+  Restart();
+  Expect("ConfirmPopupUIWindow", "From the staff");
+  ClickText("Close");
+  CountedReveals::Expect(*this, shown + 2);
+  Restart();
+  ExpectQuietMenu();
+  EXPECT_EQ(CountedReveals::s_count, shown + 2);
 }
 
 TEST_P(LobbyJourney, AParcelThatCannotBeClaimedDoesNotHoldThePlayer) {
@@ -477,7 +510,7 @@ TEST_P(LobbyJourney, OneSurveyIsEnoughForAVisit) {
 }
 
 TEST_P(LobbyJourney, APopupWaitsUntilThePlayerIsBackInTheMenu) {
-  StartWithPopups("veteran", {"RateUs"});
+  StartWithPopups("veteran", {"RateUs", "MailRewards"});
   const auto [button, window] = GetParam() ? std::pair("FriendsButton", "FriendsHubUIWindow")
                                            : std::pair("AvatarButton", "PlayerProfileUIWindow");
   Click(button);
@@ -486,6 +519,18 @@ TEST_P(LobbyJourney, APopupWaitsUntilThePlayerIsBackInTheMenu) {
   EXPECT_EQ(TopWindow(), window);
   Close();
   Expect("RateUsWindow");
+  Click("RateUsWindow/Back");
+  ExpectQuietMenu();
+
+  const int shown = CountedReveals::s_count;
+  Click(button);
+  Expect(window);
+  SendGift("gift");
+  Wait(3s);
+  EXPECT_EQ(TopWindow(), window);
+  EXPECT_EQ(CountedReveals::s_count, shown);
+  Close();
+  CountedReveals::Expect(*this, shown + 1);
 }
 
 TEST_P(LobbyJourney, WhoDislikesTheGameIsLedToSupportAndNotAskedAgain) {

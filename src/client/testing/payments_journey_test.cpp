@@ -1,8 +1,6 @@
 // Every button that pays, gives or exchanges, with whatever may happen to the call behind it: the player gets what he
 // has pressed for once, or it has cost him nothing. With GAME_MISHAPS set all of them meet every mishap; otherwise the
 // line is cut for some.
-#include <gmock/gmock.h>
-
 #include <algorithm>
 
 #include "backend/backend.h"
@@ -37,7 +35,6 @@ namespace {
 
 using namespace std::chrono_literals;
 using protomodel::common::CurrencyId;
-using ::testing::IsEmpty;
 using Trouble = Backend::Trouble;
 
 constexpr auto kCard = "usa_infantry";
@@ -509,8 +506,8 @@ TEST_P(Payments, AreMadeOnceOrNotAtAll) {
     // Lost answers are missed after a while, and what the store has taken money for is asked for until it comes.
     if (isMade) Until([&] { return payment.count(*MetaServer::Profile()) != before; }, "what was pressed for");
     EXPECT_EQ(payment.count(*MetaServer::Profile()) - before, isMade ? payment.change : 0);
-    if (mishap.isGivenUp)
-      EXPECT_THAT(SeenObjectsWithText("That didn't work. Please try again in a moment."), IsEmpty());
+    // The player is told of what hasn't worked, and of nothing else.
+    EXPECT_EQ(Find("UIWidgetPopupSomethingWentWrong") != nullptr, !isMade);
     // What follows by itself, a letter that has been read for example, may have lost its answer too.
     for (int i = 0; i < 60 && !DifferencesFromHeldProfile(*this).empty(); ++i) Wait(1s);
     EXPECT_EQ(DifferencesFromHeldProfile(*this), "");

@@ -18,7 +18,9 @@
 #include "meta/needs/need_checker.h"
 #include "meta/rules/item_effects.h"
 #include "meta/server/meta_server.h"
+#include "platform/storage/player_prefs.h"
 #include "platform/ui/keyboard.h"
+#include "platform/ui/rect_transform.h"
 #include "protomodel/config/config.h"
 #include "protomodel/leagues/league.proto.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -346,19 +348,20 @@ TEST_P(ShopJourney, DailyOffersAreBoughtOnceAndMadeNewForTokens) {
   Expect("Lootboxes/Cooldown");
 }
 
-TEST_P(ShopJourney, ThePlusBesideACurrencyLeadsToItsGoodsFromTheFirstVisitOn) {
+TEST_P(ShopJourney, TheFirstVisitStopsWhereTheLaterOnesDo) {
   Start({.isPhone = GetParam()});
-  std::vector<float> heights;
+  std::vector<float> places;
   for (int visit = 0; visit < 2; ++visit) {
     Click("HeaderTickets");
     Expect("ShopUIWindow");
     Wait(2s);
     EXPECT_TRUE(Find("TicketsTab/Selected"));
-    heights.push_back(Expect("Groups/Tickets")->GetTransform()->Position().y);
+    places.push_back(Expect("Tickets/List")->GetComponent<RectTransform>()->WorldCorners()[1].y);
+    Picture("ShopForTickets");
     Close();
     ExpectMenu();
   }
-  EXPECT_NEAR(heights[0], heights[1], 1);
+  EXPECT_NEAR(places.front(), places.back(), 1);
 }
 
 TEST_P(ShopJourney, AnOfferIsBoughtFromItsPopupAndLeavesTheShop) {
@@ -405,6 +408,23 @@ TEST_P(ShopJourney, ASubscriptionIsTriedAndThenBought) {
   Click("SubscriptionButton");
   Expect("SubscriptionPopup/ActiveState");
   Picture("Subscribed");
+}
+
+// The store gives the money back for a payment that is never confirmed, and he hears of it.
+TEST_F(Journey, ASecondPaymentForThePassIsNotTaken) {
+  Start({.player = "veteran"});
+  AllowError("pass already purchased");
+  Click("BattlePassButton");
+  Click("BuyBattlePassButton");
+  Click("NormalOption/BuyButton");
+  ClickText("Pay later");
+  Click("PayForPurchaseUIWindow/CloseButton");
+  Click("BuyBattlePassButton");
+  Click("SuperbOption/BuyButton");
+  ClickText("Pay");
+  Until([] { return MetaServer::Profile()->battlePass->purchased; }, "the pass");
+  Expect("UIWidgetPopupSomethingWentWrong");
+  EXPECT_THAT(PlayerPrefs::GetString("StandInStoreTransactions"), HasSubstr("battle_pass"));
 }
 
 TEST_P(ShopJourney, PassAndFundsAreBoughtForMoney) {

@@ -17,6 +17,7 @@
 #include "platform/lockstep_view/session_runner.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
+#include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/hub_states.h"
@@ -41,6 +42,12 @@ int CalculateCompletedQuestCount() {
 
 }  // namespace
 
+void GameOverSession::Report(std::shared_ptr<const MatchData> match) {
+  if (Current.match == match) return;
+  Current = {.match = match, .wasSubscriptionActive = IsSubscriptionActive()};
+  Current.outcome = GameOverUtils::ProcessMatchResult(std::move(match));
+}
+
 GameOverState::GameOverState(std::shared_ptr<Resolver> resolver, std::shared_ptr<GameOverSession> session,
                              std::shared_ptr<MatchRewardMultiplierWithAdController> rewardMultiplier,
                              std::shared_ptr<AfterBattleAdController> afterBattleAd,
@@ -54,7 +61,8 @@ GameOverState::GameOverState(std::shared_ptr<Resolver> resolver, std::shared_ptr
 Task<> GameOverState::OnStart(GameOverStatePayload payload, ResourcesPtr, ChildrenPtr, CancellationToken token) {
   _payload = std::move(payload);
   try {
-    co_await (Current().match == _payload.MatchData ? Reopen() : Open(token));
+    _session->Report(_payload.MatchData);
+    co_await (Current().players ? Reopen() : Open(token));
     _rewardMultiplier->Attach(_payload.MatchData->matchState.battleMode, _view,
                               [this] { return IsDoubleRewardAvailable(); });
     ListenToWindow();
@@ -67,16 +75,14 @@ Task<> GameOverState::OnStart(GameOverStatePayload payload, ResourcesPtr, Childr
   }
 }
 
-// The result is reported before the window is loaded, so that no fault of the window can cost the player a win.
 Task<> GameOverState::Open(CancellationToken token) {
   const auto match = _payload.MatchData;
-  const auto players = New<MatchPlayers>(match);
-  Current() = {match, players};
+  const auto players = Current().players = New<MatchPlayers>(match);
   _resolver->Resolve<session::ISessionContextProvider>()->IncrementBattlesCounter();
   CallSafely([&] { _resolver->Resolve<IGameOverObserver>()->FireGameOver(*match); });
   {
     const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    auto outcome = co_await GameOverUtils::ProcessMatchResult(match);
+    auto outcome = co_await Current().outcome;
     co_await players->LoadInvitations();
     _view = co_await UIService::PreloadWindow<AnimatedGameOverUIView>();
     players->SetBlocks(_view->Fill(MakeModel(std::move(outcome))));
@@ -93,11 +99,20 @@ Task<> GameOverState::Reopen() {
   _view = UIService::TryGetLoadedWindow<AnimatedGameOverUIView>();
   if (!_view) throw InvalidOperationException("The window has been unloaded.");
   _view->AnimateReopen();
-  if (!Current().wasSubscriptionActive && IsSubscriptionActive()) {
-    const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    const auto doubled = co_await MetaServer::DoubleMatchReward(_payload.MatchData->matchState);
-    if (_view) _view->UpdateRewardsView(doubled.items);
-  }
+  if (!Current().wasSubscriptionActive && IsSubscriptionActive()) co_await DoubleReward();
+}
+
+// Whoever has subscribed on a sub-screen gets what other subscribers have had with the result. If that fails, the next
+// return from a sub-screen tries again.
+Task<> GameOverState::DoubleReward() {
+  const auto profile = MetaServer::Profile();
+  const auto& battle = profile->gameInfo.OrEmpty().lastBattle.OrEmpty();
+  if (battle.rewardsDoubled || battle.rewards.empty()) co_return;
+  auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+  const auto [isDoubled, items] = co_await MetaServer::DoubleMatchReward(_payload.MatchData->matchState);
+  waiting.Dispose();
+  if (!isDoubled) co_return TellOfFailure(isDoubled.verdict);
+  if (_view) _view->UpdateRewardsView(items);
 }
 
 GameOverModel GameOverState::MakeModel(MatchOutcome outcome) const {
@@ -199,7 +214,6 @@ void GameOverState::OnWatchAdClick() {
 
 void GameOverState::LeaveForSubScreen(InstructionPtr instruction) {
   Unsubscribe();
-  Current().wasSubscriptionActive = IsSubscriptionActive();
   _exit.TrySetResult(Exit{std::move(instruction)});
 }
 

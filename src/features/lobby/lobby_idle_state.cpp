@@ -2,6 +2,7 @@
 
 #include "features/events/leaderboards/leaderboard_page.h"
 #include "features/lobby/main_menu/main_menu_battle.h"
+#include "features/lobby/main_menu/menu_at_rest.h"
 #include "features/lobby/main_menu/meta_main_ui_window.h"
 #include "features/lobby/ranked_match_status_keeper.h"
 #include "features/lobby/root_lobby_state.h"
@@ -13,8 +14,6 @@
 #include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/device/application.h"
-#include "platform/input/mouse.h"
-#include "platform/input/touches.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
 #include "protomodel/custompopup/customPopup.proto.h"
@@ -75,27 +74,6 @@ Task<> UpdateOnlineStatus() {
 }
 
 bool AreWindowsAtRest() { return !UIService::IsBusy(); }
-
-// Friends and profiles lie above the menu without a state of their own.
-bool IsMenuUppermost() { return AreWindowsAtRest() && UIService::IsWindowCurrent<MetaMainUIWindow>(); }
-
-// Tells when the player hasn't pressed or moved anything for a moment. A popup that opens under a busy hand would get
-// the press that was meant for the menu.
-class HandsAtRest {
- public:
-  bool operator()() {
-    const auto place = Mouse::Position();
-    const bool isBusy = !Touches::Fingers().empty() || Mouse::IsPressed(PointerButton::Primary) ||
-                        place != std::exchange(_place, place);
-    if (isBusy) _lastMove = GameTime::RealNow();
-    return GameTime::RealNow() - _lastMove > kRest;
-  }
-
- private:
-  static constexpr float kRest = 0.7f;  // seconds
-  Vector2 _place = Mouse::Position();
-  float _lastMove = GameTime::RealNow();
-};
 
 }  // namespace
 
@@ -211,8 +189,7 @@ Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr, Cancella
   co_await WaitUntil(&AreWindowsAtRest, token);
   _window->RepeatMissedClick();
   const auto isUndecided = [this] { return _stateResult.Status() == TaskStatus::Pending; };
-  co_await WaitUntil(
-      [&, areAtRest = HandsAtRest()]() mutable { return !isUndecided() || (areAtRest() && IsMenuUppermost()); }, token);
+  co_await WaitUntil([&, isMenuAtRest = MenuAtRest()]() mutable { return !isUndecided() || isMenuAtRest(); }, token);
   // Asking uses up a popup's turn, so it isn't done once the player has chosen something.
   if (isUndecided() && !HasPopup() && TutorialAllowsPopups())
     if (auto popup = _featureControl->TryGetStateToRun()) Leave(std::move(popup));

@@ -16,6 +16,7 @@
 namespace game::purchases {
 namespace {
 
+using protomodel::player::mail::Mailbox;
 using protomodel::player::mail::Parcel;
 using protomodel::player::mail::ParcelType;
 
@@ -30,31 +31,24 @@ std::vector<ParcelPtr> UnreadParcels() {
 
 bool WasRead(const std::string& id) { return MetaServer::Profile()->mailbox.OrEmpty().old.Find(id) != nullptr; }
 
-// The parcel that is being read is kept on the device. If the client ends before the answer comes, its goods are the
-// player's all the same, and the next start shows them.
-std::string ParcelInHandKey() { return KeyOfPlayer("ParcelInHand"); }
+// Reading a parcel gives its goods. From then on it is kept on the device until the player has seen them, because the
+// client may end before, or another screen may come between.
+std::string HandKey() { return KeyOfPlayer("ParcelsInHand"); }
 
-void KeepInHand(const Parcel& parcel) {
-  PlayerPrefs::SetString(ParcelInHandKey(), protomodel::ToJson(parcel));
-  PlayerPrefs::Save();
-}
-void LetGo() {
-  PlayerPrefs::DeleteKey(ParcelInHandKey());
-  PlayerPrefs::Save();
-}
-
-// The unread ones, and one that was read without being shown.
-std::vector<ParcelPtr> UnshownParcels() {
-  auto parcels = UnreadParcels();
-  const auto json = PlayerPrefs::GetString(ParcelInHandKey());
-  if (json.empty()) return parcels;
+Mailbox ParcelsInHand() {
+  const auto json = PlayerPrefs::GetString(HandKey());
+  if (json.empty()) return {};
   try {
-    const auto parcel = std::make_shared<Parcel>(protomodel::FromJson<Parcel>(json, true));
-    if (WasRead(parcel->id)) parcels.push_back(parcel);
+    return protomodel::FromJson<Mailbox>(json, true);
   } catch (const FormatException& error) {
-    s_log.Warning("The parcel in hand can't be read: {0}", error.what());
+    s_log.Warning("The parcels in hand can't be read: {0}", error.what());
+    return {};
   }
-  return parcels;
+}
+
+void Keep(const Mailbox& hand) {
+  PlayerPrefs::SetString(HandKey(), protomodel::ToJson(hand));
+  PlayerPrefs::Save();
 }
 
 bool IsLeaderboardMail(const Parcel& parcel) { return parcel.type == ParcelType::EventLeaderboard; }
@@ -77,21 +71,25 @@ bool IsPurchase(ParcelType type) {
 Task<Rewards<bool>> Read(ParcelPtr parcel) {
   Rewards<bool> reading{{false, Verdict::Unknown}, {}};
   if (!WasRead(parcel->id)) {
-    KeepInHand(*parcel);
+    auto hand = ParcelsInHand();
+    hand.new_.Set(parcel->id, *parcel);
+    Keep(hand);
     reading = co_await MetaServer::MarkMailAsRead(parcel->id);
   }
   if (reading.result.verdict == Verdict::Unknown && WasRead(parcel->id)) {
     reading.result = true;
     if (!ShowsItsOwnItems(parcel->type)) reading.items = ItemParser::Parse(parcel->items, *MetaServer::Config());
   }
-  LetGo();
   co_return reading;
 }
 
 }  // namespace
 
 ParcelPtr MailGetter::Next(bool isLeaderboard) const {
-  const auto parcels = UnshownParcels();
+  const auto hand = ParcelsInHand();
+  for (const auto& [id, parcel] : hand.new_)
+    if (IsLeaderboardMail(*parcel) == isLeaderboard && WasRead(id)) return parcel.Hold();
+  const auto parcels = UnreadParcels();
   for (const auto& parcel : parcels) {
     const auto supersedes = [&](const ParcelPtr& other) {
       return !parcel->streamId.empty() && other->streamId == parcel->streamId && other->timestamp > parcel->timestamp;
@@ -110,12 +108,6 @@ ParcelPtr MailGetter::TryGetLatestPurchase() {
         (!latest || parcel->timestamp >= latest->timestamp))
       latest = parcel;
   return latest;
-}
-
-bool MailGetter::Has(bool isLeaderboard) const {
-  return std::ranges::any_of(UnshownParcels(), [&](const ParcelPtr& parcel) {
-    return IsLeaderboardMail(*parcel) == isLeaderboard && !_claimed->contains(parcel->id);
-  });
 }
 
 Task<Items> MailProcessor::ProcessParcelLogicalOnClaim(ParcelPtr parcel) {
@@ -168,7 +160,14 @@ Task<IMailFacade::ProcessedMail> MailFacade::Claim(ParcelPtr parcel) {
   if (!parcel) co_return ProcessedMail();
   _mailGetter->MarkAsClaimed(parcel->id);
   auto items = co_await MailProcessor::ProcessParcelLogicalOnClaim(parcel);
-  co_return ProcessedMail{parcel, std::move(items)};
+  // A gift that couldn't be read has given nothing yet. It comes with the next start, and its letter with it.
+  const bool hasFailed = items.empty() && !WasRead(parcel->id) && parcel->type != ParcelType::TextNotification;
+  co_return hasFailed ? ProcessedMail() : ProcessedMail{parcel, std::move(items)};
+}
+
+void MailFacade::MarkAsShown(const Parcel& parcel) {
+  auto hand = ParcelsInHand();
+  if (hand.new_.Remove(parcel.id)) Keep(hand);
 }
 
 void RegisterMail(ContainerBuilder& builder) {

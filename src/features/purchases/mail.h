@@ -16,15 +16,14 @@ class MailGetter final : public Implements<IMailGetter> {
   ParcelPtr TryGetNextNonLeaderboardMail() override { return Next(false); }
   ParcelPtr TryGetNextLeaderboardMail() override { return Next(true); }
   ParcelPtr TryGetLatestPurchase() override;
-  bool HasNonLeaderboardMail() override { return Has(false); }
-  bool HasLeaderboardMail() override { return Has(true); }
+  bool HasNonLeaderboardMail() override { return Next(false) != nullptr; }
+  bool HasLeaderboardMail() override { return Next(true) != nullptr; }
 
-  // The parcel isn't offered again in this run of the client, even if it stays in the mailbox.
+  // The parcel isn't offered again in this run of the client as long as it is unread.
   void MarkAsClaimed(const std::string& parcelId) { _claimed->insert(parcelId); }
 
  private:
   ParcelPtr Next(bool isLeaderboard) const;
-  bool Has(bool isLeaderboard) const;
 
   OfPlayer<std::set<std::string>> _claimed;
 };
@@ -47,6 +46,7 @@ class MailFacade final : public Implements<IMailFacade> {
   Task<ProcessedMail> TryProcessNextNonLeaderboardMail() override;
   Task<ProcessedMail> TryProcessNextLeaderboardMail() override;
   Task<ProcessedMail> TryProcessLatestPurchase() override;
+  void MarkAsShown(const protomodel::player::mail::Parcel& parcel) override;
 
  private:
   Task<ProcessedMail> Claim(ParcelPtr parcel);

@@ -145,7 +145,7 @@ class OperationsTest : public ::testing::Test {
     if (MetaServer::Profile()->Id() == "new") text += " +";
     text += _events;
     const auto attempts = _meta.client->requests.size();
-    if (attempts != (reply == Reply::Silence ? 5 : 1) && result.IsDone()) text += Format(" x{0}", attempts);
+    if (attempts != (reply == Reply::Silence ? 6 : 1) && result.IsDone()) text += Format(" x{0}", attempts);
     return text.substr(std::min(text.find_first_not_of(' '), text.size()));
   }
 
@@ -168,8 +168,8 @@ class OperationsTest : public ::testing::Test {
 };
 
 // What the caller gets. "?": unknown whether it was carried out. "+": the backend's profile has become the player's.
-// "*": ProfileChangedEvent. "x1": asked so often; otherwise once, and in silence four times with the same key and then
-// for the profile.
+// "*": ProfileChangedEvent. "x1": asked so often; otherwise once, and in silence four times with the same key, then for
+// the profile, and once more because that has changed.
 TEST_F(OperationsTest, AnswerTakeTheProfileAndRaiseEvents) {
   const struct {
     Operation operation;
@@ -178,7 +178,7 @@ TEST_F(OperationsTest, AnswerTakeTheProfileAndRaiseEvents) {
     std::string silence;
   } cases[] = {
       {Call(&MetaServer::GetProfile), "new + *", "new + *", "new + * x1"},
-      {Call(&MetaServer::GetConfig), "data", "data", "none x6"},
+      {Call(&MetaServer::GetConfig), "data", "data", "none"},
       {Call(&MetaServer::DeleteProfile), "", "", "x1"},
       {Call(&MetaServer::BeginMatch), "True + *", "False + *", "waits"},
       {Call(&MetaServer::WinMatch), "2,3 + * BattleEnd Gained:Match", "2,3 + * BattleEnd Gained:Match", "waits"},
@@ -383,6 +383,32 @@ TEST_F(PlayerTest, ReportsAMatchUntilTheBackendKnows) {
     answer = [](const RpcRequest&) { return Any::Pack(rpc::MatchResultResponse()); };
     TestMeta::Frames(2);
     EXPECT_TRUE(won.IsDone());
+  }
+}
+
+TEST_F(PlayerTest, HearsOfWhatTheProfileShowsToHaveHappened) {
+  for (const bool hasHappened : {true, false}) {
+    auto profile = *MetaServer::Profile();
+    if (hasHappened) profile.battlePass.Set().level = 5;
+    int requests = 0;
+    answer = [&](const RpcRequest& request) -> FakeRpcClient::Answer {
+      if (request.method == RpcMethod::GetProfile) {
+        rpc::ProfileResponse present;
+        present.profile = profile;
+        return Any::Pack(present);
+      }
+      if (++requests <= 4) return {};
+      rpc::BuyBattlePassLevelResponse response;
+      response.result = rpc::BuyBattlePassLevelResponse::Result::Success;
+      response.profile = profile;
+      return Any::Pack(response);
+    };
+    const auto bought = MetaServer::BuyBattlePassLevel(1);
+    TestMeta::Frames(20);
+    ASSERT_TRUE(bought.IsDone());
+    EXPECT_EQ(bought.Result(), hasHappened);
+    EXPECT_EQ(bought.Result().verdict, hasHappened ? Verdict::Answered : Verdict::Unknown);
+    EXPECT_EQ(requests, hasHappened ? 5 : 4);
   }
 }
 

@@ -18,6 +18,13 @@ namespace {
 
 const LoggerOf<RemoteServer> s_log;
 
+// Whether the player has gained, paid or chosen something. Logins and the client's own notes are no progress.
+bool HasProgressed(const protomodel::player::Profile& before, protomodel::player::Profile now) {
+  now.info = before.info;
+  now.clientInfo = before.clientInfo;
+  return now != before;
+}
+
 }  // namespace
 
 RemoteServer::RemoteServer(std::shared_ptr<MetaEventBus> events, std::shared_ptr<ITimeService> timeService,
@@ -123,14 +130,23 @@ void RemoteServer::ResetFetchedProfileState() {
   if (const auto save = std::exchange(_activeSaveRequest, nullptr)) save->TrySetResult();
 }
 
+// A request that nobody has answered has been carried out all the same when the profile has changed meanwhile. The
+// backend knows it by its key: asked once more, it only tells what has come of it. Where nothing has changed it isn't
+// asked, because it would carry out now what the player may have given up.
 Task<RpcResult<void>> RemoteServer::Send(RpcRequest request, int retries) {
   const auto account = _account.Token();
   CancellationTokenSource call(request.options.token);
   const auto link = account.Register([&call] { call.Cancel(); });
   request.options.token = call.Token();
-  const bool hasKey = request.options.repeats > 0;
-  auto result = co_await _services->SendRequest(std::move(request), retries);
-  if (hasKey && result.IsUnknown()) co_await FetchProfile(call.Token());
+  const auto before = _profile;
+  auto result = co_await _services->SendRequest(request, retries);
+  if (request.options.repeats > 0 && result.IsUnknown()) {
+    co_await FetchProfile(call.Token());
+    if (before && !call.IsCancelled() && HasProgressed(*before, *_profile)) {
+      request.options.repeats = 0;
+      if (const auto answer = co_await _services->SendRequest(std::move(request), 0); answer.response) result = answer;
+    }
+  }
   co_return account.IsCancelled() ? RpcResult<void>() : result;
 }
 

@@ -37,6 +37,9 @@ class IMailFacade : public virtual Object {
   virtual Task<ProcessedMail> TryProcessNextNonLeaderboardMail() = 0;
   virtual Task<ProcessedMail> TryProcessNextLeaderboardMail() = 0;
   virtual Task<ProcessedMail> TryProcessLatestPurchase() = 0;
+  // Call it once the player has seen what the parcel has brought. Until then it is offered again: in the next menu if
+  // something has come between, and at the next start if the client has ended.
+  virtual void MarkAsShown(const protomodel::player::mail::Parcel& parcel) = 0;
 };
 
 struct MailRewardsStatePayload {

@@ -39,11 +39,11 @@ class HorizontalGroup {
   std::vector<Ref<RectTransform>> _activeTransforms;
 };
 
-// For what a template shows in previews alone.
+// For what a template shows in previews alone. Layouts pass it over from then on, not only when the frame has ended.
 class DestroyOnAwake : public Component {
  protected:
   void OnWake() override {
-    GetGameObject()->SetActive(false);  // It takes no room until the frame ends.
+    GetGameObject()->SetActive(false);
     Destroy(GetGameObject());
   }
 };

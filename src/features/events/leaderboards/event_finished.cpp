@@ -99,8 +99,10 @@ class EventFinishedState final : public BasicViewState<LeaderboardFinishedWindow
     auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     const auto [parcel, gained] = co_await _mail->TryProcessNextLeaderboardMail();
     waiting.Dispose();
-    const auto refuse = [](const auto&... reason) {
+    _parcel = parcel;
+    const auto refuse = [&](const auto&... reason) {
       s_log.Warning(reason...);
+      if (parcel) _mail->MarkAsShown(*parcel);  // there is nothing to show of it
       return false;
     };
     if (!parcel) co_return refuse("Failed to process leaderboard mail");
@@ -126,6 +128,7 @@ class EventFinishedState final : public BasicViewState<LeaderboardFinishedWindow
   }
 
   Task<> ClaimRewards() {
+    _mail->MarkAsShown(*_parcel);
     const auto reveal = _rewards->Show({.addedItems = _model.RewardItems,
                                         .sourceWidget = Type::Of<LeaderboardFinishedWindow>(),
                                         .obtainSource = ObtainSource::LeaderboardRewards});
@@ -147,6 +150,7 @@ class EventFinishedState final : public BasicViewState<LeaderboardFinishedWindow
   const std::shared_ptr<IAssetProvider> _assetProvider;
   LeaderboardFinishedWindowModel _model;
   std::string _eventId;
+  ParcelPtr _parcel;
   bool _isInfoShown = false;
 };
 

@@ -1,3 +1,4 @@
+#include "features/lobby/main_menu/menu_at_rest.h"
 #include "features/lobby/main_menu/meta_main_ui_window.h"
 #include "features/lobby/popups/lobby_popups.h"
 #include "framework/controllers_tree/controller_registration.h"
@@ -5,6 +6,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
+#include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/features/feature.proto.h"
 #include "protomodel/player/mail/mail.proto.h"
@@ -74,7 +76,10 @@ class MailRewardsState : public Implements<IMailRewardsState> {
     const auto letter = GoTo<ConfirmationState>(_resolver, {.TitleText = TextOf(parcel->title),
                                                             .ContentText = TextOf(parcel->message),
                                                             .AcceptButton = {Translate("Common/CLOSE")}});
-    if (parcel->type == ParcelType::TextNotification) co_return letter;
+    if (parcel->type == ParcelType::TextNotification) {
+      _mail->MarkAsShown(*parcel);
+      co_return letter;
+    }
     // Only the staff's gifts have a letter. In other parcels the message is a shop's record of the payment.
     if (parcel->type == ParcelType::AdminMessage && !IsBlank(parcel->title) && !IsBlank(parcel->message))
       co_await _reveals->Run(letter, children, token);
@@ -85,6 +90,7 @@ class MailRewardsState : public Implements<IMailRewardsState> {
                                               .obtainSource = ObtainSource::Mail,
                                               .sourceOfReward = SourceOf(*parcel)});
     co_await _reveals->Run(reveal, children, token);
+    if (!token.IsCancelled()) _mail->MarkAsShown(*parcel);
     co_return StateMachineInstruction::GoBack;
   }
 
@@ -130,22 +136,22 @@ class MailRewardOnNewMailInOtherMenuState final : public MailRewardsState,
   Task<IMailFacade::ProcessedMail> Claim(IMailFacade& mail) override { return mail.TryProcessLatestPurchase(); }
 };
 
-// Runs beside the main menu, and ends it when a parcel arrives.
+// Runs beside the main menu, and ends it for a parcel that arrives. Like any popup, the parcel waits until the player
+// is done with what he has opened over the menu.
 class MailCheckSubState final : public Implements<ISubController<ILobbyIdleState, EmptyPayloadType, InstructionPtr>> {
  public:
   explicit MailCheckSubState(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
 
   Task<> OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr, CancellationToken) override {
     MetaServer::Subscribe<NewMailEvent>(this, [this](const auto&) {
-      if (_resolver->Resolve<IMailRewardOnNewMailInMainMenuState>()->ShouldControllerRun())
-        _stateResult.TrySetResult(GoTo<IMailRewardOnNewMailInMainMenuState>(_resolver, kFromMainMenu));
+      if (_resolver->Resolve<IMailRewardOnNewMailInMainMenuState>()->ShouldControllerRun()) _mail.TrySetResult();
     });
     return CompletedTask();
   }
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
-    const auto result = WithCancellation(_stateResult.Task(), std::move(token));
-    co_await result.Ended();
-    co_return result.Error() ? nullptr : result.Result();
+    const auto turn = WaitForTurn(std::move(token));
+    co_await turn.Ended();
+    co_return turn.Error() ? nullptr : GoTo<IMailRewardOnNewMailInMainMenuState>(_resolver, kFromMainMenu);
   }
   Task<> OnStop(CancellationToken) override {
     MetaServer::UnsubscribeListener(this);
@@ -153,8 +159,13 @@ class MailCheckSubState final : public Implements<ISubController<ILobbyIdleState
   }
 
  private:
+  Task<> WaitForTurn(CancellationToken token) {
+    co_await WithCancellation(_mail.Task(), token);
+    co_await WaitUntil(MenuAtRest(), token);
+  }
+
   const std::shared_ptr<Resolver> _resolver;
-  TaskCompletionSource<InstructionPtr> _stateResult;
+  TaskCompletionSource<> _mail;
 };
 
 using MailRewardFeaturePrioritization = OnDemandFeature<IMailRewardOnNewMailInMainMenuState>;
