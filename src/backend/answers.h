@@ -85,6 +85,12 @@ class Answers {
 // Sends an event to a player who is there.
 using Push = std::function<void(const Player& player, RpcMethod method, const protomodel::Any& event)>;
 
+// Whether a search has ended without the player's knowledge. What a line carries last before it is known to be broken
+// never arrives.
+bool MayHaveMissedMatch(const Player& player);
+// His team as he may know it, or none. It goes on searching until he has heard of the match: his client would take any
+// other status for a search that has been given up.
+protomodel::Part<protomodel::lobby::Lobby> TeamOf(const Player& player);
 // A team has two members, so it is over as soon as one of them leaves. Without a team nothing happens.
 void DissolveTeam(const Player& player, Players& players, const Push& push);
 // The player looks for no battle any more, nor does his team, whose other member is told.
@@ -128,8 +134,7 @@ void Answers::Add(const ServiceCall<Request, Response, Fields...>& call, Functio
         Response response;
         if (!key.empty() && former != given.end()) {
           response = protomodel::Parse<Response>(former->response);
-          if constexpr (requires { response.lobby; })
-            response.lobby = player.lobby ? decltype(response.lobby)(*player.lobby) : decltype(response.lobby)();
+          if constexpr (requires { response.lobby; }) response.lobby = TeamOf(player);
         } else {
           Change change(player, players);
           const auto outcome = answer(player, request, response);

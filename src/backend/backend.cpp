@@ -25,6 +25,10 @@ using namespace protomodel::rpc;
 using protomodel::Any;
 using protomodel::grpc::FrameType;
 using protomodel::player::PlayerStatus;
+using protomodel::requests::BattleMode;
+
+// Only a result can still show that he has fought on, on another device for example.
+void LeaveMatch(Player& player) { player.match.surrender = !player.match.matchId.empty(); }
 
 // Ends a call with an error in place of a response.
 class RefusalException : public Exception {
@@ -99,14 +103,9 @@ Backend::Backend(const Options& options)
       _onAdWatched(_outside.AdWatched.Subscribe(
           [this](const std::string& playerId, const std::string& itemId) { OnAdWatched(playerId, itemId); })) {}
 
-// Whoever is in a battle can't go on with it. After a crash nothing of this is noted, and costs nobody anything.
 Backend::~Backend() {
   const std::lock_guard lock(_mutex);
-  for (auto& [id, player] : _players.All()) {
-    if (player.match.matchId.empty()) continue;
-    player.match.surrender = true;
-    CallSafely([&] { _players.Save(player); });
-  }
+  _isEnding = true;
 }
 
 void Backend::OnAdWatched(const std::string& playerId, const std::string& itemId) {
@@ -137,7 +136,7 @@ void Backend::SetLongestSearch(std::chrono::milliseconds time) {
 bool Backend::IsSearching(const std::string& playerId) {
   const std::lock_guard lock(_mutex);
   const auto* const player = _players.Find(playerId);
-  return player && player->searchedBattle != protomodel::requests::BattleMode::None;
+  return player && player->searchedBattle != BattleMode::None;
 }
 
 void Backend::OpenRoomsWith(Matchmaker::OpenRoom openRoom) {
@@ -290,11 +289,18 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
                         : network.id.empty() ? player->secret == request.secret
                                              : IsNetworkToken(network);
   if (!isProven) return Decline(LoginResponse::LoginResult::WrongCredentials);
-  if (request.reconnect)
-    player->match.surrender = false;
-  else
-    BeginAnew(*player);
+  request.reconnect ? Resume(*player) : BeginAnew(*player);
   return LogIn(client, info, *player);
+}
+
+// The player's line had broken, and he goes on with what he was doing, unless that has ended without him: a battle that
+// no longer keeps his place, or a search that would be over by now.
+void Backend::Resume(Player& player) {
+  const auto isPast = [](std::int64_t time, std::chrono::milliseconds limit) { return Now() - time > limit.count(); };
+  if (player.lostSince != 0 && isPast(player.lostSince, relay::RelayServer::kPlaceIsKept)) LeaveMatch(player);
+  if (player.searchedBattle == BattleMode::None || !isPast(player.searchedSince, _matchmaker.longestSearch)) return;
+  player.searchedBattle = BattleMode::None;
+  player.searchResult = {Now(), RpcMethod::MatchSearchTimedOut, Any::Pack(MatchSearchTimedOutEvent())};
 }
 
 // The player has started the game again. Of what he was doing only his team is left, which his client leaves by itself.
@@ -305,10 +311,17 @@ void Backend::BeginAnew(Player& player) {
   CancelSearch(player, _players, _push);
   player.searchResult = {};
   player.status = PlayerStatus::Online;
-  if (ClientOf(&player))  // He may have begun on a second device, and go on with his battle on the first.
-    player.match.surrender = !player.match.matchId.empty();
-  else if (LoseLeftMatch(_config, player))
-    _players.Keep(player);
+  const bool isElsewhere = ClientOf(&player) != nullptr;
+  if (isElsewhere || player.lostSince != 0) LeaveMatch(player);
+  if (!isElsewhere && LoseLeftMatch(_config, player)) _players.Keep(player);
+}
+
+// Earlier versions noted no season. Whoever wasn't there in the last one has the pass of an earlier round.
+void Backend::GuessSeason(Player& player) const {
+  const auto season = BattlePassOps::GetConfig(_config, player.profile.battlePass.OrEmpty().id);
+  if (!season || !player.season.id.empty()) return;
+  const auto startOfLast = season->startTime - (season->endTime - season->startTime);
+  if (player.lastSeen < startOfLast) player.season = {season->id, startOfLast};
 }
 
 // Brings the account up to date. Says whether that has changed the profile.
@@ -330,20 +343,14 @@ bool Backend::IsNetworkToken(const protomodel::social::SocialNetwork& network) {
   return _outside.IsTokenOf(ToString(network.networkType), network.id, network.token);
 }
 
-// What a line carries last before it is known to be broken never arrives.
-bool Backend::MayHaveMissedMatch(const Player& player) const {
-  const bool searchesAgain = player.lobby ? player.lobby->status == protomodel::lobby::LobbyStatus::Searching
-                                          : player.searchedBattle != protomodel::requests::BattleMode::None;
-  return !searchesAgain && player.match.matchId.empty() && Now() - player.searchResult.time < _longestBreak.count();
-}
-
 LoginResponse Backend::LogIn(const ClientConnection& client, const ClientInfo& info, Player& player) {
   _clients[client] = &player;
   _latest[&player] = client;
   player.lostSince = 0;
-  player.lastSeen = Now();
   if (player.status == PlayerStatus::Offline) player.status = ActivityOf(player);
   if (MoveSeasons(_config, Now())) _sections = ConfigSections(_config);
+  GuessSeason(player);
+  player.lastSeen = Now();
   player.profile.info.Set().simVersion = info.simVersion;
   if (!CatchUpWith(player)) _players.Save(player);
 
@@ -356,12 +363,9 @@ LoginResponse Backend::LogIn(const ClientConnection& client, const ClientInfo& i
   response.configPartial->tag = _config.tag;
   response.time = Now();
   if (!player.boundNetwork.id.empty()) response.boundNetwork = player.boundNetwork;
-  if (player.lobby) response.lobby = *player.lobby;
-  if (MayHaveMissedMatch(player)) {
-    const auto& [time, method, event] = player.searchResult;
-    _events.emplace_back(client, EventFrame(method, event));
-    if (response.lobby) response.lobby->status = protomodel::lobby::LobbyStatus::Searching;  // for him, until he knows
-  }
+  response.lobby = TeamOf(player);
+  if (MayHaveMissedMatch(player))
+    _events.emplace_back(client, EventFrame(player.searchResult.method, player.searchResult.event));
   return response;
 }
 
@@ -372,18 +376,29 @@ void Backend::Forget(const ClientConnection& client) {
   if (!login || ClientOf(login.mapped()) != client) return;  // the player goes on elsewhere
   auto& player = *login.mapped();
   _latest.erase(&player);
-  player.lostSince = player.lastSeen = Now();
-  player.match.surrender = !player.match.matchId.empty();
+  player.lastSeen = Now();
+  if (!_isEnding) player.lostSince = player.lastSeen;
   CallSafely([&] { _players.Save(player); });  // A full disk doesn't end the backend for the others.
 }
 
+void Backend::ForgetClients() {
+  std::vector<ClientConnection> clients;
+  {
+    const std::lock_guard lock(_mutex);
+    for (const auto& [client, player] : _clients) clients.push_back(client);
+  }
+  std::ranges::for_each(clients, [this](const auto& client) { Forget(client); });
+}
+
 void Backend::GiveUpLostPlayers() {
-  for (auto& [id, player] : _players.All())
-    if (player.lostSince != 0 && Now() - player.lostSince >= _longestBreak.count()) GiveUp(player);
+  const auto isOver = [this](std::int64_t since) { return since != 0 && Now() - since >= _longestBreak.count(); };
+  for (auto& [id, player] : _players.All()) {
+    if (isOver(player.lostSince)) GiveUp(player);
+    if (isOver(player.searchResult.time)) player.searchResult = {};
+  }
 }
 
 void Backend::GiveUp(Player& player) {
-  player.lostSince = 0;
   player.status = PlayerStatus::Offline;
   player.searchedBattle = {};
   DissolveTeam(player, _players, _push);

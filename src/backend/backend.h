@@ -68,6 +68,9 @@ class Backend final {
   std::optional<std::string> SecretOf(const std::string& playerId);
   OutsideServices& Outside() { return _outside; }
   void SendEvent(const std::string& playerId, RpcMethod method, const protomodel::Any& event);
+  // All games have ended, though their lines may not have yet. Whoever is there until the backend ends leaves no
+  // battle.
+  void ForgetClients();
   // Changes an account as the game's staff would, to send a parcel for example, and pushes its profile to the player.
   void EditProfile(const std::string& playerId, const std::function<void(Profile&)>& edit);
 
@@ -85,8 +88,9 @@ class Backend final {
   protomodel::Any Answer(const ClientConnection& client, RpcMethod method, std::string_view request);
   protomodel::Any AnswerPlayer(Player& player, RpcMethod method, std::string_view request);
   bool CatchUpWith(Player& player);
+  void GuessSeason(Player& player) const;
+  void Resume(Player& player);
   void BeginAnew(Player& player);
-  bool MayHaveMissedMatch(const Player& player) const;
   LoginResponse SignIn(const ClientConnection& client, const protomodel::rpc::SignInRequest& request);
   LoginResponse LogIn(const ClientConnection& client, const protomodel::rpc::ClientInfo& info, Player& player);
   bool IsNetworkToken(const protomodel::social::SocialNetwork& network);
@@ -111,6 +115,7 @@ class Backend final {
   Trouble _trouble = Trouble::None;
   std::optional<RpcMethod> _troubledMethod;  // or all
   bool _hasMetTrouble = false;
+  bool _isEnding = false;
   std::vector<std::pair<ClientConnection, protomodel::grpc::Frame>> _late;
   const Push _push;
   const Answers _answers;

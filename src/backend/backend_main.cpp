@@ -10,6 +10,7 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
 #include <chrono>
 #include <csignal>
@@ -27,10 +28,13 @@
 
 namespace {
 
+std::atomic<bool> s_haveGamesEnded = false;
+
 void EndWhenUnlocked(const std::string& path) {
   std::thread([file = open(path.c_str(), O_RDONLY | O_CLOEXEC)] {
     while (flock(file, LOCK_EX) != 0 && errno == EINTR) {
     }
+    s_haveGamesEnded = true;
     kill(getpid(), SIGTERM);
   }).detach();
 }
@@ -94,6 +98,7 @@ int main(int count, char** words) {
               << std::flush;
     int signal = 0;
     sigwait(&signals, &signal);
+    if (s_haveGamesEnded) backend.ForgetClients();
     return 0;
   } catch (...) {
     std::cerr << game::Describe(std::current_exception()) << '\n';

@@ -1161,12 +1161,24 @@ TEST_F(BackendTest, WhatAPlayerHasOutlastsDaysWeeksAndSeasons) {
     start();
     EXPECT_EQ(owns(), owned);
   }
-  // The two seasons take turns. A player who was away for a whole round begins the same one anew.
-  const auto pass = *look().battlePass;
-  clock.Move(std::chrono::days(56));
-  start();
-  EXPECT_EQ(look().battlePass->id, pass.id);
-  EXPECT_FALSE(look().battlePass->purchased);
+  // The two seasons take turns. A player who was away for a whole round begins the same one anew, also when his account
+  // comes from an earlier version, which made no notes.
+  for (const bool hasNotes : {true, false}) {
+    const auto pass = *look().battlePass;
+    EXPECT_TRUE(pass.purchased);
+    client.reset();
+    backend->ForgetClients();
+    backend.reset();
+    const auto account = folder.Path() / "players" / (credentials->Get("PlayerIdLocal") + ".json");
+    auto json = nlohmann::json::parse(ReadFile(account));
+    if (!hasNotes) json.erase("notes");
+    ReplaceFile(account, json.dump());
+    clock.Move(std::chrono::days(56));
+    start();
+    EXPECT_EQ(look().battlePass->id, pass.id);
+    EXPECT_FALSE(look().battlePass->purchased);
+    buy();
+  }
 }
 
 TEST_F(BackendTest, ABrokenLineCostsNothingForHalfAMinute) {
@@ -1175,7 +1187,6 @@ TEST_F(BackendTest, ABrokenLineCostsNothingForHalfAMinute) {
   using protomodel::requests::BattleMode;
   ClockAhead clock;
   Backend backend({.players = folder.Path() / "players", .searchTime = {}});
-  backend.SetLongestSearch(24h);
   const Client anna(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
   const auto credentials = New<MemoryCredentials>();
   std::optional<Device> boris;
@@ -1192,14 +1203,16 @@ TEST_F(BackendTest, ABrokenLineCostsNothingForHalfAMinute) {
 
   const struct {
     std::string name;
-    std::chrono::seconds away;
+    std::chrono::seconds away, longestSearch;
     bool startsAnew, keepsTeam, keepsSearch;
     PlayerStatus meanwhile, after;
-  } returns[] = {{"soon", 0s, false, true, true, PlayerStatus::Play_1x1, PlayerStatus::Play_1x1},
-                 {"too late", 31s, false, false, false, PlayerStatus::Offline, PlayerStatus::Play_1x1},
-                 {"with a new start", 0s, true, true, false, PlayerStatus::Play_1x1, PlayerStatus::Online}};
+  } returns[] = {{"soon", 0s, 24h, false, true, true, PlayerStatus::Play_1x1, PlayerStatus::Play_1x1},
+                 {"after the search", 15s, 10s, false, true, false, PlayerStatus::Play_1x1, PlayerStatus::Play_1x1},
+                 {"too late", 31s, 24h, false, false, false, PlayerStatus::Offline, PlayerStatus::Play_1x1},
+                 {"with a new start", 0s, 24h, true, true, false, PlayerStatus::Play_1x1, PlayerStatus::Online}};
   for (const auto& row : returns) {
     SCOPED_TRACE(row.name);
+    backend.SetLongestSearch(row.longestSearch);
     const auto loseLine = [&] {
       boris->Get<ServiceManager>()->Disconnect(true);
       EXPECT_TRUE(WaitFor([&] { return invite() != "Success"; }));
@@ -1238,7 +1251,40 @@ TEST_F(BackendTest, ABrokenLineCostsNothingForHalfAMinute) {
   }
 }
 
+TEST_F(BackendTest, WhoDoesSomethingElseIsNotSearchingAnyMore) {
+  using protomodel::requests::BattleMode;
+  Backend backend({.players = folder.Path() / "players"});
+  backend.SetLongestSearch(std::chrono::hours(24));
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  const std::function<void()> actions[] = {
+      [&] { client.Ask(calls::BeginMatch, {}); },
+      [&] { client.Ask(calls::ChangePlayerStatus, protomodel::player::PlayerStatus::Online); }};
+  for (const auto& act : actions) {
+    client.Ask(calls::StartSoloGameSearching, "", BattleMode::PvpMode1X1, false, {});
+    EXPECT_TRUE(backend.IsSearching(MetaServer::Profile()->Id()));
+    act();
+    EXPECT_FALSE(backend.IsSearching(MetaServer::Profile()->Id()));
+  }
+}
+
+TEST_F(BackendTest, OthersSeeWhenAPlayerWasThereLast) {
+  ClockAhead clock;
+  const Backend backend({.players = folder.Path() / "players"});
+  const Client anna(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  std::optional<Device> boris(std::in_place, backend, backend.WebPort(), folder.Path() / "boris",
+                              New<MemoryCredentials>());
+  const std::string borisId = Finish(boris->Get<ServiceManager>()->ConnectImmediate()).response->playerId;
+  boris->Ask(calls::SendFriendInvite, MetaServer::Profile()->Id());
+  boris.reset();
+  clock.Move(std::chrono::days(30));
+  EXPECT_EQ(Finish(MetaServer::ApplyFriendInvite(borisId)), rpc::ApplyFriendInviteResponse::Result::Success);
+  const auto recently = protomodel::DeviceNow() - protomodel::kDay;
+  EXPECT_LT(anna.Ask(calls::GetFriendsList)->profiles.front()->modified, recently);
+  EXPECT_LT(anna.Ask(calls::FindPlayerProfileById, borisId)->profile->Modified(), recently);
+}
+
 TEST_F(BackendTest, AMatchThatALineHasLostIsToldAgain) {
+  using protomodel::lobby::LobbyStatus;
   Backend backend({.players = folder.Path() / "players", .searchTime = {}});
   const Client anna(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
   const Device boris(backend, backend.WebPort(), folder.Path() / "boris", New<MemoryCredentials>());
@@ -1247,14 +1293,22 @@ TEST_F(BackendTest, AMatchThatALineHasLostIsToldAgain) {
   anna.Ask(calls::SendTeamInvite, borisId, {});
   boris.Ask(calls::ApplyTeamInvite, "", MetaServer::Profile()->Id(), {});
   backend.SetTrouble(Backend::Trouble::Silent, RpcMethod::MatchFound);
-  anna.Ask(calls::StartGameSearch);
+  const auto search = calls::StartGameSearch.Message();
+  anna.Send(calls::StartGameSearch, search);
   EXPECT_TRUE(WaitFor([&] { return backend.HasMetTrouble(); }));
   backend.SetTrouble(Backend::Trouble::None);
   EXPECT_FALSE(heard->Last<MatchFoundInfo>());
   anna.Get<ServiceManager>()->Disconnect();
   ASSERT_TRUE(WaitFor([&] { return heard->Last<MatchFoundInfo>() && heard->Last<AuthenticatedEvent>(); }));
-  // Another status would make the client give the search up.
-  EXPECT_EQ(heard->Last<AuthenticatedEvent>()->lobby->status, protomodel::lobby::LobbyStatus::Searching);
+  // Any other status makes the client give the search up, also in the answer to a call that is sent again.
+  const auto expectStatus = [&](LobbyStatus status) {
+    EXPECT_EQ(anna.Send(calls::StartGameSearch, search)->lobby->status, status);
+    EXPECT_EQ(anna.Ask(calls::GetLobbyInfo)->lobby->status, status);
+  };
+  EXPECT_EQ(heard->Last<AuthenticatedEvent>()->lobby->status, LobbyStatus::Searching);
+  expectStatus(LobbyStatus::Searching);
+  anna.Ask(calls::BeginMatch, MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "PvpMode2X2"})"));
+  expectStatus(LobbyStatus::Battle);
 }
 
 TEST_F(BackendTest, ARepeatedCallIsToldHowThingsAreNow) {
@@ -1284,12 +1338,14 @@ TEST_F(BackendTest, ARepeatedCallIsToldHowThingsAreNow) {
 }
 
 TEST_F(BackendTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
+  ClockAhead clock;
   const auto players = folder.Path() / "players";
   const auto credentials = New<MemoryCredentials>();
   std::optional<Backend> backend;
   std::optional<Client> client;
   const auto stop = [&] {
     client.reset();
+    if (backend) backend->ForgetClients();
     backend.reset();
   };
   const auto start = [&] {
@@ -1299,7 +1355,18 @@ TEST_F(BackendTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
   };
   start();
   const auto account = players / (MetaServer::Profile()->Id() + ".json");
-  const auto loseLine = [&] { client->Get<ServiceManager>()->Disconnect(); };
+  const auto goToMenu = [&] { client->Ask(calls::ChangePlayerStatus, protomodel::player::PlayerStatus::Online); };
+  const auto disconnect = [&](const Device& device) {
+    device.Get<ServiceManager>()->Disconnect(true);
+    EXPECT_TRUE(WaitFor([&] { return nlohmann::json::parse(ReadFile(account))["notes"]["lostSince"] != 0; }));
+  };
+  const auto loseLine = [&](std::chrono::minutes time) {
+    disconnect(*client);
+    clock.Move(time);
+    EXPECT_TRUE(Finish(MetaServer::Connect()).isConnected);
+    goToMenu();
+  };
+  using namespace std::chrono_literals;
   const struct {
     std::string name, match;
     std::function<void()> meanwhile;
@@ -1307,7 +1374,10 @@ TEST_F(BackendTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
   } cases[] = {
       {"against a player", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})", {}, 1},
       {"ranked", R"({"battleMode": "RankedMatches", "opponentRating": 900})", {}, 1},
-      {"after a broken line", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})", loseLine, 1},
+      {"after a broken line", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
+       [&] { client->Get<ServiceManager>()->Disconnect(); }, 1},
+      {"away for a moment", R"({"battleMode": "PvpMode1X1"})", [&] { loseLine(0min); }, 0},
+      {"away for too long", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})", [&] { loseLine(6min); }, 1},
       {"training", R"({"battleMode": "AiMode1X1", "isTraining": true})", {}, 0},
       {"reported", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
        [&] {
@@ -1315,8 +1385,18 @@ TEST_F(BackendTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
                      MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "PvpMode1X1"})"));
        },
        1},
-      {"back in the menu", R"({"battleMode": "PvpMode1X1"})",
-       [&] { client->Ask(calls::ChangePlayerStatus, protomodel::player::PlayerStatus::Online); }, 0},
+      {"back in the menu", R"({"battleMode": "PvpMode1X1"})", goToMenu, 0},
+      {"on another device meanwhile", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
+       [&] {
+         const Device other(*backend, backend->WebPort(), folder.Path() / "other", credentials);
+         for (int i = 0; i < 2; ++i) {
+           EXPECT_TRUE(Finish(other.Get<ServiceManager>()->ConnectImmediate()).response);
+           other.Ask(calls::ChangePlayerStatus, protomodel::player::PlayerStatus::Online);
+           disconnect(other);
+         }
+       },
+       1},
+      {"the backend stops", R"({"battleMode": "PvpMode1X1"})", [&] { backend.reset(); }, 0},
       {"the backend crashes", R"({"battleMode": "PvpMode1X1"})",
        [&] {
          const auto atTheCrash = ReadFile(account);

@@ -188,6 +188,7 @@ bool MarkAsOld(const std::vector<protomodel::String>& ids, AppearanceCollection&
 FindPlayerResponse::Result Show(const Player* player, FindPlayerResponse& response) {
   if (!player) return FindPlayerResponse::Result::NotFound;
   response.profile = player->profile;
+  response.profile->info.Set().modified = Preview(*player).modified;
   return FindPlayerResponse::Result::Success;
 }
 

@@ -27,7 +27,7 @@ void AddFriendships(const Config& config, Players& players, const Push& push, An
     if (!other->invitations.insert(player.id).second) return Result::AlreadyInvited;
     players.SaveInvitations();
     FriendInviteReceivedEvent event;
-    event.senderProfile = Preview(player.profile);
+    event.senderProfile = Preview(player);
     push(*other, RpcMethod::FriendInviteReceived, Any::Pack(event));
     return Result::Success;
   });
@@ -43,7 +43,7 @@ void AddFriendships(const Config& config, Players& players, const Push& push, An
     AddFriend(player.id, other.profile);
     players.Keep(other);
     FriendAddedEvent event;
-    event.friendPreview = Preview(player.profile);
+    event.friendPreview = Preview(player);
     event.profile = other.profile;
     push(other, RpcMethod::FriendAdded, Any::Pack(event));
     return Result::Success;
@@ -71,11 +71,11 @@ void AddFriendships(const Config& config, Players& players, const Push& push, An
 void AddFriendLists(Players& players, Answers& answers) {
   answers.Tell(calls::GetFriendOutcomingInvites, [&](const Player& player, const auto&, auto& response) {
     for (const auto& [id, other] : players.All())
-      if (other.invitations.contains(player.id)) response.profiles.push_back(Preview(other.profile));
+      if (other.invitations.contains(player.id)) response.profiles.push_back(Preview(other));
     return true;
   });
   answers.Tell(calls::GetFriendIncomingInvites, [&](const Player& player, const auto&, auto& response) {
-    for (const auto& id : player.invitations) response.profiles.push_back(Preview(players.Find(id)->profile));
+    for (const auto& id : player.invitations) response.profiles.push_back(Preview(*players.Find(id)));
     return true;
   });
   answers.Tell(calls::GetFriendIncomingInvitesAmount, [](const Player& player, const auto&, auto& response) {
@@ -85,18 +85,18 @@ void AddFriendLists(Players& players, Answers& answers) {
   answers.Tell(calls::GetFriendsList, [&](const Player& player, const auto&, auto& response) {
     for (const auto& [id, other] : players.All()) {
       if (!player.profile.gameInfo.OrEmpty().friends.Find(id)) continue;
-      response.profiles.push_back(Preview(other.profile));
+      response.profiles.push_back(Preview(other));
       response.statuses.Set(id, other.status);
     }
     return true;
   });
   answers.Tell(calls::GetFullFriendsInfo, [&](const Player& player, const auto&, auto& response) {
     for (const auto& [id, other] : players.All()) {
-      if (player.invitations.contains(id)) response.incomingInvitesProfiles.Set(id, Preview(other.profile));
-      if (other.invitations.contains(player.id)) response.outcomingInvitesProfiles.Set(id, Preview(other.profile));
+      if (player.invitations.contains(id)) response.incomingInvitesProfiles.Set(id, Preview(other));
+      if (other.invitations.contains(player.id)) response.outcomingInvitesProfiles.Set(id, Preview(other));
       if (!player.profile.gameInfo.OrEmpty().friends.Find(id)) continue;
       auto& entry = response.friends[id].Set();
-      entry.profile = Preview(other.profile);
+      entry.profile = Preview(other);
       entry.status = other.status;
     }
     return true;
@@ -108,6 +108,7 @@ void AddStatuses(Players& players, Answers& answers) {
   answers.On(calls::ChangePlayerStatus, [](Player& player, const auto& request, const auto&) {
     const bool isInMenus = request.status == PlayerStatus::Online || request.status == PlayerStatus::InHub;
     if (isInMenus && !player.match.surrender) player.match = {};
+    if (isInMenus) player.searchedBattle = {};
     if (isInMenus || player.match.matchId.empty()) player.status = request.status;
     return true;
   });
@@ -125,7 +126,7 @@ void AddStatuses(Players& players, Answers& answers) {
     for (const auto& id : request.playerIds) {
       const auto* const player = players.Find(id);
       if (!player) continue;
-      response.profiles.Set(id, Preview(player->profile));
+      response.profiles.Set(id, Preview(*player));
       response.statuses.Set(id, player->status);
     }
     return true;

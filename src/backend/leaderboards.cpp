@@ -80,7 +80,7 @@ Standing Rank(const SprintConfig& sprint, const InGameEvent& event, const Player
     if (other.isDeleted || points < std::max(sprint.thresholdPoints, 1)) continue;
     members.emplace_back();
     members.back().points = points;
-    members.back().preview = Preview(other.profile);
+    members.back().preview = Preview(other);
   }
   AddRivals(sprint, event, members);
   StableSortBy(members, [](const LeaderboardMember& member) { return -member.points; });

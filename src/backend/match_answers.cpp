@@ -67,6 +67,8 @@ BeginMatchResponse::Result BeginMatch(const MatchState& state, const Config& con
   player.match = state;
   player.match.matchId = battle.matchId;
   player.match.surrender = false;
+  player.searchedBattle = BattleMode::None;
+  player.searchResult = {};
   player.status = ActivityOf(player);
   return Result::Success;
 }
@@ -169,7 +171,7 @@ bool MultiplyReward(const DoubleMatchRewardRequest& request, const Config& confi
 }  // namespace
 
 PlayerStatus ActivityOf(const Player& player) {
-  if (player.match.matchId.empty()) return PlayerStatus::Online;
+  if (player.match.matchId.empty() || player.match.surrender) return PlayerStatus::Online;
   const auto mode = player.match.battleMode;
   if (mode == BattleMode::AiMode1X1) return PlayerStatus::Play_Training;
   const bool isOfTeams = mode == BattleMode::PvpMode2X2 || mode == BattleMode::CustomPvpMode2X2;

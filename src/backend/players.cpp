@@ -67,6 +67,7 @@ Player ReadAccount(const std::filesystem::path& file) {
           .boundNetwork = account.boundNetwork.OrEmpty(),
           .lastSeen = account.time != 0 ? account.time : account.profile->Modified(),  // as earlier versions had it
           .season = {notes.value("season", ""), notes.value("seasonEnd", std::int64_t{})},
+          .lostSince = notes.value("lostSince", std::int64_t{}),
           .match = protomodel::FromJson<MatchState>(notes.value("match", Json::object()).dump(), true),
           .foreignFields = foreign.empty() ? "" : foreign.dump()};
 }
@@ -75,12 +76,21 @@ Player ReadAccount(const std::filesystem::path& file) {
 
 std::int64_t Now() { return protomodel::DeviceNow(); }
 
+// Others read the time of the last change as that when he was last there. Their own actions can change his profile too.
+protomodel::player::ProfilePreview Preview(const Player& player) {
+  auto preview = PreviewOf(player.profile, Now());
+  preview.modified = player.lastSeen;
+  return preview;
+}
+
 Players::Players(std::filesystem::path folder) : _folder(std::move(folder)) {
   create_directories(_folder);
   for (const auto& entry : std::filesystem::directory_iterator(_folder)) {
     if (entry.path().extension() != ".json") continue;
     try {
-      _players.emplace(entry.path().stem(), ReadAccount(entry.path()));
+      auto& player = _players.emplace(entry.path().stem(), ReadAccount(entry.path())).first->second;
+      // The end of a backend ends its battles, which costs nobody anything but those who had left before.
+      if (player.lostSince == 0 && !player.match.surrender) player.match = {};
     } catch (const std::exception&) {
       s_log.Error(std::current_exception(), "The account in {0} is damaged and is skipped", entry.path().string());
       _damaged.insert(entry.path().stem());
@@ -117,7 +127,7 @@ void Players::SaveInvitations() const {
 
 Player& Players::Create(Profile profile) {
   const std::string id = profile.Id();
-  auto& player = _players[id] = {.id = id, .secret = NewGuid(), .profile = std::move(profile)};
+  auto& player = _players[id] = {.id = id, .secret = NewGuid(), .profile = std::move(profile), .lastSeen = Now()};
   Save(player);
   return player;
 }
@@ -153,6 +163,7 @@ void Players::Save(const Player& player) const {
   if (!player.foreignFields.empty()) AddForeign(Json::parse(player.foreignFields), all);
   all[kNotes] = {{"season", player.season.id},
                  {"seasonEnd", player.season.end},
+                 {"lostSince", player.lostSince},
                  {"match", Json::parse(protomodel::ToJson(player.match))}};
   ReplaceFile(_folder / (player.id + ".json"), all.dump(1));
 }

@@ -24,9 +24,6 @@ namespace game {
 
 std::int64_t Now();  // Unix milliseconds
 
-// What other players see.
-inline protomodel::player::ProfilePreview Preview(const Profile& profile) { return PreviewOf(profile, Now()); }
-
 // The seasons of the pass come back under the same ids, so that a pass also needs to know when its own one ends.
 struct SeasonOfPass {
   std::string id;
@@ -41,12 +38,12 @@ struct Player {
   std::set<std::string> invitations;               // to friendship, by the ids of those who sent them
   std::int64_t lastSeen = 0;
   SeasonOfPass season;                     // without an id in accounts of earlier versions
-  protomodel::requests::MatchState match;  // the battle that he is in, as a surrender once he has left it; or no id
+  std::int64_t lostSince = 0;              // when his line broke; 0 while he is there
+  protomodel::requests::MatchState match;  // that he has begun last, until its result is known; or no id
   std::string foreignFields;  // what another version has written into the file and this one doesn't know, as JSON
 
   // For as long as the backend runs.
   protomodel::player::PlayerStatus status = protomodel::player::PlayerStatus::Offline;
-  std::int64_t lostSince = 0;  // when his line broke; 0 while he is there, and when he has been given up
   std::shared_ptr<protomodel::lobby::Lobby> lobby;    // the same for all its members
   protomodel::requests::BattleMode searchedBattle{};  // while the player looks for an opponent, alone
   std::string searchedMap;
@@ -56,7 +53,7 @@ struct Player {
     std::int64_t time = 0;
     protomodel::rpc::RpcMethod method{};
     protomodel::Any event;
-  } searchResult;                                       // of the last search, alone or in a team
+  } searchResult;  // of a search, alone or in a team, for as long as the player may not have heard of it
   std::map<std::string, std::int64_t> teamInvitations;  // their times, by the ids of those who have invited the player
   struct {
     std::int64_t since = 0;
@@ -64,6 +61,9 @@ struct Player {
   } wrongCodes;  // that he has tried to sign in with
   bool isDeleted = false;
 };
+
+// What other players see.
+protomodel::player::ProfilePreview Preview(const Player& player);
 
 // One file an account, which people can read and edit while no player uses it. A damaged file is named in the log and
 // left as it is.

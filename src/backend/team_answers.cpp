@@ -67,7 +67,7 @@ void AddInvitations(const Config& config, Players& players, const Push& push, An
     using Result = SendTeamInviteResponse::Result;
     auto* const other = players.Find(request.id);
     if (!other || other == &player) return Result::Failed;
-    response.receiverProfile = Preview(other->profile);
+    response.receiverProfile = Preview(*other);
     response.receiverStatus = other->status;
     if (other->status == PlayerStatus::Offline) return Result::ReceiverOffline;
     if (other->status >= PlayerStatus::Play_1x1 && other->status <= PlayerStatus::Play_Training) return Result::InMatch;
@@ -77,7 +77,7 @@ void AddInvitations(const Config& config, Players& players, const Push& push, An
     other->teamInvitations[player.id] = Now();
     response.teamId = player.lobby ? std::string(player.lobby->id) : player.id;
     TeamInviteReceivedEvent event;
-    event.senderProfile = Preview(player.profile);
+    event.senderProfile = Preview(player);
     event.teamId = response.teamId;
     push(*other, RpcMethod::TeamInviteReceived, Any::Pack(event));
     return Result::Success;
@@ -90,11 +90,11 @@ void AddInvitations(const Config& config, Players& players, const Push& push, An
     if (inviter->lobby && inviter->lobby->members.size() == kTeam) return Result::LobbyIsFull;
     if (player.teamInvitations.erase(inviter->id) == 0) return Result::Failed;
     Join(player, *inviter);
-    response.senderPreview = Preview(inviter->profile);
-    response.lobby = *player.lobby;
+    response.senderPreview = Preview(*inviter);
+    response.lobby = TeamOf(player);
     TeamInviteAppliedEvent event;
-    event.profileWhoApplied = Preview(player.profile);
-    event.lobby = *player.lobby;
+    event.profileWhoApplied = Preview(player);
+    event.lobby = TeamOf(*inviter);
     push(*inviter, RpcMethod::TeamInviteApplied, Any::Pack(event));
     return Result::Success;
   });
@@ -103,7 +103,7 @@ void AddInvitations(const Config& config, Players& players, const Push& push, An
     const auto* const inviter = players.Find(request.senderId);
     if (!inviter) return false;
     TeamInviteDeclinedEvent event;
-    event.profileWhoDeclined = Preview(player.profile);
+    event.profileWhoDeclined = Preview(player);
     push(*inviter, RpcMethod::TeamInviteDeclined, Any::Pack(event));
     return true;
   });
@@ -115,7 +115,7 @@ void AddInvitations(const Config& config, Players& players, const Push& push, An
     CustomMatchInviteReceivedEvent event;
     event.roomId = request.roomId;
     event.battleMode = request.battleMode;
-    event.senderProfilePreview = Preview(player.profile);
+    event.senderProfilePreview = Preview(player);
     push(*other, RpcMethod::CustomMatchInviteReceived, Any::Pack(event));
     return Result::Success;
   });
@@ -127,9 +127,15 @@ bool CanFight(Player& player, const Config& config) {
   return !player.battleProfile.IsNone();
 }
 
-void TellOthers(const Player& player, const rpc::LobbyChangedEvent& event, Players& players, const Push& push) {
-  for (const auto& member : player.lobby->members)
-    if (member->id != player.id) push(*players.Find(member->id), RpcMethod::LobbyChanged, Any::Pack(event));
+void TellOthers(const Player& player, int maxWaitingTime, Players& players, const Push& push) {
+  for (const auto& member : player.lobby->members) {
+    if (member->id == player.id) continue;
+    const auto& other = *players.Find(member->id);
+    rpc::LobbyChangedEvent event;
+    event.lobby = TeamOf(other);
+    event.maxWaitingTime = maxWaitingTime;
+    push(other, RpcMethod::LobbyChanged, Any::Pack(event));
+  }
 }
 
 void AddLobby(const Config& config, Players& players, const Push& push, Answers& answers) {
@@ -139,13 +145,11 @@ void AddLobby(const Config& config, Players& players, const Push& push, Answers&
       if (!player.lobby) return false;
       auto& lobby = *player.lobby;
       const bool isChanged = (!isForMaster || lobby.masterId == player.id) && change(player, request, lobby);
-      response.lobby = lobby;
+      response.lobby = TeamOf(player);
       if (!isChanged) return false;
-      rpc::LobbyChangedEvent event;
-      event.lobby = lobby;
-      if constexpr (requires { response.maxWaitingTime; })
-        event.maxWaitingTime = response.maxWaitingTime = kSearchSeconds;
-      TellOthers(player, event, players, push);
+      int maxWaitingTime = 0;
+      if constexpr (requires { response.maxWaitingTime; }) maxWaitingTime = response.maxWaitingTime = kSearchSeconds;
+      TellOthers(player, maxWaitingTime, players, push);
       return true;
     });
   };
@@ -180,7 +184,7 @@ void AddLobby(const Config& config, Players& players, const Push& push, Answers&
   });
   onChange(calls::StopGameSearch, true, [](const Player&, const auto&, Lobby& lobby) { return StopSearch(lobby); });
   answers.Tell(calls::GetLobbyInfo, [](const Player& player, const auto&, auto& response) {
-    if (player.lobby) response.lobby = *player.lobby;
+    response.lobby = TeamOf(player);
     return player.lobby != nullptr;
   });
   answers.On(calls::RemoveLobbyMember, [&](const Player& player, const auto& request, const auto&) {
@@ -200,6 +204,7 @@ void AddSoloSearch(const Config& config, Answers& answers) {
     player.searchedBattle = request.battleMode;
     player.searchedMap = request.mapId;
     player.searchedSince = Now();
+    player.searchResult = {};
     return Result::Success;
   });
   answers.On(calls::StopSoloGameSearching, [](Player& player, const auto&...) {
@@ -208,6 +213,17 @@ void AddSoloSearch(const Config& config, Answers& answers) {
 }
 
 }  // namespace
+
+bool MayHaveMissedMatch(const Player& player) {
+  return player.searchResult.time != 0 && (!player.lobby || player.lobby->status == LobbyStatus::Battle);
+}
+
+protomodel::Part<Lobby> TeamOf(const Player& player) {
+  if (!player.lobby) return {};
+  protomodel::Part<Lobby> team(*player.lobby);
+  if (MayHaveMissedMatch(player)) team->status = LobbyStatus::Searching;
+  return team;
+}
 
 void DissolveTeam(const Player& player, Players& players, const Push& push) {
   const auto lobby = player.lobby;
@@ -221,10 +237,7 @@ void DissolveTeam(const Player& player, Players& players, const Push& push) {
 
 void CancelSearch(Player& player, Players& players, const Push& push) {
   player.searchedBattle = BattleMode::None;
-  if (!player.lobby || !StopSearch(*player.lobby)) return;
-  rpc::LobbyChangedEvent event;
-  event.lobby = *player.lobby;
-  TellOthers(player, event, players, push);
+  if (player.lobby && StopSearch(*player.lobby)) TellOthers(player, 0, players, push);
 }
 
 void AddTeamAnswers(const Config& config, Players& players, const Push& push, Answers& answers) {

@@ -17,7 +17,6 @@ using namespace std::chrono_literals;
 using lockstep::InputKind;
 using Time = RelayServer::Time;
 
-constexpr Time kPlaceIsKept = 300s;
 constexpr Time kLongestHello = 10s;
 constexpr Time kLongestCatchUp = 1s;  // After a longer pause of the relay itself, battles don't make up for the rest.
 constexpr std::size_t kLargestCommand = 1 << 10;

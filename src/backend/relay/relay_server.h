@@ -21,6 +21,7 @@ class RelayServer {
   using Time = std::chrono::nanoseconds;  // Of any steady clock.
   using ClientId = std::uint64_t;
   using FindSecret = std::function<std::optional<std::string>(const std::string& userId)>;
+  static constexpr std::chrono::seconds kPlaceIsKept{300};  // In a battle, for a player whose line has broken.
 
   // The way to one client. Neither function may call back into the server.
   struct Line {

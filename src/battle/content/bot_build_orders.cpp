@@ -2,9 +2,12 @@
 
 #include <algorithm>
 
+#include "battle/content/card_types.h"
+#include "meta/rules/card_collection.h"
 #include "platform/core/format.h"
 #include "platform/lockstep/math/floating.h"
 #include "platform/lockstep/prototype.h"
+#include "protomodel/cards/card.proto.h"
 #include "simulation/bot/building_order.h"
 
 namespace game::battle {
@@ -60,6 +63,13 @@ bool BuildOrderDataMerger::MergeResult::TryMerge(const SearchResult& other) {
   if (search.rarity == 0) search.rarity = other.rarity;
   ++mergedOrdersCount;
   return true;
+}
+
+bool BuildOrderDataMerger::SearchResult::IsMetBy(const protomodel::cards::CardConfig& card) const {
+  const auto wantedTags = tags == EntityTag::None ? 0 : static_cast<std::int64_t>(tags);
+  return !CardCollection::IsBuilding(card) &&
+         (unitType == UnitType::NoType || unitType == CardTypeToUnitType(card.type)) &&
+         (card.allTags & wantedTags) == wantedTags && (rarity == 0 || rarity == static_cast<int>(card.rarity));
 }
 
 std::vector<BuildOrderDataMerger::MergeResult> BuildOrderDataMerger::MergeOrders(const BuildOrders& dataList) {

@@ -9,6 +9,10 @@
 
 #include "simulation/bot/building_order_data.h"
 
+namespace protomodel::cards {
+struct CardConfig;
+}
+
 namespace game::battle {
 
 using BuildOrders = std::vector<const simulation::BuildingOrderData*>;
@@ -28,6 +32,7 @@ struct BuildOrderDataMerger {
     simulation::UnitType unitType = simulation::UnitType::NoType;
     simulation::EntityTag tags{};
     std::int32_t rarity = 0;
+    bool IsMetBy(const protomodel::cards::CardConfig& card) const;  // by a squad's, never by a building's
     bool operator==(const SearchResult&) const = default;
   };
   struct MergeResult {

@@ -118,8 +118,17 @@ TEST_F(PlatesJourney, PlatesSelectDeployAndAttack) {
   LookAt({0, 0, -25});
   Until([&] { return ViewOf<views::SquadView>(enemy)->IsVisibleOnMap(); }, "the enemy to be seen");
   Wait(100ms);
+  const auto names = [this] { return Texts("SquadShields/Name"); };
+  EXPECT_THAT(names(), IsEmpty());
+  Mouse::Move(PlateOf(enemy)->ScreenPosition());
+  Until([&] { return names().size() == 1; }, "the name of the squad below the pointer");
+  Keyboard::Press(Key::Tab);
+  Until([&] { return names().size() > 1; }, "all names while their key is held");
+  Keyboard::Release(Key::Tab);
+  Until([&] { return names().size() == 1; }, "the other names to go");
   ClickAt(PlateOf(gun)->ScreenPosition());
   EXPECT_THAT(input::InputController::Find()->SelectedSquads(), ElementsAre(ViewOf<views::SquadView>(gun)));
+  EXPECT_THAT(names(), SizeIs(1));
 
   ClickAt(PlateOf(enemy)->ScreenPosition(), PointerButton::Secondary);
   EXPECT_THAT(Commands<simulation::AttackUnit>(), SizeIs(1));

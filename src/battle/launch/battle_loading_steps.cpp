@@ -162,7 +162,7 @@ void NoteParticipants(const battle::BattleProfileHolder& holder, const session::
       BattleAnalytics::SetAllyProfileData(profile->id, ToAnalytics(*profile));
       continue;
     }
-    const bool isBot = !room || !room->IsLoaded(profile->id);
+    const bool isBot = !room || !room->HasSeat(profile->id);
     BattleAnalytics::AddEnemyProfileData(profile->id, ToAnalytics(*profile), isBot);
     if (!isBot) record.enemyType = EnemyType::Player;
   }

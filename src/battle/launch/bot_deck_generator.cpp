@@ -104,18 +104,10 @@ class DeckPlan {
     if (std::ssize(_availableCards) >= _maxCards) return;
     auto candidates = _cardsForNation;
     std::erase_if(candidates, [&](const CardConfig* card) {
-      return Contains(_deck, card) || Contains(_availableCards, card) || !Fits(*card, wanted);
+      return Contains(_deck, card) || Contains(_availableCards, card) || !wanted.IsMetBy(*card);
     });
     if (const auto count = static_cast<int>(candidates.size()); count > 0)
       _availableCards.push_back(*(candidates.begin() + (count > 1 ? Random::Between(0, count - 1) : 0)));
-  }
-
-  static bool Fits(const CardConfig& card, const BuildOrderDataMerger::SearchResult& wanted) {
-    const auto tags = wanted.tags == simulation::EntityTag::None ? 0 : static_cast<std::int64_t>(wanted.tags);
-    return !CardCollection::IsBuilding(card) &&
-           (wanted.unitType == simulation::UnitType::NoType ||
-            wanted.unitType == battle::CardTypeToUnitType(card.type)) &&
-           (card.allTags & tags) == tags && (wanted.rarity == 0 || wanted.rarity == static_cast<int>(card.rarity));
   }
 
   void AddRandomInfantry() {

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <map>
 #include <numeric>
 #include <set>
 
@@ -17,7 +18,10 @@
 #include "protomodel/cards/deck.proto.h"
 #include "protomodel/cards/general.proto.h"
 #include "protomodel/clock.h"
+#include "protomodel/leagues/league.proto.h"
 #include "protomodel/player/profile.h"
+#include "simulation/bot/bot.h"
+#include "simulation/scenario/need.h"
 
 namespace game::launch {
 namespace {
@@ -100,6 +104,28 @@ TEST(BotDeckGeneratorTest, TheGamesBotsHaveValidDecksAndBringEveryUnit) {
           for (const auto& id : ids) missing.erase(id);
       }
   EXPECT_THAT(missing, ::testing::IsEmpty());
+}
+
+// They are ahead of him by one league at most: whoever has just been promoted meets no tanks.
+TEST(BotDeckGeneratorTest, BotsHaveCardsOfThePlayersLeague) {
+  std::map<std::string, int> leagueOf;
+  for (int league = 0; league < std::ssize(GameConfig().leagues); ++league)
+    for (const auto& id : GameConfig().leagues[static_cast<std::size_t>(league)]->cardIds) leagueOf[id] = league;
+  const auto& assets = EngineDB::Assets();
+  for (const auto& [reference, needs] :
+       battle::RuntimeConfigContainerAsset::Of(assets).botComplexityConfigurationData.dynamicComplexityBots) {
+    const auto& prototype = EngineDB::Get(reference);
+    const int rating = needs.empty() ? 0 : assets.Find(needs.front())->value;
+    const int size = prototype.Get<simulation::Bot>()->deckSize;
+    for (const auto nation : GameConfig().common->nationsEnabled)
+      for (const float draw : {0.0f, 0.5f, 0.9f}) {
+        const auto indexes = battle::PrepareBotVariantIndexes(assets, prototype, [draw] { return draw; });
+        const auto orders = battle::FindBuildOrders(assets, prototype, indexes);
+        const auto bot = Generate(nation, orders, size == 0 ? GameConfig().deckSettings->maxCards : size, rating);
+        for (const auto& id : bot.GetCurrentDeckCards())
+          EXPECT_LE(leagueOf[id], GameConfig().GetLeagueIndex(rating) + 1) << prototype.Path() << " has " << id;
+      }
+  }
 }
 
 TEST(BotDeckGeneratorTest, PeersTakeTheseBotsAndNoOthers) {

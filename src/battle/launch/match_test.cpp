@@ -118,6 +118,19 @@ TEST_F(MatchTest, EveryMatchBecomesABattleAndLeavesNothingBehind) {
          person.comesFirst = true;
          person.habit = leavesEarly;
        }},
+      {"one of three goes as soon as he has his seat",
+       BattleMode::PvpMode2X2,
+       {Fight, Fight},
+       1,
+       "",
+       [this](OnlinePerson& person) {
+         Weather.delay = 200ms;  // The player hears of both at once.
+         person.habit = [this](OnlinePerson& sitter) {
+           if (!sitter.IsFighting()) return;
+           sitter.Leave();
+           Weather.delay = {};
+         };
+       }},
       {"one of four never loads", BattleMode::PvpMode2X2, {Publish, Fight, Fight}, 0, "NotAllPlayersLoaded"},
       {"the opponent doesn't come", BattleMode::PvpMode1X1, {Search}, 0, "NotConnectToRoom"},
       {"the opponent is an impostor",

@@ -192,15 +192,14 @@ TEST_F(MeanwhileTest, WhateverIsOpenABattleEndsInTheMenu) {
       Fight();
       const int won = Won(), lost = Lost();
       open.run();
-      const bool isReported = IsOver() || &event != &events[3];
       const bool isVictory = !IsOver() && &event == &events[0];
       event.run();
       Wait(2s);
-      if (isReported && !isVictory) GiveUp();
+      if (!isVictory) GiveUp();
       ExpectLobby();
       ExpectMenu();
       EXPECT_EQ(Won() - won, isVictory ? 1 : 0);
-      EXPECT_EQ(Lost() - lost, isReported && !isVictory ? 1 : 0);
+      EXPECT_EQ(Lost() - lost, isVictory ? 0 : 1);
       ExpectACleanBattle();
     } catch (const std::exception& error) {
       ADD_FAILURE() << error.what();

@@ -88,7 +88,7 @@ Task<ConnectionIssueType> SessionOnlineGameLoadingController::Launch() {
   // The HUD's signal buttons look for their services when they wake.
   co_await Step(signals::CommunicationsInitializer::InitializeForOnline(room));
   co_await Step(hud->Open());
-  if (const auto issue = co_await StartBattle(); issue != ConnectionIssueType::None) {
+  if (const auto issue = co_await StartBattle(room); issue != ConnectionIssueType::None) {
     signals::CommunicationsInitializer::DisposeServices();
     BattleServices::Unregister<online::ManualChecksumSystem>();
     co_return issue;
@@ -106,7 +106,7 @@ Task<ConnectionIssueType> SessionOnlineGameLoadingController::Launch() {
   co_return ConnectionIssueType::None;
 }
 
-Task<ConnectionIssueType> SessionOnlineGameLoadingController::StartBattle() {
+Task<ConnectionIssueType> SessionOnlineGameLoadingController::StartBattle(std::shared_ptr<online::BattleRoom> room) {
   const online::Deadline deadline(kBattleStateWaitTimeout, _battle);
   online::StartParameters parameters{.start = {_battleModeProvider->MaxPlayers(), lockstep::ToBytes(_runtimeConfig)},
                                      .log = &LogSimulation};
@@ -123,9 +123,11 @@ Task<ConnectionIssueType> SessionOnlineGameLoadingController::StartBattle() {
     co_return ConnectionIssueType::ActiveRunnerIsEmpty;
   }
   parameters.start.setup = lockstep::ToBytes(*config);
+  room->SetSeats(source->Players());
   parameters.rules = online::MakePeerRules(source->Players(), _holder, _battleModeProvider);
   const auto controller =
-      New<online::RTSGameReconnectController>(_connector, online::StartOnlineRunner(source, parameters), parameters);
+      New<online::RTSGameReconnectController>(_connector, online::StartOnlineRunner(source, parameters), parameters,
+                                              FillMatchState(*_battleModeProvider, *_holder));
   BattleServices::Register(controller);
 
   const bool isInTime =

@@ -7,8 +7,9 @@
 #include "battle/online/battle_connection_issue_event.h"
 
 namespace game::online {
+class BattleRoom;
 class SessionRealtimeConnector;
-}
+}  // namespace game::online
 
 namespace game::launch {
 
@@ -24,7 +25,7 @@ class SessionOnlineGameLoadingController final : public SessionLocalGameLoadCont
   Task<online::ConnectionIssueType> Launch();
 
  private:
-  Task<online::ConnectionIssueType> StartBattle();
+  Task<online::ConnectionIssueType> StartBattle(std::shared_ptr<online::BattleRoom> room);
 
   const std::shared_ptr<online::SessionRealtimeConnector> _connector;
 };

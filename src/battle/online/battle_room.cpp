@@ -147,13 +147,7 @@ BattleRoom::BattleRoom(std::shared_ptr<SessionRealtimeConnector> connector) : _c
   _connector->RelayClient()->EventReceived.Subscribe(this, &BattleRoom::OnEvent);
 }
 
-bool BattleRoom::IsLoaded(const std::string& userId) const {
-  const auto* const room = _connector->Room();
-  return room && std::ranges::any_of(room->players, [&](const auto& entry) {
-           const auto& player = entry.second;
-           return player.userId == userId && !player.isInactive && PlayerExtensions::IsLoaded(player);
-         });
-}
+bool BattleRoom::HasSeat(const std::string& userId) const { return std::ranges::count(_players, userId) > 0; }
 
 void BattleRoom::Broadcast(const battle::SignalEventData& signal) {
   if (auto* const client = _connector->RelayClient())

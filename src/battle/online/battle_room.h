@@ -44,13 +44,15 @@ class BattleRoom final : public Implements<session::IRoomPlayers, signals::ISign
  public:
   explicit BattleRoom(std::shared_ptr<SessionRealtimeConnector> connector);
 
-  bool IsLoaded(const std::string& userId) const override;
+  void SetSeats(std::vector<std::string> players) { _players = std::move(players); }  // as the relay names them
+  bool HasSeat(const std::string& userId) const override;
   void Broadcast(const battle::SignalEventData& signal) override;
 
  private:
   void OnEvent(const relay::RoomEvent& event);
 
   const std::shared_ptr<SessionRealtimeConnector> _connector;
+  std::vector<std::string> _players;
 };
 
 }  // namespace game::online

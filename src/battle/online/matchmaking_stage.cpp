@@ -49,7 +49,7 @@ Task<MatchmakingResult> MatchmakingStage::Execute() {
     co_await Deadline(std::chrono::seconds(_searchTimeSec) + kServerResponseDelay, _battle).WaitUntil([this] {
       return IsOver();
     });
-  else
+  else if (_result.Result == MatchmakingState::None)  // The match may be known before the answer to the call.
     _result.Result = MatchmakingState::Cancelled;
 
   MetaServer::UnsubscribeListener(this);
@@ -146,7 +146,11 @@ void MatchmakingStage::OnServerError(const ServerErrorReceivedEvent& event) {
 }
 
 void MatchmakingStage::OnAuthenticated(const AuthenticatedEvent& event) {
-  if (!event.lobby) Cancel().Forget();
+  if (!event.lobby) GiveUpSearch();
+}
+
+void MatchmakingStage::GiveUpSearch() {
+  if (_result.Result != MatchmakingState::MatchFound) Cancel().Forget();
 }
 
 void MatchmakingStage::OnTeamChanged(const PlayerTeam::News& news) {
@@ -159,13 +163,13 @@ void MatchmakingStage::OnTeamChanged(const PlayerTeam::News& news) {
   }
   if (!now || (before && now->members.size() < before->members.size())) {
     s_log.Information("[OnLobbyChanged] lobby is null: {0}.", !now);
-    Cancel().Forget();
+    GiveUpSearch();
   }
   if (!now || !before || now->status == before->status) return;
   s_log.Trace("[OnLobbyChanged] lobby: {0}", now->id);
   if (now->status != LobbyStatus::Searching) {
     s_log.Information("[OnLobbyChanged] cancel search. Lobby status: {0}", now->status);
-    return Cancel().Forget();
+    return GiveUpSearch();
   }
   if (maxWaitingTimeSec >= 0) {
     _searchTimeSec = maxWaitingTimeSec;

@@ -54,6 +54,7 @@ class MatchmakingStage final : public Object {
   void OnAuthenticated(const AuthenticatedEvent& event);
   void OnServerError(const ServerErrorReceivedEvent& event);
   void OnTeamChanged(const PlayerTeam::News& news);
+  void GiveUpSearch();  // A match that has been found goes on, whatever becomes of the team and the line.
 
   const std::string _mapId;
   const battle::BattleMode _battleMode;

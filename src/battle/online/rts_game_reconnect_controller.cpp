@@ -6,6 +6,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/services/application_lifecycle_notifier.h"
+#include "meta/server/meta_server.h"
 #include "platform/core/call_safely.h"
 #include "platform/tasks/frame_loop.h"
 #include "simulation/flow/events.h"
@@ -28,8 +29,12 @@ const LoggerOf<RTSGameReconnectController> s_log;
 }  // namespace
 
 RTSGameReconnectController::RTSGameReconnectController(std::shared_ptr<SessionRealtimeConnector> connector,
-                                                       Ref<SessionRunner> runner, StartParameters parameters)
-    : _connector(std::move(connector)), _activeRunner(std::move(runner)), _parameters(std::move(parameters)) {
+                                                       Ref<SessionRunner> runner, StartParameters parameters,
+                                                       protomodel::requests::MatchState match)
+    : _connector(std::move(connector)),
+      _activeRunner(std::move(runner)),
+      _parameters(std::move(parameters)),
+      _match(std::move(match)) {
   UIService::Subscribe<UIRetryReconnectEvent>(this, &Self::OnRetry);
   UIService::Subscribe<UIExitReconnectEvent>(this, &Self::OnExit);
   const auto& events = SessionRunner::Events();
@@ -85,6 +90,13 @@ void RTSGameReconnectController::OnError(ErrorCode code) {
 void RTSGameReconnectController::OnRetry(const UIRetryReconnectEvent&) {
   UIReconnectWidget::Show(Mode::Reconnection);
   _connector->Reconnect();
+}
+
+// He could have tried again, so that this is a surrender. The backend hears of it when it can be reached again.
+void RTSGameReconnectController::OnExit(const UIExitReconnectEvent&) {
+  _match.surrender = true;
+  if (_gameState > GameState::Ready) MetaServer::LoseMatch({}, _match).Forget();
+  ReturnToMetaAfterReconnectFailed().Forget();
 }
 
 void RTSGameReconnectController::OnGameStateChanged(const simulation::EventOnGameStateChanged& event) {

@@ -9,6 +9,7 @@
 #include "framework/scene/scene_extensions.h"
 #include "platform/logging/logger.h"
 #include "platform/scene/space_math.h"
+#include "platform/ui/canvas.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
 #include "simulation/combat/death.h"
@@ -134,7 +135,10 @@ void UIShieldExtendedInfoSwitcher::Bar::Visit(Fields& fields) {
 void UIShieldExtendedInfoSwitcher::Visit(Fields& fields) {
   fields("_extendedInformationObjects", _extendedInformationObjects);
   fields("_healthBars", _healthBars);
+  fields("_canvasGroup", _canvasGroup, ".");
 }
+
+void UIShieldExtendedInfoSwitcher::OnWake() { _alphaAtRest = _canvasGroup->Alpha(); }
 
 void UIShieldExtendedInfoSwitcher::OnFirstFrame() {
   const auto desktop = input::StandaloneInputController::Find();
@@ -153,11 +157,24 @@ void UIShieldExtendedInfoSwitcher::OnLateFrame() {
 void UIShieldExtendedInfoSwitcher::ShowExtendedInfo() {
   SetActiveExtendedInfo(true);
   ShowBars(true);
+  FadeDetails();
 }
 
 void UIShieldExtendedInfoSwitcher::HideExtendedInfo() {
   const auto desktop = input::StandaloneInputController::Find();
   if (desktop && !desktop->ShieldInfo().ExtendShieldInfoSwitchEnabled()) SetActiveExtendedInfo(false);
+  FadeDetails();
+}
+
+void UIShieldExtendedInfoSwitcher::SetPointedAt(bool isPointedAt) {
+  _isPointedAt = isPointedAt;
+  FadeDetails();
+}
+
+void UIShieldExtendedInfoSwitcher::FadeDetails() const {
+  const auto desktop = input::StandaloneInputController::Find();
+  const bool isAskedFor = _isPointedAt || (desktop && desktop->ShieldInfo().IsKeyHeld());
+  _canvasGroup->SetAlpha(isAskedFor ? 1 : _alphaAtRest);
 }
 
 void UIShieldExtendedInfoSwitcher::SetActiveExtendedInfo(bool value) {

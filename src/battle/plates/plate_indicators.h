@@ -7,6 +7,7 @@
 #include "platform/scene/component.h"
 
 namespace game {
+class CanvasGroup;
 class Image;
 class Label;
 }  // namespace game
@@ -73,8 +74,11 @@ class CarrierLoadCounter final : public Component {
 };
 
 // On the desktop, shows a plate's details while their key says so. Without them only damaged things have health bars.
+// Names would cover the troops in a big battle, so what isn't selected is named only while the pointer is over its
+// plate or the key is held.
 class UIShieldExtendedInfoSwitcher final : public Component {
  public:
+  void SetPointedAt(bool isPointedAt);
   void ShowExtendedInfo();
   void HideExtendedInfo();
   void SetActiveExtendedInfo(bool value);
@@ -82,6 +86,7 @@ class UIShieldExtendedInfoSwitcher final : public Component {
   void Visit(Fields& fields) override;
 
  protected:
+  void OnWake() override;
   void OnFirstFrame() override;
   void OnLateFrame() override;
 
@@ -93,12 +98,16 @@ class UIShieldExtendedInfoSwitcher final : public Component {
   };
 
   void ShowBars(bool isShown) const;
+  void FadeDetails() const;
 
   std::vector<Ref<GameObject>> _extendedInformationObjects;
   std::vector<Bar> _healthBars;
+  Ref<CanvasGroup> _canvasGroup;
 
   float _startHeight = 0;
+  float _alphaAtRest = 0;
   bool _infoShown = false;
+  bool _isPointedAt = false;
 };
 
 class NoneUIPanel final : public Component {};

@@ -8,6 +8,7 @@
 #include "battle/contracts/team_signals.h"
 #include "battle/input/input_controller.h"
 #include "battle/plates/plate_elements.h"
+#include "battle/plates/plate_indicators.h"
 #include "battle/signals/drag_companions.h"
 #include "battle/views/squad_view.h"
 #include "battle/views/view_helpers.h"
@@ -29,6 +30,7 @@ void ShieldItem::Visit(Fields& fields) {
   fields("_canvasGroup", _canvasGroup, "");
   fields("_containers", _containers);
   fields("_debugBar", _debugBar, "");
+  fields("_details", _details, "");
   fields("_targetingHighlighter", _targetingHighlighter, "");
 }
 
@@ -43,10 +45,19 @@ void ShieldItem::Wire() {
   for (const auto& button : _buttons) {
     button->Clicked.Subscribe(this, &ShieldItem::OnClick);
     button->RightClicked.Subscribe(this, &ShieldItem::OnRightClick);
+    button->PointerEntered.Subscribe(this, &ShieldItem::OnPointerEntered);
+    button->PointerExited.Subscribe(this, &ShieldItem::OnPointerExited);
   }
 }
 
-void ShieldItem::CleanUp() { _shift = {}; }
+void ShieldItem::CleanUp() {
+  _shift = {};
+  SetPointedAt(false);
+}
+
+void ShieldItem::SetPointedAt(bool isPointedAt) const {
+  if (_details) _details->SetPointedAt(isPointedAt);
+}
 
 void ShieldItem::UpdatePosition(const Vector3& position, const Vector3& up) {
   // While the player aims or drags a signal, the pointer has to reach the map through the plate.

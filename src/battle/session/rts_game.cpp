@@ -8,6 +8,7 @@
 #include "battle/contracts/battle_profile_holder.h"
 #include "battle/session/completed_tutorial_battles.h"
 #include "battle/session/game_over_effects_player.h"
+#include "battle/session/match_reporter.h"
 #include "battle/statistics/hashcode_cachers.h"
 #include "battle/statistics/match_data_utils.h"
 #include "battle/statistics/match_statistics_collector.h"
@@ -50,7 +51,7 @@ battle::BattleProfiles FindBotProfiles(const Session& game, const BattleProfileH
   if (game.IsOnline()) BattleServices::TryGet(room);
   auto bots = holder.CachedBattleProfiles();
   std::erase_if(bots, [&](const auto& profile) {
-    return profile->id == holder.PlayerProfile()->id || (room && room->IsLoaded(profile->id));
+    return profile->id == holder.PlayerProfile()->id || (room && room->HasSeat(profile->id));
   });
   return bots;
 }
@@ -164,8 +165,7 @@ Task<> RTSGame::ProcessDefeat(DefeatReason reason, std::uint8_t teamIdx) {
   if (!std::exchange(_isReady, false)) co_return;
   const auto battle = BattleServices::GetBattleCancellationToken();
   auto matchData = std::make_shared<MatchData>(ExtractMatchData(*_simGame, reason, teamIdx));
-  // The victory is reported after the show. Whoever ends the game before that hasn't run away from a battle.
-  if (!matchData->isDefeat) MetaServer::ChangePlayerStatus(protomodel::player::PlayerStatus::Online).Forget();
+  GlobalServices::Get<IMatchReporter>()->Report(matchData);
   try {
     co_await ShowEnd(reason, teamIdx);
   } catch (const OperationCancelledException&) {

@@ -27,8 +27,8 @@ namespace game::session {
 // A battle service of online battles.
 class IRoomPlayers : public Implements<IBattleService> {
  public:
-  // Whether that player is in the room and has loaded the battle. Bots play for the others.
-  virtual bool IsLoaded(const std::string& userId) const = 0;
+  // Whether that player has a seat of his own, also when his line has broken since. Bots have the others.
+  virtual bool HasSeat(const std::string& userId) const = 0;
 };
 
 class RTSGame final : public Component, public Implements<battle::IRTSGame> {

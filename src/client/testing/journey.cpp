@@ -268,6 +268,7 @@ void Journey::StopClient() {
   Application::Quit();
   Scenes::Clear();
   FrameLoop::Shutdown();
+  _run->backend->ForgetClients();
   _run->backend.reset();
 }
 

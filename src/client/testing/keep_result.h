@@ -4,7 +4,7 @@
 
 #include "battle/session/battle_unload_tools.h"
 #include "battle/statistics/match_data.h"
-#include "meta/server/meta_server.h"
+#include "features/game_over/game_over_state.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "ui/routes/battle_states.h"
 #include "ui/routes/lobby_states.h"
@@ -22,8 +22,7 @@ class KeepResult final : public Implements<IGameOverState> {
     return CompletedTask();
   }
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken) override {
-    co_await (Result->isDefeat ? MetaServer::LoseMatch(Result->matchStatistics, Result->matchState)
-                               : MetaServer::WinMatch(Result->matchStatistics, Result->matchState, false, 0));
+    co_await _resolver->Resolve<game_over::GameOverSession>()->Current.outcome;
     co_await session::BattleUnloadTools::UnloadBattleAndLoadMeta(Result->matchState.mapId,
                                                                  lockstep::SessionRunner::Default());
     co_return GoTo<IRootLobbyState>(_resolver, RootLobbyStatePayload::Default);

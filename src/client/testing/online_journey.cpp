@@ -166,10 +166,7 @@ void OnlinePerson::BeginBattle() {
   };
   send(*_participants->PlayerProfile(), false);
   for (const auto& profile : _participants->CachedBattleProfiles())
-    if (std::ranges::none_of(client.CurrentRoom()->players, [&](const auto& entry) {
-          return entry.second.userId == profile->id && !entry.second.isInactive;
-        }))
-      send(*profile, true);
+    if (std::ranges::count(_inputs->Players(), profile->id) == 0) send(*profile, true);
 }
 
 // The client's own way to the relay.

@@ -52,7 +52,7 @@ void RegisterGameOver(ContainerBuilder& builder) {
   RegisterController<UnitsStatisticsState>(builder);
   RegisterController<GameOverGraphsState>(builder);
   builder.Register<GameOverObserver>(Lifetime::Singleton).AsImplementedInterfaces();
-  builder.Register<GameOverSession>(Lifetime::Singleton);
+  builder.Register<GameOverSession>(Lifetime::Singleton).AsSelf().AsImplementedInterfaces();
   builder.Register<GameOverAnalyticsHandler>(Lifetime::Singleton);
   builder.Register<MvpOfferProvider>(Lifetime::Singleton);
   builder.Register<MatchRewardMultiplierWithAdController>(Lifetime::Transient);

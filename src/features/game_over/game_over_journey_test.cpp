@@ -17,8 +17,15 @@
 #include "framework/locators/battle_services.h"
 #include "meta/rules/subscription_ops.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/id_hash.h"
+#include "protomodel/match/match.proto.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/shop/offer.h"
+#include "simulation/economy/player_state.h"
+#include "simulation/economy/resource_system.h"
+#include "simulation/flow/commands.h"
+#include "simulation/squads/commands.h"
+#include "simulation/squads/recruitment.h"
 #include "ui/routes/friends.h"
 #include "ui/routes/shop_states.h"
 #include "ui/routes/social.h"
@@ -151,6 +158,7 @@ TEST_P(GameOverOnEachDevice, AWinCountsOnceHoweverOftenTheWindowIsReopened) {
   Close();
   Click("PlayerStatisticsButton");
   Expect("PlayerBlockView", "Streak 1");
+  Expect("PlayerBlockView/RatingText", std::to_string(after.rating));
   Look("Statistics");
   Click("NextPlayerButton");
   ExpectGone("PlayerBlockView/WinStreak");
@@ -266,14 +274,53 @@ TEST_F(GameOverJourney, ABattleThatEndsBeforeAnybodyHasEnteredHasAResult) {
   ExpectLobby();
 }
 
-TEST_F(GameOverJourney, ClosingTheGameInARankedBattleIsADefeat) {
+// Two squads within a second, and none after them.
+TEST_F(GameOverJourney, TheGraphOfAnArmyEndsWithItsSize) {
+  using namespace simulation;
+  Start({.player = "climber"});
+  StartBattle();
+  const auto me = Game().LocalPlayers().front();
+  const auto size = [me] { return TryGetPlayerState(Frame(), me)->teamPoints; };
+  const auto recruiter = TryGetRecruiterRef(Frame(), me);
+  TryGetPlayerState(Stage(), me)->supply = 500;
+  for (const auto* const card : {"usa_infantry", "usa_machine_gun"}) {
+    const int before = size();
+    RecruitSquadCommand command;
+    command.creatorRef = recruiter;
+    command.squadHash = IdHash(card);
+    Game().SendCommand(command);
+    Until([&] { return size() > before; }, "the squad");
+  }
+
+  std::optional<float> last;
+  const auto onEnd = GlobalServices::Get<IGameOverObserver>()->OnGameOver.Subscribe([&](const MatchData& match) {
+    const auto team = std::to_string(match.playerTeamData.front().playerData.team);
+    for (const auto& [time, value] :
+         match.matchStatistics.matchStatistics->teamsStatistics.At(team)->troopLimitDynamicStatistics->timeSeries)
+      last = value;
+  });
+  const auto end = static_cast<float>(size());
+  Win();
+  EXPECT_EQ(last, end);
+}
+
+TEST_F(GameOverJourney, ClosingTheGameInARankedBattleIsADefeatUnlessItIsWon) {
   Start({.player = "veteran"});
-  const Account before;
-  StartBattle(BattleMode::RankedMatches, "");
-  Restart();
-  BattleServices::DeInitialise();  // as the program's end would have done
-  EXPECT_EQ(Account().lost, before.lost + 1);
-  EXPECT_LT(Account().rating, before.rating);
+  for (const bool isWon : {false, true}) {
+    const Account before;
+    StartBattle(BattleMode::RankedMatches, "");
+    if (isWon) {
+      Game().SendCommand(Game().LocalPlayers().back(), simulation::SurrenderCommand());
+      Until([&] { return Account().won > before.won; }, "the report");
+      EXPECT_FALSE(Find("AnimatedGameOverUIView"));
+    }
+    Restart();
+    BattleServices::DeInitialise();  // as the program's end would have done
+    const Account after;
+    EXPECT_EQ(after.won, before.won + (isWon ? 1 : 0));
+    EXPECT_EQ(after.lost, before.lost + (isWon ? 0 : 1));
+    EXPECT_EQ(after.rating > before.rating, isWon);
+  }
 }
 
 TEST_F(GameOverJourney, AWatchedAdDoublesAWinOnceAndSparesTheInterstitial) {

@@ -42,6 +42,12 @@ int CalculateCompletedQuestCount() {
 
 }  // namespace
 
+void GameOverSession::Report(std::shared_ptr<const MatchData> match) {
+  if (Current.match == match) return;
+  Current = {.match = match, .wasSubscriptionActive = IsSubscriptionActive()};
+  Current.outcome = GameOverUtils::ProcessMatchResult(std::move(match));
+}
+
 GameOverState::GameOverState(std::shared_ptr<Resolver> resolver, std::shared_ptr<GameOverSession> session,
                              std::shared_ptr<MatchRewardMultiplierWithAdController> rewardMultiplier,
                              std::shared_ptr<AfterBattleAdController> afterBattleAd,
@@ -55,7 +61,8 @@ GameOverState::GameOverState(std::shared_ptr<Resolver> resolver, std::shared_ptr
 Task<> GameOverState::OnStart(GameOverStatePayload payload, ResourcesPtr, ChildrenPtr, CancellationToken token) {
   _payload = std::move(payload);
   try {
-    co_await (Current().match == _payload.MatchData ? Reopen() : Open(token));
+    _session->Report(_payload.MatchData);
+    co_await (Current().players ? Reopen() : Open(token));
     _rewardMultiplier->Attach(_payload.MatchData->matchState.battleMode, _view,
                               [this] { return IsDoubleRewardAvailable(); });
     ListenToWindow();
@@ -68,16 +75,14 @@ Task<> GameOverState::OnStart(GameOverStatePayload payload, ResourcesPtr, Childr
   }
 }
 
-// The result is reported before the window is loaded, so that no fault of the window can cost the player a win.
 Task<> GameOverState::Open(CancellationToken token) {
   const auto match = _payload.MatchData;
-  const auto players = New<MatchPlayers>(match);
-  Current() = {match, players, IsSubscriptionActive()};
+  const auto players = Current().players = New<MatchPlayers>(match);
   _resolver->Resolve<session::ISessionContextProvider>()->IncrementBattlesCounter();
   CallSafely([&] { _resolver->Resolve<IGameOverObserver>()->FireGameOver(*match); });
   {
     const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    auto outcome = co_await GameOverUtils::ProcessMatchResult(match);
+    auto outcome = co_await Current().outcome;
     co_await players->LoadInvitations();
     _view = co_await UIService::PreloadWindow<AnimatedGameOverUIView>();
     players->SetBlocks(_view->Fill(MakeModel(std::move(outcome))));

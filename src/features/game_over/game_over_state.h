@@ -1,9 +1,11 @@
-// The state that follows every battle: it reports the result, shows it, and leads back to the lobby.
+// The state that follows every battle: it shows the result, and leads back to the lobby.
 #pragma once
 
 #include <memory>
 #include <vector>
 
+#include "battle/session/match_reporter.h"
+#include "features/game_over/game_over_utils.h"
 #include "features/game_over/game_over_window.h"
 #include "framework/storage/player_prefs_wrap.h"
 #include "platform/storage/player_keys.h"
@@ -14,18 +16,21 @@ namespace game::game_over {
 class MatchPlayers;
 class MvpOfferProvider;
 
-// What has to survive a visit to a sub-screen, after which the state machine makes the state anew. It belongs to one
-// match: a start with any other match is a fresh one, however the last screen was left.
-class GameOverSession final : public Object {
+// What is known of the last match before its result is shown, and has to survive a visit to a sub-screen, after which
+// the state machine makes the state anew.
+class GameOverSession final : public Implements<session::IMatchReporter> {
  public:
   struct Visit {
     std::shared_ptr<const MatchData> match;
-    std::shared_ptr<MatchPlayers> players;
-    bool wasSubscriptionActive = false;  // when the battle ended
+    Task<MatchOutcome> outcome;             // as the backend tells it
+    std::shared_ptr<MatchPlayers> players;  // null until the result is shown
+    bool wasSubscriptionActive = false;     // when the battle ended
     bool isAdWatched = false;
   };
 
   GameOverSession() = default;
+
+  void Report(std::shared_ptr<const MatchData> match) override;
 
   Visit Current;
 };

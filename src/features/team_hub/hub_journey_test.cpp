@@ -354,6 +354,22 @@ TEST_F(HubJourney, AMemberFollowsALeaderWhoIsQuicker) {
   }
 }
 
+// The call is sent again, and its answer comes when the match has long been found.
+TEST_F(HubJourney, ALeaderWhoHearsOfTheMatchBeforeOfHisSearchFights) {
+  StartInMenu({.player = "returning", .config = kWithoutSignals});
+  const Partner partner(Settings());
+  int matches = 0;
+  partner.Hear<rpc::MatchFoundEvent>(RpcMethod::MatchFound, [&](const auto&) { ++matches; });
+  FormTeam(partner);
+  partner.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::Ready);
+  StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::StartGameSearch);
+  Click("ReadyButton");
+  Until([&] { return matches > 0; }, "a match");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  ExpectBattle(battle::BattleMode::PvpMode2X2, "LeaderVersus");
+  EXPECT_THAT(Log(), ::testing::HasSubstr("HandleRoomConnection matchmakingResult MatchFound"));
+}
+
 // The friends are asked for each minute, and the answer brings the profile along.
 TEST_F(HubJourney, WhoIsReadyStaysSoUntilHisProfileChanges) {
   Start({.player = "returning", .config = kWithoutSignals});

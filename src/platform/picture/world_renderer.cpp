@@ -17,7 +17,7 @@ namespace {
 constexpr int kShadowMapSize = 2048;
 constexpr int kSamples = 4;
 constexpr int kIdleFrames = 300;              // after which an unused canvas is given up
-constexpr float kTexelOfFineShadows = 0.02f;  // larger ones don't tell fine meshes from coarse ones
+constexpr float kTexelOfFineShadows = 0.04f;  // larger ones don't tell fine meshes from coarse ones
 constexpr float kTimeWrap = 3600;             // shaders lose precision with large times
 
 // The texture units of every program.

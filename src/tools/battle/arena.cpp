@@ -70,7 +70,8 @@ std::vector<Participant> Arena::MakeParticipants(const Matchup& matchup, Random&
     const auto seat = static_cast<std::size_t>(i);
     const auto& general = seat < matchup.generals.size() ? matchup.generals[seat] : generals[drawn];
 
-    auto setup = _collection.MakePlayer(*_assets, general, static_cast<std::uint8_t>(i % 2 + 1), i < bots);
+    const auto deck = seat < matchup.ownersOfDecks.size() ? matchup.ownersOfDecks[seat] : AssetRef<EntityPrototype>();
+    auto setup = _collection.MakePlayer(*_assets, general, static_cast<std::uint8_t>(i % 2 + 1), i < bots, deck);
     participants.push_back({.setup = std::move(setup), .playedBy = i < bots ? PlayedBy::Bot : matchup.others});
   }
   return participants;

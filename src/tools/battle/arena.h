@@ -18,6 +18,8 @@ struct Matchup {
   std::optional<std::int32_t> players;  // all that the map has room for
   std::optional<std::int32_t> bots;     // in the first seats; all of them
   std::vector<std::string> generals;    // of the first seats
+  std::vector<AssetRef<EntityPrototype>>
+      ownersOfDecks;  // the bots whose cards the first seats have; the others have all
   std::int32_t seed = 1;
   bool isScripted = false;  // drills may do what missions of tutorials do
   PlayedBy others = PlayedBy::Drill;

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <set>
+#include <utility>
 
+#include "battle/content/bot_build_orders.h"
 #include "battle/content/runtime_config_container.h"
 #include "battle/content/runtime_player_data_container.h"
 #include "framework/feature_flags/feature_flags.h"
@@ -10,6 +12,7 @@
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
 #include "platform/core/text.h"
+#include "platform/lockstep/prototype.h"
 #include "platform/storage/files.h"
 #include "protomodel/cards/deck.proto.h"
 #include "protomodel/cards/general.proto.h"
@@ -18,6 +21,7 @@
 #include "protomodel/player/profile.h"
 #include "protomodel/runtime/json.h"
 #include "protomodel/skill/skill.proto.h"
+#include "simulation/bot/bot.h"
 
 namespace game::simulation {
 namespace {
@@ -72,6 +76,21 @@ protomodel::player::Profile MakeProfile(const Config& config, const protomodel::
   return profile;
 }
 
+// Leaves the cards that the bot wants first, as many as it can have.
+void TrimDeck(protomodel::cards::Deck& deck, const Config& config, const AssetDatabase& assets,
+              const EntityPrototype& bot) {
+  const auto* const settings = bot.Get<Bot>();
+  if (!settings || settings->deckSize == 0) return;
+  auto others = std::exchange(deck.cardIds, {});
+  for (const auto& group : battle::BuildOrderDataMerger::MergeOrders(battle::FindBuildOrders(assets, bot, {}))) {
+    const auto card =
+        std::ranges::find_if(others, [&](const auto& id) { return group.search.IsMetBy(*config.cards.At(id)); });
+    if (card == others.end() || std::ssize(deck.cardIds) == settings->deckSize) continue;
+    deck.cardIds.push_back(*card);
+    others.erase(card);
+  }
+}
+
 }  // namespace
 
 Collection::Collection(const std::filesystem::path& content) : _config(LoadConfig(content / "backend")) {}
@@ -91,13 +110,15 @@ std::vector<std::string> Collection::GeneralsOf(std::string_view nation) const {
 }
 
 RuntimePlayer Collection::MakePlayer(const AssetDatabase& assets, const std::string& general, std::uint8_t team,
-                                     bool isBot) const {
+                                     bool isBot, AssetRef<EntityPrototype> ownerOfDeck) const {
   const auto& card = _config->generalCards.Get(general);
   if (!card) throw KeyNotFoundException(Format("There is no \"{0}\", only {1}.", general, Join(GeneralsOf(""), ", ")));
 
+  auto owner = MakeProfile(*_config, *card);
+  if (const auto* const bot = assets.Find(ownerOfDeck)) TrimDeck(*owner.GetCurrentDeck(), *_config, assets, *bot);
   AllFeatures features;
   battle::RoomPlayerProfile profile;
-  profile.Fill(MakeProfile(*_config, *card), *_config, &features);
+  profile.Fill(owner, *_config, &features);
   profile.teamIdx = team;
   const auto& modes = battle::RuntimeConfigContainerAsset::Of(assets).battleModeConfigContainer;
   return battle::RuntimePlayerDataContainer::Of(assets).CreateRuntimePlayer(

@@ -22,10 +22,10 @@ class Collection {
   // In lower case, as the ids of their cards begin, and in alphabetical order like the generals.
   std::vector<std::string> Nations() const;
   std::vector<std::string> GeneralsOf(std::string_view nation) const;
-  // A player who has all cards of the general's nation, at their first level and with a skill each. Raises an error for
-  // an unknown general.
-  RuntimePlayer MakePlayer(const AssetDatabase& assets, const std::string& general, std::uint8_t team,
-                           bool isBot) const;
+  // A player who has all cards of the general's nation, at their first level and with a skill each, or only those that
+  // a bot with a small deck of its own has. Raises an error for an unknown general.
+  RuntimePlayer MakePlayer(const AssetDatabase& assets, const std::string& general, std::uint8_t team, bool isBot,
+                           AssetRef<EntityPrototype> ownerOfDeck = {}) const;
 
  private:
   std::shared_ptr<const protomodel::config::Config> _config;

@@ -55,6 +55,8 @@ double CountWins(const Arena& arena, Matchup matchup, std::int32_t battles, std:
                  const Simulation::Log& log) {
   matchup.bots = static_cast<std::int32_t>(bots.size());
   matchup.others = PlayedBy::Newcomer;
+  matchup.ownersOfDecks = bots;
+  if (bots.size() == 1) matchup.ownersOfDecks.push_back(*bots.begin());  // A newcomer of that bot's league.
   std::mutex logging;
   const Simulation::Log sharedLog = [&](Severity severity, const std::string& text) {
     const std::scoped_lock lock(logging);
