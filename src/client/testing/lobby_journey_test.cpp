@@ -451,6 +451,17 @@ TEST_P(LobbyJourney, AGiftIsSeenWhateverComesBetween) {
   EXPECT_EQ(CountedReveals::s_count, shown + 2);
 }
 
+TEST_P(LobbyJourney, ThePlaceInASprintIsSeenUntilItsRewardIsTaken) {
+  StartWithPopups("returning", {"feature_Leaderboards_EventEnd"});
+  Expect("LeaderboardFinishedWindow");
+  Restart();
+  const int shown = CountedReveals::s_count;
+  Click("ClaimRewardButton");
+  CountedReveals::Expect(*this, shown + 1);
+  Restart();
+  ExpectQuietMenu();
+}
+
 TEST_P(LobbyJourney, AParcelThatCannotBeClaimedDoesNotHoldThePlayer) {
   StartWithPopups("veteran", {"MailRewards"});
   ExpectQuietMenu();
