@@ -101,6 +101,15 @@ TEST_F(LooksJourney, EveryCardGeneralSkillMapLeagueAndBuildingHasItsLook) {
       ExpectTexts({look.NameLoc(), look.DescLoc(), look.InfoDescLoc()});
       ExpectTexts({looks.GetRarityLabelLocalization(general->rarity)});
       ExpectPictures({look.LoadIcon(), look.LoadIconWithBackground(), look.LoadPortrait()});
+
+      const auto newIcon = Finish(look.LoadIcon());
+      const auto newVoice = look.VoiceSettings()->GetEvent("greetings");
+      MetaServer::ModifyClientInfo([](auto& info) { info.settings.Set().oldGeneralsEnabled = true; });
+      ExpectTexts({look.NameLoc(), look.DescLoc(), look.InfoDescLoc()});
+      ExpectPictures({look.LoadIcon(), look.LoadIconWithBackground(), look.LoadPortrait()});
+      EXPECT_NE(Finish(look.LoadIcon()), newIcon);
+      EXPECT_NE(look.VoiceSettings()->GetEvent("greetings"), newVoice);
+      MetaServer::ModifyClientInfo([](auto& info) { info.settings.Set().oldGeneralsEnabled = false; });
     });
 
   for (const auto& [id, skill] : _config->skillConfigs) Check(id, [&] { ExpectSkill(id); });
