@@ -1,4 +1,4 @@
-// What the stand-in backend says to players who are logged in. Each family of calls has a source file of its own, in
+// Answers of the stand-in backend to players who are logged in. Each family of calls has a source file of its own, in
 // the order of the client's tables.
 #pragma once
 
@@ -19,7 +19,7 @@ namespace game {
 
 class Answers {
  public:
-  // What follows from a change, and has to be in the answer too.
+  // The consequences of a change, which have to be in the answer too.
   using Settle = std::function<void(Profile& profile)>;
   Answers(const Players& players, Settle settle) : _players(players), _settle(std::move(settle)) {}
 
@@ -62,7 +62,7 @@ class Answers {
       if (isOwn || !response.profile) response.profile = profile;
   }
 
-  // What a call does to a profile. It is undone unless the call succeeds.
+  // The change of a profile by a call. It is undone unless the call succeeds.
   class Change {
    public:
     Change(Player& player, const Players& players) : _player(player), _players(players), _before(player.profile) {}
@@ -96,7 +96,7 @@ void DissolveTeam(const Player& player, Players& players, const Push& push);
 // The player looks for no battle any more, nor does his team, whose other member is told.
 void CancelSearch(Player& player, Players& players, const Push& push);
 
-// What his friends see of a player who is there: whether he fights, until his client tells that he is back.
+// The activity of a player who is there, for his friends: whether he fights, until his client tells that he is back.
 protomodel::player::PlayerStatus ActivityOf(const Player& player);
 // A rated battle that the player has left for good counts as if he had surrendered. Others are forgotten. Returns
 // whether the profile has changed.

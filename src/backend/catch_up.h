@@ -1,4 +1,4 @@
-// What time does to an account. The stand-in has no timers: it catches up whenever it hears from the player.
+// Changes that time makes to an account. The stand-in has no timers: it catches up whenever it hears from the player.
 #pragma once
 
 #include "meta/rules/messages.h"

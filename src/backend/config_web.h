@@ -1,4 +1,4 @@
-// What clients ask the stand-in backend over HTTP.
+// The stand-in backend's HTTP server.
 #pragma once
 
 #include <filesystem>

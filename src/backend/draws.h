@@ -1,4 +1,4 @@
-// What draws and gachas give. Each opening draws by chance; after a number of them the best reward is certain.
+// Draws and gachas. Each opening draws by chance; after a number of them the best reward is certain.
 #pragma once
 
 #include "backend/rewards.h"

@@ -11,8 +11,8 @@
 
 namespace game {
 
-// What the others in the battle trust, whatever the player's own device says. Empty for a deck that nobody can fight
-// with.
+// The profile that the others in the battle trust, whatever the player's own device says. Empty for a deck that nobody
+// can fight with.
 RelayValue BattleProfileOf(const Profile& profile, const Config& config);
 
 // Everybody who searches has a battle profile.

@@ -1,4 +1,4 @@
-// What players are given and what they pay. The rules of the meta-game do the work; here is what only a backend does.
+// Rewards and prices. The rules of the meta-game do the work; here is what only a backend does.
 #pragma once
 
 #include <cstdint>

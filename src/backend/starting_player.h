@@ -1,4 +1,4 @@
-// What a new account begins as: a stage of a player's career, described in "players/NAME.json" of the content.
+// Starting players, which new accounts begin as: stages of a career, described in "players/NAME.json" of the content.
 //
 //   "base"            the name of a starting player whose fields this one takes over, unless it has its own
 //   "skipsTutorial"   whether the player gets what the configuration's "skipTutorial" names

@@ -1,5 +1,4 @@
-// What a backend does with a payment: it checks the store's receipt, takes each one once, and tells of the goods by
-// mail.
+// Payments: the store's receipt is checked, each one is taken once, and mail tells of the goods.
 #pragma once
 
 #include <optional>

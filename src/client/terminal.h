@@ -1,4 +1,4 @@
-// What the client writes to the terminal that it was started from.
+// The client's lines on the terminal that it was started from.
 #pragma once
 
 #include "platform/logging/console.h"

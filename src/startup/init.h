@@ -19,7 +19,7 @@ class Init final : public Component {
   Ref<UIServiceCritical> _uiServiceCritical;
 };
 
-// What the client's scenes and templates name.
+// Registers all classes that the client's scenes and templates name.
 void RegisterClientClasses();
 
 // Opens the first scene and runs the client in it, until the token is cancelled or the game ends by itself.

@@ -11,7 +11,7 @@
 
 namespace game {
 
-// What the first scene holds for the way into the game.
+// The first scene's parts for the way into the game.
 struct FirstScene {
   Ref<AudioInitializer> audio;
   Ref<IntroView> intro;

@@ -45,7 +45,7 @@ class RelayServer {
   // properties or the room's options. In other rooms only the master changes the options, and the properties of others.
   void OpenRoom(const std::string& name, std::vector<std::string> userIds, RelayProperties properties);
   std::size_t RoomCount() const { return _rooms.size(); }
-  // What clients hear of the relays of the world; at first this one alone.
+  // The relays of the world, as clients hear of them; at first this one alone.
   void SetRegions(std::vector<Region> regions) { _regions = std::move(regions); }
 
  private:

@@ -19,7 +19,7 @@ constexpr std::size_t kMostUnreadBytes = 1 << 20;
 constexpr enet_uint32 kBusyPollMilliseconds = 2;
 constexpr enet_uint32 kIdlePollMilliseconds = 20;
 
-// What the relay keeps beside one of ENet's peers.
+// The relay's state beside one of ENet's peers.
 struct Connection {
   RelayServer::ClientId id = 0;  // 0 while the relay knows no client there.
   std::size_t unreadBytes = 0;

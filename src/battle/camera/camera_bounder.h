@@ -1,4 +1,4 @@
-// What the camera sees of the ground, and how far it may go.
+// The bounds of the battle camera, and the ground that it sees.
 #pragma once
 
 #include <array>

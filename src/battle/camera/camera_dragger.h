@@ -21,7 +21,7 @@ class CameraBounder;
 class FrustumCornersProjector;
 struct HomeCameraControllerConfig;
 
-// What the controller and the dragger tell each other.
+// The state that the controller and the dragger share.
 struct CameraControllerState {
   bool isPinching = false;
   bool canProcessClick = true;  // false once the current touch has dragged or zoomed

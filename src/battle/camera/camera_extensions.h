@@ -1,4 +1,4 @@
-// What views, effects and sounds ask of the battle camera. All of it may be called without a camera.
+// Operations of the battle camera for views, effects and sounds. All of it may be called without a camera.
 #pragma once
 
 #include "platform/scene/math.h"

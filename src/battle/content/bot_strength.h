@@ -15,7 +15,7 @@ namespace game::battle {
 
 struct RoomPlayerProfile;
 
-// What a bot of some rating has.
+// The strength of a bot of some rating.
 struct BotStrength {
   static constexpr float kVariance = 2;             // levels by which a card may differ from the average
   static constexpr float kRatingVariance = 0.05f;   // the part of a player's rating by which his bots' may differ

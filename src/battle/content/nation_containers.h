@@ -1,5 +1,5 @@
-// What each nation builds, researches and recruits. Where a nation is listed twice, the construction presets take its
-// first entry and the others its last one.
+// Containers of all that each nation builds, researches and recruits. Where a nation is listed twice, the construction
+// presets take its first entry and the others its last one.
 #pragma once
 
 #include <vector>

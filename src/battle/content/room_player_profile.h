@@ -1,4 +1,4 @@
-// What a participant brings into a battle, by the ids of the meta-game. Players of a room exchange the record, so its
+// The battle profile of a participant, by the ids of the meta-game. Players of a room exchange the record, so its
 // fields are listed in the order that all of them share.
 #pragma once
 

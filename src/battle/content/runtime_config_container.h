@@ -1,4 +1,4 @@
-// What the setups of all battles are made from: the common part, the modes, the bots and the maps.
+// The container from which the setups of all battles are made: the common part, the modes, the bots and the maps.
 #pragma once
 
 #include <string>

@@ -1,4 +1,4 @@
-// What views and input ask of the battle's HUD. A battle also runs without one:
+// The battle's HUD, as views and input know it. A battle also runs without one:
 //
 //   if (const auto hud = IBattleHud::Find()) hud->AddPlate(game, *this);
 #pragma once

@@ -1,5 +1,5 @@
-// What the player is in the middle of: he aims a skill, lands a squad, carries a signal, places the rally point, or has
-// a question or a menu before him. The code that begins such an action holds its token until it is over:
+// The player's present action: he aims a skill, lands a squad, carries a signal, places the rally point, or has a
+// question or a menu before him. The code that begins such an action holds its token until it is over:
 //
 //   _action = CurrentActions::Begin({.cancel = [this] { Hide(); }, .isAboutSelection = true});
 //

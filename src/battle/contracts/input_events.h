@@ -1,4 +1,4 @@
-// What the player does with the battlefield, as it travels on the input's event bus; see IBattleInput.
+// Events of the player's input on the battlefield, which travel on a bus of their own; see IBattleInput.
 #pragma once
 
 #include <cstdint>

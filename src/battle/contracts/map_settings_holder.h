@@ -1,4 +1,4 @@
-// What the camera and the minimap need to know of a map.
+// The settings of a map for the camera and the minimap.
 #pragma once
 
 #include "framework/locators/battle_services.h"

@@ -1,5 +1,5 @@
-// What the HUD's buttons, the aiming controls and the zones on the map tell one another about a general's skill or a
-// recruit that needs a target. These events travel on the interface's bus; see UIService.
+// Events between the HUD's buttons, the aiming controls and the zones on the map, about a general's skill or a recruit
+// that needs a target. These events travel on the interface's bus; see UIService.
 #pragma once
 
 #include <climits>

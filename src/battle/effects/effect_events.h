@@ -67,7 +67,7 @@ class AnimationEventPlayer final : public Component, public IAnimationListener {
   std::map<int, Known> _eventsByIndex;
 };
 
-// What an animator's state does, by the names of the StateActionComponent beside the animator.
+// Actions of an animator's state, by the names of the StateActionComponent beside the animator.
 struct StateActions {
   std::string eventOnEnter;
   float onEnterDelay = 0;

@@ -1,4 +1,4 @@
-// What is seen when a weapon fires.
+// Muzzle flashes and tracers.
 #pragma once
 
 #include "battle/effects/explosion.h"

@@ -1,4 +1,4 @@
-// What comes out of vehicles: fire and exhaust.
+// Fire and exhaust of vehicles.
 #pragma once
 
 #include <vector>

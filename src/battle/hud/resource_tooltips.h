@@ -44,7 +44,7 @@ class ResourceTooltip : public Component {
   virtual void UpdateData(const ResourceTooltipData& /*data*/) {}
 };
 
-// What supply and ammunition have in common: a total, and the part of it that the tier brings.
+// The base for supply and ammunition: a total, and the part of it that the tier brings.
 class IncomeTooltip : public ResourceTooltip {
  public:
   void UpdateData(const ResourceTooltipData& data) override;

@@ -1,4 +1,4 @@
-// What answers a selection: the rectangle that the player drags, and the flashes after "select all".
+// Effects of a selection: the rectangle that the player drags, and the flashes after "select all".
 #pragma once
 
 #include "platform/scene/component.h"

@@ -1,4 +1,4 @@
-// What the HUD shows of supply packages: a plate over each, and the gain when the player collects one.
+// Supply packages in the HUD: a plate over each, and the gain when the player collects one.
 #pragma once
 
 #include "battle/plates/economy_elements.h"

@@ -1,4 +1,4 @@
-// What the local player's upgrade to a tier costs, and how far it has come.
+// The local player's upgrade to a tier: its price and its progress.
 #pragma once
 
 #include "simulation/buildings/building_data.h"

@@ -6,7 +6,7 @@
 
 namespace game::input {
 
-// What the player is in the middle of, which decides what the next tap means.
+// The player's present action, which decides what the next tap means.
 enum class InputState : std::uint8_t {
   Default,
   ChoosingArea,         // a single tap orders an attack on that area

@@ -18,8 +18,8 @@ namespace game::input {
 
 using SquadRef = Ref<views::SquadView>;
 
-// What the player has selected: some squads or one building, never both. Changes are announced on the input's bus.
-// What can no longer be selected stays until the next order or additive selection sweeps it out.
+// The player's selection: some squads or one building, never both. Changes are announced on the input's bus. What can
+// no longer be selected stays until the next order or additive selection sweeps it out.
 class Selector {
  public:
   Selector(battle::InputEventBus& dispatcher, std::shared_ptr<battle::BattleObjectsContainer> objects);

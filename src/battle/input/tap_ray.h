@@ -10,7 +10,7 @@
 
 namespace game::input {
 
-// What lies under the point, of all that can be tapped.
+// The uppermost thing under the point that can be tapped.
 inline std::optional<RaycastHit> CastTapRay(Vector2 screenPoint) {
   constexpr auto kTappable =
       Layers::MaskOf(Layers::kInteractive) | Layers::MaskOf(Layers::kTerrain) | Layers::MaskOf(Layers::kUI);

@@ -1,5 +1,5 @@
-// What lies and stands where on a map. It follows from the simulation's map, and the look in content/Lands adds only
-// what can't block a unit. Plain data, which any thread may make. Points on the ground are (x, z).
+// The layout of a map's land. It follows from the simulation's map, and the look in content/Lands adds only what can't
+// block a unit. Plain data, which any thread may make. Points on the ground are (x, z).
 #pragma once
 
 #include <optional>

@@ -46,7 +46,7 @@ void InitializeCameraView(lockstep::Session& game);
 // Starts the music of that scene, if it has any, and ends the lobby's.
 Task<> InitMusic(std::string visualScene);
 
-// What the backend is told when a battle begins. Community tournaments go without a mode.
+// The battle's beginning, as the backend is told of it. Community tournaments go without a mode.
 protomodel::requests::MatchState MakeMatchState(const battle::IBattleModeProvider& provider, int opponentRating,
                                                 protomodel::cards::Nation opponentNation);
 // Begins the battle's analytics record.

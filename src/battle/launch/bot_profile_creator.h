@@ -44,7 +44,7 @@ struct BotProfileCreator {
       const protomodel::player::Profile& playerProfile, const protomodel::config::Config& metaConfig,
       const Request& request, int maxPlayers);
 
-  // What the profile window shows of a bot after the battle.
+  // A bot's profile for the profile window after the battle.
   static protomodel::player::Profile CreateFakeProfileForBot(const simulation::RuntimePlayer& bot);
 };
 

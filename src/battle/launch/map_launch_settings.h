@@ -11,7 +11,7 @@
 
 namespace game::launch {
 
-// What is left empty stays as the mode or the profile has it.
+// Settings for the launch of a map. Those that are left empty stay as the mode or the profile has them.
 struct MapLaunchSettings {
   struct BotConfig {
     battle::AssetRefEntityPrototype BotPrototype;

@@ -59,7 +59,7 @@ class Cable final : public Implements<online::IRelayAccess> {
   const std::shared_ptr<ServerSettings> _settings;
 };
 
-// What one device has seen of a battle.
+// The report of one device about a battle.
 struct Report {
   std::vector<std::uint64_t> checksums;  // of every 60th tick
   int signals = 0;

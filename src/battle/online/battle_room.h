@@ -1,4 +1,4 @@
-// What the devices of a battle tell each other through their room. All of it comes from other players.
+// Properties and events of a battle's room. All of it comes from other players.
 #pragma once
 
 #include <memory>

@@ -1,4 +1,4 @@
-// What a connector needs to reach one battle's room. Saved, it is the record that the player is in that battle.
+// The way into one battle's room. Saved, it is the record that the player is in that battle.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// What the HUD shows of income: supply that comes in, and the share of it that a large army costs.
+// Income in the HUD: supply that comes in, and the share of it that a large army costs.
 #pragma once
 
 #include <cstdint>

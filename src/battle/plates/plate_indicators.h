@@ -1,4 +1,4 @@
-// What a plate shows of a squad's passing states. Each reads the battle by itself once it is bound.
+// Indicators of a squad's passing states on its plate. Each reads the battle by itself once it is bound.
 #pragma once
 
 #include <vector>

@@ -1,4 +1,4 @@
-// What the panels of all plates share.
+// The base of all panels of plates.
 #pragma once
 
 #include <unordered_map>

@@ -32,7 +32,7 @@ using lockstep::Session;
 class UIDebugBar;
 class UIShieldExtendedInfoSwitcher;
 
-// What all plates do, whatever they follow. Its pool calls CleanUp when it takes the plate back.
+// The base of all plates, whatever they follow. Its pool calls CleanUp when it takes the plate back.
 class ShieldItem : public UIBehaviour, public Implements<IBaseLocalPoolCallbacks, battle::IPlate> {
  public:
   virtual void CleanUp();

@@ -23,7 +23,7 @@ class Session;
 
 namespace game::plates {
 
-// What the button shows for some squads.
+// The button's state for some squads.
 struct DeploymentState {
   bool isOffered = false;  // a squad with a skill of its own needs the button's place
   bool offersDeploy = false;

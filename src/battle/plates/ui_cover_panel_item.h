@@ -26,7 +26,7 @@ class UIHealthBar;
 
 enum class CoverOffer : std::uint8_t { None, Enter, Leave };
 
-// What a cover offers to squads that sit in these covers; a squad in the open has none.
+// A cover's offer to squads that sit in these covers; a squad in the open has none.
 CoverOffer OfferOf(EntityRef cover, std::span<const EntityRef> coversOfSquads);
 
 class UICoverPanelItem final : public UIBaseShieldItem<views::GameplayObjectView> {

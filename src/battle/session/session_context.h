@@ -1,4 +1,4 @@
-// What the screens after a battle need to know of the time before it. Both are global services.
+// The profile and the session before a battle, for the screens after it. Both are global services.
 #pragma once
 
 #include <cstdint>

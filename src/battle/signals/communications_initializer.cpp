@@ -22,7 +22,7 @@ using battle::ITeamCommunicationsAntispamService;
 using battle::ITeamSignalDragTargetingService;
 using battle::ITeamSignalizationService;
 
-// What a battle's signals have beside their services. The battle's locator keeps it, and its end disposes them.
+// The parts of a battle's signals beside their services. The battle's locator keeps it, and its end disposes them.
 class Communications final : public Implements<IBattleService> {
  public:
   Communications(ITeamSignalizationService& signals, std::shared_ptr<TeamCommunicationsAntispamService> antispam,

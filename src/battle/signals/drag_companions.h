@@ -1,4 +1,4 @@
-// What the HUD shows while a signal is dragged. Positions are screen points.
+// Companions of a signal that is dragged: the area to cancel it, and the like. Positions are screen points.
 #pragma once
 
 #include <string>

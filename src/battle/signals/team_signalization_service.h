@@ -8,7 +8,7 @@
 
 namespace game::signals {
 
-// What signals need of the room that the battle's players share.
+// The room that the battle's players share, as signals need it.
 class ISignalRoom : public virtual Object {
  public:
   static constexpr std::uint8_t kEventCode = 0;  // of the room's events that carry signals

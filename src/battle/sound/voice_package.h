@@ -1,4 +1,4 @@
-// What one kind of unit says.
+// Voice packages, one for each kind of unit.
 #pragma once
 
 #include <cstdint>

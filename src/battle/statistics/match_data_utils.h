@@ -19,7 +19,7 @@ namespace game::statistics {
 class BaseHashCodeToStringCacher;
 
 struct MatchDataUtils {
-  // What the result is made of beside the battle itself.
+  // The sources of the result beside the battle itself.
   struct Sources {
     const protomodel::config::Config& config;
     const battle::BattleModeProvider& battleModeProvider;

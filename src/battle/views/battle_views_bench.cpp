@@ -1,4 +1,4 @@
-// What the views of full armies cost in a frame, without the simulation and without drawing.
+// The cost of full armies' views in a frame, without the simulation and without drawing.
 #include <benchmark/benchmark.h>
 
 #include <ctime>

@@ -150,7 +150,7 @@ INSTANTIATE_TEST_SUITE_P(Maps, WholeBattle,
                                            Matchup{.map = "RiverPort", .bots = 0, .seed = 3}),
                          [](const auto& info) { return info.param.map; });
 
-// What the eye can tell of a unit.
+// The look of a unit, as far as the eye can tell.
 struct Look {
   explicit Look(const UnitView& view) : fires(view.GetComponentsInChildren<effects::Fire>().size()) {
     for (const auto& mesh : view.GetComponentsInChildren<MeshRenderer>()) {

@@ -1,4 +1,4 @@
-// What a unit wears while its general's speed-and-power skill is active.
+// The look of a unit while its general's speed-and-power skill is active.
 #pragma once
 
 #include <string>

@@ -1,4 +1,4 @@
-// What a building wears while it goes up, and after it has come down.
+// The look of a building while it goes up, and after it has come down.
 #pragma once
 
 #include <vector>

@@ -1,4 +1,4 @@
-// What is left of a dead unit: it lies still, then sinks into the ground.
+// Corpses: they lie still, then sink into the ground.
 #pragma once
 
 #include "platform/scene/game_object.h"

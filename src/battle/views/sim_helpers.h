@@ -39,7 +39,7 @@ struct SimRunnerExtensions {
 };
 
 struct SimPlayerDataHelper {
-  // What the local player has; nullopt outside a battle. Raises an error for UNDEFINED.
+  // The local player's amount; nullopt outside a battle. Raises an error for UNDEFINED.
   static std::optional<int> TryGetPlayerResourceAmount(PriceResource resourceType);
   static bool HasEnoughResources(int amount, PriceResource resourceType);
 };

@@ -33,7 +33,7 @@ class AimAnimationLayerSwitcher final : public Component {
   float _weight = 0;
 };
 
-// What a soldier's view needs of his model, whether that is the view's own or a skin.
+// The parts of a soldier's model for his view, whether that is the view's own or a skin.
 struct SoldierParts {
   Ref<Animator> animator;
   Ref<GameObject> hammer;  // in his hands while he repairs

@@ -1,4 +1,4 @@
-// What moves on a vehicle beside its running gear: recoil, the wreck's turret, deployment, the carrier's call.
+// Animations of a vehicle beside its running gear: recoil, the wreck's turret, deployment, the carrier's call.
 #pragma once
 
 #include <vector>

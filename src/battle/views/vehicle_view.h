@@ -42,7 +42,7 @@ class KubelWagenDriver final : public BaseVehicleViewDepender {
   bool _isDrive = false;
 };
 
-// What a vehicle's view needs of its model, whether that is the view's own or a skin.
+// The parts of a vehicle's model for its view, whether that is the view's own or a skin.
 struct VehicleParts {
   Tracks tracks;
   Ref<effects::VehicleFire> fire;

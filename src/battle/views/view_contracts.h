@@ -1,4 +1,4 @@
-// What the pool, the input and the HUD know of a view without knowing its class.
+// Interfaces of views for the pool, the input and the HUD, which don't know their classes.
 #pragma once
 
 #include <string>

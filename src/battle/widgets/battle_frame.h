@@ -1,4 +1,4 @@
-// What the elements of the HUD do in every frame: look at the battle, and write what has changed.
+// Operations of the HUD's elements in every frame: they look at the battle, and write what has changed.
 #pragma once
 
 #include <optional>

@@ -1,4 +1,4 @@
-// What stands for a squad's card in the HUD.
+// Icons of squads' cards in the HUD.
 #pragma once
 
 #include <string>

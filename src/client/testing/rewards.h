@@ -1,4 +1,4 @@
-// What journeys do about the reveals of rewards: play through them, or only count them.
+// Reveals of rewards in journeys, which play through them or only count them.
 #pragma once
 
 #include <string>

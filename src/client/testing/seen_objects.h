@@ -1,4 +1,4 @@
-// What a player would see of the interface, for tests that act as one.
+// The objects of the interface that a player would see, for tests that act as one.
 #pragma once
 
 #include <initializer_list>

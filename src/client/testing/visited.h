@@ -1,4 +1,4 @@
-// What stands for other features' screens in a journey that is about what leads to them.
+// Stand-ins for other features' screens in a journey that is about the ways to them.
 #pragma once
 
 #include <string>

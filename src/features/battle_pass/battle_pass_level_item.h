@@ -25,7 +25,7 @@ class UIBattlepassRewardCard final : public UIRewardCard {
   Ref<GameObject> _skinBody;
 };
 
-// What a level's controls do.
+// Actions of a level's controls.
 struct LevelActions {
   std::function<Task<>()> buyNextLevel;
   std::function<Task<>(bool isPremium, int level)> takeReward;

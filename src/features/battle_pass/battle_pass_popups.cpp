@@ -12,8 +12,7 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "services/ads/ads_manager.h"
-#include "ui/popups/something_went_wrong.h"
-#include "ui/popups/waiting_screen.h"
+#include "ui/popups/await_answer.h"
 #include "ui/routes/shop_states.h"
 
 namespace game::battle_pass {
@@ -84,12 +83,8 @@ void BattlePassRestartPopup::OnShow() {
 }
 
 Task<> BattlePassRestartPopup::Restart() {
-  Outcome<bool> isRestarted;
-  {
-    const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    isRestarted = co_await MetaServer::RefreshBattlePass();
-  }
-  if (!isRestarted) co_return TellOfFailure(isRestarted.verdict, SomethingWentWrongSeverity::FailToRefreshBattlePass);
+  if (!co_await AwaitAnswer(&MetaServer::RefreshBattlePass, SomethingWentWrongSeverity::FailToRefreshBattlePass))
+    co_return;
   HideNow();
   Sound::PlayOneShot(_resetSoundPath);
 }

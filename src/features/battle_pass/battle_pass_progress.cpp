@@ -5,6 +5,7 @@
 
 #include "framework/scene/view_extensions.h"
 #include "meta/rules/battle_pass_ops.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/player_numbers.h"
 #include "platform/localisation/localisation.h"
@@ -115,9 +116,7 @@ void BattlePassMainMenuButton::Visit(Fields& fields) {
 }
 
 void BattlePassMainMenuButton::OnWake() {
-  const auto refresh = [this](const auto&) { Refresh(); };
-  MetaServer::Subscribe<ProfileChangedEvent>(this, refresh);
-  MetaServer::Subscribe<AuthenticatedEvent>(this, refresh);
+  _onProfile = FollowProfile(this, [this] { Refresh(); });
 }
 
 // A level that was reached and whose reward still waits fills the bar.

@@ -79,6 +79,7 @@ class BattlePassMainMenuButton final : public Component {
   Ref<Image> _expSlider;
   Ref<Label> _expText;
   Ref<UINumericNotificator> _prizes;
+  Subscription _onProfile;
 };
 
 }  // namespace game::battle_pass

@@ -11,8 +11,7 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "telemetry/analytics/zell_analytics.h"
-#include "ui/popups/something_went_wrong.h"
-#include "ui/popups/waiting_screen.h"
+#include "ui/popups/await_answer.h"
 #include "ui/routes/purchases.h"
 
 namespace game::battle_pass {
@@ -57,7 +56,7 @@ void UIBattlePassRewardsWidget::OnWake() {
     button->Clicked.Subscribe(this, &UIBattlePassRewardsWidget::ScrollToCurrent);
     Fade(button->GetComponent<CanvasGroup>(), false, 0);
   }
-  _battlePassCollectAllButton->ClickedAsync.Subscribe(this, &UIBattlePassRewardsWidget::CollectAll);
+  _battlePassCollectAllButton->ClickedAsync.PassTo(this, TakeAllRewardsClicked);
 }
 
 UIBattlePassRewardsWidget::Contents UIBattlePassRewardsWidget::Present() {
@@ -109,22 +108,15 @@ Task<> UIBattlePassRewardsWidget::OnBuyClicked() {
 }
 
 Task<> UIBattlePassRewardsWidget::BuyLevelAsync() {
-  Outcome<bool> isBought;
-  {
-    const auto turn = _purchase.TryEnter();
-    const auto config = MetaServer::Config();
-    if (!turn || !BattlePassOps::IsActive(*config, MetaServer::Profile()->battlePass.OrEmpty().id)) co_return;
-    const int cost = LevelUpCost();
-    const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    isBought = co_await MetaServer::BuyBattlePassLevel(1);
-    if (isBought)
-      ZellAnalytics::ItemSpent({.id = "Tokens", .amount = cost, .type = ItemSpendItemType::currency},
-                               NonItemGainType::BattlePassLvl);
-  }
-  if (!isBought) {
-    UpdateView();
-    co_return TellOfFailure(isBought.verdict, SomethingWentWrongSeverity::BuyBattlePassLevelFailed);
-  }
+  const auto turn = _purchase.TryEnter();
+  const auto config = MetaServer::Config();
+  if (!turn || !BattlePassOps::IsActive(*config, MetaServer::Profile()->battlePass.OrEmpty().id)) co_return;
+  const int cost = LevelUpCost();
+  if (!co_await AwaitAnswer([] { return MetaServer::BuyBattlePassLevel(1); },
+                            SomethingWentWrongSeverity::BuyBattlePassLevelFailed))
+    co_return UpdateView();
+  ZellAnalytics::ItemSpent({.id = "Tokens", .amount = cost, .type = ItemSpendItemType::currency},
+                           NonItemGainType::BattlePassLvl);
   Sound::PlayOneShot(_levelUpSoundPath);
   _contents = Present();
   UpdateView();

@@ -31,7 +31,7 @@ class UIBattlePassRewardsWidget final : public Component {
   void OnFrame() override { UpdateScrollButtonsState(); }
 
  private:
-  // What the track was built for.
+  // The contents for which the track was built.
   struct Contents {
     std::string passId;
     int level = -1;
@@ -45,7 +45,6 @@ class UIBattlePassRewardsWidget final : public Component {
   static void Fade(Ref<CanvasGroup> button, bool isShown, float seconds);
   void ScrollToCurrent();
   Task<> OnBuyClicked();
-  Task<> CollectAll() { return TakeAllRewardsClicked.Raise(); }
 
   Ref<InfiniteScrollRect> _infiniteScroll;
   Ref<UIBattlepassProgressItemsPool> _progressItemsPool;

@@ -13,6 +13,7 @@
 #include "framework/scene/view_extensions.h"
 #include "framework/time/time_service.h"
 #include "meta/rules/battle_pass_ops.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/of_player.h"
 #include "platform/localisation/localisation.h"
@@ -91,20 +92,18 @@ void BattlePassUIWindow::Visit(Fields& fields) {
 
 void BattlePassUIWindow::OnAwake() {
   _popups = {_battlePassRestartPopup, _battlePassRulesPopup, _battlePassSkipDailyQuestPopup, _battlePassBuyLevelPopup};
-  const auto refresh = [this](const auto&) {
+  _onProfile = FollowProfile(this, [this] {
     if (Shown()) Refresh(false);
-  };
-  MetaServer::Subscribe<ProfileChangedEvent>(this, refresh);
-  MetaServer::Subscribe<AuthenticatedEvent>(this, refresh);
+  });
   _tabController->onTabSwitched.Subscribe(this, &BattlePassUIWindow::OnTabSwitched);
-  _buyBattlePassButton->Clicked.Subscribe(this, &BattlePassUIWindow::RaiseBuy);
+  _buyBattlePassButton->Clicked.PassTo(this, OnBuyWindowClick);
   _infoButton->Clicked.Subscribe(this, &BattlePassUIWindow::ShowRules);
   _rewardsWidget->RestartClicked.Subscribe(this, &BattlePassUIWindow::AskToRestart);
   _rewardsWidget->LevelPurchaseAsked.Subscribe(this, &BattlePassUIWindow::AskToBuyLevel);
   _dailyQuestsWidget->SkipQuestClicked.Subscribe(this, &BattlePassUIWindow::AskToSkip);
   _battlePassBuyLevelPopup->Confirmed.Subscribe(this, &BattlePassUIWindow::BuyLevel);
   _battlePassSkipDailyQuestPopup->SkipClicked.Subscribe(this, &BattlePassUIWindow::SkipQuest);
-  _battlePassSkipDailyQuestPopup->SubscribeClicked.Subscribe(this, &BattlePassUIWindow::RaiseSubscribe);
+  _battlePassSkipDailyQuestPopup->SubscribeClicked.PassTo(this, OnBuySubscriptionClicked);
 }
 
 void BattlePassUIWindow::SetModel(BattlePassWindowModel model) {

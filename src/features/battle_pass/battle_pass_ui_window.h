@@ -70,8 +70,6 @@ class BattlePassUIWindow final : public LightUIWindow<BattlePassUIWindow>, publi
   void AskToSkip(const std::string& questId);
   void BuyLevel();
   void SkipQuest(const std::string& questId, bool isFree);
-  void RaiseBuy() { OnBuyWindowClick.Raise(); }
-  void RaiseSubscribe() { OnBuySubscriptionClicked.Raise(); }
   Task<> LoadArt();
 
   Ref<UITabController> _tabController;
@@ -104,6 +102,7 @@ class BattlePassUIWindow final : public LightUIWindow<BattlePassUIWindow>, publi
   bool _isSeasonRunning = false;
   std::string _art;
   OwnAssets _assets;
+  Subscription _onProfile;
 };
 
 }  // namespace game::battle_pass

@@ -8,8 +8,6 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "services/ads/ads_manager.h"
-#include "ui/popups/something_went_wrong.h"
-#include "ui/popups/waiting_screen.h"
 #include "ui/routes/progress_states.h"
 #include "ui/states/window_state.h"
 
@@ -30,18 +28,14 @@ class BattlePassWindowState final : public WindowState<BattlePassUIWindow, IBatt
                       .hasAds = _ads->IsAdAvailable(AdsType::RewardedVideo)});
     Listen(Window->OnBuyWindowClick, [this] { GoToPurchase("battlePass"); });
     Listen(Window->OnBuySubscriptionClicked, [this] { RunChild(GoTo<IBuySubscriptionState>(Services)).Forget(); });
-    _onTake = Window->Rewards()->TakeRewardClicked.Subscribe(
-        [this](bool isPremium, int level) { return TakeReward(isPremium, level); });
-    _onTakeAll = Window->Rewards()->TakeAllRewardsClicked.Subscribe([this] { return TakeAllRewards(); });
+    Listen(Window->Rewards()->TakeRewardClicked,
+           [this](bool isPremium, int level) { return TakeReward(isPremium, level); });
+    Listen(Window->Rewards()->TakeAllRewardsClicked, [this] { return TakeAllRewards(); });
     _firstLevel = payload.BlockId;
     return CompletedTask();
   }
   void OnShown() override {
     if (_firstLevel > 0) Window->Rewards()->ScrollRewardsToElement(_firstLevel);
-  }
-  void OnLeaving() override {
-    _onTake.End();
-    _onTakeAll.End();
   }
 
   void GoToPurchase(std::string source) {
@@ -60,16 +54,11 @@ class BattlePassWindowState final : public WindowState<BattlePassUIWindow, IBatt
     return Take(&MetaServer::TakeAllBattlePassRewards, "", SomethingWentWrongSeverity::TakeAllBattlePassRewardFailed);
   }
 
-  // One at a time. The reveal may be followed by the offer to buy the pass.
+  // The reveal may be followed by the offer to buy the pass.
   Task<> Take(std::function<Task<Rewards<bool>>()> take, std::string reward, SomethingWentWrongSeverity failure) {
-    const auto turn = _taking.TryEnter();
-    if (!turn) co_return;
-    auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    const auto [isTaken, items] = co_await take();
-    waiting.Dispose();
-    if (!isTaken) co_return TellOfFailure(isTaken.verdict, failure);
-    if (items.empty()) co_return;
-    co_await Reveal({.reward = std::move(reward), .addedItems = items, .obtainSource = ObtainSource::BattlePass});
+    if (!co_await Collect(std::move(take), {.reward = std::move(reward), .obtainSource = ObtainSource::BattlePass},
+                          failure))
+      co_return;
     if (!CanShowBuyBattlePassWindow()) co_return;
     co_await WaitUntil([] { return !UIService::IsBusy(); }, UntilStop());
     GoToPurchase("UIBattlepassProgressItem");
@@ -84,9 +73,6 @@ class BattlePassWindowState final : public WindowState<BattlePassUIWindow, IBatt
   }
 
   const std::shared_ptr<IAdsManager> _ads;
-  Subscription _onTake;
-  Subscription _onTakeAll;
-  OneAtATime _taking;
   int _firstLevel = -1;
   int _lastLevel = 0;  // whose reward was taken last; 0 for none
 };

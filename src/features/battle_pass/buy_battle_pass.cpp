@@ -13,6 +13,7 @@
 #include "framework/utils/display_text.h"
 #include "meta/items/item_parser.h"
 #include "meta/rules/battle_pass_ops.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/profile_observer.h"
 #include "platform/localisation/localisation.h"
@@ -49,7 +50,7 @@ const LoggerOf<BuyBattlePassState> s_log;
 
 enum class PassType : std::uint8_t { Normal, Advanced, Superb };
 
-// What the player can buy, and pays for.
+// A kind of the pass, with its price.
 struct PassOption {
   std::string productId;  // empty when the season doesn't have it
   std::string rewards;    // that come with it, to be shown
@@ -167,11 +168,9 @@ class BuyBattlePassItem final : public Component {
   }
 
  protected:
-  void OnWake() override { _buyButton->ClickedAsync.Subscribe(this, &BuyBattlePassItem::Buy); }
+  void OnWake() override { _buyButton->ClickedAsync.PassTo(this, BuyClicked); }
 
  private:
-  Task<> Buy() { return BuyClicked.Raise(); }
-
   Ref<ProductPriceView> _price;
   Ref<UIButton> _buyButton;
   std::vector<Ref<BattlePassPremiumSaleReward>> _rewardsPreview;
@@ -232,11 +231,8 @@ class BuyBattlePassState
     PlayerPrefs::SetString(KeyOfPlayer(kLatestBattlePassShownKey), _season->id);
     Window->SetSeason(*_season, _offerId);
     for (int type = 0; const auto& option : Window->Options())
-      _clicks.push_back(
-          option->BuyClicked.Subscribe([this, type = static_cast<PassType>(type++)] { return BuyBattlePass(type); }));
-    const auto check = [this](const auto&) { CloseWhenOver(); };
-    MetaServer::Subscribe<ProfileChangedEvent>(this, check);
-    MetaServer::Subscribe<AuthenticatedEvent>(this, check);
+      Listen(option->BuyClicked, [this, type = static_cast<PassType>(type++)] { return BuyBattlePass(type); });
+    Hold(FollowProfile(this, [this] { CloseWhenOver(); }));
     for (const auto& productId : {_season->productId, _season->advProductId})
       ZellAnalytics::ShowBattlePass(_offerId.empty() ? std::string(_season->id) : _offerId, productId,
                                     "fullScreenPopUp", payload.source, payload.navigationType);
@@ -251,11 +247,7 @@ class BuyBattlePassState
   void OnShown() override {
     _timer = FrameLoop::AddListener(FramePhase::Components, [this] { ShowTimer(); });
   }
-  void OnLeaving() override {
-    _timer.End();
-    _clicks.clear();
-    MetaServer::UnsubscribeListener(this);
-  }
+  void OnLeaving() override { _timer.End(); }
 
   void ShowTimer() {
     const auto left = GetRemainTime(*_time, _season->endTime);
@@ -298,7 +290,6 @@ class BuyBattlePassState
   const std::shared_ptr<IAssetProvider> _assets;
   std::shared_ptr<const Season> _season;
   std::string _offerId;
-  std::vector<Subscription> _clicks;
   Subscription _timer;
   OneAtATime _purchase;
 };

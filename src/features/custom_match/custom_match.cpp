@@ -12,7 +12,7 @@
 #include "platform/core/text.h"
 #include "platform/ui/input_field.h"
 #include "ui/states/basic_view_state.h"
-#include "ui/states/register_screen.h"
+#include "ui/windows/register_screen.h"
 
 namespace game::custom_match {
 
@@ -40,7 +40,7 @@ class FindCustomMatchByRoomIdView final : public RawLightUIWindow<FindCustomMatc
     RawLightUIWindow::OnAwake();
     _submitButton->Clicked.Subscribe(this, &Self::HandleSubmit);
     _roomIdInput->Submitted.Subscribe(this, &Self::OnSubmitted);
-    _roomIdInput->EditingEnded.Subscribe(this, &Self::OnEditingEnded);
+    _roomIdInput->EditingEnded.PassTo(this, OnRoomEntered);
     for (const auto& button : _extraCloseBtns) button->Clicked.Subscribe(this, &Self::Close);
   }
 
@@ -50,7 +50,6 @@ class FindCustomMatchByRoomIdView final : public RawLightUIWindow<FindCustomMatc
     if (!id.empty()) OnRoomEntered.Raise(std::string(id));
   }
   void OnSubmitted(const std::string&) { HandleSubmit(); }
-  void OnEditingEnded(const std::string& text) { OnRoomEntered.Raise(text); }
   void Close() { OnBackClick(); }
 
   Ref<InputField> _roomIdInput;
@@ -74,12 +73,10 @@ class FindCustomMatchByRoomIdState final : public BasicViewState<IFindCustomMatc
   using BasicViewState::BasicViewState;
 
  protected:
-  using Self = FindCustomMatchByRoomIdState;
-  using Window = Ref<IFindCustomMatchByRoomIdView>;
-
-  Task<> SetInitialViewState(Window, CancellationToken) override { return CompletedTask(); }
-  void SubscribeOnInput(Window view) override { view->OnRoomEntered.Subscribe(this, &Self::FindRoom); }
-  void UnsubscribeOnInput(Window view) override { view->OnRoomEntered.Unsubscribe(this, &Self::FindRoom); }
+  Task<> SetInitialViewState(Ref<IFindCustomMatchByRoomIdView>, CancellationToken) override { return CompletedTask(); }
+  void SubscribeOnInput(Ref<IFindCustomMatchByRoomIdView> view) override {
+    Listen(view->OnRoomEntered, [this](const std::string& roomId) { FindRoom(roomId); });
+  }
 
  private:
   void FindRoom(const std::string& roomId) {

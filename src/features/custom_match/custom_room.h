@@ -1,5 +1,5 @@
-// What the members of a custom room agree on before their battle. All of it lives in the properties of the room and its
-// members, so every member's screen follows from the same data. A change shows when the relay has sent it back.
+// The room of a custom match, in which its members agree on their battle. All of it lives in the properties of the room
+// and its members, so every member's screen follows from the same data. A change shows when the relay has sent it back.
 #pragma once
 
 #include <map>

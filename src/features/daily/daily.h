@@ -1,4 +1,4 @@
-// What the player comes back for every day.
+// Daily rewards, the marathon and the rear's support, for which the player comes back every day.
 #pragma once
 
 namespace game {

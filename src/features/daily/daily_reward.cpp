@@ -16,8 +16,6 @@
 #include "protomodel/player/profile.h"
 #include "ui/items/item_facts.h"
 #include "ui/items/reward_slot.h"
-#include "ui/popups/something_went_wrong.h"
-#include "ui/popups/waiting_screen.h"
 #include "ui/routes/lobby_states.h"
 #include "ui/routes/notification_request_state.h"
 #include "ui/routes/progress_states.h"
@@ -84,7 +82,7 @@ class DailyRewardsUIWindow final : public LightUIWindow<DailyRewardsUIWindow> {
 
  protected:
   void OnAwake() override {
-    _collectButton->Clicked.Subscribe(this, &DailyRewardsUIWindow::RaiseCollect);
+    _collectButton->Clicked.PassTo(this, OnCollectClick);
     if (_veil) _veil->Clicked.Subscribe(this, &DailyRewardsUIWindow::OnCloseKey);
   }
 
@@ -98,7 +96,6 @@ class DailyRewardsUIWindow final : public LightUIWindow<DailyRewardsUIWindow> {
     _nextIn->SetActive(isWaiting);
     _allRewardsAvailable->SetActive(isOver);
   }
-  void RaiseCollect() { OnCollectClick.Raise(); }
 
   std::vector<Ref<DailyRewardView>> _dailyRewards;  // in the order of the days
   Ref<UIButton> _collectButton;
@@ -129,12 +126,16 @@ class DailyRewardState
     }
     Window->HideDaysFrom(days + 1);
     UpdateState();
-    Listen(Window->OnCollectClick, [this] { CollectAsync().Forget(); });
+    Listen(Window->OnCollectClick, [this] {
+      Collect([this] { return TakeReward(); }, {.obtainSource = ObtainSource::Donate},
+              SomethingWentWrongSeverity::CollectDailyRewardFailed)
+          .Forget();
+    });
     return CompletedTask();
   }
   void OnShown() override {
     _refresh = FrameLoop::AddListener(FramePhase::Components, [this] {
-      if (GameTime::FrameCount() % 10 == 0 && !_collecting.IsBusy()) UpdateState();
+      if (GameTime::FrameCount() % 10 == 0 && !IsCollecting()) UpdateState();
     });
   }
   void OnLeaving() override { _refresh.End(); }
@@ -161,21 +162,13 @@ class DailyRewardState
     isWaiting ? Window->SetWaitingForNextReward() : Window->SetCurrentRewardIsReady(_hasFailed);
   }
 
-  Task<> CollectAsync() {
-    const auto turn = _collecting.TryEnter();
-    if (!turn) co_return;
-    auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    const auto [isCollected, items] = co_await MetaServer::CollectDailyReward();
-    waiting.Dispose();
-    _hasFailed = !isCollected;
-    if (isCollected) {
-      UpdateState();
-      co_return co_await Reveal({.addedItems = items, .obtainSource = ObtainSource::Donate});
-    }
-    TellOfFailure(isCollected.verdict, SomethingWentWrongSeverity::CollectDailyRewardFailed);
+  Task<Rewards<bool>> TakeReward() {
+    auto taken = co_await MetaServer::CollectDailyReward();
+    _hasFailed = !taken.result;
+    if (taken.result) UpdateState();
+    co_return taken;
   }
 
-  OneAtATime _collecting;
   bool _hasFailed = false;
   Subscription _refresh;
 };

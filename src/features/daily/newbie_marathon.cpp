@@ -9,6 +9,7 @@
 #include "framework/scene/view_extensions.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/marathon.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/date_time.h"
 #include "platform/localisation/localisation.h"
@@ -21,8 +22,6 @@
 #include "ui/items/item_facts.h"
 #include "ui/items/reward_slot.h"
 #include "ui/items/tooltip_extensions.h"
-#include "ui/popups/something_went_wrong.h"
-#include "ui/popups/waiting_screen.h"
 #include "ui/routes/progress_states.h"
 #include "ui/states/window_state.h"
 #include "ui/windows/light_window.h"
@@ -143,11 +142,9 @@ class NewbieMarathonUIWindow final : public LightUIWindow<NewbieMarathonUIWindow
     _rewardView->TakeClicked.Subscribe(this, &NewbieMarathonUIWindow::CollectDay);
     _collectButton->ClickedAsync.Subscribe(this, &NewbieMarathonUIWindow::CollectDay);
     _rulesButton->Clicked.Subscribe(this, &NewbieMarathonUIWindow::OpenRulesWindow);
-    const auto refresh = [this](const auto&) {
+    _onProfile = FollowProfile(this, [this] {
       if (Shown()) Refresh();
-    };
-    MetaServer::Subscribe<ProfileChangedEvent>(this, refresh);
-    MetaServer::Subscribe<AuthenticatedEvent>(this, refresh);
+    });
   }
   void OnUpdate() override {
     if (GameTime::FrameCount() % 10 == 0) UpdateTimer();
@@ -245,6 +242,7 @@ class NewbieMarathonUIWindow final : public LightUIWindow<NewbieMarathonUIWindow
   Ref<UIButton> _rulesButton;
   int _selectedDay = 1;
   int _today = 0;
+  Subscription _onProfile;
 };
 
 class NewbieMarathonState final : public WindowState<NewbieMarathonUIWindow, INewbieMarathonState> {
@@ -254,35 +252,17 @@ class NewbieMarathonState final : public WindowState<NewbieMarathonUIWindow, INe
  private:
   Task<> Prepare(EmptyPayloadType) override {
     Window->Initialize();
-    _onDay = Window->CollectDayReward.Subscribe([this](int day) { return CollectDay(day); });
-    _onQuest = Window->CollectQuestReward.Subscribe(
-        [this](int day, std::string questId) { return CollectQuest(day, std::move(questId)); });
+    Listen(Window->CollectDayReward,
+           [this](int day) { return Take([=] { return MetaServer::TakeMarathonDayReward(day); }); });
+    Listen(Window->CollectQuestReward, [this](int day, std::string questId) {
+      return Take([=] { return MetaServer::TakeMarathonQuestReward(day, questId); });
+    });
     return CompletedTask();
   }
-  void OnLeaving() override {
-    _onDay.End();
-    _onQuest.End();
+  // The buttons are busy until the reveal is over.
+  Task<> Take(std::function<Task<Rewards<bool>>()> take) {
+    co_await Collect(std::move(take), {.obtainSource = ObtainSource::Donate});
   }
-
-  Task<> CollectDay(int day) {
-    return Collect([day] { return MetaServer::TakeMarathonDayReward(day); });
-  }
-  Task<> CollectQuest(int day, std::string questId) {
-    return Collect([day, questId] { return MetaServer::TakeMarathonQuestReward(day, questId); });
-  }
-  Task<> Collect(std::function<Task<Rewards<bool>>()> take) {
-    const auto turn = _collecting.TryEnter();
-    if (!turn) co_return;
-    auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    const auto [isTaken, items] = co_await take();
-    waiting.Dispose();
-    if (!isTaken) co_return TellOfFailure(isTaken.verdict);
-    co_await Reveal({.addedItems = items, .obtainSource = ObtainSource::Donate});
-  }
-
-  Subscription _onDay;
-  Subscription _onQuest;
-  OneAtATime _collecting;
 };
 
 // The main menu's way to the marathon, with the rewards that wait there. It goes when all days are done with.
@@ -300,9 +280,7 @@ class NewbieMarathonMenuBanner final : public ControlledFeaturesUIElement {
  protected:
   void OnWake() override {
     ControlledFeaturesUIElement::OnWake();
-    const auto refresh = [this](const auto&) { Refresh(); };
-    MetaServer::Subscribe<ProfileChangedEvent>(this, refresh);
-    MetaServer::Subscribe<AuthenticatedEvent>(this, refresh);
+    _onProfile = FollowProfile(this, [this] { Refresh(); });
   }
   void OnEnable() override { Refresh(); }
 
@@ -332,6 +310,7 @@ class NewbieMarathonMenuBanner final : public ControlledFeaturesUIElement {
   Ref<Image> _progressFill;
   Ref<Label> _progressText;
   Ref<UINumericNotificator> _notificator;
+  Subscription _onProfile;
 };
 
 }  // namespace

@@ -13,7 +13,7 @@
 #include "features/events/window/sprint_page.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "platform/scene/component_classes.h"
-#include "ui/states/register_screen.h"
+#include "ui/windows/register_screen.h"
 
 namespace game::events {
 namespace {

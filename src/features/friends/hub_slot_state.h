@@ -1,4 +1,4 @@
-// What the row of another player offers, by how the two stand to each other.
+// The state of another player's row, by how the two stand to each other.
 #pragma once
 
 #include <cstdint>

@@ -10,7 +10,7 @@ struct IProfile;
 
 namespace game::friends {
 
-// What a player is doing, in one line.
+// A player's activity, in one line.
 std::string GetOnlineStatusText(protomodel::player::PlayerStatus status, const protomodel::player::IProfile& profile);
 
 // Whether the player is seen as a subscriber: others may have hidden it.

@@ -7,6 +7,7 @@
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
 #include "meta/rules/customizations.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
@@ -68,8 +69,7 @@ void PopupChangeNickname::OnAwake() {
   _inputField->Submitted.Subscribe(this, &Self::OnSubmitted);
   _inputField->SetCharacterLimit(Settings().nameLengthMax);
   SetText(_changePrice, Settings().nameChangePrice);
-  MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) { UpdateStateOfInput(); });
-  MetaServer::Subscribe<AuthenticatedEvent>(this, [this](const auto&) { UpdateStateOfInput(); });
+  _onProfile = FollowProfile(this, [this] { UpdateStateOfInput(); });
   UpdateStateOfInput();
 }
 

@@ -64,6 +64,7 @@ class PopupChangeNickname final : public UIWindow {
   Color _notEnoughColor;
   std::shared_ptr<ProfanityChecker> _profanityChecker;
   OneAtATime _change;  // or a second tap would pay again
+  Subscription _onProfile;
 };
 
 class CheckboxUIElement final : public Component {

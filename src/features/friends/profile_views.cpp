@@ -5,6 +5,7 @@
 #include "features/friends/select_portrait_ui_window.h"
 #include "features/friends/warning_popup.h"
 #include "framework/scene/view_extensions.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/device/clipboard.h"
 #include "platform/localisation/localisation.h"
@@ -79,7 +80,7 @@ void UIPlayerProfileWidget::OnWake() {
   _changePortraitButton->Clicked.Subscribe(this, &Self::ChangePortrait);
   _copyIDButton->Clicked.Subscribe(this, &Self::CopyId);
   _onlineStatus->SetText(Translate(VisualConfigProvider::SocialVisualConfig().statusOnline));
-  MetaServer::Subscribe<ProfileChangedEvent>(this, &Self::OnProfileChanged);
+  _onProfile = FollowProfile(this, [this] { SetUp(*MetaServer::Profile()); });
 }
 
 void UIPlayerProfileWidget::SetUp(const Profile& profile) {
@@ -90,10 +91,6 @@ void UIPlayerProfileWidget::SetUp(const Profile& profile) {
   _nationsRatingController->SetUp(profile);
   _tagText->SetText(profile.Tag());
   SetVisible(_changeNameButton, profile.Id() == MetaServer::Profile()->Id());
-}
-
-void UIPlayerProfileWidget::OnProfileChanged(const ProfileChangedEvent& event) {
-  if (event.profile && event.profile->Id() == MetaServer::Profile()->Id()) SetUp(*event.profile);
 }
 
 void UIPlayerProfileWidget::ChangeName() { UIService::OpenWindow<PopupChangeNickname>(true).Forget(); }

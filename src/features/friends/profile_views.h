@@ -1,4 +1,4 @@
-// What profiles say of a player.
+// Views of a player's profile.
 #pragma once
 
 #include <cstdint>
@@ -67,7 +67,6 @@ class UIPlayerProfileWidget final : public Component {
   void OnWake() override;
 
  private:
-  void OnProfileChanged(const ProfileChangedEvent& event);
   void ChangeName();
   void ChangePortrait();
   void CopyId();
@@ -81,6 +80,7 @@ class UIPlayerProfileWidget final : public Component {
   Ref<Label> _tagText;
   Ref<UIButton> _copyIDButton;
   Ref<Label> _onlineStatus;
+  Subscription _onProfile;
 };
 
 // Copies a player's tag, and says so.

@@ -7,6 +7,7 @@
 #include "framework/scene/view_extensions.h"
 #include "framework/time/time_service.h"
 #include "framework/utils/stable_sort.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "platform/ui/label.h"
@@ -122,7 +123,7 @@ void SelectPortraitUIWindow::OnAwake() {
     tab->OnToggleButtonClickEvent.Subscribe(this, &Self::SwitchTab);
   _selection->Selected.Subscribe(this, &Self::OnSelected);
   _portraitSelectButton->SetCallback([this] { Apply(); });
-  MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) { ShowNews(); });
+  _onProfile = FollowProfile(this, [this] { ShowNews(); });
 }
 
 Task<> SelectPortraitUIWindow::OnBeforeShow() {

@@ -104,6 +104,7 @@ class SelectPortraitUIWindow final : public UIWindow {
   SelectionState _state{};
   std::vector<std::string> _clickedIds;  // of this tab, which aren't news any more
   OneAtATime _change;
+  Subscription _onProfile;
 };
 
 }  // namespace game::friends

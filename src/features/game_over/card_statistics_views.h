@@ -1,4 +1,4 @@
-// What each unit of a player's deck has done in the battle.
+// Statistics of each unit of a player's deck in the battle.
 #pragma once
 
 #include <memory>

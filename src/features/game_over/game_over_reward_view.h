@@ -1,4 +1,4 @@
-// What the battle has brought, as a row of cards: the rating, the items, and the offer to multiply them by an ad.
+// The battle's rewards, as a row of cards: the rating, the items, and the offer to multiply them by an ad.
 #pragma once
 
 #include <vector>

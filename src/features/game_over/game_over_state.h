@@ -16,8 +16,8 @@ namespace game::game_over {
 class MatchPlayers;
 class MvpOfferProvider;
 
-// What is known of the last match before its result is shown, and has to survive a visit to a sub-screen, after which
-// the state machine makes the state anew.
+// The last match, as it is known before its result is shown. It survives a visit to a sub-screen, after which the state
+// machine makes the state anew.
 class GameOverSession final : public Implements<session::IMatchReporter> {
  public:
   struct Visit {

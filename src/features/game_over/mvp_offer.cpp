@@ -63,7 +63,7 @@ Task<> MVPOfferView::LoadUnitImage(SquadResource* look) {
   _unitImage->SetAlpha(1);
 }
 
-void MVPOfferView::OnWake() { _showButton->Clicked.Subscribe(this, &MVPOfferView::OnClick); }
+void MVPOfferView::OnWake() { _showButton->Clicked.PassTo(this, OnOfferClicked); }
 
 void MVPOfferView::Visit(Fields& fields) {
   fields("_title", _title);

@@ -55,7 +55,6 @@ class MVPOfferView final : public Component {
 
  private:
   Task<> LoadUnitImage(SquadResource* look);
-  void OnClick() { OnOfferClicked.Raise(); }
 
   Ref<Label> _title;
   Ref<UIButton> _showButton;

@@ -107,7 +107,7 @@ void UINationsFundPanel::Visit(Fields& fields) {
 void UINationsFundPanel::OnWake() {
   GrowFundPanelBase::OnWake();
   _toggleController->OnToggleButtonSwitchEvent.Subscribe(this, &UINationsFundPanel::OnToggle);
-  _nationInfo->Clicked.Subscribe(this, &UINationsFundPanel::RaiseInfo);
+  _nationInfo->Clicked.PassTo(this, NationInfoClicked);
 }
 
 void UINationsFundPanel::ShowTabs(Nation selected, const std::function<NationTab(Nation)>& getTab) {

@@ -127,7 +127,6 @@ class UINationsFundPanel final : public GrowFundPanelBase {
 
  private:
   void OnToggle(Ref<UIToggleButton> button);
-  void RaiseInfo() { NationInfoClicked.Raise(); }
 
   Ref<ToggleController> _toggleController;
   Ref<UIButton> _nationInfo;

@@ -76,13 +76,11 @@ class GrowthFundPopupView final : public LightUIWindow<GrowthFundPopupView> {
 
  protected:
   void OnAwake() override {
-    _detailsButton->Clicked.Subscribe(this, &GrowthFundPopupView::GoToDetails);
-    _purchaseButton->ClickedAsync.Subscribe(this, &GrowthFundPopupView::Purchase);
+    _detailsButton->Clicked.PassTo(this, OnGoToDetails);
+    _purchaseButton->ClickedAsync.PassTo(this, OnPurchase);
   }
 
  private:
-  void GoToDetails() { OnGoToDetails.Raise(); }
-  Task<> Purchase() { return OnPurchase.Raise(); }
   Task<> ShowBanner(std::string address, std::string fundId) {
     const auto load = _bannerLoad.Begin(DestroyToken());
     Ref<Sprite> banner;
@@ -115,7 +113,7 @@ class GrowthFundPopupView final : public LightUIWindow<GrowthFundPopupView> {
   OwnAssets _assets;
 };
 
-// What the road's own fund pays on the whole way.
+// The rewards of the road's own fund on the whole way.
 Items RoadRewards() {
   const auto config = MetaServer::Config();
   Items rewards;

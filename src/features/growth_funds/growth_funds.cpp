@@ -1,5 +1,6 @@
 #include "features/growth_funds/growth_funds.h"
 
+#include "features/growth_funds/fund_offers.h"
 #include "features/growth_funds/growth_fund_progress.h"
 #include "features/growth_funds/providers/growth_fund_provider.h"
 #include "features/growth_funds/rating_road.h"
@@ -9,6 +10,7 @@ namespace game::growth_funds {
 void RegisterGrowthFunds(ContainerBuilder& builder) {
   RegisterGrowthFundProviders(builder);
   RegisterRatingRoad(builder);
+  RegisterFundOffers(builder);
   RegisterGrowthFundPopup(builder);
   RegisterGrowthFundProgress();
   RegisterNationLevelUp(builder);

@@ -42,11 +42,9 @@ class NationLevelUpUIWindow final : public LightUIWindow<NationLevelUpUIWindow> 
   }
 
  protected:
-  void OnAwake() override { _goToRewardsButton->Clicked.Subscribe(this, &NationLevelUpUIWindow::GoToRewards); }
+  void OnAwake() override { _goToRewardsButton->Clicked.PassTo(this, GoToRewardsClicked); }
 
  private:
-  void GoToRewards() { GoToRewardsClicked.Raise(); }
-
   Ref<Image> _background;
   Ref<Label> _nationName;
   Ref<Label> _prevLevelText;

@@ -2,36 +2,28 @@
 #include "features/growth_funds/rating_road.h"
 
 #include <algorithm>
-#include <cmath>
-#include <set>
 
+#include "features/growth_funds/fund_offers.h"
 #include "features/growth_funds/fund_panels.h"
 #include "features/growth_funds/leagues_page.h"
 #include "features/growth_funds/providers/growth_fund_provider.h"
+#include "features/growth_funds/road_steps.h"
 #include "framework/controllers_tree/controller_registration.h"
-#include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
-#include "framework/storage/saved_time.h"
 #include "framework/time/time_service.h"
 #include "meta/config/growth_fund_reward.h"
 #include "meta/items/item_parser.h"
 #include "meta/rules/league_ops.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/nation_progress.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
-#include "meta/server/of_player.h"
-#include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
-#include "platform/storage/player_keys.h"
 #include "protomodel/cards/nation_name.h"
 #include "protomodel/config/config.h"
-#include "protomodel/features/feature.proto.h"
 #include "protomodel/player/profile.h"
 #include "telemetry/analytics/zell_analytics.h"
-#include "ui/items/item_facts.h"
-#include "ui/popups/something_went_wrong.h"
-#include "ui/popups/waiting_screen.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/progress_states.h"
 #include "ui/routes/purchases.h"
@@ -42,21 +34,8 @@
 namespace game::growth_funds {
 namespace {
 
-using protomodel::growthfund::GrowthFundReward;
-
-constexpr auto kPopupShownKey = "GrowthFundPopupShown";
-constexpr auto kAnyTwoOffersApart = std::chrono::seconds(120);
-
 class RatingRewardState;
 const LoggerOf<RatingRewardState> s_log;
-
-// The funds that were offered in this run of the client.
-struct Offered {
-  std::set<std::string> fundIds;
-  bool isRoadFund = false;
-  std::optional<DateTime> last;
-};
-const OfPlayer<Offered> s_offered;
 
 class RatingRewardUIWindow final : public LightUIWindow<RatingRewardUIWindow>,
                                    public Implements<IUIWindowInputSwitchTab> {
@@ -105,24 +84,6 @@ class RatingRewardUIWindow final : public LightUIWindow<RatingRewardUIWindow>,
   Ref<TabGroup> _tabGroup;
 };
 
-float PartOf(std::int64_t value, std::int64_t from, std::int64_t to) {
-  if (to <= from) return value >= to ? 1 : 0;
-  return std::clamp(static_cast<float>(value - from) / static_cast<float>(to - from), 0.f, 1.f);
-}
-
-RoadStepModel::Way WayOf(std::int64_t value, std::int64_t previous, std::int64_t step, std::int64_t next) {
-  return {PartOf(value, previous, step), PartOf(value, step, next)};
-}
-
-// What a step gives; null when it gives nothing, or what can't be read.
-std::shared_ptr<const Item> ItemOf(std::string_view reward, std::string_view textForUnreadable) {
-  auto item = FirstItemOf(reward);
-  if (!item && !IsBlank(reward)) s_log.Error(textForUnreadable, reward);
-  return item;
-}
-
-int StepCountOf(const protomodel::growthfund::GrowthFundConfig& fund) { return static_cast<int>(fund.rewards.size()); }
-
 class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRatingRewardState> {
  public:
   RatingRewardState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ITimeService> time,
@@ -151,27 +112,22 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
         if (page == Window->GloryRoadPanel) page->ShowCurrentStep();
         ReportFund();
       });
-    _onNation = Window->NationsFundPanel->NationChanged.Subscribe([this](Nation nation) {
+    Hold(Window->NationsFundPanel->NationChanged.Subscribe([this](Nation nation) {
       _nation = nation;
       ShowPage();
       ReportFund();
-    });
+    }));
     Listen(Window->NationsFundPanel->NationInfoClicked,
            [this] { RunChild(GoTo<INationInfoState>(Services, _nation)).Forget(); });
-    const auto refresh = [this](const auto&) { Refresh(); };
-    MetaServer::Subscribe<ProfileChangedEvent>(this, refresh);
-    MetaServer::Subscribe<AuthenticatedEvent>(this, refresh);
+    Hold(FollowProfile(this, [this] { Refresh(); }));
     return CompletedTask();
   }
 
   void OnShown() override {
     if (!_payload.rewardId.empty())
       Window->GloryRoadPanel->ScrollToStep(MetaServer::Config()->GetRatingRewardIndex(_payload.rewardId));
-    if (_payload.canShowGrowthFundPopup) TryShowGrowthFundPopup();
-  }
-  void OnLeaving() override {
-    MetaServer::UnsubscribeListener(this);
-    _onNation.End();
+    if (!_payload.canShowGrowthFundPopup) return;
+    if (auto fundId = TakeOfferOfRoad(_offers, *_time)) OfferFund(std::move(*fundId)).Forget();
   }
 
   void OpenFirstPage() {
@@ -279,36 +235,15 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
   }
 
   RoadStepModel RatingStep(int index) {
-    const auto profile = MetaServer::Profile();
     const auto config = MetaServer::Config();
-    const auto pointsAt = [&](int step) {
-      return step < 0 ? 0 : step < std::ssize(config->ratingRewards) ? config->ratingRewards[step]->points : INT32_MAX;
-    };
     const auto& reward = *config->ratingRewards[index];
-    const auto& leagues = profile->leagues.OrEmpty();
-    const auto& fund = leagues.growthFund.OrEmpty();
-    const bool isReached = reward.points <= profile->ratingTotalMax;
-    const int rating = profile->RatingTotalCurrent();
-    const std::string id = reward.id;
-    const std::string before = index > 0 ? config->ratingRewards[index - 1]->leagueId : protomodel::String();
-    RoadStepModel step{
-        .number = reward.points,
-        .basic = {ItemOf(reward.reward, "Could not parse item '{0}'"),
-                  RewardStateOf(IsListed(id, leagues.collectedRatingRewards), true, isReached),
-                  [this, id, text = std::string(reward.reward)] { return TakeRoadReward(id, text); }},
-        .premium = {ItemOf(reward.growthFundReward, "Could not parse growth fund item '{0}'"),
-                    RewardStateOf(IsListed(id, fund.collectedRewards), fund.activated, isReached),
-                    [this, id, text = std::string(reward.growthFundReward)] {
-                      return TakeFundReward("", id, text, false);
-                    }},
-        .isReached = isReached,
-        .now = WayOf(rating, pointsAt(index - 1), reward.points, pointsAt(index + 1)),
-        .farthest = WayOf(profile->ratingTotalMax, pointsAt(index - 1), reward.points, pointsAt(index + 1)),
-        .leagueId = reward.leagueId != before ? std::string(reward.leagueId) : "",
+    auto step = StepOfRoad(*MetaServer::Profile(), *config, index);
+    step.basic.onTake = [this, id = std::string(reward.id), text = std::string(reward.reward)] {
+      return TakeRoadReward(id, text);
     };
-    if (index > 0) step.unlocksUnitsOf = step.leagueId;
-    step.areUnitsLocked = rating < reward.points;
-    if (rating >= pointsAt(index - 1) && rating < reward.points) step.progress = rating;
+    step.premium.onTake = [this, id = std::string(reward.id), text = std::string(reward.growthFundReward)] {
+      return TakeFundReward("", id, text, false);
+    };
     return step;
   }
 
@@ -333,8 +268,8 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
         .progress = ProgressText(*config, *state),
         .icon = config->iconAddress,
         .banner = config->viewBannerAddress,
-        .stepCount = StepCountOf(*config),
-        .currentStep = std::min(reached, StepCountOf(*config) - 1),
+        .stepCount = static_cast<int>(config->rewards.size()),
+        .currentStep = std::min(reached, static_cast<int>(config->rewards.size()) - 1),
         .getStep = [this, id](int index) { return FundStep(id, index); },
         .isBought = state->isPremium,
         .productId = config->productId,
@@ -355,45 +290,21 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
                                : Translate("Battlepass/MAX_LEVEL");
   }
 
-  // Steps are found by their place, and stand in the order of their points.
   RoadStepModel FundStep(const std::string& id, int index) {
-    const auto config = MetaServer::Config()->growthFunds.At(id).Hold();
-    const auto state = MetaServer::Profile()->growthFunds.At(id).Hold();
-    const auto rewardAt = [&](int step) -> const GrowthFundReward& {
-      return config->rewards.Get(std::to_string(GrowthFundRewardExt::GetRewardKeyFromIndex(step))).OrEmpty();
-    };
-    const auto& reward = rewardAt(index);
+    const auto config = MetaServer::Config();
+    auto step = StepOfFund(*MetaServer::Profile(), *config, id, _nation, index);
     const auto key = std::to_string(GrowthFundRewardExt::GetRewardKeyFromIndex(index));
-    const bool isReached = reward.points <= state->progress;
-    // A nation's points are its levels, and the player may have a part of the experience for the next one.
-    const bool isNation = config->type == GrowthFundType::Nation;
-    const auto costOf = [&](int step) -> std::int64_t {
-      if (step < 0) return 0;
-      if (step >= StepCountOf(*config)) return INT32_MAX;
-      const int points = rewardAt(step).points;
-      return isNation ? MetaServer::Config()->GetLevelExperienceCost(points) : points;
-    };
-    const std::int64_t progress = isNation ? MetaServer::Profile()->ExperienceByNation(_nation) : state->progress;
+    const auto& reward = config->growthFunds.At(id)->rewards.Get(key).OrEmpty();
     const auto take = [&](const protomodel::String& text, bool isPremium) {
       return [this, id, key, text = std::string(text), isPremium] { return TakeFundReward(id, key, text, isPremium); };
     };
-    RoadStepModel step{
-        .number = reward.points,
-        .basic = {ItemOf(reward.basicReward, "GrowthFundReward could not parse items {0}"),
-                  RewardStateOf(IsListed(key, state->collectedBasicRewards), true, isReached),
-                  take(reward.basicReward, false)},
-        .premium = {ItemOf(reward.premiumReward, "GrowthFundReward could not parse items {0}"),
-                    RewardStateOf(IsListed(key, state->collectedPremiumRewards), state->isPremium, isReached),
-                    take(reward.premiumReward, true)},
-        .isReached = isReached,
-        .now = WayOf(progress, costOf(index - 1), costOf(index), costOf(index + 1)),
-    };
-    if (!isReached && progress >= costOf(index - 1) && progress > 0) step.progress = static_cast<int>(progress);
+    step.basic.onTake = take(reward.basicReward, false);
+    step.premium.onTake = take(reward.premiumReward, true);
     return step;
   }
 
   Task<> BuyFund(std::string id) {
-    const auto turn = _action.TryEnter();
+    const auto turn = _purchase.TryEnter();
     if (!turn) co_return;
     const auto config = MetaServer::Config()->growthFunds.Get(id).Hold();
     if (!config) co_return s_log.Error("[OnBuyGrowthFundClicked] current config is null");
@@ -409,77 +320,49 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
 
   Task<> TakeRoadReward(std::string rewardId, std::string reward) {
     return Take(
-        [rewardId]() -> Task<Items> {
-          const auto [isTaken, items] = co_await MetaServer::CollectRatingReward(rewardId);
-          if (!isTaken) {
+        [rewardId]() -> Task<Rewards<bool>> {
+          auto taken = co_await MetaServer::CollectRatingReward(rewardId);
+          if (!taken.result)
             s_log.Error("[TakeRatingRewardController::TakeReward] failed to collect rating reward: {0}", rewardId);
-            TellOfFailure(isTaken.verdict);
-          }
-          co_return items;
+          co_return taken;
         },
         reward);
   }
   Task<> TakeFundReward(std::string fundId, std::string rewardId, std::string reward, bool isPremium) {
     return Take(
-        [fundId, rewardId, isPremium]() -> Task<Items> {
-          const auto [result, items] = co_await MetaServer::CollectGrowthFundReward(fundId, rewardId, isPremium);
-          if (result != rpc::CollectGrowthFundRewardResponse::Result::Success) {
+        [fundId, rewardId, isPremium]() -> Task<Rewards<rpc::CollectGrowthFundRewardResponse::Result>> {
+          auto taken = co_await MetaServer::CollectGrowthFundReward(fundId, rewardId, isPremium);
+          if (!HasWorked(taken))
             s_log.Error(
                 "[TakeRatingRewardController::TakeGrowthFundReward] failed to collect growth fund rating reward: {0}. "
                 "{1}",
-                rewardId, result);
-            TellOfFailure(result.verdict);
-          }
-          co_return items;
+                rewardId, taken.result);
+          co_return taken;
         },
         reward);
   }
   Task<> TakeAllRewards(std::string fundId) {
     return Take(
-        [fundId]() -> Task<Items> {
-          const auto [result, items] = co_await MetaServer::CollectAllGrowthFundRewards(fundId);
-          if (items.empty()) TellOfFailure(result.verdict);
-          co_return items.size() > 1 ? ItemParser::MergeItems(items, *MetaServer::Config()) : items;
+        [fundId]() -> Task<Rewards<rpc::CollectAllGrowthFundRewardsResponse::Result>> {
+          auto taken = co_await MetaServer::CollectAllGrowthFundRewards(fundId);
+          taken.items = ItemParser::MergeItems(taken.items, *MetaServer::Config());
+          co_return taken;
         },
         "");
   }
 
-  Task<> Take(std::function<Task<Items>()> take, std::string reward) {
-    const auto turn = _action.TryEnter();
-    if (!turn) co_return;
-    auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    const auto items = co_await take();
-    waiting.Dispose();
-    ZellAnalytics::ItemGain(ItemGainedEvent().Setup(items, ItemSource{ItemGainedEvent::SourceType::GrowthFund}));
-    co_await Reveal({.reward = std::move(reward), .addedItems = items, .obtainSource = ObtainSource::Rating});
+  template <class Call>
+  Task<> Take(Call take, std::string reward) {
+    co_await Collect(
+        [take]() -> std::invoke_result_t<const Call&> {
+          auto taken = co_await take();
+          ZellAnalytics::ItemGain(
+              ItemGainedEvent().Setup(taken.items, ItemSource{ItemGainedEvent::SourceType::GrowthFund}));
+          co_return taken;
+        },
+        {.reward = std::move(reward), .obtainSource = ObtainSource::Rating});
   }
 
-  // The funds are offered where they can be bought
-
-  bool IsUnderCooldown() const {
-    const auto shown = LoadTime(KeyOfPlayer(kPopupShownKey));
-    const std::chrono::seconds cooldown(MetaServer::Config()->featureSettings.OrEmpty().PathToGloryPopUpsCooldown);
-    return shown && _time->GetCurrentUtcTime() - *shown < cooldown;
-  }
-  void SaveLastShownTime() const { SaveTime(KeyOfPlayer(kPopupShownKey), _time->GetCurrentUtcTime()); }
-
-  void TryShowGrowthFundPopup() {
-    if (IsUnderCooldown()) return;
-    if (!s_offered->isRoadFund && !MetaServer::Profile()->leagues.OrEmpty().growthFund.OrEmpty().activated) {
-      s_offered->isRoadFund = true;
-      SaveLastShownTime();
-      if (IsRoadFundOffered()) OfferFund("").Forget();
-      return;
-    }
-    auto offers = _offers;
-    std::ranges::sort(offers, {}, [](const auto& offer) { return offer->Priority(); });
-    for (const auto& offer : offers) {
-      auto fundId = offer->TryTakeOffer();
-      if (fundId.empty()) continue;
-      SaveLastShownTime();
-      return OfferFund(std::move(fundId)).Forget();
-    }
-  }
   // The road's own without an id. The popup may lead to the fund's page.
   Task<> OfferFund(std::string fundId) {
     bool leadsOn = false;
@@ -497,36 +380,10 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
   RatingRewardPayload _payload;
   Ref<GrowFundPanelBase> _page;
   Nation _nation = Nation::USA;  // whose fund is shown
-  Subscription _onNation;
-  OneAtATime _action;
+  OneAtATime _purchase;
 };
 
 }  // namespace
-
-bool IsRoadFundOffered() {
-  const auto config = MetaServer::Config();
-  std::shared_ptr<IFeatureControlSystem> features;
-  return config->features.Get(FeatureNames::jokers).OrEmpty().ShowInOtherMenu && GlobalServices::TryGet(features) &&
-         features->IsFeatureOpen(FeatureNames::jokers);
-}
-
-InstructionPtr GrowthFundFeaturePrioritization::TryGetStateMachineInstruction() {
-  auto fundId = TryTakeOffer();
-  return fundId.empty() ? nullptr : GoTo<IGrowthFundPopupState>(_resolver, {.growthFundId = std::move(fundId)});
-}
-
-std::string GrowthFundFeaturePrioritization::TryTakeOffer() {
-  const auto now = _time->GetCurrentUtcTime();
-  if (s_offered->last && now < *s_offered->last + kAnyTwoOffersApart) return "";
-  const auto funds = _funds->GetGrowthFundsByType(_type);
-  const auto fund = std::ranges::find_if(funds, [](const OwnedFund& one) {
-    return !one.state->isPremium && !s_offered->fundIds.contains(one.config->id);
-  });
-  if (fund == funds.end() || _funds->IsFundLocked(std::string(fund->config->id))) return "";
-  s_offered->fundIds.insert(fund->config->id);
-  s_offered->last = now;
-  return fund->config->id;
-}
 
 void RegisterRatingRoad(ContainerBuilder& builder) {
   ComponentClasses::Register<RatingRewardUIWindow, RoadStep, RoadStepPool, UIGloryRoadPanel, UINationsFundPanel,
@@ -534,14 +391,6 @@ void RegisterRatingRoad(ContainerBuilder& builder) {
                              UILeagueInfoItemPool, UIUnitsGroup, UILeagueUnit, UIUnlockedUnitsGroup,
                              UIUnlockedUnitIcon>();
   RegisterController<RatingRewardState>(builder);
-  const std::pair<GrowthFundType, const char*> kinds[] = {
-      {GrowthFundType::Nation, FeatureNames::featureGrowthFundNationsEnabled},
-      {GrowthFundType::Mastery, FeatureNames::featureGrowthFundMasteryEnabled},
-      {GrowthFundType::Skill, FeatureNames::featureGrowthFundSkillsEnabled}};
-  for (const auto& [type, feature] : kinds)
-    builder.Register<GrowthFundFeaturePrioritization>(Lifetime::Singleton, type, std::string(feature))
-        .AsSelf()
-        .AsImplementedInterfaces();
 }
 
 }  // namespace game::growth_funds

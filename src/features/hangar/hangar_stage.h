@@ -1,4 +1,4 @@
-// What stands around the hangar's model: the camera's rig, the turntable and the lights.
+// The stage around the hangar's model: the camera's rig, the turntable and the lights.
 #pragma once
 
 #include <vector>

@@ -84,7 +84,7 @@ class VFXLevelControl final : public Component {
   std::int64_t _playedInFrame = 0;
 };
 
-// What both a model and a skin say about their appearance.
+// The look that models and skins have in common.
 struct HangarLook {
   Ref<HangarCameraSettings> cameraSettings;
   Ref<VFXLevelControl> vfxControl;

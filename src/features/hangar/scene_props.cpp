@@ -55,8 +55,6 @@ void HangarToggleObjects::OnWake() {
   UIService::Subscribe<CardCollectionExited>(this, &HangarToggleObjects::OnCardCollectionExited);
 }
 
-void HangarToggleObjects::OnDestroy() { UIService::UnsubscribeListener(this); }
-
 void ShootingActor::Visit(Fields& fields) {
   fields("_startDelay", _startDelay);
   fields("_shootTime", _shootTime);

@@ -21,7 +21,6 @@ class HangarNationLook : public Component {
  protected:
   void OnWake() override;
   void OnEnable() override;
-  void OnDestroy() override { _profileChanges.End(); }
 
  private:
   Subscription _profileChanges;
@@ -70,7 +69,6 @@ class HangarToggleObjects final : public Component {
 
  protected:
   void OnWake() override;
-  void OnDestroy() override;
 
  private:
   void Hide() { _target->SetActive(false); }

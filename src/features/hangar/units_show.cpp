@@ -99,11 +99,6 @@ void UIUnitsShowScreen::OnWake() {
   FillFirst().Forget();
 }
 
-void UIUnitsShowScreen::OnDestroy() {
-  _profileChanges.End();
-  UIService::UnsubscribeListener(this);
-}
-
 // New models come into the active scene, so that has to be this one.
 Task<> UIUnitsShowScreen::FillFirst() {
   const auto scene = GlobalServices::Get<EventSceneManager>()->HangarScene();

@@ -62,7 +62,6 @@ class UIUnitsShowScreen final : public Component {
 
  protected:
   void OnWake() override;
-  void OnDestroy() override;
 
  private:
   Task<> FillFirst();

@@ -10,7 +10,7 @@
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
 #include "ui/items/reward_card.h"
-#include "ui/states/register_screen.h"
+#include "ui/windows/register_screen.h"
 
 namespace game::jokers {
 namespace {
@@ -89,14 +89,12 @@ std::string_view TermOf(JokerConversionType type) {
   }
 }
 
-class JokerConversionState final : public BasicViewState<IJokersConvertedView, JokerConversionPayload>,
-                                   public virtual IJokerConversionPopup {
+class JokerConversionState final : public OverlayState<IJokersConvertedView, IJokerConversionPopup> {
  public:
-  using BasicViewState::BasicViewState;
+  using OverlayState::OverlayState;
 
  private:
-  Task<> SetInitialViewState(JokerConversionPayload payload, Ref<IJokersConvertedView> view,
-                             CancellationToken) override {
+  Task<> Prepare(JokerConversionPayload payload) override {
     StableSortBy(payload.Conversions, &JokerConversion::rarity);
     ConversionModel model{Translate(TermOf(payload.Type))};
     for (const auto& conversion : payload.Conversions) {
@@ -108,11 +106,9 @@ class JokerConversionState final : public BasicViewState<IJokersConvertedView, J
           return item->template As<CardShardItem>() || item->template As<JokerItem>();
         });
     }
-    view->Init(model);
+    Window->Init(model);
     return CompletedTask();
   }
-  void SubscribeOnInput(Ref<IJokersConvertedView>) override {}
-  void UnsubscribeOnInput(Ref<IJokersConvertedView>) override {}
 };
 
 }  // namespace

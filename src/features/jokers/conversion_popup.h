@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "protomodel/cards/joker.proto.h"
-#include "ui/states/basic_view_state.h"
+#include "ui/states/overlay_state.h"
 
 namespace game::jokers {
 

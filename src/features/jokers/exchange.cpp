@@ -8,6 +8,7 @@
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
+#include "framework/state_machine/state_runner.h"
 #include "framework/storage/player_prefs_wrap.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
@@ -20,7 +21,7 @@
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/jokers.h"
 #include "ui/routes/social.h"
-#include "ui/states/register_screen.h"
+#include "ui/windows/register_screen.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::jokers {
@@ -163,61 +164,49 @@ using MasteryJokersFeaturePrioritization = JokersPrioritization<JokerType::Maste
 
 }  // namespace
 
-Task<> JokersExchangeViewController::OnStart(JokersExchangeViewPayload payload, ResourcesPtr resources,
-                                             ChildrenPtr children, CancellationToken token) {
+bool JokersExchangeViewController::CanShow(const JokersExchangeViewPayload& payload) {
   _queue = std::make_unique<JokerQueue>(payload.Type, payload.Jokers);
-  if (_queue->TryInitializeNextJoker())
-    return BasicViewState::OnStart(std::move(payload), std::move(resources), std::move(children), std::move(token));
-  GoBack();
-  return CompletedTask();
+  return _queue->TryInitializeNextJoker();
 }
 
-Task<> JokersExchangeViewController::SetInitialViewState(JokersExchangeViewPayload, Ref<IJokersExchangeWindow> view,
-                                                         CancellationToken token) {
-  co_await view->CardsListView()->Initialize(nullptr, token);
+Task<> JokersExchangeViewController::Prepare(JokersExchangeViewPayload) {
+  Listen(Window->InfoButtonClicked, [this] { OnInfoClicked(); });
+  Listen(Window->ExchangeButtonClicked, [this] { Exchange().Forget(); });
+  const auto list = Window->CardsListView();
+  co_await list->Initialize(nullptr, UntilStop());
+  list->Subscribe();
+  Listen(list->NationClicked, [this](Nation nation) { OnNationClicked(nation); });
+  Listen(list->CardSelected, [this](const std::string& cardId) { OnCardItemSelected(cardId); });
   RefreshList(Nation::NoNation, true);
 }
 
-void JokersExchangeViewController::SubscribeOnInput(Ref<IJokersExchangeWindow> view) {
-  view->InfoButtonClicked.Subscribe(this, &JokersExchangeViewController::OnInfoClicked);
-  view->ExchangeButtonClicked.Subscribe(this, &JokersExchangeViewController::OnExchangeClicked);
-  const auto list = view->CardsListView();
-  list->Subscribe();
-  list->NationClicked.Subscribe(this, &JokersExchangeViewController::OnNationClicked);
-  list->CardSelected.Subscribe(this, &JokersExchangeViewController::OnCardItemSelected);
-}
-
-void JokersExchangeViewController::UnsubscribeOnInput(Ref<IJokersExchangeWindow> view) {
-  view->InfoButtonClicked.Clear();
-  view->ExchangeButtonClicked.Clear();
-  view->CardsListView()->UnSubscribe();
-  view->CardsListView()->Dispose();
-}
-
-Task<> JokersExchangeViewController::ShowView(CancellationToken token) {
-  co_await View->ShowView(token, true);
-  View->CardsListView()->SelectCard(_selectedCardId);  // cards that weren't awake yet haven't heard of it
+Task<> JokersExchangeViewController::Show() {
+  co_await OverlayState::Show();
+  Window->CardsListView()->SelectCard(_selectedCardId);  // cards that weren't awake yet haven't heard of it
   RefreshMeta();
-  co_await View->AnimateShowWindow(token);
+  co_await Window->AnimateShowWindow(UntilStop());
   if (InfoTooltipShown()) co_return;
-  View->SetInfoArrow(true);
+  Window->SetInfoArrow(true);
   InfoTooltipShown().SetValue(true);
 }
 
-Task<> JokersExchangeViewController::HideView(CancellationToken token) {
-  if (!View) co_return;
-  co_await BasicViewState::HideView(std::move(token));
+void JokersExchangeViewController::OnLeaving() {
+  Window->CardsListView()->UnSubscribe();
+  Window->CardsListView()->Dispose();
+}
+
+Task<> JokersExchangeViewController::Hide() {
+  co_await OverlayState::Hide();
   hangar::HangarSlotLoader::Instance()->ResetPreviousUnitResource();
 }
 
-void JokersExchangeViewController::OnCloseButtonPressed() {
-  if (!_exchange.IsBusy()) GoBack();
+void JokersExchangeViewController::OnCloseClick() {
+  if (!_exchange.IsBusy()) OverlayState::OnCloseClick();
 }
 
 void JokersExchangeViewController::RefreshList(Nation nation, bool isAnimating) {
-  const auto list = View->CardsListView();
-  list->Refresh({_queue->Kind(), MetaServer::Profile(), _queue->PossibleCards(nation), isAnimating},
-                LifecycleCancellationToken());
+  const auto list = Window->CardsListView();
+  list->Refresh({_queue->Kind(), MetaServer::Profile(), _queue->PossibleCards(nation), isAnimating}, UntilStop());
   list->RefreshToggles(nation, _queue->PossibleNations());
   _selectedCardId = list->SelectFirstCard();
 }
@@ -229,29 +218,29 @@ JokersExchangeWindowData JokersExchangeViewController::WindowData() const {
 void JokersExchangeViewController::RefreshMeta() {
   const auto progress = FindProgress(_selectedCardId, _queue->Kind(), *MetaServer::Profile(), *MetaServer::Config());
   if (!progress) return s_log.Error("Can't find config for card={0}", _selectedCardId);
-  View->Refresh(WindowData());
-  View->ExchangeButtonView()->Refresh({*progress, _queue->Kind(), _queue->Current().amount});
-  View->ShowCard(_selectedCardId, _queue->Kind(), LifecycleCancellationToken()).Forget();
+  Window->Refresh(WindowData());
+  Window->ExchangeButtonView()->Refresh({*progress, _queue->Kind(), _queue->Current().amount});
+  Window->ShowCard(_selectedCardId, _queue->Kind(), UntilStop()).Forget();
 }
 
 void JokersExchangeViewController::OnCardItemSelected(const std::string& cardId) {
   if (cardId == _selectedCardId || _exchange.IsBusy()) return;
   _selectedCardId = cardId;
-  View->CardsListView()->ScrollTo(cardId);
+  Window->CardsListView()->ScrollTo(cardId);
   RefreshMeta();
-  View->AnimateCardChanged(LifecycleCancellationToken());
+  Window->AnimateCardChanged(UntilStop());
 }
 
 void JokersExchangeViewController::OnNationClicked(Nation nation) {
   if (_exchange.IsBusy()) return;
   RefreshList(nation, false);
   RefreshMeta();
-  View->AnimateCardChanged(LifecycleCancellationToken());
+  Window->AnimateCardChanged(UntilStop());
 }
 
 void JokersExchangeViewController::OnInfoClicked() {
-  View->SetInfoArrow(false);
-  Start(this, [token = LifecycleCancellationToken()]() -> Task<> {
+  Window->SetInfoArrow(false);
+  Start(this, [token = UntilStop()]() -> Task<> {
     const auto rules = co_await UIService::PreloadWindow<JokerPopupRulesWindow>();
     rules->ResetScroll();
     co_await rules->ShowView(token, true);
@@ -281,28 +270,28 @@ Task<bool> JokersExchangeViewController::Convert() {
 Task<> JokersExchangeViewController::Exchange() {
   const auto turn = _exchange.TryEnter();
   if (!turn) co_return;
-  const auto token = LifecycleCancellationToken();
+  const auto token = UntilStop();
   if (co_await Convert()) {
     try {
-      co_await View->AnimateJokerExchange(WindowData(), token);
+      co_await Window->AnimateJokerExchange(WindowData(), token);
     } catch (const std::exception&) {
       if (!token.IsCancelled()) s_log.Error(std::current_exception(), "Something went wrong at jokers exchange");
     }
   } else {
     if (token.IsCancelled()) co_return;
-    co_await RunToDispose(Create<SomethingWentWrongController>(ControllerChildren, _resolver),
-                          SomethingWentWrongPayload(SomethingWentWrongSeverity::JokerExchangeFailed), token);
+    co_await RunSomethingWentWrong(Services->Resolve<IStateRunner>(),
+                                   SomethingWentWrongPayload(SomethingWentWrongSeverity::JokerExchangeFailed));
     if (HasJokers()) co_return;  // Otherwise they were spent on another device.
   }
   if (token.IsCancelled()) co_return;
   if (!_queue->TryInitializeNextJoker()) {
-    co_await View->AnimateHideWindow(token);
-    co_return GoBack();
+    co_await Window->AnimateHideWindow(token);
+    co_return End(StateMachineInstruction::GoBack);
   }
   RefreshList(Nation::NoNation, false);
   RefreshMeta();
-  View->AnimateJokerCardIdle();
-  View->AnimateCardChanged(LifecycleCancellationToken());
+  Window->AnimateJokerCardIdle();
+  Window->AnimateCardChanged(UntilStop());
 }
 
 void RegisterJokerExchange(ContainerBuilder& builder) {

@@ -6,6 +6,7 @@
 #include "framework/scene/view_extensions.h"
 #include "platform/localisation/localisation.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/show_when_loaded.h"
 
 namespace game::jokers {
 namespace {
@@ -41,13 +42,13 @@ void CardsCountWidget::Setup(CardKind kind, int value, int max) {
   _count.Kill();
   _max = max;
   ShowValue(value);
-  SetIcon(kind).Forget();
+  ShowWhenLoaded(_image, VisualConfigProvider::JokersVisualConfig().GetIcon(kind)).Forget();
 }
 
 void CardsCountWidget::SetupMax(CardKind kind) {
   _count.Kill();
   _label->SetText(Translate(_maxLocale));
-  SetIcon(kind).Forget();
+  ShowWhenLoaded(_image, VisualConfigProvider::JokersVisualConfig().GetIcon(kind)).Forget();
 }
 
 void CardsCountWidget::ShowValue(int value) {
@@ -73,14 +74,6 @@ void CardsCountWidget::Hide() {
   _group->SetAlpha(0);
 }
 
-Task<> CardsCountWidget::SetIcon(CardKind kind) {
-  const auto load = _iconLoad.Begin();
-  const auto icon = co_await VisualConfigProvider::JokersVisualConfig().GetIcon(kind);
-  if (load.IsCancelled() || !_image) co_return;
-  _image->SetSprite(icon);
-  _image->SetEnabled(static_cast<bool>(icon));
-}
-
 void ExchangeButtonView::Visit(Fields& fields) {
   fields("_arrow", _arrow);
   fields("_applyButton", _applyButton);
@@ -100,7 +93,7 @@ void ExchangeButtonView::Visit(Fields& fields) {
 }
 
 void ExchangeButtonView::OnWake() {
-  _applyButton->Clicked.Subscribe(this, &ExchangeButtonView::OnExchange);
+  _applyButton->Clicked.PassTo(this, ExchangeClicked);
   _lockedButton->Clicked.Subscribe(this, &ExchangeButtonView::OnLocked);
 }
 

@@ -1,9 +1,8 @@
-// What an exchange does for the selected card, with the button that makes it.
+// The exchange button, and the gain of the selected card.
 #pragma once
 
 #include "features/jokers/joker_targets.h"
 #include "platform/animation/tween.h"
-#include "platform/tasks/latest_load.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
 #include "ui/widgets/button.h"
@@ -23,7 +22,6 @@ class CardsCountWidget final : public Component {
 
  private:
   void ShowValue(int value);
-  Task<> SetIcon(CardKind kind);
 
   Ref<Label> _label;
   Ref<Image> _image;
@@ -31,7 +29,6 @@ class CardsCountWidget final : public Component {
   Color _valueColor;
   std::string _maxLocale = "Common/MAX_LEVEL";
   int _max = 0;
-  LatestLoad _iconLoad;
   Tween _count;
 };
 
@@ -59,7 +56,6 @@ class ExchangeButtonView final : public Component, public Implements<IPointerDow
   void OnDisable() override { HideTooltip(); }
 
  private:
-  void OnExchange() { ExchangeClicked.Raise(); }
   void OnLocked();
   void HideTooltip();
   float OwnedShare() const;

@@ -85,8 +85,8 @@ void JokersExchangeUIWindow::VisitAnimation(AnimationEvents& events) {
 }
 
 void JokersExchangeUIWindow::OnAwake() {
-  _infoButton->Clicked.Subscribe(this, &JokersExchangeUIWindow::OnInfo);
-  _exchangeButtonView->ExchangeClicked.Subscribe(this, &JokersExchangeUIWindow::OnExchange);
+  _infoButton->Clicked.PassTo(this, InfoButtonClicked);
+  _exchangeButtonView->ExchangeClicked.PassTo(this, ExchangeButtonClicked);
 }
 
 Subscription JokersExchangeUIWindow::BlockInput() {

@@ -62,8 +62,6 @@ class JokersExchangeUIWindow final : public RawLightUIWindow<JokersExchangeUIWin
   // How far the window's appearance has come. A wait for a stage that is over ends at once.
   enum class AnimationState : std::uint8_t { None, Cards, General, Subtitle, Progress, Finished, Hidden };
 
-  void OnInfo() { InfoButtonClicked.Raise(); }
-  void OnExchange() { ExchangeButtonClicked.Raise(); }
   Subscription BlockInput();
   Task<> Reached(AnimationState state, CancellationToken token);
   void SlideIn(Ref<RectTransform> rect, float offset, float seconds, Ease ease);

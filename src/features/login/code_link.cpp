@@ -22,9 +22,9 @@
 #include "ui/popups/loading_screen.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/social.h"
-#include "ui/states/basic_view_state.h"
-#include "ui/states/register_screen.h"
+#include "ui/states/overlay_state.h"
 #include "ui/windows/fade_screen.h"
+#include "ui/windows/register_screen.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::login {
@@ -115,14 +115,11 @@ class OldOrNewUserView final : public RawLightUIWindow<OldOrNewUserView>, public
  protected:
   void OnAwake() override {
     RawLightUIWindow::OnAwake();
-    _oldUserButton->Clicked.Subscribe(this, &OldOrNewUserView::ChooseOld);
-    _newUserButton->Clicked.Subscribe(this, &OldOrNewUserView::ChooseNew);
+    _oldUserButton->Clicked.PassTo(this, OnOldUser);
+    _newUserButton->Clicked.PassTo(this, OnNewUser);
   }
 
  private:
-  void ChooseOld() { OnOldUser.Raise(); }
-  void ChooseNew() { OnNewUser.Raise(); }
-
   Ref<UIButton> _oldUserButton;
   Ref<UIButton> _newUserButton;
 };
@@ -143,12 +140,10 @@ class SuggestInstallMobileView final : public RawLightUIWindow<SuggestInstallMob
  protected:
   void OnAwake() override {
     RawLightUIWindow::OnAwake();
-    _continueButton->Clicked.Subscribe(this, &SuggestInstallMobileView::Continue);
+    _continueButton->Clicked.PassTo(this, OnContinueClick);
   }
 
  private:
-  void Continue() { OnContinueClick.Raise(); }
-
   Ref<UIButton> _continueButton;
 };
 
@@ -161,59 +156,35 @@ constexpr auto kFeatureFlag = "feature_codeLink_enabled";
 constexpr std::chrono::minutes kNewAccountAge{2};
 constexpr std::chrono::minutes kCodeLinkLifetime{15};
 
-// A state whose window has nothing to be filled with before it is seen.
-template <class TView>
-class QuestionState : public BasicViewState<TView> {
+class GenerateNewCodeLinkState final : public OverlayState<IGenerateCodeLinkView, IStateController<>> {
  public:
-  using Payload = EmptyPayloadType;
-  using BasicViewState<TView>::BasicViewState;
+  using OverlayState::OverlayState;
 
- protected:
-  Task<> SetInitialViewState(Ref<TView>, CancellationToken) override { return CompletedTask(); }
-  void UnsubscribeOnInput(Ref<TView>) override { _answers.clear(); }
-
-  std::vector<Subscription> _answers;
-};
-
-class GenerateNewCodeLinkState final : public BasicViewState<IGenerateCodeLinkView> {
- public:
-  using Payload = EmptyPayloadType;
-  using BasicViewState::BasicViewState;
-
- protected:
-  using Window = Ref<IGenerateCodeLinkView>;
-
-  Task<> SetInitialViewState(Window view, CancellationToken) override {
-    view->ShowExpireIn(kCodeLinkLifetime);
-    view->ShowCodeLink("- - - - - -");
+ private:
+  Task<> Prepare(EmptyPayloadType) override {
+    Window->ShowExpireIn(kCodeLinkLifetime);
+    Window->ShowCodeLink("- - - - - -");
     ShowCode().Forget();
     return CompletedTask();
   }
-  void SubscribeOnInput(Window) override {}
-  void UnsubscribeOnInput(Window) override {}
 
- private:
   // Without an answer the place stays empty.
   Task<> ShowCode() {
-    const auto token = LifecycleCancellationToken();
     const auto code = co_await MetaServer::CreateCodeLink();
-    if (!token.IsCancelled()) View->ShowCodeLink(code.value_or(""));
+    if (IsOpen()) Window->ShowCodeLink(code.value_or(""));
   }
 };
 
-class SignInWithCodeLinkState final : public QuestionState<ICodeLinkInputView> {
+class SignInWithCodeLinkState final : public OverlayState<ICodeLinkInputView, IStateController<>> {
  public:
-  using QuestionState::QuestionState;
+  using OverlayState::OverlayState;
 
  private:
-  void SubscribeOnInput(Ref<ICodeLinkInputView> view) override {
-    _answers.push_back(
-        view->OnInputCode.Subscribe([this](const std::string& code) { TryLoginWithCode(code).Forget(); }));
+  Task<> Prepare(EmptyPayloadType) override {
+    Listen(Window->OnInputCode, [this](const std::string& code) { TryLoginWithCode(code).Forget(); });
+    return CompletedTask();
   }
-  Task<> ShowView(CancellationToken token) override {
-    co_await View->ShowView(std::move(token), true);
-    View->ActivateInputField();
-  }
+  void OnShown() override { Window->ActivateInputField(); }
 
   // The code itself stays out of the log.
   Task<> TryLoginWithCode(std::string code) {
@@ -226,27 +197,22 @@ class SignInWithCodeLinkState final : public QuestionState<ICodeLinkInputView> {
     // Without an answer the code may well be right.
     if (answer.result == rpc::ActivateCodeLinkResponse::Result::Failed)
       co_return GlobalServices::Get<ISocialWindows>()->ShowWarning(WarningPopupType::UniversalError).Forget();
-    if (answer.result != rpc::ActivateCodeLinkResponse::Result::Success) {
-      RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(),
-                            SomethingWentWrongPayload(SomethingWentWrongSeverity::WrongCodeLinkCode))
-          .Forget();
-      co_return;
-    }
-    if (co_await SwitchAccount(answer.playerId, answer.secret))
-      CompletionSource.TrySetResult(StateMachineInstruction::Exit);
+    if (answer.result != rpc::ActivateCodeLinkResponse::Result::Success)
+      co_return TellOfFailure(SomethingWentWrongSeverity::WrongCodeLinkCode);
+    if (co_await SwitchAccount(answer.playerId, answer.secret)) End(StateMachineInstruction::Exit);
   }
 
   OneAtATime _login;
 };
 
-class SuggestToPlayMobileState final : public QuestionState<ISuggestInstallMobileView> {
+class SuggestToPlayMobileState final : public OverlayState<ISuggestInstallMobileView, IStateController<>> {
  public:
-  using QuestionState::QuestionState;
+  using OverlayState::OverlayState;
 
  private:
-  void SubscribeOnInput(Ref<ISuggestInstallMobileView> view) override {
-    _answers.push_back(
-        view->OnContinueClick.Subscribe([this] { CompletionSource.TrySetResult(StateMachineInstruction::Exit); }));
+  Task<> Prepare(EmptyPayloadType) override {
+    Listen(Window->OnContinueClick, [this] { End(StateMachineInstruction::Exit); });
+    return CompletedTask();
   }
 };
 
@@ -257,25 +223,21 @@ bool IsNewAccountOfDesktop(Resolver& services) {
 }
 
 // Runs again each time that the player returns to the question, because he may have signed in to another account.
-class FirstTimeStandaloneAuthState final : public QuestionState<IOldOrNewUserView>,
-                                           public virtual IOnDemandController<InstructionPtr> {
+class FirstTimeStandaloneAuthState final
+    : public OverlayState<IOldOrNewUserView, IStateController<>, IOnDemandController<InstructionPtr>> {
  public:
-  using QuestionState::QuestionState;
+  using OverlayState::OverlayState;
 
-  bool ShouldControllerRun() override { return IsNewAccountOfDesktop(*GlobalServices::Get<Resolver>()); }
+  bool ShouldControllerRun() override { return IsNewAccountOfDesktop(*Services); }
   InstructionPtr GetDefaultResult() override { return StateMachineInstruction::Exit; }
 
  private:
-  void SubscribeOnInput(Ref<IOldOrNewUserView> view) override {
-    _answers.push_back(view->OnOldUser.Subscribe([this] { Go<SignInWithCodeLinkState>(); }));
-    _answers.push_back(view->OnNewUser.Subscribe([this] { Go<SuggestToPlayMobileState>(); }));
+  Task<> Prepare(EmptyPayloadType) override {
+    Listen(Window->OnOldUser, [this] { End(GoTo<SignInWithCodeLinkState>(Services)->DontAwaitStopAndDispose()); });
+    Listen(Window->OnNewUser, [this] { End(GoTo<SuggestToPlayMobileState>(Services)->DontAwaitStopAndDispose()); });
+    return CompletedTask();
   }
-  void OnCloseButtonPressed() override {}  // it wants an answer
-
-  template <class TState>
-  void Go() {
-    CompletionSource.TrySetResult(GoTo<TState>(GlobalServices::Get<Resolver>())->DontAwaitStopAndDispose());
-  }
+  void OnCloseClick() override {}  // it wants an answer
 };
 
 template <class TState>

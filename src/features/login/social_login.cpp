@@ -15,8 +15,8 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "ui/profile/player_portrait_controller.h"
-#include "ui/states/basic_view_state.h"
-#include "ui/states/register_screen.h"
+#include "ui/states/overlay_state.h"
+#include "ui/windows/register_screen.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::login {
@@ -138,61 +138,45 @@ void ModifyNotMigratedProfile(Profile& profile) {
   customization.frames->selected = "Frame0";
 }
 
-class MultipleAccountState final : public BasicViewState<IMultipleAccountsWindow, MultipleAccountStatePayload> {
+class MultipleAccountState final
+    : public OverlayState<IMultipleAccountsWindow, IStateController<MultipleAccountStatePayload>> {
  public:
-  using Payload = MultipleAccountStatePayload;
-  using BasicViewState::BasicViewState;
-
- protected:
-  using Window = Ref<IMultipleAccountsWindow>;
-
-  Task<> SetInitialViewState(MultipleAccountStatePayload payload, Window view, CancellationToken) override {
-    auto other = *payload.profile;
-    ModifyNotMigratedProfile(other);
-    view->ShowAccounts(*MetaServer::Profile(), other);
-    return CompletedTask();
-  }
-  void SubscribeOnInput(Window view) override { view->OnChosen.Subscribe(this, &MultipleAccountState::Choose); }
-  void UnsubscribeOnInput(Window view) override { view->OnChosen.Unsubscribe(this, &MultipleAccountState::Choose); }
+  using OverlayState::OverlayState;
 
  private:
-  void Choose(bool isOther) {
-    *BasicViewState::Payload.wantsOther = isOther;
-    GoBack();
+  Task<> Prepare(MultipleAccountStatePayload payload) override {
+    auto other = *payload.profile;
+    ModifyNotMigratedProfile(other);
+    Window->ShowAccounts(*MetaServer::Profile(), other);
+    Listen(Window->OnChosen, [this, payload](bool isOther) {
+      *payload.wantsOther = isOther;
+      End(StateMachineInstruction::GoBack);
+    });
+    return CompletedTask();
   }
 };
 
-class SocialLoginState final : public BasicViewState<ISocialLoginWindow> {
+class SocialLoginState final : public OverlayState<ISocialLoginWindow, IStateController<>> {
  public:
-  using Payload = EmptyPayloadType;
-  using BasicViewState::BasicViewState;
-
- protected:
-  using Window = Ref<ISocialLoginWindow>;
-
-  Task<> SetInitialViewState(Window view, CancellationToken) override {
-    view->UpdateButtons();
-    return CompletedTask();
-  }
-  void SubscribeOnInput(Window view) override {
-    view->OnNetworkChosen.Subscribe(this, &SocialLoginState::OnSocialLogin);
-  }
-  void UnsubscribeOnInput(Window view) override {
-    view->OnNetworkChosen.Unsubscribe(this, &SocialLoginState::OnSocialLogin);
-  }
+  using OverlayState::OverlayState;
 
  private:
-  void OnSocialLogin(SocialNetworkType network) { LogIn(network).Forget(); }
+  Task<> Prepare(EmptyPayloadType) override {
+    Window->UpdateButtons();
+    Listen(Window->OnNetworkChosen, [this](SocialNetworkType network) { LogIn(network).Forget(); });
+    return CompletedTask();
+  }
 
   Task<> LogIn(SocialNetworkType network) {
-    const auto view = View;
+    const auto view = Window;
     view->SetInteractable(false);
     const Subscription unlock([view] {
       if (!view) return;
       view->UpdateButtons();
       view->SetInteractable(true);
     });
-    if (co_await SocialAccountUtils::Authenticate(network, false) && co_await BindProfileToNetwork(network)) GoBack();
+    if (co_await SocialAccountUtils::Authenticate(network, false) && co_await BindProfileToNetwork(network))
+      End(StateMachineInstruction::GoBack);
   }
 
   // Whether there is nothing left to do here.

@@ -84,7 +84,7 @@ Task<bool> MasteryLevelUpgrader::LevelUp(Card card, GoToMasteryEventModel model,
   if (!price) co_return false;
   if (!HasPoints(card.id, *price)) {
     if (!co_await TryShowMasteryEventFoundPopup(std::move(model)) && !token.IsCancelled())
-      RunSomethingWentWrong(_popups, SomethingWentWrongPayload(SomethingWentWrongSeverity::NotEnoughMastery)).Forget();
+      TellOfFailure(SomethingWentWrongSeverity::NotEnoughMastery);
     co_return false;
   }
   const int coins = static_cast<int>(std::min<std::int64_t>(price->coins, std::numeric_limits<int>::max()));

@@ -15,7 +15,6 @@
 
 namespace game {
 class ICurrencyRefillService;
-class IStateRunner;
 }  // namespace game
 
 namespace game::mastery {
@@ -42,8 +41,7 @@ struct MasteryLevelChangedEvent final : IUIControllerEvent {
 
 class MasteryLevelUpgrader final : public Object {
  public:
-  MasteryLevelUpgrader(std::shared_ptr<ICurrencyRefillService> refill, std::shared_ptr<IStateRunner> popups)
-      : _refill(std::move(refill)), _popups(std::move(popups)) {}
+  explicit MasteryLevelUpgrader(std::shared_ptr<ICurrencyRefillService> refill) : _refill(std::move(refill)) {}
 
   // Whether the backend has raised the level. A player who lacks the points is shown where to get them.
   Task<bool> LevelUp(Card card, GoToMasteryEventModel model, CancellationToken token);
@@ -59,7 +57,6 @@ class MasteryLevelUpgrader final : public Object {
   Task<bool> Request(std::string cardId, CancellationToken token);
 
   const std::shared_ptr<ICurrencyRefillService> _refill;
-  const std::shared_ptr<IStateRunner> _popups;
 };
 
 }  // namespace game::mastery

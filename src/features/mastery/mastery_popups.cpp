@@ -43,8 +43,7 @@ class UIMasteryInfoPopup final : public LightUIWindow<UIMasteryInfoPopup> {
   }
 
  private:
-  void OnAwake() override { _yesButton->Clicked.Subscribe(this, &UIMasteryInfoPopup::OnYes); }
-  void OnYes() { YesClicked.Raise(); }
+  void OnAwake() override { _yesButton->Clicked.PassTo(this, YesClicked); }
 
   Ref<UIButton> _yesButton;
 };

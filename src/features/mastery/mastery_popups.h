@@ -1,4 +1,4 @@
-// What tells players of mastery, and where its points can be won.
+// Popups that tell players of mastery, and of the event in which its points can be won.
 #pragma once
 
 #include <string>

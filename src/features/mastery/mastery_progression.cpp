@@ -10,10 +10,11 @@
 #include "platform/scene/component_classes.h"
 #include "protomodel/config/config.h"
 #include "ui/items/unit_stats.h"
-#include "ui/states/basic_view_state.h"
-#include "ui/states/register_screen.h"
+#include "ui/states/overlay_state.h"
 #include "ui/visual/unit_parameters.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/show_when_loaded.h"
+#include "ui/windows/register_screen.h"
 
 namespace game::mastery {
 namespace {
@@ -80,14 +81,14 @@ namespace {
 class MasteryProgressionParameterView final : public Component {
  public:
   void Initialize(const MasteryGain& gain) {
-    const auto* const look = VisualConfigProvider::UnitParameterVisualConfig().TryGetConfig(gain.Type);
+    auto* const look = VisualConfigProvider::UnitParameterVisualConfig().TryGetConfig(gain.Type);
     GetGameObject()->SetActive(look != nullptr);
     if (!look) return s_log.Error("Unable to find parameter visual [{0}]", gain.Type);
     _nameText->SetText(Translate(look->nameLocKey));
     _currentParameterText->SetText(FormatUnitParameter(gain.Type, gain.BaseValue));
     _parameterIncrementationText->SetText((gain.Increment > 0 ? "+" : "") +
                                           FormatUnitParameter(gain.Type, gain.Increment));
-    ShowIcon(gain.Type).Forget();
+    ShowWhenLoaded(_icon, look->icon.LoadAsync()).Forget();
   }
 
   void Visit(Fields& fields) override {
@@ -98,17 +99,10 @@ class MasteryProgressionParameterView final : public Component {
   }
 
  private:
-  Task<> ShowIcon(UnitParameter type) {
-    const auto load = _iconLoad.Begin(DestroyToken());
-    const auto icon = co_await VisualConfigProvider::UnitParameterVisualConfig().TryGetConfig(type)->icon.LoadAsync();
-    if (!load.IsCancelled()) _icon->SetSprite(icon);
-  }
-
   Ref<Image> _icon;
   Ref<Label> _nameText;
   Ref<Label> _currentParameterText;
   Ref<Label> _parameterIncrementationText;
-  LatestLoad _iconLoad;
 };
 
 class MasteryProgressionItemView final : public Component {
@@ -199,20 +193,14 @@ Task<MasteryProgressionViewModel> CreateModel(MasteryProgressionStatePayload pay
   co_return model;
 }
 
-class MasteryProgressionState final : public BasicViewState<IMasteryProgressionView, MasteryProgressionStatePayload>,
-                                      public virtual IMasteryProgressionState {
+class MasteryProgressionState final : public OverlayState<IMasteryProgressionView, IMasteryProgressionState> {
  public:
-  using BasicViewState::BasicViewState;
+  using OverlayState::OverlayState;
 
  private:
-  Task<> SetInitialViewState(MasteryProgressionStatePayload payload, Ref<IMasteryProgressionView> view,
-                             CancellationToken token) override {
-    const auto model = co_await CreateModel(std::move(payload));
-    token.ThrowIfCancelled();
-    view->Initialize(model);
+  Task<> Prepare(MasteryProgressionStatePayload payload) override {
+    Window->Initialize(co_await CreateModel(std::move(payload)));
   }
-  void SubscribeOnInput(Ref<IMasteryProgressionView>) override {}
-  void UnsubscribeOnInput(Ref<IMasteryProgressionView>) override {}
 };
 
 }  // namespace

@@ -13,7 +13,7 @@ class ContainerBuilder;
 
 namespace game::mastery {
 
-// What one level improves: the value before it, and the gain.
+// A gain of one level: the value before it, and the difference.
 struct MasteryGain {
   UnitParameter Type{};
   double BaseValue = 0;

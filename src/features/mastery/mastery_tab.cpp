@@ -49,8 +49,6 @@ void UIUnitMastery::OnWake() {
   UIService::Subscribe<MasteryLevelChangedEvent>(this, &UIUnitMastery::OnMasteryLevelChanged);
 }
 
-void UIUnitMastery::OnDestroy() { UIService::UnsubscribeListener(this); }
-
 void UIUnitMastery::Construct(GoToProgression goToMasteryProgressionState, MasteryUpgradeButtonsModel model) {
   _goToMasteryProgressionState = std::move(goToMasteryProgressionState);
   _buttonsModel = std::move(model);

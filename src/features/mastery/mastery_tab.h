@@ -27,7 +27,6 @@ class UIUnitMastery final : public Component {
  protected:
   void OnWake() override;
   void OnDisable() override { _masteryTutorialArrow->SetActive(false); }
-  void OnDestroy() override;
 
  private:
   Task<> Update(bool isInitial, CancellationToken update);
@@ -63,7 +62,6 @@ class UIMasteryPointsCounter final : public Component {
 
  protected:
   void OnWake() override;
-  void OnDestroy() override { _profileChanges.End(); }
 
  private:
   void Refresh();

@@ -7,6 +7,7 @@
 #include "ui/items/unit_stats.h"
 #include "ui/visual/unit_parameters.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/show_when_loaded.h"
 
 namespace game::mastery {
 
@@ -66,19 +67,16 @@ void UIUnitInfoMasteryParameter::Visit(Fields& fields) {
 
 void UIUnitInfoMasteryParameter::OnWake() {
   _tooltipButton->Clicked.Subscribe(this, &UIUnitInfoMasteryParameter::ShowTooltip);
-  LoadIcon().Forget();
+  ShowIcon();
 }
 
 void UIUnitInfoMasteryParameter::SetType(UnitParameter type) {
-  if (std::exchange(_type, type) != type) LoadIcon().Forget();
+  if (std::exchange(_type, type) != type) ShowIcon();
 }
 
-Task<> UIUnitInfoMasteryParameter::LoadIcon() {
-  const auto load = _iconLoad.Begin(DestroyToken());
-  auto* const look = VisualConfigProvider::UnitParameterVisualConfig().TryGetConfig(_type);
-  if (!look) co_return;
-  const auto icon = co_await look->icon.LoadAsync();
-  if (!load.IsCancelled()) _icon->SetSprite(icon);
+void UIUnitInfoMasteryParameter::ShowIcon() {
+  if (auto* const look = VisualConfigProvider::UnitParameterVisualConfig().TryGetConfig(_type))
+    ShowWhenLoaded(_icon, look->icon.LoadAsync()).Forget();
 }
 
 void UIUnitInfoMasteryParameter::UpdateView(const CombatValues& base, int cardMasteryLevel, const CardConfig& card) {

@@ -5,7 +5,6 @@
 
 #include "framework/pools/local_pool.h"
 #include "platform/animation/tween.h"
-#include "platform/tasks/latest_load.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
 #include "protomodel/cards/card.proto.h"
@@ -54,7 +53,7 @@ class UIUnitInfoMasteryParameter final : public Component {
   void OnWake() override;
 
  private:
-  Task<> LoadIcon();
+  void ShowIcon();
   void ShowValue(bool isAnimated);
   void ShowTooltip();
 
@@ -76,7 +75,6 @@ class UIUnitInfoMasteryParameter final : public Component {
   MasteredParameter _value;
   float _shownValue = 0;
   Tween _count;
-  LatestLoad _iconLoad;
 };
 
 class UIUnitInfoMasteryParameterPool final : public BaseLocalPool<UIUnitInfoMasteryParameter> {};

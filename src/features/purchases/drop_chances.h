@@ -1,4 +1,4 @@
-// What a lootbox can hold, and how likely each thing is.
+// The chances of a lootbox's contents.
 #pragma once
 
 #include <string>

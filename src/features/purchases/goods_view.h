@@ -1,4 +1,4 @@
-// What every slot that sells something shows of it: a picture, its name, the amount, and flags.
+// The view of goods in every slot that sells something: a picture, its name, the amount, and flags.
 #pragma once
 
 #include <functional>

@@ -13,7 +13,7 @@ struct Item;
 
 namespace game::purchases {
 
-// What an item of the shop costs: nothing, a game's currency, or money as the store names it.
+// The price of an item of the shop: nothing, a game's currency, or money as the store names it.
 class ShopSlotPrice final : public Component {
  public:
   // The function hears whether the item has to wait for the store's price; it may be null.

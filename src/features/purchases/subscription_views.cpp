@@ -38,11 +38,6 @@ void SubscriptionDependantObjectActivator::OnWake() {
   _onProfile = MetaServer::Listen<ProfileChangedEvent>(this, refresh);
 }
 
-void SubscriptionDependantObjectActivator::OnDestroy() {
-  UIService::UnsubscribeListener(this);
-  _onProfile.End();
-}
-
 void SubscriptionDependantObjectActivator::Init(bool forcedValue) {
   _forcedValue = forcedValue;
   RefreshView();
@@ -73,8 +68,6 @@ void SubscriptionRewardTextColor::OnWake() {
   HearStatus(this, [this](const auto&) { RefreshView(); });
 }
 
-void SubscriptionRewardTextColor::OnDestroy() { UIService::UnsubscribeListener(this); }
-
 void SubscriptionRewardTextColor::RefreshView() {
   const auto& look = VisualConfigProvider::CommonVisualConfig();
   _text->SetColor(IsOwnSubscriptionActive() ? look.SubscriptionRewardColor : look.NoSubscriptionRewardColor);
@@ -85,8 +78,6 @@ void SubscriptionSlotColorText::OnWake() {
 }
 
 void SubscriptionSlotColorText::OnEnable() { UpdateTextColor(IsOwnSubscriptionActive()); }
-void SubscriptionSlotColorText::OnDestroy() { UIService::UnsubscribeListener(this); }
-
 void SubscriptionSlotColorText::UpdateTextColor(bool status) {
   for (const auto& text : _text) text->SetColor(status ? _colorActive : _colorInactive);
 }

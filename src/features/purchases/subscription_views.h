@@ -31,7 +31,6 @@ class SubscriptionDependantObjectActivator final : public Component {
  protected:
   void OnWake() override;
   void OnEnable() override { RefreshView(); }
-  void OnDestroy() override;
 
  private:
   struct Item {
@@ -56,7 +55,6 @@ class SubscriptionRewardTextColor final : public Component {
  protected:
   void OnWake() override;
   void OnEnable() override { RefreshView(); }
-  void OnDestroy() override;
 
  private:
   void RefreshView();
@@ -71,7 +69,6 @@ class SubscriptionSlotColorText final : public Component {
  protected:
   void OnWake() override;
   void OnEnable() override;
-  void OnDestroy() override;
 
  private:
   void UpdateTextColor(bool status);
@@ -91,7 +88,6 @@ class SubscriptionTimePlate final : public Component {
   void OnWake() override;
   void OnEnable() override { UpdateText(); }
   void OnLateFrame() override;
-  void OnDestroy() override { _onProfile.End(); }
 
  private:
   void SetUpdatingEachDay(bool eachDay);

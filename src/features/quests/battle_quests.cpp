@@ -7,6 +7,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/animation/tween.h"
 #include "platform/localisation/localisation.h"
@@ -35,9 +36,7 @@ float ProgressBeforeBattle(const std::string& questId) {
 }  // namespace
 
 void UIDailyQuestsNotificator::OnWake() {
-  const auto update = [this](const auto&) { UpdateNotificator(); };
-  MetaServer::Subscribe<ProfileChangedEvent>(this, update);
-  MetaServer::Subscribe<AuthenticatedEvent>(this, update);
+  _onProfile = FollowProfile(this, [this] { UpdateNotificator(); });
   UpdateNotificator();
 }
 
@@ -99,7 +98,7 @@ void UIDailyQuestProgressWidget::Visit(Fields& fields) {
 }
 
 void UIDailyQuestProgressWidget::OnWake() {
-  MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) {
+  _onProfile = FollowProfile(this, [this] {
     if (IsActiveAndEnabled()) UpdateQuestProgress().Forget();
   });
 }

@@ -1,4 +1,4 @@
-// What a battle has done for the daily quests.
+// Progress of the daily quests in a battle.
 #pragma once
 
 #include <string>
@@ -22,6 +22,7 @@ class UIDailyQuestsNotificator final : public Component {
   void UpdateNotificator();
 
   Ref<UINumericNotificator> _notificator;
+  Subscription _onProfile;
 };
 
 // A row of bars, one for each crate, that fill one after another.
@@ -70,6 +71,7 @@ class UIDailyQuestProgressWidget final : public Component {
   Ref<UIDailyQuestChestProgress> _chestProgress;
   Ref<GameObject> _emptyQuestsState;
   std::vector<Ref<UIDailyQuestItemSimple>> _currentQuests;
+  Subscription _onProfile;
 };
 
 }  // namespace game::quests

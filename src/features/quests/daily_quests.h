@@ -1,4 +1,4 @@
-// What every list of daily quests needs.
+// The base of every list of daily quests.
 #pragma once
 
 #include <cstdint>

@@ -4,6 +4,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/state_machine/state_runner.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/audio/sound.h"
 #include "platform/localisation/localisation.h"
@@ -15,7 +16,7 @@
 #include "protomodel/quest/daily_quests_session.h"
 #include "services/ads/ads_manager.h"
 #include "ui/items/item_facts.h"
-#include "ui/popups/something_went_wrong.h"
+#include "ui/popups/await_answer.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/reward_states.h"
 
@@ -31,10 +32,6 @@ constexpr auto kCollectSound = "event:/UI/MissionComplete";
 const LoggerOf<UIBattlePassDailyQuestsWidget> s_log;
 
 bool IsSubscriptionActive() { return MetaServer::Profile()->GetSubscriptionStatus(protomodel::DeviceNow(), false); }
-
-void ShowFailure(SomethingWentWrongSeverity severity) {
-  RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), SomethingWentWrongPayload(severity)).Forget();
-}
 
 QuestRowState StateOf(QuestState state) {
   switch (state) {
@@ -77,10 +74,9 @@ void ChestSlot::Init(int rewardIndex) {
 }
 
 Task<> ChestSlot::CollectChest() {
-  auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();  // the player can't leave before the reveal
-  const auto [isTaken, items] = co_await MetaServer::TakeDailyQuestLootboxByIndex(_rewardIndex);
-  waiting.Dispose();
-  if (!isTaken) co_return TellOfFailure(isTaken.verdict);
+  const auto [isTaken, items] =
+      co_await AwaitAnswer([this] { return MetaServer::TakeDailyQuestLootboxByIndex(_rewardIndex); });
+  if (!isTaken) co_return;
   GlobalServices::Get<IRewardsDisplayer>()->Show({.addedItems = items, .obtainSource = ObtainSource::Donate}, true);
 }
 
@@ -95,12 +91,12 @@ void UIBattlePassDailyQuestsWidget::Visit(Fields& fields) {
 }
 
 void UIBattlePassDailyQuestsWidget::OnWake() {
-  const auto update = [this](const auto&) {
+  _onProfile = FollowProfile(this, [this] {
     if (IsActiveAndEnabled()) UpdateScreen();
-  };
-  MetaServer::Subscribe<ProfileChangedEvent>(this, update);
-  MetaServer::Subscribe<AuthenticatedEvent>(this, update);
-  MetaServer::Subscribe<DailyQuestRefreshedEvent>(this, update);
+  });
+  MetaServer::Subscribe<DailyQuestRefreshedEvent>(this, [this](const auto&) {
+    if (IsActiveAndEnabled()) UpdateScreen();
+  });
 }
 
 void UIBattlePassDailyQuestsWidget::OnEnable() {
@@ -177,9 +173,7 @@ QuestRowModel UIBattlePassDailyQuestsWidget::ModelOf(const std::string& id) {
 }
 
 Task<> UIBattlePassDailyQuestsWidget::Collect(std::string id) {
-  const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  const auto isTaken = (co_await MetaServer::TakeDailyQuestReward(id)).result;
-  if (!isTaken) co_return TellOfFailure(isTaken.verdict);
+  if (!HasWorked(co_await AwaitAnswer([&] { return MetaServer::TakeDailyQuestReward(id); }))) co_return;
   Sound::PlayOneShot(kCollectSound);
 }
 
@@ -194,22 +188,20 @@ Task<> UIBattlePassDailyQuestsWidget::SkipQuestClickAsync(std::string dailyQuest
       !session.CanBeSkipped(dailyQuestId, IsSubscriptionActive(), *config))
     co_return;
   if (!adsFree && !co_await WatchAdToSkip(dailyQuestId)) co_return;
-  const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  const auto skipped = co_await MetaServer::SkipDailyQuest(dailyQuestId);
-  if (!skipped.result) TellOfFailure(skipped.verdict);
+  co_await AwaitAnswer([&] { return MetaServer::SkipDailyQuest(dailyQuestId); });
 }
 
 Task<bool> UIBattlePassDailyQuestsWidget::WatchAdToSkip(std::string dailyQuestId) {
   const auto ad = MetaServer::Config()->ads.Get(kSkipAd).Hold();
   if (!ad) {
-    ShowFailure(SomethingWentWrongSeverity::AdConfigNotExist);
+    TellOfFailure(SomethingWentWrongSeverity::AdConfigNotExist);
     co_return false;
   }
   if (MetaServer::Profile()->GetTimeLeftMilli(kSkipAd) >= 1) co_return false;
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   const bool isWatched = co_await GlobalServices::Get<IAdsManager>()->Show(
       {.placementId = ad->mediationAdsPlacement, .adType = ad->adsType, .analyticParams = {{"questId", dailyQuestId}}});
-  if (!isWatched) ShowFailure(SomethingWentWrongSeverity::FailedResultOfShowingAds);
+  if (!isWatched) TellOfFailure(SomethingWentWrongSeverity::FailedResultOfShowingAds);
   co_return isWatched;
 }
 

@@ -69,6 +69,7 @@ class UIBattlePassDailyQuestsWidget final : public Component {
   std::vector<Ref<QuestRow>> _rows;
   OneAtATime _refresh;
   OneAtATime _skip;
+  Subscription _onProfile;
 };
 
 // The heading of a week that isn't open yet.
@@ -112,6 +113,7 @@ class UIBattlePassWeeklyQuestWidget final : public Component {
   std::vector<Ref<QuestRow>> _rows;
   std::vector<Ref<WeekHeading>> _headings;
   std::ptrdiff_t _openWeeks = 0;
+  Subscription _onProfile;
 };
 
 }  // namespace game::quests

@@ -9,14 +9,14 @@
 #include "framework/time/time_service.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/rules/lists.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/audio/sound.h"
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
-#include "ui/popups/something_went_wrong.h"
-#include "ui/popups/waiting_screen.h"
+#include "ui/popups/await_answer.h"
 #include "ui/routes/state_switcher.h"
 
 namespace game::quests {
@@ -102,11 +102,9 @@ void UIBattlePassWeeklyQuestWidget::Visit(Fields& fields) {
 }
 
 void UIBattlePassWeeklyQuestWidget::OnWake() {
-  const auto update = [this](const auto&) {
+  _onProfile = FollowProfile(this, [this] {
     if (IsActiveAndEnabled()) UpdateScreen();
-  };
-  MetaServer::Subscribe<ProfileChangedEvent>(this, update);
-  MetaServer::Subscribe<AuthenticatedEvent>(this, update);
+  });
 }
 
 void UIBattlePassWeeklyQuestWidget::OnEnable() {
@@ -177,12 +175,9 @@ void UIBattlePassWeeklyQuestWidget::AddQuest(int week, const std::string& questI
 }
 
 Task<> UIBattlePassWeeklyQuestWidget::Collect(int week, std::string questId) {
-  const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  const auto isTaken = (co_await MetaServer::TakeWeeklyQuestReward(week, questId)).result;
-  if (isTaken)
-    Sound::PlayOneShot("event:/UI/MissionComplete");
-  else
-    TellOfFailure(isTaken.verdict, SomethingWentWrongSeverity::TakeWeeklyQuestRewardFail);
+  const auto taken = co_await AwaitAnswer([=] { return MetaServer::TakeWeeklyQuestReward(week, questId); },
+                                          SomethingWentWrongSeverity::TakeWeeklyQuestRewardFail);
+  if (taken.result) Sound::PlayOneShot("event:/UI/MissionComplete");
 }
 
 }  // namespace game::quests

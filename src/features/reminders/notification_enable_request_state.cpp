@@ -11,7 +11,7 @@
 #include "protomodel/player/profile.h"
 #include "services/notifications/notification_controller.h"
 #include "ui/routes/feature_control.h"
-#include "ui/states/register_screen.h"
+#include "ui/windows/register_screen.h"
 #include "ui/windows/ui_service_starter.h"
 
 namespace game::reminders {

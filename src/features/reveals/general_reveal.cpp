@@ -10,16 +10,12 @@
 #include "ui/items/rarity_views.h"
 #include "ui/routes/reward_states.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/show_when_loaded.h"
 
 namespace game::reveals {
 namespace {
 
 const LoggerOf<class NewGeneralView> s_log;
-
-Task<> ShowWhenLoaded(Ref<Image> image, Task<Ref<Sprite>> load, CancellationToken token) {
-  const auto sprite = co_await load;
-  if (image && !token.IsCancelled()) image->SetSprite(sprite);
-}
 
 struct NewGeneralViewModel {
   protomodel::cards::GeneralCardConfig config;
@@ -30,7 +26,7 @@ class INewGeneralView : public IRevealView<NewGeneralViewModel> {};
 
 class NewGeneralView final : public RawLightUIWindow<NewGeneralView>, public Implements<INewGeneralView> {
  public:
-  Task<> Init(NewGeneralViewModel model, CancellationToken token) override {
+  Task<> Init(NewGeneralViewModel model, CancellationToken /*token*/) override {
     const auto& general = model.config;
     _isDetails = model.viewStage == NewGeneralViewStage::Details;
     SetVisible(_continueButton, !_isDetails);
@@ -47,8 +43,7 @@ class NewGeneralView final : public RawLightUIWindow<NewGeneralView>, public Imp
     _typeRarity->Setup(general.rarity);
 
     auto& nation = VisualConfigProvider::NationResourcesConfig().GetResource(general.nation);
-    std::vector pictures{ShowWhenLoaded(_portrait, look->LoadPortrait(), token),
-                         ShowWhenLoaded(_emblem, nation.LoadEmblem(), token)};
+    std::vector pictures{ShowWhenLoaded(_portrait, look->LoadPortrait()), ShowWhenLoaded(_emblem, nation.LoadEmblem())};
     _skills->Init(general.id, 0);
     return WhenAll(std::move(pictures));
   }
@@ -88,21 +83,18 @@ class NewGeneralView final : public RawLightUIWindow<NewGeneralView>, public Imp
   bool _isDetails = false;
 };
 
-class NewGeneralState final : public RevealState<INewGeneralView, NewGeneralStatePayload>,
-                              public virtual INewGeneralState {
+class NewGeneralState final : public OverlayState<INewGeneralView, INewGeneralState> {
  public:
-  using RevealState::RevealState;
+  using OverlayState::OverlayState;
 
  private:
-  bool CanShow(const NewGeneralStatePayload& payload) const override {
+  bool CanShow(const NewGeneralStatePayload& payload) override {
     if (MetaServer::Config()->generalCards.Get(payload.CardId)) return true;
     s_log.Error("Failed to find card config by id: {0}", payload.CardId);
     return false;
   }
-
-  Task<> SetInitialViewState(NewGeneralStatePayload payload, Ref<INewGeneralView> view, CancellationToken) override {
-    return view->Init({*MetaServer::Config()->generalCards.At(payload.CardId), payload.ViewStage},
-                      LifecycleCancellationToken());
+  Task<> Prepare(NewGeneralStatePayload payload) override {
+    return Window->Init({*MetaServer::Config()->generalCards.At(payload.CardId), payload.ViewStage}, UntilStop());
   }
 };
 

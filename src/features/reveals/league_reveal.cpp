@@ -140,7 +140,7 @@ class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public 
 
  private:
   void OnAwake() override {
-    _continueButton->Clicked.Subscribe(this, &NewLeagueUIWindow::Continue);
+    _continueButton->Clicked.PassTo(this, OnContinueClick);
     _skipButton->Clicked.Subscribe(this, &NewLeagueUIWindow::Skip);
   }
   // An animator forgets what it is told while its window is off.
@@ -148,7 +148,6 @@ class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public 
     _animator->SetBool("Shown", true);
     return CompletedTask();
   }
-  void Continue() { OnContinueClick.Raise(); }
   void Skip() { _animator->SetTrigger("Skip"); }
 
   void ApplyShardsRewards(int leagueIndex) {

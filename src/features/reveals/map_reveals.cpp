@@ -57,23 +57,15 @@ class NewMapView final : public RawLightUIWindow<NewMapView>, public Implements<
   Ref<team_hub::CakeMapKit> _cakeMapKit;
 };
 
-class NewMapState final : public RevealState<INewMapView, NewMapStatePayload>, public virtual INewMapState {
+class NewMapState final : public OverlayState<INewMapView, INewMapState> {
  public:
-  using RevealState::RevealState;
+  using OverlayState::OverlayState;
 
  private:
-  bool CanShow(const NewMapStatePayload& payload) const override {
+  bool CanShow(const NewMapStatePayload& payload) override {
     return VisualConfigProvider::MapResourcesConfig().GetResource(payload.SceneName) != nullptr;
   }
-  Task<> SetInitialViewState(NewMapStatePayload payload, Ref<INewMapView> view, CancellationToken) override {
-    return view->Init(std::move(payload), LifecycleCancellationToken());
-  }
-
-  // Only the window ends this state; the close key isn't heard.
-  void OnCloseButtonPressed() override {}
-  void SubscribeOnInput(Ref<INewMapView> view) override {
-    Subscriptions.push_back(view->OnCloseClick.Subscribe([this] { GoBack(); }));
-  }
+  Task<> Prepare(NewMapStatePayload payload) override { return Window->Init(std::move(payload), UntilStop()); }
 };
 
 class INewGameModeView : public Implements<IUISystem> {
@@ -100,37 +92,23 @@ class NewGameModeView final : public RawLightUIWindow<NewGameModeView>, public I
   }
 
  private:
-  void OnAwake() override { _continueButton->Clicked.Subscribe(this, &NewGameModeView::OnContinueButtonClick); }
-  void OnContinueButtonClick() { ContinueClicked.Raise(); }
+  void OnAwake() override { _continueButton->Clicked.PassTo(this, ContinueClicked); }
 
   Ref<UIButton> _continueButton;
   Ref<Animator> _animator;
 };
 
-class NewGameModeState final : public RevealState<INewGameModeView, NewGameModeStatePayload>,
-                               public virtual INewGameModeState {
+class NewGameModeState final : public OverlayState<INewGameModeView, INewGameModeState> {
  public:
-  NewGameModeState(std::shared_ptr<ISharedViewLoader<INewGameModeView>> loader, std::shared_ptr<IUIContainer> container,
-                   std::shared_ptr<Resolver> resolver)
-      : RevealState(std::move(loader), std::move(container)), _resolver(std::move(resolver)) {}
+  using OverlayState::OverlayState;
 
  private:
-  Task<> SetInitialViewState(NewGameModeStatePayload, Ref<INewGameModeView>, CancellationToken) override {
+  Task<> Prepare(NewGameModeStatePayload payload) override {
+    Listen(Window->ContinueClicked, [this, scene = payload.SceneName] {
+      End(scene.empty() ? StateMachineInstruction::GoBack : GoTo<INewMapState>(Services, {scene})->IgnoreInHistory());
+    });
     return CompletedTask();
   }
-
-  void OnCloseButtonPressed() override {}  // The close key isn't heard here either.
-  void SubscribeOnInput(Ref<INewGameModeView> view) override {
-    Subscriptions.push_back(view->OnCloseClick.Subscribe([this] { GoBack(); }));
-    Subscriptions.push_back(view->ContinueClicked.Subscribe([this] { OnContinueClicked(); }));
-  }
-
-  void OnContinueClicked() {
-    if (Payload.SceneName.empty()) return GoBack();
-    CompletionSource.TrySetResult(GoTo<INewMapState>(_resolver, {Payload.SceneName})->IgnoreInHistory());
-  }
-
-  const std::shared_ptr<Resolver> _resolver;
 };
 
 }  // namespace

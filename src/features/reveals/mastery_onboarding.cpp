@@ -39,41 +39,29 @@ class UIMasteryOnboardingPopup final : public RawLightUIWindow<UIMasteryOnboardi
 
  private:
   void OnAwake() override {
-    _goButton->Clicked.Subscribe(this, &UIMasteryOnboardingPopup::OnGo);
+    _goButton->Clicked.PassTo(this, Clicked);
     _closeButton->Clicked.Subscribe(this, &UIMasteryOnboardingPopup::InvokeBackButton);
   }
-  void OnGo() { Clicked.Raise(); }
 
   Ref<UIButton> _goButton;
   Ref<Label> _goText;
   Ref<UIButton> _closeButton;
 };
 
-class MasteryOnboardingState final : public RevealState<IMasteryOnboardingView, MasteryOnboardingStatePayload>,
-                                     public virtual IMasteryOnboardingState {
+class MasteryOnboardingState final : public OverlayState<IMasteryOnboardingView, IMasteryOnboardingState> {
  public:
-  MasteryOnboardingState(std::shared_ptr<ISharedViewLoader<IMasteryOnboardingView>> loader,
-                         std::shared_ptr<IUIContainer> container, std::shared_ptr<Resolver> resolver)
-      : RevealState(std::move(loader), std::move(container)), _resolver(std::move(resolver)) {}
+  using OverlayState::OverlayState;
 
  private:
-  Task<> SetInitialViewState(MasteryOnboardingStatePayload payload, Ref<IMasteryOnboardingView> view,
-                             CancellationToken) override {
+  Task<> Prepare(MasteryOnboardingStatePayload payload) override {
     MasteryShown().SetValue(true);
-    view->Init(payload.GoToEventMode);
+    Window->Init(payload.GoToEventMode);
+    Listen(Window->Clicked, [this, cardId = payload.CardId] {
+      End(GoTo<IUnitInfoState>(
+          Services, {.CardId = cardId, .HighlightMasteryButton = true, .Source = "UIMasteryOnboardingPopup"}));
+    });
     return CompletedTask();
   }
-
-  void SubscribeOnInput(Ref<IMasteryOnboardingView> view) override {
-    Subscriptions.push_back(view->Clicked.Subscribe([this] { OnClicked(); }));
-  }
-
-  void OnClicked() {
-    CompletionSource.TrySetResult(GoTo<IUnitInfoState>(
-        _resolver, {.CardId = Payload.CardId, .HighlightMasteryButton = true, .Source = "UIMasteryOnboardingPopup"}));
-  }
-
-  const std::shared_ptr<Resolver> _resolver;
 };
 
 }  // namespace

@@ -20,7 +20,7 @@ namespace game::reveals {
 
 class UILootboxRewardCardsPool final : public BaseLocalPool<UILootboxRewardCard> {};
 
-// What the widget lends to its modes.
+// The widget's parts, which it lends to its modes.
 struct RewardWidgetParts {
   Ref<CanvasGroup> canvasGroup;
   Ref<UIButton> invisibleButton;

@@ -102,7 +102,7 @@ class NewUnitSceneLoader final : public Component {
   float _stage2AnimTime = 1.5f;
 };
 
-// What the unit can do at its present level, in numbers.
+// The unit's figures at its present level.
 class NewUnitInfo final : public Component {
  public:
   void SetUp(const protomodel::cards::CombatValues& calculated, const protomodel::cards::CombatParameters& configured) {
@@ -208,22 +208,22 @@ class NewUnitUIView final : public RawLightUIWindow<NewUnitUIView>, public Imple
   OwnAssets _assets;
 };
 
-class NewUnitState final : public RevealState<INewUnitUIView, NewUnitStatePayload>, public virtual INewUnitState {
+class NewUnitState final : public OverlayState<INewUnitUIView, INewUnitState> {
  public:
-  using RevealState::RevealState;
+  using OverlayState::OverlayState;
 
  private:
-  bool CanShow(const NewUnitStatePayload& payload) const override { return IsConfigured(payload.CardId); }
+  bool CanShow(const NewUnitStatePayload& payload) override { return IsConfigured(payload.CardId); }
 
-  Task<> SetInitialViewState(NewUnitStatePayload payload, Ref<INewUnitUIView> view, CancellationToken) override {
-    return view->Init({*MetaServer::Config()->cards.At(payload.CardId), CardToShow(payload.CardId), payload.ViewStage,
-                       payload.UseAlreadyLoadedUnitScene},
-                      LifecycleCancellationToken());
+  Task<> Prepare(NewUnitStatePayload payload) override {
+    return Window->Init({*MetaServer::Config()->cards.At(payload.CardId), CardToShow(payload.CardId), payload.ViewStage,
+                         payload.UseAlreadyLoadedUnitScene},
+                        UntilStop());
   }
 
-  void OnCloseButtonPressed() override {
+  void OnCloseClick() override {
     GameTriggersManager::Fire(NewUnitWindowClosed());
-    GoBack();
+    OverlayState::OnCloseClick();
   }
 };
 
@@ -270,9 +270,8 @@ class NewUnitSkinView final : public RawLightUIWindow<NewUnitSkinView>, public I
  private:
   void OnAwake() override {
     _continueButton->Clicked.Subscribe(this, &NewUnitSkinView::InvokeBackButton);
-    _detailsButton->Clicked.Subscribe(this, &NewUnitSkinView::OnDetailsClick);
+    _detailsButton->Clicked.PassTo(this, DetailsClicked);
   }
-  void OnDetailsClick() { DetailsClicked.Raise(); }
 
   Task<> ShowInHangar(std::string cardId, CancellationToken token) {
     if (!_model.UseAlreadyLoadedScene) {
@@ -294,34 +293,26 @@ class NewUnitSkinView final : public RawLightUIWindow<NewUnitSkinView>, public I
   NewUnitSkinStatePayload _model;
 };
 
-class NewUnitSkinState final : public RevealState<INewUnitSkinView, NewUnitSkinStatePayload>,
-                               public virtual INewUnitSkinState {
+class NewUnitSkinState final : public OverlayState<INewUnitSkinView, INewUnitSkinState> {
  public:
-  NewUnitSkinState(std::shared_ptr<ISharedViewLoader<INewUnitSkinView>> loader, std::shared_ptr<IUIContainer> container,
-                   std::shared_ptr<Resolver> resolver)
-      : RevealState(std::move(loader), std::move(container)), _resolver(std::move(resolver)) {}
+  using OverlayState::OverlayState;
 
  private:
-  bool CanShow(const NewUnitSkinStatePayload& payload) const override {
+  bool CanShow(const NewUnitSkinStatePayload& payload) override {
     const auto& skin = MetaServer::Config()->unitSkins.Get(payload.SkinId);
     if (!skin) s_log.Error("Failed to find skin config by id: {0}", payload.SkinId);
     return skin && IsConfigured(skin->cardId);
   }
 
-  Task<> SetInitialViewState(NewUnitSkinStatePayload payload, Ref<INewUnitSkinView> view, CancellationToken) override {
-    return view->Init(std::move(payload), LifecycleCancellationToken());
-  }
-
-  void SubscribeOnInput(Ref<INewUnitSkinView> view) override {
-    Subscriptions.push_back(view->DetailsClicked.Subscribe([this] {
-      const std::string cardId = MetaServer::Config()->unitSkins.Get(Payload.SkinId).OrEmpty().cardId;
+  Task<> Prepare(NewUnitSkinStatePayload payload) override {
+    Listen(Window->DetailsClicked, [this, payload] {
+      const std::string cardId = MetaServer::Config()->unitSkins.Get(payload.SkinId).OrEmpty().cardId;
       if (cardId.empty()) return;  // The configuration may have been replaced since.
-      const NewUnitStatePayload unit{cardId, NewUnitViewStage::Details, Payload.UseAlreadyLoadedScene};
-      CompletionSource.TrySetResult(GoTo<INewUnitState>(_resolver, unit)->IgnoreInHistory());
-    }));
+      const NewUnitStatePayload unit{cardId, NewUnitViewStage::Details, payload.UseAlreadyLoadedScene};
+      End(GoTo<INewUnitState>(Services, unit)->IgnoreInHistory());
+    });
+    return Window->Init(payload, UntilStop());
   }
-
-  const std::shared_ptr<Resolver> _resolver;
 };
 
 }  // namespace

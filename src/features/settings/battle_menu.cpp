@@ -6,9 +6,8 @@
 #include "services/settings/settings_controller.h"
 #include "ui/routes/battle_menu_state.h"
 #include "ui/routes/settings_state.h"
-#include "ui/states/basic_view_state.h"
-#include "ui/states/child_states.h"
-#include "ui/states/register_screen.h"
+#include "ui/states/overlay_state.h"
+#include "ui/windows/register_screen.h"
 
 namespace game::settings {
 namespace {
@@ -40,11 +39,10 @@ class BattleMenuUIWindow final : public RawLightUIWindow<BattleMenuUIWindow, hud
  private:
   void OnAwake() override {
     _backgroundButton->Clicked.Subscribe(this, &BattleMenuUIWindow::OnBackClick);
-    _controlsButton->Clicked.Subscribe(this, &BattleMenuUIWindow::OpenControls);
+    _controlsButton->Clicked.PassTo(this, ControlsClicked);
     _surrenderButton->Clicked.Subscribe(this, &BattleMenuUIWindow::Surrender);
   }
   bool RunOutOfUiServiceHistory() const override { return true; }  // the battle goes on below, and is seen
-  void OpenControls() { ControlsClicked.Raise(); }
   void Surrender() { SettingsController::LeaveGame(); }
 
   RowTemplates _templates;
@@ -55,39 +53,21 @@ class BattleMenuUIWindow final : public RawLightUIWindow<BattleMenuUIWindow, hud
   std::vector<Ref<SettingsRow>> _rows;
 };
 
-class BattleMenuState final : public BasicViewState<IBattleMenuView>, public Implements<IBattleMenuState> {
+class BattleMenuState final : public OverlayState<IBattleMenuView, IBattleMenuState> {
  public:
-  using Interfaces = void(IBattleMenuState);
-
-  BattleMenuState(std::shared_ptr<ISharedViewLoader<IBattleMenuView>> viewLoader,
-                  std::shared_ptr<IUIContainer> uiContainer, std::shared_ptr<Resolver> resolver,
-                  std::shared_ptr<ChildStates> childStates)
-      : BasicViewState(std::move(viewLoader), std::move(uiContainer)),
-        _resolver(std::move(resolver)),
-        _childStates(std::move(childStates)) {}
+  using OverlayState::OverlayState;
 
  private:
-  Task<> SetInitialViewState(Ref<IBattleMenuView> view, CancellationToken) override {
-    view->MakeRows();
+  Task<> Prepare(EmptyPayloadType) override {
+    Window->MakeRows();
+    Listen(Window->ControlsClicked,
+           [this] { RunChild(GoTo<ISettingsState>(Services, {SettingsMode::Game})).Forget(); });
+    Listen(SettingsController::LeaveGameRequested(), [this] {
+      End(StateMachineInstruction::GoBack);
+      hud::ExitBattleUIWindow::Open();
+    });
     return CompletedTask();
   }
-
-  void SubscribeOnInput(Ref<IBattleMenuView> view) override {
-    _subscriptions.push_back(view->ControlsClicked.Subscribe([this] {
-      const auto controls = GoTo<ISettingsState>(_resolver, {SettingsMode::Game});
-      _childStates->Run(controls, ControllerChildren, LifecycleCancellationToken()).Forget();
-    }));
-    _subscriptions.push_back(SettingsController::LeaveGameRequested().Subscribe([this] {
-      GoBack();
-      hud::ExitBattleUIWindow::Open();
-    }));
-  }
-
-  void UnsubscribeOnInput(Ref<IBattleMenuView>) override { _subscriptions.clear(); }
-
-  const std::shared_ptr<Resolver> _resolver;
-  const std::shared_ptr<ChildStates> _childStates;
-  std::vector<Subscription> _subscriptions;
 };
 
 }  // namespace

@@ -1,5 +1,5 @@
-// What the desktop's menu key opens in a battle: a panel with the few settings that matter there, the way to the keys,
-// and the way out.
+// The battle menu, which the desktop's menu key opens: a panel with the few settings that matter there, the way to the
+// keys, and the way out.
 #pragma once
 
 namespace game {

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "framework/logging/log_manager.h"
-#include "framework/state_machine/state_runner.h"
 #include "platform/input/key_capture.h"
 #include "platform/localisation/localisation.h"
 #include "platform/storage/player_prefs.h"
@@ -32,10 +31,15 @@ void ClearBinding(InputAction& action, std::size_t bindingIndex) {
   for (std::size_t i = 0; i < action.Bindings().size(); ++i) action.ApplyBindingOverride(i, "");
 }
 
-}  // namespace
+Task<bool> MayMove(const std::string& title, CancellationToken capture) {
+  return Ask({.TitleText = Translate("Settings/KEY_IN_USE_TITLE"),
+              .ContentText = TranslateWith("Settings/KEY_IN_USE_TEXT", title),
+              .AcceptButton = {Translate("Common/CONFIRM_COMMON")},
+              .CancelButton = {Translate("Common/CANCEL")}},
+             std::move(capture));
+}
 
-KeyRebinder::KeyRebinder(std::shared_ptr<InputActions> actions, std::shared_ptr<IStateRunner> runner)
-    : _actions(std::move(actions)), _runner(std::move(runner)) {}
+}  // namespace
 
 Task<> KeyRebinder::PerformKeyRebinding(std::shared_ptr<const SettingsPageModel> page, InputAction* action,
                                         std::size_t bindingIndex) {
@@ -68,18 +72,6 @@ std::optional<KeyRebinder::Use> KeyRebinder::FindOtherUse(const SettingsPageMode
       if (auto title = TitleOf(page, *other, i); !title.empty()) return Use{other, i, std::move(title)};
     }
   return std::nullopt;
-}
-
-Task<bool> KeyRebinder::MayMove(std::string title, CancellationToken capture) {
-  const auto isAccepted = std::make_shared<bool>(false);
-  co_await RunConfirmation(
-      _runner,
-      {.TitleText = Translate("Settings/KEY_IN_USE_TITLE"),
-       .ContentText = TranslateWith("Settings/KEY_IN_USE_TEXT", title),
-       .AcceptButton = ButtonConfig::Of("Common/CONFIRM_COMMON", [isAccepted] { *isAccepted = true; }),
-       .CancelButton = ButtonConfig::Of("Common/CANCEL", nullptr)},
-      std::move(capture));
-  co_return *isAccepted;
 }
 
 void KeyRebinder::SaveKeys() {

@@ -12,7 +12,6 @@
 #include "platform/tasks/task.h"
 
 namespace game {
-class IStateRunner;
 class InputActions;
 }  // namespace game
 
@@ -23,7 +22,7 @@ class KeyRebinder final : public Object {
  public:
   Event<bool> Waiting;  // true while a key is awaited
 
-  KeyRebinder(std::shared_ptr<InputActions> actions, std::shared_ptr<IStateRunner> runner);
+  explicit KeyRebinder(std::shared_ptr<InputActions> actions) : _actions(std::move(actions)) {}
 
   // Waits for a key. One that another row of the page uses is moved only after a question.
   Task<> PerformKeyRebinding(std::shared_ptr<const SettingsPageModel> page, InputAction* action,
@@ -42,11 +41,9 @@ class KeyRebinder final : public Object {
 
   std::optional<Use> FindOtherUse(const SettingsPageModel& page, const std::string& path, const InputAction& action,
                                   std::size_t bindingIndex) const;
-  Task<bool> MayMove(std::string title, CancellationToken capture);
   void SaveKeys();
 
   const std::shared_ptr<InputActions> _actions;
-  const std::shared_ptr<IStateRunner> _runner;
   LatestLoad _capture;
 };
 

@@ -9,6 +9,7 @@
 #include "framework/http/analytic_tech_stream.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/enum_names.h"
 #include "platform/localisation/localisation.h"
@@ -102,7 +103,7 @@ void UISettingsWidget::OnWake() {
   _notificationController = GlobalServices::Get<INotificationController>();
   SetVisible(_notifications,
              GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureLocalNotificationEnabled));
-  MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto& event) { UpdateFromProfile(*event.profile); });
+  _onProfile = FollowProfile(this, [this] { UpdateFromProfile(*MetaServer::Profile()); });
 }
 
 void UISettingsWidget::OnEnable() {

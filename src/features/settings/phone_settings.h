@@ -78,6 +78,7 @@ class UISettingsWidget final : public Component {
   std::shared_ptr<INotificationController> _notificationController;
   OneAtATime _notificationRequest;
   std::vector<Subscription> _subscriptions;
+  Subscription _onProfile;
 };
 
 class SettingsUIWindow final : public RawLightUIWindow<SettingsUIWindow, SettingsUIWindowBase> {

@@ -1,4 +1,4 @@
-// What the desktop's settings show: pages of rows, each a title and one control.
+// The model of the desktop's settings: pages of rows, each a title and one control.
 #pragma once
 
 #include <functional>

@@ -113,7 +113,7 @@ class KeyBindingRow final : public SettingsRow {
   Subscription _rebinding;
 };
 
-// What a window copies its rows from: one for each kind of control that its pages have.
+// Templates of a window's rows: one for each kind of control that its pages have.
 class RowTemplates {
  public:
   // A row for each model that suits the mode.

@@ -39,7 +39,7 @@ void StandaloneSettingsUIWindow::Init(SettingsMode mode) {
   _controlsPage = std::make_shared<SettingsPageModel>(BuildControlsPage(
       *GlobalServices::Get<InputActions>(),
       [self](InputAction& action, std::size_t bindingIndex) { self->Rebind(action, bindingIndex); },
-      [self] { self->AskToReset(); }));
+      [self] { self->AskToReset().Forget(); }));
   _controls = _templates.Make(_controlsRows, *_controlsPage, mode);
   SetVisible(_mainTab, !_isInBattle);
   SetVisible(_accountTab, !_isInBattle);
@@ -69,17 +69,13 @@ void StandaloneSettingsUIWindow::Rebind(InputAction& action, std::size_t binding
   _rebinder->PerformKeyRebinding(_controlsPage, &action, bindingIndex).Forget();
 }
 
-void StandaloneSettingsUIWindow::AskToReset() {
-  const auto reset = [self = Ref(this)] {
-    if (self) self->ResetToDefault();
-  };
-  RunConfirmation(GlobalServices::Get<IStateRunner>(),
-                  {.TitleText = Translate("Settings/RESET_TITLE"),
-                   .ContentText = Translate("Settings/RESET_TEXT"),
-                   .AcceptButton = ButtonConfig::Of("Common/CONFIRM_COMMON", reset),
-                   .CancelButton = ButtonConfig::Of("Common/CANCEL", nullptr)},
-                  _question.Begin())
-      .Forget();
+Task<> StandaloneSettingsUIWindow::AskToReset() {
+  if (co_await Ask({.TitleText = Translate("Settings/RESET_TITLE"),
+                    .ContentText = Translate("Settings/RESET_TEXT"),
+                    .AcceptButton = {Translate("Common/CONFIRM_COMMON")},
+                    .CancelButton = {Translate("Common/CANCEL")}},
+                   _question.Begin()))
+    ResetToDefault();
 }
 
 void StandaloneSettingsUIWindow::ResetToDefault() {

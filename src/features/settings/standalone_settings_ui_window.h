@@ -31,7 +31,7 @@ class StandaloneSettingsUIWindow final : public RawLightUIWindow<StandaloneSetti
 
  private:
   void Rebind(InputAction& action, std::size_t bindingIndex);
-  void AskToReset();
+  Task<> AskToReset();
   void ResetToDefault();
   void ShowNotice(bool isWaiting);
   void MakeMainPage();

@@ -14,8 +14,8 @@
 #include "services/ads/ads_manager.h"
 #include "services/audio/audio_extensions.h"
 #include "services/notifications/notifications_tools.h"
+#include "ui/popups/await_answer.h"
 #include "ui/popups/critical_popups.h"
-#include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/purchases.h"
 #include "ui/routes/state_switcher.h"
@@ -53,9 +53,8 @@ Task<> BuyShopItemController::BuyItem(ShopItem shopItem, Ref<ShopSlot> shopSlot,
     co_await BuyInStore(shopItem);
     co_return;
   }
-  const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  const auto purchased = co_await MetaServer::Purchase(shopItem->id, "", 1);
-  if (purchased.result != PurchaseResult::Success) co_return TellOfFailure(purchased.verdict);
+  const auto purchased = co_await AwaitAnswer([&] { return MetaServer::Purchase(shopItem->id, "", 1); });
+  if (!HasWorked(purchased)) co_return;
   // The answer has changed the profile, and the slot may show another item by now.
   if (shopSlot && shopSlot->Id() == std::string(shopItem->id)) shopSlot->Purchase();
   onShowRewards(shopItem, purchased.items);
@@ -88,16 +87,13 @@ Task<> BuyShopItemController::OpenBuyConfirmationPopup(ShopItem shopItem, Ref<Sh
 
 Task<> BuyShopItemController::WatchAdAndReceivePrize(ShopItem shopItem, Ref<ShopSlot> shopSlot,
                                                      OnShowRewards onShowRewards) {
-  const auto fail = [&](SomethingWentWrongSeverity severity) {
-    RunSomethingWentWrong(_stateRunner, SomethingWentWrongPayload(severity)).Forget();
-  };
   const auto ad = MetaServer::Config()->ads.Get(shopItem->adsPlacementId).Hold();
-  if (!ad) co_return fail(SomethingWentWrongSeverity::AdConfigNotExist);
+  if (!ad) co_return TellOfFailure(SomethingWentWrongSeverity::AdConfigNotExist);
   if (MetaServer::Profile()->GetTimeLeftMilli(shopItem->adsPlacementId) >= 1) co_return;
   auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   const bool isWatched = co_await _adsManager->Show({ad->mediationAdsPlacement, ad->adsType});
   waiting.Dispose();
-  if (!isWatched) co_return fail(SomethingWentWrongSeverity::FailedResultOfShowingAds);
+  if (!isWatched) co_return TellOfFailure(SomethingWentWrongSeverity::FailedResultOfShowingAds);
   NotificationsTools::CreateNotificationsForType("AdsLootbox");
   co_await BuyItem(shopItem, shopSlot, onShowRewards);
 }

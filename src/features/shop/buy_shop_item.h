@@ -11,7 +11,6 @@ namespace game {
 class IAdsManager;
 class ICurrencyRefillService;
 class IIAPPurchaser;
-class IStateRunner;
 }  // namespace game
 
 namespace game::shop {
@@ -22,11 +21,10 @@ using OnShowRewards = std::function<void(const ShopItem& shopItem, const Items& 
 class BuyShopItemController final : public Object {
  public:
   BuyShopItemController(std::shared_ptr<IAdsManager> adsManager, std::shared_ptr<ICurrencyRefillService> refill,
-                        std::shared_ptr<IIAPPurchaser> purchaser, std::shared_ptr<IStateRunner> runner)
+                        std::shared_ptr<IIAPPurchaser> purchaser)
       : _adsManager(std::move(adsManager)),
         _currencyRefillService(std::move(refill)),
-        _purchaser(std::move(purchaser)),
-        _stateRunner(std::move(runner)) {}
+        _purchaser(std::move(purchaser)) {}
 
   Task<> BuyShopItem(ShopItem shopItem, Ref<ShopSlot> shopSlot, OnShowRewards onShowRewards);
 
@@ -39,7 +37,6 @@ class BuyShopItemController final : public Object {
   const std::shared_ptr<IAdsManager> _adsManager;
   const std::shared_ptr<ICurrencyRefillService> _currencyRefillService;
   const std::shared_ptr<IIAPPurchaser> _purchaser;
-  const std::shared_ptr<IStateRunner> _stateRunner;
   OneAtATime _purchase;
 };
 

@@ -14,9 +14,8 @@
 #include "protomodel/shop/shop.proto.h"
 #include "services/audio/audio_extensions.h"
 #include "services/guidance/game_triggers.h"
+#include "ui/popups/await_answer.h"
 #include "ui/popups/popup_message.h"
-#include "ui/popups/something_went_wrong.h"
-#include "ui/popups/waiting_screen.h"
 #include "ui/routes/purchases.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/ui_service.h"
@@ -73,12 +72,8 @@ Task<> PopupLootboxInfoUIWindow::Buy(int count) {
   if (price > INT32_MAX ||
       !CanPay(co_await _refill->CheckAndRefill(item->priceCurrency, static_cast<int>(price), true)))
     co_return;
-  const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  const auto purchased = co_await MetaServer::Purchase(item->id, "", count);
-  if (purchased.result == PurchaseResult::Success)
-    onShowRewards(item, purchased.items);
-  else
-    TellOfFailure(purchased.verdict);
+  const auto purchased = co_await AwaitAnswer([&] { return MetaServer::Purchase(item->id, "", count); });
+  if (HasWorked(purchased)) onShowRewards(item, purchased.items);
   if (count == 1) ReportButtonClick(UIElementId::WidgetLootboxPopupBuy1Button);
 }
 

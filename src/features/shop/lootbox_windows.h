@@ -1,4 +1,4 @@
-// What a lootbox can hold, and the popup from which one or several are bought.
+// The popup of a lootbox, with its contents, from which one or several are bought.
 #pragma once
 
 #include <memory>

@@ -46,8 +46,6 @@ void OfferWatchAdsButton::OnWake() {
       this, std::function([this](const AdAvailabilityUpdatedEvent&) { Refresh(); }));
 }
 
-void OfferWatchAdsButton::OnDestroy() { UIService::UnsubscribeListener(this); }
-
 void OfferWatchAdsButton::Initialize(std::shared_ptr<const protomodel::shop::Offer> offer, std::string subOfferId) {
   _offer = std::move(offer);
   _subOfferId = std::move(subOfferId);
@@ -77,10 +75,7 @@ Task<> OfferWatchAdsButton::WatchAds() {
   if (!co_await GlobalServices::Get<IAdsManager>()->Show(
           {ad->mediationAdsPlacement, ad->adsType, Format("{0}|{1}", offer->id, _subOfferId)})) {
     waiting.Dispose();
-    RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(),
-                          SomethingWentWrongPayload(SomethingWentWrongSeverity::FailedResultOfShowingAds))
-        .Forget();
-    co_return;
+    co_return TellOfFailure(SomethingWentWrongSeverity::FailedResultOfShowingAds);
   }
   const auto end = GameTime::RealSinceStart() + kLongestUpdate;
   co_await WaitUntil([=] { return ProgressOf(*offer) != before || GameTime::RealSinceStart() >= end; });

@@ -19,7 +19,6 @@ class OfferWatchAdsButton final : public Component {
 
  protected:
   void OnWake() override;
-  void OnDestroy() override;
 
  private:
   void Refresh();

@@ -45,7 +45,7 @@ void OfferUIWindow::Visit(Fields& fields) {
   fields("_offerSlot", _offerSlot);
 }
 
-void OfferSceneUIWindow::OnAwake() { _shopButton->Clicked.Subscribe(this, &OfferSceneUIWindow::GoToShop); }
+void OfferSceneUIWindow::OnAwake() { _shopButton->Clicked.PassTo(this, OnShopClicked); }
 
 Task<> OfferSceneUIWindow::InitOffer(std::shared_ptr<IAssetProvider> assets, OfferWrappedData offer) {
   _offerSlot->SetOnPurchased([this] { InvokeBackButton(); });

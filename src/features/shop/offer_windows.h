@@ -85,8 +85,6 @@ class OfferSceneUIWindow final : public LightUIWindow<OfferSceneUIWindow>, publi
   void OnAwake() override;
 
  private:
-  void GoToShop() { OnShopClicked.Raise(); }
-
   Ref<SceneStandardOfferSlot> _offerSlot;
   Ref<UIButton> _shopButton;
   Subscription _onUnit;

@@ -14,7 +14,7 @@ class IAssetProvider;
 
 namespace game::shop {
 
-// What the shop was opened for, and what its groups ask of the state behind it.
+// The reason for which the shop was opened, and the questions of its groups to the state behind it.
 struct ShopModel {
   ShopGroup group{};
   std::string sourceItemId;  // an item or an offer to scroll to; may be empty

@@ -25,7 +25,7 @@
 #include "services/guidance/tutorial_controller.h"
 #include "services/integrations/web_pages.h"
 #include "telemetry/analytics/zell_analytics.h"
-#include "ui/popups/waiting_screen.h"
+#include "ui/popups/await_answer.h"
 #include "ui/routes/purchases.h"
 #include "ui/screens/screen_events.h"
 #include "ui/windows/ui_service.h"
@@ -122,12 +122,8 @@ Task<> DailyOffersShopGroupView::TryRefreshDailyOffers() {
   const auto check =
       co_await GlobalServices::Get<ICurrencyRefillService>()->CheckAndRefill(CurrencyId::Tokens, price, true);
   if (!CanPay(check)) co_return;
-  const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  const auto isRefreshed = co_await MetaServer::RefreshDailyOffers();
-  if (isRefreshed)
+  if (co_await AwaitAnswer(&MetaServer::RefreshDailyOffers, SomethingWentWrongSeverity::ProcessPurchaseResultFailed))
     ZellAnalytics::ItemSpent({"Tokens", price, ItemSpendItemType::currency}, NonItemGainType::RefreshDailyOffers);
-  else
-    TellOfFailure(isRefreshed.verdict, SomethingWentWrongSeverity::ProcessPurchaseResultFailed);
   RefreshItems();
 }
 

@@ -170,8 +170,6 @@ void ShopSlotSingleItem::OnWake() {
   });
 }
 
-void ShopSlotSingleItem::OnDestroy() { _onProfile.End(); }
-
 ShopItemResource& ShopSlotSingleItem::GetVisualConfig() const {
   if (!IsDailyOffer()) return ShopSlot::GetVisualConfig();
   return VisualConfigProvider::ShopItemResourceConfig().Get(LookOf(FirstReward().get()));

@@ -80,7 +80,6 @@ class ShopSlotSingleItem final : public ShopSlot {
 
  protected:
   void OnWake() override;
-  void OnDestroy() override;
   ShopItemResource& GetVisualConfig() const override;
   void Fill() override;
   bool IsLocked() const override { return ShopSlot::IsLocked() || _isBought; }

@@ -169,10 +169,6 @@ class ShopSlotSubscription final : public Component {
     ReadCatalogue();
     RefreshViewState();
   }
-  void OnDestroy() override {
-    _onProfile.End();
-    UIService::UnsubscribeListener(this);
-  }
 
  private:
   enum class ButtonState : std::uint8_t { Trial, LockedByAds, Active, Inactive };
@@ -226,9 +222,7 @@ class ShopSlotSubscription final : public Component {
     if (!items.empty())
       GlobalServices::Get<IRewardsDisplayer>()->Show({.addedItems = items, .obtainSource = ObtainSource::Donate}, true);
     else if (GetButtonState() == ButtonState::Trial)  // Otherwise only the answer was lost.
-      RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(),
-                            SomethingWentWrongPayload(SomethingWentWrongSeverity::ProcessPurchaseResultFailed))
-          .Forget();
+      TellOfFailure(SomethingWentWrongSeverity::ProcessPurchaseResultFailed);
   }
 
   Ref<UIButton> _trialButton;

@@ -18,9 +18,9 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "ui/popups/confirmation.h"
 #include "ui/routes/purchases.h"
-#include "ui/states/register_screen.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/hold_button.h"
+#include "ui/windows/register_screen.h"
 
 namespace game::skills {
 namespace {
@@ -254,9 +254,9 @@ void SaveCheckpoint() {
 
 }  // namespace
 
-Task<> AvailableSkillsState::SetInitialViewState(AvailableSkillsStatePayload payload, Ref<IAvailableSkillsView> view,
-                                                 CancellationToken token) {
-  ControllerResources->Attach(_assets);
+Task<> AvailableSkillsState::Prepare(AvailableSkillsStatePayload payload) {
+  Resources()->Attach(_assets);
+  _payload = payload;
   const auto config = MetaServer::Config();
   const auto profile = MetaServer::Profile();
   _buyCost = config->skillCollection.OrEmpty().settings.OrEmpty().skillBuyCost;
@@ -270,27 +270,22 @@ Task<> AvailableSkillsState::SetInitialViewState(AvailableSkillsStatePayload pay
   for (const auto& id : UnitSkills::AvailableIds(*profile, *config, payload.UnitCardId, payload.SlotIdx))
     if (auto item = MakeItem(*config, id, payload.UnitCardId, payload.SkillLevel); !item.Id.empty())
       model.AvailableSkillModels.push_back(std::move(item));
-  model.TriggerDropdownModel = co_await MakeTriggerFilter(config, _assets, token);
-  view->Initialize(std::move(model));
+  model.TriggerDropdownModel = co_await MakeTriggerFilter(config, _assets, UntilStop());
+  Window->Initialize(std::move(model));
   UpdatePurchaseAvailability();
   SaveCheckpoint();
+  Hold(FollowProfile(this, [this] { UpdatePurchaseAvailability(); }));
 }
-
-void AvailableSkillsState::SubscribeOnInput(Ref<IAvailableSkillsView>) {
-  _onProfile = FollowProfile(this, [this] { UpdatePurchaseAvailability(); });
-}
-
-void AvailableSkillsState::UnsubscribeOnInput(Ref<IAvailableSkillsView>) { _onProfile.End(); }
 
 // Not while the backend is asked for a skill: its answer has to be seen.
-void AvailableSkillsState::OnCloseButtonPressed() {
-  if (!_payment.IsBusy()) GoBack();
+void AvailableSkillsState::OnCloseClick() {
+  if (!_payment.IsBusy()) OverlayState::OnCloseClick();
 }
 
 void AvailableSkillsState::UpdatePurchaseAvailability() {
   const auto profile = MetaServer::Profile();
-  View->SetAvailability(profile->IsEnoughCurrency(SkillCurrency, _buyCost),
-                        profile->IsEnoughCurrency(SkillCurrency, _spinCost));
+  Window->SetAvailability(profile->IsEnoughCurrency(SkillCurrency, _buyCost),
+                          profile->IsEnoughCurrency(SkillCurrency, _spinCost));
 }
 
 // After a refill the player taps again: he may have changed his mind.
@@ -301,26 +296,17 @@ Task<> AvailableSkillsState::BuySkill(std::string skillId) {
     co_await CheckAndRefill(_buyCost);
     co_return;
   }
-  if (!co_await Confirm()) co_return;
-  const auto skill = co_await SetSkill({Payload.UnitCardId, Payload.SlotIdx}, skillId, ControllerChildren, _resolver,
-                                       LifecycleCancellationToken());
+  if (!co_await Ask({.TitleText = Translate("UnitSkills/BUY_SKILL_CONFIRMATION_TITLE"),
+                     .ContentText = Translate("UnitSkills/BUY_SKILL_CONFIRMATION_DESC"),
+                     .AcceptButton = {.Text = Translate("Common/CONFIRM_COMMON"), .Style = ButtonStyle::Green},
+                     .CancelButton = {Translate("Common/CANCEL")},
+                     .DisableBackgroundCloseAction = true},
+                    UntilStop()))
+    co_return;
+  const auto skill = co_await SetSkill({_payload.UnitCardId, _payload.SlotIdx}, skillId, UntilStop());
   if (!skill) co_return;
-  SendSkillPurchaseEvent(Payload.UnitCardId, Payload.SlotIdx, _buyCost);
-  GoBack();
-}
-
-Task<bool> AvailableSkillsState::Confirm() {
-  const auto isAccepted = std::make_shared<bool>(false);
-  ConfirmationStatePayload popup{
-      .TitleText = Translate("UnitSkills/BUY_SKILL_CONFIRMATION_TITLE"),
-      .ContentText = Translate("UnitSkills/BUY_SKILL_CONFIRMATION_DESC"),
-      .AcceptButton = ButtonConfig::Of("Common/CONFIRM_COMMON", [isAccepted] { *isAccepted = true; }),
-      .CancelButton = {Translate("Common/CANCEL")},
-      .DisableBackgroundCloseAction = true};
-  popup.AcceptButton.Style = ButtonStyle::Green;
-  co_await RunToDispose(Create<ConfirmationState>(ControllerChildren, _resolver), std::move(popup),
-                        LifecycleCancellationToken());
-  co_return *isAccepted;
+  SendSkillPurchaseEvent(_payload.UnitCardId, _payload.SlotIdx, _buyCost);
+  End(StateMachineInstruction::GoBack);
 }
 
 Task<> AvailableSkillsState::PerformLuckySpin() {
@@ -330,18 +316,16 @@ Task<> AvailableSkillsState::PerformLuckySpin() {
     co_await CheckAndRefill(_spinCost);
     co_return;
   }
-  const auto skill = co_await SetSkill({Payload.UnitCardId, Payload.SlotIdx}, "", ControllerChildren, _resolver,
-                                       LifecycleCancellationToken());
+  const auto skill = co_await SetSkill({_payload.UnitCardId, _payload.SlotIdx}, "", UntilStop());
   if (!skill) co_return;
-  SendSpinSkillEvent(Payload.UnitCardId, Payload.SlotIdx, _spinCost);
-  co_await RunToDispose(Create<IUnitSkillLuckySpinState>(ControllerChildren, _resolver),
-                        {.CardId = Payload.UnitCardId,
-                         .SkillIdx = Payload.SlotIdx,
-                         .Level = Payload.SkillLevel,
-                         .TargetSkill = {skill->id, static_cast<Rarity>(skill->rarity)},
-                         .PreviousSkill = {Payload.SkillId, Payload.SkillRarity}},
-                        LifecycleCancellationToken());
-  GoBack();
+  SendSpinSkillEvent(_payload.UnitCardId, _payload.SlotIdx, _spinCost);
+  co_await RunChild(
+      GoTo<IUnitSkillLuckySpinState>(Services, {.CardId = _payload.UnitCardId,
+                                                .SkillIdx = _payload.SlotIdx,
+                                                .Level = _payload.SkillLevel,
+                                                .TargetSkill = {skill->id, static_cast<Rarity>(skill->rarity)},
+                                                .PreviousSkill = {_payload.SkillId, _payload.SkillRarity}}));
+  End(StateMachineInstruction::GoBack);
 }
 
 void RegisterAvailableSkills(ContainerBuilder& builder) {

@@ -10,7 +10,7 @@
 #include "features/skills/skill_payments.h"
 #include "platform/tasks/one_at_a_time.h"
 #include "protomodel/cards/card.proto.h"
-#include "ui/states/basic_view_state.h"
+#include "ui/states/overlay_state.h"
 #include "ui/widgets/dropdown_list.h"
 
 namespace game::skills {
@@ -35,7 +35,7 @@ struct AvailableSkillItemModel {
   std::vector<EffectType> EffectTypes;
 };
 
-// What the two filters let through. The option of all skills isn't the default: that stands for no option at all.
+// Options of the two filters. The option of all skills isn't the default: that stands for no option at all.
 using TriggerDropdownOption = std::string;
 using BuffDropdownOption = std::optional<EffectType>;
 inline constexpr auto AnyTrigger = "Any";
@@ -61,34 +61,24 @@ class IAvailableSkillsView : public Implements<IUISystem> {
 
 class IAvailableSkillsState : public Implements<IStateController<AvailableSkillsStatePayload>> {};
 
-class AvailableSkillsState final : public BasicViewState<IAvailableSkillsView, AvailableSkillsStatePayload>,
-                                   public virtual IAvailableSkillsState {
+class AvailableSkillsState final : public OverlayState<IAvailableSkillsView, IAvailableSkillsState> {
  public:
-  AvailableSkillsState(std::shared_ptr<ISharedViewLoader<IAvailableSkillsView>> loader,
-                       std::shared_ptr<IUIContainer> container, std::shared_ptr<IAssetProvider> assets,
-                       std::shared_ptr<Resolver> resolver)
-      : BasicViewState(std::move(loader), std::move(container)),
-        _assets(std::move(assets)),
-        _resolver(std::move(resolver)) {}
+  AvailableSkillsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IAssetProvider> assets)
+      : OverlayState(std::move(resolver)), _assets(std::move(assets)) {}
 
  private:
-  Task<> SetInitialViewState(AvailableSkillsStatePayload payload, Ref<IAvailableSkillsView> view,
-                             CancellationToken token) override;
-  void SubscribeOnInput(Ref<IAvailableSkillsView> view) override;
-  void UnsubscribeOnInput(Ref<IAvailableSkillsView> view) override;
-  void OnCloseButtonPressed() override;
+  Task<> Prepare(AvailableSkillsStatePayload payload) override;
+  void OnCloseClick() override;
 
   Task<> BuySkill(std::string skillId);
   Task<> PerformLuckySpin();
-  Task<bool> Confirm();
   void UpdatePurchaseAvailability();
 
   const std::shared_ptr<IAssetProvider> _assets;
-  const std::shared_ptr<Resolver> _resolver;
+  AvailableSkillsStatePayload _payload;
   int _buyCost = 0;
   int _spinCost = 0;
   OneAtATime _payment;
-  Subscription _onProfile;
 };
 
 void RegisterAvailableSkills(ContainerBuilder& builder);

@@ -5,7 +5,6 @@
 #include "features/skills/skill_events.h"
 #include "features/skills/skill_texts.h"
 #include "features/skills/skill_view.h"
-#include "framework/controllers_tree/controllers_tree.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
@@ -19,10 +18,10 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/purchases.h"
-#include "ui/states/register_screen.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/hold_button.h"
 #include "ui/widgets/lucky_spin_roulette.h"
+#include "ui/windows/register_screen.h"
 
 namespace game::skills {
 namespace {
@@ -33,7 +32,7 @@ const GlowSettings& ColorsOf(Rarity rarity) {
   return VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(rarity).glowSettings;
 }
 
-// What the cells of the wheel show. The icons are there before it begins to turn.
+// The cells of the wheel. The icons are there before it begins to turn.
 struct CellModel {
   std::string Level;
   Ref<Sprite> Icon;
@@ -217,45 +216,35 @@ UnitSkillLuckySpinItemModel MakeItem(const Config& config, const std::string& sk
 
 }  // namespace
 
-Task<> UnitSkillLuckySpinState::SetInitialViewState(UnitSkillLuckySpinStatePayload payload,
-                                                    Ref<IUnitSkillLuckySpinView>, CancellationToken token) {
-  _target = payload.TargetSkill;
-  _previous = payload.PreviousSkill;
-  return InitializeView(std::move(token));
-}
-
-void UnitSkillLuckySpinState::SubscribeOnInput(Ref<IUnitSkillLuckySpinView>) {
-  _onRefill = GlobalServices::Get<ICurrencyRefillService>()->RefillSuccess.Subscribe([this](auto currency) {
+Task<> UnitSkillLuckySpinState::Prepare(UnitSkillLuckySpinStatePayload payload) {
+  _payload = std::move(payload);
+  Listen(_refill->RefillSuccess, [this](protomodel::common::CurrencyId currency) {
     if (currency == SkillCurrency) UpdateReRollAvailability();
   });
+  return InitializeView();
 }
 
-// The wheel turns from when it is seen.
-Task<> UnitSkillLuckySpinState::ShowView(CancellationToken token) {
-  co_await View->ShowView(token, true);
-  if (!token.IsCancelled()) View->RunRoulette();
-}
-
-Task<> UnitSkillLuckySpinState::InitializeView(CancellationToken token) {
+Task<> UnitSkillLuckySpinState::InitializeView() {
   const auto config = MetaServer::Config();
-  auto ids = Shuffled(UnitSkills::AvailableIds(*MetaServer::Profile(), *config, Payload.CardId, Payload.SkillIdx));
+  auto ids = Shuffled(UnitSkills::AvailableIds(*MetaServer::Profile(), *config, _payload.CardId, _payload.SkillIdx));
   if (std::ssize(ids) > MaxItemsInRoulette) s_log.Information("Removed unneeded skills from roulette");
   ResizeIfBigger(ids, MaxItemsInRoulette);
-  if (!std::ranges::count(ids, _target.Id)) ids.push_back(_target.Id);
+  if (!std::ranges::count(ids, _payload.TargetSkill.Id)) ids.push_back(_payload.TargetSkill.Id);
 
   UnitSkillLuckySpinViewModel model{
-      .Level = Payload.Level,
-      .TargetItem = MakeItem(*config, _target.Id, _target.Rarity, _target.Rarity, Payload.Level),
-      .NewSkillModel = MakeReward(_target, [this] { return SelectNewSkill(); }),
-      .OldSkillModel = MakeReward(_previous, [this] { return SelectOldSkill(); }),
+      .Level = _payload.Level,
+      .TargetItem = MakeItem(*config, _payload.TargetSkill.Id, _payload.TargetSkill.Rarity, _payload.TargetSkill.Rarity,
+                             _payload.Level),
+      .NewSkillModel = MakeReward(_payload.TargetSkill, [this] { return SelectNewSkill(); }),
+      .OldSkillModel = MakeReward(_payload.PreviousSkill, [this] { return SelectOldSkill(); }),
       .ReRollCost = ToShortString(std::int64_t{ReRollCost()}),
       .ReRoll = [this] { return ReRoll(); }};
   for (const auto& id : ids) {
     const auto rarity = static_cast<Rarity>(
         Random::Between(static_cast<int>(DefaultSkillRarity), static_cast<int>(MaxSkillRarity) + 1));
-    model.Items.push_back(MakeItem(*config, id, DefaultSkillRarity, rarity, Payload.Level));
+    model.Items.push_back(MakeItem(*config, id, DefaultSkillRarity, rarity, _payload.Level));
   }
-  co_await View->Initialize(std::move(model), token);
+  co_await Window->Initialize(std::move(model), UntilStop());
   UpdateReRollAvailability();
 }
 
@@ -266,52 +255,54 @@ UnitSkillLuckySpinRewardModel UnitSkillLuckySpinState::MakeReward(const SpunSkil
   const auto content = skill.Id.empty() ? SkillContent() : FindSkill(*config, skill.Id);
   if (!content) return model;
   model.Name = Translate(content.skill->localizationTitle);
-  model.Description = GetDescription(Payload.CardId, skill.Rarity, Payload.Level, false, content);
+  model.Description = GetDescription(_payload.CardId, skill.Rarity, _payload.Level, false, content);
   model.IconAddress = content.skill->icon;
-  model.TriggerIconAddress = TriggerIconAddress(*config, *content.skill, skill.Rarity, Payload.Level);
+  model.TriggerIconAddress = TriggerIconAddress(*config, *content.skill, skill.Rarity, _payload.Level);
   if (model.TriggerIconAddress.empty()) s_log.Error("Unable to fetch trigger icon for skill [{0}]", skill.Id);
   return model;
 }
 
 int UnitSkillLuckySpinState::ReRollCost() const {
-  const auto card = MetaServer::Profile()->inventory.OrEmpty().cards.Get(Payload.CardId).Hold();
+  const auto card = MetaServer::Profile()->inventory.OrEmpty().cards.Get(_payload.CardId).Hold();
   if (card) return UnitSkills::RollCost(*card, *MetaServer::Config());
-  s_log.Error("Card ID not found in inventory: {0}", Payload.CardId);
+  s_log.Error("Card ID not found in inventory: {0}", _payload.CardId);
   return -1;
 }
 
 void UnitSkillLuckySpinState::UpdateReRollAvailability() {
-  View->SetReRollButtonState(MetaServer::Profile()->IsEnoughCurrency(SkillCurrency, ReRollCost()));
+  Window->SetReRollButtonState(MetaServer::Profile()->IsEnoughCurrency(SkillCurrency, ReRollCost()));
 }
 
 Task<> UnitSkillLuckySpinState::ReRoll() {
   const auto turn = _payment.TryEnter();
   if (!turn) co_return;
-  const auto token = LifecycleCancellationToken();
   const auto cost = ReRollCost();
   if (!co_await CheckAndRefill(cost)) co_return;
-  const auto held =
-      MetaServer::Profile()->inventory.OrEmpty().cards.Get(Payload.CardId).OrEmpty().skillBySlot.Get(Payload.SkillIdx);
-  const auto skill = co_await SetSkill({Payload.CardId, Payload.SkillIdx}, "", ControllerChildren, _resolver, token);
+  const auto held = MetaServer::Profile()
+                        ->inventory.OrEmpty()
+                        .cards.Get(_payload.CardId)
+                        .OrEmpty()
+                        .skillBySlot.Get(_payload.SkillIdx);
+  const auto skill = co_await SetSkill({_payload.CardId, _payload.SkillIdx}, "", UntilStop());
   if (!skill) co_return;
-  SendSpinRerollEvent(Payload.CardId, Payload.SkillIdx, cost);
-  if (held) _previous = {held->id, static_cast<Rarity>(held->rarity)};
-  _target = {skill->id, static_cast<Rarity>(skill->rarity)};
-  co_await InitializeView(token);
-  if (!token.IsCancelled()) View->RunRoulette();
+  SendSpinRerollEvent(_payload.CardId, _payload.SkillIdx, cost);
+  if (held) _payload.PreviousSkill = {held->id, static_cast<Rarity>(held->rarity)};
+  _payload.TargetSkill = {skill->id, static_cast<Rarity>(skill->rarity)};
+  co_await InitializeView();
+  if (IsOpen()) Window->RunRoulette();
 }
 
 // A skill for an empty slot is there already. A choice that fails can be made again.
 Task<> UnitSkillLuckySpinState::SelectNewSkill() {
   const auto turn = _payment.TryEnter();
   if (!turn) co_return;
-  if (_previous.Id.empty() || co_await MetaServer::ApplyTemporarySkill()) co_return GoBack();
-  co_await RunToDispose(Create<SomethingWentWrongController>(ControllerChildren, _resolver),
-                        SomethingWentWrongPayload::DefaultNonBlocking(), LifecycleCancellationToken());
+  if (_payload.PreviousSkill.Id.empty() || co_await MetaServer::ApplyTemporarySkill())
+    co_return End(StateMachineInstruction::GoBack);
+  TellOfFailure(SomethingWentWrongSeverity::NonBlockingNotification);
 }
 
 Task<> UnitSkillLuckySpinState::SelectOldSkill() {
-  if (!_payment.IsBusy()) GoBack();
+  if (!_payment.IsBusy()) End(StateMachineInstruction::GoBack);
   return CompletedTask();
 }
 

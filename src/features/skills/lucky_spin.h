@@ -8,7 +8,8 @@
 
 #include "features/skills/skill_payments.h"
 #include "platform/tasks/one_at_a_time.h"
-#include "ui/states/basic_view_state.h"
+#include "ui/routes/purchases.h"
+#include "ui/states/overlay_state.h"
 
 namespace game::skills {
 
@@ -60,24 +61,20 @@ class IUnitSkillLuckySpinView : public Implements<IUISystem> {
 // Only the choice of a skill leads out.
 class IUnitSkillLuckySpinState : public Implements<IStateController<UnitSkillLuckySpinStatePayload>> {};
 
-class UnitSkillLuckySpinState final : public BasicViewState<IUnitSkillLuckySpinView, UnitSkillLuckySpinStatePayload>,
-                                      public virtual IUnitSkillLuckySpinState {
+class UnitSkillLuckySpinState final : public OverlayState<IUnitSkillLuckySpinView, IUnitSkillLuckySpinState> {
  public:
   static constexpr int MaxItemsInRoulette = 30;
 
-  UnitSkillLuckySpinState(std::shared_ptr<ISharedViewLoader<IUnitSkillLuckySpinView>> loader,
-                          std::shared_ptr<IUIContainer> container, std::shared_ptr<Resolver> resolver)
-      : BasicViewState(std::move(loader), std::move(container)), _resolver(std::move(resolver)) {}
+  UnitSkillLuckySpinState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ICurrencyRefillService> refill)
+      : OverlayState(std::move(resolver)), _refill(std::move(refill)) {}
 
  private:
-  Task<> SetInitialViewState(UnitSkillLuckySpinStatePayload payload, Ref<IUnitSkillLuckySpinView> view,
-                             CancellationToken token) override;
-  void SubscribeOnInput(Ref<IUnitSkillLuckySpinView> view) override;
-  void UnsubscribeOnInput(Ref<IUnitSkillLuckySpinView>) override { _onRefill.End(); }
-  Task<> ShowView(CancellationToken token) override;
-  void OnCloseButtonPressed() override {}
+  Task<> Prepare(UnitSkillLuckySpinStatePayload payload) override;
+  // The wheel turns from when it is seen.
+  void OnShown() override { Window->RunRoulette(); }
+  void OnCloseClick() override {}
 
-  Task<> InitializeView(CancellationToken token);
+  Task<> InitializeView();
   UnitSkillLuckySpinRewardModel MakeReward(const SpunSkill& skill, std::function<Task<>()> onSelect) const;
   int ReRollCost() const;
   void UpdateReRollAvailability();
@@ -85,11 +82,9 @@ class UnitSkillLuckySpinState final : public BasicViewState<IUnitSkillLuckySpinV
   Task<> SelectNewSkill();
   Task<> SelectOldSkill();
 
-  const std::shared_ptr<Resolver> _resolver;
-  SpunSkill _target;
-  SpunSkill _previous;
+  const std::shared_ptr<ICurrencyRefillService> _refill;
+  UnitSkillLuckySpinStatePayload _payload;  // with the skills of the last turn
   OneAtATime _payment;
-  Subscription _onRefill;
 };
 
 void RegisterLuckySpin(ContainerBuilder& builder);

@@ -18,8 +18,8 @@
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/purchases.h"
 #include "ui/screens/screen_events.h"
-#include "ui/states/register_screen.h"
 #include "ui/visual/visual_config.h"
+#include "ui/windows/register_screen.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::skills {
@@ -153,51 +153,45 @@ void UnitSkillViewBig::ShowSkill(const UnitSkillViewModel& model) {
   _upgradeRarityButtonStateApplier->ApplyState(ButtonState(model, Upgrade::Rarity, Upgrade::MaxRarity));
 }
 
-Task<> SkillManagementState::OnStart(SkillManagementStatePayload payload, ResourcesPtr resources, ChildrenPtr children,
-                                     CancellationToken token) {
-  if (!payload.Keeper->GetModels().empty())
-    return BasicViewState::OnStart(std::move(payload), std::move(resources), std::move(children), std::move(token));
+bool SkillManagementState::CanShow(const SkillManagementStatePayload& payload) {
+  if (!payload.Keeper->GetModels().empty()) return true;
   s_log.Error("The card [{0}] has no places for skills", payload.Card->id);
-  GoBack();
-  return CompletedTask();
+  return false;
 }
 
-Task<> SkillManagementState::SetInitialViewState(SkillManagementStatePayload payload, Ref<ISkillManagementView> view,
-                                                 CancellationToken token) {
-  _upgrader->InitializeForCard(payload.Card->id);
-  view->Construct({[this](int idx) { return UpgradeLevel(idx); }, [this](int idx) { return UpgradeRarity(idx); },
-                   [this](int idx) { return GoToSetScreen(idx); }});
+Task<> SkillManagementState::Prepare(SkillManagementStatePayload payload) {
+  _payload = std::move(payload);
+  _upgrader->InitializeForCard(_payload.Card->id);
+  Window->Construct({[this](int idx) { return UpgradeLevel(idx); }, [this](int idx) { return UpgradeRarity(idx); },
+                     [this](int idx) { return GoToSetScreen(idx); }});
   ShowDescriptions(true);
   ShowBalance();
-  return view->Initialize(Models(), std::move(token));
+  Hold(_upgrader->UnitSkillUpgradeIntentionSent.Subscribe([this](int idx) { OnUpgraded(idx); }));
+  Hold(FollowProfile(this, [this] { ShowProfile(); }));
+  Hold(MetaServer::Listen<ObtainedNewUnitSkillEvent>(this, [this](const auto&) { ShowProfile(); }));
+  _upgrader->StartSendActionsOnBackground(UntilStop());
+  return Window->Initialize(Models(), UntilStop());
 }
 
-void SkillManagementState::SubscribeOnInput(Ref<ISkillManagementView> view) {
-  _subscriptions.push_back(_upgrader->UnitSkillUpgradeIntentionSent.Subscribe([this](int idx) { OnUpgraded(idx); }));
-  _subscriptions.push_back(FollowProfile(this, [this] { ShowProfile(); }));
-  MetaServer::Subscribe<ObtainedNewUnitSkillEvent>(this, [this](const auto&) { ShowProfile(); });
-  _upgrader->StartSendActionsOnBackground(LifecycleCancellationToken());
-
+void SkillManagementState::OnShown() {
   const auto firstNew = std::ranges::find(Models(), true, &UnitSkillViewModel::IsNew);
-  const int place = Payload.IdxToScroll > 0 && Find(Payload.IdxToScroll) ? Payload.IdxToScroll
-                    : firstNew != Models().end()                         ? (*firstNew)->Idx
-                                                                         : 0;
-  if (place > 0) view->AutoScrollToIdx(place, LifecycleCancellationToken());
+  const int place = _payload.IdxToScroll > 0 && Find(_payload.IdxToScroll) ? _payload.IdxToScroll
+                    : firstNew != Models().end()                           ? (*firstNew)->Idx
+                                                                           : 0;
+  if (place > 0) Window->AutoScrollToIdx(place, UntilStop());
 }
 
-void SkillManagementState::UnsubscribeOnInput(Ref<ISkillManagementView>) {
-  MetaServer::Unsubscribe<ObtainedNewUnitSkillEvent>(this);
-  _subscriptions.clear();
+void SkillManagementState::OnLeaving() {
   UnmarkNew();
   ShowDescriptions(false);
 }
 
-Task<> SkillManagementState::HideView(CancellationToken token) {
+Task<> SkillManagementState::Hide() {
   if (_upgrader->DataCount() > 0) {
     const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     co_await _upgrader->SendData();
   }
-  if (View) co_await BasicViewState::HideView(std::move(token));
+  co_await OverlayState::Hide();
 }
 
 SkillModel SkillManagementState::Find(int idx) const {
@@ -212,10 +206,10 @@ Task<> SkillManagementState::UpgradeLevel(int idx) {
   if (result == UnitSkillUpgradeResult::Succeeded) {
     TapticManager::PlayTaptic(VisualConfigProvider::TapticConfig().UpgradeLevelTapticConfig);
     Sound::PlayOneShot("event:/UI/UnitSkillLevelUp");
-    View->PlayAnimation(idx);
+    Window->PlayAnimation(idx);
   } else if (result == UnitSkillUpgradeResult::OutOfCurrency) {
     co_await _upgrader->SendData();
-    if (!LifecycleCancellationToken().IsCancelled()) co_await CheckAndRefill(model->LevelUpgradeCost);
+    if (IsOpen()) co_await CheckAndRefill(model->LevelUpgradeCost);
   }
 }
 
@@ -223,23 +217,23 @@ Task<> SkillManagementState::UpgradeRarity(int idx) {
   const auto model = Find(idx);
   if (!model || model->Can(Upgrade::MaxRarity)) co_return;
   _showsGain = false;  // the upgrade screen shows the same models, without the next level's gain
-  co_await RunState<ISkillRarityUpgradeState>({model});
+  co_await RunChild(GoTo<ISkillRarityUpgradeState>(Services, {model}));
   _showsGain = true;
-  if (!LifecycleCancellationToken().IsCancelled()) ShowProfile();
+  if (IsOpen()) ShowProfile();
 }
 
 Task<> SkillManagementState::GoToSetScreen(int slotIdx) {
   co_await _upgrader->SendData();
   const auto model = Find(slotIdx);
-  if (LifecycleCancellationToken().IsCancelled() || !model) co_return;
-  AvailableSkillsStatePayload payload{.UnitCardId = Payload.Card->id, .SlotIdx = slotIdx};
+  if (!IsOpen() || !model) co_return;
+  AvailableSkillsStatePayload payload{.UnitCardId = _payload.Card->id, .SlotIdx = slotIdx};
   if (model->State == UnitSkillViewState::Set) {
     payload.SkillLevel = model->Level;
     payload.SkillId = model->Id;
     payload.SkillRarity = model->Rarity;
   }
-  co_await RunState<IAvailableSkillsState>(std::move(payload));
-  if (!LifecycleCancellationToken().IsCancelled()) ShowProfile();  // with what the next level of a new skill would gain
+  co_await RunChild(GoTo<IAvailableSkillsState>(Services, std::move(payload)));
+  if (IsOpen()) ShowProfile();  // with what the next level of a new skill would gain
 }
 
 void SkillManagementState::OnUpgraded(int idx) {
@@ -255,9 +249,9 @@ void SkillManagementState::OnUpgraded(int idx) {
 }
 
 void SkillManagementState::ShowProfile() {
-  const auto card = MetaServer::Profile()->inventory.OrEmpty().cards.Get(Payload.Card->id).Hold();
+  const auto card = MetaServer::Profile()->inventory.OrEmpty().cards.Get(_payload.Card->id).Hold();
   if (!card) return s_log.Warning("InitializedCard at UnitSkillViewModelKeeper is null");
-  Payload.Keeper->PrepareModels(*card, _upgrader->Skills(), _upgrader->SkillPoints());
+  _payload.Keeper->PrepareModels(*card, _upgrader->Skills(), _upgrader->SkillPoints());
   ShowDescriptions(_showsGain);
   ShowBalance();
 }
@@ -265,7 +259,7 @@ void SkillManagementState::ShowProfile() {
 // What the player will have once all upgrades have reached the backend.
 void SkillManagementState::ShowBalance() {
   const auto skillPoints = _upgrader->SkillPoints();
-  Payload.Keeper->UpdateUpgradeAvailabilityModels(skillPoints);
+  _payload.Keeper->UpdateUpgradeAvailabilityModels(skillPoints);
   UIService::RaiseNew<FakeCurrencyChanged>([&](auto& event) { event.SetUp(SkillCurrency, skillPoints); });
 }
 

@@ -8,8 +8,7 @@
 
 #include "features/skills/skill_upgrader.h"
 #include "features/skills/skill_view.h"
-#include "framework/controllers_tree/controllers_tree.h"
-#include "ui/states/basic_view_state.h"
+#include "ui/states/overlay_state.h"
 #include "ui/widgets/hold_button.h"
 #include "ui/widgets/progress_bars.h"
 
@@ -21,7 +20,7 @@ struct SkillManagementStatePayload {
   int IdxToScroll = -1;                              // the slot to begin at; otherwise the first new one
 };
 
-// What the buttons of a slot do. One whose action is missing does nothing.
+// Actions of a slot's buttons. One whose action is missing does nothing.
 struct SkillActions {
   using Action = std::function<Task<>(int slotIdx)>;
   Action UpgradeLevel;
@@ -82,34 +81,19 @@ class ISkillManagementView : public Implements<IUISystem> {
 
 class ISkillManagementState : public Implements<IStateController<SkillManagementStatePayload>> {};
 
-class SkillManagementState final : public BasicViewState<ISkillManagementView, SkillManagementStatePayload>,
-                                   public virtual ISkillManagementState {
+class SkillManagementState final : public OverlayState<ISkillManagementView, ISkillManagementState> {
  public:
-  SkillManagementState(std::shared_ptr<ISharedViewLoader<ISkillManagementView>> loader,
-                       std::shared_ptr<IUIContainer> container, std::shared_ptr<UnitSkillUpgrader> upgrader,
-                       std::shared_ptr<Resolver> resolver)
-      : BasicViewState(std::move(loader), std::move(container)),
-        _upgrader(std::move(upgrader)),
-        _resolver(std::move(resolver)) {}
-
-  Task<> OnStart(SkillManagementStatePayload payload, ResourcesPtr resources, ChildrenPtr children,
-                 CancellationToken token) override;
+  SkillManagementState(std::shared_ptr<Resolver> resolver, std::shared_ptr<UnitSkillUpgrader> upgrader)
+      : OverlayState(std::move(resolver)), _upgrader(std::move(upgrader)) {}
 
  private:
-  Task<> SetInitialViewState(SkillManagementStatePayload payload, Ref<ISkillManagementView> view,
-                             CancellationToken token) override;
-  void SubscribeOnInput(Ref<ISkillManagementView> view) override;
-  void UnsubscribeOnInput(Ref<ISkillManagementView> view) override;
-  Task<> HideView(CancellationToken token) override;
+  bool CanShow(const SkillManagementStatePayload& payload) override;
+  Task<> Prepare(SkillManagementStatePayload payload) override;
+  void OnShown() override;
+  void OnLeaving() override;
+  Task<> Hide() override;
 
-  template <class TState>
-  Task<> RunState(typename TState::Payload payload) {
-    return Finish(
-        RunToDispose(Create<TState>(ControllerChildren, _resolver), std::move(payload), LifecycleCancellationToken()));
-  }
-  static Task<> Finish(Task<InstructionPtr> state) { co_await std::move(state); }
-
-  const SkillModels& Models() const { return Payload.Keeper->GetModels(); }
+  const SkillModels& Models() const { return _payload.Keeper->GetModels(); }
   SkillModel Find(int idx) const;
   Task<> UpgradeLevel(int idx);
   Task<> UpgradeRarity(int idx);
@@ -121,8 +105,7 @@ class SkillManagementState final : public BasicViewState<ISkillManagementView, S
   void UnmarkNew();
 
   const std::shared_ptr<UnitSkillUpgrader> _upgrader;
-  const std::shared_ptr<Resolver> _resolver;
-  std::vector<Subscription> _subscriptions;
+  SkillManagementStatePayload _payload;
   bool _showsGain = true;  // of the next level
 };
 

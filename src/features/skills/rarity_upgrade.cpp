@@ -6,8 +6,8 @@
 #include "platform/audio/sound.h"
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/frame_loop.h"
-#include "ui/states/register_screen.h"
 #include "ui/visual/visual_config.h"
+#include "ui/windows/register_screen.h"
 
 namespace game::skills {
 namespace {
@@ -128,37 +128,35 @@ class SkillRarityUpgradeView final : public RawLightUIWindow<SkillRarityUpgradeV
 
 }  // namespace
 
-Task<> SkillRarityUpgradeState::SetInitialViewState(SkillRarityUpgradeStatePayload payload,
-                                                    Ref<ISkillRarityUpgradeView> view, CancellationToken token) {
+Task<> SkillRarityUpgradeState::Prepare(SkillRarityUpgradeStatePayload payload) {
+  _model = payload.SkillViewModel;
   ShowCurrent(false);
-  view->Construct([this] { return UpgradeRarity(); });
-  return view->Initialize(payload.SkillViewModel,
-                          UnitSkillViewModelKeeper::GetModelForNextRarity(*payload.SkillViewModel), std::move(token));
+  Window->Construct([this] { return UpgradeRarity(); });
+  return Window->Initialize(_model, UnitSkillViewModelKeeper::GetModelForNextRarity(*_model), UntilStop());
 }
 
 // The button stays busy until the animation has ended, so that the player has seen each price that he pays.
 Task<> SkillRarityUpgradeState::UpgradeRarity() {
-  const auto model = Payload.SkillViewModel;
-  const auto token = LifecycleCancellationToken();
-  co_await View->InitializeUpgradeAnimation(token);
+  const auto token = UntilStop();
+  co_await Window->InitializeUpgradeAnimation(token);
   if (token.IsCancelled()) co_return;
-  const auto result = _upgrader->TrySendUpgradeIntention(model->Idx, UnitSkillUpgrader::UpgradeAction::SkillRarityUp);
+  const auto result = _upgrader->TrySendUpgradeIntention(_model->Idx, UnitSkillUpgrader::UpgradeAction::SkillRarityUp);
   if (result == UnitSkillUpgradeResult::OutOfCurrency) {
     co_await _upgrader->SendData();
-    if (!token.IsCancelled()) co_await CheckAndRefill(model->RarityUpgradeCost);
+    if (!token.IsCancelled()) co_await CheckAndRefill(_model->RarityUpgradeCost);
   }
   if (result != UnitSkillUpgradeResult::Succeeded) co_return;
   Sound::PlayOneShot("event:/UI/UnitSkillRarityUp");
   ShowCurrent(false);
-  co_await View->PlayRarityUpgradeAnimation(token);
-  if (model->Rarity >= MaxSkillRarity) co_return GoBack();
-  co_await View->Initialize(model, UnitSkillViewModelKeeper::GetModelForNextRarity(*model), token);
+  co_await Window->PlayRarityUpgradeAnimation(token);
+  if (_model->Rarity >= MaxSkillRarity) co_return End(StateMachineInstruction::GoBack);
+  co_await Window->Initialize(_model, UnitSkillViewModelKeeper::GetModelForNextRarity(*_model), token);
 }
 
 // This screen leaves out what the next level would add.
 void SkillRarityUpgradeState::ShowCurrent(bool withDelta) {
-  ShowDescription(*Payload.SkillViewModel, withDelta);
-  Payload.SkillViewModel->Changed.Raise();
+  ShowDescription(*_model, withDelta);
+  _model->Changed.Raise();
 }
 
 void RegisterSkillRarityUpgrade(ContainerBuilder& builder) {

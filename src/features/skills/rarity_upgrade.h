@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "features/skills/skill_upgrader.h"
-#include "ui/states/basic_view_state.h"
+#include "ui/states/overlay_state.h"
 
 namespace game::skills {
 
@@ -24,23 +24,20 @@ class ISkillRarityUpgradeView : public Implements<IUISystem> {
 
 class ISkillRarityUpgradeState : public Implements<IStateController<SkillRarityUpgradeStatePayload>> {};
 
-class SkillRarityUpgradeState final : public BasicViewState<ISkillRarityUpgradeView, SkillRarityUpgradeStatePayload>,
-                                      public virtual ISkillRarityUpgradeState {
+class SkillRarityUpgradeState final : public OverlayState<ISkillRarityUpgradeView, ISkillRarityUpgradeState> {
  public:
-  SkillRarityUpgradeState(std::shared_ptr<ISharedViewLoader<ISkillRarityUpgradeView>> loader,
-                          std::shared_ptr<IUIContainer> container, std::shared_ptr<UnitSkillUpgrader> upgrader)
-      : BasicViewState(std::move(loader), std::move(container)), _upgrader(std::move(upgrader)) {}
+  SkillRarityUpgradeState(std::shared_ptr<Resolver> resolver, std::shared_ptr<UnitSkillUpgrader> upgrader)
+      : OverlayState(std::move(resolver)), _upgrader(std::move(upgrader)) {}
 
  private:
-  Task<> SetInitialViewState(SkillRarityUpgradeStatePayload payload, Ref<ISkillRarityUpgradeView> view,
-                             CancellationToken token) override;
-  void SubscribeOnInput(Ref<ISkillRarityUpgradeView>) override {}
-  void UnsubscribeOnInput(Ref<ISkillRarityUpgradeView>) override { ShowCurrent(true); }
+  Task<> Prepare(SkillRarityUpgradeStatePayload payload) override;
+  void OnLeaving() override { ShowCurrent(true); }
 
   Task<> UpgradeRarity();
   void ShowCurrent(bool withDelta);
 
   const std::shared_ptr<UnitSkillUpgrader> _upgrader;
+  SkillModel _model;
 };
 
 void RegisterSkillRarityUpgrade(ContainerBuilder& builder);

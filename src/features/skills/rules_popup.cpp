@@ -1,8 +1,8 @@
 #include "features/skills/rules_popup.h"
 
 #include "platform/ui/scroll_view.h"
-#include "ui/states/register_screen.h"
 #include "ui/widgets/toggle_buttons.h"
+#include "ui/windows/register_screen.h"
 
 namespace game::skills {
 namespace {

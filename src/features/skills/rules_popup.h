@@ -1,7 +1,7 @@
 // Explains skills on a few pages.
 #pragma once
 
-#include "ui/states/basic_view_state.h"
+#include "ui/states/overlay_state.h"
 
 namespace game::skills {
 
@@ -12,17 +12,15 @@ class ISkillRulesPopup : public Implements<IUISystem> {
 
 class IPopupSkillsRulesState : public Implements<IStateController<>> {};
 
-class PopupSkillsRulesState final : public BasicViewState<ISkillRulesPopup>, public virtual IPopupSkillsRulesState {
+class PopupSkillsRulesState final : public OverlayState<ISkillRulesPopup, IPopupSkillsRulesState> {
  public:
-  using BasicViewState::BasicViewState;
+  using OverlayState::OverlayState;
 
  private:
-  Task<> SetInitialViewState(Ref<ISkillRulesPopup> view, CancellationToken) override {
-    view->Begin();
+  Task<> Prepare(EmptyPayloadType) override {
+    Window->Begin();
     return CompletedTask();
   }
-  void SubscribeOnInput(Ref<ISkillRulesPopup>) override {}
-  void UnsubscribeOnInput(Ref<ISkillRulesPopup>) override {}
 };
 
 void RegisterSkillRules(ContainerBuilder& builder);

@@ -1,4 +1,4 @@
-// What analytics hears of spent skill points, and when the tutorial of skills may begin.
+// Analytics events of spent skill points, and the moment at which the tutorial of skills may begin.
 #pragma once
 
 #include <string>

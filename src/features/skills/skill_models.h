@@ -73,7 +73,7 @@ class UnitSkillViewModelKeeper final : public Object {
   const std::shared_ptr<const Card>& InitializedCard() const { return _card; }
   const SkillModels& GetModels() const { return _models; }
 
-  // What a tap on an empty slot does, from the next models on.
+  // Sets the action of a tap on an empty slot, from the next models on.
   void SetGoToAvailableSkills(GoToAvailableSkills action) { _goToAvailableSkills = std::move(action); }
   // From the profile. Changes nothing and gives false when the player lacks the card.
   bool TryUpdateSkillViewModels(const std::string& cardId);

@@ -2,10 +2,8 @@
 
 #include <chrono>
 
-#include "framework/controllers_tree/controllers_tree.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
-#include "framework/state_machine/instruction.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -58,8 +56,7 @@ Task<bool> CheckAndRefill(int price) {
   co_return CanPay(co_await GlobalServices::Get<ICurrencyRefillService>()->CheckAndRefill(SkillCurrency, price, false));
 }
 
-Task<SkillPtr> SetSkill(SkillSlot slot, std::string skillId, ChildrenPtr children, std::shared_ptr<Resolver> resolver,
-                        CancellationToken token) {
+Task<SkillPtr> SetSkill(SkillSlot slot, std::string skillId, CancellationToken token) {
   const bool wasEmpty = !FindHeldSkill(slot);
   const auto [result, skill] = co_await MetaServer::SetSkill(slot.cardId, skillId, slot.idx);
   if (result == SetSkillResponse::Result::Success) co_return skill;
@@ -68,8 +65,7 @@ Task<SkillPtr> SetSkill(SkillSlot slot, std::string skillId, ChildrenPtr childre
   if (const auto recovered = co_await TryFindPaidSkill(result, slot, skillId, wasEmpty, token)) co_return recovered;
   s_log.Error("SetSkill failed due to {0}. IsAuthenticated {1} Result {2}", result, MetaServer::IsAuthenticated(),
               result);
-  co_await RunToDispose(Create<SomethingWentWrongController>(children, resolver),
-                        SomethingWentWrongPayload::DefaultNonBlocking(), token);
+  TellOfFailure(SomethingWentWrongSeverity::NonBlockingNotification);
   co_return nullptr;
 }
 

@@ -1,12 +1,12 @@
-// What the screens that spend skill points share.
+// Payments with skill points.
 #pragma once
 
 #include <memory>
 #include <string>
 
 #include "features/skills/skill_rules.h"
-#include "framework/controllers_tree/controller.h"
-#include "platform/core/container.h"
+#include "platform/core/cancellation.h"
+#include "platform/tasks/task.h"
 
 namespace game::skills {
 
@@ -21,7 +21,6 @@ struct SkillSlot {
 
 // Asks the backend for the skill, or for a random one when the id is empty. If the answer is lost, the skill is found
 // in the profile. Any other failure is shown to the player, and gives null.
-Task<std::shared_ptr<const Skill>> SetSkill(SkillSlot slot, std::string skillId, ChildrenPtr children,
-                                            std::shared_ptr<Resolver> resolver, CancellationToken token);
+Task<std::shared_ptr<const Skill>> SetSkill(SkillSlot slot, std::string skillId, CancellationToken token);
 
 }  // namespace game::skills

@@ -1,4 +1,4 @@
-// What the skills of unit cards cost, do and go with.
+// Rules of unit cards' skills: prices, effects and limits.
 //
 // The configuration may lack anything that is asked for here. That is logged, and the answer is a neutral one.
 #pragma once

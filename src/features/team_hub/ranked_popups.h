@@ -1,4 +1,4 @@
-// What keeps a player from a ranked battle: a short deck, or a lack of tickets.
+// Popups that keep a player from a ranked battle: for a short deck, or a lack of tickets.
 #pragma once
 
 #include <memory>

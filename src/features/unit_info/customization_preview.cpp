@@ -11,9 +11,9 @@
 #include "ui/items/tooltip_extensions.h"
 #include "ui/routes/progress_states.h"
 #include "ui/routes/state_switcher.h"
-#include "ui/states/basic_view_state.h"
-#include "ui/states/register_screen.h"
+#include "ui/states/overlay_state.h"
 #include "ui/visual/visual_config.h"
+#include "ui/windows/register_screen.h"
 
 namespace game::unit_info {
 namespace {
@@ -96,54 +96,35 @@ class CustomizationPreviewWindow final : public RawLightUIWindow<CustomizationPr
   LatestLoad _load;
 };
 
-class CustomizationPreviewState final : public BasicViewState<ICustomizationPreview, CustomizationPreviewPayload>,
-                                        public virtual ICustomizationPreviewState {
+class CustomizationPreviewState final : public OverlayState<ICustomizationPreview, ICustomizationPreviewState> {
  public:
-  CustomizationPreviewState(std::shared_ptr<ISharedViewLoader<ICustomizationPreview>> loader,
-                            std::shared_ptr<IUIContainer> container, std::shared_ptr<IStateSwitcherObserver> requests,
-                            std::shared_ptr<Resolver> resolver)
-      : BasicViewState(std::move(loader), std::move(container)),
-        _requests(std::move(requests)),
-        _resolver(std::move(resolver)) {}
-
-  Task<> OnStart(CustomizationPreviewPayload payload, ResourcesPtr resources, ChildrenPtr children,
-                 CancellationToken token) override {
-    if (!payload.Rewards.empty())
-      return BasicViewState::OnStart(std::move(payload), std::move(resources), std::move(children), std::move(token));
-    s_log.Error("Attempt to show {0} but rewards count is zero", "CustomizationPreviewState");
-    GoBack();
-    return CompletedTask();
-  }
+  using OverlayState::OverlayState;
 
  private:
-  Task<> SetInitialViewState(CustomizationPreviewPayload, Ref<ICustomizationPreview> view, CancellationToken) override {
-    view->Initialize(Payload.Rewards[_shown]);
+  bool CanShow(const CustomizationPreviewPayload& payload) override {
+    if (payload.Rewards.empty())
+      s_log.Error("Attempt to show {0} but rewards count is zero", "CustomizationPreviewState");
+    return !payload.Rewards.empty();
+  }
+  Task<> Prepare(CustomizationPreviewPayload payload) override {
+    _rewards = std::move(payload.Rewards);
+    Window->Initialize(_rewards.front());
+    Listen(Window->BattlePassRequested, [this](int blockId) {
+      End(GoTo<IBattlePassWindowState>(Services, {.BlockId = blockId, .OpenOnRewardsPage = true}));
+    });
     return CompletedTask();
   }
+  bool OnRequest(InstructionPtr instruction) override { return WindowState::OnRequest(std::move(instruction)); }
 
-  void SubscribeOnInput(Ref<ICustomizationPreview> view) override {
-    _subscriptions.push_back(view->BattlePassRequested.Subscribe([this](int blockId) {
-      CompletionSource.TrySetResult(
-          GoTo<IBattlePassWindowState>(_resolver, {.BlockId = blockId, .OpenOnRewardsPage = true}));
-    }));
-    _subscriptions.push_back(_requests->OnStateRequested.Subscribe(
-        [this](const InstructionPtr& next) { return CompletionSource.TrySetResult(next); }));
-  }
-  void UnsubscribeOnInput(Ref<ICustomizationPreview>) override { _subscriptions.clear(); }
-
-  Task<> HideView(CancellationToken token) override { return View ? BasicViewState::HideView(token) : CompletedTask(); }
-
-  void OnCloseButtonPressed() override {
-    if (++_shown < Payload.Rewards.size())
-      View->Initialize(Payload.Rewards[_shown]);
+  void OnCloseClick() override {
+    if (++_shown < _rewards.size())
+      Window->Initialize(_rewards[_shown]);
     else
-      GoBack();
+      End(StateMachineInstruction::GoBack);
   }
 
-  const std::shared_ptr<IStateSwitcherObserver> _requests;
-  const std::shared_ptr<Resolver> _resolver;
+  std::vector<CustomizationPreviewPayload::Reward> _rewards;
   std::size_t _shown = 0;
-  std::vector<Subscription> _subscriptions;
 };
 
 }  // namespace

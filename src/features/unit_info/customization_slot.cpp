@@ -3,6 +3,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/show_when_loaded.h"
 
 namespace game::unit_info {
 namespace {
@@ -36,7 +37,7 @@ void UICustomizationItemSlot::Setup(Model model, std::function<void()> onClick) 
   if (_model.IsNew) _cardFlag->Setup(ShopFlagType::New);
   for (const auto& view : _rarityViews) view->Setup(_model.Rarity);
   _skinBonuses->SetSkin(_model.SkinId);
-  LoadIcon().Forget();
+  ShowIcon();
 }
 
 void UICustomizationItemSlot::SetSelected(bool isSelected) {
@@ -44,16 +45,13 @@ void UICustomizationItemSlot::SetSelected(bool isSelected) {
   SetVisible(_selected, isSelected);
 }
 
-Task<> UICustomizationItemSlot::LoadIcon() {
-  const auto load = _iconLoad.Begin(DestroyToken());
+void UICustomizationItemSlot::ShowIcon() {
   auto* const look = VisualConfigProvider::CustomizationCardVisualConfig().TryGetCustomizationItemConfigContainer(
       _model.UnitId, _model.SkinId);
-  if (!look) {
-    s_log.Error("CustomizationCardVisualConfig for skin [{0}] on unit [{1}] isn't found", _model.SkinId, _model.UnitId);
-    co_return;
-  }
-  const auto icon = co_await look->LoadUnitIconSpriteAsync(_model.UnitId);
-  if (!load.IsCancelled()) _objectImage->SetSprite(icon);
+  if (!look)
+    return s_log.Error("CustomizationCardVisualConfig for skin [{0}] on unit [{1}] isn't found", _model.SkinId,
+                       _model.UnitId);
+  ShowWhenLoaded(_objectImage, look->LoadUnitIconSpriteAsync(_model.UnitId)).Forget();
 }
 
 }  // namespace game::unit_info

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "framework/pools/local_pool.h"
-#include "platform/tasks/latest_load.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
 #include "ui/items/card_parts.h"
@@ -45,7 +44,7 @@ class UICustomizationItemSlot final : public Component, public Implements<IBaseL
   void OnClick() {
     if (const auto onClick = _onClick) onClick();
   }
-  Task<> LoadIcon();
+  void ShowIcon();
 
   Ref<UIButton> _button;
   Ref<Image> _objectImage;
@@ -60,7 +59,6 @@ class UICustomizationItemSlot final : public Component, public Implements<IBaseL
 
   Model _model;
   std::function<void()> _onClick;
-  LatestLoad _iconLoad;
 };
 
 class CustomizationSlotPool final : public BaseLocalPool<UICustomizationItemSlot> {};

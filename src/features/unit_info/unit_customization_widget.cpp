@@ -18,8 +18,7 @@
 #include "protomodel/player/profile.h"
 #include "protomodel/unitskin/unitSkin.proto.h"
 #include "telemetry/analytics/zell_analytics.h"
-#include "ui/popups/something_went_wrong.h"
-#include "ui/popups/waiting_screen.h"
+#include "ui/popups/await_answer.h"
 #include "ui/routes/purchases.h"
 #include "ui/routes/state_switcher.h"
 #include "ui/screens/window_buttons.h"
@@ -194,13 +193,8 @@ Task<> UIUnitCustomizationWidget::OnClickBuy() {
 }
 
 Task<> UIUnitCustomizationWidget::BuySkinHandler(std::string skinId) {
-  auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  const auto result = co_await MetaServer::BuyUnitSkin(skinId);
-  waiting.Dispose();
-  if (result != BuyUnitSkinResponse::Result::Success) {
-    s_log.Error("Buy skin {0} result {1}", skinId, result);
-    co_return TellOfFailure(result.verdict);
-  }
+  const auto result = co_await AwaitAnswer([&] { return MetaServer::BuyUnitSkin(skinId); });
+  if (!HasWorked(result)) co_return s_log.Error("Buy skin {0} result {1}", skinId, result);
   ItemGainedEvent event;
   event.gainedSourceType = ItemSource::SourceType::Customization;
   event.gainedItems = {ItemParser::CreateItem(skinId, 1, *MetaServer::Config())};

@@ -63,12 +63,13 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
   }
 
   Task<> Prepare(UnitInfoPayload payload) override {
-    _subscriptions.push_back(Window->OnTabChanged.Subscribe([this] { _fundProgress.Cancel(); }));
-    _subscriptions.push_back(_cardUpgrader->OnCardsUpgraded.Subscribe([this] { OnCardsUpgraded(); }));
-    _subscriptions.push_back(FollowProfile(this, [this] { OnCardsUpgraded(); }));
-    MetaServer::Subscribe<NationLevelGainedEvent>(this, &UnitInfoState::OnNationLevelGained);
-    MetaServer::Subscribe<ObtainedNewUnitSkillEvent>(this, &UnitInfoState::OnObtainedNewUnitSkill);
-    MetaServer::Subscribe<ChangedUnitSkillEvent>(this, [this](const auto&) { _isSkillsChanged = true; });
+    Hold(Window->OnTabChanged.Subscribe([this] { _fundProgress.Cancel(); }));
+    Hold(_cardUpgrader->OnCardsUpgraded.Subscribe([this] { OnCardsUpgraded(); }));
+    Hold(FollowProfile(this, [this] { OnCardsUpgraded(); }));
+    Hold(MetaServer::Listen<NationLevelGainedEvent>(this, [this](const auto& event) { OnNationLevelGained(event); }));
+    Hold(MetaServer::Listen<ObtainedNewUnitSkillEvent>(
+        this, [this](const auto&) { InitializeSkillsWidget(Window->CardId()); }));
+    Hold(MetaServer::Listen<ChangedUnitSkillEvent>(this, [this](const auto&) { _isSkillsChanged = true; }));
     ShowCard(payload.CardSlot, _cardId, payload.SkinId);
     _payload = std::move(payload);
     return CompletedTask();
@@ -96,10 +97,6 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
     SendCardUpgradeActionsPeriodically(UntilStop()).Forget();
   }
 
-  void OnLeaving() override {
-    _subscriptions.clear();
-    MetaServer::UnsubscribeListener(this);
-  }
   Task<> Hide() override {
     const auto uncover = UIFadeScreen::HideAtEnd();
     co_await UIFadeScreen::Instance()->Show().Ended();
@@ -250,8 +247,6 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
                                        UntilStop());
   }
 
-  void OnObtainedNewUnitSkill(const ObtainedNewUnitSkillEvent&) { InitializeSkillsWidget(Window->CardId()); }
-
   Task<> GoToSkillManagement(std::shared_ptr<const Card> card, int slotToShow) {
     _fundProgress.Cancel();
     co_await UpgradeCards();
@@ -273,7 +268,6 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
 
   UnitInfoPayload _payload;
   std::string _cardId;  // with which the window opens
-  std::vector<Subscription> _subscriptions;
   float _lastCardUpgradeTimeInSec = 0;
   bool _isSkillsChanged = false;
   LatestLoad _fundProgress;

@@ -1,4 +1,4 @@
-// What the unit's screen and its window tell one another.
+// The view model between the unit's screen and its window.
 #pragma once
 
 #include <functional>

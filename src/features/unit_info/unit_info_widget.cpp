@@ -104,10 +104,7 @@ void UIUnitInfoWidget::OnWake() {
   _trainingProgressBarView->GetComponent<Animator>()->AddBehaviour(kLevelUp, New<LockTrainingButtonBehaviour>());
 }
 
-void UIUnitInfoWidget::OnDestroy() {
-  UIService::UnsubscribeListener(this);
-  _assets.Release();
-}
+void UIUnitInfoWidget::OnDestroy() { _assets.Release(); }
 
 void UIUnitInfoWidget::Set(UnitInfoViewModel model, Ref<hangar::HangarController> hangar, SlotsIterator* slotsIterator,
                            std::function<int()> getSortingOrder, CancellationToken token) {

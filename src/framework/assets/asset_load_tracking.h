@@ -23,7 +23,7 @@ enum class AddressedLoadState : std::uint8_t {
   UnhandledErrorOccurred,
 };
 
-// What has become of one file.
+// The fate of one file.
 class AddressedLoadInfo final {
  public:
   explicit AddressedLoadInfo(std::string internalId);

@@ -60,7 +60,7 @@ class AddressedUnloader final : public Implements<IAddressedUnloader> {
 
 namespace detail {
 
-// What a reference has loaded. It lasts until its scope ends, also when the reference itself is gone before.
+// The asset that a reference has loaded. It lasts until its scope ends, also when the reference itself is gone before.
 class LoadedReference final : public Implements<IAssetReferenceAdapter> {
  public:
   LoadedReference(const AssetType& type, std::string address, AssetReferenceLifeTimeScope scope)
@@ -86,7 +86,7 @@ class LoadedReference final : public Implements<IAssetReferenceAdapter> {
 
 }  // namespace detail
 
-// What all references have. A copy names the same asset, but has loaded nothing.
+// The base of all references. A copy names the same asset, but has loaded nothing.
 class BaseAssetReferenceAdapter {
  public:
   BaseAssetReferenceAdapter() = default;

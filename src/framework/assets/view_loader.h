@@ -53,7 +53,8 @@ class IWindowCatalogue : public virtual Object {
 
 namespace detail {
 
-// What a view loader does whatever its view is. It isn't a template, so that a screen doesn't compile it again.
+// The part of a view loader that doesn't depend on its view. It isn't a template, so that a screen doesn't compile it
+// again.
 class ViewPool final : public Object {
  public:
   using FindView = Ref<Component> (*)(GameObject& object);

@@ -1,4 +1,4 @@
-// What a feature writes: a controller with five phases, driven by a runner in a tree of controllers.
+// Controllers, in which features are written: five phases, driven by a runner in a tree of controllers.
 //
 //   class BuyPopup : public Implements<IControllerWithPayloadAndReturn<Offer, bool>> {
 //     Task<bool> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override;
@@ -71,7 +71,7 @@ class IControllerResult : public virtual Object {
   virtual Task<TResult> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) = 0;
 };
 
-// What runners drive.
+// The controller, as runners know it.
 template <class TPayload, class TResult>
 class IControllerWithPayloadAndReturn
     : public Implements<IBaseController, IControllerPayload<TPayload>, IControllerResult<TResult>> {

@@ -1,4 +1,4 @@
-// What drives a controller through its phases, and the tree that runners form.
+// Runners, which drive controllers through their phases and form a tree.
 #pragma once
 
 #include <any>
@@ -92,7 +92,7 @@ class ControllerChildren final : public Implements<IControllerChildren> {
   std::vector<RunnerPtr> _childRunners;
 };
 
-// What a controller must release: windows, assets, subscriptions.
+// Resources that a controller must release: windows, assets, subscriptions.
 class IControllerResources : public virtual Implements<IDisposable> {
  public:
   virtual void Attach(std::shared_ptr<IDisposable> disposable) = 0;

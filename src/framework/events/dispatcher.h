@@ -23,7 +23,7 @@
 
 namespace game {
 
-// What a bus carries. The bus uses its events again and again: don't keep one after its own handler has ended.
+// The event of a bus. The bus uses its events again and again: don't keep one after its own handler has ended.
 class IDispatchableEvent {
  public:
   virtual ~IDispatchableEvent() = default;

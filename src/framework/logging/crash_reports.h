@@ -16,7 +16,7 @@ enum class BreadcrumbLevel : std::uint8_t { Info, Warning, Error };
 // The service that gathers crashes and errors from players' devices. Called from any thread.
 class ICrashReportingService : public virtual Object {
  public:
-  // What happened before a crash or error; goes along with the next report.
+  // Notes an event before a crash or error, which goes along with the next report.
   virtual void AddBreadcrumb(const std::string& message, const std::string& category, BreadcrumbLevel level) = 0;
   // Reports an error. The mechanism says what caught it.
   virtual void CaptureException(const std::exception_ptr& exception, bool wasHandled, const std::string& mechanism) = 0;

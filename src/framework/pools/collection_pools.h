@@ -65,7 +65,7 @@ class StringBuilderPool {
  public:
   // An empty text to build in: the one that has been idle for longest.
   static std::string& Create();
-  // What was built. Raises an error for a text that isn't in use from here.
+  // Gives the text that was built. Raises an error for a text that isn't in use from here.
   static std::string GetStringAndRelease(std::string& builder);
 };
 

@@ -1,4 +1,4 @@
-// What the pools of scene objects share.
+// Idle objects and prewarming, which the pools of scene objects share.
 #pragma once
 
 #include <chrono>

@@ -25,7 +25,7 @@ class IBaseLocalPoolCallbacks : public virtual Object {
 
 namespace detail {
 
-// What these pools do whatever their items are.
+// The base of these pools, whatever their items are.
 class LocalPool : public Component {
  public:
   void Visit(Fields& fields) override;

@@ -45,7 +45,7 @@ class IPrefabsPool : public virtual Object {
 
 namespace detail {
 
-// What these pools do whatever their items are.
+// The part of these pools that doesn't depend on their items.
 class PrefabsPoolCore final : public Object {
  public:
   static constexpr std::size_t kMaxSize = 300'000;

@@ -1,4 +1,4 @@
-// What stands around the plain runner of every controller.
+// Decorators around the plain runner of every controller.
 #pragma once
 
 #include <any>

@@ -1,4 +1,4 @@
-// What views do with scene objects every day.
+// Everyday operations on scene objects.
 #pragma once
 
 #include <algorithm>
@@ -13,7 +13,7 @@
 
 namespace game {
 
-// What colliders and objects are tagged as.
+// Tags of colliders and objects.
 enum class Tag : std::uint8_t { Untagged, Ground, Unit, Environment, Building, Cover, CapturePoint };
 
 // A tag's text, for fields and comparisons with an object's tag.

@@ -1,4 +1,4 @@
-// What every view does with its parts.
+// Everyday operations of views on their parts.
 #pragma once
 
 #include <cstdint>

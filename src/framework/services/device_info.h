@@ -1,4 +1,4 @@
-// What the client runs on, as the backend, reports and metrics are told.
+// The device and its system, as the backend, reports and metrics are told.
 #pragma once
 
 #include <cstdint>

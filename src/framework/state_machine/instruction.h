@@ -1,4 +1,4 @@
-// What a state answers when it ends: where its state machine goes next.
+// Instructions, with which states end: where their state machine goes next.
 //
 //   co_return GoTo<ShopState>(_resolver, ShopPayload{offer});
 //   co_return GoTo<RewardState>(_resolver)->IgnoreInHistory();

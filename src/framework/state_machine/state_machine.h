@@ -33,7 +33,7 @@ class IStateMachineHooks : public virtual Object {
   virtual Task<> OnBeforeStop(RunnerPtr) { return CompletedTask(); }
 };
 
-// What decorators can do with their machine.
+// Operations of decorators on their machine.
 class IStateMachineInternalApi : public virtual Object {
  public:
   // The machine doesn't keep the hooks: they are called for as long as their owner lives.
@@ -51,7 +51,7 @@ using IStateMachineDecorator =
     IControllerWithPayloadAndReturn<std::shared_ptr<IStateMachineInternalApi>, EmptyPayloadType>;
 using StateMachineDecorators = std::function<std::vector<RunnerOf<IStateMachineDecorator>>(ChildrenPtr)>;
 
-// What a machine does about failures. An error that the policy raises, or raises again, ends the machine.
+// A machine's policy for failures. An error that the policy raises, or raises again, ends the machine.
 class IStateMachineErrorHandler : public virtual Object {
  public:
   // Gives what stands for the result of a state that failed or was cancelled.

@@ -1,4 +1,4 @@
-// What becomes of texts before they are stored.
+// Encoders of texts that are stored.
 #pragma once
 
 #include <filesystem>

@@ -1,4 +1,4 @@
-// What views ask of rectangles and layouts.
+// Operations of views on rectangles and layouts.
 #pragma once
 
 #include "platform/ui/layout.h"

@@ -1,4 +1,4 @@
-// What lists need beyond the standard algorithms. GetRandom is in platform/core/random.h.
+// Operations on lists beyond the standard algorithms. GetRandom is in platform/core/random.h.
 #pragma once
 
 #include <algorithm>

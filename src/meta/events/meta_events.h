@@ -1,4 +1,4 @@
-// What the meta-game tells its screens, rules and analytics. The events travel on one bus:
+// Events of the meta-game for its screens, rules and analytics. The events travel on one bus:
 //
 //   MetaServer::Subscribe<ProfileChangedEvent>(this, &MainMenu::OnProfileChanged);
 //

@@ -1,4 +1,4 @@
-// What players get, pay and own: currencies, shards, passes and the rest, each kind a class.
+// Items, which players get, pay and own: currencies, shards, passes and the rest, each kind a class.
 #pragma once
 
 #include <cstddef>
@@ -46,7 +46,7 @@ class Item : public IItem {
 
 using Items = std::vector<std::shared_ptr<Item>>;
 
-// What a draw or a lootbox may give.
+// An item that a draw or a lootbox may give.
 struct ChanceItem final : IItem {
   ChanceItem(double itsChance, std::string amountText, std::shared_ptr<const Item> what)
       : chance(itsChance), amount(std::move(amountText)), item(std::move(what)) {}

@@ -15,7 +15,7 @@ namespace lockstep {
 class EntityView;
 }
 
-// What a need event says beside its type. The meaning of the values depends on that type.
+// The parameter of a need event. The meaning of the values depends on that type.
 struct NeedParam {
   std::int32_t value = 0;
   std::int32_t value2 = 0;

@@ -45,7 +45,7 @@ bool IsBegunAndNotCashed(std::string_view questId, const Week& week) {
   return progress != 0 && !IsListed(questId, week.completedQuests);
 }
 
-// What the generation of one week goes by.
+// Parameters for the generation of one week.
 struct GenerateParams {
   const Config& config;
   const Season& passConfig;

@@ -1,4 +1,4 @@
-// What items do to a profile.
+// Effects of items on a profile.
 //
 //   const auto granted = GrantItems("Coins#100,lootbox_small", profile, config);  // the coins and the box's content
 #pragma once

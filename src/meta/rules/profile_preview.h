@@ -7,7 +7,7 @@
 
 namespace game {
 
-// What others are shown of a player.
+// The preview of a player, which others are shown.
 protomodel::player::ProfilePreview PreviewOf(const protomodel::player::Profile& profile, std::int64_t now);
 
 }  // namespace game

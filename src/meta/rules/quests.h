@@ -1,4 +1,4 @@
-// What the four holders of quest progress share: daily quests, the marathon, weekly quests and sprints.
+// Progress of quests, for its four holders: daily quests, the marathon, weekly quests and sprints.
 #pragma once
 
 #include <optional>

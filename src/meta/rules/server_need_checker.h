@@ -14,7 +14,7 @@ struct MatchContext {
   const protomodel::requests::MatchState& state;
 };
 
-// What an occurrence carries: a finished match; the id of a card, general or league reward; the number of lootboxes
+// The parameter of an occurrence: a finished match; the id of a card, general or league reward; the number of lootboxes
 // opened; or the Coins spent. A parameter of the wrong shape counts nothing.
 using NeedParameter = std::variant<std::monostate, MatchContext, std::string, std::int64_t, std::int32_t>;
 

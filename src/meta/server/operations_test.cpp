@@ -81,7 +81,7 @@ std::string Text(const T& value) {
   }
 }
 std::string Text(const MetaServer::Openings& openings) {
-  auto text = Text(openings.success);
+  auto text = Text(openings.result);
   for (const auto& items : openings.items) text += " (" + Text(items) + " )";
   return text;
 }

@@ -37,7 +37,8 @@ class PlayerTeam final : public Object {
   const Lobby& Current() const { return _lobby; }  // null without a team
   bool IsLed() const;                              // by the player
 
-  // What the team's search has found, once. It may come before the device of a member has begun to follow the search.
+  // The match that the team's search has found, once. It may come before the device of a member has begun to follow the
+  // search.
   std::optional<MatchFoundInfo> TakeMatch() { return std::exchange(_match, std::nullopt); }
 
   // The player is out of the team at once, whatever becomes of the call: it is repeated until the backend has heard.

@@ -25,7 +25,7 @@ class IConfigCache : public virtual Object {
   virtual Task<> OnPartialConfig(std::shared_ptr<LoginResponse> response) = 0;
 };
 
-// What the backend is told of this build. Start-up fills it in before the first connection.
+// The description of this build for the backend. Start-up fills it in before the first connection.
 struct BuildDescription {
   std::string simVersion;  // of battles: players meet only within one
   std::string branch;

@@ -99,7 +99,7 @@ std::string NameOf(const FieldType& type) {
 // One direction of the way between a record and its bytes. Both see the same calls in the same order.
 class Stream {
  public:
-  // What every stream has at this place.
+  // Bytes that every stream has at this place.
   virtual void Fixed(const void* bytes, std::size_t size) = 0;
   virtual void Value(void* value, const FieldType& type) = 0;
   virtual void Text(std::string& text) = 0;
@@ -300,7 +300,7 @@ class Graph {
     _stream.Fixed(kLibraryId);
   }
 
-  // What a kind leaves open.
+  // The details that a kind leaves open.
   void DescribeKind(const FieldType& type) {
     switch (KindOf(type)) {
       case BinaryKind::Primitive: return _stream.Fixed(PrimitiveOf(type));

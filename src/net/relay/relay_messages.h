@@ -1,4 +1,4 @@
-// What a client and the relay say to each other. An empty message only shows that the line is alive.
+// Messages between a client and the relay. An empty message only shows that the line is alive.
 #pragma once
 
 #include <chrono>

@@ -1,4 +1,4 @@
-// What the players of a room tell each other through the relay: the values of properties and the content of events.
+// Values that the players of a room exchange through the relay: of properties, and in events.
 //
 //   client.SetPlayerProperties(actor, {{"ready", true}, {"profile", RelayValue::OfRecord(kProfileCode, profile)}});
 //   const auto profile = player.properties.at("profile").AsRecord<RoomPlayerProfile>(kProfileCode);

@@ -24,7 +24,7 @@ namespace websocket = beast::websocket;
 using asio::ip::tcp;
 using Handlers = FrameServer::Handlers;
 
-// What all connections report to. Its thread runs the handlers.
+// The reports of all connections. Its thread runs the handlers.
 struct Reports {
   Handlers handlers;
   asio::io_context thread{1};

@@ -46,7 +46,7 @@ ServiceManager::ServiceManager(std::shared_ptr<IRpcClient> client, std::shared_p
   _authenticator->OnAuthenticationDecline.Subscribe(this, &ServiceManager::OnAuthenticationDecline);
   _authenticator->OnRegistrationDecline.Subscribe(this, &ServiceManager::OnRegistrationDecline);
   _authenticator->OnAuthenticationFail.Subscribe(this, &ServiceManager::OnNotAuthenticate);
-  _client->OnRequestFinished.Subscribe(this, &ServiceManager::OnRequestFinish);
+  _client->OnRequestFinished.PassTo(this, OnRequestFinished);
   _client->OnNoNetwork.Subscribe(this, &ServiceManager::OnNotAuthenticate);
   _client->OnDisconnect.Subscribe(this, &ServiceManager::OnDisconnect);
   _client->OnMaintenance.Subscribe(this, &ServiceManager::OnMaintenance);

@@ -94,7 +94,6 @@ class ServiceManager final : public Implements<IDisposable> {
   void OnAuthenticationDecline(std::shared_ptr<LoginResponse> response);
   void OnRegistrationDecline(std::shared_ptr<LoginResponse> response) { OnRegisterDeclined.Raise(response); }
   void OnNotAuthenticate(const ServerException& error);
-  void OnRequestFinish(const RpcStats& stats) { OnRequestFinished.Raise(stats); }
   void OnPingFail(const ServerException& error);
   void OnMaintenance(const ServerStatus& status) { OnServerMaintenance.Raise(status.maintenanceEnds); }
   void OnDisconnect();

@@ -1,4 +1,4 @@
-// What an Authenticator stands on, for tests.
+// Stand-ins for the services of an Authenticator, for tests.
 #pragma once
 
 #include <functional>

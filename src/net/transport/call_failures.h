@@ -11,7 +11,7 @@
 
 namespace game {
 
-// What went wrong on this side of the connection.
+// Failures on this side of the connection.
 class ClientException : public Exception {
  public:
   enum class Code : std::uint8_t {

@@ -26,7 +26,7 @@ namespace game {
 using protomodel::rpc::LoginResponse;
 using protomodel::rpc::RpcMethod;
 
-// What one request has cost. The code that makes the record leaves out what it can't know.
+// The cost of one request. The code that makes the record leaves out what it can't know.
 struct RpcStats {
   std::string Path;  // the method's name, or the address of a web request
   std::int64_t SendSize = 0;
@@ -77,7 +77,7 @@ struct MessageReader {
 
 constexpr int kUntilAnswered = std::numeric_limits<int>::max();
 
-// What a caller may add to a request.
+// Options that a caller may add to a request.
 struct CallOptions {
   // Told when the call fails on this side. What the backend refuses stands in the statistics only.
   std::function<void(const ServerException&)> onError = nullptr;

@@ -1,4 +1,4 @@
-// What both transports have in common: numbers for calls, those that wait to be written, and listeners to events.
+// The base of both transports: numbers for calls, those that wait to be written, and listeners to events.
 #pragma once
 
 #include <chrono>

@@ -1,4 +1,4 @@
-// What the backend sends without being asked.
+// Events that the backend sends without being asked.
 #pragma once
 
 #include <functional>

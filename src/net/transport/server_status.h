@@ -1,4 +1,4 @@
-// What is known of the backend before one connects to it.
+// The backend's status, which is known before one connects to it.
 #pragma once
 
 #include <cstdint>

@@ -63,7 +63,7 @@ asio::awaitable<tcp::resolver::results_type> Find(Address address) {
   co_return found.get();
 }
 
-// What a connection tells the owner of the socket, until it is forgotten.
+// Reports of a connection to the owner of the socket, until it is forgotten.
 class Report {
  public:
   void Add(Kind kind, std::string text) {

@@ -191,7 +191,7 @@ class Animator final : public Component {
     std::optional<PoseValues> before;  // absent until it begins
     bool isDone = false;
   };
-  // What one layer plays.
+  // The state of one layer.
   struct Track {
     AnimationId layer;
     AnimationId id;

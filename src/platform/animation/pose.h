@@ -1,4 +1,4 @@
-// What the states of an animator do to objects.
+// Poses, into which the states of an animator bring objects.
 #pragma once
 
 #include <optional>

@@ -1,4 +1,4 @@
-// What is under way in the asset system, and what it has loaded.
+// Operations of the asset system, and the handles to what they have loaded.
 #pragma once
 
 #include <cstdint>
@@ -33,7 +33,7 @@ class DownloadNeededException : public Exception {
 
 namespace detail {
 
-// What the handles of one operation share.
+// The work that the handles of one operation share.
 class AssetWork : public virtual Object {
  public:
   Task<> End() const { return _end.Task(); }

@@ -23,7 +23,7 @@
 
 namespace game {
 
-// What happens to the files that assets come from, told on the main thread. A file is named by its path or URL.
+// Events of the files that assets come from, raised on the main thread. A file is named by its path or URL.
 struct AssetBundleEvents {
   Event<const std::string&, const std::string&> StartedLoading;  // and from where
   Event<const std::string&> Loaded;
@@ -53,7 +53,7 @@ class Assets {
   // Opens the template at the address as a scene of that name, which is the operation's result. Scenes::Unload ends it.
   static AssetHandle<GameObject> LoadScene(const std::string& address, std::string name);
 
-  // What there is: addresses and keys that several assets share, catalogue by catalogue.
+  // All addresses, and the keys that several assets share, catalogue by catalogue.
   static std::vector<std::string> Keys();
   static std::vector<std::string> Find(const std::string& key);  // the addresses of all assets with this key
 

@@ -10,7 +10,7 @@
 
 namespace game {
 
-// What the handles of one sound share with the mixer.
+// The state that the handles of one sound share with the mixer.
 struct SoundInstance {
   enum class State : std::uint8_t { Stopped, Playing, FadingOut };
 

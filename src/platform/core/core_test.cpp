@@ -260,5 +260,21 @@ TEST(EventTest, SubscriptionsEndWithTheirOwner) {
   subscription = Event<>().Subscribe([] {});  // may outlive its event
 }
 
+struct PassingWindow final : Object {
+  Event<int> chosen;
+};
+
+TEST(EventTest, PassesOnUntilTheOwnerEnds) {
+  Event<int> click;
+  std::vector<int> heard;
+  auto window = New<PassingWindow>();
+  const auto subscription = window->chosen.Subscribe([&](int value) { heard.push_back(value); });
+  click.PassTo(window.get(), window->chosen);
+  click.Raise(1);
+  window.reset();
+  click.Raise(2);
+  EXPECT_THAT(heard, ElementsAre(1));
+}
+
 }  // namespace
 }  // namespace game

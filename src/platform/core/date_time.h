@@ -18,7 +18,7 @@ std::string ToString(DateTime time);
 class DeviceClock {
  public:
   static DateTime UtcNow();
-  // What the local time zone adds to UTC at that moment.
+  // The local time zone's offset from UTC at that moment.
   static TimeSpan LocalOffset(DateTime utc);
 
   // For tests: replaces the device's clock until it is called with null.

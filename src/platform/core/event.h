@@ -58,6 +58,15 @@ class EventWithResult {
     return Subscription([owned] {});
   }
 
+  // Raises the owner's event whenever this one is raised, until the owner ends.
+  template <class Owner>
+  void PassTo(Owner* owner, const EventWithResult& event) {
+    if (owner->WeakSelf().expired()) throw InvalidOperationException("Only an object made by New can subscribe.");
+    Add({owner->WeakSelf(), owner, {}, [&event](Arguments... arguments) -> Result {
+           return event.Raise(std::forward<Arguments>(arguments)...);
+         }});
+  }
+
   // Removes every handler.
   void Clear() {
     const std::lock_guard lock(_mutex);

@@ -36,7 +36,7 @@ struct Reference {
   Type target;
 };
 
-// What a class shows its fields to.
+// The visitor to which a class shows its fields.
 class Fields {
  public:
   // `plain` says what the field holds in a default template: see platform/scene/plain_template.h.

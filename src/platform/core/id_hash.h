@@ -6,7 +6,8 @@
 
 namespace game {
 
-// What battles and their statistics carry in place of an id's text. The backend and every device compute the same.
+// The hash of an id, which battles and their statistics carry in place of its text. The backend and every device
+// compute the same.
 std::int32_t IdHash(std::string_view id);
 
 }  // namespace game

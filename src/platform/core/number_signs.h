@@ -9,7 +9,7 @@
 
 namespace game {
 
-// What stands before a number's decimals, and between its thousands.
+// The signs before a number's decimals, and between its thousands.
 struct NumberSigns {
   std::string decimal = ".";
   std::string thousands = ",";

@@ -1,4 +1,4 @@
-// What is done with ids and names, which are ASCII whatever language the player speaks.
+// Operations on ids and names, which are ASCII whatever language the player speaks.
 #pragma once
 
 #include <span>

@@ -1,4 +1,4 @@
-// What the client reads of an Android device. The application that hosts it there registers the implementation.
+// The bridge to an Android device. The application that hosts it there registers the implementation.
 #pragma once
 
 #include <cstdint>

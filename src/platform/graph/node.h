@@ -1,4 +1,4 @@
-// What graphs are made of. A graph makes its nodes anew at each start, so they may remember what has happened.
+// Nodes, of which graphs are made. A graph makes its nodes anew at each start, so they may remember what has happened.
 //
 //   class MutesMusic final : public FlowNode {
 //    public:

@@ -1,4 +1,4 @@
-// What a node's list of fields may hold beside its settings: values that other nodes give, values for other nodes,
+// Ports, which a node's list of fields may hold beside its settings: values that other nodes give, values for others,
 // lists of nodes, and objects of a class that only the data names.
 #pragma once
 

@@ -74,7 +74,7 @@ class Material final : public Asset {
 
   std::uint32_t Version() const { return _version; }
 
-  // What every shader sees.
+  // A property that every shader sees.
   static void SetGlobal(PropertyId property, const PropertyValue& value);
   static const std::map<PropertyId, PropertyValue>& Globals();
 

@@ -1,4 +1,4 @@
-// What the player can do with keys and the mouse, apart from which key does it.
+// Input actions, which the player does with keys and the mouse, apart from which key does it.
 //
 //   _onRetreat = actions.Gameplay.Retreat.Performed.Subscribe([this] { Retreat(); });
 //   const auto pan = actions.Gameplay.CameraMove.ReadValue();

@@ -1,4 +1,4 @@
-// What players read, in their language. The texts are tables among the assets, one file a table:
+// Texts in the player's language. The texts are tables among the assets, one file a table:
 //
 //   Localisation/English/Shop.json     { "REFRESH_TIME": "{0}h {1}m" }         the term "Shop/REFRESH_TIME"
 //   Localisation/English.json          { "TIME_MINUTES_SHORT": "m" }           terms without a table

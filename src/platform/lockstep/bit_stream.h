@@ -1,4 +1,4 @@
-// What peers tell each other: records as packed bits, written and read by their list of fields.
+// Streams of packed bits, in which peers exchange records: written and read by their list of fields.
 //
 // Numbers take the bits that their type has, lowest first; a bool one bit; plain values such as FP their bytes. A text
 // is a bit that says that it is absent, the number of its bytes in 16 bits, and the bytes; an array of bytes begins

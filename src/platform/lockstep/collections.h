@@ -48,7 +48,7 @@ void* AddElement(void* reference, std::size_t size);
 void* AddEntry(void* reference, std::string_view keyText, void* key, const FieldType& keyType, std::size_t keySize,
                std::size_t valueSize);
 
-// What the views below have in common. They notice when the collection is freed.
+// The base of the views below. They notice when the collection is freed.
 class CollectionView {
  public:
   explicit operator bool() const { return Get() != nullptr; }

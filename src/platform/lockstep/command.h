@@ -1,4 +1,4 @@
-// What players tell the battle to do.
+// Commands, with which players tell the battle what to do.
 //
 //   struct SurrenderCommand : Command { ... };
 //   struct MoveCommand : Command {

@@ -1,4 +1,4 @@
-// What happens in a battle, for views, sounds and the HUD.
+// Events of a battle, for views, sounds and the HUD.
 //
 // An event is a plain record; families share a base. Raised by Frame::Raise, heard through EventDispatcher.
 //

@@ -23,7 +23,7 @@ class EventList {
   }
 
  private:
-  // What stands before an event; the event itself takes the room of as many as it needs.
+  // The head before an event, which itself takes the room of as many as it needs.
   struct alignas(8) Head {
     std::uint32_t size;
     std::uint32_t alike;  // where the event before it in its bucket begins; 0 for none

@@ -70,7 +70,7 @@ class Frame final {
   bool IsPredicted() const { return !_isVerified; }
   void SetVerified(bool isVerified) { _isVerified = isVerified; }  // for the code that runs the tick
 
-  // What the battle was started with, and what the game keeps beside entities.
+  // The battle's setup, and the game's own state beside entities.
   template <class T>
   const T& Setup() const {
     return static_cast<const T&>(BaseSetup());

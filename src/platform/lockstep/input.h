@@ -1,4 +1,4 @@
-// What enters a battle from outside, tick by tick, and where it comes from.
+// Input, which enters a battle from outside, tick by tick.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// What ties entities to things outside the simulation.
+// Components that link an entity to its view and to its object on the map.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +12,7 @@ class Fields;
 
 namespace game::lockstep {
 
-// What shows an entity. A battle only passes it on; see platform/lockstep_view.
+// The asset of an entity's view. A battle only passes it on; see platform/lockstep_view.
 struct EntityViewAsset : Asset {
   std::string address;  // of a template with an EntityView
   void Visit(Fields& fields);

@@ -45,7 +45,7 @@ struct World {
 
 constexpr int kEntities = 100'000;
 
-// What the walks below are measured against.
+// The measure for the walks below.
 void PlainArrays(benchmark::State& state) {
   std::vector<Position> positions(kEntities);
   const std::vector<Velocity> velocities(kEntities, Velocity{{1, 2, 3}});

@@ -1,4 +1,4 @@
-// What makes a game: everything that is the same in each of its battles.
+// The rules of a game: everything that is the same in each of its battles.
 //
 //   class MyRules : public Rules {
 //     MyRules() {
@@ -48,7 +48,7 @@ Systems MakeSystems() {
   return systems;
 }
 
-// What every client of a battle starts with; a game derives its own record.
+// The setup with which every client of a battle starts; a game derives its own record.
 class BattleSetup {
  public:
   virtual ~BattleSetup() = default;
@@ -56,7 +56,7 @@ class BattleSetup {
   std::int32_t Seed = 0;
 };
 
-// What a player sends about itself.
+// A player's record about itself.
 class PlayerSetup {
  public:
   virtual ~PlayerSetup() = default;

@@ -41,7 +41,8 @@ class Session final {
   bool IsOnline() const { return _options.mode == GameMode::Multiplayer; }
   bool IsReplay() const { return _options.mode == GameMode::Replay; }
 
-  // What views read. Ticks run only when all their inputs are known, so the predicted frame is the verified one.
+  // The frame that views read. Ticks run only when all their inputs are known, so the predicted frame is the verified
+  // one.
   const Frame& VerifiedFrame() const { return _frame; }
   const Frame& PredictedFrame() const { return _frame; }
 

@@ -52,9 +52,9 @@ class Bool32 {
   std::int32_t _value;
 };
 
-// What a frame may hold: its bytes are the value. They are copied, compared and hashed as they lie, so there are no
-// pointers' targets, no gaps between fields and no floating-point numbers. Against gaps: put large fields first, use
-// Bool32, or fill up with a field `std::int32_t reserved = 0`.
+// Types that a frame may hold: their bytes are the value. They are copied, compared and hashed as they lie, so there
+// are no pointers' targets, no gaps between fields and no floating-point numbers. Against gaps: put large fields first,
+// use Bool32, or fill up with a field `std::int32_t reserved = 0`.
 template <class T>
 concept Plain = std::is_trivially_copyable_v<T> && (std::is_empty_v<T> || std::has_unique_object_representations_v<T>);
 

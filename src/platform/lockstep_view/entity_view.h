@@ -1,4 +1,4 @@
-// What shows one entity of a battle in the scene, and moves with it.
+// Entity views, each of which shows one entity of a battle in the scene and moves with it.
 #pragma once
 
 #include <cstdint>
@@ -22,7 +22,7 @@ class EntityView : public Component {
   EntityView() = default;
 
   EntityRef Entity() const { return _entity; }  // empty between two entities
-  // What it was made from; empty for a view that stands on the map.
+  // The asset that it was made from; empty for a view that stands on the map.
   AssetRef<EntityViewAsset> AssetGuid() const { return _asset; }
 
   void Visit(Fields& fields) override;

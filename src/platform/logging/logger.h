@@ -21,7 +21,7 @@ class ILogger : public virtual Object {
   virtual void Log(LogLevel level, const std::string& message, const std::exception_ptr& exception) = 0;
 };
 
-// What code logs with: "{0}" templates by level, with an error in front where there is one.
+// Loggers, which take "{0}" templates by level, with an error in front where there is one.
 class LoggerBase {
  public:
   template <class... T>

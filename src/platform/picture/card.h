@@ -1,4 +1,4 @@
-// What all drawing needs of the graphics card's library. Only for this folder's files.
+// The graphics card's library, as all drawing needs it. Only for this folder's files.
 #pragma once
 
 #include <Ogre.h>

@@ -19,7 +19,7 @@ class CardStream {
   static constexpr std::size_t kBuffers = 6;
 
   const Ogre::HardwareVertexBufferSharedPtr& Write(const void* vertices, std::size_t count, std::size_t vertexSize);
-  // What was written last, and in which of the buffers.
+  // The buffer that was written last.
   const Ogre::HardwareVertexBufferSharedPtr& Buffer() const { return _buffers[_turn]; }
   std::size_t Turn() const { return _turn; }
 

@@ -1,4 +1,4 @@
-// What the graphics card does for the interface's materials.
+// Shaders of the interface's materials.
 #pragma once
 
 #include <string>

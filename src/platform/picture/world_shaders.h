@@ -1,4 +1,4 @@
-// What the graphics card does for the world. Only for this folder's files.
+// Shaders of the world. Only for this folder's files.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// What components show or play but don't own: pictures, fonts, materials.
+// Assets, which components show or play but don't own: pictures, fonts, materials.
 #pragma once
 
 #include <string>

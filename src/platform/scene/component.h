@@ -1,4 +1,5 @@
-// What game objects are made of. A component gets its fields first and then hears of everything that happens to it:
+// Components, of which game objects are made. A component gets its fields first and then hears of everything that
+// happens to it:
 //
 //   class Spinner : public Component {
 //    public:
@@ -85,7 +86,8 @@ class Component : public SceneObject {
   bool _isQueued = false;
 };
 
-// What has to stand beside a component, and is added before it where it is missing. The component's class says so:
+// Components that have to stand beside another, and are added before it where they are missing. The component's class
+// says so:
 //   using Needs = Components<Button, CanvasGroup>;
 template <class... T>
 struct Components {};

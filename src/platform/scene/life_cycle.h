@@ -75,7 +75,7 @@ class LifeCycle {
     std::size_t _gaps = 0;
   };
 
-  // What ends together, parents first.
+  // Objects that end together, parents first.
   struct Ending {
     std::vector<GameObject*> objects;
     std::vector<Component*> components;

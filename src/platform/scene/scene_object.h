@@ -1,4 +1,4 @@
-// What game objects and their components have in common: either may be asked in place of the other.
+// The base of game objects and their components: either may be asked in place of the other.
 #pragma once
 
 #include <cstdint>

@@ -20,7 +20,7 @@ namespace {
 using Json = nlohmann::ordered_json;
 using detail::LifeCycle;
 
-// What an object has beside its components.
+// Fields of an object beside its components.
 struct ObjectFields {
   bool isActive = true;
   std::string tag = "Untagged";

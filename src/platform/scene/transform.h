@@ -11,7 +11,7 @@
 
 namespace game {
 
-// What stays the same when an object gets another parent.
+// The place that stays the same when an object gets another parent.
 enum class Placement : std::uint8_t { World, Local };
 
 class Transform : public Component {

@@ -1,4 +1,4 @@
-// What a screen of 300 objects costs, with the game's own theme.
+// The cost of a screen of 300 objects, with the game's own theme.
 #include <benchmark/benchmark.h>
 
 #include "platform/assets/assets.h"

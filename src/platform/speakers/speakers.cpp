@@ -32,7 +32,7 @@ struct Speakers::Device {
 
 namespace {
 
-// What the sounds' own levels leave to the limiter.
+// The gain of the whole, which the sounds' own levels leave to the limiter.
 constexpr float kGain = 2;
 
 std::shared_ptr<Speakers> OpenOn(ALCdevice* handle, std::vector<ALCint> attributes) {

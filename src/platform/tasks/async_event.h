@@ -31,6 +31,11 @@ class AsyncEvent : private EventWithResult<Task<>, Arguments...> {
     });
   }
 
+  template <class Owner>
+  void PassTo(Owner* owner, const AsyncEvent& event) {
+    Base::PassTo(owner, event);
+  }
+
   Task<> Raise(Arguments... arguments) const {
     auto last = Base::Raise(std::forward<Arguments>(arguments)...);
     return last ? last : CompletedTask();

@@ -63,7 +63,8 @@ class FrameWaits {
   FrameWait** _end = &_first;
 };
 
-// What a wait needs of the loop. Stands here so that beginning one takes no call: thousands begin in every frame.
+// The loop's state, as a wait needs it. Stands here so that beginning one takes no call: thousands begin in every
+// frame.
 struct LoopState {
   std::int64_t frames = 0;
   std::int64_t scaledTime = 0;  // nanoseconds

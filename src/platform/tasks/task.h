@@ -39,7 +39,7 @@ struct TaskWaiter {
   TaskWaiter* next = nullptr;
 };
 
-// What a task and the code that completes it share: a coroutine's promise or the state of a completion source.
+// The state that a task and the code that completes it share: a coroutine's promise, or that of a completion source.
 class TaskState {
  public:
   TaskState(const TaskState&) = delete;

@@ -26,7 +26,7 @@ struct TextStyle {
 
 class Text {
  public:
-  // What tags change of the style.
+  // A change of the style by tags.
   struct Span {
     float size = 0;
     float rise = 0;

@@ -122,7 +122,7 @@ Json RectOf(const Size& size, const Anchor& anchor, const Sides& inset) {
   return rect;
 }
 
-// What the object asks of a group. Its flexibility is always written, so that none is handed up from within.
+// The object's wishes to a group. Its flexibility is always written, so that none is handed up from within.
 void WriteWishes(Json& element, const std::string& axis, const Extent& extent) {
   element["flexible" + axis] = extent.kind == Extent::Kind::Fills ? 1 : 0;
   if (extent.kind == Extent::Kind::Fits) return;

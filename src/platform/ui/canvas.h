@@ -1,4 +1,4 @@
-// What decides where, in which order and how visibly the interface is drawn.
+// Canvases, which decide where, in which order and how visibly the interface is drawn.
 #pragma once
 
 #include <span>

@@ -20,7 +20,7 @@ class Dropdown final : public Selectable, public Implements<IPointerClickHandler
   void SetValue(int value);
   void SetValueSilently(int value);
 
-  // What shows the choice, the list, and the button in it that is the pattern for all entries.
+  // The choice's label, the list, and the button in it that is the pattern for all entries.
   void SetParts(Ref<Label> label, Ref<RectTransform> list, Ref<Button> entry);
 
   bool IsOpen() const { return _isOpen; }

@@ -1,4 +1,4 @@
-// What can be seen of the interface.
+// Graphics, the visible elements of the interface.
 #pragma once
 
 #include <cstdint>

@@ -95,11 +95,19 @@ void Image::Visit(Fields& fields) {
 }
 
 void Image::SetSprite(Ref<Sprite> sprite) {
-  if (sprite == _sprite && sprite) return;
+  ++_spriteTurn;
+  const bool wasAwaited = std::exchange(_isSpriteAwaited, false);
+  if (sprite == _sprite && sprite && !wasAwaited) return;
   _sprite = sprite;
   SetVerticesDirty();
   SetMaterialDirty();
   Layout::Mark(*GetRect());
+}
+
+int Image::AwaitSprite() {
+  _isSpriteAwaited = true;
+  SetVerticesDirty();
+  return ++_spriteTurn;
 }
 
 void Image::SetType(ImageType type) {
@@ -149,6 +157,7 @@ Rect Image::Place() const {
 }
 
 void Image::BuildMesh(UIMesh& mesh) {
+  if (_isSpriteAwaited) return;
   const auto place = Place();
   _snapsToPixels = _box && !_sprite;
   if (_type == ImageType::Filled)

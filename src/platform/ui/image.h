@@ -24,6 +24,10 @@ class Image : public Graphic {
  public:
   Ref<Sprite> GetSprite() const { return _sprite; }
   void SetSprite(Ref<Sprite> sprite);
+  // For a sprite that is still being loaded: nothing is drawn until one is set. This one is due for as long as no other
+  // has been set or awaited since.
+  int AwaitSprite();
+  bool IsDue(int turn) const { return turn == _spriteTurn; }
   const std::optional<Box>& GetBox() const { return _box; }
   bool HasLook() const { return _sprite || _box; }
   ImageType Type() const { return _type; }
@@ -53,6 +57,8 @@ class Image : public Graphic {
   Rect Place() const;
 
   Ref<Sprite> _sprite;
+  int _spriteTurn = 0;
+  bool _isSpriteAwaited = false;
   std::optional<Box> _box;
   ImageType _type = ImageType::Simple;
   bool _preservesAspect = false;

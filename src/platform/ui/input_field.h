@@ -36,7 +36,7 @@ class InputField final : public Selectable, public Implements<ITextHandler> {
   void SetText(std::string text);
   void SetCharacterLimit(int limit);  // 0 for none
   void Focus();
-  // What shows the text, what is seen in its place while there is none, and the caret, which stands beside the text.
+  // The text's label, its placeholder, and the caret, which stands beside the text.
   void SetParts(Ref<Label> label, Ref<Graphic> placeholder, Ref<Graphic> caret);
 
   void OnText(std::string_view text) override;

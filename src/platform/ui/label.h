@@ -32,7 +32,7 @@ class Label final : public Graphic {
   float PreferredHeight(float width);
   LayoutSize GetLayoutSize(Axis axis) override;
 
-  // What is set in the rectangle, from left to right and line by line, with its place in the rectangle's own space.
+  // The characters in the rectangle, from left to right and line by line, with their places in its own space.
   struct Character {
     char16_t character;
     Rect place;

@@ -30,7 +30,7 @@ class Layout {
   static void RebuildNow(RectTransform& rect);
 
   static void RebuildMarked();
-  // What the rectangle wants to have.
+  // The size that the rectangle wants to have.
   static LayoutSize SizeOf(const RectTransform& rect, Axis axis);
 };
 

@@ -21,7 +21,7 @@ struct UILayers {
 };
 struct UILayeredVertex : UIVertex, UILayers {};
 
-// What one element looks like, in its rectangle's own space.
+// The mesh of one element, in its rectangle's own space.
 class UIMesh {
  public:
   struct Part {

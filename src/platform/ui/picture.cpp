@@ -37,7 +37,7 @@ Vector2 ToPixel(Vector2 point) {
   return {std::floor(point.x + kHalf), std::floor(point.y + kHalf)};
 }
 
-// What is left visible by the masks above. Upright ones make one box; the others add their sides.
+// The area that the masks above leave visible. Upright ones make one box; the others add their sides.
 struct Clip {
   Vector2 min{-HUGE_VALF, -HUGE_VALF};
   Vector2 max{HUGE_VALF, HUGE_VALF};

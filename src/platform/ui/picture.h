@@ -31,7 +31,7 @@ class UIPicture {
   static const std::vector<Range>& Ranges();
   static std::uint64_t Version();  // rises with every change
 
-  // What pointers hit at this point of the screen, the uppermost first.
+  // The objects that pointers hit at this point of the screen, the uppermost first.
   static std::vector<Ref<GameObject>> ObjectsAt(Vector2 point);
   // The uppermost of them, as the last frame has left the interface: for pointers that move, since it costs little.
   static Ref<GameObject> LastSeenAt(Vector2 point);

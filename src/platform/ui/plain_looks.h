@@ -12,7 +12,7 @@ namespace game {
 // everything is named after the field that it is for.
 void SetPlainLooks();
 
-// What the looks of further controls can be made of.
+// Parts of which the looks of further controls can be made.
 namespace plain {
 
 inline constexpr Color kDark{0.08f, 0.1f, 0.13f};

@@ -11,7 +11,7 @@ namespace {
 
 constexpr float kDragDistance = 10;  // pixels that a finger may tremble
 
-// What a button does between its press and its release.
+// The state of a button between its press and its release.
 struct Press {
   bool isPressed = false;
   bool isDragging = false;

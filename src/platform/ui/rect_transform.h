@@ -98,7 +98,7 @@ class RectTransform final : public Transform {
   bool _fillsScreen = false;
 };
 
-// What interface elements have in common.
+// The base of interface elements.
 class UIBehaviour : public Component {
  public:
   using Needs = Components<RectTransform>;

@@ -14,7 +14,7 @@ class Screen {
   static Vector2 Size();
   static Rect SafeArea();  // without notches, round corners and system bars
 
-  // What is seen, as of the frame that was drawn last; black without a renderer.
+  // The picture on the screen, as of the frame that was drawn last; black without a renderer.
   static std::shared_ptr<Texture> Capture();
 
   // Called by the window.

@@ -1,4 +1,4 @@
-// What looks at the world, and the light that it sees by.
+// Cameras, and the light of the world.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// What rays hit: for picking with the pointer and for finding the ground. The battle's rules have physics of their own.
+// Colliders for rays, to pick with the pointer and to find the ground. The battle's rules have physics of their own.
 #pragma once
 
 #include <cstdint>

@@ -40,7 +40,7 @@ struct WorldShaders {
   static bool IsOpaque(std::string_view shader) { return shader == kGround || shader == kWater; }  // of those not lit
 };
 
-// What stands in for its shadow where there is no shadow map.
+// The painted shadow where there is no shadow map.
 enum class PaintedShadow : std::uint8_t { None, Blob, Outline };
 
 class MeshRenderer : public ObjectRenderer {

@@ -19,13 +19,13 @@ struct Shot {
   float fill = 0.9f;  // how much of the picture the points take
 };
 
-// What a shot is taken on. It is large, and best made on another thread.
+// The film on which a shot is taken. It is large, and best made on another thread.
 Texture::Picture FilmFor(const Shot& shot);
 // Frames the points, draws the subject and destroys it. The subject stands at the origin and brings its own light.
 Texture::Picture Photograph(Ref<GameObject> subject, std::span<const Vector3> points, const Shot& shot,
                             Texture::Picture film);
 
-// What stands for a photograph of that shape without a renderer.
+// The stand-in for a photograph of that shape without a renderer.
 Texture::Picture PlainPicture(const Shot& shot);
 
 // Raises a KeyNotFoundException when there is no such model.

@@ -1,4 +1,4 @@
-// What is drawn in space. Renderers are records: they keep what they are given also when nothing draws them.
+// Renderers of objects in space. Renderers are records: they keep what they are given also when nothing draws them.
 #pragma once
 
 #include <cstdint>

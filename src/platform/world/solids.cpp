@@ -219,7 +219,7 @@ class PartBuilder {
   }
 
  private:
-  // What all faces of one solid share.
+  // The skin that all faces of one solid share.
   struct Skin {
     Color color;
     Vector3 uv;

@@ -1,4 +1,5 @@
-// What one camera sees, as lists that a graphics card can draw. Renderers add themselves; nothing here needs a card.
+// The world as one camera sees it, in lists that a graphics card can draw. Renderers add themselves; nothing here needs
+// a card.
 #pragma once
 
 #include <array>

@@ -1,4 +1,4 @@
-// What a unit can do in a battle.
+// Combat parameters of units.
 #pragma once
 
 #include <memory>
@@ -8,7 +8,7 @@
 
 namespace protomodel::cards {
 
-// What the client computes for its screens and battles. Neither sent nor copied with the message.
+// Values that the client computes for its screens and battles. Neither sent nor copied with the message.
 struct CombatValues {
   double TotalDamage = 0;
   double Health = 0;

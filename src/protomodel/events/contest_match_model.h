@@ -29,7 +29,7 @@ class IContestMatchModel : public virtual game::Object {
   virtual bool CanPlayForAds() = 0;
 };
 
-// What the models share. Before the first login everything is closed.
+// The base of the models. Before the first login everything is closed.
 class ContestMatchModel : public game::Implements<IContestMatchModel> {
  public:
   ContestMatchModel(player::GetProfile getProfile, config::GetConfig getConfig,

@@ -212,7 +212,7 @@ const FieldDescriptor* ValueOf(const FieldDescriptor* field) {
   return field->is_map() ? field->message_type()->map_value() : field;
 }
 
-// What is written for one schema file.
+// The code for one schema file.
 class File {
  public:
   File(const FileDescriptor* file, const std::set<std::string>& handWritten) : _file(file), _handWritten(handWritten) {}

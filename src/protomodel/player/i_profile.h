@@ -7,7 +7,7 @@
 
 namespace protomodel::player {
 
-// What can be shown of the own player and of others alike.
+// The facts of a profile that can be shown of the own player and of others alike.
 struct IProfile {
   virtual ~IProfile() = default;
 

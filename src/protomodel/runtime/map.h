@@ -20,7 +20,7 @@ namespace detail {
 [[noreturn]] void RaiseMissingKey(std::int64_t key);
 }  // namespace detail
 
-// What a map is asked with: a text, or a number that may be given as an enumerator.
+// The key with which a map is asked: a text, or a number that may be given as an enumerator.
 template <class K>
 struct MapKey {
   K value{};

@@ -1,4 +1,4 @@
-// What every message of the backend's protocol can do. The messages themselves are generated from the schema files.
+// The base of all messages of the backend's protocol. The messages themselves are generated from the schema files.
 //
 // No bytes make a message ask for more memory than the stock library's class would: a text, a part, a list, a map and
 // an unknown field each take at most the room that they take there, empty, filled and while they grow.

@@ -18,7 +18,7 @@ namespace {
 
 using Rewards = std::vector<Part<DynamicOfferRewardConfig>>;
 
-// What the rewards are worth and aim at, in hundredths of the price's currency.
+// The rewards' worth and its aim, in hundredths of the price's currency.
 struct Cost {
   double target = 0;
   double base = 0;

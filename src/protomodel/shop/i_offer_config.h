@@ -1,4 +1,4 @@
-// What static and dynamic offers have in common.
+// The interface of static and dynamic offers.
 #pragma once
 
 #include <cstdint>
@@ -55,7 +55,7 @@ struct IOfferConfig {
   virtual std::string AnalyticsPurchaseId() const = 0;
   virtual std::optional<std::string> SubOfferId() const = 0;  // nullopt for offers without sub-offers
 
-  // What it is for this player.
+  // The offer's weight for this player.
   virtual double GetWeight(const player::Profile& profile, const config::Config& config) const = 0;
   virtual std::string GetProductId(const player::Profile& profile, const config::Config& config) const = 0;
   // Nullopt, with an error in the log, when the configuration is broken.

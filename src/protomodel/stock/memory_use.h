@@ -1,4 +1,4 @@
-// What reading bytes costs in our classes and in the stock library's.
+// The memory that reading bytes takes, in our classes and in the stock library's.
 #pragma once
 
 #include <cstddef>

@@ -1,4 +1,4 @@
-// What listens to the ad services and reports to analytics.
+// Listeners to the ad services, which report to analytics.
 #pragma once
 
 #include <memory>

@@ -27,7 +27,7 @@ struct WatchAdParams {
   std::vector<std::pair<std::string, std::string>> analyticParams;
 };
 
-// What the mediation service reports about an ad that was shown.
+// The mediation service's report about an ad that was shown.
 struct ImpressionData {
   std::string Placement;
   std::string AdFormat;

@@ -13,7 +13,7 @@ struct BuildInfo {
   void Visit(Fields& fields);
 };
 
-// What the makers of a build note in the asset "DevSettingsAsset".
+// Notes of a build's makers, in the asset "DevSettingsAsset".
 struct DevSettingsScriptable {
   BuildInfo buildInfo;
   void Visit(Fields& fields) { fields("buildInfo", buildInfo); }

@@ -1,4 +1,4 @@
-// What some platforms offer a starting game, and others don't.
+// Services that some platforms offer a starting game, and others don't.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@
 
 namespace game {
 
-// What a store delivers apart from the program, by the names that the build gives it.
+// Packs of assets that a store delivers apart from the program, by the names that the build gives them.
 struct AssetPacks {
   enum class Pack : std::uint8_t { RemoteBundles };
 

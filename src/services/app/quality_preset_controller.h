@@ -20,7 +20,7 @@ struct QualityPreset {
   void Visit(Fields& fields);
 };
 
-// What the player may tune beside a preset: nothing so far.
+// Settings that the player may tune beside a preset: none so far.
 struct CustomQualitySettings {
   void Visit(Fields& /*fields*/) {}
 };

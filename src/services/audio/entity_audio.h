@@ -108,7 +108,7 @@ class CardInfoAudioComponent final : public Component {
   Ref<SoundEmitter> _masteryUpgradeRarityEmitter;
 };
 
-// What everything on the battlefield can be heard doing.
+// The sounds of everything on the battlefield.
 class EntityAudioComposition : public Component {
  public:
   void PlaySelection() const;

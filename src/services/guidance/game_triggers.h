@@ -32,8 +32,7 @@ struct LootboxRewardsStateChanged {
   ShowingState State = ShowingState::None;
 };
 
-// What every control that a tutorial can wait for does when it is clicked: sends the need event, then fires the
-// trigger.
+// The click of every control that a tutorial can wait for: it sends the need event, then fires the trigger.
 void ReportButtonClick(UIElementId elementId);
 
 class GameTrigger : public virtual Object {

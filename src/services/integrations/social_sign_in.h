@@ -17,7 +17,7 @@ class ISocialSignIn : public virtual Object {
   // Whether the player is signed in afterwards. A silent one asks him nothing.
   virtual Task<bool> SignIn(bool isSilent) = 0;
   virtual void SignOut() = 0;
-  // What the backend verifies. Each token is good for one login only, so each call gets a new one.
+  // The credential that the backend verifies. Each token is good for one login only, so each call gets a new one.
   virtual Task<protomodel::social::SocialNetwork> GetCredential() = 0;
 };
 

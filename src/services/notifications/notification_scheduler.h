@@ -27,7 +27,7 @@ struct LocalNotificationMetaData {
   void Visit(Fields& fields);
 };
 
-// What this installation remembers between runs.
+// Data that this installation remembers between runs.
 struct LocalNotificationsData {
   std::vector<LocalNotificationMetaData> MetaData;             // those that are posted
   std::int64_t UTCTimeOfLastAttemptToRequestNotification = 0;  // Unix milliseconds; 0 for never

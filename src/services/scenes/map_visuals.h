@@ -1,5 +1,4 @@
-// What a scene shows depending on what is running: an event may dress a map differently, and weak devices get fewer
-// props.
+// The looks of a scene: an event may dress a map differently, and weak devices get fewer props.
 #pragma once
 
 #include <cstdint>

@@ -20,7 +20,7 @@ namespace game {
 
 class ContainerBuilder;
 
-// What has to be there before play.
+// Loads the assets that have to be there before play.
 class IRemoteAssetsShadowLoader : public virtual Object {
  public:
   virtual Task<> LoadAllRemoteAssets(CancellationToken token) = 0;
@@ -34,7 +34,7 @@ class IRemoteAssetsShadowLoaderAnalytics : public virtual Object {
   virtual void RemoteAssetsDownloadingProgressTracking(const std::string& place) = 0;
 };
 
-// What may come while the player does something else.
+// Loads the assets that may come while the player does something else.
 class IRemoteAssetsNotBlockingShadowLoader : public virtual Object {
  public:
   virtual Task<> ShadowPreloadAssets() = 0;

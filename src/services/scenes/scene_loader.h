@@ -16,7 +16,7 @@
 
 namespace game {
 
-// What the main loading screen shows of loading; a global service.
+// The main loading screen; a global service.
 class ISceneLoadingScreen : public virtual Object {
  public:
   // The bar follows the progress, which runs from 0 to 1, between the two values.

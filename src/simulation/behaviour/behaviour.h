@@ -1,5 +1,5 @@
-// What the behaviour of units is made of. State machines are data: they name actions and decisions, which are assets of
-// the types in this folder and in covers/.
+// The parts of units' behaviour. State machines are data: they name actions and decisions, which are assets of the
+// types in this folder and in covers/.
 #pragma once
 
 #include <string_view>
@@ -68,7 +68,7 @@ struct PassiveAIDecision : AIDecision {
 // A name in the unit's blackboard.
 using BlackboardKey = std::string;
 
-// What leads a unit from one state to another.
+// Events that lead a unit from one state to another.
 namespace passive_ai_events {
 inline constexpr std::string_view kAttackTargetFound = "AttackTargetFound";
 inline constexpr std::string_view kAttackTargetLost = "AttackTargetLost";
@@ -80,7 +80,7 @@ inline constexpr std::string_view kRepairTargetLost = "RepairTargetLost";
 inline constexpr std::string_view kOutOfCover = "OutOfCover";
 }  // namespace passive_ai_events
 
-// What units remember under names that the code knows.
+// Names of units' memories that the code knows.
 namespace blackboard_keys {
 inline constexpr std::string_view kCalculateInitialPosition = "CalculateInitialPosition";  // bool
 inline constexpr std::string_view kRotateToTargetRequested = "RotateToTargetRequested";    // bool

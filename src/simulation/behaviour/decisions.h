@@ -1,4 +1,4 @@
-// What state machines ask about a unit and its squad.
+// Decisions of state machines about a unit and its squad.
 #pragma once
 
 #include "simulation/behaviour/behaviour.h"

@@ -1,4 +1,4 @@
-// What units without an order do: they look for targets.
+// Actions of units without an order, which look for targets.
 #pragma once
 
 #include "simulation/behaviour/behaviour.h"

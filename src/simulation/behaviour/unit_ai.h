@@ -1,4 +1,4 @@
-// What steers units: their own behaviour, and the tasks that bots give to squads.
+// The AI of units: their own behaviour, and the tasks that bots give to squads.
 #pragma once
 
 #include "platform/lockstep/behaviour/state_machine.h"

@@ -1,4 +1,4 @@
-// What steers units.
+// Systems of the units' AI.
 #pragma once
 
 #include "platform/lockstep/system.h"

@@ -1,4 +1,4 @@
-// What a bot recruits and builds, and when.
+// Building orders: the squads and buildings that a bot recruits and builds, and when.
 #pragma once
 
 #include "simulation/model/engine.h"

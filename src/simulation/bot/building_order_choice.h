@@ -1,4 +1,4 @@
-// What an entry of a bot's order stands for among the cards and buildings of its player.
+// The choice of a card or building for an entry of a bot's order.
 #pragma once
 
 #include "simulation/bot/building_order_data.h"

@@ -1,4 +1,4 @@
-// What bots recruit and build.
+// Systems by which bots recruit and build.
 #pragma once
 
 #include "simulation/bot/building_order.h"

@@ -1,4 +1,4 @@
-// What bots' squads do beside their orders.
+// Systems of bots' squads beside their orders.
 #pragma once
 
 #include "platform/lockstep/system.h"

@@ -1,4 +1,4 @@
-// What buffs do.
+// Effects of buffs.
 #pragma once
 
 #include <array>

@@ -1,4 +1,4 @@
-// What systems tell each other about buffs.
+// Signals between systems about buffs.
 #pragma once
 
 #include "platform/lockstep/system.h"

@@ -32,7 +32,7 @@ struct BuildingReconstructionComponent {
   void Visit(Fields& fields);
 };
 
-// What a player may build, by the hash of the building's id.
+// The buildings that a player may build, by the hash of the building's id.
 struct BuildingConstructor {
   AssetRef<ConstructionData> constructionDataRef;
   DictionaryRef<std::int32_t, AssetRef<BuildingData>> availableBuildingData;

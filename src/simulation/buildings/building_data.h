@@ -66,7 +66,7 @@ struct WatchtowerBuildingData : ArmedBuildingData {
   void Visit(Fields& fields);
 };
 
-// What a player may build, and what a better economy costs.
+// The buildings that a player may build, and the price of a better economy.
 struct ConstructionData : Asset {
   struct TierLevelInfo {
     FP priceTime;  // seconds that the upgrade takes

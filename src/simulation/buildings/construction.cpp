@@ -1,4 +1,4 @@
-// What players order to be built.
+// Construction on the players' orders.
 #include "platform/core/format.h"
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/prototype.h"

@@ -1,4 +1,4 @@
-// What damage and deaths count for the players, and for the conditions of quests.
+// Statistics of damage and deaths, for the players and for the conditions of quests.
 #pragma once
 
 #include "simulation/weapons/custom_hit.h"

@@ -26,7 +26,7 @@ namespace {
 
 constexpr FP kEffectiveArmorUpperBound = 100;  // armour that is so much greater than the penetration stops all
 
-// What the shooter's player adds by a general's skill.
+// The bonus that a general's skill gives the shooter's player.
 FP SkillBonus(const Frame& frame, EntityRef shooter, PlayerRef player) {
   const auto* const skill = TryGetActiveSkill(frame, player, SkillType::IncreaseSpeedAndPower);
   if (!skill) return 0;

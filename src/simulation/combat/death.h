@@ -1,4 +1,4 @@
-// What happens when something dies, and units that blow themselves up.
+// Deaths and their explosions, and units that blow themselves up.
 #pragma once
 
 #include "simulation/flow/players.h"

@@ -1,4 +1,4 @@
-// What happens when something dies.
+// Systems that follow a death.
 #pragma once
 
 #include "platform/lockstep/system.h"

@@ -1,4 +1,4 @@
-// What systems tell each other about fights and buildings.
+// Signals between systems about fights and buildings.
 #pragma once
 
 #include "platform/lockstep/system.h"

@@ -1,4 +1,4 @@
-// What units do in covers and on their way there, and the stances of soldiers.
+// Behaviour of units in covers and on their way there, and the stances of soldiers.
 #pragma once
 
 #include "simulation/behaviour/behaviour.h"

@@ -40,7 +40,7 @@ struct TierData : Asset {
   void Visit(Fields& fields);
 };
 
-// What players get battle points for.
+// Battle points, which players get for what they do.
 struct BattlePointsData : Asset {
   struct PointsPerTime {
     std::int32_t time = 0;  // seconds of the battle from which it applies

@@ -1,4 +1,4 @@
-// What players own, and what brings it in.
+// The possessions of players, and their sources.
 #pragma once
 
 #include "simulation/model/engine.h"

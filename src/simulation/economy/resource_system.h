@@ -1,4 +1,4 @@
-// What players own, and what it grows by.
+// The system of players' resources and their growth.
 #pragma once
 
 #include <utility>
@@ -52,7 +52,7 @@ inline bool HasFreeTeampoints(const Frame& frame, PlayerRef player, std::int32_t
   return HasBattleResource(frame, player, price, BattleResourceType::Teampoints);
 }
 
-// What the player's squads occupy, and may occupy; 0 of a player who has no avatar.
+// The points that the player's squads occupy, and may occupy; 0 of a player who has no avatar.
 std::int32_t GetCurrentTeamPointsAmount(const Frame& frame, PlayerRef player);
 std::int32_t GetCurrentMaxTeamPointsAmount(const Frame& frame, PlayerRef player);
 

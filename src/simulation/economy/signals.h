@@ -1,4 +1,4 @@
-// What systems tell each other about points.
+// Signals between systems about points.
 #pragma once
 
 #include "platform/lockstep/system.h"

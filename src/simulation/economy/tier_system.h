@@ -16,7 +16,7 @@ class TierSystem : public System, public IBattleStateSystem {
   void Update(Frame& frame) override;
 };
 
-// What leads the player to his next tier; null at the highest one.
+// The upgrade to the player's next tier; null at the highest one.
 const ConstructionData::TierLevelInfo* TryGetNextTier(const Frame& frame, PlayerRef player);
 std::optional<std::int32_t> TryGetNextTierPrice(const Frame& frame, PlayerRef player);
 

@@ -40,7 +40,7 @@ struct StopGameCommand : IExecutableCommand {
   void Execute(Frame& frame, PlayerRef player) override;
 };
 
-// What the sender has computed; see checksums.h.
+// The checksum that the sender has computed; see checksums.h.
 struct ChecksumBroadcastCommand : IExecutableCommand {
   std::int32_t FrameNumber = 0;
   std::uint64_t Checksum = 0;

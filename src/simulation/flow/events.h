@@ -53,7 +53,7 @@ struct EventOnPlayerSurrendered : FrameEvent {
   Padded<PlayerRef> player;
 };
 
-// What another device has computed for a tick.
+// The checksum that another device has computed for a tick.
 struct EventOnChecksumReceived : FrameEvent {
   static constexpr bool kVerifiedOnly = true;
   PlayerRef Player;

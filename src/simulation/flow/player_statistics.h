@@ -1,4 +1,4 @@
-// What a battle counts for each player: for the result, and for conditions during the battle.
+// A battle's statistics of each player: for the result, and for conditions during the battle.
 #pragma once
 
 #include "simulation/buildings/construction_type.h"

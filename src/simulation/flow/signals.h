@@ -1,4 +1,4 @@
-// What the battle's systems tell each other about its course.
+// Signals between systems about the battle's course.
 #pragma once
 
 #include "platform/lockstep/system.h"

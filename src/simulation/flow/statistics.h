@@ -1,4 +1,4 @@
-// What the battle counts for its players. For a player without an avatar nothing is counted.
+// Counting for the players' statistics. For a player without an avatar nothing is counted.
 #pragma once
 
 #include "simulation/flow/player_statistics.h"

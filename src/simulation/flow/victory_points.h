@@ -8,9 +8,9 @@ namespace game::simulation {
 struct Team;
 struct VictoryPointData;
 
-// What every team loses in this tick.
+// The loss of every team in this tick.
 void AutoDeductVictoryPoints(Frame& frame, Team& team);
-// What a team loses in this tick to the team that holds more points of the map.
+// The loss of a team in this tick to the team that holds more points of the map.
 void VictoryPointsChange(Frame& frame, Team& team);
 
 // Changes them as far as the battle lets them fall, and ends the battle when nothing is left.

@@ -1,4 +1,4 @@
-// What the battle's records are made of: the engine's values. All code of the battle names them without their
+// The engine's values, of which the battle's records are made. All code of the battle names them without their
 // namespace.
 #pragma once
 

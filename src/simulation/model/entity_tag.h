@@ -1,4 +1,4 @@
-// What players look for in cards, and what bots choose them by.
+// Tags of entities, by which players look for cards and bots choose them.
 #pragma once
 
 #include <cstdint>

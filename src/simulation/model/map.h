@@ -13,8 +13,8 @@ namespace game::simulation {
 
 struct EntityPrewarmConfig;
 
-// What stands on a map from the start. In data a list of {"components": {...}}; they name each other by their place in
-// it, from 1.
+// The entities that stand on a map from the start. In data a list of {"components": {...}}; they name each other by
+// their place in it, from 1.
 class MapEntities {
  public:
   explicit MapEntities(std::shared_ptr<PrototypeStore> store) : _store(std::move(store)) {}

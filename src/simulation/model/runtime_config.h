@@ -1,5 +1,5 @@
-// What a battle is started with: the same on every device. Peers exchange the record, so its fields are listed in the
-// order that all of them share.
+// The setup of a battle, the same on every device. Peers exchange the record, so its fields are listed in the order
+// that all of them share.
 #pragma once
 
 #include "platform/lockstep/rules.h"

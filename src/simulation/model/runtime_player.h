@@ -1,4 +1,4 @@
-// What a player brings into a battle: his deck, and what it has gained by its levels. Every player sends the record to
+// A player's setup for a battle: his deck, and all that it has gained by its levels. Every player sends the record to
 // all others, so its fields are listed in the order that all of them share.
 #pragma once
 

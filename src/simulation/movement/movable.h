@@ -59,7 +59,7 @@ struct Movable {
   void Visit(Fields& fields);
 };
 
-// What a unit is to do. Entities that can't move aren't changed.
+// Sets a unit's target. Entities that can't move aren't changed.
 void TrySetMoveTarget(Frame& frame, EntityRef entity, FPVector3 moveTarget);
 void TryStopMove(Frame& frame, EntityRef entity);
 void TrySetLookDirection(Frame& frame, EntityRef entity, FPVector3 direction);

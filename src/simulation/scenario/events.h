@@ -1,4 +1,4 @@
-// What tutorials and the lobby's conditions wait for.
+// Events for which tutorials and the lobby's conditions wait.
 #pragma once
 
 #include "platform/lockstep/event.h"

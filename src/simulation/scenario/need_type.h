@@ -102,7 +102,7 @@ enum class NeedType : std::int32_t {
   DrawRewardCollected,
 };
 
-// What happened, by the kind of condition that it may fulfil.
+// The parameter of an occurrence, by the kind of condition that it may fulfil.
 struct SimNeedParam {
   std::int32_t value = 0;
   std::int32_t value2 = 0;

@@ -1,4 +1,5 @@
-// What cards and buildings gain from their levels. They travel in the setup of a battle and lie in its frames.
+// Modifiers, which cards and buildings gain from their levels. They travel in the setup of a battle and lie in its
+// frames.
 #pragma once
 
 #include <optional>
@@ -65,7 +66,7 @@ struct PlayerMetaModifiers {
   void Visit(Fields& fields);
 };
 
-// What applies to a unit, squad or building: from its player's deck, or the default.
+// The modifiers of a unit, squad or building: from its player's deck, or the default.
 MetaModifiers GetModifiers(const Frame& frame, EntityRef entity);
 // The card under which the entity's modifiers are found; 0 for none.
 std::int32_t GetUnitMetaModifierIdHash(const Frame& frame, EntityRef entity);

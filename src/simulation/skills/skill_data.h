@@ -108,7 +108,7 @@ struct SkillData : Asset {
     FP modifier;  // that is in it, and applies to the skill's buffs
   };
   LeveledDuration GetDuration(const Frame& frame, PlayerRef player) const;
-  // What the skill gains by its level, for the player who owns the entity.
+  // The skill's gain by its level, for the player who owns the entity.
   FP GetModifier(const Frame& frame, EntityRef entity) const;
   void Visit(Fields& fields);
 };

@@ -1,4 +1,4 @@
-// What happens when a skill is used.
+// Effects of skills that are used.
 #pragma once
 
 #include "simulation/skills/skill_buffs.h"

@@ -15,7 +15,7 @@ struct SkillPassiveData;
 const SkillData* GetSkillDataByHashcode(const Frame& frame, std::int32_t idHashcode);
 const SkillPassiveData* GetPassiveSkillDataByHashcode(const Frame& frame, std::int32_t idHashcode);
 
-// What a skill gains by its level, for the player who owns the entity; 1 where nothing is known.
+// The gain of a skill by its level, for the player who owns the entity; 1 where nothing is known.
 FP GetSkillModifier(const Frame& frame, EntityRef entity, std::int32_t skillIdHashcode);
 
 struct SkillInfo {

@@ -5,7 +5,7 @@
 namespace game::simulation {
 namespace {
 
-// What the configuration says of a stance.
+// A stance, as the configuration has it.
 struct Pose {
   bool isEnabled = false;
   bool canShoot = false;

@@ -1,4 +1,4 @@
-// What a player can recruit, and where the squads appear.
+// Recruiters: the squads that a player can recruit, and the places where they appear.
 #pragma once
 
 #include "simulation/model/engine.h"

@@ -1,4 +1,4 @@
-// What systems tell each other about squads and units.
+// Signals between systems about squads and units.
 #pragma once
 
 #include "platform/lockstep/system.h"

@@ -32,7 +32,7 @@ struct VehicleData : UnitData {};
 struct TankData : VehicleData {};
 struct WheeledTankData : VehicleData {};
 
-// What a rank gives, and what it takes to leave it.
+// A rank: its gain, and the experience that it takes to leave it.
 struct RankInfo {
   std::int32_t ExperienceToNextLevel = 0;
   std::int32_t ExperienceForKill = 0;  // for destroying a squad of this rank

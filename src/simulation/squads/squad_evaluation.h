@@ -1,4 +1,4 @@
-// What squads and units are, and what they are worth.
+// Evaluation of squads and units: their kind, their state and their worth.
 #pragma once
 
 #include <span>

@@ -1,4 +1,4 @@
-// What squads can be ordered to do. Their units hear of it as an event of their behaviour.
+// Orders to squads. Their units hear of it as an event of their behaviour.
 #pragma once
 
 #include <span>

@@ -31,7 +31,7 @@ AssetRef<T> Named(std::string_view path) {
   return {AssetIdOf(path)};
 }
 
-// What stands on a team's half of the map.
+// The entities on a team's half of the map.
 inline std::string EntitiesOf(std::string_view team, std::string_view z) {
   std::string entities;
   const auto add = [&](std::string_view components) {
@@ -244,7 +244,7 @@ inline std::vector<std::uint8_t> RandomCommand(const CommandTypes& types, std::i
   return types.Write(*command);
 }
 
-// What four players send for the next tick. No command ends the battle before the given tick.
+// Input of four players for the next tick. No command ends the battle before the given tick.
 inline std::vector<Input> RandomInputs(const CommandTypes& types, const Frame& frame, std::int32_t earliestEnd,
                                        Random& random) {
   constexpr std::int32_t kSurrender = 14;

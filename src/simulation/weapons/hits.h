@@ -13,12 +13,12 @@ struct Transform3D;
 
 namespace game::simulation {
 
-// What shots can meet.
+// The colliders that shots can meet.
 inline constexpr ColliderFilter kShotFilter{.layers = LayerMask(EngineLayers::Default, EngineLayers::Water,
                                                                 EngineLayers::Terrain, EngineLayers::Interactive,
                                                                 EngineLayers::ViewObstacle)};
 
-// What hides others.
+// The colliders that hide others.
 inline constexpr ColliderFilter kSightFilter{.layers = LayerMask(EngineLayers::Default, EngineLayers::ViewObstacle),
                                              .triggers = false};
 

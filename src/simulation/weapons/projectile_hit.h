@@ -1,4 +1,4 @@
-// What a projectile does where it arrives.
+// The hit of a projectile where it arrives.
 #pragma once
 
 #include "simulation/model/engine.h"

@@ -1,4 +1,4 @@
-// What flies from a weapon to its target.
+// Systems of projectiles between a weapon and its target.
 #pragma once
 
 #include "platform/lockstep/system.h"

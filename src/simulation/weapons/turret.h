@@ -1,4 +1,4 @@
-// What a weapon is mounted on.
+// Turrets, which carry a weapon and turn it to its target.
 #pragma once
 
 #include "platform/lockstep/transform.h"

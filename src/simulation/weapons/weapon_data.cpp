@@ -1,4 +1,4 @@
-// What weapons of all kinds have in common.
+// The base of weapons of all kinds.
 #include "simulation/weapons/weapon_data.h"
 
 #include <algorithm>

@@ -50,7 +50,7 @@ struct WeaponData : Asset {
   static ParamModifier GetReloadTimeModifier(const Frame& frame, EntityRef owner);
   static ParamModifier GetArmorPierceModifier(const Frame& frame, EntityRef owner);
 
-  // What these numbers come to in the hands of an owner: with his card, rank and buffs.
+  // The weapon's power in the hands of an owner: with his card, rank and buffs.
   struct Power {
     FP damage, penetration;
   };
@@ -129,7 +129,7 @@ class IArtilleryData {
   virtual bool ShowAoe() const = 0;  // whether its reach is shown where it comes down
 };
 
-// What all have in common that launch a projectile.
+// The base of all weapons that launch a projectile.
 struct ProjectileWeaponData : WeaponData, IArtilleryData {
   simulation::ProjectileData ProjectileData;
   AssetRef<EntityPrototype> Projectile;

@@ -1,4 +1,4 @@
-// What a shot does, for each kind of weapon.
+// Shots of each kind of weapon.
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/physics/physics_system.h"
 #include "simulation/combat/damageable.h"

@@ -80,7 +80,7 @@ struct BattleAnalytics {
     int supplyGainTotal = 0;
     void Visit(Fields& fields);
   };
-  // What the record needs of a player's battle profile.
+  // The part of a player's battle profile that the record needs.
   struct ProfileData {
     protomodel::cards::Nation SelectedNation{};
     int CurrentRating = 0;

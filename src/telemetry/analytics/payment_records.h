@@ -1,5 +1,5 @@
-// What stores and web shops say about a payment. Members that a text lacks keep their defaults, and unknown members
-// are passed over.
+// Records of payments, as stores and web shops write them. Members that a text lacks keep their defaults, and unknown
+// members are passed over.
 #pragma once
 
 #include <cstdint>

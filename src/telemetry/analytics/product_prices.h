@@ -14,7 +14,7 @@ struct ProductPrice {
   bool isFromStore = false;  // otherwise it is the configured one, for which nothing can be bought yet
 };
 
-// What it cost before a discount, written as the store writes the price. Empty while there is no such price to show.
+// The price before a discount, written as the store writes it. Empty while there is no such price to show.
 std::string PriceBefore(const ProductPrice& price, int discountPercent);
 
 // The purchase manager registers itself as this; until then the configuration's prices count.

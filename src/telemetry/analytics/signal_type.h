@@ -4,7 +4,7 @@
 
 namespace game {
 
-// What a player tells the allies by marking the map.
+// The meaning of a player's mark on the map, for his allies.
 enum class SignalType : std::uint8_t { None, Attack, NeedHelp, Attention };
 
 }  // namespace game

@@ -1,4 +1,4 @@
-// What every product event says about the player, the account and the device, and the names of kinds of items.
+// Properties of the player, the account and the device in every product event, and the names of kinds of items.
 #pragma once
 
 #include <cstdint>

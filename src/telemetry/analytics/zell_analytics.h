@@ -62,7 +62,7 @@ struct AnalyticConstants {
   static constexpr auto offerOnStartPlacement = "OfferSender";
 };
 
-// What the end of a battle reports beside the battle's record.
+// Facts that the end of a battle reports beside the battle's record.
 struct BattleFinishData {
   struct Player {
     std::string mostValuableCardId;  // may be empty
@@ -82,7 +82,7 @@ struct ItemSpendInfo {
   ItemSpendItemType type = ItemSpendItemType::undefined;
 };
 
-// What a spending has bought, when it isn't an item.
+// The gain of a spending that has bought no item.
 enum class NonItemGainType : std::uint8_t {
   Undefined,
   UnitMastery,

@@ -19,7 +19,7 @@ struct AttributionResponse {
   std::string Text;  // the service's JSON, or the reason of the failure
 };
 
-// What events call the facts below.
+// Names of the facts below in events.
 struct AttributionEventFields {
   static constexpr const char* IsFirstLaunch = "attr_is_first_launch";
   static constexpr const char* SourceId = "attr_source_id";

@@ -14,7 +14,7 @@ class CrashMarker {
   ~CrashMarker();
   CrashMarker(const CrashMarker&) = delete;
 
-  // What the last run has left in the file, which is gone afterwards.
+  // The mark that the last run has left in the file, which is gone afterwards.
   const std::optional<std::string>& LastCrash() const { return _lastCrash; }
 
  private:

@@ -1,4 +1,4 @@
-// What analytics and the backend call the platform and its store.
+// Names of the platform and its store, for analytics and the backend.
 #pragma once
 
 #include <cstdint>

@@ -71,7 +71,7 @@ std::vector<ChapterUIElementData> DescribeChapters(const TutorialsConfig& tutori
 
 // Reward
 
-void ChapterRewardUIElement::OnWake() { _collectButton->Clicked.Subscribe(this, &ChapterRewardUIElement::RaiseClick); }
+void ChapterRewardUIElement::OnWake() { _collectButton->Clicked.PassTo(this, RewardClicked); }
 
 void ChapterRewardUIElement::Set(const std::shared_ptr<const Item>& item, ChapterRewardState state) const {
   GetGameObject()->SetActive(item != nullptr);
@@ -89,8 +89,8 @@ void ChapterRewardUIElement::Visit(Fields& fields) {
 // Sign
 
 void ChapterUIElement::OnWake() {
-  _button->Clicked.Subscribe(this, &ChapterUIElement::RaiseClick);
-  _reward->RewardClicked.Subscribe(this, &ChapterUIElement::RaiseRewardClick);
+  _button->Clicked.PassTo(this, OnClick);
+  _reward->RewardClicked.PassTo(this, OnRewardClick);
 }
 
 void ChapterUIElement::Setup(const ChapterUIElementData& data) const {
@@ -122,10 +122,10 @@ void ChapterUIElement::Visit(Fields& fields) {
 void ChapterInfo::OnWake() {
   _back->Clicked.Subscribe(this, &ChapterInfo::Close);
   _backgroundButton->Clicked.Subscribe(this, &ChapterInfo::Close);
-  _playButton->Clicked.Subscribe(this, &ChapterInfo::Run);
-  _replayButton->Clicked.Subscribe(this, &ChapterInfo::Run);
-  _collectButton->Clicked.Subscribe(this, &ChapterInfo::Collect);
-  _reward->RewardClicked.Subscribe(this, &ChapterInfo::Collect);
+  _playButton->Clicked.PassTo(this, RunClick);
+  _replayButton->Clicked.PassTo(this, RunClick);
+  _collectButton->Clicked.PassTo(this, CollectRewardClick);
+  _reward->RewardClicked.PassTo(this, CollectRewardClick);
 }
 
 void ChapterInfo::SetupChapterData(const ChapterUIElementData& data) {

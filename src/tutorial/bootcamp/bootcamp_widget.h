@@ -49,8 +49,6 @@ class ChapterRewardUIElement final : public Component {
   void OnWake() override;
 
  private:
-  void RaiseClick() { RewardClicked.Raise(); }
-
   Ref<UIRewardCard> _card;
   std::vector<Ref<GameObject>> _states;  // in the order of their enumeration
   Ref<UIButton> _collectButton;
@@ -67,9 +65,6 @@ class ChapterUIElement final : public Component {
   void OnWake() override;
 
  private:
-  void RaiseClick() { OnClick.Raise(); }
-  void RaiseRewardClick() { OnRewardClick.Raise(); }
-
   Ref<UIButton> _button;
   std::vector<Ref<GameObject>> _states;
   std::vector<Ref<Label>> _numbers;
@@ -79,7 +74,7 @@ class ChapterUIElement final : public Component {
   std::vector<Ref<UIObject>> _elements;  // the whole sign, and the reward's button
 };
 
-// What a chapter is about, with the one thing that can be done: play it, take its reward, or play it again.
+// The description of a chapter, with the one thing that can be done: play it, take its reward, or play it again.
 class ChapterInfo final : public Component {
  public:
   Event<> CollectRewardClick;
@@ -95,8 +90,6 @@ class ChapterInfo final : public Component {
   void OnWake() override;
 
  private:
-  void Collect() { CollectRewardClick.Raise(); }
-  void Run() { RunClick.Raise(); }
   void Close() { Hide().Forget(); }
 
   Ref<Label> _chapterNumber;

@@ -35,7 +35,7 @@ int OpenedInfopanelSave::GetFirstUnopened(int unlockedCount) {
   return -1;
 }
 
-void KnowledgeBaseWidget::OnWake() { _button->Clicked.Subscribe(this, &KnowledgeBaseWidget::RaiseClick); }
+void KnowledgeBaseWidget::OnWake() { _button->Clicked.PassTo(this, Clicked); }
 
 void KnowledgeBaseWidget::SetData(bool hasNotification, int unlockedCount) const {
   _notification->SetActive(hasNotification);
@@ -49,7 +49,7 @@ void KnowledgeBaseWidget::Visit(Fields& fields) {
 }
 
 void KnowledgeBaseSelectorLine::OnWake() {
-  for (const auto& button : _buttons) button->Clicked.Subscribe(this, &KnowledgeBaseSelectorLine::RaiseClick);
+  for (const auto& button : _buttons) button->Clicked.PassTo(this, Clicked);
 }
 
 void KnowledgeBaseSelectorLine::SetUp(const std::string& title, InfoState state) const {
@@ -68,7 +68,7 @@ void KnowledgeBaseSelectorLine::Visit(Fields& fields) {
 }
 
 void KnowledgeBaseWindow::OnWake() {
-  _back->Clicked.Subscribe(this, &KnowledgeBaseWindow::Close);
+  _back->Clicked.PassTo(this, CloseClicked);
   _prevButton->Clicked.Subscribe(this, &KnowledgeBaseWindow::MovePrev);
   _nextButton->Clicked.Subscribe(this, &KnowledgeBaseWindow::MoveNextTab);
 }

@@ -37,8 +37,6 @@ class KnowledgeBaseWidget final : public Component {
   void OnWake() override;
 
  private:
-  void RaiseClick() { Clicked.Raise(); }
-
   Ref<UIButton> _button;
   Ref<GameObject> _notification;
   Ref<Label> _count;
@@ -57,8 +55,6 @@ class KnowledgeBaseSelectorLine final : public Component {
   void OnWake() override;
 
  private:
-  void RaiseClick() { Clicked.Raise(); }
-
   std::vector<Ref<GameObject>> _states;  // in the order of their enumeration
   std::vector<Ref<UIButton>> _buttons;
   std::vector<Ref<Label>> _titles;
@@ -84,7 +80,6 @@ class KnowledgeBaseWindow final : public Component {
   void MovePrev();
   void HidePage();
   Task<> ShowPage(std::string address);
-  void Close() { CloseClicked.Raise(); }
 
   Ref<UIBackButton> _back;
   Ref<Transform> _infoPanelContainer;

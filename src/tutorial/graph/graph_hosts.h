@@ -1,4 +1,4 @@
-// What runs the tutorials' graphs, each on an object of its own.
+// Hosts of the tutorials' graphs, each on an object of its own.
 #pragma once
 
 #include <memory>

@@ -1,5 +1,5 @@
-// What a tutorial keeps the player and the battle from doing. The switches belong to one object of the battle's scene,
-// and are all off again when it goes.
+// Blockers, by which a tutorial keeps the player and the battle from doing things. The switches belong to one object of
+// the battle's scene, and are all off again when it goes.
 #pragma once
 
 #include <cstdint>

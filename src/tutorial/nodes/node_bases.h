@@ -1,4 +1,4 @@
-// What the tutorial's nodes have in common.
+// Bases of the tutorial's nodes.
 #pragma once
 
 #include <string>

@@ -1,4 +1,4 @@
-// What tutorials put on the map: borders, limits for orders, and lines that show the way.
+// Nodes that put things on the map: borders, limits for orders, and lines that show the way.
 #pragma once
 
 #include <optional>

@@ -1,4 +1,4 @@
-// What a step does on the battle's map, and undoes when it finishes. Outside a battle it does nothing.
+// The part of a step on the battle's map, which it undoes when it finishes. Outside a battle it does nothing.
 #pragma once
 
 #include <map>

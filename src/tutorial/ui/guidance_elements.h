@@ -1,5 +1,5 @@
-// What tutorials point with: finger, arrow, ring, bubble, marked area and cut-out. They stand in the overlay of either
-// tutorial, above whatever they point at, and follow it. No pointer ever touches them.
+// Guidance elements, with which tutorials point: finger, arrow, ring, bubble, marked area and cut-out. They stand in
+// the overlay of either tutorial, above whatever they point at, and follow it. No pointer ever touches them.
 #pragma once
 
 #include <functional>

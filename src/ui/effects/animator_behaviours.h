@@ -1,4 +1,4 @@
-// What goes with the states of animators.
+// Behaviours that go with the states of animators.
 #pragma once
 
 #include "platform/animation/animator.h"

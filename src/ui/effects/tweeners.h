@@ -126,7 +126,7 @@ class UIPositionTweener final : public UITweener {
   AnimationCurve _curveZ;
 };
 
-// What sizes and scales have in common: one target and curve for both axes, or one for each.
+// The base for sizes and scales: one target and curve for both axes, or one for each.
 class UIExtentTweener : public UITweener {
  public:
   void Visit(Fields& fields) override;

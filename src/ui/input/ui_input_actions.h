@@ -1,4 +1,4 @@
-// What keys do in menus and windows.
+// Input actions of menus and windows.
 //
 //   _closeKey = _inputActions->OnCloseWindow([this] { HideList(); });     // until the subscription ends
 #pragma once

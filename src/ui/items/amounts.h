@@ -40,7 +40,6 @@ class UIShardsItem final : public Component {
 
  protected:
   void OnWake() override;
-  void OnDestroy() override { _onProfile.End(); }
 
  private:
   void Refresh();

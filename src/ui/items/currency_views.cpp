@@ -24,11 +24,6 @@ void UICurrency::OnWake() {
   GetAmount();
 }
 
-void UICurrency::OnDestroy() {
-  _onProfile.End();
-  UIService::UnsubscribeListener(this);
-}
-
 std::int64_t UICurrency::GetAmount() {
   const auto profile = MetaServer::Profile();
   if (!profile) return 0;

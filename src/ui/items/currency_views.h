@@ -12,7 +12,7 @@ namespace game {
 
 struct FakeCurrencyChanged;
 
-// What the player has of one currency.
+// The player's amount of one currency.
 class UICurrency final : public Component {
  public:
   protomodel::common::CurrencyId CurrencyId() const { return _currency; }
@@ -21,7 +21,6 @@ class UICurrency final : public Component {
 
  protected:
   void OnWake() override;
-  void OnDestroy() override;
 
  private:
   void OnFakeCurrencyChanged(const FakeCurrencyChanged& event);

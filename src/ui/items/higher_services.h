@@ -1,4 +1,4 @@
-// What cards and tooltips ask of the battle and of features, which lie above them and register these interfaces.
+// Services of the battle and of features for cards and tooltips, which lie below them.
 #pragma once
 
 #include <memory>
@@ -38,7 +38,7 @@ class IBattleFacts : public virtual Object {
   };
 
   virtual const lockstep::AssetDatabase& Assets() const = 0;
-  // What a player of that nation recruits from.
+  // The squads from which a player of that nation recruits.
   virtual lockstep::AssetRef<simulation::RecruiterConfig> GetRecruiterConfigRef(
       protomodel::cards::Nation nation) const = 0;
   virtual bool IsBattleRun() const = 0;                          // also while it is paused

@@ -1,4 +1,4 @@
-// What screens and analytics ask about items and cards.
+// Facts about items and cards, for screens and analytics.
 #pragma once
 
 #include <memory>

@@ -1,4 +1,4 @@
-// What the reveal of a lootbox animates and sounds.
+// The lootbox in its reveal, with its animations and sounds.
 #pragma once
 
 #include <functional>

@@ -7,7 +7,7 @@
 
 namespace game {
 
-// What a product costs in the store. Until the store has said so, the button can't be pressed.
+// The price of a product in the store. Until the store has said so, the button can't be pressed.
 class ProductPriceView final : public Component {
  public:
   void Show(std::string productId, int discount = 0);  // in percent; the price before it is shown too

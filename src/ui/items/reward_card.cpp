@@ -123,7 +123,7 @@ std::string FooterTermOf(const Item& item, bool showGeneralShards) {
   return "";
 }
 
-// What a lootbox of coins holds in the player's league.
+// The contents of a lootbox of coins in the player's league.
 std::shared_ptr<Item> CoinsIn(const Item& lootbox) {
   const auto config = MetaServer::Config();
   const auto league = config->GetLeagueIndex(MetaServer::Profile()->RatingTotalCurrent());

@@ -1,4 +1,4 @@
-// What a unit is good for, as a row of chips.
+// Tags of a unit, as a row of chips that say what it is good for.
 #pragma once
 
 #include <memory>

@@ -18,7 +18,7 @@ namespace game {
 
 class TooltipExtensions {
  public:
-  // What a tooltip of an item may say besides.
+  // Further texts of an item's tooltip.
   struct ItemExtras {
     std::optional<double> chance;
     std::string requireText;

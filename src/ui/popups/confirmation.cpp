@@ -4,7 +4,7 @@
 #include "platform/core/fields.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
-#include "ui/states/register_screen.h"
+#include "ui/windows/register_screen.h"
 
 namespace game {
 namespace {
@@ -99,6 +99,16 @@ Task<> ConfirmationState::Answer(std::function<Task<>()> action, bool closes) {
     Close();
   else
     GoBack();
+}
+
+Task<bool> Ask(ConfirmationStatePayload question, CancellationToken asker) {
+  const auto isAccepted = std::make_shared<bool>(false);  // the popup may outlast a caller whose token is cancelled
+  question.AcceptButton.Action = [isAccepted] {
+    *isAccepted = true;
+    return CompletedTask();
+  };
+  co_await RunConfirmation(GlobalServices::Get<IStateRunner>(), std::move(question), std::move(asker));
+  co_return *isAccepted;
 }
 
 Task<> RunConfirmation(const std::shared_ptr<IStateRunner>& runner, ConfirmationStatePayload payload,

@@ -1,8 +1,11 @@
 // One popup for every question that is answered with yes or no.
 //
-//   co_await RunConfirmation(runner, {.TitleText = title, .ContentText = text,
-//                                     .AcceptButton = {stay, nullptr, ButtonStyle::Green},
-//                                     .CancelButton = {leave, [this] { return Leave(); }}});
+//   if (!co_await Ask({.TitleText = Translate("Settings/RESET_TITLE"),
+//                      .ContentText = Translate("Settings/RESET_TEXT"),
+//                      .AcceptButton = {Translate("Common/CONFIRM_COMMON")},
+//                      .CancelButton = {Translate("Common/CANCEL")}},
+//                     UntilStop()))
+//     co_return;
 #pragma once
 
 #include <vector>
@@ -80,7 +83,11 @@ class ConfirmationState final : public PopupController, public Implements<IState
   bool _isAnswering = false;
 };
 
-// Ends when the popup is gone. When the caller's token is cancelled, it closes without an answer.
+// Whether the player accepts. He doesn't when he closes the popup, or when its asker ends before he has answered.
+Task<bool> Ask(ConfirmationStatePayload question, CancellationToken asker = {});
+
+// For questions whose answers carry out something while the popup is still there. Ends when that is gone; when the
+// caller's token is cancelled, it closes without an answer.
 Task<> RunConfirmation(const std::shared_ptr<IStateRunner>& runner, ConfirmationStatePayload payload,
                        CancellationToken asker = {});
 void RegisterConfirmation(ContainerBuilder& builder);

@@ -121,7 +121,7 @@ void WidgetPopupInfo::Visit(Fields& fields) {
   fields("_buttonText", _buttonText, "_acceptButton/");
 }
 
-void ConcurrentAccessPopup::OnAwake() { _reconnectButton->Clicked.Subscribe(this, &ConcurrentAccessPopup::Reconnect); }
+void ConcurrentAccessPopup::OnAwake() { _reconnectButton->Clicked.PassTo(this, OnReconnectClick); }
 
 void ConcurrentAccessPopup::Visit(Fields& fields) {
   UIWindowCritical::Visit(fields);
@@ -129,8 +129,8 @@ void ConcurrentAccessPopup::Visit(Fields& fields) {
 }
 
 void FailedStartPopup::OnAwake() {
-  _retryButton->Clicked.Subscribe(this, &FailedStartPopup::Retry);
-  _quitButton->Clicked.Subscribe(this, &FailedStartPopup::Quit);
+  _retryButton->Clicked.PassTo(this, OnRetryClick);
+  _quitButton->Clicked.PassTo(this, OnQuitClick);
 }
 
 void FailedStartPopup::Visit(Fields& fields) {

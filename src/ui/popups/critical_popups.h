@@ -98,8 +98,6 @@ class ConcurrentAccessPopup final : public UIWindowCritical {
   void OnAwake() override;
 
  private:
-  void Reconnect() { OnReconnectClick.Raise(); }
-
   Ref<UIButton> _reconnectButton;
 };
 
@@ -115,9 +113,6 @@ class FailedStartPopup final : public UIWindowCritical {
   void OnAwake() override;
 
  private:
-  void Retry() { OnRetryClick.Raise(); }
-  void Quit() { OnQuitClick.Raise(); }
-
   Ref<Label> _reasonText;
   Ref<UIButton> _retryButton;
   Ref<UIButton> _quitButton;

@@ -1,4 +1,4 @@
-// What the popups that states show have in common: their buttons, their windows and how they end.
+// The base of the popups that states show: their buttons, their windows and how they end.
 #pragma once
 
 #include <cstdint>

@@ -15,7 +15,7 @@ void UIPopupFullScreenWidget::Visit(Fields& fields) {
   fields("_buttonGotIt", _buttonGotIt, "_window/");
 }
 
-void UIPopupFullScreenWidget::OnWake() { _buttonGotIt->Clicked.Subscribe(this, &UIPopupFullScreenWidget::GotIt); }
+void UIPopupFullScreenWidget::OnWake() { _buttonGotIt->Clicked.PassTo(this, OnButtonGotIt); }
 
 void UIPopupFullScreenWidget::SetStyle(PopupStyle style, const std::string& text) {
   _window->SetActive(style == PopupStyle::Window);

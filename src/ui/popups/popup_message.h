@@ -36,7 +36,6 @@ class UIPopupFullScreenWidget final : public Component {
 
  private:
   void SetStyle(PopupStyle style, const std::string& text);
-  void GotIt() { OnButtonGotIt.Raise(); }
 
   Ref<Label> _header;
   std::vector<Ref<Label>> _message;

@@ -8,7 +8,7 @@
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/combine.h"
 #include "ui/popups/loading_screen.h"
-#include "ui/states/register_screen.h"
+#include "ui/windows/register_screen.h"
 #include "ui/windows/ui_service.h"
 
 namespace game {
@@ -154,6 +154,10 @@ Task<> SomethingWentWrongController::OnStop(CancellationToken token) {
 Task<> RunSomethingWentWrong(const std::shared_ptr<IStateRunner>& runner, SomethingWentWrongPayload payload) {
   return runner->RunControllerToDispose(
       GoTo<SomethingWentWrongController>(GlobalServices::Get<Resolver>(), std::move(payload)));
+}
+
+void TellOfFailure(SomethingWentWrongSeverity severity) {
+  RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), SomethingWentWrongPayload(severity)).Forget();
 }
 
 void TellOfFailure(Verdict verdict, SomethingWentWrongSeverity severity) {

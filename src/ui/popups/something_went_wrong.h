@@ -1,6 +1,6 @@
 // The popup for every failure that has no screen of its own.
 //
-//   RunSomethingWentWrong(runner, SomethingWentWrongPayload(SomethingWentWrongSeverity::JokerPurchaseFailed)).Forget();
+//   TellOfFailure(SomethingWentWrongSeverity::JokerPurchaseFailed);
 #pragma once
 
 #include <cstdint>
@@ -58,7 +58,7 @@ enum class SomethingWentWrongSeverity : std::int32_t {
   NoAvaialbleSlotsToInviteToCustomMatches,
 };
 
-// What the popup says about it, in the player's language.
+// The popup's texts for a failure, in the player's language.
 struct SomethingWentWrongPayload {
   // The reason is a part of some texts.
   explicit SomethingWentWrongPayload(SomethingWentWrongSeverity severity, std::string_view reason = {});
@@ -127,14 +127,14 @@ class SomethingWentWrongController final : public Implements<IControllerWithPayl
   Ref<UIWidgetPopupSomethingWentWrong> _view;
 };
 
-// Says in a plain sentence why what the player has pressed hasn't happened, or that its outcome is unknown. Call it
-// after each failed operation, unless the screen has better words:
-//
-//   if (!isTaken) co_return TellOfFailure(isTaken.verdict);
+// Tells the player of a failure, in the words that belong to it.
+void TellOfFailure(SomethingWentWrongSeverity severity);
+// Says in a plain sentence why what the player has pressed hasn't happened, or that its outcome is unknown. AwaitAnswer
+// calls it after each operation that has failed.
 void TellOfFailure(Verdict verdict,
                    SomethingWentWrongSeverity severity = SomethingWentWrongSeverity::NonBlockingNotification);
 
-// Ends when the player has closed the popup.
+// For those who have words of their own, or who wait until the player has closed the popup.
 Task<> RunSomethingWentWrong(const std::shared_ptr<IStateRunner>& runner, SomethingWentWrongPayload payload);
 void RegisterSomethingWentWrong(ContainerBuilder& builder);
 

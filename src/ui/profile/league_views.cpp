@@ -1,5 +1,6 @@
 #include "ui/profile/league_views.h"
 
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
@@ -36,9 +37,7 @@ void UIProfileRatingPanel::UpdateData(const protomodel::player::Profile& profile
 }
 
 void UIProfileRatingPanel::OnWake() {
-  const auto update = [this](const auto& event) { UpdateData(*event.profile); };
-  MetaServer::Subscribe<ProfileChangedEvent>(this, update);
-  MetaServer::Subscribe<AuthenticatedEvent>(this, update);
+  _onProfile = FollowProfile(this, [this] { UpdateData(*MetaServer::Profile()); });
 }
 
 void UIProfileRatingPanel::OnFirstFrame() {

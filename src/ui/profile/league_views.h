@@ -47,6 +47,7 @@ class UIProfileRatingPanel final : public Component {
  private:
   Ref<UILeagueIcon> _leagueIcon;
   Ref<Label> _ratingText;
+  Subscription _onProfile;
 };
 
 }  // namespace game

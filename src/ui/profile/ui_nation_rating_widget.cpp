@@ -1,5 +1,6 @@
 #include "ui/profile/ui_nation_rating_widget.h"
 
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/ui/label.h"
 #include "protomodel/player/profile.h"
@@ -17,12 +18,10 @@ void UINationRatingWidget::UpdateDisplay() {
 }
 
 void UINationRatingWidget::OnEnable() {
-  const auto update = [this](const auto& /*event*/) { UpdateDisplay(); };
-  MetaServer::Subscribe<ProfileChangedEvent>(this, update);
-  MetaServer::Subscribe<AuthenticatedEvent>(this, update);
+  _onProfile = FollowProfile(this, [this] { UpdateDisplay(); });
   if (_updateOnEnable) UpdateDisplay();
 }
 
-void UINationRatingWidget::OnDisable() { MetaServer::UnsubscribeListener(this); }
+void UINationRatingWidget::OnDisable() { _onProfile.End(); }
 
 }  // namespace game

@@ -22,6 +22,7 @@ class UINationRatingWidget final : public Component {
   Ref<Label> _valueLabel;
   protomodel::cards::Nation _nation{};
   bool _updateOnEnable = true;
+  Subscription _onProfile;
 };
 
 }  // namespace game

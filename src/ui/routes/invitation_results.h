@@ -1,4 +1,4 @@
-// What the player is told of the backend's answers.
+// Words for the backend's answers to invitations.
 #pragma once
 
 #include "meta/server/operations/results.h"

@@ -8,7 +8,7 @@
 
 namespace game {
 
-// What the lobby and the launch of battles need of the hangar. Where none is registered, the menu stands before a plain
+// The hangar, as the lobby and the launch of battles need it. Where none is registered, the menu stands before a plain
 // backdrop.
 class ILobbyHangar : public virtual Object {
  public:

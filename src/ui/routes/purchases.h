@@ -63,7 +63,7 @@ class IIAPManager : public virtual Object {
   virtual void PurchaseProduct(ItemData item, std::string configProductId, Handler handler) = 0;
 };
 
-// What the purchase manager tells on a bus of its own:
+// Events of the purchase manager, on a bus of its own:
 //
 //   GlobalServices::Get<IapEventBus>()->Subscribe<IAPUpdatedEvent>(this, &PriceView::OnPricesChanged);
 struct IIapEvent : IDispatchableEvent {};

@@ -54,7 +54,7 @@ enum class ShowMode : std::uint8_t {
   Popup,
 };
 
-// What a screen asks to have revealed.
+// The gain that a screen asks to have revealed.
 struct GainedRewards {
   std::string reward;  // as the backend has written it; may be empty. Its first item decides the kind of reveal
   Items addedItems;    // what the profile has really gained

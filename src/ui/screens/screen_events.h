@@ -1,4 +1,4 @@
-// What screens, battle controls and the hangar tell one another over the interface's event bus:
+// Events between screens, battle controls and the hangar, on the interface's event bus:
 //
 //   UIService::RaiseNew<MissClicked>([&](MissClicked& event) { event.position = position; });
 #pragma once
@@ -79,7 +79,7 @@ struct ProfileLoadingStatusChangedEvent final : IUIControllerEvent {
   void Reset() override {}
 };
 
-// What the player will have, before the backend says so.
+// The player's future amount of a currency, before the backend says so.
 struct FakeCurrencyChanged final : IUIControllerEvent {
   protomodel::common::CurrencyId currencyId{};
   std::int64_t amount = 0;

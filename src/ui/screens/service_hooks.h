@@ -1,4 +1,4 @@
-// What joins the services below the interface to its windows.
+// Hooks that join the services below the interface to its windows.
 #pragma once
 
 #include "ui/windows/ui_events.h"

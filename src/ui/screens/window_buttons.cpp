@@ -77,6 +77,4 @@ void UIButtonMissClick::OnClick() {
 void CameraDragDisabler::OnWake() {
   UIService::Subscribe<CameraDragStateChanged>(this, &CameraDragDisabler::OnCameraDrag);
 }
-void CameraDragDisabler::OnDestroy() { UIService::UnsubscribeListener(this); }
-
 }  // namespace game

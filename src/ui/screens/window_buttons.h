@@ -27,7 +27,7 @@ class UILinkButton final : public UIButton {
   std::string _source;
 };
 
-// What others know of the window "TeamHubUIWindows".
+// The window "TeamHubUIWindows", as others know it.
 class ITeamHubWindow : public virtual Object {
  public:
   virtual bool IsPlayerInTeam() const = 0;
@@ -88,7 +88,6 @@ class UIButtonMissClick final : public Component {
 class CameraDragDisabler : public Component {
  protected:
   void OnWake() override;
-  void OnDestroy() override;
 
  private:
   void OnCameraDrag(const CameraDragStateChanged& event) { SetReacting(!event.value); }

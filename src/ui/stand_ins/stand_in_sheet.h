@@ -1,4 +1,5 @@
-// What an outside service would show above the game: a consent form, a sign-in, a store, the share sheet.
+// Stand-in sheets, in place of those that an outside service would show above the game: a consent form, a sign-in, a
+// store, the share sheet.
 //
 //   const auto answer = co_await StandInSheet::Show({"Sign in", "What is your name?", {"Cancel", "Sign in"}, true});
 //   if (answer.button == 1) SignIn(answer.text);

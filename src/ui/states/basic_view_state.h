@@ -6,14 +6,17 @@
 //
 //    protected:
 //     Task<> SetInitialViewState(MapSelectionModel payload, Ref<IMapSelectionView> view, CancellationToken) override;
-//     void SubscribeOnInput(Ref<IMapSelectionView> view) override;
-//     void UnsubscribeOnInput(Ref<IMapSelectionView> view) override;
+//     void SubscribeOnInput(Ref<IMapSelectionView> view) override { Listen(view->OnChosen, [this] { GoBack(); }); }
 //
-// Closing the view, by its own control or by a key, goes back.
+// Closing the view, by its own control or by a key, goes back. New screens stand on WindowState or OverlayState, which
+// can do more.
 #pragma once
 
+#include <functional>
 #include <memory>
+#include <type_traits>
 #include <utility>
+#include <vector>
 
 #include "framework/assets/view_loader.h"
 #include "framework/state_machine/state_machine.h"
@@ -61,8 +64,17 @@ class BasicViewState : public Implements<IStateController<TPayload>> {
  protected:
   // Before the view is seen.
   virtual Task<> SetInitialViewState(TPayload payload, Ref<TView> view, CancellationToken token) = 0;
-  virtual void SubscribeOnInput(Ref<TView> view) = 0;
-  virtual void UnsubscribeOnInput(Ref<TView> view) = 0;
+  virtual void SubscribeOnInput(Ref<TView> /*view*/) {}
+  virtual void UnsubscribeOnInput(Ref<TView> /*view*/) {}
+
+  // The handler is called until the state has its result or stops.
+  template <class... TArguments>
+  void Listen(Event<TArguments...>& event, std::type_identity_t<std::function<void(TArguments...)>> handler) {
+    _subscriptions.push_back(event.Subscribe([this, handler](TArguments... arguments) {
+      const auto self = SharedOf(this);  // the handler may end the state
+      if (CompletionSource.Status() == TaskStatus::Pending) handler(std::forward<TArguments>(arguments)...);
+    }));
+  }
 
   virtual Task<> ShowView(CancellationToken token) {
     ShowOrGoBack(std::move(token)).Forget();
@@ -96,11 +108,13 @@ class BasicViewState : public Implements<IStateController<TPayload>> {
       View->OnCloseClick.Unsubscribe(this, &BasicViewState::OnCloseButtonPressed);
       UnsubscribeOnInput(View);
     }
+    _subscriptions.clear();
     _lifecycle.Cancel();
   }
 
   const std::shared_ptr<IUIContainer> _uiContainer;
   CancellationTokenSource _lifecycle;
+  std::vector<Subscription> _subscriptions;
   bool _isConnected = false;
 };
 

@@ -1,4 +1,4 @@
-// What the popups have in common that the main menu brings up by itself.
+// The base of the popups that the main menu brings up by itself.
 #pragma once
 
 #include "ui/routes/feature_control.h"

@@ -6,7 +6,10 @@
 //
 //    private:
 //     Task<> Prepare(EmptyPayloadType) override {
-//       Listen(Window->CollectClicked, [this] { Collect().Forget(); });
+//       Listen(Window->CollectClicked, [this] {
+//         Collect([] { return MetaServer::EmptyTheHornOfPlenty(false); }, {.obtainSource =
+//         ObtainSource::Donate}).Forget();
+//       });
 //       return CompletedTask();
 //     }
 //
@@ -21,9 +24,12 @@
 #include <vector>
 
 #include "framework/state_machine/state_machine.h"
+#include "platform/tasks/async_event.h"
 #include "platform/tasks/combine.h"
 #include "platform/tasks/completion_source.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/tasks/one_at_a_time.h"
+#include "ui/popups/await_answer.h"
 #include "ui/routes/lobby_scene.h"
 #include "ui/routes/reward_states.h"
 #include "ui/routes/state_switcher.h"
@@ -45,6 +51,7 @@ class WindowState : public Implements<TState, TOthers...> {
     _untilStop = CancellationTokenSource(token);
     resources->Attach([self = SharedOf(this)] { self->Leave().Forget(); });  // also when it is never stopped
     co_await WaitUntil([] { return !UIService::IsBusy(); }, token);
+    if (!CanShow(payload)) co_return End(StateMachineInstruction::GoBack);
     Window = co_await LoadWindow(payload);
     token.ThrowIfCancelled();
     if (!Window) co_return;
@@ -68,6 +75,8 @@ class WindowState : public Implements<TState, TOthers...> {
   Task<> OnStop(CancellationToken) final { return Leave(); }
 
  protected:
+  // One that can't show what it is asked for goes back without loading its window.
+  virtual bool CanShow(const Payload& /*payload*/) { return true; }
   // For a state that chooses among windows, of which TWindow is the common base. One that has nothing to show ends with
   // its result, and gives none.
   virtual Task<Ref<TWindow>> LoadWindow(const Payload& /*payload*/) {
@@ -114,6 +123,15 @@ class WindowState : public Implements<TState, TOthers...> {
       if (IsOpen() && !_childStates->IsRunning()) handler(std::forward<TArguments>(arguments)...);
     }));
   }
+  // The button that has raised it stays busy until the handler's task ends.
+  template <class... TArguments>
+  void Listen(AsyncEvent<TArguments...>& event, std::type_identity_t<std::function<Task<>(TArguments...)>> handler) {
+    _subscriptions.push_back(event.Subscribe([this, handler](TArguments... arguments) {
+      return IsOpen() && !_childStates->IsRunning() ? handler(std::move(arguments)...) : CompletedTask();
+    }));
+  }
+  // For what is heard while a child runs too: ends with the state.
+  void Hold(Subscription subscription) { _subscriptions.push_back(std::move(subscription)); }
   void End(InstructionPtr instruction) { _result.TrySetResult(std::move(instruction)); }
   bool IsOpen() const { return _result.Status() == TaskStatus::Pending && !_untilStop.Token().IsCancelled(); }
 
@@ -134,6 +152,20 @@ class WindowState : public Implements<TState, TOthers...> {
     const auto reveal = Services->template Resolve<IRewardStateResolver>()->Show(rewards);
     return reveal == StateMachineInstruction::None ? CompletedTask() : RunChild(reveal);
   }
+  // Takes what the player has pressed for, and reveals what it has brought. One at a time. Says whether it has worked;
+  // if not, the player has been told.
+  template <class Call>
+  Task<bool> Collect(Call take, GainedRewards shown,
+                     SomethingWentWrongSeverity failure = SomethingWentWrongSeverity::NonBlockingNotification) {
+    const auto turn = _collecting.TryEnter();
+    if (!turn) co_return false;
+    const auto taken = co_await AwaitAnswer(std::move(take), failure);
+    if (!HasWorked(taken)) co_return false;
+    shown.addedItems = taken.items;
+    co_await Reveal(std::move(shown));
+    co_return true;
+  }
+  bool IsCollecting() const { return _collecting.IsBusy(); }
   CancellationToken UntilStop() const { return _untilStop.Token(); }
   // For the controllers that the state runs by itself; null once it has ended.
   ChildrenPtr Children() const { return _children.lock(); }
@@ -170,6 +202,7 @@ class WindowState : public Implements<TState, TOthers...> {
 
   const std::shared_ptr<IStateSwitcherObserver> _requests = Services->template Resolve<IStateSwitcherObserver>();
   const std::shared_ptr<ChildStates> _childStates = Services->template Resolve<ChildStates>();
+  OneAtATime _collecting;
   TaskCompletionSource<InstructionPtr> _result;
   CancellationTokenSource _untilStop;
   std::weak_ptr<IControllerResources> _resources;

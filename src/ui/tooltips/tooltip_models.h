@@ -1,4 +1,4 @@
-// What each family of tooltips is told. The usual ones are opened by ui/items/tooltip_extensions.h.
+// Models of each family of tooltips. The usual ones are opened by ui/items/tooltip_extensions.h.
 #pragma once
 
 #include <functional>

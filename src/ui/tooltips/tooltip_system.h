@@ -51,7 +51,7 @@ class ITooltipPresenter : public virtual Object {
 
 namespace detail {
 
-// What a presenter does whatever its view and its model are.
+// The base of presenters, whatever their view and their model are.
 class TooltipPresenter : public Implements<ITooltipPresenter> {
  public:
   explicit TooltipPresenter(Ref<TooltipViewBase> view);

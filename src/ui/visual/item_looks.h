@@ -1,4 +1,4 @@
-// What screens show of an item, whatever its kind.
+// The looks of items, whatever their kind.
 #pragma once
 
 #include <cstdint>

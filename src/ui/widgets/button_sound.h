@@ -1,4 +1,4 @@
-// What controls and texts let the player hear.
+// Sounds of controls and texts.
 #pragma once
 
 #include <string>

@@ -87,7 +87,7 @@ class DropdownItemWithSpritePool : public BaseLocalPool<DropdownItemWithSprite> 
 
 namespace detail {
 
-// What dropdowns do whatever their options are.
+// The base of dropdowns, whatever their options are.
 class DropdownList : public Component {
  public:
   Event<> OnShowDropdownClicked;

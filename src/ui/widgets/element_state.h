@@ -63,7 +63,7 @@ struct RectTransformModification {
   void Visit(Fields& fields);
 };
 
-// What changes with one look. All else stays as earlier ones have left it.
+// The changes of one look. All else stays as earlier ones have left it.
 class ElementState {
  public:
   void ApplyState() const;

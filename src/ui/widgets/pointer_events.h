@@ -1,4 +1,4 @@
-// What pointers do with an object, for code that stands elsewhere.
+// Events of pointers on an object, for code that stands elsewhere.
 #pragma once
 
 #include "platform/core/event.h"

@@ -9,7 +9,7 @@
 
 namespace game {
 
-// What such a controller knows of its window.
+// The window, as such a controller knows it.
 class IUISystem : public virtual Object {
  public:
   Event<> OnCloseClick;  // the player wants it gone, by whatever means

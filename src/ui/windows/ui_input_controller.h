@@ -1,4 +1,4 @@
-// What the keys do where no screen or popup has a use of its own for them.
+// Keys that no screen or popup has a use of its own for.
 #pragma once
 
 #include <memory>

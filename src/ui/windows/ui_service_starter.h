@@ -11,7 +11,7 @@
 
 namespace game {
 
-// What all windows stand in.
+// The parent of all windows.
 class IUIContainer : public virtual Object {
  public:
   virtual Ref<Transform> GetTransform() const = 0;

@@ -1,4 +1,4 @@
-// What plays while a window appears and disappears.
+// Animations of a window that appears or disappears.
 #pragma once
 
 #include "platform/animation/animator.h"

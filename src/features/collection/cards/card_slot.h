@@ -40,7 +40,7 @@ enum class CardSlotState : std::uint8_t {
   MaxLevelSelected = 128,
 };
 
-// What a slot takes over without being set up anew. An absent member changes nothing.
+// A change that a slot takes over without being set up anew. An absent member changes nothing.
 struct UpdateCardData {
   template <class T>
   using Progress = std::function<std::pair<T, T>()>;  // what is owned, and what is required

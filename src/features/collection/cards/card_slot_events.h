@@ -1,4 +1,4 @@
-// What card slots and the screen around them tell one another over the interface's event bus.
+// Events between card slots and the screen around them, on the interface's event bus.
 #pragma once
 
 #include "framework/ui/ui_element_id.h"

@@ -80,7 +80,7 @@ class NormalUnitCardSlotStateView : public UnitCardSlotStateView {
   Ref<CardSlotIdUpdater> _selectIdUpdater;
 };
 
-// What both kinds of selected cards have in common: buttons for what can be done, and a swell.
+// The base of both kinds of selected cards: buttons for what can be done, and a swell.
 class SelectedUnitCardSlotStateViewBase : public UnitCardSlotStateView {
  public:
   virtual void SetSortingOrder(int order);

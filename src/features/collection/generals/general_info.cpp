@@ -17,6 +17,7 @@
 #include "ui/routes/jokers.h"
 #include "ui/states/window_state.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/show_when_loaded.h"
 #include "ui/windows/light_window.h"
 #include "ui/windows/ui_service.h"
 
@@ -35,7 +36,9 @@ class GeneralInfoUIWindow final : public LightUIWindow<GeneralInfoUIWindow> {
     if (const auto& general = config->generalCards.Get(generalId)) {
       _type->SetText(Translate(looks.GetRarityLabelLocalization(general->rarity)));
       for (const auto& view : _rarityViews) view->Setup(general->rarity);
-      ShowEmblem(general->nation).Forget();
+      ShowWhenLoaded(_nationEmblem,
+                     VisualConfigProvider::NationResourcesConfig().GetResource(general->nation).LoadEmblem())
+          .Forget();
     }
     _levelUp->Initialize(generalId);
     _shardsCounter->Initialize(generalId);
@@ -70,12 +73,6 @@ class GeneralInfoUIWindow final : public LightUIWindow<GeneralInfoUIWindow> {
   }
 
  private:
-  Task<> ShowEmblem(protomodel::cards::Nation nation) {
-    const auto load = _emblemLoad.Begin(DestroyToken());
-    const auto emblem = co_await VisualConfigProvider::NationResourcesConfig().GetResource(nation).LoadEmblem();
-    if (!load.IsCancelled()) _nationEmblem->SetSprite(emblem);
-  }
-
   Ref<GeneralPortraitWidget> _generalPortrait;
   Ref<Label> _name;
   Ref<Label> _type;
@@ -86,7 +83,6 @@ class GeneralInfoUIWindow final : public LightUIWindow<GeneralInfoUIWindow> {
   Ref<GeneralMetaLevelUpGroup> _levelUp;
   std::vector<Ref<UIRarityView>> _rarityViews;
   std::string _generalId;
-  LatestLoad _emblemLoad;
 };
 
 namespace {

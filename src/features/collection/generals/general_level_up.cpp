@@ -7,6 +7,7 @@
 #include "framework/scene/view_extensions.h"
 #include "meta/events/meta_events.h"
 #include "meta/rules/nation_progress.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
@@ -112,14 +113,11 @@ void GeneralMetaLevelUpGroup::OnWake() {
 }
 
 void GeneralMetaLevelUpGroup::OnEnable() {
-  MetaServer::Subscribe<ProfileChangedEvent>(
-      this, std::function<void(const ProfileChangedEvent&)>([this](const auto&) { UpdateState(); }));
-  MetaServer::Subscribe<AuthenticatedEvent>(
-      this, std::function<void(const AuthenticatedEvent&)>([this](const auto&) { UpdateState(); }));
+  _onProfile = FollowProfile(this, [this] { UpdateState(); });
   UpdateState();  // the profile may have changed behind a popup
 }
 
-void GeneralMetaLevelUpGroup::OnDisable() { MetaServer::UnsubscribeListener(this); }
+void GeneralMetaLevelUpGroup::OnDisable() { _onProfile.End(); }
 
 void GeneralMetaLevelUpGroup::Initialize(std::string generalId) {
   _generalId = std::move(generalId);

@@ -71,6 +71,7 @@ class GeneralMetaLevelUpGroup final : public Component {
   std::string _generalId;
   std::optional<CardProposal> _cardProposal;
   OneAtATime _upgrade;
+  Subscription _onProfile;
 };
 
 }  // namespace game::collection

@@ -22,6 +22,7 @@
 #include "ui/items/higher_services.h"
 #include "ui/screens/screen_events.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/show_when_loaded.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::collection {
@@ -116,21 +117,13 @@ void SkillInfoUIElement::UpdateView(const SkillInfoData& data) {
   SetVisible(_activeSkillActivationStats, !data.IsPassiveSkill && data.IsUnlocked);
   SetVisible(_passiveMark, data.IsPassiveSkill && data.IsUnlocked);
   _content->SetAlpha(data.IsUnlocked ? 1 : kLockedAlpha);
-  LoadIcon(data.Id).Forget();
-}
-
-Task<> SkillInfoUIElement::LoadIcon(std::string skillId) {
-  const auto load = _iconLoad.Begin(DestroyToken());
-  auto* const look = VisualConfigProvider::SkillResourcesConfig().TryGetSkillSettings(skillId);
-  const auto icon = look ? co_await look->LoadMetaIcon() : nullptr;
-  if (!load.IsCancelled()) _icon->SetSprite(icon);
+  auto* const look = VisualConfigProvider::SkillResourcesConfig().TryGetSkillSettings(data.Id);
+  ShowWhenLoaded(_icon, look ? look->LoadMetaIcon() : FromResult(Ref<Sprite>())).Forget();
 }
 
 void SkillGroupUIElement::OnWake() {
   UIService::Subscribe<GeneralLevelUppedUIEvent>(this, [this](const GeneralLevelUppedUIEvent&) { Show(); });
 }
-
-void SkillGroupUIElement::OnDestroy() { UIService::UnsubscribeListener(this); }
 
 void SkillGroupUIElement::Init(std::string generalId, int /*levelIncreaseDelta*/) {
   _generalId = std::move(generalId);

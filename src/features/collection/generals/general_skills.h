@@ -5,7 +5,6 @@
 #include <string>
 #include <vector>
 
-#include "platform/tasks/latest_load.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
 
@@ -42,7 +41,6 @@ class SkillInfoUIElement final : public Component {
 
  private:
   void UpdateView(const SkillInfoData& data);
-  Task<> LoadIcon(std::string skillId);
 
   Ref<Image> _icon;
   Ref<Label> _skillName;
@@ -53,7 +51,6 @@ class SkillInfoUIElement final : public Component {
   Ref<GameObject> _activeSkillActivationStats;
   Ref<GameObject> _passiveMark;
   Ref<CanvasGroup> _content;  // dimmed while the skill is locked
-  LatestLoad _iconLoad;
 };
 
 // All skills of a general: a list that explains them, or a row of icons.
@@ -70,7 +67,6 @@ class SkillGroupUIElement final : public SkillGroupViewBase {
 
  protected:
   void OnWake() override;
-  void OnDestroy() override;
 
  private:
   void Show();

@@ -35,8 +35,6 @@ void GeneralPortraitWidget::OnWake() {
   });
 }
 
-void GeneralPortraitWidget::OnDestroy() { UIService::UnsubscribeListener(this); }
-
 Task<> GeneralPortraitWidget::SetPortrait(GeneralSettings* look, CancellationToken token) {
   if (token.IsCancelled()) co_return;
   const auto load = _load.Begin(DestroyToken());

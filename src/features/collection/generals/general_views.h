@@ -1,4 +1,4 @@
-// What the general's screen shares with others: his portrait, his shards and his voice.
+// Views of a general that his screen shares with others: his portrait, his shards and his voice.
 #pragma once
 
 #include <memory>
@@ -24,7 +24,6 @@ class GeneralPortraitWidget final : public Component {
 
  protected:
   void OnWake() override;
-  void OnDestroy() override;
 
  private:
   bool _dispose = false;  // then Dispose clears the picture too
@@ -43,7 +42,6 @@ class GeneralShardsCounter final : public Component {
 
  protected:
   void OnWake() override;
-  void OnDestroy() override { _onProfileChange.End(); }
 
  private:
   void UpdateDisplay();

@@ -17,6 +17,7 @@
 #include "ui/items/tooltip_extensions.h"
 #include "ui/tooltips/families/skill_tooltip.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/show_when_loaded.h"
 
 namespace game::collection {
 namespace {
@@ -45,17 +46,11 @@ void SkillViewState::OnWake() {
 void SkillViewState::Init(const std::string& skillId, int level) {
   _id = skillId;
   _level = level;
-  LoadIcon().Forget();
+  auto* const look = VisualConfigProvider::SkillResourcesConfig().TryGetSkillSettings(_id);
+  ShowWhenLoaded(_icon, look ? look->LoadMetaIcon() : FromResult(Ref<Sprite>())).Forget();
   if (_name) _name->SetText(Translate(VisualConfigProvider::SkillResourcesConfig().GetSkillSettings(_id).nameLoc));
   if (const auto* const active = FindGeneralSkill(_id).active; active && _cost)
     _cost->SetText(Format("{0}", active->cost));
-}
-
-Task<> SkillViewState::LoadIcon() {
-  const auto load = _iconLoad.Begin(DestroyToken());
-  auto* const look = VisualConfigProvider::SkillResourcesConfig().TryGetSkillSettings(_id);
-  const auto icon = look ? co_await look->LoadMetaIcon() : nullptr;
-  if (!load.IsCancelled()) _icon->SetSprite(icon);
 }
 
 void SkillViewState::ActivateTooltip() {

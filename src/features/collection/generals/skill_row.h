@@ -20,7 +20,6 @@ class SkillViewState final : public Component {
 
  private:
   void ActivateTooltip();
-  Task<> LoadIcon();
 
   Ref<Image> _icon;
   Ref<Label> _name;
@@ -28,7 +27,6 @@ class SkillViewState final : public Component {
   Ref<UIButton> _button;
   std::string _id;
   int _level = 1;
-  LatestLoad _iconLoad;
 };
 
 class SkillViewBase : public Component {

@@ -21,6 +21,7 @@
 #include "ui/items/unit_stats.h"
 #include "ui/visual/unit_parameters.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/show_when_loaded.h"
 
 namespace game::collection {
 namespace {
@@ -50,14 +51,7 @@ Task<> NationInfoBuildingParameter::SetUp(UnitParameter parameter, double value)
   }
   _title->SetText(Translate(look->nameLocKey));
   _value->SetText(value > 0 ? FormatUnitParameter(parameter, value) : "0");
-  return LoadIcon(parameter);
-}
-
-Task<> NationInfoBuildingParameter::LoadIcon(UnitParameter parameter) {
-  const auto load = _iconLoad.Begin(DestroyToken());
-  const auto icon =
-      co_await VisualConfigProvider::UnitParameterVisualConfig().TryGetConfig(parameter)->icon.LoadAsync();
-  if (!load.IsCancelled()) _icon->SetSprite(icon);
+  return ShowWhenLoaded(_icon, look->icon.LoadAsync());
 }
 
 void NationInfoBuildingGroup::Visit(Fields& fields) {
@@ -102,7 +96,7 @@ Task<> NationInfoBuildingGroup::Show(BuildingResource& look, int level, const st
   _callSign->SetText(Translate(look.shieldNameLocKey));
   SetText(_level, std::max(level, 1));
   std::vector<Task<>> pictures;
-  pictures.push_back(LoadIcon(&look));
+  pictures.push_back(ShowWhenLoaded(_icon, look.LoadMenuSprite()));
   ShowFigures(look, level, parameters, pictures);
   return WhenAll(std::move(pictures));
 }
@@ -125,12 +119,6 @@ void NationInfoBuildingGroup::ShowFigures(const BuildingResource& look, int leve
       pictures.push_back(_parameters[row++]->SetUp(parameter, value));
     }
   for (; row < _parameters.size(); ++row) SetVisible(_parameters[row], false);
-}
-
-Task<> NationInfoBuildingGroup::LoadIcon(BuildingResource* look) {
-  const auto load = _iconLoad.Begin(DestroyToken());
-  const auto icon = co_await look->LoadMenuSprite();
-  if (!load.IsCancelled()) _icon->SetSprite(icon);
 }
 
 }  // namespace game::collection

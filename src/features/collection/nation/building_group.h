@@ -1,11 +1,10 @@
-// What one of the nation's buildings can do in battle, at the level that counts for it.
+// The figures of one of the nation's buildings in battle, at the level that counts for it.
 #pragma once
 
 #include <string>
 #include <vector>
 
 #include "platform/lockstep/asset.h"
-#include "platform/tasks/latest_load.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
 #include "protomodel/cards/combat_parameters.h"
@@ -27,12 +26,9 @@ class NationInfoBuildingParameter final : public Component {
   void Visit(Fields& fields) override;
 
  private:
-  Task<> LoadIcon(protomodel::mastery::UnitParameter parameter);
-
   Ref<Image> _icon;
   Ref<Label> _title;
   Ref<Label> _value;
-  LatestLoad _iconLoad;
 };
 
 class NationInfoBuildingGroup final : public Component {
@@ -48,7 +44,6 @@ class NationInfoBuildingGroup final : public Component {
   Task<> Show(BuildingResource& look, int level, const std::vector<protomodel::mastery::UnitParameter>& parameters);
   void ShowFigures(const BuildingResource& look, int level,
                    const std::vector<protomodel::mastery::UnitParameter>& parameters, std::vector<Task<>>& pictures);
-  Task<> LoadIcon(BuildingResource* look);
 
   Ref<Label> _name;
   Ref<Image> _icon;
@@ -58,7 +53,6 @@ class NationInfoBuildingGroup final : public Component {
   Ref<Label> _damageParameterText;
   Ref<Label> _healthParameter;
   std::vector<Ref<NationInfoBuildingParameter>> _parameters;
-  LatestLoad _iconLoad;
 };
 
 }  // namespace game::collection

@@ -28,10 +28,11 @@
 #include "ui/items/reward_card.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/progress_states.h"
-#include "ui/states/basic_view_state.h"
-#include "ui/states/register_screen.h"
+#include "ui/states/overlay_state.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/progress_bars.h"
+#include "ui/widgets/show_when_loaded.h"
+#include "ui/windows/register_screen.h"
 
 namespace game::collection {
 namespace {
@@ -68,7 +69,7 @@ class NationInfoView final : public RawLightUIWindow<NationInfoView>, public Imp
   void Initialize(Nation nation, NationInfoButtonModel buttonModel) override {
     if (auto* const look = VisualConfigProvider::NationResourcesConfig().TryGetResource(nation)) {
       _titleText->SetText(Translate(look->nameLocKey));
-      ShowAvatar(look).Forget();
+      ShowWhenLoaded(_generalAvatar, look->NationInfoForegroundRef.LoadAsync(), _generalAvatarFadeInSeconds).Forget();
     } else {
       s_log.Error("Unable to find visual settings for nation: {0}", nation);
     }
@@ -100,15 +101,6 @@ class NationInfoView final : public RawLightUIWindow<NationInfoView>, public Imp
   }
 
  private:
-  Task<> ShowAvatar(NationResource* look) {
-    const auto load = _avatarLoad.Begin(DestroyToken());
-    _generalAvatar->SetAlpha(0);
-    const auto picture = co_await look->NationInfoForegroundRef.LoadAsync();
-    if (load.IsCancelled()) co_return;
-    _generalAvatar->SetSprite(picture);
-    FadeTo(_generalAvatar, 1, _generalAvatarFadeInSeconds);
-  }
-
   void ShowExperience(Nation nation) {
     const auto progress = NationProgress::Of(MetaServer::Profile()->ExperienceByNation(nation), *MetaServer::Config());
     _levelText->SetText(TranslateWith("Nations/TOOLTIP_NATION_LEVEL_TITLE", std::max(progress.level, 1)));
@@ -162,40 +154,29 @@ class NationInfoView final : public RawLightUIWindow<NationInfoView>, public Imp
   float _buildingsFadeGroupFadeTimeSeconds = 0.5f;
   Ref<NationInfoBuildingGroup> _buildingGroup;  // the first of the groups
   std::vector<Ref<NationInfoBuildingGroup>> _groups;
-  LatestLoad _avatarLoad;
   LatestLoad _buildingsLoad;
 };
 
-class NationInfoState final : public BasicViewState<INationInfoView, Nation>, public virtual INationInfoState {
+class NationInfoState final : public OverlayState<INationInfoView, INationInfoState> {
  public:
-  NationInfoState(std::shared_ptr<ISharedViewLoader<INationInfoView>> loader, std::shared_ptr<IUIContainer> container,
-                  std::shared_ptr<Resolver> resolver)
-      : BasicViewState(std::move(loader), std::move(container)), _resolver(std::move(resolver)) {}
-
-  Task<> OnStart(Nation nation, ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override {
-    if (GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureNationInfoWindowEnabled))
-      return BasicViewState::OnStart(nation, std::move(resources), std::move(children), std::move(token));
-    GoBack();
-    return CompletedTask();
-  }
+  NationInfoState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IFeatureFlags> flags)
+      : OverlayState(std::move(resolver)), _flags(std::move(flags)) {}
 
  private:
-  Task<> SetInitialViewState(Nation nation, Ref<INationInfoView> view, CancellationToken) override {
-    view->Initialize(nation, {[this, nation] { GoToRatingReward(nation); },
-                              MetaServer::Profile()->LevelByNation(nation), ReadyNationRewards(nation)});
-    return CompletedTask();
+  bool CanShow(const Nation& /*nation*/) override {
+    return _flags->IsActive(FeatureNames::featureNationInfoWindowEnabled);
   }
-  void SubscribeOnInput(Ref<INationInfoView>) override {}
-  void UnsubscribeOnInput(Ref<INationInfoView>) override {}
-  Task<> HideView(CancellationToken token) override {
-    return View ? BasicViewState::HideView(std::move(token)) : CompletedTask();
+  Task<> Prepare(Nation nation) override {
+    Window->Initialize(nation, {[this, nation] { GoToRatingReward(nation); },
+                                MetaServer::Profile()->LevelByNation(nation), ReadyNationRewards(nation)});
+    return CompletedTask();
   }
 
   void GoToRatingReward(Nation nation) {
-    CompletionSource.TrySetResult(GoTo<IRatingRewardState>(_resolver, {.growthFundId = FirstNationFund(nation)}));
+    End(GoTo<IRatingRewardState>(Services, {.growthFundId = FirstNationFund(nation)}));
   }
 
-  const std::shared_ptr<Resolver> _resolver;
+  const std::shared_ptr<IFeatureFlags> _flags;
 };
 
 }  // namespace

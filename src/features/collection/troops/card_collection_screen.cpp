@@ -12,6 +12,7 @@
 #include "meta/rules/card_collection.h"
 #include "meta/rules/deck_collection.h"
 #include "meta/rules/lists.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
@@ -84,12 +85,12 @@ void CardCollectionScreen::OnEnable() {
   UIService::Subscribe<ICardSlotHandler::RemoveEvent>(this, &CardCollectionScreen::OnCardRemoved);
   UIService::Subscribe<DeckSwitchedEvent>(this, &CardCollectionScreen::OnDeckSwitched);
   UIService::Subscribe<NationSwitchedEvent>(this, &CardCollectionScreen::OnNationSwitched);
-  MetaServer::Subscribe<ProfileChangedEvent>(this, &CardCollectionScreen::OnProfileChanged);
+  _onProfile = FollowProfile(this, [this] { OnProfileChanged(); });
 }
 
 void CardCollectionScreen::OnDisable() {
   UIService::UnsubscribeListener(this);
-  MetaServer::UnsubscribeListener(this);
+  _onProfile.End();
 }
 
 void CardCollectionScreen::Initialize(CardSlot::GoToEvents onGoToEventsWindow) {
@@ -136,7 +137,7 @@ void CardCollectionScreen::UpdateInventory() {
   ShowSkillTutorial(*_deckView, *_inventoryView);
 }
 
-void CardCollectionScreen::OnProfileChanged(const ProfileChangedEvent&) {
+void CardCollectionScreen::OnProfileChanged() {
   const auto inventory = MetaServer::Profile()->inventory.Hold();
   if (!_inventory || !inventory) return;
   auto seen = *inventory;  // The decks are the player's own affair while he edits them.

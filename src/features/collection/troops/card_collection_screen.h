@@ -53,7 +53,7 @@ class CardCollectionScreen final : public Component {
   void OnCardRemoved(const ICardSlotHandler::RemoveEvent& event);
   void OnDeckSwitched(const DeckSwitchedEvent&) { ShowNewDeck(); }
   void OnNationSwitched(const NationSwitchedEvent& event);
-  void OnProfileChanged(const ProfileChangedEvent& event);
+  void OnProfileChanged();
   void OnSlotStateChanged(CardSlotState previous, CardSlotState state) const;
   void OnPressedBeside(PointerEvent&) { ResetSelectedCard(); }
 
@@ -86,6 +86,7 @@ class CardCollectionScreen final : public Component {
   protomodel::Part<protomodel::cards::DeckSet> _unsavedDecks;  // that the backend didn't take the last time
   std::string _editor;                                         // the player who made them
   LatestLoad _redraw;
+  Subscription _onProfile;
 };
 
 }  // namespace game::collection

@@ -27,9 +27,9 @@ class MetaCardsState final : public WindowState<MetaCardsUIWindow, IMetaCardsSta
     Window->SetUp(&_inputActions->ScrollAction(), [state = std::weak_ptr(SharedOf(this))](const std::string& eventId) {
       if (const auto self = state.lock()) self->GoToEvents(eventId);
     });
-    _onNationInfo = Window->OnGoToNationInfo().Subscribe(
-        [this](protomodel::cards::Nation nation) { RunChild(GoTo<INationInfoState>(Services, nation)).Forget(); });
-    MetaServer::Subscribe<NationLevelGainedEvent>(this, &MetaCardsState::OnNationLevelGained);
+    Listen(Window->OnGoToNationInfo(),
+           [this](protomodel::cards::Nation nation) { RunChild(GoTo<INationInfoState>(Services, nation)).Forget(); });
+    Hold(MetaServer::Listen<NationLevelGainedEvent>(this, [this](const auto& event) { OnNationLevelGained(event); }));
   }
 
   Task<> Show() override {
@@ -43,11 +43,6 @@ class MetaCardsState final : public WindowState<MetaCardsUIWindow, IMetaCardsSta
     // The next state would show the window that this one is still closing.
     if (instruction->GetTypeOfState() == Type::Of<IMetaCardsState>()) return true;
     return WindowState::OnRequest(instruction->DontAwaitStopAndDispose());
-  }
-
-  void OnLeaving() override {
-    _onNationInfo.End();
-    MetaServer::UnsubscribeListener(this);
   }
 
   Task<> Hide() override {
@@ -66,7 +61,6 @@ class MetaCardsState final : public WindowState<MetaCardsUIWindow, IMetaCardsSta
   }
 
   const std::shared_ptr<IUIInputActions> _inputActions;
-  Subscription _onNationInfo;
   bool _wasShown = false;
 };
 

@@ -1,4 +1,4 @@
-// What lootboxes and lists of items can give, by id. A list that contains itself is read once.
+// The contents of lootboxes and lists of items, by id. A list that contains itself is read once.
 #pragma once
 
 #include <string>

@@ -1,4 +1,4 @@
-// What the page of a draw shows, as the player's profile has it now.
+// The model of a draw's page, as the player's profile has it now.
 #pragma once
 
 #include <cstdint>

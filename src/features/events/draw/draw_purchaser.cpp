@@ -9,8 +9,7 @@
 #include "meta/server/meta_server.h"
 #include "protomodel/events/draw.proto.h"
 #include "services/ads/ads_manager.h"
-#include "ui/popups/something_went_wrong.h"
-#include "ui/popups/waiting_screen.h"
+#include "ui/popups/await_answer.h"
 #include "ui/routes/purchases.h"
 
 namespace game::events {
@@ -66,11 +65,10 @@ Task<std::optional<Items>> DrawPurchaser::PurchaseDraw(std::string eventId, int 
     }
   }
 
-  const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  const auto openings = co_await MetaServer::BuyDraw(eventId, multiplier, wantWatchAd, event->drawCount);
-  if (!openings.success) {
+  const auto openings =
+      co_await AwaitAnswer([&] { return MetaServer::BuyDraw(eventId, multiplier, wantWatchAd, event->drawCount); });
+  if (!openings.result) {
     s_log.Warning("Failed to bought draw. Event id: {0}; Multiplier: {1}; Free: {2}", eventId, multiplier, wantWatchAd);
-    TellOfFailure(openings.success.verdict);
     co_return std::nullopt;
   }
   Items all;

@@ -10,8 +10,6 @@
 #include "platform/localisation/localisation.h"
 #include "protomodel/player/profile.h"
 #include "ui/items/tooltip_extensions.h"
-#include "ui/popups/something_went_wrong.h"
-#include "ui/popups/waiting_screen.h"
 #include "ui/routes/progress_states.h"
 
 namespace game::events {
@@ -74,7 +72,7 @@ void SelectFeaturedUnitView::Initialize(const std::vector<ItemModel>& items) {
     card->Clicked.Clear();
     card->Clicked.Subscribe(this, &SelectFeaturedUnitView::SelectCard);
     card->EventWanted.Clear();
-    card->EventWanted.Subscribe(this, &SelectFeaturedUnitView::GoToEvent);
+    card->EventWanted.PassTo(this, EventWanted);
   }
 }
 
@@ -117,42 +115,28 @@ void SelectFeaturedUnitView::Visit(Fields& fields) {
   fields("_chooseButton", _chooseButton);
 }
 
-Task<> SelectFeaturedUnitViewController::SetInitialViewState(SelectFeaturedUnitViewPayload payload,
-                                                             Ref<SelectFeaturedUnitView> view, CancellationToken) {
-  view->Initialize(payload.Items);
-  view->RefreshView(payload.SelectedUnit);
+Task<> SelectFeaturedUnitViewController::Prepare(SelectFeaturedUnitViewPayload payload) {
+  _payload = std::move(payload);
+  Window->Initialize(_payload.Items);
+  Window->RefreshView(_payload.SelectedUnit);
+  Listen(Window->CardChoose, [this](std::string unitId) { return ChooseCard(std::move(unitId)); });
+  Listen(Window->EventWanted, [this](const std::string& eventId) {
+    End(GoTo<IInGameEventsState>(
+        Services, {.GameEventsUIWindowMode = InGameEventsUIWindowMode::Other, .ActiveEventId = eventId}));
+  });
   return CompletedTask();
 }
 
-void SelectFeaturedUnitViewController::SubscribeOnInput(Ref<SelectFeaturedUnitView> view) {
-  view->CardChoose.Subscribe(this, &SelectFeaturedUnitViewController::ChooseCard);
-  view->EventWanted.Subscribe(this, &SelectFeaturedUnitViewController::GoToEventsWindow);
-}
-
-void SelectFeaturedUnitViewController::UnsubscribeOnInput(Ref<SelectFeaturedUnitView> view) {
-  view->CardChoose.Unsubscribe(this, &SelectFeaturedUnitViewController::ChooseCard);
-  view->EventWanted.Unsubscribe(this, &SelectFeaturedUnitViewController::GoToEventsWindow);
-}
-
-void SelectFeaturedUnitViewController::GoToEventsWindow(const std::string& eventId) {
-  CompletionSource.TrySetResult(
-      GoTo<IInGameEventsState>(GlobalServices::Get<Resolver>(),
-                               {.GameEventsUIWindowMode = InGameEventsUIWindowMode::Other, .ActiveEventId = eventId}));
-}
-
 Task<> SelectFeaturedUnitViewController::ChooseCard(std::string unitId) {
-  const auto& [eventId, items, selected] = BasicViewState::Payload;
+  const auto& [eventId, items, selected] = _payload;
   const auto item = std::ranges::find(items, unitId, &ItemModel::UnitId);
   if (item == items.end()) co_return s_log.Error("Can't find card={0} to select in event={1} list.", unitId, eventId);
-  const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  const auto isSaved = co_await MetaServer::SelectFeaturedItem(eventId, item->ItemId);
-  if (LifecycleCancellationToken().IsCancelled()) co_return;
-  if (!isSaved) {
-    s_log.Error("Save selected featured card={0} for event={1} not success.", item->ItemId, eventId);
-    co_return TellOfFailure(isSaved.verdict);
-  }
-  View->RefreshView(*item);
-  GoBack();
+  const auto isSaved = co_await AwaitAnswer([&] { return MetaServer::SelectFeaturedItem(eventId, item->ItemId); });
+  if (!isSaved)
+    co_return s_log.Error("Save selected featured card={0} for event={1} not success.", item->ItemId, eventId);
+  if (!IsOpen()) co_return;
+  Window->RefreshView(*item);
+  End(StateMachineInstruction::GoBack);
 }
 
 }  // namespace game::events

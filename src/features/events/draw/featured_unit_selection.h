@@ -9,7 +9,7 @@
 #include "framework/pools/local_pool.h"
 #include "platform/ui/label.h"
 #include "ui/items/reward_card.h"
-#include "ui/states/basic_view_state.h"
+#include "ui/states/overlay_state.h"
 #include "ui/widgets/button.h"
 
 namespace game::events {
@@ -71,7 +71,6 @@ class SelectFeaturedUnitView final : public RawLightUIWindow<SelectFeaturedUnitV
   void OnAwake() override;
   void Close() { InvokeBackButton(); }
   void SelectCard(const std::string& unitId);
-  void GoToEvent(const std::string& eventId) { EventWanted.Raise(eventId); }
   Task<> ExplainFeatured();
   Task<> Choose() { return CardChoose.Raise(_selectedCardId); }
 
@@ -90,20 +89,15 @@ class SelectFeaturedUnitView final : public RawLightUIWindow<SelectFeaturedUnitV
 };
 
 class SelectFeaturedUnitViewController final
-    : public BasicViewState<SelectFeaturedUnitView, SelectFeaturedUnitViewPayload> {
+    : public OverlayState<SelectFeaturedUnitView, IStateController<SelectFeaturedUnitViewPayload>> {
  public:
-  using Payload = SelectFeaturedUnitViewPayload;
-  using BasicViewState::BasicViewState;
-
- protected:
-  Task<> SetInitialViewState(SelectFeaturedUnitViewPayload payload, Ref<SelectFeaturedUnitView> view,
-                             CancellationToken) override;
-  void SubscribeOnInput(Ref<SelectFeaturedUnitView> view) override;
-  void UnsubscribeOnInput(Ref<SelectFeaturedUnitView> view) override;
+  using OverlayState::OverlayState;
 
  private:
+  Task<> Prepare(SelectFeaturedUnitViewPayload payload) override;
   Task<> ChooseCard(std::string unitId);
-  void GoToEventsWindow(const std::string& eventId);
+
+  SelectFeaturedUnitViewPayload _payload;
 };
 
 }  // namespace game::events

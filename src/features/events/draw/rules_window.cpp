@@ -123,11 +123,11 @@ void DrawRulesView::Visit(Fields& fields) {
   fields("_standard", _standard);
 }
 
-Task<> DrawRulesController::SetInitialViewState(DrawRulesPayload payload, Ref<DrawRulesView> view, CancellationToken) {
+Task<> DrawRulesController::Prepare(DrawRulesPayload payload) {
   if (const auto rules = RulesOf(payload.EventId))
-    view->Initialize(*rules);
+    Window->Initialize(*rules);
   else
-    GoBack();
+    End(StateMachineInstruction::GoBack);
   return CompletedTask();
 }
 

@@ -1,4 +1,4 @@
-// What a draw or a gacha can give, and how likely each thing is.
+// The rules of a draw or a gacha: all that it can give, and how likely each thing is.
 #pragma once
 
 #include <string>
@@ -7,7 +7,7 @@
 #include "features/events/window/active_events.h"
 #include "features/events/window/rewards_list_view.h"
 #include "platform/ui/label.h"
-#include "ui/states/basic_view_state.h"
+#include "ui/states/overlay_state.h"
 #include "ui/widgets/button.h"
 #include "ui/widgets/progress_bars.h"
 
@@ -53,15 +53,12 @@ class DrawRulesView final : public RawLightUIWindow<DrawRulesView> {
   Group _standard;
 };
 
-class DrawRulesController final : public BasicViewState<DrawRulesView, DrawRulesPayload> {
+class DrawRulesController final : public OverlayState<DrawRulesView, IStateController<DrawRulesPayload>> {
  public:
-  using Payload = DrawRulesPayload;
-  using BasicViewState::BasicViewState;
+  using OverlayState::OverlayState;
 
- protected:
-  Task<> SetInitialViewState(DrawRulesPayload payload, Ref<DrawRulesView> view, CancellationToken) override;
-  void SubscribeOnInput(Ref<DrawRulesView>) override {}
-  void UnsubscribeOnInput(Ref<DrawRulesView>) override {}
+ private:
+  Task<> Prepare(DrawRulesPayload payload) override;
 };
 
 }  // namespace game::events

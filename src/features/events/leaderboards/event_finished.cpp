@@ -17,7 +17,8 @@
 #include "ui/routes/feature_control.h"
 #include "ui/routes/mail.h"
 #include "ui/routes/reward_states.h"
-#include "ui/states/register_screen.h"
+#include "ui/states/overlay_state.h"
+#include "ui/windows/register_screen.h"
 
 namespace game::events {
 namespace {
@@ -52,49 +53,34 @@ std::optional<LeaderboardRewardMailMessagePayload> TryDeserialize(const Parcel& 
 }
 
 // The rewards are the player's already when the window opens: closing it in another way leads to them too.
-class EventFinishedState final : public BasicViewState<LeaderboardFinishedWindow> {
+class EventFinishedState final : public OverlayState<LeaderboardFinishedWindow, IStateController<>> {
  public:
-  using Payload = EmptyPayloadType;
-  EventFinishedState(std::shared_ptr<ISharedViewLoader<LeaderboardFinishedWindow>> viewLoader,
-                     std::shared_ptr<IUIContainer> uiContainer, std::shared_ptr<Resolver> resolver,
-                     std::shared_ptr<IMailFacade> mail, std::shared_ptr<IRewardStateResolver> rewards,
-                     std::shared_ptr<IAssetProvider> assetProvider)
-      : BasicViewState(std::move(viewLoader), std::move(uiContainer)),
-        _resolver(std::move(resolver)),
+  EventFinishedState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IMailFacade> mail,
+                     std::shared_ptr<IRewardStateResolver> rewards, std::shared_ptr<IAssetProvider> assetProvider)
+      : OverlayState(std::move(resolver)),
         _mail(std::move(mail)),
         _rewards(std::move(rewards)),
         _assetProvider(std::move(assetProvider)) {}
 
-  Task<> OnStart(EmptyPayloadType payload, ResourcesPtr resources, ChildrenPtr children,
-                 CancellationToken token) override {
-    resources->Attach(_assetProvider);
-    if (co_await TryClaim())
-      co_await BasicViewState::OnStart(payload, resources, children, token);
-    else
-      GoBack();
+ private:
+  Task<Ref<LeaderboardFinishedWindow>> LoadWindow(const EmptyPayloadType&) override { return ClaimAndLoad(); }
+  Task<Ref<LeaderboardFinishedWindow>> ClaimAndLoad() {
+    Resources()->Attach(_assetProvider);
+    if (co_await TryClaim()) co_return co_await OverlayState::LoadWindow({});
+    End(StateMachineInstruction::GoBack);
+    co_return nullptr;
   }
-
- protected:
-  Task<> SetInitialViewState(Ref<LeaderboardFinishedWindow> view, CancellationToken) override {
-    view->Init(_model, _assetProvider);
+  Task<> Prepare(EmptyPayloadType) override {
+    Window->Init(_model, _assetProvider);
+    Listen(Window->InfoClicked, [this] { return ShowTournamentInfo(); });
+    Listen(Window->ClaimClicked, [this] {
+      ClaimRewards();
+      return CompletedTask();
+    });
     return CompletedTask();
   }
-  void SubscribeOnInput(Ref<LeaderboardFinishedWindow> view) override {
-    view->InfoClicked.Subscribe(this, &EventFinishedState::ShowTournamentInfo);
-    view->ClaimClicked.Subscribe(this, &EventFinishedState::ClaimRewards);
-  }
-  void UnsubscribeOnInput(Ref<LeaderboardFinishedWindow> view) override {
-    view->InfoClicked.Unsubscribe(this, &EventFinishedState::ShowTournamentInfo);
-    view->ClaimClicked.Unsubscribe(this, &EventFinishedState::ClaimRewards);
-  }
-  Task<> HideView(CancellationToken token) override {
-    return View ? BasicViewState::HideView(std::move(token)) : CompletedTask();
-  }
-  void OnCloseButtonPressed() override {
-    if (!_isInfoShown) ClaimRewards().Forget();
-  }
+  void OnCloseClick() override { ClaimRewards(); }
 
- private:
   Task<bool> TryClaim() {
     auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     const auto [parcel, gained] = co_await _mail->TryProcessNextLeaderboardMail();
@@ -127,31 +113,25 @@ class EventFinishedState final : public BasicViewState<LeaderboardFinishedWindow
     co_return true;
   }
 
-  Task<> ClaimRewards() {
+  void ClaimRewards() {
     _mail->MarkAsShown(*_parcel);
     const auto reveal = _rewards->Show({.addedItems = _model.RewardItems,
                                         .sourceWidget = Type::Of<LeaderboardFinishedWindow>(),
                                         .obtainSource = ObtainSource::LeaderboardRewards});
-    CompletionSource.TrySetResult(reveal == StateMachineInstruction::None ? StateMachineInstruction::GoBack : reveal);
-    return CompletedTask();
+    End(reveal == StateMachineInstruction::None ? StateMachineInstruction::GoBack : reveal);
   }
 
   Task<> ShowTournamentInfo() {
-    _isInfoShown = true;
-    const Subscription end([self = SharedOf(this)] { self->_isInfoShown = false; });
-    co_await RunToDispose(Create<TournamentInfoState>(ControllerChildren, _resolver),
-                          {TournamentInfoModel::PopupState::Finished, TournamentInfoModel::PopupTap::Rules, _eventId},
-                          LifecycleCancellationToken());
+    return RunChild(GoTo<TournamentInfoState>(
+        Services, {TournamentInfoModel::PopupState::Finished, TournamentInfoModel::PopupTap::Rules, _eventId}));
   }
 
-  const std::shared_ptr<Resolver> _resolver;
   const std::shared_ptr<IMailFacade> _mail;
   const std::shared_ptr<IRewardStateResolver> _rewards;
   const std::shared_ptr<IAssetProvider> _assetProvider;
   LeaderboardFinishedWindowModel _model;
   std::string _eventId;
   ParcelPtr _parcel;
-  bool _isInfoShown = false;
 };
 
 class EventFinishedStateFeaturePrioritization final : public Implements<IPrioritizingFeature> {
@@ -173,8 +153,8 @@ class EventFinishedStateFeaturePrioritization final : public Implements<IPriorit
 }  // namespace
 
 void LeaderboardFinishedWindow::OnAwake() {
-  _claimRewardButton->ClickedAsync.Subscribe(this, &LeaderboardFinishedWindow::RaiseClaim);
-  _infoButton->ClickedAsync.Subscribe(this, &LeaderboardFinishedWindow::RaiseInfo);
+  _claimRewardButton->ClickedAsync.PassTo(this, ClaimClicked);
+  _infoButton->ClickedAsync.PassTo(this, InfoClicked);
 }
 
 void LeaderboardFinishedWindow::Init(const LeaderboardFinishedWindowModel& model,

@@ -29,8 +29,6 @@ class LeaderboardFinishedWindow final : public RawLightUIWindow<LeaderboardFinis
 
  private:
   void OnAwake() override;
-  Task<> RaiseInfo() { return InfoClicked.Raise(); }
-  Task<> RaiseClaim() { return ClaimClicked.Raise(); }
 
   Ref<EventPicture> _backgroundImage;
   Ref<UIButton> _claimRewardButton;

@@ -1,4 +1,4 @@
-// What the views of leaderboards show. Places count from 1 here; below 1 there is none.
+// The models of leaderboards. Places count from 1 here; below 1 there is none.
 #pragma once
 
 #include <memory>

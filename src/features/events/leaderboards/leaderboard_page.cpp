@@ -92,8 +92,8 @@ void LeaderboardSubscreenView::Visit(Fields& fields) {
 }
 
 void LeaderboardPlaceAndRewardsPreviewView::OnWake() {
-  _goToLeaderboardButton->ClickedAsync.Subscribe(this, &LeaderboardPlaceAndRewardsPreviewView::RaiseGoToLeaderboard);
-  _showRewardsButton->ClickedAsync.Subscribe(this, &LeaderboardPlaceAndRewardsPreviewView::RaiseShowRewards);
+  _goToLeaderboardButton->ClickedAsync.PassTo(this, GoToLeaderboard);
+  _showRewardsButton->ClickedAsync.PassTo(this, ShowRewards);
 }
 
 void LeaderboardPlaceAndRewardsPreviewView::Init(const LeaderboardPlaceAndRewardsPreviewModel& model) {

@@ -117,9 +117,6 @@ class LeaderboardPlaceAndRewardsPreviewView final : public Component {
   void OnWake() override;
 
  private:
-  Task<> RaiseGoToLeaderboard() { return GoToLeaderboard.Raise(); }
-  Task<> RaiseShowRewards() { return ShowRewards.Raise(); }
-
   Ref<TournamentInfoPlayerPlaceView> _playerPlaceView;
   Ref<RewardsListView> _rewardsListView;
   Ref<UIButton> _goToLeaderboardButton;

@@ -8,7 +8,7 @@
 #include "framework/pools/local_pool.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
-#include "ui/states/basic_view_state.h"
+#include "ui/states/overlay_state.h"
 #include "ui/widgets/toggle_buttons.h"
 
 namespace game::events {
@@ -105,22 +105,17 @@ struct TournamentInfoPayload {
   std::string SprintId;
 };
 
-class TournamentInfoState final : public BasicViewState<TournamentInfoView, TournamentInfoPayload> {
+class TournamentInfoState final : public OverlayState<TournamentInfoView, IStateController<TournamentInfoPayload>> {
  public:
-  using Payload = TournamentInfoPayload;
-  TournamentInfoState(std::shared_ptr<ISharedViewLoader<TournamentInfoView>> viewLoader,
-                      std::shared_ptr<IUIContainer> uiContainer, std::shared_ptr<TournamentInfoModelCreator> models)
-      : BasicViewState(std::move(viewLoader), std::move(uiContainer)), _models(std::move(models)) {}
-
- protected:
-  Task<> SetInitialViewState(TournamentInfoPayload payload, Ref<TournamentInfoView> view, CancellationToken) override {
-    view->Init(_models->Create(payload.State, payload.Tab, payload.SprintId));
-    return CompletedTask();
-  }
-  void SubscribeOnInput(Ref<TournamentInfoView>) override {}
-  void UnsubscribeOnInput(Ref<TournamentInfoView>) override {}
+  TournamentInfoState(std::shared_ptr<Resolver> resolver, std::shared_ptr<TournamentInfoModelCreator> models)
+      : OverlayState(std::move(resolver)), _models(std::move(models)) {}
 
  private:
+  Task<> Prepare(TournamentInfoPayload payload) override {
+    Window->Init(_models->Create(payload.State, payload.Tab, payload.SprintId));
+    return CompletedTask();
+  }
+
   const std::shared_ptr<TournamentInfoModelCreator> _models;
 };
 

@@ -29,7 +29,7 @@ struct EventWindowSubScreenModelBase {
 };
 using SubScreenModelPtr = std::shared_ptr<const EventWindowSubScreenModelBase>;
 
-// What the state behind the window does for the pages. Its tasks end when the window has been brought up to date.
+// Actions of the state behind the window, for its pages. Its tasks end when the window has been brought up to date.
 class IEventPageActions : public virtual Object {
  public:
   virtual Task<> OnEventChanged(std::string eventId) = 0;  // the player has chosen it

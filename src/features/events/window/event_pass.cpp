@@ -53,7 +53,7 @@ void PremiumEventPassBuyProposalSaver::RewardWatched(const std::string& eventId,
 
 void BuyEventPassPopupView::OnAwake() {
   for (const auto& button : _closeButtons) button->Clicked.Subscribe(this, &BuyEventPassPopupView::Close);
-  _buttonView->Clicked.Subscribe(this, &BuyEventPassPopupView::RaiseBuyClick);
+  _buttonView->Clicked.PassTo(this, BuyClicked);
 }
 
 void BuyEventPassPopupView::Visit(Fields& fields) {
@@ -62,31 +62,22 @@ void BuyEventPassPopupView::Visit(Fields& fields) {
   fields("_buttonView", _buttonView);
 }
 
-Task<> BuyEventPassState::SetInitialViewState(BuyEventPassStatePayload payload, Ref<BuyEventPassPopupView> view,
-                                              CancellationToken) {
-  view->Init(BuyEventPassButtonModel::Of(payload.EventId, *MetaServer::Profile(), *MetaServer::Config()));
+Task<> BuyEventPassState::Prepare(BuyEventPassStatePayload payload) {
+  Window->Init(BuyEventPassButtonModel::Of(payload.EventId, *MetaServer::Profile(), *MetaServer::Config()));
+  Listen(Window->BuyClicked, [this, id = payload.EventId] { return Buy(id); });
   return CompletedTask();
 }
 
-void BuyEventPassState::SubscribeOnInput(Ref<BuyEventPassPopupView> view) {
-  view->BuyClicked.Subscribe(this, &BuyEventPassState::OnBuyEventPass);
-}
-
-void BuyEventPassState::UnsubscribeOnInput(Ref<BuyEventPassPopupView> view) {
-  view->BuyClicked.Unsubscribe(this, &BuyEventPassState::OnBuyEventPass);
-}
-
-Task<> BuyEventPassState::OnBuyEventPass() {
-  const auto eventId = BasicViewState::Payload.EventId;
+Task<> BuyEventPassState::Buy(std::string eventId) {
   const auto sprint = MetaServer::Config()->sprintEvents.Get(eventId).Hold();
   if (!sprint) co_return s_log.Error("[OnBuyEventPass] failed to find sprint config by id {0}", eventId);
   if (sprint->productId.empty())
     co_return s_log.Error("[OnBuyEventPass] sprint config with id {0} doesn't have productId", eventId);
   const auto response = co_await _iapPurchaser->Purchase({.ItemId = std::string(EventPassItem::Prefix) + eventId},
-                                                         sprint->productId, LifecycleCancellationToken());
+                                                         sprint->productId, UntilStop());
   const bool leadsOn = response.Result != PurchaseResult::Canceled && response.Instruction &&
                        response.Instruction != StateMachineInstruction::None;
-  CompletionSource.TrySetResult(leadsOn ? response.Instruction : StateMachineInstruction::GoBack);
+  End(leadsOn ? response.Instruction : StateMachineInstruction::GoBack);
 }
 
 }  // namespace game::events

@@ -6,7 +6,7 @@
 #include "features/events/window/active_events.h"
 #include "platform/ui/label.h"
 #include "ui/routes/purchases.h"
-#include "ui/states/basic_view_state.h"
+#include "ui/states/overlay_state.h"
 #include "ui/widgets/button.h"
 
 namespace game::events {
@@ -28,11 +28,9 @@ class BuyEventPassButtonView final : public Component {
   void Visit(Fields& fields) override;
 
  protected:
-  void OnWake() override { _buyButton->ClickedAsync.Subscribe(this, &BuyEventPassButtonView::RaiseClick); }
+  void OnWake() override { _buyButton->ClickedAsync.PassTo(this, Clicked); }
 
  private:
-  Task<> RaiseClick() { return Clicked.Raise(); }
-
   Ref<Label> _priceText;
   Ref<UIButton> _buyButton;
   Ref<GameObject> _availableToPurchase;
@@ -57,7 +55,6 @@ class BuyEventPassPopupView final : public RawLightUIWindow<BuyEventPassPopupVie
  private:
   void OnAwake() override;
   void Close() { InvokeBackButton(); }
-  Task<> RaiseBuyClick() { return BuyClicked.Raise(); }
 
   std::vector<Ref<UIButton>> _closeButtons;
   Ref<BuyEventPassButtonView> _buttonView;
@@ -67,21 +64,14 @@ struct BuyEventPassStatePayload {
   std::string EventId;
 };
 
-class BuyEventPassState final : public BasicViewState<BuyEventPassPopupView, BuyEventPassStatePayload> {
+class BuyEventPassState final : public OverlayState<BuyEventPassPopupView, IStateController<BuyEventPassStatePayload>> {
  public:
-  using Payload = BuyEventPassStatePayload;
-  BuyEventPassState(std::shared_ptr<ISharedViewLoader<BuyEventPassPopupView>> viewLoader,
-                    std::shared_ptr<IUIContainer> uiContainer, std::shared_ptr<IIAPPurchaser> iapPurchaser)
-      : BasicViewState(std::move(viewLoader), std::move(uiContainer)), _iapPurchaser(std::move(iapPurchaser)) {}
-
- protected:
-  Task<> SetInitialViewState(BuyEventPassStatePayload payload, Ref<BuyEventPassPopupView> view,
-                             CancellationToken) override;
-  void SubscribeOnInput(Ref<BuyEventPassPopupView> view) override;
-  void UnsubscribeOnInput(Ref<BuyEventPassPopupView> view) override;
+  BuyEventPassState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IIAPPurchaser> iapPurchaser)
+      : OverlayState(std::move(resolver)), _iapPurchaser(std::move(iapPurchaser)) {}
 
  private:
-  Task<> OnBuyEventPass();
+  Task<> Prepare(BuyEventPassStatePayload payload) override;
+  Task<> Buy(std::string eventId);
 
   const std::shared_ptr<IIAPPurchaser> _iapPurchaser;
 };

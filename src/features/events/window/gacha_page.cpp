@@ -119,8 +119,8 @@ Task<InstructionPtr> GachaPurchaser::Purchase(std::shared_ptr<const GachaConfig>
   if (token.IsCancelled()) co_return StateMachineInstruction::None;
   const auto openings = co_await MetaServer::BuyGacha(gachaConfig->id, amount, event->progress);
   waiting.Dispose();
-  if (!openings.success) {
-    TellOfFailure(openings.success.verdict);
+  if (!openings.result) {
+    TellOfFailure(openings.result.verdict);
     co_return StateMachineInstruction::None;
   }
   ReportSpending(*gachaConfig, amount);

@@ -95,16 +95,11 @@ Task<> InGameEventsState::Prepare(InGameEventsPayload payload) {
 
 void InGameEventsState::OnShown() {
   _isShown = true;
-  _onLeaderboards = _services.LeaderboardChecker->OnUpdated.Subscribe([this] { UpdateWindow().Forget(); });
-  MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) {
+  Hold(_services.LeaderboardChecker->OnUpdated.Subscribe([this] { UpdateWindow().Forget(); }));
+  Hold(MetaServer::Listen<ProfileChangedEvent>(this, [this](const auto&) {
     _profileUpdatedAfterAdsWatch = true;
     UpdateWindow().Forget();
-  });
-}
-
-void InGameEventsState::OnLeaving() {
-  _onLeaderboards.End();
-  MetaServer::UnsubscribeListener(this);
+  }));
 }
 
 void InGameEventsState::OnCloseClick() {

@@ -104,7 +104,6 @@ class InGameEventsState final : public WindowState<InGameEventsUIWindow, IInGame
 
   Task<> Prepare(InGameEventsPayload payload) override;
   void OnShown() override;
-  void OnLeaving() override;
   void OnCloseClick() override;
   void OnLedBack(InstructionPtr instruction) override { End(std::move(instruction)); }  // perhaps to another event
 
@@ -135,7 +134,6 @@ class InGameEventsState final : public WindowState<InGameEventsUIWindow, IInGame
 
   InGameEventsPayload _payload;
   std::shared_ptr<const EventSubscreenModelResolver> _pages;
-  Subscription _onLeaderboards;
 
   std::string _eventId;  // of the page that is shown or on its way
   Wish _wish = Wish::Any;

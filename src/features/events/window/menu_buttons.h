@@ -20,11 +20,9 @@ class EventMainMenuButton final : public Component {
   void Visit(Fields& fields) override;
 
  protected:
-  void OnWake() override { _button->Clicked.Subscribe(this, &EventMainMenuButton::RaiseClick); }
+  void OnWake() override { _button->Clicked.PassTo(this, OnOpenSprintEventWindow); }
 
  private:
-  void RaiseClick() { OnOpenSprintEventWindow.Raise(); }
-
   Ref<UIButton> _button;
   Ref<UINumericNotificator> _badge;
   Ref<GameObject> _newFlag;
@@ -40,11 +38,9 @@ class GachaMainMenuButton final : public Component {
   void Visit(Fields& fields) override;
 
  protected:
-  void OnWake() override { _button->Clicked.Subscribe(this, &GachaMainMenuButton::RaiseClick); }
+  void OnWake() override { _button->Clicked.PassTo(this, OnOpenGachaWindow); }
 
  private:
-  void RaiseClick() { OnOpenGachaWindow.Raise(); }
-
   Ref<UIButton> _button;
   Ref<ProgressBar> _progressSlider;
   Ref<EventPicture> _eventImage;

@@ -18,8 +18,7 @@
 #include "services/ads/ads_manager.h"
 #include "ui/items/item_facts.h"
 #include "ui/items/tooltip_extensions.h"
-#include "ui/popups/something_went_wrong.h"
-#include "ui/popups/waiting_screen.h"
+#include "ui/popups/await_answer.h"
 #include "ui/routes/reward_states.h"
 
 namespace game::events {
@@ -112,13 +111,9 @@ void SprintEventProgressItem::ShowBuyEventPass() {
 }
 
 Task<> SprintEventProgressItem::CollectReward() {
-  auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  const auto taking = co_await MetaServer::TakeSprintReward(_event->id, _step.Points, _step.Points, _step.IsPremium);
-  waiting.Dispose();
-  if (taking.result)
-    Reveal(taking.items, ObtainSource::DailyQuest);
-  else
-    TellOfFailure(taking.result.verdict);
+  const auto taken = co_await AwaitAnswer(
+      [this] { return MetaServer::TakeSprintReward(_event->id, _step.Points, _step.Points, _step.IsPremium); });
+  if (taken.result) Reveal(taken.items, ObtainSource::DailyQuest);
 }
 
 void SprintEventProgressItem::Visit(Fields& fields) {
@@ -139,7 +134,7 @@ void SprintEventProgressItem::Visit(Fields& fields) {
 }
 
 void SprintEventWatchAdsButton::OnWake() {
-  _button->ClickedAsync.Subscribe(this, &SprintEventWatchAdsButton::WatchAds);
+  _button->ClickedAsync.PassTo(this, Clicked);
   _onAvailability = GlobalServices::Get<IAdsManager>()->AvailabilityUpdated.Subscribe([this](bool) {
     if (!_adId.empty()) ShowAvailability();
   });
@@ -259,13 +254,9 @@ void SprintEventSubScreen::OnLateFrame() {
 
 Task<> SprintEventSubScreen::CollectReadyRewards() {
   const auto event = Model().InGameEvent;
-  auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  const auto taking = co_await MetaServer::TakeAllSprintRewards(event->id, event->progress);
-  waiting.Dispose();
-  if (taking.result)
-    Reveal(taking.items, ObtainSource::Donate);
-  else
-    TellOfFailure(taking.result.verdict, SomethingWentWrongSeverity::TakeAllSprintsRewardsFailed);
+  const auto taken = co_await AwaitAnswer([&] { return MetaServer::TakeAllSprintRewards(event->id, event->progress); },
+                                          SomethingWentWrongSeverity::TakeAllSprintsRewardsFailed);
+  if (taken.result) Reveal(taken.items, ObtainSource::Donate);
 }
 
 void SprintEventSubScreen::Visit(Fields& fields) {

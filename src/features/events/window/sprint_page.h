@@ -94,7 +94,6 @@ class SprintEventWatchAdsButton final : public Component {
   void OnWake() override;
 
  private:
-  Task<> WatchAds() { return Clicked.Raise(); }
   void ShowAvailability();
 
   Ref<UIButton> _button;

@@ -39,7 +39,7 @@ class IGrowthFundProvider : public virtual Object {
   virtual bool IsFundLocked(const std::string& fundId) = 0;
 };
 
-// What the funds' steps give. An unknown fund gives nothing.
+// Rewards of the funds' steps. An unknown fund gives nothing.
 class IGrowthFundRewardsProvider : public virtual Object {
  public:
   virtual Items GetAllBasicRewards(const std::string& growthFundId) = 0;

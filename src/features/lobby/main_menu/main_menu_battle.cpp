@@ -3,6 +3,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/storage/player_prefs_wrap.h"
 #include "meta/rules/deck_collection.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/animation/animator.h"
 #include "platform/scene/scenes.h"
@@ -66,7 +67,7 @@ void MetaWidget::Visit(Fields& fields) {
 }
 
 void MainMenuBattle::OnWake() {
-  MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) { UpdateWarning(); });
+  _onProfile = FollowProfile(this, [this] { UpdateWarning(); });
   for (const auto& button : _nationsButtons) button->Clicked.Subscribe(this, &MainMenuBattle::HideShowFraction);
 }
 
@@ -85,7 +86,7 @@ void MainMenuBattle::Visit(Fields& fields) {
 }
 
 void MainMenuBattleNation::OnWake() {
-  MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) { ShowNation(); });
+  _onProfile = FollowProfile(this, [this] { ShowNation(); });
 }
 
 void MainMenuBattleNation::ShowNation() {
@@ -110,8 +111,7 @@ void MetaMainNationSelection::Visit(Fields& fields) {
 void MetaMainNationSelector::OnWake() {
   for (const auto& entry : _entries)
     _clicks.push_back(entry.Button->Clicked.Subscribe([this, nation = entry.Nation] { SelectNation(nation); }));
-  MetaServer::Subscribe<ProfileChangedEvent>(this,
-                                             [this](const auto& event) { Mark(event.profile->SelectedNation()); });
+  _onProfile = FollowProfile(this, [this] { Mark(MetaServer::Profile()->SelectedNation()); });
 }
 
 void MetaMainNationSelector::OnEnable() { Mark(MetaServer::Profile()->SelectedNation()); }
@@ -128,7 +128,7 @@ void MetaMainNationSelector::Mark(Nation nation) {
 void MetaMainNationSelector::Visit(Fields& fields) { fields("_entries", _entries); }
 
 void NationDepentObject::OnWake() {
-  MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) { UpdateActivity(); });
+  _onProfile = FollowProfile(this, [this] { UpdateActivity(); });
 }
 
 void NationDepentObject::UpdateActivity() {

@@ -33,12 +33,10 @@ class MetaWidget final : public Component {
   void Visit(Fields& fields) override;
 
  protected:
-  void OnWake() override { _battleButton->Clicked.Subscribe(this, &MetaWidget::RaiseClick); }
+  void OnWake() override { _battleButton->Clicked.PassTo(this, OnBattleClick); }
   void OnEnable() override;
 
  private:
-  void RaiseClick() { OnBattleClick.Raise(); }
-
   Ref<UIButton> _battleButton;
   Ref<GameObject> _notificationSign;  // may be null
 };
@@ -59,6 +57,7 @@ class MainMenuBattle final : public Component {
   Ref<Animator> _animator;
   Ref<GameObject> _invalidDeckWarning;  // may be null
   std::vector<Ref<UIButton>> _nationsButtons;
+  Subscription _onProfile;
 };
 
 // The emblem of the selected nation.
@@ -76,6 +75,7 @@ class MainMenuBattleNation final : public Component {
   Ref<Image> _image;
   Ref<Sprite> _germany;
   Ref<Sprite> _usa;
+  Subscription _onProfile;
 };
 
 // One nation's button, and the mark that is seen while that nation is selected.
@@ -100,6 +100,7 @@ class MetaMainNationSelector final : public Component {
 
   std::vector<MetaMainNationSelection> _entries;
   std::vector<Subscription> _clicks;
+  Subscription _onProfile;
 };
 
 // Its object is there only while its nation is selected.
@@ -115,6 +116,7 @@ class NationDepentObject final : public Component {
   void UpdateActivity();
 
   protomodel::cards::Nation _nation{};
+  Subscription _onProfile;
 };
 
 }  // namespace game::lobby

@@ -92,7 +92,7 @@ bool DailyRewardsMenuBanner::LastActiveState() const {
 
 void DailyRewardsMenuBanner::OnWake() {
   ControlledFeaturesUIElement::OnWake();
-  GetComponent<UIButton>()->Clicked.Subscribe(this, &DailyRewardsMenuBanner::RaiseClick);
+  GetComponent<UIButton>()->Clicked.PassTo(this, OnShowSDailyRewardsClick);
 }
 
 void DailyRewardsMenuBanner::OnLateFrame() {
@@ -116,7 +116,7 @@ void DailyRewardsMenuBanner::Visit(Fields& fields) {
 bool GoToBootcampBanner::LastActiveState() const { return _isFeatureEnabled && HasChaptersLeft(); }
 
 void GoToBootcampBanner::OnWake() {
-  _button->Clicked.Subscribe(this, &GoToBootcampBanner::RaiseClick);
+  _button->Clicked.PassTo(this, Clicked);
   CheckFeature().Forget();
 }
 
@@ -132,7 +132,7 @@ void GoToBootcampBanner::Visit(Fields& fields) {
   fields("_canvasGroup", _canvasGroup, ".");
 }
 
-void RearSupportMenuBanner::OnWake() { _button->Clicked.Subscribe(this, &RearSupportMenuBanner::RaiseClick); }
+void RearSupportMenuBanner::OnWake() { _button->Clicked.PassTo(this, OnOpenRearSupportClicked); }
 
 void RearSupportMenuBanner::OnLateFrame() {
   if (IsTimeForTimers()) UpdateProgress();

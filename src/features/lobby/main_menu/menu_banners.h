@@ -49,7 +49,6 @@ class DailyRewardsMenuBanner final : public ControlledFeaturesUIElement {
 
  private:
   void UpdateTimer();
-  void RaiseClick() { OnShowSDailyRewardsClick.Raise(); }
 
   Ref<Label> _timerText;
   Ref<UINumericNotificator> _badge;
@@ -71,7 +70,6 @@ class GoToBootcampBanner final : public FeatureControlledUIElementBase {
 
  private:
   Task<> CheckFeature();
-  void RaiseClick() { Clicked.Raise(); }
 
   Ref<UIButton> _button;
   Ref<CanvasGroup> _canvasGroup;
@@ -92,7 +90,6 @@ class RearSupportMenuBanner final : public Component {
 
  private:
   void UpdateProgress();
-  void RaiseClick() { OnOpenRearSupportClicked.Raise(); }
 
   Ref<ProgressBar> _progress;
   Ref<GameObject> _fullState;

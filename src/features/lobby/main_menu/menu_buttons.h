@@ -70,11 +70,9 @@ class DrawMainMenuButton final : public Component {
   void Visit(Fields& fields) override;
 
  protected:
-  void OnWake() override { _button->Clicked.Subscribe(this, &DrawMainMenuButton::RaiseClick); }
+  void OnWake() override { _button->Clicked.PassTo(this, OnClick); }
 
  private:
-  void RaiseClick() { OnClick.Raise(); }
-
   Ref<UIButton> _button;
   Ref<UINumericNotificator> _badge;
 };
@@ -88,11 +86,9 @@ class RoadToGloryMainMenuButton final : public Component {
   void Visit(Fields& fields) override;
 
  protected:
-  void OnWake() override { _button->Clicked.Subscribe(this, &RoadToGloryMainMenuButton::RaiseClick); }
+  void OnWake() override { _button->Clicked.PassTo(this, OnOpenWindow); }
 
  private:
-  void RaiseClick() { OnOpenWindow.Raise(); }
-
   Ref<UIButton> _button;
   Ref<UINumericNotificator> _badge;
   Ref<ProgressBar> _progress;

@@ -13,6 +13,7 @@
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 
 namespace game::lobby {
@@ -52,9 +53,7 @@ std::vector<MetaMainUIWindow::Connection> MetaMainUIWindow::Connections() {
 }
 
 void MetaMainUIWindow::OnAwake() {
-  const auto update = [this](const auto&) { UpdateView(); };
-  MetaServer::Subscribe<ProfileChangedEvent>(this, update);
-  MetaServer::Subscribe<AuthenticatedEvent>(this, update);
+  _onProfile = FollowProfile(this, [this] { UpdateView(); });
   for (const auto& [signal, event] : Connections())
     _clicks.push_back(signal->Subscribe([this, event] { Pass(*event); }));
   if (_customPopupBanner)

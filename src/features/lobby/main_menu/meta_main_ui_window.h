@@ -76,7 +76,7 @@ class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
   void OnAwake() override;
 
  private:
-  // What a widget raises when it is clicked, and what the window makes of that.
+  // A widget's click, and the window's event to which it is passed.
   struct Connection {
     Event<>* signal;
     Event<>* event;
@@ -120,6 +120,7 @@ class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
   GameTime::Duration _lastClick{};
   OneAtATime _update;
   bool _isStale = false;
+  Subscription _onProfile;
 };
 
 }  // namespace game::lobby

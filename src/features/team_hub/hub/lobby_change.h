@@ -7,7 +7,7 @@
 
 namespace game::team_hub {
 
-// What has happened to a team. Where several things have, the earliest of these counts.
+// Changes of a team. Where several things have, the earliest of these counts.
 enum class LobbyChange : std::uint8_t {
   Stale,
   BecameReady,

@@ -1,4 +1,4 @@
-// What the hub's start button does in each battle mode.
+// Handlers of the hub's start button, one for each battle mode.
 #pragma once
 
 #include <memory>

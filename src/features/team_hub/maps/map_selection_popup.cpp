@@ -5,6 +5,7 @@
 #include "features/team_hub/maps/cake_map_kit.h"
 #include "features/team_hub/maps/map_preview.h"
 #include "meta/events/meta_events.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/animation/tween.h"
 #include "platform/core/errors.h"
@@ -12,7 +13,7 @@
 #include "platform/scene/component_classes.h"
 #include "platform/tasks/combine.h"
 #include "platform/tasks/frame_loop.h"
-#include "ui/states/register_screen.h"
+#include "ui/windows/register_screen.h"
 
 namespace game::team_hub {
 
@@ -58,7 +59,7 @@ void MapSelectionPopup::OnAwake() {
   for (const auto& button : _backButtons) button->Clicked.Subscribe(this, &MapSelectionPopup::OnBack);
   for (const auto& [mode, tab] : Tabs())
     tab->OnToggleButtonClickEvent.Subscribe(this, &MapSelectionPopup::OnTabClicked);
-  MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) {
+  _onProfile = FollowProfile(this, [this] {
     if (IsActive()) Refresh().Forget();
   });
 }

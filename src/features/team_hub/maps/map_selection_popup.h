@@ -82,6 +82,7 @@ class MapSelectionPopup final : public RawLightUIWindow<MapSelectionPopup>, publ
   std::optional<MapSelectionPopupModel> _model;
   std::vector<Ref<MapElement>> _elements;
   BattleMode _currentBattleMode = BattleMode::PvpMode1X1;
+  Subscription _onProfile;
 };
 
 // Shows the popup as a window of its own.
@@ -92,8 +93,6 @@ class MapSelectionController final : public BasicViewState<IMapSelectionView, Ma
 
  protected:
   Task<> SetInitialViewState(MapSelectionPopupModel model, Ref<IMapSelectionView> view, CancellationToken) override;
-  void SubscribeOnInput(Ref<IMapSelectionView>) override {}
-  void UnsubscribeOnInput(Ref<IMapSelectionView>) override {}
 };
 
 void RegisterMapSelection(ContainerBuilder& builder);

@@ -1,4 +1,4 @@
-// What the battle mode window's state hands to the window's tabs.
+// The model of the battle mode window, which its state hands to the tabs.
 #pragma once
 
 #include <functional>

@@ -19,7 +19,7 @@ class EventOperations {
   static Task<Rewards<bool>> TakeAllSprintRewards(std::string eventId, int currentPoints);
 
   struct Openings {
-    Outcome<bool> success;
+    Outcome<bool> result;
     std::vector<Items> items;  // of each opening
   };
   static Task<Openings> BuyGacha(std::string eventId, int count, int currentStep);

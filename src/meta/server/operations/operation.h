@@ -28,7 +28,7 @@ Items ParseTokens(const std::vector<protomodel::String>& tokens);
 
 Verdict VerdictOf(const RpcResult<void>& result);
 
-// What came back, with its profile already taken over.
+// The backend's answer, with its profile already taken over.
 template <class Response>
 struct Answer {
   std::shared_ptr<Response> response;  // null when there was no answer

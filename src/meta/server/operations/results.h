@@ -1,15 +1,11 @@
-// What operations answer. A call that pays, gives or changes something has three ends:
-//
-//   const auto [isTaken, items] = co_await MetaServer::CollectRatingReward(id);
-//   waiting.Dispose();
-//   if (!isTaken) co_return TellOfFailure(isTaken.verdict);  // ui/popups/something_went_wrong.h
-//   co_await Reveal(items);
-//
-// Until then the player sees that the game waits: it may take a lost line and its next login.
+// Results of operations. A call that pays, gives or changes something has three ends: it has worked, it was refused, or
+// nobody knows, because no answer has come. AwaitAnswer (ui/popups/await_answer.h) shows the player that the game
+// waits, which may take a lost line and its next login, and tells him of a failure.
 #pragma once
 
 #include <cstdint>
 #include <string>
+#include <type_traits>
 
 #include "meta/items/item.h"
 #include "protomodel/rpc/rpc.proto.h"
@@ -56,6 +52,17 @@ struct Answered : Response {
   Verdict verdict{};
 };
 
+// Whether an operation has done what it was asked for.
+template <class Result>
+bool HasWorked(const Result& result) {
+  if constexpr (requires { result.result; })
+    return HasWorked(result.result);
+  else if constexpr (std::is_enum_v<Result>)
+    return result == Result::Success;
+  else
+    return static_cast<bool>(result);
+}
+
 struct Purchased {
   PurchaseResult result = PurchaseResult::Failed;
   Items items;
@@ -63,7 +70,7 @@ struct Purchased {
   Verdict verdict = Verdict::Unknown;  // without an answer the receipt is still needed
 };
 
-// What was gained, and how the operation went: whether it succeeded, or the backend's own result.
+// The gain of an operation, and how it went: whether it succeeded, or the backend's own result.
 template <class Result>
 struct Rewards {
   Outcome<Result> result;

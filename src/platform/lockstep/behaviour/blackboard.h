@@ -1,4 +1,4 @@
-// What the behaviour of units remembers and is configured with: values by name.
+// The blackboard of units' behaviour: memory and settings, as values by name.
 #pragma once
 
 #include <map>

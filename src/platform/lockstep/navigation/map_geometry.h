@@ -1,4 +1,4 @@
-// What physics and navigation know of a map.
+// The geometry of a map, for physics and navigation.
 #pragma once
 
 #include <string>

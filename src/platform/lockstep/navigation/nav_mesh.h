@@ -34,7 +34,7 @@ struct RegionMask {
   constexpr std::uint64_t Word(int region) const { return bits[static_cast<std::size_t>(region / 64)]; }
 };
 
-// What a cell of the ground belongs to: nothing that can be walked on, ground that is always open, or a region.
+// The area of a cell of the ground: nothing that can be walked on, ground that is always open, or a region.
 class Area {
  public:
   constexpr Area() = default;

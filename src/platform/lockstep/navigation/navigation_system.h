@@ -68,7 +68,7 @@ struct AvoidanceObstacle {
   void Visit(Fields& fields);
 };
 
-// What the navigation keeps of a battle, on an entity of its own.
+// The navigation's state in a battle, on an entity of its own.
 struct NavigationState {
   RegionMask openRegions;
   std::int32_t nextSearch = 0;  // the entity that comes first in the next step

@@ -1,4 +1,4 @@
-// What stands where: the colliders of the map and of entities, and questions about them.
+// The collision world: the colliders of the map and of entities, and questions about them.
 #pragma once
 
 #include <string>

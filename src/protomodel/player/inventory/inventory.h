@@ -1,4 +1,4 @@
-// What the player owns.
+// The player's inventory.
 #pragma once
 
 #include <memory>

@@ -19,7 +19,7 @@ namespace {
 constexpr std::string_view kMinCostPrefix = R"( <color=#5DDE67><sprite name="supply" color="#5DDE67">)";
 constexpr std::string_view kMinCostPostfix = "</color>";
 
-// What the tier costs at this moment; absent where the player's data doesn't say.
+// The tier's price at this moment; absent where the player's data doesn't say.
 std::optional<std::int32_t> CurrentCostOf(int tier, const IBattleFacts::LocalPlayer& battle) {
   const auto* const player = battle.frame.PlayerData<simulation::RuntimePlayer>(battle.player);
   const auto* const construction = player ? battle.frame.Find(player->constructionData) : nullptr;

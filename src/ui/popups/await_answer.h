@@ -1,0 +1,34 @@
+// How a press that takes, buys or changes something waits for the backend: the interface is covered until the answer
+// comes, and the player is told of a failure.
+//
+//   const auto [isTaken, items] = co_await AwaitAnswer([=] { return MetaServer::TakeDailyQuestReward(id); });
+//   if (!isTaken) co_return;
+//
+// A window's state that also reveals what the player has gained calls its own Collect.
+#pragma once
+
+#include <type_traits>
+#include <utility>
+
+#include "meta/server/operations/results.h"
+#include "ui/popups/something_went_wrong.h"
+#include "ui/popups/waiting_screen.h"
+
+namespace game {
+
+template <class Call>
+std::invoke_result_t<Call&> AwaitAnswer(
+    Call call, SomethingWentWrongSeverity failure = SomethingWentWrongSeverity::NonBlockingNotification) {
+  auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+  auto answer = co_await call();
+  waiting.Dispose();
+  if (!HasWorked(answer)) {
+    if constexpr (requires { answer.verdict; })
+      TellOfFailure(answer.verdict, failure);
+    else
+      TellOfFailure(answer.result.verdict, failure);
+  }
+  co_return answer;
+}
+
+}  // namespace game

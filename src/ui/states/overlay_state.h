@@ -1,0 +1,37 @@
+// The base of states whose view lies over another screen: a popup, a page of details, a reveal.
+//
+//   class MasteryProgressionState final : public OverlayState<IMasteryProgressionView, IMasteryProgressionState> {
+//    public:
+//     using OverlayState::OverlayState;
+//
+//    private:
+//     Task<> Prepare(MasteryProgressionStatePayload payload) override {
+//       Window->Initialize(co_await CreateModel(std::move(payload)));
+//     }
+//
+// It is a window state but for this: the view stands beside the stack of the window service and comes from its own
+// loader, by its interface; and a request for another screen is followed by the screen below, with which this one ends.
+#pragma once
+
+#include "framework/assets/view_loader.h"
+#include "ui/states/window_state.h"
+#include "ui/windows/ui_service_starter.h"
+
+namespace game {
+
+template <class TView, class TState, class... TOthers>
+class OverlayState : public WindowState<TView, TState, TOthers...> {
+ public:
+  using WindowState<TView, TState, TOthers...>::WindowState;
+
+ protected:
+  Task<Ref<TView>> LoadWindow(const typename TState::Payload& /*payload*/) override {
+    return this->Services->template Resolve<ISharedViewLoader<TView>>()->Load(
+        this->Resources(), this->UntilStop(), this->Services->template Resolve<IUIContainer>()->GetTransform());
+  }
+  bool OnRequest(InstructionPtr /*instruction*/) override { return false; }
+  bool OnChildRequest(InstructionPtr /*child*/) override { return false; }
+  bool CoversScene() const override { return false; }
+};
+
+}  // namespace game
