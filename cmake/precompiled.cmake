@@ -29,6 +29,8 @@ endfunction()
 function(use_precompiled_header target name)
   set(header ${CMAKE_BINARY_DIR}/${name}.pch)
   add_dependencies(${target} precompiled_${name})
+  # Before it compiles a file the compiler cache preprocesses it, and then the header's text is read, not NAME.pch.
+  target_include_directories(${target} PRIVATE ${CMAKE_BINARY_DIR}/generated)
   get_target_property(sources ${target} SOURCES)
   set_property(SOURCE ${sources} APPEND PROPERTY COMPILE_OPTIONS -Xclang -include-pch -Xclang ${header})
   set_property(SOURCE ${sources} APPEND PROPERTY OBJECT_DEPENDS ${header})

@@ -1269,13 +1269,15 @@ TEST_F(BackendTest, WhoDoesSomethingElseIsNotSearchingAnyMore) {
 
 TEST_F(BackendTest, OthersSeeWhenAPlayerWasThereLast) {
   ClockAhead clock;
-  const Backend backend({.players = folder.Path() / "players"});
+  const Backend backend({.players = folder.Path() / "players", .longestBreak = {}});
   const Client anna(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
   std::optional<Device> boris(std::in_place, backend, backend.WebPort(), folder.Path() / "boris",
                               New<MemoryCredentials>());
   const std::string borisId = Finish(boris->Get<ServiceManager>()->ConnectImmediate()).response->playerId;
   boris->Ask(calls::SendFriendInvite, MetaServer::Profile()->Id());
   boris.reset();
+  EXPECT_TRUE(WaitFor(
+      [&] { return anna.Ask(calls::GetPlayerStatus, borisId)->status == protomodel::player::PlayerStatus::Offline; }));
   clock.Move(std::chrono::days(30));
   EXPECT_EQ(Finish(MetaServer::ApplyFriendInvite(borisId)), rpc::ApplyFriendInviteResponse::Result::Success);
   const auto recently = protomodel::DeviceNow() - protomodel::kDay;

@@ -1,9 +1,8 @@
 #include "backend/config_web.h"
 
-#include <sstream>
-
 #include "platform/core/guid.h"
 #include "platform/core/json.h"
+#include "platform/core/text.h"
 #include "platform/storage/files.h"
 
 namespace game {
@@ -19,16 +18,13 @@ ServerStatus ConfigWeb::Status() const {
 }
 
 WebAnswer ConfigWeb::Get(std::string_view path) const {
-  std::istringstream parts{std::string(path)};
-  std::string root, kind, stage, configId, hash;
-  std::getline(parts, root, '/');
-  std::getline(parts, kind, '/');
-  std::getline(parts, stage, '/');
-  std::getline(parts, configId, '/');
-  std::getline(parts, hash);
+  TakePart(path, '/');  // nothing stands before the first
+  const auto kind = TakePart(path, '/');
   if (kind == "status") return {200, ToJson(Status())};
   if (kind == "identity") return {200, _identity};
-  const auto* const section = kind == "configs" ? _sections.Find(configId, hash) : nullptr;
+  TakePart(path, '/');  // the stage
+  const std::string configId(TakePart(path, '/'));
+  const auto* const section = kind == "configs" ? _sections.Find(configId, std::string(path)) : nullptr;
   return section ? WebAnswer{200, *section} : WebAnswer{404, ""};
 }
 

@@ -195,7 +195,9 @@ Task<> UnloadHangar() {
 
 Task<> LeaveLobby() {
   co_await UnloadHangar();
-  GlobalServices::Get<IStateSwitcher>()->GoToBattle();
+  // A newcomer's first battle begins during the start-up, and no state has come before it.
+  if (GlobalServices::Get<IStateSwitcherObserver>()->OnStateRequested.HasHandlers())
+    GlobalServices::Get<IStateSwitcher>()->GoToBattle();
 }
 
 Task<> WaitForBattleState() {

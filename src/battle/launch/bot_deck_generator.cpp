@@ -5,6 +5,7 @@
 
 #include "battle/content/card_types.h"
 #include "framework/logging/log_manager.h"
+#include "framework/utils/stable_sort.h"
 #include "meta/rules/card_collection.h"
 #include "meta/rules/deck_collection.h"
 #include "platform/core/random.h"
@@ -39,10 +40,7 @@ bool Contains(std::string_view id, std::string_view part) { return id.find(part)
 
 // Groups of equal counts keep their order.
 void SortMergeResultsDescending(std::vector<BuildOrderDataMerger::MergeResult>& groups) {
-  for (auto next = groups.begin(); next != groups.end(); ++next)
-    std::rotate(std::ranges::upper_bound(groups.begin(), next, next->mergedOrdersCount, std::greater(),
-                                         &BuildOrderDataMerger::MergeResult::mergedOrdersCount),
-                next, next + 1);
+  StableSortBy(groups, &BuildOrderDataMerger::MergeResult::mergedOrdersCount, std::greater());
 }
 
 // Chooses the cards of one deck.

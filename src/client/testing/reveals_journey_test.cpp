@@ -92,7 +92,7 @@ TEST_P(RevealsJourney, APopupMergesAndSortsItsCardsAndNamesTheSender) {
   Look("Popup");
   auto texts = Texts("CardsAllContainer");
   std::erase_if(texts, [](const std::string& text) { return text.find('/') != text.npos; });
-  EXPECT_THAT(texts, ElementsAre("15", "Tank", "2", "Rifles", "3"));
+  EXPECT_THAT(texts, ElementsAre("15", "Coins", "Tank", "2", "Rifles", "3"));
   EXPECT_EQ(items[1]->Amount, 10);
   TapAnywhere();
   ExpectGone(kPopup);

@@ -16,7 +16,6 @@
 #include <iostream>
 #include <map>
 #include <set>
-#include <sstream>
 #include <thread>
 
 #include "backend/backend.h"
@@ -27,6 +26,7 @@
 #include "client/testing/way_back.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/text.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/keyboard.h"
 #include "protomodel/player/profile.h"
@@ -68,10 +68,12 @@ std::string PathOf(const GameObject& control) {
 }
 
 // The cards of a list share their names or have those of their content, and one stands for all.
-std::string KindOf(const std::string& path) {
+std::string KindOf(std::string_view path) {
   std::string kind;
-  std::istringstream names(path);
-  for (std::string name; std::getline(names, name, '/');) kind += "/" + (std::islower(name[0]) ? "..." : name);
+  while (!path.empty()) {
+    const std::string name(TakePart(path, '/'));
+    kind += "/" + (std::islower(name[0]) ? "..." : name);
+  }
   return kind;
 }
 

@@ -21,8 +21,6 @@
 #include "protomodel/player/profile.h"
 #include "services/ads/ads_manager.h"
 #include "services/notifications/notifications_tools.h"
-#include "ui/popups/something_went_wrong.h"
-#include "ui/popups/waiting_screen.h"
 #include "ui/routes/notification_request_state.h"
 #include "ui/routes/progress_states.h"
 #include "ui/states/window_state.h"
@@ -177,9 +175,9 @@ class RearSupportState final : public WindowState<RearSupportUIWindow, IRearSupp
   bool CoversScene() const override { return false; }
 
   Task<> Prepare(EmptyPayloadType) override {
-    Listen(Window->Collect, [this] { Collect(Kind::Plain).Forget(); });
-    Listen(Window->CollectMultiple, [this] { Collect(Kind::DoubledByAd).Forget(); });
-    Listen(Window->CollectMultipleSubscription, [this] { Collect(Kind::DoubledForSubscriber).Forget(); });
+    Listen(Window->Collect, [this] { Take(Kind::Plain).Forget(); });
+    Listen(Window->CollectMultiple, [this] { Take(Kind::DoubledByAd).Forget(); });
+    Listen(Window->CollectMultipleSubscription, [this] { Take(Kind::DoubledForSubscriber).Forget(); });
     Window->Refresh();
     return CompletedTask();
   }
@@ -201,32 +199,27 @@ class RearSupportState final : public WindowState<RearSupportUIWindow, IRearSupp
           .Forget();
   }
 
-  Task<> Collect(Kind kind) {
-    const auto turn = _collecting.TryEnter();
-    if (!turn) co_return;
-    auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    if (kind == Kind::DoubledByAd && !co_await ShowAd()) {
-      waiting.Dispose();
-      co_return co_await RunSomethingWentWrong(Services->Resolve<IStateRunner>(),
-                                               SomethingWentWrongPayload::DefaultNonBlocking());
+  Task<> Take(Kind kind) {
+    const auto failure = kind == Kind::Plain ? SomethingWentWrongSeverity::EmptyTheHornOfPlentyFailed
+                                             : SomethingWentWrongSeverity::NonBlockingNotification;
+    if (co_await Collect([this, kind] { return EmptyStore(kind); }, {.obtainSource = ObtainSource::Donate}, failure) &&
+        IsOpen())  // The reveal may have led to another screen.
+      OnCloseClick();
+  }
+  Task<Rewards<bool>> EmptyStore(Kind kind) {
+    if (kind == Kind::DoubledByAd && !co_await ShowAd()) co_return {{false, Verdict::Dropped}, {}};
+    auto taken = co_await MetaServer::EmptyTheHornOfPlenty(kind != Kind::Plain);
+    if (taken.result) {
+      NotificationsTools::CancelAllNotificationsForType(NotificationsTools::AccumulatingBonusType);
+      NotificationsTools::CreateNotificationsForType(NotificationsTools::AccumulatingBonusType);
     }
-    const auto [isCollected, items] = co_await MetaServer::EmptyTheHornOfPlenty(kind != Kind::Plain);
-    waiting.Dispose();
-    if (!isCollected)
-      co_return TellOfFailure(isCollected.verdict, kind == Kind::Plain
-                                                       ? SomethingWentWrongSeverity::EmptyTheHornOfPlentyFailed
-                                                       : SomethingWentWrongSeverity::NonBlockingNotification);
-    NotificationsTools::CancelAllNotificationsForType(NotificationsTools::AccumulatingBonusType);
-    NotificationsTools::CreateNotificationsForType(NotificationsTools::AccumulatingBonusType);
-    co_await Reveal({.addedItems = items, .obtainSource = ObtainSource::Donate});
-    if (IsOpen()) OnCloseClick();  // The reveal may have led to another screen.
+    co_return taken;
   }
   Task<bool> ShowAd() {
     return Services->Resolve<IAdsManager>()->Show(
         {.placementId = Window->AdPlacement(), .adType = AdsType::RewardedVideo});
   }
 
-  OneAtATime _collecting;
   Subscription _refresh;
 };
 

@@ -135,13 +135,12 @@ Task<> FriendsProfileUIWindow::AddToFriends() {
 }
 
 Task<> FriendsProfileUIWindow::RemoveFriendConfirmPopup() {
-  return RunConfirmation(
-      GlobalServices::Get<IStateRunner>(),
-      {.TitleText = Translate("Social/REMOVE_FRIEND_TITLE"),
-       .ContentText = Translate("Social/REMOVE_FRIEND_TEXT"),
-       .AcceptButton = {Translate("Social/REMOVE_FRIEND"), [self = Ref(this)] { return self->RemoveFromFriends(); }},
-       .CancelButton = {Translate("Common/CANCEL")}},
-      UIService::UntilLeft());
+  if (co_await Ask({.TitleText = Translate("Social/REMOVE_FRIEND_TITLE"),
+                    .ContentText = Translate("Social/REMOVE_FRIEND_TEXT"),
+                    .AcceptButton = {Translate("Social/REMOVE_FRIEND")},
+                    .CancelButton = {Translate("Common/CANCEL")}},
+                   UIService::UntilLeft()))
+    co_await RemoveFromFriends();
 }
 
 Task<> FriendsProfileUIWindow::RemoveFromFriends() {

@@ -35,10 +35,6 @@ Task<> Warn(WarningPopupType type) {
   return type == WarningPopupType::None ? CompletedTask() : WarningPopup::Show(type);
 }
 
-void ShowSomethingWentWrong(SomethingWentWrongSeverity severity) {
-  RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), SomethingWentWrongPayload(severity)).Forget();
-}
-
 bool CanPlayTwoAgainstTwo() {
   return static_cast<bool>(MetaServer::Profile()->IsBattleModeAvailable(BattleMode::PvpMode2X2, *MetaServer::Config()));
 }
@@ -102,7 +98,7 @@ Task<> JoinTeam(HubPlayer player) {
   if (!CanPlayTwoAgainstTwo()) {
     if (co_await MetaServer::DeclineTeamInvite(id) != rpc::DeclineTeamInviteResponse::Result::Success)
       co_return co_await Warn(WarningPopupType::UniversalError);
-    co_return ShowSomethingWentWrong(SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForIncomingInvite);
+    co_return TellOfFailure(SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForIncomingInvite);
   }
   const auto team = GlobalServices::Get<PlayerTeam>();
   const bool hadTeam = team->Current() != nullptr;
@@ -127,9 +123,9 @@ Task<> InviteToCustomMatch(HubPlayer player) {
   const auto mode = room->Mode;
   const auto roomId = room->RoomId;
   if (mode == BattleMode::CustomPvpMode2X2 && !CanPlayTwoAgainstTwo())
-    co_return ShowSomethingWentWrong(SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForCanTeamUp);
+    co_return TellOfFailure(SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForCanTeamUp);
   if (room->AvailableSlots <= 0)
-    co_return ShowSomethingWentWrong(SomethingWentWrongSeverity::NoAvaialbleSlotsToInviteToCustomMatches);
+    co_return TellOfFailure(SomethingWentWrongSeverity::NoAvaialbleSlotsToInviteToCustomMatches);
   if (!IsSameVersion(*profile)) co_return co_await Warn(WarningPopupType::MismatchedSimVersion);
 
   const auto warning = WarningFor(co_await MetaServer::SendCustomMatchInvite(profile->Id(), roomId, mode));
@@ -245,9 +241,9 @@ Task<> OpenProfileOf(HubPlayer player) {
 
 Task<> SendTeamInvite(ProfilePtr profile, TeamUpPlace place) {
   if (!CanPlayTwoAgainstTwo())
-    co_return ShowSomethingWentWrong(place == TeamUpPlace::Profile
-                                         ? SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForAddToGroup
-                                         : SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForCanTeamUp);
+    co_return TellOfFailure(place == TeamUpPlace::Profile
+                                ? SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForAddToGroup
+                                : SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForCanTeamUp);
   if (!IsSameVersion(*profile)) co_return co_await Warn(WarningPopupType::MismatchedSimVersion);
   const auto answer = co_await MetaServer::SendTeamInvite(profile->Id(), Latencies());
   co_await Warn(WarningFor(answer.result));

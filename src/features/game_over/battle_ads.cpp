@@ -56,8 +56,8 @@ bool MatchRewardMultiplierWithAdController::IsRewardMultiplyAvailable() const {
 
 Task<bool> MatchRewardMultiplierWithAdController::ShowAdAndMultiplyMatchReward(
     protomodel::requests::MatchState matchState) {
-  const auto fail = [this](SomethingWentWrongSeverity severity) {
-    RunSomethingWentWrong(_stateRunner, SomethingWentWrongPayload(severity)).Forget();
+  const auto fail = [](SomethingWentWrongSeverity severity) {
+    TellOfFailure(severity);
     return false;
   };
 

@@ -13,7 +13,6 @@
 namespace game {
 class IAdsManager;
 class IFeatureFlags;
-class IStateRunner;
 namespace session {
 class ISessionContextProvider;
 }
@@ -29,9 +28,8 @@ class IAdAndRewardsView : public virtual Object {
 
 class MatchRewardMultiplierWithAdController final : public Object {
  public:
-  MatchRewardMultiplierWithAdController(std::shared_ptr<IAdsManager> ads, std::shared_ptr<IFeatureFlags> featureFlags,
-                                        std::shared_ptr<IStateRunner> stateRunner)
-      : _ads(std::move(ads)), _featureFlags(std::move(featureFlags)), _stateRunner(std::move(stateRunner)) {}
+  MatchRewardMultiplierWithAdController(std::shared_ptr<IAdsManager> ads, std::shared_ptr<IFeatureFlags> featureFlags)
+      : _ads(std::move(ads)), _featureFlags(std::move(featureFlags)) {}
 
   // Keeps the view's button up to date until Unload. The function says whether the match itself qualifies.
   void Attach(protomodel::requests::BattleMode battleMode, Ref<IAdAndRewardsView> view,
@@ -46,7 +44,6 @@ class MatchRewardMultiplierWithAdController final : public Object {
  private:
   const std::shared_ptr<IAdsManager> _ads;
   const std::shared_ptr<IFeatureFlags> _featureFlags;
-  const std::shared_ptr<IStateRunner> _stateRunner;
   std::string _configId;
   Ref<IAdAndRewardsView> _view;
   std::function<bool()> _qualifies;

@@ -1,7 +1,6 @@
 #include "features/purchases/goods_view.h"
 
-#include <sstream>
-
+#include "platform/core/text.h"
 #include "protomodel/shop/shop.proto.h"
 #include "ui/visual/item_looks.h"
 #include "ui/visual/visual_config.h"
@@ -59,8 +58,8 @@ void GoodsView::SetFlags(const protomodel::shop::Item& item) {
     add()->Setup(Format("-{0}%", item.discount), ShopFlagType::Discount);
   else if (item.bonus > 0)
     add()->Setup(Format("+{0}%", item.bonus), ShopFlagType::Discount);
-  std::istringstream tags{std::string(item.tags)};
-  for (std::string tag; std::getline(tags, tag, '|');) {
+  for (std::string_view tags = item.tags; !tags.empty();) {
+    const std::string tag(TakePart(tags, '|'));
     if (const auto type = ParseEnum<ShopFlagType>(tag, true))
       add()->Setup(*type);
     else

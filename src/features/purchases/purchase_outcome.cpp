@@ -14,8 +14,7 @@ void TellOfDeclinedPayment() {
 }
 
 void TellOfPurchase(PurchaseResult result, Severity severity) {
-  if (result == PurchaseResult::Failed)
-    RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), SomethingWentWrongPayload(severity)).Forget();
+  if (result == PurchaseResult::Failed) TellOfFailure(severity);
   if (result == PurchaseResult::Pending) UIServiceCritical::Show(Type::Of<PayForPurchaseUIWindow>(), true).Forget();
 }
 

@@ -92,9 +92,7 @@ Task<> WatchAdsButton::WatchAds() {
       if (!profile->hasChanged) s_log.Warning("The backend hasn't credited the ad for quest {0} in time", _questId);
     }
   }
-  if (!isWatched)
-    co_await RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(),
-                                   SomethingWentWrongPayload(SomethingWentWrongSeverity::FailedResultOfShowingAds));
+  if (!isWatched) TellOfFailure(SomethingWentWrongSeverity::FailedResultOfShowingAds);
 }
 
 }  // namespace game::quests

@@ -1,11 +1,16 @@
 #include "features/reveals/reward_windows.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "framework/scene/view_extensions.h"
 #include "platform/localisation/localisation.h"
 #include "platform/ui/layout.h"
 
 namespace game::reveals {
 namespace {
+
+constexpr float kLargestScale = 1.4f;  // of few cards, which would look lost
 
 const char* TermOf(SourceOfRewardToShow source) {
   using enum SourceOfRewardToShow;
@@ -54,14 +59,28 @@ Task<> UILootboxRewardWidget::ShowReward(RewardScreenData data) {
 Ref<Transform> UILootboxRewardWidget::ChooseContainer(std::size_t cardCount) {
   bool areMany = false;
   if (_cardsManyScroll && _cardsManyContainer) {
+    if (_gap == 0) _gap = _cardsManyContainer->Spacing();
     const auto card = _parts.cardsPool->GetOrCreate(_parts.cardsContainer);
-    const auto step = card->GetComponent<RectTransform>()->Size().x + _cardsManyContainer->Spacing();
+    const auto width = card->GetComponent<RectTransform>()->Size().x;
     _parts.cardsPool->Release(card);
-    areMany = step * static_cast<float>(cardCount) > _cardsManyScroll->Size().x;
+    const auto room = _cardsManyScroll->Size().x;
+    const auto needed = (width + _gap) * static_cast<float>(cardCount);
+    areMany = needed > room;
+    // The pool stands beside the cards: they keep their size in the world when they go there.
+    const auto scale = std::clamp(room / needed, 1.0f, kLargestScale);
+    _parts.cardsContainer->Parent()->SetLocalScale({scale, scale, 1});
+    if (areMany) CutLastCardInSight(room, width);
   }
   SetVisible(_parts.cardsContainer, !areMany);
   SetVisible(_cardsManyScroll, areMany);
   return areMany ? _cardsManyContainer->GetTransform() : _parts.cardsContainer;
+}
+
+// Half a card at the edge tells that more of them follow.
+void UILootboxRewardWidget::CutLastCardInSight(float room, float width) {
+  const auto roomOfWhole = room - _cardsManyContainer->GetPadding().Left - width / 2;
+  const auto whole = std::max(std::floor(roomOfWhole / (width + _gap)), 1.0f);
+  _cardsManyContainer->SetSpacing(roomOfWhole / whole - width);
 }
 
 void UILootboxRewardWidget::Tap() { _parts.invisibleButton->Clicked.Raise(); }

@@ -26,6 +26,7 @@ class UILootboxRewardWidget final : public Component {
 
  private:
   Ref<Transform> ChooseContainer(std::size_t cardCount);
+  void CutLastCardInSight(float room, float width);
   void SetupSourceOfReward(SourceOfRewardToShow source);
 
   RewardWidgetParts _parts;
@@ -34,6 +35,7 @@ class UILootboxRewardWidget final : public Component {
   Ref<PopupRewardsShowMode> _popupMode;
   Ref<HorizontalLayoutGroup> _cardsManyContainer;  // Both may be left out.
   Ref<RectTransform> _cardsManyScroll;
+  float _gap = 0;  // the least one between cards
 };
 
 class LootboxRewardUIWindow final : public UIWindow {

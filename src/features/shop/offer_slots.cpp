@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <sstream>
 
 #include "features/shop/offer_purchaser.h"
 #include "features/shop/offer_watch_ads_button.h"
@@ -14,6 +13,7 @@
 #include "meta/items/item_parser.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
 #include "platform/storage/player_keys.h"
 #include "platform/tasks/frame_loop.h"
@@ -134,9 +134,9 @@ void ShopBigStandardOfferSlot::Update(OfferPtr offer) {
 
 Items ShopBigStandardOfferSlot::GetRewards() const {
   Items items;
-  std::istringstream tokens{std::string(GetOffer()->reward)};
-  for (std::string token; std::getline(tokens, token, ',');)
-    if (const auto parsed = ParseToken(token); !parsed.empty()) items.push_back(parsed.front());
+  for (std::string_view tokens = GetOffer()->reward; !tokens.empty();)
+    if (const auto parsed = ParseToken(std::string(TakePart(tokens, ','))); !parsed.empty())
+      items.push_back(parsed.front());
   return ItemParser::MergeItems(items, *MetaServer::Config());
 }
 

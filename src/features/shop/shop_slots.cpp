@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <sstream>
 
 #include "features/purchases/drop_chances.h"
 #include "features/shop/lootbox_windows.h"
@@ -242,9 +241,7 @@ void ShopSlotSingleItem::Visit(Fields& fields) {
 
 void ShopSlotDropPreview::Initialize(const protomodel::shop::Item& shopItem) {
   std::vector<std::string> units;
-  std::istringstream text{std::string(shopItem.previewUnits)};
-  for (std::string id; std::getline(text >> std::ws, id, ',');)
-    units.push_back(id.substr(0, id.find_last_not_of(' ') + 1));
+  for (auto rest = Trimmed(shopItem.previewUnits); !rest.empty();) units.emplace_back(Trimmed(TakePart(rest, ',')));
   GetGameObject()->SetActive(!units.empty());
   if (units.empty()) return;
   for (std::size_t i = 0; i < _items.size(); ++i) {

@@ -6,6 +6,7 @@
 #include "framework/services/android_device_info.h"
 #include "platform/core/container.h"
 #include "platform/core/enum_names.h"
+#include "platform/core/text.h"
 #include "platform/device/application.h"
 #include "platform/device/device.h"
 #include "platform/device/stand_in_phone.h"
@@ -14,8 +15,7 @@ namespace game {
 
 OsVersion OsVersionParser::Parse(std::string_view version) {
   const auto nextNumber = [&version] {
-    const auto piece = version.substr(0, version.find('.'));
-    version.remove_prefix(std::min(version.size(), piece.size() + 1));
+    const auto piece = TakePart(version, '.');
     int number = 0;
     const auto result = std::from_chars(piece.begin(), piece.end(), number);
     return result.ptr == piece.end() ? number : 0;

@@ -10,6 +10,7 @@
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/frames.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/scroll_view.h"
@@ -18,11 +19,8 @@
 namespace game {
 namespace {
 
+using namespace std::chrono_literals;
 using ::testing::ElementsAre;
-
-void Frame(float seconds = 0.1f) {
-  FrameLoop::RunFrame(std::chrono::duration_cast<std::chrono::nanoseconds>(std::chrono::duration<float>(seconds)));
-}
 
 class UIExtensionsTest : public ::testing::Test {
  protected:
@@ -37,7 +35,7 @@ TEST_F(UIExtensionsTest, TweensAreTasks) {
     return AsTask(tween, token, [&] { log.emplace_back("killed"); }, [&] { log.emplace_back("completed"); });
   };
   const auto task = start({});
-  for (int i = 0; i < 4; ++i) Frame();
+  Frames(4, 100ms);
   EXPECT_EQ(task.Status(), TaskStatus::Succeeded);
   EXPECT_EQ(value, 1);
   EXPECT_THAT(log, ElementsAre("completed", "killed"));
@@ -45,10 +43,10 @@ TEST_F(UIExtensionsTest, TweensAreTasks) {
   log.clear();
   CancellationTokenSource source;
   const auto cancelled = start(source.Token());
-  Frame();
+  Frames(1, 100ms);
   source.Cancel();
   EXPECT_EQ(cancelled.Status(), TaskStatus::Pending);
-  Frame();
+  Frames(1, 100ms);
   EXPECT_EQ(cancelled.Status(), TaskStatus::Cancelled);
   EXPECT_THAT(log, ElementsAre("killed"));
 }
@@ -60,7 +58,7 @@ TEST_F(UIExtensionsTest, LoopingTweensRestInRealTime) {
   GameTime::SetScale(0.5);
   std::vector<int> values;
   for (int i = 0; i < 9; ++i) {
-    Frame(0.5f);
+    Frames(1, 500ms);
     values.push_back(static_cast<int>(value * 10));
   }
   GameTime::SetScale(1);
@@ -110,7 +108,7 @@ TEST_F(UIExtensionsTest, RectanglesAndLayouts) {
   const auto scroll = find("Scroll")->GetComponent<ScrollView>();
   scroll->SetHorizontalNormalizedPosition(0.2f);
   ScrollTo(scroll, 0.3f, 0.2f, Ease::Linear).Forget();
-  for (int i = 0; i < 3; ++i) Frame();
+  Frames(3, 100ms);
   EXPECT_NEAR(scroll->HorizontalNormalizedPosition(), 0.5f, 0.001f);
 }
 

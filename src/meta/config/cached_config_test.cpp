@@ -13,6 +13,7 @@
 #include "platform/core/json.h"
 #include "platform/storage/files.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/frames.h"
 #include "platform/testing/temporary_folder.h"
 #include "protomodel/config/config.h"
 #include "protomodel/poll/polls.proto.h"
@@ -28,15 +29,6 @@ using protomodel::rpc::GetConfigResponse;
 using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 using ::testing::UnorderedElementsAre;
-
-template <class T>
-T Finish(Task<T> task) {
-  while (!task.IsDone()) {
-    FrameLoop::RunFrame(100ms);
-    std::this_thread::sleep_for(1ms);
-  }
-  return task.Result();
-}
 
 Task<std::shared_ptr<const ServerStatus>> Online() { return FromResult(std::make_shared<const ServerStatus>()); }
 
@@ -238,7 +230,7 @@ TEST_F(CachedConfigTest, SectionsComeFromTheNearestPlaceThatHasThem) {
     downloads.clear();
 
     auto login = Login("{" + c.login + "}");
-    Finish(Start()->OnPartialConfig(login));
+    Finish(Start()->OnPartialConfig(login), 100ms);
     EXPECT_EQ(protomodel::ToJson(*login->configPartial), c.result);
     std::ranges::sort(downloads);
     EXPECT_EQ(downloads, c.downloads);
@@ -246,7 +238,7 @@ TEST_F(CachedConfigTest, SectionsComeFromTheNearestPlaceThatHasThem) {
 
     downloads.clear();
     login = Login("{" + c.login + "}");
-    Finish(Start()->OnPartialConfig(login));
+    Finish(Start()->OnPartialConfig(login), 100ms);
     EXPECT_EQ(protomodel::ToJson(*login->configPartial), c.result);
     EXPECT_EQ(downloads.size(), c.downloadsAgain);
   }
@@ -256,13 +248,13 @@ TEST_F(CachedConfigTest, TellsWhatItHas) {
   network = {{"leagues/l1", protomodel::Serialize(ConfigWith("leagues"))}};
   const auto manager = Start();
   EXPECT_EQ(manager->UsedHashesByConfigIdSerialized(), "{}");
-  Finish(manager->OnPartialConfig(Login(R"({"usedHashesByConfigId": {"polls": "\"p\"", "leagues": "l1"}})")));
+  Finish(manager->OnPartialConfig(Login(R"({"usedHashesByConfigId": {"polls": "\"p\"", "leagues": "l1"}})")), 100ms);
   EXPECT_EQ(manager->UsedHashesByConfigIdSerialized(), R"({"polls":"\"p\"","leagues":"l1"})");
   EXPECT_THAT(manager->Hashes(), ElementsAre("l1"));
   EXPECT_THAT(held, ElementsAre("l1"));
 
   const auto login = Login("{}");
-  Finish(manager->OnPartialConfig(login));
+  Finish(manager->OnPartialConfig(login), 100ms);
   EXPECT_FALSE(login->configPartial);
   EXPECT_THAT(manager->Hashes(), ElementsAre("l1"));
 
@@ -283,7 +275,7 @@ TEST_F(CachedConfigTest, AFullDiskKeepsNobodyFromPlaying) {
   const auto former = std::signal(SIGXFSZ, SIG_IGN);
   const rlimit small{100, old.rlim_max};
   setrlimit(RLIMIT_FSIZE, &small);
-  Finish(Start()->OnPartialConfig(login));
+  Finish(Start()->OnPartialConfig(login), 100ms);
   setrlimit(RLIMIT_FSIZE, &old);
   std::signal(SIGXFSZ, former);
 
@@ -351,7 +343,7 @@ TEST(RemoteConfigLoaderTest, TriesAgainWithPauses) {
     const auto start = GameTime::SinceStart();
     protomodel::Map<std::string, protomodel::String> hashes;
     hashes.Set("polls", c.hash);
-    const auto configs = Finish(loader->LoadConfigsAsync(hashes, "test", {}));
+    const auto configs = Finish(loader->LoadConfigsAsync(hashes, "test", {}), 100ms);
     EXPECT_EQ(configs.size(), c.isLoaded ? 1 : 0);
     EXPECT_EQ(next, c.answers.size());
     EXPECT_GE(GameTime::SinceStart() - start, c.shortest);
@@ -368,7 +360,7 @@ TEST(RemoteConfigLoaderTest, ADownloadThatDripsHoldsNobodyUp) {
   protomodel::Map<std::string, protomodel::String> hashes;
   hashes.Set("polls", "p1");
   const auto start = GameTime::SinceStart();
-  EXPECT_TRUE(Finish(loader->LoadConfigsAsync(hashes, "test", {})).empty());
+  EXPECT_TRUE(Finish(loader->LoadConfigsAsync(hashes, "test", {}), 100ms).empty());
   EXPECT_LE(GameTime::SinceStart() - start, 61s);
 }
 
@@ -379,7 +371,7 @@ TEST(RemoteConfigLoaderTest, StaysAwayWhenTheNetworkIsOff) {
       [](HttpRequest, CancellationToken) -> Task<HttpResponse> { throw InvalidOperationException("It was asked."); });
   protomodel::Map<std::string, protomodel::String> hashes;
   hashes.Set("polls", "p1");
-  EXPECT_TRUE(Finish(loader->LoadConfigsAsync(hashes, "test", {})).empty());
+  EXPECT_TRUE(Finish(loader->LoadConfigsAsync(hashes, "test", {}), 100ms).empty());
 }
 
 }  // namespace

@@ -148,9 +148,7 @@ std::int64_t ParseAmount(std::string_view text) {
 
 void Append(std::string_view value, const Config& config, Items& items) {
   while (!value.empty()) {
-    const auto end = std::min(value.find(','), value.size());
-    const auto token = Trimmed(value.substr(0, end));
-    value.remove_prefix(std::min(end + 1, value.size()));
+    const auto token = Trimmed(TakePart(value, ','));
     if (token.empty()) continue;
     if (auto item = ItemParser::TryParseToken(token, config)) items.push_back(std::move(item));
   }

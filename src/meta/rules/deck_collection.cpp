@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <tuple>
 
+#include "framework/utils/stable_sort.h"
 #include "meta/rules/card_collection.h"
 #include "meta/rules/check.h"
 #include "meta/rules/lists.h"
@@ -45,12 +46,7 @@ auto FindSlot(std::string_view cardId, Deck& deck) {
   return slot;
 }
 
-// An insertion sort, which keeps equal cards in their order.
-void Sort(auto& cards, auto configOf) {
-  const auto isBefore = [](const CardConfig& x, const CardConfig& y) { return DeckCollection::CompareCards(y, x); };
-  for (auto card = cards.begin(); card != cards.end(); ++card)
-    std::rotate(std::ranges::upper_bound(cards.begin(), card, configOf(*card), isBefore, configOf), card, card + 1);
-}
+bool IsBefore(const CardConfig& x, const CardConfig& y) { return DeckCollection::CompareCards(y, x); }
 
 }  // namespace
 
@@ -128,11 +124,11 @@ int DeckCollection::GetTypeCardsCount(const Deck& deck, CardType type, const Con
 
 void DeckCollection::SortDeck(Deck& deck, const Config& config) {
   std::erase_if(deck.cardIds, [&](const auto& id) { return id.empty() || !FindCard(id, config); });
-  Sort(deck.cardIds, [&](const auto& id) -> const CardConfig& { return *config.cards.At(id); });
+  StableSortBy(deck.cardIds, [&](const auto& id) -> const CardConfig& { return *config.cards.At(id); }, &IsBefore);
 }
 
 void DeckCollection::SortCards(std::vector<std::shared_ptr<const CardConfig>>& cards) {
-  Sort(cards, [](const auto& card) -> const CardConfig& { return *card; });
+  StableSortBy(cards, [](const auto& card) -> const CardConfig& { return *card; }, &IsBefore);
 }
 
 bool DeckCollection::CompareCards(const CardConfig& x, const CardConfig& y) {

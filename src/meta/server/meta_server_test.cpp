@@ -5,11 +5,13 @@
 #include "meta/testing/test_meta.h"
 #include "platform/core/format.h"
 #include "platform/tasks/completion_source.h"
+#include "platform/testing/frames.h"
 #include "protomodel/all_messages.h"
 
 namespace game {
 namespace {
 
+using namespace std::chrono_literals;
 using protomodel::config::Config;
 using protomodel::player::Profile;
 using ::testing::ElementsAre;
@@ -50,7 +52,7 @@ class MetaServerTest : public ::testing::Test {
   // The numbers that the backend was told in the next seconds.
   std::vector<int> Saves(int seconds) {
     _meta.client->requests.clear();
-    TestMeta::Frames(seconds);
+    Frames(seconds, 1s);
     std::vector<int> saves;
     for (const auto& [method, request] : _meta.client->requests)
       if (method == RpcMethod::SaveClient)
@@ -116,9 +118,9 @@ TEST_F(MetaServerTest, ConnectsUntilTheBackendAnswers) {
     if (!result) {
       response = std::make_shared<LoginResponse>();
       response->result = LoginStatus::UnsupportedVersion;
-      TestMeta::Frames(2);
+      Frames(2, 1s);
       EXPECT_FALSE(connected.IsDone());
-      TestMeta::Frames(2);
+      Frames(2, 1s);
     }
     EXPECT_EQ(connected.Result().result, result.value_or(ConnectResult::UnsupportedVersion));
     EXPECT_EQ(connected.Result().isConnected, result == ConnectResult::Success);

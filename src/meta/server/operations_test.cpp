@@ -4,6 +4,7 @@
 
 #include "meta/testing/test_meta.h"
 #include "platform/core/format.h"
+#include "platform/testing/frames.h"
 #include "protomodel/all_messages.h"
 #include "protomodel/runtime/json.h"
 #include "protomodel/testing/stock_messages.h"
@@ -11,6 +12,7 @@
 namespace game {
 namespace {
 
+using namespace std::chrono_literals;
 using protomodel::Any;
 using protomodel::player::Profile;
 
@@ -133,14 +135,14 @@ class OperationsTest : public ::testing::Test {
     battle.completed = true;
     _meta.SetLogin(profile, {});
     MetaServer::Disconnect();  // which also ends what still waits
-    TestMeta::Frames(1);
+    Frames(1, 1s);
     MetaServer::Connect().Forget();
 
     _reply = reply;
     _events.clear();
     _meta.client->requests.clear();
     const auto result = operation();
-    TestMeta::Frames(20);
+    Frames(20, 1s);
     auto text = result.IsDone() ? result.Result() : "waits";
     if (MetaServer::Profile()->Id() == "new") text += " +";
     text += _events;
@@ -367,7 +369,7 @@ TEST_F(PlayerTest, ReportsAMatchUntilTheBackendKnows) {
     TakeRequests<rpc::WinMatchRequest>();
     answer = [](const RpcRequest&) { return std::nullopt; };
     const auto won = MetaServer::WinMatch({}, {}, false, 0);
-    TestMeta::Frames(10);
+    Frames(10, 1s);
     const auto requests = TakeRequests<rpc::WinMatchRequest>();
     ASSERT_EQ(requests.size(), 11);
     EXPECT_EQ(requests.front(), requests.back());
@@ -378,10 +380,10 @@ TEST_F(PlayerTest, ReportsAMatchUntilTheBackendKnows) {
       refusal.type = error;
       throw ServerException(refusal);
     };
-    TestMeta::Frames(10);
+    Frames(10, 1s);
     EXPECT_EQ(won.IsDone(), isFinal) << ToString(error);
     answer = [](const RpcRequest&) { return Any::Pack(rpc::MatchResultResponse()); };
-    TestMeta::Frames(2);
+    Frames(2, 1s);
     EXPECT_TRUE(won.IsDone());
   }
 }
@@ -404,7 +406,7 @@ TEST_F(PlayerTest, HearsOfWhatTheProfileShowsToHaveHappened) {
       return Any::Pack(response);
     };
     const auto bought = MetaServer::BuyBattlePassLevel(1);
-    TestMeta::Frames(20);
+    Frames(20, 1s);
     ASSERT_TRUE(bought.IsDone());
     EXPECT_EQ(bought.Result(), hasHappened);
     EXPECT_EQ(bought.Result().verdict, hasHappened ? Verdict::Answered : Verdict::Unknown);
@@ -416,12 +418,12 @@ TEST_F(PlayerTest, GivesUpAMatchThatIsCancelled) {
   answer = [](const RpcRequest&) { return std::nullopt; };
   CancellationTokenSource player;
   const auto begun = MetaServer::BeginMatch({}, player.Token());
-  TestMeta::Frames(3);
+  Frames(3, 1s);
   player.Cancel();
-  TestMeta::Frames(1);
+  Frames(1, 1s);
   EXPECT_FALSE(begun.Result());
   TakeRequests<rpc::BeginMatchRequest>();
-  TestMeta::Frames(3);
+  Frames(3, 1s);
   EXPECT_TRUE(TakeRequests<rpc::BeginMatchRequest>().empty());
 }
 

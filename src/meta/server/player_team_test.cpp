@@ -4,11 +4,13 @@
 
 #include "meta/testing/test_messages.h"
 #include "meta/testing/test_meta.h"
+#include "platform/testing/frames.h"
 #include "protomodel/lobbymember/lobbymember.proto.h"
 
 namespace game {
 namespace {
 
+using namespace std::chrono_literals;
 using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 
@@ -25,7 +27,7 @@ TEST(PlayerTeamTest, TheBackendNamesItAndHearsOfTheLeavingInTheEnd) {
   meta.meta->Initialize();
   meta.SetLogin(MessageFrom<protomodel::player::Profile>(R"({"info": {"id": "anna"}})"), protomodel::config::Config());
   MetaServer::Connect().Forget();
-  TestMeta::Frames(2);
+  Frames(2, 1s);
   const auto team = meta.container->Resolve<PlayerTeam>();
   std::vector<std::string> news;
   const auto listener = team->Changed.Subscribe([&](const PlayerTeam::News& change) {
@@ -47,12 +49,12 @@ TEST(PlayerTeamTest, TheBackendNamesItAndHearsOfTheLeavingInTheEnd) {
     return std::ranges::count(meta.client->requests, RpcMethod::RemoveLobbyMember,
                               [](const auto& one) { return one.first; });
   };
-  TestMeta::Frames(10);
+  Frames(10, 1s);
   const auto calls = countCalls();
   EXPECT_GT(calls, 1);
 
   MetaServer::Raise<LobbyRemovedEvent>();
-  TestMeta::Frames(10);
+  Frames(10, 1s);
   EXPECT_LE(countCalls(), calls + 1);
   EXPECT_THAT(take(), IsEmpty());
   MetaServer::Raise<LobbyChangedEvent>(LobbyOf("anna", 5, 5), 0);  // with the same friend

@@ -41,10 +41,6 @@ class TestMeta {
   ~TestMeta() { container->Dispose(); }
   TestMeta(const TestMeta&) = delete;
 
-  static void Frames(int count, std::chrono::nanoseconds duration = std::chrono::seconds(1)) {
-    while (count-- > 0) FrameLoop::RunFrame(duration);
-  }
-
   // Has the backend answer the next logins with this player.
   void SetLogin(protomodel::player::Profile profile, protomodel::config::Config config) const {
     client->login.response->profile = std::move(profile);

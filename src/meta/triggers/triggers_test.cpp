@@ -11,6 +11,8 @@
 #include "meta/triggers/registration.h"
 #include "platform/core/json.h"
 #include "platform/storage/player_prefs.h"
+#include "platform/tasks/completion_source.h"
+#include "platform/testing/frames.h"
 #include "platform/testing/temporary_folder.h"
 #include "protomodel/cards/common.proto.h"
 #include "protomodel/clock.h"
@@ -19,6 +21,7 @@
 namespace game {
 namespace {
 
+using namespace std::chrono_literals;
 using protomodel::Any;
 using protomodel::StoppedClock;
 using ::testing::HasSubstr;
@@ -144,7 +147,7 @@ TEST_F(TriggersTest, OffersAreUploadedOnlyWhenTheyChange) {
   const std::tuple<int, std::string, int> moments[] = {{1099, "a", 1}, {1100, "", 2}, {1199, "", 2}, {1200, "", 3}};
   for (const auto& [time, offers, uploads] : moments) {
     const StoppedClock later(time);
-    TestMeta::Frames(20);
+    Frames(20, 1s);
     EXPECT_EQ(std::pair(client.Offers(), client.uploads), std::pair(offers, uploads)) << time;
   }
 }

@@ -12,6 +12,7 @@
 #include "platform/scene/template.h"
 #include "platform/storage/files.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/frames.h"
 #include "platform/testing/temporary_folder.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/label.h"
@@ -19,13 +20,12 @@
 namespace game {
 namespace {
 
+using namespace std::chrono_literals;
 using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 
 std::vector<std::string> s_log;
 std::vector<std::string> TakeCalls() { return std::exchange(s_log, {}); }
-
-void LongFrame() { FrameLoop::RunFrame(std::chrono::milliseconds(125)); }
 
 class AnimationTest : public ::testing::Test {
  protected:
@@ -43,7 +43,7 @@ class AnimationTest : public ::testing::Test {
   std::vector<int> Values(int frames) {
     std::vector<int> values;
     for (int i = 0; i < frames; ++i) {
-      LongFrame();
+      Frames(1, 125ms);
       values.push_back(static_cast<int>(std::lround(_value * 100)));
     }
     return values;
@@ -98,12 +98,12 @@ TEST_F(AnimationTest, TweensTellOfTheirProgress) {
     return tween.OnStepComplete(log("loop")).OnComplete(log("complete")).OnKill(log("kill"));
   };
   listen(Change(1, 0.25f).SetLoops(2));
-  for (int i = 0; i < 6; ++i) LongFrame();
+  Frames(6, 125ms);
   EXPECT_THAT(TakeCalls(), ElementsAre("loop", "loop", "complete", "kill"));
 
   auto killed = listen(Change(1, 0.25f));
   killed.Kill();
-  LongFrame();
+  Frames(1, 125ms);
   EXPECT_FALSE(killed.IsActive());
   EXPECT_THAT(TakeCalls(), ElementsAre("kill"));
 
@@ -113,17 +113,17 @@ TEST_F(AnimationTest, TweensTellOfTheirProgress) {
   EXPECT_THAT(TakeCalls(), ElementsAre("loop", "complete", "kill"));
 
   auto paused = Change(0, 0.5f);
-  LongFrame();
+  Frames(1, 125ms);
   paused.Pause();
   const auto still = _value;
-  LongFrame();
+  Frames(1, 125ms);
   EXPECT_EQ(_value, still);
   paused.Restart();
   EXPECT_EQ(_value, 5);
   paused.Kill();
 
   Sequence().Append(Change(1, 0.25f).OnComplete(log("first"))).AppendCallback(log("between")).Append(Change(2, 0.125f));
-  for (int i = 0; i < 3; ++i) LongFrame();
+  Frames(3, 125ms);
   EXPECT_THAT(TakeCalls(), ElementsAre("first", "between"));
 
   // Also in loops that are shorter than a frame, and whatever times add up to.
@@ -134,7 +134,7 @@ TEST_F(AnimationTest, TweensTellOfTheirProgress) {
           .AppendInterval(first)
           .Append(Change(1, second).OnComplete(log("end")))
           .SetLoops(2);
-      for (int i = 0; i < 16; ++i) LongFrame();
+      Frames(16, 125ms);
       EXPECT_THAT(TakeCalls(), ElementsAre("begin", "end", "begin", "end")) << first << " " << second;
     }
   }
@@ -154,13 +154,13 @@ TEST_F(AnimationTest, TweensEndWithWhatTheyChange) {
   group->SetAlpha(0);
   FadeTo(group, 1, 0.25f).SetEase(Ease::Linear).OnKill([] { s_log.emplace_back("faded"); });
   CountTo(label, 0, 123'456'789, 0.25f).SetEase(Ease::Linear);
-  LongFrame();
+  Frames(1, 125ms);
   EXPECT_EQ(group->Alpha(), 0.5f);
   EXPECT_EQ(label->GetText(), "61,728,395");
   Destroy(group);
-  LongFrame();
+  Frames(1, 125ms);
   EXPECT_EQ(label->GetText(), "123,456,789");
-  LongFrame();
+  Frames(1, 125ms);
   EXPECT_THAT(TakeCalls(), ElementsAre("faded"));
 
   ScaleTo(label->GetTransform(), 2, 1).SetTag(label).OnKill([] { s_log.emplace_back("killed"); });
@@ -170,8 +170,8 @@ TEST_F(AnimationTest, TweensEndWithWhatTheyChange) {
   EXPECT_THAT(TakeCalls(), ElementsAre("killed"));
 
   TweenTo([]() -> float { throw InvalidOperationException("no value"); }, [](float) {}, 1, 1);
-  LongFrame();
-  LongFrame();
+  Frames(1, 125ms);
+  Frames(1, 125ms);
   EXPECT_THAT(errors, ElementsAre("no value"));
 }
 
@@ -250,7 +250,7 @@ TEST_F(AnimationTest, AnimatorsCallWhatTheirClipsWould) {
   };
   for (const auto& step : steps) {
     step.act();
-    LongFrame();
+    Frames(1, 125ms);
     EXPECT_EQ(TakeCalls(), step.expected) << step.what;
   }
   animator->Call("Finish");

@@ -16,6 +16,10 @@ bool IsBlank(std::string_view text);
 // The text without the white space around it.
 std::string_view Trimmed(std::string_view text);
 
+// Splits a text: takes the part before the first separator off it, and the separator too.
+//   while (!text.empty()) Use(TakePart(text, ','));
+std::string_view TakePart(std::string_view& text, char separator);
+
 // The text with `to` wherever `from` stood.
 std::string Replaced(std::string text, std::string_view from, std::string_view to);
 

@@ -3,7 +3,6 @@
 #include <png.h>
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "platform/core/errors.h"
@@ -12,9 +11,7 @@
 namespace game {
 
 Color32 Color32::From(const Color& color) {
-  const auto byte = [](float part) {
-    return static_cast<std::uint8_t>(std::lround(std::clamp(part, 0.0f, 1.0f) * 255));
-  };
+  const auto byte = [](float part) { return static_cast<std::uint8_t>(std::clamp(part, 0.0f, 1.0f) * 255 + 0.5f); };
   return {byte(color.r), byte(color.g), byte(color.b), byte(color.a)};
 }
 

@@ -6,6 +6,7 @@
 
 #include "platform/core/format.h"
 #include "platform/core/json.h"
+#include "platform/core/text.h"
 #include "platform/lockstep/fields.h"
 #include "platform/lockstep/simulation.h"
 
@@ -16,9 +17,8 @@ namespace {
 std::map<std::string_view, std::string_view> RecordsOf(std::string_view dump) {
   std::map<std::string_view, std::string_view> records;
   while (!dump.empty()) {
-    const auto line = dump.substr(0, dump.find('\n'));
+    const auto line = TakePart(dump, '\n');
     records[line.substr(0, line.find(" {"))] = line;
-    dump.remove_prefix(std::min(dump.size(), line.size() + 1));
   }
   return records;
 }

@@ -3,7 +3,7 @@
 
 #include "platform/picture/renderer.h"
 #include "platform/scene/scenes.h"
-#include "platform/tasks/frame_loop.h"
+#include "platform/testing/frames.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
@@ -14,8 +14,6 @@
 
 namespace game {
 namespace {
-
-void Frame() { FrameLoop::RunFrame(std::chrono::milliseconds(16)); }
 
 // A thousand boxes with a label in each. `moves` says whether the list of triangles is another one in every frame.
 void DrawInterface(benchmark::State& state, bool moves) {
@@ -43,7 +41,7 @@ void DrawInterface(benchmark::State& state, bool moves) {
     for (auto _ : state) {
       state.PauseTiming();
       if (moves) all->SetAnchoredPosition({x = 1 - x, 0});
-      Frame();
+      Frames(1);
       state.ResumeTiming();
       renderer.Draw();
     }

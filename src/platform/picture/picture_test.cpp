@@ -12,6 +12,7 @@
 #include "platform/scene/template.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/frames.h"
 #include "platform/testing/painter.h"
 #include "platform/testing/temporary_folder.h"
 #include "platform/ui/canvas.h"
@@ -34,8 +35,6 @@ void PrintTo(const Color32& color, std::ostream* out) { *out << +color.r << " " 
 namespace {
 
 using ::testing::ElementsAre;
-
-void Frame() { FrameLoop::RunFrame(std::chrono::milliseconds(20)); }
 
 class Controls final : public Component {
  public:
@@ -131,7 +130,7 @@ TEST_F(PictureTest, LooksAsTheInterfaceSays) {
 
   for (const Vector2 size : {Vector2{1280, 720}, {390, 844}}) {
     Screen::SetSize(size);
-    Frame();
+    Frames(1);
     const auto drawn = Screen::Capture();
     const Painter painted(Color32{0, 0, 0});
     const auto name = std::to_string(drawn->Width()) + ".png";
@@ -213,7 +212,7 @@ TEST_F(PictureTest, MaterialsDecideHowThingsLook) {
   };
   for (const auto& step : steps) {
     step.change();
-    Frame();
+    Frames(1);
     const auto picture = Screen::Capture();
     const auto expect = [&](int x, Color32 expected) {
       const auto at = picture->Pixels()[picture->IndexOf(x, 32)];
@@ -244,7 +243,7 @@ struct StillWindow {
   }
   bool IsDrawn() const {
     window->HandleEvents();
-    Frame();
+    Frames(1);
     return window->Draw();
   }
   // The display's own news about the window may come late.

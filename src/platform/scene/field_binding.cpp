@@ -7,6 +7,7 @@
 
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
+#include "platform/core/text.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/life_cycle.h"
 
@@ -167,8 +168,7 @@ class Binder final : public Fields {
 AnyRef FindByPath(Transform& start, std::string_view path, const ComponentClass& wanted) {
   auto* object = &start;
   while (object && !path.empty()) {
-    const auto name = path.substr(0, path.find('/'));
-    path.remove_prefix(std::min(name.size() + 1, path.size()));
+    const auto name = TakePart(path, '/');
     const auto child = object->Find(name);
     object = child ? child.Get() : TheOnly(Named(*object, name, wanted));
   }

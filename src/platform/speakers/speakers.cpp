@@ -4,9 +4,11 @@
 #include <AL/al.h>
 #include <AL/alc.h>
 #include <AL/alext.h>
+#include <dlfcn.h>
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 
 #include "platform/audio/sound_bank.h"
 #include "platform/device/application.h"
@@ -38,8 +40,20 @@ std::shared_ptr<Speakers> OpenOn(ALCdevice* handle, std::vector<ALCint> attribut
   auto device =
       std::make_unique<Speakers::Device>(handle, handle ? alcCreateContext(handle, attributes.data()) : nullptr);
   if (device->context) return New<Speakers>(std::move(device));
-  Console::Warning("There is no sound device. The game goes on without sound.");
+  Console::Log("There is no sound device. The game goes on without sound.");
   return nullptr;
+}
+
+void IgnoreError(const char*, int, const char*, int, const char*, ...) {}  // as ALSA calls it
+
+// Without a sound device, OpenAL and ALSA below it fill the terminal with errors. Whoever looks for the reason sets the
+// variable himself.
+void KeepLibrariesQuiet() {
+  if (std::getenv("ALSOFT_LOGLEVEL")) return;
+  setenv("ALSOFT_LOGLEVEL", "0", /*replace=*/1);
+  void* const alsa = dlopen("libasound.so.2", RTLD_LAZY);  // the one that OpenAL loads
+  void* const setHandler = alsa ? dlsym(alsa, "snd_lib_error_set_handler") : nullptr;
+  if (setHandler) reinterpret_cast<int (*)(decltype(&IgnoreError))>(setHandler)(&IgnoreError);
 }
 
 // Half as large as those that the synthesiser makes.
@@ -70,7 +84,10 @@ auto OrderOf(const auto& voiceOrSource) { return std::pair(voiceOrSource.run, vo
 
 }  // namespace
 
-std::shared_ptr<Speakers> Speakers::Open() { return OpenOn(alcOpenDevice(nullptr), {}); }
+std::shared_ptr<Speakers> Speakers::Open() {
+  KeepLibrariesQuiet();
+  return OpenOn(alcOpenDevice(nullptr), {});
+}
 
 std::shared_ptr<Speakers> Speakers::OpenLoopback() {
   return OpenOn(alcLoopbackOpenDeviceSOFT(nullptr), {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT,

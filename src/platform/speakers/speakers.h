@@ -20,7 +20,7 @@ class Speakers final : public Object, ISoundOutput {
  public:
   static constexpr int kLoopbackRate = 48000;
 
-  // Null where there is no sound device; the console says so.
+  // Null where there is no sound device; the log says so.
   static std::shared_ptr<Speakers> Open();
   // Plays into memory, and only when Render is called.
   static std::shared_ptr<Speakers> OpenLoopback();

@@ -11,6 +11,7 @@
 
 #include "platform/audio/sound_bank.h"
 #include "platform/core/format.h"
+#include "platform/core/text.h"
 
 namespace game {
 namespace {
@@ -82,8 +83,8 @@ std::vector<Chord> ReadNotes(const std::string& notes) {
     const auto colon = word.find(':');
     if (colon != std::string::npos) std::from_chars(word.data() + colon + 1, word.data() + word.size(), chord.steps);
     if (chord.steps < 1) throw FormatException(Format("The note {0} has no length.", word));
-    std::istringstream names(word.substr(0, colon));
-    for (std::string name; std::getline(names, name, '+') && name != "-";) chord.pitches.push_back(PitchOf(name));
+    auto names = std::string_view(word).substr(0, colon);
+    while (!names.empty() && names != "-") chord.pitches.push_back(PitchOf(std::string(TakePart(names, '+'))));
   }
   return chords;
 }

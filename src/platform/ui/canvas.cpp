@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "platform/core/fields.h"
-#include "platform/ui/picture.h"
+#include "platform/ui/interface_loop.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/selectable.h"
 
@@ -55,7 +55,7 @@ Rect Canvas::PixelRect() const {
 void Canvas::Validate() { GetRect()->Arrange(); }
 
 void Canvas::OnWake() {
-  detail::StartInterface();
+  StartInterfaceLoop();
   s_canvases.push_back(this);
   GetRect()->GetParts().canvas = this;
   GetRect()->Arrange();

@@ -9,7 +9,6 @@
 #include "platform/core/fields.h"
 #include "platform/scene/game_object.h"
 #include "platform/ui/canvas.h"
-#include "platform/ui/picture.h"
 
 namespace game {
 namespace {
@@ -165,7 +164,6 @@ void ContentSizeFitter::Apply(Axis axis) {
 }
 
 void ContentSizeFitter::OnEnable() {
-  detail::StartInterface();
   GetRect()->GetParts().fitter = this;
   Layout::Mark(*GetRect());
 }
@@ -193,7 +191,6 @@ void LayoutGroup::Validate() { Mark(); }
 void LayoutGroup::Mark() { Layout::Mark(*GetRect()); }
 
 void LayoutGroup::OnEnable() {
-  detail::StartInterface();
   GetRect()->GetParts().layout = this;
   Mark();
 }

@@ -7,13 +7,8 @@
 #include <type_traits>
 #include <utility>
 
-#include "platform/core/subscription.h"
-#include "platform/tasks/frame_loop.h"
-#include "platform/text/glyph_atlas.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/graphic.h"
-#include "platform/ui/layout.h"
-#include "platform/ui/pointer.h"
 #include "platform/ui/screen.h"
 
 namespace game {
@@ -183,8 +178,7 @@ struct State {
   std::vector<UILayeredVertex> layeredVertices;
   std::vector<UIPicture::Range> ranges;
   std::uint64_t version = 0;
-  bool isDrawn = true;     // the lists show the view
-  bool isCurrent = false;  // nothing can have changed since the view was taken
+  bool isDrawn = true;  // the lists show the view
 };
 
 State& Now() {
@@ -278,15 +272,6 @@ std::vector<Canvas*> RootsInOrder() {
   return roots;
 }
 
-// Letters have the size that the screen needs.
-void FitScreen() {
-  GlyphAtlas::Clear();
-  for (auto* const canvas : Canvas::All()) {
-    canvas->GetRect()->Arrange();
-    for (const auto& graphic : canvas->GetComponentsInChildren<Graphic>(true)) graphic->SetVerticesDirty();
-  }
-}
-
 void TakeView() {
   Graphic::RebuildChanged();
   auto& state = Now();
@@ -329,7 +314,7 @@ const std::vector<UIPicture::Range>& UIPicture::Ranges() { return Now().ranges; 
 std::uint64_t UIPicture::Version() { return Now().version; }
 
 std::vector<Ref<GameObject>> UIPicture::ObjectsAt(Vector2 point) {
-  if (!std::exchange(Now().isCurrent, false)) TakeView();
+  TakeView();
   std::vector<Ref<GameObject>> objects;
   for (const auto& item : Now().view.items | std::views::reverse)
     if (IsHit(item, point)) objects.push_back(item.graphic->GetGameObject());
@@ -357,23 +342,6 @@ std::vector<UIPicture::Target> UIPicture::LastSeenAround(Vector2 point, float di
       targets.push_back({item.graphic->GetGameObject(), min, max});
   }
   return targets;
-}
-
-void detail::StartInterface() {
-  static const auto& subscriptions = *new std::vector<Subscription>([] {
-    std::vector<Subscription> all;
-    all.push_back(FrameLoop::AddListener(FramePhase::Last, [] {  // what was destroyed has left by now
-      Graphic::StepFades();
-      Layout::RebuildMarked();
-      UIPicture::Update();
-      Now().isCurrent = true;
-      PointerInput::Refresh();
-      Now().isCurrent = false;
-    }));
-    all.push_back(Screen::Changed().Subscribe(&FitScreen));
-    return all;
-  }());
-  static_cast<void>(subscriptions);
 }
 
 }  // namespace game

@@ -46,9 +46,4 @@ class UIPicture {
   static std::vector<Target> LastSeenAround(Vector2 point, float distance);
 };
 
-namespace detail {
-// From now on frames arrange and draw the interface.
-void StartInterface();
-}  // namespace detail
-
 }  // namespace game

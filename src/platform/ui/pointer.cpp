@@ -196,7 +196,7 @@ void PointerInput::SetConfined(bool isConfined) { ThePointer().isConfined = isCo
 void PointerInput::Refresh() {
   if (!ThePointer().isThere || std::exchange(ThePointer().seenVersion, UIPicture::Version()) == UIPicture::Version())
     return;
-  Hover(Uppermost());
+  Hover(UIPicture::LastSeenAt(ThePointer().position));
 }
 
 void EventTrigger::Clear() {

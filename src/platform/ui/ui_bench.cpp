@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "platform/scene/scenes.h"
-#include "platform/tasks/frame_loop.h"
+#include "platform/testing/frames.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
@@ -12,8 +12,6 @@
 
 namespace game {
 namespace {
-
-void Frame() { FrameLoop::RunFrame(std::chrono::milliseconds(16)); }
 
 template <class T>
 Ref<T> Add(const std::string& name, Ref<Transform> parent) {
@@ -38,13 +36,13 @@ std::vector<Ref<Label>> MakeLists() {
       labels.back()->SetText("Row " + std::to_string(row));
     }
   }
-  Frame();
+  Frames(1);
   return labels;
 }
 
 void UnchangedFrame(benchmark::State& state) {
   MakeLists();
-  for (auto _ : state) Frame();
+  for (auto _ : state) Frames(1);
   Scenes::Clear();
 }
 BENCHMARK(UnchangedFrame)->Unit(benchmark::kMicrosecond);
@@ -57,7 +55,7 @@ void FrameWhereAllMoves(benchmark::State& state) {
     x = x < 100 ? x + 1 : 0;
     for (const auto* const list : canvas->ChildList())
       static_cast<RectTransform*>(const_cast<Transform*>(list))->SetAnchoredPosition({x, -540});
-    Frame();
+    Frames(1);
   }
   Scenes::Clear();
 }
@@ -69,7 +67,7 @@ void FrameWhereAllChanges(benchmark::State& state) {
   int number = 0;
   for (auto _ : state) {
     for (const auto& label : labels) label->SetText("Row " + std::to_string(++number));
-    Frame();
+    Frames(1);
   }
   Scenes::Clear();
 }

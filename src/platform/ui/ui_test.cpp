@@ -7,7 +7,7 @@
 #include "platform/scene/plain_template.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
-#include "platform/tasks/frame_loop.h"
+#include "platform/testing/frames.h"
 #include "platform/testing/painter.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/dropdown.h"
@@ -34,8 +34,6 @@ using ::testing::IsEmpty;
 
 std::vector<std::string> s_log;
 std::vector<std::string> TakeNotes() { return std::exchange(s_log, {}); }
-
-void Frame() { FrameLoop::RunFrame(std::chrono::milliseconds(20)); }
 
 // Logs what pointers do with it, under the name of its object.
 class PointerProbe : public Component,
@@ -74,7 +72,7 @@ class UITest : public ::testing::Test {
 
   Ref<GameObject> Load(const std::string& json) {
     _top = Instantiate(LoadTemplate("Top", json));
-    Frame();
+    Frames(1);
     return _top;
   }
   template <class T = RectTransform>
@@ -224,18 +222,18 @@ TEST_F(UITest, LayoutsFollowTheirContent) {
   const auto height = [&] { return list->Size().y - 2 * 10; };
   EXPECT_EQ(height(), line + 5 + 30);
   Find<Label>("List/Text")->SetText("long enough to need one line more");
-  Frame();
+  Frames(1);
   EXPECT_NEAR(height(), 2 * line + 5 + 30, 0.01f);
   Find("List/Row")->GetGameObject()->SetActive(false);
-  Frame();
+  Frames(1);
   EXPECT_NEAR(height(), 2 * line, 0.01f);
   const auto row = GameObject::Create("new", list)->AddComponent<LayoutElement>();
   row->SetPreferredHeight(7);
-  Frame();
+  Frames(1);
   EXPECT_NEAR(height(), 2 * line + 5 + 7, 0.01f);
   Destroy(row->GetGameObject());
-  Frame();
-  Frame();
+  Frames(1);
+  Frames(1);
   EXPECT_NEAR(height(), 2 * line, 0.01f);
 }
 
@@ -250,7 +248,7 @@ TEST_F(UITest, LayoutsFollowOthersThatHaveTheirTurnLater) {
   Find<LayoutElement>("Outer/Page/Inner/Item")->SetPreferredHeight(10);
   Find<LayoutElement>("Outer/Page")->SetPreferredWidth(300);
   Find<HorizontalLayoutGroup>("Outer/Page/Inner")->SetSpacing(1);
-  Frame();
+  Frames(1);
   EXPECT_EQ(Find("Outer/Page/Inner")->Size().x, 300);
   EXPECT_EQ(Find("Outer/Page/Inner/Item")->Size().x, 300);
 }
@@ -365,17 +363,17 @@ TEST_F(UITest, HandlersHearOfPointers) {
          PointerInput::Release();
        },
        {"List down0", "List up"}},
-      {"the list has gone from under it", [] { Frame(); }, {"List exit"}},
+      {"the list has gone from under it", [] { Frames(1); }, {"List exit"}},
       {"and comes back",
        [&] {
          Find("List")->SetAnchoredPosition({});
-         Frame();
+         Frames(1);
        },
        {"List enter"}},
       {"is hidden",
        [&] {
          Find("List")->GetGameObject()->SetActive(false);
-         Frame();
+         Frames(1);
        },
        {"List exit"}},
   };
@@ -492,14 +490,14 @@ TEST_F(UITest, DropdownsOfferTheirOptions) {
   const auto dropdown = Find<Dropdown>("Dropdown");
   const auto onChange = dropdown->ValueChanged.Subscribe([](int value) { s_log.push_back(std::to_string(value)); });
   Click({960, 540});
-  Frame();
+  Frames(1);
   Click({960, 540 - 150 - 150});  // the second entry, which stands above what comes later
   EXPECT_EQ(Find<Label>("Dropdown/Text")->GetText(), "b");
   EXPECT_FALSE(dropdown->IsOpen());
   Click({960, 540});
   EXPECT_TRUE(dropdown->IsOpen());
   Click({5, 5});
-  Frame();
+  Frames(1);
   EXPECT_FALSE(dropdown->IsOpen());
   EXPECT_EQ(UIPicture::ObjectsAt({960, 340}).front()->Name(), "Later");
   EXPECT_THAT(TakeNotes(), ElementsAre("1"));
@@ -521,14 +519,14 @@ TEST_F(UITest, ScrollViewsMoveTheirContent) {
   EXPECT_EQ(view->VerticalNormalizedPosition(), 1);
   EXPECT_NEAR(bar->Size(), 0.2f, 0.001f);
   content->SetAnchoredPosition({0, 400});
-  Frame();
+  Frames(1);
   EXPECT_EQ(changes, 1);
   EXPECT_NEAR(view->VerticalNormalizedPosition(), 0.5f, 0.001f);
   EXPECT_NEAR(bar->Value(), 0.5f, 0.001f);
   bar->SetValue(0.25f);
   EXPECT_NEAR(content->AnchoredPosition().y, 600, 0.1f);
-  Frame();
-  Frame();
+  Frames(1);
+  Frames(1);
   EXPECT_EQ(changes, 2);
 
   // Thrown, it runs on, goes beyond its end and comes back.
@@ -536,14 +534,14 @@ TEST_F(UITest, ScrollViewsMoveTheirContent) {
   PointerInput::Press();
   for (float y = 500; y <= 620; y += 20) {
     PointerInput::Move({960, y});
-    Frame();
+    Frames(1);
   }
   PointerInput::Release();
   const auto thrown = content->AnchoredPosition().y;
   EXPECT_NEAR(thrown, 700, 1);
-  Frame();
+  Frames(1);
   EXPECT_GT(content->AnchoredPosition().y, thrown);
-  for (int i = 0; i < 100; ++i) Frame();
+  Frames(100);
   EXPECT_EQ(view->VerticalNormalizedPosition(), 0);
   PointerInput::Scroll({0, 1});
   EXPECT_NEAR(content->AnchoredPosition().y, 740, 0.1f);
@@ -642,7 +640,7 @@ TEST_F(UITest, BoxesThatComeAgainLookTheSame) {
     // Another size of the screen needs other pictures.
     for (const Vector2 size : {Vector2{960, 540}, {1920, 1080}}) {
       Screen::SetSize(size);
-      Frame();
+      Frames(1);
     }
     EXPECT_LE(differenceFromA(Painter(), 0), 2) << box;
     Scenes::Clear();
@@ -654,11 +652,11 @@ TEST_F(UITest, BoxesThatComeAgainAreWholeAndHaveNoDarkEdges) {
     const std::string box = R"({ "Image": { "box": { "corners": [1, 1, 1, 1] } } })";
     Load(R"({ "Canvas": {}, "children": { "A": )" + box + R"(, "B": )" + box + R"(, "C": )" + box + " } }");
     for (const auto* const name : {"A", "B", "C"}) Find(name)->SetSizeDelta(size);
-    Frame();
+    Frames(1);
     Find("A")->GetGameObject()->SetActive(false);
     Find("B")->GetGameObject()->SetActive(false);
     Find("C")->SetLocalScale({scale, scale, 1});
-    Frame();
+    Frames(1);
     const Painter onWhite({255, 255, 255});
     const Painter onBlack({0, 0, 0});
     for (int y = 0; y < 1080; ++y) {
@@ -675,7 +673,7 @@ TEST_F(UITest, BoxesThatComeAgainAreWholeAndHaveNoDarkEdges) {
 TEST_F(UITest, ViewsThatNobodyHasDrawnCanBeUsed) {
   ComponentClasses::Register<Shop, Offer>();
   const auto shop = Instantiate(MakePlainTemplate("Shop", Type::Of<Shop>()))->GetComponent<Shop>();
-  Frame();
+  Frames(1);
   EXPECT_EQ(shop->_title->GetText(), "Title");
   const auto& buy = shop->_offers.at(0)->_buyButton;
   const auto onClick = buy->Clicked.Subscribe([] { s_log.push_back("bought"); });
@@ -744,11 +742,11 @@ class RandomInterface {
   }
 
   void Check() {
-    Frame();
+    Frames(1);
     const auto changed = UIPicture::Vertices();
     const auto copy = Instantiate(_top);
     _top->SetActive(false);
-    Frame();
+    Frames(1);
     const auto& made = UIPicture::Vertices();
     ASSERT_EQ(changed.size(), made.size());
     for (std::size_t i = 0; i < made.size(); ++i) {

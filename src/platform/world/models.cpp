@@ -33,6 +33,7 @@ bool IsFile(const std::string& name) {
          is_regular_file(Folder() / (name + ".json"));
 }
 
+// A model that is being built keeps only those waiting who want the same one.
 class Library {
  public:
   static Library& Get() {
@@ -41,21 +42,40 @@ class Library {
   }
 
   const ModelShape& Shape(const std::string& name) {
-    const std::lock_guard lock(_mutex);
-    if (const auto known = _shapes.find(name); known != _shapes.end()) return known->second;
-    try {
-      return _shapes[name] = BuildModelShape(name, [this](const std::string& file) { return Merged(file, 0); });
-    } catch (const Exception& error) {
-      Console::Error("Can't build the model \"{0}\": {1}", name, error.Message());
-      return _shapes[name] = BuildModelShape(name, [](const std::string&) { return ParseJson(kStandIn); });
-    }
+    auto& entry = EntryOf(name);
+    std::call_once(entry.isBuilt, [&] { entry.shape = Build(name); });
+    return entry.shape;
   }
 
  private:
+  struct Entry {
+    std::once_flag isBuilt;
+    ModelShape shape;
+  };
+
+  Entry& EntryOf(const std::string& name) {
+    const std::lock_guard lock(_mutex);
+    return _shapes[name];
+  }
+
+  ModelShape Build(const std::string& name) {
+    try {
+      return BuildModelShape(name, [this](const std::string& file) { return Merged(file, 0); });
+    } catch (const Exception& error) {
+      Console::Error("Can't build the model \"{0}\": {1}", name, error.Message());
+      return BuildModelShape(name, [](const std::string&) { return ParseJson(kStandIn); });
+    }
+  }
+
   const Json& File(const std::string& name) {
-    if (const auto known = _files.find(name); known != _files.end()) return known->second;
+    {
+      const std::lock_guard lock(_mutex);
+      if (const auto known = _files.find(name); known != _files.end()) return known->second;
+    }
     if (!IsFile(name)) throw FormatException(Format("There is no file for \"{0}\".", name));
-    return _files[name] = ParseJson(ReadFile(Folder() / (name + ".json")));
+    auto content = ParseJson(ReadFile(Folder() / (name + ".json")));
+    const std::lock_guard lock(_mutex);
+    return _files.try_emplace(name, std::move(content)).first->second;
   }
 
   Json Merged(const std::string& name, int depth) {
@@ -75,7 +95,7 @@ class Library {
 
   std::mutex _mutex;
   std::map<std::string, Json> _files;
-  std::map<std::string, ModelShape> _shapes;
+  std::map<std::string, Entry> _shapes;
 };
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "platform/world/sprite_sheet.h"
 
+#include "platform/tasks/parallel_job.h"
 #include "platform/world/noise.h"
 
 namespace game {
@@ -82,13 +83,15 @@ std::shared_ptr<Texture> Paint() {
   auto sheet = New<Texture>("World sprites", kCell * kColumns, kCell * kColumns);
   const auto pixels = sheet->Edit();
   const auto inCell = [](int pixel) { return (static_cast<float>(pixel % kCell) - 63.5f) / 62; };  // edges stay clear
-  for (int y = 0; y < sheet->Height(); ++y) {
+  ParallelJob rows([&](int y) {
     for (int x = 0; x < sheet->Width(); ++x) {
       const auto sprite = static_cast<WorldSprite>(x / kCell + y / kCell * kColumns);
       const auto [alpha, light] = TexelOf(sprite, {inCell(x), -inCell(y)});
       pixels[sheet->IndexOf(x, y)] = Color32::From({light * alpha, light * alpha, light * alpha, alpha});
     }
-  }
+  });
+  rows.Schedule(sheet->Height(), 16);
+  rows.Complete();
   return sheet;
 }
 

@@ -8,6 +8,7 @@
 #include "platform/world/line_renderer.h"
 #include "platform/world/model.h"
 #include "platform/world/model_pictures.h"
+#include "platform/world/models.h"
 #include "platform/world/particle_system.h"
 
 namespace game {
@@ -18,6 +19,7 @@ void RegisterWorldClasses() {
   ComponentClasses::Register<ParticleSystem, ParticleRenderer>();
   ComponentClasses::Register<Collider, BoxCollider, SphereCollider, RigidBody>();
   PictureSchemes::Register("model", [](const std::string& name) {
+    if (Camera::IsDrawn() && Models::Exists(name)) Models::Shape(name);  // takes long the first time
     return [name, film = std::make_shared<Texture::Picture>(FilmFor({}))] {
       return PictureOfModel(name, std::move(*film));
     };

@@ -7,8 +7,8 @@
 #include "simulation/combat/void_zone.h"
 #include "simulation/flow/globals.h"
 #include "simulation/flow/teams.h"
+#include "simulation/movement/movement_controller.h"
 #include "simulation/squads/squad.h"
-#include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
 #include "simulation/weapons/hits.h"
 

@@ -1,7 +1,5 @@
 #include <gmock/gmock.h>
 
-#include <map>
-
 #include "platform/core/errors.h"
 #include "platform/lockstep/dump.h"
 #include "platform/lockstep/links.h"
@@ -14,7 +12,6 @@
 #include "simulation/flow/player_statistics.h"
 #include "simulation/flow/players.h"
 #include "simulation/model/bits.h"
-#include "simulation/model/dictionaries.h"
 #include "simulation/model/entity_prewarm_config.h"
 #include "simulation/model/map.h"
 #include "simulation/model/math.h"
@@ -95,10 +92,6 @@ TEST_F(ModelTest, PrototypesBecomeEntities) {
   EXPECT_EQ(*_frame.Resolve(statistics.createdUnitsByTags).Find(EntityTag::Medic | EntityTag::Fast), 3);
   EXPECT_EQ(*_frame.Resolve(statistics.killedSquadsByType).Find(UnitType::NoType), 1);
   EXPECT_TRUE(_frame.Resolve(statistics.damageById)) << "the component brings those that data doesn't name";
-  EXPECT_THAT(KeysOf(_frame.Resolve(statistics.killedSquadsByType)), ElementsAre(UnitType::NoType));
-  std::map<int, int> counts{{1, 1}, {65536, 9}};
-  CopyTo(counts, _frame.Resolve(statistics.killedSquadsByType));
-  EXPECT_THAT(counts, ElementsAre(std::pair(1, 1), std::pair(65536, 1)));
 
   const auto* const squad = _frame.Find(AssetRef<SquadData>::Parse("Squads/Rifles"));
   EXPECT_EQ(squad->Units.size(), 2u);

@@ -5,11 +5,14 @@
 #include "platform/lockstep/transform.h"
 #include "simulation/covers/unit_deployment.h"
 #include "simulation/covers/unit_deployment_systems.h"
+#include "simulation/flow/players.h"
 #include "simulation/model/runtime_config.h"
 #include "simulation/movement/formations.h"
 #include "simulation/movement/nav_ground.h"
 #include "simulation/movement/position_utils.h"
 #include "simulation/movement/squads_group.h"
+#include "simulation/squads/map_points.h"
+#include "simulation/squads/signals.h"
 #include "simulation/squads/squad_evaluation.h"
 
 namespace game::simulation {
@@ -73,6 +76,16 @@ void MoveSquads(Frame& frame, std::span<const EntityRef> squads, const MoveOrder
     MoveOrDelay(
         frame, entity, own,
         IsSquadDeploying(frame, *squad) || (IsSquadDeployed(frame, *squad) && !CanDeployedSquadRetreat(frame, *squad)));
+  }
+}
+
+void InvokeRetreat(Frame& frame, PlayerRef player, std::span<EntityRef> squads) {
+  for (const auto [entity, point, owner, transform] : frame.Filter<RetreatPoint, PlayerComponent, Transform3D>()) {
+    if (owner.value != player) continue;
+    ValidateSelected(frame, player, squads);
+    MoveSquadsGroup(frame, squads, {.target = transform.position, .retreat = true});
+    for (const auto squad : squads) frame.Signal(&ISignalOnSquadRetreat::OnSquadRetreat, squad);
+    return;
   }
 }
 

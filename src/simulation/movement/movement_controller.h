@@ -14,6 +14,9 @@ void MoveSquadsGroup(Frame& frame, std::span<const EntityRef> squads, const Move
 // Moves squads that have their places in a group, seen from the target.
 void MoveSquads(Frame& frame, std::span<const EntityRef> squads, const MoveOrder& order);
 
+// To the player's place for it; nothing happens without one.
+void InvokeRetreat(Frame& frame, PlayerRef player, std::span<EntityRef> squads);
+
 // For a target beside the ground that the squad can walk on: the nearest place there, if one is near.
 std::optional<FPVector3> TryCorrectTargetWithNavMesh(const Frame& frame, EntityRef squad, FPVector3 target);
 

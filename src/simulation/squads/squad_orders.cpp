@@ -7,12 +7,10 @@
 #include "platform/lockstep/transform.h"
 #include "simulation/behaviour/behaviour.h"
 #include "simulation/flow/players.h"
-#include "simulation/movement/movement_controller.h"
 #include "simulation/scenario/need_events.h"
 #include "simulation/skills/general.h"
 #include "simulation/squads/delayed_appearing.h"
 #include "simulation/squads/events.h"
-#include "simulation/squads/map_points.h"
 #include "simulation/squads/signals.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/unit.h"
@@ -103,16 +101,6 @@ void ValidateSelected(const Frame& frame, PlayerRef player, std::span<EntityRef>
     const auto* const owner = frame.IsValid(*entry) ? frame.Get<PlayerComponent>(*entry) : nullptr;
     const bool isOwn = owner && owner->value == player && frame.Has<Squad>(*entry);
     if (!isOwn || std::find(selected.begin(), entry, *entry) != entry) *entry = {};
-  }
-}
-
-void InvokeRetreat(Frame& frame, PlayerRef player, std::span<EntityRef> squads) {
-  for (const auto [entity, point, owner, transform] : frame.Filter<RetreatPoint, PlayerComponent, Transform3D>()) {
-    if (owner.value != player) continue;
-    ValidateSelected(frame, player, squads);
-    MoveSquadsGroup(frame, squads, {.target = transform.position, .retreat = true});
-    for (const auto squad : squads) frame.Signal(&ISignalOnSquadRetreat::OnSquadRetreat, squad);
-    return;
   }
 }
 

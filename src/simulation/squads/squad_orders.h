@@ -31,9 +31,6 @@ void Disband(Frame& frame, EntityRef squad);
 // Keeps the player's own squads in a list that a device sent, each once, and clears the other entries.
 void ValidateSelected(const Frame& frame, PlayerRef player, std::span<EntityRef> selected);
 
-// To the player's place for it; nothing happens without one.
-void InvokeRetreat(Frame& frame, PlayerRef player, std::span<EntityRef> squads);
-
 // Events of the units' behaviour. Squads that are still on their way into the battle hear of nothing.
 void TriggerHFSMEventSquadCommandChanged(Frame& frame, const Squad& squad);
 void TriggerMembersHFSMEvent(Frame& frame, const Squad& squad, std::string_view eventKey);

@@ -4,6 +4,7 @@
 
 #include "meta/testing/test_meta.h"
 #include "platform/storage/player_prefs.h"
+#include "platform/testing/frames.h"
 #include "platform/testing/temporary_folder.h"
 
 namespace game {
@@ -21,25 +22,25 @@ TEST(DazUdaeTrackerTest, CountsMinutesUntilALoginReportsThem) {
 
   PlayerPrefs::SetInt("AppActiveMinutes", 10);  // left by the last run
   CancellationTokenSource end;
-  TestMeta::Frames(1, 0s);  // the frame that the tracker begins in
+  Frames(1, 0s);  // the frame that the tracker begins in
   New<DazUdaeTracker>()->Run(end.Token());
-  TestMeta::Frames(85, 700ms);
+  Frames(85, 700ms);
   EXPECT_EQ(minutes(), 10);
-  TestMeta::Frames(1, 700ms);
+  Frames(1, 700ms);
   EXPECT_EQ(minutes(), 11);
-  TestMeta::Frames(85, 700ms);  // what was above the minute doesn't count for the next one
+  Frames(85, 700ms);  // what was above the minute doesn't count for the next one
   EXPECT_EQ(minutes(), 11);
-  TestMeta::Frames(1, 700ms);
+  Frames(1, 700ms);
   EXPECT_EQ(minutes(), 12);
 
   for (const int reported : {12, 12}) {  // nothing is reported twice
     MetaServer::Connect().Forget();
-    TestMeta::Frames(2, 1ms);
+    Frames(2, 1ms);
     EXPECT_EQ(MetaServer::Profile()->clientInfo->appActiveMinutes, reported);
     EXPECT_EQ(minutes(), 0);
   }
   end.Cancel();
-  TestMeta::Frames(10, 1min);
+  Frames(10, 1min);
   EXPECT_EQ(minutes(), 0);
 }
 

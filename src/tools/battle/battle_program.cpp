@@ -7,12 +7,12 @@
 #include <map>
 #include <optional>
 #include <ostream>
-#include <sstream>
 #include <thread>
 
 #include "battle/content/replay.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
+#include "platform/core/text.h"
 #include "platform/storage/files.h"
 #include "simulation/model/frame_dump.h"
 #include "tools/battle/arena.h"
@@ -95,8 +95,8 @@ Matchup ReadMatchup(const Options& options) {
                   .isScripted = options.Has("--scripted")};
   if (options.Has("--map")) matchup.map = options.Text("--map");
   matchup.seed = options.Number("--seed").value_or(matchup.seed);
-  std::istringstream generals(options.Text("--generals"));
-  for (std::string id; std::getline(generals, id, ',');) matchup.generals.push_back(id);
+  const auto generals = options.Text("--generals");
+  for (std::string_view rest = generals; !rest.empty();) matchup.generals.emplace_back(TakePart(rest, ','));
   return matchup;
 }
 

@@ -6,6 +6,7 @@
 #include "platform/scene/plain_template.h"
 #include "platform/scene/template.h"
 #include "platform/storage/files.h"
+#include "platform/testing/frames.h"
 #include "platform/testing/temporary_folder.h"
 #include "platform/ui/layout.h"
 #include "platform/world/world_classes.h"
@@ -35,6 +36,7 @@
 namespace game {
 namespace {
 
+using namespace std::chrono_literals;
 using namespace protomodel;
 using common::CurrencyId;
 using simulation::EntityTag;
@@ -313,12 +315,12 @@ TEST_F(ItemWidgetsTest, JokersLeadToTheirRules) {
   for (const bool byKey : {true, false}) {
     EXPECT_FALSE(rules->Shown());
     configurator->GetShowDetailsCallback({})();
-    Frames(10);
+    Frames(10, 50ms);
     EXPECT_TRUE(rules->Shown());
     Paint("Joker rules");
     EXPECT_THAT(CheckScreen(), ::testing::IsEmpty());
     byKey ? Escape() : Click(rules, "CloseButton");
-    Frames(10);
+    Frames(10, 50ms);
   }
   EXPECT_FALSE(rules->Shown());
 }
@@ -345,7 +347,7 @@ TEST_F(ItemWidgetsTest, AmountsFollowTheProfile) {
   EXPECT_THAT(Texts(tickets), ElementsAre("3", "+2"));
   EXPECT_THAT(Texts(general), ElementsAre("3"));
   EXPECT_THAT(Texts(unit), ElementsAre("12.3K"));
-  Frames(1);
+  Frames(1, 50ms);
   Paint("Amounts");
 
   tickets->SetEnabled(false);
@@ -366,7 +368,7 @@ TEST_F(ItemWidgetsTest, ANewSubscriptionTakesTheOldOnesPlace) {
   MetaServer::Raise<ProfileChangedEvent>();
   EXPECT_EQ(calls, 1);
   Destroy(view->GetGameObject());
-  Frames(1);
+  Frames(1, 50ms);
   MetaServer::Raise<ProfileChangedEvent>();
   EXPECT_EQ(calls, 1);
 }
@@ -390,7 +392,7 @@ TEST_F(ItemWidgetsTest, TagsComeByTheirPriority) {
   }
   view->GetComponentInChildren<UIButton>()->Clicked.Raise();
   EXPECT_THAT(_tooltips->log, ElementsAre("Conqueror: Captures flags and depots."));
-  Frames(1);
+  Frames(1, 50ms);
   Paint("Tags");
 }
 
@@ -404,7 +406,7 @@ TEST_F(ItemWidgetsTest, WidgetsNeedNoTemplate) {
   const auto pool = Make<CardViewPool>();
   pool->Release(pool->GetOrCreate(_row));
   pool->GetOrCreate(_row);
-  Frames(2);
+  Frames(2, 50ms);
   Paint("Plain widgets");
   UnobservedErrors::SetHandler(earlier);
   EXPECT_THAT(errors, ::testing::IsEmpty());

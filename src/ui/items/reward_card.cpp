@@ -434,12 +434,17 @@ void UIRatingRewardCard::ShowTooltip() {
 void UILootboxRewardCard::Visit(Fields& fields) {
   UIRewardCard::Visit(fields);
   fields("_widgetSpecialReward", _widgetSpecialReward);
+  fields("_itemName", _itemName);
 }
 
 void UILootboxRewardCard::SetupInfo(const Item& item, bool showShardCounter) {
   UIRewardCard::SetupInfo(item, showShardCounter);
   SetVisible(_widgetSpecialReward, _model.showSpecialReward);
   ClearModel();
+  // Units have their names in their info.
+  const auto name = IsAny<CardShardItem, MasteryPointItem>(item) ? "" : VisualConfigUtils::GetName(item);
+  SetVisible(_itemName, !name.empty());
+  _itemName->SetText(name);
 }
 
 }  // namespace game

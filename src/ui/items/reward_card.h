@@ -164,6 +164,7 @@ class UILootboxRewardCard final : public UIRewardCard {
   void SetupInfo(const Item& item, bool showShardCounter) override;
 
   Ref<GameObject> _widgetSpecialReward;
+  Ref<Label> _itemName;
   Model _model;
 };
 

@@ -12,6 +12,7 @@
 #include "platform/storage/files.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/testing/find.h"
+#include "platform/testing/frames.h"
 #include "platform/testing/temporary_folder.h"
 #include "platform/ui/picture.h"
 #include "platform/ui/plain_looks.h"
@@ -27,12 +28,6 @@ namespace game {
 namespace {
 
 using namespace std::chrono_literals;
-
-template <class T>
-auto RunToEnd(const Task<T>& task) {
-  while (!task.IsDone()) FrameLoop::RunFrame(20ms);
-  return task.Result();
-}
 
 // The game's own templates; one of them is so large that it takes a while.
 class CriticalPopupsTest : public ::testing::Test {
@@ -57,7 +52,7 @@ class CriticalPopupsTest : public ::testing::Test {
       {"type": "UIWaitingServerWidget", "reference": "Windows/UIWaitingServerWidget"},
       {"type": "LoadingScreenMainUIWindowCritical", "reference": "Windows/LoadingScreenMainUIWindowCritical"}]})");
     Assets::UseFolder(_folder.Path());
-    _service = RunToEnd(Assets::Instantiate<UIServiceCritical>("Service"));
+    _service = Finish(Assets::Instantiate<UIServiceCritical>("Service"), 20ms);
     _service->Initialize(UIWindowsContainerType::Standalone);
   }
   ~CriticalPopupsTest() override {
@@ -74,19 +69,19 @@ class CriticalPopupsTest : public ::testing::Test {
 TEST_F(CriticalPopupsTest, OneThatIsShownWhileAllAreLoadedStaysShown) {
   const auto showing = UIServiceCritical::Show<MaintenancePopup>(true);
   ASSERT_FALSE(showing.IsDone());
-  RunToEnd(_service->PrewarmAllNotSpawnedWindows());
-  const auto popup = RunToEnd(showing);
+  Finish(_service->PrewarmAllNotSpawnedWindows(), 20ms);
+  const auto popup = Finish(showing, 20ms);
   EXPECT_EQ(_service->GetComponentsInChildren<MaintenancePopup>(true).size(), 1U);
   EXPECT_EQ(UIServiceCritical::Get<WidgetPopupInfo>()->Shown(), false);
-  RunToEnd(UIServiceCritical::Show<WidgetPopupInfo>(true));
+  Finish(UIServiceCritical::Show<WidgetPopupInfo>(true), 20ms);
   EXPECT_EQ(UIServiceCritical::FindTopWindow([](const auto& one) { return *one.Shown(); }), popup);
-  EXPECT_THROW(RunToEnd(UIServiceCritical::Show<UpdateRequiredPopup>(true)), InvalidOperationException);
+  EXPECT_THROW(Finish(UIServiceCritical::Show<UpdateRequiredPopup>(true), 20ms), InvalidOperationException);
 }
 
 TEST_F(CriticalPopupsTest, MaintenanceCountsDown) {
   auto now = DateTime(1000h);
   DeviceClock::Replace([&now] { return now; });
-  RunToEnd(MaintenancePopup::ShowUntil(now + 26h));
+  Finish(MaintenancePopup::ShowUntil(now + 26h), 20ms);
   const std::pair<TimeSpan, std::string> cases[] = {
       {0s, "02:00:00"}, {900ms, "02:00:00"}, {100ms, "01:59:59"}, {26h, ""}};
   for (const auto& [passed, text] : cases) {
@@ -97,7 +92,7 @@ TEST_F(CriticalPopupsTest, MaintenanceCountsDown) {
 }
 
 TEST_F(CriticalPopupsTest, AnActionMayFillTheInformationAnew) {
-  const auto popup = RunToEnd(UIServiceCritical::Show<WidgetPopupInfo>(false));
+  const auto popup = Finish(UIServiceCritical::Show<WidgetPopupInfo>(false), 20ms);
   std::string done;
   popup->InitText(
       "", "", "", [&] { popup->InitText("", "", "", nullptr, [&] { done += "second"; }); }, [&] { done += "first"; });
@@ -108,7 +103,7 @@ TEST_F(CriticalPopupsTest, AnActionMayFillTheInformationAnew) {
 }
 
 TEST_F(CriticalPopupsTest, TheLoadingBarFollowsItsSource) {
-  const auto bar = RunToEnd(UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(false))->Logic();
+  const auto bar = Finish(UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(false), 20ms)->Logic();
   const struct {
     float progress, from, to;
     std::string percent;
@@ -138,20 +133,20 @@ class Divided final : public Implements<ISplitMatchmakingPoolNotification> {
 };
 
 TEST_F(CriticalPopupsTest, TheLoadingScreenTellsOfDividedPlayersEachTime) {
-  const auto screen = RunToEnd(UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(false));
+  const auto screen = Finish(UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(false), 20ms);
   const auto notice = Translate("LoadingTips/LOADING_TIP0");
   EXPECT_NE(TextAt(screen, "Hint"), notice);
   ContainerBuilder builder;
   builder.Register<Divided>(Lifetime::Singleton).AsImplementedInterfaces();
   GlobalServices::Initialize(builder.Build());
   const Subscription services(&GlobalServices::Reset);
-  RunToEnd(UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(false));
-  RunToEnd(UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(false));
+  Finish(UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(false), 20ms);
+  Finish(UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(false), 20ms);
   EXPECT_EQ(TextAt(screen, "Hint"), notice);
 }
 
 TEST_F(CriticalPopupsTest, TheWaitingScreenGoesWithItsHandleAndSparesQuickOperations) {
-  RunToEnd(_service->PrewarmAllNotSpawnedWindows());
+  Finish(_service->PrewarmAllNotSpawnedWindows(), 20ms);
   const auto isShownAfter = [](std::chrono::milliseconds time) {
     FrameLoop::RunFrame(time);
     return *UIServiceCritical::Get<UIWaitingServerWidget>()->Shown();
@@ -163,14 +158,14 @@ TEST_F(CriticalPopupsTest, TheWaitingScreenGoesWithItsHandleAndSparesQuickOperat
     if (isQuick) done.Cancel();
     EXPECT_EQ(isShownAfter(60ms), !isQuick);
   }
-  RunToEnd(UIWaitingScreen::Hide());
+  Finish(UIWaitingScreen::Hide(), 20ms);
   {
     const auto show = UIWaitingScreen::ShowWithDisposableHide();
     EXPECT_TRUE(isShownAfter(10ms));
     FrameLoop::RunFrame(10ms);
     EXPECT_FALSE(show.IsDone());
     EXPECT_FALSE(UIPicture::ObjectsAt({1, 1}).empty());  // What lies below can't be clicked any more.
-    const auto waiting = RunToEnd(show);
+    const auto waiting = Finish(show, 20ms);
     EXPECT_TRUE(isShownAfter(1s));
   }
   EXPECT_FALSE(isShownAfter(0s));

@@ -4,6 +4,7 @@
 
 #include "features/login/social_login.h"
 #include "platform/localisation/localisation.h"
+#include "platform/testing/frames.h"
 #include "ui/popups/confirmation.h"
 #include "ui/popups/critical_popups.h"
 #include "ui/popups/loading_screen.h"
@@ -15,6 +16,7 @@
 namespace game {
 namespace {
 
+using namespace std::chrono_literals;
 using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 
@@ -26,10 +28,10 @@ class PopupsTest : public InterfaceTest {
   void ExpectToGoWithItsOwner(typename TController::Payload payload) {
     CancellationTokenSource leaving;
     const auto popup = Run<TController>(std::move(payload), leaving.Token());
-    Frames(10);
+    Frames(10, 50ms);
     EXPECT_TRUE(Find<TWindow>());
     leaving.Cancel();
-    Frames(10);
+    Frames(10, 50ms);
     EXPECT_TRUE(popup.IsDone());
     EXPECT_FALSE(Find<TWindow>());
   }
@@ -60,10 +62,10 @@ class TornPopup final : public PopupController, public Implements<IStateControll
 TEST_F(PopupsTest, APopupThatCannotBeShownLeavesTheCloseKeyToTheScreenBelow) {
   int closes = 0;
   const auto screen = Run<PopupMessageController>({.ContentText = "Below", .OnCloseAction = [&] { ++closes; }});
-  Frames(10);
+  Frames(10, 50ms);
   const auto runner = ControllersTreeBootstrap::Create(std::shared_ptr<IStateController<>>(New<TornPopup>()));
   const auto popup = RunToDispose(runner, {}, {});
-  Frames(3);
+  Frames(3, 50ms);
   EXPECT_TRUE(popup.Error());
   Escape();
   EXPECT_EQ(closes, 1);
@@ -100,7 +102,7 @@ TEST_F(PopupsTest, QuestionsWaitForTheirAnswer) {
                                                 .OnCloseAction = note("close"),
                                                 .SortingOrder = 700,
                                                 .DisableBackgroundCloseAction = !one.isBackgroundOn});
-    Frames(10);
+    Frames(10, 50ms);
     const auto window = Find<ConfirmPopupUIWindow>();
     EXPECT_EQ(window->SortingOrder(), 700);
     if (!one.isBackgroundOn) Click(window, "BackgroundButton");
@@ -125,11 +127,11 @@ TEST_F(PopupsTest, QuestionsStayWhenTheirActionFails) {
                                                                  return CompletedTask();
                                                                },
                                                                ButtonStyle::Green}});
-  Frames(10);
+  Frames(10, 50ms);
   const auto window = Find<ConfirmPopupUIWindow>();
   EXPECT_FALSE(IsShown(window, "Cancel"));
   Click(window, "AcceptGreen");
-  Frames(10);
+  Frames(10, 50ms);
   EXPECT_FALSE(answer.IsDone());
   Click(window, "AcceptGreen");
   Finish(answer);
@@ -149,7 +151,7 @@ TEST_F(PopupsTest, MessagesShowWhatTheirStyleHas) {
   for (const auto& one : cases) {
     int closes = 0;
     const auto message = Run<PopupMessageController>({"Header", "Text", one.button, one.style, [&] { ++closes; }});
-    Frames(10);
+    Frames(10, 50ms);
     const auto window = Find<PopupMessageUIWindow>();
     std::vector<std::string> texts;
     for (const auto& label : window->GetComponentsInChildren<Label>()) texts.push_back(label->GetText());
@@ -174,7 +176,7 @@ TEST_F(PopupsTest, ActionsTakeTheButtonsOfTheirStyle) {
   const auto popup =
       Run<VerticalButtonsController>({.Buttons = {action("a"), action("b"), action("c", ButtonStyle::Ads)},
                                       .OnCloseAction = [&] { chosen += "closed "; }});
-  Frames(10);
+  Frames(10, 50ms);
   const auto window = Find<VerticalButtonsWindow>();
   EXPECT_FALSE(IsShown(window, "Choice3"));
   Click(window, "Choice2");
@@ -196,7 +198,7 @@ TEST_F(PopupsTest, NobodyHasToAnswerOnceTheScreenBelowIsLeft) {
 TEST_F(PopupsTest, FailuresAreToldAndReported) {
   const auto popup = Run<SomethingWentWrongController>(
       SomethingWentWrongPayload(SomethingWentWrongSeverity::CustomMatchJoinRoomFailed, "it is full"));
-  Frames(10);
+  Frames(10, 50ms);
   const auto window = Find<UIWidgetPopupSomethingWentWrong>();
   EXPECT_EQ(TextAt(window, "TextText"), "The room couldn't be joined: it is full");
   Click(window, "AcceptButton");
@@ -219,7 +221,7 @@ TEST_P(PopupsInEachLanguage, PassTheScreenCheck) {
       "The host has left the room, so the match can't begin. You can look for another one, or open a room of your own "
       "and invite your friends.";
   const auto look = [](const std::string& name) {
-    Frames(20);
+    Frames(20, 50ms);
     Paint(name);
     EXPECT_THAT(CheckScreen(), IsEmpty()) << name;
   };

@@ -4,6 +4,7 @@
 
 #include "platform/scene/plain_template.h"
 #include "platform/scene/template.h"
+#include "platform/testing/frames.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/screens/switching_button.h"
 #include "ui/screens/window_buttons.h"
@@ -12,6 +13,7 @@
 namespace game {
 namespace {
 
+using namespace std::chrono_literals;
 using ::testing::ElementsAre;
 
 class ScreenPartsTest : public InterfaceTest {
@@ -86,13 +88,13 @@ TEST_F(ScreenPartsTest, ButtonsOpenWindowsUnlessThePlayerIsInATeam) {
   hub->isInTeam = true;
   click();
   RunUntil([] { return Find<UIWidgetPopupSomethingWentWrong>() != nullptr; });
-  Frames(10);
+  Frames(10, 50ms);
   hub->isInTeam = false;
   click();  // it still waits for the popup
-  Frames(10);
+  Frames(10, 50ms);
   EXPECT_TRUE(UIService::IsWindowCurrent<TeamHubUIWindows>());
   Click(Find<UIWidgetPopupSomethingWentWrong>(), "AcceptButton");
-  Frames(10);
+  Frames(10, 50ms);
 
   click();
   RunUntil([] { return UIService::IsWindowCurrent<LinkedWindow>() && !UIService::IsBusy(); });
@@ -100,7 +102,7 @@ TEST_F(ScreenPartsTest, ButtonsOpenWindowsUnlessThePlayerIsInATeam) {
   Finish(UIService::CloseCurrentWindow(false));
   EXPECT_FALSE(UIService::TryGetCurrentWindow());
   end.Cancel();
-  Frames(2);
+  Frames(2, 50ms);
 }
 
 }  // namespace

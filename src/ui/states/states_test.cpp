@@ -7,6 +7,7 @@
 #include "platform/scene/scenes.h"
 #include "platform/storage/files.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/frames.h"
 #include "platform/testing/temporary_folder.h"
 #include "platform/ui/ui_classes.h"
 #include "ui/states/background.h"
@@ -20,10 +21,6 @@ namespace {
 using namespace std::chrono_literals;
 using ::testing::ElementsAre;
 using ::testing::IsEmpty;
-
-void SlowFrames(int count) {
-  while (count-- > 0) FrameLoop::RunFrame(50ms);
-}
 
 std::vector<std::string> s_log;
 
@@ -83,12 +80,12 @@ TEST(BasicViewStateTest, ListensOnlyWhileItRuns) {
   const auto [runner, running] = run({});
   EXPECT_THAT(std::exchange(s_log, {}), ElementsAre("fill 7", "listen", "show"));
   EXPECT_TRUE(loader->view->isUsed);
-  SlowFrames(5);
+  Frames(5, 50ms);
   for (int i = 0; i < 2; ++i) loader->view->OnCloseClick.Raise();
   EXPECT_EQ(running.Result(), StateMachineInstruction::GoBack);
   const auto stopping = runner->Stop({});
   EXPECT_FALSE(stopping.IsDone());
-  SlowFrames(5);
+  Frames(5, 50ms);
   EXPECT_THAT(std::exchange(s_log, {}), ElementsAre("shown", "leave", "hide", "hidden"));
   runner->Dispose({}).Forget();
 
@@ -120,7 +117,7 @@ TEST(BasicViewStateTest, OneThatNeverStartsEndsItsOwnWork) {
   CancellationTokenSource leaving;
   const auto running = game::Run(runner, {}, leaving.Token());
   leaving.Cancel();
-  SlowFrames(3);
+  Frames(3, 50ms);
   EXPECT_TRUE(IsCausedByCancellation(running.Error()));
   TryRunThroughLifecycleToDispose(runner, {}).Forget();
   EXPECT_TRUE(state->LifecycleCancellationToken().IsCancelled());
@@ -146,10 +143,10 @@ TEST(BasicViewStateTest, OneWhoseViewCannotBeShownEnds) {
   const auto run = [&](std::shared_ptr<IStateController<int>> state) {
     const auto runner = ControllersTreeBootstrap::Create(std::move(state));
     const auto running = game::Run(runner, 7, {});
-    SlowFrames(10);
+    Frames(10, 50ms);
     EXPECT_TRUE(running.IsDone());
     TryRunThroughLifecycleToDispose(runner, {}).Forget();
-    SlowFrames(5);
+    Frames(5, 50ms);
     return running;
   };
   EXPECT_EQ(run(New<RoomState>(loader, New<Container>())).Result(), StateMachineInstruction::GoBack);
@@ -197,8 +194,8 @@ TEST(BackgroundTest, ComesAndGoesWithTheStatesThatWantIt) {
       New<UIService>(container, nullptr, services->Resolve<Dispatcher<IUIControllerEvent>>(), [] { return 5; });
   service->InitWindows({{ClassReference("UIBlackBackground"), AssetReferenceUIWindow("UIBlackBackground"), {}}})
       .Forget();
-  while (!UIService::TryGetLoadedWindow<UIBlackBackground>()) SlowFrames(1);
-  SlowFrames(1);
+  while (!UIService::TryGetLoadedWindow<UIBlackBackground>()) Frames(1, 50ms);
+  Frames(1, 50ms);
   const auto background = UIService::TryGetLoadedWindow<UIBlackBackground>();
 
   TaskCompletionSource<InstructionPtr> ends[6];
@@ -218,24 +215,24 @@ TEST(BackgroundTest, ComesAndGoesWithTheStatesThatWantIt) {
                                                  [&] { return services->Resolve<BackgroundStateMachineDecorator>(); })};
                                        }),
                    {});
-  SlowFrames(3);
+  Frames(3, 50ms);
   EXPECT_FALSE(background->Shown());
   ends[0].TrySetResult(to(static_cast<DimmedState*>(nullptr), 1));
-  SlowFrames(3);
+  Frames(3, 50ms);
   EXPECT_TRUE(background->Shown());
   EXPECT_EQ(background->SortingOrder(), 11);
   ends[1].TrySetResult(to(static_cast<DimmedState*>(nullptr), 2));
-  SlowFrames(3);
+  Frames(3, 50ms);
   EXPECT_TRUE(background->Shown());
   ends[2].TrySetResult(to(static_cast<PlainState*>(nullptr), 3));
-  SlowFrames(3);
+  Frames(3, 50ms);
   EXPECT_FALSE(background->Shown());
   ends[3].TrySetResult(to(static_cast<DimmedState*>(nullptr), 4));
   ends[4].TrySetResult(to(static_cast<PlainState*>(nullptr), 5));  // while the background is still coming
-  SlowFrames(3);
+  Frames(3, 50ms);
   EXPECT_FALSE(background->Shown());
   ends[5].TrySetResult(StateMachineInstruction::Exit);
-  SlowFrames(3);
+  Frames(3, 50ms);
   EXPECT_TRUE(running.IsDone());
   Scenes::Clear();
 }

@@ -20,6 +20,7 @@
 #include "platform/screen_check/screen_check.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/testing/find.h"
+#include "platform/testing/frames.h"
 #include "platform/testing/painter.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/plain_looks.h"
@@ -85,10 +86,6 @@ class InterfaceTest : public ::testing::Test {
     Scenes::Clear();
     GlobalServices::Reset();
     Screen::SetSize({1920, 1080});
-  }
-
-  static void Frames(int count) {
-    while (count-- > 0) FrameLoop::RunFrame(std::chrono::milliseconds(50));
   }
 
   // Files are read on other threads.

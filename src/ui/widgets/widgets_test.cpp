@@ -12,6 +12,7 @@
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/frames.h"
 #include "platform/ui/plain_looks.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/ui_classes.h"
@@ -41,12 +42,9 @@
 namespace game {
 namespace {
 
+using namespace std::chrono_literals;
 using ::testing::ElementsAre;
 using ::testing::IsEmpty;
-
-void Frame(float seconds = 0.1f) {
-  FrameLoop::RunFrame(std::chrono::duration_cast<std::chrono::nanoseconds>(std::chrono::duration<float>(seconds)));
-}
 
 // Everything that is registered here.
 const std::vector<const ComponentClass*>& Widgets() {
@@ -136,7 +134,7 @@ TEST_F(WidgetsTest, LongListsHoldWhatCanBeSeenAfterEveryJump) {
       scroll->ScrollToElementSmoothly(element, 0.2f, {}, 0.5f, 0.5f).Forget();
     else
       scroll->ScrollToElement(element, 0.5f, 0.5f);
-    for (int frame = 0; frame < 4; ++frame) Frame();
+    Frames(4, 100ms);
 
     const int first = std::clamp(scroll->ItemsFirstVisibleIndex() - 1, 0, 43);
     std::vector<int> expected(7);
@@ -175,7 +173,7 @@ TEST_F(WidgetsTest, LongListsFillAViewThatGrowsWithTheWindow) {
   const LongList rows(scroll, 50, -1);
   const auto resize = [&](float height) {
     scroll->GetRect()->SetSizeDelta({400, height});
-    for (int frame = 0; frame < 30; ++frame) Frame();
+    Frames(30, 100ms);
     return rows.Indices();
   };
   const auto expectRows = [&](const std::vector<int>& indices, int first, int last) {
@@ -228,12 +226,12 @@ TEST_F(WidgetsTest, RoulettesStopOnTheirTarget) {
     const int skipAt = static_cast<int>(random() % 60);
     float time = 0;
     for (int frame = 0; ends == 0 && time < 10; ++frame) {
-      const auto seconds = 0.005f + static_cast<float>(random() % 40) / 1000;
-      Frame(seconds);
-      time += seconds;
+      const auto length = 5ms + random() % 40 * 1ms;
+      Frames(1, length);
+      time += std::chrono::duration<float>(length).count();
       if (spin % 2 == 0 && frame == skipAt) roulette->GoToFinishIteration();
     }
-    Frame();
+    Frames(1, 100ms);
     EXPECT_EQ(ends, 1);
     EXPECT_EQ(target->text, "won");
     EXPECT_NEAR(target->GetRect()->AnchoredPosition().x, 0, 0.001f);
@@ -242,12 +240,12 @@ TEST_F(WidgetsTest, RoulettesStopOnTheirTarget) {
 
   // One without a template has to end too: others wait for it.
   const auto plain = Make<CellRoulette>();
-  Frame();
+  Frames(1, 100ms);
   bool hasEnded = false;
   plain->Initialize({.ItemModels = {"one"}, .TargetItemModel = "won", .OnSpinFinished = [&] { hasEnded = true; }});
   plain->ResetState();
   plain->Run();
-  for (int i = 0; i < 100; ++i) Frame();
+  Frames(100, 100ms);
   EXPECT_TRUE(hasEnded);
 }
 
@@ -266,7 +264,7 @@ TEST_F(WidgetsTest, ProgressBarsReachTheirValue) {
       if (log.size() < 5) bar->SetValueAnimated(1, [&] { log.emplace_back("third"); });
     });
     EXPECT_THAT(log, ElementsAre("first"));
-    for (int i = 0; i < 30; ++i) Frame();
+    Frames(30, 100ms);
     EXPECT_THAT(log, ElementsAre("first", "second", "third"));
     EXPECT_NEAR(fill->FillAmount(), 1, 0.01f);
   }
@@ -316,7 +314,7 @@ TEST_F(WidgetsTest, TabsShowOneContent) {
     std::function<void()> act;
     std::string expected;
   } cases[] = {
-      {"start", [] { Frame(); }, R"(Second A/Off B/On | { "second" })"},
+      {"start", [] { Frames(1, 100ms); }, R"(Second A/Off B/On | { "second" })"},
       {"switch", [&] { group->SwitchTab<FirstPanel>(); }, R"(First A/On B/Off | { "first" })"},
       {"again", [&] { group->SwitchTab<FirstPanel>(); }, R"(First A/On B/Off | { "first" })"},
       {"with parameters", [&] { group->SwitchTab<SecondPanel>({7}); }, R"(Second A/Off B/On | { "second 7" })"},
@@ -372,7 +370,7 @@ TEST_F(WidgetsTest, TapsAndHoldsAreToldApart) {
   const auto press = [&](int frames, bool isReleased) {
     PointerEvent event;
     events->OnPointerDown(event);
-    for (int i = 0; i < frames; ++i) Frame();
+    Frames(frames, 100ms);
     isReleased ? events->OnPointerUp(event) : events->OnPointerExit(event);
     return std::exchange(log, {});
   };
@@ -388,7 +386,7 @@ TEST_F(WidgetsTest, TapsAndHoldsAreToldApart) {
   events->OnPointerDown(event);
   trigger->GetGameObject()->SetActive(false);  // the finger is lifted elsewhere
   trigger->GetGameObject()->SetActive(true);
-  for (int i = 0; i < 15; ++i) Frame();
+  Frames(15, 100ms);
   EXPECT_THAT(log, IsEmpty());
   const auto noHolds = blocker->allowHoldPredicate.Add([] { return false; });
   EXPECT_THAT(press(15, true), ElementsAre("leave"));
@@ -415,10 +413,10 @@ TEST_F(WidgetsTest, TweenersComeToTheirEnd) {
     tweener->Run([&] { ++ends; });
     std::vector<int> values;
     for (std::size_t i = 0; i < one.expected.size(); ++i) {
-      Frame(0.25f);
+      Frames(1, 250ms);
       values.push_back(static_cast<int>(std::lround(tweener->GetComponent<CanvasGroup>()->Alpha() * 100)));
     }
-    Frame();
+    Frames(1, 100ms);
     EXPECT_EQ(values, one.expected) << one.mode;
     EXPECT_EQ(ends, 1);
     tweener->Run([&] { ++ends; }, {.immediately = true});
@@ -430,12 +428,12 @@ TEST_F(WidgetsTest, TweenersComeToTheirEnd) {
     "UIFadeTweener": { "_canvasGroup": ".", "_mode": "LerpFrom", "_target": 0, "_chain": "Other" },
     "children": { "Other": { "UIScaleTweener": { "_mode": "LerpFrom", "_targetValue": 3 } } } })");
   fade->Run();
-  Frame(0.25f);
+  Frames(1, 250ms);
   fade->Run(nullptr, {.t = 0.5f});
-  Frame(0.25f);
+  Frames(1, 250ms);
   EXPECT_EQ(fade->GetComponent<CanvasGroup>()->Alpha(), 0.25f);
   EXPECT_EQ(fade->GetComponentInChildren<UIScaleTweener>()->T(), 0.75f);
-  Frame(0.3f);
+  Frames(1, 300ms);
   EXPECT_FALSE(fade->GetGameObject()->IsActive());
 }
 
@@ -516,11 +514,11 @@ TEST_F(WidgetsTest, OneToggleIsSelected) {
 TEST_F(WidgetsTest, NumbersCountToTheirValue) {
   const auto value = Make<ValueLabel>();
   const auto shown = [](Ref<Component> view, int frames) {
-    for (int i = 0; i < frames; ++i) Frame(0.25f);
+    Frames(frames, 250ms);
     return view->GetComponentInChildren<Label>()->GetText();
   };
   int ends = 0;
-  Frame(0.25f);
+  Frames(1, 250ms);
   value->textFormat = "x{0}";
   value->DisplayAnimated(0, 10, 1, 0, [&] { ++ends; });
   EXPECT_EQ(shown(value, 0), "x2");  // halves go to the even number
@@ -558,7 +556,7 @@ TEST_F(WidgetsTest, HeldButtonsActOnce) {
     PointerEvent event;
     event.Button = one.with;
     button->OnPointerDown(event);
-    for (int i = 0; i < one.seconds * 4; ++i) Frame(0.25f);
+    Frames(one.seconds * 4, 250ms);
     button->OnPointerUp(event);
     EXPECT_EQ(std::exchange(acts, 0), one.expected);
   }
@@ -574,7 +572,7 @@ TEST_F(WidgetsTest, ClicksAndChangingTextsAreHeard) {
       "Slider": { "Slider": {}, "SoundEmitter": { "event": "slide" }, "ControlSound": {} }
     }
   })");
-  Frame();
+  Frames(1, 100ms);
   std::string log;
   const auto onSound = Sound::Starts().Subscribe([&](const std::string& path, const Vector3&) { log += path; });
   const auto label = top->GetComponent<Label>();
@@ -599,8 +597,8 @@ TEST_F(WidgetsTest, ClicksAndChangingTextsAreHeard) {
   };
   for (const auto& one : cases) {
     one.act();
-    Frame();
-    Frame();
+    Frames(1, 100ms);
+    Frames(1, 100ms);
     EXPECT_EQ(std::exchange(log, ""), one.expected);
   }
 }
@@ -621,9 +619,9 @@ TEST_F(WidgetsTest, ElementsAppearAfterTheirDelay) {
   for (const auto& [useDefaultDelay, delayFrames] : {std::pair{false, 5}, {true, 20}}) {
     animator->Setup(false);
     animator->Animate(false, useDefaultDelay);
-    for (int i = 1; i < delayFrames; ++i) Frame();
+    for (int i = 1; i < delayFrames; ++i) Frames(1, 100ms);
     EXPECT_EQ(animator->GetComponent<CanvasGroup>()->Alpha(), 0);
-    for (int i = 0; i < 5; ++i) Frame();
+    Frames(5, 100ms);
     EXPECT_EQ(animator->GetComponent<CanvasGroup>()->Alpha(), 1);
     EXPECT_EQ(std::exchange(animator->GetComponent<Arrival>()->count, 0), 1);
   }
@@ -633,8 +631,8 @@ TEST_F(WidgetsTest, ButtonsWithoutASoundGetTheCommonOne) {
   const auto top = Load<CrutchButtonSounder>(R"({ "CrutchButtonSounder": {}, "children": {
     "Mute": { "active": false, "Button": {} }, "Own": { "Button": {}, "SoundEmitter": { "event": "own" } } } })");
   top->FindAllButtonsMissingSounds(top->GetGameObject());
-  Frame();
-  Frame();
+  Frames(1, 100ms);
+  Frames(1, 100ms);
   top->GetComponentInChildren<Button>(true)->GetGameObject()->SetActive(true);
   std::string log;
   const auto onSound = Sound::Starts().Subscribe([&](const std::string& path, const Vector3&) { log += path; });
@@ -675,7 +673,7 @@ TEST_F(WidgetsTest, NothingIsNoTrouble) {
   const auto tweener =
       Load<UIScaleTweener>(R"({ "UIScaleTweener": { "_mode": "LerpFrom", "_animationTime": 0, "_targetValue": 2 } })");
   tweener->Run();
-  Frame(0);
+  Frames(1, {});
   EXPECT_EQ(tweener->GetTransform()->LocalScale(), (Vector3{2, 2, 1}));
 
   const auto mask = Load<FunMask>(R"({ "FunMask": {}, "RectTransform": { "sizeDelta": [0, 0] } })");
@@ -759,7 +757,7 @@ TEST_F(WidgetsTest, APressBesideAPanelHidesIt) {
     panel->activator = activator->GetGameObject();
     panel->readyToDeselect = one.isReady;
     PointerInput::Select(panel->GetGameObject());
-    Frame();
+    Frames(1, 100ms);
     PointerInput::Move(one.place);
     PointerInput::Press();
     PointerInput::Release();
@@ -775,9 +773,9 @@ TEST_F(WidgetsTest, PanelsEndAsTheyWereAskedForLast) {
   const auto onHidden = popup->onHidden.Subscribe([&] { log.emplace_back("hidden"); });
   popup->GetGameObject()->SetActive(true);
   const auto show = popup->Show(false);
-  Frame();
+  Frames(1, 100ms);
   const auto hide = popup->Hide(false);
-  for (int i = 0; i < 6; ++i) Frame();
+  Frames(6, 100ms);
   EXPECT_EQ(show.Status(), TaskStatus::Cancelled);
   EXPECT_EQ(hide.Status(), TaskStatus::Succeeded);
   EXPECT_EQ(popup->GetComponentInChildren<CanvasGroup>()->Alpha(), 0);
@@ -786,9 +784,9 @@ TEST_F(WidgetsTest, PanelsEndAsTheyWereAskedForLast) {
 
   // Also when it is overtaken between its last step and its event.
   popup->Hide(false).Forget();
-  Frame(0.2f);
+  Frames(1, 200ms);
   popup->Show(true).Forget();
-  Frame();
+  Frames(1, 100ms);
   EXPECT_THAT(log, ElementsAre("shown"));
 }
 
@@ -796,7 +794,7 @@ TEST_F(WidgetsTest, HintsTakeTurns) {
   const auto looper = Load<RandomTextLooper>(R"({ "Label": {}, "LocalizedText": {}, "RandomTextLooper": {
     "_localizationTarget": ".", "_showTime": 5, "_localizations": [{ "key": "a" }, { "key": "b" }, { "key": "c" }] } })");
   const auto after = [&](int seconds) {
-    for (int i = 0; i < seconds * 4; ++i) Frame(0.25f);
+    Frames(seconds * 4, 250ms);
     return looper->GetComponent<LocalizedText>()->Term();
   };
   const auto first = after(0);
@@ -822,14 +820,14 @@ TEST_F(WidgetsTest, AnimationsKeepTheirTimes) {
   } cases[] = {
       {"flash", [&] { flash->Animate(), flash->Animate(); },
        [&] { return flash->GetComponent<FunImage>()->BlendOpacity() == 0; }, 12},
-      {"notice", [&] { notice->Play("Show"), Frame(0); }, [&] { return notice->State() == "Hide"; }, 18},
+      {"notice", [&] { notice->Play("Show"), Frames(1, {}); }, [&] { return notice->State() == "Hide"; }, 18},
       {"scroll", [&] { UIUtils::ScrollToRoutine(7, list->ScrollRect(), list, 1, 0, 0).Forget(); },
        [&] { return content->AnchoredPosition() == Vector2{-700, 0}; }, 4},
   };
   for (const auto& one : cases) {
     one.begin();
     int frames = 0;
-    for (; frames < 100 && !one.isOver(); ++frames) Frame(0.25f);
+    for (; frames < 100 && !one.isOver(); ++frames) Frames(1, 250ms);
     EXPECT_EQ(frames, one.frames) << one.what;
   }
 }
@@ -847,7 +845,7 @@ TEST_F(WidgetsTest, MasksFollowTheirImages) {
   for (const auto& [position, expected] : std::vector<std::pair<Vector2, Vector3>>{
            {{0, 0}, {0.5f, 0.5f, 0}}, {{-100, 50}, {0, 1, 0}}, {{50, -25}, {0.75f, 0.25f, 0}}}) {
     image->GetRect()->SetAnchoredPosition(position);
-    Frame();
+    Frames(1, 100ms);
     const auto middle = image->RenderedMaterial()->Get<Matrix4>(toMask).TransformPoint({});
     EXPECT_NEAR(middle.x, expected.x, 0.001f);
     EXPECT_NEAR(middle.y, expected.y, 0.001f);
@@ -871,7 +869,7 @@ TEST_F(WidgetsTest, TooltipsStayOnTheScreen) {
     keeper->GetTransform()->SetPosition(one.wanted);
     keeper->Init();
     keeper->Recalculate();
-    Frame();
+    Frames(1, 100ms);
     EXPECT_EQ(keeper->GetTransform()->Position(), one.expected);
   }
 }
@@ -883,7 +881,7 @@ TEST_F(WidgetsTest, WidgetsNeedNoTemplate) {
       UnobservedErrors::SetHandler([&](const std::exception_ptr& error) { errors.push_back(Describe(error)); });
   for (const auto* const one : Widgets())
     if (one->make) Instantiate(MakePlainTemplate(one->type.Name(), one->type), _canvas);
-  for (int i = 0; i < 5; ++i) Frame();
+  Frames(5, 100ms);
   UnobservedErrors::SetHandler(earlier);
   EXPECT_THAT(errors, IsEmpty());
 }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <sstream>
 
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
@@ -90,9 +89,8 @@ WindowSwitcher::ShopTarget WindowSwitcher::ValidateGoToShopAction(const std::str
 // The action is "card|skin", or the card alone.
 InstructionPtr WindowSwitcher::GetGoToUnitSkinInstruction(const std::string& action, Type source) const {
   std::vector<std::string> ids;
-  std::istringstream parts(action);
-  for (std::string part; std::getline(parts, part, '|');)
-    if (!part.empty()) ids.emplace_back(Trimmed(part));
+  for (std::string_view rest = action; !rest.empty();)
+    if (const auto part = TakePart(rest, '|'); !part.empty()) ids.emplace_back(Trimmed(part));
   if (ids.size() > 2) ids.clear();
   ids.resize(2);
   return GoTo<IUnitInfoState>(_resolver, {.CardId = ids[0], .SkinId = ids[1], .Source = source.Name()});

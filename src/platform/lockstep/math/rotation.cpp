@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/core/errors.h"
+#include "platform/core/text.h"
 
 namespace game::lockstep {
 namespace {
@@ -65,8 +66,7 @@ FPQuaternion FPQuaternion::Parse(std::string_view text) {
   FP numbers[4];
   std::size_t count = 0;
   while (count < 4 && !text.empty()) {
-    const auto number = text.substr(0, text.find(','));
-    text.remove_prefix(std::min(text.size(), number.size() + 1));
+    const auto number = TakePart(text, ',');
     const auto begin = std::min(number.find_first_not_of(" ("), number.size());
     numbers[count++] = FP::Parse(number.substr(begin, number.find_last_not_of(" )") + 1 - begin));
   }
