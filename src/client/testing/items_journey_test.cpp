@@ -260,7 +260,8 @@ TEST_F(ItemsJourney, TheLatestTooltipWins) {
   const auto armor = Finish(UnitStatsUtils::GetBaseParameters("usa_pillbox")).Armor;
   TextsOfTooltip("CardTooltip");
   EXPECT_GT(armor, 0);
-  EXPECT_THAT(Texts("CardTooltip/Armor"), ElementsAre(Format("{0:F1}", armor)));
+  EXPECT_THAT(Texts("CardTooltip/Armor"), ElementsAre("Armour", Format("{0:F1}", armor)));
+  EXPECT_FALSE(Find("CardTooltip/Speed")) << "a pillbox has none";
 
   for (const auto& [text, isWrapped] : {std::pair("A line that is too long for its tooltip", true), {"Short", false}}) {
     TooltipExtensions::ShowOneLineFlexibleTooltip({text}, middle);
