@@ -550,6 +550,14 @@ TEST_P(LobbyJourney, APopupWaitsUntilThePlayerIsBackInTheMenu) {
   EXPECT_EQ(CountedReveals::s_count, shown);
   Close();
   CountedReveals::Expect(*this, shown + 1);
+
+  if (GetParam()) return;  // Phones have their own way out of the game.
+  Close();
+  Expect("ConfirmPopupUIWindow", "Leave the game?");
+  SendGift("another");
+  Wait(3s);
+  ClickText("Stay");
+  CountedReveals::Expect(*this, shown + 2);
 }
 
 TEST_P(LobbyJourney, WhoDislikesTheGameIsLedToSupportAndNotAskedAgain) {
