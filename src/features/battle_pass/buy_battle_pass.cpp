@@ -216,8 +216,11 @@ class BuyBattlePassState
     : public WindowState<BuyBattlePassUIWindow, IBuyBattlePassState, IOnDemandController<InstructionPtr>> {
  public:
   BuyBattlePassState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ITimeService> time,
-                     std::shared_ptr<IAssetProvider> assets)
-      : WindowState(std::move(resolver)), _time(std::move(time)), _assets(std::move(assets)) {}
+                     std::shared_ptr<IAssetProvider> assets, std::shared_ptr<IIAPPurchaser> purchaser)
+      : WindowState(std::move(resolver)),
+        _time(std::move(time)),
+        _assets(std::move(assets)),
+        _purchaser(std::move(purchaser)) {}
 
   InstructionPtr GetDefaultResult() override { return StateMachineInstruction::GoBack; }
   bool ShouldControllerRun() override {
@@ -245,9 +248,8 @@ class BuyBattlePassState
     return VisualConfigUtils::LoadAddressedSprite(_assets, std::move(address), UntilStop());
   }
   void OnShown() override {
-    _timer = FrameLoop::AddListener(FramePhase::Components, [this] { ShowTimer(); });
+    Hold(FrameLoop::AddListener(FramePhase::Components, [this] { ShowTimer(); }));
   }
-  void OnLeaving() override { _timer.End(); }
 
   void ShowTimer() {
     const auto left = GetRemainTime(*_time, _season->endTime);
@@ -269,8 +271,7 @@ class BuyBattlePassState
     if (!BattlePassOps::IsActive(*MetaServer::Config(), _season->id))
       co_return s_log.Error("Unable to purchase battle pass: pass is not active");
     const auto option = OptionOf(type, *_season, _offerId);
-    const auto purchaser = Services->Resolve<IIAPPurchaser>();
-    const auto [result, next] = co_await purchaser->Purchase(option.item, option.productId, UntilStop());
+    const auto [result, next] = co_await _purchaser->Purchase(option.item, option.productId, UntilStop());
     if (result == PurchaseResult::Success) {
       if (next) co_await RunChild(next);
       if (type == PassType::Superb) co_await PreviewSkins(option.rewards);
@@ -288,9 +289,9 @@ class BuyBattlePassState
 
   const std::shared_ptr<ITimeService> _time;
   const std::shared_ptr<IAssetProvider> _assets;
+  const std::shared_ptr<IIAPPurchaser> _purchaser;
   std::shared_ptr<const Season> _season;
   std::string _offerId;
-  Subscription _timer;
   OneAtATime _purchase;
 };
 

@@ -70,7 +70,10 @@ bool IsValidRoomId(const std::string& text) {
 class FindCustomMatchByRoomIdState final : public BasicViewState<IFindCustomMatchByRoomIdView> {
  public:
   using Payload = EmptyPayloadType;
-  using BasicViewState::BasicViewState;
+
+  FindCustomMatchByRoomIdState(std::shared_ptr<ISharedViewLoader<IFindCustomMatchByRoomIdView>> loader,
+                               std::shared_ptr<IUIContainer> container, std::shared_ptr<Resolver> resolver)
+      : BasicViewState(std::move(loader), std::move(container)), _resolver(std::move(resolver)) {}
 
  protected:
   Task<> SetInitialViewState(Ref<IFindCustomMatchByRoomIdView>, CancellationToken) override { return CompletedTask(); }
@@ -82,9 +85,10 @@ class FindCustomMatchByRoomIdState final : public BasicViewState<IFindCustomMatc
   void FindRoom(const std::string& roomId) {
     View->EnableSubmitButton(IsValidRoomId(roomId));
     if (IsValidRoomId(roomId))
-      CompletionSource.TrySetResult(
-          GoTo<ICustomMatchesHubState>(GlobalServices::Get<Resolver>(), {BattleMode::CustomPvpMode1X1, roomId}));
+      CompletionSource.TrySetResult(GoTo<ICustomMatchesHubState>(_resolver, {BattleMode::CustomPvpMode1X1, roomId}));
   }
+
+  const std::shared_ptr<Resolver> _resolver;
 };
 
 // The first choice counts.

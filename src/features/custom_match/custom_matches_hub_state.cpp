@@ -69,8 +69,13 @@ PopupMessageStatePayload Notice(const char* term) {
 }  // namespace
 
 CustomMatchesHubState::CustomMatchesHubState(std::shared_ptr<Resolver> resolver,
-                                             std::shared_ptr<CustomMatchRoomModel> roomModel)
-    : _resolver(std::move(resolver)), _roomModel(std::move(roomModel)) {}
+                                             std::shared_ptr<CustomMatchRoomModel> roomModel,
+                                             std::shared_ptr<ISocialWindows> socialWindows,
+                                             std::shared_ptr<launch::RuntimeConfigBuilder> maps)
+    : _resolver(std::move(resolver)),
+      _roomModel(std::move(roomModel)),
+      _socialWindows(std::move(socialWindows)),
+      _maps(std::move(maps)) {}
 
 std::optional<CustomRoom> CustomMatchesHubState::Room() const {
   return _client && _client->CurrentRoom() ? std::optional(CustomRoom(*_client)) : std::nullopt;
@@ -260,8 +265,7 @@ void CustomMatchesHubState::ListenToView() {
       _view->OnCloseClick.Subscribe([this] { AskToLeave().Forget(); }),
       _view->OnChangeMapClick.Subscribe([this] { ChangeMap().Forget(); }),
       _view->OnCopyRoomIdClick.Subscribe([this] { CopyRoomId(); }),
-      _view->OnFriendInviteBtnClick.Subscribe(
-          [this] { _resolver->Resolve<ISocialWindows>()->OpenFriendsHub().Forget(); }),
+      _view->OnFriendInviteBtnClick.Subscribe([this] { _socialWindows->OpenFriendsHub().Forget(); }),
       _view->OnNextStepBtnClick.Subscribe([this] { GoToReadiness(); }),
       _view->OnReadyBtnClick.Subscribe([this] { InRoom(&CustomRoom::SetReady); }),
       _view->OnEditDeckBtnClick.Subscribe([this] { EditDeck().Forget(); }),
@@ -407,7 +411,7 @@ void CustomMatchesHubState::ShowHostActions(int playerIndex) {
 void CustomMatchesHubState::GoToReadiness() {
   InRoom([this](CustomRoom& room) {
     if (_shownScene.empty()) {
-      const auto& maps = _resolver->Resolve<launch::RuntimeConfigBuilder>()->ConfigContainer();
+      const auto& maps = _maps->ConfigContainer();
       room.SetSelectedMap(
           RuntimeConfigMapUtils::GetAvailablePlayableMap(maps, RuntimeConfigMapUtils::GetBattleMode(_mode)).sceneName);
     }

@@ -14,11 +14,20 @@
 #include "ui/routes/custom_match_room_model.h"
 #include "ui/routes/hub_states.h"
 
+namespace game {
+class ISocialWindows;
+}
+namespace game::launch {
+class RuntimeConfigBuilder;
+}
+
 namespace game::custom_match {
 
 class CustomMatchesHubState final : public Implements<ICustomMatchesHubState> {
  public:
-  CustomMatchesHubState(std::shared_ptr<Resolver> resolver, std::shared_ptr<CustomMatchRoomModel> roomModel);
+  CustomMatchesHubState(std::shared_ptr<Resolver> resolver, std::shared_ptr<CustomMatchRoomModel> roomModel,
+                        std::shared_ptr<ISocialWindows> socialWindows,
+                        std::shared_ptr<launch::RuntimeConfigBuilder> maps);
 
   Task<> OnStart(CustomMatchPayload payload, ResourcesPtr resources, ChildrenPtr children,
                  CancellationToken token) override;
@@ -68,6 +77,8 @@ class CustomMatchesHubState final : public Implements<ICustomMatchesHubState> {
 
   const std::shared_ptr<Resolver> _resolver;
   const std::shared_ptr<CustomMatchRoomModel> _roomModel;
+  const std::shared_ptr<ISocialWindows> _socialWindows;
+  const std::shared_ptr<launch::RuntimeConfigBuilder> _maps;
   std::weak_ptr<IControllerChildren> _children;
   TaskCompletionSource<InstructionPtr> _result;
   CancellationTokenSource _running;

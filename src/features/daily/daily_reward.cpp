@@ -134,11 +134,10 @@ class DailyRewardState
     return CompletedTask();
   }
   void OnShown() override {
-    _refresh = FrameLoop::AddListener(FramePhase::Components, [this] {
+    Hold(FrameLoop::AddListener(FramePhase::Components, [this] {
       if (GameTime::FrameCount() % 10 == 0 && !IsCollecting()) UpdateState();
-    });
+    }));
   }
-  void OnLeaving() override { _refresh.End(); }
   void OnCloseClick() override {
     End(StateMachineInstruction::GoToMany(
         {GoTo<INotificationEnableRequestState>(Services, NotificationEnableRequestTrigger::AfterDailyRewardsCollected)
@@ -170,7 +169,6 @@ class DailyRewardState
   }
 
   bool _hasFailed = false;
-  Subscription _refresh;
 };
 
 // The lobby opens the calendar by itself when a reward waits.

@@ -167,7 +167,9 @@ class RearSupportUIWindow final : public LightUIWindow<RearSupportUIWindow> {
 
 class RearSupportState final : public WindowState<RearSupportUIWindow, IRearSupportState> {
  public:
-  using WindowState::WindowState;
+  RearSupportState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateRunner> stateRunner,
+                   std::shared_ptr<IAdsManager> ads)
+      : WindowState(std::move(resolver)), _stateRunner(std::move(stateRunner)), _ads(std::move(ads)) {}
 
  private:
   enum class Kind : std::uint8_t { Plain, DoubledByAd, DoubledForSubscriber };
@@ -182,11 +184,10 @@ class RearSupportState final : public WindowState<RearSupportUIWindow, IRearSupp
     return CompletedTask();
   }
   void OnShown() override {
-    _refresh = FrameLoop::AddListener(FramePhase::Components, [this] {
+    Hold(FrameLoop::AddListener(FramePhase::Components, [this] {
       if (GameTime::FrameCount() % 10 == 0) Window->Refresh();
-    });
+    }));
   }
-  void OnLeaving() override { _refresh.End(); }
 
   // Players who leave while the store fills are asked whether they want a notification when it is full.
   void OnCloseClick() override {
@@ -194,7 +195,7 @@ class RearSupportState final : public WindowState<RearSupportUIWindow, IRearSupp
         MetaServer::Profile()->inventory->GetHornOfPlentyMinutesLeft(*MetaServer::Config(), DeviceClock::UtcNow());
     End(StateMachineInstruction::GoBack);
     if (minutesLeft >= 1)
-      RunNotificationEnableRequestState(*Services->Resolve<IStateRunner>(), Services,
+      RunNotificationEnableRequestState(*_stateRunner, Services,
                                         NotificationEnableRequestTrigger::AfterRearSupportCollected)
           .Forget();
   }
@@ -215,12 +216,10 @@ class RearSupportState final : public WindowState<RearSupportUIWindow, IRearSupp
     }
     co_return taken;
   }
-  Task<bool> ShowAd() {
-    return Services->Resolve<IAdsManager>()->Show(
-        {.placementId = Window->AdPlacement(), .adType = AdsType::RewardedVideo});
-  }
+  Task<bool> ShowAd() { return _ads->Show({.placementId = Window->AdPlacement(), .adType = AdsType::RewardedVideo}); }
 
-  Subscription _refresh;
+  const std::shared_ptr<IStateRunner> _stateRunner;
+  const std::shared_ptr<IAdsManager> _ads;
 };
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "ui/items/tooltip_extensions.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/button.h"
+#include "ui/widgets/show_when_loaded.h"
 
 namespace game::game_over {
 namespace {
@@ -27,12 +28,10 @@ double ValueOf(const MatchUnitStatistics& statistics, PlayerMatchStatisticsType 
 
 }  // namespace
 
-Task<> CardStatisticsView::SetUp(PlayerMatchStatisticsType type, double value) {
+void CardStatisticsView::SetUp(PlayerMatchStatisticsType type, double value) {
   _text->SetText(std::to_string(static_cast<int>(value)));
-  auto* const icon = VisualConfigProvider::PlayerStatisticsWindowVisualConfig().TryGetIconRef(type);
-  if (!icon) co_return;
-  const auto sprite = co_await icon->LoadAsync();
-  if (_icon) _icon->SetSprite(sprite);
+  if (auto* const icon = VisualConfigProvider::PlayerStatisticsWindowVisualConfig().TryGetIconRef(type))
+    ShowWhenLoaded(_icon, icon->LoadAsync()).Forget();
 }
 
 void CardStatisticsView::Visit(Fields& fields) {
@@ -48,8 +47,7 @@ void CardView::SetUp(const protomodel::cards::Card& card, const MatchUnitStatist
   if (_statisticsViews.size() < std::size(kListedTypes)) s_log.Error("Add more statistics views");
   for (std::size_t i = 0; i < _statisticsViews.size(); ++i) {
     SetVisible(_statisticsViews[i], i < std::size(kListedTypes));
-    if (i < std::size(kListedTypes))
-      _statisticsViews[i]->SetUp(kListedTypes[i], ValueOf(statistics, kListedTypes[i])).Forget();
+    if (i < std::size(kListedTypes)) _statisticsViews[i]->SetUp(kListedTypes[i], ValueOf(statistics, kListedTypes[i]));
   }
   _cardView
       ->SetUp(card.id, card.skin, card.level, card.subLevel, card.masteryLevel,

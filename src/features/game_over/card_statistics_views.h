@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "framework/pools/local_pool.h"
-#include "platform/tasks/task.h"
 #include "protomodel/match/match.proto.h"
 
 namespace game {
@@ -22,7 +21,7 @@ namespace game::game_over {
 // One number with its icon.
 class CardStatisticsView final : public Component {
  public:
-  Task<> SetUp(protomodel::match::PlayerMatchStatisticsType type, double value);
+  void SetUp(protomodel::match::PlayerMatchStatisticsType type, double value);
   void Visit(Fields& fields) override;
 
  private:

@@ -11,13 +11,14 @@
 #include "features/game_over/units_statistics_state.h"
 #include "framework/locators/battle_services.h"
 #include "meta/rules/battle_pass_ops.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/call_safely.h"
 #include "platform/localisation/localisation.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
-#include "ui/popups/something_went_wrong.h"
+#include "ui/popups/await_answer.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/hub_states.h"
@@ -51,12 +52,20 @@ void GameOverSession::Report(std::shared_ptr<const MatchData> match) {
 GameOverState::GameOverState(std::shared_ptr<Resolver> resolver, std::shared_ptr<GameOverSession> session,
                              std::shared_ptr<MatchRewardMultiplierWithAdController> rewardMultiplier,
                              std::shared_ptr<AfterBattleAdController> afterBattleAd,
-                             std::shared_ptr<MvpOfferProvider> mvpOffers)
+                             std::shared_ptr<MvpOfferProvider> mvpOffers,
+                             std::shared_ptr<session::ISessionContextProvider> sessionContext,
+                             std::shared_ptr<session::IProfileSnapshotCreator> snapshots,
+                             std::shared_ptr<IGameOverObserver> observer,
+                             std::shared_ptr<IFeatureControlSystem> featureControl)
     : _resolver(std::move(resolver)),
       _session(std::move(session)),
       _rewardMultiplier(std::move(rewardMultiplier)),
       _afterBattleAd(std::move(afterBattleAd)),
-      _mvpOffers(std::move(mvpOffers)) {}
+      _mvpOffers(std::move(mvpOffers)),
+      _sessionContext(std::move(sessionContext)),
+      _snapshots(std::move(snapshots)),
+      _observer(std::move(observer)),
+      _featureControl(std::move(featureControl)) {}
 
 Task<> GameOverState::OnStart(GameOverStatePayload payload, ResourcesPtr, ChildrenPtr, CancellationToken token) {
   _payload = std::move(payload);
@@ -78,8 +87,8 @@ Task<> GameOverState::OnStart(GameOverStatePayload payload, ResourcesPtr, Childr
 Task<> GameOverState::Open(CancellationToken token) {
   const auto match = _payload.MatchData;
   const auto players = Current().players = New<MatchPlayers>(match);
-  _resolver->Resolve<session::ISessionContextProvider>()->IncrementBattlesCounter();
-  CallSafely([&] { _resolver->Resolve<IGameOverObserver>()->FireGameOver(*match); });
+  _sessionContext->IncrementBattlesCounter();
+  CallSafely([&] { _observer->FireGameOver(*match); });
   {
     const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     auto outcome = co_await Current().outcome;
@@ -108,11 +117,9 @@ Task<> GameOverState::DoubleReward() {
   const auto profile = MetaServer::Profile();
   const auto& battle = profile->gameInfo.OrEmpty().lastBattle.OrEmpty();
   if (battle.rewardsDoubled || battle.rewards.empty()) co_return;
-  auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  const auto [isDoubled, items] = co_await MetaServer::DoubleMatchReward(_payload.MatchData->matchState);
-  waiting.Dispose();
-  if (!isDoubled) co_return TellOfFailure(isDoubled.verdict);
-  if (_view) _view->UpdateRewardsView(items);
+  const auto doubled =
+      co_await AwaitAnswer([this] { return MetaServer::DoubleMatchReward(_payload.MatchData->matchState); });
+  if (HasWorked(doubled) && _view) _view->UpdateRewardsView(doubled.items);
 }
 
 GameOverModel GameOverState::MakeModel(MatchOutcome outcome) const {
@@ -121,7 +128,7 @@ GameOverModel GameOverState::MakeModel(MatchOutcome outcome) const {
   // Lessons don't show the points by which they are won.
   const bool isChapter = GameOverUtils::IsHardTutorialBattle();
   const bool isLessonPassed = isChapter && !match.isDefeat;
-  const auto before = _resolver->Resolve<session::IProfileSnapshotCreator>()->GetProfileBeforeBattle();
+  const auto before = _snapshots->GetProfileBeforeBattle();
   auto allies = players.Allies(outcome.playerRatingDelta);
   return {
       .mode = GameOverUtils::GetGameMode(match.matchState.battleMode),
@@ -132,8 +139,7 @@ GameOverModel GameOverState::MakeModel(MatchOutcome outcome) const {
       .nation = allies.empty() ? MetaServer::Profile()->SelectedNation() : allies.front().Nation,
       .allies = std::move(allies),
       .enemies = players.Enemies(outcome.opponentRatingDelta),
-      .progressions = CalculateProgressions(before ? *before : *MetaServer::Profile(),
-                                            *_resolver->Resolve<IFeatureControlSystem>()),
+      .progressions = CalculateProgressions(before ? *before : *MetaServer::Profile(), *_featureControl),
       .addedItems = std::move(outcome.items),
       .ratingDelta = outcome.playerRatingDelta,
       .ownSide = match.playerTeamData,
@@ -183,8 +189,7 @@ void GameOverState::ListenToProfile() {
   Listen(_mvpOffers->OfferChanged, [this] {
     _view->SetMVPOfferActive(_mvpOffers->MvpOffer() != nullptr, _mvpOffers->MvpUnitId(), _mvpOffers->Discount());
   });
-  MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) { UpdateViewWithNewProfile(); });
-  MetaServer::Subscribe<AuthenticatedEvent>(this, [this](const auto&) { UpdateViewWithNewProfile(); });
+  _subscriptions.push_back(FollowProfile(this, [this] { UpdateViewWithNewProfile(); }));
   UpdateViewWithNewProfile();
 }
 
@@ -244,7 +249,6 @@ Task<> GameOverState::OnStop(CancellationToken) {
 void GameOverState::Unsubscribe() {
   _subscriptions.clear();
   _rewardMultiplier->Unload();
-  MetaServer::UnsubscribeListener(this);
 }
 
 }  // namespace game::game_over

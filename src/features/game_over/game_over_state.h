@@ -11,8 +11,17 @@
 #include "platform/storage/player_keys.h"
 #include "ui/routes/battle_states.h"
 
+namespace game {
+class IFeatureControlSystem;
+}
+namespace game::session {
+class IProfileSnapshotCreator;
+class ISessionContextProvider;
+}  // namespace game::session
+
 namespace game::game_over {
 
+class IGameOverObserver;
 class MatchPlayers;
 class MvpOfferProvider;
 
@@ -41,7 +50,10 @@ class GameOverState final : public Implements<IGameOverState> {
  public:
   GameOverState(std::shared_ptr<Resolver> resolver, std::shared_ptr<GameOverSession> session,
                 std::shared_ptr<MatchRewardMultiplierWithAdController> rewardMultiplier,
-                std::shared_ptr<AfterBattleAdController> afterBattleAd, std::shared_ptr<MvpOfferProvider> mvpOffers);
+                std::shared_ptr<AfterBattleAdController> afterBattleAd, std::shared_ptr<MvpOfferProvider> mvpOffers,
+                std::shared_ptr<session::ISessionContextProvider> sessionContext,
+                std::shared_ptr<session::IProfileSnapshotCreator> snapshots,
+                std::shared_ptr<IGameOverObserver> observer, std::shared_ptr<IFeatureControlSystem> featureControl);
 
   Task<> OnStart(GameOverStatePayload payload, ResourcesPtr, ChildrenPtr, CancellationToken token) override;
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override;
@@ -78,6 +90,10 @@ class GameOverState final : public Implements<IGameOverState> {
   const std::shared_ptr<MatchRewardMultiplierWithAdController> _rewardMultiplier;
   const std::shared_ptr<AfterBattleAdController> _afterBattleAd;
   const std::shared_ptr<MvpOfferProvider> _mvpOffers;
+  const std::shared_ptr<session::ISessionContextProvider> _sessionContext;
+  const std::shared_ptr<session::IProfileSnapshotCreator> _snapshots;
+  const std::shared_ptr<IGameOverObserver> _observer;
+  const std::shared_ptr<IFeatureControlSystem> _featureControl;
   PlayerPrefsWrapBool _graphsViewIsNew{KeyOfPlayer("GraphsViewIsNewMarkSaveKey"), true, nullptr, true};
   GameOverStatePayload _payload;
   Ref<AnimatedGameOverUIView> _view;

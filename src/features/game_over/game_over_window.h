@@ -9,6 +9,7 @@
 #include "features/game_over/player_block_view.h"
 #include "features/game_over/progression_calculators.h"
 #include "platform/animation/animator.h"
+#include "platform/tasks/latest_load.h"
 #include "platform/tasks/one_at_a_time.h"
 #include "ui/windows/light_window.h"
 

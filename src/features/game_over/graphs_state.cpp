@@ -7,13 +7,14 @@
 
 namespace game::game_over {
 
-void GameOverGraphsState::Prepare(GameOverGraphsStatePayload payload, ChildrenPtr, CancellationToken) {
+Task<> GameOverGraphsState::Prepare(GameOverGraphsStatePayload payload) {
   Window->Initialize(
       GameOverGraphUtils::MakeModel(*payload.Match, MetaServer::Profile()->Id(), payload.LocalPlayerRef));
-  Subscriptions.push_back(Window->Tabs().onTabSwitched.Subscribe([this](const std::string& tab, bool isSelected) {
+  Listen(Window->Tabs().onTabSwitched, [this](const std::string& tab, bool isSelected) {
     if (isSelected) _analytics->SendGameOverGraphsShow(tab);
-  }));
+  });
   Window->Tabs().Init();
+  return CompletedTask();
 }
 
 }  // namespace game::game_over

@@ -16,11 +16,11 @@ struct GameOverGraphsStatePayload {
 
 class GameOverGraphsState final : public SubScreenState<GameOverGraphsWindow, GameOverGraphsStatePayload> {
  public:
-  explicit GameOverGraphsState(std::shared_ptr<GameOverAnalyticsHandler> analytics)
-      : _analytics(std::move(analytics)) {}
+  GameOverGraphsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<GameOverAnalyticsHandler> analytics)
+      : SubScreenState(std::move(resolver)), _analytics(std::move(analytics)) {}
 
  private:
-  void Prepare(GameOverGraphsStatePayload payload, ChildrenPtr, CancellationToken) override;
+  Task<> Prepare(GameOverGraphsStatePayload payload) override;
 
   const std::shared_ptr<GameOverAnalyticsHandler> _analytics;
 };

@@ -12,6 +12,7 @@
 #include "protomodel/shop/offer.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/button.h"
+#include "ui/widgets/show_when_loaded.h"
 
 namespace game::game_over {
 namespace {
@@ -45,22 +46,13 @@ void MVPOfferView::Refresh(bool isActive, const std::string& unitId, int discoun
   std::string name;
   if (auto* const look = VisualConfigProvider::SquadResourcesConfig().TryGetResource(unitId)) {
     name = Translate(look->shieldNameLocKey);
-    LoadUnitImage(look).Forget();
+    ShowWhenLoaded(_unitImage, look->LoadSquadPortrait()).Forget();
   } else if (MetaServer::Config()->cards.Find(unitId)) {
     s_log.Error("Mvp offer {0} resource is null", unitId);
   }
   _title->SetText(_titleLocale.empty() ? name : TranslateWith(_titleLocale, name));
   _discountPlate->SetActive(discount > 0);
   _discount->SetText(Format("-{0}%", discount));
-}
-
-Task<> MVPOfferView::LoadUnitImage(SquadResource* look) {
-  const auto load = _imageLoad.Begin(DestroyToken());
-  _unitImage->SetAlpha(0);
-  const auto portrait = co_await look->LoadSquadPortrait();
-  if (load.IsCancelled()) co_return;
-  _unitImage->SetSprite(portrait);
-  _unitImage->SetAlpha(1);
 }
 
 void MVPOfferView::OnWake() { _showButton->Clicked.PassTo(this, OnOfferClicked); }

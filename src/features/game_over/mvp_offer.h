@@ -6,7 +6,6 @@
 
 #include "platform/core/event.h"
 #include "platform/scene/component.h"
-#include "platform/tasks/latest_load.h"
 #include "platform/tasks/task.h"
 
 namespace protomodel::match {
@@ -54,15 +53,12 @@ class MVPOfferView final : public Component {
   void OnWake() override;
 
  private:
-  Task<> LoadUnitImage(SquadResource* look);
-
   Ref<Label> _title;
   Ref<UIButton> _showButton;
   Ref<Image> _unitImage;
   Ref<GameObject> _discountPlate;
   Ref<Label> _discount;
   std::string _titleLocale;  // with a place for the unit's name; empty for the name alone
-  LatestLoad _imageLoad;
 };
 
 }  // namespace game::game_over

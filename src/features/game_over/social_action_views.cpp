@@ -9,6 +9,7 @@
 #include "platform/ui/label.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/button.h"
+#include "ui/widgets/show_when_loaded.h"
 
 namespace game::game_over {
 namespace {
@@ -29,7 +30,9 @@ std::size_t IndexOf(const std::vector<Action>& actions, SocialActionType type) {
 
 void SocialActionView::UpdateView(SocialActionType type, bool isAvailable) {
   _socialActionType = type;
-  LoadSprite().Forget();
+  auto& looks = VisualConfigProvider::SocialInteractionVisualConfig();
+  auto& picture = Choose(type, looks.LikeSprite, looks.ReportSprite, looks.FriendsSprite);
+  for (const auto& image : {_activeImage, _inactiveImage}) ShowWhenLoaded(image, picture.LoadAsync()).Forget();
   SetActiveState(isAvailable, false);
 }
 
@@ -40,16 +43,6 @@ void SocialActionView::SetActiveState(bool isAvailable, bool isAnimated) {
     _animator->SetTrigger("Hide");
   else
     _animator->SetTrigger(isAnimated ? "Activate" : "Show");
-}
-
-Task<> SocialActionView::LoadSprite() {
-  const auto load = _spriteLoad.Begin(DestroyToken());
-  auto& looks = VisualConfigProvider::SocialInteractionVisualConfig();
-  const auto sprite =
-      co_await Choose(_socialActionType, looks.LikeSprite, looks.ReportSprite, looks.FriendsSprite).LoadAsync();
-  if (load.IsCancelled()) co_return;
-  _activeImage->SetSprite(sprite);
-  _inactiveImage->SetSprite(sprite);
 }
 
 void SocialActionView::OnWake() { _socialActionButton->Clicked.Subscribe(this, &SocialActionView::OnClick); }

@@ -7,7 +7,6 @@
 
 #include "platform/core/event.h"
 #include "platform/scene/component.h"
-#include "platform/tasks/latest_load.h"
 #include "platform/tasks/task.h"
 
 namespace game {
@@ -37,7 +36,6 @@ class SocialActionView : public Component {
   void OnEnable() override { SetActiveState(_isAvailable, false); }
 
  private:
-  Task<> LoadSprite();
   void OnClick();
 
   Ref<UIButton> _socialActionButton;
@@ -46,7 +44,6 @@ class SocialActionView : public Component {
   Ref<Animator> _animator;
   SocialActionType _socialActionType{};
   bool _isAvailable = false;
-  LatestLoad _spriteLoad;
 };
 
 // Has a tooltip that says what has been done.

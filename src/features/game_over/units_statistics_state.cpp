@@ -6,6 +6,7 @@
 #include "features/game_over/game_over_analytics_handler.h"
 #include "features/game_over/mvp_offer.h"
 #include "framework/controllers_tree/controllers_tree.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"
 #include "platform/localisation/localisation.h"
@@ -25,34 +26,32 @@ UnitsStatisticsState::UnitsStatisticsState(std::shared_ptr<Resolver> resolver,
                                            std::shared_ptr<MvpOfferProvider> mvpOffers,
                                            std::shared_ptr<GameOverAnalyticsHandler> analytics,
                                            std::shared_ptr<IUIInputActions> inputActions)
-    : _resolver(std::move(resolver)),
+    : SubScreenState(std::move(resolver)),
       _mvpOffers(std::move(mvpOffers)),
       _analytics(std::move(analytics)),
       _inputActions(std::move(inputActions)) {}
 
-void UnitsStatisticsState::Prepare(UnitsStatisticsStatePayload payload, ChildrenPtr children, CancellationToken token) {
+Task<> UnitsStatisticsState::Prepare(UnitsStatisticsStatePayload payload) {
   _payload = std::move(payload);
-  _children = children;
-  _token = std::move(token);
   ListParticipants();
   const std::string ownId = MetaServer::Profile()->Id();
   const auto own = std::ranges::find(_participants, ownId, &Participant::id);
-  if (own == _participants.end()) return s_log.Error("Failed to setup view, didn't find state by id: {0}", ownId);
+  if (own == _participants.end()) {
+    s_log.Error("Failed to setup view, didn't find state by id: {0}", ownId);
+    return CompletedTask();
+  }
 
-  Subscriptions.push_back(Window->OnPlayerChosen.Subscribe([this](std::size_t index) { Select(index); }));
-  Subscriptions.push_back(Window->OnAddToFriends.Subscribe([this] { AddToFriends().Forget(); }));
-  Subscriptions.push_back(Window->Offer().OnOfferClicked.Subscribe([this] { ShowOffer().Forget(); }));
-  Subscriptions.push_back(_inputActions->OnNextContent.Subscribe([this] { Window->ShowNextContent(); }));
-  Subscriptions.push_back(_inputActions->OnPrevContent.Subscribe([this] { Window->ShowPrevContent(); }));
-  Subscriptions.push_back(_mvpOffers->OfferChanged.Subscribe([this] {
+  Listen(Window->OnPlayerChosen, [this](std::size_t index) { Select(index); });
+  Listen(Window->OnAddToFriends, [this] { AddToFriends().Forget(); });
+  Listen(Window->Offer().OnOfferClicked, [this] { ShowOffer().Forget(); });
+  Listen(_inputActions->OnNextContent, [this] { Window->ShowNextContent(); });
+  Listen(_inputActions->OnPrevContent, [this] { Window->ShowPrevContent(); });
+  Listen(_mvpOffers->OfferChanged, [this] {
     Window->Offer().Refresh(_mvpOffers->MvpOffer() != nullptr, _mvpOffers->MvpUnitId(), _mvpOffers->Discount());
-  }));
-  MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) { RefreshOffer(); });
-  Subscriptions.emplace_back([this] {
-    MetaServer::UnsubscribeListener(this);
-    _friendshipLoad.Cancel();
   });
+  Hold(FollowProfile(this, [this] { RefreshOffer(); }));
   Select(static_cast<std::size_t>(own - _participants.begin()));
+  return CompletedTask();
 }
 
 void UnitsStatisticsState::ListParticipants() {
@@ -121,8 +120,8 @@ Task<> UnitsStatisticsState::ShowOffer() {
   const auto turn = _offer.TryEnter();
   if (!turn) co_return;
   const auto next = co_await RunToDispose(
-      Create<IOffersState>(_children.lock(), _resolver),
-      OfferWrappedData{.Model = _mvpOffers->MvpOffer(), .Source = Type::Of<PlayersStatisticsWindow>()}, _token);
+      Create<IOffersState>(Children(), Services),
+      OfferWrappedData{.Model = _mvpOffers->MvpOffer(), .Source = Type::Of<PlayersStatisticsWindow>()}, UntilStop());
   if (!next->GoBackRequested()) End(next);
 }
 

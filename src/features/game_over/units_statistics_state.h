@@ -6,6 +6,7 @@
 
 #include "features/game_over/players_statistics_window.h"
 #include "features/game_over/sub_screen_state.h"
+#include "platform/tasks/latest_load.h"
 #include "platform/tasks/one_at_a_time.h"
 
 namespace game {
@@ -36,7 +37,8 @@ class UnitsStatisticsState final : public SubScreenState<PlayersStatisticsWindow
     std::string analyticsTab;
   };
 
-  void Prepare(UnitsStatisticsStatePayload payload, ChildrenPtr children, CancellationToken token) override;
+  Task<> Prepare(UnitsStatisticsStatePayload payload) override;
+  void OnLeaving() override { _friendshipLoad.Cancel(); }
   void ListParticipants();
   void Select(std::size_t index);
   Task<> ShowFriendship();
@@ -44,13 +46,10 @@ class UnitsStatisticsState final : public SubScreenState<PlayersStatisticsWindow
   void RefreshOffer();
   Task<> ShowOffer();
 
-  const std::shared_ptr<Resolver> _resolver;
   const std::shared_ptr<MvpOfferProvider> _mvpOffers;
   const std::shared_ptr<GameOverAnalyticsHandler> _analytics;
   const std::shared_ptr<IUIInputActions> _inputActions;
   UnitsStatisticsStatePayload _payload;
-  std::weak_ptr<ChildrenPtr::element_type> _children;
-  CancellationToken _token;
   std::vector<Participant> _participants;
   std::string _selectedPlayerId;
   LatestLoad _friendshipLoad;

@@ -7,6 +7,7 @@
 #include "meta/config/growth_fund_reward.h"
 #include "platform/localisation/localisation.h"
 #include "ui/visual/item_looks.h"
+#include "ui/widgets/show_when_loaded.h"
 
 namespace game::growth_funds {
 
@@ -48,17 +49,8 @@ void GrowFundPanelBase::ShowRoad(RoadModel model) {
   _labelCollectAllRewards->SetText(TranslateWith("NewGrowthFund/COLLECT_ALL_BUTTON", _model.readyRewards));
   if (!isOther) return _steps.Refresh();
   _steps.Show(_model.stepCount, _model.currentStep);
-  LoadPictures().Forget();
-}
-
-Task<> GrowFundPanelBase::LoadPictures() {
-  const auto load = _pictures.Begin(DestroyToken());
-  for (const auto& [image, address] : {std::pair(_fundIcon, _model.icon), std::pair(_banner, _model.banner)}) {
-    const auto sprite = co_await VisualConfigUtils::LoadAddressedSprite(_assets.Get(), address, load);
-    if (load.IsCancelled()) co_return;
-    image->SetSprite(sprite);
-    image->SetEnabled(sprite != nullptr);
-  }
+  for (const auto& [image, address] : {std::pair(_fundIcon, _model.icon), std::pair(_banner, _model.banner)})
+    ShowWhenLoaded(image, VisualConfigUtils::LoadAddressedSprite(_assets.Get(), address, DestroyToken())).Forget();
 }
 
 Task<> GrowFundPanelBase::Buy() {

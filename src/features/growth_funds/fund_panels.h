@@ -61,7 +61,6 @@ class GrowFundPanelBase : public TabContent {
   void Connect();
   Task<> Buy();
   Task<> TakeAll();
-  Task<> LoadPictures();
 
   Ref<Label> _title;
   Ref<Label> _description;
@@ -80,7 +79,6 @@ class GrowFundPanelBase : public TabContent {
   PooledScroll<RoadStep> _steps;
   bool _isConnected = false;
   RoadModel _model;
-  LatestLoad _pictures;
   OwnAssets _assets;
 };
 

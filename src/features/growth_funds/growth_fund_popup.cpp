@@ -7,11 +7,11 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/items/item_parser.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/errors.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
-#include "platform/tasks/latest_load.h"
 #include "protomodel/config/config.h"
 #include "protomodel/leagues/league.proto.h"
 #include "protomodel/player/profile.h"
@@ -22,6 +22,7 @@
 #include "ui/routes/purchases.h"
 #include "ui/states/window_state.h"
 #include "ui/visual/item_looks.h"
+#include "ui/widgets/show_when_loaded.h"
 #include "ui/windows/light_window.h"
 
 namespace game::growth_funds {
@@ -58,7 +59,7 @@ class GrowthFundPopupView final : public LightUIWindow<GrowthFundPopupView> {
       SetVisible(_rewards[i], i < model.rewards.size());
       if (i < model.rewards.size()) _rewards[i]->Initialize(model.rewards[i], true, false);
     }
-    ShowBanner(model.banner, model.fundId).Forget();
+    ShowWhenLoaded(_bannerImage, LoadBanner(model.banner, model.fundId)).Forget();
   }
   void Visit(Fields& fields) override {
     UIWindow::Visit(fields);
@@ -81,11 +82,10 @@ class GrowthFundPopupView final : public LightUIWindow<GrowthFundPopupView> {
   }
 
  private:
-  Task<> ShowBanner(std::string address, std::string fundId) {
-    const auto load = _bannerLoad.Begin(DestroyToken());
+  Task<Ref<Sprite>> LoadBanner(std::string address, std::string fundId) {
     Ref<Sprite> banner;
     try {
-      if (!address.empty()) banner = co_await _assets.Get()->LoadAsync<Sprite>(address, load);
+      if (!address.empty()) banner = co_await _assets.Get()->LoadAsync<Sprite>(address, DestroyToken());
     } catch (...) {
       const auto error = std::current_exception();
       if (IsCausedByCancellation(error))
@@ -94,9 +94,7 @@ class GrowthFundPopupView final : public LightUIWindow<GrowthFundPopupView> {
         s_log.Error(error, "Error loading banner for growth fund: {0}", fundId);
     }
     if (!banner) s_log.Warning("Failed to load banner for growth fund: {0}", fundId);
-    if (load.IsCancelled()) co_return;
-    _bannerImage->SetSprite(banner);
-    _bannerImage->SetEnabled(banner != nullptr);
+    co_return banner;
   }
 
   Ref<Label> _title;
@@ -109,7 +107,6 @@ class GrowthFundPopupView final : public LightUIWindow<GrowthFundPopupView> {
   Ref<UIButton> _detailsButton;
   Ref<UIButton> _purchaseButton;
   Ref<ProductPriceView> _price;
-  LatestLoad _bannerLoad;
   OwnAssets _assets;
 };
 
@@ -124,8 +121,9 @@ Items RoadRewards() {
 
 class GrowthFundPopupState final : public WindowState<GrowthFundPopupView, IGrowthFundPopupState> {
  public:
-  GrowthFundPopupState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IGrowthFundRewardsProvider> rewards)
-      : WindowState(std::move(resolver)), _rewards(std::move(rewards)) {}
+  GrowthFundPopupState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IGrowthFundRewardsProvider> rewards,
+                       std::shared_ptr<IIAPPurchaser> purchaser)
+      : WindowState(std::move(resolver)), _rewards(std::move(rewards)), _purchaser(std::move(purchaser)) {}
 
  private:
   bool CoversScene() const override { return false; }
@@ -141,16 +139,12 @@ class GrowthFundPopupState final : public WindowState<GrowthFundPopupView, IGrow
     _productId = model.productId;
     Window->SetModel(model);
     Listen(Window->OnGoToDetails, [this] { GoToRoad(); });
-    _onPurchase = Window->OnPurchase.Subscribe([this] { return Purchase(); });
-    MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) {
-      if (!_purchase.IsBusy() && IsBought()) GoToRoad();  // a payment has settled late
-    });
+    Listen(Window->OnPurchase, [this] { return Purchase(); });
+    Hold(FollowProfile(this, [this] {
+      if (IsOpen() && !_purchase.IsBusy() && IsBought()) GoToRoad();  // a payment has settled late
+    }));
     ZellAnalytics::ShowWindow("GrowthFundPopupView", _payload.growthFundId, "uiWindow");
     return CompletedTask();
-  }
-  void OnLeaving() override {
-    _onPurchase.End();
-    MetaServer::UnsubscribeListener(this);
   }
 
   bool CanBeSold() const {
@@ -204,7 +198,7 @@ class GrowthFundPopupState final : public WindowState<GrowthFundPopupView, IGrow
   // The purchaser tells the player of failures and of payments that wait.
   Task<> Purchase() {
     const auto turn = _purchase.TryEnter();
-    if (!turn || !IsOpen()) co_return;
+    if (!turn) co_return;
     // A login may have brought another configuration.
     if (!_payload.growthFundId.empty() && !MetaServer::Config()->growthFunds.Find(_payload.growthFundId))
       co_return s_log.Error("[OnPurchaseClicked] current config is null");
@@ -214,8 +208,7 @@ class GrowthFundPopupState final : public WindowState<GrowthFundPopupView, IGrow
     const std::string itemId = _payload.growthFundId.empty()
                                    ? std::string(GrowthFundItem::GrowthFundId)
                                    : std::string(GrowthFundItem::GrowthFundPrefix) + _payload.growthFundId;
-    const auto response =
-        co_await Services->Resolve<IIAPPurchaser>()->Purchase({.ItemId = itemId}, _productId, UntilStop());
+    const auto response = co_await _purchaser->Purchase({.ItemId = itemId}, _productId, UntilStop());
     // The road's own fund has no page that tells more: the popup waits for another try.
     if (_payload.growthFundId.empty() && response.Result != PurchaseResult::Success) co_return;
     if (response.Result == PurchaseResult::Canceled)
@@ -225,9 +218,9 @@ class GrowthFundPopupState final : public WindowState<GrowthFundPopupView, IGrow
   }
 
   const std::shared_ptr<IGrowthFundRewardsProvider> _rewards;
+  const std::shared_ptr<IIAPPurchaser> _purchaser;
   GrowthFundPopupPayload _payload;
   std::string _productId;
-  Subscription _onPurchase;
   OneAtATime _purchase;
 };
 

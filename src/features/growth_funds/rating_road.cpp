@@ -88,12 +88,14 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
  public:
   RatingRewardState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ITimeService> time,
                     std::shared_ptr<IGrowthFundProvider> funds, std::shared_ptr<IGrowthFundRewardsProvider> rewards,
-                    std::vector<std::shared_ptr<GrowthFundFeaturePrioritization>> offers)
+                    std::vector<std::shared_ptr<GrowthFundFeaturePrioritization>> offers,
+                    std::shared_ptr<IIAPPurchaser> purchaser)
       : WindowState(std::move(resolver)),
         _time(std::move(time)),
         _funds(std::move(funds)),
         _rewards(std::move(rewards)),
-        _offers(std::move(offers)) {}
+        _offers(std::move(offers)),
+        _purchaser(std::move(purchaser)) {}
 
  private:
   Task<> Prepare(RatingRewardPayload payload) override {
@@ -312,8 +314,8 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     if (productId.empty())
       co_return s_log.Error("[OnBuyGrowthFundClicked] growth fund config with id {0} doesn't have productId", id);
     // The purchaser tells the player how it went, and the new profile changes the page.
-    co_await Services->Resolve<IIAPPurchaser>()->Purchase(
-        {.ItemId = std::string(GrowthFundItem::GrowthFundPrefix) + id}, productId, UntilStop());
+    co_await _purchaser->Purchase({.ItemId = std::string(GrowthFundItem::GrowthFundPrefix) + id}, productId,
+                                  UntilStop());
   }
 
   // Taking rewards
@@ -377,6 +379,7 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
   const std::shared_ptr<IGrowthFundProvider> _funds;
   const std::shared_ptr<IGrowthFundRewardsProvider> _rewards;
   const std::vector<std::shared_ptr<GrowthFundFeaturePrioritization>> _offers;
+  const std::shared_ptr<IIAPPurchaser> _purchaser;
   RatingRewardPayload _payload;
   Ref<GrowFundPanelBase> _page;
   Nation _nation = Nation::USA;  // whose fund is shown

@@ -5,6 +5,7 @@
 
 #include "features/hangar/hangar_slot_loader.h"
 #include "framework/logging/log_manager.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/player/profile.h"
@@ -20,8 +21,7 @@ constexpr std::array<std::string_view, 4> kJumpCuts = {"JumpCut0", "JumpCut1", "
 }  // namespace
 
 void HangarNationLook::OnWake() {
-  _profileChanges = MetaServer::Listen<ProfileChangedEvent>(
-      this, [this](const auto&) { Init(MetaServer::Profile()->SelectedNation()); });
+  _profileChanges = FollowProfile(this, [this] { Init(MetaServer::Profile()->SelectedNation()); });
 }
 
 void HangarNationLook::OnEnable() { Init(MetaServer::Profile()->SelectedNation()); }

@@ -5,6 +5,7 @@
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/scene/scenes.h"
 #include "platform/tasks/combine.h"
@@ -95,7 +96,7 @@ void UIUnitsShowScreen::OnWake() {
   _disableUnitsInHangar = GlobalServices::Get<IFeatureFlags>()->IsActive(kDisableUnitsFlag);
   UIService::Subscribe<CardCollectionExited>(this, &UIUnitsShowScreen::OnCardCollectionExited);
   UIService::Subscribe<SingleUnitHangarActivityChanged>(this, &UIUnitsShowScreen::OnSingleUnitHangarActivityChanged);
-  _profileChanges = MetaServer::Listen<ProfileChangedEvent>(this, [this](const auto&) { ShowArmyOfNation(); });
+  _profileChanges = FollowProfile(this, [this] { ShowArmyOfNation(); });
   FillFirst().Forget();
 }
 

@@ -6,7 +6,6 @@
 #include "features/jokers/conversion_popup.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
-#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/state_machine/state_runner.h"
 #include "framework/storage/player_prefs_wrap.h"
@@ -83,11 +82,15 @@ struct KeptJokers final : Object {
 template <JokerType kType>
 class JokersExchangeStateOf final : public virtual IJokersExchangeStateOf<kType> {
  public:
-  JokersExchangeStateOf(std::shared_ptr<Resolver> resolver, std::shared_ptr<KeptJokers<kType>> kept)
-      : _resolver(std::move(resolver)), _kept(std::move(kept)) {}
+  JokersExchangeStateOf(std::shared_ptr<Resolver> resolver, std::shared_ptr<KeptJokers<kType>> kept,
+                        std::shared_ptr<IFeatureFlags> featureFlags, std::shared_ptr<ISocialWidgetsInviteMuter> invites)
+      : _resolver(std::move(resolver)),
+        _kept(std::move(kept)),
+        _featureFlags(std::move(featureFlags)),
+        _invites(std::move(invites)) {}
 
   bool ShouldControllerRun() override {
-    if (kIsMastery && !GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::masteryJokers)) return false;
+    if (kIsMastery && !_featureFlags->IsActive(FeatureNames::masteryJokers)) return false;
     return std::ranges::any_of(Owned().byRarity, [this](const auto& entry) {
       return entry.second > _kept->jokers->byRarity.Get(entry.first);
     });
@@ -95,8 +98,8 @@ class JokersExchangeStateOf final : public virtual IJokersExchangeStateOf<kType>
   InstructionPtr GetDefaultResult() override { return StateMachineInstruction::GoBack; }
 
   Task<> OnStart(EmptyPayloadType, ResourcesPtr resources, ChildrenPtr, CancellationToken token) override {
-    MuteInvites(true);
-    resources->Attach([] { MuteInvites(false); });
+    _invites->SetIncomingInviteMuteness(true);
+    resources->Attach([invites = _invites] { invites->SetIncomingInviteMuteness(false); });
     s_log.Information("{0} before request= {1}", kIsMastery ? "MasteryJokers" : "Jokers", TextOf(Owned()));
     CancellationTokenSource untilAnswer(token);
     UIWaitingScreen::ShowAfterDelay(kWaitingScreenDelay, untilAnswer.Token());
@@ -131,14 +134,12 @@ class JokersExchangeStateOf final : public virtual IJokersExchangeStateOf<kType>
  private:
   static constexpr bool kIsMastery = kType == JokerType::Mastery;
 
-  static void MuteInvites(bool isMute) {
-    GlobalServices::Get<ISocialWidgetsInviteMuter>()->SetIncomingInviteMuteness(isMute);
-  }
-
   static JokerCollection Owned() { return OwnedJokers(kType); }
 
   const std::shared_ptr<Resolver> _resolver;
   const std::shared_ptr<KeptJokers<kType>> _kept;
+  const std::shared_ptr<IFeatureFlags> _featureFlags;
+  const std::shared_ptr<ISocialWidgetsInviteMuter> _invites;
   ShopOperations::Jokers _jokers;
 };
 

@@ -11,6 +11,7 @@
 #include "features/jokers/exchange_button.h"
 #include "features/jokers/joker_card.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/tasks/latest_load.h"
 #include "ui/windows/light_window.h"
 
 namespace game::jokers {

@@ -80,12 +80,22 @@ bool AreWindowsAtRest() { return !UIService::IsBusy(); }
 LobbyIdleState::LobbyIdleState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
                                std::shared_ptr<IFeatureControlSystem> featureControl,
                                std::shared_ptr<IRankedMatchStatusKeeper> rankedStatus,
-                               std::shared_ptr<IPlatformUtils> platform)
+                               std::shared_ptr<IPlatformUtils> platform,
+                               std::shared_ptr<ISkillTutorialProvider> skillTutorial,
+                               std::shared_ptr<events::LeaderboardModelCreator> leaderboardModels,
+                               std::shared_ptr<events::LeaderboardStatusStorage> leaderboardStatuses,
+                               std::shared_ptr<events::LeaderboardStatusChecker> leaderboards,
+                               std::shared_ptr<OpenGameHub> gameHub)
     : _resolver(std::move(resolver)),
       _requests(std::move(requests)),
       _featureControl(std::move(featureControl)),
       _rankedStatus(std::move(rankedStatus)),
-      _platform(std::move(platform)) {}
+      _platform(std::move(platform)),
+      _skillTutorial(std::move(skillTutorial)),
+      _leaderboardModels(std::move(leaderboardModels)),
+      _leaderboardStatuses(std::move(leaderboardStatuses)),
+      _leaderboards(std::move(leaderboards)),
+      _gameHub(std::move(gameHub)) {}
 
 Task<> LobbyIdleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr children, CancellationToken token) {
   _children = children;
@@ -96,8 +106,7 @@ Task<> LobbyIdleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr child
   _window = co_await UIService::PreloadWindow<MetaMainUIWindow>();
   _window->SetUsedInState(true);
   ListenToWindow();
-  _window->Initialize(RootLobbyState::AssetProvider(), &HasNewCustomPopups,
-                      _resolver->Resolve<ISkillTutorialProvider>()->CanStartTutorial());
+  _window->Initialize(RootLobbyState::AssetProvider(), &HasNewCustomPopups, _skillTutorial->CanStartTutorial());
   ShowLeaderboards();
   _window->UpdateView();
   co_await WaitUntil(&AreWindowsAtRest, token);
@@ -118,12 +127,10 @@ void LobbyIdleState::ShowLeaderboards() {
   const bool areEventsOpen = _featureControl->IsFeatureOpen(FeatureNames::sprintEvents);
   const auto season = areEventsOpen ? events::TryFindActiveSeasonEvent(*profile, *config) : nullptr;
   if (const auto eventConfig = season ? config->events.Get(season->id).Hold() : nullptr)
-    status = {season->id, eventConfig->bannerTitle,
-              _resolver->Resolve<events::LeaderboardModelCreator>()->CreatePlayerPlace(season->id)};
+    status = {season->id, eventConfig->bannerTitle, _leaderboardModels->CreatePlayerPlace(season->id)};
   if (season) HideWhenOver(season).Forget();
   _window->ShowLeaderboardStatus(status);
-  _window->ActivateEventButtonOrangeFlag(
-      _resolver->Resolve<events::LeaderboardStatusStorage>()->IsPlayerCrossedAnyLeaderboardRewardLine());
+  _window->ActivateEventButtonOrangeFlag(_leaderboardStatuses->IsPlayerCrossedAnyLeaderboardRewardLine());
 }
 
 // The end of an event changes no profile.
@@ -164,8 +171,7 @@ void LobbyIdleState::ListenToWindow() {
   _subscriptions.push_back(window.OnLeaderboardStatusClick.Subscribe([this](const std::string& eventId) {
     Leave(GoTo<IInGameEventsState>(_resolver, {.GameEventsUIWindowMode = Other, .ActiveEventId = eventId}));
   }));
-  _subscriptions.push_back(
-      _resolver->Resolve<events::LeaderboardStatusChecker>()->OnUpdated.Subscribe([this] { ShowLeaderboards(); }));
+  _subscriptions.push_back(_leaderboards->OnUpdated.Subscribe([this] { ShowLeaderboards(); }));
   _subscriptions.push_back(FollowProfile(this, [this] { ShowLeaderboards(); }));
   Route<INewbieMarathonState>(window.OpenNewbieMarathonClick);
   Route<IRatingRewardState>(window.OnOpenRatingRewardWindowClick, {.canShowGrowthFundPopup = true});
@@ -175,9 +181,8 @@ void LobbyIdleState::ListenToWindow() {
   Route<IBattleManagerState>(window.GoToBootcampClick,
                              BattleManagerStatePayload::On(BattleManagerStatePayload::Tab::Bootcamp));
   _subscriptions.push_back(window.OnBattleClick.Subscribe([this] { OnBattleClick(); }));
-  _subscriptions.push_back(window.OnGameHubClick.Subscribe([this] {
-    _resolver->Resolve<OpenGameHub>()->OpenHub(MetaServer::Profile()->Id(), MetaServer::Profile()->Tag()).Forget();
-  }));
+  _subscriptions.push_back(window.OnGameHubClick.Subscribe(
+      [this] { _gameHub->OpenHub(MetaServer::Profile()->Id(), MetaServer::Profile()->Tag()).Forget(); }));
   _subscriptions.push_back(
       window.OnShowOfferClick.Subscribe([this](const OfferWrappedData& offer) { Leave(GoToOffer(_resolver, offer)); }));
   _subscriptions.push_back(window.OnCustomPopupBannerClick.Subscribe(

@@ -14,9 +14,17 @@ struct InGameEvent;
 
 namespace game {
 class IFeatureControlSystem;
-class IStateSwitcherObserver;
 class IPlatformUtils;
+class ISkillTutorialProvider;
+class IStateSwitcherObserver;
+class OpenGameHub;
 }  // namespace game
+
+namespace game::events {
+class LeaderboardModelCreator;
+class LeaderboardStatusChecker;
+class LeaderboardStatusStorage;
+}  // namespace game::events
 
 namespace game::lobby {
 
@@ -29,7 +37,11 @@ class LobbyIdleState final : public Implements<ILobbyIdleState> {
  public:
   LobbyIdleState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
                  std::shared_ptr<IFeatureControlSystem> featureControl,
-                 std::shared_ptr<IRankedMatchStatusKeeper> rankedStatus, std::shared_ptr<IPlatformUtils> platform);
+                 std::shared_ptr<IRankedMatchStatusKeeper> rankedStatus, std::shared_ptr<IPlatformUtils> platform,
+                 std::shared_ptr<ISkillTutorialProvider> skillTutorial,
+                 std::shared_ptr<events::LeaderboardModelCreator> leaderboardModels,
+                 std::shared_ptr<events::LeaderboardStatusStorage> leaderboardStatuses,
+                 std::shared_ptr<events::LeaderboardStatusChecker> leaderboards, std::shared_ptr<OpenGameHub> gameHub);
 
   Task<> OnStart(EmptyPayloadType, ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override;
   Task<InstructionPtr> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override;
@@ -56,6 +68,11 @@ class LobbyIdleState final : public Implements<ILobbyIdleState> {
   const std::shared_ptr<IFeatureControlSystem> _featureControl;
   const std::shared_ptr<IRankedMatchStatusKeeper> _rankedStatus;
   const std::shared_ptr<IPlatformUtils> _platform;
+  const std::shared_ptr<ISkillTutorialProvider> _skillTutorial;
+  const std::shared_ptr<events::LeaderboardModelCreator> _leaderboardModels;
+  const std::shared_ptr<events::LeaderboardStatusStorage> _leaderboardStatuses;
+  const std::shared_ptr<events::LeaderboardStatusChecker> _leaderboards;
+  const std::shared_ptr<OpenGameHub> _gameHub;
   TaskCompletionSource<InstructionPtr> _stateResult;
   Ref<MetaMainUIWindow> _window;
   std::weak_ptr<IControllerChildren> _children;

@@ -62,7 +62,8 @@ RootLobbyState::RootLobbyState(std::shared_ptr<Resolver> resolver, std::shared_p
                                std::shared_ptr<IFeatureFlags> featureFlags,
                                std::shared_ptr<INewTutorialFacade> tutorials, std::shared_ptr<PlayerTeam> team,
                                std::shared_ptr<events::DrawFeaturedItemsCacher> featuredItems,
-                               std::shared_ptr<events::LeaderboardStatusChecker> leaderboards)
+                               std::shared_ptr<events::LeaderboardStatusChecker> leaderboards,
+                               std::shared_ptr<ILobbyHangar> hangar)
     : _resolver(std::move(resolver)),
       _assetProvider(std::move(assetProvider)),
       _musicPlayer(std::move(musicPlayer)),
@@ -74,7 +75,7 @@ RootLobbyState::RootLobbyState(std::shared_ptr<Resolver> resolver, std::shared_p
       _team(std::move(team)),
       _featuredItems(std::move(featuredItems)),
       _leaderboards(std::move(leaderboards)),
-      _hangar(_resolver->Resolve<ILobbyHangar>()) {}
+      _hangar(std::move(hangar)) {}
 
 std::shared_ptr<IAssetProvider> RootLobbyState::AssetProvider() { return s_assetProvider.lock(); }
 

@@ -41,7 +41,7 @@ class RootLobbyState final : public Implements<IRootLobbyState> {
                  std::shared_ptr<IMusicProtoConfigCache> musicConfigCache, std::shared_ptr<IFeatureFlags> featureFlags,
                  std::shared_ptr<INewTutorialFacade> tutorials, std::shared_ptr<PlayerTeam> team,
                  std::shared_ptr<events::DrawFeaturedItemsCacher> featuredItems,
-                 std::shared_ptr<events::LeaderboardStatusChecker> leaderboards);
+                 std::shared_ptr<events::LeaderboardStatusChecker> leaderboards, std::shared_ptr<ILobbyHangar> hangar);
 
   // The provider whose assets last as long as the lobby; null outside it.
   static std::shared_ptr<IAssetProvider> AssetProvider();

@@ -177,7 +177,8 @@ class GenerateNewCodeLinkState final : public OverlayState<IGenerateCodeLinkView
 
 class SignInWithCodeLinkState final : public OverlayState<ICodeLinkInputView, IStateController<>> {
  public:
-  using OverlayState::OverlayState;
+  SignInWithCodeLinkState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ISocialWindows> windows)
+      : OverlayState(std::move(resolver)), _windows(std::move(windows)) {}
 
  private:
   Task<> Prepare(EmptyPayloadType) override {
@@ -196,12 +197,13 @@ class SignInWithCodeLinkState final : public OverlayState<ICodeLinkInputView, IS
     s_log.Information("Code link activation: {0}", answer.result);
     // Without an answer the code may well be right.
     if (answer.result == rpc::ActivateCodeLinkResponse::Result::Failed)
-      co_return GlobalServices::Get<ISocialWindows>()->ShowWarning(WarningPopupType::UniversalError).Forget();
+      co_return _windows->ShowWarning(WarningPopupType::UniversalError).Forget();
     if (answer.result != rpc::ActivateCodeLinkResponse::Result::Success)
       co_return TellOfFailure(SomethingWentWrongSeverity::WrongCodeLinkCode);
     if (co_await SwitchAccount(answer.playerId, answer.secret)) End(StateMachineInstruction::Exit);
   }
 
+  const std::shared_ptr<ISocialWindows> _windows;
   OneAtATime _login;
 };
 

@@ -158,7 +158,8 @@ class MultipleAccountState final
 
 class SocialLoginState final : public OverlayState<ISocialLoginWindow, IStateController<>> {
  public:
-  using OverlayState::OverlayState;
+  SocialLoginState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateRunner> stateRunner)
+      : OverlayState(std::move(resolver)), _stateRunner(std::move(stateRunner)) {}
 
  private:
   Task<> Prepare(EmptyPayloadType) override {
@@ -194,12 +195,13 @@ class SocialLoginState final : public OverlayState<ISocialLoginWindow, IStateCon
       co_return false;
 
     const MultipleAccountStatePayload choice{answer->profile.Hold(), std::make_shared<bool>(false)};
-    co_await GlobalServices::Get<IStateRunner>()->RunControllerToDispose(
-        GoTo<MultipleAccountState>(GlobalServices::Get<Resolver>(), choice), UIService::UntilLeft());
+    co_await _stateRunner->RunControllerToDispose(GoTo<MultipleAccountState>(Services, choice), UIService::UntilLeft());
     if (*choice.wantsOther) co_return co_await SwitchAccount(answer->playerId, answer->secret);
     SocialAccountUtils::LogOut(network);
     co_return true;
   }
+
+  const std::shared_ptr<IStateRunner> _stateRunner;
 };
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/rules/card_collection.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/common/common.proto.h"
@@ -121,7 +122,7 @@ void UIUnitMastery::OnMasteryLevelChanged(const MasteryLevelChangedEvent& event)
 }
 
 void UIMasteryPointsCounter::OnWake() {
-  _profileChanges = MetaServer::Listen<ProfileChangedEvent>(this, [this](const auto&) { Refresh(); });
+  _profileChanges = FollowProfile(this, [this] { Refresh(); });
 }
 
 void UIMasteryPointsCounter::Init(std::string unitId) {

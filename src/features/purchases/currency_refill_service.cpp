@@ -11,8 +11,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/player/profile.h"
 #include "ui/input/ui_input_actions.h"
-#include "ui/popups/something_went_wrong.h"
-#include "ui/popups/waiting_screen.h"
+#include "ui/popups/await_answer.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::purchases {
@@ -56,11 +55,9 @@ Task<CurrencyCheckResult> CurrencyRefillService::ExchangeCoins(int amount) {
   co_await WaitUntil([] { return !UIService::IsBusy(); });
   const auto hasTokens = co_await CheckAndRefill(CurrencyId::Tokens, tokens, true);
   if (!CanPay(hasTokens)) co_return hasTokens;
-  const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  const auto exchanged = co_await MetaServer::ExchangeCurrency(CurrencyId::Tokens, CurrencyId::Coins, amount);
-  if (exchanged.result == rpc::ExchangeCurrencyResponse::Result::Success) co_return CurrencyCheckResult::EnoughRefilled;
-  TellOfFailure(exchanged.result.verdict);
-  co_return CurrencyCheckResult::RefillCancelled;
+  const auto exchanged =
+      co_await AwaitAnswer([=] { return MetaServer::ExchangeCurrency(CurrencyId::Tokens, CurrencyId::Coins, amount); });
+  co_return HasWorked(exchanged) ? CurrencyCheckResult::EnoughRefilled : CurrencyCheckResult::RefillCancelled;
 }
 
 Task<CurrencyCheckResult> CurrencyRefillService::BuyCurrency(CurrencyId currencyId, std::int64_t amount,

@@ -4,6 +4,7 @@
 #include "protomodel/shop/shop.proto.h"
 #include "ui/visual/item_looks.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/show_when_loaded.h"
 
 namespace game::purchases {
 
@@ -17,7 +18,7 @@ void GoodsView::SetLook(ShopItemResource& look) {
     if (_goodsImageGlow) _goodsImageGlow->SetColor(colours->glowColor);
     SetFooterColor(colours->footerColor);
   }
-  ShowPicture(look.LoadShopSlotBackgroundAsync()).Forget();
+  ShowWhenLoaded(_goodsArtImage, look.LoadShopSlotBackgroundAsync()).Forget();
 }
 
 void GoodsView::SetName(const std::string& name) {
@@ -30,14 +31,7 @@ void GoodsView::SetRarity(protomodel::cards::Rarity rarity) {
 }
 
 void GoodsView::SetPicture(std::shared_ptr<const Item> item) {
-  ShowPicture(VisualConfigUtils::GetSprite(std::move(item), _assets.Get(), 0)).Forget();
-}
-
-Task<> GoodsView::ShowPicture(Task<Ref<Sprite>> loading) {
-  const auto load = _picture.Begin(DestroyToken());
-  const auto sprite = co_await std::move(loading);
-  if (load.IsCancelled() || !sprite) co_return;
-  _goodsArtImage->SetSprite(sprite);
+  ShowWhenLoaded(_goodsArtImage, VisualConfigUtils::GetSprite(std::move(item), _assets.Get(), 0)).Forget();
 }
 
 void GoodsView::SetAmountIcon(AmountIcon icon) {

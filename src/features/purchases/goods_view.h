@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "platform/localisation/localized_text.h"
-#include "platform/tasks/latest_load.h"
 #include "platform/tasks/task.h"
 #include "platform/ui/image.h"
 #include "ui/items/card_parts.h"
@@ -42,8 +41,6 @@ class GoodsView final : public Component {
   void OnDestroy() override { _assets.Release(); }
 
  private:
-  Task<> ShowPicture(Task<Ref<Sprite>> loading);
-
   Ref<LocalizedText> _goodsType;
   Ref<Label> _goodsAmount;
   Ref<Image> _goodsImageBack;
@@ -56,7 +53,6 @@ class GoodsView final : public Component {
   Ref<UICardFlagPool> _flagsPool;
 
   std::vector<Ref<UICardFlag>> _cachedCardFlags;
-  LatestLoad _picture;
   OwnAssets _assets;
 };
 

@@ -5,6 +5,7 @@
 
 #include "framework/localisation/localized_time.h"
 #include "framework/locators/global_services.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/clock.h"
@@ -31,11 +32,11 @@ void HearStatus(Listener* listener, Handler handler) {
 }  // namespace
 
 void SubscriptionDependantObjectActivator::OnWake() {
-  const auto refresh = [this](const auto&) {
+  const auto refresh = [this] {
     if (!_disableUpdate) RefreshView();
   };
-  HearStatus(this, refresh);
-  _onProfile = MetaServer::Listen<ProfileChangedEvent>(this, refresh);
+  HearStatus(this, [refresh](const auto&) { refresh(); });
+  _onProfile = FollowProfile(this, refresh);
 }
 
 void SubscriptionDependantObjectActivator::Init(bool forcedValue) {
@@ -90,8 +91,9 @@ void SubscriptionSlotColorText::Visit(Fields& fields) {
 
 void SubscriptionTimePlate::OnWake() {
   SetUpdatingEachDay(true);
-  _onProfile = MetaServer::Listen<ProfileChangedEvent>(this, [this](const ProfileChangedEvent& event) {
-    if (!event.profile->subscription || event.profile->subscription->endTime == _subscriptionEndTime) return;
+  _onProfile = FollowProfile(this, [this] {
+    const auto profile = MetaServer::Profile();
+    if (!profile->subscription || profile->subscription->endTime == _subscriptionEndTime) return;
     UpdateText();
     _timer->Reset();
   });

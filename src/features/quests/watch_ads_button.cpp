@@ -8,6 +8,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/state_machine/state_runner.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
@@ -24,14 +25,6 @@ using protomodel::quest::NeedType;
 constexpr auto kWaitProfileUpdateTimeout = std::chrono::seconds(10);
 
 const LoggerOf<WatchAdsButton> s_log;
-
-class ProfileWatch final : public virtual Object {
- public:
-  ProfileWatch() {
-    MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) { hasChanged = true; });
-  }
-  bool hasChanged = false;
-};
 
 }  // namespace
 
@@ -82,14 +75,15 @@ Task<> WatchAdsButton::WatchAds() {
   bool isWatched = false;
   {
     const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    const auto profile = New<ProfileWatch>();
+    bool isCredited = false;
+    const auto onProfile = FollowProfile(this, [&] { isCredited = true; });
     isWatched = co_await GlobalServices::Get<IAdsManager>()->Show(
         {.placementId = ad->mediationAdsPlacement, .adType = ad->adsType, .itemId = _questId});
     s_log.Information("WatchAds result {0}", isWatched);
     if (isWatched) {  // The backend may have been faster than the player.
       const auto end = GameTime::RealSinceStart() + kWaitProfileUpdateTimeout;
-      co_await WaitUntil([&] { return profile->hasChanged || GameTime::RealSinceStart() >= end; }, DestroyToken());
-      if (!profile->hasChanged) s_log.Warning("The backend hasn't credited the ad for quest {0} in time", _questId);
+      co_await WaitUntil([&] { return isCredited || GameTime::RealSinceStart() >= end; }, DestroyToken());
+      if (!isCredited) s_log.Warning("The backend hasn't credited the ad for quest {0} in time", _questId);
     }
   }
   if (!isWatched) TellOfFailure(SomethingWentWrongSeverity::FailedResultOfShowingAds);

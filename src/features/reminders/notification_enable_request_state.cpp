@@ -51,8 +51,16 @@ std::shared_ptr<Entry> FindAvailableEntry(std::optional<Trigger> trigger, const 
 // Only the popup queue's first question of a run can open the window.
 class NotificationEnableRequestFeaturePrioritization final : public Implements<IPrioritizingFeature> {
  public:
-  explicit NotificationEnableRequestFeaturePrioritization(std::shared_ptr<Resolver> resolver)
-      : _resolver(std::move(resolver)) {}
+  NotificationEnableRequestFeaturePrioritization(std::shared_ptr<Resolver> resolver,
+                                                 std::shared_ptr<IFeatureFlags> featureFlags,
+                                                 std::shared_ptr<INotificationController> notifications,
+                                                 std::shared_ptr<ILocalNotificationsRepository> repository,
+                                                 std::shared_ptr<ITimeService> time)
+      : _resolver(std::move(resolver)),
+        _featureFlags(std::move(featureFlags)),
+        _notifications(std::move(notifications)),
+        _repository(std::move(repository)),
+        _time(std::move(time)) {}
 
   std::string FeatureName() const override { return FeatureNames::dailyReward; }
 
@@ -66,13 +74,16 @@ class NotificationEnableRequestFeaturePrioritization final : public Implements<I
 
  private:
   bool ShouldAskAfterDenial() const {
-    return _resolver->Resolve<IFeatureFlags>()->IsActive(FeatureNames::featureLocalNotificationEnabled) &&
-           _resolver->Resolve<INotificationController>()->IsNotificationDenied() &&
-           FindAvailableEntry(Trigger::OnLoginIfDenied, _resolver->Resolve<ILocalNotificationsRepository>()->Get(),
-                              _resolver->Resolve<ITimeService>()->GetCurrentUtcTime());
+    return _featureFlags->IsActive(FeatureNames::featureLocalNotificationEnabled) &&
+           _notifications->IsNotificationDenied() &&
+           FindAvailableEntry(Trigger::OnLoginIfDenied, _repository->Get(), _time->GetCurrentUtcTime());
   }
 
   const std::shared_ptr<Resolver> _resolver;
+  const std::shared_ptr<IFeatureFlags> _featureFlags;
+  const std::shared_ptr<INotificationController> _notifications;
+  const std::shared_ptr<ILocalNotificationsRepository> _repository;
+  const std::shared_ptr<ITimeService> _time;
   bool _hasBeenAsked = false;
 };
 

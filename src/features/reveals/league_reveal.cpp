@@ -11,7 +11,6 @@
 #include "meta/server/meta_server.h"
 #include "meta/server/profile_observer.h"
 #include "platform/localisation/localisation.h"
-#include "platform/tasks/latest_load.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "services/integrations/achievements_checker.h"
@@ -22,6 +21,7 @@
 #include "ui/routes/progress_states.h"
 #include "ui/states/window_state.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/show_when_loaded.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::reveals {
@@ -110,7 +110,7 @@ class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public 
     ApplyShardsRewards(index);
     ApplyUnitRewards(index);
     if (auto* const look = LookOf(index))
-      ApplyAppearance(look).Forget();
+      ApplyAppearance(*look);
     else
       s_log.Information("There is no {0} matching id {1}", "League", LeagueId(index));
   }
@@ -176,11 +176,9 @@ class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public 
     SetVisible(_noUnitsContainer, _unitRewardPool->ActiveObjectsCount() == 0);
   }
 
-  Task<> ApplyAppearance(LeagueResource* look) {
-    const auto load = _iconLoad.Begin(DestroyToken());
-    _nameLabel->SetText(Translate(look->NameLoc));
-    const auto icon = co_await look->LoadIconAsync();
-    if (!load.IsCancelled()) _iconImage->SetSprite(icon);
+  void ApplyAppearance(LeagueResource& look) {
+    _nameLabel->SetText(Translate(look.NameLoc));
+    ShowWhenLoaded(_iconImage, look.LoadIconAsync()).Forget();
   }
 
   Ref<Image> _iconImage;
@@ -193,7 +191,6 @@ class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public 
   Ref<UIRewardCardPool> _unitRewardPool;
   Ref<GameObject> _noUnitsContainer;
   Ref<Transform> _someUnitsContainer;
-  LatestLoad _iconLoad;
 };
 
 class NewLeagueState final

@@ -2,7 +2,6 @@
 
 #include "features/shop/confirm_purchase.h"
 #include "features/shop/lootbox_windows.h"
-#include "framework/locators/global_services.h"
 #include "framework/utils/display_text.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
@@ -63,8 +62,7 @@ Task<> BuyShopItemController::BuyItem(ShopItem shopItem, Ref<ShopSlot> shopSlot,
 // What was bought comes by mail, to whose reveal the answer leads.
 Task<> BuyShopItemController::BuyInStore(ShopItem shopItem) {
   const auto [result, next] = co_await _purchaser->Purchase({shopItem->id}, shopItem->productId, {});
-  if (result == PurchaseResult::Success && next && next != StateMachineInstruction::None)
-    GlobalServices::Get<IStateSwitcher>()->GoToReveal(next);
+  if (result == PurchaseResult::Success && next && next != StateMachineInstruction::None) _screens->GoToReveal(next);
 }
 
 Task<> BuyShopItemController::OpenBuyConfirmationPopup(ShopItem shopItem, Ref<ShopSlot> shopSlot,

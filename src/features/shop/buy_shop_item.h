@@ -11,6 +11,7 @@ namespace game {
 class IAdsManager;
 class ICurrencyRefillService;
 class IIAPPurchaser;
+class IStateSwitcher;
 }  // namespace game
 
 namespace game::shop {
@@ -21,10 +22,11 @@ using OnShowRewards = std::function<void(const ShopItem& shopItem, const Items& 
 class BuyShopItemController final : public Object {
  public:
   BuyShopItemController(std::shared_ptr<IAdsManager> adsManager, std::shared_ptr<ICurrencyRefillService> refill,
-                        std::shared_ptr<IIAPPurchaser> purchaser)
+                        std::shared_ptr<IIAPPurchaser> purchaser, std::shared_ptr<IStateSwitcher> screens)
       : _adsManager(std::move(adsManager)),
         _currencyRefillService(std::move(refill)),
-        _purchaser(std::move(purchaser)) {}
+        _purchaser(std::move(purchaser)),
+        _screens(std::move(screens)) {}
 
   Task<> BuyShopItem(ShopItem shopItem, Ref<ShopSlot> shopSlot, OnShowRewards onShowRewards);
 
@@ -37,6 +39,7 @@ class BuyShopItemController final : public Object {
   const std::shared_ptr<IAdsManager> _adsManager;
   const std::shared_ptr<ICurrencyRefillService> _currencyRefillService;
   const std::shared_ptr<IIAPPurchaser> _purchaser;
+  const std::shared_ptr<IStateSwitcher> _screens;
   OneAtATime _purchase;
 };
 

@@ -18,6 +18,7 @@
 #include "ui/popups/popup_message.h"
 #include "ui/routes/purchases.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/show_when_loaded.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::shop {
@@ -47,7 +48,7 @@ Task<> PopupLootboxInfoUIWindow::OnBeforeShow() {
   _multipleCost->Set(_shopItem->priceCurrency, static_cast<double>(_shopItem->priceAmount) * count);
   _multipleCollectText->SetText(TranslateWith(_multipleCollectLocKey, count));
   _popupDescription->SetText(TranslateWith(_popupDescriptionLocKey, count));
-  _goodsArtImage->SetSprite(co_await look.LoadPopupBackgroundAsync());
+  return ShowWhenLoaded(_goodsArtImage, look.LoadPopupBackgroundAsync());
 }
 
 void PopupLootboxInfoUIWindow::ShowLeague() {

@@ -9,6 +9,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/time/time_service.h"
 #include "meta/items/item_parser.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
@@ -161,7 +162,7 @@ class ShopSlotSubscription final : public Component {
  protected:
   void OnWake() override {
     _trialButton->ClickedAsync.Subscribe(this, &ShopSlotSubscription::BuyTrial);
-    _onProfile = MetaServer::Listen<ProfileChangedEvent>(this, [this](const auto&) { RefreshViewState(); });
+    _onProfile = FollowProfile(this, [this] { RefreshViewState(); });
     UIService::Subscribe<SubscriptionStatusChanged>(
         this, std::function([this](const SubscriptionStatusChanged&) { RefreshViewState(); }));
   }

@@ -2,7 +2,6 @@
 
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/controllers_tree/controllers_tree.h"
-#include "framework/locators/global_services.h"
 #include "framework/state_machine/instruction.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
@@ -50,11 +49,13 @@ class NotEnoughRankedTicketsPopupStateRunner final : public Implements<INotEnoug
  public:
   NotEnoughRankedTicketsPopupStateRunner(std::shared_ptr<IAdsManager> adsManager,
                                          std::shared_ptr<IContestMatchModelProvider> models,
-                                         std::shared_ptr<Resolver> resolver, std::shared_ptr<RankedEntry> entry)
+                                         std::shared_ptr<Resolver> resolver, std::shared_ptr<RankedEntry> entry,
+                                         std::shared_ptr<IRewardStateResolver> rewards)
       : _adsManager(std::move(adsManager)),
         _ranked(models->GetContestMatchModel(ContestMode::Ranked)),
         _resolver(std::move(resolver)),
-        _entry(std::move(entry)) {}
+        _entry(std::move(entry)),
+        _rewards(std::move(rewards)) {}
 
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
     ConfirmationStatePayload popup{.TitleText = Translate("BattlesManager/POPUP_NOT_ENOUGH_TICKETS_TITLE"),
@@ -86,17 +87,17 @@ class NotEnoughRankedTicketsPopupStateRunner final : public Implements<INotEnoug
     _result = GoTo<ITeamHubState>(_resolver, {protomodel::requests::BattleMode::RankedMatches});
   }
 
-  static InstructionPtr RevealTicket() {
-    return GlobalServices::Get<IRewardStateResolver>()->Show(
-        {.addedItems = {ItemParser::CreateItem("standardtickets", 1, *MetaServer::Config())},
-         .sourceWidget = Type::Of<BattlesManagerUIWindow>(),
-         .obtainSource = ObtainSource::BattlePass});
+  InstructionPtr RevealTicket() {
+    return _rewards->Show({.addedItems = {ItemParser::CreateItem("standardtickets", 1, *MetaServer::Config())},
+                           .sourceWidget = Type::Of<BattlesManagerUIWindow>(),
+                           .obtainSource = ObtainSource::BattlePass});
   }
 
   const std::shared_ptr<IAdsManager> _adsManager;
   const std::shared_ptr<protomodel::events::IContestMatchModel> _ranked;
   const std::shared_ptr<Resolver> _resolver;
   const std::shared_ptr<RankedEntry> _entry;
+  const std::shared_ptr<IRewardStateResolver> _rewards;
   InstructionPtr _result = StateMachineInstruction::None;
 };
 

@@ -101,7 +101,7 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
     const auto uncover = UIFadeScreen::HideAtEnd();
     co_await UIFadeScreen::Instance()->Show().Ended();
     co_await Window->HideView({}, true);
-    if (GlobalServices::Get<IFeatureFlags>()->IsActive("feature_cleanupHangarLoader_onCloseUnitInfo_enabled"))
+    if (_featureFlags->IsActive("feature_cleanupHangarLoader_onCloseUnitInfo_enabled"))
       hangar::HangarSlotLoader::Instance()->CleanupAllLoadedResources();
   }
 

@@ -9,6 +9,7 @@
 #include "services/guidance/tutorial_controller.h"
 #include "ui/routes/state_switcher.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/show_when_loaded.h"
 #include "ui/windows/ui_object.h"
 #include "ui/windows/ui_service.h"
 
@@ -214,14 +215,10 @@ void LockedUnitCardSlotStateView::Visit(Fields& fields) {
 
 void LockedUnitCardSlotStateView::Initialize(Ref<CardSlot> slot) {
   UnitCardSlotStateView::Initialize(slot);
-  if (const auto& card = MetaServer::Config()->cards.Get(slot->Id()); card && _leagueIcon)
-    ShowLeagueIcon(card->leagueId, _leagueLoad.Begin(DestroyToken())).Forget();
-}
-
-Task<> LockedUnitCardSlotStateView::ShowLeagueIcon(std::string leagueId, CancellationToken load) {
-  auto* const look = VisualConfigProvider::LeagueResourcesConfig().TryGet(leagueId);
-  const auto icon = look ? co_await look->LoadIconAsync() : nullptr;
-  if (icon && !load.IsCancelled()) _leagueIcon->SetSprite(icon);
+  const auto& card = MetaServer::Config()->cards.Get(slot->Id());
+  auto* const league =
+      card && _leagueIcon ? VisualConfigProvider::LeagueResourcesConfig().TryGet(card->leagueId) : nullptr;
+  if (league) ShowWhenLoaded(_leagueIcon, league->LoadIconAsync()).Forget();
 }
 
 void LockedUnitCardSlotStateView::SetSellingWidgetState(UpgradeCardState state) {

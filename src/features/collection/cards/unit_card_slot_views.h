@@ -147,12 +147,10 @@ class LockedUnitCardSlotStateView final : public UnitCardSlotStateView {
 
  private:
   void OnClick() override { OpenInfoScreen(); }
-  Task<> ShowLeagueIcon(std::string leagueId, CancellationToken load);
 
   Ref<GameObject> _lockedImage;
   Ref<GameObject> _offerImage;
   Ref<Image> _leagueIcon;
-  LatestLoad _leagueLoad;
 };
 
 }  // namespace game::collection

@@ -30,7 +30,7 @@ class GeneralInfoUIWindow final : public LightUIWindow<GeneralInfoUIWindow> {
     const auto config = MetaServer::Config();
     auto& looks = VisualConfigProvider::GeneralResourcesConfig();
     auto* const look = looks.GetGeneralSettings(generalId);
-    _generalPortrait->SetPortrait(look, DestroyToken()).Forget();
+    _generalPortrait->SetPortrait(look);
     _name->SetText(look ? Translate(look->NameLoc()) : "");
     _description->SetText(look ? Translate(look->InfoDescLoc()) : "");
     if (const auto& general = config->generalCards.Get(generalId)) {

@@ -17,12 +17,12 @@
 #include "ui/screens/screen_events.h"
 #include "ui/screens/window_buttons.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/show_when_loaded.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::collection {
 
 void GeneralPortraitWidget::Visit(Fields& fields) {
-  fields("_dispose", _dispose);
   fields("_alphaDuration", _alphaDuration);
   fields("_portrait", _portrait);
   fields("_levelUpAnimator", _levelUpAnimator, "");
@@ -35,21 +35,8 @@ void GeneralPortraitWidget::OnWake() {
   });
 }
 
-Task<> GeneralPortraitWidget::SetPortrait(GeneralSettings* look, CancellationToken token) {
-  if (token.IsCancelled()) co_return;
-  const auto load = _load.Begin(DestroyToken());
-  _portrait->SetAlpha(0);
-  const auto picture = look ? co_await look->LoadPortrait() : nullptr;
-  if (load.IsCancelled() || token.IsCancelled()) co_return;
-  _portrait->SetSprite(picture);
-  if (picture) FadeTo(_portrait, 1, _alphaDuration);
-}
-
-void GeneralPortraitWidget::Dispose() {
-  _load.Cancel();
-  if (!_dispose) return;
-  _portrait->SetAlpha(0);
-  _portrait->SetSprite(nullptr);
+void GeneralPortraitWidget::SetPortrait(GeneralSettings* look) {
+  ShowWhenLoaded(_portrait, look ? look->LoadPortrait() : FromResult(Ref<Sprite>()), _alphaDuration).Forget();
 }
 
 void TooltipNationLevel::Setup(int nationLevel, std::int64_t currentExperience, std::int64_t totalExperience) {

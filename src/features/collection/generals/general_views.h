@@ -6,7 +6,6 @@
 
 #include "platform/animation/animator.h"
 #include "platform/audio/sound.h"
-#include "platform/tasks/latest_load.h"
 #include "platform/ui/image.h"
 #include "ui/items/meta_tooltips.h"
 #include "ui/visual/general_looks.h"
@@ -17,8 +16,7 @@ namespace game::collection {
 
 class GeneralPortraitWidget final : public Component {
  public:
-  Task<> SetPortrait(GeneralSettings* look, CancellationToken token);  // The latest one counts.
-  void Dispose();
+  void SetPortrait(GeneralSettings* look);  // null for none
   Ref<CanvasGroup> GetCanvasGroup() const { return _canvasGroup; }
   void Visit(Fields& fields) override;
 
@@ -26,12 +24,10 @@ class GeneralPortraitWidget final : public Component {
   void OnWake() override;
 
  private:
-  bool _dispose = false;  // then Dispose clears the picture too
   float _alphaDuration = 0.1f;
   Ref<Image> _portrait;
   Ref<Animator> _levelUpAnimator;
   Ref<CanvasGroup> _canvasGroup;
-  LatestLoad _load;
 };
 
 // Shards of a general, with the way to more.

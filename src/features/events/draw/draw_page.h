@@ -4,6 +4,7 @@
 #include "features/events/draw/draw_model.h"
 #include "features/purchases/plates.h"
 #include "framework/pools/local_pool.h"
+#include "platform/tasks/latest_load.h"
 #include "platform/ui/label.h"
 #include "platform/ui/slider.h"
 #include "platform/ui/toggle.h"

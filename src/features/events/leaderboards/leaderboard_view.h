@@ -6,6 +6,7 @@
 
 #include "features/events/leaderboards/leaderboard_models.h"
 #include "framework/pools/local_pool.h"
+#include "platform/tasks/latest_load.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
 #include "ui/profile/player_portrait_controller.h"

@@ -10,7 +10,6 @@
 #include "framework/assets/asset_provider.h"
 #include "platform/animation/animator.h"
 #include "platform/scene/component.h"
-#include "platform/tasks/latest_load.h"
 #include "platform/ui/image.h"
 
 namespace protomodel::events {
@@ -112,16 +111,11 @@ class EventPage : public InGameSubScreenBase {
 // A picture that the configuration names. There is nothing to see until it is there, and without an address.
 class EventPicture final : public Component {
  public:
-  void Show(std::string address, std::shared_ptr<IAssetProvider> assets) {
-    Load(std::move(address), std::move(assets)).Forget();
-  }
+  void Show(std::string address, std::shared_ptr<IAssetProvider> assets);
   void Visit(Fields& fields) override { fields("_image", _image, "."); }
 
  private:
-  Task<> Load(std::string address, std::shared_ptr<IAssetProvider> assets);
-
   Ref<Image> _image;
-  LatestLoad _load;
 };
 
 }  // namespace game::events

@@ -10,9 +10,8 @@
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/events/gacha.proto.h"
 #include "telemetry/analytics/zell_analytics.h"
+#include "ui/popups/await_answer.h"
 #include "ui/popups/critical_popups.h"
-#include "ui/popups/something_went_wrong.h"
-#include "ui/popups/waiting_screen.h"
 #include "ui/visual/item_looks.h"
 
 namespace game::events {
@@ -115,14 +114,9 @@ Task<InstructionPtr> GachaPurchaser::Purchase(std::shared_ptr<const GachaConfig>
     co_return StateMachineInstruction::None;
   }
 
-  auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  if (token.IsCancelled()) co_return StateMachineInstruction::None;
-  const auto openings = co_await MetaServer::BuyGacha(gachaConfig->id, amount, event->progress);
-  waiting.Dispose();
-  if (!openings.result) {
-    TellOfFailure(openings.result.verdict);
-    co_return StateMachineInstruction::None;
-  }
+  const auto openings =
+      co_await AwaitAnswer([&] { return MetaServer::BuyGacha(gachaConfig->id, amount, event->progress); });
+  if (!HasWorked(openings)) co_return StateMachineInstruction::None;
   ReportSpending(*gachaConfig, amount);
   if (token.IsCancelled()) co_return StateMachineInstruction::None;
   co_return ShowRewards(*gachaConfig, event->progress, openings.items);

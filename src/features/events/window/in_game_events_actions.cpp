@@ -103,7 +103,7 @@ Task<> InGameEventsState::OnShowTournamentInfo(bool showRules, std::string sprin
 
 void InGameEventsState::OnProfileClicked(const std::string& playerId) {
   if (playerId == std::string_view(MetaServer::Profile()->Id())) return;
-  Services->Resolve<IPlayerProfileOpener>()->OpenProfile(playerId, UntilStop()).Forget();
+  _profiles->OpenProfile(playerId, UntilStop()).Forget();
 }
 
 }  // namespace game::events

@@ -75,14 +75,16 @@ InGameEventsState::InGameEventsState(std::shared_ptr<Resolver> resolver, std::sh
                                      std::shared_ptr<IRewardStateResolver> rewards,
                                      std::shared_ptr<IAdsManager> adsManager,
                                      std::shared_ptr<IDataProvider> dataProvider,
-                                     std::shared_ptr<IStateRunner> stateRunner)
+                                     std::shared_ptr<IStateRunner> stateRunner,
+                                     std::shared_ptr<IPlayerProfileOpener> profiles)
     : WindowState(std::move(resolver)),
       _services{*Services},
       _assetProvider(std::move(assetProvider)),
       _rewards(std::move(rewards)),
       _adsManager(std::move(adsManager)),
       _dataProvider(std::move(dataProvider)),
-      _stateRunner(std::move(stateRunner)) {}
+      _stateRunner(std::move(stateRunner)),
+      _profiles(std::move(profiles)) {}
 
 Task<> InGameEventsState::Prepare(InGameEventsPayload payload) {
   Resources()->Attach(_assetProvider);

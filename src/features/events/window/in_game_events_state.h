@@ -9,6 +9,7 @@
 #include "features/events/window/in_game_events_window.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/storage/data_provider.h"
+#include "platform/tasks/latest_load.h"
 #include "platform/tasks/one_at_a_time.h"
 #include "ui/routes/progress_states.h"
 #include "ui/routes/reward_states.h"
@@ -16,6 +17,7 @@
 
 namespace game {
 class IAdsManager;
+class IPlayerProfileOpener;
 class IStateRunner;
 }  // namespace game
 
@@ -74,7 +76,8 @@ class InGameEventsState final : public WindowState<InGameEventsUIWindow, IInGame
 
   InGameEventsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IAssetProvider> assetProvider,
                     std::shared_ptr<IRewardStateResolver> rewards, std::shared_ptr<IAdsManager> adsManager,
-                    std::shared_ptr<IDataProvider> dataProvider, std::shared_ptr<IStateRunner> stateRunner);
+                    std::shared_ptr<IDataProvider> dataProvider, std::shared_ptr<IStateRunner> stateRunner,
+                    std::shared_ptr<IPlayerProfileOpener> profiles);
 
   Task<> OnEventChanged(std::string eventId) override;
   void OnSwitchToEventInfo() override;
@@ -131,6 +134,7 @@ class InGameEventsState final : public WindowState<InGameEventsUIWindow, IInGame
   const std::shared_ptr<IAdsManager> _adsManager;
   const std::shared_ptr<IDataProvider> _dataProvider;
   const std::shared_ptr<IStateRunner> _stateRunner;
+  const std::shared_ptr<IPlayerProfileOpener> _profiles;
 
   InGameEventsPayload _payload;
   std::shared_ptr<const EventSubscreenModelResolver> _pages;

@@ -10,6 +10,7 @@
 #include "features/purchases/plates.h"
 #include "framework/pools/local_pool.h"
 #include "meta/server/operations/results.h"
+#include "platform/tasks/latest_load.h"
 #include "platform/ui/label.h"
 #include "platform/ui/scroll_view.h"
 #include "ui/items/reward_card.h"

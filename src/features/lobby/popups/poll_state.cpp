@@ -6,7 +6,6 @@
 #include "platform/device/application.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
-#include "platform/tasks/latest_load.h"
 #include "platform/tasks/one_at_a_time.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
@@ -14,6 +13,7 @@
 #include "protomodel/poll/poll.h"
 #include "ui/states/popup_state.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/show_when_loaded.h"
 #include "ui/windows/light_window.h"
 
 namespace game::lobby {
@@ -38,9 +38,8 @@ class UIPollSlot final : public Component {
     const auto reward = ItemParser::Parse(config->oneTimeRewards.Get(poll.reward).OrEmpty().reward, *config);
     ShowAmount(_softReward, reward, CurrencyId::Coins);
     ShowAmount(_hardReward, reward, CurrencyId::Tokens);
-    const auto load = _load.Begin(DestroyToken());
-    ShowPicture(_back, poll.back, load).Forget();
-    ShowPicture(_front, poll.front, load).Forget();
+    for (const auto& [image, id] : {std::pair(_back, &poll.back), std::pair(_front, &poll.front)})
+      if (!id->empty()) ShowWhenLoaded(image, VisualConfigProvider::PollResourcesConfig().LoadPollSprite(*id)).Forget();
   }
 
   void Visit(Fields& fields) override {
@@ -66,12 +65,6 @@ class UIPollSlot final : public Component {
     }
   }
 
-  static Task<> ShowPicture(Ref<Image> image, std::string id, CancellationToken load) {
-    if (!image || id.empty()) co_return;
-    const auto picture = co_await VisualConfigProvider::PollResourcesConfig().LoadPollSprite(id);
-    if (picture && !load.IsCancelled()) image->SetSprite(picture);
-  }
-
   Ref<Label> _header;
   Ref<Label> _description;
   Ref<Label> _rewardDescription;
@@ -81,7 +74,6 @@ class UIPollSlot final : public Component {
   Ref<Image> _front;
   Ref<GameObject> _hardReward;
   Ref<GameObject> _softReward;
-  LatestLoad _load;
 };
 
 class PollUIWindow final : public LightUIWindow<PollUIWindow> {

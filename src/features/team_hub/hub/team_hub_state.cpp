@@ -73,16 +73,18 @@ Task<> CloseRewardWindow() {
 class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
  public:
   TeamHubState(std::shared_ptr<Resolver> resolver, std::shared_ptr<PlayerTeam> team,
-               std::vector<std::shared_ptr<IStartBattleHandler>> startBattleHandlers)
+               std::vector<std::shared_ptr<IStartBattleHandler>> startBattleHandlers,
+               std::shared_ptr<IFriendsListCacher> friends)
       : WindowState(std::move(resolver)),
         _team(std::move(team)),
-        _startBattleHandlers(std::move(startBattleHandlers)) {}
+        _startBattleHandlers(std::move(startBattleHandlers)),
+        _friends(std::move(friends)) {}
 
   // The screen before is still closing, and the menu would be seen for a moment.
   Task<> OnStart(TeamHubPayload payload, ResourcesPtr resources, ChildrenPtr children,
                  CancellationToken token) override {
     _token = token;
-    Services->Resolve<IFriendsListCacher>()->RefreshFriends().Forget();
+    _friends->RefreshFriends().Forget();
     co_await CloseRewardWindow();
     const auto uncover = UIFadeScreen::HideAtEnd();
     UIFadeScreen::Instance()->Show().Forget();
@@ -93,7 +95,7 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
   Task<> Prepare(TeamHubPayload payload) override {
     _payload = payload;
     SetupWindow();
-    _onNewTeam = ListenToNewTeams(*_team, [this] { UpdateTeamHubState(); });
+    Hold(ListenToNewTeams(*_team, [this] { UpdateTeamHubState(); }));
     Listen(Window->OnGoToMetaCards, [this] { EditDeck().Forget(); });
     return CompletedTask();
   }
@@ -101,7 +103,6 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
     _isShown = true;
     if (_isOutdated) RestartWindow().Forget();
   }
-  void OnLeaving() override { _onNewTeam.End(); }
   Task<> Hide() override {
     UIService::CloseWindow<TeamHubUIWindows>(true).Forget();
     if (!_leadsToBattle) _team->Leave().Forget();
@@ -208,10 +209,10 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
 
   const std::shared_ptr<PlayerTeam> _team;
   const std::vector<std::shared_ptr<IStartBattleHandler>> _startBattleHandlers;
+  const std::shared_ptr<IFriendsListCacher> _friends;
 
   TeamHubPayload _payload;
   CancellationToken _token;  // of a battle's start, which goes on when it has led away from here
-  Subscription _onNewTeam;
   OneAtATime _start;
   bool _isShown = false;
   bool _isOutdated = false;  // A team has formed while the window opened.
@@ -220,16 +221,17 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
 
 class HubOpenDecorator final : public Implements<IHubOpenDecorator> {
  public:
-  HubOpenDecorator(std::shared_ptr<Resolver> resolver, std::shared_ptr<PlayerTeam> team)
-      : _resolver(std::move(resolver)), _team(std::move(team)) {}
+  HubOpenDecorator(std::shared_ptr<Resolver> resolver, std::shared_ptr<PlayerTeam> team,
+                   std::shared_ptr<ISocialInvitations> invitations)
+      : _resolver(std::move(resolver)), _team(std::move(team)), _invitations(std::move(invitations)) {}
 
   Task<> OnStart(std::shared_ptr<IStateMachineInternalApi> machine, ResourcesPtr, ChildrenPtr,
                  CancellationToken) override {
     _machine = machine;
     _subscriptions.push_back(
         ListenToNewTeams(*_team, [this] { Open<ITeamHubState>("TeamHubState", {BattleMode::PvpMode2X2}); }));
-    _subscriptions.push_back(_resolver->Resolve<ISocialInvitations>()->OnCustomMatchInviteApplied.Subscribe(
-        [this](const CustomMatchInviteReceived& invitation) {
+    _subscriptions.push_back(
+        _invitations->OnCustomMatchInviteApplied.Subscribe([this](const CustomMatchInviteReceived& invitation) {
           Open<ICustomMatchesHubState>("CustomMatchesHubState", {invitation.mode, invitation.roomId});
         }));
     return CompletedTask();
@@ -268,6 +270,7 @@ class HubOpenDecorator final : public Implements<IHubOpenDecorator> {
 
   const std::shared_ptr<Resolver> _resolver;
   const std::shared_ptr<PlayerTeam> _team;
+  const std::shared_ptr<ISocialInvitations> _invitations;
   std::weak_ptr<IStateMachineInternalApi> _machine;
   std::vector<Subscription> _subscriptions;
 };

@@ -12,6 +12,7 @@
 #include "framework/scene/view_extensions.h"
 #include "meta/events/meta_events.h"
 #include "meta/rules/map_selection.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/cancellation.h"
 #include "platform/core/format.h"
@@ -98,7 +99,7 @@ Task<> TeamHubUIWindows::Initialize() {
     Leave().Forget();  // The team has broken up while another window covered this one.
   _ownProfile = MetaServer::Profile();
   _subscriptions.push_back(_team->Changed.Subscribe([this](const PlayerTeam::News& news) { OnTeamChanged(news); }));
-  _subscriptions.push_back(MetaServer::Listen<ProfileChangedEvent>(this, [this](const auto&) { OnProfileChanged(); }));
+  _subscriptions.push_back(FollowProfile(this, [this] { OnProfileChanged(); }));
   return RefreshPartner();
 }
 

@@ -13,6 +13,7 @@
 #include "ui/visual/card_looks.h"
 #include "ui/visual/skin_looks.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/show_when_loaded.h"
 
 namespace game::team_hub {
 namespace {
@@ -27,11 +28,6 @@ Task<Ref<Sprite>> LoadPortrait(const std::string& cardId, const std::string& ski
     return squad->LoadSquadPortrait();
   s_log.Error("Card {0} resource is null", cardId);
   return FromResult(Ref<Sprite>());
-}
-
-void ShowPortrait(Ref<Image> image, Ref<Sprite> portrait) {
-  image->SetSprite(portrait);
-  SetVisible(image, portrait != nullptr);
 }
 
 }  // namespace
@@ -59,12 +55,11 @@ void UIBattleLoadingUnitCard::OnDisable() { TooltipExtensions::HideTooltips(); }
 
 Task<> UIBattleLoadingUnitCard::SetUp(std::string unitId, std::string skinId, int level, int subLevel, int masteryLevel,
                                       int skillsCount) {
-  const auto load = _load.Begin(DestroyToken());
   const auto card = MetaServer::Config()->cards.Get(unitId).Hold();
   SetVisible(this, card != nullptr);
   if (!card) {
     s_log.Error("Unknown card ID: {0}", unitId);
-    co_return;
+    return CompletedTask();
   }
   _unitId = unitId;
   _levelValue = level;
@@ -73,9 +68,7 @@ Task<> UIBattleLoadingUnitCard::SetUp(std::string unitId, std::string skinId, in
   _levelWidget->Setup(level, subLevel, false, unitId);
   _unitInfoWidget->Setup(*card);
   if (_skinBonuses) _skinBonuses->SetSkin(skinId);
-
-  const auto portrait = co_await LoadPortrait(unitId, skinId);
-  if (!load.IsCancelled()) ShowPortrait(_portraitImage, portrait);
+  return ShowWhenLoaded(_portraitImage, LoadPortrait(unitId, skinId));
 }
 
 void UIBattleLoadingUnitCard::ApplyCardData(const protomodel::cards::CardConfig& card, int masteryLevel,
@@ -111,12 +104,9 @@ void UIBattleLoadingGeneralCard::Visit(Fields& fields) {
 }
 
 Task<> UIBattleLoadingGeneralCard::Setup(std::string id, int level) {
-  const auto load = _load.Begin(DestroyToken());
   SetText(_levelLabel, std::max(level, 1));
-  Ref<Sprite> portrait;
-  if (auto* const look = id.empty() ? nullptr : VisualConfigProvider::GeneralResourcesConfig().GetGeneralSettings(id))
-    portrait = co_await look->LoadIcon();
-  if (!load.IsCancelled()) ShowPortrait(_portraitImage, portrait);
+  auto* const look = id.empty() ? nullptr : VisualConfigProvider::GeneralResourcesConfig().GetGeneralSettings(id);
+  return ShowWhenLoaded(_portraitImage, look ? look->LoadIcon() : FromResult(Ref<Sprite>()));
 }
 
 void VersusScreenUnitContainer::Visit(Fields& fields) {

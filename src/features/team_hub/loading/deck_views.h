@@ -8,7 +8,6 @@
 #include "platform/scene/component.h"
 #include "platform/scene/game_object.h"
 #include "platform/scene/ref.h"
-#include "platform/tasks/latest_load.h"
 #include "platform/tasks/task.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
@@ -51,7 +50,6 @@ class UIBattleLoadingUnitCard final : public Component {
   std::string _unitId;
   int _levelValue = 0;
   int _subLevelValue = 0;
-  LatestLoad _load;
 };
 
 class UIBattleLoadingUnitCardSlot final : public Component {
@@ -73,7 +71,6 @@ class UIBattleLoadingGeneralCard final : public Component {
  private:
   Ref<Image> _portraitImage;
   Ref<Label> _levelLabel;
-  LatestLoad _load;
 };
 
 class VersusScreenUnitContainer final : public Component {

@@ -11,6 +11,7 @@
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
 #include "meta/events/meta_events.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/audio/sound.h"
 #include "platform/core/format.h"
@@ -171,8 +172,7 @@ void NationRatingElement::Visit(Fields& fields) {
 }
 
 void NationRatingElement::OnEnable() {
-  _subscriptions.push_back(MetaServer::Listen<ProfileChangedEvent>(this, [this](const auto&) { UpdateDisplay(); }));
-  _subscriptions.push_back(MetaServer::Listen<AuthenticatedEvent>(this, [this](const auto&) { UpdateDisplay(); }));
+  _onProfile = FollowProfile(this, [this] { UpdateDisplay(); });
   if (_updateOnEnable) UpdateDisplay();
 }
 

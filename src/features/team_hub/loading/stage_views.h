@@ -139,7 +139,7 @@ class NationRatingElement final : public Component {
 
  protected:
   void OnEnable() override;
-  void OnDisable() override { _subscriptions.clear(); }
+  void OnDisable() override { _onProfile.End(); }
 
  private:
   protomodel::cards::Nation _nation{};
@@ -148,7 +148,7 @@ class NationRatingElement final : public Component {
   Ref<GameObject> _activeState;
   Ref<GameObject> _notActiveState;  // may be null
   bool _updateOnEnable = true;
-  std::vector<Subscription> _subscriptions;
+  Subscription _onProfile;
 };
 
 }  // namespace game::team_hub

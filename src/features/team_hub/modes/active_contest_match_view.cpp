@@ -6,7 +6,7 @@
 #include "framework/scene/view_extensions.h"
 #include "framework/time/time_service.h"
 #include "meta/events/meta_events.h"
-#include "meta/server/meta_server.h"
+#include "meta/server/follow_profile.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/events/contest_match_model.h"
 #include "protomodel/events/contest_match_provider.h"
@@ -35,7 +35,7 @@ void ActiveContestMatchView::Visit(Fields& fields) {
 void ActiveContestMatchView::OnEnable() {
   RefreshState();
   Tick(DisableToken()).Forget();
-  _onProfile = MetaServer::Listen<ProfileChangedEvent>(this, [this](const auto&) { RefreshState(); });
+  _onProfile = FollowProfile(this, [this] { RefreshState(); });
 }
 
 void ActiveContestMatchView::RefreshState() {

@@ -52,14 +52,16 @@ class BattleManagerState final : public WindowState<BattlesManagerUIWindow, IBat
   BattleManagerState(std::shared_ptr<Resolver> resolver, std::shared_ptr<INewTutorialFacade> tutorials,
                      std::shared_ptr<protomodel::events::IContestMatchProvider> contests,
                      std::shared_ptr<IStateRunner> stateRunner, std::shared_ptr<IAssetProvider> assetProvider,
-                     std::shared_ptr<IFeatureFlags> featureFlags, StartPreparationHandlers preparations)
+                     std::shared_ptr<IFeatureFlags> featureFlags, StartPreparationHandlers preparations,
+                     std::shared_ptr<IRewardStateResolver> rewards)
       : WindowState(std::move(resolver)),
         _tutorials(std::move(tutorials)),
         _contests(std::move(contests)),
         _stateRunner(std::move(stateRunner)),
         _assetProvider(std::move(assetProvider)),
         _featureFlags(std::move(featureFlags)),
-        _preparations(std::move(preparations)) {}
+        _preparations(std::move(preparations)),
+        _rewards(std::move(rewards)) {}
 
  private:
   Task<> Prepare(BattleManagerStatePayload payload) override {
@@ -140,9 +142,9 @@ class BattleManagerState final : public WindowState<BattlesManagerUIWindow, IBat
     const auto added = co_await MetaServer::AddOneTimeReward(rewardId, ItemGainedEvent::SourceType::FtueChapter);
     if (item->As<CurrencyItem>()) co_return s_log.Information("[OnRewardCollected] reward is Currency");
     if (UntilStop().IsCancelled()) co_return s_log.Warning("[OnRewardCollected] the state has been stopped");
-    Leave(Services->Resolve<IRewardStateResolver>()->Show({.addedItems = added,
-                                                           .sourceWidget = Type::Of<IBootcampWidget>(),
-                                                           .obtainSource = ObtainSource::OneTimeReward}));
+    Leave(_rewards->Show({.addedItems = added,
+                          .sourceWidget = Type::Of<IBootcampWidget>(),
+                          .obtainSource = ObtainSource::OneTimeReward}));
   }
 
   void Leave(InstructionPtr instruction) {
@@ -155,6 +157,7 @@ class BattleManagerState final : public WindowState<BattlesManagerUIWindow, IBat
   const std::shared_ptr<IAssetProvider> _assetProvider;
   const std::shared_ptr<IFeatureFlags> _featureFlags;
   const StartPreparationHandlers _preparations;
+  const std::shared_ptr<IRewardStateResolver> _rewards;
 
   OneAtATime _choice;
 };
