@@ -160,6 +160,7 @@ class StartupSequence final : public Object {
   Task<> ShowLoadingBar();
   Task<> AwaitBackend();
   Task<> ConnectToServer();
+  Task<> AskForOldAccount() { return login::AskForOldAccount(*_services, _end); }
   Task<> ShowMatchmakingNotice();
   Task<> PreloadRemoteAssets();
   Task<> InitializeWindows();
@@ -275,7 +276,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"tutorial steps", &S::Await<&tutorial::TutorialStepRunner::Initialize>},
         {"needs of the start", &S::Call<&NeedEventSender::ApplyAllFalseStartedEvents>}}},
       {UIServiceInit, {{"windows", &S::InitializeWindows}}},
-      {PCSocialAuthentication, {{"first sign-in", &S::Use<&login::AskForOldAccount>}}},
+      {PCSocialAuthentication, {{"first sign-in", &S::AskForOldAccount}}},
       {SettingsInit, {{"settings", &S::ApplySettings}, {"watermark", &S::Use<&ShowWatermark>}}},
       {VideoAdsInit, {{"ads", &S::Use<&StartVideoAds>}}},
       {WasConnectedToServer, {{"friend recommendations", &S::Use<&friends::StartRecommendations>}}},

@@ -1,4 +1,4 @@
-// How the battle camera feels. Times are in seconds, distances in the world's units.
+// The settings of the battle camera. Times are in seconds, distances in the world's units.
 #pragma once
 
 #include "platform/scene/math.h"

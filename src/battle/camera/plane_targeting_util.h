@@ -1,4 +1,4 @@
-// For controls that aim at the map: which point lies under the pointer, and whether it may be used.
+// Helpers of controls that aim at the map: which point lies under the pointer, and whether it may be used.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// The data of battles, as people write it. content/README.md says how.
+// The files of the battles' data, as people write them. content/README.md says how.
 #pragma once
 
 #include <filesystem>

@@ -1,4 +1,4 @@
-// Which of its build orders a bot follows in a battle, and what cards they ask for.
+// Build orders of bots: which of them a bot follows in a battle, and what cards they ask for.
 #pragma once
 
 #include <cstdint>

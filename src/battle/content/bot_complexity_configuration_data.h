@@ -1,4 +1,4 @@
-// Which bots there are, and for which players.
+// The list of bots, with the players that each of them is for.
 #pragma once
 
 #include <string>

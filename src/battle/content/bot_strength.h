@@ -1,4 +1,4 @@
-// How strong bots are. The device that makes them for a room and those that meet them there go by the same figures.
+// The strength of bots. The device that makes them for a room and those that meet them there go by the same figures.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// A battle in a file, and what it came to.
+// A recorded battle in a file, with its result.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// How long banners and team signals stay, how signals look, and how often they may be sent:
+// Settings of banners and team signals, such as how long they stay and how often signals may be sent:
 //
 //   const auto& config = GlobalServices::Get<INotificationConfigProvider>()->Config();
 //   const auto color = config.TeamSignalization->GetEntry(signal.signalType).SignalColor;

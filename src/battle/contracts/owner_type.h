@@ -1,4 +1,4 @@
-// Whose something is, seen from the player at this device.
+// The owner of a thing, seen from the player at this device.
 #pragma once
 
 #include <cstdint>

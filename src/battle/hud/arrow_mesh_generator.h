@@ -1,4 +1,4 @@
-// The flat arrow that shows a skill's rectangular zone. It lies in the plane z = 0 and points along x.
+// The mesh of the flat arrow that shows a skill's rectangular zone. It lies in the plane z = 0 and points along x.
 #pragma once
 
 #include <map>

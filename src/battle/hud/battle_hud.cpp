@@ -13,6 +13,7 @@
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
 #include "framework/locators/find_service.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/scene/class_reference.h"
 #include "platform/scene/template.h"
 #include "ui/windows/critical_service.h"
@@ -122,7 +123,7 @@ Ref<battle::ITargetingHighlighter> BattleHUD::GetHighlighter(const views::Gamepl
   return plate ? plate->TargetingHighlighter() : nullptr;
 }
 
-void BattleHUD::SetSelectionFrameVisible(bool isVisible) { SetShown(_uiTools, isVisible); }
+void BattleHUD::SetSelectionFrameVisible(bool isVisible) { SetVisible(_uiTools, isVisible); }
 
 void BattleHUD::AddPlate(lockstep::Session& game, views::ResourcePackagePointView& package) {
   _dropSupplyCostPanel->OnEntityCreated(game, package);

@@ -5,6 +5,7 @@
 #include "battle/plates/ui_building_construction_widget.h"
 #include "battle/views/building_spot_view.h"
 #include "battle/widgets/battle_price_view.h"
+#include "framework/scene/view_extensions.h"
 #include "services/guidance/game_triggers.h"
 #include "simulation/buildings/building.h"
 #include "simulation/buildings/building_data.h"
@@ -12,6 +13,7 @@
 #include "ui/screens/screen_events.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/button.h"
+#include "ui/widgets/show_when_loaded.h"
 #include "ui/windows/ui_object.h"
 #include "ui/windows/ui_service.h"
 
@@ -81,8 +83,8 @@ void UIBuildingSpot::SetOffered(bool isOffered) {
 void UIBuildingSpot::ShowBuilding() {
   const auto battle = _face ? LocalBattle::Find() : std::nullopt;
   const auto* const building = battle ? BuildingFor(*battle, *_view->TryGetConstructionPoint()) : nullptr;
-  SetShown(_face, building != nullptr);
-  if (building) _face->Init(*building, building->cost, _faceLoad.Begin(DestroyToken()), [this] { OnTap(); });
+  SetVisible(_face, building != nullptr);
+  if (building) _face->Init(*building, building->cost, [this] { OnTap(); });
 }
 
 void UIBuildingSpot::OnTap() {
@@ -104,12 +106,10 @@ void UIBuildingPinState::Visit(Fields& fields) {
   fields("_price", _price);
 }
 
-void UIBuildingPinState::Init(const simulation::BuildingData& buildingData, int cost, const CancellationToken& token,
-                              std::function<void()> onClick) {
+void UIBuildingPinState::Init(const simulation::BuildingData& buildingData, int cost, std::function<void()> onClick) {
   _onClick = _button && onClick ? _button->Clicked.Subscribe(std::move(onClick)) : Subscription();
   _price->Set(views::BattleResource::Supply, cost);
-  if (auto* const look = plates::FindBuildingLook(buildingData))
-    widgets::ShowWhenLoaded(_icon, look->LoadMenuSprite(), token).Forget();
+  if (auto* const look = plates::FindBuildingLook(buildingData)) ShowWhenLoaded(_icon, look->LoadMenuSprite()).Forget();
 }
 
 void BuildingSpotPins::Visit(Fields& fields) {

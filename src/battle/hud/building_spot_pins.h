@@ -1,4 +1,5 @@
-// A pin floats over each free site of the player's team. A tap on it opens the menu of what may be built there.
+// Pins, one of which floats over each free site of the player's team. A tap on it opens the menu of what may be built
+// there.
 #pragma once
 
 #include <functional>
@@ -6,7 +7,6 @@
 
 #include "framework/pools/local_pool.h"
 #include "platform/animation/tween.h"
-#include "platform/tasks/latest_load.h"
 #include "simulation/buildings/construction_type.h"
 
 namespace game {
@@ -68,14 +68,12 @@ class UIBuildingSpot final : public Component {
   Ref<BuildingSpotPins> _pins;
   bool _isOffered = false;
   Tween _fade;
-  LatestLoad _faceLoad;
 };
 
 // A face for a pin that shows one building with its price.
 class UIBuildingPinState final : public Component {
  public:
-  void Init(const simulation::BuildingData& buildingData, int cost, const CancellationToken& token,
-            std::function<void()> onClick);
+  void Init(const simulation::BuildingData& buildingData, int cost, std::function<void()> onClick);
 
   void Visit(Fields& fields) override;
 

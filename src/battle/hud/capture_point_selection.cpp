@@ -6,6 +6,7 @@
 #include "battle/views/capture_point_view.h"
 #include "battle/views/pooled_entity_view_updater.h"
 #include "framework/locators/find_service.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/lockstep_view/conversions.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/flow/events.h"
@@ -56,7 +57,7 @@ void CapturePointSelectionButton::UpdatePosition() {
   const auto battle = LocalBattle::Find();
   const bool isTarget =
       battle && _view && !(_skillData->IgnoreAlreadyAffectedPoints && _view->HasUncapturableEffect(battle->frame));
-  SetShown(this, isTarget);
+  SetVisible(this, isTarget);
   if (isTarget) PlaceAbove(*this, *_view);
 }
 
@@ -89,7 +90,7 @@ void CapturePointSelectionWidget::OnWidgetShow(const battle::OnGeneralSkillUseCl
   const auto battle = LocalBattle::Find();
   const auto views = FindService<views::PooledEntityViewUpdater>();
   if (!battle || !views) return;
-  SetShown(_prompt, true);
+  SetVisible(_prompt, true);
   for (auto [entity, point] : battle->frame.Filter<simulation::CapturePoint>()) {
     const auto view = views->GetView<views::CapturePointView>(entity);
     if (!view) continue;
@@ -99,7 +100,7 @@ void CapturePointSelectionWidget::OnWidgetShow(const battle::OnGeneralSkillUseCl
 }
 
 void CapturePointSelectionWidget::OnWidgetReset() {
-  SetShown(_prompt, false);
+  SetVisible(_prompt, false);
   _selectionButtonPool->ReleaseMany(_buttons);
 }
 

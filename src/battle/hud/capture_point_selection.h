@@ -1,4 +1,4 @@
-// Skills whose target isn't a point of the ground, and the one kind of them: those that target a capture point.
+// Controls of skills whose target isn't a point of the ground. There is one kind: skills that target a capture point.
 #pragma once
 
 #include <functional>

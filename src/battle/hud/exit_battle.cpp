@@ -5,6 +5,7 @@
 #include "battle/camera/home_camera_controller.h"
 #include "battle/hud/hud_helpers.h"
 #include "battle/input/input_helper.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/tasks/frame_loop.h"
 #include "services/settings/settings_controller.h"
 #include "telemetry/analytics/battle_analytics.h"
@@ -63,7 +64,7 @@ void ExitBattleUIWindow::Visit(Fields& fields) {
 void ExitBattleUIWindow::OnAwake() {
   _confirmButton->ClickedAsync.Subscribe(this, &ExitBattleUIWindow::Confirm);
   _tapModeButton->Clicked.Subscribe(this, &ExitBattleUIWindow::SwitchTapMode);
-  SetShown(_tapModeButton, !StandaloneInputController::IsEnabled());
+  SetVisible(_tapModeButton, !StandaloneInputController::IsEnabled());
 }
 
 Task<> ExitBattleUIWindow::OnBeforeShow() {

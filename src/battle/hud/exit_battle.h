@@ -1,4 +1,4 @@
-// The way out of a battle: the HUD's menu button, and the window that asks whether to surrender.
+// The HUD's menu button, and the window that asks whether to surrender.
 #pragma once
 
 #include <concepts>

@@ -5,11 +5,13 @@
 #include "battle/hud/skill_aiming.h"
 #include "battle/hud/skill_buttons.h"
 #include "battle/statistics/hashcode_cachers.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/animation/animator.h"
 #include "simulation/economy/player_state.h"
 #include "simulation/model/runtime_player.h"
 #include "simulation/skills/skill_data.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/show_when_loaded.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::hud {
@@ -32,7 +34,7 @@ void GeneralButton::Visit(Fields& fields) { fields("_icon", _icon); }
 
 void GeneralButton::Init(const std::string& generalId) {
   if (auto* const look = VisualConfigProvider::GeneralResourcesConfig().GetGeneralSettings(generalId))
-    widgets::ShowWhenLoaded(_icon, look->LoadIcon()).Forget();
+    ShowWhenLoaded(_icon, look->LoadIcon()).Forget();
 }
 
 void WidgetGeneralInBattle::Visit(Fields& fields) {
@@ -60,14 +62,14 @@ void WidgetGeneralInBattle::SetUp(const LocalBattle& battle) {
       battle.Setup()->general.idHash);
   const auto config = MetaServer::Config();
   const auto* const card = id ? config->generalCards.Find(*id) : nullptr;
-  if (!card) return SetShown(this, false);
+  if (!card) return SetVisible(this, false);
   _general->Init(*id);
   const auto& skillIds = (*card)->skillIds;
   for (std::size_t i = 0; i < _skills.size(); ++i) {
     if (i < skillIds.size())
       _skills[i]->Init(battle, static_cast<int>(i), skillIds[i], *id);
     else
-      SetShown(_skills[i], false);
+      SetVisible(_skills[i], false);
   }
 }
 
@@ -110,7 +112,7 @@ void BattlePointsProgressBar::SetSkillBorders(const LocalBattle& battle) {
   float bottom = 0;
   for (std::size_t i = 0; i < std::min(skillIds.size(), _skillBorder.size()); ++i) {
     const auto* const skill = simulation::GetSkillDataByHashcode(battle.frame, skillIds[i]);
-    SetShown(_skillBorder[i], skill != nullptr);
+    SetVisible(_skillBorder[i], skill != nullptr);
     if (!skill) continue;
     const float top = PartOfBar(skill->cost);
     _skillBorder[i]->SetAnchors({0, std::min(bottom, top)}, {1, top});
@@ -149,8 +151,8 @@ void WidgetGeneralInBattleAnimationController::OnLateFrame() {
   const auto battle = LocalBattle::Find();
   const bool isFull =
       battle && battle->State() && battle->State()->battlePoints >= BattlePointsProgressBar::kMaxBattlePoints;
-  SetShown(_manaNumberWhitener, isFull);
-  SetShown(_fullStateManaBarWhitener, isFull);
+  SetVisible(_manaNumberWhitener, isFull);
+  SetVisible(_fullStateManaBarWhitener, isFull);
 }
 
 void WidgetGeneralInBattleAnimationController::OnEnoughBattlePoints(

@@ -3,6 +3,7 @@
 #include "battle/camera/home_camera_controller.h"
 #include "battle/hud/hud_helpers.h"
 #include "battle/views/squad_view.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/animation/animator.h"
 #include "platform/input/touches.h"
 #include "platform/tasks/frame_loop.h"
@@ -143,8 +144,8 @@ void UIGroupButton::OnFrame() {
 void UIGroupButton::ShowState(GroupButtonState state) const {
   const bool isSelected = state == GroupButtonState::Selected;
   _backImage->SetColor(state == GroupButtonState::NotSet ? _notSetColor : _normalColor);
-  SetShown(_selected, isSelected);
-  SetShown(_triangleImage, state != GroupButtonState::NotSet);
+  SetVisible(_selected, isSelected);
+  SetVisible(_triangleImage, state != GroupButtonState::NotSet);
   // The pulse offers the button as a home for squads that are in no selected group.
   const auto input = InputController::Find();
   _animator->SetBool("isPulsing", !isSelected && input->AdditiveSelection() && !input->SelectedSquads().empty() &&

@@ -1,4 +1,4 @@
-// Small things that many controls of the HUD do.
+// Helpers of the HUD's controls.
 #pragma once
 
 #include <optional>
@@ -19,7 +19,6 @@ using input::InputController;
 using input::StandaloneInputController;
 using lockstep::ToFloat;
 using widgets::LocalBattle;
-using widgets::SetShown;
 
 inline lockstep::EventDispatcher& BattleEvents() { return *lockstep::SessionRunner::Events(); }
 

@@ -1,11 +1,10 @@
 #include "battle/hud/joystick_view.h"
 
 #include "battle/widgets/battle_frame.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/ui/rect_transform.h"
 
 namespace game::hud {
-
-using widgets::SetShown;
 
 void JoystickView::Visit(Fields& fields) {
   fields("_outerCircle", _outerCircle, ".");
@@ -23,13 +22,13 @@ void JoystickView::OnWake() {
 }
 
 void JoystickView::SetAvailability(bool value) {
-  SetShown(_innerAvailable, value);
-  SetShown(_innerUnavailable, !value);
+  SetVisible(_innerAvailable, value);
+  SetVisible(_innerUnavailable, !value);
 }
 
 void JoystickView::ResetPosition() {
   _innerCircle->SetAnchoredPosition({});
-  SetShown(_cancellationZone, false);
+  SetVisible(_cancellationZone, false);
 }
 
 void JoystickView::OnPointerDown(PointerEvent& /*event*/) {
@@ -44,7 +43,7 @@ void JoystickView::OnDrag(PointerEvent& event) {
   const Vector2 offset{local->x / fullThrow.x, local->y / fullThrow.y};
   _inputDirection = offset * (1 / std::max(Length(offset), 1.0f));
   _innerCircle->SetAnchoredPosition({fullThrow.x * _inputDirection.x, fullThrow.y * _inputDirection.y});
-  SetShown(_cancellationZone, _inputDirection != Vector2());
+  SetVisible(_cancellationZone, _inputDirection != Vector2());
   OnMoved.Raise(_inputDirection);
 }
 

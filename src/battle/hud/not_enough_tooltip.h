@@ -1,4 +1,4 @@
-// Says why a control that was pressed can't be used.
+// The tooltip that says why a control that was pressed can't be used.
 #pragma once
 
 #include <string>

@@ -3,6 +3,7 @@
 #include "battle/hud/hud_helpers.h"
 #include "battle/hud/tier_upgrade.h"
 #include "battle/widgets/battle_price_view.h"
+#include "framework/scene/view_extensions.h"
 #include "services/guidance/tutorial_controller.h"
 #include "simulation/economy/resource_system.h"
 #include "simulation/scenario/need.h"
@@ -27,7 +28,7 @@ void UITierUpButton::Visit(Fields& fields) {
 
 void UITierUpButton::Init(int tier) {
   _tier = tier;
-  SetShown(this, true);
+  SetVisible(this, true);
   NameAfterTier(*_uiObject, tier);
 }
 
@@ -59,22 +60,22 @@ float UITierUpButton::GetProgress() const {
 void UITierUpButton::OnFrame() {
   using enum State;
   const auto state = GetState();
-  if (state == Unlocked) return SetShown(this, false);
-  SetShown(_available, state == Available || state == Unlocking);
-  SetShown(_unavailable, state == Unavailable);
-  SetShown(_locked, state == Locked);
-  for (const auto& object : _lockedObjects) SetShown(object, state != Unlocking);
-  for (const auto& object : _cancel) SetShown(object, state == Unlocking);
+  if (state == Unlocked) return SetVisible(this, false);
+  SetVisible(_available, state == Available || state == Unlocking);
+  SetVisible(_unavailable, state == Unavailable);
+  SetVisible(_locked, state == Locked);
+  for (const auto& object : _lockedObjects) SetVisible(object, state != Unlocking);
+  for (const auto& object : _cancel) SetVisible(object, state == Unlocking);
 
   const auto battle = LocalBattle::Find();
   for (const auto& price : _price) {
-    SetShown(price, state == Available || state == Unavailable);
+    SetVisible(price, state == Available || state == Unavailable);
     if (battle) price->Set(views::BattleResource::Supply, PriceOfTier(*battle, _tier));
   }
   const float progress = GetProgress();
   widgets::SetFill(_progress, progress);
   widgets::SetFill(_generalProgressBar, progress);
-  SetShown(_generalProgressBar, state == Unlocking && progress < kLastShownTierProgress);
+  SetVisible(_generalProgressBar, state == Unlocking && progress < kLastShownTierProgress);
 }
 
 void UITierUpButton::Upgrade() {

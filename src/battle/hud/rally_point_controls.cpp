@@ -3,6 +3,7 @@
 #include "battle/hud/hud_helpers.h"
 #include "battle/views/game_appearance.h"
 #include "battle/views/rally_point_view.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/audio/sound.h"
 #include "platform/lockstep_view/conversions.h"
 #include "platform/scene/template.h"
@@ -55,9 +56,9 @@ void UIRallyPointControls::OnDestroy() {
 
 void UIRallyPointControls::OnFrame() {
   const bool isOn = IsModeOn();
-  SetShown(_rallyPointMode, isOn);
-  SetShown(_rallyPointModeOn, isOn);
-  SetShown(_rallyPointModeOff, !isOn);
+  SetVisible(_rallyPointMode, isOn);
+  SetVisible(_rallyPointModeOn, isOn);
+  SetVisible(_rallyPointModeOff, !isOn);
   if (!_isFlagPlaced && LocalBattle::FindFought()) _isFlagPlaced = SetRallyPoint();
 }
 

@@ -10,6 +10,7 @@
 #include "battle/widgets/battle_price_view.h"
 #include "battle/widgets/card_icons.h"
 #include "framework/locators/find_service.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/localisation/localisation.h"
 #include "platform/lockstep_view/conversions.h"
 #include "simulation/economy/resource_system.h"
@@ -24,6 +25,7 @@
 #include "ui/tooltips/families/card_tooltip.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/button.h"
+#include "ui/widgets/show_when_loaded.h"
 #include "ui/windows/ui_object.h"
 #include "ui/windows/ui_service.h"
 
@@ -54,11 +56,11 @@ Command RecruitingTo(lockstep::EntityRef recruiter, int squadHash, const Vector3
 void UISquadInfoBattleTooltip::Visit(Fields& fields) { fields("_info", _info); }
 
 void UISquadInfoBattleTooltip::SetUp(const std::string& metaId) {
-  SetShown(_info, true);
+  SetVisible(_info, true);
   _info->SetUp(metaId);
 }
 
-void UISquadInfoBattleTooltip::SetActive(bool isActive) { SetShown(this, isActive); }
+void UISquadInfoBattleTooltip::SetActive(bool isActive) { SetVisible(this, isActive); }
 
 void UIRecruitSquadDragButton::Init(int squadHash, lockstep::EntityRef creatorRef, bool isTargetingSquadSpawn) {
   _squadHash = squadHash;
@@ -156,8 +158,7 @@ void UIRecruitSquadButton::ShowSquad(const simulation::SquadData& squad) {
   auto* const look = VisualConfigProvider::SquadResourcesConfig().GetResource(squad.metaConnector.idHashcode);
   const auto views = FindService<views::PooledEntityViewUpdater>();
   const auto skinId = views ? views->GetCardSkin(0, _metaDataId) : std::string();
-  widgets::ShowWhenLoaded(_icon, widgets::LoadPortrait(_metaDataId, skinId, look, widgets::PortraitShape::Circle))
-      .Forget();
+  ShowWhenLoaded(_icon, widgets::LoadPortrait(_metaDataId, skinId, look, widgets::PortraitShape::Circle)).Forget();
   widgets::ShowCardType(_cardType, _metaDataId);
   if (_shortName && look) _shortName->SetText(Translate(look->shieldNameLocKey));
   const auto config = MetaServer::Config();
@@ -213,22 +214,22 @@ void UIRecruitSquadButton::OnLateFrame() {
   const auto missing = isUnlocked ? Missing(*battle) : std::nullopt;
   _tooltipNotEnough->resource = missing.value_or(BattleResource{});
 
-  SetShown(_availableNotSelected, isUnlocked && !missing && !_isSelected);
-  SetShown(_availableSelected, isUnlocked && !missing && _isSelected);
-  SetShown(_cooldownNotSelected, missing && !_isSelected);
-  SetShown(_cooldownSelected, missing && _isSelected);
-  SetShown(_locked, !isUnlocked);
-  SetShown(_availableTargeting, _isTargeting);
+  SetVisible(_availableNotSelected, isUnlocked && !missing && !_isSelected);
+  SetVisible(_availableSelected, isUnlocked && !missing && _isSelected);
+  SetVisible(_cooldownNotSelected, missing && !_isSelected);
+  SetVisible(_cooldownSelected, missing && _isSelected);
+  SetVisible(_locked, !isUnlocked);
+  SetVisible(_availableTargeting, _isTargeting);
   if (_hotkeyHint) _hotkeyHint->ChangeVisibility(isUnlocked);
 
   const float progress = ProgressToTier(*battle, _tier);
   widgets::SetFill(_unlockTierProgress, progress);
-  SetShown(_unlockTierProgress, progress > 0);
+  SetVisible(_unlockTierProgress, progress > 0);
   ShowCountdown(isUnlocked ? Cooldown(*battle) : lockstep::FP());
 }
 
 void UIRecruitSquadButton::ShowCountdown(lockstep::FP cooldown) {
-  SetShown(_cooldownTimer, cooldown > 0);
+  SetVisible(_cooldownTimer, cooldown > 0);
   const int seconds = widgets::WholeSecondsUp(cooldown);
   if (seconds > 0 && std::exchange(_lastUpdatedTimer, seconds) != seconds)
     _cooldownTimer->SetText(widgets::FormatMinutes(seconds));

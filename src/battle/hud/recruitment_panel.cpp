@@ -3,6 +3,7 @@
 #include "battle/hud/hud_helpers.h"
 #include "battle/hud/recruit_squad_button.h"
 #include "battle/hud/tier_up_button.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/scene/template.h"
 #include "simulation/model/runtime_player.h"
 #include "simulation/squads/recruit_config.h"
@@ -66,7 +67,7 @@ int UITierSubpanel::RecalculateSize() {
     width += GetSpanSize();
   }
   GetRect()->SetSizeDelta({static_cast<float>(width), static_cast<float>(_tierPanelHeight)});
-  SetShown(_background, width > 0);
+  SetVisible(_background, width > 0);
   return width;
 }
 

@@ -1,6 +1,7 @@
 #include "battle/hud/resource_pack_timer.h"
 
 #include "battle/hud/hud_helpers.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/localisation/localisation.h"
 #include "simulation/economy/resource_package.h"
 #include "simulation/flow/globals.h"
@@ -28,7 +29,7 @@ void ResourcePackTimer::SetCustomTime(int customSeconds) {
   _shownSecond = -1;
 }
 
-void ResourcePackTimer::Hide() { SetShown(this, false); }
+void ResourcePackTimer::Hide() { SetVisible(this, false); }
 
 void ResourcePackTimer::OnLateFrame() {
   using Schedule = simulation::ResourcePackagePointsManager;

@@ -3,6 +3,7 @@
 #include "battle/contracts/current_action.h"
 #include "battle/hud/hud_helpers.h"
 #include "battle/plates/economy_elements.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/audio/sound.h"
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/frame_loop.h"
@@ -77,7 +78,7 @@ void SupplyResourceTooltip::UpdateData(const ResourceTooltipData& data) {
 }
 
 void SupplyResourceTooltip::ShowGain(Ref<Label> label, int gain) const {
-  SetShown(label, gain != 0);
+  SetVisible(label, gain != 0);
   label->SetText(TranslateWith(_positiveIncome, gain));
 }
 
@@ -123,7 +124,7 @@ void TooltipActivator::OnWake() {
   RefreshOn<EventOnBuildingBuilt, EventOnBuildingDestroy, EventOnCapturePointStatusChanged,
             EventOnCapturePointCaptured>();
   UIService::Subscribe<MissClicked>(this, &TooltipActivator::OnMissClick);
-  SetShown(_tooltip, false);
+  SetVisible(_tooltip, false);
 }
 
 void TooltipActivator::OnPointerDown(PointerEvent& /*event*/) {
@@ -133,7 +134,7 @@ void TooltipActivator::OnPointerDown(PointerEvent& /*event*/) {
   s_open = this;
   _action = battle::CurrentActions::Begin({.cancel = [this] { HideTooltip(); }, .leavesOrders = true});
   UpdateTooltipData();
-  SetShown(_tooltip, true);
+  SetVisible(_tooltip, true);
   _hideTime = GameTime::Now() + static_cast<float>(_secondsToHide);
   if (_audio) _audio->Play();
 }
@@ -156,7 +157,7 @@ void TooltipActivator::UpdateTooltipData() {
 void TooltipActivator::HideTooltip() {
   s_open = nullptr;
   _action.End();
-  SetShown(_tooltip, false);
+  SetVisible(_tooltip, false);
 }
 
 ResourceTooltipData AmmoTooltipActivator::GetTooltipData(const LocalBattle& battle) const {

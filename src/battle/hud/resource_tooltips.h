@@ -1,4 +1,4 @@
-// The counters of resources explain themselves on a tap. At most one of their tooltips is open.
+// Tooltips that explain the counters of resources on a tap. At most one of them is open.
 #pragma once
 
 #include "platform/scene/component.h"

@@ -2,6 +2,7 @@
 
 #include "battle/hud/hud_helpers.h"
 #include "battle/plates/economy_elements.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/animation/animator.h"
 #include "simulation/economy/events.h"
 #include "simulation/economy/resource_system.h"
@@ -51,7 +52,7 @@ void UIResourcesWidget::OnLateFrame() {
 void UIResourcesWidget::ShowDebuff(const LocalBattle& battle) const {
   const auto [base, debuffed] = simulation::CalculateResourcesByPlayer(battle.frame, battle.player);
   const bool isDebuffed = debuffed.supply != base.supply;
-  SetShown(_debuffEconomyUIElement, isDebuffed);
+  SetVisible(_debuffEconomyUIElement, isDebuffed);
   if (isDebuffed) _debuffEconomyUIElement->Init(views::Ratio(debuffed.supply, base.supply), _oldTeamPoints);
 }
 

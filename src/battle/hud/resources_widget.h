@@ -73,7 +73,6 @@ class SupplyDecreaseEventListener final : public Component, public Implements<IN
 
  protected:
   void OnWake() override { NeedEventSender::Subscribe(this); }
-  void OnDestroy() override { NeedEventSender::Unsubscribe(this); }
 
  private:
   Ref<Animator> _animator;

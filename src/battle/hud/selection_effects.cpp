@@ -1,6 +1,7 @@
 #include "battle/hud/selection_effects.h"
 
 #include "battle/hud/hud_helpers.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/animation/animator.h"
 #include "services/guidance/game_triggers.h"
 #include "telemetry/analytics/battle_analytics.h"
@@ -14,7 +15,7 @@ void UIToolsWidget::Visit(Fields& fields) { fields("_selectionRect", _selectionR
 void UIToolsWidget::OnLateFrame() {
   const auto input = InputController::Find();
   const bool isSelecting = input && input->CurrentState() == input::InputState::RectSquadsSelection;
-  SetShown(_selectionRect, isSelecting);
+  SetVisible(_selectionRect, isSelecting);
   if (!isSelecting) return;
   const auto [a, b] = input->GetSelectionRect();
   const auto screen = GetComponent<RectTransform>()->WorldCorners()[2];
@@ -46,7 +47,7 @@ void SelectionButtonsGroup::OnWake() {
 
 void SelectionButtonsGroup::OnFrame() {
   const auto input = InputController::Find();
-  SetShown(_addToGroupModeAnimationBlock, input && input->AdditiveSelection());
+  SetVisible(_addToGroupModeAnimationBlock, input && input->AdditiveSelection());
 }
 
 void SelectionButtonsGroup::SelectAll() {

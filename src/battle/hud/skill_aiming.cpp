@@ -12,6 +12,7 @@
 #include "battle/hud/skill_buttons.h"
 #include "battle/views/prohibited_zone.h"
 #include "battle/views/skill_aim.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/lockstep_view/conversions.h"
 #include "platform/scene/template.h"
 #include "platform/world/camera.h"
@@ -72,12 +73,12 @@ void RectSkillAim::SetLocalScale(const Vector3& scale) { GetTransform()->SetLoca
 
 bool RectSkillAim::TrySetActive(bool value) {
   const bool isChange = GetGameObject()->IsActive() != value;
-  SetShown(this, value);
+  SetVisible(this, value);
   return isChange;
 }
 
 bool RectSkillAim::TrySetArrowActive(bool value) {
-  SetShown(_arrow, value);
+  SetVisible(_arrow, value);
   return _arrow != nullptr;
 }
 
@@ -93,7 +94,7 @@ void SkillGestureUIElementBase::Init(const simulation::SkillData& skillData, Ref
   _skillData = &skillData;
   _button = button;
   _callback = std::move(callback);
-  SetShown(this, true);
+  SetVisible(this, true);
 }
 
 void SkillGestureUIElementBase::OnEnable() {
@@ -144,7 +145,7 @@ void ConfirmPositionButton::OnEnable() {
 
 void ConfirmPositionButton::OnDisable() {
   SkillGestureUIElementBase::OnDisable();
-  SetShown(_aim, false);
+  SetVisible(_aim, false);
 }
 
 void ConfirmPositionButton::OnDestroy() {
@@ -160,8 +161,8 @@ void ConfirmPositionButton::Follow() {
   const bool isBlocked = SkillVisualZonesUtils::IsPositionBlocked(*point);
   _aim->SetPosition(*point);
   _aim->SetColor(ColorFor(isBlocked));
-  SetShown(_available, !isBlocked);
-  SetShown(_unavailable, isBlocked);
+  SetVisible(_available, !isBlocked);
+  SetVisible(_unavailable, isBlocked);
 }
 
 // The minimap may be used while aiming; a click on any other control of the HUD cancels.
@@ -206,7 +207,7 @@ void RectangleSelection::OnEnable() {
 void RectangleSelection::OnDisable() {
   SkillGestureUIElementBase::OnDisable();
   SetCameraShake(true);
-  SetShown(_aim, false);
+  SetVisible(_aim, false);
   SetDragging(false);
   if (_joystick) _joystick->ResetPosition();
 }
@@ -251,7 +252,7 @@ void RectangleSelection::PlaceAt(Vector2 screenPoint) {
 
 void RectangleSelection::SetDragging(bool isDragging) {
   if (std::exchange(_isDragging, isDragging) == isDragging) return;
-  SetShown(_hintTransform, !isDragging);
+  SetVisible(_hintTransform, !isDragging);
   const auto camera = camera::HomeCameraController::Instance();
   if (!camera) return;
   camera->SetActiveInput(!isDragging);
@@ -334,8 +335,8 @@ void SkillInputUIElement::Init(const simulation::SkillData& skillData, Ref<Skill
 }
 
 void SkillInputUIElement::Hide() {
-  SetShown(_rectangleSelection, false);
-  SetShown(_confirmPositionButton, false);
+  SetVisible(_rectangleSelection, false);
+  SetVisible(_confirmPositionButton, false);
 }
 
 }  // namespace game::hud

@@ -19,6 +19,7 @@
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/button.h"
 #include "ui/widgets/hold_button.h"
+#include "ui/widgets/show_when_loaded.h"
 #include "ui/windows/ui_object.h"
 #include "ui/windows/ui_service.h"
 
@@ -67,7 +68,7 @@ void SkillButtonBase::Init(const LocalBattle& battle, int index, const std::stri
   if (!_skillData) throw KeyNotFoundException(Format("The battle doesn't know the skill {0}.", skillId));
 
   auto& look = VisualConfigProvider::SkillResourcesConfig().GetSkillSettings(skillId);
-  for (const auto& icon : _icons) widgets::ShowWhenLoaded(icon, look.LoadMetaIcon()).Forget();
+  for (const auto& icon : _icons) ShowWhenLoaded(icon, look.LoadMetaIcon()).Forget();
   _costText->SetText(std::to_string(_skillData->cost));
   const bool isMissileStrike = skillId == "missile_strike" || skillId == "tutorial_missile_strike";
   _uiObject->UpdateId(isMissileStrike ? UIElementId::SkillButton_MissileStrike : UIElementId::GeneralPanel_SkillButton);
@@ -127,7 +128,7 @@ void SkillButtonBase::PlayVoice() const {
 
 void SkillButtonBase::ShowCooldown(int seconds) {
   if (std::exchange(_prevSecs, seconds) == seconds) return;
-  SetShown(_cooldownText, seconds >= 1);
+  SetVisible(_cooldownText, seconds >= 1);
   _cooldownText->SetText(widgets::FormatPaddedMinutes(seconds));
   constexpr float kBehindNumber = 0.25f;
   for (const auto& icon : _icons) icon->SetAlpha(seconds >= 1 ? kBehindNumber : 1);
@@ -175,7 +176,7 @@ void UISkillInfoBattleBody::SetUp(const simulation::SkillData& skill, int genera
 
 void UISkillInfoBattleBody::UpdateState(SkillStateType state) {
   if (std::exchange(_state, state) == state) return;
-  SetShown(_error, state != ReadyToUse && state != InUse);
+  SetVisible(_error, state != ReadyToUse && state != InUse);
   _error->SetText(Translate(state == NotActivate ? _notEnoughPoints : _inCooldown));
 }
 
@@ -229,19 +230,19 @@ void DoubleStateSkillButton::SetState(SkillStateType state) {
 }
 
 void DoubleStateSkillButton::ShowLooks() const {
-  SetShown(_selectionMode, _state == InUse);
+  SetVisible(_selectionMode, _state == InUse);
   const bool isReady = _state == ReadyToUse;
   const bool isNotReady = !isReady && _state != InUse;
-  SetShown(_availableNotSelected, isReady && !_selected);
-  SetShown(_availableSelected, isReady && _selected);
-  SetShown(_notAvailableNotSelected, isNotReady && !_selected);
-  SetShown(_notAvailableSelected, isNotReady && _selected);
+  SetVisible(_availableNotSelected, isReady && !_selected);
+  SetVisible(_availableSelected, isReady && _selected);
+  SetVisible(_notAvailableNotSelected, isNotReady && !_selected);
+  SetVisible(_notAvailableSelected, isNotReady && _selected);
 }
 
 void DoubleStateSkillButton::SetSelected(bool isSelected) {
   _selected = isSelected;
   ShowLooks();
-  SetShown(_skillInfoBattleTooltip, isSelected);
+  SetVisible(_skillInfoBattleTooltip, isSelected);
 }
 
 void DoubleStateSkillButton::OnClick() {

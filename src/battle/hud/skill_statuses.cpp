@@ -11,6 +11,7 @@
 #include "ui/tooltips/families/skill_tooltip.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/button.h"
+#include "ui/widgets/show_when_loaded.h"
 
 namespace game::hud {
 
@@ -43,7 +44,7 @@ void SkillStatusView::OnExited() {
 void SkillStatusView::Initialize(const LocalBattle& battle, SkillStatus status) {
   _status = std::move(status);
   auto& look = VisualConfigProvider::SkillResourcesConfig().GetSkillSettings(_status.id);
-  widgets::ShowWhenLoaded(_icon, look.LoadIcon(), _iconLoad.Begin()).Forget();
+  ShowWhenLoaded(_icon, look.LoadIcon()).Forget();
   _progressBar->SetColor(
       views::GameAppearance::GetOwnerTypeUiColor(battle::GetOwnerType(battle.frame, _status.player, battle.player)));
   _progressBar->SetFillAmount(1);

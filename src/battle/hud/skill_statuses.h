@@ -5,7 +5,6 @@
 
 #include "framework/pools/local_pool.h"
 #include "platform/lockstep/frame.h"
-#include "platform/tasks/latest_load.h"
 
 namespace game {
 class Image;
@@ -56,7 +55,6 @@ class SkillStatusView final : public Component {
   Ref<UIButton> _tooltipButton;
 
   SkillStatus _status;
-  LatestLoad _iconLoad;
   bool _isHovered = false;
 };
 

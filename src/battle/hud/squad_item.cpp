@@ -9,6 +9,7 @@
 #include "battle/plates/ui_squad_effect_status_updater.h"
 #include "battle/views/squad_view.h"
 #include "battle/widgets/card_icons.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/tasks/frame_loop.h"
 #include "simulation/covers/unit_deployment.h"
 #include "simulation/covers/unit_deployment_data.h"
@@ -22,6 +23,7 @@
 #include "ui/tooltips/families/battle_tooltips.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/button.h"
+#include "ui/widgets/show_when_loaded.h"
 
 namespace game::hud {
 namespace {
@@ -115,19 +117,18 @@ void UISquadItem::ShowCard() {
   _reloadBarVisible = look && look->reloadBarVisible;
   _hoverHint->SetName(look ? look->shieldNameLocKey : std::string());
   auto portrait = widgets::LoadPortrait(card.id, _squadView->GetUnitsSkin(), look, widgets::PortraitShape::Square);
-  widgets::ShowWhenLoaded(_icon, std::move(portrait), _portraitLoad.Begin()).Forget();
+  ShowWhenLoaded(_icon, std::move(portrait)).Forget();
   widgets::ShowCardType(_cardType, card.id);
 }
 
 void UISquadItem::ShowSkillIcon() {
-  const auto load = _skillIconLoad.Begin();
   auto* const look =
       _squadView->IsSkillApplier() || _squadView->CanDeploy()
           ? VisualConfigProvider::SquadSkillResourceConfig().TryGetSkillSettings(_squadView->Conf()->metaConnector.id)
           : nullptr;
   const bool hasIcon = look && look->HasIcon();
-  SetShown(_unitSkillAvailability, hasIcon);
-  if (hasIcon) widgets::ShowWhenLoaded(_unitSkillAvailability, look->LoadIcon(), load).Forget();
+  SetVisible(_unitSkillAvailability, hasIcon);
+  if (hasIcon) ShowWhenLoaded(_unitSkillAvailability, look->LoadIcon()).Forget();
 }
 
 // A deployed unit that the player may pack up says nothing, and the next one is asked.
@@ -148,12 +149,12 @@ void UISquadItem::OnLateFrame() {
   if (!_squadView || !_squadView->Game()) return;
   _healthBar->UpdateWith(*_squadView);
   ShowReload();
-  SetShown(_skillEffectsInfoButton, !_skillStatus->EffectModels.empty());
+  SetVisible(_skillEffectsInfoButton, !_skillStatus->EffectModels.empty());
   const bool isSelected = _squadView->IsSelected();
-  SetShown(_selected, isSelected);
-  SetShown(_unselected, !isSelected);
+  SetVisible(_selected, isSelected);
+  SetVisible(_unselected, !isSelected);
   if (isSelected) _status->DivertAttention();
-  SetShown(_cardType, !_squadView->IsDelayedAppearing());
+  SetVisible(_cardType, !_squadView->IsDelayedAppearing());
   if (const auto isAvailable = IsSkillAvailable(_squadView->Game()->VerifiedFrame()))
     _unitSkillAvailability->SetColor(*isAvailable ? _availableColor : _cooldownColor);
 }

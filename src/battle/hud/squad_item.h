@@ -3,7 +3,6 @@
 
 #include "battle/contracts/squad_item.h"
 #include "platform/scene/component.h"
-#include "platform/tasks/latest_load.h"
 #include "platform/ui/pointer.h"
 #include "ui/guidance/id_updater.h"
 
@@ -105,8 +104,6 @@ class UISquadItem final : public Component, public Implements<battle::ISquadItem
   Ref<views::SquadView> _squadView;
   int _siblingIndex = 0;
   bool _reloadBarVisible = false;
-  LatestLoad _portraitLoad;
-  LatestLoad _skillIconLoad;
 };
 
 }  // namespace game::hud

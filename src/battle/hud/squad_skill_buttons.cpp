@@ -3,6 +3,7 @@
 #include "battle/hud/hud_helpers.h"
 #include "battle/sound/voice_package.h"
 #include "battle/views/squad_view.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/localisation/localisation.h"
 #include "platform/lockstep/transform.h"
 #include "platform/lockstep_view/conversions.h"
@@ -19,6 +20,7 @@
 #include "ui/tooltips/families/skill_tooltip.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/button.h"
+#include "ui/widgets/show_when_loaded.h"
 
 namespace game::hud {
 namespace {
@@ -103,7 +105,7 @@ void SquadSkillButtonBase::UpdateButtonState() {
   std::erase_if(_skillAppliers, [](const auto& squad) { return !squad->IsSkillApplier(); });
   const auto* const skill = SharedSkill();
   const bool isShown = skill && !isAnyDeployable && IsButtonAvailable(*skill);
-  SetShown(this, isShown);
+  SetVisible(this, isShown);
   if (isShown) ShowSkill();
 }
 
@@ -119,7 +121,7 @@ void SquadSkillButtonBase::OnUpdated(lockstep::Session& /*game*/) {
   if (const auto* const skill = battle ? SharedSkill() : nullptr)
     Update(*battle, *skill);
   else
-    SetShown(this, false);
+    SetVisible(this, false);
 }
 
 void SquadSkillButtonBase::ActivateSkill() {
@@ -164,7 +166,7 @@ void ActivateSquadSkillButton::ActivateFor(const LocalBattle& /*battle*/, const 
 
 void ActivateSquadSkillButton::ShowSkill() {
   auto& look = LookOf(*_skillAppliers.front());
-  widgets::ShowWhenLoaded(_skillIcon, look.LoadIcon(), _iconLoad.Begin()).Forget();
+  ShowWhenLoaded(_skillIcon, look.LoadIcon()).Forget();
   _skillName->SetText(Translate(look.nameLoc));
 }
 
@@ -173,8 +175,8 @@ void ActivateSquadSkillButton::Update(const LocalBattle& /*battle*/, const Skill
   for (const auto& squad : _skillAppliers)
     if (const auto* const applier = squad ? squad->Read<SquadSkillApplier>() : nullptr)
       cooldown = std::min(cooldown, applier->cooldown);
-  SetShown(_activationButton, cooldown <= 0);
-  SetShown(_cooldownObject, cooldown > 0);
+  SetVisible(_activationButton, cooldown <= 0);
+  SetVisible(_cooldownObject, cooldown > 0);
   const int seconds = widgets::WholeSecondsUp(cooldown);
   if (std::exchange(_lastUpdatedTimer, seconds) != seconds) _cooldownText->SetText(widgets::FormatMinutes(seconds));
 }
@@ -209,13 +211,13 @@ void CarrierSkillButton::ActivateFor(const LocalBattle& battle, const SquadView&
   }
   squad.ActivateLeaderVoice(_isGatheringMode ? sound::Voice::CarrierCollectUnits : sound::Voice::CarrierFreeUnits);
   // Its animation starts with its activation.
-  SetShown(_blinkingCircle, false);
-  SetShown(_blinkingCircle, true);
+  SetVisible(_blinkingCircle, false);
+  SetVisible(_blinkingCircle, true);
 }
 
 void CarrierSkillButton::ShowSkill() {
   _skillName->SetText(Translate(_isGatheringMode ? "Common/COLLECT" : "Common/CARRIER_FREE_UNITS"));
-  SetShown(_blinkingCircle, false);
+  SetVisible(_blinkingCircle, false);
   _updates = {};
 }
 
@@ -223,8 +225,8 @@ void CarrierSkillButton::Update(const LocalBattle& battle, const SkillData& skil
   if (!_updates.IsDue(battle.frame, kTicksBetweenCarrierChecks)) return;
   const bool hasWork = std::ranges::any_of(
       _skillAppliers, [&](const auto& carrier) { return carrier && HasWork(battle, *carrier, skill); });
-  SetShown(_activationButton, hasWork);
-  SetShown(_unavailableObject, !hasWork);
+  SetVisible(_activationButton, hasWork);
+  SetVisible(_unavailableObject, !hasWork);
 }
 
 }  // namespace game::hud

@@ -5,7 +5,6 @@
 
 #include "battle/widgets/battle_frame.h"
 #include "platform/scene/component.h"
-#include "platform/tasks/latest_load.h"
 #include "platform/ui/pointer.h"
 
 namespace game {
@@ -79,7 +78,6 @@ class ActivateSquadSkillButton final : public SquadSkillButtonBase {
   Ref<GameObject> _cooldownObject;  // stands in for the button
   Ref<Label> _cooldownText;
 
-  LatestLoad _iconLoad;
   int _lastUpdatedTimer = 0;
 };
 

@@ -2,6 +2,7 @@
 
 #include "battle/hud/hud_helpers.h"
 #include "battle/views/squad_view.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/lockstep/transform.h"
 #include "services/settings/settings_controller.h"
 #include "simulation/economy/events.h"
@@ -28,7 +29,7 @@ void UIDropSupplyCostItem::Init(lockstep::Session& game, const lockstep::Frame& 
 void UIDropSupplyCostItem::OnLateFrame() {
   const bool isActive = View && std::ranges::any_of(SelectedSquads(), &views::SquadView::IsConqueror);
   SetVisible(isActive);
-  SetShown(_nonActiveState, View && !isActive);
+  game::SetVisible(_nonActiveState, View && !isActive);
   if (View) PlaceAboveView();
 }
 

@@ -4,6 +4,7 @@
 #include "battle/hud/tier_upgrade.h"
 #include "battle/views/sim_helpers.h"
 #include "battle/widgets/battle_price_view.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/audio/sound.h"
 #include "simulation/buildings/building_data.h"
 #include "simulation/economy/economy_data.h"
@@ -136,22 +137,22 @@ void UITierUpDoubleTapButton::ChangeState(BattleButtonState state) {
 }
 
 void UITierUpDoubleTapButton::ShowState() {
-  for (int number = 1; const auto& look : _states) SetShown(look, number++ == static_cast<int>(_currentState));
+  for (int number = 1; const auto& look : _states) SetVisible(look, number++ == static_cast<int>(_currentState));
   for (const auto& object : _lockedObjects)
-    SetShown(object, _anyCardsInTier && !IsInProgress() && _currentState != Unlocked);
+    SetVisible(object, _anyCardsInTier && !IsInProgress() && _currentState != Unlocked);
   if (_tierTooltip) {
-    SetShown(_tierTooltip, IsSelected());
+    SetVisible(_tierTooltip, IsSelected());
     _tierTooltip->SetActiveError(_currentState == UnavailableSelected);
   }
   if (!IsInProgress()) ShowProgress(0);
-  if (_currentState == Unlocked) SetShown(this, false);
+  if (_currentState == Unlocked) SetVisible(this, false);
 }
 
 void UITierUpDoubleTapButton::ShowProgress(float progress) {
   for (const auto& state : _states)
     if (state && state->progress) widgets::SetFill(state->progress, progress);
   if (!_generalProgressBar) return;
-  SetShown(_generalProgressBar, _anyCardsInTier && 0 < progress && progress < kLastShownTierProgress);
+  SetVisible(_generalProgressBar, _anyCardsInTier && 0 < progress && progress < kLastShownTierProgress);
   widgets::SetFill(_generalProgressBar, progress);
 }
 

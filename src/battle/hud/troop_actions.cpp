@@ -4,6 +4,7 @@
 #include "battle/hud/hud_helpers.h"
 #include "battle/input/input_helper.h"
 #include "battle/views/squad_view.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/animation/animator.h"
 #include "platform/tasks/frame_loop.h"
 #include "services/guidance/game_triggers.h"
@@ -36,8 +37,8 @@ bool UITroopsFeature::IsAvailable() const { return InputController::Find() != nu
 
 void UITroopsFeature::OnFrame() {
   const bool isAvailable = IsAvailable();
-  SetShown(_available, isAvailable);
-  SetShown(_unavailable, !isAvailable);
+  SetVisible(_available, isAvailable);
+  SetVisible(_unavailable, !isAvailable);
 }
 
 void UITroopsFeature::SendUIElementNeed(UIElementId id) const {
@@ -109,10 +110,10 @@ bool UITroopsFeatureRetreat::IsAvailable() const {
 void UITroopsFeatureRetreat::OnFrame() {
   UITroopsFeature::OnFrame();
   const auto squads = SelectedSquads();
-  SetShown(_availableSecondary, !squads.empty() && input::InputHelper::IsRetreating(squads));
+  SetVisible(_availableSecondary, !squads.empty() && input::InputHelper::IsRetreating(squads));
   if (squads.empty()) return;
   const auto isNearlyLost = [this](input::SquadRef squad) { return squad->GetHealthPercentage() <= _blinkBound; };
-  SetShown(_blinker, (!_blinkOnlyOnSingleSquad || squads.size() == 1) && std::ranges::all_of(squads, isNearlyLost));
+  SetVisible(_blinker, (!_blinkOnlyOnSingleSquad || squads.size() == 1) && std::ranges::all_of(squads, isNearlyLost));
 }
 
 void UITroopsFeatureRetreat::Feature() {
@@ -181,13 +182,13 @@ void UIDisbandConfirmPanel::Show(std::function<void()> onConfirm, std::function<
   _onConfirm = std::move(onConfirm);
   _onCancel = std::move(onCancel);
   _isSet = true;
-  SetShown(this, true);
+  SetVisible(this, true);
   _animator->SetTrigger("Show");
 }
 
 void UIDisbandConfirmPanel::Hide() {
   _isSet = false;
-  SetShown(this, false);
+  SetVisible(this, false);
 }
 
 void UIDisbandConfirmPanel::Answer(std::function<void()> callback) {
@@ -206,8 +207,8 @@ void UIDeselectWidget::OnWake() { _button->Clicked.Subscribe(this, &UIDeselectWi
 void UIDeselectWidget::OnFrame() {
   const auto input = InputController::Find();
   const bool isAnythingSelected = input && (!input->SelectedSquads().empty() || input->SelectedBuilding());
-  SetShown(_button, isAnythingSelected);
-  SetShown(_disableButton, !isAnythingSelected);
+  SetVisible(_button, isAnythingSelected);
+  SetVisible(_disableButton, !isAnythingSelected);
 }
 
 void UIDeselectWidget::OnClick() { Execute(input::AdditiveSelectionModeChangeInputCommand{.active = false}); }

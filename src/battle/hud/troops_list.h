@@ -1,4 +1,4 @@
-// The player's squads in the order of their coming, which is also the order of their keys.
+// The list of the player's squads, in the order of their coming, which is also the order of their keys.
 #pragma once
 
 #include <vector>

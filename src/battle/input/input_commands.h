@@ -1,5 +1,5 @@
-// Everything that taps, keys, the HUD and the tutorial can ask of the battle's input. A command is a value that holds
-// its parameters:
+// Commands, by which taps, keys, the HUD and the tutorial ask something of the battle's input. Each is a value that
+// holds its parameters:
 //
 //   input->ExecuteCommand(MoveToInputCommand{.point = target});
 //   input->ExecuteCommand(RetreatInputCommand());

@@ -30,11 +30,6 @@ void ForbiddedInputListener::OnWake() {
   SessionRunner::Events()->started.Subscribe(this, &ForbiddedInputListener::OnGameStarted);
 }
 
-void ForbiddedInputListener::OnDestroy() {
-  SessionRunner::Events()->started.Unsubscribe(this, &ForbiddedInputListener::OnGameStarted);
-  if (const auto input = InputController::Find()) input->UnsubscribeListener(this);
-}
-
 void ForbiddedInputListener::OnGameStarted(lockstep::Session& /*game*/) {
   SessionRunner::Events()->started.Unsubscribe(this, &ForbiddedInputListener::OnGameStarted);
   InputController::Find()->Subscribe<battle::SquadSelectionChangedEvent>(this,
@@ -52,10 +47,6 @@ void ForbiddedInputListener::OnSelectionChanged(const battle::SquadSelectionChan
 
 void SelectFreshUnitRecruit::OnWake() {
   SessionRunner::Events()->Subscribe(this, &SelectFreshUnitRecruit::OnSquadRecruited);
-}
-
-void SelectFreshUnitRecruit::OnDestroy() {
-  SessionRunner::Events()->Unsubscribe(this, &SelectFreshUnitRecruit::OnSquadRecruited);
 }
 
 void SelectFreshUnitRecruit::OnSquadRecruited(const simulation::EventOnSquadRecruited& event) {

@@ -17,7 +17,6 @@ namespace game::input {
 class ForbiddedInputListener final : public Component {
  protected:
   void OnWake() override;
-  void OnDestroy() override;
 
  private:
   void OnGameStarted(lockstep::Session& game);
@@ -28,7 +27,6 @@ class ForbiddedInputListener final : public Component {
 class SelectFreshUnitRecruit final : public Component {
  protected:
   void OnWake() override;
-  void OnDestroy() override;
 
  private:
   void OnSquadRecruited(const simulation::EventOnSquadRecruited& event);

@@ -1,4 +1,4 @@
-// How the tutorial switches single keys off, and how the controllers of keys respect that.
+// The blocker by which the tutorial switches single keys off, and handlers of keys that respect it.
 #pragma once
 
 #include <functional>

@@ -1,4 +1,4 @@
-// From a point of the screen to the events of a tap, for fingers and the mouse alike.
+// Turns a point of the screen into the events of a tap, for fingers and the mouse alike.
 #pragma once
 
 #include <optional>

@@ -1,4 +1,4 @@
-// The one picture that is a map's ground: meadows, fields, roads, shores and water. Any thread may paint it.
+// The picture of a map's ground: meadows, fields, roads, shores and water. Any thread may paint it.
 #pragma once
 
 #include <vector>

@@ -107,7 +107,10 @@ std::shared_ptr<online::SessionRealtimeConnector> ConfigureSessionRealtimeConnec
 }  // namespace
 
 BattleModeLauncher::BattleModeLauncher(BattleMode battleMode, std::string gameMode)
-    : _battleMode(battleMode), _gameMode(std::move(gameMode)), _battle(OpenBattleServices()) {}
+    : _battleMode(battleMode),
+      _gameMode(std::move(gameMode)),
+      _battle(OpenBattleServices()),
+      _builder(GlobalServices::Get<RuntimeConfigBuilder>()) {}
 
 Task<> BattleModeLauncher::Start(std::shared_ptr<Profile> profile, std::shared_ptr<Config> config,
                                  std::shared_ptr<Lobby> lobby, bool isAdsWatchedForPlay) {
@@ -127,16 +130,15 @@ Task<> BattleModeLauncher::StartAlternativeTutorial(const LoadingSettings& setti
 
 Task<bool> BattleModeLauncher::Launch(std::shared_ptr<Profile> profile, std::shared_ptr<Config> config,
                                       std::shared_ptr<Lobby> lobby, bool isAdsWatchedForPlay) {
-  const auto builder = GlobalServices::Get<RuntimeConfigBuilder>();
   const auto searchTime = FindSearchTime(_battleMode);
   _individualSearchTimeSec = static_cast<int>(std::ceil(searchTime.searchSeconds + searchTime.randomDeltaSeconds));
   _provider = New<battle::BattleModeProvider>(
       battle::BattleDescription{.BattleMode = _battleMode,
-                                .BattleModeConfig = builder->GetBattleModeConfig(_battleMode),
+                                .BattleModeConfig = _builder->GetBattleModeConfig(_battleMode),
                                 .IsAdsWatchedForPlay = isAdsWatchedForPlay,
                                 .SearchOpponentSec = static_cast<float>(_individualSearchTimeSec),
                                 .GameMode = _gameMode});
-  _runtimeConfig = co_await builder->BuildRuntimeConfig(_provider);
+  _runtimeConfig = co_await _builder->BuildRuntimeConfig(_provider);
   _battle.ThrowIfCancelled();
   RegisterParticipants(*profile, *config);
 
@@ -235,7 +237,7 @@ Task<ConnectionIssueType> BattleModeLauncher::EnterRoom(Connector connector) {
 
 bool BattleModeLauncher::UpdateRuntimeConfigFromRoom(const online::SessionRealtimeConnector& connector) {
   const auto name = online::MapOf(*connector.Room());
-  const auto map = GlobalServices::Get<RuntimeConfigBuilder>()->GetMapGuidByName(name);
+  const auto map = _builder->GetMapGuidByName(name);
   if (map.id == 0) {
     s_log.Error("The room has the unknown map {0}", name);
     return false;
@@ -254,15 +256,14 @@ Task<std::optional<ConnectionIssueType>> BattleModeLauncher::LoadOnlineGame(Conn
 
 Task<simulation::RuntimeConfig> BattleModeLauncher::CustomMatchBuildRuntimeConfig(
     std::shared_ptr<relay::RelayClient> client, std::string mapName) {
-  const auto builder = GlobalServices::Get<RuntimeConfigBuilder>();
   _provider = New<battle::BattleModeProvider>(
       battle::BattleDescription{.BattleMode = _battleMode,
-                                .BattleModeConfig = builder->GetBattleModeConfig(_battleMode),
+                                .BattleModeConfig = _builder->GetBattleModeConfig(_battleMode),
                                 .IsTraining = true,
                                 .GameMode = _gameMode});
   _provider->CurrentMapName = std::move(mapName);
   BattleServices::Register(_provider);
-  _runtimeConfig = co_await builder->BuildRuntimeConfig(_provider);
+  _runtimeConfig = co_await _builder->BuildRuntimeConfig(_provider);
   s_log.Information("_runtimeConfig.Map.Id {0}", _runtimeConfig.Map.id);
   online::SetRoomMap(*client, battle::SceneNameOf(battle::EngineDB::Assets(), _runtimeConfig.Map));
   co_return _runtimeConfig;

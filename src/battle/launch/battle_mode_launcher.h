@@ -1,4 +1,4 @@
-// The one entry through which battles start. There is one launcher for each request:
+// The launcher, through which all battles start. There is one for each request:
 //
 //   co_await New<BattleModeLauncher>(BattleMode::AiMode1X1)->Start(MetaServer::Profile(), MetaServer::Config());
 #pragma once
@@ -36,6 +36,7 @@ struct MatchmakingResult;
 
 namespace game::launch {
 
+class RuntimeConfigBuilder;
 struct LoadingSettings;
 
 class BattleModeLauncher final : public Object {
@@ -82,6 +83,7 @@ class BattleModeLauncher final : public Object {
   const battle::BattleMode _battleMode;
   const std::string _gameMode;
   const CancellationToken _battle;
+  const std::shared_ptr<RuntimeConfigBuilder> _builder;
   std::shared_ptr<battle::BattleModeProvider> _provider;
   simulation::RuntimeConfig _runtimeConfig;
   int _individualSearchTimeSec = 0;

@@ -1,4 +1,4 @@
-// How game modes change the rules of their battles, and how screens show these changes.
+// Modifiers, by which game modes change the rules of their battles, and how screens show them.
 #pragma once
 
 #include <map>

@@ -1,4 +1,4 @@
-// How a scenario of the tutorial sets up its battle.
+// The settings with which a scenario of the tutorial starts its battle.
 #pragma once
 
 #include <optional>

@@ -7,7 +7,6 @@
 #include "battle/launch/runtime_config_builder.h"
 #include "battle/launch/runtime_config_map_utils.h"
 #include "framework/assets/view_loader.h"
-#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/random.h"
@@ -21,7 +20,6 @@
 namespace game::launch {
 namespace {
 
-using battle::IBattleLoadingScreen;
 using battle::IBattleProfileData;
 using protomodel::requests::BattleModeExtensions;
 
@@ -88,7 +86,7 @@ Task<bool> NewTutorialBattleLauncher::Launch() {
   }
   _loadingLogger.FinishStep("Tutorial loaded");
   if (_settings.IsSoftTutorial && _settings.ScenarioNumber == 0)
-    co_await GlobalServices::Get<IBattleLoadingScreen>()->ShowMapTutorial(GameTime::RealNow(), {});
+    co_await _loadingScreen->ShowMapTutorial(GameTime::RealNow(), {});
   OnTutorialLoaded.Raise();
   _loadingLogger.FinishStep("Trigger activators added");
 
@@ -108,8 +106,7 @@ Task<> NewTutorialBattleLauncher::OpenLoadingScreen() {
   }
   MetaServer::ModifyClientInfo([id = _settings.TutorialBattleId](auto& info) { ++info.chapterReplays[id]; });
   _chapterResources = New<ControllerResources>();
-  _chapterScreen =
-      co_await GlobalServices::Get<IViewLoader<battle::IChapterLoadingScreen>>()->Load(_chapterResources, {}, nullptr);
+  _chapterScreen = co_await _chapterScreens->Load(_chapterResources, {}, nullptr);
   co_await _chapterScreen->Show(_settings.ChapterName, _settings.ScenarioNumber,
                                 _settings.MapSettings.LoadingScreenSettings);
   if (const auto main = UIServiceCritical::Get<LoadingScreenMainUIWindowCritical>(); main && main->Shown() == true)
@@ -117,7 +114,7 @@ Task<> NewTutorialBattleLauncher::OpenLoadingScreen() {
 }
 
 Task<> NewTutorialBattleLauncher::CloseLoadingScreen() {
-  if (_settings.IsSoftTutorial) co_return co_await GlobalServices::Get<IBattleLoadingScreen>()->Hide(true);
+  if (_settings.IsSoftTutorial) co_return co_await _loadingScreen->Hide(true);
   if (const auto screen = std::exchange(_chapterScreen, nullptr)) co_await screen->Hide();
   try {
     if (const auto resources = std::exchange(_chapterResources, nullptr)) resources->Dispose();

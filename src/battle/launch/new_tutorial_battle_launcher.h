@@ -22,7 +22,12 @@ class INewTutorialBattleLauncher : public virtual Object {
 
 class NewTutorialBattleLauncher final : public Implements<INewTutorialBattleLauncher> {
  public:
-  explicit NewTutorialBattleLauncher(std::shared_ptr<RuntimeConfigBuilder> builder) : _builder(std::move(builder)) {}
+  NewTutorialBattleLauncher(std::shared_ptr<RuntimeConfigBuilder> builder,
+                            std::shared_ptr<battle::IBattleLoadingScreen> loadingScreen,
+                            std::shared_ptr<IViewLoader<battle::IChapterLoadingScreen>> chapterScreens)
+      : _builder(std::move(builder)),
+        _loadingScreen(std::move(loadingScreen)),
+        _chapterScreens(std::move(chapterScreens)) {}
 
   Task<> StartAlternativeTutorial(LoadingSettings settings) override;
 
@@ -43,6 +48,8 @@ class NewTutorialBattleLauncher final : public Implements<INewTutorialBattleLaun
   void CreateProfiles(battle::BattleProfileHolder& holder);
 
   const std::shared_ptr<RuntimeConfigBuilder> _builder;
+  const std::shared_ptr<battle::IBattleLoadingScreen> _loadingScreen;
+  const std::shared_ptr<IViewLoader<battle::IChapterLoadingScreen>> _chapterScreens;
   LoadingStepLogger _loadingLogger;
 
   // These last for one launch.

@@ -28,8 +28,6 @@
 namespace game::launch {
 namespace {
 
-using battle::IBattleHudWindow;
-using battle::IBattleLoadingScreen;
 using lockstep::DeltaTimeType;
 using lockstep::SessionRunner;
 using simulation::GameState;
@@ -61,6 +59,9 @@ SessionLocalGameLoadController::SessionLocalGameLoadController(simulation::Runti
     : _runtimeConfig(std::move(config)),
       _battleModeProvider(std::move(provider)),
       _holder(BattleServices::Get<battle::BattleProfileHolder>()),
+      _loadingScreen(GlobalServices::Get<battle::IBattleLoadingScreen>()),
+      _hud(GlobalServices::Get<battle::IBattleHudWindow>()),
+      _landingMarkers(GlobalServices::Get<views::DelayedAppearingTargetDisplayInstantiator>()),
       _battle(BattleServices::GetBattleCancellationToken()) {
   SessionRunner::Events()->Subscribe(this, &SessionLocalGameLoadController::OnGameStateChanged);
 }
@@ -79,7 +80,7 @@ Task<bool> SessionLocalGameLoadController::StartLocalGame() {
   auto warmUp = session::BattleResourcesLoadUtils::PreloadAndWarmup(_holder->CachedBattleProfiles(), nullptr, false);
   co_await Step(WhenAll(std::move(warmUp), LoadBattleScenes(scenes)));
   EnterMap(scenes);
-  GlobalServices::Get<views::DelayedAppearingTargetDisplayInstantiator>()->TryInstantiate(*_holder);
+  _landingMarkers->TryInstantiate(*_holder);
   co_await LaunchLocalGame(timeBeforeVersusScreen);
   SendSceneLoadingTime(scenes, start);
   co_return true;
@@ -98,24 +99,22 @@ const battle::IBattleProfileData& SessionLocalGameLoadController::SeatParticipan
 }
 
 Task<> SessionLocalGameLoadController::LaunchLocalGame(float timeBeforeVersusScreen) {
-  const auto loadingScreen = GlobalServices::Get<IBattleLoadingScreen>();
-  const auto hud = GlobalServices::Get<IBattleHudWindow>();
   if (battle::BattleModeExtension::Is2X2(_battleModeProvider->BattleMode))
     co_await Step(signals::CommunicationsInitializer::InitializeForLocal());
-  co_await Step(hud->Open());
+  co_await Step(_hud->Open());
   const auto runner = StartLocalGameInternal();
   co_await WaitUntilPast(GameState::Init);
-  if (_runtimeConfig.isSoftTutorial) co_await Step(loadingScreen->ShowMapTutorial(timeBeforeVersusScreen, _battle));
+  if (_runtimeConfig.isSoftTutorial) co_await Step(_loadingScreen->ShowMapTutorial(timeBeforeVersusScreen, _battle));
   co_await WaitUntilPast(GameState::Ready);
 
-  hud->Init();
+  _hud->Init();
   BattleAnalytics::BattleStats().matchId = MetaServer::Profile()->gameInfo.OrEmpty().lastBattle.OrEmpty().matchId;
   NoteParticipants(*_holder, nullptr);
   ZellAnalytics::BattleStart();
   co_await Step(InitMusic(MapVisualHelper::loadedVisualSceneName));
   co_await NextFrame(_battle);
   InitializeCameraView(runner->Game());
-  co_await Step(loadingScreen->Hide(true));
+  co_await Step(_loadingScreen->Hide(true));
   SetCameraInput(true);
   NeedEventSender::SendNeedEvent(simulation::NeedType::ClientBattleLoaded);
 }
@@ -132,12 +131,11 @@ Task<bool> SessionLocalGameLoadController::BeginMatch(protomodel::requests::Matc
 }
 
 Task<> SessionLocalGameLoadController::ShowVersusScreen(std::string sceneName) const {
-  const auto loadingScreen = GlobalServices::Get<IBattleLoadingScreen>();
-  loadingScreen->EnableCancelButton(false);
+  _loadingScreen->EnableCancelButton(false);
   co_await WhenAll(Wait(kVersusScreenDelay, _battle),
-                   loadingScreen->ShowOpponents(std::move(sceneName), _holder->CachedBattleProfiles(),
-                                                _holder->PlayerIndex(), _battleModeProvider->BattleMode));
-  co_await loadingScreen->Show(true);
+                   _loadingScreen->ShowOpponents(std::move(sceneName), _holder->CachedBattleProfiles(),
+                                                 _holder->PlayerIndex(), _battleModeProvider->BattleMode));
+  co_await _loadingScreen->Show(true);
 }
 
 Ref<SessionRunner> SessionLocalGameLoadController::StartLocalGameInternal(bool forcesScaledTime) const {

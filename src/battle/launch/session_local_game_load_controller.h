@@ -11,8 +11,15 @@
 #include "simulation/flow/game_state.h"
 #include "simulation/model/runtime_config.h"
 
+namespace game::battle {
+class IBattleHudWindow;
+class IBattleLoadingScreen;
+}  // namespace game::battle
 namespace game::simulation {
 struct EventOnGameStateChanged;
+}
+namespace game::views {
+class DelayedAppearingTargetDisplayInstantiator;
 }
 
 namespace game::launch {
@@ -41,6 +48,9 @@ class SessionLocalGameLoadController : public virtual Object {
   simulation::RuntimeConfig _runtimeConfig;
   const std::shared_ptr<battle::IBattleModeProvider> _battleModeProvider;
   const std::shared_ptr<battle::BattleProfileHolder> _holder;
+  const std::shared_ptr<battle::IBattleLoadingScreen> _loadingScreen;
+  const std::shared_ptr<battle::IBattleHudWindow> _hud;
+  const std::shared_ptr<views::DelayedAppearingTargetDisplayInstantiator> _landingMarkers;
   const CancellationToken _battle;
 
  private:

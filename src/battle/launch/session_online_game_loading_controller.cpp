@@ -13,7 +13,6 @@
 #include "battle/session/battle_resources_load_utils.h"
 #include "battle/signals/communications_initializer.h"
 #include "battle/views/delayed_appearing_target_display.h"
-#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "meta/needs/need_event_sender.h"
 #include "platform/lockstep/bit_stream.h"
@@ -24,7 +23,6 @@
 namespace game::launch {
 namespace {
 
-using battle::IBattleLoadingScreen;
 using online::ConnectionIssueType;
 using simulation::GameState;
 
@@ -65,29 +63,27 @@ Task<bool> SessionOnlineGameLoadingController::Preload() {
   BattleAnalytics::BattleStats().mapName = scenes.scene;
   if (!co_await BeginMatch(FillMatchState(*_battleModeProvider, *_holder))) co_return false;
 
-  const auto loadingScreen = GlobalServices::Get<IBattleLoadingScreen>();
-  co_await Step(loadingScreen->ShowOpponents(scenes.scene, _holder->CachedBattleProfiles(), _holder->PlayerIndex(),
-                                             _battleModeProvider->BattleMode));
-  co_await Step(loadingScreen->Show(true));
+  co_await Step(_loadingScreen->ShowOpponents(scenes.scene, _holder->CachedBattleProfiles(), _holder->PlayerIndex(),
+                                              _battleModeProvider->BattleMode));
+  co_await Step(_loadingScreen->Show(true));
   co_await Step(PreloadMapAssets(scenes.scene));
   auto warmUp = session::BattleResourcesLoadUtils::PreloadAndWarmup(_holder->CachedBattleProfiles(), nullptr, false);
   co_await Step(WhenAll(std::move(warmUp), LoadBattleScenes(scenes)));
   EnterMap(scenes);
   // Here and not after the start, so that a battle against bots on the loaded map has it too.
-  GlobalServices::Get<views::DelayedAppearingTargetDisplayInstantiator>()->TryInstantiate(*_holder);
+  _landingMarkers->TryInstantiate(*_holder);
   SendSceneLoadingTime(scenes, start);
   online::PlayerExtensions::SetLocalPlayerAsLoaded(*_connector->RelayClient());
   co_return true;
 }
 
 Task<ConnectionIssueType> SessionOnlineGameLoadingController::Launch() {
-  const auto hud = GlobalServices::Get<battle::IBattleHudWindow>();
   const auto room = New<online::BattleRoom>(_connector);
   BattleServices::Register<session::IRoomPlayers>(room);
   BattleServices::Register(New<online::ManualChecksumSystem>());
   // The HUD's signal buttons look for their services when they wake.
   co_await Step(signals::CommunicationsInitializer::InitializeForOnline(room));
-  co_await Step(hud->Open());
+  co_await Step(_hud->Open());
   if (const auto issue = co_await StartBattle(room); issue != ConnectionIssueType::None) {
     signals::CommunicationsInitializer::DisposeServices();
     BattleServices::Unregister<online::ManualChecksumSystem>();
@@ -97,10 +93,10 @@ Task<ConnectionIssueType> SessionOnlineGameLoadingController::Launch() {
   BattleAnalytics::BattleStats().matchId = _connector->Room()->name;
   NoteParticipants(*_holder, room.get());
   ZellAnalytics::BattleStart();
-  hud->Init();
+  _hud->Init();
   InitializeCameraView(lockstep::SessionRunner::Default()->Game());
   co_await Step(InitMusic(MapVisualHelper::loadedVisualSceneName));
-  co_await Step(GlobalServices::Get<IBattleLoadingScreen>()->Hide(true));
+  co_await Step(_loadingScreen->Hide(true));
   SetCameraInput(true);
   NeedEventSender::SendNeedEvent(simulation::NeedType::ClientBattleLoaded);
   co_return ConnectionIssueType::None;

@@ -91,7 +91,7 @@ Task<bool> TutorialLoadController::StartTutorial() {
   co_await Step(LoadBattleScenes(scenes));
   Report(Stage::AfterTutorialSceneLoad);
   EnterMap(scenes);
-  co_await Step(GlobalServices::Get<IBattleHudWindow>()->Open());
+  co_await Step(_hud->Open());
   Report(Stage::BattleHudOpened);
   const auto runner = StartLocalGameInternal();
   Report(Stage::LocalGameInternalStarted);
@@ -148,7 +148,7 @@ Task<bool> NewTutorialLoadController::StartTutorial(std::shared_ptr<const battle
   _loadingLogger.FinishStep("Scenes loaded");
   EnterMap(scenes);
   co_await Step(UIService::UnloadAllWindows());
-  co_await Step(GlobalServices::Get<IBattleHudWindow>()->Open());
+  co_await Step(_hud->Open());
   _loadingLogger.FinishStep("Loading battle hud");
 
   const auto runner = StartLocalGameInternal(true);

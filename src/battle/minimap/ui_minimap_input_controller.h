@@ -1,4 +1,4 @@
-// A touch or a drag on the minimap takes the camera there.
+// The input of the minimap: a touch or a drag takes the camera there.
 #pragma once
 
 #include <optional>

@@ -10,6 +10,7 @@
 #include "battle/views/squad_view.h"
 #include "battle/widgets/battle_frame.h"
 #include "framework/locators/find_service.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/lockstep/transform.h"
 #include "platform/logging/logger.h"
 #include "platform/scene/space_math.h"
@@ -30,6 +31,7 @@
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_data.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/show_when_loaded.h"
 
 namespace game::minimap {
 namespace {
@@ -79,7 +81,6 @@ void UIMinimapItemBase::Follow(const Session& game, EntityRef entity, const MapF
 
 void UIMinimapItemBase::Deactivate() {
   _events.Clear();
-  _iconLoad.Cancel();
   _entityRef = {};
   GetGameObject()->SetActive(false);
 }
@@ -113,9 +114,7 @@ void UIMinimapItemBase::StandUpright() const {
   GetTransform()->SetLocalScale({_map.mirror.x, _map.mirror.y, 1});
 }
 
-void UIMinimapItemBase::SetupIcon(Task<Ref<Sprite>> sprite) {
-  widgets::ShowWhenLoaded(_icon, std::move(sprite), _iconLoad.Begin(DestroyToken())).Forget();
-}
+void UIMinimapItemBase::SetupIcon(Task<Ref<Sprite>> sprite) { ShowWhenLoaded(_icon, std::move(sprite)).Forget(); }
 
 lockstep::PlayerRef UIMinimapItemBase::Owner(const Session& game) const {
   const auto* const owner = game.VerifiedFrame().Get<simulation::PlayerComponent>(_entityRef);
@@ -229,7 +228,7 @@ void UiCapturePointMapItem::Activate(const Session& game, EntityRef entity, cons
                                      const simulation::CapturePoint& point) {
   _isStrategyPoint = CapturePointUtils::IsStrategyPoint(point.idForFirstPlayer);
   _icon->SetSprite(_isStrategyPoint ? _strategicIcon : _supplyIcon);
-  views::SetShown(_letter, _isStrategyPoint);
+  SetVisible(_letter, _isStrategyPoint);
   if (_isStrategyPoint)
     _letter->SetText(Format("{0}", CapturePointUtils::ToStrategyPointLetter(point.idForFirstPlayer)));
   Follow(game, entity, map);

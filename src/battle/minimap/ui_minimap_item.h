@@ -3,7 +3,6 @@
 
 #include "battle/views/entity_events.h"
 #include "framework/assets/asset_references.h"
-#include "platform/tasks/latest_load.h"
 #include "platform/ui/rect_transform.h"
 
 namespace game {
@@ -71,7 +70,6 @@ class UIMinimapItemBase : public UIBehaviour {
   Ref<CanvasGroup> _canvasGroup;
   MapFrame _map;
   float _visibilityUpdateTimer = 0;
-  LatestLoad _iconLoad;
 };
 
 // A squad, a building or a cover.

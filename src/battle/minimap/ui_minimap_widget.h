@@ -1,4 +1,4 @@
-// The whole map from above, mirrored so that the player's own side is below.
+// The minimap: the whole map from above, mirrored so that the player's own side is below.
 #pragma once
 
 #include <array>

@@ -23,6 +23,7 @@
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_data.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/show_when_loaded.h"
 
 namespace game::notifications {
 namespace {
@@ -75,7 +76,7 @@ void NotificationView::SetText(std::string text, const Color& color) const {
 
 void NotificationView::SetIcon(Task<Ref<Sprite>> sprite, const Color& color) {
   _icon->SetColor(color);
-  widgets::ShowWhenLoaded(_icon, std::move(sprite), _iconLoad.Begin(DestroyToken())).Forget();
+  ShowWhenLoaded(_icon, std::move(sprite)).Forget();
 }
 
 void NotificationViewFactory::Visit(Fields& fields) {

@@ -6,7 +6,6 @@
 #include "battle/contracts/team_signals.h"
 #include "battle/notifications/notification.h"
 #include "framework/pools/local_pool.h"
-#include "platform/tasks/latest_load.h"
 #include "platform/tasks/task.h"
 
 namespace game {
@@ -51,8 +50,6 @@ class NotificationView final : public Component {
  private:
   Ref<Image> _icon;
   Ref<Label> _text;
-
-  LatestLoad _iconLoad;
 };
 
 class NotificationViewLocalPool final : public BaseLocalPool<NotificationView> {};

@@ -31,6 +31,7 @@ MatchmakingStage::MatchmakingStage(std::string mapId, BattleMode battleMode, con
       _loadingScreen(GlobalServices::Get<battle::IBattleLoadingScreen>()),
       _battle(BattleServices::GetBattleCancellationToken()),
       _team(GlobalServices::Get<PlayerTeam>()),
+      _latencies(GlobalServices::Get<battle::ISessionRegionLatencyRetriever>()),
       _isInTeam(lobby && lobby->members.size() > 1) {}
 
 void MatchmakingStage::Initialize(int individualSearchTimeSec) {
@@ -68,8 +69,7 @@ void MatchmakingStage::Listen() {
 
 Task<bool> MatchmakingStage::StartSoloSearch() {
   const auto result = co_await MetaServer::StartSoloGameSearching(
-      _mapId, BattleModeExtension::ToProtocol(_battleMode), _isAdsWatchedForPlay,
-      GlobalServices::Get<battle::ISessionRegionLatencyRetriever>()->GetLatencyByRegions());
+      _mapId, BattleModeExtension::ToProtocol(_battleMode), _isAdsWatchedForPlay, _latencies->GetLatencyByRegions());
   co_return result == rpc::StartSoloGameSearchingResponse::Result::Success;
 }
 

@@ -12,7 +12,8 @@
 
 namespace game::battle {
 class IBattleLoadingScreen;
-}
+class ISessionRegionLatencyRetriever;
+}  // namespace game::battle
 
 namespace game::online {
 
@@ -62,6 +63,7 @@ class MatchmakingStage final : public Object {
   const std::shared_ptr<battle::IBattleLoadingScreen> _loadingScreen;
   const CancellationToken _battle;
   const std::shared_ptr<PlayerTeam> _team;
+  const std::shared_ptr<battle::ISessionRegionLatencyRetriever> _latencies;
   const bool _isInTeam;
   Subscription _teamNews;
   int _searchTimeSec = 0;

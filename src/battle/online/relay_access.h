@@ -1,4 +1,4 @@
-// How this client reaches the relay. It is a global service.
+// This client's access to the relay. It is a global service.
 #pragma once
 
 #include <memory>

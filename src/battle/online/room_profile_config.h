@@ -1,4 +1,4 @@
-// The way into one battle's room. Saved, it is the record that the player is in that battle.
+// The data with which the player enters a battle's room. Saved, they are the record that he is in that battle.
 #pragma once
 
 #include <cstdint>

@@ -43,7 +43,8 @@ RTSGameReconnectController::RTSGameReconnectController(std::shared_ptr<SessionRe
   events->Subscribe(this, &Self::OnPlayerSurrendered);
   _connector->ConnectionStateChanged.Subscribe(this, &Self::OnConnectionStateChanged);
   _connector->Error.Subscribe(this, &Self::OnError);
-  GlobalServices::Get<IApplicationLifecycleNotifier>()->ApplicationPauses().Subscribe(this, &Self::OnPause);
+  _onPause = GlobalServices::Get<IApplicationLifecycleNotifier>()->ApplicationPauses().Subscribe(
+      [this](bool) { TryCacheGameState(); });
 }
 
 void RTSGameReconnectController::UnInitialize() {
@@ -54,7 +55,7 @@ void RTSGameReconnectController::UnInitialize() {
   events->Unsubscribe(this, &Self::OnPlayerSurrendered);
   _connector->ConnectionStateChanged.Unsubscribe(this, &Self::OnConnectionStateChanged);
   _connector->Error.Unsubscribe(this, &Self::OnError);
-  GlobalServices::Get<IApplicationLifecycleNotifier>()->ApplicationPauses().Unsubscribe(this, &Self::OnPause);
+  _onPause.End();
   _restart.Cancel();
   _activeRunner = nullptr;
   UIReconnectWidget::Hide();

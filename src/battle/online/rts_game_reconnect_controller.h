@@ -40,8 +40,6 @@ class RTSGameReconnectController final : public Implements<IBattleService> {
   void OnPlayerDefeated(const simulation::EventOnPlayerDefeated&) { _connector->ForgetRoomInfo(); }
   void OnPlayerSurrendered(const simulation::EventOnPlayerSurrendered& event);
 
-  void OnPause(bool) { TryCacheGameState(); }
-
   void TryCacheGameState();
   Task<> RestartFromSnapshot();
   Task<> ReturnToMetaAfterReconnectFailed();
@@ -54,6 +52,7 @@ class RTSGameReconnectController final : public Implements<IBattleService> {
   std::int32_t _snapshotTick = 0;
   simulation::GameState _gameState = simulation::GameState::None;
   CancellationTokenSource _restart;
+  Subscription _onPause;
 };
 
 }  // namespace game::online

@@ -4,6 +4,7 @@
 
 #include "battle/camera/camera_extensions.h"
 #include "battle/views/view_helpers.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/localisation/localisation.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
@@ -11,8 +12,6 @@
 #include "ui/visual/visual_config.h"
 
 namespace game::plates {
-
-using views::SetShown;
 
 void ResourceReceivedEffect::Visit(Fields& fields) {
   fields("Icon", Icon);
@@ -89,7 +88,7 @@ void DebuffExplanationStageUIElement::Init(const DebuffEconomySettings& settings
   _teamPointsLimitText->SetText(settings.GetTeamPointsText());
   _debuffText->SetText(settings.text.empty() ? Translate(settings.localization) : settings.text);
   _background->SetColor(settings.color);
-  SetShown(_divider, dividerActive);
+  SetVisible(_divider, dividerActive);
 }
 
 void DebuffExplanationUIElement::Visit(Fields& fields) { fields("stages", _stages); }
@@ -97,7 +96,7 @@ void DebuffExplanationUIElement::Visit(Fields& fields) { fields("stages", _stage
 void DebuffExplanationUIElement::Init() {
   const auto& bands = VisualConfigProvider::DebuffEconomyResourceConfig().GetAll();
   for (std::size_t i = 0; i < _stages.size(); ++i) {
-    SetShown(_stages[i], i < bands.size());
+    SetVisible(_stages[i], i < bands.size());
     if (i < bands.size()) _stages[i]->Init(bands[i], i + 1 < _stages.size());
   }
 }

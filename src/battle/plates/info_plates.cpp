@@ -8,6 +8,7 @@
 #include "battle/views/building_spot_view.h"
 #include "battle/views/vehicle_view.h"
 #include "framework/locators/find_service.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/ui/label.h"
 #include "simulation/buildings/building.h"
 #include "simulation/combat/events.h"
@@ -18,7 +19,6 @@
 namespace game::plates {
 
 using simulation::HitSide;
-using views::SetShown;
 
 // Pierced armour
 
@@ -44,9 +44,9 @@ void UIBattleDamageInfoItem::CleanUp() {
 }
 
 void UIBattleDamageInfoItem::HideMarkers() const {
-  SetShown(_piercedSide, false);
-  SetShown(_piercedTop, false);
-  SetShown(_damage, false);
+  game::SetVisible(_piercedSide, false);
+  game::SetVisible(_piercedTop, false);
+  game::SetVisible(_damage, false);
 }
 
 // A marker animates whenever it appears, so that each hit is seen.
@@ -54,10 +54,10 @@ void UIBattleDamageInfoItem::OnDamage(const simulation::EventOnDamage& event) {
   const auto& hit = event.customHit;
   if (ToFloat(hit.finalDamage) <= _piercedThreshold || hit.hitSide == HitSide::Front) return;
   HideMarkers();
-  SetShown(hit.hitSide == HitSide::Top ? _piercedTop : _piercedSide, true);
+  game::SetVisible(hit.hitSide == HitSide::Top ? _piercedTop : _piercedSide, true);
   SetEnabled(true);
   if (!_damage) return;
-  SetShown(_damage, true);
+  game::SetVisible(_damage, true);
   _damage->IsVisible = View->IsVisibleOnMap();
   _damage->DrawDamage(lockstep::Ceiling(hit.finalDamage).ToInt());
 }
@@ -114,9 +114,9 @@ void UIResourcePointShieldItem::FindBuildingSpots() {
 
 void UIResourcePointShieldItem::UpdateState() const {
   const auto owner = View->GetOwnerType();
-  SetShown(_neutral, owner == battle::OwnerType::None);
-  SetShown(_player, IsOwnTeam(owner));
-  SetShown(_enemy, owner == battle::OwnerType::Enemy);
+  game::SetVisible(_neutral, owner == battle::OwnerType::None);
+  game::SetVisible(_player, IsOwnTeam(owner));
+  game::SetVisible(_enemy, owner == battle::OwnerType::Enemy);
 }
 
 bool UIResourcePointShieldItem::IsWatchtowerBuilt() const {

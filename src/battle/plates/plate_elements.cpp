@@ -9,6 +9,7 @@
 #include "battle/views/view_helpers.h"
 #include "battle/views/weapon_view.h"
 #include "framework/scene/scene_extensions.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/core/player_numbers.h"
 #include "platform/localisation/localisation.h"
 #include "platform/logging/logger.h"
@@ -26,7 +27,6 @@ namespace game::plates {
 namespace {
 
 using lockstep::EntityRef;
-using views::SetShown;
 
 const LoggerOf<UIShieldShortName> s_log;
 
@@ -64,7 +64,7 @@ void UISquadReloadBar::Visit(Fields& fields) { fields("_progressBar", _progressB
 
 float UISquadReloadBar::Value() const { return _progressBar->CurrentValue(); }
 
-void UISquadReloadBar::SetVisibility(bool value) { SetShown(this, value); }
+void UISquadReloadBar::SetVisibility(bool value) { SetVisible(this, value); }
 
 void UISquadReloadBar::UpdateWith(const views::SquadView& squadView) {
   if (!GetGameObject()->IsActive()) return;
@@ -180,15 +180,15 @@ void UIRankPanelShield::Visit(Fields& fields) {
 
 void UIRankPanelShield::ShowRank(int rank, bool isPromotion) {
   const auto token = _promotion.Begin(DestroyToken());
-  SetShown(_veterancyLayout, rank > 0);
+  SetVisible(_veterancyLayout, rank > 0);
   ShowStars(isPromotion ? 0 : rank);
   if (isPromotion) UpdateRankLayout(rank, token).Forget();
 }
 
 void UIRankPanelShield::ShowStars(int count) const {
-  SetShown(_rankOne, count > 0);
-  SetShown(_rankTwo, count > 1);
-  SetShown(_rankThree, count > 2);
+  SetVisible(_rankOne, count > 0);
+  SetVisible(_rankTwo, count > 1);
+  SetVisible(_rankThree, count > 2);
 }
 
 Task<> UIRankPanelShield::UpdateRankLayout(int rank, CancellationToken token) {
@@ -205,12 +205,12 @@ void UIRankItem::Visit(Fields& fields) {
 }
 
 void UIRankItem::VisitAnimation(AnimationEvents& events) {
-  events("OnAnimationComplete", [this] { SetShown(_glow, false); });
+  events("OnAnimationComplete", [this] { SetVisible(_glow, false); });
 }
 
 void UIRankItem::Show(bool isShown) const {
-  SetShown(_glow, isShown);
-  SetShown(_rankIcon, isShown);
+  SetVisible(_glow, isShown);
+  SetVisible(_rankIcon, isShown);
 }
 
 // Floating texts
@@ -226,12 +226,12 @@ void UiRankPanelText::Visit(Fields& fields) {
 }
 
 Task<> UiRankPanelText::Play(CancellationToken token) {
-  SetShown(this, false);
+  SetVisible(this, false);
   co_await Yield(FramePhase::PostLateUpdate, token);
-  SetShown(this, true);
+  SetVisible(this, true);
   co_await Animate(token);
   if (token.IsCancelled()) co_return;
-  SetShown(this, false);
+  SetVisible(this, false);
 }
 
 Task<> UiRankPanelText::Animate(CancellationToken token) {

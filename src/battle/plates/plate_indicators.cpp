@@ -7,6 +7,7 @@
 #include "battle/input/standalone_input_controller.h"
 #include "battle/widgets/battle_frame.h"
 #include "framework/scene/scene_extensions.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/logging/logger.h"
 #include "platform/scene/space_math.h"
 #include "platform/ui/canvas.h"
@@ -28,7 +29,6 @@ using lockstep::EntityRef;
 using lockstep::Frame;
 using lockstep::Session;
 using views::Ratio;
-using views::SetShown;
 
 const LoggerOf<CarrierLoadCounter> s_log;
 
@@ -52,14 +52,14 @@ void SquadProgress::Init(EntityRef squad) {
 
 void SquadProgress::UnInit() {
   _events.Clear();
-  SetShown(_progressBar, false);
+  SetVisible(_progressBar, false);
 }
 
 void SquadProgress::Update(Session& game) {
   const auto& frame = game.VerifiedFrame();
   const auto value = ReadValue(frame, _entityRef);
   widgets::SetFill(_progressBar, value);
-  SetShown(_progressBar, value > 0);
+  SetVisible(_progressBar, value > 0);
 }
 
 float UnitDeploymentProgressBar::ReadValue(const Frame& frame, EntityRef squad) const {
@@ -101,7 +101,7 @@ void CarrierLoadCounter::Initialize(const Frame& frame, EntityRef squadEntity) {
       s_log.Error("Squad has {0} component, but has no covers in units. SquadRef: {1}", "CoverSquad",
                   squadEntity.index);
   }
-  SetShown(this, Initialized());
+  SetVisible(this, Initialized());
   if (!Initialized()) return;
 
   UpdateCounter(frame);
@@ -185,7 +185,7 @@ void UIShieldExtendedInfoSwitcher::SetActiveExtendedInfo(bool value) {
 }
 
 void UIShieldExtendedInfoSwitcher::ShowBars(bool isShown) const {
-  for (const auto& bar : _healthBars) SetShown(bar.Container, isShown);
+  for (const auto& bar : _healthBars) SetVisible(bar.Container, isShown);
 }
 
 }  // namespace game::plates

@@ -1,4 +1,4 @@
-// Who is winning: the bar at the top of the HUD, and the letters of the strategy points under it.
+// Score widgets: the bar at the top of the HUD, and the letters of the strategy points under it.
 #pragma once
 
 #include <array>

@@ -5,6 +5,7 @@
 #include "battle/input/input_controller.h"
 #include "battle/plates/ui_base_shield_item.h"
 #include "battle/views/view_helpers.h"
+#include "framework/scene/view_extensions.h"
 #include "ui/widgets/button.h"
 
 namespace game::plates {
@@ -40,8 +41,8 @@ class SelectableShieldItem : public UIBaseShieldItem<TView> {
   Ref<TFace> ShownFace() const { return _selectable && _selected->IsActiveAndEnabled() ? _selected : _default; }
   void ShowFace(bool isSelectable = true) const {
     if (!_selectable) return;
-    views::SetShown(_default, isSelectable && !this->View->IsSelected());
-    views::SetShown(_selected, isSelectable && this->View->IsSelected());
+    game::SetVisible(_default, isSelectable && !this->View->IsSelected());
+    game::SetVisible(_selected, isSelectable && this->View->IsSelected());
   }
 
   Ref<UIButton> _healButton;

@@ -14,6 +14,7 @@
 #include "battle/views/view_helpers.h"
 #include "framework/locators/find_service.h"
 #include "framework/scene/scene_extensions.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/screen.h"
 #include "platform/world/camera.h"
@@ -36,7 +37,7 @@ void ShieldItem::Visit(Fields& fields) {
 
 void ShieldItem::Bind(const Transform& view) {
   if (!_rectTransform) Wire();
-  views::SetShown(_debugBar, false);
+  game::SetVisible(_debugBar, false);
   PlaceAbove(view);
 }
 

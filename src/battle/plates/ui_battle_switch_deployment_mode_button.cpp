@@ -8,6 +8,7 @@
 #include "battle/plates/plate_indicators.h"
 #include "battle/views/squad_view.h"
 #include "battle/views/view_helpers.h"
+#include "framework/scene/view_extensions.h"
 #include "framework/ui/ui_element_id.h"
 #include "meta/needs/need_event_sender.h"
 #include "platform/localisation/localisation.h"
@@ -29,7 +30,6 @@ namespace {
 using lockstep::EntityRef;
 using lockstep::Frame;
 using simulation::UnitDeployment;
-using views::SetShown;
 
 // What a deployed unit waits for when it can only pack up by itself; null for all others.
 const simulation::UnitDeploymentData::AutoDeployRequirements* RequirementsOf(const Frame& frame,
@@ -109,8 +109,8 @@ void SwitchDeploymentModeButton::UpdateVisuals(const views::DeploymentModeConfig
 }
 
 void SwitchDeploymentModeButton::SwitchState(bool active) const {
-  SetShown(_activeState, active);
-  SetShown(_inactiveState, !active);
+  SetVisible(_activeState, active);
+  SetVisible(_inactiveState, !active);
 }
 
 void SwitchDeploymentModeButton::Switch() {
@@ -144,7 +144,7 @@ void UIBattleSwitchDeploymentModeButton::Visit(Fields& fields) {
 void UIBattleSwitchDeploymentModeButton::OnWake() {
   lockstep::SessionRunner::Events()->updated.Subscribe(this, &UIBattleSwitchDeploymentModeButton::OnBattleStateTick);
   for (const auto& button : {_stateToDeploy, _stateToDefault}) button->Init([this] { SwitchDeploymentMode(); });
-  SetShown(this, false);
+  SetVisible(this, false);
 }
 
 void UIBattleSwitchDeploymentModeButton::OnBattleStateTick(lockstep::Session& game) {
@@ -159,15 +159,15 @@ void UIBattleSwitchDeploymentModeButton::OnBattleStateTick(lockstep::Session& ga
   }
 
   const auto state = DeploymentState::Of(game.VerifiedFrame(), _selection);
-  SetShown(this, state.isOffered);
+  SetVisible(this, state.isOffered);
   if (!state.isOffered) return;
   ShowLooks(config);
   _isTargetStateToDeploy = state.offersDeploy;
-  SetShown(_stateToDeploy, state.offersDeploy);
-  SetShown(_stateToDefault, !state.offersDeploy);
+  SetVisible(_stateToDeploy, state.offersDeploy);
+  SetVisible(_stateToDefault, !state.offersDeploy);
   _stateToDeploy->SwitchState(state.isActive);
   _stateToDefault->SwitchState(state.isActive);
-  SetShown(_progressBar, state.left > 0);
+  SetVisible(_progressBar, state.left > 0);
   _progressBar->SetValueImmediate(1 - state.left);
 }
 

@@ -10,6 +10,7 @@
 #include "battle/views/building_spot_view.h"
 #include "battle/widgets/battle_frame.h"
 #include "battle/widgets/long_tap.h"
+#include "framework/scene/view_extensions.h"
 #include "meta/needs/need_event_sender.h"
 #include "platform/localisation/localisation.h"
 #include "platform/ui/image.h"
@@ -27,6 +28,7 @@
 #include "ui/screens/screen_events.h"
 #include "ui/visual/building_looks.h"
 #include "ui/widgets/button.h"
+#include "ui/widgets/show_when_loaded.h"
 #include "ui/windows/ui_object.h"
 #include "ui/windows/ui_service.h"
 
@@ -35,7 +37,6 @@ namespace {
 
 using simulation::BuildingData;
 using simulation::ConstructionType;
-using views::SetShown;
 using widgets::LocalBattle;
 
 const simulation::BuildingConstructor* FindConstructor(const LocalBattle& battle) {
@@ -82,12 +83,11 @@ void UIBuildingConstructionWidgetSlotState::Visit(Fields& fields) {
 }
 
 bool UIBuildingConstructionWidgetSlotState::TryInit(const BuildingData& buildingData,
-                                                    Ref<widgets::UILongTapInfo> longTapInfo,
-                                                    const CancellationToken& token) {
+                                                    Ref<widgets::UILongTapInfo> longTapInfo) {
   auto* const look = FindBuildingLook(buildingData);
   if (!look) return false;
   const bool isSpecialized = buildingData.buildingType != ConstructionType::HQFortification;
-  SetShown(_specializationTypeContainer, isSpecialized);
+  SetVisible(_specializationTypeContainer, isSpecialized);
   for (const auto& element : _controlledFeaturesElements)
     if (isSpecialized || element->GetGameObject() != _specializationTypeContainer) element->UpdateView();
   if (_callSign) _callSign->SetText(Translate(look->shieldNameLocKey));
@@ -97,8 +97,8 @@ bool UIBuildingConstructionWidgetSlotState::TryInit(const BuildingData& building
     _longTap->Init(nullptr, buildingData.id.idHashcode);
   }
   if (isSpecialized && _specializationTypeIcon)
-    widgets::ShowWhenLoaded(_specializationTypeIcon, look->LoadSpecializationIcon(), token).Forget();
-  widgets::ShowWhenLoaded(_icon, look->LoadMenuSprite(), token).Forget();
+    ShowWhenLoaded(_specializationTypeIcon, look->LoadSpecializationIcon()).Forget();
+  ShowWhenLoaded(_icon, look->LoadMenuSprite()).Forget();
   return true;
 }
 
@@ -125,11 +125,10 @@ void UIBuildingConstructionWidgetSlot::OnWake() {
 }
 
 void UIBuildingConstructionWidgetSlot::Init(Ref<views::BuildingSpotView> spotView, const BuildingData& buildingData,
-                                            Ref<widgets::UILongTapInfo> longTapInfo, const CancellationToken& token) {
-  const bool hasLook = _available->TryInit(buildingData, longTapInfo, token) &&
-                       _unavailable->TryInit(buildingData, longTapInfo, token) &&
-                       _gained->TryInit(buildingData, longTapInfo, token);
-  SetShown(this, hasLook);
+                                            Ref<widgets::UILongTapInfo> longTapInfo) {
+  const bool hasLook = _available->TryInit(buildingData, longTapInfo) &&
+                       _unavailable->TryInit(buildingData, longTapInfo) && _gained->TryInit(buildingData, longTapInfo);
+  SetVisible(this, hasLook);
   if (!hasLook) return;
   _spotView = spotView;
   _buildingIdHashcode = buildingData.id.idHashcode;
@@ -142,11 +141,11 @@ void UIBuildingConstructionWidgetSlot::OnLateFrame() {
   if (!battle || !_spotView) return;
   const auto* const standing = StandingOn(battle->frame, *_spotView);
   const bool isGained = standing && standing->id.idHashcode == _buildingIdHashcode;
-  SetShown(_gained, isGained);
+  SetVisible(_gained, isGained);
   const auto* const player = battle->State();
   if (!isGained && !player) return;
-  SetShown(_available, !isGained && player->supply >= _cost);
-  SetShown(_unavailable, !isGained && player->supply < _cost);
+  SetVisible(_available, !isGained && player->supply >= _cost);
+  SetVisible(_unavailable, !isGained && player->supply < _cost);
 }
 
 void UIBuildingConstructionWidgetSlot::Construct() {
@@ -189,7 +188,7 @@ void UIBuildingConstructionWidget::Show(Ref<views::BuildingSpotView> spotView, C
   if (!constructor) return;
 
   _action = battle::CurrentActions::Begin({.cancel = [this] { Hide(); }});
-  SetShown(this, true);
+  SetVisible(this, true);
   _animation->Rebind();
   Fill(ChoicesOf(battle->frame, *constructor, constructionType));
   Place();
@@ -200,19 +199,18 @@ void UIBuildingConstructionWidget::Show(Ref<views::BuildingSpotView> spotView, C
 }
 
 void UIBuildingConstructionWidget::Fill(const std::vector<const BuildingData*>& choices) {
-  const auto token = _opening.Begin(DestroyToken());
   for (; _slots.size() > choices.size(); _slots.pop_back()) _pool->Release(_slots.back());
   while (_slots.size() < choices.size()) {
     _slots.push_back(_pool->GetOrCreate(_container));
     _slots.back()->GetTransform()->SetLocalScale({1, 1, 1});
   }
-  for (std::size_t i = 0; i < choices.size(); ++i) _slots[i]->Init(_buildingSpotView, *choices[i], _longTapInfo, token);
+  for (std::size_t i = 0; i < choices.size(); ++i) _slots[i]->Init(_buildingSpotView, *choices[i], _longTapInfo);
 }
 
 void UIBuildingConstructionWidget::Hide() {
   _action.End();
   _buildingSpotView = nullptr;
-  SetShown(this, false);
+  SetVisible(this, false);
 }
 
 void UIBuildingConstructionWidget::OnLateFrame() {

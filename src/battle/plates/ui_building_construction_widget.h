@@ -6,7 +6,6 @@
 
 #include "framework/pools/local_pool.h"
 #include "platform/core/event.h"
-#include "platform/tasks/latest_load.h"
 #include "platform/tasks/task.h"
 #include "simulation/buildings/construction_type.h"
 
@@ -41,8 +40,7 @@ namespace game::plates {
 class UIBuildingConstructionWidgetSlotState : public Component {
  public:
   // False for a building without a look.
-  bool TryInit(const simulation::BuildingData& buildingData, Ref<widgets::UILongTapInfo> longTapInfo,
-               const CancellationToken& token);
+  bool TryInit(const simulation::BuildingData& buildingData, Ref<widgets::UILongTapInfo> longTapInfo);
   bool WasHeld() const;  // a hold asks for the explanation, and isn't followed by its click
 
   void Visit(Fields& fields) override;
@@ -71,7 +69,7 @@ class ClickableUIBuildingConstructionWidgetSlotState final : public UIBuildingCo
 class UIBuildingConstructionWidgetSlot final : public Component {
  public:
   void Init(Ref<views::BuildingSpotView> spotView, const simulation::BuildingData& buildingData,
-            Ref<widgets::UILongTapInfo> longTapInfo, const CancellationToken& token);
+            Ref<widgets::UILongTapInfo> longTapInfo);
   Ref<UIObject> ActiveUIObject() const { return _uiObject; }
 
   void Visit(Fields& fields) override;
@@ -130,7 +128,6 @@ class UIBuildingConstructionWidget final : public Component {
   std::vector<AnimationSettings> _clipsByMinCards;
 
   std::vector<Ref<UIBuildingConstructionWidgetSlot>> _slots;
-  LatestLoad _opening;
   Ref<views::BuildingSpotView> _buildingSpotView;
   Subscription _action;
 };

@@ -10,6 +10,7 @@
 #include "battle/views/capture_point_view.h"
 #include "battle/widgets/battle_frame.h"
 #include "framework/locators/find_service.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
@@ -21,13 +22,13 @@
 #include "ui/visual/building_looks.h"
 #include "ui/widgets/button.h"
 #include "ui/widgets/progress_bars.h"
+#include "ui/widgets/show_when_loaded.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::plates {
 namespace {
 
 using views::BuildingView;
-using views::SetShown;
 
 Ref<views::BuildingSpotView> SpotOf(const BuildingView& building) {
   const auto updater = FindService<views::PooledEntityViewUpdater>();
@@ -53,14 +54,14 @@ void UIBuildingUpgradeBar::Visit(Fields& fields) {
 
 void UIBuildingUpgradeBar::Init(Ref<BuildingView> view) {
   _view = view;
-  if (!view) return _iconLoad.Cancel();
+  if (!view) return;
   LoadIcon();
   OnLateFrame();
 }
 
 void UIBuildingUpgradeBar::OnLateFrame() {
   if (!_view || !_view->Read<simulation::Building>()) return;
-  SetShown(_specializationIcon, !ShowProgress(*_view));
+  SetVisible(_specializationIcon, !ShowProgress(*_view));
   if (_iconData != _view->BuildingData()) LoadIcon();
 }
 
@@ -69,7 +70,7 @@ void UIBuildingUpgradeBar::LoadIcon() {
   if (!_specializationIcon) return;
   auto* const look = _iconData ? FindBuildingLook(*_iconData) : nullptr;
   auto load = !look ? _defaultIconRef.LoadAsync() : _isSelected ? look->LoadTypeSelectedIcon() : look->LoadTypeIcon();
-  widgets::ShowWhenLoaded(_specializationIcon, std::move(load), _iconLoad.Begin(DestroyToken())).Forget();
+  ShowWhenLoaded(_specializationIcon, std::move(load)).Forget();
 }
 
 void UIBuildingUpgradeBarHQ::Visit(Fields& fields) {
@@ -121,7 +122,7 @@ void UIBuildingShieldState::Init(const Frame& frame, Ref<BuildingView> view) {
   _view = view;
   _updateBuildingSpot = true;
   _resourceIncome = 0;
-  SetShown(_resourcePerSec, false);
+  SetVisible(_resourcePerSec, false);
   if (_updateBar) _updateBar->Init(view);
   if (_name) _name->SetBuilding(*view->BuildingData(), view->Entity());
   _level->SetText(Format("{0}", std::max(view->GetLevel(frame), 1)));
@@ -148,7 +149,7 @@ void UIBuildingShieldState::UpdateResourceCounter(const Frame& frame) {
                       (_relatedCapturePoint ? _relatedCapturePoint->GetSupplyPerSecond(frame) : 0);
   if (std::exchange(_resourceIncome, income) == income) return;
   _resourcePerSec->SetText(FormatIncome(income));
-  SetShown(_resourcePerSec, income != 0);
+  SetVisible(_resourcePerSec, income != 0);
 }
 
 void UIBuildingShieldStatePlayerSelected::Visit(Fields& fields) {
@@ -169,8 +170,8 @@ Ref<UIBuildingConstructionWidget> UIBuildingShieldStatePlayerSelected::Menu() co
 
 void UIBuildingShieldStatePlayerSelected::UpdateInternal() {
   const auto menu = Menu();
-  SetShown(_cancelSpecButton, IsInProgress());
-  SetShown(_changeSpecButton, !IsInProgress() && _view->IsReconstructionAvailable() && menu && !menu->IsOpen());
+  SetVisible(_cancelSpecButton, IsInProgress());
+  SetVisible(_changeSpecButton, !IsInProgress() && _view->IsReconstructionAvailable() && menu && !menu->IsOpen());
 }
 
 void UIBuildingShieldStatePlayerSelected::Cancel() {
@@ -199,7 +200,7 @@ void UIBuildingShieldItem::Init(Session& game, const Frame& frame, Ref<BuildingV
   SelectableShieldItem::Init(game, frame, view);
   SetVisible(false);
   for (const auto& face : Faces()) face->Init(frame, view);
-  SetShown(_criticalShotText, false);
+  game::SetVisible(_criticalShotText, false);
   if (_criticalShotText) _events.On<&UIBuildingShieldItem::OnDamage>(view->Entity());
 }
 
@@ -215,7 +216,7 @@ void UIBuildingShieldItem::OnLateFrame() {
   PlaceAboveView();
   if (!TrySetVisible()) return;
   ShowFace();
-  if (_healButton) SetShown(_healButton, View->IsOwnedByTeam() && View->IsDamaged() && IsRepairerSelected());
+  if (_healButton) game::SetVisible(_healButton, View->IsOwnedByTeam() && View->IsDamaged() && IsRepairerSelected());
 }
 
 void UIBuildingShieldItem::OnSingleTap() {

@@ -51,7 +51,6 @@ class UIBuildingUpgradeBar : public Component {
 
   Ref<views::BuildingView> _view;
   const simulation::BuildingData* _iconData = nullptr;
-  LatestLoad _iconLoad;
 };
 
 // Construction and upgrades.

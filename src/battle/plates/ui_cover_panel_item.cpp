@@ -8,6 +8,7 @@
 #include "battle/plates/ui_squad_shield_item.h"
 #include "battle/views/cover_view.h"
 #include "framework/locators/find_service.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/ui/label.h"
 #include "simulation/covers/cover.h"
 #include "simulation/model/runtime_config.h"
@@ -20,7 +21,6 @@ namespace game::plates {
 
 using simulation::Cover;
 using views::GameplayObjectView;
-using views::SetShown;
 
 CoverOffer OfferOf(EntityRef cover, std::span<const EntityRef> coversOfSquads) {
   const auto inside = std::ranges::count(coversOfSquads, cover);
@@ -91,12 +91,12 @@ CoverOffer UICoverPanelItem::CurrentOffer() const {
 void UICoverPanelItem::UpdateButtons() {
   const auto* const cover = View ? View->Read<Cover>() : nullptr;
   const auto offer = cover ? CurrentOffer() : CoverOffer::None;
-  SetShown(_goInOutButtonsParent, offer != CoverOffer::None);
+  game::SetVisible(_goInOutButtonsParent, offer != CoverOffer::None);
   if (offer == CoverOffer::None) return;
   const auto inside = View->Game()->VerifiedFrame().Resolve(cover->squad).Count();
-  SetShown(_goIn, offer == CoverOffer::Enter && inside < cover->squadCapacity);
-  SetShown(_goInDisabled, offer == CoverOffer::Enter && inside >= cover->squadCapacity);
-  SetShown(_goOut, offer == CoverOffer::Leave);
+  game::SetVisible(_goIn, offer == CoverOffer::Enter && inside < cover->squadCapacity);
+  game::SetVisible(_goInDisabled, offer == CoverOffer::Enter && inside >= cover->squadCapacity);
+  game::SetVisible(_goOut, offer == CoverOffer::Leave);
   _counter->SetText(Format("{0}/{1}", inside, cover->squadCapacity));
 }
 
@@ -105,7 +105,7 @@ void UICoverPanelItem::OnLateFrame() {
   PlaceAboveView();
   if (!TrySetVisible()) return;
   _healthBar->UpdateWith(*View);
-  SetShown(_healthBar, IsHealthShown());
+  game::SetVisible(_healthBar, IsHealthShown());
 }
 
 // The bar must not give away who sits in a cover unseen.

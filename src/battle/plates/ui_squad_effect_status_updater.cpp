@@ -6,6 +6,7 @@
 
 #include "battle/views/squad_view.h"
 #include "battle/views/view_helpers.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/animation/animator.h"
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/frame_loop.h"
@@ -24,7 +25,6 @@ using lockstep::ToFloat;
 using simulation::Buff;
 using simulation::BuffList;
 using simulation::EffectType;
-using views::SetShown;
 
 constexpr float kUpdatePeriod = 1;
 
@@ -88,8 +88,8 @@ void UISquadEffectStatusUpdater::Deinitialize() {
   for (const auto& slot : std::exchange(_busySlots, {}))
     if (_slotPool && slot.icon) _slotPool->Release(slot.icon);
   EffectModels.clear();
-  SetShown(_container, false);
-  SetShown(_counter, false);
+  SetVisible(_container, false);
+  SetVisible(_counter, false);
   _squadView = nullptr;
   _nextUpdateTime = 0;
 }
@@ -108,10 +108,10 @@ void UISquadEffectStatusUpdater::Update(lockstep::Session& game) {
     EffectModels.push_back(ModelOf(sighting));
     if (isShown) ShowIcon(frame, sighting);
   }
-  SetShown(_container, isShown && !_busySlots.empty());
+  SetVisible(_container, isShown && !_busySlots.empty());
 
   const auto overflow = std::ssize(found) - _maxEffectIcons;
-  SetShown(_counter, isShown && overflow > 0);
+  SetVisible(_counter, isShown && overflow > 0);
   if (_counterText && overflow > 0) _counterText->SetText(Format("+{0}", overflow));
 }
 

@@ -11,6 +11,7 @@
 #include "battle/views/deployment_looks.h"
 #include "battle/views/view_helpers.h"
 #include "battle/widgets/card_icons.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/logging/logger.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/image.h"
@@ -31,7 +32,6 @@
 namespace game::plates {
 namespace {
 
-using views::SetShown;
 using views::SquadView;
 
 const LoggerOf<UISquadShieldItem> s_log;
@@ -68,7 +68,7 @@ void UISquadShieldState::Init(Ref<SquadView> view) {
   _reloadBar->SetVisibility(_reloadBarVisible);
   _rankPanel->Init(view);
   _level->SetText(Format("{0}", std::max(view->GetLevel(), 1)));
-  for (const auto& text : {_missText, _oneShotText, _criticalShotText, _veterancyText}) SetShown(text, false);
+  for (const auto& text : {_missText, _oneShotText, _criticalShotText, _veterancyText}) SetVisible(text, false);
   if (_name) _name->SetSquad(card.idHashcode, view->Entity());
   OnLateFrame();
 }
@@ -85,7 +85,7 @@ void UISquadShieldState::OnLateFrame() {
     _reloadBar->UpdateWith(*_view);
     _reloadBar->SetVisibility(_view->IsArming() || _view->IsShadowReloading() || _reloadBar->Value() < 1);
   }
-  if (_updateRetreat) SetShown(_retreat, _view->IsRetreating());
+  if (_updateRetreat) SetVisible(_retreat, _view->IsRetreating());
   _healthBar->UpdateWith(*_view);
 }
 
@@ -110,7 +110,7 @@ Task<> UISquadShieldState::PlayText(Ref<UiRankPanelText> text, CancellationToken
 
 void UISquadShieldState::StopText() {
   _playing.Cancel();
-  SetShown(std::exchange(_currentPlayingText, nullptr), false);
+  SetVisible(std::exchange(_currentPlayingText, nullptr), false);
 }
 
 // The plate
@@ -203,7 +203,7 @@ void UISquadShieldItem::CacheViewPlacement() {
 
 void UISquadShieldItem::UpdateLooks() {
   ShowFace(_isSelectableEntity);
-  SetShown(_healButton, _canShowHealButton && View->IsDamaged());
+  game::SetVisible(_healButton, _canShowHealButton && View->IsDamaged());
   if (_ammoTypeIcon) UpdateDeploymentIcon();
 }
 
@@ -234,7 +234,7 @@ void UISquadShieldItem::UpdateDeploymentIcon() const {
     if (!IsSquadDeploying(frame, *squad))
       sprite = _deploymentButtonVisualConfig->Mode(IsSquadDeployedOrDeploying(frame, *squad)).shieldAmmoIcon;
   }
-  SetShown(_ammoTypeIcon, sprite != nullptr);
+  game::SetVisible(_ammoTypeIcon, sprite != nullptr);
   if (!sprite) return;
   _ammoTypeIcon->SetSprite(sprite);
   _ammoTypeIcon->SetAlpha(View->IsRetreating() && !View->IsSelected() ? 0.5f : 1);

@@ -1,4 +1,5 @@
-// How signals reach the allies: through the room of an online battle, or straight back to the sender in a local one.
+// The service that takes signals to the allies: through the room of an online battle, or straight back to the sender in
+// a local one.
 #pragma once
 
 #include <cstdint>

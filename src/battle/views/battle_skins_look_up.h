@@ -1,4 +1,4 @@
-// Which skin each player's cards wear in this battle.
+// The skins that each player's cards wear in this battle.
 #pragma once
 
 #include <cstdint>

@@ -4,6 +4,7 @@
 
 #include "battle/views/view_helpers.h"
 #include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/lockstep/frame.h"
 #include "simulation/buffs/buff_list.h"
 #include "simulation/combat/damageable.h"
@@ -67,7 +68,7 @@ void BuffDisplayComponent::Process(const Frame& frame, bool isVisible) {
 void BuffDisplayComponent::Show(const Effect& effect, bool isVisible) {
   if (const auto shown = std::ranges::find(_effects, effect.type, &VfxData::type); shown != _effects.end()) {
     shown->isCarried = true;
-    SetShown(shown->vfx, isVisible);
+    SetVisible(shown->vfx, isVisible);
   } else if (effect.type != EffectType::InsideCarrier) {  // which is neither good nor bad
     const auto original = _config->TryGetSettings(effect.type, effect.IsEffectPositive());
     if (const auto vfx = Spawn(original, GetTransform(), isVisible)) _effects.push_back({effect.type, vfx, true});

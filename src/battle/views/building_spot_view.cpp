@@ -5,6 +5,7 @@
 #include "battle/views/gameplay_object_view.h"
 #include "battle/views/pooled_entity_view_updater.h"
 #include "battle/views/view_helpers.h"
+#include "framework/scene/view_extensions.h"
 #include "simulation/buildings/building.h"
 
 namespace game::views {
@@ -53,11 +54,11 @@ void BuildingSpotView::UpdateVisuals(Session& /*game*/) {
   SetOffered(MayBuild());
   const auto* const site = TryGetConstructionPoint();
   const auto building = site ? Updater()->GetView<GameplayObjectView>(site->construction) : nullptr;
-  SetShown(_visualsCommon, !IsOccupied() || (building && !building->IsVisibleOnMap()));
+  SetVisible(_visualsCommon, !IsOccupied() || (building && !building->IsVisibleOnMap()));
 }
 
 void BuildingSpotView::SetOffered(bool isOffered) {
-  SetShown(_visualsPlayer, isOffered);
+  SetVisible(_visualsPlayer, isOffered);
   if (isOffered == _hasPin) return;
   const auto hud = battle::IBattleHud::Find();
   if (hud) isOffered ? hud->AddPin(*this) : hud->RemovePin(*this);

@@ -8,6 +8,7 @@
 #include "battle/views/game_appearance.h"
 #include "battle/views/view_helpers.h"
 #include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/animation/animator.h"
 #include "platform/audio/sound.h"
 #include "platform/scene/template.h"
@@ -186,7 +187,7 @@ void CapturePointView::OnStatusChanged(const EventOnCapturePointStatusChanged& e
     isOurs ? _capturingSoundEmitter->Play() : _capturingSoundEmitter->Stop();
   }
   if (event.newState != CaptureState::Captured) return;
-  SetShown(this, true);
+  SetVisible(this, true);
   Pulse().Forget();
   ++StatsOf(_isStrategyPoint).captured;
   Show(1, GetOwnerType());

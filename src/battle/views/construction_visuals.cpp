@@ -5,6 +5,7 @@
 #include "battle/views/team_materials.h"
 #include "battle/views/view_helpers.h"
 #include "framework/scene/scene_extensions.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/animation/animator.h"
 #include "platform/world/particle_system.h"
 
@@ -25,10 +26,10 @@ void ScaffoldingPoolObject::OnWake() {
   if (_particles) _vfx = _particles->GetComponentsInChildren<ParticleSystem>();
 }
 
-void ScaffoldingPoolObject::Activate() { SetShown(this, true); }
+void ScaffoldingPoolObject::Activate() { SetVisible(this, true); }
 
 void ScaffoldingPoolObject::Deactivate() {
-  SetShown(this, false);
+  SetVisible(this, false);
   _animator->ResetTrigger(kBuild);
 }
 
@@ -77,12 +78,12 @@ void CommandCenterDestructionPlayer::ApplyCustomization(bool isOwnedByTeam, cons
 }
 
 CommandCenterDestructionPlayer& CommandCenterDestructionPlayer::WithRockets(bool withRockets) {
-  SetShown(_rocket, withRockets);
+  SetVisible(_rocket, withRockets);
   return *this;
 }
 
-void CommandCenterDestructionPlayer::Play() { SetShown(_destructionAppearance, true); }
+void CommandCenterDestructionPlayer::Play() { SetVisible(_destructionAppearance, true); }
 
-void CommandCenterDestructionPlayer::Stop() { SetShown(_destructionAppearance, false); }
+void CommandCenterDestructionPlayer::Stop() { SetVisible(_destructionAppearance, false); }
 
 }  // namespace game::views

@@ -1,4 +1,4 @@
-// How the two modes of a squad that deploys look on its plate and on the HUD's switch.
+// Looks of the two modes of a squad that deploys, on its plate and on the HUD's switch.
 #pragma once
 
 #include <string>

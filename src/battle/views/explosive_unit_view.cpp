@@ -6,6 +6,7 @@
 #include "battle/views/fog_of_war.h"
 #include "battle/views/game_appearance.h"
 #include "battle/views/view_helpers.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/audio/sound.h"
 #include "platform/world/mesh_renderer.h"
 #include "simulation/squads/unit.h"
@@ -37,12 +38,12 @@ void MineView::OnEntityRefInstantiated(Session& game) {
     const auto size = _radiusScale * ToFloat(data->radius);
     _radius->Properties.Set(properties::kBaseColor, _radiusColor);
     _radius->GetTransform()->SetLocalScale({size, 1, size});
-    SetShown(_radius, true);
+    SetVisible(_radius, true);
   }
-  SetShown(this, IsVisibleOnMap());
+  SetVisible(this, IsVisibleOnMap());
 }
 
-void MineView::OnBattleStateTick(Session& /*game*/, const Frame& /*frame*/) { SetShown(this, IsVisibleOnMap()); }
+void MineView::OnBattleStateTick(Session& /*game*/, const Frame& /*frame*/) { SetVisible(this, IsVisibleOnMap()); }
 
 bool MineView::IsVisibleOnMap() const {
   const auto* const unit = Read<Unit>();
@@ -57,7 +58,7 @@ bool MineView::IsAlive() const {
 void MineView::OnSelfExploded(const EventSelfExploded& event) { ShowSelfExplosion(Game()->VerifiedFrame(), event); }
 
 void MineView::ShowDeath() {
-  SetShown(_radius, false);
+  SetVisible(_radius, false);
   if (!IsOwnedByTeam() && !FoWController::IsRevealed(GetTransform()->Position())) return;
   if (_deathVfx) effects::VFXContainer::SpawnEffect(*_deathVfx, {}, GetTransform()->Position(), {});
   if (!_deathSfx.empty()) Sound::PlayOneShot(_deathSfx, GetTransform()->Position());

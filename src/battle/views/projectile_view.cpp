@@ -2,6 +2,7 @@
 
 #include "battle/views/fog_of_war.h"
 #include "battle/views/view_helpers.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/audio/sound.h"
 #include "platform/world/line_renderer.h"
 #include "services/app/taptic_manager.h"
@@ -54,15 +55,15 @@ void ArtilleryProjectileView::Visit(Fields& fields) {
 }
 
 void ArtilleryProjectileView::SetDisarmed(bool isDisarmed) {
-  SetShown(_standartView, !isDisarmed);
-  SetShown(_disarmedView, isDisarmed);
+  SetVisible(_standartView, !isDisarmed);
+  SetVisible(_disarmedView, isDisarmed);
 }
 
 void ArtilleryProjectileView::OnEntityRefInstantiated(Session& game) {
   ProjectileView::OnEntityRefInstantiated(game);
   _isRevealed = false;
-  SetShown(_standartView, false);
-  SetShown(_disarmedView, false);
+  SetVisible(_standartView, false);
+  SetVisible(_disarmedView, false);
   const auto* const projectile = Read<Projectile>();
   const auto* const shooter = projectile ? game.VerifiedFrame().Get<PlayerComponent>(projectile->unit) : nullptr;
   if (shooter && IsOwnTeam(battle::GetOwnerType(game, shooter->value))) Reveal();

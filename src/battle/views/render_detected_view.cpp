@@ -2,6 +2,7 @@
 
 #include "battle/views/gameplay_object_view.h"
 #include "battle/views/view_helpers.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/world/collider.h"
 #include "platform/world/object_renderer.h"
 
@@ -46,7 +47,7 @@ void RenderDetectedView::UpdateRenderList() {
 void RenderDetectedView::UpdateVisibility(bool isVisible, bool force) {
   if (isVisible == _isVisible && !force) return;
   _isVisible = isVisible;
-  SetShown(_fowObject, !isVisible);
+  SetVisible(_fowObject, !isVisible);
   for (const auto& renderer : _renderersList)
     if (renderer) renderer->SetEnabled(isVisible);
   for (const auto& collider : _colliders)

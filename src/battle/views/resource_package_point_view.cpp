@@ -4,6 +4,7 @@
 #include "battle/views/capture_point_view.h"
 #include "battle/views/game_appearance.h"
 #include "battle/views/view_helpers.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/audio/sound.h"
 #include "platform/lockstep/physics/physics_system.h"
 
@@ -68,8 +69,8 @@ void ResourcePackagePointView::UpdateState() {
 void ResourcePackagePointView::ShowState(PackageState state) {
   if (std::exchange(_stateCache, state) == state) return;
   const auto isCollected = state == PackageState::Collected;
-  SetShown(_available, !isCollected);
-  SetShown(_collected, isCollected);
+  SetVisible(_available, !isCollected);
+  SetVisible(_collected, isCollected);
   if (!isCollected) return;
   Despawn(_progressBar);
   if (const auto hud = battle::IBattleHud::Find()) hud->OnCollected(*this);

@@ -1,6 +1,7 @@
 #include "battle/views/select_view.h"
 
 #include "battle/views/view_helpers.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/world/object_renderer.h"
 #include "services/audio/entity_audio.h"
@@ -95,7 +96,7 @@ void SelectView::Deselect() {
   if (std::exchange(_isShownForAWhile, false)) SetSelectionVisibility(false);
 }
 
-void SelectView::SetSelectionVisibility(bool isVisible) { SetShown(_currentSelectionArea, isVisible); }
+void SelectView::SetSelectionVisibility(bool isVisible) { SetVisible(_currentSelectionArea, isVisible); }
 
 void SelectView::ShowSelection() {
   _isShownForAWhile = true;

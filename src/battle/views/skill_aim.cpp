@@ -1,6 +1,7 @@
 #include "battle/views/skill_aim.h"
 
 #include "battle/views/view_helpers.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/world/object_renderer.h"
 
 namespace game::views {
@@ -13,7 +14,7 @@ void SkillAim::SetColor(const Color& color) {
 
 bool SkillAim::TrySetActive(bool value) {
   const auto isChange = GetGameObject()->IsActive() != value;
-  SetShown(this, value);
+  SetVisible(this, value);
   return isChange;
 }
 

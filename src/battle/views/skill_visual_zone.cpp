@@ -2,6 +2,7 @@
 
 #include "battle/views/battle_entity_view.h"
 #include "battle/views/view_helpers.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/world/camera.h"
 #include "platform/world/ground_mark.h"
 #include "platform/world/particle_system.h"
@@ -106,11 +107,11 @@ void BlackMarkSkillVisualZone::Visit(Fields& fields) {
 
 void BlackMarkSkillVisualZone::Show(const SkillInput& input, const SkillData& data, OwnerType ownerType) {
   AttackSkillVisualZone::Show(input, data, ownerType);
-  SetShown(_effect, true);
+  SetVisible(_effect, true);
 }
 
 void BlackMarkSkillVisualZone::Hide() {
-  SetShown(_effect, false);
+  SetVisible(_effect, false);
   AttackSkillVisualZone::Hide();
 }
 

@@ -5,6 +5,7 @@
 #include "battle/views/skin_applier.h"
 #include "battle/views/view_helpers.h"
 #include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/assets/assets.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/world/mesh_renderer.h"
@@ -129,7 +130,7 @@ void SkinEffectsApplierComponent::OnWake() {
     models->VisibilityChanged.Subscribe(this, &Self::SetActiveSpawnedEffects);
   }
   for (const auto& entry : _skinsWithEffects)
-    for (const auto& effect : entry.effects) SetShown(effect, false);
+    for (const auto& effect : entry.effects) SetVisible(effect, false);
 }
 
 void SkinEffectsApplierComponent::ApplySkinEffect(const std::string& skinId) {
@@ -145,7 +146,7 @@ void SkinEffectsApplierComponent::ApplySkinEffect(const std::string& skinId) {
     _spawnedEffects.push_back(effect);
   }
   if (entry->PoolEffects.empty())
-    for (const auto& effect : entry->effects) SetShown(effect, true);
+    for (const auto& effect : entry->effects) SetVisible(effect, true);
 }
 
 void SkinEffectsApplierComponent::RemoveSkinEffect() {
@@ -153,11 +154,11 @@ void SkinEffectsApplierComponent::RemoveSkinEffect() {
   for (auto& effect : _spawnedEffects) Despawn(effect);
   _spawnedEffects.clear();
   if (_currentSkinEffects)
-    for (const auto& effect : _currentSkinEffects->effects) SetShown(effect, false);
+    for (const auto& effect : _currentSkinEffects->effects) SetVisible(effect, false);
 }
 
 void SkinEffectsApplierComponent::SetActiveSpawnedEffects(bool value) {
-  for (const auto& effect : _spawnedEffects) SetShown(effect, value);
+  for (const auto& effect : _spawnedEffects) SetVisible(effect, value);
 }
 
 }  // namespace game::views

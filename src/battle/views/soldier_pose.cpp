@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "battle/views/view_helpers.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/core/random.h"
 #include "platform/world/mesh_renderer.h"
 #include "platform/world/model.h"
@@ -84,7 +85,7 @@ void SoldierPose::OnEnable() {
 void SoldierPose::OnLateFrame() {
   const auto isDead = _animator->GetBool(Ids::kDead);
   const auto isHanging = !isDead && _animator->GetBool(Ids::kParachuting);
-  if (std::exchange(_isHanging, isHanging) != isHanging) SetShown(_parachute, isHanging);
+  if (std::exchange(_isHanging, isHanging) != isHanging) SetVisible(_parachute, isHanging);
   if (_renderer->IsEnabled()) Show(isDead ? DyingStance() : LivingStance());
 }
 

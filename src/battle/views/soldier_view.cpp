@@ -7,6 +7,7 @@
 #include "framework/locators/find_service.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/scene_extensions.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/core/random.h"
 #include "platform/world/collider.h"
 #include "services/audio/entity_audio.h"
@@ -145,8 +146,8 @@ void SoldierView::UpdateVisual() {
 
 void SoldierView::ShowHammer(bool isShown) {
   if (!_weaponSceneObject || !Parts().hammer) return;
-  SetShown(Parts().hammer, isShown);
-  SetShown(_weaponSceneObject, !isShown);
+  SetVisible(Parts().hammer, isShown);
+  SetVisible(_weaponSceneObject, !isShown);
 }
 
 void SoldierView::TrySetParachuting(Animator& animator) const {

@@ -13,6 +13,7 @@
 #include "battle/views/unit_view.h"
 #include "battle/views/view_helpers.h"
 #include "framework/locators/find_service.h"
+#include "framework/scene/view_extensions.h"
 #include "simulation/covers/cover.h"
 #include "simulation/covers/unit_deployment.h"
 #include "simulation/economy/capture_point.h"
@@ -99,7 +100,7 @@ void SquadView::OnEntityRefDestroyed(Session& /*game*/) {
 void SquadView::OnBattleStateTick(Session& /*game*/, const Frame& /*frame*/) {
   Refresh();
   if (!_buffMarkers) return;
-  SetShown(_buffMarkers, IsVisibleOnMap());
+  SetVisible(_buffMarkers, IsVisibleOnMap());
   _buffMarkers->UpdateWith(*this);
 }
 

@@ -5,6 +5,7 @@
 #include "battle/views/vehicle_view.h"
 #include "battle/views/view_helpers.h"
 #include "framework/locators/global_services.h"
+#include "framework/scene/view_extensions.h"
 #include "framework/services/platform_utils.h"
 #include "platform/animation/animator.h"
 #include "simulation/covers/unit_deployment.h"
@@ -122,7 +123,7 @@ void VehiclePose::OnLateFrame() {
   model->SetLocalPosition(kVectorUp * (0.5f * hop - 0.15f * wreck - _deployedDrop * _deployment));
   if (_barrel) _barrel->SetLocalPosition(_barrelRest - _barrel->LocalRotation() * kVectorForward * (kick * _recoil));
   if (_deployed) {
-    SetShown(_deployed, _deployment > 0);
+    SetVisible(_deployed, _deployment > 0);
     _deployed->SetLocalScale({1, _deployment, 1});
   }
   if (_turret && wreck != _wreck) {

@@ -9,6 +9,7 @@
 #include "battle/views/skill_aim.h"
 #include "battle/views/view_helpers.h"
 #include "framework/locators/find_service.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "platform/scene/template.h"
 #include "platform/ui/pointer.h"
@@ -101,8 +102,8 @@ bool TargetedRecruitmentVisualZone::IsBlocked(const lockstep::Session& game) con
 
 void TargetedRecruitmentVisualZone::SetAvailability(bool isAvailable) {
   const auto needsButton = _isTargeting && !MousePosition();
-  SetShown(_confirmButton, needsButton && isAvailable);
-  SetShown(_unavailableConfirmButton, needsButton && !isAvailable);
+  SetVisible(_confirmButton, needsButton && isAvailable);
+  SetVisible(_unavailableConfirmButton, needsButton && !isAvailable);
 }
 
 void TargetedRecruitmentVisualZone::ConfirmTarget() {

@@ -2,6 +2,7 @@
 
 #include "battle/effects/tread_marks.h"
 #include "battle/views/view_helpers.h"
+#include "framework/scene/view_extensions.h"
 #include "framework/utils/numbers.h"
 #include "platform/scene/template.h"
 #include "platform/world/mesh_renderer.h"
@@ -35,7 +36,7 @@ void Chassis::CreateTreadMarks() {
 }
 
 void Chassis::ShowTreadMarks(bool isShown) {
-  for (const auto& marks : _treadMarks) SetShown(marks, isShown);
+  for (const auto& marks : _treadMarks) SetVisible(marks, isShown);
 }
 
 void Chassis::ClearTreadMarks() {

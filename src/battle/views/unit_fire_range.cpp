@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "battle/views/view_helpers.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/lockstep/frame.h"
 #include "platform/world/line_renderer.h"
 #include "simulation/buffs/buff_data.h"
@@ -69,7 +70,7 @@ void UnitFireRange::UpdateSettings(float radius, UnitRangeType rangeType) {
 }
 
 void UnitFireRange::SetActive(bool value) {
-  if (!value) return SetShown(this, false);
+  if (!value) return SetVisible(this, false);
   if (_radiusRenderer && GetGameObject()->IsActive()) return;
   if (!_radiusRenderer) _radiusRenderer = Spawn(_radiusRendererProto, GetTransform());
   if (!_radiusRenderer) return;
@@ -77,7 +78,7 @@ void UnitFireRange::SetActive(bool value) {
     if (type == _rangeType) _radiusRenderer->SetMaterial(material);
   _radiusRenderer->SetRadius(_radius);
   _radiusRenderer->UpdateRenderer();
-  SetShown(this, true);
+  SetVisible(this, true);
 }
 
 float GetMainFireRange(const Frame& frame, EntityRef entity) {

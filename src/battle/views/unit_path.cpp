@@ -8,6 +8,7 @@
 #include "battle/views/unit_view.h"
 #include "battle/views/view_helpers.h"
 #include "framework/locators/find_service.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/scene/template.h"
 #include "platform/world/line_renderer.h"
 
@@ -68,11 +69,11 @@ void UnitPath::Show(State state, Ref<Transform> unit, const Vector3& end, Ref<Tr
   _end = end;
   _target = target;
   _time = 0;
-  SetShown(this, true);
+  SetVisible(this, true);
   Place();
 }
 
-void UnitPath::Free() { SetShown(this, false); }
+void UnitPath::Free() { SetVisible(this, false); }
 
 void UnitPath::OnFrame() {
   _time += GameTime::Delta();

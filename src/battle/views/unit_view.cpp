@@ -24,6 +24,7 @@
 #include "framework/locators/find_service.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/scene_extensions.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/world/collider.h"
 #include "platform/world/mesh_renderer.h"
 #include "services/audio/entity_audio.h"
@@ -166,7 +167,7 @@ void UnitView::ReadHiddenByCover(const Frame& frame) {
   const auto* const coverable = frame.Get<Coverable>(_squadRef);
   const auto* const cover = coverable && coverable->isInCover ? frame.Get<Cover>(coverable->cover) : nullptr;
   _isHiddenByCover = cover && cover->hideUnits;
-  SetShown(_tapCollider, !cover);
+  SetVisible(_tapCollider, !cover);
 }
 
 void UnitView::OnBattleStateTick(Session& /*game*/, const Frame& frame) {

@@ -6,6 +6,7 @@
 #include "battle/views/tank_animation.h"
 #include "battle/views/view_helpers.h"
 #include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/animation/animator.h"
 #include "platform/world/mesh_renderer.h"
 #include "platform/world/particle_system.h"
@@ -116,7 +117,7 @@ void VehicleView::UpdateVisual() {
   if (parts.fire && IsDead() && IsDrawn()) parts.fire->CreateFires(true);
   for (const auto& part : parts.hideOnDeath) {
     if (!part) s_log.Error("Null reference in HideOnDeath list. Need to fix");
-    SetShown(part, !IsDead());
+    SetVisible(part, !IsDead());
   }
   if (IsDead()) return;
   parts.tracks.Clear();

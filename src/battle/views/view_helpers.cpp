@@ -19,8 +19,4 @@ std::string HealthText(lockstep::FP health, lockstep::FP maxHealth) {
   return FormatForPlayer("{0:F2}/{1:F2}", ToFloat(health), ToFloat(maxHealth));
 }
 
-void SetShown(Ref<SceneObject> object, bool isShown) {
-  if (object && object->GetGameObject()->IsActive() != isShown) object->GetGameObject()->SetActive(isShown);
-}
-
 }  // namespace game::views

@@ -1,4 +1,4 @@
-// Small things that many views do.
+// Helpers of views.
 #pragma once
 
 #include <string>
@@ -29,9 +29,6 @@ bool IsInBattleState(const lockstep::Frame& frame);
 // Divides in fixed point, so that every device shows the same number. It is 0 when the divisor is.
 inline float Ratio(lockstep::FP value, lockstep::FP whole) { return whole == 0 ? 0 : ToFloat(value / whole); }
 std::string HealthText(lockstep::FP health, lockstep::FP maxHealth);  // "75.00/100.00"
-
-// Does nothing for a null object.
-void SetShown(Ref<SceneObject> object, bool isShown);
 
 // An instance from the battle's pool, at the parent's origin. Null without a template or a pool.
 template <class T>

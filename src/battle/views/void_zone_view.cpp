@@ -3,6 +3,7 @@
 #include "battle/effects/vfx.h"
 #include "battle/views/view_helpers.h"
 #include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/world/particle_system.h"
 #include "simulation/combat/void_zone.h"
 
@@ -39,7 +40,7 @@ void AoeIndicatorEffect::Play(const Frame& frame, EntityRef entity) {
   _isFadingOut = false;
   _aoeEffectRenderer->Properties.Set(properties::kFade, _fadeInDuration > 0 ? 0 : _targetAlpha);
   SetEnabled(true);
-  SetShown(this, true);
+  SetVisible(this, true);
 }
 
 void AoeIndicatorEffect::Configure(const Frame& frame, EntityRef entity) {
@@ -67,7 +68,7 @@ void AoeIndicatorEffect::OnFrame() {
   if (part < 1) return;
   if (_aoeEffect) _isFadingOut ? _aoeEffect->Stop() : _aoeEffect->Play();
   SetEnabled(false);
-  SetShown(this, !_isFadingOut);
+  SetVisible(this, !_isFadingOut);
 }
 
 void BaseVoidZoneView::Visit(Fields& fields) {
@@ -113,8 +114,8 @@ void OwnerDifferedVoidZoneView::Visit(Fields& fields) {
 void OwnerDifferedVoidZoneView::OnEntityRefInstantiated(Session& game) {
   BaseVoidZoneView::OnEntityRefInstantiated(game);
   const auto isAlly = IsOwnTeam(battle::GetOwnerType(game, ReadOwner()));
-  SetShown(_allyVfx, isAlly);
-  SetShown(_enemyVfx, !isAlly);
+  SetVisible(_allyVfx, isAlly);
+  SetVisible(_enemyVfx, !isAlly);
   _currentOwnerVfx = isAlly ? _allyVfx : _enemyVfx;
   _currentOwnerVfx->SetActive(true);
 }

@@ -55,14 +55,6 @@ void SetFill(Ref<Image> image, float amount) {
   if (std::abs(image->FillAmount() - amount) > kSmallestFillStep) image->SetFillAmount(amount);
 }
 
-Task<> ShowWhenLoaded(Ref<Image> image, Task<Ref<Sprite>> load, CancellationToken token) {
-  image->SetEnabled(false);
-  const auto sprite = co_await std::move(load);
-  if (!image || token.IsCancelled()) co_return;
-  image->SetSprite(sprite);
-  image->SetEnabled(sprite != nullptr);
-}
-
 void RegisterBattleWidgetClasses() {
   ComponentClasses::Register<UIBattlePriceView, UILongTap, UILongTapEffect, UILongTapInfo, UIFlipper>();
 }

@@ -6,12 +6,10 @@
 
 #include "battle/views/view_helpers.h"
 #include "platform/lockstep/session.h"
-#include "platform/tasks/task.h"
 
 namespace game {
 class Image;
-class Sprite;
-}  // namespace game
+}
 
 namespace game::simulation {
 struct PlayerState;
@@ -21,7 +19,6 @@ struct RuntimePlayer;
 namespace game::widgets {
 
 using views::RunningGame;
-using views::SetShown;
 
 // The running battle as the player at this device has it. Good until the next tick.
 struct LocalBattle {
@@ -54,9 +51,6 @@ std::string FormatPaddedMinutes(int seconds);  // 01:05
 
 // Leaves out steps too small to be seen, each of which would build the image's mesh anew.
 void SetFill(Ref<Image> image, float amount);
-
-// The image is empty until the sprite has come, and stays so when the token is cancelled first.
-Task<> ShowWhenLoaded(Ref<Image> image, Task<Ref<Sprite>> load, CancellationToken token = {});
 
 // Makes the components of this folder known to templates.
 void RegisterBattleWidgetClasses();

@@ -4,6 +4,7 @@
 #include "battle/views/building_view.h"
 #include "battle/widgets/battle_frame.h"
 #include "framework/locators/find_service.h"
+#include "framework/scene/view_extensions.h"
 #include "framework/ui/ui_element_id.h"
 #include "meta/needs/need_event_sender.h"
 #include "platform/localisation/localisation.h"
@@ -17,6 +18,7 @@
 #include "ui/effects/tweeners.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/hold_button.h"
+#include "ui/widgets/show_when_loaded.h"
 
 namespace game::widgets {
 namespace {
@@ -79,8 +81,7 @@ bool UILongTapInfo::Fill(LongTapInfoType type, const LongTapValue& value) {
 }
 
 void UILongTapInfo::FillSquad(int idHash) {
-  _iconLoad.Cancel();
-  _icon->SetEnabled(false);
+  ShowWhenLoaded(_icon, FromResult(Ref<Sprite>())).Forget();
   if (const auto* const look = VisualConfigProvider::SquadResourcesConfig().GetResource(idHash)) {
     SetTexts(look->nameLocKey, look->descLocKey);
   } else {
@@ -98,7 +99,7 @@ bool UILongTapInfo::FillSpecialization(int idHash) {
     idHash = building->BuildingData()->id.idHashcode;
   }
   auto& look = VisualConfigProvider::BuildingResourcesConfig().GetResource(idHash);
-  ShowWhenLoaded(_icon, look.LoadTypeIcon(), _iconLoad.Begin()).Forget();
+  ShowWhenLoaded(_icon, look.LoadTypeIcon()).Forget();
   SetTexts(look.nameLocKey, look.descLocKey);
   Report(UIElementId::LongTapSquadSpecialization);
   return true;
@@ -106,7 +107,7 @@ bool UILongTapInfo::FillSpecialization(int idHash) {
 
 void UILongTapInfo::FillSkill(const std::string& id) {
   auto& look = VisualConfigProvider::SkillResourcesConfig().GetSkillSettings(id);
-  ShowWhenLoaded(_icon, look.LoadIcon(), _iconLoad.Begin()).Forget();
+  ShowWhenLoaded(_icon, look.LoadIcon()).Forget();
   SetTexts(look.nameLoc, look.descLoc);
 }
 
@@ -143,12 +144,12 @@ void UILongTapEffect::Visit(Fields& fields) {
 
 void UILongTapEffect::Progress(float progress) {
   _progressSet = true;
-  SetShown(this, _lowerClamp <= progress && progress <= _higherClamp);
+  SetVisible(this, _lowerClamp <= progress && progress <= _higherClamp);
   _progress->SetFillAmount(progress);
 }
 
 void UILongTapEffect::OnLateFrame() {
-  if (!std::exchange(_progressSet, false)) SetShown(this, false);
+  if (!std::exchange(_progressSet, false)) SetVisible(this, false);
 }
 
 void UILongTap::Visit(Fields& fields) {

@@ -1,4 +1,5 @@
-// Holding an element of the HUD shows a panel about the thing that it stands for. A short tap keeps its own meaning.
+// Long taps, which show a panel about the thing that an element of the HUD stands for. A short tap keeps its own
+// meaning.
 #pragma once
 
 #include <functional>
@@ -51,7 +52,6 @@ class UILongTapInfo final : public Component {
   Ref<Label> _info;
   Ref<Label> _desk;
 
-  LatestLoad _iconLoad;
   LatestLoad _delayedHide;
   bool _isShown = false;
 };

@@ -167,7 +167,7 @@ TEST_F(ItemsJourney, EveryFamilyOfTooltipsStaysOnTheScreen) {
                       builder.Register<LimitedCards>(Lifetime::Singleton).AsImplementedInterfaces();
                     }});
     const auto statistics = std::make_shared<protomodel::match::MatchUnitStatistics>();
-    statistics->statistics[PlayerMatchStatisticsType::Efficiency].Set().value = 0.29;
+    statistics->statistics[PlayerMatchStatisticsType::Efficiency].Set().value = 0.456;
     statistics->statistics[PlayerMatchStatisticsType::DamageMade].Set().value = 1240.9;
     SkillTooltipValues skill;
     skill.SetupActiveSkill("skill_recon", 0,
@@ -212,7 +212,7 @@ TEST_F(ItemsJourney, EveryFamilyOfTooltipsStaysOnTheScreen) {
          {"Range", "+1.9 m"}},
         {"StatisticsTooltip",
          Opener<CardStatisticsTooltip>(CardStatisticsTooltipValues{statistics, true}),
-         {" 29%", " 1240", " 0"}},
+         {" 45%", " 1240", " 0"}},
         {"CardTooltip",
          Opener<CardTooltip>(CardTooltipValues{"usa_tank", 1, 1, 0, 5, true, true}),
          {"95.0", "10.9", "To the draw"}},
@@ -260,7 +260,8 @@ TEST_F(ItemsJourney, TheLatestTooltipWins) {
   const auto armor = Finish(UnitStatsUtils::GetBaseParameters("usa_pillbox")).Armor;
   TextsOfTooltip("CardTooltip");
   EXPECT_GT(armor, 0);
-  EXPECT_THAT(Texts("CardTooltip/Armor"), ElementsAre(Format("{0:F1}", armor)));
+  EXPECT_THAT(Texts("CardTooltip/Armor"), ElementsAre("Armour", Format("{0:F1}", armor)));
+  EXPECT_FALSE(Find("CardTooltip/Speed")) << "a pillbox has none";
 
   for (const auto& [text, isWrapped] : {std::pair("A line that is too long for its tooltip", true), {"Short", false}}) {
     TooltipExtensions::ShowOneLineFlexibleTooltip({text}, middle);

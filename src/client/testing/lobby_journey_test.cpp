@@ -8,6 +8,7 @@
 #include "client/testing/balance.h"
 #include "client/testing/journey.h"
 #include "client/testing/number_from.h"
+#include "client/testing/partner.h"
 #include "client/testing/rewards.h"
 #include "client/testing/seen_objects.h"
 #include "client/testing/visited.h"
@@ -414,7 +415,7 @@ TEST_P(LobbyJourney, ParcelsArePaidOnce) {
   EXPECT_EQ(Coins(), coins + 140);
 }
 
-// Another screen may come between, and the next menu has it.
+// A friend may accept an invitation to a team while the gift is on its way.
 TEST_P(LobbyJourney, AGiftIsSeenWhateverComesBetween) {
   StartWithPopups("veteran", {"MailRewards"});
   ExpectQuietMenu();
@@ -422,10 +423,17 @@ TEST_P(LobbyJourney, AGiftIsSeenWhateverComesBetween) {
   StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::MarkMailAsRead);
   SendGift("gift");
   Until([&] { return StandIn().HasMetTrouble(); }, "the call");
-  GlobalServices::Get<IStateSwitcher>()->GoToState(
-      GoTo<IShopState>(GlobalServices::Get<Resolver>(), ShopStatePayload()));
-  Wait(1s);
+  const Partner partner(Settings());
+  const std::string self = MetaServer::Profile()->Id();
+  StandIn().EditProfile(partner.Id,
+                        [](Profile& profile) { profile.info->simVersion = MetaServer::Profile()->SimVersion(); });
+  MetaServer::SendTeamInvite(partner.Id, {}).Forget();
+  Until([&] { return partner.Ask(calls::ApplyTeamInvite, self, self, {})->lobby.Hold() != nullptr; }, "the team");
+  Expect("TeamHubUIWindows");
   StandIn().SetTrouble(Backend::Trouble::None);
+  Wait(1s);
+  EXPECT_EQ(CountedReveals::s_count, shown);
+  ReturnToMenu(*this);
   CountedReveals::Expect(*this, shown + 1);
 
   // A refused one brings its letter together with its goods.
@@ -441,6 +449,17 @@ TEST_P(LobbyJourney, AGiftIsSeenWhateverComesBetween) {
   Restart();
   ExpectQuietMenu();
   EXPECT_EQ(CountedReveals::s_count, shown + 2);
+}
+
+TEST_P(LobbyJourney, ThePlaceInASprintIsSeenUntilItsRewardIsTaken) {
+  StartWithPopups("returning", {"feature_Leaderboards_EventEnd"});
+  Expect("LeaderboardFinishedWindow");
+  Restart();
+  const int shown = CountedReveals::s_count;
+  Click("ClaimRewardButton");
+  CountedReveals::Expect(*this, shown + 1);
+  Restart();
+  ExpectQuietMenu();
 }
 
 TEST_P(LobbyJourney, AParcelThatCannotBeClaimedDoesNotHoldThePlayer) {
@@ -531,6 +550,14 @@ TEST_P(LobbyJourney, APopupWaitsUntilThePlayerIsBackInTheMenu) {
   EXPECT_EQ(CountedReveals::s_count, shown);
   Close();
   CountedReveals::Expect(*this, shown + 1);
+
+  if (GetParam()) return;  // Phones have their own way out of the game.
+  Close();
+  Expect("ConfirmPopupUIWindow", "Leave the game?");
+  SendGift("another");
+  Wait(3s);
+  ClickText("Stay");
+  CountedReveals::Expect(*this, shown + 2);
 }
 
 TEST_P(LobbyJourney, WhoDislikesTheGameIsLedToSupportAndNotAskedAgain) {

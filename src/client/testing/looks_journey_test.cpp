@@ -91,7 +91,10 @@ TEST_F(LooksJourney, EveryCardGeneralSkillMapLeagueAndBuildingHasItsLook) {
       ExpectTexts({Looks::TierResourcesConfig().GetTierSettings(card->combatParameters.OrEmpty().tier).nameLoc});
       for (const auto tag : TagsByPriority(static_cast<simulation::EntityTag>(card->visibleTags)))
         ExpectTexts({Looks::TagResourcesConfig().GetResource(tag).nameLocKey});
-      EXPECT_GT(Finish(UnitStatsUtils::GetBaseParameters(id)).Health, 0);
+      const auto figures = Finish(UnitStatsUtils::GetBaseParameters(id));
+      EXPECT_GT(figures.Health, 0);
+      for (const auto type : look.UnitInfoVisibleMasteryParameters)
+        EXPECT_NE(UnitStatsUtils::GetValue(figures, type), 0) << ToString(type) << " has an empty row";
     });
 
   for (const auto& [id, general] : _config->generalCards)
@@ -141,9 +144,13 @@ TEST_F(LooksJourney, EveryCardGeneralSkillMapLeagueAndBuildingHasItsLook) {
   }
 }
 
-// German words are longer than English ones.
-TEST_F(Journey, EveryScreenHasRoomForGerman) {
-  Start({.player = "veteran", .language = "German", .checksScreens = false});
+class GermanJourney : public Journey, public ::testing::WithParamInterface<bool> {};
+
+INSTANTIATE_TEST_SUITE_P(, GermanJourney, ::testing::Bool(), [](auto run) { return run.param ? "Phone" : "Desktop"; });
+
+// German words are longer than English ones, and a phone's letters are larger.
+TEST_P(GermanJourney, EveryScreenHasRoomForItsWords) {
+  Start({.player = "veteran", .isPhone = GetParam(), .language = "German", .checksScreens = false});
   std::set<std::string> visited;
   const auto goToNext = [&] {  // Popups that have been seen are no longer among the screens.
     for (const auto& [name, instruction] :
@@ -166,6 +173,7 @@ TEST_F(Journey, EveryScreenHasRoomForGerman) {
       Wait(1s);
     } while (TopWindow() != "MetaMainUIWindow");
   }
+  CheckScreen();  // of the menu, whose rewards have been seen by now
 }
 
 TEST_F(LooksJourney, TheTermsPassTheScreenCheck) {

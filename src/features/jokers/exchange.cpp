@@ -8,6 +8,7 @@
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
+#include "framework/state_machine/state_runner.h"
 #include "framework/storage/player_prefs_wrap.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
@@ -278,8 +279,8 @@ Task<> JokersExchangeViewController::Exchange() {
     }
   } else {
     if (token.IsCancelled()) co_return;
-    co_await RunChild(GoTo<SomethingWentWrongController>(
-        Services, SomethingWentWrongPayload(SomethingWentWrongSeverity::JokerExchangeFailed)));
+    co_await RunSomethingWentWrong(Services->Resolve<IStateRunner>(),
+                                   SomethingWentWrongPayload(SomethingWentWrongSeverity::JokerExchangeFailed));
     if (HasJokers()) co_return;  // Otherwise they were spent on another device.
   }
   if (token.IsCancelled()) co_return;

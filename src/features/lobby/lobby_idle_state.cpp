@@ -189,9 +189,10 @@ Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr, Cancella
   co_await WaitUntil(&AreWindowsAtRest, token);
   _window->RepeatMissedClick();
   const auto isUndecided = [this] { return _stateResult.Status() == TaskStatus::Pending; };
-  co_await WaitUntil([&, isMenuAtRest = MenuAtRest()]() mutable { return !isUndecided() || isMenuAtRest(); }, token);
+  co_await WaitUntil(
+      [&, isMenuAtRest = MenuAtRest()]() mutable { return !isUndecided() || (isMenuAtRest() && !HasPopup()); }, token);
   // Asking uses up a popup's turn, so it isn't done once the player has chosen something.
-  if (isUndecided() && !HasPopup() && TutorialAllowsPopups())
+  if (isUndecided() && TutorialAllowsPopups())
     if (auto popup = _featureControl->TryGetStateToRun()) Leave(std::move(popup));
   co_return co_await WithCancellation(_stateResult.Task(), token);
 }

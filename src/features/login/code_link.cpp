@@ -260,7 +260,7 @@ void RegisterCodeLink(ContainerBuilder& builder) {
   RegisterScreen<SuggestToPlayMobileState, SuggestInstallMobileView, ISuggestInstallMobileView>(builder);
 }
 
-Task<> AskForOldAccount(Resolver& services) {
+Task<> AskForOldAccount(Resolver& services, CancellationToken token) {
   if (!IsNewAccountOfDesktop(services)) co_return;
   const auto resolver = SharedOf(&services);
   co_await UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(true);
@@ -270,7 +270,7 @@ Task<> AskForOldAccount(Resolver& services) {
                                    {}, end.Token());
   const auto machine = ControllersTreeBootstrap::Create<StateMachinePayload, InstructionPtr>(
       resolver->Resolve<StateMachineController>(), New<CustomControllerSettings>(resolver));
-  co_await RunToDispose(machine, StateMachinePayload(GoTo<FirstTimeStandaloneAuthState>(resolver)), {});
+  co_await RunToDispose(machine, StateMachinePayload(GoTo<FirstTimeStandaloneAuthState>(resolver)), token);
   end.Cancel();
   co_await popups;
   co_await UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(true);

@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "platform/core/cancellation.h"
 #include "platform/tasks/task.h"
 
 namespace game {
@@ -15,7 +16,7 @@ namespace game::login {
 void RegisterCodeLink(ContainerBuilder& builder);
 
 // A step of start-up: on the desktop a new player is asked whether he has an account already.
-Task<> AskForOldAccount(Resolver& services);
+Task<> AskForOldAccount(Resolver& services, CancellationToken token);
 
 // Offers are chosen for the platform in the player's profile, and his account may come from another one.
 void TellProfileOfPlatform(Resolver& services);

@@ -121,7 +121,7 @@ class NewUnitInfo final : public Component {
   }
 
  private:
-  UnitFigures<TextView> _figures;
+  UnitFigures _figures;
   Ref<TextView> _supplyCost;
   Ref<TextView> _teamPointsCost;
 };

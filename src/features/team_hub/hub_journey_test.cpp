@@ -213,11 +213,15 @@ TEST_F(HubJourney, WhatIfIsFoughtByTheRulesThatItLists) {
   Click("BattleButton");
   Click("RulesButton");
   Hover("RulesPopup/Close");
-  EXPECT_EQ(Texts("WhatIfRules/ScrollRect").size(), 3u);
+  const std::vector<std::string> rules{"Supply income: +100%", "Time between recruitments: -50%",
+                                       "Speed of capturing points: +50%"};
+  EXPECT_EQ(Texts("WhatIfRules/ScrollRect"), rules);
   Picture("Rules");
   Close();
   Click("WhatIf/Available");
   Hover("StartBattleButton");
+  EXPECT_EQ(Texts("WhatIfRules/ScrollRect"), rules);
+  Picture("WhatIfHub");
   EXPECT_FALSE(Find("MapSelectionButton"));
   Click("StartBattleButton");
   ExpectBattle(battle::BattleMode::WhatIf, "WhatIf");

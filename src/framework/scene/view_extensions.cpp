@@ -1,6 +1,5 @@
 #include "framework/scene/view_extensions.h"
 
-#include "framework/scene/scene_extensions.h"
 #include "platform/ui/label.h"
 
 namespace game {
@@ -8,7 +7,7 @@ namespace game {
 void SetText(Ref<Label> label, std::int64_t value) { label->SetText(std::to_string(value)); }
 
 void SetVisible(Ref<SceneObject> object, bool isVisible) {
-  if (object) SetActiveFast(object, isVisible);
+  if (object && object->GetGameObject()->IsActive() != isVisible) object->GetGameObject()->SetActive(isVisible);
 }
 
 }  // namespace game

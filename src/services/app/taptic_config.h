@@ -1,4 +1,4 @@
-// How the device vibrates.
+// Patterns of the device's vibration.
 #pragma once
 
 #include <vector>

@@ -1,4 +1,4 @@
-// Which music plays where.
+// The configuration of the music, which says what plays where.
 #pragma once
 
 #include <functional>

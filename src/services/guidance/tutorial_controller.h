@@ -1,4 +1,4 @@
-// Where the player stands in the step tutorial. It also answers for both tutorials whether one is completed.
+// The player's progress in the step tutorial. It also answers for both tutorials whether one is completed.
 #pragma once
 
 #include <chrono>

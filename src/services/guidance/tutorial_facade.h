@@ -1,4 +1,4 @@
-// The one way in to the tutorial that is driven by graphs: chapter battles, soft tutorials and the lobby's tutorials.
+// The facade of the tutorial that is driven by graphs: chapter battles, soft tutorials and the lobby's tutorials.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// Which chapters, soft tutorials, missions and lobby tutorials there are.
+// The list of chapters, soft tutorials, missions and lobby tutorials.
 #pragma once
 
 #include <string>

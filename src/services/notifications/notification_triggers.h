@@ -1,4 +1,4 @@
-// When the things that notifications announce become available.
+// The times at which the things that notifications announce become available.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// The one place through which scenes are loaded, unloaded and made active:
+// The loader of scenes, through which all are loaded, unloaded and made active:
 //
 //   co_await SceneLoader::Instance().LoadScene("Coastlane", 0.2f, 0.8f).SetActiveScene("Coastlane").Execute();
 #pragma once

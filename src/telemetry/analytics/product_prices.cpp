@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <string_view>
 
-#include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
@@ -32,10 +31,10 @@ ProductPrice ConfiguredProductPrices::GetConfigProductPrice(const std::string& p
 }
 
 void ProductPriceParameterProvider::Register() {
-  _parameters = Localisation::AddParameters([](std::string_view name) -> std::optional<std::string> {
+  _parameters = Localisation::AddParameters([this](std::string_view name) -> std::optional<std::string> {
     constexpr std::string_view kPrefix = "product_id:";
     if (name.find(kPrefix) == std::string_view::npos) return std::nullopt;
-    return GlobalServices::Get<IProductPrices>()->GetConfigProductPrice(std::string(name.substr(kPrefix.size()))).text;
+    return _prices->GetConfigProductPrice(std::string(name.substr(kPrefix.size()))).text;
   });
 }
 

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <memory>
 #include <string>
+#include <utility>
 
 #include "platform/core/object.h"
 #include "platform/core/subscription.h"
@@ -31,11 +33,12 @@ class ConfiguredProductPrices final : public Implements<IProductPrices> {
 // Lets a translation show a product's price as "{product_id:ID}".
 class ProductPriceParameterProvider final : public Object {
  public:
-  ProductPriceParameterProvider() = default;
+  explicit ProductPriceParameterProvider(std::shared_ptr<IProductPrices> prices) : _prices(std::move(prices)) {}
 
   void Register();
 
  private:
+  const std::shared_ptr<IProductPrices> _prices;
   Subscription _parameters;
 };
 

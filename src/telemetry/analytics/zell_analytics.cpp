@@ -30,10 +30,12 @@ std::weak_ptr<ZellAnalytics> s_instance;
 
 ZellAnalytics::ZellAnalytics(std::vector<std::shared_ptr<AnalyticsProvider>> providers,
                              std::shared_ptr<IFirstRunChecker> firstRunChecker,
-                             std::shared_ptr<IMessageQueuePublisher> publisher)
+                             std::shared_ptr<IMessageQueuePublisher> publisher,
+                             std::shared_ptr<AttributionData> attribution)
     : _providers(std::move(providers)),
       _firstRunChecker(std::move(firstRunChecker)),
       _publisher(std::move(publisher)),
+      _attribution(std::move(attribution)),
       _metaEventsBridge(New<MetaEventsToAnalyticsBridge>()) {}
 
 void ZellAnalytics::SetupSingleton() { s_instance = SharedOf(this); }
@@ -48,8 +50,8 @@ Task<> ZellAnalytics::InitializeAndSendLoginEvent(Fill describeLaunch) {
   for (auto& event : std::exchange(_stash, {})) Send(std::move(event));
 
   if (_firstRunChecker->IsFirstRun()) {
-    SendEvent("launchFirstTime", [](AnalyticsProperties& properties) {
-      properties.Add("deepLink", GlobalServices::Get<AttributionData>()->ReceivedDeepLinkId);
+    SendEvent("launchFirstTime", [this](AnalyticsProperties& properties) {
+      properties.Add("deepLink", _attribution->ReceivedDeepLinkId);
     });
   }
   SendEvent("launchAnyTime", describeLaunch);

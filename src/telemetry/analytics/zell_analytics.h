@@ -1,4 +1,4 @@
-// The one door for product events. Screens and services call its static senders:
+// The facade of product events. Screens and services call its static senders:
 //
 //   ZellAnalytics::ShowWindow("dailyQuests", "", "uiWindow");
 //
@@ -41,6 +41,7 @@ enum class TutorialId : std::int32_t;
 }  // namespace simulation
 
 class AnalyticsProvider;
+class AttributionData;
 class ContainerBuilder;
 class IFirstRunChecker;
 class IMessageQueuePublisher;
@@ -128,7 +129,8 @@ class ZellAnalytics final : public Implements<IDisposable> {
   using Pairs = std::vector<std::pair<std::string, std::string>>;
 
   ZellAnalytics(std::vector<std::shared_ptr<AnalyticsProvider>> providers,
-                std::shared_ptr<IFirstRunChecker> firstRunChecker, std::shared_ptr<IMessageQueuePublisher> publisher);
+                std::shared_ptr<IFirstRunChecker> firstRunChecker, std::shared_ptr<IMessageQueuePublisher> publisher,
+                std::shared_ptr<AttributionData> attribution);
 
   void SetupSingleton();
   // Waits for the login, delivers the stash and sends the launch events. `describeLaunch` adds to "launchAnyTime".
@@ -201,6 +203,7 @@ class ZellAnalytics final : public Implements<IDisposable> {
   const std::vector<std::shared_ptr<AnalyticsProvider>> _providers;
   const std::shared_ptr<IFirstRunChecker> _firstRunChecker;
   const std::shared_ptr<IMessageQueuePublisher> _publisher;
+  const std::shared_ptr<AttributionData> _attribution;
   const std::shared_ptr<MetaEventsToAnalyticsBridge> _metaEventsBridge;
   std::vector<EventData> _stash;
   bool _isInitialized = false;

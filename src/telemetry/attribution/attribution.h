@@ -1,4 +1,4 @@
-// Where this installation came from. Only phones are attributed.
+// Attribution: the campaign from which this installation came. Only phones are attributed.
 #pragma once
 
 #include <memory>

@@ -1,5 +1,5 @@
-// The outside services for analytics, attribution, push messages and crash reports have one stand-in: the collector
-// of the stand-in backend, which keeps a file of JSON lines for each.
+// The collector of the stand-in backend, which takes the place of the outside services for analytics, attribution, push
+// messages and crash reports. It keeps a file of JSON lines for each.
 #pragma once
 
 #include <deque>

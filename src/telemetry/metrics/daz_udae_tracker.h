@@ -1,4 +1,4 @@
-// How long the game is played.
+// The tracker of the time for which the game is played.
 #pragma once
 
 #include "platform/core/cancellation.h"

@@ -1,4 +1,5 @@
-// How long each stage on the way into the game takes. The log prints it, and the developers get it as a metric.
+// The loading funnel, which measures how long each stage on the way into the game takes. The log prints it, and the
+// developers get it as a metric.
 #pragma once
 
 #include <array>

@@ -1,4 +1,4 @@
-// The one road of technical metrics and product events to the developers' message queue.
+// The publisher of technical metrics and product events, which go to the developers' message queue.
 #pragma once
 
 #include <chrono>

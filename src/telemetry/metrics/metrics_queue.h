@@ -1,4 +1,4 @@
-// How technical metrics get to the developers' message queue.
+// Settings of the developers' message queue for technical metrics.
 #pragma once
 
 #include <chrono>

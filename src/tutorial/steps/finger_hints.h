@@ -1,5 +1,5 @@
-// Two small things that need events decide beside the step tutorial: single fingers that point at something new, and
-// elements that stay hidden until the player has come far enough.
+// Finger hints, which point at something new, and elements that stay hidden until the player has come far enough. Need
+// events decide about both, beside the step tutorial.
 #pragma once
 
 #include <memory>

@@ -89,7 +89,7 @@ class LootboxRewardsStateChangedTrigger final : public GameTriggerOf<LootboxRewa
   ShowingState _state{};
 };
 
-// What the player does
+// Actions of the player
 
 class AttackSquadTrigger final : public SquadTrigger<input::AttackSquadInputEvent> {
  public:
@@ -170,7 +170,7 @@ class ConstructionPointIsSelectedTrigger final : public GameTriggerOf<Constructi
   CapturePointId _capturePointId = CapturePointId::none;
 };
 
-// What happens in the battle
+// Events in the battle
 
 class TierUpgradedTrigger final : public GameTriggerOf<EventOnPlayerTierUp> {
  public:

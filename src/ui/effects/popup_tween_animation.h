@@ -1,4 +1,4 @@
-// How panels and their elements come and go.
+// Animations of panels and their elements that appear or disappear.
 #pragma once
 
 #include <cstdint>

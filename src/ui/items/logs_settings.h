@@ -1,5 +1,5 @@
-// Which details of a card's growth go to the log. The whole program shares these switches, and each run begins with all
-// of them off.
+// Settings that say which details of a card's growth go to the log. The whole program shares these switches, and each
+// run begins with all of them off.
 #pragma once
 
 #include <cstdint>

@@ -17,12 +17,8 @@ void ProductPriceView::Visit(Fields& fields) {
 
 void ProductPriceView::OnEnable() {
   if (const auto events = FindService<IapEventBus>())
-    events->Subscribe<IAPUpdatedEvent>(this, [this](const auto&) { Refresh(); });
+    _onPrices = events->Listen<IAPUpdatedEvent>(this, [this](const auto&) { Refresh(); });
   Refresh();
-}
-
-void ProductPriceView::OnDisable() {
-  if (const auto events = FindService<IapEventBus>()) events->UnsubscribeListener(this);
 }
 
 void ProductPriceView::Show(std::string productId, int discount) {

@@ -15,7 +15,7 @@ class ProductPriceView final : public Component {
 
  protected:
   void OnEnable() override;
-  void OnDisable() override;
+  void OnDisable() override { _onPrices.End(); }
 
  private:
   void Refresh();
@@ -26,6 +26,7 @@ class ProductPriceView final : public Component {
   Ref<UIButton> _button;
   std::string _productId;
   int _discount = 0;
+  Subscription _onPrices;
 };
 
 }  // namespace game

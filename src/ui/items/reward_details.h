@@ -1,4 +1,4 @@
-// How a reward is explained to players who want to know more.
+// Explanations of a reward, for players who want to know more.
 #pragma once
 
 #include <functional>

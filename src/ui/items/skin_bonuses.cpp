@@ -6,6 +6,7 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/unitskin/unitSkin.proto.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/show_when_loaded.h"
 
 namespace game {
 namespace {
@@ -53,15 +54,8 @@ void SkinBonuses::Show() {
   if (percentage) _buffText->SetText(Format("+{0}%", *percentage));
   _skinEffectColor = GlowOf(skin->rarity).skinEffectColor;
   for (const auto& image : _imagesForRarityColouring) image->SetColor(_skinEffectColor);
-  LoadIcon(skin->cardId);
-}
-
-void SkinBonuses::LoadIcon(const std::string& cardId) {
-  auto* const look = LookOf(cardId, _skinId);
-  if (!look || !_icon) return;
-  look->LoadCustomSmallIconAsync([self = Ref(this), skinId = _skinId](Ref<Sprite> icon) {
-    if (self && self->_icon && self->_skinId == skinId) self->_icon->SetSprite(icon);
-  });
+  auto* const look = LookOf(skin->cardId, _skinId);
+  if (look && _icon) ShowWhenLoaded(_icon, look->LoadCustomSmallIconAsync()).Forget();
 }
 
 void SkinBonusToTextColourApplier::Visit(Fields& fields) {

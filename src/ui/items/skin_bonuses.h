@@ -26,7 +26,6 @@ class SkinBonuses final : public Component {
 
  private:
   void Show();
-  void LoadIcon(const std::string& cardId);
 
   Ref<GameObject> _mainPanel;
   Ref<GameObject> _buffView;

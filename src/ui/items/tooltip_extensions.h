@@ -1,4 +1,4 @@
-// How screens open the usual tooltips. The position is that of the element that asks.
+// Functions by which screens open the usual tooltips. The position is that of the element that asks.
 //
 //   TooltipExtensions::ShowSimpleTooltip({.title = title, .description = text}, GetTransform()->Position());
 //

@@ -6,6 +6,7 @@
 
 #include <array>
 
+#include "framework/scene/view_extensions.h"
 #include "platform/core/fields.h"
 #include "platform/core/player_numbers.h"
 #include "protomodel/cards/combat_parameters.h"
@@ -13,8 +14,7 @@
 
 namespace game {
 
-// Shows them in labels or in text views.
-template <class Text>
+// A figure that a unit or building doesn't have takes no row.
 class UnitFigures {
  public:
   void Visit(Fields& fields) {
@@ -23,11 +23,9 @@ class UnitFigures {
 
   void Show(const protomodel::cards::CombatValues& values) const {
     for (std::size_t i = 0; i < std::size(kFigures); ++i) {
-      const auto text = FormatForPlayer("{0:F1}", values.*kFigures[i].value);
-      if constexpr (std::is_base_of_v<TextView, Text>)
-        _texts[i]->ApplyValue(text);
-      else
-        _texts[i]->SetText(text);
+      const auto value = values.*kFigures[i].value;
+      SetVisible(_texts[i], value != 0);
+      _texts[i]->ApplyValue(FormatForPlayer("{0:F1}", value));
     }
   }
 
@@ -43,7 +41,7 @@ class UnitFigures {
       {"_armorPiercing", &Values::ArmorPierce},
   };
 
-  std::array<Ref<Text>, std::size(kFigures)> _texts;
+  std::array<Ref<TextView>, std::size(kFigures)> _texts;
 };
 
 }  // namespace game

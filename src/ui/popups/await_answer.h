@@ -1,4 +1,4 @@
-// How a press that takes, buys or changes something waits for the backend: the interface is covered until the answer
+// Waits for the backend after a press that takes, buys or changes something: the interface is covered until the answer
 // comes, and the player is told of a failure.
 //
 //   const auto [isTaken, items] = co_await AwaitAnswer([=] { return MetaServer::TakeDailyQuestReward(id); });

@@ -40,8 +40,8 @@ ConfirmationStatePayload ConfirmationStatePayload::RemovePlayerCustomMatch(std::
 }
 
 void ConfirmPopupUIWindow::OnAwake() {
-  for (const auto& slot : _acceptButtons) slot.Button->Clicked.Subscribe(this, &ConfirmPopupUIWindow::Accept);
-  for (const auto& slot : _cancelButtons) slot.Button->Clicked.Subscribe(this, &ConfirmPopupUIWindow::Cancel);
+  for (const auto& slot : _acceptButtons) slot.Button->Clicked.PassTo(this, OnAccepted);
+  for (const auto& slot : _cancelButtons) slot.Button->Clicked.PassTo(this, OnCancelled);
   // Both answers may carry out something, so a click beside the popup is none of them.
   BackgroundButton()->Clicked.Subscribe(this, &ConfirmPopupUIWindow::OnBackClick);
 }

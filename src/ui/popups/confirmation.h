@@ -47,9 +47,6 @@ class ConfirmPopupUIWindow final : public RawLightUIWindow<ConfirmPopupUIWindow,
   void OnAwake() override;
 
  private:
-  void Accept() { OnAccepted.Raise(); }
-  void Cancel() { OnCancelled.Raise(); }
-
   std::vector<ButtonUIConfig> _acceptButtons;
   std::vector<ButtonUIConfig> _cancelButtons;
   bool _runOutOfUiServiceHistory = true;

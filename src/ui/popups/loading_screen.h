@@ -1,4 +1,4 @@
-// Covers everything from start-up until the lobby is there, and again between battles.
+// The main loading screen, which covers everything from start-up until the lobby is there, and again between battles.
 #pragma once
 
 #include <functional>

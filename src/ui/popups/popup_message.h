@@ -1,4 +1,4 @@
-// Tells the player something.
+// The popup that tells the player something.
 #pragma once
 
 #include <vector>

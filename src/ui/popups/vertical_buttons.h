@@ -1,4 +1,4 @@
-// Offers a list of actions. Any of them closes the popup first and then runs.
+// The popup that offers a list of actions. Any of them closes the popup first and then runs.
 #pragma once
 
 #include <vector>

@@ -1,4 +1,4 @@
-// Covers the interface while a screen waits for the backend.
+// The waiting screen, which covers the interface while a screen waits for the backend.
 //
 //   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
 //   co_await _server->Buy(offer);   // the screen is hidden again however this ends

@@ -8,6 +8,7 @@
 #include "protomodel/leagues/league.proto.h"
 #include "protomodel/player/profile.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/show_when_loaded.h"
 
 namespace game {
 
@@ -17,15 +18,9 @@ void UILeagueIcon::Initialize(int leagueIndex) {
 }
 
 void UILeagueIcon::Initialize(const protomodel::leagues::League& league) {
-  if (std::exchange(_leagueId, league.id) != league.id) LoadIcon(league.id).Forget();
-}
-
-Task<> UILeagueIcon::LoadIcon(std::string leagueId) {
-  auto* const look = VisualConfigProvider::LeagueResourcesConfig().TryGet(leagueId);
-  if (!look) co_return;
-  const auto load = _load.Begin(DestroyToken());
-  const auto icon = co_await look->LoadIconAsync();
-  if (!load.IsCancelled()) _icon->SetSprite(icon);
+  if (std::exchange(_leagueId, league.id) == league.id) return;
+  if (auto* const look = VisualConfigProvider::LeagueResourcesConfig().TryGet(league.id))
+    ShowWhenLoaded(_icon, look->LoadIconAsync()).Forget();
 }
 
 void UILeagueIcon::Visit(Fields& fields) { fields("_icon", _icon, "."); }

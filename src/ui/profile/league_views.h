@@ -4,8 +4,6 @@
 #include <string>
 
 #include "platform/scene/component.h"
-#include "platform/tasks/latest_load.h"
-#include "platform/tasks/task.h"
 
 namespace protomodel::leagues {
 struct League;
@@ -27,11 +25,8 @@ class UILeagueIcon final : public Component {
   void Visit(Fields& fields) override;
 
  private:
-  Task<> LoadIcon(std::string leagueId);
-
   Ref<Image> _icon;
   std::string _leagueId;
-  LatestLoad _load;
 };
 
 // The player's own total rating and league, which it keeps up to date.

@@ -1,4 +1,4 @@
-// Where a card can be had at this moment.
+// Sources of cards: where one can be had at this moment.
 //
 //   if (const auto proposal = _cardSources->TryFindCardProposal(cardId))
 //     _getButton->SetActive(proposal->Type == ProposalType::Offer);

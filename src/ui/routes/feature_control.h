@@ -1,4 +1,4 @@
-// Which features are open to the player, and which popup the lobby shows next.
+// The control of features, which knows what is open to the player, and which popup the lobby shows next.
 //
 // A feature that pops up in the main menu registers an IPrioritizingFeature. Its name has to be a feature flag that is
 // on, and an entry of the configuration's features, which gives its group.

@@ -1,4 +1,4 @@
-// Paying, as screens know it: with the game's currencies and in the platform's store.
+// Purchases, as screens know them: with the game's currencies and in the platform's store.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// How screens reveal what the player has gained.
+// The states that reveal what the player has gained, as other screens know them.
 //
 //   const auto reveal = _rewards->Show({.addedItems = items, .obtainSource = ObtainSource::Mail});
 //   if (reveal != StateMachineInstruction::None) _result.TrySetResult(reveal);     // or run it with ChildStates

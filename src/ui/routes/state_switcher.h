@@ -1,4 +1,4 @@
-// The one way by which code that isn't a state (windows, widgets, services) leads the player to another screen.
+// The state switcher, by which code that isn't a state (windows, widgets, services) leads the player to another screen.
 //
 //   _switcher->GoToDraw(eventId);
 //

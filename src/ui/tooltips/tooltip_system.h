@@ -1,4 +1,4 @@
-// The one object that holds a view of every family of tooltips, and the bases of those families.
+// The tooltip system, which holds a view of every family of tooltips, and the bases of those families.
 #pragma once
 
 #include <functional>

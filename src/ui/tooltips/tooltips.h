@@ -1,4 +1,4 @@
-// Explanations that appear over what they explain. Each family has one model, which callers fill and hand back:
+// Tooltips, which appear over what they explain. Each family has one model, which callers fill and hand back:
 //
 //   if (const auto model = tooltips->TryGetModel<SimpleTooltipModel>()) {
 //     model->title = title;

@@ -1,4 +1,4 @@
-// How buildings look in battle and in the menus.
+// Looks of buildings, in battle and in the menus.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// How units look on cards and plates: their portraits, types, tiers, tags, parameters, levels and mastery.
+// Looks of units on cards and plates: their portraits, types, tiers, tags, parameters, levels and mastery.
 #pragma once
 
 #include <cstdint>

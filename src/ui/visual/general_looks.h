@@ -1,4 +1,4 @@
-// How generals, nations and bots look and sound.
+// Looks and voices of generals, nations and bots.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// Which elements of the interface stay hidden while the player hasn't come far enough for them.
+// The list of the interface's elements that stay hidden while the player hasn't come far enough for them.
 #pragma once
 
 #include <vector>

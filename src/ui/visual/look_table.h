@@ -1,4 +1,4 @@
-// How the parts of the visual configuration find their records.
+// Tables in which the parts of the visual configuration find their records.
 #pragma once
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-// How maps look in the menus, from where each player sees them in battle, and how events dress them and the lobby.
+// Looks of maps in the menus, from where each player sees them in battle, and how events dress them and the lobby.
 #pragma once
 
 #include <cstdint>

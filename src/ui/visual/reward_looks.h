@@ -1,4 +1,4 @@
-// How lootboxes, funds, passes, leagues, quests and other rewards look.
+// Looks of lootboxes, funds, passes, leagues, quests and other rewards.
 #pragma once
 
 #include <string>

@@ -1,4 +1,4 @@
-// How the shop, currencies and jokers look.
+// Looks of the shop, currencies and jokers.
 #pragma once
 
 #include <cstdint>

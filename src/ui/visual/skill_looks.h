@@ -1,4 +1,4 @@
-// How skills, their triggers and their effects look.
+// Looks of skills, their triggers and their effects.
 #pragma once
 
 #include <string>

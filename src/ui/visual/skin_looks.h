@@ -1,4 +1,4 @@
-// How the skins of units look: their names and icons, and their models.
+// Looks of the units' skins: their names and icons, and their models.
 #pragma once
 
 #include <cstdint>

@@ -11,8 +11,9 @@ std::string FormatUnitParameter(protomodel::mastery::UnitParameter type, double 
   using enum protomodel::mastery::UnitParameter;
   const bool isShare = type == CriticalChance || type == CriticalDamage;
   const auto* const look = VisualConfigProvider::UnitParameterVisualConfig().TryGetConfig(type);
-  const auto rounded = std::nearbyint(value * (isShare ? 100 : 1) * 100) / 100;
-  return FormatOrEmpty(look ? look->stringFormat : "{0}", rounded);
+  const double shown = value * (isShare ? 100 : 1);
+  const double parts = std::abs(shown) < 100 ? 100 : 10;
+  return FormatOrEmpty(look ? look->stringFormat : "{0}", std::nearbyint(shown * parts) / parts);
 }
 
 }  // namespace game

@@ -85,14 +85,8 @@ void UIButtonWithNumericNotificator::Visit(Fields& fields) {
 }
 
 void UIButtonWithNumericNotificator::OnWake() {
-  _button->Clicked.Subscribe(this, &UIButtonWithNumericNotificator::RaiseClick);
-  _button->ClickedAsync.Subscribe(this, &UIButtonWithNumericNotificator::RaiseClickAsync);
-}
-
-void UIButtonWithNumericNotificator::OnDestroy() {
-  if (!_button) return;
-  _button->Clicked.Unsubscribe(this, &UIButtonWithNumericNotificator::RaiseClick);
-  _button->ClickedAsync.Unsubscribe(this, &UIButtonWithNumericNotificator::RaiseClickAsync);
+  _button->Clicked.PassTo(this, OnClick);
+  _button->ClickedAsync.PassTo(this, OnClickAsync);
 }
 
 }  // namespace game

@@ -77,12 +77,8 @@ class UIButtonWithNumericNotificator final : public Component {
 
  protected:
   void OnWake() override;
-  void OnDestroy() override;
 
  private:
-  void RaiseClick() { OnClick.Raise(); }
-  Task<> RaiseClickAsync() { return OnClickAsync.Raise(); }
-
   Ref<UIButton> _button;
   Ref<UINumericNotificator> _uiNumericNotificator;
 };

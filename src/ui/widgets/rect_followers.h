@@ -51,7 +51,7 @@ class RectFollower : public UIBehaviour {
 
 class RectHeightSetter final : public RectFollower {
  public:
-  float padding = 0;  // what it is larger by
+  float padding = 0;  // by which it is larger
   void Visit(Fields& fields) override;
 
  private:

@@ -1,4 +1,4 @@
-// Covers the whole screen while something below it changes.
+// The fade screen, which covers the whole screen while something below it changes.
 #pragma once
 
 #include "platform/core/subscription.h"

@@ -1,4 +1,4 @@
-// How the interface waits for the windows' own code, which may take for ever.
+// Waits for hooks, which are the windows' own code and may take for ever.
 #pragma once
 
 #include <functional>

@@ -1,5 +1,5 @@
-// Which interface elements there are for an id, and what is asked of ids. All of it is there from the program's start,
-// and is reached through UIService.
+// The interface's elements by their ids, and what is asked of ids. All of it is there from the program's start, and is
+// reached through UIService.
 #pragma once
 
 #include <span>

@@ -151,7 +151,6 @@ void UIObject::OnEnable() {
 
 void UIObject::OnDestroy() {
   if (const auto decorator = s_decorator.lock()) decorator->OnElementDestroyed(_fingerParented);
-  UIService::UnsubscribeListener(this);
   Followers().erase(this);
   UIService::RemoveUIElement(this);
 }

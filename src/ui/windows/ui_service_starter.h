@@ -1,4 +1,4 @@
-// How the window service is made.
+// The starter of the window service.
 #pragma once
 
 #include <memory>

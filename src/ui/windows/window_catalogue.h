@@ -1,4 +1,4 @@
-// Which template each window class is made of, as the game's data says.
+// The catalogue of windows, which says of which template each window class is made.
 #pragma once
 
 #include <cstdint>

@@ -1,14 +1,12 @@
 #include "features/collection/nation/building_group.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/utils/display_text.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/player_numbers.h"
 #include "platform/localisation/localisation.h"
@@ -21,6 +19,7 @@
 #include "simulation/buildings/building_data.h"
 #include "ui/items/higher_services.h"
 #include "ui/items/unit_stats.h"
+#include "ui/visual/unit_parameters.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/show_when_loaded.h"
 
@@ -51,8 +50,7 @@ Task<> NationInfoBuildingParameter::SetUp(UnitParameter parameter, double value)
     return CompletedTask();
   }
   _title->SetText(Translate(look->nameLocKey));
-  const double step = value < 10 ? 100 : 1;  // Decimals only where they say something.
-  _value->SetText(value > 0 ? FormatOrEmpty(look->stringFormat, std::round(value * step) / step) : "0");
+  _value->SetText(value > 0 ? FormatUnitParameter(parameter, value) : "0");
   return ShowWhenLoaded(_icon, look->icon.LoadAsync());
 }
 

@@ -22,9 +22,9 @@ bool MenuAtRest::operator()() {
   const bool isBusy =
       !Touches::Fingers().empty() || Mouse::IsPressed(PointerButton::Primary) || place != std::exchange(_place, place);
   if (isBusy) _lastMove = GameTime::RealNow();
-  // Friends and profiles lie above the menu without a state of their own.
-  return GameTime::RealNow() - _lastMove > kRest && !UIService::IsBusy() &&
-         UIService::IsWindowCurrent<MetaMainUIWindow>();
+  // Friends, profiles and questions lie above the menu without a state of their own.
+  const auto top = UIService::TryGetTopWindow();
+  return GameTime::RealNow() - _lastMove > kRest && !UIService::IsBusy() && top && top->As<MetaMainUIWindow>();
 }
 
 }  // namespace game::lobby

@@ -73,6 +73,7 @@ void TeamHubUIWindows::Visit(Fields& fields) {
   fields("_randomMap", _randomMap);
   fields("_tickets", _tickets);
   fields("_briefing", _briefing);
+  fields("_whatIfRules", _whatIfRules);
 }
 
 void TeamHubUIWindows::OnAwake() {
@@ -169,7 +170,8 @@ void TeamHubUIWindows::UpdateView() {
   _title->SetText(Translate(Format("BattlesManager/MODE_{0}", mode)));
   _startBattleButtonText->SetText(_model.StartButtonText);
   SetVisible(_tickets, mode == BattleMode::RankedMatches);
-  SetVisible(_briefing, mode != BattleMode::PvpMode2X2);
+  SetVisible(_briefing, mode != BattleMode::PvpMode2X2 && mode != BattleMode::WhatIf);
+  SetVisible(_whatIfRules, mode == BattleMode::WhatIf);
   SetVisible(_secondaryContainer, mode == BattleMode::PvpMode2X2);
   const bool isInTeam = IsPlayerInTeam();
   const bool isMember = isInTeam && !_team->IsLed();

@@ -102,6 +102,7 @@ class TeamHubUIWindows final : public UIWindow, public Implements<ITeamHubWindow
   Ref<GameObject> _randomMap;
   Ref<GameObject> _tickets;
   Ref<GameObject> _briefing;  // takes the teammate's place in the other modes
+  Ref<GameObject> _whatIfRules;
 
   TeamHubUIModel _model;
   std::shared_ptr<PlayerTeam> _team;

@@ -1,13 +1,15 @@
 #include "features/team_hub/modes/battle_mode_rules_popup.h"
 
-#include <string>
+#include <cmath>
 
 #include "framework/assets/asset_references.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/scene_extensions.h"
 #include "framework/scene/view_extensions.h"
+#include "platform/core/player_numbers.h"
 #include "platform/localisation/localisation.h"
+#include "platform/lockstep/math/floating.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/events/contest_config.h"
 #include "protomodel/events/contest_match_provider.h"
@@ -17,19 +19,31 @@ namespace {
 
 const LoggerOf<WhatIfModeRuleView> s_log;
 
+// "+100%", or "+5" for what is added.
+std::string ChangeBy(const simulation::NumericModifier& number) {
+  const auto signedBy = [](double change, const char* unit) {
+    return FormatForPlayer("{0}{1}{2}", change > 0 ? "+" : "", std::round(change * 10) / 10, unit);
+  };
+  std::string change;
+  if (number.Addend != 0) change = signedBy(lockstep::ToDouble(number.Addend), "");
+  if (number.Multiplier != 1)
+    change += (change.empty() ? "" : " ") + signedBy((lockstep::ToDouble(number.Multiplier) - 1) * 100, "%");
+  return change;
+}
+
 // The modifiers that change anything, flags first.
-std::vector<launch::ModifierAsset> RulesOf(const launch::ModeAndAssets& mode) {
-  std::vector<launch::ModifierAsset> rules;
-  const auto add = [&](const auto& assets, auto key) {
+std::vector<Rule> RulesOf(const launch::ModeAndAssets& mode) {
+  std::vector<Rule> rules;
+  const auto add = [&](const auto& assets, auto key, const std::string& change) {
     if (const auto asset = assets.find(key); asset != assets.end())
-      rules.push_back(asset->second);
+      rules.push_back({TranslateWith(asset->second.Locale, change), asset->second.IconRef});
     else
       s_log.Warning("There isn't modifierAsset for modifier key={0}", key);
   };
   for (const auto& flag : mode.modifiers.FlagModifiers)
-    if (flag.Enabled) add(mode.flagModifierAssets, flag.Key);
+    if (flag.Enabled) add(mode.flagModifierAssets, flag.Key, "");
   for (const auto& number : mode.modifiers.NumericModifiers)
-    if (number.Addend != 0 || number.Multiplier != 1) add(mode.numericModifierAssets, number.Key);
+    if (number.Addend != 0 || number.Multiplier != 1) add(mode.numericModifierAssets, number.Key, ChangeBy(number));
   return rules;
 }
 
@@ -60,10 +74,10 @@ void RuleItem::Visit(Fields& fields) {
   fields("_text", _text);
 }
 
-Task<> RuleItem::Show(launch::ModifierAsset rule, CancellationToken token) {
-  _text->SetText(Translate(rule.Locale));
+Task<> RuleItem::Show(Rule rule, CancellationToken token) {
+  _text->SetText(rule.text);
   _icon->SetEnabled(false);
-  _iconRef = AssetReferenceSpriteAdapter(rule.IconRef.Address(), AssetReferenceLifeTimeScope::Meta);
+  _iconRef = AssetReferenceSpriteAdapter(rule.icon.Address(), AssetReferenceLifeTimeScope::Meta);
   const auto icon = co_await _iconRef.LoadAsync();
   if (token.IsCancelled()) co_return;
   _icon->SetSprite(icon);

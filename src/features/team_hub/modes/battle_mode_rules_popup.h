@@ -1,12 +1,15 @@
-// Explains the battle modes, and the rules of the what-if contest that can be played now.
+// Explains the battle modes, and the rules of the what-if contest that can be played now. The hub lists these too.
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "battle/launch/battle_modifiers_config.h"
 #include "framework/assets/asset_references.h"
 #include "framework/pools/local_pool.h"
+#include "platform/assets/asset_reference.h"
 #include "platform/core/cancellation.h"
+#include "platform/graphics/sprite.h"
 #include "platform/scene/component.h"
 #include "platform/scene/game_object.h"
 #include "platform/scene/ref.h"
@@ -39,9 +42,14 @@ class BattleModeRulesPopup final : public Component {
   std::vector<Ref<ControlledFeaturesUIElement>> _controlledFeatures;
 };
 
+struct Rule {
+  std::string text;
+  AssetReference<Sprite> icon;
+};
+
 class RuleItem final : public Component {
  public:
-  Task<> Show(launch::ModifierAsset rule, CancellationToken token);
+  Task<> Show(Rule rule, CancellationToken token);
   void Visit(Fields& fields) override;
 
  private:

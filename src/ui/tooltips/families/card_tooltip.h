@@ -35,7 +35,7 @@ class CardTooltipView final : public TooltipViewBase {
   Ref<Image> _cardType;
   Ref<GameObject> _conquerorMarker;
   std::vector<Ref<Label>> _tags;
-  UnitFigures<Label> _figures;
+  UnitFigures _figures;
   Ref<Label> _chance;
   Ref<Label> _notFound;
   Ref<LimitedCardGroupView> _limitedGroup;

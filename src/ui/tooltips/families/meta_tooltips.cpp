@@ -1,7 +1,6 @@
 #include "ui/tooltips/families/meta_tooltips.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "framework/localisation/localized_time.h"
 #include "framework/locators/global_services.h"
@@ -137,14 +136,13 @@ void CardStatisticsViewTooltip::Visit(Fields& fields) {
 }
 
 void CardStatisticsViewTooltip::Setup(const CardStatisticsTooltipValues& values) {
-  constexpr double kRoundingError = 1e-9;  // without it 0.29 would be 28%
   for (const auto& [type, icon, label] : _statisticsTexts) {
     if (auto* const sprite = VisualConfigProvider::PlayerStatisticsWindowVisualConfig().TryGetIconRef(type))
       icon->SetSprite(sprite->Load());
     const bool isPercentage = type == protomodel::match::PlayerMatchStatisticsType::Efficiency;
-    auto value = values.cardStatistics ? values.cardStatistics->statistics.Get(type).OrEmpty().value : 0;
-    if (isPercentage) value = value * 100 + std::copysign(kRoundingError, value);
-    label->SetText(Format(" {0}{1}", static_cast<std::int64_t>(value), isPercentage ? "%" : ""));
+    const auto value = values.cardStatistics ? values.cardStatistics->statistics.Get(type).OrEmpty().value : 0;
+    label->SetText(
+        Format(" {0}{1}", static_cast<std::int64_t>(isPercentage ? value * 100 : value), isPercentage ? "%" : ""));
   }
   for (const auto& object : _mvpGOs) object->SetActive(values.isMVP);
 }
