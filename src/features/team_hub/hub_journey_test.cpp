@@ -386,9 +386,28 @@ TEST_F(HubJourney, WhoIsReadyStaysSoUntilHisProfileChanges) {
   Until([&] { return friends.IsDone(); }, "the friends");
   Wait(1s);
   EXPECT_TRUE(Find("NotReadyButton"));
-  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) { profile.SetName("Scipio"); });
+  const auto rename = [this](const std::string& name) {
+    StandIn().EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) { profile.SetName(name); });
+    Until([&] { return MetaServer::Profile()->Name() == name; }, "the new name");
+  };
+  rename("Scipio");
   Expect("ReadyButton");
   Expect("UpPlayerView", "Scipio");
+
+  // The search goes on.
+  StandIn().SetLongestSearch(2min);
+  partner.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::Ready);
+  Click("ReadyButton");
+  const auto isSearching = [&] {
+    const auto team = partner.Ask(calls::GetLobbyInfo)->lobby;
+    return team && team->status == protomodel::lobby::LobbyStatus::Searching;
+  };
+  Until(isSearching, "the search");
+  rename("Hannibal");
+  Wait(3s);
+  EXPECT_TRUE(isSearching());
+  StandIn().SetLongestSearch({});
+  ExpectBattle(battle::BattleMode::PvpMode2X2, "AfterAChange");
 }
 
 TEST_F(HubJourney, NobodyIsLeftInATeamThatTheMenuDoesNotShow) {

@@ -27,6 +27,8 @@
 namespace game::team_hub {
 namespace {
 
+using protomodel::lobby::LobbyStatus;
+
 const LoggerOf<TeamHubUIWindows> s_log;
 
 std::string OwnId() { return MetaServer::Profile()->Id(); }
@@ -278,9 +280,11 @@ void TeamHubUIWindows::OnTeamChanged(const PlayerTeam::News& news) {
 }
 
 // Most of these events, as the one with the friends each minute, bring the same profile again: the player stays ready.
+// Once all are ready the battle starts, and a gift or a new day mustn't end the team's search.
 void TeamHubUIWindows::OnProfileChanged() {
   const auto before = std::exchange(_ownProfile, MetaServer::Profile());
-  if (*before != *_ownProfile) SetNotReadyStatus();
+  const auto& team = _team->Current();
+  if (team && team->status < LobbyStatus::Ready && *before != *_ownProfile) SetNotReadyStatus();
   ShowPlayers();
 }
 
