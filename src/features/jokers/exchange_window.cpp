@@ -146,7 +146,7 @@ Task<> JokersExchangeUIWindow::ShowUnit(std::string cardId, CancellationToken lo
 Task<> JokersExchangeUIWindow::ShowGeneral(std::string generalId, CancellationToken load) {
   _background->SetActive(true);
   auto* const look = VisualConfigProvider::GeneralResourcesConfig().GetGeneralSettings(generalId);
-  _generalPortrait->SetPortrait(look);
+  _generalPortrait->SetPortrait(look, load).Forget();
   const auto group = _generalPortrait->GetCanvasGroup();
   Tween::KillAll(group);
   group->SetAlpha(0);

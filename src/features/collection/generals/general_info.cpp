@@ -30,7 +30,7 @@ class GeneralInfoUIWindow final : public LightUIWindow<GeneralInfoUIWindow> {
     const auto config = MetaServer::Config();
     auto& looks = VisualConfigProvider::GeneralResourcesConfig();
     auto* const look = looks.GetGeneralSettings(generalId);
-    _generalPortrait->SetPortrait(look);
+    _generalPortrait->SetPortrait(look, DestroyToken()).Forget();
     _name->SetText(look ? Translate(look->NameLoc()) : "");
     _description->SetText(look ? Translate(look->InfoDescLoc()) : "");
     if (const auto& general = config->generalCards.Get(generalId)) {

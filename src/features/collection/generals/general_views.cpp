@@ -23,6 +23,7 @@
 namespace game::collection {
 
 void GeneralPortraitWidget::Visit(Fields& fields) {
+  fields("_dispose", _dispose);
   fields("_alphaDuration", _alphaDuration);
   fields("_portrait", _portrait);
   fields("_levelUpAnimator", _levelUpAnimator, "");
@@ -35,8 +36,15 @@ void GeneralPortraitWidget::OnWake() {
   });
 }
 
-void GeneralPortraitWidget::SetPortrait(GeneralSettings* look) {
-  ShowWhenLoaded(_portrait, look ? look->LoadPortrait() : FromResult(Ref<Sprite>()), _alphaDuration).Forget();
+Task<> GeneralPortraitWidget::SetPortrait(GeneralSettings* look, CancellationToken token) {
+  if (token.IsCancelled()) return CompletedTask();
+  return ShowWhenLoaded(_portrait, look ? look->LoadPortrait() : FromResult(Ref<Sprite>()), _alphaDuration);
+}
+
+// Setting any picture drops the one that is being loaded.
+void GeneralPortraitWidget::Dispose() {
+  _portrait->SetSprite(_dispose ? Ref<Sprite>() : _portrait->GetSprite());
+  if (_dispose) _portrait->SetAlpha(0);
 }
 
 void TooltipNationLevel::Setup(int nationLevel, std::int64_t currentExperience, std::int64_t totalExperience) {

@@ -16,7 +16,8 @@ namespace game::collection {
 
 class GeneralPortraitWidget final : public Component {
  public:
-  void SetPortrait(GeneralSettings* look);  // null for none
+  Task<> SetPortrait(GeneralSettings* look, CancellationToken token);  // null for none. The latest one counts.
+  void Dispose();
   Ref<CanvasGroup> GetCanvasGroup() const { return _canvasGroup; }
   void Visit(Fields& fields) override;
 
@@ -24,6 +25,7 @@ class GeneralPortraitWidget final : public Component {
   void OnWake() override;
 
  private:
+  bool _dispose = false;  // then Dispose clears the picture too
   float _alphaDuration = 0.1f;
   Ref<Image> _portrait;
   Ref<Animator> _levelUpAnimator;
