@@ -1,4 +1,4 @@
-// Windows outlive a visit, and whatever the next one doesn't set anew stays as it was.
+// Windows outlive a visit, and whatever the next one doesn't set anew stays as it was, in the language of that time.
 #include <algorithm>
 #include <map>
 #include <regex>
@@ -20,10 +20,11 @@ using Look = std::map<std::string, std::string>;
 
 // What each object shows, by its path. Countdowns go on between two visits.
 void Note(const Transform& object, const std::string& path, Look& look) {
+  if (object.Name() == "OffersBanner") return;  // where offers take turns
   auto& shown = look[path];
   shown = object.GetGameObject()->IsActive() ? "shown" : "hidden";
   if (!object.GetGameObject()->IsActive()) return;
-  static const std::regex s_countdown(R"((\d+[dhms] ?)+)");
+  static const std::regex s_countdown(R"((\d+ ?(d|h|m|s|T\.|Std\.|min|Sek\.) ?)+)");
   if (const auto label = object.GetComponent<Label>())
     shown += Format(" \"{0}\"", std::regex_replace(label->GetText(), s_countdown, "(time)"));
   if (const auto image = object.GetComponent<Image>()) shown += image->GetSprite() ? " with a picture" : "";
@@ -32,32 +33,101 @@ void Note(const Transform& object, const std::string& path, Look& look) {
     Note(*child, Format("{0}/{1}{2}", path, child->Name(), ++namesakes[child->Name()]), look);
 }
 
-TEST_F(Journey, ScreensLookAsOnTheFirstVisit) {
-  Start({.player = "veteran", .checksScreens = false});
-  for (const std::string button :
-       {"BattleButton", "TroopsButton", "ShopButton", "DrawButton", "EventsButton", "GachaButton", "BattlePassButton",
-        "RatingRoadButton", "NewbieMarathonButton", "LeaderboardStatus", "RearSupportBanner", "SubscriptionButton",
-        "CustomPopupBanner", "OffersBanner/Offer1", "AvatarButton", "FriendsButton", "SettingsButton"}) {
-    SCOPED_TRACE(button);
-    Look looks[2];
-    for (auto& look : looks) {
-      Click(button);
-      Until([&] { return TopWindow() != kMenu; }, "the screen");
-      Wait(3s);
-      const auto hasAllPictures = [&] {  // Portraits are drawn beside the game, which is faster here than the clock.
-        look.clear();
-        Note(*SeenWindows().front()->GetTransform(), "", look);
-        return std::ranges::none_of(look, [](const auto& object) {
-          return object.first.find("/LoadingObj") != std::string::npos && object.second.starts_with("shown");
-        });
-      };
-      Until(hasAllPictures, "the pictures");
+class SecondVisit : public Journey, public ::testing::WithParamInterface<bool> {
+ protected:
+  static bool IsPhone() { return GetParam(); }
+
+  // The menu, the screens behind its buttons, and the pages of the settings.
+  std::map<std::string, Look> LookEverywhere() {
+    std::map<std::string, Look> looks = {{"menu", LookAround()}};
+    for (const std::string button :
+         {"BattleButton", "TroopsButton", "ShopButton", "DrawButton", "EventsButton", "GachaButton", "BattlePassButton",
+          "RatingRoadButton", "NewbieMarathonButton", "LeaderboardStatus", "RearSupportBanner", "SubscriptionButton",
+          "CustomPopupBanner", "OffersBanner/Offer1", "AvatarButton", "FriendsButton"}) {
+      Open(button);
+      looks[button] = LookAround();
       ReturnToMenu(*this);
       ExpectMenu();
     }
-    for (const auto& [path, shown] : looks[0]) EXPECT_EQ(looks[1][path], shown) << path;
+    Open("SettingsButton");
+    looks.merge(LookAtSettings());
+    Close();
+    ExpectMenu();
+    return looks;
   }
+  std::map<std::string, Look> LookAtSettings() {
+    std::map<std::string, Look> looks;
+    for (const std::string tab : {"AccountTab", "SoundTab", "GameTab", "LanguageTab", "ControlsTab", "MainTab"}) {
+      if (!Find(tab)) continue;
+      Click(tab);
+      looks[tab] = LookAround();
+    }
+    return looks;
+  }
+  // The texts with which the menu comes back.
+  Look CloseSettings() {
+    Look first;
+    Close();
+    const auto isBack = [&] {
+      Look look;
+      if (const auto menu = Find(kMenu)) Note(*menu->GetTransform(), "", look);
+      std::erase_if(look, [](const auto& object) { return object.second.find('"') == std::string::npos; });
+      first.merge(look);
+      return HearsRequests();
+    };
+    Until(isBack, "the menu");
+    return first;
+  }
+  void ChooseGerman() {
+    Open("SettingsButton");
+    if (IsPhone()) Click("LanguageTab");
+    if (!IsPhone()) ClickText("English");
+    ClickText("Deutsch");
+    Expect("Title", "Einstellungen");
+  }
+
+ private:
+  void Open(const std::string& button) {
+    Click(button);
+    Until([&] { return TopWindow() != kMenu; }, button + " to open its screen");
+  }
+  Look LookAround() {
+    Wait(3s);
+    Look look;
+    const auto hasAllPictures = [&] {  // Portraits are drawn beside the game, which is faster here than the clock.
+      look.clear();
+      Note(*SeenWindows().front()->GetTransform(), "", look);
+      return std::ranges::none_of(look, [](const auto& object) {
+        return object.first.find("/LoadingObj") != std::string::npos && object.second.starts_with("shown");
+      });
+    };
+    Until(hasAllPictures, "the pictures");
+    return look;
+  }
+};
+
+void ExpectSame(const std::map<std::string, Look>& expected, std::map<std::string, Look> looks) {
+  for (const auto& [screen, look] : expected)
+    for (const auto& [path, shown] : look)
+      if (const auto& other = looks[screen][path]; other != shown)
+        ADD_FAILURE() << screen << path << ": " << other << " instead of " << shown;
 }
+
+TEST_P(SecondVisit, ScreensLookAsOnTheFirstAndSpeakTheLanguageChosenMeanwhile) {
+  Start({.player = "veteran", .isPhone = IsPhone(), .checksScreens = false});
+  LookEverywhere();
+  ChooseGerman();
+  const auto settings = LookAtSettings();
+  const auto menu = CloseSettings();
+  const auto screens = LookEverywhere();
+  Restart();
+  const auto fresh = LookEverywhere();
+  ExpectSame(settings, fresh);
+  ExpectSame({{"menu", menu}}, fresh);
+  ExpectSame(fresh, screens);
+}
+
+INSTANTIATE_TEST_SUITE_P(, SecondVisit, ::testing::Bool(), [](auto run) { return run.param ? "Phone" : "Desktop"; });
 
 }  // namespace
 }  // namespace game

@@ -15,6 +15,7 @@
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "net/calls/event_calls.h"
+#include "platform/localisation/localisation.h"
 #include "platform/storage/files.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/testing/temporary_folder.h"
@@ -138,6 +139,9 @@ TEST_P(FriendsJourney, AnInvitationAppearsAboveTheMenuAndOutlastsARestart) {
   partner.Ask(calls::SendFriendInvite, OwnId());
   Expect("Invitation/OnlineStatusText", "Wants to be friends");
   Picture("Toast");
+  Localisation::SetLanguage("German");  // It may lie above the settings.
+  Expect("Invitation/OnlineStatusText", "Will dein Freund sein");
+  Localisation::SetLanguage("English");
   Click("Invitation/ApplyButton", 2);
   ExpectGone("Invitation");
   Until([&] { return MetaServer::Profile()->gameInfo->friends.Find(partner.Id); }, "a friend");

@@ -10,6 +10,7 @@
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/player_team.h"
+#include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
 #include "protomodel/lobbymember/lobbymember.proto.h"
 #include "protomodel/player/profile.h"
@@ -42,6 +43,14 @@ struct Cases : F... {
 };
 
 }  // namespace
+
+void InvitationUIElement::OnWake() {
+  Localisation::LanguageChanges().Subscribe(this, &InvitationUIElement::OnLanguageChanged);
+}
+
+void InvitationUIElement::OnLanguageChanged() {
+  if (_model) _slot->UpdateSlotState(_model->player.status, _model->player.isDataUpdated);
+}
 
 void InvitationUIElement::Show(FriendsHubModel model) {
   SetVisible(this, true);

@@ -31,8 +31,12 @@ class InvitationUIElement final : public Component, public Implements<IAnimation
   void VisitAnimation(AnimationEvents& events) override;
   void Visit(Fields& fields) override;
 
+ protected:
+  void OnWake() override;
+
  private:
   void OnHide();
+  void OnLanguageChanged();
 
   Ref<FriendsHubPlayerSlot> _slot;
   Ref<Animator> _animator;

@@ -41,7 +41,6 @@ void StandInStore::Initialize(std::vector<CatalogueEntry> catalogue) {
     const double price = MetaServer::Config()->products.Get(entry.id).OrEmpty().price;
     _products[entry.id] = {.id = entry.id,
                            .storeId = entry.googlePlay,
-                           .priceText = TranslateWith("StandIns/PRICE", price),
                            .price = price,
                            .isoCurrencyCode = "USD",
                            .description = entry.id,
@@ -59,11 +58,14 @@ Task<> StandInStore::Begin() {
 
 std::optional<StoreProduct> StandInStore::Find(const std::string& id) const {
   const auto found = _products.find(id);
-  return found == _products.end() ? std::nullopt : std::optional(found->second);
+  if (found == _products.end()) return std::nullopt;
+  auto product = found->second;
+  product.priceText = TranslateWith("StandIns/PRICE", product.price);  // The player may have changed the language.
+  return product;
 }
 
 Task<> StandInStore::Ask(std::string id) {
-  const auto product = _products.at(id);
+  const auto product = Find(id).value();
   const auto answer = co_await StandInSheet::Show({Translate("StandIns/STORE"),
                                                    Format("{0}\n{1}", product.description, product.priceText),
                                                    {Translate("Common/CANCEL"), Translate("StandIns/BE_DECLINED"),

@@ -108,12 +108,21 @@ void LeaderboardPlaceAndRewardsPreviewView::Visit(Fields& fields) {
   fields("_showRewardsButton", _showRewardsButton);
 }
 
+void LeaderboardLobbyStatusView::OnWake() {
+  _button->Clicked.Subscribe(this, &LeaderboardLobbyStatusView::RaiseClick);
+  Localisation::LanguageChanges().Subscribe(this, &LeaderboardLobbyStatusView::ShowTexts);
+}
+
 void LeaderboardLobbyStatusView::Init(const std::optional<LeaderboardLobbyStatusModel>& model) {
-  GetGameObject()->SetActive(model.has_value());
-  if (!model) return;
-  _eventId = model->EventId;
-  _title->SetText(Translate(model->EventTitleLocale));
-  _placeView->Init(model->PlaceModel);
+  _model = model;
+  GetGameObject()->SetActive(_model.has_value());
+  ShowTexts();
+}
+
+void LeaderboardLobbyStatusView::ShowTexts() {
+  if (!_model) return;
+  _title->SetText(Translate(_model->EventTitleLocale));
+  _placeView->Init(_model->PlaceModel);
 }
 
 void LeaderboardLobbyStatusView::Visit(Fields& fields) {

@@ -135,17 +135,19 @@ class LeaderboardLobbyStatusView final : public Component {
   Event<const std::string&> GoToLeaderboard;  // with the event's id
 
   void Init(const std::optional<LeaderboardLobbyStatusModel>& model);  // hidden without one
-  void RaiseClick() { GoToLeaderboard.Raise(_eventId); }
+  void RaiseClick() { GoToLeaderboard.Raise(_model ? _model->EventId : ""); }
   void Visit(Fields& fields) override;
 
  protected:
-  void OnWake() override { _button->Clicked.Subscribe(this, &LeaderboardLobbyStatusView::RaiseClick); }
+  void OnWake() override;
 
  private:
+  void ShowTexts();
+
   Ref<Label> _title;
   Ref<TournamentInfoPlayerPlaceView> _placeView;
   Ref<UIButton> _button;
-  std::string _eventId;
+  std::optional<LeaderboardLobbyStatusModel> _model;
 };
 
 }  // namespace game::events

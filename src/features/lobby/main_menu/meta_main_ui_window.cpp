@@ -15,6 +15,7 @@
 #include "framework/scene/view_extensions.h"
 #include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
 
 namespace game::lobby {
 namespace {
@@ -54,6 +55,7 @@ std::vector<MetaMainUIWindow::Connection> MetaMainUIWindow::Connections() {
 
 void MetaMainUIWindow::OnAwake() {
   _onProfile = FollowProfile(this, [this] { UpdateView(); });
+  Localisation::LanguageChanges().Subscribe(this, &MetaMainUIWindow::UpdateView);
   for (const auto& [signal, event] : Connections())
     _clicks.push_back(signal->Subscribe([this, event] { Pass(*event); }));
   if (_customPopupBanner)
