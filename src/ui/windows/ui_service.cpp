@@ -364,17 +364,18 @@ Task<> UIService::TakeAway(Type windowType, Ref<UIWindow> window, bool isAnimate
   RaiseNew<OnWindowClosed>([&](OnWindowClosed& event) { event.windowType = windowType; });
 }
 
+// Its owner may let go of the window meanwhile, as at the end of the scene.
 Task<> UIService::CloseBeside(Type windowType, Ref<UIWindow> window, bool isAnimated) {
   const auto name = windowType.Name();
   auto operation = Begin(false);
-  co_await Succeeds(window->RunBeforeClose(), name);
-  co_await window->HideAnyway(isAnimated);
-  Try(name, [&] { window->RunClose(); });
+  if (window) co_await Succeeds(window->RunBeforeClose(), name);
+  if (window) co_await window->HideAnyway(isAnimated);
+  if (window) Try(name, [&] { window->RunClose(); });
   co_await NextFrame();
   RaiseNew<OnWindowClosed>([&](OnWindowClosed& event) { event.windowType = windowType; });
   operation.End();
   std::erase_if(_unstacked, [&](const Unstacked& one) { return one.window == window; });
-  UnmapUIObjects(window->GetTransform());
+  if (window) UnmapUIObjects(window->GetTransform());
   s_log.Information("[{0}] was closed", name);
 }
 
