@@ -427,6 +427,8 @@ TEST_F(MatchTest, WhoIsSentAwayGoesToTheLobby) {
   AddPerson(BattleMode::PvpMode1X1);
   Meet(BattleMode::PvpMode1X1);
   Until([] { return Frame().Number() > 60; }, "the first seconds");
+  Press(Key::F10);  // which doesn't hold him there
+  Expect("BattleMenuUIWindow");
   AllowError("ReturnToMetaAfterReconnectFailed");
   for (int i = 0; i < 300; ++i) Game().SendCommand(simulation::MoveCommand());
   ClickText(SomethingWentWrongPayload(SomethingWentWrongSeverity::GameplayDisconnect).ButtonText);

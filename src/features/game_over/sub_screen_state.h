@@ -13,8 +13,7 @@ class SubScreenState : public WindowState<TWindow, IStateController<TPayload>> {
 
  protected:
   bool CoversScene() const override { return false; }
-  bool OnRequest(InstructionPtr /*instruction*/) override { return false; }
-  bool OnChildRequest(InstructionPtr /*child*/) override { return false; }
+  bool HearsRequests(const TPayload& /*payload*/) override { return false; }
   // The game-over window comes back meanwhile.
   Task<> Hide() override {
     this->Window->HideView({}, true).Forget();

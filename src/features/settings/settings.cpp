@@ -18,17 +18,11 @@ class SettingsState final : public OverlayState<ISettingsWindow, ISettingsState>
 
  private:
   Task<> Prepare(SettingsStatePayload payload) override {
-    _isInBattle = payload.Mode == SettingsMode::Game;
     Window->Init(payload.Mode);
     return CompletedTask();
   }
   // During a battle, the battle's state handles the requests.
-  bool OnRequest(InstructionPtr instruction) override {
-    if (!_isInBattle) End(std::move(instruction));
-    return !_isInBattle;
-  }
-
-  bool _isInBattle = false;
+  bool HearsRequests(const SettingsStatePayload& payload) override { return payload.Mode != SettingsMode::Game; }
 };
 
 }  // namespace

@@ -114,7 +114,7 @@ class CustomizationPreviewState final : public OverlayState<ICustomizationPrevie
     });
     return CompletedTask();
   }
-  bool OnRequest(InstructionPtr instruction) override { return WindowState::OnRequest(std::move(instruction)); }
+  bool HearsRequests(const CustomizationPreviewPayload& /*payload*/) override { return true; }
 
   void OnCloseClick() override {
     if (++_shown < _rewards.size())

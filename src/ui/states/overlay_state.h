@@ -29,7 +29,7 @@ class OverlayState : public WindowState<TView, TState, TOthers...> {
     return this->Services->template Resolve<ISharedViewLoader<TView>>()->Load(
         this->Resources(), this->UntilStop(), this->Services->template Resolve<IUIContainer>()->GetTransform());
   }
-  bool OnRequest(InstructionPtr /*instruction*/) override { return false; }
+  bool HearsRequests(const typename TState::Payload& /*payload*/) override { return false; }
   bool OnChildRequest(InstructionPtr /*child*/) override { return false; }
   bool CoversScene() const override { return false; }
 };

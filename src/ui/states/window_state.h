@@ -57,10 +57,7 @@ class WindowState : public Implements<TState, TOthers...> {
     if (!Window) co_return;
     Window->SetUsedInState(true);
     Listen(Window->OnCloseClick, [this] { OnCloseClick(); });
-    for (auto* const requests : {&_requests->OnStateRequested, &_requests->OnLobbyStateRequested})
-      ListenToRequests(*requests, [this](InstructionPtr next) { return OnRequest(std::move(next)); });
-    ListenToRequests(_requests->OnRunChildrenStateRequested,
-                     [this](InstructionPtr child) { return OnChildRequest(std::move(child)); });
+    if (HearsRequests(payload)) ListenToRequests();
     co_await Prepare(std::move(payload));
     token.ThrowIfCancelled();
     if (!IsOpen()) co_return;  // it has found nothing to show
@@ -77,6 +74,8 @@ class WindowState : public Implements<TState, TOthers...> {
  protected:
   // One that can't show what it is asked for goes back without loading its window.
   virtual bool CanShow(const Payload& /*payload*/) { return true; }
+  // Where it doesn't, the screen below follows them, and this one ends with that.
+  virtual bool HearsRequests(const Payload& /*payload*/) { return true; }
   // For a state that chooses among windows, of which TWindow is the common base. One that has nothing to show ends with
   // its result, and gives none.
   virtual Task<Ref<TWindow>> LoadWindow(const Payload& /*payload*/) {
@@ -175,7 +174,13 @@ class WindowState : public Implements<TState, TOthers...> {
   Ref<TWindow> Window;
 
  private:
-  void ListenToRequests(ScreenRequests& requests, std::function<bool(InstructionPtr)> handler) {
+  void ListenToRequests() {
+    for (auto* const requests : {&_requests->OnStateRequested, &_requests->OnLobbyStateRequested})
+      ListenTo(*requests, [this](InstructionPtr next) { return OnRequest(std::move(next)); });
+    ListenTo(_requests->OnRunChildrenStateRequested,
+             [this](InstructionPtr child) { return OnChildRequest(std::move(child)); });
+  }
+  void ListenTo(ScreenRequests& requests, std::function<bool(InstructionPtr)> handler) {
     _subscriptions.push_back(requests.Subscribe([this, handler](InstructionPtr instruction) {
       const auto self = SharedOf(this);
       return IsOpen() && handler(std::move(instruction));
