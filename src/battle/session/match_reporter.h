@@ -14,8 +14,8 @@ namespace game::session {
 // before its result is shown.
 class IMatchReporter : public virtual Object {
  public:
-  virtual void Report(
-      std::shared_ptr<const MatchData> match) = 0;  // A match that it has reported isn't reported again.
+  // A match that it has reported isn't reported again.
+  virtual void Report(std::shared_ptr<const MatchData> match) = 0;
 };
 
 }  // namespace game::session

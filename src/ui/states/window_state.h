@@ -74,7 +74,7 @@ class WindowState : public Implements<TState, TOthers...> {
  protected:
   // One that can't show what it is asked for goes back without loading its window.
   virtual bool CanShow(const Payload& /*payload*/) { return true; }
-  // Where it doesn't, the screen below follows them, and this one ends with that.
+  // Whether requests for other screens are for this one. If not, the screen below follows them, and both end.
   virtual bool HearsRequests(const Payload& /*payload*/) { return true; }
   // For a state that chooses among windows, of which TWindow is the common base. One that has nothing to show ends with
   // its result, and gives none.

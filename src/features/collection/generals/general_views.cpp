@@ -43,6 +43,7 @@ Task<> GeneralPortraitWidget::SetPortrait(GeneralSettings* look, CancellationTok
 
 // Setting any picture drops the one that is being loaded.
 void GeneralPortraitWidget::Dispose() {
+  // Setting a sprite also ends the wait for one that is still being loaded.
   _portrait->SetSprite(_dispose ? Ref<Sprite>() : _portrait->GetSprite());
   if (_dispose) _portrait->SetAlpha(0);
 }
