@@ -67,7 +67,8 @@ std::vector<std::pair<std::string, InstructionPtr>> Screens(const std::string& c
     screens.emplace_back("skills", GoTo<skills::ISkillManagementState>(services, {keeper->InitializedCard(), keeper}));
   for (const auto& feature : services->ResolveAll<IPrioritizingFeature>())
     if (const auto popup = feature->TryGetStateMachineInstruction())
-      screens.emplace_back("popup " + feature->FeatureName(), popup);
+      screens.emplace_back("popup " + feature->FeatureName(),
+                           feature->IgnoreInHistory() ? popup->IgnoreInHistory() : popup);
   using enum BattleMode;
   for (const auto mode : {AiMode1X1, PvpMode1X1, PvpMode2X2, CommunityTournaments, RankedMatches, WhatIf})
     screens.emplace_back(Format("hub {0}", mode), GoTo<ITeamHubState>(services, {mode}));
