@@ -110,9 +110,16 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
       if (!_pressed.insert(TextOf(place) + " > " + KindOf(control)).second) continue;
       if (!std::exchange(isHere, true) && Follow(way) != place) break;  // It is closed by now.
       const auto before = shownBy[control];
-      if (!IsFree(control))
-        for (const auto& other : before) Press(other);
-      if (!Press(control, _mishap)) continue;
+      const auto pressIt = [&] {
+        if (!IsFree(control))
+          for (const auto& other : before) Press(other);
+        return Press(control, _mishap);
+      };
+      if (!pressIt()) {  // What he has pressed since may hide it, as another tab does.
+        GoBack(way);
+        if (Follow(way) != place) break;
+        if (!pressIt()) continue;
+      }
       const auto whole = way + before + Way{control};
       std::cout << TextOf(whole) << std::endl;
       const auto next = IsBattleOpen() ? Place{} : Behind(place);
@@ -177,8 +184,10 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   // Questions share a window, and differ by their title.
   std::string Screen() const {
     const auto window = TopWindow();
-    const auto titles = Texts(window + "/TitleText");
-    return titles.empty() ? window : window + " \"" + titles.front() + "\"";
+    const auto title = window + "/Panel/TitleText";
+    for (const auto& object : SeenObjects(title))
+      if (PathOf(*object) == title) return window + " \"" + Join(SeenTexts(*object), " ") + "\"";
+    return window;
   }
 
   std::vector<std::string> FreeControls() const {
