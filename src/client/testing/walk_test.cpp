@@ -46,6 +46,9 @@ using Way = std::vector<std::string>;
 // The screens that he has come through. One that he has come back to is there once.
 using Place = std::vector<std::string>;
 
+// They are seen on the way from one screen to the next.
+constexpr std::string_view kCovers[] = {"Fade", "UIWaitingServerWidget"};
+
 std::string TextOf(const Way& way) {
   std::string text;
   for (const auto& control : way) text += (text.empty() ? "" : " > ") + control;
@@ -218,9 +221,12 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   // never hear any.
   void Settle() {
     Wait(200ms);
-    for (const auto end = Clock::now() + 300ms; Clock::now() < end && (UIService::IsBusy() || !HearsRequests());
-         Wait(40ms))
-      std::this_thread::sleep_for(4ms);
+    const auto start = Clock::now();
+    const auto isOnTheWay = [&] {
+      const bool isCovered = std::ranges::count(kCovers, TopWindow()) > 0;
+      return Clock::now() - start < (isCovered ? 5s : 300ms) && (isCovered || UIService::IsBusy() || !HearsRequests());
+    };
+    for (; isOnTheWay(); Wait(40ms)) std::this_thread::sleep_for(4ms);
     for (int i = 0; i < 50 && UIService::IsBusy(); ++i) Wait(40ms);
     Wait(200ms);
   }
