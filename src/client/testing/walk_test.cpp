@@ -144,8 +144,12 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     SCOPED_TRACE(TextOf(way));
     try {
       ReturnToMenu(*this);
-      // A reward may come a moment later.
-      for (int tries = 0; tries < 10 && !IsMenuAtRest(); ++tries) ReturnToMenu(*this);
+      bool isAtRest = IsMenuAtRest();
+      for (int tries = 0; tries < 10 && !isAtRest; ++tries) {
+        ReturnToMenu(*this);
+        isAtRest = IsMenuAtRest();
+      }
+      EXPECT_TRUE(isAtRest) << "The menu stands there and hears nothing.";
       ExpectMenuToAnswer();
     } catch (const std::exception& error) {
       ADD_FAILURE() << error.what();
@@ -236,24 +240,30 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     return TopWindow() == kMenu && HearsRequests();
   }
 
+  // What is paid later brings its reward at any moment.
+  bool IsInMenu() {
+    if (TopWindow() == "RewardReceiveUIWindow") PressFirst({"InvisibleBackgroundButton"});
+    return TopWindow() == kMenu && HearsRequests();
+  }
+
   void ExpectMenuToAnswer() {
-    EXPECT_TRUE(IsMenuAtRest()) << "The menu stands there and hears nothing.";
     constexpr int kOrderOfTheOnlyWindow = 10;
     EXPECT_EQ(UIService::CurrentSortingOrder(), kOrderOfTheOnlyWindow) << "Another window is open below the menu.";
+    const auto isInMenu = [this] { return IsInMenu(); };
     // One after the other: each way meets one of them, and the close key.
     static constexpr const char* kAnswers[] = {"TroopsButton", "ShopButton", "SettingsButton", "BattleButton"};
-    Click(kAnswers[_ways++ % std::size(kAnswers)]);
+    const auto* const button = kAnswers[_ways++ % std::size(kAnswers)];
+    Until([&] { return IsInMenu() && !UIService::IsBusy() && PressFirst({button}); }, button);
     Until([this] { return TopWindow() != kMenu; }, "the menu to answer");
     Settle();
     Close();
-    Until([this] { return TopWindow() == kMenu; }, "the close key to lead back");
+    Until(isInMenu, "the close key to lead back");
     if (GetParam().isPhone) return;
-    Until(&HearsRequests, "the menu to hear requests");
     Close();
     Until([this] { return TopWindow() != kMenu; }, "the close key to ask whether to end the game");
     Settle();
     Close();
-    Until([this] { return TopWindow() == kMenu; }, "the question to go");
+    Until(isInMenu, "the question to go");
   }
 
   void Recover() {
