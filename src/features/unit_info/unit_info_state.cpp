@@ -101,7 +101,7 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
   Task<> Hide() override {
     const auto uncover = UIFadeScreen::HideAtEnd();
     co_await UIFadeScreen::Instance()->Show().Ended();
-    co_await Window->HideView({}, true);
+    if (Window) co_await Window->HideView({}, true);  // it is unloaded when another player logs in
     if (_featureFlags->IsActive("feature_cleanupHangarLoader_onCloseUnitInfo_enabled"))
       hangar::HangarSlotLoader::Instance()->CleanupAllLoadedResources();
   }
