@@ -94,27 +94,28 @@ bool NotificationEnableRequestState::ShouldControllerRun() {
 }
 
 bool NotificationEnableRequestState::CanShow(const Trigger& trigger) {
-  _request = FindAvailableEntry(trigger, _repository->Get(), DeviceClock::UtcNow());
-  return _request != nullptr;
+  _entry = FindAvailableEntry(trigger, _repository->Get(), DeviceClock::UtcNow());
+  return _entry != nullptr;
 }
 
-Task<> NotificationEnableRequestState::Prepare(Trigger) {
-  Window->SetText(Translate(_request->titleLocalization), Translate(_request->bodyLocalization),
-                  Translate(_request->acceptBtnLocalization), Translate(_request->cancelBtnLocalization));
+Task<> NotificationEnableRequestState::Prepare(Trigger trigger) {
+  Window->SetText(Translate(_entry->titleLocalization), Translate(_entry->bodyLocalization),
+                  Translate(_entry->acceptBtnLocalization), Translate(_entry->cancelBtnLocalization));
   Listen(Window->OnCancelClick, [this] { Decline(false); });
   Listen(Window->OnDontAskAnymoreClick, [this] { Decline(true); });
-  Listen(Window->OnAcceptClick, [this] { Accept().Forget(); });
+  Listen(Window->OnAcceptClick, [this, trigger] { Accept(trigger).Forget(); });
   return CompletedTask();
 }
 
 void NotificationEnableRequestState::OnLeaving() {
+  if (!_wasShown) return;
   Update(*_repository,
          [](auto& data) { data.UTCTimeOfLastAttemptToRequestNotification = ToEpochMilli(DeviceClock::UtcNow()); });
 }
 
-Task<> NotificationEnableRequestState::Accept() {
+Task<> NotificationEnableRequestState::Accept(Trigger trigger) {
   End(StateMachineInstruction::GoBack);
-  if (_request->trigger == Trigger::OnLoginIfDenied) co_return;
+  if (trigger == Trigger::OnLoginIfDenied) co_return;
   co_await _controller->RequestChangeNotificationStatus(true);
   _techStream->Send(LocalNotificationEnableRequestEvent{true, false, _controller->IsNotificationEnabled()});
 }

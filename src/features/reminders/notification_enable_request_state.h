@@ -32,17 +32,19 @@ class NotificationEnableRequestState final
  private:
   bool CanShow(const NotificationEnableRequestTrigger& trigger) override;
   Task<> Prepare(NotificationEnableRequestTrigger trigger) override;
+  void OnShown() override { _wasShown = true; }
   void OnLeaving() override;
   void OnCloseClick() override { Decline(false); }
 
-  Task<> Accept();
+  Task<> Accept(NotificationEnableRequestTrigger trigger);
   void Decline(bool forGood);
 
   const std::shared_ptr<IFeatureFlags> _featureFlags;
   const std::shared_ptr<INotificationController> _controller;
   const std::shared_ptr<ILocalNotificationsRepository> _repository;
   const std::shared_ptr<IAnalyticTechStream> _techStream;
-  std::shared_ptr<protomodel::notifications::NotificationEnableRequestConfig> _request;
+  std::shared_ptr<protomodel::notifications::NotificationEnableRequestConfig> _entry;  // which has the texts
+  bool _wasShown = false;
 };
 
 // The state, its window, and its place among the lobby's popups.
