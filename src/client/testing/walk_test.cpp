@@ -47,7 +47,7 @@ using Way = std::vector<std::string>;
 using Place = std::vector<std::string>;
 
 // They are seen on the way from one screen to the next.
-constexpr std::string_view kCovers[] = {"Fade", "UIWaitingServerWidget"};
+constexpr std::string_view kCovers[] = {"Fade", "UIWaitingServerWidget", "ReconnectMetaUIWindowCritical"};
 
 std::string TextOf(const Way& way) {
   std::string text;
@@ -91,15 +91,10 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     AllowError("The deck already contains card");
   }
 
-  // Presses whatever can be pressed at the way's end, and gives the ways to the places that this leads to.
-  std::vector<Way> Visit(const Way& way, const std::function<bool()>& isOver) {
-    std::vector<Way> further;
-    const auto place = Follow(way);
-    if (place.empty()) {
-      GoBack(way);
-      return further;
-    }
-    _places.insert(place);
+  // Presses whatever can be pressed there, and gives the places that this leads to for the first time.
+  std::vector<Place> Visit(const Place& place, const std::function<bool()>& isOver) {
+    std::vector<Place> further;
+    if (!GoTo(place)) return further;
     std::map<std::string, Way> shownBy;  // what has to be pressed here before the control is seen
     std::deque<std::string> controls;
     const auto lookAround = [&](const Way& pressed) {
@@ -111,7 +106,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     for (; !controls.empty() && !isOver(); controls.pop_front()) {
       const auto control = controls.front();
       if (!_pressed.insert(TextOf(place) + " > " + KindOf(control)).second) continue;
-      if (!std::exchange(isHere, true) && Follow(way) != place) break;  // It is closed by now.
+      if (!std::exchange(isHere, true) && !GoTo(place)) return further;
       const auto before = shownBy[control];
       const auto pressIt = [&] {
         if (!IsFree(control))
@@ -119,22 +114,26 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
         return Press(control, _mishap);
       };
       if (!pressIt()) {  // What he has pressed since may hide it, as another tab does.
-        GoBack(way);
-        if (Follow(way) != place) break;
+        GoBack(WayTo(place));
+        if (!GoTo(place)) return further;
         if (!pressIt()) continue;
       }
-      const auto whole = way + before + Way{control};
+      const auto whole = WayTo(place) + before + Way{control};
       std::cout << TextOf(whole) << std::endl;
       const auto next = IsBattleOpen() ? Place{} : Behind(place);
       if (next == place) {
         lookAround(before + Way{control});
         continue;
       }
-      if (!next.empty() && _places.insert(next).second) further.push_back(whole);
+      if (!next.empty()) {
+        auto& ways = _waysTo[next];
+        if (ways.empty()) further.push_back(next);
+        if (ways.size() < kMostWays) ways.push_back(whole);
+      }
       GoBack(whole);
       isHere = false;
     }
-    if (isHere) GoBack(way);
+    if (isHere) GoBack(WayTo(place));
     return further;
   }
 
@@ -169,6 +168,23 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   }
 
  private:
+  static constexpr std::size_t kMostWays = 4;
+
+  const Way& WayTo(const Place& place) const { return _waysTo.at(place).front(); }
+
+  // A way may be closed by now, for example one by a unit that has left the deck. The open one comes first.
+  bool GoTo(const Place& place) {
+    auto& ways = _waysTo.at(place);
+    for (auto way = ways.begin(); way != ways.end(); ++way) {
+      if (Follow(*way) == place) {
+        std::rotate(ways.begin(), way, way + 1);
+        return true;
+      }
+      GoBack(*way);
+    }
+    return false;
+  }
+
   // Where the way leads; nowhere when it is closed, as for a reward that is collected.
   Place Follow(const Way& way) {
     Place place{Screen()};
@@ -305,7 +321,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   const int _mishap = NumberFrom("GAME_WALK_MISHAP", 0);
   std::unique_ptr<Partner> _friend;
   std::set<std::string> _pressed;
-  std::set<Place> _places;
+  std::map<Place, std::vector<Way>> _waysTo{{{kMenu}, {{}}}};
   std::size_t _read = 0;  // of the log
   int _ways = 0;
 };
@@ -318,12 +334,12 @@ TEST_P(Walker, EveryWayLeadsBack) {
   const bool isLong = std::getenv("GAME_WALK_DEPTH") != nullptr;
   const auto end = Clock::now() + 25s;
   const auto isOver = [&] { return !isLong && Clock::now() > end; };
-  std::vector<Way> ways{{}};
+  std::vector<Place> places{{kMenu}};
   for (std::size_t screens = 1; screens <= depth && !isOver(); ++screens) {
-    std::vector<Way> further;
-    for (const auto& way : ways) std::ranges::move(Visit(way, isOver), std::back_inserter(further));
+    std::vector<Place> further;
+    for (const auto& place : places) std::ranges::move(Visit(place, isOver), std::back_inserter(further));
     std::cout << screens << " screens deep: " << PressedControls() << " controls" << std::endl;
-    ways = std::move(further);
+    places = std::move(further);
   }
 }
 
