@@ -27,6 +27,7 @@
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
+#include "platform/localisation/localisation.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/keyboard.h"
 #include "protomodel/player/profile.h"
@@ -85,6 +86,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   void Begin() {
     StartClient({.player = GetParam().player, .isPhone = GetParam().isPhone, .checksScreens = false}, true);
     ReturnToMenu(*this);
+    _language = Localisation::Language();
     if (_mishap == 0) return;
     std::cout << "With each click: " << kMishaps[_mishap - 1].first << std::endl;
     AllowError("Try to open ShopState while ShopState is active");  // Of two clicks in one frame the first counts.
@@ -150,6 +152,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
       }
       EXPECT_TRUE(isAtRest) << "The menu stands there and hears nothing.";
       ExpectMenuToAnswer();
+      Localisation::SetLanguage(_language);  // Otherwise he wouldn't know the questions any more.
     } catch (const std::exception& error) {
       ADD_FAILURE() << error.what();
       Recover();
@@ -319,6 +322,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   };
 
   const int _mishap = NumberFrom("GAME_WALK_MISHAP", 0);
+  std::string _language;
   std::unique_ptr<Partner> _friend;
   std::set<std::string> _pressed;
   std::map<Place, std::vector<Way>> _waysTo{{{kMenu}, {{}}}};
