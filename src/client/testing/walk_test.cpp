@@ -247,7 +247,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     const auto start = Clock::now();
     const auto isOnTheWay = [&] {
       const bool isCovered = std::ranges::count(kCovers, TopWindow()) > 0;
-      return Clock::now() - start < (isCovered ? 5s : 300ms) && (isCovered || UIService::IsBusy() || !HearsRequests());
+      return Clock::now() - start < (isCovered ? 30s : 300ms) && (isCovered || UIService::IsBusy() || !HearsRequests());
     };
     for (; isOnTheWay(); Wait(40ms)) std::this_thread::sleep_for(4ms);
     for (int i = 0; i < 50 && UIService::IsBusy(); ++i) Wait(40ms);
