@@ -87,6 +87,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     StartClient({.player = GetParam().player, .isPhone = GetParam().isPhone, .checksScreens = false}, true);
     ReturnToMenu(*this);
     _language = Localisation::Language();
+    AllowError("pass already purchased");  // He pays later for one pass, and at once for another.
     if (_mishap == 0) return;
     std::cout << "With each click: " << kMishaps[_mishap - 1].first << std::endl;
     AllowError("Try to open ShopState while ShopState is active");  // Of two clicks in one frame the first counts.
