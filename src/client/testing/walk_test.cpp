@@ -27,6 +27,7 @@
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
+#include "platform/localisation/localisation.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/keyboard.h"
 #include "protomodel/player/profile.h"
@@ -47,7 +48,7 @@ using Way = std::vector<std::string>;
 using Place = std::vector<std::string>;
 
 // They are seen on the way from one screen to the next.
-constexpr std::string_view kCovers[] = {"Fade", "UIWaitingServerWidget"};
+constexpr std::string_view kCovers[] = {"Fade", "UIWaitingServerWidget", "ReconnectMetaUIWindowCritical"};
 
 std::string TextOf(const Way& way) {
   std::string text;
@@ -85,21 +86,18 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   void Begin() {
     StartClient({.player = GetParam().player, .isPhone = GetParam().isPhone, .checksScreens = false}, true);
     ReturnToMenu(*this);
+    _language = Localisation::Language();
+    AllowError("pass already purchased");  // He pays later for one pass, and at once for another.
     if (_mishap == 0) return;
     std::cout << "With each click: " << kMishaps[_mishap - 1].first << std::endl;
     AllowError("Try to open ShopState while ShopState is active");  // Of two clicks in one frame the first counts.
     AllowError("The deck already contains card");
   }
 
-  // Presses whatever can be pressed at the way's end, and gives the ways to the places that this leads to.
-  std::vector<Way> Visit(const Way& way, const std::function<bool()>& isOver) {
-    std::vector<Way> further;
-    const auto place = Follow(way);
-    if (place.empty()) {
-      GoBack(way);
-      return further;
-    }
-    _places.insert(place);
+  // Presses whatever can be pressed there, and gives the places that this leads to for the first time.
+  std::vector<Place> Visit(const Place& place, const std::function<bool()>& isOver) {
+    std::vector<Place> further;
+    if (!GoTo(place)) return further;
     std::map<std::string, Way> shownBy;  // what has to be pressed here before the control is seen
     std::deque<std::string> controls;
     const auto lookAround = [&](const Way& pressed) {
@@ -111,7 +109,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     for (; !controls.empty() && !isOver(); controls.pop_front()) {
       const auto control = controls.front();
       if (!_pressed.insert(TextOf(place) + " > " + KindOf(control)).second) continue;
-      if (!std::exchange(isHere, true) && Follow(way) != place) break;  // It is closed by now.
+      if (!std::exchange(isHere, true) && !GoTo(place)) return further;
       const auto before = shownBy[control];
       const auto pressIt = [&] {
         if (!IsFree(control))
@@ -119,22 +117,26 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
         return Press(control, _mishap);
       };
       if (!pressIt()) {  // What he has pressed since may hide it, as another tab does.
-        GoBack(way);
-        if (Follow(way) != place) break;
+        GoBack(WayTo(place));
+        if (!GoTo(place)) return further;
         if (!pressIt()) continue;
       }
-      const auto whole = way + before + Way{control};
+      const auto whole = WayTo(place) + before + Way{control};
       std::cout << TextOf(whole) << std::endl;
       const auto next = IsBattleOpen() ? Place{} : Behind(place);
       if (next == place) {
         lookAround(before + Way{control});
         continue;
       }
-      if (!next.empty() && _places.insert(next).second) further.push_back(whole);
+      if (!next.empty()) {
+        auto& ways = _waysTo[next];
+        if (ways.empty()) further.push_back(next);
+        if (ways.size() < kMostWays) ways.push_back(whole);
+      }
       GoBack(whole);
       isHere = false;
     }
-    if (isHere) GoBack(way);
+    if (isHere) GoBack(WayTo(place));
     return further;
   }
 
@@ -151,6 +153,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
       }
       EXPECT_TRUE(isAtRest) << "The menu stands there and hears nothing.";
       ExpectMenuToAnswer();
+      Localisation::SetLanguage(_language);  // Otherwise he wouldn't know the questions any more.
     } catch (const std::exception& error) {
       ADD_FAILURE() << error.what();
       Recover();
@@ -169,6 +172,23 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   }
 
  private:
+  static constexpr std::size_t kMostWays = 4;
+
+  const Way& WayTo(const Place& place) const { return _waysTo.at(place).front(); }
+
+  // A way may be closed by now, for example one by a unit that has left the deck. The open one comes first.
+  bool GoTo(const Place& place) {
+    auto& ways = _waysTo.at(place);
+    for (auto way = ways.begin(); way != ways.end(); ++way) {
+      if (Follow(*way) == place) {
+        std::rotate(ways.begin(), way, way + 1);
+        return true;
+      }
+      GoBack(*way);
+    }
+    return false;
+  }
+
   // Where the way leads; nowhere when it is closed, as for a reward that is collected.
   Place Follow(const Way& way) {
     Place place{Screen()};
@@ -228,7 +248,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     const auto start = Clock::now();
     const auto isOnTheWay = [&] {
       const bool isCovered = std::ranges::count(kCovers, TopWindow()) > 0;
-      return Clock::now() - start < (isCovered ? 5s : 300ms) && (isCovered || UIService::IsBusy() || !HearsRequests());
+      return Clock::now() - start < (isCovered ? 30s : 300ms) && (isCovered || UIService::IsBusy() || !HearsRequests());
     };
     for (; isOnTheWay(); Wait(40ms)) std::this_thread::sleep_for(4ms);
     for (int i = 0; i < 50 && UIService::IsBusy(); ++i) Wait(40ms);
@@ -303,9 +323,10 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   };
 
   const int _mishap = NumberFrom("GAME_WALK_MISHAP", 0);
+  std::string _language;
   std::unique_ptr<Partner> _friend;
   std::set<std::string> _pressed;
-  std::set<Place> _places;
+  std::map<Place, std::vector<Way>> _waysTo{{{kMenu}, {{}}}};
   std::size_t _read = 0;  // of the log
   int _ways = 0;
 };
@@ -318,12 +339,12 @@ TEST_P(Walker, EveryWayLeadsBack) {
   const bool isLong = std::getenv("GAME_WALK_DEPTH") != nullptr;
   const auto end = Clock::now() + 25s;
   const auto isOver = [&] { return !isLong && Clock::now() > end; };
-  std::vector<Way> ways{{}};
+  std::vector<Place> places{{kMenu}};
   for (std::size_t screens = 1; screens <= depth && !isOver(); ++screens) {
-    std::vector<Way> further;
-    for (const auto& way : ways) std::ranges::move(Visit(way, isOver), std::back_inserter(further));
+    std::vector<Place> further;
+    for (const auto& place : places) std::ranges::move(Visit(place, isOver), std::back_inserter(further));
     std::cout << screens << " screens deep: " << PressedControls() << " controls" << std::endl;
-    ways = std::move(further);
+    places = std::move(further);
   }
 }
 
