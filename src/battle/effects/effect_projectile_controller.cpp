@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "framework/scene/view_extensions.h"
 #include "platform/animation/animator.h"
 #include "platform/core/random.h"
 #include "platform/scene/game_object.h"
@@ -121,7 +122,7 @@ void EffectProjectileController::OnEnable() {
   if (_animator) _animator->SetBool(kPlayAnimatorId, true);
   if (_fxTrail) ShowTrail();
   if (_fxParticles) _fxParticles->GetComponent<ParticleSystem>()->Settings.StartColor = _tintFX;
-  if (_fxRoot) _fxRoot->SetActive(true);
+  SetVisible(_fxRoot, true);
 }
 
 void EffectProjectileController::OnLateFrame() {
@@ -144,7 +145,7 @@ void EffectProjectileController::OnDisable() {
   _cachedTransform->SetLocalScale(kVectorOne * _scale.Evaluate(0));
   if (_effectProjectileMeshCreator) _effectProjectileMeshCreator->SetEnabled(false);
   if (_animator) _animator->SetBool(kPlayAnimatorId, false);
-  if (_fxRoot) _fxRoot->SetActive(false);
+  SetVisible(_fxRoot, false);
 }
 
 Vector3 EffectProjectileController::PointAt(float t) const {

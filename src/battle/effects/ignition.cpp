@@ -4,6 +4,7 @@
 
 #include "framework/logging/log_manager.h"
 #include "framework/scene/scene_extensions.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/scene/space_math.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/world/mesh_renderer.h"
@@ -41,7 +42,7 @@ float ExtraMaterialDecorator::Play() {
     AddMaterial();
     return _duration + _fadeFinishDuration;
   }
-  SetActiveFast(this, true);
+  SetVisible(this, true);
   AddMaterial();
   Reset();
   return _fadeStartDuration + _duration + _fadeFinishDuration;
@@ -49,7 +50,7 @@ float ExtraMaterialDecorator::Play() {
 
 void ExtraMaterialDecorator::SetActive(bool active) {
   if (active || _fadeStep > 0)
-    SetActiveFast(this, active);
+    SetVisible(this, active);
   else
     _step = _duration + _fadeStartDuration;
 }
@@ -114,8 +115,7 @@ void ExtraMaterialDecorator::Reset() {
 
 void Ignition::SetEffectType(simulation::EffectType type) {
   _current = type == simulation::EffectType::ThermiteMixture ? _thermiteMixtureEffect : _burningEffect;
-  for (const auto& decorator : {_burningEffect, _thermiteMixtureEffect})
-    if (decorator) SetActiveFast(decorator, decorator == _current);
+  for (const auto& decorator : {_burningEffect, _thermiteMixtureEffect}) SetVisible(decorator, decorator == _current);
 }
 
 void Ignition::Play() { _endTime = Current().Play() + GameTime::Now(); }

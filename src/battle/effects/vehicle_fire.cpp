@@ -1,6 +1,6 @@
 #include "battle/effects/vehicle_fire.h"
 
-#include "framework/scene/scene_extensions.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/tasks/frame_loop.h"
 
 namespace game::effects {
@@ -55,7 +55,7 @@ void VehicleFire::CreateFires(bool isEnabled) {
 void VehicleFire::UpdateFires(bool isEnabled) {
   for (const auto& fire : _fires) {
     if (!fire) continue;
-    SetActiveFast(fire, isEnabled);
+    SetVisible(fire, isEnabled);
     isEnabled ? fire->Play() : fire->Stop();
   }
 }

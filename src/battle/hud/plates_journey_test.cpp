@@ -17,6 +17,7 @@
 #include "battle/views/game_appearance.h"
 #include "client/testing/battle_journey.h"
 #include "platform/input/mouse.h"
+#include "platform/input/touches.h"
 #include "platform/lockstep/transform.h"
 #include "platform/lockstep_view/conversions.h"
 #include "platform/scene/scenes.h"
@@ -139,6 +140,25 @@ TEST_F(PlatesJourney, PlatesSelectDeployAndAttack) {
   EXPECT_THAT(Commands<simulation::SwitchDeploymentModeCommand>(), SizeIs(1));
   Wait(1s);
   Picture("plates_deploying");
+}
+
+TEST_F(PlatesJourney, AFingerOnAPlateShowsItsNameAndThenGivesSightOfIt) {
+  Start({.isPhone = true});
+  Begin();
+  const auto enemy = Put("germany_infantry", PlayerRef(1), {8, 0, -18});
+  Put("usa_infantry", kPlayer, {-8, 0, -30});
+  LookAt({0, 0, -25});
+  Until([&] { return ViewOf<views::SquadView>(enemy)->IsVisibleOnMap(); }, "the enemy to be seen");
+  Wait(100ms);
+  const auto names = [this] { return Texts("SquadShields/Name"); };
+  EXPECT_THAT(names(), IsEmpty());
+  Touches::Press(0, PlateOf(enemy)->ScreenPosition());
+  Until([&] { return names().size() == 1; }, "the name below the finger");
+  Touches::Release(0);
+  Wait(1s);
+  EXPECT_THAT(names(), SizeIs(1));
+  Picture("plates_finger");
+  Until([&] { return names().empty(); }, "the name to go");
 }
 
 TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {

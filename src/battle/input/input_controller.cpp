@@ -52,8 +52,10 @@ void InputController::OnDestroy() {
     BattleServices::Unregister<battle::CurrentActions>();
     BattleServices::Unregister<InputComponentsBlocker>();
     BattleServices::Unregister<InputsBlocker>();
-    BattleServices::Unregister<StandaloneInputController>();
-    BattleServices::Unregister<battle::IDesktopInput>();
+    if (_standaloneInputController) {
+      BattleServices::Unregister<StandaloneInputController>();
+      BattleServices::Unregister<battle::IDesktopInput>();
+    }
   }
   if (_standaloneInputController) _standaloneInputController->Dispose();
   _touchController = nullptr;

@@ -32,6 +32,9 @@ using views::Ratio;
 
 const LoggerOf<CarrierLoadCounter> s_log;
 
+constexpr float kStayAfterFinger = 2;  // seconds
+constexpr float kFadeAfterFinger = 0.2f;
+
 }  // namespace
 
 float DeploymentLeft(const Frame& frame, const simulation::UnitDeployment& deployment) {
@@ -167,8 +170,16 @@ void UIShieldExtendedInfoSwitcher::HideExtendedInfo() {
 }
 
 void UIShieldExtendedInfoSwitcher::SetPointedAt(bool isPointedAt) {
+  _farewell.Kill();
   _isPointedAt = isPointedAt;
   FadeDetails();
+}
+
+void UIShieldExtendedInfoSwitcher::OnPointerGone() {
+  if (input::StandaloneInputController::Find()) return SetPointedAt(false);
+  _isPointedAt = false;
+  _farewell = FadeTo(_canvasGroup, _alphaAtRest, kFadeAfterFinger).SetDelay(kStayAfterFinger);
+  _farewell.BindTo(_canvasGroup);
 }
 
 void UIShieldExtendedInfoSwitcher::FadeDetails() const {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "battle/views/entity_events.h"
+#include "platform/animation/tween.h"
 #include "platform/scene/component.h"
 
 namespace game {
@@ -75,10 +76,11 @@ class CarrierLoadCounter final : public Component {
 
 // On the desktop, shows a plate's details while their key says so. Without them only damaged things have health bars.
 // Names would cover the troops in a big battle, so what isn't selected is named only while the pointer is over its
-// plate or the key is held.
+// plate or the key is held. A finger covers the name, which therefore stays for a moment after it.
 class UIShieldExtendedInfoSwitcher final : public Component {
  public:
   void SetPointedAt(bool isPointedAt);
+  void OnPointerGone();
   void ShowExtendedInfo();
   void HideExtendedInfo();
   void SetActiveExtendedInfo(bool value);
@@ -108,6 +110,7 @@ class UIShieldExtendedInfoSwitcher final : public Component {
   float _alphaAtRest = 0;
   bool _infoShown = false;
   bool _isPointedAt = false;
+  Tween _farewell;
 };
 
 class NoneUIPanel final : public Component {};

@@ -60,6 +60,10 @@ void ShieldItem::SetPointedAt(bool isPointedAt) const {
   if (_details) _details->SetPointedAt(isPointedAt);
 }
 
+void ShieldItem::OnPointerExited() {
+  if (_details) _details->OnPointerGone();
+}
+
 void ShieldItem::UpdatePosition(const Vector3& position, const Vector3& up) {
   // While the player aims or drags a signal, the pointer has to reach the map through the plate.
   const bool isInTheWay = FindService<battle::IDesktopInput>()

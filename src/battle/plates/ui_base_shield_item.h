@@ -70,7 +70,7 @@ class ShieldItem : public UIBehaviour, public Implements<IBaseLocalPoolCallbacks
   void OnClick();
   void OnRightClick();
   void OnPointerEntered() { SetPointedAt(true); }
-  void OnPointerExited() { SetPointedAt(false); }
+  void OnPointerExited();
   void OnSingleTapInternal();
 
   float _yOffset = 5.3f;

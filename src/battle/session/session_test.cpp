@@ -5,6 +5,7 @@
 #include "platform/device/application.h"
 #include "platform/scene/scenes.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/frames.h"
 
 namespace game::session {
 namespace {
@@ -42,7 +43,7 @@ TEST(FPSTrackerTest, SumsUpTheFramesAfterTheWarmUp) {
   Application::Focuses().Raise(false);
   FrameLoop::RunFrame(900ms);
   Application::Focuses().Raise(true);
-  for (int i = 0; i < 5; ++i) FrameLoop::RunFrame(900ms);
+  Frames(5, 900ms);
   GameTime::SetScale(1);
 
   EXPECT_EQ(tracker->GetAverageMS(), 31);

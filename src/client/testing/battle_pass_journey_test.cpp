@@ -212,10 +212,13 @@ TEST_P(BattlePassJourney, TheSeasonsEndGivesWhatWasReached) {
 
 TEST_P(BattlePassJourney, ASeasonMayEndWhileItsRewardsAreInSight) {
   OpenPass();
+  Click("BuyNextLevelButton");
+  Expect("BattlePassBuyLevelPopup");
   AllowError("");
   StandIn().SetTrouble(Backend::Trouble::Refused);  // With any call it would begin the next season.
   EditProfile([](Profile& profile) { profile.battlePass->id = ""; });
   Until([] { return MetaServer::Profile()->battlePass->id.empty(); }, "the season's end");
+  ExpectGone("BattlePassBuyLevelPopup");
   Click("FreeSlot/Card");
   Wait(1s);
   ExpectReveals(0);

@@ -1,4 +1,4 @@
-// With which players those tests begin that go wherever a player may.
+// Beginnings of the tests that go wherever a player may.
 #pragma once
 
 #include <gtest/gtest.h>

@@ -8,6 +8,7 @@
 #include "client/testing/journey.h"
 #include "client/testing/own_work.h"
 #include "client/testing/rewards.h"
+#include "client/testing/seen_objects.h"
 #include "client/testing/way_back.h"
 #include "features/events/leaderboards/leaderboard_view.h"
 #include "framework/locators/global_services.h"
@@ -129,6 +130,16 @@ TEST_F(Journey, AUnitToFeatureLeadsToTheEventThatGivesIt) {
   Click("EventButton");
   Expect("SprintPage", "Victory sprint");
   Close();
+}
+
+// While the list of units appears, what lies below still reacts.
+TEST_F(Journey, TheEventsAreLeftWhileTheUnitsToFeatureAppear) {
+  Start({.player = "veteran"});
+  Click("DrawButton");
+  Click("SelectButton");
+  Until([this] { return TopWindow() == "SelectFeaturedUnitView"; }, "the units");
+  EXPECT_TRUE(PressFirst({"Currencies/Coins"}));
+  Expect("ShopUIWindow");
 }
 
 TEST_P(EventsJourney, ASupplyDropHasAWayToItsPrize) {

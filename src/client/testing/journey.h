@@ -15,8 +15,9 @@
 // end the log holds no error but the allowed ones, and the close key leads to the main menu.
 //
 // With GAME_PICTURE_FOLDER set, every checked window is drawn there by the real renderer. With GAME_LANGUAGE=German the
-// client speaks German, and journeys still name English texts; those with numbers inside aren't found then. A step that
-// can't be taken is given up after GAME_PATIENCE seconds; usually those are many, because the machine may be busy.
+// client speaks German, and journeys still name English texts, but write those with numbers inside by TranslateWith. A
+// step that can't be taken is given up after GAME_PATIENCE seconds; usually those are many, because the machine may be
+// busy.
 #pragma once
 
 #include <gtest/gtest.h>

@@ -46,7 +46,7 @@ void Presser::Step() {
   if (choice < 28) {
     Tell("(close)");
     Send(Key::Escape);
-  } else if (choice < 36) {
+  } else if (choice < (IsBattleOpen() ? 29 : 36)) {  // He seldom gives a battle up.
     Tell("(menu)");
     BackToMenu();
   } else if (choice < 40 && !IsBattleOpen()) {
@@ -187,6 +187,7 @@ void Presser::GoToBattle() {
     if (PressAnyOf(buttons)) Wait(2s);
   }
   StandIn().SetLongestSearch(100ms);
+  if (Below(4) != 0) Watch(5s);  // He seldom takes it back while the battle is loaded.
 }
 
 // Nor would it often find the way to the screens that lie deep. Each has its turn, over all games of this process.

@@ -80,8 +80,9 @@ TEST_F(ProgramTest, EndsCleanlyWhenItIsAskedTo) {
     EXPECT_THAT(game.Log(), HasSubstr("The client has ended"));
     EXPECT_EQ(output.find(withoutWindow) != std::string::npos, !environment.empty()) << output;
     EXPECT_THAT(output, Not(HasSubstr("[Information]")));
-    if (awaited == inGame && environment.empty()) EXPECT_EQ(output, "");
     if (awaited == inGame || draws) EXPECT_THAT(output, Not(HasSubstr("[Error]")));
+    // Neither the client nor its libraries have anything to say to a player whose start needs no help.
+    if ((awaited == inGame || draws) && environment.empty()) EXPECT_EQ(output, "");
   }
 }
 
@@ -97,11 +98,14 @@ TEST_F(ProgramTest, EndsCleanlyWhenItsWindowIsClosedAsABattleBegins) {
     EXPECT_EQ(first.ExitCode(), 0);
   }
   DeviceClock::Replace({});
-  std::filesystem::remove(data.Path() / "logs.log");
-  Program game("", tutorial.Option(), data.Path());
-  ASSERT_TRUE(game.Logs("Scenes loaded")) << game.Log();
-  CloseWindowsOf(game.Id());
-  EXPECT_EQ(game.ExitCode(), 0);
+  for (const std::string device : {"", "--phone "}) {
+    std::filesystem::remove(data.Path() / "logs.log");
+    Program game("", device + tutorial.Option(), data.Path());
+    ASSERT_TRUE(game.Logs("Scenes loaded")) << game.Log();
+    CloseWindowsOf(game.Id());
+    EXPECT_EQ(game.ExitCode(), 0);
+    EXPECT_EQ(game.Output(), "");
+  }
 }
 
 TEST_F(ProgramTest, ReportsACrashAtTheNextStart) {

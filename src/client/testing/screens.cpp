@@ -59,15 +59,16 @@ std::vector<std::pair<std::string, InstructionPtr>> Screens(const std::string& c
   };
   const auto* const own = MetaServer::Profile()->inventory.OrEmpty().cards.Find(card);
   const auto& config = *MetaServer::Config();
-  // The game never opens this screen for a card whose slots are all locked.
-  if (!own || !config.cards.Find(card) || UnitSkills::OpenSlots(**own, config) > 0)
+  // The game never opens this screen for a card that the player lacks, or whose slots are all locked.
+  if (!config.cards.Find(card) || (own && UnitSkills::OpenSlots(**own, config) > 0))
     screens.emplace_back("available skills", GoTo<skills::IAvailableSkillsState>(services, {.UnitCardId = card}));
   const auto keeper = services->Resolve<skills::UnitSkillViewModelKeeper>();
   if (keeper->TryUpdateSkillViewModels(card))
     screens.emplace_back("skills", GoTo<skills::ISkillManagementState>(services, {keeper->InitializedCard(), keeper}));
   for (const auto& feature : services->ResolveAll<IPrioritizingFeature>())
     if (const auto popup = feature->TryGetStateMachineInstruction())
-      screens.emplace_back("popup " + feature->FeatureName(), popup);
+      screens.emplace_back("popup " + feature->FeatureName(),
+                           feature->IgnoreInHistory() ? popup->IgnoreInHistory() : popup);
   using enum BattleMode;
   for (const auto mode : {AiMode1X1, PvpMode1X1, PvpMode2X2, CommunityTournaments, RankedMatches, WhatIf})
     screens.emplace_back(Format("hub {0}", mode), GoTo<ITeamHubState>(services, {mode}));

@@ -428,9 +428,11 @@ TEST_F(Journey, ASecondPaymentForThePassIsNotTaken) {
 }
 
 TEST_P(ShopJourney, PassAndFundsAreBoughtForMoney) {
-  StartInShop({.player = "veteran"});
-  Click("GrowthFundsTab");
+  Start({.player = "veteran", .isPhone = GetParam()});
+  GlobalServices::Get<IStateSwitcher>()->GoToShop(ShopGroup::GrowthFund, "", NavigationType::icon, "");
+  Expect("GrowthFundsTab/Selected");
   Wait(1s);
+  EXPECT_TRUE(FreePointOf(Find("GrowthFundsTab")));
   Picture("GrowthFunds");
   Click("GrowthFunds/NonPremiumCollectRewardButton");
   Expect("RatingRewardUIWindow");

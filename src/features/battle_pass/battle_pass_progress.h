@@ -1,4 +1,4 @@
-// How far the player is with the season, for the battle pass's window and the main menu.
+// The player's progress in the season, for the battle pass's window and the main menu.
 #pragma once
 
 #include <memory>

@@ -138,27 +138,32 @@ void BattlePassUIWindow::ChoosePage() {
 
 void BattlePassUIWindow::Refresh(bool immediately) {
   const auto season = SeasonOfPlayer();
+  const auto profile = MetaServer::Profile();
+  const auto& pass = profile->battlePass.OrEmpty();
+  _isSeasonRunning = season && BattlePassOps::IsActive(*season);
+  SetVisible(_buyBattlePassButton, !pass.purchased && _isSeasonRunning);
+  CloseOldQuestions();
   if (!season) return;
   const auto waiting = Waiting::OfPlayer();
   _rewardsCount->SetValue(waiting.rewards);
   _dailyQuestsCount->SetValue(waiting.dailyQuests);
   _weeklyQuestsCount->SetValue(waiting.weeklyQuests);
 
-  const auto profile = MetaServer::Profile();
-  const auto& pass = *profile->battlePass;
   _levelElement->Show(pass.level, pass.purchased);
   _experienceSlider->UpdateExperience(immediately);
   _battlePassName->SetText(Translate(NameTermOf(*season)));
-  _isSeasonRunning = BattlePassOps::IsActive(*season);
-  SetVisible(_buyBattlePassButton, !pass.purchased && _isSeasonRunning);
   SetVisible(_purchasedState, pass.purchased);
   _rewardsWidget->UpdateView();
   ShowTimer();
-  // Their questions were about the season in which they were opened.
-  if (std::exchange(_season, pass.id) != pass.id || !_isSeasonRunning)
-    for (const Ref<BattlePassPopupBase> popup :
-         {Ref<BattlePassPopupBase>(_battlePassBuyLevelPopup), Ref<BattlePassPopupBase>(_battlePassRestartPopup)})
-      if (popup->IsShown()) popup->Hide().Forget();
+}
+
+// They were about the season in which they were opened.
+void BattlePassUIWindow::CloseOldQuestions() {
+  const std::string season = MetaServer::Profile()->battlePass.OrEmpty().id;
+  if (std::exchange(_season, season) == season && _isSeasonRunning) return;
+  for (const Ref<BattlePassPopupBase> popup :
+       {Ref<BattlePassPopupBase>(_battlePassBuyLevelPopup), Ref<BattlePassPopupBase>(_battlePassRestartPopup)})
+    if (popup->IsShown()) popup->Hide().Forget();
 }
 
 // The season may end while the player looks at it, and then nothing is sold any more.

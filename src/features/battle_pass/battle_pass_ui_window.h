@@ -61,6 +61,7 @@ class BattlePassUIWindow final : public LightUIWindow<BattlePassUIWindow>, publi
 
   void ChoosePage();
   void Refresh(bool immediately);
+  void CloseOldQuestions();
   void ShowTimer();
   void OnTabSwitched(const std::string& name, bool isSelected);
   void ShowRules();

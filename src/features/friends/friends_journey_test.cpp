@@ -133,7 +133,7 @@ TEST_P(FriendsJourney, APlayerIsFoundByTagInvitedAndLostAgain) {
 }
 
 TEST_P(FriendsJourney, AnInvitationAppearsAboveTheMenuAndOutlastsARestart) {
-  StartInMenu();
+  StartInMenu({.language = "English"});
   const Partner partner(Settings());
   const Partner other(Settings());
   partner.Ask(calls::SendFriendInvite, OwnId());

@@ -18,6 +18,7 @@
 #include "meta/rules/subscription_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"
+#include "platform/localisation/localisation.h"
 #include "protomodel/match/match.proto.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/shop/offer.h"
@@ -157,7 +158,7 @@ TEST_P(GameOverOnEachDevice, AWinCountsOnceHoweverOftenTheWindowIsReopened) {
 
   Close();
   Click("PlayerStatisticsButton");
-  Expect("PlayerBlockView", "Streak 1");
+  Expect("PlayerBlockView", TranslateWith("GameOver/WIN_STREAK", 1));
   Expect("PlayerBlockView/RatingText", std::to_string(after.rating));
   Look("Statistics");
   Click("NextPlayerButton");
@@ -492,9 +493,9 @@ TEST_F(GameOverJourney, EachPlayerOfATeamMatchHasHisOwnActionsAndStatistics) {
   EXPECT_THAT(s_opened, ElementsAre("InviteSent", "own profile", "Bot", "InvitedBot", "report"));
 
   Click("PlayerStatisticsButton");
-  ClickText("Enemy 2");
+  ClickText(TranslateWith("Social/ENEMY", 2));
   Expect("InvitedToFriends");
-  ClickText("Enemy 1");
+  ClickText(TranslateWith("Social/ENEMY", 1));
   Click("AddToFriendsButton");
   Expect("InvitedToFriends");
   Close();

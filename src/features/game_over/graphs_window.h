@@ -1,4 +1,4 @@
-// How the match went over time, on three tabs: the armies, the victory points and the supply.
+// Graphs of the match over time, on three tabs: the armies, the victory points and the supply.
 #pragma once
 
 #include <vector>

@@ -1,4 +1,4 @@
-// How far the player had come before the battle and is now: on the rating road, in the battle pass, in the daily quests
+// The player's progress before the battle and now: on the rating road, in the battle pass, in the daily quests
 // and in the sprints that count battles.
 #pragma once
 

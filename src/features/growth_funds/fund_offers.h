@@ -1,4 +1,4 @@
-// When growth funds are offered without being asked for.
+// Growth funds that are offered without being asked for.
 #pragma once
 
 #include <memory>

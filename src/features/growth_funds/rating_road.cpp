@@ -237,13 +237,9 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
   }
 
   RoadStepModel RatingStep(int index) {
-    const auto config = MetaServer::Config();
-    const auto& reward = *config->ratingRewards[index];
-    auto step = StepOfRoad(*MetaServer::Profile(), *config, index);
-    step.basic.onTake = [this, id = std::string(reward.id), text = std::string(reward.reward)] {
-      return TakeRoadReward(id, text);
-    };
-    step.premium.onTake = [this, id = std::string(reward.id), text = std::string(reward.growthFundReward)] {
+    auto step = StepOfRoad(*MetaServer::Profile(), *MetaServer::Config(), index);
+    step.basic.onTake = [this, id = step.id, text = step.basic.text] { return TakeRoadReward(id, text); };
+    step.premium.onTake = [this, id = step.id, text = step.premium.text] {
       return TakeFundReward("", id, text, false);
     };
     return step;
@@ -292,16 +288,13 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
                                : Translate("Battlepass/MAX_LEVEL");
   }
 
-  RoadStepModel FundStep(const std::string& id, int index) {
-    const auto config = MetaServer::Config();
-    auto step = StepOfFund(*MetaServer::Profile(), *config, id, _nation, index);
-    const auto key = std::to_string(GrowthFundRewardExt::GetRewardKeyFromIndex(index));
-    const auto& reward = config->growthFunds.At(id)->rewards.Get(key).OrEmpty();
-    const auto take = [&](const protomodel::String& text, bool isPremium) {
-      return [this, id, key, text = std::string(text), isPremium] { return TakeFundReward(id, key, text, isPremium); };
+  RoadStepModel FundStep(const std::string& fundId, int index) {
+    auto step = StepOfFund(*MetaServer::Profile(), *MetaServer::Config(), fundId, _nation, index);
+    const auto take = [&](const std::string& text, bool isPremium) {
+      return [this, fundId, id = step.id, text, isPremium] { return TakeFundReward(fundId, id, text, isPremium); };
     };
-    step.basic.onTake = take(reward.basicReward, false);
-    step.premium.onTake = take(reward.premiumReward, true);
+    step.basic.onTake = take(step.basic.text, false);
+    step.premium.onTake = take(step.premium.text, true);
     return step;
   }
 

@@ -16,6 +16,7 @@ namespace game::growth_funds {
 struct RoadStepModel {
   struct Reward {
     std::shared_ptr<const Item> item;  // null without a reward
+    std::string text;                  // the same as the configuration has it
     RewardStates state{};
     std::function<Task<>()> onTake;
   };
@@ -25,6 +26,7 @@ struct RoadStepModel {
     float behind = 0;
   };
 
+  std::string id;  // by which its rewards are taken
   int number = 0;
   Reward basic;
   Reward premium;

@@ -50,10 +50,11 @@ RoadStepModel StepOfRoad(const Profile& profile, const Config& config, int index
   const int rating = profile.RatingTotalCurrent();
   const std::string before = index > 0 ? config.ratingRewards[index - 1]->leagueId : protomodel::String();
   RoadStepModel step{
+      .id = reward.id,
       .number = reward.points,
-      .basic = {ItemOf(reward.reward, "Could not parse item '{0}'"),
+      .basic = {ItemOf(reward.reward, "Could not parse item '{0}'"), reward.reward,
                 RewardStateOf(IsListed(reward.id, leagues.collectedRatingRewards), true, isReached)},
-      .premium = {ItemOf(reward.growthFundReward, "Could not parse growth fund item '{0}'"),
+      .premium = {ItemOf(reward.growthFundReward, "Could not parse growth fund item '{0}'"), reward.growthFundReward,
                   RewardStateOf(IsListed(reward.id, fund.collectedRewards), fund.activated, isReached)},
       .isReached = isReached,
       .now = WayOf(rating, pointsAt(index - 1), reward.points, pointsAt(index + 1)),
@@ -87,10 +88,11 @@ RoadStepModel StepOfFund(const Profile& profile, const Config& config, const std
   };
   const std::int64_t progress = isNation ? profile.ExperienceByNation(nation) : state.progress;
   RoadStepModel step{
+      .id = key,
       .number = reward.points,
-      .basic = {ItemOf(reward.basicReward, "GrowthFundReward could not parse items {0}"),
+      .basic = {ItemOf(reward.basicReward, "GrowthFundReward could not parse items {0}"), reward.basicReward,
                 RewardStateOf(IsListed(key, state.collectedBasicRewards), true, isReached)},
-      .premium = {ItemOf(reward.premiumReward, "GrowthFundReward could not parse items {0}"),
+      .premium = {ItemOf(reward.premiumReward, "GrowthFundReward could not parse items {0}"), reward.premiumReward,
                   RewardStateOf(IsListed(key, state.collectedPremiumRewards), state.isPremium, isReached)},
       .isReached = isReached,
       .now = WayOf(progress, costOf(index - 1), costOf(index), costOf(index + 1)),

@@ -1,4 +1,4 @@
-// How a window drives the hangar.
+// The controller through which a window drives the hangar.
 #pragma once
 
 #include <string>

@@ -280,7 +280,7 @@ Task<> JokersExchangeViewController::Exchange() {
     }
   } else {
     if (token.IsCancelled()) co_return;
-    co_await RunSomethingWentWrong(Services->Resolve<IStateRunner>(),
+    co_await RunSomethingWentWrong(_stateRunner,
                                    SomethingWentWrongPayload(SomethingWentWrongSeverity::JokerExchangeFailed));
     if (HasJokers()) co_return;  // Otherwise they were spent on another device.
   }

@@ -2,12 +2,17 @@
 #pragma once
 
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "features/jokers/exchange_window.h"
 #include "framework/controllers_tree/any_controller.h"
 #include "platform/tasks/one_at_a_time.h"
 #include "ui/states/overlay_state.h"
+
+namespace game {
+class IStateRunner;
+}
 
 namespace game::jokers {
 
@@ -21,7 +26,8 @@ class IJokersExchangeViewController : public Implements<IStateController<JokersE
 
 class JokersExchangeViewController final : public OverlayState<IJokersExchangeWindow, IJokersExchangeViewController> {
  public:
-  using OverlayState::OverlayState;
+  JokersExchangeViewController(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateRunner> stateRunner)
+      : OverlayState(std::move(resolver)), _stateRunner(std::move(stateRunner)) {}
 
  private:
   bool CanShow(const JokersExchangeViewPayload& payload) override;
@@ -41,6 +47,7 @@ class JokersExchangeViewController final : public OverlayState<IJokersExchangeWi
   bool HasJokers() const;  // the pile that is offered
   JokersExchangeWindowData WindowData() const;
 
+  const std::shared_ptr<IStateRunner> _stateRunner;
   std::unique_ptr<JokerQueue> _queue;
   std::string _selectedCardId;
   OneAtATime _exchange;

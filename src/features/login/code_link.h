@@ -1,4 +1,4 @@
-// Taking an account to another device: one shows a code, the other asks for it.
+// Link codes, which take an account to another device: one shows a code, the other asks for it.
 #pragma once
 
 #include <string>

@@ -1,4 +1,4 @@
-// Which of the other companies' services the player is signed in to, and which one his account is bound to.
+// The player's accounts with other companies, and the one of them that his account here is bound to.
 #pragma once
 
 #include <optional>

@@ -1,4 +1,4 @@
-// Where a player who has too little of a currency gets more: the exchange of tokens for coins, and the bank.
+// Windows where a player who has too little of a currency gets more: the exchange of tokens for coins, and the bank.
 #pragma once
 
 #include <functional>

@@ -1,5 +1,6 @@
 #include "features/purchases/goods_view.h"
 
+#include "framework/scene/view_extensions.h"
 #include "platform/core/text.h"
 #include "protomodel/shop/shop.proto.h"
 #include "ui/visual/item_looks.h"
@@ -61,9 +62,7 @@ void GoodsView::SetFlags(const protomodel::shop::Item& item) {
   }
 }
 
-void GoodsView::SetGlowing(bool isGlowing) {
-  if (_glowingBorder) _glowingBorder->SetActive(isGlowing);
-}
+void GoodsView::SetGlowing(bool isGlowing) { SetVisible(_glowingBorder, isGlowing); }
 
 void GoodsView::Visit(Fields& fields) {
   fields("_goodsType", _goodsType);

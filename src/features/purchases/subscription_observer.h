@@ -1,4 +1,4 @@
-// Whether the player's subscription is active now.
+// The observer of the player's subscription, which knows whether it is active now.
 #pragma once
 
 #include <cstdint>

@@ -6,13 +6,11 @@
 #include "framework/time/time_service.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
-#include "platform/tasks/combine.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "services/notifications/notification_controller.h"
 #include "ui/routes/feature_control.h"
 #include "ui/windows/register_screen.h"
-#include "ui/windows/ui_service_starter.h"
 
 namespace game::reminders {
 namespace {
@@ -95,39 +93,29 @@ bool NotificationEnableRequestState::ShouldControllerRun() {
          !_controller->IsNotificationEnabled() && FindAvailableEntry({}, data, DeviceClock::UtcNow());
 }
 
-Task<> NotificationEnableRequestState::OnStart(Trigger trigger, ResourcesPtr resources, ChildrenPtr,
-                                               CancellationToken token) {
-  _trigger = trigger;
-  const auto entry = FindAvailableEntry(trigger, _repository->Get(), DeviceClock::UtcNow());
-  if (!entry) co_return;
-  _view = co_await _viewLoader->Load(resources, token, _uiContainer->GetTransform());
-  _view->SetText(Translate(entry->titleLocalization), Translate(entry->bodyLocalization),
-                 Translate(entry->acceptBtnLocalization), Translate(entry->cancelBtnLocalization));
-  _answers.push_back(_view->OnCloseClick.Subscribe([this] { Decline(false); }));
-  _answers.push_back(_view->OnCancelClick.Subscribe([this] { Decline(false); }));
-  _answers.push_back(_view->OnDontAskAnymoreClick.Subscribe([this] { Decline(true); }));
-  _answers.push_back(_view->OnAcceptClick.Subscribe([this] { Accept().Forget(); }));
-  const auto showing = _view->ShowView(token, true);
-  co_await showing.Ended();
-  if (showing.Error()) _answers.clear();  // Not every runner disposes what fails.
-  co_await showing;
+bool NotificationEnableRequestState::CanShow(const Trigger& trigger) {
+  _entry = FindAvailableEntry(trigger, _repository->Get(), DeviceClock::UtcNow());
+  return _entry != nullptr;
 }
 
-Task<InstructionPtr> NotificationEnableRequestState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
-  return _view ? WithCancellation(_result.Task(), token) : FromResult(GetDefaultResult());
+Task<> NotificationEnableRequestState::Prepare(Trigger trigger) {
+  Window->SetText(Translate(_entry->titleLocalization), Translate(_entry->bodyLocalization),
+                  Translate(_entry->acceptBtnLocalization), Translate(_entry->cancelBtnLocalization));
+  Listen(Window->OnCancelClick, [this] { Decline(false); });
+  Listen(Window->OnDontAskAnymoreClick, [this] { Decline(true); });
+  Listen(Window->OnAcceptClick, [this, trigger] { Accept(trigger).Forget(); });
+  return CompletedTask();
 }
 
-Task<> NotificationEnableRequestState::OnStop(CancellationToken token) {
-  if (!_view) return CompletedTask();
+void NotificationEnableRequestState::OnLeaving() {
+  if (!_wasShown) return;
   Update(*_repository,
          [](auto& data) { data.UTCTimeOfLastAttemptToRequestNotification = ToEpochMilli(DeviceClock::UtcNow()); });
-  _answers.clear();
-  return _view->HideView(token, true);
 }
 
-Task<> NotificationEnableRequestState::Accept() {
-  _result.TrySetResult(StateMachineInstruction::GoBack);
-  if (_trigger == Trigger::OnLoginIfDenied) co_return;
+Task<> NotificationEnableRequestState::Accept(Trigger trigger) {
+  End(StateMachineInstruction::GoBack);
+  if (trigger == Trigger::OnLoginIfDenied) co_return;
   co_await _controller->RequestChangeNotificationStatus(true);
   _techStream->Send(LocalNotificationEnableRequestEvent{true, false, _controller->IsNotificationEnabled()});
 }
@@ -135,7 +123,7 @@ Task<> NotificationEnableRequestState::Accept() {
 void NotificationEnableRequestState::Decline(bool forGood) {
   if (forGood) Update(*_repository, [](auto& data) { data.UserChoseNoAttemptAnymore = true; });
   _techStream->Send(LocalNotificationEnableRequestEvent{false, forGood, _controller->IsNotificationEnabled()});
-  _result.TrySetResult(StateMachineInstruction::GoBack);
+  End(StateMachineInstruction::GoBack);
 }
 
 void RegisterReminders(ContainerBuilder& builder) {

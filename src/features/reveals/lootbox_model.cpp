@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/tasks/frame_loop.h"
 #include "ui/popups/waiting_screen.h"
 
@@ -41,7 +42,7 @@ Task<> LootBoxModel::SetLevel(int value) {
   const auto reference = _lootboxesRefs.at(std::clamp(value, 1, static_cast<int>(_lootboxesRefs.size())) - 1);
   try {
     _activeLootbox = co_await reference.Instantiate(GetTransform());
-    if (_activeLootbox) _activeLootbox->GetGameObject()->SetActive(false);
+    SetVisible(_activeLootbox, false);
   } catch (const Exception& error) {
     s_log.Error("Can not load {0}: {1}", reference.Address(), error.what());
   }

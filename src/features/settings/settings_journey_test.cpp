@@ -44,7 +44,7 @@ class SettingsJourney : public BattleJourney {
 };
 
 TEST_F(SettingsJourney, TheDesktopKeepsWhatWasChosen) {
-  Start({.player = "veteran"});
+  Start({.player = "veteran", .language = "English"});
   OpenTab("MainTab");
   Wait(500ms);
   Picture("DesktopGame");

@@ -1,4 +1,4 @@
-// How an item of the shop is bought: at once, for an ad, after a question, or from the popup that shows a lootbox.
+// The purchase of an item of the shop: at once, for an ad, after a question, or from the popup that shows a lootbox.
 #pragma once
 
 #include <functional>

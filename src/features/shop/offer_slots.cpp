@@ -8,6 +8,7 @@
 #include "features/shop/shop_window.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
 #include "framework/storage/player_prefs_wrap.h"
 #include "framework/utils/display_text.h"
 #include "meta/items/item_parser.h"
@@ -119,7 +120,7 @@ void ShopBigStandardOfferSlot::OnWake() {
 
 Task<> ShopBigStandardOfferSlot::InitializeInternal() {
   if (_description) _description->SetTerm(OfferConfig()->SubTitle());
-  if (_infoButton) _infoButton->GetGameObject()->SetActive(OfferConfig()->Visualization() != OfferVisualization::Popup);
+  SetVisible(_infoButton, OfferConfig()->Visualization() != OfferVisualization::Popup);
   SetQuantity();
   UpdateOfferPrice();
   UpdateWatchAdsButton();
@@ -159,7 +160,7 @@ void ShopBigStandardOfferSlot::SetQuantity() {
 void ShopBigStandardOfferSlot::UpdateOfferPrice() {
   if (!GetOffer()) return;
   const auto setPrevious = [&](const std::string& text) {
-    if (_previousPriceHolder) _previousPriceHolder->SetActive(!text.empty());
+    SetVisible(_previousPriceHolder, !text.empty());
     if (_previousPrice) _previousPrice->SetText(text);
   };
   const auto& offer = *GetOffer();
@@ -170,7 +171,7 @@ void ShopBigStandardOfferSlot::UpdateOfferPrice() {
     _priceLoading->SetActive(false);
     _totalPrice->GetGameObject()->SetActive(true);
     _totalPrice->SetText(hasPrice ? ToShortString(part.firstPriceAmountInt) : Translate("Shop/FREE"));
-    if (_currencyIcon) _currencyIcon->GetGameObject()->SetActive(hasPrice);
+    SetVisible(_currencyIcon, hasPrice);
     if (_currencyIcon && hasPrice)
       VisualConfigUtils::ApplyAmountIcon(VisualConfigUtils::CurrencyIdToAmountIcon(part.firstCurrencyId),
                                          _currencyIcon);
@@ -181,7 +182,7 @@ void ShopBigStandardOfferSlot::UpdateOfferPrice() {
   _priceLoading->SetActive(_isLocked);
   _totalPrice->GetGameObject()->SetActive(!_isLocked);
   _totalPrice->SetText(price.text);
-  if (_currencyIcon) _currencyIcon->GetGameObject()->SetActive(false);
+  SetVisible(_currencyIcon, false);
   setPrevious(offer.bonusPercent == 0 ? PriceBefore(price, offer.discountPercent) : "");
 }
 

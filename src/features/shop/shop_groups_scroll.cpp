@@ -8,6 +8,11 @@
 #include "services/guidance/game_triggers.h"
 
 namespace game::shop {
+namespace {
+
+constexpr float kMoveOfTabs = 0.2f;  // seconds
+
+}  // namespace
 
 void ShopGroupButton::OnWake() {
   _button->Clicked.Subscribe(this, &ShopGroupButton::OnClick);
@@ -151,11 +156,26 @@ void ShopGroupsScroll::SetGroup(ShopGroup group) {
   const bool isNew = std::exchange(_currentGroup, group) != group;
   for (const auto& button : _buttons) button->ToggleSelection(button->Group() == group);
   if (!isNew) return;
+  ShowSelectedButton();
   NeedEventSender::SendNeedEvent(simulation::NeedType::ShopGroupSelected, NeedParam{.value = static_cast<int>(group)});
+}
+
+// A list of buttons that is longer than its place moves as far down as the selected one stands among them.
+void ShopGroupsScroll::ShowSelectedButton() {
+  const auto isShown = [](const auto& button) { return button->GetGameObject()->IsActive(); };
+  const auto selected = std::ranges::find(_buttons, _currentGroup, [](const auto& button) { return button->Group(); });
+  const auto above = static_cast<float>(std::count_if(_buttons.begin(), selected, isShown));
+  const auto others = static_cast<float>(std::ranges::count_if(_buttons, isShown) - 1);
+  _moveOfTabs.Kill();
+  _moveOfTabs = TweenTo([tabs = _tabs] { return tabs->VerticalNormalizedPosition(); },
+                        [tabs = _tabs](float position) { tabs->SetVerticalNormalizedPosition(position); },
+                        1 - above / std::max(others, 1.f), kMoveOfTabs);
+  _moveOfTabs.BindTo(_tabs);
 }
 
 void ShopGroupsScroll::Visit(Fields& fields) {
   fields("_scroll", _scroll);
+  fields("_tabs", _tabs);
   fields("_buttons", _buttons);
   fields("_speed", _speed);
 }

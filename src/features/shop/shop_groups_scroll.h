@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "features/shop/shop_group_view.h"
+#include "platform/animation/tween.h"
 #include "platform/ui/scroll_view.h"
 #include "ui/widgets/toggle_buttons.h"
 #include "ui/windows/ui_object.h"
@@ -64,9 +65,11 @@ class ShopGroupsScroll final : public UIBehaviour {
   void MoveTo(float position);
   void SnapTo(Ref<RectTransform> area, bool immediately);
   void SetGroup(ShopGroup group);
+  void ShowSelectedButton();
   void SelectWhatIsSeen();
 
   Ref<ScrollView> _scroll;
+  Ref<ScrollView> _tabs;
   std::vector<Ref<ShopGroupButton>> _buttons;
   float _speed = 12;  // of the way that is left, each second
 
@@ -75,6 +78,7 @@ class ShopGroupsScroll final : public UIBehaviour {
   ShopGroup _currentGroup = ShopGroup::DailyOffers;
   Ref<RectTransform> _target;  // null unless the column is moving to it
   float _lastPosition = 0;
+  Tween _moveOfTabs;
 };
 
 }  // namespace game::shop

@@ -7,6 +7,7 @@
 #include "features/shop/lootbox_windows.h"
 #include "framework/localisation/localized_time.h"
 #include "framework/locators/global_services.h"
+#include "framework/scene/view_extensions.h"
 #include "framework/storage/player_prefs_wrap.h"
 #include "framework/utils/display_text.h"
 #include "meta/items/item_parser.h"
@@ -188,7 +189,7 @@ void ShopSlotSingleItem::Fill() {
     goods.SetRarity(VisualConfigUtils::GetRarity(*reward));
     goods.SetPicture(reward);
   }
-  if (_info) _info->GetGameObject()->SetActive(reward != nullptr);
+  SetVisible(_info, reward != nullptr);
   ShowOwned();
   ShowAsBought(IsDailyOffer() && !Sold()->enabled);
 }
@@ -196,21 +197,21 @@ void ShopSlotSingleItem::Fill() {
 // What the player has of it by now, wherever that came from.
 void ShopSlotSingleItem::ShowOwned() {
   const auto& reward = FirstReward();
-  if (_flagNew) _flagNew->SetActive(reward && IsNew(*reward));
+  SetVisible(_flagNew, reward && IsNew(*reward));
   if (_shardsBar) {
     const auto [owned, needed] = ShardsOf(reward.get());
     _shardsBar->GetGameObject()->SetActive(needed > 0);
     _shardsBar->Set(owned, needed);
   }
   const auto bonus = BonusOf(*Sold());
-  if (_bonusWidget) _bonusWidget->SetActive(bonus > 0);
+  SetVisible(_bonusWidget, bonus > 0);
   if (_bonusText) _bonusText->SetText("+" + ToShortString(bonus));
 }
 
 void ShopSlotSingleItem::ShowAsBought(bool isBought) {
   _isBought = isBought;
-  if (_purchased) _purchased->SetActive(isBought);
-  if (_price) _price->SetActive(!isBought);
+  SetVisible(_purchased, isBought);
+  SetVisible(_price, !isBought);
   Goods().SetGlowing(IsDailyOffer() && !isBought && Sold()->priceAmount == 0 && AreTutorialsCompleted());
   UpdateButton();
 }

@@ -9,6 +9,7 @@
 #include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
 #include "framework/utils/stable_sort.h"
 #include "meta/rules/lists.h"
 #include "meta/server/follow_profile.h"
@@ -113,8 +114,7 @@ Task<> SpecialOffersShopGroupView::Rebuild() {
   auto offers = OpenOffers();
   _shownIds = IdsOf(offers);
   StableSortBy(offers, [](const ConfiguredOffer& entry) { return -entry.config->Priority(); });
-  if (_webShopSlot)
-    _webShopSlot->SetActive(GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureAghanimShopOffer));
+  SetVisible(_webShopSlot, GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureAghanimShopOffer));
   GetGameObject()->SetActive(!offers.empty());
   OnOffersRefreshed.Raise();
   for (const auto& [offer, config] : offers) {

@@ -1,4 +1,4 @@
-// Where the player's offers are shown: the first section of the shop, and the banner in the main menu.
+// Views of the player's offers: the first section of the shop, and the banner in the main menu.
 #pragma once
 
 #include <memory>

@@ -7,6 +7,7 @@
 #include "features/shop/shop_group_view.h"
 #include "features/shop/shop_states.h"
 #include "framework/locators/global_services.h"
+#include "framework/scene/view_extensions.h"
 #include "framework/time/time_service.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/follow_profile.h"
@@ -70,7 +71,7 @@ class SubscriptionBonusItemState final : public Component {
  private:
   static Task<> Show(Ref<MetaItemImage> image, std::shared_ptr<const Item> item, int option) {
     co_await image->Init(std::move(item), option);
-    if (image) image->GetGameObject()->SetActive(true);
+    SetVisible(image, true);
   }
 
   Ref<MetaItemImage> _avatarItem;

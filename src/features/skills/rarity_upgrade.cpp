@@ -153,7 +153,7 @@ Task<> SkillRarityUpgradeState::UpgradeRarity() {
   co_await Window->Initialize(_model, UnitSkillViewModelKeeper::GetModelForNextRarity(*_model), token);
 }
 
-// This screen leaves out what the next level would add.
+// This screen leaves out what the next level would add, until it ends.
 void SkillRarityUpgradeState::ShowCurrent(bool withDelta) {
   ShowDescription(*_model, withDelta);
   _model->Changed.Raise();

@@ -15,6 +15,7 @@
 #include "framework/feature_flags/feature_names.h"
 #include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/text.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
@@ -82,7 +83,7 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
     co_await Window->ShowView(UntilStop(), true);
     co_await model.Ended();
     if (UntilStop().IsCancelled()) co_return;
-    if (_payload.SkinId.find_first_not_of(' ') != std::string::npos) {
+    if (!IsBlank(_payload.SkinId)) {
       co_await Window->SwitchToCustomization();
       co_await Window->SelectSkin(_payload.SkinId);
     }

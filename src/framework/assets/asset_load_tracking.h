@@ -1,4 +1,4 @@
-// How long the files of assets take to come and how long they stay, in the log.
+// Load times of the files of assets, and how long these stay, in the log.
 #pragma once
 
 #include <memory>

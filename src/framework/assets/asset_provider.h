@@ -1,4 +1,4 @@
-// How features load assets. Each owner has a provider of its own and disposes it when it is done:
+// Asset providers, with which features load assets. Each owner has one of its own and disposes it when it is done:
 //
 //   _sprite = co_await _assets->LoadAsync<Sprite>("Icons/Coin.png", token);
 //   _assets->Dispose();            // lets go of all that was loaded through it

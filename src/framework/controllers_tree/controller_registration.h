@@ -1,4 +1,4 @@
-// How features offer their controllers to the container.
+// The registration of controllers, by which features offer them to the container.
 #pragma once
 
 #include <concepts>

@@ -1,4 +1,4 @@
-// How a tree of controllers begins, and how runners are walked through their phases.
+// The root of a tree of controllers, and how runners are walked through their phases.
 #pragma once
 
 #include <memory>

@@ -1,4 +1,4 @@
-// Which features are switched on.
+// Feature flags, which switch features on.
 #pragma once
 
 #include <string>

@@ -1,4 +1,4 @@
-// Where all code gets its loggers, whatever back-end is installed.
+// The log manager, which gives all code its loggers, whatever back-end is installed.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// How a template pool makes its instances, and what it does to them on their way out and back. The application
+// Strategies of template pools, which make the instances and treat them on their way out and back. The application
 // registers one strategy for all pools; a component on the template that implements a role takes its place for that
 // pool.
 #pragma once

@@ -1,4 +1,4 @@
-// How large things look, and how much of them shows through.
+// Sizes of what is drawn, and how much of it shows through.
 #pragma once
 
 #include "platform/scene/game_object.h"

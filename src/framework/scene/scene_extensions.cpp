@@ -63,11 +63,8 @@ int GetLayerFromMask(std::uint32_t mask) { return mask ? std::countr_zero(mask) 
 bool detail::HoldsWords(std::string_view name, std::string_view words) {
   const auto text = ToLower(name);
   const auto all = ToLower(words);
-  for (std::size_t start = 0; start < all.size();) {
-    const auto end = std::min(all.find(' ', start), all.size());
-    if (text.find(all.substr(start, end - start)) == std::string::npos) return false;
-    start = end + 1;
-  }
+  for (std::string_view rest = all; !rest.empty();)
+    if (text.find(TakePart(rest, ' ')) == std::string::npos) return false;
   return true;
 }
 

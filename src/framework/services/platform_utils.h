@@ -1,4 +1,4 @@
-// Which family of devices this build is for.
+// The family of devices that this build is for.
 #pragma once
 
 #include "platform/core/object.h"

@@ -5,6 +5,7 @@
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/state_machine/state_machine.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/frames.h"
 
 namespace game {
 namespace {
@@ -52,7 +53,7 @@ TEST(StateRunnerTest, RunsStatesWhileTheRootIsThere) {
   CancellationTokenSource asker;
   const auto unanswered = requests->RunControllerToDispose(AnsweringPopup::Next(), asker.Token());
   asker.Cancel();
-  for (int i = 0; i < 2; ++i) FrameLoop::RunFrame({});
+  Frames(2, {});
   popup.Result();
   unanswered.Result();
   EXPECT_TRUE(IsError<InvalidCastException>(nowhere.Error()));

@@ -1,4 +1,4 @@
-// How growth funds are found in the configuration.
+// Look-ups of growth funds in the configuration.
 #pragma once
 
 #include <memory>

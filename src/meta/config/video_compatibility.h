@@ -1,4 +1,4 @@
-// Whether the device may play the short videos of the menus.
+// The device's fitness for the short videos of the menus.
 #pragma once
 
 #include <string_view>

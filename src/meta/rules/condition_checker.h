@@ -1,4 +1,4 @@
-// Whether a player meets the conditions of an offer, event, popup, poll or fund.
+// The checker of the conditions that a player has to meet for an offer, event, popup, poll or fund.
 #pragma once
 
 #include <cstdint>

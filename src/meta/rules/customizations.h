@@ -1,4 +1,4 @@
-// How the player appears to others: avatar, frame and nickname.
+// The player's appearance to others: avatar, frame and nickname.
 #pragma once
 
 #include <string_view>

@@ -1,4 +1,4 @@
-// How the parcel of a store purchase names the offer that was bought.
+// The name of a bought offer, as the parcel of a store purchase carries it.
 #pragma once
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-// Where the player's credentials lie between runs.
+// The store of the player's credentials between runs.
 #pragma once
 
 #include <filesystem>

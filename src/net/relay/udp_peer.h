@@ -1,4 +1,4 @@
-// How both ends of a line use ENet.
+// Hosts, peers and packets of ENet, as both ends of a line use them.
 #pragma once
 
 #include <enet/enet.h>

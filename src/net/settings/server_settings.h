@@ -1,4 +1,4 @@
-// Where the backend is and how to talk to it.
+// Settings that say where the backend is and how to talk to it.
 #pragma once
 
 #include <cstdint>

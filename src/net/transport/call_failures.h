@@ -1,4 +1,4 @@
-// Why a call to the backend has no response.
+// Failures of calls to the backend, which then have no response.
 #pragma once
 
 #include <cstdint>

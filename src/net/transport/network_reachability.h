@@ -1,4 +1,4 @@
-// Whether the device has a network at all.
+// The reachability of any network at all from this device.
 #pragma once
 
 #include <chrono>

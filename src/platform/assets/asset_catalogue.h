@@ -1,4 +1,4 @@
-// Which assets there are, and where.
+// The catalogue of all assets, which says where they are.
 #pragma once
 
 #include <cstdint>

@@ -141,7 +141,7 @@ TEST_F(AssetsTest, WaitFinishesWhatIsUnderWay) {
   EXPECT_FALSE(sprite.IsDone());
   sprite.Wait();
   EXPECT_EQ(sprite.Result()->Size().x, 300);
-  for (int i = 0; i < 5; ++i) FrameLoop::RunFrame(std::chrono::milliseconds(1));
+  Frames(5, std::chrono::milliseconds(1));
   EXPECT_TRUE(sprite.Result()->GetTexture());
 }
 

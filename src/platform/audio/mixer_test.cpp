@@ -8,6 +8,7 @@
 #include "platform/audio/sound.h"
 #include "platform/audio/sound_bank.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/frames.h"
 
 namespace game {
 namespace {
@@ -81,9 +82,9 @@ TEST_F(MixerTest, MusicIsSofterWhileAJingleIsHeard) {
   for (const float volume : {1.f, 0.f}) {
     Mixer::SetBusVolume("VFX", volume);
     Start("jingle", 1);
-    for (int i = 0; i < 9; ++i) FrameLoop::RunFrame(100ms);
+    Frames(9, 100ms);
     EXPECT_NEAR(gains["music"], volume > 0 ? 0.1f : 1, 1e-3) << volume;
-    for (int i = 0; i < 9; ++i) FrameLoop::RunFrame(100ms);
+    Frames(9, 100ms);
     EXPECT_EQ(gains["music"], 1);
   }
 }

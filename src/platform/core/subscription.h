@@ -1,4 +1,4 @@
-// Something that lasts as long as its holder wants it to.
+// Subscriptions, which last as long as their holder wants them to.
 #pragma once
 
 #include <functional>

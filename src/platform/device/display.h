@@ -1,4 +1,4 @@
-// How the game's window lies on the display. The player's choice is kept; the window, if there is one, follows it.
+// The place of the game's window on the display. The player's choice is kept; the window, if there is one, follows it.
 #pragma once
 
 #include <cstdint>

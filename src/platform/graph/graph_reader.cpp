@@ -5,6 +5,7 @@
 
 #include "platform/core/format.h"
 #include "platform/core/json_document.h"
+#include "platform/core/text.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/field_binding.h"
 #include "platform/scene/scenes.h"
@@ -37,10 +38,10 @@ std::string TextAt(const Json& json, const char* name) {
   return json.is_object() && json.contains(name) ? json.at(name).get<std::string>() : "";
 }
 
-std::pair<std::string, std::string> Split(const std::string& target) {
-  const auto dot = target.find('.');
-  return dot == target.npos ? std::pair(target, std::string())
-                            : std::pair(target.substr(0, dot), target.substr(dot + 1));
+// Of "node.port"; a node alone has no port.
+std::pair<std::string, std::string> Split(std::string_view target) {
+  std::string node(TakePart(target, '.'));
+  return {std::move(node), std::string(target)};
 }
 
 class OutputFinder final : public Fields {

@@ -1,4 +1,4 @@
-// How things are drawn: a shader and the values that it gets. The renderer reads them when the version has changed.
+// Materials, each of which is a shader with its values. The renderer reads them when the version has changed.
 #pragma once
 
 #include <cstdint>

@@ -12,6 +12,7 @@
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/frames.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/selectable.h"
 #include "platform/ui/ui_classes.h"
@@ -204,7 +205,7 @@ TEST(TouchesTest, ATapStaysOneHoweverSlowTheFramesAre) {
     for (int frame = 0; frame < touch.frames; ++frame) FrameLoop::RunFrame(900ms);
     Touches::SetTime(touch.release);
     Touches::Release(7);
-    for (int frame = 0; frame < 3; ++frame) FrameLoop::RunFrame(900ms);
+    Frames(3, 900ms);
     EXPECT_EQ(std::exchange(isTap, {}), touch.isTap) << "touch " << &touch - touches;
   }
   Touches::SetTime({});

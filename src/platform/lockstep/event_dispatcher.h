@@ -1,4 +1,4 @@
-// Where views, HUD, sounds and analytics hear of battles.
+// The event dispatcher, from which views, HUD, sounds and analytics hear of battles.
 #pragma once
 
 #include <functional>

@@ -1,4 +1,4 @@
-// How the lists of fields of components reach what lies in a frame.
+// The way from components' lists of fields to what lies in a frame.
 #pragma once
 
 #include <functional>

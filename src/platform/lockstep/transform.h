@@ -1,4 +1,4 @@
-// Where an entity is.
+// The position and rotation of an entity.
 #pragma once
 
 #include "platform/lockstep/math/rotation.h"

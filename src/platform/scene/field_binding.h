@@ -1,4 +1,4 @@
-// How the references of a template find their objects by name. Internal to the scene.
+// The binding of a template's references to the objects that they name. Internal to the scene.
 #pragma once
 
 #include <nlohmann/json_fwd.hpp>

@@ -1,4 +1,4 @@
-// Where game objects stand: in space, and in the tree.
+// Transforms, which say where game objects stand: in space, and in the tree.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// How tests find the parts of a view: as templates do, by a path whose names may skip the objects between them.
+// Look-ups of a view's parts in tests: as templates do, by a path whose names may skip the objects between them.
 #pragma once
 
 #include <string>

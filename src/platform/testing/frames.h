@@ -1,4 +1,4 @@
-// How tests let time pass.
+// Frames, by which tests let time pass.
 #pragma once
 
 #include <chrono>

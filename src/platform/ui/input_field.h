@@ -1,4 +1,4 @@
-// Where players type, and how keys get there.
+// Input fields, in which players type, and how keys get there.
 #pragma once
 
 #include <cstdint>

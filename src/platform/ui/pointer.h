@@ -1,4 +1,4 @@
-// How the mouse or a finger reaches the components of the interface.
+// Pointer events, by which the mouse or a finger reaches the components of the interface.
 //
 // What happens goes to the uppermost object under the pointer or the nearest one above it in the tree that handles it:
 // all its components that do hear of it, in their order.

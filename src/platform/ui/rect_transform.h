@@ -1,4 +1,4 @@
-// Where interface elements stand: each is a rectangle that its anchors place in the rectangle above.
+// The rectangles of interface elements, each of which its anchors place in the rectangle above.
 //
 // Anchors are points of the rectangle above, from (0, 0) at its bottom left to (1, 1) at its top right. An element is
 // larger by its size delta than the room between them, and its pivot stands off the same point of that room by the

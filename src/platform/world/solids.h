@@ -1,4 +1,4 @@
-// From the solids in a model's file to triangles. Only for this folder's files.
+// Triangles of the solids in a model's file. Only for this folder's files.
 #pragma once
 
 #include <functional>

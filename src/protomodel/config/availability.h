@@ -1,4 +1,4 @@
-// When cards, skins and portraits exist.
+// The availability of cards, skins and portraits.
 #pragma once
 
 namespace protomodel::cards {

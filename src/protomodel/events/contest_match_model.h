@@ -1,4 +1,4 @@
-// Who may play ranked and what-if matches, and for what.
+// Models of ranked and what-if matches: who may play them, and for what.
 #pragma once
 
 #include <memory>

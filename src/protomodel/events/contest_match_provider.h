@@ -1,4 +1,4 @@
-// Which contests there are.
+// The provider of the contests that there are.
 #pragma once
 
 #include <memory>

@@ -1,4 +1,4 @@
-// How far a quest is.
+// The progress of a quest.
 #pragma once
 
 #include "protomodel/quest/quest.proto.h"

@@ -1,4 +1,4 @@
-// How far a step of a quest is.
+// The progress of a quest's step.
 #pragma once
 
 #include <memory>

@@ -1,4 +1,4 @@
-// How the members of messages are read and written. Only generated sources include this.
+// Codecs, which read and write the members of messages. Only generated sources include this.
 #pragma once
 
 #include <algorithm>

@@ -1,5 +1,5 @@
-// How units fight: where they stand, on the move, and in defence of a squad that moves. Leaders and members of a squad
-// have actions of their own.
+// Actions of units that fight: where they stand, on the move, and in defence of a squad that moves. Leaders and members
+// of a squad have actions of their own.
 #pragma once
 
 #include "simulation/behaviour/behaviour.h"

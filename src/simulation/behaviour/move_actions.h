@@ -1,4 +1,4 @@
-// How leaders and members of squads walk and where they look.
+// Actions by which leaders and members of squads walk and look around.
 #pragma once
 
 #include "simulation/behaviour/behaviour.h"

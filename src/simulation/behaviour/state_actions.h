@@ -1,4 +1,4 @@
-// How units remember, forget and pass on what their other actions work with.
+// Actions by which units remember, forget and pass on what their other actions work with.
 #pragma once
 
 #include "simulation/behaviour/behaviour.h"

@@ -1,4 +1,4 @@
-// When bots play.
+// The system that decides when bots play.
 #pragma once
 
 #include "simulation/flow/battle_state_system.h"

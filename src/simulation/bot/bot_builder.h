@@ -1,4 +1,4 @@
-// How bots recruit squads and find places for buildings.
+// The builder of bots, which recruits their squads and finds places for their buildings.
 #pragma once
 
 #include "simulation/bot/building_order_data.h"

@@ -1,4 +1,4 @@
-// Which points bots send their squads to.
+// Systems that choose the points to which bots send their squads.
 #pragma once
 
 #include "platform/lockstep/scratch.h"

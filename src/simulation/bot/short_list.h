@@ -1,4 +1,4 @@
-// At most so many values, without memory of their own to ask for.
+// A list of at most so many values, which asks for no memory of its own.
 #pragma once
 
 #include <array>

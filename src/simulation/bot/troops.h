@@ -1,4 +1,4 @@
-// Where a bot sends its squads.
+// The places to which a bot sends its squads.
 #pragma once
 
 #include "simulation/model/engine.h"

@@ -1,4 +1,4 @@
-// How bots spread their squads over the map.
+// Systems by which bots spread their squads over the map.
 #pragma once
 
 #include <vector>

@@ -1,4 +1,4 @@
-// Where buffs come from: states of units, zones around buildings, projectiles.
+// Sources of buffs: states of units, zones around buildings, projectiles.
 #pragma once
 
 #include "simulation/buffs/effect.h"

@@ -1,4 +1,4 @@
-// Where buffs come from, and what they do by themselves.
+// Systems by which buffs come, and act by themselves.
 //
 // The list of this tick is emptied by BuffListUpdateSystem; everything that holds for this tick is added after it.
 #pragma once

@@ -1,4 +1,4 @@
-// How buildings are built and come to their end, and where they stand.
+// Systems by which buildings are built and come to their end, and which know where they stand.
 #pragma once
 
 #include <utility>

@@ -1,4 +1,4 @@
-// Which teams see which entities.
+// Detection, which says which teams see which entities.
 #pragma once
 
 #include <array>

@@ -1,4 +1,4 @@
-// How units find what needs repair, and go there.
+// Actions by which units find what needs repair, and go there.
 #pragma once
 
 #include "simulation/behaviour/behaviour.h"

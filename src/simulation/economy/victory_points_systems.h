@@ -1,4 +1,4 @@
-// How teams lose victory points. A battle uses one of the two ways.
+// Systems by which teams lose victory points. A battle uses one of the two.
 #pragma once
 
 #include "platform/lockstep/system.h"

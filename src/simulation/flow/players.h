@@ -1,4 +1,4 @@
-// Which player an entity belongs to, and the entities that stand for players.
+// The owners of entities, and the entities that stand for players.
 #pragma once
 
 #include "simulation/model/engine.h"

@@ -1,4 +1,4 @@
-// How a game mode changes the rules of its battles. Read them from the setup where they are used.
+// Modifiers, by which a game mode changes the rules of its battles. Read them from the setup where they are used.
 #pragma once
 
 #include <string>

@@ -1,4 +1,4 @@
-// How configuration compares what a battle measures with a number of its own, which stands on the right.
+// Comparisons of what a battle measures with a number of the configuration, which stands on the right.
 #pragma once
 
 #include <cstdint>

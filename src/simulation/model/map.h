@@ -1,4 +1,4 @@
-// Where a battle takes place.
+// The map on which a battle takes place.
 #pragma once
 
 #include <memory>

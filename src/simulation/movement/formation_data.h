@@ -1,4 +1,4 @@
-// How groups of squads arrange themselves.
+// Configuration of formations, in which groups of squads arrange themselves.
 #pragma once
 
 #include "simulation/model/engine.h"

@@ -1,4 +1,4 @@
-// How squads that move together arrange themselves.
+// Formations, in which squads that move together arrange themselves.
 #pragma once
 
 #include <span>

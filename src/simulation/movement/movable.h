@@ -1,4 +1,4 @@
-// How a unit moves. Positions and directions lie on the ground: x, and z as y.
+// The movement of a unit. Positions and directions lie on the ground: x, and z as y.
 #pragma once
 
 #include "simulation/model/engine.h"

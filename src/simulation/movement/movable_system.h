@@ -1,4 +1,4 @@
-// How units move.
+// The system that moves units.
 #pragma once
 
 #include "platform/lockstep/navigation/navigation_system.h"

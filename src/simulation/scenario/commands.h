@@ -1,4 +1,4 @@
-// How the missions of tutorials steer a battle. They find squads and places by their tags.
+// Commands by which the missions of tutorials steer a battle. They find squads and places by their tags.
 #pragma once
 
 #include <string>

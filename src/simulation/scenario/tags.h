@@ -1,4 +1,4 @@
-// How scripted battles find entities and places: by tags.
+// Tags, by which scripted battles find entities and places.
 #pragma once
 
 #include "simulation/model/values.h"

@@ -1,4 +1,4 @@
-// Where a player aimed a skill.
+// The aim of a skill that a player uses.
 #pragma once
 
 #include "simulation/model/engine.h"

@@ -1,4 +1,4 @@
-// How squads come into the battle.
+// Recruitment, by which squads come into the battle.
 #pragma once
 
 #include <optional>

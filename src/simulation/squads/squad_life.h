@@ -1,4 +1,4 @@
-// How squads and their units fare: health, losses, experience and reinforcement.
+// The life of squads and their units: health, losses, experience and reinforcement.
 #pragma once
 
 #include "simulation/model/engine.h"

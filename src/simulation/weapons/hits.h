@@ -1,4 +1,4 @@
-// How hits come into being.
+// The making of hits.
 #pragma once
 
 #include <vector>

@@ -1,4 +1,4 @@
-// Whom to shoot at. All of this only reads the frame.
+// The search for targets of weapons. All of this only reads the frame.
 #pragma once
 
 #include <optional>

@@ -1,4 +1,5 @@
 #include "telemetry/metrics/loading_funnel.h"
+#include "platform/testing/frames.h"
 
 #include <gmock/gmock.h>
 
@@ -61,7 +62,7 @@ TEST(LoadingFunnelTest, LongStartsAreReportedUntilTheyEnd) {
       seconds.push_back(static_cast<int>(std::chrono::round<std::chrono::seconds>(GameTime::SinceStart()).count()));
   }
   finished.Cancel();
-  for (int i = 0; i < 20; ++i) FrameLoop::RunFrame(1s);
+  Frames(20, 1s);
   ASSERT_GE(seconds.size(), 3U);
   EXPECT_GE(seconds[0], 15);
   EXPECT_EQ(seconds[1], seconds[0] + 10);

@@ -1,4 +1,4 @@
-// Which kinds of things battles have used, out of all that the rules know.
+// The coverage of battles: the kinds of things that they have used, out of all that the rules know.
 #pragma once
 
 #include <map>

@@ -1,4 +1,4 @@
-// Somebody who is new to the game but sensible: an order every few seconds, for troops, points or their defence, and no
+// A player who is new to the game but sensible: an order every few seconds, for troops, points or their defence, and no
 // skills. Bots are measured by how often he beats them.
 #pragma once
 

@@ -8,6 +8,7 @@
 #include "battle/camera/home_camera_controller.h"
 #include "battle/input/input_helper.h"
 #include "battle/input/standalone_input_controller.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
 #include "platform/tasks/frame_loop.h"
@@ -138,7 +139,7 @@ void TutorialFingerBase::ShowGesture(FingerType gesture) {
   const bool isMouse = _circles && IsMouse(gesture);
   _finger->SetActive(!isArrow && !isMouse);
   _arrow->SetActive(isArrow);
-  if (_circles) _circles->SetActive(isMouse);
+  SetVisible(_circles, isMouse);
   _animator->SetTrigger(GetTriggerName(gesture));
 }
 

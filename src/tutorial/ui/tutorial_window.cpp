@@ -5,6 +5,7 @@
 #include "battle/input/input_helper.h"
 #include "battle/input/standalone_input_controller.h"
 #include "framework/assets/view_loader.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/assets/asset_types.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/template.h"
@@ -217,7 +218,7 @@ void TutorialWindow::OnDisable() {
   CleanBubbles();
   for (const auto& gesture :
        {_gestureMoveCamera, _gestureZoomInOut, _gestureMoveCameraStandalone, _gestureZoomInOutStandalone})
-    if (gesture) gesture->SetActive(false);
+    SetVisible(gesture, false);
 }
 
 void TutorialWindow::Visit(Fields& fields) {

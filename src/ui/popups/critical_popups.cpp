@@ -1,11 +1,11 @@
 #include "ui/popups/critical_popups.h"
 
 #include <chrono>
-#include <cstdio>
 #include <utility>
 
 #include "framework/storage/player_prefs_wrap.h"
 #include "platform/core/fields.h"
+#include "platform/core/format.h"
 #include "platform/device/application.h"
 #include "platform/device/device.h"
 #include "platform/localisation/localisation.h"
@@ -35,11 +35,9 @@ void MaintenancePopup::UpdateTime() {
   const auto remains = _endTime - DeviceClock::UtcNow();
   if (std::chrono::abs(_lastRemains - remains) < std::chrono::seconds(1)) return;
   _lastRemains = remains;
-  char text[16] = "";
   const TimeParts parts(remains);
   const bool isKnown = remains > TimeSpan::zero();
-  if (isKnown) std::snprintf(text, sizeof(text), "%02d:%02d:%02d", parts.hours, parts.minutes, parts.seconds);
-  _timeText->SetText(text);
+  _timeText->SetText(isKnown ? Format("{0:D2}:{1:D2}:{2:D2}", parts.hours, parts.minutes, parts.seconds) : "");
   _timeText->GetGameObject()->SetActive(isKnown);
 }
 

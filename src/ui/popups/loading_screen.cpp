@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "framework/locators/find_service.h"
-#include "framework/scene/scene_extensions.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/core/fields.h"
 #include "platform/core/format.h"
 #include "platform/device/application.h"
@@ -62,8 +62,8 @@ void UILoadingScreenMainWidget::OnFrame() {
 }
 
 void UILoadingScreenMainWidget::SetProgressVisualsVisibility(bool isVisible) {
-  SetActiveFast(_loadingPercentSlider->GetGameObject(), isVisible);
-  SetActiveFast(_loadingPercentText->GetGameObject(), isVisible);
+  SetVisible(_loadingPercentSlider, isVisible);
+  SetVisible(_loadingPercentText, isVisible);
 }
 
 void UILoadingScreenMainWidget::SetEnableAssetLoadingUI(bool isActive) {

@@ -3,6 +3,7 @@
 #include "framework/assets/asset_provider.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"
@@ -57,7 +58,7 @@ void PlayerPortraitController::SetUp(const protomodel::player::IProfile& profile
   ApplySprite(profile.Icon(), profile.Frame()).Forget();
   _id = profile.Id();
   _onClick = std::move(onClick);
-  if (_flagNew) _flagNew->SetActive(profile.HasNewIcon() || profile.HasNewFrame());
+  SetVisible(_flagNew, profile.HasNewIcon() || profile.HasNewFrame());
 }
 
 Task<> PlayerPortraitController::SetUpUnchangeable(std::string iconId, std::string frameId, std::string id,

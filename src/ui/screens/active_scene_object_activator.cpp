@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/locators/global_services.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/scene/scenes.h"
 
 namespace game {
@@ -29,8 +30,7 @@ void ActiveSceneObjectActivator::OnDestroy() {
 }
 
 void ActiveSceneObjectActivator::SetObjectsActive(bool isActive) {
-  for (const auto& object : _objects)
-    if (object) object->SetActive(isActive);
+  for (const auto& object : _objects) SetVisible(object, isActive);
 }
 
 }  // namespace game

@@ -6,6 +6,7 @@
 #include "net/settings/server_settings.h"
 #include "platform/core/container.h"
 #include "platform/core/json_document.h"
+#include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
 #include "platform/storage/player_prefs.h"
@@ -211,11 +212,10 @@ class StandInSignIn final : public Implements<ISocialSignIn> {
     protomodel::social::SocialNetwork credential;
     credential.networkType = _network;
     const auto account = PlayerPrefs::GetString(_key);
-    const auto end = std::min(account.find(' '), account.size());
-    credential.id = account.substr(0, end);
-    const std::map<std::string, std::string> record{{"network", ToString(_network)},
-                                                    {"name", credential.id},
-                                                    {"password", account.substr(std::min(end + 1, account.size()))}};
+    std::string_view password = account;
+    credential.id = TakePart(password, ' ');
+    const std::map<std::string, std::string> record{
+        {"network", ToString(_network)}, {"name", credential.id}, {"password", std::string(password)}};
     const auto answer = _collector->Ask("networks", ToMetricJson(record));
     co_await answer.Ended();
     if (!answer.Error()) credential.token = ParseJson(answer.Result()).value("token", "");

@@ -49,7 +49,6 @@ class WindowState : public Implements<TState, TOthers...> {
     _resources = resources;
     _children = children;
     _untilStop = CancellationTokenSource(token);
-    resources->Attach([self = SharedOf(this)] { self->Leave().Forget(); });  // also when it is never stopped
     co_await WaitUntil([] { return !UIService::IsBusy(); }, token);
     if (!CanShow(payload)) co_return End(StateMachineInstruction::GoBack);
     Window = co_await LoadWindow(payload);
@@ -70,6 +69,7 @@ class WindowState : public Implements<TState, TOthers...> {
     return WithCancellation(_result.Task(), std::move(token));
   }
   Task<> OnStop(CancellationToken) final { return Leave(); }
+  Task<> OnDispose(CancellationToken) final { return Leave(); }  // one that fails while it starts is never stopped
 
  protected:
   // One that can't show what it is asked for goes back without loading its window.

@@ -16,12 +16,8 @@ void GeneralVoiceSettings::GeneralVoiceData::Visit(Fields& fields) {
 }
 
 void GeneralVoiceSettings::OnLoaded() {
-  constexpr std::string_view kBlanks = " \t\r\n";
-  for (const auto& [id, eventRef] : _voiceData) {
-    if (IsBlank(id)) continue;
-    const auto first = id.find_first_not_of(kBlanks);
-    _voiceMap.try_emplace(IdHash(id.substr(first, id.find_last_not_of(kBlanks) + 1 - first)), eventRef);
-  }
+  for (const auto& [id, eventRef] : _voiceData)
+    if (!IsBlank(id)) _voiceMap.try_emplace(IdHash(Trimmed(id)), eventRef);
 }
 
 void GeneralVoiceSettings::PlaySound(int idHashcode) const {

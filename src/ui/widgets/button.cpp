@@ -1,7 +1,7 @@
 #include "ui/widgets/button.h"
 
 #include "framework/logging/log_manager.h"
-#include "framework/scene/scene_extensions.h"
+#include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
 #include "platform/core/errors.h"
 
@@ -72,7 +72,7 @@ Task<> UIButton::RunClick(const AsyncEvent<>* clicked) {
   _isClickProcessing = false;
 }
 
-void UINotificator::SetActive(bool value) { SetActiveFast(GetGameObject(), value); }
+void UINotificator::SetActive(bool value) { SetVisible(this, value); }
 
 void UINumericNotificator::SetValue(int value) {
   if (value > 0) _value->SetText(ToShortString(value));

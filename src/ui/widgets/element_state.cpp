@@ -1,6 +1,7 @@
 #include "ui/widgets/element_state.h"
 
 #include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
 
 namespace game {
 namespace {
@@ -8,8 +9,7 @@ namespace {
 const LoggerOf<detail::ElementStates> s_log;
 
 void SetActive(const std::vector<Ref<GameObject>>& objects, bool isActive) {
-  for (const auto& object : objects)
-    if (object) object->SetActive(isActive);
+  for (const auto& object : objects) SetVisible(object, isActive);
 }
 
 template <class T>

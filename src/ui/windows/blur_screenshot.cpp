@@ -1,6 +1,6 @@
 #include "ui/windows/blur_screenshot.h"
 
-#include "framework/scene/scene_extensions.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/core/fields.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/screen.h"
@@ -43,7 +43,7 @@ Task<> UIBlurScreenshot::Blur() {
   _picture = Screen::Capture();
   _image->SetTexture(_picture.get());
   _image->SetEnabled(true);
-  SetActiveFast(GetGameObject(), true);
+  SetVisible(this, true);
   _isVisible = true;
 }
 

@@ -1,4 +1,5 @@
 #include "ui/windows/language_fonts.h"
+#include "platform/testing/frames.h"
 
 #include <gmock/gmock.h>
 
@@ -32,7 +33,7 @@ TEST(LanguageFontsTest, TheFontsAreThoseOfTheLastLanguage) {
   };
   for (const auto& [languages, expected] : cases) {
     const auto changes = WhenAll(StartAll(languages, [&](Language one) { return facade->OnLanguageChanged(one); }));
-    while (!changes.IsDone()) FrameLoop::RunFrame({});
+    Finish(changes);
     FrameLoop::RunFrame({});
     std::string names;
     for (const auto& font : Fonts::Fallbacks()) names += font->Name() + " ";

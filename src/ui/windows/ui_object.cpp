@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "framework/scene/scene_extensions.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/core/fields.h"
 #include "ui/windows/critical_service.h"
 #include "ui/windows/ui_service.h"
@@ -88,7 +88,7 @@ void UIObject::UpdateVisibility() {
   if (_id == UIElementId::None || (_parent && !_parent->GetGameObject()->IsActive())) return;
   bool isVisible = !UIService::IsUIElementHidden(_id);
   if (VisibilityOverriddenFunc) isVisible = VisibilityOverriddenFunc(isVisible);
-  SetActiveFast(_hasButtonOnAwake && _button ? _button->GetGameObject() : GetGameObject(), isVisible);
+  SetVisible(_hasButtonOnAwake && _button ? _button->GetGameObject() : GetGameObject(), isVisible);
 }
 
 void UIObject::UpdateInteraction() {

@@ -1,4 +1,5 @@
 #include "ui/windows/ui_service.h"
+#include "platform/testing/frames.h"
 #include "ui/input/input_actions.h"
 #include "ui/tooltips/tooltips.h"
 
@@ -425,7 +426,7 @@ TEST_F(UIServiceTest, RequestsThatOverlapAreServedInTheirOrder) {
         ask("close beside", nullptr, hideNotice).Forget();
       else
         ask("unload all", [&] { model.all.clear(); }, &UIService::UnloadAllWindows).Forget();
-      for (int frames = below(3); frames > 0; --frames) FrameLoop::RunFrame(100ms);
+      Frames(below(3), 100ms);
     }
     for (int quiet = 0, frames = 0; quiet < 5; ++frames) {
       ASSERT_LT(frames, 90) << asked;  // sooner than a hook is given up
@@ -526,7 +527,7 @@ TEST_F(UIServiceTest, AWindowBesideTheStackCanBeClosedAtAnyMomentOfItsShow) {
                             ->GetComponent<Notice>();
     notice->isOutOfHistory = false;
     const auto showing = notice->ShowView({}, true);
-    for (int frame = 0; frame < framesUntilClose; ++frame) FrameLoop::RunFrame(20ms);
+    Frames(framesUntilClose, 20ms);
     FinishSoon(notice->HideView({}, true));
     FinishSoon(showing);
     EXPECT_TRUE(troops->Shown() && troops->GetComponent<Canvas>()->IsActiveAndEnabled());
@@ -547,7 +548,7 @@ TEST_F(UIServiceTest, AWindowBesideTheStackCanBeShownAgainAtAnyMomentOfItsEnd) {
     SCOPED_TRACE(framesUntilShow);
     FinishSoon(notice->ShowView({}, true));
     const auto hiding = notice->HideView({}, true);
-    for (int frame = 0; frame < framesUntilShow; ++frame) FrameLoop::RunFrame(20ms);
+    Frames(framesUntilShow, 20ms);
     FinishSoon(notice->ShowView({}, true));
     FinishSoon(hiding);
     EXPECT_TRUE(notice->Shown() && notice->GetComponent<Canvas>()->IsActiveAndEnabled());
@@ -634,7 +635,7 @@ TEST_F(UIServiceTest, AWindowClosesWithTheStateThatItWasOpenedIn) {
     }
     FinishSoon(UIService::PreloadWindow<Troops>())->SetUsedInState(true);
     FinishSoon(UIService::OpenWindow<Troops>(false));
-    for (int i = 0; i < 20; ++i) FrameLoop::RunFrame(20ms);
+    Frames(20, 20ms);
     FinishSoon(UIService::CloseWindow<Troops>(false));
     EXPECT_EQ(Seen(), "Home ");
   }
@@ -680,7 +681,7 @@ TEST_F(UIServiceTest, KeysAreForTheWindowOnTop) {
   const auto press = [](Key key) {
     Keyboard::Press(key);
     Keyboard::Release(key);
-    for (int i = 0; i < 20; ++i) FrameLoop::RunFrame(20ms);
+    Frames(20, 20ms);
     return UIService::GetCurrentWindowType().Name();
   };
   int closings = 0;
@@ -733,10 +734,10 @@ TEST_F(UIServiceTest, OfOverlappingAnimationsTheLastOneCounts) {
       fade->PlayShowAnimation(isShownInTheEnd).Forget();
       if (isShownInTheEnd) fade->PlayHideAnimation(true).Forget();
       (isShownInTheEnd ? screen->Hide() : screen->Show()).Forget();
-      for (int i = 0; i < frames; ++i) FrameLoop::RunFrame(20ms);
+      Frames(frames, 20ms);
       (isShownInTheEnd ? fade->PlayShowAnimation(true) : fade->PlayHideAnimation(true)).Forget();
       (isShownInTheEnd ? screen->Show() : screen->Hide()).Forget();
-      for (int i = 0; i < 20; ++i) FrameLoop::RunFrame(20ms);
+      Frames(20, 20ms);
       EXPECT_EQ(group->Alpha(), isShownInTheEnd ? 1 : 0);
       EXPECT_EQ(window->GetComponent<Canvas>()->IsActiveAndEnabled(), isShownInTheEnd);
       EXPECT_EQ(_fade->Alpha(), isShownInTheEnd ? 1 : 0) << frames;

@@ -3,7 +3,7 @@
 #include <chrono>
 #include <utility>
 
-#include "framework/scene/scene_extensions.h"
+#include "framework/scene/view_extensions.h"
 #include "framework/ui/tween_extensions.h"
 #include "platform/core/fields.h"
 #include "platform/tasks/frame_loop.h"
@@ -112,7 +112,7 @@ void UIWindowFade::SetReacting(bool isReacting) {
 }
 
 Task<> UIWindowFade::PlayShowAnimationInternal(bool isAnimated, CancellationToken token) {
-  SetActiveFast(GetGameObject(), true);
+  SetVisible(this, true);
   co_await NextFrame();
   if (isAnimated && !token.IsCancelled())
     co_await Fade(Group(), 1, _fadeSettings ? _fadeSettings->ShowTime : UIWindowFadeSettings().ShowTime, token);
@@ -127,7 +127,7 @@ Task<> UIWindowFade::PlayHideAnimationInternal(bool isAnimated, CancellationToke
     co_await Fade(Group(), 0, _fadeSettings ? _fadeSettings->HideTime : UIWindowFadeSettings().HideTime, token);
   if (token.IsCancelled()) co_return;
   Group()->SetAlpha(0);
-  SetActiveFast(GetGameObject(), false);
+  SetVisible(this, false);
 }
 
 void UIWindowSubAnimationDelayer::Visit(Fields& fields) {
@@ -136,7 +136,7 @@ void UIWindowSubAnimationDelayer::Visit(Fields& fields) {
 }
 
 Task<> UIWindowSubAnimationDelayer::PlayShowAnimationInternal(bool isAnimated, CancellationToken token) {
-  SetActiveFast(GetGameObject(), true);
+  SetVisible(this, true);
   _pending = CancellationTokenSource(token);
   ShowLater(isAnimated, _pending.Token()).Forget();
   return CompletedTask();
@@ -154,7 +154,7 @@ Task<> UIWindowSubAnimationDelayer::ShowLater(bool isAnimated, CancellationToken
 Task<> UIWindowSubAnimationDelayer::PlayHideAnimationInternal(bool isAnimated, CancellationToken token) {
   _pending.Cancel();
   co_await _animation->PlayHideAnimation(isAnimated);
-  if (!token.IsCancelled()) SetActiveFast(GetGameObject(), false);
+  if (!token.IsCancelled()) SetVisible(this, false);
 }
 
 }  // namespace game

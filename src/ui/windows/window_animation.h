@@ -34,6 +34,7 @@ class UIWindowAnimationBase : public UIBehaviour {
   virtual Task<> PlayHideAnimationInternal(bool /*isAnimated*/, CancellationToken) { return CompletedTask(); }
 
  private:
+  void OnDestroy() final { _running.Cancel(); }
   CancellationToken Begin(const CancellationToken& token);
 
   CancellationTokenSource _running;

@@ -62,5 +62,17 @@ TEST_F(WindowAnimationTest, ALatePartComesUnlessItsWindowHasGone) {
   EXPECT_EQ(part->Alpha(), 1);
 }
 
+TEST_F(WindowAnimationTest, EndsQuietlyWithAWindowThatIsDestroyedMeanwhile) {
+  const auto window = Make(R"({"UIWindowFade": {}})");
+  Finish(window->PlayShowAnimation(false));
+  const auto hiding = window->PlayHideAnimation(true);
+  const auto other = Make(R"({"UIWindowFade": {}})");
+  const auto showing = other->PlayShowAnimation(true);
+  Destroy(window->GetGameObject());
+  Destroy(other->GetGameObject());
+  Finish(hiding);
+  Finish(showing);
+}
+
 }  // namespace
 }  // namespace game

@@ -1,4 +1,4 @@
-// How a unit's card looks in each of its states, and what its buttons do there.
+// Views of a unit's card in each of its states, with the buttons that it has there.
 #pragma once
 
 #include <functional>

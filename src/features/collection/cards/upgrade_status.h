@@ -1,4 +1,4 @@
-// Which step up a card can take next.
+// The next step up that a card can take.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,5 @@
-// Where cards can be had: each cache is an index of the configuration, which every login builds anew. What is running
-// and what the player has taken already is looked up in his profile.
+// Caches of where cards can be had: each is an index of the configuration, which every login builds anew. What is
+// running and what the player has taken already is looked up in his profile.
 #pragma once
 
 #include <map>

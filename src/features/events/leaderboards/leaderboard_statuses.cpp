@@ -6,6 +6,7 @@
 #include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/text.h"
 #include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/tasks/frame_loop.h"
@@ -42,9 +43,9 @@ SprintAndLeaderboardCombinedKey::SprintAndLeaderboardCombinedKey(const std::stri
 
 SprintAndLeaderboardCombinedKey SprintAndLeaderboardCombinedKey::Create(std::string text) {
   SprintAndLeaderboardCombinedKey key;
-  if (const auto end = text.find('|'); end != text.npos) {
-    key._leaderboardId = text.substr(0, end);
-    key._sprintId = text.substr(end + 1, text.find('|', end + 1) - end - 1);
+  if (std::string_view rest = text; rest.find('|') != rest.npos) {
+    key._leaderboardId = TakePart(rest, '|');
+    key._sprintId = TakePart(rest, '|');
   }
   key._text = std::move(text);
   return key;

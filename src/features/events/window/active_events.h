@@ -1,4 +1,4 @@
-// Which of the player's events run, as the events window and the main menu list them.
+// The player's running events, as the events window and the main menu list them.
 #pragma once
 
 #include <map>

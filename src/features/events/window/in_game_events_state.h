@@ -1,4 +1,4 @@
-// Behind the events window: which event is shown, and all that the player does there.
+// The state behind the events window: which event is shown, and all that the player does there.
 #pragma once
 
 #include <optional>

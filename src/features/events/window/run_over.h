@@ -1,4 +1,4 @@
-// How the events window runs other states on top of itself.
+// RunOver, with which the events window runs other states on top of itself.
 #pragma once
 
 #include "features/events/window/in_game_events_state.h"

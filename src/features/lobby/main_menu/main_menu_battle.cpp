@@ -1,6 +1,7 @@
 #include "features/lobby/main_menu/main_menu_battle.h"
 
 #include "framework/locators/global_services.h"
+#include "framework/scene/view_extensions.h"
 #include "framework/storage/player_prefs_wrap.h"
 #include "meta/rules/deck_collection.h"
 #include "meta/server/follow_profile.h"
@@ -52,9 +53,7 @@ bool MetaWidget::HasNotification() {
   return tutorial && tutorial->IsNewTutorialEnabled() && opened != NextChapter() && HasChaptersLeft();
 }
 
-void MetaWidget::UpdateNotificationSign() {
-  if (_notificationSign) _notificationSign->SetActive(HasNotification());
-}
+void MetaWidget::UpdateNotificationSign() { SetVisible(_notificationSign, HasNotification()); }
 
 // Other screens may have made a scene of their own the active one.
 void MetaWidget::OnEnable() {
@@ -73,9 +72,7 @@ void MainMenuBattle::OnWake() {
 
 void MainMenuBattle::OnEnable() { UpdateWarning(); }
 
-void MainMenuBattle::UpdateWarning() {
-  if (_invalidDeckWarning) _invalidDeckWarning->SetActive(!IsSelectedDeckValid());
-}
+void MainMenuBattle::UpdateWarning() { SetVisible(_invalidDeckWarning, !IsSelectedDeckValid()); }
 
 void MainMenuBattle::HideShowFraction() { _animator->SetBool("Show", !_animator->GetBool("Show")); }
 

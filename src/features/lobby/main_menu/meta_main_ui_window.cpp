@@ -69,9 +69,7 @@ void MetaMainUIWindow::OnAwake() {
   if (_offersBanner)
     _clicks.push_back(_offersBanner->OnShowOfferClick.Subscribe(
         [this](const OfferWrappedData& offer) { Pass(OnShowOfferClick, offer); }));
-  if (_gameHubButton)
-    _gameHubButton->GetGameObject()->SetActive(
-        GlobalServices::Get<IFeatureFlags>()->IsActive("feature_aghanim_lobbyBadge_enabled"));
+  SetVisible(_gameHubButton, GlobalServices::Get<IFeatureFlags>()->IsActive("feature_aghanim_lobbyBadge_enabled"));
 }
 
 template <class... Arguments>

@@ -8,6 +8,7 @@
 #include "framework/scene/scene_extensions.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/core/player_numbers.h"
+#include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
 #include "platform/lockstep/math/floating.h"
 #include "platform/tasks/frame_loop.h"
@@ -100,7 +101,7 @@ Task<> WhatIfModeRuleView::ListRules(CancellationToken token) {
   SetActiveFast(_modeAvailable, contest != nullptr);
   if (!contest) co_return;
   const std::string preset = contest->presetId;
-  if (preset.find_first_not_of(" \t\r\n") == std::string::npos) {
+  if (IsBlank(preset)) {
     s_log.Warning("The contest {0} presetId is empty", contest->id);
     co_return;
   }

@@ -1,4 +1,4 @@
-// What the operations of the meta-game are written with:
+// Requests and answers, as the operations of the meta-game write them:
 //
 //   const auto answer = co_await Ask(calls::SetNation, nation);
 //   if (answer.IsRefused()) s_log.Error("Unable to process nation setting: {0}", answer->result);

@@ -1,4 +1,4 @@
-// Between fixed-point and floating-point numbers, for views. Simulation code can't use it: a test
+// Conversions between fixed-point and floating-point numbers, for views. Simulation code can't use it: a test
 // looks for floating-point instructions.
 #pragma once
 

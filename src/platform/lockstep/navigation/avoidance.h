@@ -1,4 +1,4 @@
-// How units that walk keep clear of each other.
+// Avoidance, by which units that walk keep clear of each other.
 #pragma once
 
 #include <span>

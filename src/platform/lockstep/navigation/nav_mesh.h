@@ -1,4 +1,4 @@
-// Where one kind of unit can walk, seen from above.
+// The navigation mesh of one kind of unit, which says where it can walk, seen from above.
 #pragma once
 
 #include <array>
