@@ -57,8 +57,8 @@ struct Payment {
   void (*prepare)(Profile&) = nullptr;
   bool isForMoney = false;  // which the store takes
   From from = From::Menu;
-  const char* card = kCard;    // whose screen it is
-  bool isOfferedOnce = false;  // by each client
+  const char* card = kCard;     // whose screen it is
+  bool needsNewClient = false;  // because one offers it once, or keeps what was typed
 };
 
 template <CurrencyId kId>
@@ -285,7 +285,13 @@ const Payment kPayments[] = {
     {"Name",
      {"AvatarButton", "ChangeNameButton", "PopupChangeNickname/InputField", "'Oakfield"},
      "PopupChangeNickname/Buttons/ConfirmAvailable",
-     [](const Profile& profile) -> std::int64_t { return profile.Name() == "Oakfield"; }},
+     [](const Profile& profile) -> std::int64_t { return profile.Name() == "Oakfield"; },
+     1,
+     nullptr,
+     false,
+     From::Menu,
+     kCard,
+     true},
     {"Portrait",
      {"AvatarButton", "ChangePortraitButton", "Grid/Item/NormalNotSelectedState"},
      "SelectPortraitUIWindow/Apply",
@@ -425,7 +431,8 @@ class Payments : public Journey, public ::testing::WithParamInterface<Payment> {
   void Begin(const Mishap& mishap) {
     const auto& payment = GetParam();
     const bool givesUp = mishap.event == Mishap::Event::ClientGivesUp;
-    if (_untouched && !givesUp && _time.Passed() == 0h && !payment.isForMoney && !payment.isOfferedOnce) return Renew();
+    if (_untouched && !givesUp && _time.Passed() == 0h && !payment.isForMoney && !payment.needsNewClient)
+      return Renew();
     TearDown();
     _time.Begin();
     Start({.player = "veteran", .services = [&](ContainerBuilder& builder) {
