@@ -46,6 +46,7 @@ using namespace std::chrono_literals;
 using battle::BattleMode;
 using lockstep::PlayerRef;
 using lockstep::ToDouble;
+using protomodel::common::CurrencyId;
 using simulation::RuntimeConfig;
 using simulation::RuntimePlayer;
 using ::testing::ElementsAre;
@@ -265,6 +266,9 @@ TEST_F(LaunchTest, BattlesOfEveryModeLeaveNothingBehind) {
   const auto unloads = Assets::BundleEvents().Unloaded.Subscribe([&](const std::string& file) { files.erase(file); });
   std::optional<std::tuple<std::set<std::string>, std::size_t, std::size_t>> afterFirstRound;
   const auto count = static_cast<std::size_t>(std::max(NumberFrom("GAME_BATTLES", 20), 20));
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [&](auto& profile) {
+    profile.currencies[CurrencyId::StandardTickets] = static_cast<std::int64_t>(count);  // for the ranked ones
+  });
   std::int64_t allocations = 0;  // that were left after the second round
   for (std::size_t i = 0; i < count; ++i) {
     const auto mode = kModes[i % std::size(kModes)];

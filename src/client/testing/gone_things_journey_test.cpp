@@ -2,19 +2,17 @@
 // brought a configuration without it. Whatever is pressed then does no harm, nothing of it is sold any more, and a way
 // leads back.
 #include <algorithm>
-#include <atomic>
 #include <set>
 
 #include "backend/backend.h"
 #include "client/testing/journey.h"
+#include "client/testing/passing_time.h"
 #include "client/testing/screens.h"
 #include "client/testing/seen_objects.h"
 #include "client/testing/way_back.h"
 #include "framework/locators/global_services.h"
-#include "framework/services/corrected_time.h"
 #include "meta/server/meta_server.h"
 #include "net/service/service_manager.h"
-#include "platform/core/date_time.h"
 #include "platform/ui/keyboard.h"
 #include "protomodel/all_messages.h"
 #include "protomodel/clock.h"
@@ -28,9 +26,6 @@ namespace {
 
 using namespace std::chrono_literals;
 using protomodel::config::Config;
-
-// The backend's threads read the clock, too.
-std::atomic<std::chrono::hours> s_passed{};
 
 enum class Loss : std::uint8_t { TimeOver, TakenBack, NotConfigured };
 
@@ -110,8 +105,6 @@ void TakeOut(Config& config) {
   config.ads = {};
 }
 
-TimeService& GameClock() { return dynamic_cast<TimeService&>(*GlobalServices::Get<ITimeService>()); }
-
 std::string PathTo(const GameObject& control) {
   std::string path = control.Name();
   for (auto above = control.GetTransform()->Parent(); above; above = above->Parent())
@@ -122,16 +115,13 @@ std::string PathTo(const GameObject& control) {
 class GoneThings : public Journey, public ::testing::WithParamInterface<Loss> {
  protected:
   void Begin() {
-    DeviceClock::Replace(
-        [] { return std::chrono::time_point_cast<TimeSpan>(std::chrono::system_clock::now() + s_passed.load()); });
-    Start({.player = "veteran", .checksScreens = false});
+    _time.Begin();
+    Start({.player = "veteran",
+           .services = [this](ContainerBuilder& builder) { builder.RegisterInstance(_time.Device()); },
+           .checksScreens = false});
     ExpectMenu();
     _profile = *MetaServer::Profile();
     _config = *MetaServer::Config();
-  }
-  void TearDown() override {
-    s_passed = 0h;
-    Journey::TearDown();
   }
 
   void Open(const Destination& place) {
@@ -145,11 +135,7 @@ class GoneThings : public Journey, public ::testing::WithParamInterface<Loss> {
 
   void Lose() {
     switch (GetParam()) {
-      case Loss::TimeOver:
-        // The game takes a sudden change of the device's clock for the player's doing, and doesn't follow it.
-        s_passed = 24h * 45;
-        GameClock().AddForwardTime(s_passed.load());
-        break;
+      case Loss::TimeOver: _time.Pass(24h * 45); break;
       case Loss::TakenBack: Edit(&TakeBack); break;
       case Loss::NotConfigured: {
         auto config = _config;
@@ -160,9 +146,7 @@ class GoneThings : public Journey, public ::testing::WithParamInterface<Loss> {
     Wait(40ms);
   }
   void BringBack() {
-    s_passed = 0h;
-    GameClock().ResetForwardTime();
-    Wait(400ms);  // until the clock's change is noticed
+    _time.Pass(-_time.Passed());
     if (GetParam() == Loss::NotConfigured) LogInWith(_config);
     Edit([this](Profile& profile) { profile = _profile; });
   }
@@ -224,6 +208,7 @@ class GoneThings : public Journey, public ::testing::WithParamInterface<Loss> {
     return false;
   }
 
+  PassingTime _time;
   Profile _profile;
   Config _config;
 };

@@ -28,6 +28,8 @@
 #include "telemetry/attribution/attribution.h"
 #include "telemetry/attribution/attribution_sdk.h"
 #include "ui/routes/notification_request_state.h"
+#include "ui/routes/progress_states.h"
+#include "ui/routes/state_switcher.h"
 #include "ui/stand_ins/stand_in_sheet.h"
 
 namespace game {
@@ -297,6 +299,18 @@ TEST_F(OutsideServicesTest, RemindersFollowThePlayersChoiceAndTheFocus) {
   EXPECT_EQ(pendingInBackground(), 0);
   EXPECT_FALSE(controller->IsNotificationEnabled());
   ResultOf(ask());  // It is too soon to ask again.
+}
+
+TEST_F(OutsideServicesTest, TheInvitationToRemindersGivesWayToAnotherScreen) {
+  Start({.player = "veteran", .isPhone = true});
+  ExpectMenu();
+  const auto services = GlobalServices::Get<Resolver>();
+  const auto switcher = GlobalServices::Get<IStateSwitcher>();
+  switcher->GoToState(GoTo<INotificationEnableRequestState>(services, NotificationEnableRequestTrigger::Login));
+  Expect("LocalNotificationEnableRequestView");
+  Wait(1s);
+  switcher->GoToState(GoTo<INewbieMarathonState>(services));
+  Expect("NewbieMarathonUIWindow");
 }
 
 TEST_F(OutsideServicesTest, ADeviceCanLeavePushMessages) {

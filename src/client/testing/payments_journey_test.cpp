@@ -1,6 +1,8 @@
 // Every button that pays, gives or exchanges, with whatever may happen to the call behind it: the player gets what he
 // has pressed for once, or it has cost him nothing. With GAME_MISHAPS set all of them meet every mishap; otherwise the
 // line is cut for some.
+#include <gmock/gmock.h>
+
 #include <algorithm>
 
 #include "backend/backend.h"
@@ -9,6 +11,7 @@
 #include "client/testing/journey.h"
 #include "client/testing/number_from.h"
 #include "client/testing/open_features.h"
+#include "client/testing/passing_time.h"
 #include "client/testing/rewards.h"
 #include "client/testing/seen_objects.h"
 #include "client/testing/way_back.h"
@@ -17,6 +20,7 @@
 #include "framework/state_machine/state_runner.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
+#include "net/testing/test_client.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/rect_transform.h"
@@ -53,7 +57,8 @@ struct Payment {
   void (*prepare)(Profile&) = nullptr;
   bool isForMoney = false;  // which the store takes
   From from = From::Menu;
-  const char* card = kCard;  // whose screen it is
+  const char* card = kCard;     // whose screen it is
+  bool needsNewClient = false;  // because one offers it once, or keeps what was typed
 };
 
 template <CurrencyId kId>
@@ -280,7 +285,13 @@ const Payment kPayments[] = {
     {"Name",
      {"AvatarButton", "ChangeNameButton", "PopupChangeNickname/InputField", "'Oakfield"},
      "PopupChangeNickname/Buttons/ConfirmAvailable",
-     [](const Profile& profile) -> std::int64_t { return profile.Name() == "Oakfield"; }},
+     [](const Profile& profile) -> std::int64_t { return profile.Name() == "Oakfield"; },
+     1,
+     nullptr,
+     false,
+     From::Menu,
+     kCard,
+     true},
     {"Portrait",
      {"AvatarButton", "ChangePortraitButton", "Grid/Item/NormalNotSelectedState"},
      "SelectPortraitUIWindow/Apply",
@@ -352,7 +363,9 @@ const Payment kPayments[] = {
      -10,
      nullptr,
      false,
-     From::Jokers},
+     From::Jokers,
+     kCard,
+     true},
     {"MasteryJokers",
      {":Scout"},
      "ApplyButton",
@@ -360,7 +373,9 @@ const Payment kPayments[] = {
      -20,
      nullptr,
      false,
-     From::MasteryJokers},
+     From::MasteryJokers,
+     kCard,
+     true},
     {"JokerOffer",
      {"TroopsButton", "Deck/UnitCardSlot7/AtRest", "Deck/UpgradeButton"},
      "JokersOfferPopup/YesButton",
@@ -374,15 +389,26 @@ const Payment kPayments[] = {
          card.subLevel = 2;
          card.shards = 12;
        });
-     }},
+     },
+     false,
+     From::Menu,
+     kCard,
+     true},
 };
 
 struct Mishap {
+  enum class Event : std::uint8_t {
+    None,
+    WindowCloses,   // The player doesn't wait for the answer.
+    ClientEnds,     // Nor does the client.
+    ClientGivesUp,  // It repeats the call in vain, and only the profile tells what has come of it.
+    OtherDeviceTakesOver,
+    DayEnds,
+  };
   const char* name;
   Trouble trouble;
-  bool isClosed = false;   // The player doesn't wait for the answer.
-  bool isEnded = false;    // Nor does the client.
-  bool isGivenUp = false;  // The client repeats the call in vain, and only the profile tells what has come of it.
+  Event event = Event::None;
+  bool comesFirst = false;  // before the button is pressed, and the client doesn't know it yet
 };
 constexpr Mishap kMishaps[] = {
     {"nothing happens", Trouble::None},
@@ -390,28 +416,50 @@ constexpr Mishap kMishaps[] = {
     {"the answer is late", Trouble::Late},
     {"the call is refused", Trouble::Refused},
     {"the line is cut", Trouble::Cut},
-    {"the window is closed meanwhile", Trouble::Late, true},
-    {"the client ends meanwhile", Trouble::Silent, false, true},
-    {"no answer ever comes", Trouble::Silent, false, false, true},
+    {"the window is closed meanwhile", Trouble::Late, Mishap::Event::WindowCloses},
+    {"another device has taken over", Trouble::None, Mishap::Event::OtherDeviceTakesOver, true},
+    {"another device takes over meanwhile", Trouble::Silent, Mishap::Event::OtherDeviceTakesOver},
+    {"the day has just ended", Trouble::None, Mishap::Event::DayEnds, true},
+    {"the day ends meanwhile", Trouble::Late, Mishap::Event::DayEnds},
+    {"the client ends meanwhile", Trouble::Silent, Mishap::Event::ClientEnds},
+    {"no answer ever comes", Trouble::Silent, Mishap::Event::ClientGivesUp},
 };
 
 class Payments : public Journey, public ::testing::WithParamInterface<Payment> {
  protected:
-  void GoToButton(const Mishap& mishap) {
+  // One client meets most of the mishaps: its start takes longer than they do.
+  void Begin(const Mishap& mishap) {
     const auto& payment = GetParam();
-    CountedReveals::s_count = 0;
+    const bool givesUp = mishap.event == Mishap::Event::ClientGivesUp;
+    if (_untouched && !givesUp && _time.Passed() == 0h && !payment.isForMoney && !payment.needsNewClient)
+      return Renew();
+    TearDown();
+    _time.Begin();
     Start({.player = "veteran", .services = [&](ContainerBuilder& builder) {
-             if (mishap.isGivenUp) builder.RegisterInstance(WithCallTimeout(Settings(), 1));
+             builder.RegisterInstance(WithCallTimeout(Settings(), givesUp ? 1 : 10));
+             builder.RegisterInstance(_time.Device());
              builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
              builder.Register<OpenFeatures>(Lifetime::Singleton).AsImplementedInterfaces();
            }});
     PlayerPrefs::SetString("GrowthFundPopupShown", "01/01/2200 00:00:00");  // The road would offer one by itself.
     ExpectMenu();
-    if (payment.prepare) {
-      StandIn().EditProfile(MetaServer::Profile()->Id(), payment.prepare);
-      Until([&] { return DifferencesFromHeldProfile(*this).empty(); }, "the new profile");
-      Wait(1s);
-    }
+    _untouched = std::make_shared<Profile>(*MetaServer::Profile());
+    if (payment.prepare) Renew();
+  }
+
+  // The player as he was at first, and ready for the payment.
+  void Renew() {
+    const auto& payment = GetParam();
+    StandIn().EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) {
+      profile = *_untouched;
+      if (payment.prepare) payment.prepare(profile);
+    });
+    Until([&] { return DifferencesFromHeldProfile(*this).empty(); }, "the new profile");
+    Wait(1s);
+  }
+
+  void GoToButton() {
+    const auto& payment = GetParam();
     const auto services = GlobalServices::Get<Resolver>();
     const auto run = [&](InstructionPtr state) {
       GlobalServices::Get<IStateRunner>()->RunControllerToDispose(std::move(state)).Forget();
@@ -456,28 +504,77 @@ class Payments : public Journey, public ::testing::WithParamInterface<Payment> {
   // Taps on cards and skills are sent together after a rest, and calls are repeated.
   void LetCallsThrough() { Wait(8s); }
 
+  // Answers and news are held back then.
+  void AwaitCall() {
+    Until([&] { return !DifferencesFromHeldProfile(*this).empty(); }, "the backend to carry out the call");
+  }
+
+  void TakeOver() {
+    const TestClient other(Settings());
+    const auto& id = MetaServer::Profile()->Id();
+    other.authenticator->ChangeAuthenticationData(id, StandIn().SecretOf(id).value());
+    EXPECT_TRUE(other.Connect());
+  }
+
+  void Befall(const Mishap& mishap) {
+    switch (mishap.event) {
+      case Mishap::Event::None:
+      case Mishap::Event::ClientEnds: break;
+      case Mishap::Event::WindowCloses:
+        Wait(200ms);
+        Keyboard::Press(Key::Escape);
+        Wait(40ms);
+        Keyboard::Release(Key::Escape);
+        break;
+      case Mishap::Event::ClientGivesUp:
+        Until([&] { return Log().find("GetProfile</color>\" call failed") != std::string::npos; },
+              "the end of the call");
+        break;
+      case Mishap::Event::OtherDeviceTakesOver:
+        if (!mishap.comesFirst) AwaitCall();
+        StandIn().SetTrouble(Trouble::None);
+        TakeOver();
+        break;
+      case Mishap::Event::DayEnds:
+        if (!mishap.comesFirst) AwaitCall();
+        _time.Pass(24h);
+        break;
+    }
+  }
+
+  void ComeBack() {
+    Click("ConcurrentAccessPopup/ReconnectButton");
+    ExpectGone("ConcurrentAccessPopup");
+  }
+
+  bool IsTold() const { return Find("UIWidgetPopupSomethingWentWrong") != nullptr; }
+
+  void PayInStore(Trouble trouble) {
+    Until([this] { return Find("Sheet") || IsTold(); }, "the store");
+    if (IsTold()) return;
+    StandIn().SetTrouble(trouble);
+    ClickText("Pay");
+  }
+
   void Meet(const Mishap& mishap) {
     const auto& payment = GetParam();
+    const bool isTakenOver = mishap.event == Mishap::Event::OtherDeviceTakesOver;
+    if (mishap.comesFirst) Befall(mishap);
     Take(payment.button, 2);
-    if (payment.isForMoney) {
-      Expect("Sheet");
-      StandIn().SetTrouble(mishap.trouble);
-      ClickText("Pay");
-    }
-    if (mishap.isClosed) {
-      Wait(200ms);
-      Keyboard::Press(Key::Escape);
-      Wait(40ms);
-      Keyboard::Release(Key::Escape);
-    }
-    if (mishap.isGivenUp)
-      Until([&] { return Log().find("GetProfile</color>\" call failed") != std::string::npos; }, "the end of the call");
+    if (isTakenOver && mishap.comesFirst) ComeBack();
+    if (payment.isForMoney) PayInStore(mishap.trouble);
+    if (!mishap.comesFirst) Befall(mishap);
     LetCallsThrough();
     StandIn().SetTrouble(Trouble::None);
-    if (mishap.isEnded) Restart();
+    if (mishap.event == Mishap::Event::ClientEnds) Restart();
+    if (isTakenOver && !mishap.comesFirst) ComeBack();
     Until(&MetaServer::IsAuthenticated, "the connection");
     LetCallsThrough();
   }
+
+ private:
+  PassingTime _time;
+  std::shared_ptr<Profile> _untouched;
 };
 
 bool MeetEveryMishap() { return NumberFrom("GAME_MISHAPS", 0) != 0; }
@@ -496,18 +593,25 @@ TEST_P(Payments, AreMadeOnceOrNotAtAll) {
   for (const auto& mishap : kMishaps) {
     if (!MeetEveryMishap() && mishap.trouble != Trouble::Cut) continue;
     SCOPED_TRACE(mishap.name);
-    GoToButton(mishap);
+    Begin(mishap);
+    GoToButton();
     ExpectNoPriceUnderPointer();
-    if (mishap.trouble != Trouble::None) AllowError("");
+    EXPECT_THAT(Errors(), ::testing::IsEmpty());
+    if (mishap.trouble != Trouble::None || mishap.event != Mishap::Event::None) AllowError("");
     const auto before = payment.count(*MetaServer::Profile());
     if (!payment.isForMoney) StandIn().SetTrouble(mishap.trouble);
     Meet(mishap);
-    const bool isMade = payment.isForMoney || mishap.trouble != Trouble::Refused;
+    // Calls that wait for the player's return may still be made, and yesterday's goods may be gone.
+    const bool isOpen = mishap.comesFirst || mishap.event == Mishap::Event::DayEnds;
+    if (isOpen) LetCallsThrough();
+    const bool isMade = isOpen ? !IsTold() : payment.isForMoney || mishap.trouble != Trouble::Refused;
+    const auto change = [&] { return payment.count(*MetaServer::Profile()) - before; };
     // Lost answers are missed after a while, and what the store has taken money for is asked for until it comes.
-    if (isMade) Until([&] { return payment.count(*MetaServer::Profile()) != before; }, "what was pressed for");
-    EXPECT_EQ(payment.count(*MetaServer::Profile()) - before, isMade ? payment.change : 0);
+    if (isMade && !isOpen) Until([&] { return change() != 0; }, "what was pressed for");
+    // The new day begins some counts anew.
+    if (mishap.event != Mishap::Event::DayEnds || change() != 0) EXPECT_EQ(change(), isMade ? payment.change : 0);
     // The player is told of what hasn't worked, and of nothing else.
-    EXPECT_EQ(Find("UIWidgetPopupSomethingWentWrong") != nullptr, !isMade);
+    EXPECT_EQ(IsTold(), !isMade);
     // What follows by itself, a letter that has been read for example, may have lost its answer too.
     for (int i = 0; i < 60 && !DifferencesFromHeldProfile(*this).empty(); ++i) Wait(1s);
     EXPECT_EQ(DifferencesFromHeldProfile(*this), "");

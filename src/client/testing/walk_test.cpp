@@ -27,6 +27,7 @@
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
+#include "platform/localisation/localisation.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/keyboard.h"
 #include "protomodel/player/profile.h"
@@ -45,6 +46,9 @@ using Clock = std::chrono::steady_clock;
 using Way = std::vector<std::string>;
 // The screens that he has come through. One that he has come back to is there once.
 using Place = std::vector<std::string>;
+
+// They are seen on the way from one screen to the next.
+constexpr std::string_view kCovers[] = {"Fade", "UIWaitingServerWidget", "ReconnectMetaUIWindowCritical"};
 
 std::string TextOf(const Way& way) {
   std::string text;
@@ -82,21 +86,18 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   void Begin() {
     StartClient({.player = GetParam().player, .isPhone = GetParam().isPhone, .checksScreens = false}, true);
     ReturnToMenu(*this);
+    _language = Localisation::Language();
+    AllowError("pass already purchased");  // He pays later for one pass, and at once for another.
     if (_mishap == 0) return;
     std::cout << "With each click: " << kMishaps[_mishap - 1].first << std::endl;
     AllowError("Try to open ShopState while ShopState is active");  // Of two clicks in one frame the first counts.
     AllowError("The deck already contains card");
   }
 
-  // Presses whatever can be pressed at the way's end, and gives the ways to the places that this leads to.
-  std::vector<Way> Visit(const Way& way, const std::function<bool()>& isOver) {
-    std::vector<Way> further;
-    const auto place = Follow(way);
-    if (place.empty()) {
-      GoBack(way);
-      return further;
-    }
-    _places.insert(place);
+  // Presses whatever can be pressed there, and gives the places that this leads to for the first time.
+  std::vector<Place> Visit(const Place& place, const std::function<bool()>& isOver) {
+    std::vector<Place> further;
+    if (!GoTo(place)) return further;
     std::map<std::string, Way> shownBy;  // what has to be pressed here before the control is seen
     std::deque<std::string> controls;
     const auto lookAround = [&](const Way& pressed) {
@@ -108,23 +109,34 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     for (; !controls.empty() && !isOver(); controls.pop_front()) {
       const auto control = controls.front();
       if (!_pressed.insert(TextOf(place) + " > " + KindOf(control)).second) continue;
-      if (!std::exchange(isHere, true) && Follow(way) != place) break;  // It is closed by now.
+      if (!std::exchange(isHere, true) && !GoTo(place)) return further;
       const auto before = shownBy[control];
-      if (!IsFree(control))
-        for (const auto& other : before) Press(other);
-      if (!Press(control, _mishap)) continue;
-      const auto whole = way + before + Way{control};
+      const auto pressIt = [&] {
+        if (!IsFree(control))
+          for (const auto& other : before) Press(other);
+        return Press(control, _mishap);
+      };
+      if (!pressIt()) {  // What he has pressed since may hide it, as another tab does.
+        GoBack(WayTo(place));
+        if (!GoTo(place)) return further;
+        if (!pressIt()) continue;
+      }
+      const auto whole = WayTo(place) + before + Way{control};
       std::cout << TextOf(whole) << std::endl;
       const auto next = IsBattleOpen() ? Place{} : Behind(place);
       if (next == place) {
         lookAround(before + Way{control});
         continue;
       }
-      if (!next.empty() && _places.insert(next).second) further.push_back(whole);
+      if (!next.empty()) {
+        auto& ways = _waysTo[next];
+        if (ways.empty()) further.push_back(next);
+        if (ways.size() < kMostWays) ways.push_back(whole);
+      }
       GoBack(whole);
       isHere = false;
     }
-    if (isHere) GoBack(way);
+    if (isHere) GoBack(WayTo(place));
     return further;
   }
 
@@ -134,9 +146,14 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     SCOPED_TRACE(TextOf(way));
     try {
       ReturnToMenu(*this);
-      // A reward may come a moment later.
-      for (int tries = 0; tries < 10 && !IsMenuAtRest(); ++tries) ReturnToMenu(*this);
+      bool isAtRest = IsMenuAtRest();
+      for (int tries = 0; tries < 10 && !isAtRest; ++tries) {
+        ReturnToMenu(*this);
+        isAtRest = IsMenuAtRest();
+      }
+      EXPECT_TRUE(isAtRest) << "The menu stands there and hears nothing.";
       ExpectMenuToAnswer();
+      Localisation::SetLanguage(_language);  // Otherwise he wouldn't know the questions any more.
     } catch (const std::exception& error) {
       ADD_FAILURE() << error.what();
       Recover();
@@ -155,6 +172,23 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   }
 
  private:
+  static constexpr std::size_t kMostWays = 4;
+
+  const Way& WayTo(const Place& place) const { return _waysTo.at(place).front(); }
+
+  // A way may be closed by now, for example one by a unit that has left the deck. The open one comes first.
+  bool GoTo(const Place& place) {
+    auto& ways = _waysTo.at(place);
+    for (auto way = ways.begin(); way != ways.end(); ++way) {
+      if (Follow(*way) == place) {
+        std::rotate(ways.begin(), way, way + 1);
+        return true;
+      }
+      GoBack(*way);
+    }
+    return false;
+  }
+
   // Where the way leads; nowhere when it is closed, as for a reward that is collected.
   Place Follow(const Way& way) {
     Place place{Screen()};
@@ -177,8 +211,10 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   // Questions share a window, and differ by their title.
   std::string Screen() const {
     const auto window = TopWindow();
-    const auto titles = Texts(window + "/TitleText");
-    return titles.empty() ? window : window + " \"" + titles.front() + "\"";
+    const auto title = window + "/Panel/TitleText";
+    for (const auto& object : SeenObjects(title))
+      if (PathOf(*object) == title) return window + " \"" + Join(SeenTexts(*object), " ") + "\"";
+    return window;
   }
 
   std::vector<std::string> FreeControls() const {
@@ -209,9 +245,12 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   // never hear any.
   void Settle() {
     Wait(200ms);
-    for (const auto end = Clock::now() + 300ms; Clock::now() < end && (UIService::IsBusy() || !HearsRequests());
-         Wait(40ms))
-      std::this_thread::sleep_for(4ms);
+    const auto start = Clock::now();
+    const auto isOnTheWay = [&] {
+      const bool isCovered = std::ranges::count(kCovers, TopWindow()) > 0;
+      return Clock::now() - start < (isCovered ? 30s : 300ms) && (isCovered || UIService::IsBusy() || !HearsRequests());
+    };
+    for (; isOnTheWay(); Wait(40ms)) std::this_thread::sleep_for(4ms);
     for (int i = 0; i < 50 && UIService::IsBusy(); ++i) Wait(40ms);
     Wait(200ms);
   }
@@ -221,24 +260,30 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     return TopWindow() == kMenu && HearsRequests();
   }
 
+  // What is paid later brings its reward at any moment.
+  bool IsInMenu() {
+    if (TopWindow() == "RewardReceiveUIWindow") PressFirst({"InvisibleBackgroundButton"});
+    return TopWindow() == kMenu && HearsRequests();
+  }
+
   void ExpectMenuToAnswer() {
-    EXPECT_TRUE(IsMenuAtRest()) << "The menu stands there and hears nothing.";
     constexpr int kOrderOfTheOnlyWindow = 10;
     EXPECT_EQ(UIService::CurrentSortingOrder(), kOrderOfTheOnlyWindow) << "Another window is open below the menu.";
+    const auto isInMenu = [this] { return IsInMenu(); };
     // One after the other: each way meets one of them, and the close key.
     static constexpr const char* kAnswers[] = {"TroopsButton", "ShopButton", "SettingsButton", "BattleButton"};
-    Click(kAnswers[_ways++ % std::size(kAnswers)]);
+    const auto* const button = kAnswers[_ways++ % std::size(kAnswers)];
+    Until([&] { return IsInMenu() && !UIService::IsBusy() && PressFirst({button}); }, button);
     Until([this] { return TopWindow() != kMenu; }, "the menu to answer");
     Settle();
     Close();
-    Until([this] { return TopWindow() == kMenu; }, "the close key to lead back");
+    Until(isInMenu, "the close key to lead back");
     if (GetParam().isPhone) return;
-    Until(&HearsRequests, "the menu to hear requests");
     Close();
     Until([this] { return TopWindow() != kMenu; }, "the close key to ask whether to end the game");
     Settle();
     Close();
-    Until([this] { return TopWindow() == kMenu; }, "the question to go");
+    Until(isInMenu, "the question to go");
   }
 
   void Recover() {
@@ -278,9 +323,10 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   };
 
   const int _mishap = NumberFrom("GAME_WALK_MISHAP", 0);
+  std::string _language;
   std::unique_ptr<Partner> _friend;
   std::set<std::string> _pressed;
-  std::set<Place> _places;
+  std::map<Place, std::vector<Way>> _waysTo{{{kMenu}, {{}}}};
   std::size_t _read = 0;  // of the log
   int _ways = 0;
 };
@@ -293,12 +339,12 @@ TEST_P(Walker, EveryWayLeadsBack) {
   const bool isLong = std::getenv("GAME_WALK_DEPTH") != nullptr;
   const auto end = Clock::now() + 25s;
   const auto isOver = [&] { return !isLong && Clock::now() > end; };
-  std::vector<Way> ways{{}};
+  std::vector<Place> places{{kMenu}};
   for (std::size_t screens = 1; screens <= depth && !isOver(); ++screens) {
-    std::vector<Way> further;
-    for (const auto& way : ways) std::ranges::move(Visit(way, isOver), std::back_inserter(further));
+    std::vector<Place> further;
+    for (const auto& place : places) std::ranges::move(Visit(place, isOver), std::back_inserter(further));
     std::cout << screens << " screens deep: " << PressedControls() << " controls" << std::endl;
-    ways = std::move(further);
+    places = std::move(further);
   }
 }
 

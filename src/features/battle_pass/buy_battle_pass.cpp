@@ -312,7 +312,7 @@ using BuyBattlePassFeaturePrioritization = OnDemandFeature<BuyBattlePassOnStartS
 
 void RegisterBattlePassPurchase(ContainerBuilder& builder) {
   ComponentClasses::Register<BuyBattlePassUIWindow, BuyBattlePassItem, BattlePassPremiumSaleReward>();
-  builder.Register<BuyBattlePassState>(Lifetime::Transient).As<IBuyBattlePassState>();
+  RegisterController<BuyBattlePassState>(builder);
   builder.Register<BuyBattlePassOnStartState>(Lifetime::Transient);
   builder
       .Register<BuyBattlePassFeaturePrioritization>(Lifetime::Singleton, FeatureNames::battlePass,

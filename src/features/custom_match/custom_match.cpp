@@ -12,6 +12,7 @@
 #include "platform/core/text.h"
 #include "platform/ui/input_field.h"
 #include "ui/states/basic_view_state.h"
+#include "ui/states/overlay_state.h"
 #include "ui/windows/register_screen.h"
 
 namespace game::custom_match {
@@ -41,7 +42,7 @@ class FindCustomMatchByRoomIdView final : public RawLightUIWindow<FindCustomMatc
     _submitButton->Clicked.Subscribe(this, &Self::HandleSubmit);
     _roomIdInput->Submitted.Subscribe(this, &Self::OnSubmitted);
     _roomIdInput->EditingEnded.PassTo(this, OnRoomEntered);
-    for (const auto& button : _extraCloseBtns) button->Clicked.Subscribe(this, &Self::Close);
+    for (const auto& button : _extraCloseBtns) button->Clicked.Subscribe(this, &Self::InvokeBackButton);
   }
 
  private:
@@ -50,7 +51,6 @@ class FindCustomMatchByRoomIdView final : public RawLightUIWindow<FindCustomMatc
     if (!id.empty()) OnRoomEntered.Raise(std::string(id));
   }
   void OnSubmitted(const std::string&) { HandleSubmit(); }
-  void Close() { OnBackClick(); }
 
   Ref<InputField> _roomIdInput;
   Ref<Button> _submitButton;
@@ -92,66 +92,35 @@ class FindCustomMatchByRoomIdState final : public BasicViewState<IFindCustomMatc
 };
 
 // The first choice counts.
-class CustomMatchSelectModeController final : public Implements<ICustomMatchSelectModeController> {
+class CustomMatchSelectModeController final
+    : public OverlayState<ICustomMatchModeSelectionView, ICustomMatchSelectModeController> {
  public:
-  CustomMatchSelectModeController(std::shared_ptr<IViewLoader<ICustomMatchModeSelectionView>> viewLoader,
-                                  std::shared_ptr<Resolver> resolver, std::shared_ptr<IUIContainer> uiContainer,
-                                  team_hub::StartPreparationHandlers preparations)
-      : _viewLoader(std::move(viewLoader)),
-        _resolver(std::move(resolver)),
-        _uiContainer(std::move(uiContainer)),
-        _preparations(std::move(preparations)) {}
-
-  Task<> OnStart(EmptyPayloadType, ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override {
-    _view = co_await _viewLoader->Load(resources, token, _uiContainer->GetTransform());
-    const auto profile = MetaServer::Profile();
-    const auto config = MetaServer::Config();
-    _view->Set2Vs2ModeActive(profile->IsBattleModeVisible(BattleMode::PvpMode2X2, *config) &&
-                             profile->IsBattleModeAvailable(BattleMode::PvpMode2X2, *config));
-    Listen(resources, children, token);
-    co_await _view->ShowView(token, true);
-  }
-
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
-    return WithCancellation(_result.Task(), std::move(token));
-  }
-
-  Task<> OnStop(CancellationToken token) override {
-    _subscriptions.clear();
-    return _view->HideView(std::move(token), true);
-  }
+  CustomMatchSelectModeController(std::shared_ptr<Resolver> resolver, team_hub::StartPreparationHandlers preparations)
+      : OverlayState(std::move(resolver)), _preparations(std::move(preparations)) {}
 
  private:
-  void Listen(const ResourcesPtr& resources, const ChildrenPtr& children, const CancellationToken& token) {
-    const auto close = [this] { _result.TrySetResult(StateMachineInstruction::None); };
-    Subscription subscriptions[] = {
-        _view->OnCloseClick.Subscribe(close),
-        _view->OnVsAIClick.Subscribe([=, this, resources = std::weak_ptr(resources)] {
-          ChooseTraining(resources.lock(), children, token).Forget();
-        }),
-        _view->On1Vs1Click.Subscribe([this] { OpenRoom(BattleMode::CustomPvpMode1X1); }),
-        _view->On2Vs2Click.Subscribe([this] { OpenRoom(BattleMode::CustomPvpMode2X2); }),
-        _view->OnFindGameClick.Subscribe(
-            [this] { _result.TrySetResult(GoTo<FindCustomMatchByRoomIdState>(_resolver)); }),
-    };
-    std::ranges::move(subscriptions, std::back_inserter(_subscriptions));
-    resources->Attach([self = SharedOf(this)] { self->_subscriptions.clear(); });  // also when it is never stopped
+  Task<> Prepare(EmptyPayloadType) override {
+    const auto profile = MetaServer::Profile();
+    const auto config = MetaServer::Config();
+    Window->Set2Vs2ModeActive(profile->IsBattleModeVisible(BattleMode::PvpMode2X2, *config) &&
+                              profile->IsBattleModeAvailable(BattleMode::PvpMode2X2, *config));
+    Listen(Window->OnVsAIClick, [this] { ChooseTraining().Forget(); });
+    Listen(Window->On1Vs1Click, [this] { OpenRoom(BattleMode::CustomPvpMode1X1); });
+    Listen(Window->On2Vs2Click, [this] { OpenRoom(BattleMode::CustomPvpMode2X2); });
+    Listen(Window->OnFindGameClick, [this] { End(GoTo<FindCustomMatchByRoomIdState>(Services)); });
+    return CompletedTask();
+  }
+  void OnCloseClick() override { End(StateMachineInstruction::None); }
+
+  void OpenRoom(BattleMode mode) { End(GoTo<ICustomMatchesHubState>(Services, {mode})); }
+
+  Task<> ChooseTraining() {
+    auto next =
+        co_await team_hub::PrepareStart(BattleMode::AiMode1X1, _preparations, Resources(), Children(), UntilStop());
+    if (next != StateMachineInstruction::None) End(std::move(next));
   }
 
-  void OpenRoom(BattleMode mode) { _result.TrySetResult(GoTo<ICustomMatchesHubState>(_resolver, {mode})); }
-
-  Task<> ChooseTraining(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) {
-    auto next = co_await team_hub::PrepareStart(BattleMode::AiMode1X1, _preparations, resources, children, token);
-    if (next != StateMachineInstruction::None) _result.TrySetResult(std::move(next));
-  }
-
-  const std::shared_ptr<IViewLoader<ICustomMatchModeSelectionView>> _viewLoader;
-  const std::shared_ptr<Resolver> _resolver;
-  const std::shared_ptr<IUIContainer> _uiContainer;
   const team_hub::StartPreparationHandlers _preparations;
-  TaskCompletionSource<InstructionPtr> _result;
-  std::vector<Subscription> _subscriptions;
-  Ref<ICustomMatchModeSelectionView> _view;
 };
 
 }  // namespace

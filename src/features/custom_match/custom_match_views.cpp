@@ -202,21 +202,17 @@ class CustomMatchesHubView final : public LightUIWindow<CustomMatchesHubView>,
   using SlotList = std::vector<Ref<RoomPlayerSlot>>;
 
   void OnAwake() override {
-    const auto on = [this](Ref<UIButton> button, std::function<void()> handler) {
-      _clicks.push_back(button->Clicked.Subscribe(std::move(handler)));
-    };
-    on(_copyRoomId, [this] { OnCopyRoomIdClick.Raise(); });
-    on(_changeMapButton, [this] { OnChangeMapClick.Raise(); });
-    on(_nextStepButton, [this] { OnNextStepBtnClick.Raise(); });
-    on(_editDeckButton, [this] { OnEditDeckBtnClick.Raise(); });
-    on(_readyButton, [this] {
-      ShowReadinessButtons(false);
-      OnReadyBtnClick.Raise();
-    });
+    _copyRoomId->Clicked.PassTo(this, OnCopyRoomIdClick);
+    _changeMapButton->Clicked.PassTo(this, OnChangeMapClick);
+    _nextStepButton->Clicked.PassTo(this, OnNextStepBtnClick);
+    _editDeckButton->Clicked.PassTo(this, OnEditDeckBtnClick);
+    _clicks.push_back(_readyButton->Clicked.Subscribe([this] { ShowReadinessButtons(false); }));
+    _readyButton->Clicked.PassTo(this, OnReadyBtnClick);
     for (const auto* const slots : {&_playerViewsFor1vs1, &_playerViewsFor2vs2})
       for (int seat = 0; const auto& slot : *slots) {
-        on(slot->FriendInviteBtn, [this] { OnFriendInviteBtnClick.Raise(); });
-        on(slot->HostActionBtn, [this, index = seat++] { OnHostActionBtnClick.Raise(index); });
+        slot->FriendInviteBtn->Clicked.PassTo(this, OnFriendInviteBtnClick);
+        _clicks.push_back(
+            slot->HostActionBtn->Clicked.Subscribe([this, index = seat++] { OnHostActionBtnClick.Raise(index); }));
       }
   }
 
@@ -275,7 +271,7 @@ Task<Ref<ICustomMatchesHubView>> PreloadCustomMatchesHubView() {
 void RegisterCustomMatchViews(ContainerBuilder& builder) {
   ComponentClasses::Register<CustomMatchModeSelectionView, CustomMatchesHubView, RoomPlayerSlot,
                              PlayerStatusIndicatorView>();
-  RegisterViewLoader<CustomMatchModeSelectionView, ICustomMatchModeSelectionView>(builder);
+  RegisterSharedViewLoader<CustomMatchModeSelectionView, ICustomMatchModeSelectionView>(builder);
 }
 
 }  // namespace game::custom_match

@@ -11,7 +11,6 @@
 #include "battle/online/session_realtime_connector.h"
 #include "battle/session/root_battle_state.h"
 #include "features/team_hub/maps/map_selection_popup.h"
-#include "framework/controllers_tree/controllers_tree.h"
 #include "framework/controllers_tree/disposables.h"
 #include "framework/logging/log_manager.h"
 #include "meta/rules/map_selection.h"
@@ -72,7 +71,7 @@ CustomMatchesHubState::CustomMatchesHubState(std::shared_ptr<Resolver> resolver,
                                              std::shared_ptr<CustomMatchRoomModel> roomModel,
                                              std::shared_ptr<ISocialWindows> socialWindows,
                                              std::shared_ptr<launch::RuntimeConfigBuilder> maps)
-    : _resolver(std::move(resolver)),
+    : WindowState(std::move(resolver)),
       _roomModel(std::move(roomModel)),
       _socialWindows(std::move(socialWindows)),
       _maps(std::move(maps)) {}
@@ -86,46 +85,33 @@ void CustomMatchesHubState::InRoom(Function change) {
   if (auto room = Room()) std::invoke(change, *room);
 }
 
-template <class TController>
-auto CustomMatchesHubState::RunChild(typename TController::Payload payload) {
-  return RunToDispose(Create<TController>(_children.lock(), _resolver), std::move(payload), _running.Token());
-}
-
-Task<> CustomMatchesHubState::OnStart(CustomMatchPayload payload, ResourcesPtr resources, ChildrenPtr children,
-                                      CancellationToken token) {
-  _children = children;
-  _running = CancellationTokenSource(token);
+Task<> CustomMatchesHubState::Prepare(CustomMatchPayload payload) {
   _mode = payload.BattleMode == BattleMode::CustomPvpMode2X2 ? payload.BattleMode : BattleMode::CustomPvpMode1X1;
   _roomId = std::move(payload.RoomId);
-  _view = co_await PreloadCustomMatchesHubView();
-  token.ThrowIfCancelled();
-  resources->Attach([self = SharedOf(this)] { self->Disconnect(); });  // also when it is never stopped
-
-  _view->SetModeView(_mode);
-  _view->SetRoomId(_roomId);
-  _view->SetNextStepBtn(false);
-  _view->SetNotEnoughPlayersPanel(true);
-  _view->SetHostView(_roomId.empty());
-  _view->SetRoomStatus(CustomMatchRoomStatus::ConnectingToServer);
+  Window->SetModeView(_mode);
+  Window->SetRoomId(_roomId);
+  Window->SetNextStepBtn(false);
+  Window->SetNotEnoughPlayersPanel(true);
+  Window->SetHostView(_roomId.empty());
+  Window->SetRoomStatus(CustomMatchRoomStatus::ConnectingToServer);
   ShowMap(MapSelectionExt::GetSelectedMapId(_mode));
   MetaServer::ChangePlayerStatus(PlayerStatus::InHub).Forget();
   // A guest learns the mode from the room, so it is no part of the version.
   _client = online::MakeRelayClient(online::RoomProfileConfig::For(MetaServer::Profile()->Id(), "", {}));
   co_await ShowRoster();
   ListenToView();
-  co_await _view->ShowView(token, true);
 }
 
-Task<InstructionPtr> CustomMatchesHubState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
+void CustomMatchesHubState::OnShown() {
   ListenToRelay();
   PollSession().Forget();
   KeepRosterShown().Forget();
-  return WithCancellation(_result.Task(), std::move(token));
 }
 
-Task<> CustomMatchesHubState::OnStop(CancellationToken token) {
-  Disconnect();
-  return _view->HideView(std::move(token), true);
+void CustomMatchesHubState::OnLeaving() {
+  _relayEvents.clear();
+  if (!_roomModel->IsModelEmpty() && _roomModel->RoomId == _roomId) _roomModel->Reset();
+  if (const auto client = std::exchange(_client, nullptr)) client->Disconnect();
 }
 
 // The connection
@@ -183,7 +169,7 @@ void CustomMatchesHubState::ListenToRelay() {
         OnMasterSwitched();
       }),
   };
-  std::ranges::move(subscriptions, std::back_inserter(_subscriptions));
+  std::ranges::move(subscriptions, std::back_inserter(_relayEvents));
 }
 
 Task<> CustomMatchesHubState::PollSession() {
@@ -191,19 +177,19 @@ Task<> CustomMatchesHubState::PollSession() {
   if (_client) _client->Connect();
   while (_client) {
     _client->Service(GameTime::RealSinceStart());
-    co_await NextFrame(_running.Token());
+    co_await NextFrame(UntilStop());
   }
 }
 
 void CustomMatchesHubState::OnClientStateChanged(ClientState state) {
   using enum CustomMatchRoomStatus;
   switch (state) {
-    case ClientState::ConnectingToMasterServer: return _view->SetRoomStatus(ConnectingToServer);
-    case ClientState::JoiningLobby: return _view->SetRoomStatus(ConnectingToLobby);
-    case ClientState::Joining: return _view->SetRoomStatus(_roomId.empty() ? CreatingRoom : JoiningRoom);
-    case ClientState::Joined: return _view->SetRoomStatus(JoinedRoom);
+    case ClientState::ConnectingToMasterServer: return Window->SetRoomStatus(ConnectingToServer);
+    case ClientState::JoiningLobby: return Window->SetRoomStatus(ConnectingToLobby);
+    case ClientState::Joining: return Window->SetRoomStatus(_roomId.empty() ? CreatingRoom : JoiningRoom);
+    case ClientState::Joined: return Window->SetRoomStatus(JoinedRoom);
     case ClientState::Disconnected:
-      _view->SetRoomStatus(Disconnected);
+      Window->SetRoomStatus(Disconnected);
       return FailAndExit(SomethingWentWrongPayload(Severity::GameplayDisconnect)).Forget();
     default: return;
   }
@@ -229,7 +215,7 @@ void CustomMatchesHubState::OnCreatedRoom() {
 }
 
 void CustomMatchesHubState::OnMasterSwitched() {
-  if (_client->IsMaster()) RunChild<PopupMessageController>(Notice("CustomMatches/YOU_ARE_HOST_NOTIFICATION")).Forget();
+  if (_client->IsMaster()) RunOver<PopupMessageController>(Notice("CustomMatches/YOU_ARE_HOST_NOTIFICATION")).Forget();
   ShowRoom();
 }
 
@@ -242,36 +228,24 @@ void CustomMatchesHubState::OnPlayerPropertiesUpdated() {
 Task<> CustomMatchesHubState::FailAndExit(SomethingWentWrongPayload payload) {
   if (std::exchange(_hasFailed, true)) co_return;
   if (_client) _client->Disconnect();
-  co_await RunChild<SomethingWentWrongController>(std::move(payload));
-  Exit();
+  if (co_await RunOver<SomethingWentWrongController>(std::move(payload))) Exit();
 }
 
 void CustomMatchesHubState::Exit() {
   MetaServer::ChangePlayerStatus(PlayerStatus::Online).Forget();
-  _result.TrySetResult(StateMachineInstruction::GoBack);
-}
-
-void CustomMatchesHubState::Disconnect() {
-  _subscriptions.clear();
-  _running.Cancel();
-  if (!_roomModel->IsModelEmpty() && _roomModel->RoomId == _roomId) _roomModel->Reset();
-  if (const auto client = std::exchange(_client, nullptr)) client->Disconnect();
+  End(StateMachineInstruction::GoBack);
 }
 
 // The screen
 
 void CustomMatchesHubState::ListenToView() {
-  Subscription subscriptions[] = {
-      _view->OnCloseClick.Subscribe([this] { AskToLeave().Forget(); }),
-      _view->OnChangeMapClick.Subscribe([this] { ChangeMap().Forget(); }),
-      _view->OnCopyRoomIdClick.Subscribe([this] { CopyRoomId(); }),
-      _view->OnFriendInviteBtnClick.Subscribe([this] { _socialWindows->OpenFriendsHub().Forget(); }),
-      _view->OnNextStepBtnClick.Subscribe([this] { GoToReadiness(); }),
-      _view->OnReadyBtnClick.Subscribe([this] { InRoom(&CustomRoom::SetReady); }),
-      _view->OnEditDeckBtnClick.Subscribe([this] { EditDeck().Forget(); }),
-      _view->OnHostActionBtnClick.Subscribe([this](int playerIndex) { ShowHostActions(playerIndex); }),
-  };
-  std::ranges::move(subscriptions, std::back_inserter(_subscriptions));
+  Listen(Window->OnChangeMapClick, [this] { ChangeMap().Forget(); });
+  Listen(Window->OnCopyRoomIdClick, [this] { CopyRoomId(); });
+  Listen(Window->OnFriendInviteBtnClick, [this] { _socialWindows->OpenFriendsHub().Forget(); });
+  Listen(Window->OnNextStepBtnClick, [this] { GoToReadiness(); });
+  Listen(Window->OnReadyBtnClick, [this] { InRoom(&CustomRoom::SetReady); });
+  Listen(Window->OnEditDeckBtnClick, [this] { EditDeck().Forget(); });
+  Listen(Window->OnHostActionBtnClick, [this](int playerIndex) { ShowHostActions(playerIndex); });
 }
 
 void CustomMatchesHubState::ShowRoom() {
@@ -279,21 +253,21 @@ void CustomMatchesHubState::ShowRoom() {
   if (!room) return;
   _roomId = _client->CurrentRoom()->name;
   _mode = room->GetMode().value_or(_mode);
-  _view->SetRoomId(_roomId);
-  _view->SetModeView(_mode);
-  _view->SetHostView(_client->IsMaster());
+  Window->SetRoomId(_roomId);
+  Window->SetModeView(_mode);
+  Window->SetHostView(_client->IsMaster());
   if (const auto map = room->GetSelectedMap()) ShowMap(*map);
   if (room->IsReadinessViewActive())
-    _view->SwitchToReadinessView();
+    Window->SwitchToReadinessView();
   else
-    _view->SwitchToRoomBuildView();
+    Window->SwitchToRoomBuildView();
   _isRosterStale = true;
 }
 
 void CustomMatchesHubState::ShowMap(const std::string& map) {
   _shownScene = SceneOf(map);
-  _view->SetSelectedMap(RuntimeConfigMapUtils::GetMapNameTranslation(_shownScene));
-  _view->SelectedMapPreviewParent()
+  Window->SetSelectedMap(RuntimeConfigMapUtils::GetMapNameTranslation(_shownScene));
+  Window->SelectedMapPreviewParent()
       ->Show(VisualConfigProvider::MapResourcesConfig().TryGetResource(_shownScene))
       .Forget();
 }
@@ -301,7 +275,7 @@ void CustomMatchesHubState::ShowMap(const std::string& map) {
 // One pass runs at a time, and one that fails doesn't keep the next from running.
 Task<> CustomMatchesHubState::KeepRosterShown() {
   while (!_isLaunching) {
-    co_await WaitUntil([this] { return std::exchange(_isRosterStale, false); }, _running.Token());
+    co_await WaitUntil([this] { return std::exchange(_isRosterStale, false); }, UntilStop());
     const auto pass = ShowRoster();
     co_await pass.Ended();
     pass.Forget();
@@ -309,7 +283,7 @@ Task<> CustomMatchesHubState::KeepRosterShown() {
 }
 
 Task<> CustomMatchesHubState::ShowRoster() {
-  const auto token = _running.Token();
+  const auto token = UntilStop();
   UpdateSharedModel();
   const bool isHost = _client->IsMaster();
   if (isHost) Room()->SeatNewcomers();
@@ -321,7 +295,7 @@ Task<> CustomMatchesHubState::ShowRoster() {
   for (const auto& [index, member] : members) seats[index] = co_await SeatOf(member);
   for (int index = 0; index < CapacityOf(_mode); ++index) {
     token.ThrowIfCancelled();
-    co_await _view->SetPlayer(index, seats[index], isHost);
+    co_await Window->SetPlayer(index, seats[index], isHost);
   }
 
   const auto own = std::ranges::find(members, ownId, [](const auto& entry) { return entry.second.userId; });
@@ -329,13 +303,13 @@ Task<> CustomMatchesHubState::ShowRoster() {
   for (const auto& [index, member] : members) {
     token.ThrowIfCancelled();
     if (GetTeamIndex(member) == GetTeamIndex(own->second))
-      co_await _view->SetPlayerAtReadinessView(index == own->first ? 0 : 1, seats[index]);
+      co_await Window->SetPlayerAtReadinessView(index == own->first ? 0 : 1, seats[index]);
   }
 
   token.ThrowIfCancelled();
   const bool isFull = std::ssize(members) == CapacityOf(_mode);
-  _view->SetNotEnoughPlayersPanel(!isFull);
-  _view->SetNextStepBtn(isFull && isHost);
+  Window->SetNotEnoughPlayersPanel(!isFull);
+  Window->SetNextStepBtn(isFull && isHost);
   const auto isReady = [](const auto& seat) { return seat.second.status == LobbyMemberStatus::Ready; };
   if (isFull && Room() && std::ranges::all_of(seats, isReady)) StartBattle().Forget();
 }
@@ -370,28 +344,28 @@ void CustomMatchesHubState::UpdateSharedModel() {
 Task<> CustomMatchesHubState::AskToLeave() {
   if (_isLaunching || std::exchange(_isAskingToLeave, true)) co_return;
   bool leaves = false;
-  co_await RunChild<ConfirmationState>(ConfirmationStatePayload::AbandonCustomMatch([&leaves] { leaves = true; }));
+  co_await RunOver<ConfirmationState>(ConfirmationStatePayload::AbandonCustomMatch([&leaves] { leaves = true; }));
   _isAskingToLeave = false;
   if (leaves && !_isLaunching) Exit();
 }
 
 Task<> CustomMatchesHubState::ChangeMap() {
-  co_await RunChild<team_hub::MapSelectionController>(team_hub::MapSelectionPopupModel::For(_mode));
+  if (!co_await RunOver<team_hub::MapSelectionController>(team_hub::MapSelectionPopupModel::For(_mode))) co_return;
   ShowMap(MapSelectionExt::GetSelectedMapId(_mode));
   InRoom([this](CustomRoom& room) { room.SetSelectedMap(_shownScene); });
 }
 
 Task<> CustomMatchesHubState::EditDeck() {
   InRoom([](CustomRoom& room) { room.SetEditingDeck(true); });
-  co_await RunChild<StateMachineController>(StateMachinePayload(GoTo<IMetaCardsState>(_resolver)));
-  _view->ShowView(_running.Token(), true).Forget();
+  if (!co_await RunOver<StateMachineController>(StateMachinePayload(GoTo<IMetaCardsState>(Services)))) co_return;
+  Window->ShowView(UntilStop(), true).Forget();
   ShowRoom();
   InRoom([](CustomRoom& room) { room.SetEditingDeck(false); });
 }
 
 void CustomMatchesHubState::CopyRoomId() {
   Clipboard::SetText(_roomId);
-  RunChild<PopupMessageController>(Notice("Settings/ID_COPIED")).Forget();
+  RunOver<PopupMessageController>(Notice("Settings/ID_COPIED")).Forget();
 }
 
 void CustomMatchesHubState::ShowHostActions(int playerIndex) {
@@ -400,9 +374,9 @@ void CustomMatchesHubState::ShowHostActions(int playerIndex) {
     return [this, playerIndex, place] { InRoom([=](CustomRoom& room) { room.SwapPlayerTeam(playerIndex, place); }); };
   };
   if (_mode == BattleMode::CustomPvpMode1X1)
-    RunChild<ConfirmationState>(ConfirmationStatePayload::RemovePlayerCustomMatch(remove)).Forget();
+    RunOver<ConfirmationState>(ConfirmationStatePayload::RemovePlayerCustomMatch(remove)).Forget();
   else
-    RunChild<VerticalButtonsController>(
+    RunOver<VerticalButtonsController>(
         VerticalButtonsStatePayload::CustomMatchHostActions(remove, swapTo(0), swapTo(1)))
         .Forget();
 }
@@ -426,20 +400,19 @@ Task<> CustomMatchesHubState::StartBattle() {
   const auto preparation = PrepareBattle();
   co_await preparation.Ended();
   if (!preparation.Error()) {
-    _result.TrySetResult(co_await preparation);
-    co_return;
+    co_return End(co_await preparation);
   }
   s_log.Error("The custom match can't be started: {0}", Describe(preparation.Error()));
   BattleServices::DeInitialise();
   co_await UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(true);
-  if (!_running.IsCancelled()) co_await FailAndExit(SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected());
+  if (!UntilStop().IsCancelled()) co_await FailAndExit(SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected());
 }
 
 // These profiles are for the versus screen. The battle uses those that the members publish themselves.
 Task<InstructionPtr> CustomMatchesHubState::PrepareBattle() {
   const auto members = _client->CurrentRoom()->players;
   const auto client = std::exchange(_client, nullptr);
-  _subscriptions.clear();
+  _relayEvents.clear();
   UIServiceCritical::Get<LoadingScreenMainUIWindowCritical>()->Logic()->SetProgressVisualsVisibility(false);
   co_await UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(true);
 
@@ -451,14 +424,14 @@ Task<InstructionPtr> CustomMatchesHubState::PrepareBattle() {
   const auto mode = RuntimeConfigMapUtils::GetBattleMode(_mode);
   const auto launcher = New<launch::BattleModeLauncher>(mode);
   const auto config = co_await launcher->CustomMatchBuildRuntimeConfig(client, _shownScene);
-  _running.Token().ThrowIfCancelled();
+  UntilStop().ThrowIfCancelled();
   co_return ExitTo<session::RootBattleLoadingState>(
-      _resolver, {.BattleMode = mode,
-                  .SceneName = battle::SceneNameOf(battle::EngineDB::Assets(), config.Map),
-                  .ProfileHolder = holder,
-                  .LoadBattleActionToExecute = [=] { return launcher->StartCustomMatch(client, holder); },
-                  .HideLoadingScreen = New<ActionDisposable>(
-                      [] { UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(true).Forget(); })});
+      Services, {.BattleMode = mode,
+                 .SceneName = battle::SceneNameOf(battle::EngineDB::Assets(), config.Map),
+                 .ProfileHolder = holder,
+                 .LoadBattleActionToExecute = [=] { return launcher->StartCustomMatch(client, holder); },
+                 .HideLoadingScreen = New<ActionDisposable>(
+                     [] { UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(true).Forget(); })});
 }
 
 }  // namespace game::custom_match

@@ -13,6 +13,7 @@
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/custom_match_room_model.h"
 #include "ui/routes/hub_states.h"
+#include "ui/states/window_state.h"
 
 namespace game {
 class ISocialWindows;
@@ -23,23 +24,26 @@ class RuntimeConfigBuilder;
 
 namespace game::custom_match {
 
-class CustomMatchesHubState final : public Implements<ICustomMatchesHubState> {
+class CustomMatchesHubState final : public WindowState<ICustomMatchesHubView, ICustomMatchesHubState> {
  public:
   CustomMatchesHubState(std::shared_ptr<Resolver> resolver, std::shared_ptr<CustomMatchRoomModel> roomModel,
                         std::shared_ptr<ISocialWindows> socialWindows,
                         std::shared_ptr<launch::RuntimeConfigBuilder> maps);
 
-  Task<> OnStart(CustomMatchPayload payload, ResourcesPtr resources, ChildrenPtr children,
-                 CancellationToken token) override;
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override;
-  Task<> OnStop(CancellationToken token) override;
-
  private:
+  Task<Ref<ICustomMatchesHubView>> LoadWindow(const CustomMatchPayload&) override {
+    return PreloadCustomMatchesHubView();
+  }
+  Task<> Prepare(CustomMatchPayload payload) override;
+  void OnShown() override;
+  void OnLeaving() override;
+  void OnCloseClick() override { AskToLeave().Forget(); }
+  bool HearsRequests(const CustomMatchPayload&) override { return false; }
+  bool CoversScene() const override { return false; }
+
   std::optional<CustomRoom> Room() const;  // nullopt outside a room
   template <class Function>
   void InRoom(Function change);
-  template <class TController>
-  auto RunChild(typename TController::Payload payload);
 
   // The connection
   void ListenToRelay();
@@ -52,7 +56,6 @@ class CustomMatchesHubState final : public Implements<ICustomMatchesHubState> {
   void OnPlayerPropertiesUpdated();
   Task<> FailAndExit(SomethingWentWrongPayload payload);
   void Exit();
-  void Disconnect();
 
   // The screen
   void ListenToView();
@@ -75,17 +78,11 @@ class CustomMatchesHubState final : public Implements<ICustomMatchesHubState> {
   Task<> StartBattle();
   Task<InstructionPtr> PrepareBattle();
 
-  const std::shared_ptr<Resolver> _resolver;
   const std::shared_ptr<CustomMatchRoomModel> _roomModel;
   const std::shared_ptr<ISocialWindows> _socialWindows;
   const std::shared_ptr<launch::RuntimeConfigBuilder> _maps;
-  std::weak_ptr<IControllerChildren> _children;
-  TaskCompletionSource<InstructionPtr> _result;
-  CancellationTokenSource _running;
-  std::vector<Subscription> _subscriptions;
-
-  Ref<ICustomMatchesHubView> _view;
   std::shared_ptr<relay::RelayClient> _client;  // null once the battle has it
+  std::vector<Subscription> _relayEvents;
   BattleMode _mode{};
   std::string _roomId;
   std::string _shownScene;  // empty for a random map

@@ -189,7 +189,7 @@ using DailyRewardFeaturePrioritization = OnDemandFeature<DailyRewardOnStartState
 
 void RegisterDailyReward(ContainerBuilder& builder) {
   ComponentClasses::Register<DailyRewardsUIWindow, DailyRewardView>();
-  builder.Register<DailyRewardState>(Lifetime::Transient).As<IDailyRewardState>();
+  RegisterController<DailyRewardState>(builder);
   builder.Register<DailyRewardOnStartState>(Lifetime::Transient);
   builder.Register<DailyRewardFeaturePrioritization>(Lifetime::Singleton, FeatureNames::dailyReward)
       .AsImplementedInterfaces();

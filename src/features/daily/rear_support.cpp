@@ -127,15 +127,12 @@ class RearSupportUIWindow final : public LightUIWindow<RearSupportUIWindow> {
 
  protected:
   void OnAwake() override {
-    Forward(_collect, Collect);
-    Forward(_collectMultiple, CollectMultiple);
-    Forward(_collectMultipleSubscription, CollectMultipleSubscription);
+    _collect->Clicked.PassTo(this, Collect);
+    _collectMultiple->Clicked.PassTo(this, CollectMultiple);
+    _collectMultipleSubscription->Clicked.PassTo(this, CollectMultipleSubscription);
   }
 
  private:
-  void Forward(Ref<UIButton> button, Event<>& action) {
-    _clicks.push_back(button->Clicked.Subscribe([&action] { action.Raise(); }));
-  }
   // Empty, partly filled or full.
   void ShowChest(float progress) {
     const std::size_t shown = progress >= 1 ? 2 : progress >= kPartlyFilledFrom ? 1 : 0;
@@ -162,7 +159,6 @@ class RearSupportUIWindow final : public LightUIWindow<RearSupportUIWindow> {
   Ref<GameObject> _adAvailable;
   Ref<GameObject> _adUnavailable;
   std::string _hornOfPlentyPlacementId = "horn_of_plenty_x2";
-  std::vector<Subscription> _clicks;
 };
 
 class RearSupportState final : public WindowState<RearSupportUIWindow, IRearSupportState> {

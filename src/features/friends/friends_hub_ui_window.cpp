@@ -67,7 +67,8 @@ Task<> FriendsHubUIWindow::OnBeforeShow() {
   _subscriptions.push_back(_friends->FriendsListChanged.Subscribe([this] { UpdateView(false); }));
   _subscriptions.push_back(_friends->FriendProfilesUpdated.Subscribe([this] { OnFriendProfilesUpdated(); }));
   _subscriptions.push_back(_friends->FriendsStatusUpdated.Subscribe([this] { OnFriendsStatusUpdated(); }));
-  MetaServer::Subscribe<FriendInviteReceivedInfo>(this, [this](const auto&) { _friends->RefreshFriends().Forget(); });
+  _subscriptions.push_back(
+      MetaServer::Listen<FriendInviteReceivedInfo>(this, [this](const auto&) { _friends->RefreshFriends().Forget(); }));
 
   const bool isKnown = !_friends->FriendsProfiles().empty();
   if (!isKnown) {
@@ -88,7 +89,6 @@ void FriendsHubUIWindow::OnClose() {
   ClearNewFriendTags();
   _shownTab.clear();
   _subscriptions.clear();
-  MetaServer::UnsubscribeListener(this);
   _newSlots.clear();
   for (auto* const slots : {&_myFriendsSlots, &_invitesSlots, &_recentlyPlayersSlots})
     _playerSlotsPool->ReleaseMany(*slots);

@@ -45,7 +45,7 @@ class GameOverSession final : public Implements<session::IMatchReporter> {
 };
 
 // The battle stays loaded until the player leaves for the lobby. Whatever fails on the way to the window leads there
-// too.
+// too. It is no WindowState, whose window ends with it: this one stays while the player visits a sub-screen.
 class GameOverState final : public Implements<IGameOverState> {
  public:
   GameOverState(std::shared_ptr<Resolver> resolver, std::shared_ptr<GameOverSession> session,

@@ -145,16 +145,15 @@ void AnimatedGameOverUIView::UpdateOfferedButtons() {
 }
 
 void AnimatedGameOverUIView::OnAwake() {
-  const auto forward = [this](Event<>& from, Event<>& to) { _clicks.push_back(from.Subscribe([&to] { to.Raise(); })); };
-  forward(_continueButton->Clicked, OnContinueClick);
-  forward(_exitButton->Clicked, OnCloseClick);
-  forward(_returnButton->Clicked, OnReturnClick);
-  forward(_subscriptionButton->Clicked, OnSubscriptionClick);
-  forward(_openGraphsButton->Clicked, OnGraphsClick);
-  forward(_questsButton->OnClick, OnQuestsClick);
-  forward(_playerStatisticsButton->Clicked, OnPlayerStatisticsClick);
-  forward(_gameOverRewardView->WatchAdButton()->Clicked, OnWatchAdClick);
-  forward(_offerView->OnOfferClicked, OnMvpOfferClick);
+  _continueButton->Clicked.PassTo(this, OnContinueClick);
+  _exitButton->Clicked.PassTo(this, OnCloseClick);
+  _returnButton->Clicked.PassTo(this, OnReturnClick);
+  _subscriptionButton->Clicked.PassTo(this, OnSubscriptionClick);
+  _openGraphsButton->Clicked.PassTo(this, OnGraphsClick);
+  _questsButton->OnClick.PassTo(this, OnQuestsClick);
+  _playerStatisticsButton->Clicked.PassTo(this, OnPlayerStatisticsClick);
+  _gameOverRewardView->WatchAdButton()->Clicked.PassTo(this, OnWatchAdClick);
+  _offerView->OnOfferClicked.PassTo(this, OnMvpOfferClick);
 }
 
 void AnimatedGameOverUIView::PlayerBlock::Visit(Fields& fields) {

@@ -139,7 +139,6 @@ class AnimatedGameOverUIView final : public LightUIWindow<AnimatedGameOverUIView
   Page _page = Page::Result;
   OneAtATime _leavingPage;
   CancellationTokenSource _operations;
-  std::vector<Subscription> _clicks;
 };
 
 }  // namespace game::game_over

@@ -40,7 +40,7 @@ void PlayersStatisticsWindow::SetFriendship(MatchPlayers::Friendship friendship)
 void PlayersStatisticsWindow::OnAwake() {
   for (std::size_t i = 0; i < _selectors.size(); ++i)
     _clicks.push_back(_selectors[i]->Clicked().Subscribe([this, i] { OnPlayerChosen.Raise(i); }));
-  _clicks.push_back(_addToFriendsButton->Clicked.Subscribe([this] { OnAddToFriends.Raise(); }));
+  _addToFriendsButton->Clicked.PassTo(this, OnAddToFriends);
   _previousPlayerButton->Clicked.Subscribe(this, &PlayersStatisticsWindow::ShowPrevContent);
   _nextPlayerButton->Clicked.Subscribe(this, &PlayersStatisticsWindow::ShowNextContent);
 }

@@ -5,7 +5,6 @@
 #include "features/game_over/card_statistics_views.h"
 #include "features/game_over/game_over_analytics_handler.h"
 #include "features/game_over/mvp_offer.h"
-#include "framework/controllers_tree/controllers_tree.h"
 #include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"
@@ -119,10 +118,9 @@ Task<> UnitsStatisticsState::ShowOffer() {
   const auto self = SharedOf(this);
   const auto turn = _offer.TryEnter();
   if (!turn) co_return;
-  const auto next = co_await RunToDispose(
-      Create<IOffersState>(Children(), Services),
-      OfferWrappedData{.Model = _mvpOffers->MvpOffer(), .Source = Type::Of<PlayersStatisticsWindow>()}, UntilStop());
-  if (!next->GoBackRequested()) End(next);
+  const auto next =
+      co_await RunOver<IOffersState>({.Model = _mvpOffers->MvpOffer(), .Source = Type::Of<PlayersStatisticsWindow>()});
+  if (next && !(*next)->GoBackRequested()) End(*next);
 }
 
 }  // namespace game::game_over

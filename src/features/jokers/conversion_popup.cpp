@@ -114,7 +114,7 @@ class JokerConversionState final : public OverlayState<IJokersConvertedView, IJo
 }  // namespace
 
 void RegisterConversionPopup(ContainerBuilder& builder) {
-  RegisterScreen<IJokerConversionPopup, JokerConversionState, JokersConvertedPopup, IJokersConvertedView>(builder);
+  RegisterScreen<JokerConversionState, JokersConvertedPopup, IJokersConvertedView>(builder);
 }
 
 }  // namespace game::jokers

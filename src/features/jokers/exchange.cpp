@@ -298,8 +298,7 @@ Task<> JokersExchangeViewController::Exchange() {
 void RegisterJokerExchange(ContainerBuilder& builder) {
   ComponentClasses::Register<JokerAnimationCard, JokerCardAnimationPool, JokerCardMotion, ExchangeButtonView,
                              CardsCountWidget>();
-  RegisterScreen<IJokersExchangeViewController, JokersExchangeViewController, JokersExchangeUIWindow,
-                 IJokersExchangeWindow>(builder);
+  RegisterScreen<JokersExchangeViewController, JokersExchangeUIWindow, IJokersExchangeWindow>(builder);
   builder.Register<KeptJokers<JokerType::Shards>>(Lifetime::Singleton);
   builder.Register<KeptJokers<JokerType::Mastery>>(Lifetime::Singleton);
   builder.Register<JokersExchangeStateOf<JokerType::Shards>>(Lifetime::Transient).As<IJokersExchangeState>();

@@ -144,9 +144,9 @@ void LobbyIdleState::ListenToRequests() {
   for (auto* const requests : {&_requests->OnStateRequested, &_requests->OnLobbyStateRequested})
     _subscriptions.push_back(
         requests->Subscribe([this](InstructionPtr instruction) { return Leave(std::move(instruction)); }));
-  MetaServer::Subscribe<NationLevelGainedEvent>(this, [this](const NationLevelGainedEvent& event) {
+  _subscriptions.push_back(MetaServer::Listen<NationLevelGainedEvent>(this, [this](const auto& event) {
     Leave(GoTo<INationLevelUpState>(_resolver, {event.nation, event.startLevel, event.finalLevel})->IgnoreInHistory());
-  });
+  }));
 }
 
 template <class TState>
@@ -206,7 +206,6 @@ Task<> LobbyIdleState::OnStop(CancellationToken) {
   _subscriptions.clear();
   _season.Cancel();
   if (_window) _window->SetUsedInState(false);
-  MetaServer::UnsubscribeListener(this);
   return CompletedTask();
 }
 

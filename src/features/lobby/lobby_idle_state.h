@@ -32,7 +32,7 @@ class IRankedMatchStatusKeeper;
 class MetaMainUIWindow;
 
 // The main menu. It ends with the way to the screen that the player chooses, or to a popup that is due, and runs anew
-// when that goes back. The window outlives it, and stays below the other screens.
+// when that goes back. It is no WindowState, because its window outlives it and stays below the other screens.
 class LobbyIdleState final : public Implements<ILobbyIdleState> {
  public:
   LobbyIdleState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,

@@ -191,6 +191,16 @@ TEST_F(LoginJourney, UnsavedDecksStayWithTheirPlayer) {
   EXPECT_EQ(MetaServer::Profile()->inventory->deckSet.OrEmpty(), decks);
 }
 
+// The way from the troops to a unit doesn't wait until its screen has closed.
+TEST_F(LoginJourney, AScreenThatIsStillClosingEndsWithItsPlayer) {
+  Start({.player = "veteran"});
+  Click("TroopsButton");
+  Click("Deck/UnitCardSlot1/AtRest");
+  Click("Deck/UpgradeButton");
+  Expect("UnitInfoUIWindow");
+  ChangeTo(Partner(Settings()));
+}
+
 TEST_F(LoginJourney, AnExperiencedPlayerIsNotLedThroughTheFirstTour) {
   Start({.checksScreens = false});
   MetaServer::ModifyClientInfo([](auto& info) { info.completedTutorials.clear(); });

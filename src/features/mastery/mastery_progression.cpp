@@ -208,8 +208,7 @@ class MasteryProgressionState final : public OverlayState<IMasteryProgressionVie
 void RegisterMasteryProgression(ContainerBuilder& builder) {
   ComponentClasses::Register<MasteryProgressionItemView, MasteryProgressionItemViewPool,
                              MasteryProgressionParameterView>();
-  RegisterScreen<IMasteryProgressionState, MasteryProgressionState, MasteryProgressionView, IMasteryProgressionView>(
-      builder);
+  RegisterScreen<MasteryProgressionState, MasteryProgressionView, IMasteryProgressionView>(builder);
 }
 
 }  // namespace game::mastery

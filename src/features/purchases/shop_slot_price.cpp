@@ -11,8 +11,7 @@
 namespace game::purchases {
 
 void ShopSlotPrice::OnWake() {
-  GlobalServices::Get<IapEventBus>()->Subscribe<IAPUpdatedEvent>(
-      this, std::function([this](const IAPUpdatedEvent&) { UpdateStorePrice(); }));
+  GlobalServices::Get<IapEventBus>()->Subscribe<IAPUpdatedEvent>(this, [this](const auto&) { UpdateStorePrice(); });
 }
 
 void ShopSlotPrice::Init(std::shared_ptr<const protomodel::shop::Item> item, std::function<void(bool)> onWait) {

@@ -26,10 +26,8 @@ void SetName(const std::string& name) {
 
 void SubscriptionObserver::Initialize() {
   MetaServer::Subscribe<ItemGainedEvent>(this, &SubscriptionObserver::OnItemGained);
-  MetaServer::Subscribe<ProfileChangedEvent>(
-      this, std::function([this](const ProfileChangedEvent& event) { CheckAndUpdateValues(*event.profile); }));
-  MetaServer::Subscribe<AuthenticatedEvent>(
-      this, std::function([this](const AuthenticatedEvent& event) { CheckAndUpdateValues(*event.profile); }));
+  MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto& event) { CheckAndUpdateValues(*event.profile); });
+  MetaServer::Subscribe<AuthenticatedEvent>(this, [this](const auto& event) { CheckAndUpdateValues(*event.profile); });
   if (MetaServer::IsAuthenticated()) CheckAndUpdateValues(*MetaServer::Profile());
 }
 

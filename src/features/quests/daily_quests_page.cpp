@@ -17,7 +17,6 @@
 #include "services/ads/ads_manager.h"
 #include "ui/items/item_facts.h"
 #include "ui/popups/await_answer.h"
-#include "ui/popups/waiting_screen.h"
 #include "ui/routes/reward_states.h"
 
 namespace game::quests {
@@ -198,11 +197,10 @@ Task<bool> UIBattlePassDailyQuestsWidget::WatchAdToSkip(std::string dailyQuestId
     co_return false;
   }
   if (MetaServer::Profile()->GetTimeLeftMilli(kSkipAd) >= 1) co_return false;
-  const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  const bool isWatched = co_await GlobalServices::Get<IAdsManager>()->Show(
-      {.placementId = ad->mediationAdsPlacement, .adType = ad->adsType, .analyticParams = {{"questId", dailyQuestId}}});
-  if (!isWatched) TellOfFailure(SomethingWentWrongSeverity::FailedResultOfShowingAds);
-  co_return isWatched;
+  const WatchAdParams params{
+      .placementId = ad->mediationAdsPlacement, .adType = ad->adsType, .analyticParams = {{"questId", dailyQuestId}}};
+  co_return co_await AwaitAnswer([&] { return GlobalServices::Get<IAdsManager>()->Show(params); },
+                                 SomethingWentWrongSeverity::FailedResultOfShowingAds);
 }
 
 }  // namespace game::quests

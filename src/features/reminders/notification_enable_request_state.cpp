@@ -98,6 +98,12 @@ bool NotificationEnableRequestState::CanShow(const Trigger& trigger) {
   return _entry != nullptr;
 }
 
+// At these moments it is the lobby's own popup, and no screen below would follow them.
+bool NotificationEnableRequestState::HearsRequests(const Trigger& trigger) {
+  return trigger == Trigger::Login || trigger == Trigger::OnLoginIfDenied ||
+         trigger == Trigger::AfterDailyRewardsCollected;
+}
+
 Task<> NotificationEnableRequestState::Prepare(Trigger trigger) {
   Window->SetText(Translate(_entry->titleLocalization), Translate(_entry->bodyLocalization),
                   Translate(_entry->acceptBtnLocalization), Translate(_entry->cancelBtnLocalization));

@@ -31,6 +31,7 @@ class NotificationEnableRequestState final
 
  private:
   bool CanShow(const NotificationEnableRequestTrigger& trigger) override;
+  bool HearsRequests(const NotificationEnableRequestTrigger& trigger) override;
   Task<> Prepare(NotificationEnableRequestTrigger trigger) override;
   void OnShown() override { _wasShown = true; }
   void OnLeaving() override;

@@ -25,12 +25,9 @@ void LocalNotificationEnableRequestView::Visit(Fields& fields) {
 }
 
 void LocalNotificationEnableRequestView::OnAwake() {
-  const auto forward = [this](Ref<UIButton> button, Event<>& event) {
-    if (button) _clicks.push_back(button->Clicked.Subscribe([&event] { event.Raise(); }));
-  };
-  for (const auto& button : _cancelButtons) forward(button, OnCancelClick);
-  forward(_dontAskAnymoreButton, OnDontAskAnymoreClick);
-  forward(_acceptButton, OnAcceptClick);
+  for (const auto& button : _cancelButtons) button->Clicked.PassTo(this, OnCancelClick);
+  if (_dontAskAnymoreButton) _dontAskAnymoreButton->Clicked.PassTo(this, OnDontAskAnymoreClick);
+  _acceptButton->Clicked.PassTo(this, OnAcceptClick);
 }
 
 }  // namespace game::reminders

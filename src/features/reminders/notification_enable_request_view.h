@@ -39,7 +39,6 @@ class LocalNotificationEnableRequestView final : public RawLightUIWindow<LocalNo
   Ref<Label> _body;
   Ref<Label> _acceptText;
   Ref<Label> _cancelText;
-  std::vector<Subscription> _clicks;
 };
 
 }  // namespace game::reminders

@@ -101,7 +101,7 @@ class NewGeneralState final : public OverlayState<INewGeneralView, INewGeneralSt
 }  // namespace
 
 void RegisterGeneralReveal(ContainerBuilder& builder) {
-  RegisterScreen<INewGeneralState, NewGeneralState, NewGeneralView, INewGeneralView>(builder);
+  RegisterScreen<NewGeneralState, NewGeneralView, INewGeneralView>(builder);
 }
 
 }  // namespace game::reveals

@@ -114,8 +114,8 @@ class NewGameModeState final : public OverlayState<INewGameModeView, INewGameMod
 }  // namespace
 
 void RegisterMapReveals(ContainerBuilder& builder) {
-  RegisterScreen<INewMapState, NewMapState, NewMapView, INewMapView>(builder);
-  RegisterScreen<INewGameModeState, NewGameModeState, NewGameModeView, INewGameModeView>(builder);
+  RegisterScreen<NewMapState, NewMapView, INewMapView>(builder);
+  RegisterScreen<NewGameModeState, NewGameModeView, INewGameModeView>(builder);
 }
 
 }  // namespace game::reveals

@@ -91,8 +91,7 @@ InstructionPtr MasteryOnboardingController::TryOpenMasteryOnboarding() const {
 
 void RegisterMasteryOnboarding(ContainerBuilder& builder) {
   builder.Register<MasteryOnboardingController>(Lifetime::Transient);
-  RegisterScreen<IMasteryOnboardingState, MasteryOnboardingState, UIMasteryOnboardingPopup, IMasteryOnboardingView>(
-      builder);
+  RegisterScreen<MasteryOnboardingState, UIMasteryOnboardingPopup, IMasteryOnboardingView>(builder);
 }
 
 }  // namespace game::reveals

@@ -20,6 +20,7 @@ struct RewardStatePayload {
   RewardScreenData Data;
 };
 
+// One of the two windows is a critical one, which no WindowState can have.
 class RewardStateBase : public Implements<IStateController<RewardStatePayload>> {
  public:
   RewardStateBase(std::shared_ptr<Resolver> resolver, std::shared_ptr<ChildStates> childStates,

@@ -319,8 +319,8 @@ class NewUnitSkinState final : public OverlayState<INewUnitSkinView, INewUnitSki
 
 void RegisterUnitReveals(ContainerBuilder& builder) {
   ComponentClasses::Register<NewUnitSceneLoader, NewUnitInfo>();
-  RegisterScreen<INewUnitState, NewUnitState, NewUnitUIView, INewUnitUIView>(builder);
-  RegisterScreen<INewUnitSkinState, NewUnitSkinState, NewUnitSkinView, INewUnitSkinView>(builder);
+  RegisterScreen<NewUnitState, NewUnitUIView, INewUnitUIView>(builder);
+  RegisterScreen<NewUnitSkinState, NewUnitSkinView, INewUnitSkinView>(builder);
 }
 
 }  // namespace game::reveals

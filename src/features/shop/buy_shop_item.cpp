@@ -15,7 +15,6 @@
 #include "services/notifications/notifications_tools.h"
 #include "ui/popups/await_answer.h"
 #include "ui/popups/critical_popups.h"
-#include "ui/popups/waiting_screen.h"
 #include "ui/routes/purchases.h"
 #include "ui/routes/state_switcher.h"
 #include "ui/visual/item_looks.h"
@@ -88,10 +87,9 @@ Task<> BuyShopItemController::WatchAdAndReceivePrize(ShopItem shopItem, Ref<Shop
   const auto ad = MetaServer::Config()->ads.Get(shopItem->adsPlacementId).Hold();
   if (!ad) co_return TellOfFailure(SomethingWentWrongSeverity::AdConfigNotExist);
   if (MetaServer::Profile()->GetTimeLeftMilli(shopItem->adsPlacementId) >= 1) co_return;
-  auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  const bool isWatched = co_await _adsManager->Show({ad->mediationAdsPlacement, ad->adsType});
-  waiting.Dispose();
-  if (!isWatched) co_return TellOfFailure(SomethingWentWrongSeverity::FailedResultOfShowingAds);
+  if (!co_await AwaitAnswer([&] { return _adsManager->Show({ad->mediationAdsPlacement, ad->adsType}); },
+                            SomethingWentWrongSeverity::FailedResultOfShowingAds))
+    co_return;
   NotificationsTools::CreateNotificationsForType("AdsLootbox");
   co_await BuyItem(shopItem, shopSlot, onShowRewards);
 }

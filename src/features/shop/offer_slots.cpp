@@ -114,8 +114,7 @@ void OfferSlotBase::Visit(Fields& fields) {
 void ShopBigStandardOfferSlot::OnWake() {
   _buyButton->ClickedAsync.Subscribe(this, &ShopBigStandardOfferSlot::BuyOffer);
   if (_infoButton) _infoButton->Clicked.Subscribe(this, &ShopBigStandardOfferSlot::OpenInfo);
-  GlobalServices::Get<IapEventBus>()->Subscribe<IAPUpdatedEvent>(
-      this, std::function([this](const IAPUpdatedEvent&) { UpdateOfferPrice(); }));
+  GlobalServices::Get<IapEventBus>()->Subscribe<IAPUpdatedEvent>(this, [this](const auto&) { UpdateOfferPrice(); });
 }
 
 Task<> ShopBigStandardOfferSlot::InitializeInternal() {

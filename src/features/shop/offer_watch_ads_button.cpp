@@ -42,8 +42,7 @@ std::pair<int, int> ProgressOf(const protomodel::shop::Offer& offer) {
 
 void OfferWatchAdsButton::OnWake() {
   _button->ClickedAsync.Subscribe(this, &OfferWatchAdsButton::WatchAds);
-  UIService::Subscribe<AdAvailabilityUpdatedEvent>(
-      this, std::function([this](const AdAvailabilityUpdatedEvent&) { Refresh(); }));
+  UIService::Subscribe<AdAvailabilityUpdatedEvent>(this, [this](const auto&) { Refresh(); });
 }
 
 void OfferWatchAdsButton::Initialize(std::shared_ptr<const protomodel::shop::Offer> offer, std::string subOfferId) {

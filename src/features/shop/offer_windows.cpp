@@ -45,11 +45,13 @@ void OfferUIWindow::Visit(Fields& fields) {
   fields("_offerSlot", _offerSlot);
 }
 
-void OfferSceneUIWindow::OnAwake() { _shopButton->Clicked.PassTo(this, OnShopClicked); }
+void OfferSceneUIWindow::OnAwake() {
+  _shopButton->Clicked.PassTo(this, OnShopClicked);
+  _offerSlot->OnGoToUnitWindow.PassTo(this, OnGoToUnitWindow);
+}
 
 Task<> OfferSceneUIWindow::InitOffer(std::shared_ptr<IAssetProvider> assets, OfferWrappedData offer) {
   _offerSlot->SetOnPurchased([this] { InvokeBackButton(); });
-  _onUnit = _offerSlot->OnGoToUnitWindow.Subscribe([this](const std::string& id) { OnGoToUnitWindow.Raise(id); });
   co_await _offerSlot->Initialize(assets, offer.Model, offer.Placement);
   ZellAnalytics::ShowOffer(*offer.Model, "fullScreenPopUp", offer.Source ? offer.Source.FullName() : "",
                            offer.Navigation);

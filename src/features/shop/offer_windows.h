@@ -87,7 +87,6 @@ class OfferSceneUIWindow final : public LightUIWindow<OfferSceneUIWindow>, publi
  private:
   Ref<SceneStandardOfferSlot> _offerSlot;
   Ref<UIButton> _shopButton;
-  Subscription _onUnit;
 };
 
 // Keeps an offer open for some seconds, which the button that closes it counts down.

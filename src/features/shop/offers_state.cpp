@@ -86,9 +86,10 @@ class OffersState : public WindowState<IOfferWindow, IOffersState> {
     if (_isScene) {
       co_await UIFadeScreen::Instance()->Show().Ended();
       unfade = UIFadeScreen::HideAtEnd();
-      Window->Unload(_payload.UnloadModel).Forget();
+      if (Window) Window->Unload(_payload.UnloadModel).Forget();
     }
     if (_payload.CallBeforeHideOfferView) _payload.CallBeforeHideOfferView();
+    if (!Window) co_return;  // it is unloaded when another player logs in
     const auto hiding = Window->HideView({}, !_isScene);
     if (_payload.AwaitOfferHide) co_await hiding.Ended();
   }

@@ -2,6 +2,7 @@
 #include "features/shop/shop_states.h"
 #include "features/shop/shop_window.h"
 #include "framework/assets/asset_provider.h"
+#include "framework/controllers_tree/controller_registration.h"
 #include "framework/logging/log_manager.h"
 #include "protomodel/shop/shop.proto.h"
 #include "services/guidance/game_triggers.h"
@@ -74,7 +75,7 @@ class ShopState final : public WindowState<ShopUIWindow, IShopState> {
 
 void RegisterShopState(ContainerBuilder& builder) {
   builder.Register<BuyShopItemController>(Lifetime::Transient);
-  builder.Register<ShopState>(Lifetime::Transient).As<IShopState>();
+  RegisterController<ShopState>(builder);
 }
 
 }  // namespace game::shop

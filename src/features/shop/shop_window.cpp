@@ -33,8 +33,7 @@ bool ShopUIWindow::IsOpen() {
 
 void ShopUIWindow::OnAwake() {
   for (const auto& button : _headerPlusButtons) button->Clicked.Subscribe(this, &ShopUIWindow::ShowBank);
-  _subscriptions.push_back(_offersShopGroupView->OnShowOfferClick.Subscribe(
-      [this](const OfferWrappedData& offer) { OnShowOfferClick.Raise(offer); }));
+  _offersShopGroupView->OnShowOfferClick.PassTo(this, OnShowOfferClick);
   _subscriptions.push_back(_groupsScroll->GroupReached.Subscribe([](ShopGroup group) {
     if (group == ShopGroup::Bank || group == ShopGroup::Tokens) TrySendBankVisitAnalytics(NavigationType::tab);
   }));

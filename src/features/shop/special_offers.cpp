@@ -173,8 +173,7 @@ void SpecialOfferBanner::OnWake() {
   _animatedSlotDisplayIndex = _offerSlots.size();
   for (const auto& slot : _offerSlots) {
     slot->GetGameObject()->SetActive(false);
-    _clicks.push_back(
-        slot->OnShowOfferClick.Subscribe([this](const OfferWrappedData& offer) { OnShowOfferClick.Raise(offer); }));
+    slot->OnShowOfferClick.PassTo(this, OnShowOfferClick);
   }
 }
 

@@ -80,7 +80,6 @@ class SpecialOfferBanner final : public Component {
   std::vector<OfferPtr> _offersToDisplay;
   std::optional<AutoRepeatingTimer> _animatedSlotUpdateTimer;
   std::size_t _animatedSlotDisplayIndex = 0;  // of the last offer for which the last slot has changed
-  std::vector<Subscription> _clicks;
   LatestLoad _update;
   bool _isFilling = true;
 };

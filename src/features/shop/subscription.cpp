@@ -105,8 +105,7 @@ class ShopSlotSubscriptionPlanItem final : public Component {
  protected:
   void OnWake() override {
     _buyButton->ClickedAsync.Subscribe(this, &ShopSlotSubscriptionPlanItem::BuyItem);
-    GlobalServices::Get<IapEventBus>()->Subscribe<IAPUpdatedEvent>(
-        this, std::function([this](const IAPUpdatedEvent&) { UpdateProductPrice(); }));
+    GlobalServices::Get<IapEventBus>()->Subscribe<IAPUpdatedEvent>(this, [this](const auto&) { UpdateProductPrice(); });
   }
 
  private:
@@ -164,8 +163,7 @@ class ShopSlotSubscription final : public Component {
   void OnWake() override {
     _trialButton->ClickedAsync.Subscribe(this, &ShopSlotSubscription::BuyTrial);
     _onProfile = FollowProfile(this, [this] { RefreshViewState(); });
-    UIService::Subscribe<SubscriptionStatusChanged>(
-        this, std::function([this](const SubscriptionStatusChanged&) { RefreshViewState(); }));
+    UIService::Subscribe<SubscriptionStatusChanged>(this, [this](const auto&) { RefreshViewState(); });
   }
   void OnEnable() override {
     ReadCatalogue();

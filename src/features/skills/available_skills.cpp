@@ -18,6 +18,7 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "ui/popups/confirmation.h"
 #include "ui/routes/purchases.h"
+#include "ui/visual/item_looks.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/hold_button.h"
 #include "ui/windows/register_screen.h"
@@ -46,7 +47,8 @@ class AvailableSkillView final : public Component {
     _rarityFrontHexagon->SetColor(VisualConfigProvider::RarityResourcesConfig()
                                       .GetRaritySettings(DefaultSkillRarity)
                                       .glowSettings.skillFrontColor);
-    ShowIcons().Forget();
+    ShowIcon(_skillIcon, _assets.Get(), model.IconAddress, DestroyToken()).Forget();
+    ShowIcon(_triggerIcon, _assets.Get(), model.TriggerIconAddress, DestroyToken()).Forget();
   }
   const AvailableSkillItemModel& Model() const { return _model; }
   bool HasEffectType(EffectType type) const { return std::ranges::count(_model.EffectTypes, type) > 0; }
@@ -69,15 +71,6 @@ class AvailableSkillView final : public Component {
   void OnDestroy() override { _assets.Release(); }
   Task<> Buy() { return _buy ? _buy(_model.Id) : CompletedTask(); }
 
-  Task<> ShowIcons() {
-    const auto load = _iconLoad.Begin();
-    const auto [icon, triggerIcon] = co_await WhenAll(LoadIcon(_assets.Get(), _model.IconAddress, load),
-                                                      LoadIcon(_assets.Get(), _model.TriggerIconAddress, load));
-    if (load.IsCancelled()) co_return;
-    ShowSprite(_skillIcon, icon);
-    ShowSprite(_triggerIcon, triggerIcon);
-  }
-
   Ref<Image> _skillIcon;
   Ref<Image> _triggerIcon;
   Ref<Image> _rarityFrontHexagon;
@@ -89,7 +82,6 @@ class AvailableSkillView final : public Component {
   Ref<UIButtonStateApplier> _buyButtonStateApplier;
   AvailableSkillItemModel _model;
   std::function<Task<>(std::string)> _buy;
-  LatestLoad _iconLoad;
   OwnAssets _assets;
 };
 
@@ -220,8 +212,8 @@ Task<ItemWithSpriteDropdownComponentModel<TriggerDropdownOption>> MakeTriggerFil
     model.ItemModels.push_back({skill->triggerId, look ? Translate(look->NameTerm) : ""});
     icons.push_back(look ? look->SpriteForFilter.Reference() : "");
   }
-  const auto sprites =
-      co_await WhenAll(StartAll(icons, [&](const auto& address) { return LoadIcon(assets, address, token); }));
+  const auto sprites = co_await WhenAll(StartAll(
+      icons, [&](const auto& address) { return VisualConfigUtils::LoadAddressedSprite(assets, address, token); }));
   for (std::size_t i = 0; i < sprites.size(); ++i) model.ItemModels[i].Sprite = sprites[i];
   co_return model;
 }
@@ -331,7 +323,7 @@ Task<> AvailableSkillsState::PerformLuckySpin() {
 void RegisterAvailableSkills(ContainerBuilder& builder) {
   ComponentClasses::Register<TriggerDropdownComponent, BuffDropdownComponent, AvailableSkillView,
                              AvailableSkillViewPool>();
-  RegisterScreen<IAvailableSkillsState, AvailableSkillsState, AvailableSkillsView, IAvailableSkillsView>(builder);
+  RegisterScreen<AvailableSkillsState, AvailableSkillsView, IAvailableSkillsView>(builder);
 }
 
 }  // namespace game::skills

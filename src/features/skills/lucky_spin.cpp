@@ -18,9 +18,11 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/purchases.h"
+#include "ui/visual/item_looks.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/hold_button.h"
 #include "ui/widgets/lucky_spin_roulette.h"
+#include "ui/widgets/show_when_loaded.h"
 #include "ui/windows/register_screen.h"
 
 namespace game::skills {
@@ -44,8 +46,8 @@ class UnitSkillLuckySpinItem final : public UIBehaviour {
  public:
   void Initialize(int /*idx*/, const CellModel& model) {
     _level->SetText(model.Level);
-    ShowSprite(_icon, model.Icon);
-    ShowSprite(_triggerIcon, model.TriggerIcon);
+    ShowWhenLoaded(_icon, FromResult(model.Icon)).Forget();
+    ShowWhenLoaded(_triggerIcon, FromResult(model.TriggerIcon)).Forget();
     _rarity->SetColor(model.RarityColor);
   }
   void Visit(Fields& fields) override {
@@ -76,12 +78,8 @@ class UnitSkillLuckySpinRewardView final : public Component {
     _rarityBack->SetColor(colors.skillBackColor);
     _rarityAndTypeText->SetText(RarityResolver::GetRarityTranslationForSkill(model.Skill.Rarity));
     _rarityAndTypeText->SetColor(colors.color);
-    const auto load = _iconLoad.Begin(token);
-    const auto [icon, triggerIcon] = co_await WhenAll(LoadIcon(_assets.Get(), model.IconAddress, load),
-                                                      LoadIcon(_assets.Get(), model.TriggerIconAddress, load));
-    if (load.IsCancelled()) co_return;
-    ShowSprite(_skillIcon, icon);
-    ShowSprite(_triggerIcon, triggerIcon);
+    return WhenAll(ShowIcon(_skillIcon, _assets.Get(), model.IconAddress, token),
+                   ShowIcon(_triggerIcon, _assets.Get(), model.TriggerIconAddress, token));
   }
 
   void Visit(Fields& fields) override {
@@ -111,7 +109,6 @@ class UnitSkillLuckySpinRewardView final : public Component {
   Ref<Label> _rarityAndTypeText;
   Ref<UIButton> _button;
   std::function<Task<>()> _onClick;
-  LatestLoad _iconLoad;
   OwnAssets _assets;
 };
 
@@ -169,8 +166,9 @@ class UnitSkillLuckySpinView final : public RawLightUIWindow<UnitSkillLuckySpinV
   void OnDestroy() override { _assets.Release(); }
 
   Task<CellModel> MakeCell(UnitSkillLuckySpinItemModel item, int level, CancellationToken token) {
-    const auto [icon, triggerIcon] = co_await WhenAll(LoadIcon(_assets.Get(), item.IconAddress, token),
-                                                      LoadIcon(_assets.Get(), item.TriggerIconAddress, token));
+    const auto [icon, triggerIcon] =
+        co_await WhenAll(VisualConfigUtils::LoadAddressedSprite(_assets.Get(), item.IconAddress, token),
+                         VisualConfigUtils::LoadAddressedSprite(_assets.Get(), item.TriggerIconAddress, token));
     co_return {ShortLevelText(level), icon, triggerIcon, ColorsOf(item.ShownRarity).skillFrontColor};
   }
 
@@ -308,8 +306,7 @@ Task<> UnitSkillLuckySpinState::SelectOldSkill() {
 
 void RegisterLuckySpin(ContainerBuilder& builder) {
   ComponentClasses::Register<UnitSkillLuckySpinItem, UnitSkillLuckySpinRoulette, UnitSkillLuckySpinRewardView>();
-  RegisterScreen<IUnitSkillLuckySpinState, UnitSkillLuckySpinState, UnitSkillLuckySpinView, IUnitSkillLuckySpinView>(
-      builder);
+  RegisterScreen<UnitSkillLuckySpinState, UnitSkillLuckySpinView, IUnitSkillLuckySpinView>(builder);
 }
 
 }  // namespace game::skills

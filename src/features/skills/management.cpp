@@ -131,7 +131,8 @@ void UnitSkillViewBig::ShowWaitingSkills(const UnitSkillViewModel& model) {
   const auto config = MetaServer::Config();
   const auto ids = UnitSkills::AvailableIds(*MetaServer::Profile(), *config, model.CardId, model.Idx);
   for (std::size_t i = 0; i < _waitingSkills.size(); ++i)
-    ShowIcon(_waitingSkills[i], i < ids.size() ? FindSkill(*config, ids[i]).skill->icon : "").Forget();
+    ShowIcon(_waitingSkills[i], Assets(), i < ids.size() ? FindSkill(*config, ids[i]).skill->icon : "", DestroyToken())
+        .Forget();
 }
 
 void UnitSkillViewBig::ShowSkill(const UnitSkillViewModel& model) {
@@ -282,7 +283,7 @@ void SkillManagementState::UnmarkNew() {
 
 void RegisterSkillManagement(ContainerBuilder& builder) {
   ComponentClasses::Register<UnitSkillViewBig>();
-  RegisterScreen<ISkillManagementState, SkillManagementState, SkillManagementView, ISkillManagementView>(builder);
+  RegisterScreen<SkillManagementState, SkillManagementView, ISkillManagementView>(builder);
 }
 
 }  // namespace game::skills

@@ -48,11 +48,8 @@ class SkillRarityUpgradeAnimationController final : public Component {
     _oldFace->SetUp(*current);
     _newFace->SetUp(*next);
     _glow->SetColor(VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(next->Rarity).glowSettings.color);
-    const auto [icon, triggerIcon] = co_await WhenAll(LoadIcon(_assets.Get(), current->IconAddress, token),
-                                                      LoadIcon(_assets.Get(), current->TriggerIconAddress, token));
-    if (token.IsCancelled()) co_return;
-    ShowSprite(_skillIcon, icon);
-    ShowSprite(_triggerIcon, triggerIcon);
+    return WhenAll(ShowIcon(_skillIcon, _assets.Get(), current->IconAddress, token),
+                   ShowIcon(_triggerIcon, _assets.Get(), current->TriggerIconAddress, token));
   }
 
   Task<> Play(CancellationToken token) {
@@ -161,8 +158,7 @@ void SkillRarityUpgradeState::ShowCurrent(bool withDelta) {
 
 void RegisterSkillRarityUpgrade(ContainerBuilder& builder) {
   ComponentClasses::Register<RarityFace, SkillRarityUpgradeAnimationController>();
-  RegisterScreen<ISkillRarityUpgradeState, SkillRarityUpgradeState, SkillRarityUpgradeView, ISkillRarityUpgradeView>(
-      builder);
+  RegisterScreen<SkillRarityUpgradeState, SkillRarityUpgradeView, ISkillRarityUpgradeView>(builder);
 }
 
 }  // namespace game::skills

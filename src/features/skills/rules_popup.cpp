@@ -39,7 +39,7 @@ class SkillRulesPopup final : public RawLightUIWindow<SkillRulesPopup>, public I
 }  // namespace
 
 void RegisterSkillRules(ContainerBuilder& builder) {
-  RegisterScreen<IPopupSkillsRulesState, PopupSkillsRulesState, SkillRulesPopup, ISkillRulesPopup>(builder);
+  RegisterScreen<PopupSkillsRulesState, SkillRulesPopup, ISkillRulesPopup>(builder);
 }
 
 }  // namespace game::skills

@@ -11,19 +11,16 @@
 #include "ui/items/tooltip_extensions.h"
 #include "ui/visual/item_looks.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/show_when_loaded.h"
 
 namespace game::skills {
 
 using Upgrade = UnitSkillViewUpgradeAvailability;
 
-void ShowSprite(Ref<Image> image, Ref<Sprite> sprite) {
-  if (!image) return;
-  image->SetSprite(sprite);
-  image->SetEnabled(static_cast<bool>(sprite));
-}
-
-Task<Ref<Sprite>> LoadIcon(std::shared_ptr<IAssetProvider> assets, std::string address, CancellationToken token) {
-  return VisualConfigUtils::LoadAddressedSprite(std::move(assets), std::move(address), std::move(token));
+Task<> ShowIcon(Ref<Image> image, std::shared_ptr<IAssetProvider> assets, std::string address,
+                CancellationToken token) {
+  return ShowWhenLoaded(
+      image, VisualConfigUtils::LoadAddressedSprite(std::move(assets), std::move(address), std::move(token)));
 }
 
 void UnitSkillView::Visit(Fields& fields) {
@@ -74,25 +71,9 @@ void UnitSkillView::ShowUpgradeArrow(const UnitSkillViewModel& model) {
 }
 
 Task<> UnitSkillView::ShowIcons(CancellationToken token) {
-  const auto wanted =
-      _model->State == UnitSkillViewState::Set ? _model->IconAddress + "|" + _model->TriggerIconAddress : std::string();
-  const auto load = _iconLoad.Begin(token);
-  if (wanted == _shownIcons) co_return;
-  _shownIcons.clear();
-  ShowSprite(_icon, nullptr);
-  ShowSprite(_triggerIcon, nullptr);
-  if (wanted.empty()) co_return;
-  const auto [icon, triggerIcon] = co_await WhenAll(LoadIcon(_assets.Get(), _model->IconAddress, load),
-                                                    LoadIcon(_assets.Get(), _model->TriggerIconAddress, load));
-  if (load.IsCancelled()) co_return;
-  _shownIcons = wanted;
-  ShowSprite(_icon, icon);
-  ShowSprite(_triggerIcon, triggerIcon);
-}
-
-Task<> UnitSkillView::ShowIcon(Ref<Image> image, std::string address) {
-  ShowSprite(image, nullptr);
-  ShowSprite(image, co_await LoadIcon(_assets.Get(), std::move(address), DestroyToken()));
+  const bool isSet = _model->State == UnitSkillViewState::Set;
+  return WhenAll(ShowIcon(_icon, _assets.Get(), isSet ? _model->IconAddress : "", token),
+                 ShowIcon(_triggerIcon, _assets.Get(), isSet ? _model->TriggerIconAddress : "", token));
 }
 
 Task<> UnitSkillView::OnClicked() {

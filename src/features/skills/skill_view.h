@@ -31,7 +31,7 @@ class UnitSkillView : public Component {
 
   virtual void Show(const UnitSkillViewModel& model);  // at every change
   const UnitSkillViewModel& Model() const { return *_model; }
-  Task<> ShowIcon(Ref<Image> image, std::string address);
+  const std::shared_ptr<IAssetProvider>& Assets() { return _assets.Get(); }
 
  private:
   void ShowUpgradeArrow(const UnitSkillViewModel& model);
@@ -55,8 +55,6 @@ class UnitSkillView : public Component {
 
   SkillModel _model;
   Subscription _changes;
-  std::string _shownIcons;
-  LatestLoad _iconLoad;
   OwnAssets _assets;
 };
 
@@ -95,9 +93,7 @@ class UnitSkillsWidget final : public Component {
   LatestLoad _load;
 };
 
-// An image without a sprite isn't seen.
-void ShowSprite(Ref<Image> image, Ref<Sprite> sprite);
-// Null for an empty address, and for one that can't be loaded.
-Task<Ref<Sprite>> LoadIcon(std::shared_ptr<IAssetProvider> assets, std::string address, CancellationToken token);
+// Shows nothing for an empty address, and for one that can't be loaded.
+Task<> ShowIcon(Ref<Image> image, std::shared_ptr<IAssetProvider> assets, std::string address, CancellationToken token);
 
 }  // namespace game::skills

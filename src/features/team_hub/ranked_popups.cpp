@@ -30,19 +30,16 @@ class WrongDeckPopupStateRunner final : public Implements<IWrongDeckPopupStateRu
  public:
   explicit WrongDeckPopupStateRunner(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
 
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
-    ConfirmationStatePayload popup{
-        .TitleText = Translate("BattlesManager/POPUP_INSUFFICIENT_DECK_TITLE"),
-        .ContentText = Translate("BattlesManager/POPUP_INSUFFICIENT_DECK_DESC"),
-        .AcceptButton = ButtonConfig::Of("BattlesManager/BTN_GO_TO_TROOPS_MANAGEMENT",
-                                         [this] { _result = GoTo<IMetaCardsState>(_resolver); })};
-    co_await RunToDispose(Create<ConfirmationState>(children, _resolver), std::move(popup), token);
-    co_return _result;
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    const bool isAccepted = co_await Ask({.TitleText = Translate("BattlesManager/POPUP_INSUFFICIENT_DECK_TITLE"),
+                                          .ContentText = Translate("BattlesManager/POPUP_INSUFFICIENT_DECK_DESC"),
+                                          .AcceptButton = {Translate("BattlesManager/BTN_GO_TO_TROOPS_MANAGEMENT")}},
+                                         std::move(token));
+    co_return isAccepted ? GoTo<IMetaCardsState>(_resolver) : StateMachineInstruction::None;
   }
 
  private:
   const std::shared_ptr<Resolver> _resolver;
-  InstructionPtr _result = StateMachineInstruction::None;
 };
 
 class NotEnoughRankedTicketsPopupStateRunner final : public Implements<INotEnoughRankedTicketsPopupStateRunner> {

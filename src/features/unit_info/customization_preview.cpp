@@ -130,8 +130,7 @@ class CustomizationPreviewState final : public OverlayState<ICustomizationPrevie
 }  // namespace
 
 void RegisterCustomizationPreview(ContainerBuilder& builder) {
-  RegisterScreen<ICustomizationPreviewState, CustomizationPreviewState, CustomizationPreviewWindow,
-                 ICustomizationPreview>(builder);
+  RegisterScreen<CustomizationPreviewState, CustomizationPreviewWindow, ICustomizationPreview>(builder);
 }
 
 }  // namespace game::unit_info

@@ -10,7 +10,7 @@
 #include "features/skills/skill_upgrader.h"
 #include "features/skills/skill_view.h"
 #include "features/unit_info/unit_info_window.h"
-#include "framework/controllers_tree/controllers_tree.h"
+#include "framework/controllers_tree/controller_registration.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
 #include "meta/server/follow_profile.h"
@@ -56,13 +56,10 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
         _cardUpgrader(std::move(cardUpgrader)) {}
 
  private:
-  Task<Ref<UnitInfoUIWindow>> LoadWindow(const UnitInfoPayload& payload) override {
+  bool CanShow(const UnitInfoPayload& payload) override {
     _cardId = payload.CardSlot ? payload.CardSlot->Id() : payload.CardId;
-    if (!_cardId.empty()) return WindowState::LoadWindow(payload);
-    End(StateMachineInstruction::GoBack);
-    return FromResult(Ref<UnitInfoUIWindow>());
+    return !_cardId.empty();
   }
-
   Task<> Prepare(UnitInfoPayload payload) override {
     Hold(Window->OnTabChanged.Subscribe([this] { _fundProgress.Cancel(); }));
     Hold(_cardUpgrader->OnCardsUpgraded.Subscribe([this] { OnCardsUpgraded(); }));
@@ -101,7 +98,7 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
   Task<> Hide() override {
     const auto uncover = UIFadeScreen::HideAtEnd();
     co_await UIFadeScreen::Instance()->Show().Ended();
-    co_await Window->HideView({}, true);
+    if (Window) co_await Window->HideView({}, true);  // it is unloaded when another player logs in
     if (_featureFlags->IsActive("feature_cleanupHangarLoader_onCloseUnitInfo_enabled"))
       hangar::HangarSlotLoader::Instance()->CleanupAllLoadedResources();
   }
@@ -216,9 +213,8 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
   Task<> ShowMasteryInfo(Card card) {
     _fundProgress.Cancel();
     const auto event = MasteryEvent();
-    const auto next = co_await RunToDispose(Create<IMasteryOnboardingState>(Children(), Services),
-                                            {card.id, !event.ActiveEventId.empty()}, UntilStop());
-    if (next->GoBackRequested() || UntilStop().IsCancelled()) co_return;
+    const auto next = co_await RunOver<IMasteryOnboardingState>({card.id, !event.ActiveEventId.empty()});
+    if (!next || (*next)->GoBackRequested()) co_return;
     if (event.ActiveEventId.empty())
       co_await Window->SwitchToMastery();
     else
@@ -252,13 +248,10 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
     _fundProgress.Cancel();
     co_await UpgradeCards();
     if (UntilStop().IsCancelled()) co_return;
-    co_await RunToDispose(Create<skills::ISkillManagementState>(Children(), Services), {card, _skillModels, slotToShow},
-                          UntilStop());
+    co_await RunOver<skills::ISkillManagementState>({card, _skillModels, slotToShow});
     if (std::exchange(_isSkillsChanged, false) && !UntilStop().IsCancelled()) ShowFundProgress(GrowthFundType::Skill);
   }
-  Task<> ShowSkillRules() {
-    co_await RunToDispose(Create<skills::IPopupSkillsRulesState>(Children(), Services), {}, UntilStop());
-  }
+  Task<> ShowSkillRules() { co_await RunOver<skills::IPopupSkillsRulesState>(); }
 
   const std::shared_ptr<IFeatureFlags> _featureFlags;
   const std::shared_ptr<collection::IUnitSignsModelCreator> _unitSigns;
@@ -276,8 +269,6 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
 
 }  // namespace
 
-void RegisterUnitInfoState(ContainerBuilder& builder) {
-  builder.Register<UnitInfoState>(Lifetime::Transient).As<IUnitInfoState>();
-}
+void RegisterUnitInfoState(ContainerBuilder& builder) { RegisterController<UnitInfoState>(builder); }
 
 }  // namespace game::unit_info

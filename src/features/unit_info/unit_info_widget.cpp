@@ -16,7 +16,6 @@
 #include "services/guidance/game_triggers.h"
 #include "ui/items/meta_voice_player.h"
 #include "ui/popups/critical_popups.h"
-#include "ui/popups/waiting_screen.h"
 #include "ui/routes/jokers.h"
 #include "ui/routes/purchases.h"
 #include "ui/routes/state_switcher.h"

@@ -85,6 +85,7 @@ Task<> UnitInfoUIWindow::HideView(CancellationToken token, bool isAnimated) {
   ReportButtonClick(UIElementId::UnitInfo_BackButton);
   co_await UIService::RaiseEventAsync(UIService::GetEvent<UnitInfoClosed>());
   co_await _unitInfoWidget->BatchLevelUpCard();
+  if (!_unitInfoWidget) co_return;  // unloaded meanwhile
   _unitInfoWidget->OnHide();
   co_await LightWindow::HideView(token, isAnimated);
   _model = {};

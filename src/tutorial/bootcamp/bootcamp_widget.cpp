@@ -150,7 +150,7 @@ Task<> ChapterInfo::Show() {
   if (load.IsCancelled()) co_return;
   _chapterImage->SetSprite(sprite);
   GetGameObject()->SetActive(true);
-  co_await NextFrame();
+  co_await NextFrame(load);
   co_await _animationEvents->Show(false);
 }
 

@@ -7,14 +7,11 @@ namespace game {
 
 UIInputActions::UIInputActions(std::shared_ptr<InputActions> inputActions) : _inputActions(std::move(inputActions)) {
   auto& keys = _inputActions->UI;
-  const auto forward = [this](InputAction& action, Event<>& event) {
-    _subscriptions.push_back(action.Performed.Subscribe([&event] { event.Raise(); }));
-  };
-  forward(keys.NextContent, OnNextContent);
-  forward(keys.PrevContent, OnPrevContent);
-  forward(keys.SwitchTab, OnSwitchTab);
-  forward(keys.HideTooltip, OnHideTooltip);
-  forward(keys.ExitGame, OnExitGame);
+  keys.NextContent.Performed.PassTo(this, OnNextContent);
+  keys.PrevContent.Performed.PassTo(this, OnPrevContent);
+  keys.SwitchTab.Performed.PassTo(this, OnSwitchTab);
+  keys.HideTooltip.Performed.PassTo(this, OnHideTooltip);
+  keys.ExitGame.Performed.PassTo(this, OnExitGame);
   keys.CloseWindow.Performed.Subscribe(this, &UIInputActions::CloseTopWindow);
   keys.CloseExitMenu.Performed.Subscribe(this, &UIInputActions::OnCloseExitMenu);
 }

@@ -6,7 +6,6 @@
 #include <functional>
 #include <list>
 #include <memory>
-#include <vector>
 
 #include "platform/core/event.h"
 #include "platform/scene/math.h"
@@ -69,7 +68,6 @@ class UIInputActions final : public Implements<IUIInputActions, IScrollInputActi
 
   const std::shared_ptr<InputActions> _inputActions;
   std::shared_ptr<Handlers> _onCloseWindowActions = std::make_shared<Handlers>();  // the last one first
-  std::vector<Subscription> _subscriptions;
 };
 
 void RegisterInput(ContainerBuilder& builder);

@@ -19,6 +19,8 @@ void UICurrency::Visit(Fields& fields) {
 }
 
 void UICurrency::OnWake() {
+  // At once, and not with those who follow the profile: they may show an amount ahead of the backend, which has to
+  // stay.
   _onProfile = MetaServer::Listen<ProfileChangedEvent>(this, [this](const auto&) { GetAmount(); });
   UIService::Subscribe<FakeCurrencyChanged>(this, &UICurrency::OnFakeCurrencyChanged);
   GetAmount();

@@ -4,7 +4,8 @@
 //   const auto [isTaken, items] = co_await AwaitAnswer([=] { return MetaServer::TakeDailyQuestReward(id); });
 //   if (!isTaken) co_return;
 //
-// A window's state that also reveals what the player has gained calls its own Collect.
+// A window's state that also reveals what the player has gained calls its own Collect. Other calls that say whether
+// they have worked can be waited for in the same way: an ad that the player watches, for example.
 #pragma once
 
 #include <type_traits>
@@ -25,8 +26,10 @@ std::invoke_result_t<Call&> AwaitAnswer(
   if (!HasWorked(answer)) {
     if constexpr (requires { answer.verdict; })
       TellOfFailure(answer.verdict, failure);
-    else
+    else if constexpr (requires { answer.result.verdict; })
       TellOfFailure(answer.result.verdict, failure);
+    else
+      TellOfFailure(failure);
   }
   co_return answer;
 }

@@ -62,23 +62,12 @@ Task<> ConfirmationState::OnStart(ConfirmationStatePayload payload, ResourcesPtr
                                   CancellationToken token) {
   const auto view = co_await _viewLoader->Load(resources, token, _uiContainer->GetTransform());
   if (token.IsCancelled()) co_return;
-  _view = view;
-  _accept = payload.AcceptButton.Action;
-  _cancel = payload.CancelButton.Action;
-  _view->InitText(payload.TitleText, payload.ContentText);
-  _view->InitButtons(payload.AcceptButton, payload.CancelButton);
-  _view->SetActiveBackgroundButton(!payload.DisableBackgroundCloseAction);
-  _view->OnAccepted.Subscribe(this, &ConfirmationState::Accept);
-  _view->OnCancelled.Subscribe(this, &ConfirmationState::Cancel);
-  co_await ShowPopup(_view, payload.OnCloseAction, payload.SortingOrder, resources, token);
-}
-
-Task<> ConfirmationState::OnStop(CancellationToken token) {
-  if (_view) {
-    _view->OnAccepted.Unsubscribe(this, &ConfirmationState::Accept);
-    _view->OnCancelled.Unsubscribe(this, &ConfirmationState::Cancel);
-  }
-  return HidePopup(std::move(token));
+  view->InitText(payload.TitleText, payload.ContentText);
+  view->InitButtons(payload.AcceptButton, payload.CancelButton);
+  view->SetActiveBackgroundButton(!payload.DisableBackgroundCloseAction);
+  Listen(view->OnAccepted, [this, action = payload.AcceptButton.Action] { Answer(action, false).Forget(); });
+  Listen(view->OnCancelled, [this, action = payload.CancelButton.Action] { Answer(action, true).Forget(); });
+  co_await ShowPopup(view, payload.OnCloseAction, payload.SortingOrder, resources, token);
 }
 
 void ConfirmationState::Close() {

@@ -64,19 +64,14 @@ class ConfirmationState final : public PopupController, public Implements<IState
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
     return WaitForEnd(std::move(token));
   }
-  Task<> OnStop(CancellationToken token) override;
+  Task<> OnStop(CancellationToken token) override { return HidePopup(std::move(token)); }
 
  private:
-  void Accept() { Answer(_accept, false).Forget(); }
-  void Cancel() { Answer(_cancel, true).Forget(); }
   void Close() override;
   Task<> Answer(std::function<Task<>()> action, bool closes);
 
   const std::shared_ptr<IViewLoader<IConfirmationWindow>> _viewLoader;
   const std::shared_ptr<IUIContainer> _uiContainer;
-  Ref<IConfirmationWindow> _view;
-  std::function<Task<>()> _accept;
-  std::function<Task<>()> _cancel;
   bool _isAnswering = false;
 };
 

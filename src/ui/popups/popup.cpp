@@ -43,15 +43,15 @@ Task<> PopupController::ShowPopup(Ref<IPopupWindow> view, std::function<void()> 
                                   CancellationToken token) {
   _view = view;
   _onClose = std::move(onClose);
-  resources->Attach([self = SharedOf(this)] { self->Disconnect(); });  // also when it is never stopped
-  view->OnCloseClick.Subscribe(this, &PopupController::Close);
+  resources->Attach([self = SharedOf(this)] { self->_subscriptions.clear(); });  // also when it is never stopped
+  Listen(view->OnCloseClick, [this] { Close(); });
   const auto showing = view->ShowView(token, true);
   if (sortingOrder) view->SetSortingOrder(*sortingOrder);  // in place of the one that it has just been given
   co_await showing;
 }
 
 Task<> PopupController::HidePopup(CancellationToken token) {
-  Disconnect();
+  _subscriptions.clear();
   return _view ? _view->HideView(std::move(token), true) : CompletedTask();
 }
 
@@ -59,8 +59,11 @@ Task<InstructionPtr> PopupController::WaitForEnd(CancellationToken token) const 
   return WithCancellation(_stateResult.Task(), std::move(token));
 }
 
-void PopupController::Disconnect() {
-  if (_view) _view->OnCloseClick.Unsubscribe(this, &PopupController::Close);
+void PopupController::Listen(Event<>& event, std::function<void()> handler) {
+  _subscriptions.push_back(event.Subscribe([this, handler = std::move(handler)] {
+    const auto self = SharedOf(this);  // the handler may end the popup
+    handler();
+  }));
 }
 
 void PopupController::Close() {

@@ -8,6 +8,7 @@
 #include <string>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 #include "framework/state_machine/state_machine.h"
 #include "platform/tasks/completion_source.h"
@@ -76,6 +77,7 @@ class PopupController : public virtual Object {
   Task<> ShowPopup(Ref<IPopupWindow> view, std::function<void()> onClose, std::optional<std::int16_t> sortingOrder,
                    ResourcesPtr resources, CancellationToken token);
   Task<> HidePopup(CancellationToken token);
+  void Listen(Event<>& event, std::function<void()> handler);  // until the popup is hidden or disposed
 
   virtual void Close();
   void GoBack() { _stateResult.TrySetResult(StateMachineInstruction::GoBack); }
@@ -84,10 +86,9 @@ class PopupController : public virtual Object {
   Task<InstructionPtr> WaitForEnd(CancellationToken token) const;
 
  private:
-  void Disconnect();
-
   TaskCompletionSource<InstructionPtr> _stateResult;
   Ref<IPopupWindow> _view;
+  std::vector<Subscription> _subscriptions;
   std::function<void()> _onClose;
 };
 

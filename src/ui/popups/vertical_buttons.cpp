@@ -47,23 +47,18 @@ void VerticalButtonsWindow::Visit(Fields& fields) {
 
 Task<> VerticalButtonsController::OnStart(VerticalButtonsStatePayload payload, ResourcesPtr resources,
                                           ChildrenPtr /*children*/, CancellationToken token) {
-  _view = co_await _viewLoader->Load(resources, token, _uiContainer->GetTransform());
-  _view->InitText(payload.TitleText, payload.ContentText);
-  _view->InitButtons(payload.Buttons);
-  _view->SetActiveBackgroundButton(!payload.DisableBackgroundCloseAction);
-  _view->OnAnyButtonClick.Subscribe(this, &VerticalButtonsController::Choose);
-  co_await ShowPopup(_view, payload.OnCloseAction, payload.SortingOrder, resources, token);
+  const auto view = co_await _viewLoader->Load(resources, token, _uiContainer->GetTransform());
+  view->InitText(payload.TitleText, payload.ContentText);
+  view->InitButtons(payload.Buttons);
+  view->SetActiveBackgroundButton(!payload.DisableBackgroundCloseAction);
+  Listen(view->OnAnyButtonClick, [this] { Close(); });
+  co_await ShowPopup(view, payload.OnCloseAction, payload.SortingOrder, resources, token);
 }
 
 Task<EmptyPayloadType> VerticalButtonsController::Execute(ResourcesPtr /*resources*/, ChildrenPtr /*children*/,
                                                           CancellationToken token) {
   co_await WaitForEnd(std::move(token));
   co_return EmptyPayloadType();
-}
-
-Task<> VerticalButtonsController::OnStop(CancellationToken token) {
-  if (_view) _view->OnAnyButtonClick.Unsubscribe(this, &VerticalButtonsController::Choose);
-  return HidePopup(std::move(token));
 }
 
 void RegisterUniversalVerticalButtons(ContainerBuilder& builder) {

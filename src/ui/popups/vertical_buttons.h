@@ -55,14 +55,11 @@ class VerticalButtonsController final : public PopupController,
   Task<> OnStart(VerticalButtonsStatePayload payload, ResourcesPtr resources, ChildrenPtr children,
                  CancellationToken token) override;
   Task<EmptyPayloadType> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override;
-  Task<> OnStop(CancellationToken token) override;
+  Task<> OnStop(CancellationToken token) override { return HidePopup(std::move(token)); }
 
  private:
-  void Choose() { Close(); }
-
   const std::shared_ptr<IViewLoader<IVerticalButtonsWindow>> _viewLoader;
   const std::shared_ptr<IUIContainer> _uiContainer;
-  Ref<IVerticalButtonsWindow> _view;
 };
 
 void RegisterUniversalVerticalButtons(ContainerBuilder& builder);

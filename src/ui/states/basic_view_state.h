@@ -9,7 +9,8 @@
 //     void SubscribeOnInput(Ref<IMapSelectionView> view) override { Listen(view->OnChosen, [this] { GoBack(); }); }
 //
 // Closing the view, by its own control or by a key, goes back. New screens stand on WindowState or OverlayState, which
-// can do more.
+// can do more. This one starts at once: it waits neither for windows that are still opening or closing, nor for its own
+// view to appear.
 #pragma once
 
 #include <functional>

@@ -7,8 +7,8 @@
 //    private:
 //     Task<> Prepare(EmptyPayloadType) override {
 //       Listen(Window->CollectClicked, [this] {
-//         Collect([] { return MetaServer::EmptyTheHornOfPlenty(false); }, {.obtainSource =
-//         ObtainSource::Donate}).Forget();
+//         Collect([] { return MetaServer::EmptyTheHornOfPlenty(false); }, {.obtainSource = ObtainSource::Donate})
+//             .Forget();
 //       });
 //       return CompletedTask();
 //     }
@@ -19,10 +19,12 @@
 #include <concepts>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <type_traits>
 #include <utility>
 #include <vector>
 
+#include "framework/controllers_tree/controllers_tree.h"
 #include "framework/state_machine/state_machine.h"
 #include "platform/tasks/async_event.h"
 #include "platform/tasks/combine.h"
@@ -144,6 +146,20 @@ class WindowState : public Implements<TState, TOthers...> {
     next->GetTypeOfState() == Type::Of<TState>() ? OnLedBack(next) : End(next);
   }
   bool IsChildRunning() const { return _childStates->IsRunning(); }
+  // Runs a popup or another controller on top of the window, and gives its result, on which this state decides itself.
+  // Absent when the state has ended meanwhile.
+  template <class TController>
+  Task<std::optional<typename TController::Result>> RunOver(typename TController::Payload payload = {}) {
+    const auto children = _children.lock();
+    if (!children) co_return std::nullopt;
+    ++_controllersOnTop;
+    const Subscription end([self = SharedOf(this)] { --self->_controllersOnTop; });
+    const auto run = RunToDispose(Create<TController>(children, Services), std::move(payload), UntilStop());
+    co_await run.Ended();
+    if (UntilStop().IsCancelled() || (run.Error() && IsCausedByCancellation(run.Error()))) co_return std::nullopt;
+    co_return co_await run;
+  }
+  bool IsCovered() const { return IsChildRunning() || _controllersOnTop > 0; }
   // Shows what the player has gained.
   Task<> Reveal(GainedRewards rewards) {
     if (rewards.addedItems.empty()) return CompletedTask();
@@ -166,7 +182,7 @@ class WindowState : public Implements<TState, TOthers...> {
   }
   bool IsCollecting() const { return _collecting.IsBusy(); }
   CancellationToken UntilStop() const { return _untilStop.Token(); }
-  // For the controllers that the state runs by itself; null once it has ended.
+  // For other controllers, which the state hands them to; null once it has ended.
   ChildrenPtr Children() const { return _children.lock(); }
   ResourcesPtr Resources() const { return _resources.lock(); }
 
@@ -213,6 +229,7 @@ class WindowState : public Implements<TState, TOthers...> {
   std::weak_ptr<IControllerResources> _resources;
   std::weak_ptr<IControllerChildren> _children;
   std::vector<Subscription> _subscriptions;
+  int _controllersOnTop = 0;
   bool _isSceneShown = true;
   bool _hasLeft = false;
 };

@@ -6,20 +6,12 @@
 
 namespace game {
 
-// Registers all that one screen needs: its state, the class of its window, and both loaders by which a state gets the
-// window. The window's template is the one that is called like its class.
+// Registers all that an overlay needs: its state, the class of its window, and both loaders by which a state gets the
+// window. TView is the window as the state knows it: an interface, or the same class.
 template <class TState, class TWindow, class TView>
 void RegisterScreen(ContainerBuilder& builder) {
   ComponentClasses::Register<TWindow>();
   RegisterController<TState>(builder);
-  RegisterSharedViewLoader<TWindow, TView>(builder);
-}
-
-// The same for a screen that other features open: its route is an interface in ui/routes, which the state implements.
-template <class TRoute, class TState, class TWindow, class TView>
-void RegisterScreen(ContainerBuilder& builder) {
-  ComponentClasses::Register<TWindow>();
-  builder.Register<TState>(Lifetime::Transient).template As<TRoute>();
   RegisterSharedViewLoader<TWindow, TView>(builder);
 }
 

@@ -71,7 +71,7 @@ void DeckSelectedGeneralCardSlotStateView::Visit(Fields& fields) {
 void DeckSelectedGeneralCardSlotStateView::OnWake() {
   GeneralCardSlotStateView::OnWake();
   for (const auto& button : {_infoButton, _upgradeButton})
-    button->Clicked.Subscribe(this, &DeckSelectedGeneralCardSlotStateView::OnInfoClick);
+    button->Clicked.Subscribe(this, &DeckSelectedGeneralCardSlotStateView::OpenInfoScreen);
 }
 
 void DeckSelectedGeneralCardSlotStateView::SetCanUpgrade(bool value) {

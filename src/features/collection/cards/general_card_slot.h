@@ -53,8 +53,6 @@ class DeckSelectedGeneralCardSlotStateView : public GeneralCardSlotStateView {
   void OnClick() override;  // deselects him
 
  private:
-  void OnInfoClick() { OpenInfoScreen(); }
-
   Ref<UIButton> _infoButton;
   Ref<UIButton> _upgradeButton;
 };

@@ -155,7 +155,7 @@ void SelectedUnitCardSlotStateViewBase::Visit(Fields& fields) {
 void SelectedUnitCardSlotStateViewBase::OnWake() {
   UnitCardSlotStateView::OnWake();
   for (const auto& button : {_infoButton, _trainButton, _upgradeButton})
-    button->Clicked.Subscribe(this, &SelectedUnitCardSlotStateViewBase::OnInfoClick);
+    button->Clicked.Subscribe(this, &SelectedUnitCardSlotStateViewBase::OpenInfoScreen);
   _useButton->Clicked.Subscribe(this, &SelectedUnitCardSlotStateViewBase::OnUse);
 }
 

@@ -96,7 +96,6 @@ class SelectedUnitCardSlotStateViewBase : public UnitCardSlotStateView {
 
  private:
   void Refresh();
-  void OnInfoClick() { OpenInfoScreen(); }
 
   Ref<UIButton> _infoButton;
   Ref<UIButton> _trainButton;

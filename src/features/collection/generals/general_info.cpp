@@ -5,6 +5,7 @@
 #include "features/collection/generals/generals.h"
 #include "features/collection/generals/skill_descriptions.h"
 #include "features/collection/generals/skill_row.h"
+#include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
@@ -108,7 +109,7 @@ void RegisterGenerals(ContainerBuilder& builder) {
                              SkillViewUpgradable>();
   builder.Register<OfficerInfoSoundsService>(Lifetime::Singleton).As<IOfficerInfoSoundsService>();
   builder.Register<SkillDescriptions>(Lifetime::Singleton).As<ISkillDescriptions>();
-  builder.Register<GeneralInfoState>(Lifetime::Transient).As<IGeneralInfoState>();
+  RegisterController<GeneralInfoState>(builder);
 }
 
 }  // namespace game::collection

@@ -183,7 +183,7 @@ class NationInfoState final : public OverlayState<INationInfoView, INationInfoSt
 
 void RegisterNation(ContainerBuilder& builder) {
   ComponentClasses::Register<NationInfoButtonView, NationInfoBuildingGroup, NationInfoBuildingParameter>();
-  RegisterScreen<INationInfoState, NationInfoState, NationInfoView, INationInfoView>(builder);
+  RegisterScreen<NationInfoState, NationInfoView, INationInfoView>(builder);
 }
 
 }  // namespace game::collection

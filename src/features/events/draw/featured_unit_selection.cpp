@@ -58,7 +58,7 @@ void DrawUnitCardSlot::Visit(Fields& fields) {
 }
 
 void SelectFeaturedUnitView::OnAwake() {
-  for (const auto& button : _closeButtons) button->Clicked.Subscribe(this, &SelectFeaturedUnitView::Close);
+  for (const auto& button : _closeButtons) button->Clicked.Subscribe(this, &SelectFeaturedUnitView::InvokeBackButton);
   _chooseButton->ClickedAsync.Subscribe(this, &SelectFeaturedUnitView::Choose);
   _selectedCardView->clickShowsTooltip = false;
   _selectedCardView->OnClickCommon.Subscribe(this, &SelectFeaturedUnitView::ExplainFeatured);

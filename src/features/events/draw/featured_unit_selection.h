@@ -69,7 +69,6 @@ class SelectFeaturedUnitView final : public RawLightUIWindow<SelectFeaturedUnitV
 
  private:
   void OnAwake() override;
-  void Close() { InvokeBackButton(); }
   void SelectCard(const std::string& unitId);
   Task<> ExplainFeatured();
   Task<> Choose() { return CardChoose.Raise(_selectedCardId); }

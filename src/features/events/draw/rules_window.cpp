@@ -84,7 +84,7 @@ std::optional<DrawRulesViewPayload> RulesOf(const std::string& eventId) {
 }  // namespace
 
 void DrawRulesView::OnAwake() {
-  for (const auto& button : _closeButtons) button->Clicked.Subscribe(this, &DrawRulesView::Close);
+  for (const auto& button : _closeButtons) button->Clicked.Subscribe(this, &DrawRulesView::InvokeBackButton);
 }
 
 void DrawRulesView::Initialize(const DrawRulesViewPayload& payload) {

@@ -34,7 +34,6 @@ class DrawRulesView final : public RawLightUIWindow<DrawRulesView> {
 
  private:
   void OnAwake() override;
-  void Close() { InvokeBackButton(); }
 
   struct Group {
     Ref<GameObject> group;

@@ -69,7 +69,7 @@ void TournamentPlaceRewardsView::Visit(Fields& fields) {
 }
 
 void TournamentInfoView::OnAwake() {
-  for (const auto& button : _closeButtons) button->Clicked.Subscribe(this, &TournamentInfoView::Close);
+  for (const auto& button : _closeButtons) button->Clicked.Subscribe(this, &TournamentInfoView::InvokeBackButton);
   _toggleController->OnToggleButtonSwitchEvent.Subscribe(this, &TournamentInfoView::OnTabSwitched);
 }
 

@@ -81,7 +81,6 @@ class TournamentInfoView final : public RawLightUIWindow<TournamentInfoView> {
  private:
   void OnAwake() override;
   void OnUpdate() override;
-  void Close() { InvokeBackButton(); }
   void OnTabSwitched(Ref<UIToggleButton> button);
   void Show(TournamentInfoModel::PopupTap tab);
   void ShowRules();

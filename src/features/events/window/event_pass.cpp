@@ -52,7 +52,7 @@ void PremiumEventPassBuyProposalSaver::RewardWatched(const std::string& eventId,
 }
 
 void BuyEventPassPopupView::OnAwake() {
-  for (const auto& button : _closeButtons) button->Clicked.Subscribe(this, &BuyEventPassPopupView::Close);
+  for (const auto& button : _closeButtons) button->Clicked.Subscribe(this, &BuyEventPassPopupView::InvokeBackButton);
   _buttonView->Clicked.PassTo(this, BuyClicked);
 }
 

@@ -54,7 +54,6 @@ class BuyEventPassPopupView final : public RawLightUIWindow<BuyEventPassPopupVie
 
  private:
   void OnAwake() override;
-  void Close() { InvokeBackButton(); }
 
   std::vector<Ref<UIButton>> _closeButtons;
   Ref<BuyEventPassButtonView> _buttonView;

@@ -2,7 +2,7 @@
 
 #include "features/events/window/event_pass.h"
 #include "features/events/window/gacha_page.h"
-#include "features/events/window/run_over.h"
+#include "features/events/window/in_game_events_state.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/frame_loop.h"

@@ -5,7 +5,7 @@
 #include "features/events/draw/draw_purchaser.h"
 #include "features/events/draw/featured_unit_selection.h"
 #include "features/events/draw/rules_window.h"
-#include "features/events/window/run_over.h"
+#include "features/events/window/in_game_events_state.h"
 #include "framework/logging/log_manager.h"
 #include "framework/utils/stable_sort.h"
 #include "meta/items/item_parser.h"

@@ -118,11 +118,7 @@ class InGameEventsState final : public WindowState<InGameEventsUIWindow, IInGame
   void TryMarkLeaderboardEventWatched(const std::string& sprintId);
   void SendShowAnalyticsEvent(const EventWindowSubScreenModelBase& model) const;
 
-  // Runs another controller over the window, which doesn't hear its back button meanwhile. None when this state closes.
-  template <class TController>
-  Task<std::optional<typename TController::Result>> RunOver(typename TController::Payload payload);
   Task<bool> RunStateMachine(InstructionPtr instruction);  // says whether this state goes on
-  bool IsCovered() const { return IsChildRunning() || _runningControllers > 0; }
 
   Task<> Draw(std::string eventId, int multiplier, bool wantWatchAd);
   Task<DrawChoice> NeedToGoToSelectUnit(std::string eventId);
@@ -143,7 +139,6 @@ class InGameEventsState final : public WindowState<InGameEventsUIWindow, IInGame
   Wish _wish = Wish::Any;
   LatestLoad _pageLoad;
   bool _isShown = false;
-  int _runningControllers = 0;
   OneAtATime _draw;  // also holds back updates, which would tear the page from under it
   bool _profileUpdatedAfterAdsWatch = false;
   bool _wasWatchingAds = false;  // the last draw that was revealed was paid by an ad

@@ -143,7 +143,7 @@ class MailCheckSubState final : public Implements<ISubController<ILobbyIdleState
   explicit MailCheckSubState(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
 
   Task<> OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr, CancellationToken) override {
-    MetaServer::Subscribe<NewMailEvent>(this, [this](const auto&) {
+    _onMail = MetaServer::Listen<NewMailEvent>(this, [this](const auto&) {
       if (_resolver->Resolve<IMailRewardOnNewMailInMainMenuState>()->ShouldControllerRun()) _mail.TrySetResult();
     });
     return CompletedTask();
@@ -154,7 +154,7 @@ class MailCheckSubState final : public Implements<ISubController<ILobbyIdleState
     co_return turn.Error() ? nullptr : GoTo<IMailRewardOnNewMailInMainMenuState>(_resolver, kFromMainMenu);
   }
   Task<> OnStop(CancellationToken) override {
-    MetaServer::UnsubscribeListener(this);
+    _onMail.End();
     return CompletedTask();
   }
 
@@ -166,6 +166,7 @@ class MailCheckSubState final : public Implements<ISubController<ILobbyIdleState
 
   const std::shared_ptr<Resolver> _resolver;
   TaskCompletionSource<> _mail;
+  Subscription _onMail;
 };
 
 using MailRewardFeaturePrioritization = OnDemandFeature<IMailRewardOnNewMailInMainMenuState>;

@@ -40,18 +40,15 @@ class RateUsWindow final : public LightUIWindow<RateUsWindow> {
 
  private:
   void OnAwake() override {
-    _clicks.push_back(_noButton->Clicked.Subscribe([this] { ShowTicketPanel(true); }));
-    Forward(_yesButton, OnYesClickAction);
-    Forward(_noButton, OnNoClickAction);
-    Forward(_ticketButton, OnTicketClickAction);
-    for (const auto& button : _laterButtons) Forward(button, OnLaterClickAction);
+    _onNo = _noButton->Clicked.Subscribe([this] { ShowTicketPanel(true); });
+    _yesButton->Clicked.PassTo(this, OnYesClickAction);
+    _noButton->Clicked.PassTo(this, OnNoClickAction);
+    _ticketButton->Clicked.PassTo(this, OnTicketClickAction);
+    for (const auto& button : _laterButtons) button->Clicked.PassTo(this, OnLaterClickAction);
   }
   Task<> OnBeforeShow() override {
     ShowTicketPanel(false);
     return CompletedTask();
-  }
-  void Forward(Ref<UIButton> button, Event<>& action) {
-    if (button) _clicks.push_back(button->Clicked.Subscribe([&action] { action.Raise(); }));
   }
   void ShowTicketPanel(bool isShown) {
     _defaultPanel->SetActive(!isShown);
@@ -64,7 +61,7 @@ class RateUsWindow final : public LightUIWindow<RateUsWindow> {
   Ref<UIButton> _noButton;
   Ref<UIButton> _ticketButton;
   std::vector<Ref<UIButton>> _laterButtons;
-  std::vector<Subscription> _clicks;
+  Subscription _onNo;
 };
 
 void Report(const std::string& answer) { ZellAnalytics::ShowWindow("MetaMainUIWindow", answer, "rateMe"); }

@@ -12,8 +12,6 @@
 #include "features/team_hub/modes/ui_battles_manager_widget.h"
 #include "framework/assets/asset_provider.h"
 #include "framework/controllers_tree/controller_registration.h"
-#include "framework/controllers_tree/controller_runner.h"
-#include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
@@ -128,11 +126,10 @@ class BattleManagerState final : public WindowState<BattlesManagerUIWindow, IBat
   Task<> OnBattleModeClicked(BattleMode mode) {
     const auto turn = _choice.TryEnter();
     if (!turn || UntilStop().IsCancelled()) co_return;
-    const auto choice =
-        mode == BattleMode::AiMode1X1
-            ? RunToDispose(Create<ICustomMatchSelectModeController>(Children(), Services), {}, UntilStop())
-            : PrepareStart(mode, _preparations, Resources(), Children(), UntilStop());
-    Leave(co_await choice);
+    if (mode == BattleMode::AiMode1X1)
+      Leave((co_await RunOver<ICustomMatchSelectModeController>()).value_or(StateMachineInstruction::None));
+    else
+      Leave(co_await PrepareStart(mode, _preparations, Resources(), Children(), UntilStop()));
   }
 
   Task<> OnRewardCollected(std::string rewardId, std::shared_ptr<const Item> item) {

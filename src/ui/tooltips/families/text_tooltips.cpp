@@ -92,7 +92,7 @@ void OneLineFlexibleTooltipView::Setup(const OneLineFlexibleTooltipValues& value
   _text->SetText(values.text);
   _text->SetColor(values.textColor.value_or(_defaultTextColor));
   _text->SetAlignment(values.textAlignmentOptions.value_or(_textAlignment), _text->GetVerticalAlignment());
-  FitWidth(values.maxContainerWidth.value_or(_maxContainerWidth), _layoutPass.Begin()).Forget();
+  FitWidth(values.maxContainerWidth.value_or(_maxContainerWidth), _layoutPass.Begin(DestroyToken())).Forget();
 }
 
 // The view can be measured once it is active. It is still clear then.
