@@ -638,5 +638,24 @@ TEST_F(Journey, TheChancesShownAreThoseOfTheDraw) {
   }
 }
 
+// Whether a second touch asks for another explanation or closes the first depends on how far that has appeared.
+TEST_F(Journey, ExplanationsOfOffersNeverStandSideBySide) {
+  Start({.player = "veteran", .isPhone = true});
+  Click("ShopButton");
+  Click("DailyTab");
+  Hover("DailyOffers/Info");
+  for (int frames = 0; frames < 8; ++frames) {
+    const auto offers = SeenObjects("DailyOffers/Info");
+    ASSERT_GE(offers.size(), 2u);
+    PressAnyOf({offers[0]});
+    Wait(frames * 40ms);
+    PressAnyOf({offers[1]});
+    Wait(1s);
+    EXPECT_FALSE(Find("SimpleTooltip") && Find("CardTooltip")) << "after " << frames << " frames";
+    if (Find("TooltipSystemMobile")) PressAt({1, 1});
+    ExpectGone("TooltipSystemMobile");
+  }
+}
+
 }  // namespace
 }  // namespace game

@@ -35,8 +35,8 @@ Task<bool> TooltipViewBase::ShowAnimated(CancellationToken token, Vector3 positi
   for (;;) {
     co_await NextFrame();
     if (!group || show != _shows) co_return false;
+    if (token.IsCancelled()) break;  // also in the last frame, or it would stay beside the next one
     if (group->Alpha() >= 1) co_return true;
-    if (token.IsCancelled()) break;
     group->SetAlpha(std::min(group->Alpha() + _alphaSpeed * FrameSeconds(), 1.0f));
   }
   Hide();
