@@ -97,7 +97,7 @@ function(library)
   list(APPEND sources ${LIB_SOURCES})
 
   if(sources)
-    add_library(${target} STATIC ${sources})
+    add_library(${target} ${sources})
     set(scope PUBLIC)
   else()
     add_library(${target} INTERFACE)

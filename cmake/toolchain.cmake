@@ -25,9 +25,10 @@ if(NOT CMAKE_BUILD_TYPE)
 endif()
 
 if(SANITIZE)
-  add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=all)
-  # At a fixed address: else the sanitizers' tables bring millions of relocations, which cost each start half a second.
-  add_link_options(-fsanitize=address,undefined -no-pie)
+  # The programs share each library's file. With copies of it in every program, the sanitizers' tables would fill 18 GB.
+  set(BUILD_SHARED_LIBS ON)
+  add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=all -fPIC)
+  add_link_options(-fsanitize=address,undefined)
 endif()
 if(SANITIZE_THREADS)
   add_compile_options(-fsanitize=thread)

@@ -1,4 +1,5 @@
 #include "backend/answers.h"
+#include "backend/leaderboards.h"
 #include "net/calls/friend_calls.h"
 
 namespace game {
@@ -20,6 +21,7 @@ void AddFriendships(const Config& config, Players& players, const Push& push, An
   };
   answers.On(calls::SendFriendInvite, [&, isFull](const Player& player, const auto& request, const auto&) {
     using Result = SendFriendInviteResponse::Result;
+    if (IsRival(request.id)) return Result::Success;
     auto* const other = players.Find(request.id);
     if (!other || other == &player) return Result::Failed;
     if (player.profile.gameInfo.OrEmpty().friends.Find(other->id)) return Result::AlreadyAdded;
@@ -115,7 +117,7 @@ void AddStatuses(Players& players, Answers& answers) {
   answers.Tell(calls::GetPlayerStatus, [&](const Player&, const auto& request, auto& response) {
     const auto* const player = players.Find(request.playerId);
     if (player) response.status = player->status;
-    return player != nullptr;
+    return player || IsRival(request.playerId);
   });
   answers.Tell(calls::GetPlayersStatuses, [&](const Player&, const auto& request, auto& response) {
     for (const auto& id : request.playerIds)

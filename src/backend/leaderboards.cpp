@@ -119,8 +119,10 @@ LeaderboardStatus StatusOf(const std::string& key, const Player& player, const C
   return status;
 }
 
+bool IsRival(const std::string& id) { return id.starts_with(kRival); }
+
 std::optional<Profile> RivalProfile(const std::string& id, const Profile& like) {
-  if (!id.starts_with(kRival)) return std::nullopt;
+  if (!IsRival(id)) return std::nullopt;
   const auto name = id.substr(kRival.size());
   auto profile = like;
   auto& info = profile.info.Set();

@@ -198,6 +198,14 @@ TEST_P(EventsJourney, VictoriesLeadAlongTheSprintAndUpTheLeaderboard) {
   Click("GoToLeaderboardButton");
   Expect("LeaderboardPage");
   Look("Leaderboard");
+  Click("PlayerPlace/PortraitView");
+  Click("AddToFriendsButton");
+  Expect("WarningPopup", "Your invitation is on its way.");
+  Close();
+  Expect("AlreadyInvited");
+  Look("Rival");
+  Close();
+  EXPECT_THAT(Log(), Not(HasSubstr("Failed to update player status")));
   Click("ShowRewardsButton");
   Look("TournamentRewards");
   Click("RulesTab");

@@ -46,6 +46,9 @@ using Way = std::vector<std::string>;
 // The screens that he has come through. One that he has come back to is there once.
 using Place = std::vector<std::string>;
 
+// They are seen on the way from one screen to the next.
+constexpr std::string_view kCovers[] = {"Fade", "UIWaitingServerWidget"};
+
 std::string TextOf(const Way& way) {
   std::string text;
   for (const auto& control : way) text += (text.empty() ? "" : " > ") + control;
@@ -110,9 +113,16 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
       if (!_pressed.insert(TextOf(place) + " > " + KindOf(control)).second) continue;
       if (!std::exchange(isHere, true) && Follow(way) != place) break;  // It is closed by now.
       const auto before = shownBy[control];
-      if (!IsFree(control))
-        for (const auto& other : before) Press(other);
-      if (!Press(control, _mishap)) continue;
+      const auto pressIt = [&] {
+        if (!IsFree(control))
+          for (const auto& other : before) Press(other);
+        return Press(control, _mishap);
+      };
+      if (!pressIt()) {  // What he has pressed since may hide it, as another tab does.
+        GoBack(way);
+        if (Follow(way) != place) break;
+        if (!pressIt()) continue;
+      }
       const auto whole = way + before + Way{control};
       std::cout << TextOf(whole) << std::endl;
       const auto next = IsBattleOpen() ? Place{} : Behind(place);
@@ -134,8 +144,12 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     SCOPED_TRACE(TextOf(way));
     try {
       ReturnToMenu(*this);
-      // A reward may come a moment later.
-      for (int tries = 0; tries < 10 && !IsMenuAtRest(); ++tries) ReturnToMenu(*this);
+      bool isAtRest = IsMenuAtRest();
+      for (int tries = 0; tries < 10 && !isAtRest; ++tries) {
+        ReturnToMenu(*this);
+        isAtRest = IsMenuAtRest();
+      }
+      EXPECT_TRUE(isAtRest) << "The menu stands there and hears nothing.";
       ExpectMenuToAnswer();
     } catch (const std::exception& error) {
       ADD_FAILURE() << error.what();
@@ -177,8 +191,10 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   // Questions share a window, and differ by their title.
   std::string Screen() const {
     const auto window = TopWindow();
-    const auto titles = Texts(window + "/TitleText");
-    return titles.empty() ? window : window + " \"" + titles.front() + "\"";
+    const auto title = window + "/Panel/TitleText";
+    for (const auto& object : SeenObjects(title))
+      if (PathOf(*object) == title) return window + " \"" + Join(SeenTexts(*object), " ") + "\"";
+    return window;
   }
 
   std::vector<std::string> FreeControls() const {
@@ -209,9 +225,12 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   // never hear any.
   void Settle() {
     Wait(200ms);
-    for (const auto end = Clock::now() + 300ms; Clock::now() < end && (UIService::IsBusy() || !HearsRequests());
-         Wait(40ms))
-      std::this_thread::sleep_for(4ms);
+    const auto start = Clock::now();
+    const auto isOnTheWay = [&] {
+      const bool isCovered = std::ranges::count(kCovers, TopWindow()) > 0;
+      return Clock::now() - start < (isCovered ? 5s : 300ms) && (isCovered || UIService::IsBusy() || !HearsRequests());
+    };
+    for (; isOnTheWay(); Wait(40ms)) std::this_thread::sleep_for(4ms);
     for (int i = 0; i < 50 && UIService::IsBusy(); ++i) Wait(40ms);
     Wait(200ms);
   }
@@ -221,24 +240,30 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     return TopWindow() == kMenu && HearsRequests();
   }
 
+  // What is paid later brings its reward at any moment.
+  bool IsInMenu() {
+    if (TopWindow() == "RewardReceiveUIWindow") PressFirst({"InvisibleBackgroundButton"});
+    return TopWindow() == kMenu && HearsRequests();
+  }
+
   void ExpectMenuToAnswer() {
-    EXPECT_TRUE(IsMenuAtRest()) << "The menu stands there and hears nothing.";
     constexpr int kOrderOfTheOnlyWindow = 10;
     EXPECT_EQ(UIService::CurrentSortingOrder(), kOrderOfTheOnlyWindow) << "Another window is open below the menu.";
+    const auto isInMenu = [this] { return IsInMenu(); };
     // One after the other: each way meets one of them, and the close key.
     static constexpr const char* kAnswers[] = {"TroopsButton", "ShopButton", "SettingsButton", "BattleButton"};
-    Click(kAnswers[_ways++ % std::size(kAnswers)]);
+    const auto* const button = kAnswers[_ways++ % std::size(kAnswers)];
+    Until([&] { return IsInMenu() && !UIService::IsBusy() && PressFirst({button}); }, button);
     Until([this] { return TopWindow() != kMenu; }, "the menu to answer");
     Settle();
     Close();
-    Until([this] { return TopWindow() == kMenu; }, "the close key to lead back");
+    Until(isInMenu, "the close key to lead back");
     if (GetParam().isPhone) return;
-    Until(&HearsRequests, "the menu to hear requests");
     Close();
     Until([this] { return TopWindow() != kMenu; }, "the close key to ask whether to end the game");
     Settle();
     Close();
-    Until([this] { return TopWindow() == kMenu; }, "the question to go");
+    Until(isInMenu, "the question to go");
   }
 
   void Recover() {

@@ -11,6 +11,7 @@
 #include "platform/core/format.h"
 #include "platform/localisation/localisation.h"
 #include "platform/ui/keyboard.h"
+#include "ui/windows/ui_service.h"
 
 namespace game {
 namespace {
@@ -41,7 +42,8 @@ void ReturnToMenu(Journey& journey) {
   for (const auto end = Clock::now() + longestWay; Clock::now() < end;) {
     // The menu is still seen while another screen is being opened, and then hears no requests.
     const auto isBack = [&] { return journey.TopWindow() == kMenu && Journey::HearsRequests(); };
-    for (int i = 0; i < 25 && !isBack(); ++i) {
+    const auto isAtRest = [] { return Journey::HearsRequests() && !UIService::IsBusy(); };
+    for (int i = 0; i < 25 && !isAtRest(); ++i) {
       journey.Wait(40ms);
       std::this_thread::sleep_for(4ms);  // for the backend's answers
     }

@@ -326,6 +326,8 @@ TEST_P(FriendsJourney, ANameIsPaidOnceAndEverybodySeesIt) {
   rename("II", "ScipioII", "ConfirmAvailableMoney");
   EXPECT_EQ(Tokens(), tokens - MetaServer::Config()->nicknameSettings->nameChangePrice);
 
+  Click("PlayerProfileUIWindow/Face");  // leads there as its button does
+  Click("SelectPortraitUIWindow/Back");
   Click("ChangePortraitButton");
   Click("AvatarsToggle");
   Wait(500ms);

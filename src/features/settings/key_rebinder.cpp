@@ -61,6 +61,11 @@ Task<> KeyRebinder::PerformKeyRebinding(std::shared_ptr<const SettingsPageModel>
   SaveKeys();
 }
 
+void KeyRebinder::Cancel() {
+  _capture.Cancel();
+  Waiting.Raise(false);
+}
+
 // Actions that aren't on the page may share a key.
 std::optional<KeyRebinder::Use> KeyRebinder::FindOtherUse(const SettingsPageModel& page, const std::string& path,
                                                           const InputAction& action, std::size_t bindingIndex) const {

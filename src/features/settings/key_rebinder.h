@@ -27,7 +27,7 @@ class KeyRebinder final : public Object {
   // Waits for a key. One that another row of the page uses is moved only after a question.
   Task<> PerformKeyRebinding(std::shared_ptr<const SettingsPageModel> page, InputAction* action,
                              std::size_t bindingIndex);
-  void Cancel() { _capture.Cancel(); }
+  void Cancel();
 
   void LoadKeys();
   void ResetToDefault();

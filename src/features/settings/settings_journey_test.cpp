@@ -127,6 +127,15 @@ TEST_F(SettingsJourney, AKeyIsMovedAlsoWhenItIsTaken) {
   ExpectGone("KeyBindingNotification");
   EXPECT_EQ(KeyOf(Actions().Gameplay.Retreat), "<Keyboard>/g");
 
+  // Whoever goes to another page has given it up.
+  ClickText("G");
+  Click("AccountTab");
+  ExpectGone("KeyBindingNotification");
+  Press(Key::H);
+  Wait(500ms);
+  EXPECT_EQ(KeyOf(Actions().Gameplay.Retreat), "<Keyboard>/g");
+  Click("ControlsTab");
+
   ClickText("G");
   Press(Key::Q);
   Expect("ConfirmPopupUIWindow", "This key is taken");

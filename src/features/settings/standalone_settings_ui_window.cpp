@@ -28,6 +28,8 @@ void StandaloneSettingsUIWindow::OnAwake() {
   RawLightUIWindow::OnAwake();
   _rebinder = GlobalServices::Get<KeyRebinder>();
   _rebinder->Waiting.Subscribe(this, &StandaloneSettingsUIWindow::ShowNotice);
+  // A key that is pressed on another page, in a code for example, isn't meant for the action.
+  _onTabSwitched = _tabController->onTabSwitched.Subscribe([this](const std::string&, bool) { _rebinder->Cancel(); });
   Display::Changes().Subscribe(this, &StandaloneSettingsUIWindow::OnDisplayChanged);
   ShowNotice(false);
 }
@@ -62,7 +64,6 @@ Task<> StandaloneSettingsUIWindow::OnBeforeShow() {
 void StandaloneSettingsUIWindow::OnClose() {
   _rebinder->Cancel();
   _question.Cancel();
-  ShowNotice(false);
 }
 
 void StandaloneSettingsUIWindow::Rebind(InputAction& action, std::size_t bindingIndex) {
@@ -70,6 +71,7 @@ void StandaloneSettingsUIWindow::Rebind(InputAction& action, std::size_t binding
 }
 
 Task<> StandaloneSettingsUIWindow::AskToReset() {
+  _rebinder->Cancel();
   if (co_await Ask({.TitleText = Translate("Settings/RESET_TITLE"),
                     .ContentText = Translate("Settings/RESET_TEXT"),
                     .AcceptButton = {Translate("Common/CONFIRM_COMMON")},

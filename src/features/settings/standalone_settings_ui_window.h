@@ -50,6 +50,7 @@ class StandaloneSettingsUIWindow final : public RawLightUIWindow<StandaloneSetti
   RowTemplates _templates;
 
   std::shared_ptr<KeyRebinder> _rebinder;
+  Subscription _onTabSwitched;
   std::shared_ptr<const SettingsPageModel> _controlsPage;
   std::vector<Ref<SettingsRow>> _controls;
   std::vector<Ref<SettingsRow>> _main;

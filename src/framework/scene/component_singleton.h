@@ -23,6 +23,9 @@ class ComponentSingleton : public Component {
   }
 
  private:
+  friend T;
+  ComponentSingleton() = default;
+
   static inline Ref<T> s_instance;
 };
 
