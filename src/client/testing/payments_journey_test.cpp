@@ -547,7 +547,8 @@ class Payments : public Journey, public ::testing::WithParamInterface<Payment> {
     ExpectGone("ConcurrentAccessPopup");
   }
 
-  bool IsTold() const { return Find("UIWidgetPopupSomethingWentWrong") != nullptr; }
+  // The question for a new name stays open with a message of its own.
+  bool IsTold() const { return Find("UIWidgetPopupSomethingWentWrong") || Find("PopupChangeNickname"); }
 
   void PayInStore(Trouble trouble) {
     Until([this] { return Find("Sheet") || IsTold(); }, "the store");
