@@ -107,6 +107,7 @@ class Guest {
 
   bool IsReady() const { return exists(_notes.Path() / "ready"); }
   void Search() const { ReplaceFile(_notes.Path() / "search", ""); }
+  bool IsFighting() const { return exists(_notes.Path() / "fight"); }
   std::string Id() const { return ReadFile(_notes.Path() / "ready"); }  // his player's
   void Surrender() const { ReplaceFile(_notes.Path() / "surrender", ""); }
   void Kill() const { kill(_process, SIGKILL); }
@@ -232,6 +233,7 @@ TEST_F(OnlineTest, DISABLED_Guest) {
   else
     LiveUntil([&] { return exists(folder / "search"); }, "the others");
   const auto report = Fight(mode, [&] {
+    ReplaceFile(folder / "fight", "");
     LiveUntil([&] { return KeepResult::Result || exists(folder / "surrender"); }, "the end");
     if (!KeepResult::Result) Lose();
   });
@@ -274,7 +276,8 @@ TEST_F(OnlineTest, TwoAlliesMeetBotsAndOneOfThemIsCutOffForGood) {
   const auto& guest = InviteGuest(BattleMode::PvpMode2X2);
   Search(BattleMode::PvpMode2X2, true);
   ASSERT_TRUE(Game().IsOnline()) << Log();
-  LiveUntil([] { return Frame().Number() > 120; }, "the first seconds");
+  // The battle doesn't wait for an ally whose machine is slow, and he would miss the signal.
+  LiveUntil([&] { return guest.IsFighting() && Frame().Number() > 120; }, "the first seconds and the ally");
   SendSignal();
   LiveUntil([] { return Frame().Number() > 180; }, "the third checksum");
   const auto checksum = Game().ChecksumAt(180);
