@@ -384,6 +384,9 @@ TEST_F(HubJourney, WhoIsReadyStaysSoUntilHisProfileChanges) {
   Expect("NotReadyButton");
   const auto friends = GlobalServices::Get<IFriendsListCacher>()->RefreshFriends();
   Until([&] { return friends.IsDone(); }, "the friends");
+  const auto time = MetaServer::Profile()->Modified();
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile&) {});
+  Until([&] { return MetaServer::Profile()->Modified() > time; }, "a profile with another time");
   Wait(1s);
   EXPECT_TRUE(Find("NotReadyButton"));
   const auto rename = [this](const std::string& name) {

@@ -40,6 +40,12 @@ bool CanChooseMap(BattleMode mode) {
 // Empty for a random map, and for one that the configuration doesn't know.
 std::string SceneOf(const std::string& mapId) { return MetaServer::Config()->maps.Get(mapId).OrEmpty().sceneName; }
 
+// Whatever the player does gives his profile another time, also when nothing else in it changes.
+bool IsSameButForItsTime(Profile before, const Profile& now) {
+  before.info.Set().modified = now.Modified();
+  return before == now;
+}
+
 Task<> ReportInHub() {
   const auto status = protomodel::player::PlayerStatus::InHub;
   if (co_await MetaServer::ChangePlayerStatus(status) == rpc::ChangePlayerStatusResponse::Result::Failed)
@@ -284,7 +290,7 @@ void TeamHubUIWindows::OnTeamChanged(const PlayerTeam::News& news) {
 void TeamHubUIWindows::OnProfileChanged() {
   const auto before = std::exchange(_ownProfile, MetaServer::Profile());
   const auto& team = _team->Current();
-  if (team && team->status < LobbyStatus::Ready && *before != *_ownProfile) SetNotReadyStatus();
+  if (team && team->status < LobbyStatus::Ready && !IsSameButForItsTime(*before, *_ownProfile)) SetNotReadyStatus();
   ShowPlayers();
 }
 
