@@ -43,6 +43,13 @@ TEST_F(QuietRun, AnEveningWithABattleAndSomeShopping) {
   EXPECT_THAT(WhatTheTerminalShows(), IsEmpty());
 }
 
+// Newcomers have none until their first battle is over.
+TEST_F(QuietRun, TheMenuHasNoNews) {
+  Start({.config = R"({"customPopupTriggers": {"news": {"isMainPopup": true}}})"});
+  ExpectMenu();
+  EXPECT_THAT(WhatTheTerminalShows(), IsEmpty());
+}
+
 TEST_F(QuietRun, TheClientIsClosedOnAnyScreen) {
   const std::vector<std::string> ways[] = {
       {"ShopButton"},

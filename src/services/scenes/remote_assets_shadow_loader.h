@@ -132,7 +132,7 @@ class RemoteAssetsShadowLoader final
   bool _notBlockingShadowPreloadInProgress = false;
 };
 
-// Both loaders and what makes their assets known. For now nothing has to be there before play.
+// Both loaders and what makes their assets known. Nothing has to be there before play.
 void RegisterRemoteAssets(ContainerBuilder& builder, RemoteAssetsSettings settings);
 
 }  // namespace game

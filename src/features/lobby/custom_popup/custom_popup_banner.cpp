@@ -18,7 +18,7 @@ void CustomPopupBanner::UpdateView(const AdvertisedPopup& popup) {
   const auto load = _load.Begin(DestroyToken());
   if (!popup.config || popup.config != _popupConfig) GetGameObject()->SetActive(false);
   _popupConfig = popup.config;
-  if (!_popupConfig) return s_log.Warning("popupConfig is null");
+  if (!_popupConfig) return s_log.Information("popupConfig is null");  // as for every newcomer
   SetFlagNewState(popup.isNew);
   _title->SetText(Translate(_popupConfig->bannerConfig.OrEmpty().title));
   _subTitle->SetText(Translate(_popupConfig->bannerConfig.OrEmpty().subTitle));
