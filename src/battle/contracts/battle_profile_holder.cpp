@@ -32,7 +32,7 @@ void BattleProfileHolder::CacheProfile(std::shared_ptr<IBattleProfileData> profi
   if (place == _cachedBattleProfiles.end()) {
     place = _cachedBattleProfiles.insert(place, std::move(profile));
   } else {
-    s_log.Warning("Updated {0} in Cache. teamIndex {1}", profile->id, int{profile->teamIdx});
+    s_log.Information("Updated {0} in Cache. teamIndex {1}", profile->id, int{profile->teamIdx});
     *place = std::move(profile);
   }
   if (!isPlayer) return;

@@ -3,8 +3,12 @@
 
 #include <sstream>
 
-#include "client/testing/battle_journey.h"
+#include "client/testing/online_journey.h"
 #include "client/testing/rewards.h"
+#include "framework/assets/asset_provider.h"
+#include "framework/locators/global_services.h"
+#include "platform/core/cancellation.h"
+#include "ui/visual/item_looks.h"
 #include "ui/windows/ui_service.h"
 
 namespace game {
@@ -12,7 +16,7 @@ namespace {
 
 using ::testing::IsEmpty;
 
-class QuietRun : public BattleJourney {
+class QuietRun : public OnlineJourney {
  protected:
   std::vector<std::string> WhatTheTerminalShows() const {
     std::vector<std::string> lines;
@@ -47,6 +51,24 @@ TEST_F(QuietRun, AnEveningWithABattleAndSomeShopping) {
 TEST_F(QuietRun, TheMenuHasNoNews) {
   Start({.config = R"({"customPopupTriggers": {"news": {"isMainPopup": true}}})"});
   ExpectMenu();
+  EXPECT_THAT(WhatTheTerminalShows(), IsEmpty());
+}
+
+TEST_F(QuietRun, AMatch) {
+  StartClient();
+  AddPerson(battle::BattleMode::PvpMode1X1);
+  Meet(battle::BattleMode::PvpMode1X1);
+  EXPECT_TRUE(IsOnline());
+  EXPECT_THAT(WhatTheTerminalShows(), IsEmpty());
+}
+
+TEST_F(QuietRun, AScreenIsLeftBeforeItsPictureArrives) {
+  Start();
+  CancellationTokenSource screen;
+  VisualConfigUtils::LoadAddressedSprite(GlobalServices::Get<IAssetProvider>(), "model:usa_heavy_tank", screen.Token())
+      .Forget();
+  screen.Cancel();
+  Wait(1s);
   EXPECT_THAT(WhatTheTerminalShows(), IsEmpty());
 }
 

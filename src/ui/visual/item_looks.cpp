@@ -235,7 +235,7 @@ SpriteTask VisualConfigUtils::LoadAddressedSprite(std::shared_ptr<IAssetProvider
   try {
     co_return co_await assetProvider->LoadAsync<Sprite>(spriteName, token);
   } catch (const OperationCancelledException&) {
-    s_log.Warning("[LoadAddressedSprite] loading of {0} cancelled", spriteName);
+    s_log.Information("[LoadAddressedSprite] loading of {0} cancelled", spriteName);
   } catch (const std::exception& error) {
     s_log.Error(std::current_exception(), "Can't load asset {0} {1}", spriteName, error.what());
   }
