@@ -489,7 +489,7 @@ TEST_P(ShopJourney, TheRoadsOwnFundIsBoughtOnce) {
 }
 
 TEST_P(ShopJourney, AnOfferWithAUnitShowsItInTheHangar) {
-  StartInShop({.player = "veteran"});
+  StartInShop({.player = "veteran", .language = "German"});  // whose words take more room
   Click("InfoButton");
   Expect("OfferSceneUIWindow");
   Wait(2s);
