@@ -358,7 +358,7 @@ void Journey::Click(const std::string& name, PointerButton button) {
   Wait(kFrame);
 }
 
-void Journey::ClickText(const std::string& text) {
+void Journey::HoverText(const std::string& text) {
   const auto find = [&] {
     auto objects = SeenObjectsWithText(text);
     for (const auto& [shown, english] : _run->englishTexts)
@@ -366,6 +366,10 @@ void Journey::ClickText(const std::string& text) {
     return objects;
   };
   Aim(find, Format("the text \"{0}\"", text));
+}
+
+void Journey::ClickText(const std::string& text) {
+  HoverText(text);
   Mouse::Press();
   Mouse::Release();
   Wait(kFrame);

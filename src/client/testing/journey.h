@@ -72,6 +72,7 @@ class Journey : public ::testing::Test {
   void Click(const std::string& name, PointerButton button);
   void ClickText(const std::string& text);
   void Hover(const std::string& name);
+  void HoverText(const std::string& text);
   void Press(Key key);
   void Close();  // the close key
   void Type(const std::string& text);

@@ -174,6 +174,10 @@ TEST_P(GermanJourney, EveryScreenHasRoomForItsWords) {
     } while (TopWindow() != "MetaMainUIWindow");
   }
   CheckScreen();  // of the menu, whose rewards have been seen by now
+  Click("TroopsButton");
+  Click("Cards/usa_repair_truck/AtRest");  // What can be done with a card stands on it.
+  Wait(500ms);
+  CheckScreen();
 }
 
 TEST_F(LooksJourney, TheTermsPassTheScreenCheck) {

@@ -501,6 +501,15 @@ class Payments : public Journey, public ::testing::WithParamInterface<Payment> {
         EXPECT_FALSE(control->GetComponent<RectTransform>()->Contains(pressed)) << control->Name();
   }
 
+  // What lay over it has gone then, and the calls that follow its end are answered.
+  void PointAtButton() {
+    const std::string button = GetParam().button;
+    if (button.front() == ':')
+      HoverText(button.substr(1));
+    else
+      Hover(button);
+  }
+
   // Taps on cards and skills are sent together after a rest, and calls are repeated.
   void LetCallsThrough() { Wait(8s); }
 
@@ -597,6 +606,7 @@ TEST_P(Payments, AreMadeOnceOrNotAtAll) {
     Begin(mishap);
     GoToButton();
     ExpectNoPriceUnderPointer();
+    PointAtButton();
     EXPECT_THAT(Errors(), ::testing::IsEmpty());
     if (mishap.trouble != Trouble::None || mishap.event != Mishap::Event::None) AllowError("");
     const auto before = payment.count(*MetaServer::Profile());

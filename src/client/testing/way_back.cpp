@@ -56,6 +56,9 @@ void ReturnToMenu(Journey& journey) {
       PressFirst({"First", "Close"});
     } else if (window.starts_with("TooltipSystem")) {
       PressAt({1, 1});
+    } else if (window == "SocialWidgetsUIWindow") {
+      // An invitation goes by itself, too, but by the device's clock, which is far slower than a journey's.
+      if (!PressFirst({"SocialWidgetsUIWindow/DenyButton"})) std::this_thread::sleep_for(100ms);
     } else if (window == "ConfirmPopupUIWindow" && ++questions > 2) {
       PressFirst({questions % 2 == 0 ? "Accept" : "Cancel"});  // Some ask before they let the player go.
     } else if (BattleJourney::IsBattleOpen()) {

@@ -319,6 +319,26 @@ TEST_F(CustomMatchJourney, AfterAFailedStartAndARemovalTheNextRoomWorks) {
   ExpectLobby();
 }
 
+TEST_F(CustomMatchJourney, TheDeckIsEditedInTheRoomAndTheBattleBeginsBelowAQuestion) {
+  StartClient({.player = "veteran", .isPhone = true});
+  auto& guest = AddPerson(battle::BattleMode::CustomMatch1X1);
+  guest.Enter(OpenRoom("OneVsOneButton"));
+  Click("NextStepButton");
+  Click("EditDeckButton");
+  Expect("MetaCardsUIWindow");
+  const auto host = [&] { return CustomRoom(guest.client).PlayersByIndex().at(0); };
+  Until([&] { return GetLobbyMemberStatus(host()) == LobbyMemberStatus::EditsDeck; }, "the guest to be told");
+  Close();
+  Click("ReadyButton");
+  Close();
+  Expect("ConfirmPopupUIWindow");
+  CustomRoom(guest.client).SetReady();
+  Until([] { return IsOnline() && Frame().Number() > 70; }, "the battle");
+  EXPECT_FALSE(Find("ConfirmPopupUIWindow"));
+  Lose();
+  ExpectLobby();
+}
+
 TEST_F(CustomMatchJourney, AHostWhoIsStillInTheOlderTutorialFightsLikeHisGuest) {
   StartClient({.player = "veteran", .config = R"({"featureFlags": {"new_tutorial_enabled": {"isEnabled": false}}})"});
   const auto all = MetaServer::Profile()->clientInfo->completedTutorials;
