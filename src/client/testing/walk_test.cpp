@@ -260,10 +260,22 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     return TopWindow() == kMenu && HearsRequests();
   }
 
-  // What is paid later brings its reward at any moment.
+  // What is paid later brings its reward at any moment, or is refused because he has paid for the same at once, too.
+  bool CloseWhatComesLater() {
+    const auto window = TopWindow();
+    return (window == "RewardReceiveUIWindow" && PressFirst({"InvisibleBackgroundButton"})) ||
+           (window == "UIWidgetPopupSomethingWentWrong" && PressFirst({"AcceptButton"}));
+  }
+
   bool IsInMenu() {
-    if (TopWindow() == "RewardReceiveUIWindow") PressFirst({"InvisibleBackgroundButton"});
+    CloseWhatComesLater();
     return TopWindow() == kMenu && HearsRequests();
+  }
+
+  // The key is for the screen, and not for what has just come above it.
+  void CloseScreen() {
+    Until([this] { return !UIService::IsBusy() && !CloseWhatComesLater(); }, "the screen to be uncovered");
+    Close();
   }
 
   void ExpectMenuToAnswer() {
@@ -276,13 +288,13 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     Until([&] { return IsInMenu() && !UIService::IsBusy() && PressFirst({button}); }, button);
     Until([this] { return TopWindow() != kMenu; }, "the menu to answer");
     Settle();
-    Close();
+    CloseScreen();
     Until(isInMenu, "the close key to lead back");
     if (GetParam().isPhone) return;
-    Close();
+    CloseScreen();
     Until([this] { return TopWindow() != kMenu; }, "the close key to ask whether to end the game");
     Settle();
-    Close();
+    CloseScreen();
     Until(isInMenu, "the question to go");
   }
 
