@@ -15,6 +15,7 @@ namespace game {
 namespace {
 
 using ::testing::IsEmpty;
+using namespace std::chrono_literals;
 
 class QuietRun : public OnlineJourney {
  protected:
