@@ -3,8 +3,6 @@
 #include <unicode/uchar.h>
 #include <unicode/unistr.h>
 
-#include <algorithm>
-
 #include "features/custom_match/custom_match_views.h"
 #include "features/custom_match/custom_matches_hub_state.h"
 #include "features/team_hub/modes/start_preparations.h"

@@ -1,5 +1,4 @@
 #include "telemetry/metrics/loading_funnel.h"
-#include "platform/testing/frames.h"
 
 #include <gmock/gmock.h>
 
@@ -10,6 +9,7 @@
 #include "platform/core/json.h"
 #include "platform/core/json_document.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/frames.h"
 
 namespace game {
 namespace {

@@ -1,11 +1,11 @@
 #include "ui/windows/language_fonts.h"
-#include "platform/testing/frames.h"
 
 #include <gmock/gmock.h>
 
 #include "platform/device/application.h"
 #include "platform/storage/files.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/frames.h"
 #include "platform/testing/temporary_folder.h"
 #include "platform/text/font.h"
 

@@ -1,7 +1,4 @@
 #include "ui/windows/ui_service.h"
-#include "platform/testing/frames.h"
-#include "ui/input/input_actions.h"
-#include "ui/tooltips/tooltips.h"
 
 #include <gmock/gmock.h>
 
@@ -14,9 +11,12 @@
 #include "platform/scene/template.h"
 #include "platform/storage/files.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/frames.h"
 #include "platform/testing/temporary_folder.h"
 #include "platform/ui/plain_looks.h"
 #include "platform/ui/ui_classes.h"
+#include "ui/input/input_actions.h"
+#include "ui/tooltips/tooltips.h"
 #include "ui/widgets/widget_classes.h"
 #include "ui/windows/critical_service.h"
 #include "ui/windows/fade_screen.h"
