@@ -11,6 +11,7 @@
 #include "platform/scene/template.h"
 #include "platform/storage/files.h"
 #include "platform/storage/player_prefs.h"
+#include "platform/tasks/background.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/testing/temporary_folder.h"
 #include "platform/ui/label.h"
@@ -188,35 +189,36 @@ TEST_F(StartupTest, GoesToTheFirstStateOrSaysWhereItFails) {
 
 TEST_F(StartupTest, TheIntroEndsInAnyCase) {
   const struct {
-    std::string player;
-    int skipAfter;  // tenths of a second
+    bool hasFilm;
+    bool isEnabled;  // otherwise it never gets ready
+    int skipAfter;   // tenths of a second
     int end;
     int sounds;
-  } cases[] = {
-      {R"("length": 2)", 0, 21, 1},
-      {R"("length": 2)", 10, 10, 1},
-      {R"("length": 0)", 0, 2, 0},
-      {R"("length": 2, "enabled": false)", 0, 50, 0},  // never gets ready
-  };
+  } cases[] = {{true, true, 0, 77, 1}, {true, true, 10, 10, 1}, {false, true, 0, 2, 0}, {true, false, 0, 50, 0}};
+  const auto film = Assets::Load<TextAsset>("Init/Intro.ivf");  // 7.5 s
+  film.Wait();
   int sounds = 0;
   const auto starts = Sound::Starts().Subscribe([&](const auto&...) { ++sounds; });
-  for (const auto& [player, skipAfter, end, expectedSounds] : cases) {
-    const auto intro = Instantiate(LoadTemplate("Intro", Format(R"({{
-      "RectTransform": {{}}, "Canvas": {{}}, "CanvasGroup": {{}}, "Button": {{}}, "VideoPlayer": {{ {0} }},
-      "IntroView": {{ "_canvasGroup": ".", "_videoPlayer": ".", "_skipButton": "." }} }})",
-                                                                player)));
+  for (const auto& [hasFilm, isEnabled, skipAfter, end, expectedSounds] : cases) {
+    const auto intro = Instantiate(LoadTemplate("Intro", R"({
+      "RectTransform": {}, "Canvas": {}, "CanvasGroup": {}, "Button": {}, "Image": {}, "VideoPlayer": {},
+      "IntroView": { "_canvasGroup": ".", "_videoPlayer": ".", "_skipButton": "." } })"));
+    const auto player = intro->GetComponent<VideoPlayer>();
+    if (hasFilm) player->SetClip(film.Result());
+    player->SetEnabled(isEnabled);
     const auto view = intro->GetComponent<IntroView>();
     view->PrepareAndPlay();
     const auto wait = view->WaitUntilEnd();
     int frame = 0;
     const auto taken = Frames(
         [&] {
+          FinishBackgroundWork();  // a picture for each frame
           if (skipAfter && frame++ == skipAfter) intro->GetComponent<Button>()->Clicked.Raise();
           return wait.IsDone();
         },
         100ms);
-    EXPECT_NEAR(taken, end, 1) << player << skipAfter;
-    EXPECT_EQ(std::exchange(sounds, 0), expectedSounds) << player << skipAfter;
+    EXPECT_NEAR(taken, end, 2) << hasFilm << skipAfter;
+    EXPECT_EQ(std::exchange(sounds, 0), expectedSounds) << hasFilm << skipAfter;
     Finish(view->HideView());
     EXPECT_FALSE(intro->IsActive());
   }

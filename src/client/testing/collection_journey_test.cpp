@@ -93,7 +93,7 @@ TEST_P(CollectionJourney, EveryScreenLeadsOnToTheNextAndBack) {
   Look("UnitWithSkill");
   LookAtRules();
   Click("ShowClueButton");
-  Wait(1s);
+  Expect("Clues/PlayButton");
   Picture("Clue");
   Click("Clues/CloseButton");
   LookAtMastery();

@@ -495,7 +495,7 @@ TEST_P(ShopJourney, AnOfferWithAUnitShowsItInTheHangar) {
   Wait(2s);
   Picture("OfferScene");
   Click("ShowClueButton");
-  Wait(1s);
+  Expect("Clues/PlayButton");
   Picture("OfferSceneClue");
   Click("Clues/CloseButton");
   Click("NextReward");

@@ -115,7 +115,7 @@ TEST_P(UnitInfoJourney, ACluesRewardMayComeLate) {
   const auto coins = Balance(CurrencyId::Coins);
   Open("usa_infantry");
   Click("ShowClueButton");
-  Wait(1s);  // for the clip
+  Expect("Clues/PlayButton");
   StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::OneTimeReward);
   Click("Clues/PlayButton");
   Until([this] { return StandIn().HasMetTrouble(); }, "the claim");
@@ -135,7 +135,7 @@ TEST_P(UnitInfoJourney, CluesGoWithTheirUnit) {
   Click("Cards/usa_repair_truck/AtRest");
   Click("Cards/TrainButton");
   Click("ShowClueButton");
-  Wait(1s);  // for the clip
+  Expect("Clues/PlayButton");
   Click("Clues/PlayButton");
   Press(Key::RightArrow);
   ExpectGone("Clues");

@@ -2,7 +2,6 @@
 
 #include "features/unit_info/unit_info_state.h"
 #include "features/unit_info/unit_info_window.h"
-#include "platform/assets/asset_types.h"
 #include "platform/core/container.h"
 #include "platform/scene/component_classes.h"
 
@@ -12,7 +11,6 @@ void RegisterUnitInfo(ContainerBuilder& builder) {
   ComponentClasses::Register<UnitInfoUIWindow, UIUnitInfoWidget, UIUnitCustomizationWidget, UICustomizationItemSlot,
                              CustomizationSlotPool, NationExperienceHandler, InfoScreenLockedStateView,
                              MetaVideoCluePopup>();
-  AssetTypes::Register<StillClip>();
   builder.Register<TrainingButtonLockChangedEvent>(Lifetime::Singleton).As<IUIControllerEvent>();
   builder.Register<UnitCardUpgrader>(Lifetime::Singleton);
   RegisterUnitInfoState(builder);

@@ -31,6 +31,12 @@ std::span<Color32> Texture::EditRows(int first, int end) {
   return _pixels;
 }
 
+void Texture::Exchange(std::vector<Color32>& pixels) {
+  pixels.resize(_pixels.size());
+  Edit();
+  _pixels.swap(pixels);
+}
+
 std::pair<int, int> Texture::TakeChangedRows() {
   return {std::exchange(_firstChanged, _height), std::exchange(_endOfChanged, 0)};
 }

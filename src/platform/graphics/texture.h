@@ -55,6 +55,8 @@ class Texture final : public Asset {
   std::span<const Color32> Pixels() const { return _pixels; }
   std::span<Color32> Edit() { return EditRows(0, _height); }
   std::span<Color32> EditRows(int first, int end);  // all pixels, of which only those rows are to be changed
+  // Takes these pixels, which must be as many, and gives the ones before.
+  void Exchange(std::vector<Color32>& pixels);
   // The rows that have changed since the last call, from the first to the end, for a renderer that keeps a copy.
   std::pair<int, int> TakeChangedRows();
   std::size_t IndexOf(int x, int y) const {

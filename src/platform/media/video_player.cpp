@@ -1,26 +1,101 @@
 #include "platform/media/video_player.h"
 
-#include <chrono>
+#include <algorithm>
+#include <exception>
+#include <optional>
+#include <utility>
 
+#include "platform/media/film.h"
+#include "platform/tasks/background.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/ui/image.h"
 
 namespace game {
 
-void VideoPlayer::Play() {
-  _position = 0;
-  _state = State::Playing;
+// What a worker uses, even when the player is gone meanwhile.
+struct VideoPlayer::Reel {
+  std::shared_ptr<TextAsset> file;
+  std::optional<Film> film;
+  std::vector<Color32> pixels;
+};
+
+void VideoPlayer::OnWake() {
+  if (!_picture) Hide();
 }
 
+void VideoPlayer::Hide() {
+  if (const auto image = GetComponent<Image>()) image->AwaitSprite();
+}
+
+void VideoPlayer::SetClip(Ref<TextAsset> clip) {
+  Stop();
+  Hide();
+  _clip = clip;
+  _reel = nullptr;
+  _isDecoding = false;
+  _seconds = 0;
+  _position = 0;
+}
+
+void VideoPlayer::Prepare() {
+  _state = State::Preparing;
+  _position = 0;
+}
+
+void VideoPlayer::Play() {
+  _state = State::Playing;
+  _position = 0;
+}
+
+float VideoPlayer::Progress() const { return _seconds > 0 ? std::min(_position / _seconds, 1.0f) : 0; }
+
 void VideoPlayer::OnFrame() {
-  if (_state == State::Preparing) {
-    _state = State::Stopped;
-    Prepared.Raise();
-  } else if (_state == State::Playing) {
-    _position += std::chrono::duration<float>(GameTime::RealFrameDuration()).count();
-    if (_position < _length) return;
-    _state = State::Stopped;
-    Ended.Raise();
+  if (_state == State::Stopped) return;
+  if (!HasClip()) return Finish();
+  if (!_reel) _reel = std::make_shared<Reel>(Reel{SharedOf(&*_clip), {}, {}});
+  const auto frame = _state == State::Playing && _seconds > 0 ? GameTime::RealDelta() : 0;  // the first picture is due
+  _position += frame;
+  if (_seconds > 0 && _position >= _seconds) return Finish();
+  if (!_isDecoding) ShowPicture(_position + frame).Forget();
+}
+
+// Another thread decodes. When it doesn't keep up, pictures are left out: the film keeps its time.
+Task<> VideoPlayer::ShowPicture(float second) {
+  const auto reel = _reel;
+  _isDecoding = true;
+  std::exception_ptr error;
+  bool isNew = false;
+  try {
+    isNew = co_await RunInBackground([reel, second] {
+      if (!reel->film) reel->film.emplace(reel->file->Content());
+      return reel->film->TryGetPicture(second, reel->pixels);
+    });
+  } catch (...) {
+    error = std::current_exception();
   }
+  if (reel != _reel) co_return;
+  _isDecoding = false;
+  if (error) {
+    SetClip(nullptr);  // a damaged film is like none
+    Finish();
+    std::rethrow_exception(error);
+  }
+  _seconds = reel->film->Seconds();
+  if (isNew) Show(*reel);
+  if (_state == State::Preparing) Finish();
+}
+
+void VideoPlayer::Show(Reel& reel) {
+  if (!_picture ||
+      _picture->Size() != Vector2{static_cast<float>(reel.film->Width()), static_cast<float>(reel.film->Height())})
+    _picture = New<Sprite>("Film", New<Texture>("Film", reel.film->Width(), reel.film->Height()));
+  _picture->GetTexture()->Exchange(reel.pixels);
+  GetComponent<Image>()->SetSprite(_picture.get());
+}
+
+void VideoPlayer::Finish() {
+  const bool wasPlaying = std::exchange(_state, State::Stopped) == State::Playing;
+  (wasPlaying ? Ended : Prepared).Raise();
 }
 
 }  // namespace game

@@ -33,17 +33,12 @@ std::shared_ptr<const Item> RewardOf(const std::string& unitId, const ClueResour
 
 }  // namespace
 
-void StillClip::Visit(Fields& fields) {
-  fields("picture", Picture);
-  fields("seconds", Seconds);
-}
-
 void MetaVideoCluePopup::Visit(Fields& fields) {
   fields("_watchAndGetBubble", _watchAndGetBubble);
   fields("_reward", _reward);
   fields("_title", _title);
   fields("_description", _description);
-  fields("_picture", _picture);
+  fields("_player", _player);
   fields("_progress", _progress);
   fields("_playButton", _playButton);
   fields("_previousButton", _previousButton);
@@ -54,6 +49,8 @@ void MetaVideoCluePopup::Visit(Fields& fields) {
 }
 
 void MetaVideoCluePopup::OnWake() {
+  _player->Prepared.Subscribe(this, &MetaVideoCluePopup::OnPrepared);
+  _player->Ended.Subscribe(this, &MetaVideoCluePopup::OnVideoEnd);
   _playButton->Clicked.Subscribe(this, &MetaVideoCluePopup::Play);
   _previousButton->Clicked.Subscribe(this, &MetaVideoCluePopup::ShowPrevious);
   _nextButton->Clicked.Subscribe(this, &MetaVideoCluePopup::ShowNext);
@@ -97,6 +94,7 @@ void MetaVideoCluePopup::Show(int sortingOrder) {
 }
 
 void MetaVideoCluePopup::ShowPage(int index) {
+  _player->SetClip(nullptr);
   _clip = {};
   StopPlayer();
   const int last = static_cast<int>(Pages().size()) - 1;
@@ -120,25 +118,29 @@ void MetaVideoCluePopup::ShowReward() {
 
 Task<> MetaVideoCluePopup::LoadClip(std::string address) {
   const auto load = _load.Begin(DestroyToken());
-  const auto clip = Assets::Load<StillClip>(address);
-  const auto loaded = co_await clip;
+  const auto clip = Assets::Load<TextAsset>(address);
+  const auto film = co_await clip;
   if (load.IsCancelled()) co_return;
   _clip = clip;
-  _picture->SetSprite(loaded->Picture);
-  _seconds = loaded->Seconds;
-  SetVisible(_playButton, true);
+  _player->SetClip(film);
+  _player->Prepare();
 }
+
+void MetaVideoCluePopup::OnPrepared() { SetVisible(_playButton, true); }
 
 void MetaVideoCluePopup::Play() {
   SetVisible(_playButton, false);
-  _playing =
-      FillTo(_progress, 1, _seconds).SetEase(Ease::Linear).OnComplete([this] { OnVideoEnd(); }).BindTo(Ref(this));
+  _player->Play();
+}
+
+void MetaVideoCluePopup::OnFrame() {
+  if (_player->IsPlaying()) _progress->SetFillAmount(_player->Progress());
 }
 
 void MetaVideoCluePopup::StopPlayer() {
-  _playing.Kill();
+  _player->Stop();
   _progress->SetFillAmount(0);
-  SetVisible(_playButton, static_cast<bool>(_clip));
+  SetVisible(_playButton, _player->HasClip());
 }
 
 void MetaVideoCluePopup::OnVideoEnd() {

@@ -5,8 +5,9 @@
 #include <vector>
 
 #include "meta/items/item.h"
-#include "platform/animation/tween.h"
+#include "platform/assets/assets.h"
 #include "platform/localisation/localized_text.h"
+#include "platform/media/video_player.h"
 #include "platform/tasks/latest_load.h"
 #include "platform/tasks/one_at_a_time.h"
 #include "platform/ui/canvas.h"
@@ -18,13 +19,6 @@
 #include "ui/widgets/paginator.h"
 
 namespace game::unit_info {
-
-// This client shows a picture for as long as the piece takes.
-struct StillClip {
-  Ref<Sprite> Picture;
-  float Seconds = 6;
-  void Visit(Fields& fields);
-};
 
 class MetaVideoCluePopup final : public Component {
  public:
@@ -43,6 +37,7 @@ class MetaVideoCluePopup final : public Component {
 
  protected:
   void OnWake() override;
+  void OnFrame() override;
 
  private:
   const std::vector<ClueResource>& Pages() const;
@@ -54,6 +49,7 @@ class MetaVideoCluePopup final : public Component {
   Task<> LoadClip(std::string address);
   void Play();
   void StopPlayer();
+  void OnPrepared();
   void OnVideoEnd();
   Task<> ClaimReward(std::string rewardId);
   void HideSmoothly() { Hide(false); }
@@ -63,7 +59,7 @@ class MetaVideoCluePopup final : public Component {
   Ref<UICurrencyItem> _reward;
   Ref<LocalizedText> _title;
   Ref<LocalizedText> _description;
-  Ref<Image> _picture;
+  Ref<VideoPlayer> _player;
   Ref<Image> _progress;
   Ref<UIButton> _playButton;
   Ref<UIButton> _previousButton;
@@ -74,10 +70,8 @@ class MetaVideoCluePopup final : public Component {
 
   std::string _unitId;
   int _currentPage = 0;
-  float _seconds = 0;
-  AssetHandle<StillClip> _clip;
+  AssetHandle<TextAsset> _clip;
   LatestLoad _load;
-  Tween _playing;
   OneAtATime _claim;
   Subscription _closeKey;
 };
