@@ -73,7 +73,7 @@ void EntityEvents::Deliver(EntityRef subject, Route route, void* event) {
 // The frame after a tick shows it, because the one with the tick has enough to do. New handlers don't wait.
 void EntityEvents::Update(Session& game) {
   auto& tables = Tables::Get();
-  const auto tick = game.VerifiedFrame().Number();
+  const auto tick = game.PredictedFrame().Number();
   const bool hasTick = std::exchange(tables.tick, tick) != tick;
   const bool isDue = std::exchange(tables.isUpdateDue, hasTick || game.IsPaused() || game.IsStalling());
   tables.secondsSinceUpdate += GameTime::Delta();

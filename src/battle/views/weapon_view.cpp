@@ -70,7 +70,7 @@ void WeaponView::OnLateFrame() {
 }
 
 bool WeaponView::ReadState(const Frame& frame) {
-  if (!frame.Exists(_entityRef)) {
+  if (!_game->VerifiedFrame().Exists(_entityRef)) {
     UnSet();
     return false;
   }

@@ -22,6 +22,7 @@ class EventDispatcher : public Object {
   Event<Session&> started;    // a battle begins, or goes on from a snapshot
   Event<Session&> resynced;   // a running one was set to another state
   Event<Session&> advanced;   // after each tick, before its events
+  Event<Session&> predicted;  // after each tick without its inputs, which runs anew once they have come
   Event<Session&> simulated;  // after each tick and its events
   Event<Session&> updated;    // once a rendered frame
   Event<Session&> destroyed;

@@ -65,7 +65,7 @@ class Frame final {
   std::int32_t Number() const { return Head().number; }
   FP DeltaTime() const { return Head().deltaTime; }  // of a tick, in seconds
   FP GameTime() const { return DeltaTime() * Number(); }
-  // Some rules apply only when all inputs of the tick are certain. In this version they always are.
+  // Some rules apply only when all inputs of the tick are certain: what happens must happen once.
   bool IsVerified() const { return _isVerified; }
   bool IsPredicted() const { return !_isVerified; }
   void SetVerified(bool isVerified) { _isVerified = isVerified; }  // for the code that runs the tick

@@ -9,8 +9,9 @@ namespace game::lockstep {
 namespace {
 
 constexpr std::int32_t kMostTicksAtOnce = 20;
-constexpr std::int32_t kShortGap = 60;  // ticks, after which views fast-forward in place of jumping
-constexpr std::int32_t kUsualLag = 3;   // ticks by which the source may be ahead without hurry
+constexpr std::int32_t kShortGap = 60;       // ticks, after which views fast-forward in place of jumping
+constexpr std::int32_t kUsualLag = 3;        // ticks by which the source may be ahead without hurry
+constexpr std::int32_t kMostPredicted = 10;  // ticks
 constexpr std::int32_t kChecksumInterval = 60;
 
 TimeSpan LengthOf(FP seconds) { return TimeSpan(seconds.raw * TimeSpan::period::den >> 16); }
@@ -41,17 +42,24 @@ void Session::Update(TimeSpan elapsed) {
     if (!_options.snapshot.empty()) Tell(_dispatcher->resynced, *this);
   }
   const auto length = LengthOf(_frame.DeltaTime());
-  if (!_isPaused) _sinceTick += elapsed;
-  const auto most = MostTicks(static_cast<std::int32_t>(_sinceTick / length));
+  // Who is ahead goes a little slower, so that the inputs catch up with him.
+  if (!_isPaused) _sinceTick += _isAhead ? elapsed * 7 / 8 : elapsed;
+  const auto shown = PredictedFrame().Number();
+  const auto most = shown - _frame.Number() + MostTicks(static_cast<std::int32_t>(_sinceTick / length));
+  _isStalling = false;
   for (int i = 0; i < most && !_isPaused; ++i) {  // a listener may pause it
+    // What was shown ahead has had its time.
+    const bool wasShown = _frame.Number() < shown;
     const bool isLate = _source->LastTick() - _frame.Number() > kUsualLag;
-    if (_sinceTick < length && !isLate) break;
+    if (_sinceTick < length && !isLate && !wasShown) break;
     const auto inputs = _source->InputsOf(_frame.Number() + 1);
     _isStalling = !inputs;
     if (_isStalling) break;
-    _sinceTick = std::max(_sinceTick - length, TimeSpan());
+    if (!wasShown) _sinceTick = std::max(_sinceTick - length, TimeSpan());
     Tick(*inputs);
   }
+  if (IsOnline() && _frame.Number() > 0) Predict(shown, length);
+  _isStalling = _isStalling && _sinceTick >= length;
   _sinceTick = std::min(_sinceTick, length);  // time that couldn't be used is lost
   Tell(_dispatcher->updated, *this);
 }
@@ -65,6 +73,7 @@ std::int32_t Session::MostTicks(std::int32_t due) const {
 FP Session::TickProgress() const { return Clamp01(FP(_sinceTick.count()) / LengthOf(_frame.DeltaTime()).count()); }
 
 void Session::Tick(std::span<const Input> inputs) {
+  _isAhead = false;
   _simulation.Advance(_frame, inputs);
   if (const auto number = _frame.Number(); number % kChecksumInterval == 0)
     _checksums[static_cast<std::size_t>(number / kChecksumInterval) % _checksums.size()] = {number,
@@ -77,6 +86,26 @@ void Session::Tick(std::span<const Input> inputs) {
   Tell(_dispatcher->simulated, *this);
 }
 
+// Up to the tick that was shown before, now that more is known, and from there on as time passes. Events wait for the
+// verified tick: who hears of them reads the verified frame.
+void Session::Predict(std::int32_t shownTick, TimeSpan lengthOfTick) {
+  while (!_isPaused) {
+    const auto next = PredictedFrame().Number() + 1;
+    if (next > shownTick) {
+      if (!_isStalling || _sinceTick < lengthOfTick || next > _frame.Number() + kMostPredicted) return;
+      _sinceTick -= lengthOfTick;
+    }
+    if (!_isAhead) {
+      if (!_predicted) _predicted = std::make_unique<Frame>(_simulation);
+      _predicted->CopyFrom(_frame);
+      _predicted->SetVerified(false);
+      _isAhead = true;
+    }
+    _simulation.Advance(*_predicted);
+    Tell(_dispatcher->predicted, *this);
+  }
+}
+
 void Session::SendPlayerData(PlayerRef player, std::vector<std::uint8_t> data) {
   _source->Send({0, player, InputKind::PlayerData, 0, std::move(data)});
 }
@@ -87,6 +116,7 @@ void Session::SendCommand(PlayerRef player, const Command& command) {
 
 void Session::Restore(std::span<const std::uint8_t> snapshot) {
   _frame.Deserialize(snapshot);
+  _isAhead = false;
   Tell(_dispatcher->resynced, *this);
 }
 

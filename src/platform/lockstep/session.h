@@ -37,14 +37,16 @@ class Session final {
   FP TickProgress() const;  // from 0 to 1, for views that move between ticks
   bool IsPaused() const { return _isPaused; }
   void SetPaused(bool isPaused) { _isPaused = isPaused; }
-  bool IsStalling() const { return _isStalling; }  // waits for the inputs of the next tick
+  bool IsStalling() const { return _isStalling; }  // stands still until the inputs of the next tick come
   bool IsOnline() const { return _options.mode == GameMode::Multiplayer; }
   bool IsReplay() const { return _options.mode == GameMode::Replay; }
 
-  // The frame that views read. Ticks run only when all their inputs are known, so the predicted frame is the verified
-  // one.
+  // The last tick whose inputs are all known: what has really happened.
   const Frame& VerifiedFrame() const { return _frame; }
-  const Frame& PredictedFrame() const { return _frame; }
+  // Where things are by now. While inputs are late, an online battle goes on without them for half a second at most,
+  // and those ticks run anew once they have come. Else, and whenever a listener hears of a verified tick, it is that
+  // tick's.
+  const Frame& PredictedFrame() const { return _isAhead ? *_predicted : _frame; }
 
   const std::vector<PlayerRef>& LocalPlayers() const { return _options.localPlayers; }
   void SendPlayerData(PlayerRef player, std::vector<std::uint8_t> data);
@@ -64,17 +66,20 @@ class Session final {
 
   std::int32_t MostTicks(std::int32_t due) const;  // in one update
   void Tick(std::span<const Input> inputs);
+  void Predict(std::int32_t shownTick, TimeSpan lengthOfTick);
 
   const std::shared_ptr<IInputSource> _source;
   const std::shared_ptr<EventDispatcher> _dispatcher;
   const SessionOptions _options;
   Simulation _simulation;
   Frame _frame;
+  std::unique_ptr<Frame> _predicted;         // made when it is first needed
   std::array<KnownChecksum, 32> _checksums;  // newer ones take the places of the oldest
   TimeSpan _sinceTick{};
   bool _hasStarted = false;
   bool _isPaused = false;
   bool _isStalling = false;
+  bool _isAhead = false;  // the predicted frame is further than the verified one
 };
 
 }  // namespace game::lockstep

@@ -19,12 +19,10 @@ constexpr TimeSpan kTick{500'030};
 class SessionTest : public ::testing::Test {
  protected:
   std::unique_ptr<Session> Join(std::shared_ptr<IInputSource> source, int player,
-                                std::vector<std::uint8_t> snapshot = {}) {
-    return std::make_unique<Session>(_rules, std::move(source), _dispatcher,
-                                     SessionOptions{{PlayerRef(player)},
-                                                    std::move(snapshot),
-                                                    GameMode::Local,
-                                                    [](Severity, const std::string& text) { ADD_FAILURE() << text; }});
+                                std::vector<std::uint8_t> snapshot = {}, GameMode mode = GameMode::Local) {
+    SessionOptions options{{PlayerRef(player)}, std::move(snapshot), mode, {}};
+    options.log = [](Severity, const std::string& text) { ADD_FAILURE() << text; };
+    return std::make_unique<Session>(_rules, std::move(source), _dispatcher, std::move(options));
   }
 
   static void Poke(Session& session, int strength) {
@@ -104,6 +102,44 @@ TEST_F(SessionTest, AShortGapIsMadeUpForWithoutAJump) {
     behind->Update(frame);
     EXPECT_EQ(behind->VerifiedFrame().Number() - start, ticks);
   }
+}
+
+// What views see meanwhile is a guess, which leaves no trace in the battle.
+TEST_F(SessionTest, AnOnlineBattleIsShownGoingOnWhileInputsAreLate) {
+  const auto line = std::make_shared<DistantInputSource>(_hub, 0);
+  const auto there = Join(_hub, 0);
+  const auto here = Join(line, 1, {}, GameMode::Multiplayer);
+  int told = 0;
+  const auto events = _dispatcher->Subscribe<test::EventOnGone>([&](const test::EventOnGone& event) {
+    if (event.session != here.get()) return;
+    ++told;
+    EXPECT_EQ(event.tick, here->PredictedFrame().Number());
+  });
+  const auto run = [&](int ticks) {
+    for (int i = 0; i < ticks; ++i) {
+      there->Update(kTick);
+      here->Update(kTick);
+    }
+  };
+  run(20);
+  EXPECT_EQ(&here->PredictedFrame(), &here->VerifiedFrame());
+  EXPECT_GT(std::exchange(told, 0), 0);
+
+  line->SetDelay(1000);
+  Poke(*there, 5);
+  run(5);
+  EXPECT_FALSE(here->IsStalling());
+  run(15);
+  EXPECT_TRUE(here->IsStalling());
+  EXPECT_EQ(here->VerifiedFrame().Number(), 20);
+  EXPECT_EQ(here->PredictedFrame().Number(), 30);
+  EXPECT_EQ(told, 0);
+
+  line->SetDelay(0);
+  run(30);
+  EXPECT_EQ(&here->PredictedFrame(), &here->VerifiedFrame());
+  EXPECT_EQ(here->ChecksumAt(60), there->ChecksumAt(60));
+  EXPECT_NE(here->ChecksumAt(60), std::nullopt);
 }
 
 TEST_F(SessionTest, RecordingsHoldWhatWasSentAndNothingElse) {

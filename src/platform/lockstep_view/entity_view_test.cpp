@@ -10,6 +10,7 @@
 #include "platform/scene/template.h"
 #include "platform/storage/files.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/distant_input_source.h"
 #include "platform/testing/temporary_folder.h"
 
 namespace game::lockstep {
@@ -127,6 +128,27 @@ TEST_F(EntityViewTest, HearsAllEventsOfItsEntityAndMovesWithIt) {
   EXPECT_FALSE(_updater->GetView(kFirst));
   EXPECT_TRUE(soldier) << "it ends itself";
   EXPECT_FALSE(soldier->Entity());
+}
+
+TEST_F(EntityViewTest, GoesOnWhileInputsAreLateAndComesToItsPlaceWithoutAJump) {
+  const auto hub = std::make_shared<LocalInputSource>(BattleStart());
+  const auto line = std::make_shared<test::DistantInputSource>(hub, 0);
+  hub->InputsOf(1);
+  SessionRunner::StartGame(std::make_shared<ViewRules>(), line, {.mode = GameMode::Multiplayer}, DeltaTimeType::Manual);
+  Tick([](Frame& frame) { Create(frame, "Tank"); });
+  const auto x = [tank = _updater->GetView(kFirst)] { return tank->GetTransform()->Position().x; };
+  Tick([](Frame& frame) { frame.Get<Transform3D>(kFirst)->position.x = 4; });  // so it would be without an order
+  Tick(nullptr);
+  EXPECT_NEAR(x(), 3.5, 0.1);
+
+  float before = x();
+  for (int i = 0; i < 120; ++i) {
+    hub->InputsOf(3 + i);
+    Tick(nullptr);
+    EXPECT_NEAR(x(), before, 0.35);
+    before = x();
+  }
+  EXPECT_NEAR(x(), 0, 0.02);
 }
 
 TEST_F(EntityViewTest, OneThatCantBeMadeIsReportedOnce) {

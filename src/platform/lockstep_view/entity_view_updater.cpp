@@ -24,6 +24,13 @@ std::optional<Transform3D> PlaceOf(const Frame& frame, EntityRef entity) {
 
 bool IsSame(const Transform3D& a, const Transform3D& b) { return a.position == b.position && a.rotation == b.rotation; }
 
+// What is left of a view's error in the next picture. A great distance isn't walked.
+FPVector3 Reduced(FPVector3 error) {
+  constexpr FP kGreat = 8 * 8;
+  const auto size = error.SquaredLength();
+  return size > 0 && size < kGreat ? error * 0.95_fp : FPVector3();
+}
+
 }  // namespace
 
 void RegisterEntityViewClasses() { ComponentClasses::Register<EntityView, EntityViewUpdater>(); }
@@ -61,6 +68,7 @@ void EntityViewUpdater::OnWake() {
   events.started.Subscribe(this, &EntityViewUpdater::OnStarted);
   events.resynced.Subscribe(this, &EntityViewUpdater::OnResynced);
   events.advanced.Subscribe(this, &EntityViewUpdater::OnAdvanced);
+  events.predicted.Subscribe(this, &EntityViewUpdater::OnPredicted);
   events.simulated.Subscribe(this, &EntityViewUpdater::OnSimulated);
   events.updated.Subscribe(this, &EntityViewUpdater::OnUpdated);
   events.destroyed.Subscribe(this, &EntityViewUpdater::OnDestroyed);
@@ -69,6 +77,7 @@ void EntityViewUpdater::OnWake() {
 void EntityViewUpdater::OnStarted(Session& session) {
   if (_session) OnDestroyed(*_session);  // one that is still finishing its last tick
   _session = &session;
+  _tick = 0;
   _onMap.clear();
   for (const auto scene : Scenes::All())
     for (const auto view : scene->GetComponentsInChildren<EntityView>(true))
@@ -79,25 +88,43 @@ void EntityViewUpdater::OnStarted(Session& session) {
 void EntityViewUpdater::OnResynced(Session& session) {
   if (&session != _session) return;
   OnSimulated(session);
+  _tick = 0;
   OnAdvanced(session);
-  for (auto& [entity, shown] : _shown) shown.from = shown.to;
+  for (auto& [entity, shown] : _shown) {
+    shown.from = shown.to;
+    shown.error = {};
+  }
 }
 
 void EntityViewUpdater::OnAdvanced(Session& session) {
   if (&session != _session) return;
   const auto& frame = session.VerifiedFrame();
-  for (auto& [entity, shown] : _shown) {
-    const auto place = PlaceOf(frame, entity);
-    if (!shown.from && shown.to && place && IsSame(*shown.to, *place)) continue;  // it still rests
-    shown.from = shown.to ? shown.to : place;
-    shown.to = place;
-  }
-
+  Move(frame);
   for (const auto [entity, link] : frame.Filter<MapEntityLink>())
     if (const auto view = _onMap.find(link.number); view != _onMap.end()) Show(entity, {}, view->second);
   for (const auto [entity, view] : frame.Filter<View>()) {
     const auto* const link = frame.Get<MapEntityLink>(entity);
     if (view.asset && !(link && _onMap.contains(link->number))) Show(entity, view.asset, nullptr);
+  }
+}
+
+void EntityViewUpdater::OnPredicted(Session& session) {
+  if (&session == _session) Move(session.PredictedFrame());
+}
+
+void EntityViewUpdater::Move(const Frame& frame) {
+  if (frame.Number() < _tick) return;  // views are further already
+  const bool isNew = frame.Number() > std::exchange(_tick, frame.Number());
+  for (auto& [entity, shown] : _shown) {
+    const auto place = PlaceOf(frame, entity);
+    if (!shown.from && shown.to && place && IsSame(*shown.to, *place)) continue;  // it still rests
+    if (isNew || !shown.from) shown.from = shown.to ? shown.to : place;
+    if (!isNew && shown.to && place) {  // The tick ran anew: the view stays where it is, and comes from there.
+      const auto error = shown.to->position - place->position;
+      shown.error += error;
+      shown.from->position -= error;
+    }
+    if (place) shown.to = place;
   }
 }
 
@@ -123,9 +150,10 @@ void EntityViewUpdater::OnUpdated(Session& session) {
   for (auto& [entity, shown] : _shown) {
     if (!shown.transform || !shown.from || !shown.to) continue;
     const auto &from = *shown.from, &to = *shown.to;
-    Place(*shown.transform, ToVector3(Lerp(from.position, to.position, progress)),
+    shown.error = Reduced(shown.error);
+    Place(*shown.transform, ToVector3(Lerp(from.position, to.position, progress) + shown.error),
           ToQuaternion(from.rotation == to.rotation ? to.rotation : Slerp(from.rotation, to.rotation, progress)));
-    if (IsSame(from, to)) shown.from.reset();  // the view rests until its entity moves
+    if (IsSame(from, to) && shown.error == FPVector3()) shown.from.reset();  // the view rests until its entity moves
   }
 }
 

@@ -15,6 +15,8 @@
 
 namespace game::lockstep {
 
+class Frame;
+
 class EntityViewUpdater : public Component {
  public:
   Ref<EntityView> GetView(EntityRef entity) const;  // null when the entity has no view
@@ -43,6 +45,7 @@ class EntityViewUpdater : public Component {
     Ref<Transform> transform;             // the view's: all that every frame needs of it
     AssetRef<EntityViewAsset> asset;      // empty on the map
     std::optional<Transform3D> from, to;  // where it was at the last two ticks
+    FPVector3 error;                      // by which the view is off its place since a prediction was wrong
   };
   struct Hash {
     std::size_t operator()(EntityRef entity) const { return static_cast<std::size_t>(entity.index); }
@@ -52,15 +55,18 @@ class EntityViewUpdater : public Component {
   void OnStarted(Session& session);
   void OnResynced(Session& session);
   void OnAdvanced(Session& session);
+  void OnPredicted(Session& session);
   void OnSimulated(Session& session);
   void OnUpdated(Session& session);
   void OnDestroyed(Session& session);
 
+  void Move(const Frame& frame);
   std::pair<Shown&, bool> FindOrAdd(EntityRef entity);  // and whether it is new
   void Show(EntityRef entity, AssetRef<EntityViewAsset> asset, Ref<EntityView> onMap);
   void Hide(Session& session, const Shown& shown);
 
   Session* _session = nullptr;
+  std::int32_t _tick = 0;  // the last one that views moved by
   ShownEntities _shown;
   std::vector<ShownEntities::node_type> _spareNodes;            // so that a new entity asks for no memory
   std::map<std::int32_t, Ref<EntityView>> _onMap;               // by their numbers

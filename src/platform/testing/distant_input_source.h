@@ -11,6 +11,7 @@ namespace game::lockstep::test {
 class DistantInputSource : public IInputSource {
  public:
   DistantInputSource(std::shared_ptr<IInputSource> hub, int delay) : _hub(std::move(hub)), _delay(delay) {}
+  void SetDelay(int ticks) { _delay = ticks; }
 
   BattleStart Start() const override { return _hub->Start(); }
   std::int32_t LastTick() const override { return _hub->LastTick() - _delay; }
@@ -26,7 +27,7 @@ class DistantInputSource : public IInputSource {
 
  private:
   const std::shared_ptr<IInputSource> _hub;
-  const int _delay;
+  int _delay;
   std::deque<Input> _sent;
 };
 
