@@ -135,6 +135,7 @@ struct RelayServer::Member {
   std::vector<std::int32_t> seats;  // His own, and then those of his bots.
   bool isMissed = false;            // The battle knows that he has left.
   Allowance orderBytes{2 << 10, 16 << 10};
+  Allowance forOthers{4 << 10, 64 << 10};  // What is sent on to lines that may be slow.
 };
 
 struct RelayServer::Room {
@@ -424,6 +425,8 @@ void RelayServer::On(Client& client, SetProperties request) {
   const auto size = properties.SizeAfter(request.changes);
   Require(size.count <= kMostProperties && room.PropertyBytes() - properties.Bytes() + size.bytes <= kMostPropertyBytes,
           "The room has too many properties.");
+  Require(room.members.at(client.actor).forOthers.Spend(SizeOf(request.changes), _now),
+          "Too much was sent to the others.");
   properties.Change(request.changes);
   room.Broadcast(request);
 }
@@ -438,7 +441,10 @@ void RelayServer::On(Client& client, SetOptions request) {
 
 void RelayServer::On(Client& client, RoomEvent event) {
   Require(client.room, "The client is in no room.");
-  Require(client.events.Spend(1, _now) && event.content.Size() <= kLargestSetup, "Too many events were sent.");
+  auto& member = client.room->members.at(client.actor);
+  Require(client.events.Spend(1, _now) && event.content.Size() <= kLargestSetup &&
+              member.forOthers.Spend(event.content.Size(), _now),
+          "Too many events were sent.");
   event.sender = client.actor;
   client.room->Broadcast(event);
 }
