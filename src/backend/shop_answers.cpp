@@ -108,6 +108,9 @@ PurchaseOfferResponse::Result PurchaseOffer(const PurchaseOfferRequest& request,
   if (response.test) {
     const auto result = CheckPayment<Result>(request.receipt, offer.productId, profile);
     if (result != Result::Success) return result;
+    // The store gives the money back.
+    if (profile.battlePass.OrEmpty().purchased && std::string_view(offer.reward).find("PassPremium") != std::string_view::npos)
+      return Result::NotAvailable;
   } else if (part.composition.empty()) {
     return Result::NotAvailable;
   } else if (!PayForOffer(config.subOffers.Get(part.composition.front()).OrEmpty(), config, profile)) {

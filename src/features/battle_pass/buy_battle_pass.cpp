@@ -272,6 +272,7 @@ class BuyBattlePassState
       co_return s_log.Error("Unable to purchase battle pass: pass is not active");
     const auto option = OptionOf(type, *_season, _offerId);
     const auto [result, next] = co_await _purchaser->Purchase(option.item, option.productId, UntilStop());
+    if (result == PurchaseResult::Failed || result == PurchaseResult::Canceled) co_return;  // he reads why here
     if (result == PurchaseResult::Success) {
       if (next) co_await RunChild(next);
       if (type == PassType::Superb) co_await PreviewSkins(option.rewards);
