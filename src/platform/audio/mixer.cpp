@@ -43,6 +43,8 @@ struct MixerState {
   float hush = 0;                                       // decibels by which the music is softer at present
   std::vector<Ref<Transform>> listeners;
   std::set<std::string> reportedPaths;
+  double now = 0;
+  std::map<std::string, double> restsUntil;
   std::minstd_rand chance;  // its own, so that sounds don't change what the game draws
   std::uint64_t lastRun = 0;
   ISoundOutput* output = nullptr;
@@ -104,6 +106,7 @@ void AddVoices(const SoundInstance& sound, const Ear& ear, MixerState& mixer) {
   }
   if (gain <= 0 || mixer.voices.size() + event.tracks.size() > Mixer::kMostVoices) return;
   for (std::size_t i = 0; i < event.tracks.size(); ++i) {
+    if (event.picks && i != sound.pick) continue;
     const auto& track = event.tracks[i];
     mixer.voices.push_back({sound.run, &event, i, sound.age, gain * Factor(track.gainBy, sound),
                             sound.pitch * Factor(track.pitchBy, sound), direction});
@@ -144,6 +147,7 @@ void Hush(MixerState& mixer, float seconds) {
 void Update() {
   auto& mixer = TheMixer();
   const float seconds = std::chrono::duration<float>(GameTime::RealFrameDuration()).count();
+  mixer.now += seconds;
   Hush(mixer, seconds);
   if (mixer.output) PlayVoices(mixer);
   for (const auto& sound : mixer.playing) {
@@ -157,7 +161,11 @@ void Update() {
 }  // namespace
 
 void Mixer::LoadBank(const std::string& name, std::string_view json) {
-  const auto bank = std::make_shared<SoundBank>(SoundBank::FromText(json));
+  LoadBank(name, SoundBank::FromText(json));
+}
+
+void Mixer::LoadBank(const std::string& name, SoundBank loaded) {
+  const auto bank = std::make_shared<SoundBank>(std::move(loaded));
   ResolveInstruments(*bank);
   UnloadBank(name);
   auto& mixer = TheMixer();
@@ -220,9 +228,15 @@ void Mixer::Start(const std::shared_ptr<SoundInstance>& instance) {
     return;
   }
   const auto& event = *instance->event;
+  if (event.rest > 0) {
+    auto& until = mixer.restsUntil[instance->path];
+    if (mixer.now < until) return;
+    until = mixer.now + event.rest;
+  }
   MakeRoomFor(event);
   instance->state = State::Playing;
   instance->run = ++mixer.lastRun;
+  instance->pick = mixer.chance() % event.tracks.size();
   instance->age = 0;
   instance->fade = 1;
   instance->pitch = event.pitch + event.vary * std::uniform_real_distribution<float>(-1, 1)(mixer.chance);

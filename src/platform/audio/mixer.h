@@ -15,6 +15,7 @@
 namespace game {
 
 class Transform;
+struct SoundBank;
 struct SoundEvent;
 struct SoundInstance;
 
@@ -46,6 +47,7 @@ class Mixer {
 
   // Raises a FormatException when the text is not a bank. Loading a name again replaces that bank.
   static void LoadBank(const std::string& name, std::string_view json);
+  static void LoadBank(const std::string& name, SoundBank bank);  // with its recordings
   // Whether its music can begin. Other sounds join in as soon as they can.
   static bool IsBankReady(const std::string& name);
   static void UnloadBank(const std::string& name);  // stops its sounds

@@ -46,6 +46,7 @@ void ParameterRange::Visit(Fields& fields) {
 
 void SoundTrack::Visit(Fields& fields) {
   fields("parts", parts);
+  fields("file", file);
   fields("peakDb", peakDb);
   fields("drive", drive);
   fields("room", room);
@@ -64,6 +65,8 @@ void SoundEvent::Visit(Fields& fields) {
   fields("step", step);
   fields("loops", loops);
   fields("most", most);
+  fields("rest", rest);
+  fields("picks", picks);
   fields("hush", hush);
   fields("pitch", pitch);
   fields("vary", vary);

@@ -8,6 +8,7 @@
 
 #include <cstdint>
 #include <map>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -65,9 +66,11 @@ struct ParameterRange {
   void Visit(Fields& fields);
 };
 
-// The tracks of an event start together, and parameters blend them.
+// The tracks of an event start together, and parameters blend them. Of an event that picks, one plays, by chance.
 struct SoundTrack {
   std::vector<SoundPart> parts;
+  std::string file;                              // the address of an Ogg Opus recording that is played in place of parts
+  std::shared_ptr<const std::string> recording;  // what the file holds
   float peakDb = -12;
   float drive = 0;  // saturation
   float room = 0;   // the share of reverberation
@@ -90,6 +93,8 @@ struct SoundEvent {
   float step = 1;  // the length of a note of one step
   bool loops = false;
   int most = 4;    // instances at a time; the oldest gives way
+  float rest = 0;  // seconds after a start in which another one is silent
+  bool picks = false;
   float hush = 0;  // decibels by which the music is softer meanwhile
   float pitch = 1;
   float vary = 0;  // how far chance moves the pitch, as a fraction

@@ -18,6 +18,7 @@ struct SoundInstance {
   std::shared_ptr<const SoundEvent> event;  // null when no bank has the path
   State state = State::Stopped;
   std::uint64_t run = 0;  // a new number at every start
+  std::size_t pick = 0;   // the track that plays of an event that picks
   double age = 0;         // seconds into the event
   float pitch = 1;
   float volume = 1;

@@ -26,6 +26,10 @@ class Speakers final : public Object, ISoundOutput {
   static std::shared_ptr<Speakers> OpenLoopback();
 
   struct Device;
+  struct StoredTrack {
+    std::vector<std::int16_t> samples;
+    int rate;
+  };
   explicit Speakers(std::unique_ptr<Device> device);
   ~Speakers() override;
 
@@ -46,7 +50,7 @@ class Speakers final : public Object, ISoundOutput {
   void Play(std::span<const Voice> voices) override;
 
   static Task<> PrepareAll(std::weak_ptr<Speakers> weak);
-  void Store(const SoundEvent& event, const std::vector<std::vector<std::int16_t>>& tracks);
+  void Store(const SoundEvent& event, const std::vector<StoredTrack>& tracks);
   void Hurry(const SoundEvent* event);
   void Begin(const Voice& voice);
   void End(const Source& source);

@@ -2,6 +2,7 @@
 
 #include "framework/logging/log_manager.h"
 #include "platform/audio/mixer.h"
+#include "platform/audio/sound_bank.h"
 #include "platform/tasks/combine.h"
 #include "platform/tasks/frame_loop.h"
 
@@ -9,6 +10,18 @@ namespace game {
 namespace {
 
 const LoggerOf<AddressedAudioBankLoader> s_log;
+
+Task<SoundBank> LoadRecordings(SoundBank bank, CancellationToken token) {
+  std::vector<std::pair<SoundTrack*, AssetHandle<TextAsset>>> loads;
+  for (auto& [path, event] : bank.events)
+    for (auto& track : event.tracks)
+      if (!track.file.empty()) loads.emplace_back(&track, Assets::Load<TextAsset>(track.file));
+  for (auto& [track, load] : loads) {
+    co_await WithCancellation(load.End(), token);
+    track->recording = std::make_shared<const std::string>(load.Result()->Content());
+  }
+  co_return bank;
+}
 
 }  // namespace
 
@@ -51,7 +64,7 @@ Task<> AddressedAudioBankLoader::LoadBank(std::string address, CancellationToken
     co_await WithCancellation(asset.End(), token);
     token.ThrowIfCancelled();
     const auto name = asset.Result()->Name();
-    Mixer::LoadBank(name, asset.Result()->Content());
+    Mixer::LoadBank(name, co_await LoadRecordings(SoundBank::FromText(asset.Result()->Content()), token));
     _loadedBanks[address] = name;
     co_await WaitUntil([&] { return Mixer::IsBankReady(name); }, token);
   } catch (const OperationCancelledException&) {
