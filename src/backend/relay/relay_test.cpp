@@ -267,7 +267,7 @@ const std::pair<const char*, void (*)(Player&)> kAttacks[] = {
     {"the backend's", [](Player& player) { player.client.SetRoomProperties({{"PROFILE:boris", "a giant"}}); }},
     {"the backend's", [](Player& player) { player.client.SetRoomProperties({{"TEAM-INDEX:nobody", 1}}); }},
     {"another player's", [](Player& player) { player.client.SetPlayerProperties(1, {{"profile", 0}}); }},
-    {"too many properties",
+    {"Too much was sent",
      [](Player& player) {
        for (int i = 0; i < 6; ++i) player.client.SetRoomProperties({{std::to_string(i), std::string(50'000, 'x')}});
      }},
