@@ -24,6 +24,7 @@
 // - Squads fight by themselves, and who is weak falls soon: give the losers "health" 0.1, so that it happens in time.
 //   "before" lets them come up to speed or take their places before the first picture.
 // - A shot lasts at least 1.5 s, and shows one thing. A camera that goes on moving slowly looks alive.
+// - An enemy is drawn only while one of the player's squads sees it; one that stands out of the picture may do that.
 // - Places are metres on the map: x to the right, z ahead of the first player, whose headquarters is at negative z.
 #pragma once
 
@@ -77,7 +78,7 @@ struct FilmScene {
   float before = 0;                   // seconds that pass before the first picture
   float seconds = 6;
   std::vector<int> size = {960, 540};  // of the pictures
-  bool isAllSeen = true;               // also what the player's units don't see
+  bool isAllSeen = true;               // no fog lies on what the player's units don't see
   bool hasFlags = false;
   std::vector<Actor> squads;
   std::vector<Order> orders;

@@ -97,7 +97,7 @@ void FilmSet::Clear() {
   auto& frame = _battle.Stage();
   frame.Globals<Globals>().freezeBotLogic = true;
   frame.Globals<Globals>().freezeVictoryPoints = true;
-  for (const auto [entity, bot] : frame.Filter<Bot>()) bot.isBot = false;  // it would call weak squads back
+  for (const auto [entity, bot] : frame.Filter<Bot>()) frame.Destroy(entity);  // it would call weak squads back
   for (const auto [entity, unit] : frame.Filter<Unit>()) {
     frame.Destroy(unit.squad);
     frame.Destroy(entity);

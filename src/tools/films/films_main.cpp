@@ -29,7 +29,8 @@ constexpr auto kLook = "eq=contrast=1.06:saturation=1.1,vignette=PI/8";
 void SavePictures(FilmSet& set, const std::filesystem::path& folder, std::span<char*> times) {
   create_directories(folder);
   for (const std::string time : times) {
-    while (set.Time() < std::stof(time)) set.Run();
+    do set.Run();
+    while (set.Time() < std::stof(time));
     const auto file = folder / (time + ".png");
     std::ofstream(file, std::ios::binary) << Screen::Capture()->ToPng();
     std::cout << file.string() << '\n';
