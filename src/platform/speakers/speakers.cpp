@@ -11,6 +11,7 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
+#include <utility>
 
 #include "platform/audio/sound_bank.h"
 #include "platform/device/application.h"
@@ -86,7 +87,7 @@ StoredTrack ReadRecording(const SoundEvent& event, const SoundTrack& track) {
   int count = file ? 1 : OP_EBADHEADER;
   for (std::size_t at = 0; count > 0 && at < most;) {
     count = op_read_float_stereo(file.get(), stereo.data(), stereo.size());
-    for (int i = 0; i < count && at < most; ++i, ++at)
+    for (std::size_t i = 0; std::cmp_less(i, count) && at < most; ++i, ++at)
       if (at % step == 0) samples.push_back((stereo[2 * i] + stereo[2 * i + 1]) / 2);
   }
   if (count < 0) Console::Warning("The recording {0} is damaged.", track.file);
