@@ -35,6 +35,11 @@ struct Ear {
   Quaternion fromWorld;
 };
 
+struct LastStart {
+  double restsUntil = 0;
+  std::size_t pick = 0;
+};
+
 struct MixerState {
   std::map<std::string, std::shared_ptr<const SoundBank>> banks;
   std::map<std::string, std::shared_ptr<const SoundEvent>, std::less<>> events;
@@ -43,9 +48,9 @@ struct MixerState {
   float hush = 0;                                       // decibels by which the music is softer at present
   std::vector<Ref<Transform>> listeners;
   std::set<std::string> reportedPaths;
-  double now = 0;
-  std::map<std::string, double> restsUntil;
-  std::minstd_rand chance;  // its own, so that sounds don't change what the game draws
+  double now = 0;                               // seconds
+  std::map<std::string, LastStart> lastStarts;  // of events that rest or pick, by path
+  std::minstd_rand chance;                      // its own, so that sounds don't change what the game draws
   std::uint64_t lastRun = 0;
   ISoundOutput* output = nullptr;
   std::vector<Voice> voices;
@@ -72,6 +77,12 @@ void ResolveInstruments(SoundBank& bank) {
     for (auto& track : event.tracks)
       for (auto& part : track.parts)
         if (!part.instrument.empty()) part.layers = FindInstrument(part.instrument, bank);
+}
+
+// Any track but the last one: nobody says the same thing twice in a row.
+std::size_t PickTrack(const SoundEvent& event, std::size_t last, std::minstd_rand& chance) {
+  const auto others = event.tracks.size() - 1;
+  return others == 0 ? 0 : (last + 1 + chance() % others) % event.tracks.size();
 }
 
 void MakeRoomFor(const SoundEvent& event) {
@@ -104,7 +115,8 @@ void AddVoices(const SoundInstance& sound, const Ear& ear, MixerState& mixer) {
     gain *= std::clamp((far - Length(offset)) / (far - near), 0.f, 1.f);
     direction = Normalized(ear.fromWorld * offset);
   }
-  if (gain <= 0 || mixer.voices.size() + event.tracks.size() > Mixer::kMostVoices) return;
+  const auto count = event.picks ? 1 : event.tracks.size();
+  if (gain <= 0 || mixer.voices.size() + count > Mixer::kMostVoices) return;
   for (std::size_t i = 0; i < event.tracks.size(); ++i) {
     if (event.picks && i != sound.pick) continue;
     const auto& track = event.tracks[i];
@@ -160,9 +172,7 @@ void Update() {
 
 }  // namespace
 
-void Mixer::LoadBank(const std::string& name, std::string_view json) {
-  LoadBank(name, SoundBank::FromText(json));
-}
+void Mixer::LoadBank(const std::string& name, std::string_view json) { LoadBank(name, SoundBank::FromText(json)); }
 
 void Mixer::LoadBank(const std::string& name, SoundBank loaded) {
   const auto bank = std::make_shared<SoundBank>(std::move(loaded));
@@ -228,15 +238,15 @@ void Mixer::Start(const std::shared_ptr<SoundInstance>& instance) {
     return;
   }
   const auto& event = *instance->event;
-  if (event.rest > 0) {
-    auto& until = mixer.restsUntil[instance->path];
-    if (mixer.now < until) return;
-    until = mixer.now + event.rest;
+  if (event.rest > 0 || event.picks) {
+    auto& last = mixer.lastStarts[instance->path];
+    if (mixer.now < last.restsUntil) return;
+    last.restsUntil = mixer.now + event.rest;
+    instance->pick = last.pick = PickTrack(event, last.pick, mixer.chance);
   }
   MakeRoomFor(event);
   instance->state = State::Playing;
   instance->run = ++mixer.lastRun;
-  instance->pick = mixer.chance() % event.tracks.size();
   instance->age = 0;
   instance->fade = 1;
   instance->pitch = event.pitch + event.vary * std::uniform_real_distribution<float>(-1, 1)(mixer.chance);

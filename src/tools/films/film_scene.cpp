@@ -18,22 +18,27 @@ void Order::Visit(Fields& fields) {
   fields("squad", squad);
   fields("other", other);
   fields("to", to);
+  fields("facing", facing);
 }
 
 void Place::Visit(Fields& fields) {
   fields("time", time);
+  fields("follow", follow);
   fields("at", at);
   fields("distance", distance);
   fields("pitch", pitch);
   fields("yaw", yaw);
   fields("fieldOfView", fieldOfView);
+  fields("speed", speed);
   fields("cut", isCut);
 }
 
 void FilmScene::Visit(Fields& fields) {
   fields("map", map);
+  fields("generals", generals);
   fields("before", before);
   fields("seconds", seconds);
+  fields("size", size);
   fields("allSeen", isAllSeen);
   fields("flags", hasFlags);
   fields("squads", squads);
@@ -41,21 +46,26 @@ void FilmScene::Visit(Fields& fields) {
   fields("camera", camera);
 }
 
-Place FilmScene::CameraAt(float time) const {
+Place FilmScene::CameraAt(float time, const std::function<Vector3(int squad)>& whereIs) const {
+  const auto onMap = [&](Place place) {
+    if (place.follow >= 0) place.at = place.at + whereIs(place.follow);
+    return place;
+  };
   const auto next = std::ranges::find_if(camera, [&](const Place& one) { return one.time > time; });
-  if (next == camera.begin()) return camera.front();
-  const auto& from = *std::prev(next);
+  if (next == camera.begin()) return onMap(camera.front());
+  const auto from = onMap(*std::prev(next));
   if (next == camera.end() || next->isCut) return from;
-  const auto& to = *next;
-  const auto part = (time - from.time) / (to.time - from.time);
+  auto place = onMap(*next);
+  const auto part = (time - from.time) / (place.time - from.time);
   const auto eased = part * part * (3 - 2 * part);
-  const auto mix = [&](auto a, auto b) { return a + (b - a) * eased; };
-  return {time,
-          mix(from.at, to.at),
-          mix(from.distance, to.distance),
-          mix(from.pitch, to.pitch),
-          mix(from.yaw, to.yaw),
-          mix(from.fieldOfView, to.fieldOfView)};
+  const auto mix = [&](auto Place::* field) { place.*field = from.*field + (place.*field - from.*field) * eased; };
+  mix(&Place::at);
+  mix(&Place::distance);
+  mix(&Place::pitch);
+  mix(&Place::yaw);
+  mix(&Place::fieldOfView);
+  mix(&Place::speed);
+  return place;
 }
 
 }  // namespace game::films

@@ -1,8 +1,8 @@
-// Makes films of staged battles, for clues and the intro. It needs a display, and ffmpeg with libsvtav1.
+// Makes films of staged battles: the clues and the intro. scripts/films runs it for all scenes. It needs a display, and
+// ffmpeg with libsvtav1.
 //
-//   game_films SCENE.json usa FILM.ivf             the film, with that nation as the player's
-//   game_films SCENE.json usa FOLDER 0.5 2 4.5     only the pictures at these seconds, to look at
-#include <chrono>
+//   game_films SCENE.json NATION FILM.ivf             the film
+//   game_films SCENE.json NATION FOLDER SECOND...     only the pictures of these moments, to look at
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -11,201 +11,52 @@
 #include <nlohmann/json.hpp>
 #include <span>
 
-#include "battle/land/map_land.h"
-#include "battle/views/fog_of_war.h"
-#include "battle/views/testing/watched_battle.h"
-#include "battle/views/view_helpers.h"
+#include "framework/testing/test_log.h"
+#include "platform/core/errors.h"
 #include "platform/core/format.h"
 #include "platform/core/json_document.h"
-#include "platform/lockstep_view/conversions.h"
 #include "platform/picture/window.h"
 #include "platform/storage/files.h"
 #include "platform/ui/screen.h"
-#include "platform/world/camera.h"
-#include "simulation/combat/damage_area.h"
-#include "simulation/combat/damageable.h"
-#include "simulation/covers/commands.h"
-#include "simulation/covers/cover.h"
-#include "simulation/economy/capture_point.h"
-#include "simulation/squads/commands.h"
-#include "simulation/squads/recruitment.h"
-#include "simulation/squads/squad.h"
-#include "simulation/squads/unit.h"
-#include "tools/films/film_scene.h"
+#include "tools/films/film_set.h"
 
 namespace game::films {
 namespace {
 
-using namespace simulation;
-using namespace std::chrono_literals;
-
-constexpr int kRate = 30;              // pictures a second
-constexpr Vector2 kDrawn{1920, 1080};  // twice the film's size: finer edges
-constexpr auto kSize = "960:540";
+constexpr int kFineness = 2;  // pictures are drawn so much larger and then reduced, which smooths their edges
 constexpr auto kLook = "eq=contrast=1.06:saturation=1.1,vignette=PI/8";
 
-// The battle on which a film is shot.
-class Set {
- public:
-  Set(const FilmScene& scene, std::string nation)
-      : _scene(scene), _nation(std::move(nation)), _battle({.matchup = {.map = scene.map, .players = 2}}) {
-    land::RegisterLandClasses();
-    _camera = GameObject::Create("Camera")->AddComponent<Camera>();
-    _camera->Background = {0.66f, 0.8f, 0.9f, 1};
-    const auto land = GameObject::Create("Land")->AddComponent<land::MapLand>(scene.map);
-    _battle.Game().SetPaused(true);
-    _battle.RunUntil([&] { return land->IsPainted(); }, 1ms);
-    _battle.Game().SetPaused(false);
-    _battle.RunUntil([&] { return views::IsInBattleState(_battle.State()); });
-    if (scene.isAllSeen)
-      for (const auto& fog : _battle.Root()->GetComponentsInChildren<views::FoWController>(true))
-        fog->GetGameObject()->SetActive(false);
-    Clear();
-    for (const auto& actor : scene.squads) _squads.push_back(Add(actor));
-    _fired.resize(_squads.size());
-    for (_time = -scene.before; _time < 0;) Run();
-  }
-
-  float Time() const { return _time; }
-  void Run() {
-    for (const auto& order : _scene.orders)
-      if (order.time > _time - 1.0f / kRate && order.time <= _time) Give(order);
-    const auto place = _scene.CameraAt(_time);
-    const auto eye = _camera->GetTransform();
-    eye->SetAngles({place.pitch, place.yaw, 0});
-    eye->SetPosition(place.at - eye->Forward() * place.distance);
-    _camera->FieldOfView = place.fieldOfView;
-    _battle.RunFrame(std::chrono::nanoseconds(1s) / kRate);
-    _time += 1.0f / kRate;
-    for (std::size_t i = 0; i < _squads.size(); ++i) Tell(i);
-  }
-
- private:
-  // Whoever directs the film cuts by these moments.
-  void Tell(std::size_t index) {
-    const auto& frame = _battle.State();
-    const auto isThere = frame.IsValid(_squads[index]);
-    const auto fired = isThere ? frame.Get<Squad>(_squads[index])->lastFireTime : FP(-1);
-    const auto before = std::exchange(_fired[index], fired);
-    if (before == fired || (isThere && before > 0)) return;
-    std::cout << Format("{0} s: squad {1}, {2}, {3}\n", _time, index, _scene.squads[index].card,
-                        isThere ? "fires" : "falls");
-  }
-
-  void Clear() {
-    auto& frame = _battle.Stage();
-    frame.Globals<Globals>().freezeBotLogic = true;
-    frame.Globals<Globals>().freezeVictoryPoints = true;
-    for (const auto [entity, unit] : frame.Filter<Unit>()) {
-      frame.Destroy(unit.squad);
-      frame.Destroy(entity);
-    }
-    for (const auto [entity, fire] : frame.Filter<DamageArea>()) frame.Destroy(entity);
-    if (_scene.hasFlags) return;
-    for (const auto [entity, point] : frame.Filter<CapturePoint>()) frame.Destroy(entity);
-  }
-
-  EntityRef Add(const Actor& actor) {
-    auto& frame = _battle.Stage();
-    const auto place = ToFPVector3(actor.at);
-    const std::string nation = (actor.player == 0) == (_nation == "usa") ? "usa_" : "germany_";
-    const auto squad = InstantiateUnitSquad(frame, {AssetIdOf("Battle/Units/" + nation + actor.card + "/Squad")},
-                                            {.player = PlayerRef(actor.player),
-                                             .position = place,
-                                             .rotation = FPQuaternion::Yaw(ToFP(actor.facing)),
-                                             .destination = place,
-                                             .findFreeSpawnPoint = false});
-    if (!frame.IsValid(squad)) throw FormatException(Format("There is no \"{0}\".", nation + actor.card));
-    for (const auto unit : frame.Resolve(frame.Get<Squad>(squad)->units))
-      frame.Get<Damageable>(unit)->health *= ToFP(actor.health);
-    return squad;
-  }
-
-  template <class C>
-  void Send(C command, int squad) {
-    const auto ref = _squads[static_cast<std::size_t>(squad)];
-    auto& frame = _battle.Stage();
-    if (!frame.IsValid(ref)) return;
-    command.selected = {ref};
-    command.Execute(frame, PlayerRef(_scene.squads[static_cast<std::size_t>(squad)].player));
-  }
-
-  void Give(const Order& order) {
-    if (order.does == "move" || order.does == "charge") {
-      MoveCommand command;
-      command.target = ToFPVector3(order.to);
-      command.attackAllowed = order.does == "charge";
-      Send(command, order.squad);
-    } else if (order.does == "attack") {
-      AttackUnit command;
-      const auto& frame = _battle.State();
-      const auto other = _squads[static_cast<std::size_t>(order.other)];
-      if (frame.IsValid(other)) command.unitRef = frame.Get<Squad>(other)->leader;
-      Send(command, order.squad);
-    } else if (order.does == "repair") {
-      RepairSquad command;
-      command.targetRef = _squads[static_cast<std::size_t>(order.other)];
-      Send(command, order.squad);
-    } else if (order.does == "deploy") {
-      SwitchDeploymentModeCommand command;
-      command.deployed = true;
-      Send(command, order.squad);
-    } else if (order.does == "cover") {
-      const auto& frame = _battle.State();
-      FP nearest = 10000;
-      InCoverCommand command;
-      for (const auto [entity, cover] : frame.Filter<Cover>()) {
-        const auto distance = Distance(frame.Get<Transform3D>(entity)->position, ToFPVector3(order.to));
-        if (distance >= nearest) continue;
-        nearest = distance;
-        command.coverEntity = entity;
-      }
-      Send(command, order.squad);
-    } else if (order.does == "retreat") {
-      Send(RetreatCommand(), order.squad);
-    } else {
-      throw FormatException(Format("No squad can \"{0}\".", order.does));
-    }
-  }
-
-  const FilmScene _scene;
-  const std::string _nation;
-  views::WatchedBattle _battle;
-  Ref<Camera> _camera;
-  std::vector<EntityRef> _squads;
-  std::vector<FP> _fired;
-  float _time = 0;
-};
-
-void SavePictures(Set& set, const std::filesystem::path& folder, std::span<char*> times) {
+void SavePictures(FilmSet& set, const std::filesystem::path& folder, std::span<char*> times) {
   create_directories(folder);
   for (const std::string time : times) {
-    while (set.Time() < std::stof(time)) set.Run();
+    do set.Run();
+    while (set.Time() < std::stof(time));
     const auto file = folder / (time + ".png");
     std::ofstream(file, std::ios::binary) << Screen::Capture()->ToPng();
     std::cout << file.string() << '\n';
   }
 }
 
-void Encode(Set& set, const FilmScene& scene, const std::string& file) {
+// The film appears when it is finished.
+void Encode(FilmSet& set, const std::filesystem::path& film) {
+  const auto& size = set.Scene().size;
+  const auto unfinished = film.string() + ".part";
   const auto command = Format(
-      "ffmpeg -v error -y -f rawvideo -pix_fmt rgba -s {0}x{1} -r {2} -i - "
-      "-vf 'scale={3}:flags=lanczos:out_color_matrix=bt709:out_range=tv,{4},format=yuv420p' -colorspace bt709 "
-      "-c:v libsvtav1 -preset 5 -crf 40 -g {5} -svtav1-params tune=0 -f ivf '{6}' 2>&1",
-      kDrawn.x, kDrawn.y, kRate, kSize, kLook, 10 * kRate, file);
-  const std::unique_ptr<FILE, int (*)(FILE*)> pipe(popen(command.c_str(), "w"), pclose);
-  std::chrono::nanoseconds drawing{};
-  const auto begin = std::chrono::steady_clock::now();
-  while (set.Time() < scene.seconds) {
-    const auto start = std::chrono::steady_clock::now();
+      "SVT_LOG=1 ffmpeg -v error -y -f rawvideo -pix_fmt rgba -s {0}x{1} -r {2} -i - "
+      "-vf 'scale={3}:{4}:flags=lanczos:out_color_matrix=bt709:out_range=tv,{5},format=yuv420p' -colorspace bt709 "
+      "-c:v libsvtav1 -preset 5 -crf 40 -g {6} -svtav1-params tune=0 -f ivf '{7}'",
+      kFineness * size[0], kFineness * size[1], FilmSet::kRate, size[0], size[1], kLook, 10 * FilmSet::kRate,
+      unfinished);
+  std::unique_ptr<FILE, int (*)(FILE*)> encoder(popen(command.c_str(), "w"), pclose);
+  bool isFine = encoder != nullptr;
+  while (isFine && set.Time() < set.Scene().seconds) {
     set.Run();
     const auto picture = Screen::Capture();
-    drawing += std::chrono::steady_clock::now() - start;
-    fwrite(picture->Pixels().data(), sizeof(Color32), picture->Pixels().size(), pipe.get());
+    const auto& pixels = picture->Pixels();
+    isFine = fwrite(pixels.data(), sizeof(Color32), pixels.size(), encoder.get()) == pixels.size();
   }
-  const auto seconds = [](auto duration) { return std::chrono::duration<double>(duration).count(); };
-  std::cout << "drawn in " << seconds(drawing) << " s of " << seconds(std::chrono::steady_clock::now() - begin)
-            << " s\n";
+  if (!isFine || pclose(encoder.release()) != 0) throw Exception("The encoder has failed.");
+  std::filesystem::rename(unfinished, film);
 }
 
 int Main(std::span<char*> arguments) {
@@ -213,19 +64,26 @@ int Main(std::span<char*> arguments) {
     std::cerr << "game_films SCENE.json NATION FILM.ivf|FOLDER [SECOND...]\n";
     return 2;
   }
-  FilmScene scene;
-  ReadFields(ParseJson(ReadFile(arguments[0])), &scene, FieldTypeOf<FilmScene>(),
-             [](const auto&, void*, const auto&) {});
+  TestLog::Install();  // keeps the battle's notes from the console
   const auto window = Window::OpenHidden();
   if (!window) return 1;
-  Screen::SetSize(kDrawn);
-  WorldSettings::SetQuality(WorldQuality::High);
-  Set set(scene, arguments[1]);
-  if (arguments.size() > 3)
-    SavePictures(set, arguments[2], arguments.subspan(3));
-  else
-    Encode(set, scene, arguments[2]);
-  return 0;
+  try {
+    FilmScene scene;
+    ReadFields(ParseJson(ReadFile(arguments[0])), &scene, FieldTypeOf<FilmScene>(),
+               [](const auto&, void*, const auto&) {});
+    Screen::SetSize(
+        {static_cast<float>(kFineness * scene.size.at(0)), static_cast<float>(kFineness * scene.size.at(1))});
+    WorldSettings::SetQuality(WorldQuality::High);
+    FilmSet set(std::move(scene), arguments[1]);
+    if (arguments.size() > 3)
+      SavePictures(set, arguments[2], arguments.subspan(3));
+    else
+      Encode(set, arguments[2]);
+    return 0;
+  } catch (const std::exception& error) {
+    std::cerr << arguments[0] << ": " << error.what() << '\n';
+    return 1;
+  }
 }
 
 }  // namespace
