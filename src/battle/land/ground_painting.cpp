@@ -148,11 +148,20 @@ class GroundPainter {
     });
   }
 
+  // 0 in the furrows between a field's rows. Paving has joints along its rows too, and no two stones are quite alike.
+  static float RidgeAt(const Crop& crop, Vector2 own) {
+    const auto wave = [](float turns) { return std::cos(turns * 360 * kRadiansPerDegree); };
+    const auto row = (own.x - 1) / kFurrowStep;
+    if (crop.stone <= 0) return SmoothStep(-0.6f, 0.1f, wave(row));
+    const auto along = own.y / crop.stone + std::round(row) * 0.5f;
+    return SmoothStep(-1, -0.75f, std::min(wave(row), wave(along))) *
+           (0.55f + 0.45f * ChanceAt({std::round(row), std::round(along)}, 13));
+  }
+
   void PaintField(const LandLayout::Field& field) {
     Paint(field.area, 2, [&](Vector2 point, Rgb& color) {
       const auto distance = field.area.DistanceTo(point) + 0.35f * ValueNoise(point * 0.8f);
-      const auto rows = (point.x - field.area.center.x + field.area.half.x - 1) / kFurrowStep;
-      const auto ridge = SmoothStep(-0.6f, 0.1f, std::cos(rows * 360 * kRadiansPerDegree));
+      const auto ridge = RidgeAt(field.crop, field.area.OwnOf(point) + field.area.half);
       const auto soil = Lerp(Lerp(RgbOf(field.crop.furrow), RgbOf(field.crop.ridge), ridge), RgbOf(_season.dryMeadow),
                              _season.snowOnFields * Lerp(0.7f, 1.0f, ridge)) *
                         (0.95f + 0.1f * ValueNoise(point * 0.25f));
