@@ -353,6 +353,49 @@ TEST(GameContentTest, BattlesKnowTheSameIds) {
   EXPECT_THAT(knownToOneSide, ::testing::IsEmpty());
 }
 
+TEST(GameContentTest, EveryDayHasRulesOfItsOwnWhichSayWhatTheyChange) {
+  const auto content = GameContentFolder().parent_path();
+  const auto json = nlohmann::json::parse(ReadFile(content / "BattleModesConfig.json"));
+  std::set<std::string> terms;
+  std::map<std::string, std::string> iconOf;
+  std::map<std::string, nlohmann::json> changeOf;  // a modifier has one text, whatever the mode
+  for (const auto* const list : {"_numericModifierAssets", "_flagModifierAssets"})
+    for (const auto& asset : json.at(list)) {
+      terms.insert(asset.at("Locale"));
+      iconOf[asset.at("Key")] = asset.at("IconRef");
+    }
+  std::set<std::string> modes;
+  for (const auto& mode : json.at("_battleModes")) {
+    modes.insert(mode.at("_key"));
+    terms.insert(Format("BattleModifiers/MODE_{0}", mode.at("_key").get<std::string>()));
+    for (const auto& modifiers : mode.at("_modifiers"))
+      for (const auto& modifier : modifiers) {
+        EXPECT_TRUE(iconOf.contains(modifier.at("Key"))) << modifier;
+        EXPECT_EQ(changeOf.emplace(modifier.at("Key"), modifier).first->second, modifier);
+      }
+  }
+  EXPECT_EQ(changeOf.size(), iconOf.size());
+  for (const auto* const language : {"English", "German"}) {
+    const auto texts = nlohmann::json::parse(ReadFile(content / "Localisation" / language / "BattleModifiers.json"));
+    for (const auto& term : terms) EXPECT_TRUE(texts.contains(term.substr(term.find('/') + 1))) << term;
+  }
+
+  const auto config = LoadGameContent();
+  std::set<std::string> presets;
+  for (int hour = 0; hour < 7 * 24; ++hour) {
+    const protomodel::StoppedClock clock(protomodel::DeviceNow() / protomodel::kDay * protomodel::kDay +
+                                         (hour * 60 + 1) * protomodel::kMinute);
+    int ready = 0;
+    for (const auto& [id, contest] : config.contests) {
+      if (contest->mode != protomodel::events::ContestMode::WhatIf || !contest->IsReadyToPlay()) continue;
+      ++ready;
+      presets.insert(contest->presetId);
+    }
+    EXPECT_EQ(ready, 1) << hour;
+  }
+  EXPECT_EQ(presets, modes);
+}
+
 // Real clients of a real server.
 class BackendTest : public ::testing::Test {
  protected:
@@ -1129,6 +1172,31 @@ TEST_F(BackendTest, ANewDayIsPushedToAPlayerWhoMakesNoCall) {
   const auto first = drawn();
   backend.EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) { profile.dailyQuestsSession->startTime = 1; });
   EXPECT_TRUE(WaitFor([&] { return drawn() > first; }));
+}
+
+// One of them has seen yesterday's rules.
+TEST_F(BackendTest, PlayersWithDifferentRulesDoNotMeet) {
+  using protomodel::kDay;
+  using protomodel::requests::BattleMode;
+  ClockAhead clock;
+  Backend backend({.players = folder.Path() / "players", .searchTime = {}});
+  backend.SetLongestSearch(std::chrono::hours(24));
+  const auto midnight = (protomodel::DeviceNow() / kDay + 1) * kDay;
+  std::vector<std::unique_ptr<Device>> devices;
+  std::vector<std::string> ids;
+  const auto search = [&](std::int64_t time) {
+    clock.MoveTo(time);
+    auto& device = devices.emplace_back(std::make_unique<Device>(
+        backend, backend.WebPort(), folder.Path() / std::to_string(ids.size()), New<MemoryCredentials>(), ids.empty()));
+    ids.push_back(Finish(device->Get<ServiceManager>()->ConnectImmediate()).response->playerId);
+    EXPECT_EQ(device->Ask(calls::StartSoloGameSearching, "", BattleMode::WhatIf, false, {})->result,
+              rpc::StartSoloGameSearchingResponse::Result::Success);
+  };
+  search(midnight - 5000);
+  search(midnight + 1000);
+  search(midnight + 2000);
+  EXPECT_TRUE(WaitFor([&] { return !backend.IsSearching(ids[1]) && !backend.IsSearching(ids[2]); }));
+  EXPECT_TRUE(backend.IsSearching(ids[0]));
 }
 
 TEST_F(BackendTest, WhatAPlayerHasOutlastsDaysWeeksAndSeasons) {
