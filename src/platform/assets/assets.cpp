@@ -363,7 +363,12 @@ AssetOperation Assets::Download(const std::vector<std::string>& keys) {
 }
 
 void Assets::Initialize() {
-  if (All().catalogues.empty()) UseFolder(Application::ContentFolder());
+  if (!All().catalogues.empty()) return;
+  UseFolder(Application::ContentFolder());
+  // Beside the program a build may say which one it is. The content has such notes for those that don't.
+  if (const auto notes = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "build-notes";
+      is_directory(notes))
+    All().catalogues.insert(All().catalogues.begin(), AssetCatalogue::OfFolder(notes));
 }
 
 Task<> Assets::AddCatalogue(std::string url, CancellationToken token) {
