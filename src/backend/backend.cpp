@@ -6,6 +6,7 @@
 #include "backend/catch_up.h"
 #include "backend/leaderboards.h"
 #include "backend/rewards.h"
+#include "backend/web_payments.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "net/calls/match_calls.h"
 #include "platform/core/call_safely.h"
@@ -74,7 +75,7 @@ Backend::Backend(const Options& options)
       _newPlayers(options.content, options.newPlayers),
       _sections(_config),
       _web(_sections, IdentityOfAccounts(options.players)),
-      _outside(options.players / "Collected"),
+      _outside(options.players / "Collected", [this](const WebPayment& payment) { return OnPaid(payment); }),
       _players(options.players),
       _push([this](const Player& player, RpcMethod method, const Any& event) {
         if (const auto client = ClientOf(&player)) _events.emplace_back(client, EventFrame(method, event));
@@ -114,6 +115,17 @@ void Backend::OnAdWatched(const std::string& playerId, const std::string& itemId
     if (!_players.Find(playerId)) return;
   }
   EditProfile(playerId, [&](Profile& profile) { CreditAd(itemId, _config, profile); });
+}
+
+bool Backend::OnPaid(const WebPayment& payment) {
+  const std::lock_guard lock(_mutex);
+  const protomodel::StoppedClock clock(Now());
+  Random::Seed(static_cast<std::uint32_t>(_seeds()));
+  auto* const player = _players.Find(payment.playerId);
+  if (!player || !DeliverWebPayment(payment, _config, _answers, *player)) return false;
+  _players.Keep(*player);
+  if (const auto client = ClientOf(player)) Reply(client, EventFrame(RpcMethod::Update, UpdateOf(*player)));
+  return true;
 }
 
 void Backend::RunMatchmaker(const std::stop_token& stop) {
@@ -171,6 +183,7 @@ Answers Backend::MakeAnswers() {
   AddSkillAnswers(_config, answers);
   AddJokerAnswers(_config, answers);
   AddShopAnswers(_config, answers);
+  AddWebPaymentAnswers(_outside, _config, answers);
   AddFundAnswers(_config, answers);
   AddQuestAnswers(_config, answers);
   AddPassAnswers(_config, answers);

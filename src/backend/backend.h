@@ -78,6 +78,7 @@ class Backend final {
  private:
   Answers MakeAnswers();
   void OnAdWatched(const std::string& playerId, const std::string& itemId);
+  bool OnPaid(const WebPayment& payment);
 
   void Receive(const ClientConnection& client, protomodel::grpc::Frame frame);
   Trouble TroubleOf(RpcMethod method) const;

@@ -686,6 +686,36 @@ TEST_F(BackendTest, NobodyGetsIntoAnotherAccountOrTeamUninvited) {
   EXPECT_EQ(boris.Ask(calls::ActivateCodeLink, code)->result, Code::Failed);
 }
 
+TEST_F(BackendTest, WhatIsPaidOnAPageComesByMailOnce) {
+  Backend backend({.players = folder.Path() / "players"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  const std::string pass = MetaServer::Profile()->battlePass->id;
+  const struct {
+    std::string item, product, goods;
+  } cases[] = {{"tokens_1", "store.tokens_small", "Tokens#100"},
+               {pass, "store.battle_pass", "PassPremium"},
+               {"growthfund", "store.fund", "growthfund"}};
+  for (const auto& [item, product, goods] : cases) {
+    SCOPED_TRACE(item);
+    const auto link = Finish(MetaServer::YooMoneyServer()->GetYooMoneyPaymentLink(item, "<b>Pack", product)).value();
+    const auto id = link.substr(link.rfind('/') + 1);
+    const auto visit = [&](const std::string& end) { return backend.Outside().Page("/page/pay/" + id + end); };
+    EXPECT_THAT(visit("").body, ::testing::AllOf(HasSubstr("&#60;b&#62;Pack"), HasSubstr(id + "/confirm")));
+    const auto parcel = [&id] { return MetaServer::Profile()->mailbox.OrEmpty().new_.Get(id).OrEmpty(); };
+    EXPECT_TRUE(parcel().id.empty());
+    EXPECT_THAT(visit("/confirm").body, HasSubstr("Thank you!"));
+    ASSERT_TRUE(WaitFor([&] { return !parcel().id.empty(); }));
+    EXPECT_EQ(parcel().items, goods);
+    EXPECT_EQ(parcel().type, protomodel::player::mail::ParcelType::Yoomoney);
+    EXPECT_EQ(visit("/confirm").status, 404);
+  }
+  const auto again =
+      Finish(MetaServer::YooMoneyServer()->GetYooMoneyPaymentLink(pass, "", "store.battle_pass_plus")).value();
+  EXPECT_THAT(backend.Outside().Page("/page/pay/" + again.substr(again.rfind('/') + 1) + "/confirm").body,
+              HasSubstr("You haven't been charged"));
+  EXPECT_EQ(backend.Outside().Page("/page/pay/1/confirm").status, 404);
+}
+
 TEST_F(BackendTest, AVictoryIsRewardedOnce) {
   using protomodel::common::CurrencyId;
   const Backend backend({.players = folder.Path() / "players"});
