@@ -3,6 +3,7 @@
 #include <condition_variable>
 #include <utility>
 
+#include "backend/asset_web.h"
 #include "backend/catch_up.h"
 #include "backend/leaderboards.h"
 #include "backend/rewards.h"
@@ -93,8 +94,9 @@ Backend::Backend(const Options& options)
       _server({.received = [this](const auto& client, const Frame& frame) { Receive(client, frame); },
                .ended = [this](const auto& client) { Forget(client); },
                .get =
-                   [this](const std::string& path) {
+                   [this, assets = options.content / "assets"](const std::string& path) {
                      if (path.starts_with("/page/")) return _outside.Page(path);
+                     if (path.starts_with("/assets/")) return GetRemoteAsset(assets, path);
                      const std::lock_guard lock(_mutex);
                      return _web.Get(path);
                    },

@@ -43,6 +43,7 @@
 #include "net/service/registration.h"
 #include "net/service/service_manager.h"
 #include "net/testing/fake_login.h"
+#include "platform/assets/asset_catalogue.h"
 #include "platform/core/format.h"
 #include "platform/core/guid.h"
 #include "platform/core/json.h"
@@ -169,12 +170,22 @@ TEST(GameContentTest, EveryTextAndPictureExists) {
   const std::regex textKey("(\\w+)/([A-Z0-9_]+)");
   const auto json = nlohmann::json::parse(protomodel::ToJson(LoadGameContent()));
   VisitTexts(json, "", [&](const std::string&, const std::string& text) {
-    if (text.ends_with(".svg")) EXPECT_TRUE(exists(content / text)) << text;
+    if (text.ends_with(".svg"))
+      EXPECT_TRUE(exists(content / text) || exists(GameContentFolder() / "assets" / text)) << text;
     if (std::smatch parts; std::regex_match(text, parts, textKey)) {
       const auto table = content / "Localisation/English" / (parts[1].str() + ".json");
       EXPECT_TRUE(exists(table) && nlohmann::json::parse(ReadFile(table)).contains(parts[2].str())) << text;
     }
   });
+}
+
+TEST(GameContentTest, TheCatalogueKnowsAllRemoteAssets) {
+  const TemporaryFolder copied;
+  copy(GameContentFolder() / "assets", copied.Path(), std::filesystem::copy_options::recursive);
+  AssetCatalogue::Write(copied.Path());
+  EXPECT_EQ(ReadFile(GameContentFolder() / "assets" / AssetCatalogue::kFileName),
+            ReadFile(copied.Path() / AssetCatalogue::kFileName))
+      << "asset_catalogue content/backend/assets writes it anew";
 }
 
 // Addresses are the same in every language.

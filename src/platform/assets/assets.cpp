@@ -150,7 +150,7 @@ class AssetLoad final : public detail::AssetWork {
 
   Task<std::shared_ptr<AssetDraft>> Open() {
     const bool isDrawnSlowly = _type.type == Type::Of<Texture>() && !_location && PictureSchemes::IsSlow(_file.address);
-    const bool isLargeSvg = IsBundle() && _file.path.extension() == ".svg" && IsLargeSvg(ReadFile(_file.path));
+    const bool isLargeSvg = IsBundle() && _file.address.ends_with(".svg") && IsLargeSvg(ReadFile(_file.path));
     if (isDrawnSlowly || isLargeSvg)  // drawing it again takes too long
       All().kept.insert_or_assign(_file.address, AssetOperation(SharedOf(this)));
     if (!isDrawnSlowly && !isLargeSvg && (!IsBundle() || _location->size < kLargeFile))
