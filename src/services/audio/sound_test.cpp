@@ -285,7 +285,7 @@ TEST(SoundContentTest, EveryPathThatIsNamedIsInABankAndEveryLoopIsSeamless) {
           EXPECT_LT(std::abs(samples.back() - samples[0]), steepest / 2) << path;
         else if (event.range.far > 0)  // What has died away would keep others from being heard.
           EXPECT_GT(Loudest({samples.end() - samples.size() / 4, samples.end()}), Loudest(samples) / 1000) << path;
-        if (const char* const folder = std::getenv("GAME_SOUND_FOLDER"))
+        if (const char* const folder = std::getenv("GAME_SOUND_FOLDER"); folder && track.file.empty())
           std::ofstream(Format("{0}/{1}{2}.f32", folder, std::regex_replace(path.substr(7), std::regex("/"), "_"),
                                &track - event.tracks.data()))
               .write(reinterpret_cast<const char*>(samples.data()), std::ssize(samples) * 4);
