@@ -1,7 +1,7 @@
 // Gives a battle what broken or hostile devices could send. Whatever it is, two devices come to the same frame, and
 // nothing breaks.
 //
-//   build/sanitize/src/simulation/simulation_fuzz [FOLDER_OF_INPUTS]
+//   build/sanitize/src/tools/simulation/simulation_fuzz [FOLDER_OF_INPUTS]
 #include <cstdlib>
 
 #include "platform/core/errors.h"
@@ -54,7 +54,7 @@ class Fuzzer {
     if (choice == 0) return Start(Changed(_setup, changes));
 
     Random random(bytes[1]);
-    const bool isCommand = choice <= 41;
+    const bool isCommand = choice <= _rules->commands.Count() + 1;  // the last number is no command's
     const auto record = isCommand ? test::RandomCommand(_rules->commands, choice, _first.Begun(), random)
                                   : ToBytes(test::MakePlayer(1));
     const Input input{.player = PlayerRef(0),
