@@ -2,20 +2,15 @@
 
 #include <algorithm>
 #include <map>
-#include <nlohmann/json.hpp>
 
+#include "battle/land/land_files.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
-#include "platform/core/json_document.h"
-#include "platform/device/application.h"
-#include "platform/storage/files.h"
 #include "platform/world/layers.h"
 #include "platform/world/noise.h"
 
 namespace game::land {
 namespace {
-
-using Json = nlohmann::ordered_json;
 
 constexpr float kLongestBridge = 30;
 constexpr Vector2 kDeckHalf{9, 7};  // of the model
@@ -88,21 +83,6 @@ struct MapLook {
     fields("fields", farmland);
   }
 };
-
-// A map's name comes from the backend's configuration, so it mustn't lead out of the folder.
-Json ReadDocument(const char* folder, const std::string& name) {
-  const auto file = Application::ContentFolder() / folder / (name + ".json");
-  if (name.find_first_of("/\\.") != std::string::npos || !is_regular_file(file))
-    throw FormatException(Format("There is no \"{0}\" in {1}.", name, folder));
-  return ParseJson(ReadFile(file));
-}
-
-template <class T>
-T ReadLook(const std::string& name) {
-  T look;
-  ReadFields(ReadDocument("Lands", name), &look, FieldTypeOf<T>(), [](const Json&, void*, const FieldType&) {});
-  return look;
-}
 
 Vector2 OnGround(const Json& vector) { return {vector.at(0).get<float>(), vector.at(2).get<float>()}; }
 
@@ -305,18 +285,23 @@ void Crop::Visit(Fields& fields) {
   fields("stone", stone);
 }
 
-LandLayout LandLayout::Of(const std::string& map, const std::string& scenario) {
+LandLayout LandLayout::Of(const std::string& map, const std::string& scenario, const std::string& season) {
   try {
-    const auto data = ReadDocument("Battle/Maps", map).at("Map");
+    const auto data = ReadLandFile("Battle/Maps", map).at("Map");
     const auto kinds = ReadLook<Kinds>("Kinds");
     LandLayout land;
+    land.season = Season::Named(season);
     land.edge = data.at("geometry").at("size").get<float>() / 2;
     AddObstacles(land, data["geometry"].at("colliders"), kinds);
     AddPlaces(land,
-              scenario.empty() ? data.at("entities") : ReadDocument("Battle/Maps", scenario).at("Map").at("entities"),
+              scenario.empty() ? data.at("entities") : ReadLandFile("Battle/Maps", scenario).at("Map").at("entities"),
               kinds);
     AddFarmland(land, ReadLook<MapLook>(map), kinds);
     AddForest(land);
+    for (auto* const props : {&land.scenery, &land.places})
+      for (auto& prop : *props) prop.model = land.season.Covered(prop.model);
+    for (auto& obstacle : land.obstacles)
+      for (auto& piece : obstacle.pieces) piece.model = land.season.Covered(piece.model);
     return land;
   } catch (const Json::exception& error) {
     throw FormatException(Format("{0}: {1}", map, error.what()));
