@@ -163,7 +163,7 @@ class GroundPainter {
       const auto distance = field.area.DistanceTo(point) + 0.35f * ValueNoise(point * 0.8f);
       const auto ridge = RidgeAt(field.crop, field.area.OwnOf(point) + field.area.half);
       const auto soil = Lerp(Lerp(RgbOf(field.crop.furrow), RgbOf(field.crop.ridge), ridge), RgbOf(_season.dryMeadow),
-                             _season.snowOnFields * Lerp(0.6f, 1.0f, ridge)) *
+                             _season.snowOnFields * Lerp(0.7f, 1.0f, ridge)) *
                         (0.95f + 0.1f * ValueNoise(point * 0.25f));
       color =
           Lerp(Lerp(color, RgbOf(_season.fieldVerge), 0.7f * Within(distance - 0.95f, 0.15f)), soil, Within(distance));
@@ -293,10 +293,10 @@ class GroundPainter {
     if (toWater < -0.3f && toWater > -2.2f) {
       if (std::ranges::none_of(_land.bridges, isNear)) Plant(kind < 0.5f ? "rock" : "bush", point, 0.8f, 1.5f);
     } else if (!_isBare[_grid.IndexOf(point)] && ValueNoise(point * 0.1f) > 0.35f) {
-      if (kind < 0.93f)
-        Plant(kind < 0.72f ? "tuft" : "flowers", point, 0.9f, 1.4f);
-      else
+      if (kind >= 0.93f)
         Plant(kind < 0.97f ? "bush" : "rock", point, 0.65f, 0.65f);
+      else if (ChanceAt(point, 13) < _season.grass)
+        Plant(kind < 0.72f ? "tuft" : "flowers", point, 0.9f, 1.4f);
     }
   }
 
