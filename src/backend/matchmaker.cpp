@@ -7,6 +7,7 @@
 #include "framework/feature_flags/feature_flags.h"
 #include "net/relay/match_room.h"
 #include "platform/core/guid.h"
+#include "platform/core/random.h"
 #include "protomodel/clock.h"
 #include "protomodel/events/contest_config.h"
 #include "protomodel/lobbymember/lobbymember.proto.h"
@@ -91,14 +92,20 @@ class ConfiguredFlags final : public Implements<IFeatureFlags> {
   const Config& _config;
 };
 
-// The scene of the map that the party has asked for, or else of another one of its size.
+// The scene of the map that the party has asked for. Without a wish one is drawn from those of its leader that have its
+// size, or from all of them if he has none.
 std::string ChooseMap(const Party& party, const Config& config) {
-  std::string scene;
-  for (const auto& [id, map] : config.maps)
-    if (TeamSizeOf(map->battleMode) == TeamSizeOf(party.mode) &&
-        (scene.empty() || id == party.map || map->sceneName == party.map))
-      scene = map->sceneName;
-  return scene;
+  const auto owned = party.members.front()->profile.inventory.OrEmpty().maps;
+  std::vector<std::string> scenes;
+  std::vector<std::string> ownedScenes;
+  for (const auto& [id, map] : config.maps) {
+    if (TeamSizeOf(map->battleMode) != TeamSizeOf(party.mode)) continue;
+    if (id == party.map || map->sceneName == party.map) return map->sceneName;
+    scenes.push_back(map->sceneName);
+    if (std::ranges::count(owned, id) > 0) ownedScenes.push_back(map->sceneName);
+  }
+  if (scenes.empty()) return {};
+  return GetRandom(ownedScenes.empty() ? scenes : ownedScenes);
 }
 
 // A team isn't told of its lobby's new status before the battle is over, since a change would cancel its search.

@@ -314,8 +314,10 @@ TEST_F(HubJourney, ATeamChoosesItsMapGetsReadyAndStarts) {
 
   Click("MapSelectionButton");
   Click("MapElement/Deselected");
+  Click("MapElement/Deselected");
+  Picture("TeamMapSelection");
   Close();
-  Expect("PreferredMapName", "Three Bridges");
+  Expect("PreferredMapName", "Urban Outpost");
   Click("ReadyButton");
   Expect("NotReadyButton");
   Click("UpPlayerView/EditDeck");
@@ -328,6 +330,7 @@ TEST_F(HubJourney, ATeamChoosesItsMapGetsReadyAndStarts) {
   Picture("Team");
   Click("ReadyButton");
   ExpectBattle(battle::BattleMode::PvpMode2X2, "TeamVersus");
+  EXPECT_EQ(Battle()->CurrentMapName, "UrbanOutpost");
 }
 
 // His device asks twice for the team before it takes up the search, and by then all is over.
@@ -359,6 +362,9 @@ TEST_F(HubJourney, AMemberFollowsALeaderWhoIsQuicker) {
     leader.Ask(calls::SendTeamInvite, id, {});
     MetaServer::ApplyTeamInvite(leader.Id, leader.Id, {}).Forget();
     Hover("ReadyButton");
+    EXPECT_FALSE(Find("MapSelectionButton"));
+    leader.Ask(calls::ChangeMap, leader.Ask(calls::GetLobbyInfo)->lobby->id, "LostCastle");
+    Expect("PreferredMapName", "Lost Castle");
     leader.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::Ready);
     StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::GetLobbyStatus);
     Click("ReadyButton");
