@@ -26,11 +26,10 @@ constexpr std::size_t kMostPropertyBytes = 512 << 10;  // of a room with all its
 // Of a member, and of what one player has added to the room.
 constexpr std::size_t kMostProperties = 64;
 constexpr std::size_t kMostBytesOfOne = 32 << 10;
-constexpr std::size_t kCostOfAMessage = 64;  // besides its content
-constexpr std::size_t kCostOfAnEntry =
-    1 << 10;                             // The others hear of it, of the departure, and perhaps of a new master.
-constexpr Time kLongestGathering = 30s;  // Then a match's battle begins without those who haven't come.
-constexpr std::size_t kMostLines = 4;    // of one player
+constexpr std::size_t kCostOfAMessage = 64;      // besides its content
+constexpr std::size_t kCostOfAnEntry = 1 << 10;  // The others also hear of the departure and of a new master.
+constexpr Time kLongestGathering = 30s;          // Then a match's battle begins without those who haven't come.
+constexpr std::size_t kMostLines = 4;            // of one player
 constexpr std::size_t kLongestName = 64;
 constexpr std::size_t kMostListedRooms = 900;  // Their names fit into one message.
 constexpr std::size_t kMostMembers = 8;
