@@ -19,7 +19,6 @@ namespace game::relay {
 namespace {
 
 using namespace std::chrono_literals;
-using lockstep::Input;
 using lockstep::InputKind;
 using ::testing::Contains;
 using ::testing::ElementsAre;
@@ -303,7 +302,7 @@ INSTANTIATE_TEST_SUITE_P(Attacks, HostileMemberTest, ::testing::ValuesIn(kAttack
 class FloodTest : public RelayTest, public ::testing::WithParamInterface<std::pair<const char*, void (*)(Player&)>> {};
 
 TEST_P(FloodTest, ReachesNobodyElse) {
-  constexpr std::size_t kMostBytes = 60 * 10'000;
+  constexpr std::size_t kMostBytes = 600'000;
   const auto suffer = [&](const Player& victim, Player& attacker, const std::string& room) {
     const auto before = victim.heardBytes;
     Run(60s, [&] {
