@@ -1,6 +1,7 @@
 #include "backend/backend.h"
 
 #include <condition_variable>
+#include <tuple>
 #include <utility>
 
 #include "backend/catch_up.h"
@@ -8,6 +9,7 @@
 #include "backend/rewards.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "net/calls/match_calls.h"
+#include "net/settings/distance.h"
 #include "platform/core/call_safely.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
@@ -88,20 +90,29 @@ Backend::Backend(const Options& options)
                       },
                   .shortestSearch = options.searchTime,
                   .longestSearch = 3 * options.searchTime},
-      _relay(options.relayPort, [this](const std::string& playerId) { return SecretOf(playerId); }),
-      _server({.received = [this](const auto& client, const Frame& frame) { Receive(client, frame); },
-               .ended = [this](const auto& client) { Forget(client); },
-               .get =
-                   [this](const std::string& path) {
-                     if (path.starts_with("/page/")) return _outside.Page(path);
-                     const std::lock_guard lock(_mutex);
-                     return _web.Get(path);
-                   },
-               .post = [this](const WebPost& request) { return _outside.Post(request); }},
-              options.grpcPort, options.webPort),
+      _relay(
+          options.relayPort, [this](const std::string& playerId) { return SecretOf(playerId); }, options.address),
+      _server(MakeHandlers(DistanceTo(options.address) != Distance::ThisMachine), options.grpcPort, options.webPort,
+              options.address),
       _matchmaking([this](const std::stop_token& stop) { RunMatchmaker(stop); }),
       _onAdWatched(_outside.AdWatched.Subscribe(
-          [this](const std::string& playerId, const std::string& itemId) { OnAdWatched(playerId, itemId); })) {}
+          [this](const std::string& playerId, const std::string& itemId) { OnAdWatched(playerId, itemId); })) {
+  _relay.Post([this](relay::RelayServer& server) {
+    server.TellBattles([this](const std::string& playerId, bool isOn) { NoteBattle(playerId, isOn); });
+  });
+}
+
+FrameServer::Handlers Backend::MakeHandlers(bool isShared) {
+  FrameServer::Handlers handlers{.received = [this](const auto& client, const Frame& frame) { Receive(client, frame); },
+                                 .ended = [this](const auto& client) { Forget(client); }};
+  handlers.get = [this, isShared](const std::string& path) {
+    if (path.starts_with("/page/") && !isShared) return _outside.Page(path);
+    const std::lock_guard lock(_mutex);
+    return _web.Get(path);
+  };
+  if (!isShared) handlers.post = [this](const WebPost& request) { return _outside.Post(request); };
+  return handlers;
+}
 
 Backend::~Backend() {
   const std::lock_guard lock(_mutex);
@@ -147,6 +158,18 @@ bool Backend::IsConnected(const std::string& playerId) {
 void Backend::OpenRoomsWith(Matchmaker::OpenRoom openRoom) {
   const std::lock_guard lock(_mutex);
   _matchmaker.openRoom = std::move(openRoom);
+}
+
+// A match that has failed is no longer his, so that nothing can count him as having left it.
+void Backend::NoteBattle(const std::string& playerId, bool isOn) {
+  const std::lock_guard lock(_mutex);
+  auto* const player = _players.Find(playerId);
+  if (!player) return;
+  const auto [from, to] =
+      isOn ? std::tie(player->failedMatch, player->match) : std::tie(player->match, player->failedMatch);
+  if (from.matchId.empty()) return;
+  to = std::exchange(from, {});
+  CallSafely([&] { _players.Save(*player); });
 }
 
 std::optional<std::string> Backend::SecretOf(const std::string& playerId) {

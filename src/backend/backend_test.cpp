@@ -1414,12 +1414,39 @@ TEST_F(BackendTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
     EXPECT_TRUE(Finish(MetaServer::Connect()).isConnected);
     goToMenu();
   };
+  const auto tellBattle = [&](bool isOn) { backend->NoteBattle(MetaServer::Profile()->Id(), isOn); };
+  const auto giveUp = [&] {
+    client->Ask(calls::LoseMatch, {}, MetaServer::Profile()->gameInfo->lastBattle->matchId,
+                MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "PvpMode1X1", "surrender": true})"));
+  };
   using namespace std::chrono_literals;
   const struct {
     std::string name, match;
     std::function<void()> meanwhile;
     int defeats;
   } cases[] = {
+      {"given up", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})", giveUp, 1},
+      {"over for everybody", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
+       [&] {
+         tellBattle(false);
+         giveUp();
+       },
+       0},
+      {"over for everybody, and the game ends", R"({"battleMode": "PvpMode1X1"})", [&] { tellBattle(false); }, 0},
+      {"given up after everybody came back", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
+       [&] {
+         tellBattle(false);
+         tellBattle(true);
+         giveUp();
+       },
+       1},
+      {"given up after the backend's end", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
+       [&] {
+         backend.reset();
+         start();
+         giveUp();
+       },
+       0},
       {"against a player", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})", {}, 1},
       {"ranked", R"({"battleMode": "RankedMatches", "opponentRating": 900})", {}, 1},
       {"in a tournament, whose battles begin without a mode", R"({"opponentRating": 900})", {}, 1},

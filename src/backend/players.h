@@ -44,6 +44,7 @@ struct Player {
 
   // For as long as the backend runs.
   protomodel::player::PlayerStatus status = protomodel::player::PlayerStatus::Offline;
+  protomodel::requests::MatchState failedMatch;  // which was over for everybody at once; some may yet come back to it
   std::shared_ptr<protomodel::lobby::Lobby> lobby;    // the same for all its members
   protomodel::requests::BattleMode searchedBattle{};  // while the player looks for an opponent, alone
   std::string searchedMap;

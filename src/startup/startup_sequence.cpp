@@ -447,7 +447,7 @@ Task<> StartupSequence::BeginIntro() {
 Task<> StartupSequence::ConnectInAdvance() {
   const auto services = _services->Resolve<ServiceManager>();
   auto& build = services->GetAuthenticator()->Build;
-  build.simVersion = Application::Version();
+  build.simVersion = online::BattleVersion();
   build.store = StoreInfo::GetCurrentStore();
   build.crashedLastSession = CrashReporter::LastSessionWasCrashed();
   build.branch = DevSettingsProvider().GetBuildInfo().BranchName;

@@ -58,7 +58,9 @@ std::string SceneOf(const std::string& map) {
 }
 
 SomethingWentWrongPayload Refusal(Severity severity, relay::JoinCode code) {
-  return SomethingWentWrongPayload(severity, Format("{0} - {1}", static_cast<int>(code), code));
+  SomethingWentWrongPayload payload(severity, Format("{0} - {1}", static_cast<int>(code), code));
+  if (code == relay::JoinCode::OtherVersion) payload.Text = Translate("Social/NOTICE_MISMATCHED_SIM_VERSION");
+  return payload;
 }
 
 PopupMessageStatePayload Notice(const char* term) {

@@ -30,6 +30,7 @@ enum class Presence : std::uint8_t { Active, Inactive, Gone };
 enum class JoinCode : std::int16_t {
   AlreadyActive = 32746,
   NotAmongInactive = 32748,
+  OtherVersion = 32757,  // The players there would compute another battle.
   NoSuchRoom = 32758,
   RoomClosed = 32764,
   RoomFull = 32765,
