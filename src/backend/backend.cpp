@@ -4,9 +4,11 @@
 #include <tuple>
 #include <utility>
 
+#include "backend/asset_web.h"
 #include "backend/catch_up.h"
 #include "backend/leaderboards.h"
 #include "backend/rewards.h"
+#include "backend/web_payments.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "net/calls/match_calls.h"
 #include "net/settings/distance.h"
@@ -76,7 +78,7 @@ Backend::Backend(const Options& options)
       _newPlayers(options.content, options.newPlayers),
       _sections(_config),
       _web(_sections, IdentityOfAccounts(options.players)),
-      _outside(options.players / "Collected"),
+      _outside(options.players / "Collected", [this](const WebPayment& payment) { return OnPaid(payment); }),
       _players(options.players),
       _push([this](const Player& player, RpcMethod method, const Any& event) {
         if (const auto client = ClientOf(&player)) _events.emplace_back(client, EventFrame(method, event));
@@ -92,8 +94,7 @@ Backend::Backend(const Options& options)
                   .longestSearch = 3 * options.searchTime},
       _relay(
           options.relayPort, [this](const std::string& playerId) { return SecretOf(playerId); }, options.address),
-      _server(MakeHandlers(DistanceTo(options.address) != Distance::ThisMachine), options.grpcPort, options.webPort,
-              options.address),
+      _server(MakeHandlers(options), options.grpcPort, options.webPort, options.address),
       _matchmaking([this](const std::stop_token& stop) { RunMatchmaker(stop); }),
       _onAdWatched(_outside.AdWatched.Subscribe(
           [this](const std::string& playerId, const std::string& itemId) { OnAdWatched(playerId, itemId); })) {
@@ -102,11 +103,13 @@ Backend::Backend(const Options& options)
   });
 }
 
-FrameServer::Handlers Backend::MakeHandlers(bool isShared) {
+FrameServer::Handlers Backend::MakeHandlers(const Options& options) {
+  const bool isShared = DistanceTo(options.address) != Distance::ThisMachine;
   FrameServer::Handlers handlers{.received = [this](const auto& client, const Frame& frame) { Receive(client, frame); },
                                  .ended = [this](const auto& client) { Forget(client); }};
-  handlers.get = [this, isShared](const std::string& path) {
+  handlers.get = [this, isShared, assets = options.content / "assets"](const std::string& path) {
     if (path.starts_with("/page/") && !isShared) return _outside.Page(path);
+    if (path.starts_with("/assets/")) return GetRemoteAsset(assets, path);
     const std::lock_guard lock(_mutex);
     return _web.Get(path);
   };
@@ -125,6 +128,17 @@ void Backend::OnAdWatched(const std::string& playerId, const std::string& itemId
     if (!_players.Find(playerId)) return;
   }
   EditProfile(playerId, [&](Profile& profile) { CreditAd(itemId, _config, profile); });
+}
+
+bool Backend::OnPaid(const WebPayment& payment) {
+  const std::lock_guard lock(_mutex);
+  const protomodel::StoppedClock clock(Now());
+  Random::Seed(static_cast<std::uint32_t>(_seeds()));
+  auto* const player = _players.Find(payment.playerId);
+  if (!player || !DeliverWebPayment(payment, _config, _answers, *player)) return false;
+  _players.Keep(*player);
+  if (const auto client = ClientOf(player)) Reply(client, EventFrame(RpcMethod::Update, UpdateOf(*player)));
+  return true;
 }
 
 void Backend::RunMatchmaker(const std::stop_token& stop) {
@@ -194,6 +208,7 @@ Answers Backend::MakeAnswers() {
   AddSkillAnswers(_config, answers);
   AddJokerAnswers(_config, answers);
   AddShopAnswers(_config, answers);
+  AddWebPaymentAnswers(_outside, _config, answers);
   AddFundAnswers(_config, answers);
   AddQuestAnswers(_config, answers);
   AddPassAnswers(_config, answers);

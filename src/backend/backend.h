@@ -79,8 +79,9 @@ class Backend final {
 
  private:
   Answers MakeAnswers();
-  FrameServer::Handlers MakeHandlers(bool isShared);
+  FrameServer::Handlers MakeHandlers(const Options& options);
   void OnAdWatched(const std::string& playerId, const std::string& itemId);
+  bool OnPaid(const WebPayment& payment);
 
   void Receive(const ClientConnection& client, protomodel::grpc::Frame frame);
   Trouble TroubleOf(RpcMethod method) const;

@@ -575,21 +575,11 @@ TEST_P(ShopJourney, APaymentInTheBrowserIsRevealedWhenItsMailComes) {
   Click("Tokens/Buy", 2);
   Expect("PayForPurchaseUIWindow");
   ASSERT_EQ(OpenedLinks().size(), 1u);
-  EXPECT_THAT(OpenedLinks().front(), HasSubstr("store.tokens_small"));
+  const auto link = OpenedLinks().front();
   Click("CloseButton");
   Close();
   Expect(kMenu);
-  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
-    profile.currencies[CurrencyId::Tokens] += 100;
-    protomodel::player::mail::Parcel parcel;
-    parcel.id = "payment";
-    parcel.type = protomodel::player::mail::ParcelType::Yoomoney;
-    parcel.items = "Tokens#100";
-    parcel.message =
-        R"({"itemId": "tokens_1", "purchaseResult": "Success", "platformSpecificProductId": "store.tokens_small"})";
-    parcel.applied = true;
-    profile.mailbox.Set().new_.Set(parcel.id, parcel);
-  });
+  StandIn().Outside().Page("/page/pay" + link.substr(link.rfind('/')) + "/confirm");
   TakeAll(kMenu);
   Restart();
   EXPECT_EQ(Tokens(), 200);
