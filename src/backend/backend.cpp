@@ -307,6 +307,9 @@ Any Backend::Answer(const ClientConnection& client, RpcMethod method, std::strin
   }
   auto& player = PlayerOf(client);
   player.lastSeen = Now();
+  UpdateSeasons();
+  // A client that has been there for so long that it knows no season any more gets the new ones with another login.
+  if (method == RpcMethod::Ping && player.lastKnownSeason != 0 && player.lastKnownSeason < Now()) client->Cut();
   if (!CatchUpWith(player)) return AnswerPlayer(player, method, request);
   auto answer = AnswerPlayer(player, method, request);
   _push(player, RpcMethod::Update, UpdateOf(player));  // Not every answer holds the profile.
@@ -359,6 +362,10 @@ void Backend::BeginAnew(Player& player) {
   if (!isElsewhere && LoseLeftMatch(_config, player)) _players.Keep(player);
 }
 
+void Backend::UpdateSeasons() {
+  if (MoveSeasons(_config, Now())) _sections = ConfigSections(_config);
+}
+
 // Earlier versions noted no season. Whoever wasn't there in the last one has the pass of an earlier round.
 void Backend::GuessSeason(Player& player) const {
   const auto season = BattlePassOps::GetConfig(_config, player.profile.battlePass.OrEmpty().id);
@@ -376,6 +383,7 @@ bool Backend::CatchUpWith(Player& player) {
     BattlePassOps::CompleteOld(player.profile, *season, _config);
   PayLeaderboards(player, _config, _players.All());
   CatchUp(_config, player.profile);
+  RenewEvents(before, _config, player.profile);
   if (const auto season = seasonOfPass()) player.season = {season->id, season->endTime};
   if (player.profile == before) return false;
   _players.Keep(player);
@@ -391,7 +399,9 @@ LoginResponse Backend::LogIn(const ClientConnection& client, const ClientInfo& i
   _latest[&player] = client;
   player.lostSince = 0;
   if (player.status == PlayerStatus::Offline) player.status = ActivityOf(player);
-  if (MoveSeasons(_config, Now())) _sections = ConfigSections(_config);
+  UpdateSeasons();
+  for (const auto& [id, season] : _config.battlePasses)
+    player.lastKnownSeason = std::max(player.lastKnownSeason, season->endTime);
   GuessSeason(player);
   player.lastSeen = Now();
   player.profile.info.Set().simVersion = info.simVersion;

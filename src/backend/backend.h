@@ -92,6 +92,7 @@ class Backend final {
   void Reply(const ClientConnection& client, const protomodel::grpc::Frame& frame);
   protomodel::Any Answer(const ClientConnection& client, RpcMethod method, std::string_view request);
   protomodel::Any AnswerPlayer(Player& player, RpcMethod method, std::string_view request);
+  void UpdateSeasons();
   bool CatchUpWith(Player& player);
   void GuessSeason(Player& player) const;
   void Resume(Player& player);

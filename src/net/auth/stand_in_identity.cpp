@@ -59,6 +59,7 @@ Task<std::string> IdentifyStandIn(std::shared_ptr<ServerSettings> settings) {
   const auto status = settings->MasterServerUrl().value_or("");
   const auto url = status.substr(0, status.rfind('/')) + "/identity";
   const auto answer = co_await SendHttp({.url = url, .timeLimit = std::chrono::seconds(5)});
+  if (answer.status == 500) throw FormatException(answer.body);  // It says why.
   if (answer.status != 200 || IsBlank(answer.body) || answer.body.size() > kLongestName)
     throw FormatException("The backend doesn't say who it is.");
   RequireOwnBackend(*settings);  // Somebody may have taken the port just before he was asked.

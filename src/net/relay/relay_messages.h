@@ -3,12 +3,14 @@
 
 #include <chrono>
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 #include <variant>
 #include <vector>
 
 #include "net/relay/relay_value.h"
+#include "platform/core/enum_names.h"
 #include "platform/lockstep/input.h"
 
 namespace game::relay {
@@ -36,6 +38,7 @@ enum class JoinCode : std::int16_t {
   RoomFull = 32765,
   RoomExists = 32766,
 };
+std::span<const Enumerator> EnumeratorsOf(JoinCode);  // for logs
 
 struct RoomOptions {
   std::int32_t maxPlayers = 0;  // 0 stands for as many as the relay allows.
