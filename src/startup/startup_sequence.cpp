@@ -8,7 +8,6 @@
 #include <string_view>
 #include <vector>
 
-#include "battle/content/engine_db.h"
 #include "battle/contracts/notification_config.h"
 #include "battle/launch/battle_mode_launcher.h"
 #include "battle/launch/runtime_config_builder.h"
@@ -418,12 +417,13 @@ Task<> StartupSequence::ShareFunnel() {
 
 // On another thread, because it takes a while and is wanted only later.
 Task<> StartupSequence::ReadBattleContent() {
-  _battleContent = RunInBackground([] { battle::EngineDB::Assets(); });
+  _battleContent = RunInBackground([] { online::BattleVersion(); });  // It follows from all of it.
   return CompletedTask();
 }
 
 Task<> StartupSequence::ConfigureBattles() {
   co_await _battleContent;
+  _services->Resolve<ServiceManager>()->GetAuthenticator()->Build.simVersion = online::BattleVersion();
   co_await Call<&launch::RuntimeConfigBuilder::Initialize>();
 }
 
@@ -446,7 +446,6 @@ Task<> StartupSequence::BeginIntro() {
 Task<> StartupSequence::ConnectInAdvance() {
   const auto services = _services->Resolve<ServiceManager>();
   auto& build = services->GetAuthenticator()->Build;
-  build.simVersion = online::BattleVersion();
   build.store = StoreInfo::GetCurrentStore();
   build.crashedLastSession = CrashReporter::LastSessionWasCrashed();
   build.branch = DevSettingsProvider().GetBuildInfo().BranchName;
