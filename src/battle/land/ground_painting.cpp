@@ -24,9 +24,9 @@ Rgb RgbOf(Color32 color) {
   return Rgb{static_cast<float>(color.r), static_cast<float>(color.g), static_cast<float>(color.b)} / 255;
 }
 
-Color32 Packed(const Rgb& color) {
+Color32 Packed(const Rgb& color, float alpha = 1) {
   const auto byte = [](float part) { return static_cast<std::uint8_t>(Clamp01(part) * 255 + 0.5f); };
-  return {byte(color.x), byte(color.y), byte(color.z), 255};
+  return {byte(color.x), byte(color.y), byte(color.z), byte(alpha)};
 }
 
 // 1 where the distance is negative, with a soft edge.
@@ -138,25 +138,35 @@ class GroundPainter {
     _grid.Over(Area{}, _grid.reach, [&](Vector2 p, std::size_t index) {
       const auto dryness = ValueNoise(p * 0.045f) * 0.62f + ValueNoise(Vector2{p.x + p.y, p.y - p.x} * 0.12f) * 0.28f +
                            ValueNoise(p * 0.6f) * 0.1f;
-      auto color = Lerp(Rgb{0.47f, 0.63f, 0.33f}, Rgb{0.53f, 0.675f, 0.35f}, InverseLerp(0.385f, 0.4f, dryness));
-      color = Lerp(color, Rgb{0.6f, 0.715f, 0.38f}, InverseLerp(0.59f, 0.605f, dryness));
+      auto color = Lerp(RgbOf(_season.meadow), RgbOf(_season.dryMeadow), InverseLerp(0.385f, 0.4f, dryness));
+      color = Lerp(color, RgbOf(_season.driestMeadow), InverseLerp(0.59f, 0.605f, dryness));
       const auto outside = std::max(std::abs(p.x), std::abs(p.y)) - _land.edge;
       if (outside > -2)  // the last texels are of one colour, which goes on to the horizon
-        color = Lerp(color, Rgb{0.38f, 0.52f, 0.29f},
-                     0.8f * SmoothStep(-2, 3, outside) + 0.2f * SmoothStep(25, 38, outside));
+        color =
+            Lerp(color, RgbOf(_season.forest), 0.8f * SmoothStep(-2, 3, outside) + 0.2f * SmoothStep(25, 38, outside));
       _colors[index] = Packed(color);
     });
+  }
+
+  // 0 in the furrows between a field's rows. Paving has joints along its rows too, and no two stones are quite alike.
+  static float RidgeAt(const Crop& crop, Vector2 own) {
+    const auto wave = [](float turns) { return std::cos(turns * 360 * kRadiansPerDegree); };
+    const auto row = (own.x - 1) / kFurrowStep;
+    if (crop.stone <= 0) return SmoothStep(-0.6f, 0.1f, wave(row));
+    const auto along = own.y / crop.stone + std::round(row) * 0.5f;
+    return SmoothStep(-1, -0.75f, std::min(wave(row), wave(along))) *
+           (0.55f + 0.45f * ChanceAt({std::round(row), std::round(along)}, 13));
   }
 
   void PaintField(const LandLayout::Field& field) {
     Paint(field.area, 2, [&](Vector2 point, Rgb& color) {
       const auto distance = field.area.DistanceTo(point) + 0.35f * ValueNoise(point * 0.8f);
-      const auto rows = (point.x - field.area.center.x + field.area.half.x - 1) / kFurrowStep;
-      const auto ridge = SmoothStep(-0.6f, 0.1f, std::cos(rows * 360 * kRadiansPerDegree));
-      const auto soil =
-          Lerp(RgbOf(field.crop.furrow), RgbOf(field.crop.ridge), ridge) * (0.95f + 0.1f * ValueNoise(point * 0.25f));
+      const auto ridge = RidgeAt(field.crop, field.area.OwnOf(point) + field.area.half);
+      const auto soil = Lerp(Lerp(RgbOf(field.crop.furrow), RgbOf(field.crop.ridge), ridge), RgbOf(_season.dryMeadow),
+                             _season.snowOnFields * Lerp(0.7f, 1.0f, ridge)) *
+                        (0.95f + 0.1f * ValueNoise(point * 0.25f));
       color =
-          Lerp(Lerp(color, Rgb{0.45f, 0.58f, 0.29f}, 0.7f * Within(distance - 0.95f, 0.15f)), soil, Within(distance));
+          Lerp(Lerp(color, RgbOf(_season.fieldVerge), 0.7f * Within(distance - 0.95f, 0.15f)), soil, Within(distance));
       return distance < 0.5f;
     });
   }
@@ -165,7 +175,7 @@ class GroundPainter {
     Paint({yard.center, {}}, yard.radius + 2, [&](Vector2 point, Rgb& color) {
       const auto distance = Distance(point, yard.center) - yard.radius - 1.2f + 2.4f * ValueNoise(point * 0.35f) +
                             0.7f * ValueNoise(point * 1.3f);
-      const auto earth = Lerp(Rgb{0.72f, 0.68f, 0.44f}, Rgb{0.79f, 0.7f, 0.5f}, Within(distance + 0.85f, 0.15f));
+      const auto earth = Lerp(RgbOf(_season.yardVerge), RgbOf(_season.yard), Within(distance + 0.85f, 0.15f));
       color = Lerp(color, earth, Within(distance));
       return distance < 0;
     });
@@ -197,9 +207,8 @@ class GroundPainter {
       const auto distance = toSide + 0.7f * ValueNoise(point * 0.5f) + 0.3f * ValueNoise(point * 1.7f) - 0.5f;
       const auto rut =
           SmoothStep(0.38f, 0.15f, std::abs(toMiddle - 0.95f)) * SmoothStep(0.1f, 0.6f, ValueNoise(point * 0.3f));
-      const auto verge = Lerp(RgbOf(_colors[index]), Rgb{0.7f, 0.7f, 0.42f}, 0.8f * Within(distance - 0.72f));
-      _colors[index] =
-          Packed(Lerp(verge, Lerp(Rgb{0.85f, 0.76f, 0.56f}, Rgb{0.75f, 0.65f, 0.46f}, rut), Within(distance)));
+      const auto verge = Lerp(RgbOf(_colors[index]), RgbOf(_season.roadVerge), 0.8f * Within(distance - 0.72f));
+      _colors[index] = Packed(Lerp(verge, Lerp(RgbOf(_season.road), RgbOf(_season.rut), rut), Within(distance)));
       if (distance < 0.5f) _isBare[index] = 1;
     });
   }
@@ -220,23 +229,38 @@ class GroundPainter {
     });
   }
 
+  // The picture's alpha says how freely the water moves.
   void PaintWater(const Area& water) {
     constexpr float kLevel = LandLayout::kWaterLevel;
-    Paint(water, 2.5f, [&](Vector2 point, Rgb& color) {
+    _grid.Over(water, 2.5f, [&](Vector2 point, std::size_t index) {
+      auto color = RgbOf(_colors[index]);
       const auto distance = _land.DistanceToWater(point);
       const auto height = _land.HeightAt(point);
-      const auto depths = Lerp(Rgb{0.42f, 0.76f, 0.76f}, Rgb{0.19f, 0.52f, 0.68f}, SmoothStep(-0.8f, -2.1f, height));
-      color = Lerp(color, Rgb{0.83f, 0.77f, 0.57f}, Within(distance - 1.6f * ValueNoise(point * 0.3f) + 0.5f, 0.15f));
-      color = Lerp(color, Rgb{0.66f, 0.61f, 0.45f}, SmoothStep(-0.25f, -0.6f, height));
+      const auto depths = Lerp(RgbOf(_season.shallows), RgbOf(_season.depths), SmoothStep(-0.8f, -2.1f, height));
+      color = Lerp(color, RgbOf(_season.beach), Within(distance - 1.6f * ValueNoise(point * 0.3f) + 0.5f, 0.15f));
+      color = Lerp(color, RgbOf(_season.wetBeach), SmoothStep(-0.25f, -0.6f, height));
       color = Lerp(color, depths, SmoothStep(kLevel + 0.1f, kLevel, height));
-      color = Lerp(color, Rgb{0.9f, 0.97f, 0.95f}, 0.7f * SmoothStep(0.2f, 0.05f, std::abs(height - kLevel + 0.06f)));
-      return distance < 1;
+      color = Lerp(color, RgbOf(_season.foam), 0.7f * SmoothStep(0.2f, 0.05f, std::abs(height - kLevel + 0.06f)));
+      const auto frozen = height < kLevel ? IceAt(point, -distance, color) : 0;
+      _colors[index] = Packed(color, 1 - frozen);
+      if (distance < 1) _isBare[index] = 1;
     });
   }
 
-  void Plant(std::string model, Vector2 point, float smallest, float largest) {
-    _plants.push_back(
-        _land.PropAt(std::move(model), point, ChanceAt(point, 7) * 360, Lerp(smallest, largest, ChanceAt(point, 8))));
+  // Paints the ice along the shore, and returns how much of it there is.
+  float IceAt(Vector2 point, float fromBank, Rgb& color) const {
+    if (_season.iceReach <= 0) return 0;
+    const auto toEdge =
+        fromBank - 2.5f - _season.iceReach * (0.3f + ValueNoise(point * 0.16f)) - 1.2f * ValueNoise(point * 0.55f);
+    const auto ice = RgbOf(_season.ice) * (0.94f + 0.1f * ValueNoise(point * 0.4f));
+    color = Lerp(color, ice * 0.8f, 0.6f * Within(toEdge - 0.7f, 0.15f));
+    color = Lerp(color, ice, Within(toEdge));
+    return Within(toEdge - 0.7f);
+  }
+
+  void Plant(const std::string& model, Vector2 point, float smallest, float largest) {
+    _plants.push_back(_land.PropAt(_season.Covered(model), point, ChanceAt(point, 7) * 360,
+                                   Lerp(smallest, largest, ChanceAt(point, 8))));
   }
 
   void Sow(const LandLayout::Field& field) {
@@ -269,14 +293,15 @@ class GroundPainter {
     if (toWater < -0.3f && toWater > -2.2f) {
       if (std::ranges::none_of(_land.bridges, isNear)) Plant(kind < 0.5f ? "rock" : "bush", point, 0.8f, 1.5f);
     } else if (!_isBare[_grid.IndexOf(point)] && ValueNoise(point * 0.1f) > 0.35f) {
-      if (kind < 0.93f)
-        Plant(kind < 0.72f ? "tuft" : "flowers", point, 0.9f, 1.4f);
-      else
+      if (kind >= 0.93f)
         Plant(kind < 0.97f ? "bush" : "rock", point, 0.65f, 0.65f);
+      else if (ChanceAt(point, 13) < _season.grass)
+        Plant(kind < 0.72f ? "tuft" : "flowers", point, 0.9f, 1.4f);
     }
   }
 
   const LandLayout& _land;
+  const Season& _season = _land.season;
   const Grid _grid;
   std::vector<Color32> _colors;
   std::vector<std::uint8_t> _isBare;
@@ -303,8 +328,8 @@ Texture::Picture WithShadows(Texture::Picture ground, const LandLayout& land, fl
   for (auto i = row; i + row < isDark.size(); ++i) {
     const auto dark = isDark[i] + isDark[i - 1] + isDark[i + 1] + isDark[i - row] + isDark[i + row];
     if (dark > 0)
-      ground.pixels[i] =
-          Packed(Scaled(RgbOf(ground.pixels[i]), Lerp(kVectorOne, kShade, static_cast<float>(dark) / 5)));
+      ground.pixels[i] = Packed(Scaled(RgbOf(ground.pixels[i]), Lerp(kVectorOne, kShade, static_cast<float>(dark) / 5)),
+                                static_cast<float>(ground.pixels[i].a) / 255);
   }
   return ground;
 }
@@ -312,6 +337,7 @@ Texture::Picture WithShadows(Texture::Picture ground, const LandLayout& land, fl
 Texture::Picture MinimapOf(const LandLayout& land) {
   const Grid grid{land.edge, kMinimapTexels};
   auto picture = GroundPainting::Of(land, grid.reach, grid.texels).plain;
+  for (auto& pixel : picture.pixels) pixel.a = 255;
   std::vector<float> heights(grid.Count(), -1);
   const auto paint = [&](const Prop& prop) {
     if (land.DistanceOutside({prop.position.x, prop.position.z}) > 0) return;

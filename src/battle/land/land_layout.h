@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "battle/land/season.h"
 #include "platform/scene/math.h"
 
 namespace game::land {
@@ -18,6 +19,7 @@ struct Area {
 
   float DistanceTo(Vector2 point) const;  // negative inside
   Vector2 PointAt(Vector2 own) const;
+  Vector2 OwnOf(Vector2 point) const;  // the reverse
 };
 
 struct Prop {
@@ -40,6 +42,7 @@ struct Crop {
   Color ridge;
   Color furrow;
   std::string model;  // may be empty
+  float stone = 0;    // how long the stones of a paving are
   void Visit(Fields& fields);
 };
 
@@ -66,6 +69,7 @@ struct LandLayout {
   };
 
   float edge = 0;  // half of the map's side
+  Season season;
   std::vector<Obstacle> obstacles;
   std::vector<Area> waters;
   std::vector<Area> bridges;
@@ -78,7 +82,8 @@ struct LandLayout {
 
   // Raises a FormatException for a map without a look, and for a collider that nothing would show.
   // A scenario on the map may have places of its own.
-  static LandLayout Of(const std::string& map, const std::string& scenario = "");
+  static LandLayout Of(const std::string& map, const std::string& scenario = "",
+                       const std::string& season = Season::kSummer);
 
   float Reach() const { return edge + kMargin; }
   float DistanceToWater(Vector2 point) const;

@@ -12,6 +12,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "platform/world/camera.h"
 #include "platform/world/collider.h"
+#include "platform/world/ground_mark.h"
 #include "platform/world/model.h"
 #include "platform/world/model_pictures.h"
 #include "platform/world/models.h"
@@ -50,18 +51,33 @@ void AddFloor(GameObject& object, Vector2 half) {
   box->Center = {0, -0.5f, 0};
 }
 
-PictureSchemes::Finish PictureOfMap(const std::string& map) {
+// A picture's name holds the map's and the season's.
+std::string WithSeason(const std::string& name) {
+  return name.find('+') == std::string::npos ? name + "+" + Season::Current(name) : name;
+}
+std::pair<std::string, std::string> MapAndSeasonOf(const std::string& name) {
+  const auto plus = name.find('+');
+  return {name.substr(0, plus), plus == std::string::npos ? Season::kSummer : name.substr(plus + 1)};
+}
+
+PictureSchemes::Finish PictureOfMap(const std::string& name) {
+  const auto [map, season] = MapAndSeasonOf(name);
   const auto reach = LandLayout::Of(map).edge + kMarginOfCutOut;
   if (!Camera::IsDrawn()) return [] { return PlainPicture(kMapShot); };
   const auto film = std::make_shared<Texture::Picture>(FilmFor(kMapShot));
-  return [map, reach, film, land = MapLand::PrepareCutOut(map)] {
+  return [map, season, reach, film, land = MapLand::PrepareCutOut(map, season)] {
     const auto subject = GameObject::Create("Map");
-    subject->AddComponent<MapLand>(map, land);
+    subject->AddComponent<MapLand>(map, season, land);
     std::vector<Vector3> corners;
     for (const auto x : {-reach, reach})
       for (const auto z : {-reach, reach}) corners.insert(corners.end(), {{x, -LandMeshes::kCutDepth, z}, {x, 10, z}});
     return Photograph(subject, corners, kMapShot, std::move(*film));
   };
+}
+
+PictureSchemes::Finish PictureOfMinimap(const std::string& name) {
+  const auto [map, season] = MapAndSeasonOf(name);
+  return [picture = MinimapOf(LandLayout::Of(map, "", season))] { return picture; };
 }
 
 }  // namespace
@@ -77,22 +93,37 @@ Ref<GameObject> MapLand::ColliderObject(int index) {
   return s_battleLand && place < s_battleLand->_obstacles.size() ? s_battleLand->_obstacles[place] : nullptr;
 }
 
+std::string MapLand::Covered(const std::string& model) {
+  return s_battleLand ? s_battleLand->_colors.Covered(model) : model;
+}
+
 void MapLand::Visit(Fields& fields) {
   fields("map", _map);
   fields("scenario", _scenario);
+  fields("season", _season);
   fields("cutOut", _isCutOut);
 }
 
 void MapLand::OnWake() {
-  const auto land = std::make_shared<const LandLayout>(LandLayout::Of(_map, _scenario));
+  if (_season.empty()) _season = Season::Current(_map);
+  const auto land = std::make_shared<const LandLayout>(LandLayout::Of(_map, _scenario, _season));
+  _colors = land->season;
   _reach = _isCutOut ? land->edge + kMarginOfCutOut : land->Reach();
   AddObstacles(*land);
-  if (!_isCutOut) s_battleLand = this;
+  if (!_isCutOut) {
+    s_battleLand = this;
+    GroundMark::SetColorOfPaleSigns(_colors.signs);
+  }
   if (!Camera::IsDrawn()) return;
   if (_isCutOut)
-    Show(*land, std::move(*(_prepared ? _prepared : PrepareCutOut(_map))));
+    Show(*land, std::move(*(_prepared ? _prepared : PrepareCutOut(_map, _season))));
   else
     PrepareAndShow(land).Forget();
+}
+
+void MapLand::OnDestroy() {
+  const bool isNextThere = s_battleLand && s_battleLand.Get() != this;
+  if (!_isCutOut && !isNextThere) GroundMark::SetColorOfPaleSigns({0, 0, 0, 0});
 }
 
 void MapLand::OnFrame() {
@@ -108,8 +139,8 @@ MapLand::Sights MapLand::Prepare(const LandLayout& land, float reach, bool isCut
   return sights;
 }
 
-std::shared_ptr<MapLand::Sights> MapLand::PrepareCutOut(const std::string& map) {
-  const auto land = LandLayout::Of(map);
+std::shared_ptr<MapLand::Sights> MapLand::PrepareCutOut(const std::string& map, const std::string& season) {
+  const auto land = LandLayout::Of(map, "", season);
   for (const auto& place : land.places) Models::Shape(place.model);  // reads its file on this thread
   for (const auto& obstacle : land.obstacles)
     for (const auto& piece : obstacle.pieces) Models::Shape(piece.model);
@@ -192,12 +223,16 @@ void MapLand::ChoosePicture() {
   _water->Set(kMainTex, picture);
 }
 
+void SeasonalModel::OnWake() {
+  const auto model = GetGameObject()->GetComponent<Model>();
+  model->SetModel(MapLand::Covered(model->ModelName()));
+}
+
 void RegisterLandClasses() {
   RegisterWorldClasses();
   ComponentClasses::Register<MapLand>();
-  PictureSchemes::Register("map", &PictureOfMap);
-  PictureSchemes::Register(
-      "minimap", [](const std::string& map) { return [picture = MinimapOf(LandLayout::Of(map))] { return picture; }; });
+  PictureSchemes::Register("map", &PictureOfMap, &WithSeason);
+  PictureSchemes::Register("minimap", &PictureOfMinimap, &WithSeason);
 }
 
 }  // namespace game::land

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "battle/land/season.h"
 #include "platform/scene/component.h"
 #include "platform/tasks/task.h"
 
@@ -23,7 +24,8 @@ struct Prop;
 //
 //   "Land": { "MapLand": { "map": "Coastlane" } }
 //
-// With a "scenario" the ground is worn where that has its houses and flags, not where the map has them.
+// With a "scenario" the ground is worn where that has its houses and flags, not where the map has them. It is the
+// present season there, unless a "season" is named.
 class MapLand final : public Component {
  public:
   struct Sights;  // all that the eye needs, which any thread can make
@@ -31,13 +33,16 @@ class MapLand final : public Component {
   MapLand() = default;
   // A cut-out is the preview of a map: it ends just beyond the edge, shows houses, flags and headquarters too, has no
   // colliders, and is complete when it has woken.
-  explicit MapLand(std::string map, std::shared_ptr<Sights> cutOut = nullptr)
-      : _map(std::move(map)), _isCutOut(cutOut != nullptr), _prepared(std::move(cutOut)) {}
+  explicit MapLand(std::string map, std::string season = {}, std::shared_ptr<Sights> cutOut = nullptr)
+      : _map(std::move(map)), _season(std::move(season)), _isCutOut(cutOut != nullptr), _prepared(std::move(cutOut)) {}
 
-  static std::shared_ptr<Sights> PrepareCutOut(const std::string& map);
+  static std::shared_ptr<Sights> PrepareCutOut(const std::string& map, const std::string& season);
 
   // The object for the collider with that index in the map of the battle; null outside a battle.
   static Ref<GameObject> ColliderObject(int index);
+
+  // The model as the season of the battle's map covers it.
+  static std::string Covered(const std::string& model);
 
   bool IsPainted() const { return _picture != nullptr; }
 
@@ -46,6 +51,7 @@ class MapLand final : public Component {
  protected:
   void OnWake() override;
   void OnFrame() override;
+  void OnDestroy() override;
 
  private:
   static Sights Prepare(const LandLayout& land, float reach, bool isCutOut);
@@ -58,10 +64,12 @@ class MapLand final : public Component {
 
   std::string _map;
   std::string _scenario;
+  std::string _season;  // empty for the present one
   bool _isCutOut = false;
   std::shared_ptr<Sights> _prepared;  // of a cut-out, if they were made beforehand
 
   float _reach = 0;
+  Season _colors;
   std::vector<Ref<GameObject>> _obstacles;
   std::vector<Ref<Transform>> _sails;
   std::shared_ptr<Texture> _picture;
@@ -70,7 +78,14 @@ class MapLand final : public Component {
   std::shared_ptr<Material> _water;
 };
 
-// Lets templates name MapLand, and sprites at "map:NAME", the cut-out, and "minimap:NAME".
+// Covers the model of a view as the season of the battle's map does.
+class SeasonalModel final : public Component {
+ protected:
+  void OnWake() override;
+};
+
+// Lets templates name MapLand, and sprites at "map:NAME", the cut-out, and "minimap:NAME". Both show the present
+// season; "map:NAME+Winter" shows that one.
 void RegisterLandClasses();
 
 }  // namespace game::land

@@ -410,16 +410,21 @@ TEST_F(MatchTest, WhoHasMissedTheListOfRegionsAsksForItBeforeHeConnects) {
   EXPECT_EQ(LastRelay, "far.example");
 }
 
-TEST_F(MatchTest, ASearchThatFindsNobodyEndsInTheLobby) {
-  StartClient({.player = "veteran", .config = R"({"matchmakingByMode": {"6": {"values": [
-    {"searchTime": {"searchSeconds": 1}, "botsEnabled": false}]}}})"});
-  const auto launch =
-      New<BattleModeLauncher>(BattleMode::RankedMatches)->Start(MetaServer::Profile(), MetaServer::Config());
-  const SomethingWentWrongPayload apology(SomethingWentWrongSeverity::RankedMatchesCannotFindOpponent);
-  Expect("UIWidgetPopupSomethingWentWrong", apology.Text);
-  ClickText(apology.ButtonText);
-  Until([&] { return launch.IsDone(); }, "the launch's end");
-  ExpectLobby();
+TEST_F(MatchTest, ASearchThatFindsNobodyEndsInTheLobbyWithAWord) {
+  using enum SomethingWentWrongSeverity;
+  constexpr auto kNobody = R"({"values": [{"searchTime": {"searchSeconds": 1}, "botsEnabled": false}]})";
+  StartClient(
+      {.player = "veteran", .config = Format(R"({{"matchmakingByMode": {{"5": {0}, "6": {0}, "7": {0}}}}})", kNobody)});
+  for (const auto& [mode, severity] : {std::pair(BattleMode::CommunityTournaments, TournamentsCannotFindOpponent),
+                                       {BattleMode::RankedMatches, RankedMatchesCannotFindOpponent},
+                                       {BattleMode::WhatIf, RankedMatchesCannotFindOpponent}}) {
+    const auto launch = New<BattleModeLauncher>(mode)->Start(MetaServer::Profile(), MetaServer::Config());
+    const SomethingWentWrongPayload apology(severity);
+    Expect("UIWidgetPopupSomethingWentWrong", apology.Text);
+    ClickText(apology.ButtonText);
+    Until([&] { return launch.IsDone(); }, "the launch's end");
+    ExpectLobby();
+  }
 }
 
 TEST_F(MatchTest, WhoIsSentAwayGoesToTheLobby) {

@@ -1,18 +1,25 @@
 // What the views show of a player's doings in a launched battle.
 #include <gmock/gmock.h>
 
+#include <set>
+
 #include "battle/camera/home_camera_controller.h"
+#include "battle/contracts/map_settings_holder.h"
+#include "battle/effects/precipitation_manager.h"
 #include "battle/views/construction_visuals.h"
 #include "battle/views/skill_aim.h"
 #include "battle/views/unit_path.h"
 #include "battle/views/view_helpers.h"
 #include "client/testing/battle_journey.h"
 #include "meta/server/meta_server.h"
+#include "platform/assets/assets.h"
 #include "platform/core/id_hash.h"
+#include "platform/graphics/sprite.h"
 #include "platform/input/mouse.h"
 #include "platform/lockstep/transform.h"
 #include "platform/scene/scenes.h"
 #include "platform/ui/screen.h"
+#include "platform/world/model.h"
 #include "protomodel/all_messages.h"
 #include "simulation/buildings/building.h"
 #include "simulation/combat/commands.h"
@@ -28,6 +35,9 @@ namespace {
 
 using namespace simulation;
 using namespace std::chrono_literals;
+using ::testing::Contains;
+using ::testing::IsSupersetOf;
+using ::testing::Not;
 
 class ViewsJourney : public BattleJourney {
  protected:
@@ -113,6 +123,26 @@ TEST_F(ViewsJourney, ABuildingGrowsInItsScaffolding) {
   Picture("views_construction");
   Until([] { return !Scenes::FindComponent<ScaffoldingPoolObject>(); }, "the scaffolding to go");
   EXPECT_TRUE(Frame().Get<Building>(Frame().Get<ConstructionPoint>(site)->construction)->isBuilt);
+}
+
+TEST_F(ViewsJourney, WhoeverReturnsFindsTheMapsInWinter) {
+  Start({.player = "returning"});
+  StartBattle();
+  const auto namesOf = [](const auto& components) {
+    std::set<std::string> names;
+    for (const auto& component : components) names.insert(component->ModelName());
+    return names;
+  };
+  const auto models = namesOf(Scenes::FindComponents<Model>());
+  EXPECT_THAT(models, IsSupersetOf({"house+under_snow", "usa_headquarters+under_snow", "gull+crow", "usa_soldier"}));
+  EXPECT_THAT(models, Not(Contains("house")));
+  EXPECT_EQ(BattleServices::Get<battle::IMapSettingsHolder>()->MinimapBackground(),
+            Assets::Load<Sprite>("minimap:Coastlane+Winter").Result());
+  EXPECT_TRUE(Scenes::Find("Winter"));
+  EXPECT_TRUE(Scenes::FindComponent<effects::PrecipitationManager>());
+  Picture("views_winter");
+  LeaveBattle();
+  EXPECT_FALSE(Scenes::Find("Winter"));
 }
 
 }  // namespace

@@ -178,7 +178,8 @@ class AssetLoad final : public detail::AssetWork {
   }
 
   // A dependency whose load has failed isn't loaded again for the same asset.
-  const AssetLoad& Need(Type type, const std::string& address) {
+  const AssetLoad& Need(Type type, const std::string& name) {
+    const auto address = PictureSchemes::Complete(name);
     const auto known = std::ranges::find_if(
         _needs, [&](const auto& one) { return one->_type.type == type && one->_file.address == address; });
     if (known != _needs.end()) return **known;
@@ -312,7 +313,7 @@ Theme& ContentTheme() {
 }
 
 AssetOperation Assets::Load(const AssetType& type, const std::string& address) {
-  const auto load = AssetLoad::Get(type, address);
+  const auto load = AssetLoad::Get(type, PictureSchemes::Complete(address));
   load->Begin();
   return AssetOperation(load);
 }

@@ -20,16 +20,21 @@ constexpr std::int64_t kLargeArea = 256 * 256;
 
 std::mutex s_mutex;  // of the sources
 
-auto& Sources() {
-  static std::map<std::string, PictureSchemes::Source, std::less<>> sources{
-      {"icon", [](const std::string& name) { return [name] { return DrawIcon(name, kIconSize); }; }}};
-  return sources;
+struct Scheme {
+  PictureSchemes::Source source;
+  PictureSchemes::NameCompletion complete;
+};
+
+auto& Schemes() {
+  static std::map<std::string, Scheme, std::less<>> schemes{
+      {"icon", {[](const std::string& name) { return [name] { return DrawIcon(name, kIconSize); }; }, {}}}};
+  return schemes;
 }
 
-PictureSchemes::Source SourceOf(std::string_view scheme) {
+Scheme SchemeOf(std::string_view name) {
   const std::lock_guard lock(s_mutex);
-  const auto known = Sources().find(scheme);
-  return known == Sources().end() ? nullptr : known->second;
+  const auto known = Schemes().find(name);
+  return known == Schemes().end() ? Scheme() : known->second;
 }
 
 // The first attribute that begins like this is the drawing's own.
@@ -58,21 +63,28 @@ void TintClearPixels(std::vector<Color32>& pixels) {
 
 }  // namespace
 
-void PictureSchemes::Register(const std::string& scheme, Source source) {
+void PictureSchemes::Register(const std::string& scheme, Source source, NameCompletion complete) {
   const std::lock_guard lock(s_mutex);
-  Sources()[scheme] = std::move(source);
+  Schemes()[scheme] = {std::move(source), std::move(complete)};
+}
+
+std::string PictureSchemes::Complete(const std::string& address) {
+  const auto colon = address.find(':');
+  if (colon == std::string::npos) return address;
+  const auto complete = SchemeOf(std::string_view(address).substr(0, colon)).complete;
+  return complete ? address.substr(0, colon + 1) + complete(address.substr(colon + 1)) : address;
 }
 
 bool PictureSchemes::Has(std::string_view address) {
   const auto colon = address.find(':');
-  return colon != std::string_view::npos && SourceOf(address.substr(0, colon));
+  return colon != std::string_view::npos && SchemeOf(address.substr(0, colon)).source;
 }
 
 bool PictureSchemes::IsSlow(std::string_view address) { return Has(address) && !address.starts_with("icon:"); }
 
 PictureSchemes::Finish PictureSchemes::Begin(std::string_view address) {
   const auto colon = address.find(':');
-  const auto source = SourceOf(address.substr(0, colon));
+  const auto source = SchemeOf(address.substr(0, colon)).source;
   if (!source) throw KeyNotFoundException(Format("Nobody draws \"{0}\".", address));
   return source(std::string(address.substr(colon + 1)));
 }

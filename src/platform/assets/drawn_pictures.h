@@ -18,8 +18,13 @@ class PictureSchemes {
   // Is called with the name, on any thread, and does there whatever needs neither the scene nor the graphics card.
   // Either function raises an error when there is no such picture.
   using Source = std::function<Finish(const std::string& name)>;
+  // Completes the name of a picture that changes with the game, so that each of its states is a picture of its own. It
+  // is called on the main thread, also with names that are complete.
+  using NameCompletion = std::function<std::string(const std::string& name)>;
 
-  static void Register(const std::string& scheme, Source source);  // in place of an earlier one
+  static void Register(const std::string& scheme, Source source,
+                       NameCompletion complete = {});  // in place of an earlier one
+  static std::string Complete(const std::string& address);
   static bool Has(std::string_view address);
   static bool IsSlow(std::string_view address);  // two of them in one frame would hold it up
   static Finish Begin(std::string_view address);

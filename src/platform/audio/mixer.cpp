@@ -35,6 +35,11 @@ struct Ear {
   Quaternion fromWorld;
 };
 
+struct LastStart {
+  double restsUntil = 0;
+  std::size_t pick = 0;
+};
+
 struct MixerState {
   std::map<std::string, std::shared_ptr<const SoundBank>> banks;
   std::map<std::string, std::shared_ptr<const SoundEvent>, std::less<>> events;
@@ -43,9 +48,9 @@ struct MixerState {
   float hush = 0;                                       // decibels by which the music is softer at present
   std::vector<Ref<Transform>> listeners;
   std::set<std::string> reportedPaths;
-  double now = 0;
-  std::map<std::string, double> restsUntil;
-  std::minstd_rand chance;  // its own, so that sounds don't change what the game draws
+  double now = 0;                               // seconds
+  std::map<std::string, LastStart> lastStarts;  // of events that rest or pick, by path
+  std::minstd_rand chance;                      // its own, so that sounds don't change what the game draws
   std::uint64_t lastRun = 0;
   ISoundOutput* output = nullptr;
   std::vector<Voice> voices;
@@ -74,6 +79,12 @@ void ResolveInstruments(SoundBank& bank) {
         if (!part.instrument.empty()) part.layers = FindInstrument(part.instrument, bank);
 }
 
+// Any track but the last one: nobody says the same thing twice in a row.
+std::size_t PickTrack(const SoundEvent& event, std::size_t last, std::minstd_rand& chance) {
+  const auto others = event.tracks.size() - 1;
+  return others == 0 ? 0 : (last + 1 + chance() % others) % event.tracks.size();
+}
+
 void MakeRoomFor(const SoundEvent& event) {
   auto& playing = TheMixer().playing;
   const auto isSame = [&](const auto& other) { return other->event.get() == &event && other->state == State::Playing; };
@@ -92,6 +103,16 @@ float Factor(const ParameterRange& range, const SoundInstance& sound) {
   return std::lerp(range.from, range.to, std::clamp(sound.Parameter(range.parameter), 0.f, 1.f));
 }
 
+Ear EarOf(MixerState& mixer) {
+  std::erase(mixer.listeners, nullptr);
+  if (mixer.listeners.empty()) return {};
+  return {mixer.listeners.back()->Position(), mixer.listeners.back()->Rotation().Inverse()};
+}
+
+Vector3 OffsetOf(const SoundInstance& sound, const Ear& ear) {
+  return (sound.followed ? sound.followed->Position() : sound.position) - ear.position;
+}
+
 void AddVoices(const SoundInstance& sound, const Ear& ear, MixerState& mixer) {
   const auto& event = *sound.event;
   const auto& bus = mixer.buses[event.bus];
@@ -100,11 +121,12 @@ void AddVoices(const SoundInstance& sound, const Ear& ear, MixerState& mixer) {
   Vector3 direction;
   if (HasPlace(event)) {
     const auto [near, far] = event.range;
-    const auto offset = (sound.followed ? sound.followed->Position() : sound.position) - ear.position;
+    const auto offset = OffsetOf(sound, ear);
     gain *= std::clamp((far - Length(offset)) / (far - near), 0.f, 1.f);
     direction = Normalized(ear.fromWorld * offset);
   }
-  if (gain <= 0 || mixer.voices.size() + event.tracks.size() > Mixer::kMostVoices) return;
+  const auto count = event.picks ? 1 : event.tracks.size();
+  if (gain <= 0 || mixer.voices.size() + count > Mixer::kMostVoices) return;
   for (std::size_t i = 0; i < event.tracks.size(); ++i) {
     if (event.picks && i != sound.pick) continue;
     const auto& track = event.tracks[i];
@@ -114,10 +136,7 @@ void AddVoices(const SoundInstance& sound, const Ear& ear, MixerState& mixer) {
 }
 
 void PlayVoices(MixerState& mixer) {
-  Ear ear;
-  std::erase(mixer.listeners, nullptr);
-  if (!mixer.listeners.empty())
-    ear = {mixer.listeners.back()->Position(), mixer.listeners.back()->Rotation().Inverse()};
+  const auto ear = EarOf(mixer);
   // Where there are too many, those without a place go first: music, voices and the interface. Then the newest, since
   // the others are dying away.
   mixer.voices.clear();
@@ -160,9 +179,7 @@ void Update() {
 
 }  // namespace
 
-void Mixer::LoadBank(const std::string& name, std::string_view json) {
-  LoadBank(name, SoundBank::FromText(json));
-}
+void Mixer::LoadBank(const std::string& name, std::string_view json) { LoadBank(name, SoundBank::FromText(json)); }
 
 void Mixer::LoadBank(const std::string& name, SoundBank loaded) {
   const auto bank = std::make_shared<SoundBank>(std::move(loaded));
@@ -228,15 +245,16 @@ void Mixer::Start(const std::shared_ptr<SoundInstance>& instance) {
     return;
   }
   const auto& event = *instance->event;
-  if (event.rest > 0) {
-    auto& until = mixer.restsUntil[instance->path];
-    if (mixer.now < until) return;
-    until = mixer.now + event.rest;
+  if (event.rest > 0 || event.picks) {
+    auto& last = mixer.lastStarts[instance->path];
+    const bool isOutOfEarshot = HasPlace(event) && Length(OffsetOf(*instance, EarOf(mixer))) >= event.range.far;
+    if (mixer.now < last.restsUntil || isOutOfEarshot) return;
+    last.restsUntil = mixer.now + event.rest;
+    instance->pick = last.pick = PickTrack(event, last.pick, mixer.chance);
   }
   MakeRoomFor(event);
   instance->state = State::Playing;
   instance->run = ++mixer.lastRun;
-  instance->pick = mixer.chance() % event.tracks.size();
   instance->age = 0;
   instance->fade = 1;
   instance->pitch = event.pitch + event.vary * std::uniform_real_distribution<float>(-1, 1)(mixer.chance);

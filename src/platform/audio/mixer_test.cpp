@@ -4,6 +4,8 @@
 
 #include <cmath>
 #include <map>
+#include <set>
+#include <utility>
 
 #include "platform/audio/sound.h"
 #include "platform/audio/sound_bank.h"
@@ -21,12 +23,14 @@ constexpr auto kBank = R"({"events": {
   "shot": {"range": [10, 100], "most": 100, "tracks": [{}]},
   "answer": {"most": 2, "tracks": [{}]},
   "jingle": {"hush": 20, "tracks": [{}]},
+  "call": {"rest": 5, "picks": true, "tracks": [{}, {}, {}]},
   "music": {"bus": "Music", "loops": true, "tracks": [{}]}
 }})";
 
 std::string NameOf(const SoundEvent& event) {
   if (event.loops) return "music";
   if (event.hush > 0) return "jingle";
+  if (event.picks) return "call";
   return event.range.far > 0 ? "shot" : "answer";
 }
 
@@ -44,6 +48,7 @@ class MixerTest : public ::testing::Test, public ISoundOutput {
 
   Counts heard;
   std::map<std::string, float> gains;
+  std::map<std::string, std::size_t> tracks;
 
  private:
   void Prepare(std::shared_ptr<const SoundEvent>) override {}
@@ -54,6 +59,7 @@ class MixerTest : public ::testing::Test, public ISoundOutput {
     for (const auto& voice : voices) {
       ++heard[NameOf(*voice.event)];
       gains[NameOf(*voice.event)] = voice.gain;
+      tracks[NameOf(*voice.event)] = voice.track;
     }
   }
   Subscription _connection = Mixer::Connect(*this);
@@ -87,6 +93,23 @@ TEST_F(MixerTest, MusicIsSofterWhileAJingleIsHeard) {
     Frames(9, 100ms);
     EXPECT_EQ(gains["music"], 1);
   }
+}
+
+TEST_F(MixerTest, ACallRestsAndIsNeverTheSameTwiceInARow) {
+  std::set<std::size_t> all;
+  for (int call = 0; call < 20; ++call) {
+    const auto last = std::exchange(tracks["call"], 3);
+    Start("call", 2);
+    FrameLoop::RunFrame(2s);
+    EXPECT_EQ(heard, (Counts{{"call", 1}}));
+    EXPECT_NE(tracks["call"], last);
+    all.insert(tracks["call"]);
+    Start("call", 1);
+    FrameLoop::RunFrame(2s);
+    EXPECT_EQ(heard, Counts());
+    FrameLoop::RunFrame(2s);
+  }
+  EXPECT_EQ(all.size(), 3);
 }
 
 }  // namespace

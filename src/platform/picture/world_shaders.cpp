@@ -137,7 +137,8 @@ constexpr std::string_view kWaterFragments = R"(
 void main() {
   vec2 p = uv * 280.0;
   float wave = sin(p.y * 3.1 + sin(p.x * 0.55 - time) * 1.6) * sin(p.x * 0.8 + sin(p.y * 1.3) * 2.5 - time * 1.3);
-  result = Shown(texture(picture, uv).rgb + 0.012 * wave + 0.13 * smoothstep(0.88, 0.96, wave), 1.05);
+  vec4 c = texture(picture, uv);  // its alpha says how freely the water moves
+  result = Shown(c.rgb + c.a * (0.012 * wave + 0.13 * smoothstep(0.88, 0.96, wave)), 1.05);
 }
 )";
 

@@ -5,16 +5,15 @@
 #include <AL/alc.h>
 #include <AL/alext.h>
 #include <dlfcn.h>
-#include <opusfile.h>
 
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
 
 #include "platform/audio/sound_bank.h"
-#include "platform/core/format.h"
 #include "platform/device/application.h"
 #include "platform/logging/console.h"
+#include "platform/speakers/recording.h"
 #include "platform/speakers/synthesiser.h"
 #include "platform/tasks/background.h"
 #include "platform/tasks/combine.h"
@@ -69,28 +68,14 @@ std::vector<std::int16_t> ToIntegers(const std::vector<float>& samples) {
   return integers;
 }
 
-// One channel of Ogg Opus.
-StoredTrack ReadRecording(const std::string& recording, float peakDb) {
-  constexpr int kOpusRate = 48000;
-  const std::unique_ptr<OggOpusFile, decltype(&op_free)> file(
-      op_open_memory(reinterpret_cast<const unsigned char*>(recording.data()), recording.size(), nullptr), &op_free);
-  if (!file || op_channel_count(file.get(), -1) != 1) throw FormatException("A recording isn't Opus with one channel.");
-  std::vector<float> samples(static_cast<std::size_t>(std::max<ogg_int64_t>(op_pcm_total(file.get(), -1), 0)));
-  for (std::size_t at = 0; at < samples.size();) {
-    const int count = op_read_float(file.get(), samples.data() + at, static_cast<int>(samples.size() - at), nullptr);
-    if (count <= 0) throw FormatException("A recording is damaged.");
-    at += static_cast<std::size_t>(count);
-  }
-  float peak = 1e-9f;
-  for (const float sample : samples) peak = std::max(peak, std::abs(sample));
-  for (float& sample : samples) sample *= std::pow(10.f, peakDb / 20) / peak;
-  return {ToIntegers(samples), kOpusRate};
-}
-
 StoredTrack RenderTrack(const SoundEvent& event, const SoundTrack& track) {
-  if (track.recording) return ReadRecording(*track.recording, track.peakDb);
-  const auto rendered = Synthesiser::Render(event, track);
-  return {ToIntegers(rendered), Synthesiser::kSampleRate};
+  if (!track.recording) return {ToIntegers(Synthesiser::Render(event, track)), Synthesiser::kSampleRate};
+  auto recording = Recording::Read(*track.recording, event.length);
+  if (recording.isDamaged) Console::Warning("The recording {0} is damaged.", track.file);
+  float peak = 1e-9f;
+  for (const float sample : recording.samples) peak = std::max(peak, std::abs(sample));
+  for (float& sample : recording.samples) sample *= std::pow(10.f, track.peakDb / 20) / peak;
+  return {ToIntegers(recording.samples), recording.rate};
 }
 
 Task<std::vector<StoredTrack>> RenderTracks(std::shared_ptr<const SoundEvent> event) {
@@ -181,8 +166,8 @@ void Speakers::Store(const SoundEvent& event, const std::vector<StoredTrack>& tr
   for (const auto& [samples, rate] : tracks) {
     auto& buffer = _buffers[&event].emplace_back();
     alGenBuffers(1, &buffer);
-    alBufferData(buffer, AL_FORMAT_MONO16, samples.data(),
-                 static_cast<ALsizei>(samples.size() * sizeof(std::int16_t)), rate);
+    alBufferData(buffer, AL_FORMAT_MONO16, samples.data(), static_cast<ALsizei>(samples.size() * sizeof(std::int16_t)),
+                 rate);
   }
 }
 

@@ -164,11 +164,28 @@ void Triangulate(const Ring& corners, const Vector3& normal, std::uint32_t first
   }
 }
 
+// What lies on all that looks up, such as snow.
+struct Cover {
+  Color color;
+  Vector2 slopes{1, 1};  // how far up a face has to look to hold any of it, and to be white all over
+
+  explicit Cover(const Json& json, const Json& palette) {
+    if (json.is_null()) return;
+    color = ColorOf(palette.at(json.at("paint").get_ref<const std::string&>()));
+    slopes = PairOf(json.at("slopes"));
+  }
+  Color On(const Color& ground, float up) const {
+    const bool isOwners = ground.a > 0;
+    return slopes.x < 1 && !isOwners ? Lerp(ground, WithAlpha(color, 0), SmoothStep(slopes.x, slopes.y, up)) : ground;
+  }
+};
+
 // The files that one model is made of.
 struct Sources {
   const ModelFiles& files;
   Json palette;
   Json coats;  // the paints that a skin's coat covers, and how brightly
+  Cover cover;
   std::map<std::string, Json> used;
 
   // All solids of another model, whatever part they belong to.
@@ -308,11 +325,12 @@ class PartBuilder {
     normal = Normalized(normal);
     if (_stands && normal.y < -0.95f && corners[0].y < 0.05f) return;  // faces on the ground can't be seen
 
+    const auto color = _sources.cover.On(skin.color, normal.y);
     const auto first = static_cast<std::uint32_t>(_geometry.vertices.size());
     for (const auto& corner : corners) {  // darker towards the ground and towards each solid's foot
       auto shade = light * Lerp(0.84f, 1.0f, SmoothStep(0, 1.2f, std::abs(corner.y)));
       if (skin.high - skin.low > 0.25f) shade *= Lerp(0.88f, 1.04f, InverseLerp(skin.low, skin.high, corner.y));
-      _geometry.vertices.push_back({corner - _pivot, normal, Color32::From(skin.color * Color{shade, shade, shade, 1}),
+      _geometry.vertices.push_back({corner - _pivot, normal, Color32::From(color * Color{shade, shade, shade, 1}),
                                     Scaled(skin.uv, {1, shade, 1})});
     }
     Triangulate(corners, normal, first, _geometry.indices);
@@ -360,8 +378,10 @@ Bounds BoundsOf(const ModelShape& shape) {
 ModelShape Build(const std::string& name, const ModelFiles& files) {
   const auto data = files(name);
   const auto shared = files("palette");
-  Sources sources{files, shared.at("palette"), shared.at("coats"), {}};
-  sources.palette.merge_patch(data.value("palette", Json::object()));
+  auto palette = shared.at("palette");
+  palette.merge_patch(data.value("palette", Json::object()));
+  const Cover cover(data.value("thin", false) ? Json() : data.value("cover", Json()), palette);
+  Sources sources{files, std::move(palette), shared.at("coats"), cover, {}};
 
   ModelShape shape;
   shape.scale = data.value("scale", 1.0f);

@@ -11,14 +11,19 @@ namespace {
 
 const LoggerOf<AddressedAudioBankLoader> s_log;
 
+// A recording that can't be loaded is left out.
 Task<SoundBank> LoadRecordings(SoundBank bank, CancellationToken token) {
   std::vector<std::pair<SoundTrack*, AssetHandle<TextAsset>>> loads;
   for (auto& [path, event] : bank.events)
     for (auto& track : event.tracks)
       if (!track.file.empty()) loads.emplace_back(&track, Assets::Load<TextAsset>(track.file));
   for (auto& [track, load] : loads) {
-    co_await WithCancellation(load.End(), token);
-    track->recording = std::make_shared<const std::string>(load.Result()->Content());
+    co_await load.End().Ended();
+    token.ThrowIfCancelled();
+    if (load.Error())
+      s_log.Error(load.Error(), "The recording {0} stays silent.", track->file);
+    else
+      track->recording = std::make_shared<const std::string>(load.Result()->Content());
   }
   co_return bank;
 }

@@ -120,7 +120,8 @@ class MapsVisualConfig::VisualConfig final : public Implements<IMapVisualConfig>
   }
 
   const SceneVisualConfig* TryGetSceneVisualConfig(const std::string& mainSceneName) const override {
-    const auto found = _scenesByName.find(mainSceneName);
+    auto found = _scenesByName.find(mainSceneName);  // a skin without a scene's name is for all that have none
+    if (found == _scenesByName.end()) found = _scenesByName.find("");
     return found == _scenesByName.end() ? nullptr : &found->second;
   }
 

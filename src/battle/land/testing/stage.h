@@ -22,10 +22,10 @@ class Stage {
   static constexpr Color kRed{0.95f, 0.22f, 0.16f, 1};
 
   // There must be a renderer.
-  explicit Stage(const std::string& map) {
+  explicit Stage(const std::string& map, const std::string& season = {}) {
     effects::RegisterEffectClasses();
     RegisterLandClasses();
-    const auto land = GameObject::Create("Land")->AddComponent<MapLand>(map);
+    const auto land = GameObject::Create("Land")->AddComponent<MapLand>(map, season);
     Finish(Start([land]() -> Task<> { co_await WaitUntil([land] { return land->IsPainted(); }); }));
     _camera = GameObject::Create("Camera")->AddComponent<Camera>();
   }
