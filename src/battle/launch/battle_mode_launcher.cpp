@@ -82,13 +82,14 @@ void ReportFallBackToBots(ConnectionIssueType issue) {
 }
 
 Task<> ShowFailedToFindOpponentPopup(BattleMode mode) {
-  if (mode != BattleMode::CommunityTournaments && mode != BattleMode::RankedMatches) {
+  const bool isTournament = mode == BattleMode::CommunityTournaments;
+  if (!isTournament && !BattleModeExtension::IsContestMode(mode)) {
     s_log.Error("Can't find locales for {0} for mode {1}", "ShowFailedToFindOpponentPopup", mode);
     return CompletedTask();
   }
-  const auto payload = mode == BattleMode::RankedMatches
-                           ? SomethingWentWrongPayload(SomethingWentWrongSeverity::RankedMatchesCannotFindOpponent)
-                           : SomethingWentWrongPayload::CommunityTournamentNotFindOpponent();
+  const auto payload = isTournament
+                           ? SomethingWentWrongPayload::CommunityTournamentNotFindOpponent()
+                           : SomethingWentWrongPayload(SomethingWentWrongSeverity::RankedMatchesCannotFindOpponent);
   return RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), payload.AboveLoadingScreen());
 }
 

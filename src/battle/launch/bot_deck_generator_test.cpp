@@ -2,7 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <map>
+#include <nlohmann/json.hpp>
 #include <numeric>
 #include <set>
 
@@ -14,6 +16,7 @@
 #include "meta/rules/deck_collection.h"
 #include "meta/rules/local_profile_manager.h"
 #include "platform/lockstep/prototype.h"
+#include "platform/storage/files.h"
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/cards/deck.proto.h"
 #include "protomodel/cards/general.proto.h"
@@ -112,10 +115,19 @@ TEST(BotDeckGeneratorTest, BotsHaveCardsOfThePlayersLeague) {
   for (int league = 0; league < std::ssize(GameConfig().leagues); ++league)
     for (const auto& id : GameConfig().leagues[static_cast<std::size_t>(league)]->cardIds) leagueOf[id] = league;
   const auto& assets = EngineDB::Assets();
-  for (const auto& [reference, needs] :
-       battle::RuntimeConfigContainerAsset::Of(assets).botComplexityConfigurationData.dynamicComplexityBots) {
+  const auto& bots = battle::RuntimeConfigContainerAsset::Of(assets).botComplexityConfigurationData;
+  std::vector<std::pair<battle::AssetRefEntityPrototype, int>> ratings{{bots.hardTutorialBot, 0},
+                                                                       {bots.softTutorialBot, 0}};
+  for (const auto& [reference, needs] : bots.settings) ratings.emplace_back(reference, 0);  // of the first battles
+  for (const auto& [reference, needs] : bots.dynamicComplexityBots)
+    ratings.emplace_back(reference, needs.empty() ? 0 : assets.Find(needs.front())->value);
+  for (const auto& lesson : std::filesystem::directory_iterator(GameContentFolder() / "../Tutorial/Battles"))
+    ratings.emplace_back(
+        battle::AssetRefEntityPrototype::Parse(
+            nlohmann::json::parse(ReadFile(lesson))["Enemy1Config"]["BotPrototype"].get<std::string>()),
+        0);
+  for (const auto& [reference, rating] : ratings) {
     const auto& prototype = EngineDB::Get(reference);
-    const int rating = needs.empty() ? 0 : assets.Find(needs.front())->value;
     const int size = prototype.Get<simulation::Bot>()->deckSize;
     for (const auto nation : GameConfig().common->nationsEnabled)
       for (const float draw : {0.0f, 0.5f, 0.9f}) {

@@ -63,18 +63,22 @@ class MatchTest : public OnlineJourney {
           "the way back into the battle");
   }
 
-  // What a player does to a squad, and sees while he does it.
-  void ExpectWorkingHud() {
-    const auto moves = Commands<simulation::MoveCommand>().size();
+  void OrderFirstSquad() {
     Press(Key::Digit1);
     Wait(200ms);
     EXPECT_FALSE(Scenes::FindComponents<plates::UISquadShieldItem>().empty());
-    const auto middle = Screen::Size() * 0.5f;
-    Mouse::Move(middle + Vector2{0, 150});
+    Mouse::Move(Screen::Size() * 0.5f + Vector2{0, 150});
     Mouse::Press(PointerButton::Secondary);
     Mouse::Release(PointerButton::Secondary);
+  }
+
+  // What a player does to a squad, and sees while he does it.
+  void ExpectWorkingHud() {
+    const auto moves = Commands<simulation::MoveCommand>().size();
+    OrderFirstSquad();
     Until([&] { return Commands<simulation::MoveCommand>().size() > moves; }, "the order's way");
 
+    const auto middle = Screen::Size() * 0.5f;
     Mouse::Move(middle);
     Mouse::Press();
     for (const float part : {0.8f, 0.7f, 0.6f}) {
@@ -281,12 +285,17 @@ TEST_F(MatchTest, ABattleOutlastsLostConnections) {
   Until([] { return Frame().Number() > 60; }, "the first seconds");
   ExpectWorkingHud();
 
-  // A short gap isn't noticed.
+  // A short gap isn't noticed, and what is ordered meanwhile is done.
   const auto runner = SessionRunner::Default();
+  const auto moves = Commands<simulation::MoveCommand>().size();
   Weather.isCut = true;
-  Wait(3s);
+  Wait(1s);
+  EXPECT_GT(Game().PredictedFrame().Number(), Frame().Number() + 15);
+  OrderFirstSquad();
+  Wait(2s);
   Weather.isCut = false;
   UntilCaughtUp(second);
+  EXPECT_EQ(Commands<simulation::MoveCommand>().size(), moves + 1);
   EXPECT_EQ(SessionRunner::Default(), runner);
   EXPECT_FALSE(Find("ReconnectUIWindowCritical"));
 
@@ -410,16 +419,21 @@ TEST_F(MatchTest, WhoHasMissedTheListOfRegionsAsksForItBeforeHeConnects) {
   EXPECT_EQ(LastRelay, "far.example");
 }
 
-TEST_F(MatchTest, ASearchThatFindsNobodyEndsInTheLobby) {
-  StartClient({.player = "veteran", .config = R"({"matchmakingByMode": {"6": {"values": [
-    {"searchTime": {"searchSeconds": 1}, "botsEnabled": false}]}}})"});
-  const auto launch =
-      New<BattleModeLauncher>(BattleMode::RankedMatches)->Start(MetaServer::Profile(), MetaServer::Config());
-  const SomethingWentWrongPayload apology(SomethingWentWrongSeverity::RankedMatchesCannotFindOpponent);
-  Expect("UIWidgetPopupSomethingWentWrong", apology.Text);
-  ClickText(apology.ButtonText);
-  Until([&] { return launch.IsDone(); }, "the launch's end");
-  ExpectLobby();
+TEST_F(MatchTest, ASearchThatFindsNobodyEndsInTheLobbyWithAWord) {
+  using enum SomethingWentWrongSeverity;
+  constexpr auto kNobody = R"({"values": [{"searchTime": {"searchSeconds": 1}, "botsEnabled": false}]})";
+  StartClient(
+      {.player = "veteran", .config = Format(R"({{"matchmakingByMode": {{"5": {0}, "6": {0}, "7": {0}}}}})", kNobody)});
+  for (const auto& [mode, severity] : {std::pair(BattleMode::CommunityTournaments, TournamentsCannotFindOpponent),
+                                       {BattleMode::RankedMatches, RankedMatchesCannotFindOpponent},
+                                       {BattleMode::WhatIf, RankedMatchesCannotFindOpponent}}) {
+    const auto launch = New<BattleModeLauncher>(mode)->Start(MetaServer::Profile(), MetaServer::Config());
+    const SomethingWentWrongPayload apology(severity);
+    Expect("UIWidgetPopupSomethingWentWrong", apology.Text);
+    ClickText(apology.ButtonText);
+    Until([&] { return launch.IsDone(); }, "the launch's end");
+    ExpectLobby();
+  }
 }
 
 TEST_F(MatchTest, WhoIsSentAwayGoesToTheLobby) {

@@ -1,5 +1,6 @@
 #include "battle/views/registration.h"
 
+#include "battle/land/map_land.h"
 #include "battle/views/battle_entity_view.h"
 #include "battle/views/blitzkrieg_effect.h"
 #include "battle/views/buff_display.h"
@@ -86,7 +87,7 @@ void RegisterViewClasses() {
                              OwnerDifferedVoidZoneView, ThermiteMixtureVoidZoneView>();
   ComponentClasses::Register<SkillAim, SkillAimPool, TargetedRecruitmentVisualZone, DelayedAppearingTargetDisplay,
                              ClickPointController, UnitPath, UnitPathController, FoWController, MinimapFoWLayerUI>();
-  ComponentClasses::Register<StrategyPointInfo, UnitDeploymentButtonVisualConfigComponent>();
+  ComponentClasses::Register<StrategyPointInfo, UnitDeploymentButtonVisualConfigComponent, land::SeasonalModel>();
   AssetTypes::Register<EffectsDisplayConfig, TeamMaterialConfig, UnitDeploymentButtonVisualConfig>();
 }
 

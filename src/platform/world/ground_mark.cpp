@@ -1,5 +1,7 @@
 #include "platform/world/ground_mark.h"
 
+#include <algorithm>
+
 #include "platform/scene/transform.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/world/world_picture.h"
@@ -14,8 +16,11 @@ const PropertyId kFade("_Fade");
 const PropertyId kFadeColor("_FadeColor");
 const PropertyId kPulsationColor("_PulsationColor");
 
+constexpr float kPale = 0.8f;
 constexpr float kWaveSeconds = 1.4f;
 constexpr float kWaveWidth = 0.6f;
+
+Color s_colorOfPaleSigns{0, 0, 0, 0};
 
 // Draws around a centre, within two half axes.
 struct MarkPainter {
@@ -72,6 +77,13 @@ struct MarkPainter {
 
 }  // namespace
 
+void GroundMark::SetColorOfPaleSigns(const Color& color) { s_colorOfPaleSigns = color; }
+
+Color GroundMark::ReadableOnGround(const Color& sign) {
+  const bool isPale = s_colorOfPaleSigns.a > 0 && std::min({sign.r, sign.g, sign.b}) > kPale;
+  return isPale ? WithAlpha(s_colorOfPaleSigns, sign.a) : sign;
+}
+
 void GroundMark::Visit(Fields& fields) {
   ObjectRenderer::Visit(fields);
   fields("shape", Shape);
@@ -93,7 +105,7 @@ bool GroundMark::Draw(WorldPicture& picture) {
                             place.TransformVector(turn * kVectorForward * (Size.y / 2))};
   if (!picture.Sees(painter.center, Length(painter.across + painter.along) + BandWidth)) return false;
 
-  const auto tint = Tint();
+  const auto tint = ReadableOnGround(Tint());
   const auto color = SpriteColor(tint, Glow);
   if (Shape == MarkShape::Picture) {
     painter.Fill(Picture, color);

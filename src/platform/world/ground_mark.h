@@ -26,6 +26,10 @@ class GroundMark final : public ObjectRenderer {
   float Glow = 0;         // from 0, which covers the ground, to 1, which only adds light
   WorldSprite Picture = WorldSprite::Disc;
 
+  // Pale signs on the ground, lines too, are drawn in this colour where snow would hide them. Clear for their own.
+  static void SetColorOfPaleSigns(const Color& color);
+  static Color ReadableOnGround(const Color& sign);
+
   Bounds LocalBounds() const override { return {{}, {Size.x / 2, 0, Size.y / 2}}; }
   void Visit(Fields& fields) override;
 

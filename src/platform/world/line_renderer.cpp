@@ -2,6 +2,7 @@
 
 #include "platform/scene/game_object.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/world/ground_mark.h"
 #include "platform/world/world_picture.h"
 
 namespace game {
@@ -38,7 +39,7 @@ void RibbonRenderer::Visit(Fields& fields) {
 bool RibbonRenderer::DrawRibbon(WorldPicture& picture, std::span<const Point> points, bool isClosed) const {
   const auto count = points.size();
   if (count < 2) return false;
-  const auto tint = Tint();
+  const auto tint = IsFlat ? GroundMark::ReadableOnGround(Tint()) : Tint();
   const auto rungAt = [&](std::size_t i) {
     const auto& [position, part] = points[i % count];
     const auto& before = points[isClosed ? (i + count - 1) % count : std::max<std::size_t>(i, 1) - 1].position;
