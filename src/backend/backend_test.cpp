@@ -695,13 +695,18 @@ TEST_F(BackendTest, ADefeatCostsRecruitsNoRating) {
 }
 
 TEST_F(BackendTest, QuestsCountEveryBattleOfOneAgainstOneButNoTraining) {
-  const Backend backend({.players = folder.Path() / "players"});
+  Backend backend({.players = folder.Path() / "players"});
   protomodel::requests::MatchStatistics statistics;
   statistics.won = true;
   using protomodel::requests::BattleMode;
-  for (const auto mode : {BattleMode::AiMode1X1, BattleMode::RankedMatches, BattleMode::WhatIf}) {
+  for (const auto mode :
+       {BattleMode::AiMode1X1, BattleMode::CommunityTournaments, BattleMode::RankedMatches, BattleMode::WhatIf}) {
+    SCOPED_TRACE(ToString(mode));
     const TemporaryFolder device;
     const Client client(backend, backend.WebPort(), device.Path(), New<MemoryCredentials>());
+    backend.EditProfile(MetaServer::Profile()->Id(), [this](Profile& profile) {
+      InGameEventsOps::ActivateEventById("sprint_victory", profile, config);
+    });
     protomodel::requests::MatchState state;
     state.battleMode = mode;
     for (const bool isTraining : {true, false}) {
@@ -709,6 +714,7 @@ TEST_F(BackendTest, QuestsCountEveryBattleOfOneAgainstOneButNoTraining) {
       EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
       Finish(MetaServer::WinMatch(statistics, state, false, 1));
       EXPECT_EQ(TokensOf(Finish(MetaServer::TakeMarathonQuestReward(1, "win_1")).items), isTraining ? "" : "Coins#100");
+      EXPECT_EQ(ValueAt("/eventsCollection/activeEvents/0/progress", *MetaServer::Profile()), isTraining ? "" : "10");
     }
   }
 }
@@ -791,6 +797,25 @@ std::string ReceiptFor(std::string_view productId) {
   return nlohmann::json{{"Payload", nlohmann::json{{"json", order}}.dump()}}.dump();
 }
 
+// The clock of clients and backend, which goes on by itself and which a test moves ahead while they run.
+class ClockAhead {
+ public:
+  ClockAhead() {
+    DeviceClock::Replace([this] {
+      return std::chrono::time_point_cast<TimeSpan>(std::chrono::system_clock::now() +
+                                                    std::chrono::milliseconds(_ahead.load()));
+    });
+  }
+  ClockAhead(const ClockAhead&) = delete;
+  ~ClockAhead() { DeviceClock::Replace({}); }
+
+  void MoveTo(std::int64_t time) { _ahead += time - protomodel::DeviceNow(); }
+  void Move(std::chrono::milliseconds time) { _ahead += time.count(); }
+
+ private:
+  std::atomic<std::int64_t> _ahead = 0;
+};
+
 // The client confirms what has been applied, and the store keeps the money for it.
 TEST_F(BackendTest, APaymentForSomethingThatIsOwnedIsNotTaken) {
   Backend backend({.players = folder.Path() / "players", .newPlayers = "veteran"});
@@ -815,6 +840,46 @@ TEST_F(BackendTest, APaymentForSomethingThatIsOwnedIsNotTaken) {
     EXPECT_EQ(Finish(buy(receipt)).result, PurchaseResult::Success) << productId;
     EXPECT_EQ(Finish(buy(ReceiptFor(productId))).result, PurchaseResult::Failed) << productId;
     EXPECT_EQ(Finish(buy(receipt)).result, PurchaseResult::AlreadyApplied) << productId;
+  }
+}
+
+TEST_F(BackendTest, APassBringsTheSeasonsGoodsAtEveryPrice) {
+  ClockAhead clock;
+  for (int season = 0; season < 2; ++season) {
+    Backend backend({.players = folder.Path() / "players", .newPlayers = "veteran"});
+    const Client client(backend, backend.WebPort(), folder.Path() / std::to_string(season), New<MemoryCredentials>());
+    const auto untouched = *MetaServer::Profile();
+    const auto pass = BattlePassOps::GetConfig(*MetaServer::Config(), untouched.battlePass->id);
+    const auto buy = [&](const std::string& productId) {
+      return ToString(client.Ask(calls::PurchaseBattlePass, pass->id, productId, ReceiptFor(productId), {})->result);
+    };
+    const auto buyOffer = [&](const std::string& part) {
+      const auto receipt = ReceiptFor(config.subOffers.At(part)->productId);
+      return ToString(client.Ask(calls::PurchaseOffer, "season", part, receipt, {})->result);
+    };
+    const std::pair<std::string, std::string> kinds[] = {{pass->productId, "season_normal"},
+                                                         {pass->advProductId, "season_plus"},
+                                                         {pass->superbProductId, "season_superb"}};
+    for (const auto& [productId, part] : kinds) {
+      for (const bool ownsCoat : {false, true}) {
+        SCOPED_TRACE(Format("{0} {1} {2}", pass->id, part, ownsCoat));
+        std::set<std::string> gains;
+        for (const bool isOffer : {false, true}) {
+          backend.EditProfile(untouched.Id(), [&](Profile& profile) {
+            profile = untouched;
+            if (ownsCoat) Grant("usa_tank_winter", config, profile);
+          });
+          EXPECT_EQ(isOffer ? buyOffer(part) : buy(productId), "Success");
+          const auto profile = *client.Ask(calls::GetProfile)->profile;
+          gains.insert(ValueAt("/currencies", profile) + ValueAt("/inventory/unitSkins", profile) +
+                       ValueAt("/battlePass", profile));
+          EXPECT_EQ(buyOffer(part), "NotAvailable");
+          EXPECT_EQ(buy(productId), "Failed");
+        }
+        EXPECT_EQ(gains.size(), 1u) << Join(std::vector(gains.begin(), gains.end()), "\n");
+      }
+    }
+    clock.MoveTo(pass->endTime + 1000);
   }
 }
 
@@ -1065,25 +1130,6 @@ TEST_F(BackendTest, ANewDayIsPushedToAPlayerWhoMakesNoCall) {
   backend.EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) { profile.dailyQuestsSession->startTime = 1; });
   EXPECT_TRUE(WaitFor([&] { return drawn() > first; }));
 }
-
-// The clock of clients and backend, which goes on by itself and which a test moves ahead while they run.
-class ClockAhead {
- public:
-  ClockAhead() {
-    DeviceClock::Replace([this] {
-      return std::chrono::time_point_cast<TimeSpan>(std::chrono::system_clock::now() +
-                                                    std::chrono::milliseconds(_ahead.load()));
-    });
-  }
-  ClockAhead(const ClockAhead&) = delete;
-  ~ClockAhead() { DeviceClock::Replace({}); }
-
-  void MoveTo(std::int64_t time) { _ahead += time - protomodel::DeviceNow(); }
-  void Move(std::chrono::milliseconds time) { _ahead += time.count(); }
-
- private:
-  std::atomic<std::int64_t> _ahead = 0;
-};
 
 TEST_F(BackendTest, WhatAPlayerHasOutlastsDaysWeeksAndSeasons) {
   using protomodel::kDay;
@@ -1376,6 +1422,7 @@ TEST_F(BackendTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
   } cases[] = {
       {"against a player", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})", {}, 1},
       {"ranked", R"({"battleMode": "RankedMatches", "opponentRating": 900})", {}, 1},
+      {"in a tournament, whose battles begin without a mode", R"({"opponentRating": 900})", {}, 1},
       {"after a broken line", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
        [&] { client->Get<ServiceManager>()->Disconnect(); }, 1},
       {"away for a moment", R"({"battleMode": "PvpMode1X1"})", [&] { loseLine(0min); }, 0},

@@ -67,6 +67,8 @@ BeginMatchResponse::Result BeginMatch(const MatchState& state, const Config& con
   player.match = state;
   player.match.matchId = battle.matchId;
   player.match.surrender = false;
+  // Clients name a tournament's battle only at its end.
+  if (state.battleMode == BattleMode::None) player.match.battleMode = BattleMode::CommunityTournaments;
   player.searchedBattle = BattleMode::None;
   player.searchResult = {};
   player.status = ActivityOf(player);
@@ -108,15 +110,6 @@ void AddMasteryPoints(bool isWin, const protomodel::requests::MatchStatistics& s
   }
 }
 
-// For quests every battle of one against one that the backend has arranged is the same: also a newcomer's, who first
-// meets a bot, a ranked one, and one by other rules.
-MatchState AsQuestsSee(MatchState state) {
-  const bool isOneAgainstOne = state.battleMode == BattleMode::AiMode1X1 ||
-                               state.battleMode == BattleMode::RankedMatches || state.battleMode == BattleMode::WhatIf;
-  if (isOneAgainstOne && !state.isTraining) state.battleMode = BattleMode::PvpMode1X1;
-  return state;
-}
-
 // The items of a reward, each so many times.
 ItemTokens GrantTimes(int times, const Items& reward, const Config& config, Profile& profile) {
   ItemTokens added;
@@ -152,7 +145,7 @@ bool EndMatch(bool isWin, const Request& request, const Config& config, Player& 
   game.wonLastBattle = isWin;
   game.streak = isWin ? game.streak + 1 : 0;
   game.lastBattleTime = Now();
-  ServerNeedSender::ProcessEndMatchEvents(request.EndMatchParameters.OrEmpty(), AsQuestsSee(state), profile, config);
+  ServerNeedSender::ProcessEndMatchEvents(request.EndMatchParameters.OrEmpty(), state, profile, config);
   return true;
 }
 

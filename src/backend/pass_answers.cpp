@@ -1,23 +1,14 @@
 #include "backend/answers.h"
+#include "backend/pass_sales.h"
 #include "backend/rewards.h"
 #include "backend/store_purchases.h"
-#include "meta/items/item_parser.h"
 #include "meta/rules/battle_pass_ops.h"
-#include "meta/rules/item_effects.h"
 #include "net/calls/quest_calls.h"
-#include "protomodel/unitskin/unitSkin.proto.h"
 
 namespace game {
 namespace {
 
 using namespace protomodel::rpc;
-
-// The dearest pass comes with a skin. A player who owns it already gets its price.
-void PayForOwnedSkins(std::string_view reward, const Config& config, Profile& profile) {
-  for (const auto& item : ItemParser::Parse(reward, config))
-    if (const auto& skin = config.unitSkins.Get(item->Id); skin && HasInProfile(*item, profile, config))
-      profile.currencies[skin->currencyId] += skin->priceAmount;
-}
 
 PurchaseBattlePassResponse::Result Purchase(const PurchaseBattlePassRequest& request, const Config& config,
                                             Profile& profile) {
@@ -28,9 +19,10 @@ PurchaseBattlePassResponse::Result Purchase(const PurchaseBattlePassRequest& req
   if (result == Result::AlreadyApplied) return Result::Failed;  // another payment has been applied
   if (result != Result::Success) return result;
   const auto& season = *config.battlePasses.At(request.passId);
-  const bool isSuperb = request.productId == season.superbProductId;
-  if (isSuperb) PayForOwnedSkins(season.superbAdvReward, config, profile);
-  BattlePassOps::Purchase(profile, config, season, request.productId != season.productId, isSuperb);
+  GivePass(request.productId == season.productId         ? PassKind::Normal
+           : request.productId == season.superbProductId ? PassKind::Superb
+                                                         : PassKind::Advanced,
+           config, profile);
   BookPayment(*StorePayment::Read(request.receipt), request.passId, {}, config, profile);
   return result;
 }

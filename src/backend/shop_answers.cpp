@@ -2,6 +2,7 @@
 #include <limits>
 
 #include "backend/answers.h"
+#include "backend/pass_sales.h"
 #include "backend/rewards.h"
 #include "backend/store_purchases.h"
 #include "meta/items/amounts.h"
@@ -105,12 +106,11 @@ PurchaseOfferResponse::Result PurchaseOffer(const PurchaseOfferRequest& request,
   }
   if (!payment && (!active || IsSoldOut(request.offerId, config, profile))) return Result::NotAvailable;
   response.test = !offer.productId.empty();
+  // The store gives back what has been paid for a pass that the player has got meanwhile.
+  if (HoldsPass(offer.reward, config) && !CanHavePass(config, profile)) return Result::NotAvailable;
   if (response.test) {
     const auto result = CheckPayment<Result>(request.receipt, offer.productId, profile);
     if (result != Result::Success) return result;
-    // The store gives the money back.
-    if (profile.battlePass.OrEmpty().purchased && std::string_view(offer.reward).find("PassPremium") != std::string_view::npos)
-      return Result::NotAvailable;
   } else if (part.composition.empty()) {
     return Result::NotAvailable;
   } else if (!PayForOffer(config.subOffers.Get(part.composition.front()).OrEmpty(), config, profile)) {

@@ -1,7 +1,11 @@
 #include "backend/store_purchases.h"
 
+#include <algorithm>
+#include <iterator>
 #include <nlohmann/json.hpp>
 
+#include "backend/pass_sales.h"
+#include "meta/items/item_parser.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/offer_item_data.h"
 #include "platform/core/guid.h"
@@ -16,6 +20,28 @@
 #include "protomodel/shop/shop.proto.h"
 
 namespace game {
+namespace {
+
+// The window of the pass sells an offer's parts in the order of its kinds.
+PassKind KindOfPass(std::string_view offerId, std::string_view partId, const Config& config) {
+  const auto& offer = config.offers.Get(offerId).OrEmpty();
+  if (offer.visualization != protomodel::shop::OfferVisualization::BattlePass) return PassKind::Normal;
+  const auto part = std::ranges::find(offer.composition, partId) - offer.composition.begin();
+  return part < std::ssize(offer.composition) ? static_cast<PassKind>(part) : PassKind::Normal;
+}
+
+ItemTokens GiveGoods(std::string_view reward, PassKind pass, const Config& config, Profile& profile) {
+  ItemTokens goods;
+  for (const auto& item : ItemParser::Parse(reward, config)) {
+    if (!item->As<BattlePassPremiumItem>())
+      std::ranges::move(Grant(item->ToString(), config, profile), std::back_inserter(goods));
+    else if (GivePass(pass, config, profile))
+      goods.emplace_back(item->ToString());
+  }
+  return goods;
+}
+
+}  // namespace
 
 std::optional<StorePayment> StorePayment::Read(std::string_view receipt) {
   using nlohmann::json;
@@ -61,7 +87,7 @@ void BookPayment(const StorePayment& payment, std::string_view boughtId, const I
 ItemTokens GiveOffer(const protomodel::shop::Offer& offer, std::string_view partId, const StorePayment& payment,
                      const Config& config, Profile& profile) {
   const std::string id = offer.id;
-  const auto goods = Grant(offer.reward, config, profile);
+  const auto goods = GiveGoods(offer.reward, KindOfPass(id, partId, config), config, profile);
   BookPayment(payment, Format("{0}|{1}", id, partId), goods, config, profile);
   const int bought = ++profile.purchasedOfferAmountById[id];
   const auto offerConfig = config.GetOfferConfig(id);

@@ -148,13 +148,22 @@ class GroundPainter {
     });
   }
 
+  // 0 in the furrows between a field's rows. Paving has joints along its rows too, and no two stones are quite alike.
+  static float RidgeAt(const Crop& crop, Vector2 own) {
+    const auto wave = [](float turns) { return std::cos(turns * 360 * kRadiansPerDegree); };
+    const auto row = (own.x - 1) / kFurrowStep;
+    if (crop.stone <= 0) return SmoothStep(-0.6f, 0.1f, wave(row));
+    const auto along = own.y / crop.stone + std::round(row) * 0.5f;
+    return SmoothStep(-1, -0.75f, std::min(wave(row), wave(along))) *
+           (0.55f + 0.45f * ChanceAt({std::round(row), std::round(along)}, 13));
+  }
+
   void PaintField(const LandLayout::Field& field) {
     Paint(field.area, 2, [&](Vector2 point, Rgb& color) {
       const auto distance = field.area.DistanceTo(point) + 0.35f * ValueNoise(point * 0.8f);
-      const auto rows = (point.x - field.area.center.x + field.area.half.x - 1) / kFurrowStep;
-      const auto ridge = SmoothStep(-0.6f, 0.1f, std::cos(rows * 360 * kRadiansPerDegree));
+      const auto ridge = RidgeAt(field.crop, field.area.OwnOf(point) + field.area.half);
       const auto soil = Lerp(Lerp(RgbOf(field.crop.furrow), RgbOf(field.crop.ridge), ridge), RgbOf(_season.dryMeadow),
-                             _season.snowOnFields * Lerp(0.6f, 1.0f, ridge)) *
+                             _season.snowOnFields * Lerp(0.7f, 1.0f, ridge)) *
                         (0.95f + 0.1f * ValueNoise(point * 0.25f));
       color =
           Lerp(Lerp(color, RgbOf(_season.fieldVerge), 0.7f * Within(distance - 0.95f, 0.15f)), soil, Within(distance));
@@ -284,10 +293,10 @@ class GroundPainter {
     if (toWater < -0.3f && toWater > -2.2f) {
       if (std::ranges::none_of(_land.bridges, isNear)) Plant(kind < 0.5f ? "rock" : "bush", point, 0.8f, 1.5f);
     } else if (!_isBare[_grid.IndexOf(point)] && ValueNoise(point * 0.1f) > 0.35f) {
-      if (kind < 0.93f)
-        Plant(kind < 0.72f ? "tuft" : "flowers", point, 0.9f, 1.4f);
-      else
+      if (kind >= 0.93f)
         Plant(kind < 0.97f ? "bush" : "rock", point, 0.65f, 0.65f);
+      else if (ChanceAt(point, 13) < _season.grass)
+        Plant(kind < 0.72f ? "tuft" : "flowers", point, 0.9f, 1.4f);
     }
   }
 

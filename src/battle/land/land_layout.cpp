@@ -24,6 +24,7 @@ struct Kind {
   std::string row;                // pieces along it
   std::vector<std::string> fill;  // these stand all over it, a step apart
   float step = 3;
+  float inset = 0;  // how far inside the edge the last ones stand
   float scale = 1;
   float yard = 0;  // the radius of trodden earth
   Vector2 walls;   // of a place
@@ -34,6 +35,7 @@ struct Kind {
     fields("row", row);
     fields("fill", fill);
     fields("step", step);
+    fields("inset", inset);
     fields("scale", scale);
     fields("yard", yard);
     fields("walls", walls);
@@ -44,6 +46,13 @@ struct Kinds {
   std::map<std::string, Kind> colliders;
   std::map<std::string, Kind> places;
   std::map<std::string, Crop> crops;
+
+  // Fences and the like have names of their own, because each closes a region of the map: "west fence" is a "fence".
+  const Kind* FindCollider(const std::string& name) const {
+    auto found = colliders.find(name);
+    if (found == colliders.end()) found = colliders.find(name.substr(name.find_last_of(' ') + 1));
+    return found == colliders.end() ? nullptr : &found->second;
+  }
 
   void Visit(Fields& fields) {
     fields("colliders", colliders);
@@ -162,14 +171,14 @@ void Dress(LandLayout& land, LandLayout::Obstacle& obstacle, const Kind& kind) {
     }
   }
   if (kind.fill.empty()) return;
+  const auto room = area.half - Vector2{kind.inset, kind.inset};
   const auto countOver = [&](float half) { return std::max(static_cast<int>(std::round(2 * half / kind.step)), 1); };
   const auto middleOf = [&](int i, float half) {
     return (static_cast<float>(2 * i + 1) / static_cast<float>(countOver(half)) - 1) * half;
   };
-  for (int i = 0; i < countOver(area.half.x); ++i) {
-    for (int j = 0; j < countOver(area.half.y); ++j) {
-      const auto point =
-          Jittered(area.PointAt({middleOf(i, area.half.x), middleOf(j, area.half.y)}), kind.step * 0.45f);
+  for (int i = 0; i < countOver(room.x); ++i) {
+    for (int j = 0; j < countOver(room.y); ++j) {
+      const auto point = Jittered(area.PointAt({middleOf(i, room.x), middleOf(j, room.y)}), kind.step * 0.45f);
       AddWild(land, AnyOf(kind.fill, point), point, kind.scale);
     }
   }
@@ -189,11 +198,11 @@ void AddObstacles(LandLayout& land, const Json& colliders, const Kinds& kinds) {
   ExtendWaters(land);
 
   for (auto& obstacle : land.obstacles) {
-    if (obstacle.layer == Layers::kWater || obstacle.layer == Layers::kTerrain) continue;
-    const auto kind = kinds.colliders.find(obstacle.name);
-    if (kind == kinds.colliders.end())
+    if (obstacle.layer == Layers::kWater) continue;
+    if (const auto* const kind = kinds.FindCollider(obstacle.name))
+      Dress(land, obstacle, *kind);
+    else if (obstacle.layer != Layers::kTerrain)
       throw FormatException(Format("The collider \"{0}\" has no look.", obstacle.name));
-    Dress(land, obstacle, kind->second);
   }
 }
 
@@ -246,11 +255,14 @@ void AddForest(LandLayout& land) {
 }  // namespace
 
 float Area::DistanceTo(Vector2 point) const {
-  point = point - center;
-  if (yaw != 0) point = Area{{}, {}, -yaw}.PointAt(point);
-  const auto x = std::abs(point.x) - half.x;
-  const auto y = std::abs(point.y) - half.y;
+  const auto own = OwnOf(point);
+  const auto x = std::abs(own.x) - half.x;
+  const auto y = std::abs(own.y) - half.y;
   return x > 0 && y > 0 ? Length(Vector2{x, y}) : std::max(x, y);
+}
+
+Vector2 Area::OwnOf(Vector2 point) const {
+  return yaw == 0 ? point - center : Area{{}, {}, -yaw}.PointAt(point - center);
 }
 
 Vector2 Area::PointAt(Vector2 own) const {
@@ -270,6 +282,7 @@ void Crop::Visit(Fields& fields) {
   fields("ridge", ridge);
   fields("furrow", furrow);
   fields("model", model);
+  fields("stone", stone);
 }
 
 LandLayout LandLayout::Of(const std::string& map, const std::string& scenario, const std::string& season) {

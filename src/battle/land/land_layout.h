@@ -19,6 +19,7 @@ struct Area {
 
   float DistanceTo(Vector2 point) const;  // negative inside
   Vector2 PointAt(Vector2 own) const;
+  Vector2 OwnOf(Vector2 point) const;  // the reverse
 };
 
 struct Prop {
@@ -41,6 +42,7 @@ struct Crop {
   Color ridge;
   Color furrow;
   std::string model;  // may be empty
+  float stone = 0;    // how long the stones of a paving are
   void Visit(Fields& fields);
 };
 

@@ -24,7 +24,7 @@
 namespace game::land {
 namespace {
 
-const char* const kMaps[] = {"ThreeBridges", "Coastlane", "RiverPort"};
+const char* const kMaps[] = {"ThreeBridges", "Coastlane", "RiverPort", "UrbanOutpost", "LostCastle", "Whistlestop"};
 
 void Save(const Texture& picture, const std::string& name) {
   const auto folder = Application::PersistentDataFolder() / "pictures";
@@ -63,8 +63,8 @@ TEST(LandLayoutTest, NothingTallStandsWhereUnitsWalk) {
       const auto holds = [&](const auto& one) {
         return one.layer != Layers::kTerrain && one.area.DistanceTo(point) < 1;
       };
-      const bool isBridge = prop.model == "deck" || prop.model == "parapet";
-      EXPECT_TRUE(isBridge || land.DistanceOutside(point) > 0 || std::ranges::any_of(land.obstacles, holds))
+      const bool isLow = prop.model == "deck" || prop.model == "parapet" || prop.model == "rails";
+      EXPECT_TRUE(isLow || land.DistanceOutside(point) > 0 || std::ranges::any_of(land.obstacles, holds))
           << map << ": " << prop.model << " at " << point.x << ", " << point.y;
     }
   }

@@ -12,6 +12,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "platform/world/camera.h"
 #include "platform/world/collider.h"
+#include "platform/world/ground_mark.h"
 #include "platform/world/model.h"
 #include "platform/world/model_pictures.h"
 #include "platform/world/models.h"
@@ -109,12 +110,20 @@ void MapLand::OnWake() {
   _colors = land->season;
   _reach = _isCutOut ? land->edge + kMarginOfCutOut : land->Reach();
   AddObstacles(*land);
-  if (!_isCutOut) s_battleLand = this;
+  if (!_isCutOut) {
+    s_battleLand = this;
+    GroundMark::SetColorOfPaleSigns(_colors.signs);
+  }
   if (!Camera::IsDrawn()) return;
   if (_isCutOut)
     Show(*land, std::move(*(_prepared ? _prepared : PrepareCutOut(_map, _season))));
   else
     PrepareAndShow(land).Forget();
+}
+
+void MapLand::OnDestroy() {
+  const bool isNextThere = s_battleLand && s_battleLand.Get() != this;
+  if (!_isCutOut && !isNextThere) GroundMark::SetColorOfPaleSigns({0, 0, 0, 0});
 }
 
 void MapLand::OnFrame() {
@@ -221,7 +230,7 @@ void SeasonalModel::OnWake() {
 
 void RegisterLandClasses() {
   RegisterWorldClasses();
-  ComponentClasses::Register<MapLand, SeasonalModel>();
+  ComponentClasses::Register<MapLand>();
   PictureSchemes::Register("map", &PictureOfMap, &WithSeason);
   PictureSchemes::Register("minimap", &PictureOfMinimap, &WithSeason);
 }

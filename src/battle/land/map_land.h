@@ -51,6 +51,7 @@ class MapLand final : public Component {
  protected:
   void OnWake() override;
   void OnFrame() override;
+  void OnDestroy() override;
 
  private:
   static Sights Prepare(const LandLayout& land, float reach, bool isCutOut);
@@ -77,13 +78,13 @@ class MapLand final : public Component {
   std::shared_ptr<Material> _water;
 };
 
-// Covers the model beside it as the season of the battle's map does.
+// Covers the model of a view as the season of the battle's map does.
 class SeasonalModel final : public Component {
  protected:
   void OnWake() override;
 };
 
-// Lets templates name both classes, and sprites at "map:NAME", the cut-out, and "minimap:NAME". Both show the present
+// Lets templates name MapLand, and sprites at "map:NAME", the cut-out, and "minimap:NAME". Both show the present
 // season; "map:NAME+Winter" shows that one.
 void RegisterLandClasses();
 

@@ -36,8 +36,10 @@ void Season::Visit(Fields& fields) {
   fields("depths", depths);
   fields("foam", foam);
   fields("ice", ice);
+  fields("signs", signs);
   fields("iceReach", iceReach);
   fields("snowOnFields", snowOnFields);
+  fields("grass", grass);
   fields("cover", cover);
 }
 

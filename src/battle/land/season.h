@@ -27,9 +27,11 @@ struct Season {
   Color depths;
   Color foam;
   Color ice;
-  float iceReach = 0;      // from the shore
-  float snowOnFields = 0;  // how much of a crop's colours it hides
-  std::string cover;       // a model's file that changes all models of the land; may be empty
+  Color signs{0, 0, 0, 0};  // of pale signs on the ground; clear for their own colour
+  float iceReach = 0;       // from the shore
+  float snowOnFields = 0;   // how much of a crop's colours it hides
+  float grass = 1;          // the part of the meadows' grass and flowers that is seen
+  std::string cover;        // a model's file that changes all models of the land; may be empty
 
   // Raises a FormatException when there is no such season. Any thread may call it.
   static Season Named(const std::string& name);

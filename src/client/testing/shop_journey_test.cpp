@@ -444,6 +444,11 @@ TEST_P(ShopJourney, PassAndFundsAreBoughtForMoney) {
   Restart();
   Click("BattlePassButton");
   Click("BuyBattlePassButton");
+  Click("SuperbOption/BuyButton");
+  ClickText("Be declined");
+  Expect("UIWidgetPopupSomethingWentWrong", "Payment declined");
+  Wait(3s);
+  Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
   Click("SuperbOption/BuyButton", 2);
   ClickText("Pay");
   Expect("CustomizationPreviewWindow");  // of the skin that comes with it

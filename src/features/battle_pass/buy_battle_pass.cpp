@@ -1,6 +1,7 @@
 // The window in which the season's pass is bought, by itself or as part of an offer.
 #include <algorithm>
 #include <array>
+#include <chrono>
 
 #include "features/battle_pass/battle_pass.h"
 #include "features/battle_pass/battle_pass_progress.h"
@@ -13,13 +14,13 @@
 #include "framework/utils/display_text.h"
 #include "meta/items/item_parser.h"
 #include "meta/rules/battle_pass_ops.h"
-#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/profile_observer.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
 #include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
+#include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
@@ -44,6 +45,7 @@ namespace {
 using Season = BattlePassOps::Season;
 
 constexpr auto kLatestBattlePassShownKey = "LatestBattlePassShown";
+constexpr std::chrono::seconds kNoticeAppears{1};
 
 class BuyBattlePassState;
 const LoggerOf<BuyBattlePassState> s_log;
@@ -235,7 +237,6 @@ class BuyBattlePassState
     Window->SetSeason(*_season, _offerId);
     for (int type = 0; const auto& option : Window->Options())
       Listen(option->BuyClicked, [this, type = static_cast<PassType>(type++)] { return BuyBattlePass(type); });
-    Hold(FollowProfile(this, [this] { CloseWhenOver(); }));
     for (const auto& productId : {_season->productId, _season->advProductId})
       ZellAnalytics::ShowBattlePass(_offerId.empty() ? std::string(_season->id) : _offerId, productId,
                                     "fullScreenPopUp", payload.source, payload.navigationType);
@@ -248,21 +249,24 @@ class BuyBattlePassState
     return VisualConfigUtils::LoadAddressedSprite(_assets, std::move(address), UntilStop());
   }
   void OnShown() override {
-    Hold(FrameLoop::AddListener(FramePhase::Components, [this] { ShowTimer(); }));
+    Hold(FrameLoop::AddListener(FramePhase::Components, [this] {
+      ShowTimer();
+      CloseWhenOver();
+    }));
   }
 
   void ShowTimer() {
     const auto left = GetRemainTime(*_time, _season->endTime);
     Window->UpdateTimerText(TranslateWith("Battlepass/TIME_LEFT", GetCountdown(std::max(left, TimeSpan()))));
-    if (left < TimeSpan()) CloseWhenOver();
   }
 
-  // A purchase that runs ends the state by itself.
+  // A purchase that runs ends the state by itself. What lies over the window would be hidden by the one below it.
   void CloseWhenOver() {
+    if (_purchase.IsBusy() || UIService::TryGetTopWindow() != Window) return;
     const auto profile = MetaServer::Profile();
     const auto& pass = profile->battlePass.OrEmpty();
     const bool isOver = pass.id != _season->id || !BattlePassOps::IsActive(*MetaServer::Config(), _season->id);
-    if (!_purchase.IsBusy() && (isOver || pass.purchased)) End(StateMachineInstruction::GoBack);
+    if (isOver || pass.purchased) End(StateMachineInstruction::GoBack);
   }
 
   Task<> BuyBattlePass(PassType type) {
@@ -272,7 +276,9 @@ class BuyBattlePassState
       co_return s_log.Error("Unable to purchase battle pass: pass is not active");
     const auto option = OptionOf(type, *_season, _offerId);
     const auto [result, next] = co_await _purchaser->Purchase(option.item, option.productId, UntilStop());
-    if (result == PurchaseResult::Failed || result == PurchaseResult::Canceled) co_return;  // he reads why here
+    // He reads why before anything else happens here.
+    if (result == PurchaseResult::Failed || result == PurchaseResult::Canceled)
+      co_return co_await Delay(kNoticeAppears, UntilStop());
     if (result == PurchaseResult::Success) {
       if (next) co_await RunChild(next);
       if (type == PassType::Superb) co_await PreviewSkins(option.rewards);

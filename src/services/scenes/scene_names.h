@@ -13,6 +13,7 @@ struct SceneName {
   static constexpr std::string_view Coastlane = "Coastlane";
   static constexpr std::string_view LostCastle = "LostCastle";
   static constexpr std::string_view UrbanOutpost = "UrbanOutpost";
+  static constexpr std::string_view Whistlestop = "Whistlestop";
   static constexpr std::string_view LostCastle_Halloween = "LostCastle_Halloween";
   static constexpr std::string_view LostCastle_Visuals_Default = "LostCastle_Visuals_Default";
   static constexpr std::string_view RiverPort = "RiverPort";
@@ -33,9 +34,14 @@ struct SceneName {
                                                       ThreeBridges,   UrbanOutpost,       "ThreeBridges_Halloween",
                                                       TutorialScene,  Coastlane_Tutorial, Coastlane_Tutorial_2,
                                                       FTUE_Chapter_2, FTUE_Chapter_1,     FTUE_Chapter_3,
-                                                      FTUE_Chapter_4, FTUE_Chapter_5,     FTUE_Chapter_6};
+                                                      FTUE_Chapter_4, FTUE_Chapter_5,     FTUE_Chapter_6,
+                                                      Whistlestop};
+  // A variant of a map, such as a tutorial's, is called like the map up to the underscore.
   static constexpr bool IsBattleScene(std::string_view name) {
-    return std::ranges::find(BattleScenes, name) != std::end(BattleScenes);
+    const auto isListed = [](std::string_view one) {
+      return std::ranges::find(BattleScenes, one) != std::end(BattleScenes);
+    };
+    return isListed(name) || isListed(name.substr(0, name.find('_')));
   }
 };
 

@@ -18,8 +18,6 @@ namespace {
 
 using ::testing::IsEmpty;
 
-constexpr const char* kMaps[] = {"Coastlane", "RiverPort", "ThreeBridges"};
-
 struct ArenaTest : ::testing::Test {
   ~ArenaTest() override { EXPECT_THAT(errors, IsEmpty()); }
 
@@ -31,7 +29,8 @@ struct ArenaTest : ::testing::Test {
 };
 
 TEST_F(ArenaTest, BotsFightToTheEndAndTheSameWayTwice) {
-  for (const auto* const map : kMaps) {
+  for (const auto& entry : battle::RuntimeConfigContainerAsset::Of(arena.Assets()).maps) {
+    const auto map = entry.SceneName(arena.Assets());
     SCOPED_TRACE(map);
     auto battle = arena.Start({.map = map}, log);
     while (battle.Advance()) ASSERT_LT(battle.State().GameTime(), 20 * 60);

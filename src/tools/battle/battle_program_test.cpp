@@ -48,7 +48,7 @@ TEST(BattleProgramTest, RefusesWhatItCannotDo) {
       {{"--ladder", "2", "--step", "99"}, "The ladder has only "},
       {{"--replay", "file", "--seed", "2"}, "--seed doesn't go with --replay."},
       {{"--replay", "no/such/file"}, "Can't read no/such/file"},
-      {{"--map", "Moon"}, R"(There is no "Moon", only Coastlane, RiverPort, ThreeBridges.)"},
+      {{"--map", "Moon"}, R"(There is no "Moon", only Coastlane, RiverPort, )"},
       {{"--players", "1"}, "A battle takes 2 players at least"},
       {{"--players", "3"}, "Coastlane has room for 2."},
       {{"--bots", "3"}, "more bots or generals than the 2 players"},

@@ -125,7 +125,7 @@ TEST(OrdersTest, AMineLiesWhereItWasLaidAndBlowsUpWhatDrivesThere) {
 
 // Places in rivers, rocks and houses included: squads go as near as they can.
 TEST(OrdersTest, SquadsArriveWhereverTheyAreSent) {
-  for (const auto* const map : {"Coastlane", "ThreeBridges"}) {
+  for (const auto* const map : {"Coastlane", "ThreeBridges", "UrbanOutpost", "LostCastle", "Whistlestop"}) {
     Ground ground(map);
     std::vector<EntityRef> squads;
     for (const auto* const kind : {"infantry", "machine_gun", "anti_tank_gun", "scout_car", "tank", "repair_truck"})

@@ -124,7 +124,9 @@ TEST_P(MapPictures, ShowOpeningFightAndEnd) {
   take("end", lastFight);
 }
 
-INSTANTIATE_TEST_SUITE_P(Maps, MapPictures, ::testing::Values("Coastlane", "ThreeBridges", "RiverPort"),
+INSTANTIATE_TEST_SUITE_P(Maps, MapPictures,
+                         ::testing::Values("Coastlane", "ThreeBridges", "RiverPort", "UrbanOutpost", "LostCastle",
+                                           "Whistlestop"),
                          [](const auto& info) { return info.param; });
 
 TEST_F(BattlePictures, ShowEverySkill) {
