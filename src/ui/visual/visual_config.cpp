@@ -87,7 +87,7 @@ Task<> VisualConfigProviderInitializer::Initialize() {
   config->Validate();
   s_instance = config;
   MapVisualHelper::Initialize(
-      &MetaServer::Profile, &MetaServer::Config,
+      &MetaServer::ProfileThatAvailableAfterInitialize, &MetaServer::ConfigThatAvailableAfterInitialize,
       [](const std::string& id) { return VisualConfigProvider::MapsVisualConfig().TryGetVisualConfig(id); },
       [](const std::string& scene) {
         return VisualConfigProvider::MapsVisualConfig().TryGetDefaultMapVisualConfig(scene);
