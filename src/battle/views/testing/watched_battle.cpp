@@ -79,6 +79,7 @@ class WatchedBattle::Inputs final : public IInputSource {
   std::int32_t LastTick() const override { return 0; }
   void Send(Input) override {}
   std::optional<std::span<const Input>> InputsOf(std::int32_t tick) override {
+    if (isHeld) return std::nullopt;
     if (beforeTick) beforeTick();
     while (unwatched.State().Number() < tick) unwatched.Advance();
     const auto inputs = std::ranges::equal_range(unwatched.Record().inputs, tick, {}, &Input::tick);
@@ -87,6 +88,7 @@ class WatchedBattle::Inputs final : public IInputSource {
 
   LocalBattle unwatched;
   std::function<void()> beforeTick, afterTick;
+  bool isHeld = false;
 
  private:
   // It listens before the views do.
@@ -107,8 +109,10 @@ WatchedBattle::WatchedBattle(const Options& options) : _inputs(std::make_shared<
   _root = Instantiate(_template.Result());
   _updater = _root->GetComponentInChildren<PooledEntityViewUpdater>();
   WarmUp(options.wearsSkins);
-  _runner = SessionRunner::StartGame(battle::EngineDB::Rules(), _inputs, {.localPlayers = {PlayerRef(0)}},
-                                     DeltaTimeType::Scaled);
+  _runner = SessionRunner::StartGame(
+      battle::EngineDB::Rules(), _inputs,
+      {.localPlayers = {PlayerRef(0)}, .mode = options.isOnline ? GameMode::Multiplayer : GameMode::Local},
+      DeltaTimeType::Scaled);
 }
 
 WatchedBattle::~WatchedBattle() {
@@ -156,6 +160,8 @@ void WatchedBattle::AroundTicks(std::function<void()> before, std::function<void
   _inputs->beforeTick = std::move(before);
   _inputs->afterTick = std::move(after);
 }
+
+void WatchedBattle::HoldInputs(bool isHeld) { _inputs->isHeld = isHeld; }
 
 const Frame& WatchedBattle::Unwatched() const { return _inputs->unwatched.State(); }
 
