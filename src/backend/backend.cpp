@@ -1,13 +1,17 @@
 #include "backend/backend.h"
 
 #include <condition_variable>
+#include <tuple>
 #include <utility>
 
+#include "backend/asset_web.h"
 #include "backend/catch_up.h"
 #include "backend/leaderboards.h"
 #include "backend/rewards.h"
+#include "backend/web_payments.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "net/calls/match_calls.h"
+#include "net/settings/distance.h"
 #include "platform/core/call_safely.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
@@ -74,7 +78,7 @@ Backend::Backend(const Options& options)
       _newPlayers(options.content, options.newPlayers),
       _sections(_config),
       _web(_sections, IdentityOfAccounts(options.players)),
-      _outside(options.players / "Collected"),
+      _outside(options.players / "Collected", [this](const WebPayment& payment) { return OnPaid(payment); }),
       _players(options.players),
       _push([this](const Player& player, RpcMethod method, const Any& event) {
         if (const auto client = ClientOf(&player)) _events.emplace_back(client, EventFrame(method, event));
@@ -88,20 +92,30 @@ Backend::Backend(const Options& options)
                       },
                   .shortestSearch = options.searchTime,
                   .longestSearch = 3 * options.searchTime},
-      _relay(options.relayPort, [this](const std::string& playerId) { return SecretOf(playerId); }),
-      _server({.received = [this](const auto& client, const Frame& frame) { Receive(client, frame); },
-               .ended = [this](const auto& client) { Forget(client); },
-               .get =
-                   [this](const std::string& path) {
-                     if (path.starts_with("/page/")) return _outside.Page(path);
-                     const std::lock_guard lock(_mutex);
-                     return _web.Get(path);
-                   },
-               .post = [this](const WebPost& request) { return _outside.Post(request); }},
-              options.grpcPort, options.webPort),
+      _relay(
+          options.relayPort, [this](const std::string& playerId) { return SecretOf(playerId); }, options.address),
+      _server(MakeHandlers(options), options.grpcPort, options.webPort, options.address),
       _matchmaking([this](const std::stop_token& stop) { RunMatchmaker(stop); }),
       _onAdWatched(_outside.AdWatched.Subscribe(
-          [this](const std::string& playerId, const std::string& itemId) { OnAdWatched(playerId, itemId); })) {}
+          [this](const std::string& playerId, const std::string& itemId) { OnAdWatched(playerId, itemId); })) {
+  _relay.Post([this](relay::RelayServer& server) {
+    server.TellBattles([this](const std::string& playerId, bool isOn) { NoteBattle(playerId, isOn); });
+  });
+}
+
+FrameServer::Handlers Backend::MakeHandlers(const Options& options) {
+  const bool isShared = DistanceTo(options.address) != Distance::ThisMachine;
+  FrameServer::Handlers handlers{.received = [this](const auto& client, const Frame& frame) { Receive(client, frame); },
+                                 .ended = [this](const auto& client) { Forget(client); }};
+  handlers.get = [this, isShared, assets = options.content / "assets"](const std::string& path) {
+    if (path.starts_with("/page/") && !isShared) return _outside.Page(path);
+    if (path.starts_with("/assets/")) return GetRemoteAsset(assets, path);
+    const std::lock_guard lock(_mutex);
+    return _web.Get(path);
+  };
+  if (!isShared) handlers.post = [this](const WebPost& request) { return _outside.Post(request); };
+  return handlers;
+}
 
 Backend::~Backend() {
   const std::lock_guard lock(_mutex);
@@ -114,6 +128,17 @@ void Backend::OnAdWatched(const std::string& playerId, const std::string& itemId
     if (!_players.Find(playerId)) return;
   }
   EditProfile(playerId, [&](Profile& profile) { CreditAd(itemId, _config, profile); });
+}
+
+bool Backend::OnPaid(const WebPayment& payment) {
+  const std::lock_guard lock(_mutex);
+  const protomodel::StoppedClock clock(Now());
+  Random::Seed(static_cast<std::uint32_t>(_seeds()));
+  auto* const player = _players.Find(payment.playerId);
+  if (!player || !DeliverWebPayment(payment, _config, _answers, *player)) return false;
+  _players.Keep(*player);
+  if (const auto client = ClientOf(player)) Reply(client, EventFrame(RpcMethod::Update, UpdateOf(*player)));
+  return true;
 }
 
 void Backend::RunMatchmaker(const std::stop_token& stop) {
@@ -149,6 +174,18 @@ void Backend::OpenRoomsWith(Matchmaker::OpenRoom openRoom) {
   _matchmaker.openRoom = std::move(openRoom);
 }
 
+// A match that has failed is no longer his, so that nothing can count him as having left it.
+void Backend::NoteBattle(const std::string& playerId, bool isOn) {
+  const std::lock_guard lock(_mutex);
+  auto* const player = _players.Find(playerId);
+  if (!player) return;
+  const auto [from, to] =
+      isOn ? std::tie(player->failedMatch, player->match) : std::tie(player->match, player->failedMatch);
+  if (from.matchId.empty()) return;
+  to = std::exchange(from, {});
+  CallSafely([&] { _players.Save(*player); });
+}
+
 std::optional<std::string> Backend::SecretOf(const std::string& playerId) {
   const std::lock_guard lock(_mutex);
   const auto* const player = _players.Find(playerId);
@@ -171,6 +208,7 @@ Answers Backend::MakeAnswers() {
   AddSkillAnswers(_config, answers);
   AddJokerAnswers(_config, answers);
   AddShopAnswers(_config, answers);
+  AddWebPaymentAnswers(_outside, _config, answers);
   AddFundAnswers(_config, answers);
   AddQuestAnswers(_config, answers);
   AddPassAnswers(_config, answers);
@@ -269,6 +307,9 @@ Any Backend::Answer(const ClientConnection& client, RpcMethod method, std::strin
   }
   auto& player = PlayerOf(client);
   player.lastSeen = Now();
+  UpdateSeasons();
+  // A client that has been there for so long that it knows no season any more gets the new ones with another login.
+  if (method == RpcMethod::Ping && player.lastKnownSeason != 0 && player.lastKnownSeason < Now()) client->Cut();
   if (!CatchUpWith(player)) return AnswerPlayer(player, method, request);
   auto answer = AnswerPlayer(player, method, request);
   _push(player, RpcMethod::Update, UpdateOf(player));  // Not every answer holds the profile.
@@ -321,6 +362,10 @@ void Backend::BeginAnew(Player& player) {
   if (!isElsewhere && LoseLeftMatch(_config, player)) _players.Keep(player);
 }
 
+void Backend::UpdateSeasons() {
+  if (MoveSeasons(_config, Now())) _sections = ConfigSections(_config);
+}
+
 // Earlier versions noted no season. Whoever wasn't there in the last one has the pass of an earlier round.
 void Backend::GuessSeason(Player& player) const {
   const auto season = BattlePassOps::GetConfig(_config, player.profile.battlePass.OrEmpty().id);
@@ -338,6 +383,7 @@ bool Backend::CatchUpWith(Player& player) {
     BattlePassOps::CompleteOld(player.profile, *season, _config);
   PayLeaderboards(player, _config, _players.All());
   CatchUp(_config, player.profile);
+  RenewEvents(before, _config, player.profile);
   if (const auto season = seasonOfPass()) player.season = {season->id, season->endTime};
   if (player.profile == before) return false;
   _players.Keep(player);
@@ -353,7 +399,9 @@ LoginResponse Backend::LogIn(const ClientConnection& client, const ClientInfo& i
   _latest[&player] = client;
   player.lostSince = 0;
   if (player.status == PlayerStatus::Offline) player.status = ActivityOf(player);
-  if (MoveSeasons(_config, Now())) _sections = ConfigSections(_config);
+  UpdateSeasons();
+  for (const auto& [id, season] : _config.battlePasses)
+    player.lastKnownSeason = std::max(player.lastKnownSeason, season->endTime);
   GuessSeason(player);
   player.lastSeen = Now();
   player.profile.info.Set().simVersion = info.simVersion;

@@ -43,6 +43,7 @@
 #include "net/service/registration.h"
 #include "net/service/service_manager.h"
 #include "net/testing/fake_login.h"
+#include "platform/assets/asset_catalogue.h"
 #include "platform/core/format.h"
 #include "platform/core/guid.h"
 #include "platform/core/json.h"
@@ -169,12 +170,22 @@ TEST(GameContentTest, EveryTextAndPictureExists) {
   const std::regex textKey("(\\w+)/([A-Z0-9_]+)");
   const auto json = nlohmann::json::parse(protomodel::ToJson(LoadGameContent()));
   VisitTexts(json, "", [&](const std::string&, const std::string& text) {
-    if (text.ends_with(".svg")) EXPECT_TRUE(exists(content / text)) << text;
+    if (text.ends_with(".svg"))
+      EXPECT_TRUE(exists(content / text) || exists(GameContentFolder() / "assets" / text)) << text;
     if (std::smatch parts; std::regex_match(text, parts, textKey)) {
       const auto table = content / "Localisation/English" / (parts[1].str() + ".json");
       EXPECT_TRUE(exists(table) && nlohmann::json::parse(ReadFile(table)).contains(parts[2].str())) << text;
     }
   });
+}
+
+TEST(GameContentTest, TheCatalogueKnowsAllRemoteAssets) {
+  const TemporaryFolder copied;
+  copy(GameContentFolder() / "assets", copied.Path(), std::filesystem::copy_options::recursive);
+  AssetCatalogue::Write(copied.Path());
+  EXPECT_EQ(ReadFile(GameContentFolder() / "assets" / AssetCatalogue::kFileName),
+            ReadFile(copied.Path() / AssetCatalogue::kFileName))
+      << "asset_catalogue content/backend/assets writes it anew";
 }
 
 // Addresses are the same in every language.
@@ -351,6 +362,49 @@ TEST(GameContentTest, BattlesKnowTheSameIds) {
   std::vector<std::string> knownToOneSide;
   std::ranges::set_symmetric_difference(known, offered, std::back_inserter(knownToOneSide));
   EXPECT_THAT(knownToOneSide, ::testing::IsEmpty());
+}
+
+TEST(GameContentTest, EveryDayHasRulesOfItsOwnWhichSayWhatTheyChange) {
+  const auto content = GameContentFolder().parent_path();
+  const auto json = nlohmann::json::parse(ReadFile(content / "BattleModesConfig.json"));
+  std::set<std::string> terms;
+  std::map<std::string, std::string> iconOf;
+  std::map<std::string, nlohmann::json> changeOf;  // a modifier has one text, whatever the mode
+  for (const auto* const list : {"_numericModifierAssets", "_flagModifierAssets"})
+    for (const auto& asset : json.at(list)) {
+      terms.insert(asset.at("Locale"));
+      iconOf[asset.at("Key")] = asset.at("IconRef");
+    }
+  std::set<std::string> modes;
+  for (const auto& mode : json.at("_battleModes")) {
+    modes.insert(mode.at("_key"));
+    terms.insert(Format("BattleModifiers/MODE_{0}", mode.at("_key").get<std::string>()));
+    for (const auto& modifiers : mode.at("_modifiers"))
+      for (const auto& modifier : modifiers) {
+        EXPECT_TRUE(iconOf.contains(modifier.at("Key"))) << modifier;
+        EXPECT_EQ(changeOf.emplace(modifier.at("Key"), modifier).first->second, modifier);
+      }
+  }
+  EXPECT_EQ(changeOf.size(), iconOf.size());
+  for (const auto* const language : {"English", "German"}) {
+    const auto texts = nlohmann::json::parse(ReadFile(content / "Localisation" / language / "BattleModifiers.json"));
+    for (const auto& term : terms) EXPECT_TRUE(texts.contains(term.substr(term.find('/') + 1))) << term;
+  }
+
+  const auto config = LoadGameContent();
+  std::set<std::string> presets;
+  for (int hour = 0; hour < 7 * 24; ++hour) {
+    const protomodel::StoppedClock clock(protomodel::DeviceNow() / protomodel::kDay * protomodel::kDay +
+                                         (hour * 60 + 1) * protomodel::kMinute);
+    int ready = 0;
+    for (const auto& [id, contest] : config.contests) {
+      if (contest->mode != protomodel::events::ContestMode::WhatIf || !contest->IsReadyToPlay()) continue;
+      ++ready;
+      presets.insert(contest->presetId);
+    }
+    EXPECT_EQ(ready, 1) << hour;
+  }
+  EXPECT_EQ(presets, modes);
 }
 
 // Real clients of a real server.
@@ -641,6 +695,36 @@ TEST_F(BackendTest, NobodyGetsIntoAnotherAccountOrTeamUninvited) {
   const auto code = Finish(MetaServer::CreateCodeLink()).value();
   for (int i = 0; i < 10; ++i) EXPECT_EQ(boris.Ask(calls::ActivateCodeLink, "GUESS")->result, Code::WrongValue);
   EXPECT_EQ(boris.Ask(calls::ActivateCodeLink, code)->result, Code::Failed);
+}
+
+TEST_F(BackendTest, WhatIsPaidOnAPageComesByMailOnce) {
+  Backend backend({.players = folder.Path() / "players"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  const std::string pass = MetaServer::Profile()->battlePass->id;
+  const struct {
+    std::string item, product, goods;
+  } cases[] = {{"tokens_1", "store.tokens_small", "Tokens#100"},
+               {pass, "store.battle_pass", "PassPremium"},
+               {"growthfund", "store.fund", "growthfund"}};
+  for (const auto& [item, product, goods] : cases) {
+    SCOPED_TRACE(item);
+    const auto link = Finish(MetaServer::YooMoneyServer()->GetYooMoneyPaymentLink(item, "<b>Pack", product)).value();
+    const auto id = link.substr(link.rfind('/') + 1);
+    const auto visit = [&](const std::string& end) { return backend.Outside().Page("/page/pay/" + id + end); };
+    EXPECT_THAT(visit("").body, ::testing::AllOf(HasSubstr("&#60;b&#62;Pack"), HasSubstr(id + "/confirm")));
+    const auto parcel = [&id] { return MetaServer::Profile()->mailbox.OrEmpty().new_.Get(id).OrEmpty(); };
+    EXPECT_TRUE(parcel().id.empty());
+    EXPECT_THAT(visit("/confirm").body, HasSubstr("Thank you!"));
+    ASSERT_TRUE(WaitFor([&] { return !parcel().id.empty(); }));
+    EXPECT_EQ(parcel().items, goods);
+    EXPECT_EQ(parcel().type, protomodel::player::mail::ParcelType::Yoomoney);
+    EXPECT_EQ(visit("/confirm").status, 404);
+  }
+  const auto again =
+      Finish(MetaServer::YooMoneyServer()->GetYooMoneyPaymentLink(pass, "", "store.battle_pass_plus")).value();
+  EXPECT_THAT(backend.Outside().Page("/page/pay/" + again.substr(again.rfind('/') + 1) + "/confirm").body,
+              HasSubstr("You haven't been charged"));
+  EXPECT_EQ(backend.Outside().Page("/page/pay/1/confirm").status, 404);
 }
 
 TEST_F(BackendTest, AVictoryIsRewardedOnce) {
@@ -1131,6 +1215,31 @@ TEST_F(BackendTest, ANewDayIsPushedToAPlayerWhoMakesNoCall) {
   EXPECT_TRUE(WaitFor([&] { return drawn() > first; }));
 }
 
+// One of them has seen yesterday's rules.
+TEST_F(BackendTest, PlayersWithDifferentRulesDoNotMeet) {
+  using protomodel::kDay;
+  using protomodel::requests::BattleMode;
+  ClockAhead clock;
+  Backend backend({.players = folder.Path() / "players", .searchTime = {}});
+  backend.SetLongestSearch(std::chrono::hours(24));
+  const auto midnight = (protomodel::DeviceNow() / kDay + 1) * kDay;
+  std::vector<std::unique_ptr<Device>> devices;
+  std::vector<std::string> ids;
+  const auto search = [&](std::int64_t time) {
+    clock.MoveTo(time);
+    auto& device = devices.emplace_back(std::make_unique<Device>(
+        backend, backend.WebPort(), folder.Path() / std::to_string(ids.size()), New<MemoryCredentials>(), ids.empty()));
+    ids.push_back(Finish(device->Get<ServiceManager>()->ConnectImmediate()).response->playerId);
+    EXPECT_EQ(device->Ask(calls::StartSoloGameSearching, "", BattleMode::WhatIf, false, {})->result,
+              rpc::StartSoloGameSearchingResponse::Result::Success);
+  };
+  search(midnight - 5000);
+  search(midnight + 1000);
+  search(midnight + 2000);
+  EXPECT_TRUE(WaitFor([&] { return !backend.IsSearching(ids[1]) && !backend.IsSearching(ids[2]); }));
+  EXPECT_TRUE(backend.IsSearching(ids[0]));
+}
+
 TEST_F(BackendTest, WhatAPlayerHasOutlastsDaysWeeksAndSeasons) {
   using protomodel::kDay;
   ClockAhead clock;
@@ -1385,6 +1494,61 @@ TEST_F(BackendTest, ARepeatedCallIsToldHowThingsAreNow) {
   EXPECT_EQ(second->profile->SelectedNation(), nation);
 }
 
+TEST_F(BackendTest, ACallIsPaidOnceThroughAFullDiskAndARestart) {
+  const auto players = folder.Path() / "players";
+  const auto credentials = New<MemoryCredentials>();
+  std::optional<Backend> backend;
+  std::optional<Client> client;
+  const auto start = [&] {
+    client.reset();
+    backend.reset();
+    backend.emplace(Backend::Options{.players = players, .newPlayers = "veteran"});
+    client.emplace(*backend, backend->WebPort(), folder.Path() / "device", credentials);
+  };
+  start();
+  const auto coins = [&] {
+    return client->Ask(calls::GetProfile)->profile->GetCurrencyAmount(protomodel::common::CurrencyId::Coins);
+  };
+  const auto before = coins();
+  const auto buy = calls::Purchase.Message("coins_1", "", 1, {});
+  remove_all(players);
+  EXPECT_FALSE(client->Send(calls::Purchase, buy));
+  EXPECT_EQ(coins(), before);
+  create_directories(players);
+  for (const bool isRestarted : {false, true, true}) {
+    if (isRestarted) start();
+    const auto answer = client->Send(calls::Purchase, buy);
+    EXPECT_EQ(answer->result, rpc::PurchaseResponse::Result::Success);
+    EXPECT_THAT(answer->addedItems, ::testing::ElementsAre("Coins#500"));
+    EXPECT_EQ(coins(), before + 500);
+  }
+}
+
+TEST_F(BackendTest, WhoStaysForWeeksHasEventsAndASeason) {
+  ClockAhead clock;
+  Backend backend({.players = folder.Path() / "players", .newPlayers = "veteran"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  const auto id = MetaServer::Profile()->Id();
+  backend.EditProfile(id, [this](Profile& profile) {
+    for (const auto* const event : {"sprint_victory", "draw_units"})
+      if (!FindById(event, profile.eventsCollection.Set().activeEvents))
+        InGameEventsOps::ActivateEventById(event, profile, config);
+  });
+  const auto hasEvent = [](const char* event) {
+    const auto profile = MetaServer::Profile();
+    const auto* const found = FindById(event, profile->eventsCollection->activeEvents);
+    return found && protomodel::EndOf(found->startTime, found->lifetime) > protomodel::DeviceNow();
+  };
+  const auto hasSeason = [] {
+    const auto season = BattlePassOps::GetConfig(*MetaServer::Config(), MetaServer::Profile()->battlePass->id);
+    return season && BattlePassOps::IsActive(*season, protomodel::DeviceNow());
+  };
+  for (int week = 0; week < 9; ++week) {
+    clock.Move(std::chrono::days(7) + std::chrono::minutes(1));
+    EXPECT_TRUE(WaitFor([&] { return hasEvent("sprint_victory") && hasEvent("draw_units") && hasSeason(); })) << week;
+  }
+}
+
 TEST_F(BackendTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
   ClockAhead clock;
   const auto players = folder.Path() / "players";
@@ -1414,12 +1578,39 @@ TEST_F(BackendTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
     EXPECT_TRUE(Finish(MetaServer::Connect()).isConnected);
     goToMenu();
   };
+  const auto tellBattle = [&](bool isOn) { backend->NoteBattle(MetaServer::Profile()->Id(), isOn); };
+  const auto giveUp = [&] {
+    client->Ask(calls::LoseMatch, {}, MetaServer::Profile()->gameInfo->lastBattle->matchId,
+                MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "PvpMode1X1", "surrender": true})"));
+  };
   using namespace std::chrono_literals;
   const struct {
     std::string name, match;
     std::function<void()> meanwhile;
     int defeats;
   } cases[] = {
+      {"given up", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})", giveUp, 1},
+      {"over for everybody", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
+       [&] {
+         tellBattle(false);
+         giveUp();
+       },
+       0},
+      {"over for everybody, and the game ends", R"({"battleMode": "PvpMode1X1"})", [&] { tellBattle(false); }, 0},
+      {"given up after everybody came back", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
+       [&] {
+         tellBattle(false);
+         tellBattle(true);
+         giveUp();
+       },
+       1},
+      {"given up after the backend's end", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
+       [&] {
+         backend.reset();
+         start();
+         giveUp();
+       },
+       0},
       {"against a player", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})", {}, 1},
       {"ranked", R"({"battleMode": "RankedMatches", "opponentRating": 900})", {}, 1},
       {"in a tournament, whose battles begin without a mode", R"({"opponentRating": 900})", {}, 1},
@@ -1587,6 +1778,14 @@ TEST_F(BackendTest, TheWebSideKnowsItsAddresses) {
   EXPECT_EQ(web.Get("/configs/any/cards/" + sections.Hashes().At("cards")).status, 200);
   for (const auto* const path : {"", "/", "/configs", "/configs/test/cards", "/configs/test/cards/0", "/configs/../x"})
     EXPECT_EQ(web.Get(path).status, 404) << path;
+
+  const auto identity = [&] { return ConfigWeb(sections, IdentityOfAccounts(folder.Path())).Get("/identity"); };
+  const auto first = identity();
+  EXPECT_EQ(std::pair(identity().status, identity().body), std::pair(200, first.body));
+  for (const int left : {0, 20}) {
+    ReplaceFile(folder.Path() / "identity", first.body.substr(0, left));
+    EXPECT_EQ(identity().status, 500);
+  }
 }
 
 }  // namespace

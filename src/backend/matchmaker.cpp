@@ -7,6 +7,9 @@
 #include "framework/feature_flags/feature_flags.h"
 #include "net/relay/match_room.h"
 #include "platform/core/guid.h"
+#include "platform/core/random.h"
+#include "protomodel/clock.h"
+#include "protomodel/events/contest_config.h"
 #include "protomodel/lobbymember/lobbymember.proto.h"
 #include "protomodel/maps/map.proto.h"
 #include "protomodel/matchmaking/matchmaking.proto.h"
@@ -56,10 +59,20 @@ bool IsSearching(const Party& party) {
   return leader.lobby ? leader.lobby->status == LobbyStatus::Searching : leader.searchedBattle != BattleMode::None;
 }
 
-Teams FillTeams(const Party& first, const std::vector<Party>& parties) {
+// The rules that the party has seen before it began to search. They change while others search.
+std::string RulesOf(const Party& party, const Config& config) {
+  if (party.mode != BattleMode::WhatIf) return {};
+  const protomodel::StoppedClock clock(party.since);
+  for (const auto& [id, contest] : config.contests)
+    if (contest->mode == protomodel::events::ContestMode::WhatIf && contest->IsReadyToPlay()) return contest->presetId;
+  return {};
+}
+
+Teams FillTeams(const Party& first, const std::vector<Party>& parties, const Config& config) {
   Teams teams{first.members, {}};
   for (const auto& party : parties) {
     if (&party == &first || !IsSearching(party) || party.mode != first.mode ||
+        RulesOf(party, config) != RulesOf(first, config) ||
         party.members.front()->profile.SimVersion() != first.members.front()->profile.SimVersion())
       continue;
     const auto team = std::ranges::find_if(
@@ -79,14 +92,20 @@ class ConfiguredFlags final : public Implements<IFeatureFlags> {
   const Config& _config;
 };
 
-// The scene of the map that the party has asked for, or else of another one of its size.
+// The scene of the map that the party has asked for. Without a wish one is drawn from those of its leader that have its
+// size, or from all of them if he has none.
 std::string ChooseMap(const Party& party, const Config& config) {
-  std::string scene;
-  for (const auto& [id, map] : config.maps)
-    if (TeamSizeOf(map->battleMode) == TeamSizeOf(party.mode) &&
-        (scene.empty() || id == party.map || map->sceneName == party.map))
-      scene = map->sceneName;
-  return scene;
+  const auto owned = party.members.front()->profile.inventory.OrEmpty().maps;
+  std::vector<std::string> scenes;
+  std::vector<std::string> ownedScenes;
+  for (const auto& [id, map] : config.maps) {
+    if (TeamSizeOf(map->battleMode) != TeamSizeOf(party.mode)) continue;
+    if (id == party.map || map->sceneName == party.map) return map->sceneName;
+    scenes.push_back(map->sceneName);
+    if (std::ranges::count(owned, id) > 0) ownedScenes.push_back(map->sceneName);
+  }
+  if (scenes.empty()) return {};
+  return GetRandom(ownedScenes.empty() ? scenes : ownedScenes);
 }
 
 // A team isn't told of its lobby's new status before the battle is over, since a change would cancel its search.
@@ -118,7 +137,7 @@ void Matchmaker::StartBattles(Players& players) const {
   const auto parties = FindParties(players);
   for (const auto& party : parties) {
     if (!IsSearching(party)) continue;
-    const auto teams = FillTeams(party, parties);
+    const auto teams = FillTeams(party, parties, config);
     const auto count = teams[0].size() + teams[1].size();
     const auto searchTime = count == 2 * TeamSizeOf(party.mode) ? shortestSearch : longestSearch;
     if (Now() - party.since < searchTime.count()) continue;

@@ -22,6 +22,9 @@ using Json = nlohmann::ordered_json;
 
 constexpr std::array<std::string_view, 6> kServices = {"analytics", "attribution", "push", "crashes", "ads", "webshop"};
 constexpr std::string_view kInvitation = "/page/invite";
+constexpr std::string_view kPayment = "/page/pay/";
+constexpr std::string_view kConfirmation = "/confirm";
+constexpr std::size_t kMostOpenPayments = 1000;
 constexpr std::uintmax_t kLargestFile = 8 << 20;
 constexpr std::size_t kMostAccessTokens = 1000;
 constexpr unsigned kKeyBits = 1024;  // The key protects nothing, and a longer one would hold up the server.
@@ -59,6 +62,19 @@ std::string EscapeForPage(std::string_view text) {
   return escaped;
 }
 
+// A page of the payment service: what is said, and what may follow.
+std::string ServicePage(std::string_view title, std::string_view text, std::string_view button = {}) {
+  constexpr std::string_view kLook =
+      "body{margin:0;min-height:100vh;display:grid;place-items:center;background:#0b1219;color:#f3efe4;font:20px "
+      "sans-serif}main{max-width:26em;margin:1em;padding:2em;background:#1d2c39;border:1px solid "
+      "#415a6e}h1{margin-top:0}a{display:inline-block;padding:.7em "
+      "2em;background:#ffc847;color:#221703;font-weight:bold;text-decoration:none}";
+  return Format(
+      "<!DOCTYPE html><html lang=en><meta charset=utf-8><meta name=viewport content='width=device-width'>"
+      "<title>{0}</title><style>{1}</style><main><h1>{0}</h1><p>{2}</p>{3}</main>",
+      title, kLook, text, button);
+}
+
 }  // namespace
 
 WebAnswer OutsideServices::Post(const WebPost& request) {
@@ -84,9 +100,40 @@ WebAnswer OutsideServices::Post(const WebPost& request) {
 }
 
 WebAnswer OutsideServices::Page(std::string_view path) {
+  if (path.starts_with(kPayment)) return PaymentPage(path.substr(kPayment.size()));
   if (path.starts_with(kInvitation)) _isInvited = true;
   return {200, "<!DOCTYPE html><title>Stand-in</title><h1>Stand-in</h1><p>The game has opened this page:<p><code>" +
                    EscapeForPage(path) + "</code>"};
+}
+
+// The client knows where the pages of this host are.
+std::string OutsideServices::OpenPayment(WebPayment payment) {
+  const std::lock_guard lock(_mutex);
+  if (_openPayments.size() >= kMostOpenPayments) _openPayments.clear();
+  auto address = "https://example.com/pay/" + payment.id;
+  _openPayments.emplace(payment.id, std::move(payment));
+  return address;
+}
+
+WebAnswer OutsideServices::PaymentPage(std::string_view address) {
+  const bool isConfirmed = address.ends_with(kConfirmation);
+  const std::string id(address.substr(0, address.size() - (isConfirmed ? kConfirmation.size() : 0)));
+  std::unique_lock lock(_mutex);
+  const auto payment = _openPayments.find(id);
+  if (payment == _openPayments.end())
+    return {404,
+            ServicePage("This link has ended", "It was paid already, or is too old. Nothing has been charged now.")};
+  if (!isConfirmed) {
+    const auto& [ignored, playerId, itemId, productId, description, price] = payment->second;
+    return {200, ServicePage("Your purchase", Format("{0}: <b>${1:F2}</b>", EscapeForPage(description), price),
+                             Format("<a href='{0}{1}' rel=nofollow>Pay</a>", id, kConfirmation))};
+  }
+  const auto node = _openPayments.extract(payment);  // A second click finds nothing to pay.
+  lock.unlock();
+  if (_deliver && _deliver(node.mapped()))
+    return {200, ServicePage("Thank you!", "Your purchase is waiting for you in the game.")};
+  return {200,
+          ServicePage("That didn't work", "The game can't give you this purchase any more. You haven't been charged.")};
 }
 
 std::string OutsideServices::SignIn(const std::string& network, const std::string& name, const std::string& password) {

@@ -8,10 +8,12 @@
 //   POST /queue/v1/TOPIC:publish    its messages go to queue.jsonl
 //   GET  /page/...                  every link that the game opens in a browser; after /page/invite the next phone
 //                                   that starts counts as brought by a friend
+//   GET  /page/pay/ID, ID/confirm   where a player pays, and what he is told then
 #pragma once
 
 #include <atomic>
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -27,10 +29,23 @@ struct evp_pkey_st;
 
 namespace game {
 
+struct WebPayment {
+  std::string id;  // whoever knows it can pay
+  std::string playerId;
+  std::string itemId;  // or "offer|part"
+  std::string productId;
+  std::string description;
+  double price = 0;  // in dollars
+};
+
 // Usable from any thread.
 class OutsideServices {
  public:
-  explicit OutsideServices(std::filesystem::path folder) : _folder(std::move(folder)) {}
+  // Gives the player what was paid for, and says whether he could have it.
+  using Deliver = std::function<bool(const WebPayment& payment)>;
+
+  explicit OutsideServices(std::filesystem::path folder, Deliver deliver = nullptr)
+      : _folder(std::move(folder)), _deliver(std::move(deliver)) {}
 
   WebAnswer Post(const WebPost& request);
   WebAnswer Page(std::string_view path);
@@ -39,6 +54,9 @@ class OutsideServices {
   // empty for a wrong one.
   std::string SignIn(const std::string& network, const std::string& name, const std::string& password);
   bool IsTokenOf(const std::string& network, const std::string& name, const std::string& token);
+
+  // Makes a page on which that can be paid once, and returns its address.
+  std::string OpenPayment(WebPayment payment);
 
   std::string Received(const std::string& service);  // the lines of its file
   void RevokeAccessTokens();
@@ -52,13 +70,16 @@ class OutsideServices {
   WebAnswer IssueKey(const WebPost& request);
   WebAnswer IssueToken(const WebPost& request);
   WebAnswer Publish(const WebPost& request);
+  WebAnswer PaymentPage(std::string_view address);
   void Append(const std::string& service, const std::string& lines);
 
   const std::filesystem::path _folder;
+  const Deliver _deliver;
   std::mutex _mutex;  // of the files and of all below
   std::shared_ptr<evp_pkey_st> _key;
   std::set<std::string> _accessTokens;
   std::map<std::string, std::string> _networkTokens;  // the account of each
+  std::map<std::string, WebPayment> _openPayments;    // by their ids
 
   std::atomic<bool> _isInvited = false;
 };

@@ -152,10 +152,6 @@ void AddShopAnswers(const Config& config, Answers& answers) {
   answers.On(calls::PurchaseOffer, [&config](Player& player, const auto& request, auto& response) {
     return PurchaseOffer(request, config, player.profile, response);
   });
-  answers.On(calls::CreatePaymentLink, [](const auto&, const auto& request, auto& response) {
-    response.paymentLink = "https://pay.stand-in.invalid/" + request.productId;
-    return true;
-  });
   // The client chooses the offers. The counts of purchases are the backend's alone.
   answers.On(calls::UpdateOfferCollection, [&config](Player& player, const auto& request, const auto&) {
     if (!request.collection) return false;

@@ -64,6 +64,7 @@
 #include "startup/scene_loading_screen.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "telemetry/attribution/attribution.h"
+#include "telemetry/collector/collector.h"
 #include "telemetry/metrics/daz_udae_tracker.h"
 #include "telemetry/metrics/loading_funnel.h"
 #include "telemetry/metrics/registration.h"
@@ -211,7 +212,9 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterFramework(builder);
   RegisterMetaGame(builder, backend);
   RegisterSharedServices(builder);
-  RegisterRemoteAssets(builder, {.baseAddress = _remoteAssetsAddress, .server = backend->Server()});
+  const auto standIn = StandInUrl(*backend, "/assets/");
+  RegisterRemoteAssets(builder,
+                       {.baseAddress = standIn.empty() ? _remoteAssetsAddress : standIn, .server = backend->Server()});
   RegisterInterface(builder, *backend);
   RegisterBattles(builder);
   RegisterFeatures(builder);

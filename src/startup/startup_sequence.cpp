@@ -216,8 +216,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"analytics for all", &S::Call<&ZellAnalytics::SetupSingleton>},
         {"message queue", &S::Leave<&IMessageQueuePublisher::Initialize>},
         {"fingers", &S::Use<&SetUpFingers>},
-        {"early connection", &S::ConnectInAdvance},
-        {"remote assets", &S::Await<&IRemoteAssetsInitialization::Initialize>}}},
+        {"early connection", &S::ConnectInAdvance}}},
       {LocalizationLoad, {{"texts", &S::LoadTexts}}},
       {AfterLocalizationLoad,
        {{"product prices", &S::Call<&ProductPriceParameterProvider::Register>},
@@ -447,7 +446,7 @@ Task<> StartupSequence::BeginIntro() {
 Task<> StartupSequence::ConnectInAdvance() {
   const auto services = _services->Resolve<ServiceManager>();
   auto& build = services->GetAuthenticator()->Build;
-  build.simVersion = Application::Version();
+  build.simVersion = online::BattleVersion();
   build.store = StoreInfo::GetCurrentStore();
   build.crashedLastSession = CrashReporter::LastSessionWasCrashed();
   build.branch = DevSettingsProvider().GetBuildInfo().BranchName;
@@ -570,10 +569,12 @@ Task<> StartupSequence::ShowMatchmakingNotice() {
   return CompletedTask();
 }
 
+// The game doesn't wait for their network, which may be away.
 Task<> StartupSequence::PreloadRemoteAssets() {
   Start(this, [this]() -> Task<> {
     _isPreloading = true;
     const Subscription end([this] { _isPreloading = false; });
+    co_await Await<&IRemoteAssetsInitialization::Initialize>();
     co_await Await<&IRemoteAssetsNotBlockingShadowLoader::ShadowPreloadAssets>();
   }).Forget();
   return CompletedTask();

@@ -124,16 +124,14 @@ TEST_F(StartupTest, GoesToTheFirstStateOrSaysWhereItFails) {
   } cases[] = {
       {"",
        "",
-       {"metrics", "IEndToEndTestsInitialization", "IRemoteAssetsInitialization", "preload", "lobby",
-        "clientAppLoadingTime"}},
+       {"metrics", "IEndToEndTestsInitialization", "IRemoteAssetsInitialization", "lobby", "clientAppLoadingTime"}},
       {"IEndToEndTestsInitialization",  // isn't awaited
        "",
-       {"metrics", "IEndToEndTestsInitialization", "IRemoteAssetsInitialization", "preload", "lobby",
-        "clientAppLoadingTime"}},
+       {"metrics", "IEndToEndTestsInitialization", "IRemoteAssetsInitialization", "lobby", "clientAppLoadingTime"}},
       {"metrics", "Start-up has failed at the step \"technical metrics\": no answer", {"metrics"}},
-      {"IRemoteAssetsInitialization",
-       "Start-up has failed at the step \"remote assets\": no answer",
-       {"metrics", "IEndToEndTestsInitialization", "IRemoteAssetsInitialization"}},
+      {"IRemoteAssetsInitialization",  // nor is this
+       "",
+       {"metrics", "IEndToEndTestsInitialization", "IRemoteAssetsInitialization", "lobby", "clientAppLoadingTime"}},
   };
   for (const auto& [failing, error, calls] : cases) {
     s_failing = failing;
@@ -169,6 +167,8 @@ TEST_F(StartupTest, GoesToTheFirstStateOrSaysWhereItFails) {
     Frames([&] { return run.IsDone(); });
     EXPECT_EQ(IsCausedByCancellation(run.Error()), error.empty());
     EXPECT_THAT(MessageOf(run.Error()), HasSubstr(error));
+    // The game doesn't wait for the preload, which may come later.
+    EXPECT_EQ(std::erase(s_calls, "preload"), error.empty() && failing != "IRemoteAssetsInitialization");
     EXPECT_EQ(s_calls, calls);
     if (!error.empty()) {  // however early it was
       CancellationTokenSource leaving;

@@ -58,7 +58,7 @@ class InputJourney : public BattleJourney {
   }
 
   void Enter(BattleMode mode = BattleMode::AiMode1X1) {
-    StartBattle(mode, mode == BattleMode::AiMode1X1 ? "Coastlane" : "");
+    StartBattle(mode, mode == BattleMode::PvpMode2X2 ? "ThreeBridges" : "Coastlane");
     simulation::FreezeBotLogicCommand freeze;
     freeze.freezeBotLogic = true;
     freeze.Execute(Stage(), Me());

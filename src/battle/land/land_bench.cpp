@@ -71,7 +71,8 @@ void DrawBattle(benchmark::State& state, WorldQuality quality, unsigned units, u
 void AllThreads(benchmark::internal::Benchmark* one) {
   one->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->Iterations(30);
 }
-BENCHMARK_CAPTURE(DrawBattle, High300, WorldQuality::High, 300, 57)->Unit(benchmark::kMillisecond)->Iterations(30);
+BENCHMARK_CAPTURE(DrawBattle, High300, WorldQuality::High, 300, 57)->Apply(AllThreads);
+BENCHMARK_CAPTURE(DrawBattle, Medium300, WorldQuality::Medium, 300, 57)->Apply(AllThreads);
 BENCHMARK_CAPTURE(DrawBattle, Low300, WorldQuality::Low, 300, 57)->Apply(AllThreads);
 BENCHMARK_CAPTURE(DrawBattle, Low60, WorldQuality::Low, 60, 9)->Apply(AllThreads);
 

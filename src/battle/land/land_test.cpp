@@ -11,6 +11,7 @@
 #include "battle/land/testing/stage.h"
 #include "platform/assets/drawn_pictures.h"
 #include "platform/core/json_document.h"
+#include "platform/core/text.h"
 #include "platform/device/application.h"
 #include "platform/picture/window.h"
 #include "platform/storage/files.h"
@@ -48,7 +49,7 @@ class WorldPictureTest : public ::testing::Test {
     WorldSettings::SetQuality(quality);
     Frames(1);
     auto picture = Screen::Capture();
-    Save(*picture, name + (quality == WorldQuality::Low ? "_low" : ""));
+    Save(*picture, name + (quality == WorldQuality::High ? "" : "_" + ToLower(ToString(quality))));
     return picture;
   }
 
@@ -152,10 +153,10 @@ void StageFight(Stage& stage) {
   Frames(4);
 }
 
-TEST_F(WorldPictureTest, BothQualitiesShowTeamsShadowsAndFog) {
+TEST_F(WorldPictureTest, AllQualitiesShowTeamsShadowsAndFog) {
   Stage stage("ThreeBridges");
   StageFight(stage);
-  for (const auto quality : {WorldQuality::High, WorldQuality::Low}) {
+  for (const auto quality : {WorldQuality::High, WorldQuality::Medium, WorldQuality::Low}) {
     stage.Look({2, -4.5f}, 47, 30, 36);
     Take("fight_close", quality);
     stage.Look({-6, -3}, 98);

@@ -1,7 +1,5 @@
 #include "battle/launch/battle_modifiers_config.h"
 
-#include <algorithm>
-
 namespace game::launch {
 namespace {
 
@@ -10,13 +8,6 @@ using simulation::GlobalBattleModifiers;
 auto LoadFile() { return Assets::Load<BattleModifiersConfigFile>(BattleModifiersConfigFile::AddressedKey); }
 
 }  // namespace
-
-GlobalBattleModifiers BattleModifiersConfigFile::GetMode(std::string_view key) const {
-  auto modifiers = _defaultMode;
-  const auto mode = std::ranges::find(_battleModes, key, &BattleModifierCollections::Key);
-  if (mode != _battleModes.end()) modifiers.Merge(mode->Modifiers);
-  return modifiers;
-}
 
 ModeAndAssets BattleModifiersConfigFile::GetModeAndAssets(std::string_view key) const {
   ModeAndAssets mode{GetMode(key)};
@@ -41,14 +32,8 @@ GlobalBattleModifiers BattleModifiersConfig::GetModeSync(const std::string& game
   return file.Result()->GetMode(gameMode);
 }
 
-void BattleModifierCollections::Visit(Fields& fields) {
-  fields("_modifiers", Modifiers);
-  fields("_key", Key);
-}
-
 void BattleModifiersConfigFile::Visit(Fields& fields) {
-  fields("_defaultMode", _defaultMode);
-  fields("_battleModes", _battleModes);
+  GameModes::Visit(fields);
   fields("_numericModifierAssets", _numericModifierAssets);
   fields("_flagModifierAssets", _flagModifierAssets);
 }

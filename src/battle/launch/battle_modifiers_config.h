@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "battle/content/game_modes.h"
 #include "platform/assets/asset_reference.h"
 #include "platform/graphics/sprite.h"
 #include "simulation/model/battle_modifiers.h"
@@ -30,30 +31,18 @@ struct KeyedModifierAsset : ModifierAsset {
 using NumericModifierAsset = KeyedModifierAsset<simulation::NumericModifierKey>;
 using FlagModifierAsset = KeyedModifierAsset<simulation::FlagModifierKey>;
 
-struct BattleModifierCollections {
-  simulation::GlobalBattleModifiers Modifiers;
-  std::string Key;
-  void Visit(Fields& fields);
-};
-
 struct ModeAndAssets {
   simulation::GlobalBattleModifiers modifiers;
   std::map<simulation::NumericModifierKey, ModifierAsset> numericModifierAssets;
   std::map<simulation::FlagModifierKey, ModifierAsset> flagModifierAssets;
 };
 
-class BattleModifiersConfigFile {
+class BattleModifiersConfigFile : public battle::GameModes {
  public:
-  static constexpr const char* AddressedKey = "BattleModesConfig";
-
-  // The default modifiers, with those of the first mode of that key merged into them.
-  simulation::GlobalBattleModifiers GetMode(std::string_view key) const;
   ModeAndAssets GetModeAndAssets(std::string_view key) const;  // of two assets with one key the later counts
   void Visit(Fields& fields);
 
  private:
-  simulation::GlobalBattleModifiers _defaultMode;
-  std::vector<BattleModifierCollections> _battleModes;
   std::vector<NumericModifierAsset> _numericModifierAssets;
   std::vector<FlagModifierAsset> _flagModifierAssets;
 };

@@ -362,6 +362,7 @@ TEST_F(LaunchTest, AScenarioBringsItsOwnSeatsAndDecks) {
   LoadingSettings settings{.TutorialBattleId = protomodel::tutorial::TutorialBattle::Chapter1};
   auto& map = settings.MapSettings;
   map.Mode = BattleMode::PvpMode2X2;
+  map.Map = battle::AssetRefMap::Parse("Battle/Maps/ThreeBridges/Map");
   map.PlayerTeam = 2;
   map.PlayerDeck = {.Cards = {{"usa_rocket_team", 3}}};
   map.PlayerState = decltype(map.PlayerState)::Parse("Battle/Rules/RichStart");

@@ -362,6 +362,43 @@ TEST_F(MatchTest, WhoGivesUpWithoutALineHasGivenUp) {
   ExpectLobby();
 }
 
+TEST_F(MatchTest, GivingUpCostsRatingUnlessEverybodyHasLostTheRelay) {
+  const struct {
+    const char* name;
+    bool isOthersLineCut;
+    bool comesTooLate;  // in place of giving up
+    bool isDefeat;
+  } cases[] = {
+      {"alone", false, false, true},
+      {"after his place is gone", false, true, true},
+      {"together", true, false, false},
+  };
+  StartClient();
+  AllowError("ReturnToMetaAfterReconnectFailed");
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    auto& opponent = AddPerson(BattleMode::PvpMode1X1);
+    Meet(BattleMode::PvpMode1X1);
+    Until([] { return Frame().Number() > 60; }, "the first seconds");
+    const int rating = MetaServer::Profile()->CurrentRating();
+    Weather.isCut = true;
+    opponent.weather.isCut = one.isOthersLineCut;
+    HasNetwork = false;
+    Until([this] { return Find("RetryButton") != nullptr; }, "the choice");
+    HasNetwork = true;
+    if (one.comesTooLate)
+      for (auto time = relay::RelayServer::kPlaceIsKept; time >= 0s; time -= 1s) Relay.Advance(1s);
+    Weather.isCut = !one.comesTooLate;
+    Click(one.comesTooLate ? "RetryButton" : "ExitButton");
+    ClickText(SomethingWentWrongPayload(SomethingWentWrongSeverity::GameplayDisconnect).ButtonText);
+    ExpectLobby();
+    Wait(1s);
+    EXPECT_EQ(MetaServer::Profile()->CurrentRating() < rating, one.isDefeat);
+    Weather.isCut = false;
+    SendEverybodyAway();
+  }
+}
+
 TEST_F(MatchTest, WhoLosesHisLineWhileLoadingIsWaitedFor) {
   StartClient();
   auto& opponent = AddPerson(BattleMode::PvpMode1X1);

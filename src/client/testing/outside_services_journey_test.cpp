@@ -12,6 +12,7 @@
 #include "platform/audio/mixer.h"
 #include "platform/audio/sound.h"
 #include "platform/device/application.h"
+#include "platform/device/clipboard.h"
 #include "platform/device/device.h"
 #include "platform/storage/files.h"
 #include "services/ads/ad_ports.h"
@@ -271,6 +272,25 @@ TEST_F(OutsideServicesTest, EveryButtonOfASheetAnswersExactlyOnce) {
     ExpectGone(button);
     EXPECT_THAT(results, ElementsAre(expected));
   }
+}
+
+TEST_F(OutsideServicesTest, AnInvitationGoesIntoALetterOrToTheClipboard) {
+  Start();
+  std::vector<ShareResult> results;
+  std::vector<std::string> copies;
+  const auto onCopy = Clipboard::Copies().Subscribe([&](const std::string& text) { copies.push_back(text); });
+  for (const auto* const button : {"Cancel", "E-mail", "Copy"}) {
+    GlobalServices::Get<IShareService>()->Share(
+        {"Fight & win!", "https://example.com/invite", [&](auto result) { results.push_back(result); }});
+    ClickText(button);
+  }
+  Expect("TitleText", "Copied");
+  ClickText("Close");
+  Until([&] { return results.size() == 3; });
+  EXPECT_THAT(results, ElementsAre(ShareResult::NotShared, ShareResult::Shared, ShareResult::Shared));
+  EXPECT_THAT(OpenedLinks(), ElementsAre("mailto:?subject=Fight%20%26%20win%21&body=Fight%20%26%20win%21%0D%0A"
+                                         "https%3A%2F%2Fexample.com%2Finvite"));
+  EXPECT_THAT(copies, ElementsAre("Fight & win!\nhttps://example.com/invite"));
 }
 
 TEST_F(OutsideServicesTest, RemindersFollowThePlayersChoiceAndTheFocus) {

@@ -584,17 +584,30 @@ TEST_F(TutorialJourney, ATaskOfTheMenuDoesNotLieOverOtherScreens) {
   EXPECT_FALSE(HasTask("Visit your troops"));
 }
 
-TEST_F(TutorialJourney, MissionsFollowEachOther) {
+TEST_F(TutorialJourney, MissionsFollowTheTutorialsAndEachOtherOnce) {
+  const auto hasDone = [](const char* mission) {
+    return std::ranges::count(MetaServer::Profile()->clientInfo->passedTutorialCheckpoints, mission) > 0;
+  };
   Start();
-  const auto load = GlobalServices::Get<INewTutorialFacade>()->LoadMissionController(0);
-  Until([&] { return load.IsDone(); }, "the missions");
+  MetaServer::ModifyClientInfo([](auto& info) { info.passedTutorialCheckpoints.clear(); });
+  Restart();
   Expect("CurrentMissionText", "Inspect your troops");
   Picture("mission");
+  Click("SettingsButton");
+  ExpectGone("CurrentMissionText");
+  Close();
   Click("ButtonStart");
-  FollowUntil([this] { return std::ranges::count(Texts("CurrentMissionText"), "Find new units") > 0; });
-  Click("Header/Back");
+  FollowUntil([&] { return hasDone("mission_troops"); });
+  Close();
+  Expect("CurrentMissionText", "Find new units");
+  Restart();
+  Expect("CurrentMissionText", "Find new units");
   Click("ButtonStart");
-  FollowUntil([this] { return !Find("MissionHubElement"); });
+  FollowUntil([&] { return hasDone("mission_draws"); });
+  Restart();
+  Expect(kMenu);
+  Wait(1s);
+  EXPECT_FALSE(Find("CurrentMissionText"));
 }
 
 TEST_F(TutorialJourney, TheFirstTrainingIsExplained) {

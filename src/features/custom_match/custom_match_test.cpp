@@ -281,6 +281,32 @@ TEST_F(CustomMatchJourney, TheScreenFollowsThePlayerFromRoomToRoomAndOut) {
   }
 }
 
+TEST_F(CustomMatchJourney, WhoCannotEnterARoomIsToldWhy) {
+  StartClient();
+  auto& host = AddPerson(battle::BattleMode::CustomMatch1X1);
+  host.makesRoom = true;
+  host.habit = &SeatGuests;
+  host.Enter("4321");
+  const std::pair<relay::RoomOptions, const char*> rooms[] = {
+      {{.maxPlayers = 1}, "The room couldn't be joined: it is full."},
+      {{.maxPlayers = 2, .isOpen = false}, "The room couldn't be joined: its battle has begun."},
+  };
+  Click("BattleButton");
+  for (const auto& [options, text] : rooms) {
+    Until([&] { return host.client.CurrentRoom() && host.client.SetRoomOptions(options); }, "the room");
+    Wait(1s);
+    Click("Training/Available");
+    Click("FindGameButton");
+    Click("RoomIdInput");
+    Type("4321");
+    Click("SubmitButton");
+    Expect("UIWidgetPopupSomethingWentWrong", text);
+    Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
+    Hover("RoomIdInput");
+    Close();
+  }
+}
+
 TEST_F(CustomMatchJourney, AfterAFailedStartAndARemovalTheNextRoomWorks) {
   StartClient();
   auto& guest = AddPerson(battle::BattleMode::CustomMatch1X1);

@@ -14,11 +14,15 @@
 #include "client/testing/visited.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/global_services.h"
+#include "framework/time/time_service.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/player_team.h"
 #include "net/calls/friend_calls.h"
+#include "platform/localisation/localisation.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "platform/world/camera.h"
+#include "protomodel/events/contest_config.h"
+#include "protomodel/events/contest_match_provider.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "ui/routes/card_states.h"
@@ -208,24 +212,35 @@ TEST_P(HubJourneyOnEachDevice, RankedNeedsAFullDeckAndATicketOrAnAd) {
   EXPECT_EQ(Tickets(), GetParam() ? 0 : tickets - 1);
 }
 
-TEST_F(HubJourney, WhatIfIsFoughtByTheRulesThatItLists) {
+TEST_F(HubJourney, WhatIfIsFoughtByTheRulesOfTheDayAlsoAfterMidnight) {
+  const auto preset = [] {
+    const auto contests = GlobalServices::Get<protomodel::events::IContestMatchProvider>();
+    return std::string(contests->TryFindReadyToPlayContest(protomodel::events::ContestMode::WhatIf)->presetId);
+  };
+  const auto nameOf = [](const std::string& mode) { return Translate("BattleModifiers/MODE_" + mode); };
   StartInMenu({.player = "veteran"});
+  const auto today = preset();
   Click("BattleButton");
   Click("RulesButton");
-  Hover("RulesPopup/Close");
-  const std::vector<std::string> rules{"Supply income: +100%", "Time between recruitments: -50%",
-                                       "Speed of capturing points: +50%"};
-  EXPECT_EQ(Texts("WhatIfRules/ScrollRect"), rules);
+  Expect("WhatIfRules/Name", nameOf(today));
+  const auto rules = Texts("WhatIfRules/ScrollRect");
+  EXPECT_FALSE(rules.empty());
   Picture("Rules");
   Close();
   Click("WhatIf/Available");
   Hover("StartBattleButton");
   EXPECT_EQ(Texts("WhatIfRules/ScrollRect"), rules);
-  Picture("WhatIfHub");
   EXPECT_FALSE(Find("MapSelectionButton"));
+  Picture("WhatIfHub");
+
+  DeviceClock::Replace([] { return std::chrono::time_point_cast<TimeSpan>(std::chrono::system_clock::now() + 24h); });
+  GlobalServices::Get<ITimeService>()->SynchronizeWithServerResponseTime(ToEpochMilli(DeviceClock::UtcNow()));
+  ASSERT_NE(preset(), today);
+  Expect("WhatIfRules/Name", nameOf(preset()));
+  EXPECT_NE(Texts("WhatIfRules/ScrollRect"), rules);
   Click("StartBattleButton");
   ExpectBattle(battle::BattleMode::WhatIf, "WhatIf");
-  EXPECT_EQ(Battle()->GameMode, "Blitz");
+  EXPECT_EQ(Battle()->GameMode, preset());
 }
 
 TEST_F(HubJourney, TheFirstStartOfATrainingOnlyExplainsIt) {
@@ -299,8 +314,10 @@ TEST_F(HubJourney, ATeamChoosesItsMapGetsReadyAndStarts) {
 
   Click("MapSelectionButton");
   Click("MapElement/Deselected");
+  Click("MapElement/Deselected");
+  Picture("TeamMapSelection");
   Close();
-  Expect("PreferredMapName", "Three Bridges");
+  Expect("PreferredMapName", "Urban Outpost");
   Click("ReadyButton");
   Expect("NotReadyButton");
   Click("UpPlayerView/EditDeck");
@@ -313,6 +330,7 @@ TEST_F(HubJourney, ATeamChoosesItsMapGetsReadyAndStarts) {
   Picture("Team");
   Click("ReadyButton");
   ExpectBattle(battle::BattleMode::PvpMode2X2, "TeamVersus");
+  EXPECT_EQ(Battle()->CurrentMapName, "UrbanOutpost");
 }
 
 // His device asks twice for the team before it takes up the search, and by then all is over.
@@ -344,6 +362,9 @@ TEST_F(HubJourney, AMemberFollowsALeaderWhoIsQuicker) {
     leader.Ask(calls::SendTeamInvite, id, {});
     MetaServer::ApplyTeamInvite(leader.Id, leader.Id, {}).Forget();
     Hover("ReadyButton");
+    EXPECT_FALSE(Find("MapSelectionButton"));
+    leader.Ask(calls::ChangeMap, leader.Ask(calls::GetLobbyInfo)->lobby->id, "LostCastle");
+    Expect("PreferredMapName", "Lost Castle");
     leader.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::Ready);
     StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::GetLobbyStatus);
     Click("ReadyButton");
@@ -387,6 +408,12 @@ TEST_F(HubJourney, WhoIsReadyStaysSoUntilHisProfileChanges) {
   const auto time = MetaServer::Profile()->Modified();
   StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile&) {});
   Until([&] { return MetaServer::Profile()->Modified() > time; }, "a profile with another time");
+  Wait(1s);
+  EXPECT_TRUE(Find("NotReadyButton"));
+  MetaServer::Instance()->Services()->Disconnect();  // The next login adds the minutes that he has played.
+  const auto isLost = [] { return MetaServer::Instance()->Services()->IsDisconnected(); };
+  Until(isLost, "the loss of the line");
+  Until([&] { return !isLost(); }, "the line");
   Wait(1s);
   EXPECT_TRUE(Find("NotReadyButton"));
   const auto rename = [this](const std::string& name) {

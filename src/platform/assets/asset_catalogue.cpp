@@ -4,9 +4,11 @@
 #include <map>
 #include <utility>
 
+#include "platform/assets/asset_downloads.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
 #include "platform/core/json.h"
+#include "platform/storage/files.h"
 
 namespace game {
 namespace {
@@ -34,6 +36,13 @@ bool IsHash(std::string_view text) {
   return text.size() == 64 && text.find_first_not_of("0123456789abcdef") == std::string_view::npos;
 }
 
+// Whether the file stands beside the catalogue or below, and its name means the same in an address.
+bool IsBelow(std::string_view file) {
+  constexpr std::string_view kSafe = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789-_./";
+  return !file.empty() && file.find_first_not_of(kSafe) == std::string_view::npos && file.front() != '/' &&
+         std::ranges::count(std::filesystem::path(file), "..") == 0;
+}
+
 }  // namespace
 
 AssetCatalogue AssetCatalogue::OfFolder(const std::filesystem::path& folder) {
@@ -56,10 +65,24 @@ AssetCatalogue AssetCatalogue::OfFolder(const std::filesystem::path& folder) {
   return catalogue;
 }
 
+void AssetCatalogue::Write(const std::filesystem::path& folder) {
+  const auto all = OfFolder(folder);
+  std::string text;
+  for (const auto& [address, source, size, hash, needs] : all.Locations()) {
+    const auto file = std::filesystem::path(source).lexically_relative(folder).generic_string();
+    if (file == kFileName) continue;
+    if (!IsBelow(file)) throw FormatException(Format("\"{0}\": Names hold letters, digits, - _ and . only.", file));
+    text += Format("{0}  {1}: {2}", text.empty() ? "" : ",\n", ToJson(address),
+                   ToJson(Entry{.file = file, .size = size, .hash = AssetDownloads::HashOf(ReadFile(source))}));
+  }
+  ReplaceFile(folder / kFileName, Format("{{\n{0}\n}}\n", text));
+}
+
 AssetCatalogue AssetCatalogue::FromJson(std::string_view json, std::string_view url) {
   AssetCatalogue catalogue;
   const auto base = url.substr(0, url.rfind('/') + 1);
   for (auto& [address, entry] : game::FromJson<std::map<std::string, Entry>>(json)) {
+    if (!IsBelow(entry.file)) throw FormatException(Format("{0}: \"{1}\" leads elsewhere.", address, entry.file));
     if (!IsHash(entry.hash)) throw FormatException(Format("{0}: The hash \"{1}\" isn't one.", address, entry.hash));
     if (entry.size < 0 || entry.size > kLargestFile)
       throw FormatException(Format("{0}: No file has the size {1}.", address, entry.size));

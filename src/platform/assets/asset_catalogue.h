@@ -32,8 +32,11 @@ class AssetCatalogue {
   static AssetCatalogue OfFolder(const std::filesystem::path& folder);
 
   // { "Units/Tank.png": { "file": "3/tank.png", "size": 5120, "hash": "9f86…", "labels": ["USA_Meta"], "needs": [] } }
-  // Files stand beside the catalogue. Raises a FormatException when the text isn't one.
+  // Files stand beside the catalogue, or below. Raises a FormatException when the text isn't one.
   static AssetCatalogue FromJson(std::string_view json, std::string_view url);
+  // Writes the catalogue of all other files in the folder, which can then go to a server as it is.
+  static void Write(const std::filesystem::path& folder);
+  static constexpr const char* kFileName = "catalog_1.json";
 
   const std::vector<std::string>& Keys() const { return _keys; }
   // An asset whose own address is the key comes first.

@@ -27,17 +27,8 @@ std::unordered_map<std::string, Task<>>& OpenDownloads() {
 
 std::filesystem::path Folder() { return Application::PersistentDataFolder() / "assets"; }
 
-std::string HashOf(std::string_view content) {
-  unsigned char bytes[EVP_MAX_MD_SIZE];
-  unsigned int size = 0;
-  EVP_Digest(content.data(), content.size(), bytes, &size, EVP_sha256(), nullptr);
-  std::string text;
-  for (unsigned int i = 0; i < size; ++i) text += Format("{0:x2}", bytes[i]);
-  return text;
-}
-
 void Store(const AssetLocation& location, const std::string& content) {
-  if (HashOf(content) != location.hash)
+  if (AssetDownloads::HashOf(content) != location.hash)
     throw FormatException(Format("{0} isn't what the catalogue says.", location.source));
   create_directories(Folder());
   ReplaceFile(AssetDownloads::FileOf(location), content);
@@ -107,6 +98,15 @@ Task<std::string> AssetDownloads::Get(std::string url, CancellationToken token) 
   auto response = co_await SendHttp({.url = url, .longestSilence = kLongestSilence}, std::move(token));
   if (response.status != 200) throw Exception(Format("The server answers {0} for {1}.", response.status, url));
   co_return std::move(response.body);
+}
+
+std::string AssetDownloads::HashOf(std::string_view content) {
+  unsigned char bytes[EVP_MAX_MD_SIZE];
+  unsigned int size = 0;
+  EVP_Digest(content.data(), content.size(), bytes, &size, EVP_sha256(), nullptr);
+  std::string text;
+  for (unsigned int i = 0; i < size; ++i) text += Format("{0:x2}", bytes[i]);
+  return text;
 }
 
 std::filesystem::path AssetDownloads::FileOf(const AssetLocation& location) {

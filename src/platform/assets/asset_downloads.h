@@ -3,6 +3,7 @@
 
 #include <filesystem>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/assets/asset_catalogue.h"
@@ -14,6 +15,8 @@ class AssetDownloads {
  public:
   // The content at the URL; any answer but a success raises an error.
   static Task<std::string> Get(std::string url, CancellationToken token = {});
+
+  static std::string HashOf(std::string_view content);  // as catalogues name it
 
   // Where the content lies, or will lie.
   static std::filesystem::path FileOf(const AssetLocation& location);

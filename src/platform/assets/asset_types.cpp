@@ -27,9 +27,9 @@ AssetDraft::Result ResultOf(const std::shared_ptr<T>& asset) {
   return {Ref<T>(asset.get()), asset};
 }
 
-bool IsPictureFile(const std::filesystem::path& file) {
-  return file.extension() == ".png" || file.extension() == ".svg";
-}
+// The address tells: downloaded files have no names of their own.
+bool IsSvg(const AssetFile& file) { return file.address.ends_with(".svg"); }
+bool IsPicture(const AssetFile& file) { return IsSvg(file) || file.address.ends_with(".png"); }
 
 class TemplateDraft final : public AssetDraft {
  public:
@@ -66,7 +66,7 @@ class TextureDraft final : public AssetDraft {
       return;
     }
     const auto content = ReadFile(file.path);
-    _picture = file.path.extension() == ".svg" ? DrawSvg(file.name, content) : Texture::Decode(file.name, content);
+    _picture = IsSvg(file) ? DrawSvg(file.name, content) : Texture::Decode(file.name, content);
   }
   Result Finish() override {
     const auto texture = New<Texture>(_file.name, _finish ? _finish() : std::move(_picture));
@@ -85,7 +85,7 @@ class TextureDraft final : public AssetDraft {
 class SpriteDraft final : public AssetDraft {
  public:
   SpriteDraft(const AssetType&, const AssetFile& file) : _file(file) {
-    if (!file.path.empty() && !IsPictureFile(file.path)) _document = ParseJson(ReadFile(file.path));
+    if (!file.path.empty() && !IsPicture(file)) _document = ParseJson(ReadFile(file.path));
   }
   void Read(const AssetFinder& assets) override {
     if (_document.is_null()) {

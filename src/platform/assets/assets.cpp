@@ -150,7 +150,7 @@ class AssetLoad final : public detail::AssetWork {
 
   Task<std::shared_ptr<AssetDraft>> Open() {
     const bool isDrawnSlowly = _type.type == Type::Of<Texture>() && !_location && PictureSchemes::IsSlow(_file.address);
-    const bool isLargeSvg = IsBundle() && _file.path.extension() == ".svg" && IsLargeSvg(ReadFile(_file.path));
+    const bool isLargeSvg = IsBundle() && _file.address.ends_with(".svg") && IsLargeSvg(ReadFile(_file.path));
     if (isDrawnSlowly || isLargeSvg)  // drawing it again takes too long
       All().kept.insert_or_assign(_file.address, AssetOperation(SharedOf(this)));
     if (!isDrawnSlowly && !isLargeSvg && (!IsBundle() || _location->size < kLargeFile))
@@ -363,7 +363,12 @@ AssetOperation Assets::Download(const std::vector<std::string>& keys) {
 }
 
 void Assets::Initialize() {
-  if (All().catalogues.empty()) UseFolder(Application::ContentFolder());
+  if (!All().catalogues.empty()) return;
+  UseFolder(Application::ContentFolder());
+  // Beside the program a build may say which one it is. The content has such notes for those that don't.
+  if (const auto notes = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "build-notes";
+      is_directory(notes))
+    All().catalogues.insert(All().catalogues.begin(), AssetCatalogue::OfFolder(notes));
 }
 
 Task<> Assets::AddCatalogue(std::string url, CancellationToken token) {

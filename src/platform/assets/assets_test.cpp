@@ -4,8 +4,10 @@
 
 #include <thread>
 
+#include "platform/assets/asset_catalogue.h"
 #include "platform/assets/asset_reference.h"
 #include "platform/core/errors.h"
+#include "platform/core/text.h"
 #include "platform/core/unobserved_errors.h"
 #include "platform/device/application.h"
 #include "platform/graphics/sprite.h"
@@ -234,6 +236,28 @@ TEST_F(AssetsTest, RemoteAssetsComeFromTheNetworkOnce) {
   EXPECT_EQ(Assets::DownloadSize({"USA"}), 0);
   EXPECT_THAT(ErrorOf(Assets::Load<Card>("False")), HasSubstr("isn't what the catalogue says"));
   EXPECT_THAT(requests, ElementsAre("/nowhere", "/a/catalog.json", "/a/tank", "/a/tank"));
+}
+
+TEST_F(AssetsTest, AFolderIsPublishedAndNothingBesideIt) {
+  const TemporaryFolder published;
+  std::filesystem::create_directories(published.Path() / "Events");
+  ReplaceFile(published.Path() / "Events/Card.json", R"({"Card": {}})");
+  ReplaceFile(published.Path() / "Events/Sun.svg",
+              R"(<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><circle cx="4" cy="4" r="4"/></svg>)");
+  for (int i = 0; i < 2; ++i) AssetCatalogue::Write(published.Path());  // The catalogue doesn't list itself.
+  TestServer server([&](const std::string& path) {
+    return TestServer::Answer("200 OK", ReadFile(published.Path() / path.substr(1)));
+  });
+  const auto url = server.url + "/" + AssetCatalogue::kFileName;
+  Finish(Assets::AddCatalogue(url));
+  EXPECT_EQ(ErrorOf(Assets::Load<Card>("Events/Card")), "");
+  EXPECT_EQ(ErrorOf(Assets::Load<Sprite>("Events/Sun.svg")), "");
+
+  const auto catalogue = ReadFile(published.Path() / AssetCatalogue::kFileName);
+  for (const std::string file : {"../Card.json", "/Card.json", "Events/../../Card.json", "a?b", ""})
+    EXPECT_THROW(AssetCatalogue::FromJson(Replaced(catalogue, "Events/Card.json", file), url), FormatException) << file;
+  ReplaceFile(published.Path() / "a card.json", "{}");
+  EXPECT_THROW(AssetCatalogue::Write(published.Path()), FormatException);
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 
 #include "platform/core/call_safely.h"
 #include "platform/core/errors.h"
+#include "platform/core/text.h"
 #include "platform/device/application.h"
 #include "platform/device/clipboard.h"
 #include "platform/device/display.h"
@@ -130,10 +131,11 @@ bool IsOvertaken(const SDL_Event& event) {
          next.type == SDL_MOUSEMOTION;
 }
 
-// Links come from settings and from the backend: only pages are opened.
+// Links come from settings and from the backend: only pages are opened, and letters that take no file along.
 void OpenLink(const std::string& url) {
   const bool isPage = url.starts_with("https://") || url.starts_with("http://");
-  if (!isPage || SDL_OpenURL(url.c_str()) != 0) Console::Warning("Can't open {0}", url);
+  const bool isLetter = url.starts_with("mailto:?subject=") && ToLower(url).find("&attach") == std::string::npos;
+  if (!(isPage || isLetter) || SDL_OpenURL(url.c_str()) != 0) Console::Warning("Can't open {0}", url);
 }
 
 Resolution ToResolution(const SDL_DisplayMode& mode) { return {mode.w, mode.h, mode.refresh_rate}; }

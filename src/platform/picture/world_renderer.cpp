@@ -15,6 +15,7 @@ namespace game {
 namespace {
 
 constexpr int kShadowMapSize = 2048;
+constexpr int kSmallShadowMapSize = 1024;
 constexpr int kSamples = 4;
 constexpr int kIdleFrames = 300;              // after which an unused canvas is given up
 constexpr float kTexelOfFineShadows = 0.04f;  // larger ones don't tell fine meshes from coarse ones
@@ -166,7 +167,7 @@ bool WorldRenderer::DrawFrame(Ogre::RenderTarget& target, const Camera* main) {
   if (WorldSettings::Quality() == WorldQuality::High)
     DrawSmoothly(*main, target);
   else
-    Draw(*main, WorldQuality::Low, target);
+    Draw(*main, WorldSettings::Quality(), target);
   MakeNextProgram();
   return true;
 }
@@ -259,7 +260,7 @@ void WorldRenderer::Draw(const Camera& camera, WorldQuality quality, Ogre::Rende
   for (const auto& batch : _picture.Batches())
     if (!batch.instances.empty()) CopyOf(*batch.mesh).SetInstances(batch.instances);
   _quads.Set(_picture.Vertices());
-  if (quality == WorldQuality::High) DrawShadowMap();
+  if (quality != WorldQuality::Low) DrawShadowMap();
 
   Begin(target, camera.Background);
   Look(camera.Projection() * camera.WorldToCamera());
@@ -275,20 +276,21 @@ void WorldRenderer::Draw(const Camera& camera, WorldQuality quality, Ogre::Rende
 
 // Its size goes in steps and its place by whole texels, so that shadows don't crawl when the camera moves.
 void WorldRenderer::DrawShadowMap() {
-  if (!_shadowMap) _shadowMap.emplace(_standIn, kShadowMapSize, kShadowMapSize, Ogre::PF_DEPTH16);
+  const int size = _picture.Quality() == WorldQuality::High ? kShadowMapSize : kSmallShadowMapSize;
+  const auto& map = _shadowMaps.try_emplace(_picture.Quality(), _standIn, size, size, Ogre::PF_DEPTH16).first->second;
   const auto turn = LookRotation(-_picture.Sun()).Inverse();
   const auto [center, extents] = CastersOf(_picture, turn).value_or(Bounds());
   const auto stepped = [](float half) { return std::exp2(std::ceil(std::log2(half * 1.02f + 1) * 4) / 4); };
   const Vector3 scale{1 / stepped(extents.x), 1 / stepped(extents.y), 1 / stepped(extents.z + 10)};
-  constexpr float kTexels = kShadowMapSize / 2;
-  const auto snapped = [](float at) { return std::round(at * kTexels) / kTexels; };
+  const auto texels = static_cast<float>(size) / 2;
+  const auto snapped = [texels](float at) { return std::round(at * texels) / texels; };
   const auto middle = Scaled(center, scale);
   const auto toSun = Matrix4::FromPlacement({-snapped(middle.x), -snapped(middle.y), -middle.z}, {}, scale) *
                      Matrix4::FromPlacement({}, turn, kVectorOne);
   _toSun = UpsideDown(toSun);
-  _shadowTexel = 1 / std::min(scale.x, scale.y) / kTexels;
+  _shadowTexel = 1 / std::min(scale.x, scale.y) / texels;
 
-  Begin(_shadowMap->Target(), {});
+  Begin(map.Target(), {});
   Look(toSun);
   DrawBatches(WorldProgram::Caster, _shadowTexel > kTexelOfFineShadows);
 }
@@ -423,7 +425,7 @@ Ogre::Pass& WorldRenderer::PassOf(WorldProgram program) {
   auto& material = _programs[{program, _picture.Quality()}];
   if (material) return *material->getTechnique(0)->getPass(0);
 
-  const bool readsShadows = _picture.Quality() == WorldQuality::High && program != WorldProgram::Caster;
+  const bool readsShadows = _picture.Quality() != WorldQuality::Low && program != WorldProgram::Caster;
   const auto name = Format("World {0} {1}", ToString(program), ToString(_picture.Quality()));
   const auto sources = WorldSources::Of(program, readsShadows);
   material = Ogre::MaterialManager::getSingleton().create(name, Ogre::RGN_DEFAULT);
@@ -447,7 +449,8 @@ Ogre::Pass& WorldRenderer::PassOf(WorldProgram program) {
     auto* const unit = pass.createTextureUnitState();
     unit->setTextureAddressingMode(index == kPictureUnit && repeats ? Ogre::TAM_WRAP : Ogre::TAM_CLAMP);
     unit->setTextureFiltering(Ogre::FO_LINEAR, Ogre::FO_LINEAR, Ogre::FO_NONE);
-    unit->setTexture(index == kShadowUnit ? _shadowMap->GetTexture() : _upload(*Texture::White()));
+    unit->setTexture(index == kShadowUnit ? _shadowMaps.at(_picture.Quality()).GetTexture()
+                                          : _upload(*Texture::White()));
     if (index != kShadowUnit) continue;
     unit->setTextureCompareEnabled(true);
     unit->setTextureCompareFunction(Ogre::CMPF_LESS_EQUAL);

@@ -87,7 +87,7 @@ class WorldRenderer {
   CardQuads _wholeScreen;
   const std::shared_ptr<Mesh> _band;
   std::map<std::pair<WorldProgram, WorldQuality>, Ogre::MaterialPtr> _programs;
-  std::optional<Canvas> _shadowMap;
+  std::map<WorldQuality, Canvas> _shadowMaps;
   std::map<std::pair<int, int>, Canvas> _smoothCanvases;  // by their size
   std::unordered_map<InstanceId, Canvas> _drawnTextures;
 

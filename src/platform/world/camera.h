@@ -90,8 +90,9 @@ class WorldLight final : public Component {
   void OnDisable() override;
 };
 
-// Low has coarse meshes and painted shadows; High has fine meshes, a shadow map and smooth edges.
-enum class WorldQuality : std::uint8_t { Low, High };
+// Low has coarse meshes and painted shadows; Medium has fine meshes and a small shadow map; High has a large one, and
+// smooth edges.
+enum class WorldQuality : std::uint8_t { Low, Medium, High };
 
 // How the screen's camera draws. Cameras with a texture always draw in High.
 struct WorldSettings {

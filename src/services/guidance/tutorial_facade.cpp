@@ -94,8 +94,15 @@ class NewTutorialFacade final : public Implements<INewTutorialFacade> {
 
  private:
   IMetaTutorialController& MetaTutorials() {
-    if (!_metaTutorials) _metaTutorials = _resolver->Resolve<IMetaTutorialController>();
+    if (!_metaTutorials) {
+      _metaTutorials = _resolver->Resolve<IMetaTutorialController>();
+      _noneLeft = _metaTutorials->NoneLeft.Subscribe([this] { LoadMissions().Forget(); });
+    }
     return *_metaTutorials;
+  }
+  Task<> LoadMissions() {
+    const auto config = co_await _configs->GetConfig();
+    for (int i = 0; i < std::ssize(config->Missions); ++i) co_await LoadMissionController(i);
   }
   TutorialId CurrentMetaTutorial() const { return _metaTutorials ? _metaTutorials->CurrentTutorialId() : TutorialId{}; }
 
@@ -104,6 +111,7 @@ class NewTutorialFacade final : public Implements<INewTutorialFacade> {
   const std::shared_ptr<IFeatureFlags> _flags;
   const protomodel::player::GetProfile _getProfile;
   std::shared_ptr<IMetaTutorialController> _metaTutorials;  // null until one has been started
+  Subscription _noneLeft;
 };
 
 }  // namespace

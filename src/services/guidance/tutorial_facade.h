@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+#include "platform/core/event.h"
 #include "platform/core/object.h"
 #include "platform/scene/ref.h"
 #include "platform/tasks/task.h"
@@ -36,8 +37,8 @@ class INewTutorialFacade : public virtual Object {
   virtual Task<> LoadMissionController(int index) = 0;
   virtual Task<bool> IsSwitchToBootcampOnBattlesManagerOpen(std::shared_ptr<protomodel::player::Profile> profile) = 0;
 
-  // Starts the next one that the player hasn't completed, if any. While the lobby is left it is held, and begins anew
-  // with the next call.
+  // Starts the next one that the player hasn't completed. While the lobby is left it is held, and begins anew with the
+  // next call. When none is left, the missions come.
   virtual Task<> LoadMetaTutorial() = 0;
   virtual void HoldMetaTutorial() = 0;
   virtual Task<> LoadSpecificMetaTutorial(int index) = 0;
@@ -55,6 +56,8 @@ class ITutorialScenarioLoader : public virtual Object {
 
 class IMetaTutorialController : public virtual Object {
  public:
+  Event<> NoneLeft;  // the player has completed all, now or before
+
   virtual Task<> StartTutorial(const AllMetaTutorialsData* allData) = 0;
   virtual Task<> LoadSpecificMetaTutorial(const AllMetaTutorialsData* allData, int index) = 0;
   virtual void HoldMetaTutorial() = 0;

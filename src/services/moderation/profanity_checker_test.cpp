@@ -2,6 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <nlohmann/json.hpp>
+#include <regex>
+
+#include "meta/config/words_blacklist.h"
+#include "platform/core/json.h"
+#include "platform/core/json_document.h"
+#include "platform/device/application.h"
+#include "platform/storage/files.h"
+
 namespace game {
 namespace {
 
@@ -19,6 +28,29 @@ TEST(ProfanityCheckerTest, FindsListedWordsBehindTheirDisguises) {
   EXPECT_FALSE(checker->UpdateList({"hi"}));
   EXPECT_TRUE(checker->UpdateList({"hi", "othello"}));
   EXPECT_FALSE(checker->IsGoodWord("othello"));
+}
+
+TEST(ProfanityCheckerTest, InsultsAreRefusedInBothLanguagesAndOrdinaryNamesAreNot) {
+  const auto content = Application::ContentFolder();
+  const auto checker = New<ProfanityChecker>();
+  checker->Init(FromJson<ProfanityConfig>(ReadFile(content / "ProfanityConfig.json")),
+                LoadWordsBlacklist(content / "words_blacklist.txt"));
+  for (const auto* const insult : {"Asshole", "F.u.c.k", "N1gger", "Hitler", "Arschl0ch", "Hurensohn", "SCHEISSE"})
+    EXPECT_FALSE(checker->IsGoodWord(insult)) << insult;
+  for (const auto* const name : {"Dick", "Fanny", "Randy", "Gay", "Hooker", "Cox", "Kraut", "Mufti", "Ass", "Coon",
+                                 "Penner", "Scunthorpe", "Admin", "General Lee"})
+    EXPECT_TRUE(checker->IsGoodWord(name)) << name;
+
+  const std::regex words(R"([^\s.,:;!?"{}<>()/*'_-]+)");
+  for (const auto& file : std::filesystem::recursive_directory_iterator(content / "Localisation")) {
+    if (!file.is_regular_file()) continue;
+    const auto texts = ParseJson(ReadFile(file.path()));
+    for (const auto& [term, text] : texts.items()) {
+      const auto all = text.get<std::string>();
+      for (std::sregex_iterator word(all.begin(), all.end(), words); word != std::sregex_iterator(); ++word)
+        EXPECT_TRUE(checker->IsGoodWord(word->str())) << file.path() << " " << term << ": " << word->str();
+    }
+  }
 }
 
 }  // namespace

@@ -111,6 +111,21 @@ TEST_F(SquadMovementTest, TurnRates) {
   }
 }
 
+TEST(MovementDataTest, GameModesChangeEachOfItsNumbers) {
+  using enum NumericModifierKey;
+  auto config = test::MakeConfig();
+  config.GlobalBattleModifiers.NumericModifiers = {{MoveMaxSpeedModifier, 0, 2},
+                                                   {AccelerationModifier, 0, 3},
+                                                   {DecelerationModifier, 0, 4},
+                                                   {RotationSpeedModifier, 0, 5}};
+  Simulation simulation(std::make_shared<BattleRules>(MakeAssets()), {1, ToBytes(config)});
+  const Frame frame(simulation);
+  const MovementData data{.moveMaxSpeed = 1, .moveAcceleration = 1, .moveDeceleration = 1, .rotationMaxSpeed = 1};
+  EXPECT_THAT((std::array{data.GetMaxSpeed(frame, {}), data.GetMoveAcceleration(frame), data.GetMoveDeceleration(frame),
+                          data.GetRotationMaxSpeed(frame, {})}),
+              ElementsAre(2, 3, 4, 5));
+}
+
 TEST_F(SquadMovementTest, SpeedsUpAndBrakes) {
   struct Data : WheeledMovableData {
     using MovableData::ChangeMoveSpeed;

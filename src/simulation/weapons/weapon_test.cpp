@@ -200,14 +200,22 @@ TEST(WeaponTest, SpreadsByItsShotsRankAndGameMode) {
     std::int32_t shots;
     FP widest;
     std::int32_t rank = 0;
-    FP ofGameMode = 1;
+    NumericModifierKey gameMode = NumericModifierKey::None;  // halves it
     bool isMortar = false;
-  } cases[] = {
-      {0, 10}, {1, 8}, {2, 6}, {3, 4}, {4, 2}, {5, 2}, {0, 20, 1}, {0, 5, 0, 0.5_fp}, {0, 10, 0, 0.5_fp, true}};
-  for (const auto& [shots, expected, rank, ofGameMode, isMortar] : cases) {
+  } cases[] = {{0, 10},
+               {1, 8},
+               {2, 6},
+               {3, 4},
+               {4, 2},
+               {5, 2},
+               {0, 20, 1},
+               {0, 5, 0, NumericModifierKey::GlobalSpreadModifier},
+               {1, 4, 0, NumericModifierKey::GlobalSightingModifier},
+               {0, 10, 0, NumericModifierKey::GlobalSpreadModifier, true}};
+  for (const auto& [shots, expected, rank, gameMode, isMortar] : cases) {
     SCOPED_TRACE(ToString(expected));
     auto config = test::MakeConfig();
-    config.GlobalBattleModifiers.NumericModifiers = {{NumericModifierKey::GlobalSpreadModifier, 0, ofGameMode}};
+    config.GlobalBattleModifiers.NumericModifiers = {{gameMode, 0, 0.5_fp}};
     FiringRange range(config);
     const auto squad = range.PlaceSquad(0, {});
     range.frame.Set(squad, RankExperience{.assetConf = Named<RankExperienceData>("Fight/Ranks"), .rank = rank});

@@ -6,8 +6,8 @@
 
 namespace game {
 
-// While it lives, a fatal signal leaves its number and the stack in a file before it ends the process. There is one
-// at a time.
+// While it lives, a fatal signal leaves its number, the linker's build id and the stack in a file before it ends the
+// process. There is one at a time.
 class CrashMarker {
  public:
   explicit CrashMarker(const std::filesystem::path& file);

@@ -6,9 +6,11 @@
 #include "battle/content/runtime_config_container.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
+#include "platform/core/json.h"
 #include "platform/core/text.h"
 #include "platform/lockstep/math/floating.h"
 #include "platform/lockstep/prototype.h"
+#include "platform/storage/files.h"
 
 namespace game::simulation {
 namespace {
@@ -34,15 +36,28 @@ RuntimeConfig MakeConfig(const AssetDatabase& assets, std::string_view map, std:
 }
 
 Arena::Arena(std::shared_ptr<const AssetDatabase> assets)
-    : _assets(std::move(assets)), _rules(std::make_shared<const BattleRules>(_assets)) {}
+    : _assets(std::move(assets)),
+      _rules(std::make_shared<const BattleRules>(_assets)),
+      _gameModes(FromJson<battle::GameModes>(
+          ReadFile(ContentFolder() / Format("{0}.json", battle::GameModes::AddressedKey)))) {}
 
 LocalBattle Arena::Start(const Matchup& matchup, Simulation::Log log) const {
   Random random(~matchup.seed);  // other numbers than those of the battle
   auto config = MakeConfig(*_assets, matchup.map, matchup.seed);
+  config.GlobalBattleModifiers = FindModifiers(matchup.gameMode);
   config.isNewTutorial = matchup.isScripted;
   config.chosenBotBuildingOrderIndexes = battle::PrepareBotVariantIndexes(
       *_assets, *_assets->Find(config.botPrototypeRef), [&random] { return ToFloat(random.Next()); });
   return {_rules, config, MakeParticipants(matchup, random), std::move(log)};
+}
+
+GlobalBattleModifiers Arena::FindModifiers(const std::string& gameMode) const {
+  if (!gameMode.empty() && !_gameModes.FindMode(gameMode)) {
+    std::vector<std::string> known;
+    for (const auto& mode : _gameModes.All()) known.push_back(mode.Key);
+    throw KeyNotFoundException(Format("There is no \"{0}\", only {1}.", gameMode, Join(known, ", ")));
+  }
+  return _gameModes.GetMode(gameMode);
 }
 
 LocalBattle Arena::Repeat(const Recording& recording, Simulation::Log log) const {

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "battle/content/battle_content.h"
+#include "battle/content/game_modes.h"
 #include "tools/battle/collection.h"
 #include "tools/battle/local_battle.h"
 
@@ -15,6 +16,7 @@ namespace game::simulation {
 // Seats join the two teams in turn. What isn't said, the seed decides.
 struct Matchup {
   std::string map = "Coastlane";
+  std::string gameMode;                 // its modifiers; the default ones
   std::optional<std::int32_t> players;  // all that the map has room for
   std::optional<std::int32_t> bots;     // in the first seats; all of them
   std::vector<std::string> generals;    // of the first seats
@@ -38,11 +40,13 @@ class Arena {
   const AssetDatabase& Assets() const { return *_assets; }
 
  private:
+  GlobalBattleModifiers FindModifiers(const std::string& gameMode) const;
   std::vector<Participant> MakeParticipants(const Matchup& matchup, Random& random) const;
 
   const std::shared_ptr<const AssetDatabase> _assets;
   const std::shared_ptr<const BattleRules> _rules;
   const Collection _collection{ContentFolder()};
+  const battle::GameModes _gameModes;
 };
 
 }  // namespace game::simulation

@@ -95,6 +95,38 @@ TEST_F(ArenaTest, BattlesUseAllThatTheRulesKnow) {
   EXPECT_THAT(coverage.Missing(), IsEmpty());
 }
 
+TEST_F(ArenaTest, GameModesShortenWaits) {
+  const PlayerRef player(0);
+  const auto longestWait = [&](const char* mode) {  // for another squad of the first kind that a bot calls
+    auto battle = arena.Start({.gameMode = mode}, log);
+    const auto& frame = battle.State();
+    FP longest;
+    while (longest == 0) {
+      battle.Advance();
+      for (const auto [hash, cooldown] :
+           frame.Resolve(frame.Get<Recruiter>(TryGetRecruiterRef(frame, player))->recruitCooldowns))
+        longest = Max(longest, cooldown);
+    }
+    return longest;
+  };
+  EXPECT_LT(Abs(longestWait("Blitz") * 2 - longestWait("")), 0.1_fp);
+
+  const auto secondsUntilReady = [&](const char* mode) {
+    auto battle = arena.Start({.gameMode = mode, .generals = {"usa_general_scout"}}, log);
+    auto& frame = battle.Stage();
+    while (frame.GameTime() < 5) battle.Advance();
+    frame.Globals<Globals>().freezeBotLogic = true;
+    const auto skill = frame.PlayerData<RuntimePlayer>(player)->general.skillIds.front();
+    TryGetPlayerState(frame, player)->battlePoints = 100;
+    EXPECT_TRUE(TryActivateSkill(frame, player, {}, skill, {}));
+    const auto start = frame.GameTime();
+    do battle.Advance();
+    while (IsSkillActive(frame, player, skill) || IsSkillOnCooldown(frame, player, skill));
+    return frame.GameTime() - start;
+  };
+  EXPECT_LT(secondsUntilReady("HourOfGenerals") * 2, secondsUntilReady(""));
+}
+
 // A peer can aim anywhere. Nothing that comes of it may stay.
 TEST_F(ArenaTest, SkillsAimedAtNothingLeaveNothing) {
   const Collection collection(ContentFolder());

@@ -33,6 +33,7 @@ struct Option {
 };
 constexpr Option kOptions[] = {
     {"--map", "NAME", false, "Coastlane, unless another is named"},
+    {"--mode", "KEY", false, "changes the rules as that mode of BattleModesConfig.json does"},
     {"--players", "N", false, "they join two teams in turn; as many as the map has room for"},
     {"--bots", "N", false, "in the first seats; all. The others are drills, who send every command at random"},
     {"--generals", "ID,ID", false, "of the first seats; the seed chooses the others"},
@@ -94,6 +95,7 @@ Matchup ReadMatchup(const Options& options) {
                   .bots = options.Number("--bots"),
                   .isScripted = options.Has("--scripted")};
   if (options.Has("--map")) matchup.map = options.Text("--map");
+  matchup.gameMode = options.Text("--mode");
   matchup.seed = options.Number("--seed").value_or(matchup.seed);
   const auto generals = options.Text("--generals");
   for (std::string_view rest = generals; !rest.empty();) matchup.generals.emplace_back(TakePart(rest, ','));

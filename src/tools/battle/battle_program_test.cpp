@@ -49,6 +49,7 @@ TEST(BattleProgramTest, RefusesWhatItCannotDo) {
       {{"--replay", "file", "--seed", "2"}, "--seed doesn't go with --replay."},
       {{"--replay", "no/such/file"}, "Can't read no/such/file"},
       {{"--map", "Moon"}, R"(There is no "Moon", only Coastlane, RiverPort, )"},
+      {{"--mode", "Peace"}, R"(There is no "Peace", only )"},
       {{"--players", "1"}, "A battle takes 2 players at least"},
       {{"--players", "3"}, "Coastlane has room for 2."},
       {{"--bots", "3"}, "more bots or generals than the 2 players"},

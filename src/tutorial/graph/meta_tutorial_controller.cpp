@@ -37,6 +37,7 @@ Task<> MetaTutorialController::LoadNextOrClear() {
     _currentTutorialId = {};
     _finish.End();
     ReleaseStateMachine();
+    NoneLeft.Raise();
   } else if (next->Id != _currentTutorialId || !_host) {
     s_log.Information("Starting tutorial {0}", next->Id);
     co_await StartGraph(*next);

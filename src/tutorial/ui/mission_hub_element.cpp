@@ -4,10 +4,13 @@
 
 #include "framework/assets/view_loader.h"
 #include "framework/locators/global_services.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/graph/graph.h"
 #include "platform/ui/label.h"
 #include "tutorial/ui/tutorial_ui_steps.h"
 #include "ui/widgets/button.h"
+#include "ui/windows/ui_object.h"
+#include "ui/windows/ui_service.h"
 
 namespace game::tutorial {
 namespace {
@@ -99,6 +102,12 @@ void MissionHubElement::SetMissionData(Ref<MissionData> mission) {
   _buttonStart->SetInteractable(!_missionHub->MissionInProgress());
 }
 
+// The overlay lies above all screens, and the missions belong to the main menu.
+void MissionHubElement::OnFrame() {
+  const auto battleButton = UIService::TryGetUIObject(UIElementId::MainMenu_BattleBtn);
+  SetVisible(_panel, battleButton && battleButton->GetGameObject()->IsActiveInHierarchy());
+}
+
 void MissionHubElement::OnStarted() { _buttonStart->SetInteractable(false); }
 void MissionHubElement::OnFinished() { _buttonStart->SetInteractable(true); }
 void MissionHubElement::StartMission() { _missionHub->StartMission(); }
@@ -109,6 +118,7 @@ void MissionHubElement::SetNotification(NotificationType type, bool enable) cons
 }
 
 void MissionHubElement::Visit(Fields& fields) {
+  fields("_panel", _panel);
   fields("_currentMissionText", _currentMissionText);
   fields("_notificationImage1", _notificationImage1);
   fields("_notificationImage2", _notificationImage2);

@@ -59,12 +59,16 @@ class MissionHubElement final : public Component {
   void SetNotification(NotificationType type, bool enable) const;
   void Visit(Fields& fields) override;
 
+ protected:
+  void OnFrame() override;
+
  private:
   void SetMissionData(Ref<MissionData> mission);
   void OnStarted();
   void OnFinished();
   void StartMission();
 
+  Ref<GameObject> _panel;
   Ref<Label> _currentMissionText;
   Ref<GameObject> _notificationImage1;
   Ref<GameObject> _notificationImage2;

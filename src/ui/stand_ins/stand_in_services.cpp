@@ -7,6 +7,8 @@
 #include "platform/core/container.h"
 #include "platform/core/json_document.h"
 #include "platform/core/text.h"
+#include "platform/device/application.h"
+#include "platform/device/clipboard.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
 #include "platform/storage/player_prefs.h"
@@ -151,6 +153,7 @@ class StandInOfferwall final : public Implements<IOfferwall> {
   bool _hasContent = false;
 };
 
+// Leaves the message on the clipboard, or takes it to the program for letters.
 class StandInShareSheet final : public Implements<IShareSheet> {
  public:
   bool IsReady() const override { return true; }
@@ -158,9 +161,21 @@ class StandInShareSheet final : public Implements<IShareSheet> {
 
  private:
   Task<> Ask(ShareMessage message) {
-    const bool isShared =
-        co_await Agrees("StandIns/SHARE", message.text + "\n" + message.url, "Common/CANCEL", "StandIns/SHARE");
-    if (message.callback) message.callback(isShared ? ShareResult::Shared : ShareResult::NotShared);
+    enum Choice : std::size_t { Cancel, Mail, Copy };
+    const auto whole = message.text + "\n" + message.url;
+    StandInSheet::Request request{Translate("StandIns/SHARE"),
+                                  whole,
+                                  {Translate("Common/CANCEL"), Translate("StandIns/MAIL"), Translate("StandIns/COPY")}};
+    const auto choice = (co_await StandInSheet::Show(std::move(request))).button;
+    if (choice == Mail)
+      Application::OpenUrl(Format("mailto:?subject={0}&body={1}%0D%0A{2}", EscapeForUrl(message.text),
+                                  EscapeForUrl(message.text), EscapeForUrl(message.url)));
+    if (choice == Copy) {
+      Clipboard::SetText(whole);
+      co_await StandInSheet::Show(
+          {Translate("StandIns/COPIED"), Translate("StandIns/COPIED_TEXT"), {Translate("Common/CLOSE")}});
+    }
+    if (message.callback) message.callback(choice == Cancel ? ShareResult::NotShared : ShareResult::Shared);
   }
 };
 
@@ -235,7 +250,7 @@ void RegisterStandInServices(ContainerBuilder& builder, const ServerSettings& ba
   if (backend.Server() != ServerType::Local) return;
   builder.Register<StandInShareSheet>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<StandInStore>(Lifetime::Singleton).AsImplementedInterfaces();
-  if (!PlatformUtils().IsMobile()) return;
+  if (!PlatformUtils().IsMobile() || StandInUrl(backend, "").empty()) return;
   builder.Register<StandInMediation>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<StandInConsent>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<StandInOfflineAds>(Lifetime::Singleton).AsImplementedInterfaces();

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "battle/camera/home_camera_controller.h"
+#include "features/team_hub/maps/cake_map_kit.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/core/random.h"
@@ -98,6 +99,7 @@ void HintsController::ChangeHint() {
 void MapHintsView::Visit(Fields& fields) {
   fields("_ready", _ready);
   fields("_versusScreen", _versusScreen);
+  fields("_points", _points);
 }
 
 void MapHintsView::Show(std::function<void()> onClose) {
@@ -107,6 +109,7 @@ void MapHintsView::Show(std::function<void()> onClose) {
 
 void MapHintsView::OnEnable() {
   SetVisible(_versusScreen, false);
+  SetVisible(_points, HasStrategyPoints());
   const auto battle = camera::HomeCameraController::Instance();
   _battleCamera = battle ? battle->GetCamera() : nullptr;
   if (_battleCamera) _battleCamera->SetEnabled(false);

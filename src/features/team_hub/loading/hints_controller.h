@@ -89,6 +89,7 @@ class MapHintsView final : public Component {
 
   Ref<UIButton> _ready;
   Ref<GameObject> _versusScreen;
+  Ref<GameObject> _points;
   Ref<Camera> _battleCamera;  // the one that is switched off meanwhile
   std::function<void()> _onCloseAction;
 };

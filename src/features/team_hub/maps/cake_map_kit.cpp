@@ -22,14 +22,6 @@ namespace {
 
 const LoggerOf<CakeMapVisuals> s_log;
 
-bool AreStrategyPointsDisabled() {
-  std::shared_ptr<battle::IBattleModeProvider> running;
-  return BattleServices::TryGet(running) && running->BattleMode == battle::BattleMode::WhatIf &&
-         GlobalServices::Get<launch::IBattleModifiersConfig>()
-             ->GetModeSync(running->GameMode)
-             .IsFlagEnabled(simulation::FlagModifierKey::DestroyStrategyPoints);
-}
-
 void SwapPlaces(const CakeMapPinGroup& one, const CakeMapPinGroup& other) {
   for (std::size_t i = 0; i < std::min(one.Particles().size(), other.Particles().size()); ++i) {
     const auto first = one.Particles()[i]->GetTransform();
@@ -41,6 +33,14 @@ void SwapPlaces(const CakeMapPinGroup& one, const CakeMapPinGroup& other) {
 }
 
 }  // namespace
+
+bool HasStrategyPoints() {
+  std::shared_ptr<battle::IBattleModeProvider> running;
+  return !BattleServices::TryGet(running) || running->BattleMode != battle::BattleMode::WhatIf ||
+         !GlobalServices::Get<launch::IBattleModifiersConfig>()
+              ->GetModeSync(running->GameMode)
+              .IsFlagEnabled(simulation::FlagModifierKey::DestroyStrategyPoints);
+}
 
 void PinAnimationSetting::Visit(Fields& fields) {
   fields("_commonDelay", CommonDelay);
@@ -99,7 +99,7 @@ void CakeMapVisuals::AnimatePins(const PinAnimationSetting& timing) {
   s_log.Information("CakeMapVisuals.AnimatePins(commonDelay = '{0}', groupDelay = '{1}',itemDelay = '{2}')...",
                     timing.CommonDelay, timing.GroupDelay, timing.ItemDelay);
   ResetPins();
-  PlayGroups(timing, !AreStrategyPointsDisabled()).Forget();
+  PlayGroups(timing, HasStrategyPoints()).Forget();
 }
 
 void CakeMapVisuals::ResetPins() {

@@ -23,6 +23,8 @@
 
 namespace game::team_hub {
 
+bool HasStrategyPoints();  // in the battle that begins: a game mode may do without
+
 // The delays, in seconds, before the first group, between groups, and between the pins of a group.
 struct PinAnimationSetting {
   float CommonDelay = 0;

@@ -1,16 +1,17 @@
 #include "features/team_hub/modes/battle_mode_rules_popup.h"
 
-#include <cmath>
+#include <optional>
 
 #include "framework/assets/asset_references.h"
+#include "framework/localisation/localized_time.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/scene_extensions.h"
 #include "framework/scene/view_extensions.h"
-#include "platform/core/player_numbers.h"
+#include "framework/time/time_service.h"
+#include "platform/core/format.h"
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
-#include "platform/lockstep/math/floating.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/events/contest_config.h"
 #include "protomodel/events/contest_match_provider.h"
@@ -18,34 +19,33 @@
 namespace game::team_hub {
 namespace {
 
+using protomodel::events::ContestMode;
+using protomodel::events::IContestMatchProvider;
+
 const LoggerOf<WhatIfModeRuleView> s_log;
 
-// "+100%", or "+5" for what is added.
-std::string ChangeBy(const simulation::NumericModifier& number) {
-  const auto signedBy = [](double change, const char* unit) {
-    return FormatForPlayer("{0}{1}{2}", change > 0 ? "+" : "", std::round(change * 10) / 10, unit);
-  };
-  std::string change;
-  if (number.Addend != 0) change = signedBy(lockstep::ToDouble(number.Addend), "");
-  if (number.Multiplier != 1)
-    change += (change.empty() ? "" : " ") + signedBy((lockstep::ToDouble(number.Multiplier) - 1) * 100, "%");
-  return change;
-}
+constexpr float kRefreshDelay = 0.5f;  // seconds
 
 // The modifiers that change anything, flags first.
 std::vector<Rule> RulesOf(const launch::ModeAndAssets& mode) {
   std::vector<Rule> rules;
-  const auto add = [&](const auto& assets, auto key, const std::string& change) {
+  const auto add = [&](const auto& assets, auto key) {
     if (const auto asset = assets.find(key); asset != assets.end())
-      rules.push_back({TranslateWith(asset->second.Locale, change), asset->second.IconRef});
+      rules.push_back({Translate(asset->second.Locale), asset->second.IconRef});
     else
       s_log.Warning("There isn't modifierAsset for modifier key={0}", key);
   };
   for (const auto& flag : mode.modifiers.FlagModifiers)
-    if (flag.Enabled) add(mode.flagModifierAssets, flag.Key, "");
+    if (flag.Enabled) add(mode.flagModifierAssets, flag.Key);
   for (const auto& number : mode.modifiers.NumericModifiers)
-    if (number.Addend != 0 || number.Multiplier != 1) add(mode.numericModifierAssets, number.Key, ChangeBy(number));
+    if (number.Addend != 0 || number.Multiplier != 1) add(mode.numericModifierAssets, number.Key);
   return rules;
+}
+
+// Empty for a preset that has no name.
+std::string NameOf(const std::string& preset) {
+  const auto term = Format("BattleModifiers/MODE_{0}", preset);
+  return HasTranslation(term) ? Translate(term) : "";
 }
 
 }  // namespace
@@ -86,29 +86,49 @@ Task<> RuleItem::Show(Rule rule, CancellationToken token) {
 }
 
 void WhatIfModeRuleView::Visit(Fields& fields) {
+  fields("_name", _name);
+  fields("_next", _next);
   fields("_modeUnavailable", _modeUnavailable);
   fields("_modeAvailable", _modeAvailable);
   fields("_itemPool", _itemPool);
   fields("_scrollRect", _scrollRect);
 }
 
+// The next contest may begin while the player looks.
 Task<> WhatIfModeRuleView::ListRules(CancellationToken token) {
+  const auto contests = GlobalServices::Get<IContestMatchProvider>();
+  for (std::optional<std::string> shown;;) {
+    const auto contest = contests->TryFindReadyToPlayContest(ContestMode::WhatIf);
+    const std::string preset = contest ? std::string(contest->presetId) : "";
+    if (shown != preset) {
+      shown = preset;
+      SetVisible(_modeUnavailable, !contest);
+      SetActiveFast(_modeAvailable, contest != nullptr);
+      if (contest && IsBlank(preset)) s_log.Warning("The contest {0} presetId is empty", contest->id);
+      co_await ListRulesOf(preset, token);
+    }
+    ShowNext(preset);
+    co_await DelaySeconds(kRefreshDelay, token);
+  }
+}
+
+Task<> WhatIfModeRuleView::ListRulesOf(std::string preset, CancellationToken token) {
   _itemPool->ReleaseAllActive();
   _scrollRect->SetVerticalNormalizedPosition(1);
-  const auto contest = GlobalServices::Get<protomodel::events::IContestMatchProvider>()->TryFindReadyToPlayContest(
-      protomodel::events::ContestMode::WhatIf);
-  SetVisible(_modeUnavailable, !contest);
-  SetActiveFast(_modeAvailable, contest != nullptr);
-  if (!contest) co_return;
-  const std::string preset = contest->presetId;
-  if (IsBlank(preset)) {
-    s_log.Warning("The contest {0} presetId is empty", contest->id);
-    co_return;
-  }
-
+  _name->SetText(NameOf(preset));
+  if (IsBlank(preset)) co_return;
   const auto mode = co_await GlobalServices::Get<launch::IBattleModifiersConfig>()->GetModeAndAssets(preset);
   if (token.IsCancelled()) co_return;
   for (const auto& rule : RulesOf(mode)) _itemPool->GetOrCreate()->Show(rule, token).Forget();
+}
+
+void WhatIfModeRuleView::ShowNext(const std::string& preset) {
+  const auto next = GlobalServices::Get<IContestMatchProvider>()->TryFindNearestActiveContest(ContestMode::WhatIf);
+  const auto name = next && next->presetId != preset ? NameOf(std::string(next->presetId)) : "";
+  SetVisible(_next, !name.empty());
+  if (name.empty()) return;
+  const auto left = GetRemainTime(*GlobalServices::Get<ITimeService>(), next->GetNextPlayableTimeMilli());
+  _next->SetText(TranslateWith("BattleModifiers/NEXT", GetLocalizedTime(left), name));
 }
 
 }  // namespace game::team_hub
