@@ -322,7 +322,7 @@ TEST(CommandTest, HaveTheirNumbersAndStates) {
     return all;
   };
   EXPECT_THAT(names({14, 20, 40}), ElementsAre("SurrenderCommand", "StopGameCommand", "ChecksumBroadcastCommand"));
-  EXPECT_EQ(EmptyCommand(41), nullptr);
+  EXPECT_EQ(EmptyCommand(TestRules()->commands.Count() + 1), nullptr);
 
   const struct {
     bool isNewTutorial;
@@ -340,7 +340,7 @@ TEST(CommandTest, HaveTheirNumbersAndStates) {
     Battle battle(config);
     battle.Join();
     std::vector<int> refused;
-    for (int number = 3; number <= 40; ++number)
+    for (int number = 3; number <= TestRules()->commands.Count(); ++number)
       if (!dynamic_cast<IExecutableCommand&>(*EmptyCommand(number)).CanExecute(battle.frame)) refused.push_back(number);
     EXPECT_EQ(refused, c.refused);
   }

@@ -22,20 +22,24 @@ void VoiceManager::OnWake() {
   GetGameObject()->SetName("VoiceManager");
 }
 
-void VoiceManager::PlayVoice(Ref<VoicePackage> package, Voice voice, Ref<Transform> position) {
-  if (s_instance) s_instance->Play(package, voice, position);
+bool VoiceManager::PlayVoice(Ref<VoicePackage> package, Voice voice, Ref<Transform> position) {
+  return !s_instance || s_instance->Play(package, voice, position);
 }
 
-void VoiceManager::Play(Ref<VoicePackage> package, Voice voice, Ref<Transform> position) {
-  if (_currentPlayingEmitter && _currentPlayingEmitter->IsPlaying()) return;
+bool VoiceManager::Play(Ref<VoicePackage> package, Voice voice, Ref<Transform> position) {
+  if (_currentPlayingEmitter && _currentPlayingEmitter->IsPlaying()) return false;
   const auto* const data = package ? package->GetVoiceEvent(voice) : nullptr;
   const auto emitter = GetVoiceEmitter(data);
-  if (!emitter) return;
+  if (!emitter) return true;
 
   _currentPlayingEmitter = emitter;
-  if (position) return Sound::PlayOneShot(data->Event, position->Position());
+  if (position) {
+    Sound::PlayOneShot(data->Event, position->Position());
+    return true;
+  }
   emitter->Play();
   for (const auto& [name, value] : data->Params) emitter->SetParameter(name, value);
+  return true;
 }
 
 Ref<SoundEmitter> VoiceManager::GetVoiceEmitter(const VoicePackage::VoiceEventData* data) {

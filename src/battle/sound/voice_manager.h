@@ -19,8 +19,9 @@ class VoiceManager final : public Component {
  public:
   static Ref<VoiceManager> Instance();  // the one that woke last; null outside battles
 
-  // A line is dropped while another one is spoken. One with a position is heard from there, and holds up no other.
-  static void PlayVoice(Ref<VoicePackage> package, Voice voice, Ref<Transform> position = {});
+  // A line is dropped while another one is spoken, and the answer is false. One with a position is heard from there, and
+  // holds up no other.
+  static bool PlayVoice(Ref<VoicePackage> package, Voice voice, Ref<Transform> position = {});
 
   // Emitters are made ahead of the battle: a package's at once, or those of all listed packages together.
   void WarmUp(Ref<VoicePackage> package);
@@ -39,7 +40,7 @@ class VoiceManager final : public Component {
  private:
   using EmitterKey = std::pair<std::string, std::map<std::string, float>>;
 
-  void Play(Ref<VoicePackage> package, Voice voice, Ref<Transform> position);
+  bool Play(Ref<VoicePackage> package, Voice voice, Ref<Transform> position);
 
   Ref<GameObject> _emitterContainer;
   std::set<Ref<VoicePackage>> _warmupPacks;

@@ -35,7 +35,8 @@ enum class Voice : std::int32_t {
 };
 inline constexpr Voice kLastVoice = Voice::CarrierFreeUnits;
 
-// An asset: {"_basePackage": "Voices/Infantry", "_events": [{"Id": "Select", "Event": "event:/VOICE/Select"}]}
+// The voice lines of one kind of unit, and the sound events that play them. An asset:
+//   {"_basePackage": "Voices/usa_infantry", "_events": [{"Id": "Select", "Event": "event:/VOICE/usa_gunner/Select"}]}
 class VoicePackage {
  public:
   struct VoiceEventData {

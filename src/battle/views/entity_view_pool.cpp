@@ -117,6 +117,7 @@ int EntityViewPool::CountOf(ViewAssetRef asset) const {
 void EntityViewPool::CleanPool() {
   RemoveRedundantObjects({});
   _battleSkinsLookUp.UnloadSkins();
+  if (const auto manager = sound::VoiceManager::Instance()) manager->CleanUpWarmupList();
 }
 
 void EntityViewPool::RemoveRedundantObjects(const Amounts& kept) {

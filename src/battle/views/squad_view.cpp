@@ -174,6 +174,16 @@ void SquadView::ActivateLeaderVoice(Voice voice) const {
   if (const auto leader = TryGetSquadLeader(); leader && IsOwnedByPlayer()) leader->PlayVoice(voice);
 }
 
+void SquadView::OnUnitHit() {
+  constexpr float kAttackEndsAfterSeconds = 15;
+  if (GameTime::Now() - _lastHitTime > kAttackEndsAfterSeconds) _hasToldOfAttack = false;
+  _lastHitTime = GameTime::Now();
+}
+
+void SquadView::TellOfAttack(const UnitView& unit) {
+  _hasToldOfAttack = _hasToldOfAttack || unit.PlayVoice(Voice::UnderAttack);
+}
+
 bool SquadView::OnMove() const {
   const auto leader = TryGetSquadLeader();
   if (!leader || leader->IsDeployedOrDeploying()) return false;

@@ -51,7 +51,7 @@ class SquadView final : public GameplayObjectView, public IPooledView {
   // In game time, when one of its units was last hit or healed.
   float LastHitTime() const { return _lastHitTime; }
   float LastHealTime() const { return _lastHealTime; }
-  void OnUnitHit() { _lastHitTime = GameTime::Now(); }
+  void OnUnitHit();
   void OnUnitHealed() { _lastHealTime = GameTime::Now(); }
   void OnUnitGone() { Refresh(); }  // the leader may be gone: the next one is looked up at once
 
@@ -70,7 +70,8 @@ class SquadView final : public GameplayObjectView, public IPooledView {
 
   // Only the local player's own squads speak.
   void ActivateLeaderVoice(sound::Voice voice) const;
-  bool OnMove() const;  // false when the leader is deployed, and says nothing
+  void TellOfAttack(const UnitView& unit);  // once in each attack, as soon as nobody else is speaking
+  bool OnMove() const;                      // false when the leader is deployed, and says nothing
   void OnAttack() const;
   void OnStopByCommand() const;
   void OnRetreatByCommand() const;
@@ -117,6 +118,7 @@ class SquadView final : public GameplayObjectView, public IPooledView {
   bool _isUndeployingAndRetreating = false;
   bool _isDelayedAppearing = false;
   float _lastHitTime = 0;
+  bool _hasToldOfAttack = false;
   float _lastHealTime = 0;
 };
 

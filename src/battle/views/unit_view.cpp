@@ -248,8 +248,8 @@ bool UnitView::TryDeselect() {
   return true;
 }
 
-void UnitView::PlayVoice(sound::Voice voice) const {
-  if (IsOwnedByPlayer() && IsAlive()) sound::VoiceManager::PlayVoice(_voicePackage, voice);
+bool UnitView::PlayVoice(sound::Voice voice) const {
+  return !IsOwnedByPlayer() || !IsAlive() || sound::VoiceManager::PlayVoice(_voicePackage, voice);
 }
 
 void UnitView::InitializeRings(const Frame& frame) {
@@ -340,7 +340,7 @@ void UnitView::OnDamageSim(const EventOnDamage& event) {
 }
 
 void UnitView::OnDamage(int damage) {
-  if (damage > 0) PlayVoice(sound::Voice::UnderAttack);
+  if (const auto squad = TryGetSquad(); squad && damage > 0) squad->TellOfAttack(*this);
 }
 
 void UnitView::ShowHeal(const Frame& frame) {

@@ -82,7 +82,8 @@ class UnitView : public GameplayObjectView, public IPooledView, public IVoicePac
   bool TryDeselect() final;
   // A highlighted unit counts as detected.
   void SetHighlighted(bool isHighlighted) { _highlighted = isHighlighted; }
-  void PlayVoice(sound::Voice voice) const;  // only the local player's living units speak
+  // Only the local player's living units speak. False while another one is speaking.
+  bool PlayVoice(sound::Voice voice) const;
   void InitRange(const Frame& frame);
 
   void Visit(Fields& fields) override;

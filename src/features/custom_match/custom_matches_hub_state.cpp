@@ -343,10 +343,10 @@ void CustomMatchesHubState::UpdateSharedModel() {
 
 Task<> CustomMatchesHubState::AskToLeave() {
   if (_isLaunching || std::exchange(_isAskingToLeave, true)) co_return;
-  bool leaves = false;
-  co_await RunOver<ConfirmationState>(ConfirmationStatePayload::AbandonCustomMatch([&leaves] { leaves = true; }));
+  co_await RunOver<ConfirmationState>(ConfirmationStatePayload::AbandonCustomMatch([this] {
+    if (!_isLaunching) Exit();
+  }));
   _isAskingToLeave = false;
-  if (leaves && !_isLaunching) Exit();
 }
 
 Task<> CustomMatchesHubState::ChangeMap() {

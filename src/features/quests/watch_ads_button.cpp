@@ -5,26 +5,17 @@
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
-#include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/state_machine/state_runner.h"
-#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
-#include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/quest/quest.proto.h"
 #include "services/ads/ads_manager.h"
-#include "ui/popups/something_went_wrong.h"
-#include "ui/popups/waiting_screen.h"
+#include "ui/popups/watch_ad.h"
 
 namespace game::quests {
 namespace {
 
 using protomodel::quest::NeedType;
-
-constexpr auto kWaitProfileUpdateTimeout = std::chrono::seconds(10);
-
-const LoggerOf<WatchAdsButton> s_log;
 
 }  // namespace
 
@@ -72,21 +63,8 @@ void WatchAdsButton::ShowAvailability() {
 Task<> WatchAdsButton::WatchAds() {
   const auto ad = MetaServer::Config()->ads.Get(_adId).Hold();
   if (!ad) co_return;
-  bool isWatched = false;
-  {
-    const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    bool isCredited = false;
-    const auto onProfile = FollowProfile(this, [&] { isCredited = true; });
-    isWatched = co_await GlobalServices::Get<IAdsManager>()->Show(
-        {.placementId = ad->mediationAdsPlacement, .adType = ad->adsType, .itemId = _questId});
-    s_log.Information("WatchAds result {0}", isWatched);
-    if (isWatched) {  // The backend may have been faster than the player.
-      const auto end = GameTime::RealSinceStart() + kWaitProfileUpdateTimeout;
-      co_await WaitUntil([&] { return isCredited || GameTime::RealSinceStart() >= end; }, DestroyToken());
-      if (!isCredited) s_log.Warning("The backend hasn't credited the ad for quest {0} in time", _questId);
-    }
-  }
-  if (!isWatched) TellOfFailure(SomethingWentWrongSeverity::FailedResultOfShowingAds);
+  co_await WatchAd({.placementId = ad->mediationAdsPlacement, .adType = ad->adsType, .itemId = _questId},
+                   DestroyToken());
 }
 
 }  // namespace game::quests

@@ -1,21 +1,16 @@
 #include "features/shop/offer_watch_ads_button.h"
 
-#include <chrono>
-
 #include "features/purchases/iap_purchaser.h"
 #include "features/purchases/purchase_outcome.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
-#include "platform/tasks/combine.h"
-#include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/shop/offer.h"
 #include "services/ads/ads_manager.h"
-#include "ui/popups/something_went_wrong.h"
-#include "ui/popups/waiting_screen.h"
+#include "ui/popups/watch_ad.h"
 #include "ui/routes/mail.h"
 #include "ui/routes/state_switcher.h"
 #include "ui/screens/service_hooks.h"
@@ -25,8 +20,6 @@ namespace game::shop {
 namespace {
 
 const LoggerOf<OfferWatchAdsButton> s_log;
-
-constexpr std::chrono::seconds kLongestUpdate{10};
 
 int WatchedFor(const protomodel::shop::Offer& offer) {
   const auto active = MetaServer::Profile()->GetOffer(offer.id);
@@ -69,16 +62,11 @@ Task<> OfferWatchAdsButton::WatchAds() {
   const auto part = MetaServer::Config()->subOffers.Get(_subOfferId).OrEmpty();
   const auto ad = MetaServer::Config()->ads.Get(part.adConfig.OrEmpty().adId).Hold();
   if (!ad) co_return s_log.Error("Offer {0} asks for an unknown ad", offer->id);
-  auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   const auto before = ProgressOf(*offer);
-  if (!co_await GlobalServices::Get<IAdsManager>()->Show(
-          {ad->mediationAdsPlacement, ad->adsType, Format("{0}|{1}", offer->id, _subOfferId)})) {
-    waiting.Dispose();
-    co_return TellOfFailure(SomethingWentWrongSeverity::FailedResultOfShowingAds);
-  }
-  const auto end = GameTime::RealSinceStart() + kLongestUpdate;
-  co_await WaitUntil([=] { return ProgressOf(*offer) != before || GameTime::RealSinceStart() >= end; });
-  waiting.Dispose();
+  const bool isWatched = co_await WatchAd(
+      {ad->mediationAdsPlacement, ad->adsType, Format("{0}|{1}", offer->id, _subOfferId)}, {},
+      [=] { return ProgressOf(*offer) != before; });
+  if (!isWatched) co_return;
   if (_offer && _offer->id == offer->id) Refresh();
   const auto resolver = GlobalServices::Get<Resolver>();
   if (resolver->Resolve<IMailRewardOnNewMailInOtherMenuState>()->ShouldControllerRun())

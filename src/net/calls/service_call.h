@@ -73,7 +73,8 @@ struct ServiceCall {
   }
 
  private:
-  // Without a key the backend would carry a repetition out once more.
+  // Without a key the backend carries each repetition out, which only suits what reads or sets one value. The websocket
+  // repeats such a call all the same.
   constexpr int Repeats() const {
     if constexpr (requires(RequestMessage message) { message.idempotenceKey; })
       if (hasKey) return retries == kUntilAnswered ? kUntilAnswered : 3;

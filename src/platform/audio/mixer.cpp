@@ -103,6 +103,16 @@ float Factor(const ParameterRange& range, const SoundInstance& sound) {
   return std::lerp(range.from, range.to, std::clamp(sound.Parameter(range.parameter), 0.f, 1.f));
 }
 
+Ear EarOf(MixerState& mixer) {
+  std::erase(mixer.listeners, nullptr);
+  if (mixer.listeners.empty()) return {};
+  return {mixer.listeners.back()->Position(), mixer.listeners.back()->Rotation().Inverse()};
+}
+
+Vector3 OffsetOf(const SoundInstance& sound, const Ear& ear) {
+  return (sound.followed ? sound.followed->Position() : sound.position) - ear.position;
+}
+
 void AddVoices(const SoundInstance& sound, const Ear& ear, MixerState& mixer) {
   const auto& event = *sound.event;
   const auto& bus = mixer.buses[event.bus];
@@ -111,7 +121,7 @@ void AddVoices(const SoundInstance& sound, const Ear& ear, MixerState& mixer) {
   Vector3 direction;
   if (HasPlace(event)) {
     const auto [near, far] = event.range;
-    const auto offset = (sound.followed ? sound.followed->Position() : sound.position) - ear.position;
+    const auto offset = OffsetOf(sound, ear);
     gain *= std::clamp((far - Length(offset)) / (far - near), 0.f, 1.f);
     direction = Normalized(ear.fromWorld * offset);
   }
@@ -126,10 +136,7 @@ void AddVoices(const SoundInstance& sound, const Ear& ear, MixerState& mixer) {
 }
 
 void PlayVoices(MixerState& mixer) {
-  Ear ear;
-  std::erase(mixer.listeners, nullptr);
-  if (!mixer.listeners.empty())
-    ear = {mixer.listeners.back()->Position(), mixer.listeners.back()->Rotation().Inverse()};
+  const auto ear = EarOf(mixer);
   // Where there are too many, those without a place go first: music, voices and the interface. Then the newest, since
   // the others are dying away.
   mixer.voices.clear();
@@ -240,7 +247,8 @@ void Mixer::Start(const std::shared_ptr<SoundInstance>& instance) {
   const auto& event = *instance->event;
   if (event.rest > 0 || event.picks) {
     auto& last = mixer.lastStarts[instance->path];
-    if (mixer.now < last.restsUntil) return;
+    const bool isOutOfEarshot = HasPlace(event) && Length(OffsetOf(*instance, EarOf(mixer))) >= event.range.far;
+    if (mixer.now < last.restsUntil || isOutOfEarshot) return;
     last.restsUntil = mixer.now + event.rest;
     instance->pick = last.pick = PickTrack(event, last.pick, mixer.chance);
   }

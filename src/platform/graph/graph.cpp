@@ -188,9 +188,9 @@ void Graph::Start() {
   s_running.push_back(this);
   const auto& document = _asset->Document();
   if (_asset->HasStates())
-    Enter(document.at("states").items().begin().key(), document.at("states").front());
+    Enter(document.at("states").front());
   else
-    Enter("", FlowsIn(document));
+    Enter(FlowsIn(document));
 }
 
 void Graph::End() {
@@ -203,10 +203,10 @@ void Graph::GoToState(const std::string& name) {
   const auto found = states.find(name);
   if (found == states.end()) throw KeyNotFoundException(Format("There is no state {0}.", name));
   if (const auto state = std::exchange(_state, nullptr)) state->End();
-  Enter(name, *found);
+  Enter(*found);
 }
 
-void Graph::Enter(const std::string&, const Json& flows) {
+void Graph::Enter(const Json& flows) {
   const auto state = New<State>(*this, flows);
   _state = state;
   state->Start();

@@ -77,7 +77,7 @@ class Graph final : public Object {
 
  private:
   class State;
-  void Enter(const std::string& name, const nlohmann::ordered_json& flows);
+  void Enter(const nlohmann::ordered_json& flows);
 
   const std::shared_ptr<const GraphAsset> _asset;
   const Ref<Transform> _place;

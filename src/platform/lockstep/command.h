@@ -37,6 +37,8 @@ class CommandTypes {
     return *this;
   }
 
+  std::int32_t Count() const { return static_cast<std::int32_t>(_types.size()); }  // the highest number
+
   std::vector<std::uint8_t> Write(const Command& command) const;
   // Null when the bytes are no command.
   std::unique_ptr<Command> Read(std::span<const std::uint8_t> bytes) const;

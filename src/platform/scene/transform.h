@@ -71,9 +71,9 @@ class Transform : public Component {
 
  protected:
   // For transforms whose position follows from something else.
-  virtual void OnPositionSet() {}      // from outside; the rest has to follow now
-  virtual void Arrange() {}            // the parent is another one, or has another shape
-  virtual void OnChildrenChanged() {}  // some came, went, changed places, or went on or off
+  virtual void OnPositionSet() {}      // a caller has set the position: whatever determines it has to be adapted
+  virtual void Arrange() {}            // compute the position anew: the parent was exchanged, or its shape has changed
+  virtual void OnChildrenChanged() {}  // children were added, removed, reordered, activated or deactivated
   void ArrangeChildren();
   Transform* Above() const { return _parent; }  // at the top of a scene that is the scene's own
   void Move(const Vector3& position);

@@ -5,17 +5,15 @@
 #include <AL/alc.h>
 #include <AL/alext.h>
 #include <dlfcn.h>
-#include <opusfile.h>
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <cstdlib>
-#include <utility>
 
 #include "platform/audio/sound_bank.h"
 #include "platform/device/application.h"
 #include "platform/logging/console.h"
+#include "platform/speakers/recording.h"
 #include "platform/speakers/synthesiser.h"
 #include "platform/tasks/background.h"
 #include "platform/tasks/combine.h"
@@ -70,38 +68,14 @@ std::vector<std::int16_t> ToIntegers(const std::vector<float>& samples) {
   return integers;
 }
 
-// Up to the end of its event, in one channel. What is damaged is silent from there on.
-StoredTrack ReadRecording(const SoundEvent& event, const SoundTrack& track) {
-  constexpr int kOpusRate = 48000;
-  constexpr int kLowestRate = 8000;
-  const auto& bytes = *track.recording;
-  const std::unique_ptr<OggOpusFile, decltype(&op_free)> file(
-      op_open_memory(reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size(), nullptr), &op_free);
-  // Opus comes out at its full rate. One that was made at a lower rate has nothing to lose by going back to it.
-  const int madeAt = file ? static_cast<int>(op_head(file.get(), 0)->input_sample_rate) : 0;
-  const int step = madeAt < kLowestRate ? 1 : std::max(kOpusRate / madeAt, 1);
-
-  std::vector<float> samples;
-  std::array<float, 2 * kOpusRate / 50> stereo;
-  const auto most = static_cast<std::size_t>(event.length * kOpusRate);
-  int count = file ? 1 : OP_EBADHEADER;
-  for (std::size_t at = 0; count > 0 && at < most;) {
-    count = op_read_float_stereo(file.get(), stereo.data(), stereo.size());
-    for (std::size_t i = 0; std::cmp_less(i, count) && at < most; ++i, ++at)
-      if (at % step == 0) samples.push_back((stereo[2 * i] + stereo[2 * i + 1]) / 2);
-  }
-  if (count < 0) Console::Warning("The recording {0} is damaged.", track.file);
-
-  float peak = 1e-9f;
-  for (const float sample : samples) peak = std::max(peak, std::abs(sample));
-  for (float& sample : samples) sample *= std::pow(10.f, track.peakDb / 20) / peak;
-  return {ToIntegers(samples), kOpusRate / step};
-}
-
 StoredTrack RenderTrack(const SoundEvent& event, const SoundTrack& track) {
-  if (track.recording) return ReadRecording(event, track);
-  const auto rendered = Synthesiser::Render(event, track);
-  return {ToIntegers(rendered), Synthesiser::kSampleRate};
+  if (!track.recording) return {ToIntegers(Synthesiser::Render(event, track)), Synthesiser::kSampleRate};
+  auto recording = Recording::Read(*track.recording, event.length);
+  if (recording.isDamaged) Console::Warning("The recording {0} is damaged.", track.file);
+  float peak = 1e-9f;
+  for (const float sample : recording.samples) peak = std::max(peak, std::abs(sample));
+  for (float& sample : recording.samples) sample *= std::pow(10.f, track.peakDb / 20) / peak;
+  return {ToIntegers(recording.samples), recording.rate};
 }
 
 Task<std::vector<StoredTrack>> RenderTracks(std::shared_ptr<const SoundEvent> event) {

@@ -173,7 +173,7 @@ class TagReader {
   std::vector<std::pair<std::string_view, Text::Span>> _open;
 };
 
-// What takes over the font of the letter before it.
+// Spaces and marks, such as accents, are drawn in the font of the letter before them.
 bool FollowsFont(UChar32 character) {
   if (character < 0x80) return character == ' ';
   constexpr auto kMarks = U_GC_M_MASK | U_GC_Z_MASK | U_GC_CF_MASK;

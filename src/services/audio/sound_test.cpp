@@ -15,10 +15,12 @@
 #include "platform/lockstep/input.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "platform/scene/scenes.h"
+#include "platform/speakers/recording.h"
 #include "platform/speakers/speakers.h"
 #include "platform/speakers/synthesiser.h"
 #include "platform/storage/files.h"
 #include "platform/testing/frames.h"
+#include "platform/testing/temporary_folder.h"
 #include "services/audio/battle_music_player.h"
 #include "services/audio/entity_audio.h"
 #include "simulation/combat/events.h"
@@ -29,6 +31,8 @@ namespace game {
 namespace {
 
 using namespace std::chrono_literals;
+using ::testing::AllOf;
+using ::testing::HasSubstr;
 
 constexpr double kSilence = -90;
 
@@ -220,6 +224,46 @@ TEST_F(SoundTest, AFullBattleDoesNotClip) {
   EXPECT_LT(heard.peak, 0.01);  // Samples are floats: only the limiter keeps them there.
 }
 
+TEST_F(SoundTest, ARecordingThatIsMissingOrDamagedIsSilentAndTheOthersAreHeard) {
+  const auto sound = ReadFile(Application::ContentFolder() / "Audio/Voices/usa_crew/Select1.opus");
+  const TemporaryFolder folder;
+  ReplaceFile(folder.Path() / "Sound.opus", sound);
+  ReplaceFile(folder.Path() / "Damaged.opus", sound.substr(0, 60));
+  ReplaceFile(folder.Path() / "Banks.json", R"({"Name": "Banks", "BankRefs": ["Bank"]})");
+  ReplaceFile(folder.Path() / "Bank.json", R"({"events": {"sound": {"tracks": [{"file": "Sound.opus"}]},
+      "damaged": {"tracks": [{"file": "Damaged.opus"}]}, "missing": {"tracks": [{"file": "Missing.opus"}]}}})");
+  Assets::UseFolder(folder.Path());
+  Load("Banks");
+  const std::pair<const char*, bool> cases[] = {{"damaged", false}, {"missing", false}, {"sound", true}};
+  for (const auto& [path, isHeard] : cases) {
+    Sound::PlayOneShot(path);
+    EXPECT_EQ(Listen(1s).peak > kSilence, isHeard) << path;
+  }
+  EXPECT_THAT(TestLog::Install().Text(), AllOf(HasSubstr("Damaged.opus"), HasSubstr("Missing.opus")));
+}
+
+TEST(RecordingTest, HoldsNoMoreThanWasAskedForWhateverIsInTheFile) {
+  const auto file = ReadFile(Application::ContentFolder() / "Audio/Voices/usa_crew/Select1.opus");
+  const auto whole = Recording::Read(file, 10);
+  EXPECT_FALSE(whole.isDamaged);
+  EXPECT_EQ(whole.rate, 16000);
+  for (std::size_t i = 0; i < file.size(); ++i) {
+    auto changed = file;
+    changed[i] = static_cast<char>(~changed[i]);
+    const auto recording = Recording::Read(changed, 0.1f);
+    EXPECT_LE(recording.samples.size(), 0.1f * recording.rate + 1) << i;
+    EXPECT_LE(Recording::Read(file.substr(0, i), 10).samples.size(), whole.samples.size()) << i;
+  }
+}
+
+std::vector<float> SamplesOf(const SoundEvent& event, const SoundTrack& track) {
+  if (track.file.empty()) return Synthesiser::Render(event, track);
+  const auto recording = Recording::Read(ReadFile(Application::ContentFolder() / track.file), 100);
+  EXPECT_FALSE(recording.isDamaged) << track.file;
+  EXPECT_LE(recording.samples.size(), event.length * recording.rate) << track.file << " is cut off";
+  return recording.samples;
+}
+
 TEST(SoundContentTest, EveryPathThatIsNamedIsInABankAndEveryLoopIsSeamless) {
   const auto content = Application::ContentFolder();
   const auto master = SoundBank::FromText(ReadFile(content / "Audio/Banks/Master.json"));
@@ -232,7 +276,7 @@ TEST(SoundContentTest, EveryPathThatIsNamedIsInABankAndEveryLoopIsSeamless) {
       for (auto& track : event.tracks) {
         for (auto& part : track.parts)
           if (!part.instrument.empty()) part.layers = bank.instruments.at(part.instrument);
-        const auto samples = Synthesiser::Render(event, track);
+        const auto samples = SamplesOf(event, track);
         float steepest = 0;
         for (std::size_t i = 1; i < samples.size(); ++i)
           steepest = std::max(steepest, std::abs(samples[i] - samples[i - 1]));
@@ -241,7 +285,7 @@ TEST(SoundContentTest, EveryPathThatIsNamedIsInABankAndEveryLoopIsSeamless) {
           EXPECT_LT(std::abs(samples.back() - samples[0]), steepest / 2) << path;
         else if (event.range.far > 0)  // What has died away would keep others from being heard.
           EXPECT_GT(Loudest({samples.end() - samples.size() / 4, samples.end()}), Loudest(samples) / 1000) << path;
-        if (const char* const folder = std::getenv("GAME_SOUND_FOLDER"))
+        if (const char* const folder = std::getenv("GAME_SOUND_FOLDER"); folder && track.file.empty())
           std::ofstream(Format("{0}/{1}{2}.f32", folder, std::regex_replace(path.substr(7), std::regex("/"), "_"),
                                &track - event.tracks.data()))
               .write(reinterpret_cast<const char*>(samples.data()), std::ssize(samples) * 4);

@@ -34,8 +34,8 @@ struct Squad {
   FP recruitTime;
 
   FP teamPointsPerUnit;
-  FPVector3 activeCommandPosition;       // after a stop, where it stopped
-  FPVector3 activeCommandLookDirection;  // at the target; zero for any
+  FPVector3 activeCommandPosition;       // where the squad is to go; after a stop, where it has stopped
+  FPVector3 activeCommandLookDirection;  // where its units look once they have arrived; zero if it doesn't matter
   FPVector3 activeCommandAttackArea;
   EntityRef activeCommandTarget;
   UnitCommand activeCommand = UnitCommand::Stop;

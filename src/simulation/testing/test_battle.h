@@ -12,6 +12,7 @@
 #include "platform/lockstep/fields.h"
 #include "platform/lockstep/simulation.h"
 #include "simulation/flow/battle_rules.h"
+#include "simulation/flow/commands.h"
 #include "simulation/flow/players.h"
 #include "simulation/model/runtime_config.h"
 #include "simulation/model/runtime_player.h"
@@ -247,15 +248,16 @@ inline std::vector<std::uint8_t> RandomCommand(const CommandTypes& types, std::i
 // Input of four players for the next tick. No command ends the battle before the given tick.
 inline std::vector<Input> RandomInputs(const CommandTypes& types, const Frame& frame, std::int32_t earliestEnd,
                                        Random& random) {
-  constexpr std::int32_t kSurrender = 14;
-  constexpr std::int32_t kSetScores = 30;
+  const auto numberOf = [&](const Command& command) { return std::int32_t{types.Write(command).front()}; };
+  const auto surrender = numberOf(SurrenderCommand());
+  const auto setScores = numberOf(SetScoresCommand());
   std::vector<Input> inputs;
   for (std::int32_t i = 0; i < 4; ++i) {
     const PlayerRef player(i);
     if (frame.Number() == 3 + i * 5)
       inputs.push_back(PlayerDataOf(i, MakePlayer(static_cast<std::uint8_t>(i % 2 + 1))));
-    const auto number = random.Next(0, 42);
-    if (frame.Number() >= earliestEnd || (number != kSurrender && number != kSetScores))
+    const auto number = random.Next(0, types.Count() + 2);  // the first and the last are no command's
+    if (frame.Number() >= earliestEnd || (number != surrender && number != setScores))
       inputs.push_back({.player = player, .bytes = RandomCommand(types, number, frame, random)});
     if (random.Next(0, 50) == 0)
       inputs.push_back(

@@ -39,7 +39,7 @@ void TextPopupWindow::Visit(Fields& fields) {
 }
 
 Task<> PopupController::ShowPopup(Ref<IPopupWindow> view, std::function<void()> onClose,
-                                  std::optional<std::int16_t> sortingOrder, ResourcesPtr resources,
+                                  std::optional<int> sortingOrder, ResourcesPtr resources,
                                   CancellationToken token) {
   _view = view;
   _onClose = std::move(onClose);

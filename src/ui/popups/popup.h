@@ -74,7 +74,7 @@ class TextPopupWindow : public RawLightWindow, public Implements<ITextPopupWindo
 // result is there.
 class PopupController : public virtual Object {
  protected:
-  Task<> ShowPopup(Ref<IPopupWindow> view, std::function<void()> onClose, std::optional<std::int16_t> sortingOrder,
+  Task<> ShowPopup(Ref<IPopupWindow> view, std::function<void()> onClose, std::optional<int> sortingOrder,
                    ResourcesPtr resources, CancellationToken token);
   Task<> HidePopup(CancellationToken token);
   void Listen(Event<>& event, std::function<void()> handler);  // until the popup is hidden or disposed

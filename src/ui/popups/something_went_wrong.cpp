@@ -6,7 +6,6 @@
 #include "meta/server/operations/results.h"
 #include "platform/core/fields.h"
 #include "platform/localisation/localisation.h"
-#include "platform/tasks/combine.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/windows/register_screen.h"
 #include "ui/windows/ui_service.h"
@@ -132,23 +131,16 @@ void UIWidgetPopupSomethingWentWrong::Visit(Fields& fields) {
 
 Task<> SomethingWentWrongController::OnStart(SomethingWentWrongPayload payload, ResourcesPtr resources,
                                              ChildrenPtr /*children*/, CancellationToken token) {
-  _view = co_await _somethingWentWrongLoader->Load(resources, token, {});
-  _view->InitText(payload.Title, payload.Text, payload.ButtonText);
-  _view->OnCloseBtn.Subscribe(this, &SomethingWentWrongController::OnCloseClick);
-  co_await _view->ShowView(token, true);
-  if (payload.SortingOrderOverride) _view->OverrideSortingOrder(*payload.SortingOrderOverride);
+  const auto view = co_await _somethingWentWrongLoader->Load(resources, token, {});
+  view->InitText(payload.Title, payload.Text, payload.ButtonText);
+  co_await ShowPopup(view, {}, payload.SortingOrderOverride, resources, token);
   _analyticTechStream->Send(SomethingWentWrongAnalyticsEvent{.Severity = payload.Severity});
 }
 
 Task<EmptyPayloadType> SomethingWentWrongController::Execute(ResourcesPtr /*resources*/, ChildrenPtr /*children*/,
                                                              CancellationToken token) {
-  co_await WithCancellation(_closeCompletionSource.Task(), std::move(token));
+  co_await WaitForEnd(std::move(token));
   co_return EmptyPayloadType();
-}
-
-Task<> SomethingWentWrongController::OnStop(CancellationToken token) {
-  _view->OnCloseBtn.Unsubscribe(this, &SomethingWentWrongController::OnCloseClick);
-  return _view->HideView(std::move(token), true);
 }
 
 Task<> RunSomethingWentWrong(const std::shared_ptr<IStateRunner>& runner, SomethingWentWrongPayload payload) {

@@ -14,8 +14,8 @@
 #include "framework/controllers_tree/controller.h"
 #include "framework/http/analytic_tech_stream.h"
 #include "framework/state_machine/state_runner.h"
-#include "platform/tasks/completion_source.h"
 #include "platform/ui/label.h"
+#include "ui/popups/popup.h"
 #include "ui/windows/light_window.h"
 
 namespace game {
@@ -83,11 +83,11 @@ struct SomethingWentWrongAnalyticsEvent {
   void Visit(Fields& fields);
 };
 
-class UIWidgetPopupSomethingWentWrong final : public RawLightUIWindow<UIWidgetPopupSomethingWentWrong> {
+class UIWidgetPopupSomethingWentWrong final : public RawLightUIWindow<UIWidgetPopupSomethingWentWrong>,
+                                              public Implements<IPopupWindow> {
  public:
-  Event<> OnCloseBtn;
   void InitText(const std::string& title, const std::string& text, const std::string& buttonText);
-  void OverrideSortingOrder(int sortingOrder) { SetSortingOrder(sortingOrder); }
+  void SetSortingOrder(int sortingOrder) override { UIWindow::SetSortingOrder(sortingOrder); }
   bool RunOutOfUiServiceHistory() const override { return true; }
   void Visit(Fields& fields) override;
 
@@ -95,8 +95,6 @@ class UIWidgetPopupSomethingWentWrong final : public RawLightUIWindow<UIWidgetPo
   void OnAwake() override;
 
  private:
-  void OnBackClick() override { OnCloseBtn.Raise(); }
-
   std::vector<Ref<Button>> _closeButtons;
   Ref<Button> _acceptButton;  // may be left out
   Ref<Label> _title;
@@ -105,7 +103,8 @@ class UIWidgetPopupSomethingWentWrong final : public RawLightUIWindow<UIWidgetPo
 };
 
 // Popups that run at the same time share one view: it says the last one's texts, and one press closes all.
-class SomethingWentWrongController final : public Implements<IControllerWithPayload<SomethingWentWrongPayload>> {
+class SomethingWentWrongController final : public PopupController,
+                                           public Implements<IControllerWithPayload<SomethingWentWrongPayload>> {
  public:
   SomethingWentWrongController(
       std::shared_ptr<ISharedViewLoader<UIWidgetPopupSomethingWentWrong>> somethingWentWrongLoader,
@@ -116,15 +115,11 @@ class SomethingWentWrongController final : public Implements<IControllerWithPayl
   Task<> OnStart(SomethingWentWrongPayload payload, ResourcesPtr resources, ChildrenPtr children,
                  CancellationToken token) override;
   Task<EmptyPayloadType> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override;
-  Task<> OnStop(CancellationToken token) override;
+  Task<> OnStop(CancellationToken token) override { return HidePopup(std::move(token)); }
 
  private:
-  void OnCloseClick() { _closeCompletionSource.TrySetResult(); }
-
   const std::shared_ptr<ISharedViewLoader<UIWidgetPopupSomethingWentWrong>> _somethingWentWrongLoader;
   const std::shared_ptr<IAnalyticTechStream> _analyticTechStream;
-  TaskCompletionSource<> _closeCompletionSource;
-  Ref<UIWidgetPopupSomethingWentWrong> _view;
 };
 
 // Tells the player of a failure, in the words that belong to it.

@@ -167,8 +167,8 @@ class WindowState : public Implements<TState, TOthers...> {
     const auto reveal = Services->template Resolve<IRewardStateResolver>()->Show(rewards);
     return reveal == StateMachineInstruction::None ? CompletedTask() : RunChild(reveal);
   }
-  // Takes what the player has pressed for, and reveals what it has brought. One at a time. Says whether it has worked;
-  // if not, the player has been told.
+  // Takes what the player has pressed for, and reveals what it has brought. One at a time. Says whether that was
+  // anything; if the call has failed, the player has been told.
   template <class Call>
   Task<bool> Collect(Call take, GainedRewards shown,
                      SomethingWentWrongSeverity failure = SomethingWentWrongSeverity::NonBlockingNotification) {
@@ -178,7 +178,7 @@ class WindowState : public Implements<TState, TOthers...> {
     if (!HasWorked(taken)) co_return false;
     shown.addedItems = taken.items;
     co_await Reveal(std::move(shown));
-    co_return true;
+    co_return !taken.items.empty();
   }
   bool IsCollecting() const { return _collecting.IsBusy(); }
   CancellationToken UntilStop() const { return _untilStop.Token(); }

@@ -37,7 +37,8 @@ struct TooltipRequest {
 
 class ITooltipSystem : public virtual Object {
  public:
-  // Empty, and valid until the next one asks for it. Null when there is no such family.
+  // The model that a tooltip of this kind is filled with. It is emptied for each caller, and shared by all of them: it
+  // belongs to the caller until the next call. Null when no tooltip takes such a model.
   template <class TModel>
   std::shared_ptr<TModel> TryGetModel() {
     return std::dynamic_pointer_cast<TModel>(FindModel(Type::Of<TModel>()));

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "framework/logging/log_manager.h"
-#include "platform/assets/assets.h"
 #include "platform/core/format.h"
 #include "platform/scene/component_classes.h"
 #include "platform/tasks/combine.h"
@@ -11,6 +10,7 @@
 #include "ui/windows/fade_screen.h"
 #include "ui/windows/hooks.h"
 #include "ui/windows/light_window.h"
+#include "ui/windows/loaded_windows.h"
 
 namespace game {
 namespace {
@@ -24,17 +24,6 @@ bool IsWindowClass(Type type) {
   if (known && known->make && detail::kSceneType<UIWindow>.see(*known->make())) return true;
   s_log.Error("Can't open this type of window. It's not inherited from UIWindow.");
   return false;
-}
-
-// Null if there is none. A class that the catalogues don't list has the template of its own name, in whatever folder.
-AssetReferenceUIWindow* FindTemplate(std::unordered_map<Type, AssetReferenceUIWindow>& templates, Type window) {
-  if (const auto known = templates.find(window); known != templates.end()) return &known->second;
-  const auto keys = Assets::Keys();
-  const auto name = window.Name();
-  const auto own = std::ranges::find_if(keys, [&](const std::string& key) {
-    return key.ends_with(name) && (key.size() == name.size() || key[key.size() - name.size() - 1] == '/');
-  });
-  return own == keys.end() ? nullptr : &templates.emplace(window, AssetReferenceUIWindow(*own)).first->second;
 }
 
 template <class Function>
@@ -55,7 +44,8 @@ UIService::UIService(Ref<Transform> container, Ref<Canvas> raycastBlocker,
     : _container(container),
       _raycastBlocker(raycastBlocker),
       _dispatcher(std::move(dispatcher)),
-      _generationsToKeep(std::move(generationsToKeep)) {
+      _windows(New<LoadedWindows>(container, std::move(generationsToKeep),
+                                  [this](Type windowType) { return IsOnStack(windowType); })) {
   if (!s_instance) s_instance = this;
 }
 
@@ -73,7 +63,7 @@ Task<> UIService::InitWindows(std::vector<UIWindows::WindowSettings> windows) {
     const auto type = window.type.Get();
     if (!type)
       s_log.Error("{0} window is broken", window.type.Name());
-    else if (!_windows.emplace(type, window.Reference()).second)
+    else if (!_windows->AddTemplate(type, window.Reference()))
       s_log.Warning("{0} windows have already added", type.Name());
   }
   const auto background = co_await GetBackground();
@@ -126,21 +116,30 @@ Task<> UIService::Switch(Type windowType, bool isAnimated, std::string source) {
   co_await OpenWindow(windowType, isAnimated, std::move(source));
 }
 
+Task<Ref<UIWindow>> UIService::Fetch(Type windowType) {
+  const auto window = co_await _windows->Get(windowType);
+  if (!IsOnStack(windowType)) _windows->KeepUntilOpened(windowType);
+  co_return window;
+}
+
+Task<> UIService::PreloadTemplate(Type windowType, CancellationToken token) {
+  return Get()._windows->PreloadTemplate(windowType, std::move(token));
+}
+
 Ref<UIWindow> UIService::TryGetLoadedWindow(Type windowType) {
-  const auto* const loaded = s_instance ? s_instance->FindLoaded(windowType) : nullptr;
-  return loaded ? loaded->window : nullptr;
+  return s_instance ? s_instance->_windows->Find(windowType) : nullptr;
 }
 
 void UIService::UnloadWindow(Type windowType) {
   auto& service = Get();
-  const auto* const loaded = service.FindLoaded(windowType);
-  if (loaded && service._operations == 0 && !service.IsOnStack(windowType) && !loaded->window->IsUsedInState())
-    service.Mark(*loaded);
+  const auto window = TryGetLoadedWindow(windowType);
+  if (window && service._operations == 0 && !service.IsOnStack(windowType) && !window->IsUsedInState())
+    service._windows->Mark(windowType);
 }
 
 Task<> UIService::UnloadAllWindows() {
   auto& service = Get();
-  if (std::ranges::any_of(service._loaded, [](const Loaded& one) { return one.window && one.window->IsUsedInState(); }))
+  if (std::ranges::any_of(service._windows->All(), [](const auto& one) { return one.second->IsUsedInState(); }))
     s_log.Warning(
         "UnloadAllWindows was invoked. It's bad practice because leads to broken view that may be used in States. "
         "Prefer to close windows by CloseWindow<>");
@@ -170,7 +169,7 @@ bool UIService::IsBusy() { return Get()._operations > 0; }
 Ref<Transform> UIService::SpawnedWindowsContainer() { return Get()._container; }
 
 const AssetReferenceUIWindow& UIService::ReferenceOf(Type windowType) {
-  const auto* const found = FindTemplate(Get()._windows, windowType);
+  const auto* const found = Get()._windows->FindTemplate(windowType);
   if (!found) throw KeyNotFoundException(Format("There is no template for the window {0}.", windowType.Name()));
   return *found;
 }
@@ -207,7 +206,7 @@ Task<> UIService::Request(std::function<Task<>()> operation) {
 Task<Ref<UIWindow>> UIService::RequestOpen(Type windowType, bool isAnimated, std::string source) {
   const bool isAskedByHook = _operations > 0 && IsInHook();
   auto opening = Open(windowType, isAnimated, std::move(source), OwnerOfNext());
-  return isAskedByHook ? GetWindow(windowType) : opening;
+  return isAskedByHook ? _windows->Get(windowType) : opening;
 }
 
 // Opening
@@ -221,7 +220,7 @@ Task<Ref<UIWindow>> UIService::Open(Type windowType, bool isAnimated, std::strin
   co_await WaitForTurn();
   if (CurrentType() != windowType) co_return co_await OpenOnTop(windowType, isAnimated, std::move(source), owner);
   s_log.Information("[{0}:{1}] current window is already what we want open", "UIService", "OpenWindowInternal");
-  const auto window = co_await GetWindow(windowType);
+  const auto window = co_await _windows->Get(windowType);
   co_await window->Show(isAnimated);
   co_return window;
 }
@@ -229,7 +228,7 @@ Task<Ref<UIWindow>> UIService::Open(Type windowType, bool isAnimated, std::strin
 Task<Ref<UIWindow>> UIService::OpenOnTop(Type windowType, bool isAnimated, std::string source, Owner owner) {
   auto operation = Begin(true);
   Openings().Raise(windowType);
-  const auto window = co_await GetWindow(windowType);
+  const auto window = co_await _windows->Get(windowType);
   if (window->_fadesOnShow) co_await Fade(&IFadeScreen::Show);
   window->_source = std::move(source);
   const auto placing = PlaceOnTop(windowType, window, isAnimated, owner);
@@ -248,11 +247,11 @@ Task<Ref<UIWindow>> UIService::OpenOnTop(Type windowType, bool isAnimated, std::
 }
 
 Task<> UIService::PlaceOnTop(Type windowType, Ref<UIWindow> window, bool isAnimated, Owner owner) {
-  const auto previous = co_await GetWindow(CurrentType());
+  const auto previous = co_await _windows->Get(CurrentType());
   const auto order = HighestOrder() + kSortingOrderIncrement;
   _unstacked.push_back({window, order});
   window->SetSortingOrder(order);
-  CountOpening(windowType);
+  _windows->CountOpening(windowType);
   const auto showing = ShowOver(previous, window, isAnimated);
   co_await showing.Ended();
   std::erase_if(_unstacked, [&](const Unstacked& one) { return one.window == window; });
@@ -263,7 +262,7 @@ Task<> UIService::PlaceOnTop(Type windowType, Ref<UIWindow> window, bool isAnima
   }
   const bool isIndependent = window->As<IUISystem>() || window->IsUsedInState() || window->OutlastsOpener();
   _stack.push_back({windowType, order, isIndependent ? Owner() : owner});
-  UnloadOld();
+  _windows->UnloadOld();
   FindAndMapUIObjects(window->GetTransform());
   co_await NextFrame();
 }
@@ -324,7 +323,7 @@ Task<> UIService::Close(Type windowType, bool isAnimated, bool isByClass) {
         "Unpredictable behaviour: CloseWindowInternal({0}) opens previous window ({1})\nMove to RawLightUIWindow to "
         "manually control lifecycle",
         name, CurrentType().Name());
-  const auto window = co_await GetWindow(windowType);
+  const auto window = co_await _windows->Get(windowType);
   if (isCovered) window->kept = false;  // it was for the popup above it
   const bool fades = window->_fadesOnClose;
   if (fades) co_await Succeeds(Fade(&IFadeScreen::Show), name);
@@ -345,11 +344,11 @@ Task<> UIService::TakeAway(Type windowType, Ref<UIWindow> window, bool isAnimate
   const auto name = windowType.Name();
   co_await Succeeds(window->RunBeforeClose(), name);
   const auto previousType = CurrentType();
-  const auto previous = co_await GetWindow(previousType);
+  const auto previous = co_await _windows->Get(previousType);
   if (!previous || isByClass || window->OpenPreviousWindow()) {
     if (previous) co_await Succeeds(previous->RunFocusReturn(), previousType.Name());
     co_await ShowStack();
-    if (previous) CountOpening(previousType);
+    if (previous) _windows->CountOpening(previousType);
     if (previous) s_log.Information("[{0}] previous window was opened", previousType.Name());
   } else if (previous->Shown() && previous->NeedBlackBackground()) {
     co_await ProcessBlackBackground(previous);
@@ -359,7 +358,7 @@ Task<> UIService::TakeAway(Type windowType, Ref<UIWindow> window, bool isAnimate
   co_await window->HideAnyway(isAnimated);
   Try(name, [&] { window->RunClose(); });
   if (std::ranges::count(co_await SeenWindows(), window)) co_await window->ShowNow();  // it stands there once more
-  UnloadOld();
+  _windows->UnloadOld();
   co_await NextFrame();
   RaiseNew<OnWindowClosed>([&](OnWindowClosed& event) { event.windowType = windowType; });
 }
@@ -423,7 +422,7 @@ void UIService::RemoveFromStack(Type windowType) {
 Task<std::vector<Ref<UIWindow>>> UIService::SeenWindows() {
   std::vector<Ref<UIWindow>> seen;
   for (const auto& one : std::vector(_stack.rbegin(), _stack.rend())) {
-    const auto window = co_await GetWindow(one.type);
+    const auto window = co_await _windows->Get(one.type);
     if (std::ranges::find(seen, window) == seen.end()) seen.push_back(window);
     if (!window->NeedBlackBackground()) break;
   }
@@ -459,11 +458,15 @@ void UIService::NumberStack() {
     for (const auto& other : _unstacked)
       if (other.order < one.order) order = std::max(order, other.order);
     one.order = order += kSortingOrderIncrement;
-    if (const auto* const loaded = FindLoaded(one.type)) loaded->window->SetSortingOrder(order);
+    if (const auto window = _windows->Find(one.type)) window->SetSortingOrder(order);
   }
 }
 
 // The background
+
+Task<Ref<UIBlackBackground>> UIService::GetBackground() {
+  return Typed<UIBlackBackground>(_windows->Get(Type::Of<UIBlackBackground>()));
+}
 
 Task<Ref<UIBlackBackground>> UIService::ProcessBlackBackground(Ref<Transform> parent) {
   const auto background = co_await Get().GetBackground();
@@ -495,100 +498,20 @@ Task<> UIService::Fade(Task<> (IFadeScreen::*fade)()) {
   if (waiting.Status() == TaskStatus::Failed) co_await waiting;  // a cancelled one has made way for another
 }
 
-// Memory
-
-UIService::Loaded* UIService::FindLoaded(Type windowType) {
-  const auto found = std::ranges::find(_loaded, windowType, &Loaded::type);
-  return found == _loaded.end() || !found->window ? nullptr : &*found;
-}
-
-Task<Ref<UIWindow>> UIService::GetWindow(Type windowType) {
-  if (!windowType) return FromResult(Ref<UIWindow>());
-  std::erase(_marked, windowType);  // it is wanted again
-  if (const auto* const loaded = FindLoaded(windowType)) return FromResult(loaded->window);
-  auto& loading = _loading[windowType];
-  if (!loading || loading.IsDone()) loading = Load(windowType);
-  return loading;
-}
-
-Task<Ref<UIWindow>> UIService::Fetch(Type windowType) {
-  const auto window = co_await GetWindow(windowType);
-  if (auto* const loaded = FindLoaded(windowType); loaded && !IsOnStack(windowType)) loaded->generation = -1;
-  co_return window;
-}
-
-Task<Ref<UIWindow>> UIService::Load(Type windowType) {
-  const auto window = co_await ReferenceOf(windowType).Instantiate(_container);
-  try {
-    window->Init();
-  } catch (...) {
-    Destroy(window->GetGameObject());
-    throw;
-  }
-  window->HideNow();
-  std::erase_if(_loaded, [&](const Loaded& one) { return one.type == windowType; });
-  _loaded.push_back({windowType, window});
-  co_return window;
-}
-
-Task<> UIService::PreloadTemplate(Type windowType, CancellationToken token) {
-  auto* const found = FindTemplate(_windows, windowType);
-  if (!found || std::ranges::count(_preloadedTemplates, windowType)) co_return;
-  _preloadedTemplates.push_back(windowType);
-  co_await WithCancellation(found->Load().End(), std::move(token));
-}
-
-void UIService::CountOpening(Type windowType) {
-  for (auto& one : _loaded) {
-    if (one.type == windowType)
-      one.generation = 0;
-    else if (one.generation >= 0)
-      ++one.generation;
-  }
-}
-
-void UIService::Mark(const Loaded& loaded) {
-  if (std::ranges::count(_marked, loaded.type)) return;
-  const auto name = loaded.type.Name();
-  const auto window = loaded.window;
-  UnmapUIObjects(window->GetTransform());
-  _marked.push_back(loaded.type);
-  Try(name, [&] { window->OnUnload(); });
-  s_log.Information("[{0}] was unloaded", name);
-}
-
-void UIService::UnloadMarked() {
-  for (const auto type : std::exchange(_marked, {})) {
-    if (const auto* const loaded = FindLoaded(type)) Destroy(loaded->window->GetGameObject());
-    if (const auto found = _windows.find(type); found != _windows.end()) found->second.Release();
-    std::erase_if(_loaded, [&](const Loaded& one) { return one.type == type; });
-  }
-}
-
-void UIService::UnloadOld() {
-  const auto generations = _generationsToKeep();
-  for (const auto& one : std::vector(_loaded))
-    if (one.window && !one.window->kept && one.generation > generations && !IsOnStack(one.type) &&
-        !one.window->IsUsedInState())
-      Mark(one);
-  UnloadMarked();
-}
-
 Task<> UIService::UnloadAll() {
   co_await WaitForTurn();
   const auto operation = Begin(true);
-  for (const auto& one : std::vector(_loaded)) {
-    if (!one.window) continue;
-    if (IsOnStack(one.type)) {
-      co_await Succeeds(one.window->RunBeforeClose(), one.type.Name());
-      Try(one.type.Name(), [&] { one.window->RunClose(); });
+  for (const auto& [windowType, window] : _windows->All()) {
+    if (!window) continue;  // a hook has destroyed it
+    if (IsOnStack(windowType)) {
+      co_await Succeeds(window->RunBeforeClose(), windowType.Name());
+      Try(windowType.Name(), [&] { window->RunClose(); });
     }
-    Mark(one);
+    _windows->Mark(windowType);
   }
   // One may still be appearing, and one that a hook has asked for meanwhile stays loaded.
-  for (const auto& one : _loaded)
-    if (one.window) one.window->HideNow();
-  UnloadMarked();
+  for (const auto& [windowType, window] : _windows->All()) window->HideNow();
+  _windows->UnloadMarked();
   _stack.clear();
   s_log.Information("All windows were unloaded");
 }

@@ -39,6 +39,7 @@
 namespace game {
 
 class IFadeScreen;
+class LoadedWindows;
 
 class UIService final : public Object, public UIElementsCollector, public UIHideController {
  public:
@@ -88,7 +89,7 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
   }
   template <std::derived_from<UIWindow> T>
   static Task<> PreloadWindowWithoutInstantiating(CancellationToken token = {}) {
-    return Get().PreloadTemplate(Type::Of<T>(), std::move(token));
+    return PreloadTemplate(Type::Of<T>(), std::move(token));
   }
   template <std::derived_from<UIWindow> T>
   static Ref<T> TryGetLoadedWindow() {
@@ -164,11 +165,6 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
   Task<> InitWindows(std::vector<UIWindows::WindowSettings> windows);
 
  private:
-  struct Loaded {
-    Type type;
-    Ref<UIWindow> window;
-    int generation = -1;  // how many others were opened since; -1 for one that is still to be opened
-  };
   // One visit of a state to its window; empty for windows that stay until they are closed.
   struct Owner {
     Ref<UIWindow> window;
@@ -195,6 +191,9 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
     if (window && !typed) throw InvalidCastException("The template holds another window than " + Type::Of<T>().Name());
     co_return typed;
   }
+
+  Task<Ref<UIWindow>> Fetch(Type windowType);
+  static Task<> PreloadTemplate(Type windowType, CancellationToken token);
 
   // Others wait until the subscription ends.
   Subscription Begin(bool blocksPointers);
@@ -225,34 +224,16 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
   int HighestOrder();
   void NumberStack();
 
-  Task<Ref<UIBlackBackground>> GetBackground() {
-    return Typed<UIBlackBackground>(GetWindow(Type::Of<UIBlackBackground>()));
-  }
+  Task<Ref<UIBlackBackground>> GetBackground();
   Task<> PutAwayBackground(bool isAnimated);
   Task<> Fade(Task<> (IFadeScreen::*fade)());
-
-  Loaded* FindLoaded(Type windowType);
-  Task<Ref<UIWindow>> GetWindow(Type windowType);
-  Task<Ref<UIWindow>> Fetch(Type windowType);
-  Task<Ref<UIWindow>> Load(Type windowType);
-  Task<> PreloadTemplate(Type windowType, CancellationToken token);
-  void CountOpening(Type windowType);
-  void Mark(const Loaded& loaded);
-  void UnloadMarked();
-  void UnloadOld();
 
   static UIService* s_instance;
 
   Ref<Transform> _container;
   Ref<Canvas> _raycastBlocker;
   std::shared_ptr<Dispatcher<IUIControllerEvent>> _dispatcher;
-  std::function<int()> _generationsToKeep;
-
-  std::unordered_map<Type, AssetReferenceUIWindow> _windows;
-  std::vector<Loaded> _loaded;  // in the order of their loading
-  std::unordered_map<Type, Task<Ref<UIWindow>>> _loading;
-  std::vector<Type> _preloadedTemplates;
-  std::vector<Type> _marked;  // to be unloaded
+  std::shared_ptr<LoadedWindows> _windows;
   std::vector<Stacked> _stack;
   std::vector<Unstacked> _unstacked;
   std::vector<std::pair<Owner, CancellationTokenSource>> _visits;  // that somebody wants to hear the end of

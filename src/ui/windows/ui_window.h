@@ -18,22 +18,22 @@ class UIWindow : public Component {
  public:
   using Needs = Components<Canvas>;
 
-  bool kept = false;  // then it stays in memory, however long ago it was opened
+  bool kept = false;  // it isn't unloaded, however long ago it was opened
 
   bool Shown() const { return _shown; }
   const std::string& Source() const { return _source; }  // who asked for it
   bool NeedBlackBackground() const { return _needBlackBackground; }
   int SortingOrder() const { return GetCanvas()->SortingOrder(); }
-  bool IsUsedInState() const { return _isUsedInState; }  // then it isn't unloaded either
+  bool IsUsedInState() const { return _isUsedInState; }  // a running state shows it; it isn't unloaded meanwhile
   void SetUsedInState(bool isUsed) {
     if (isUsed && !_isUsedInState) ++_visits;
     _isUsedInState = isUsed;
   }
 
-  virtual bool CanCloseByEsc() const { return true; }       // otherwise the key does nothing here
-  virtual bool OpenPreviousWindow() const { return true; }  // when it is closed
-  // Otherwise it closes with the screen from which it was opened. What the player can't close, such as a battle's HUD,
-  // is no part of a screen.
+  virtual bool CanCloseByEsc() const { return true; }       // whether the close key closes it
+  virtual bool OpenPreviousWindow() const { return true; }  // whether the window below is shown once this one is closed
+  // Whether it stays open when the player leaves the screen from which it was opened. What he can't close, such as a
+  // battle's HUD, is no part of a screen and stays.
   virtual bool OutlastsOpener() const { return !CanCloseByEsc(); }
 
   // What a click on the back button and a click beside a popup do.
@@ -71,8 +71,9 @@ class UIWindow : public Component {
   Task<> Hide(bool isAnimated);
 
  private:
-  friend class UIService;
+  friend class LoadedWindows;
   friend class RawLightWindow;
+  friend class UIService;
 
   Task<> RunBeforeShow();
   Task<> RunShow();

@@ -1,22 +1,16 @@
-#include <chrono>
-
 #include "features/events/window/event_pass.h"
 #include "features/events/window/gacha_page.h"
 #include "features/events/window/in_game_events_state.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
-#include "platform/tasks/frame_loop.h"
 #include "protomodel/events/sprint.proto.h"
-#include "services/ads/ads_manager.h"
-#include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
+#include "ui/popups/watch_ad.h"
 #include "ui/routes/reward_states.h"
 #include "ui/routes/social.h"
 
 namespace game::events {
 namespace {
-
-constexpr std::chrono::seconds kWaitProfileUpdateTimeout{10};
 
 const LoggerOf<InGameEventsState> s_log;
 
@@ -68,22 +62,7 @@ Task<> InGameEventsState::WatchSprintAds(std::string eventId) {
   const auto ad = config->ads.Get(sprint->adId).Hold();
   if (!ad) co_return s_log.Error("AdId not found in AdsConfig: {0}", sprint->adId);
 
-  auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  _profileUpdatedAfterAdsWatch = false;
-  const WatchAdParams params{.placementId = ad->mediationAdsPlacement, .adType = ad->adsType, .itemId = eventId};
-  if (co_await _adsManager->Show(params)) {
-    const auto token = UntilStop();
-    const auto end = GameTime::RealSinceStart() + kWaitProfileUpdateTimeout;
-    const auto isOver = [&] { return token.IsCancelled() || GameTime::RealSinceStart() >= end; };
-    co_await WaitUntil([&] { return _profileUpdatedAfterAdsWatch || isOver(); });
-    if (!_profileUpdatedAfterAdsWatch)
-      s_log.Warning("Operation was canceled due to {0} cancellation",
-                    token.IsCancelled() ? "_executionToken" : "timeoutTokenSource");
-    co_return;
-  }
-  waiting.Dispose();
-  co_await RunOver<SomethingWentWrongController>(
-      SomethingWentWrongPayload(SomethingWentWrongSeverity::FailedResultOfShowingAds));
+  co_await WatchAd({.placementId = ad->mediationAdsPlacement, .adType = ad->adsType, .itemId = eventId}, UntilStop());
 }
 
 // Stays on the page when the event has lost its leaderboard meanwhile.

@@ -73,7 +73,6 @@ bool EventSubscreenModelResolver::ShouldCreateLeaderboardSubscreenModel(const In
 
 InGameEventsState::InGameEventsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IAssetProvider> assetProvider,
                                      std::shared_ptr<IRewardStateResolver> rewards,
-                                     std::shared_ptr<IAdsManager> adsManager,
                                      std::shared_ptr<IDataProvider> dataProvider,
                                      std::shared_ptr<IStateRunner> stateRunner,
                                      std::shared_ptr<IPlayerProfileOpener> profiles)
@@ -81,7 +80,6 @@ InGameEventsState::InGameEventsState(std::shared_ptr<Resolver> resolver, std::sh
       _services{*Services},
       _assetProvider(std::move(assetProvider)),
       _rewards(std::move(rewards)),
-      _adsManager(std::move(adsManager)),
       _dataProvider(std::move(dataProvider)),
       _stateRunner(std::move(stateRunner)),
       _profiles(std::move(profiles)) {}
@@ -98,10 +96,7 @@ Task<> InGameEventsState::Prepare(InGameEventsPayload payload) {
 void InGameEventsState::OnShown() {
   _isShown = true;
   Hold(_services.LeaderboardChecker->OnUpdated.Subscribe([this] { UpdateWindow().Forget(); }));
-  Hold(MetaServer::Listen<ProfileChangedEvent>(this, [this](const auto&) {
-    _profileUpdatedAfterAdsWatch = true;
-    UpdateWindow().Forget();
-  }));
+  Hold(MetaServer::Listen<ProfileChangedEvent>(this, [this](const auto&) { UpdateWindow().Forget(); }));
 }
 
 void InGameEventsState::OnCloseClick() {

@@ -16,7 +16,6 @@
 #include "ui/states/window_state.h"
 
 namespace game {
-class IAdsManager;
 class IPlayerProfileOpener;
 class IStateRunner;
 }  // namespace game
@@ -75,9 +74,8 @@ class InGameEventsState final : public WindowState<InGameEventsUIWindow, IInGame
   using Interfaces = void(IInGameEventsState);
 
   InGameEventsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IAssetProvider> assetProvider,
-                    std::shared_ptr<IRewardStateResolver> rewards, std::shared_ptr<IAdsManager> adsManager,
-                    std::shared_ptr<IDataProvider> dataProvider, std::shared_ptr<IStateRunner> stateRunner,
-                    std::shared_ptr<IPlayerProfileOpener> profiles);
+                    std::shared_ptr<IRewardStateResolver> rewards, std::shared_ptr<IDataProvider> dataProvider,
+                    std::shared_ptr<IStateRunner> stateRunner, std::shared_ptr<IPlayerProfileOpener> profiles);
 
   Task<> OnEventChanged(std::string eventId) override;
   void OnSwitchToEventInfo() override;
@@ -127,7 +125,6 @@ class InGameEventsState final : public WindowState<InGameEventsUIWindow, IInGame
   const EventServices _services;
   const std::shared_ptr<IAssetProvider> _assetProvider;
   const std::shared_ptr<IRewardStateResolver> _rewards;
-  const std::shared_ptr<IAdsManager> _adsManager;
   const std::shared_ptr<IDataProvider> _dataProvider;
   const std::shared_ptr<IStateRunner> _stateRunner;
   const std::shared_ptr<IPlayerProfileOpener> _profiles;
@@ -140,7 +137,6 @@ class InGameEventsState final : public WindowState<InGameEventsUIWindow, IInGame
   LatestLoad _pageLoad;
   bool _isShown = false;
   OneAtATime _draw;  // also holds back updates, which would tear the page from under it
-  bool _profileUpdatedAfterAdsWatch = false;
   bool _wasWatchingAds = false;  // the last draw that was revealed was paid by an ad
 };
 
