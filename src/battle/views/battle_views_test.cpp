@@ -374,6 +374,32 @@ TEST_F(BattleViewsTest, SkinsChangeTheModelOrItsCoat) {
   EXPECT_FALSE(IsDrawn(*LeaderOf(battle, enemy)));
 }
 
+TEST_F(BattleViewsTest, AWholeSquadWearsItsCoat) {
+  WatchedBattle battle({.wearsSkins = true});
+  TestLog::Install().Clear();
+  StartFighting(battle);
+  std::vector<EntityRef> squads;
+  for (const std::string nation : {"usa_", "germany_"})
+    for (const auto* const kind : {"infantry", "machine_gun", "rocket_team", "anti_tank_gun"})
+      squads.push_back(battle.AddSquad(nation + kind, 0, {-40 + 8.0f * static_cast<float>(squads.size()), 0, -50}));
+  const auto wearsCoat = [&](EntityRef unit) {
+    const auto view = battle.Updater().GetView<UnitView>(unit);
+    return view && std::ranges::any_of(view->RenderersList(), [](const auto& renderer) {
+             return renderer && renderer->FindProperty(PropertyId("_CoatColor"));
+           });
+  };
+  battle.RunFor(1);
+  for (const auto squad : squads) {
+    int units = 0;
+    for (const auto [entity, unit] : battle.State().Filter<Unit>()) {
+      if (unit.squad != squad) continue;
+      ++units;
+      EXPECT_TRUE(wearsCoat(entity)) << battle.Updater().GetView<UnitView>(entity)->Name();
+    }
+    EXPECT_GT(units, 0);
+  }
+}
+
 TEST_F(BattleViewsTest, EachPlayersUnitsWearHisOwnSkins) {
   WatchedBattle battle(
       {.matchup = {.map = "ThreeBridges",

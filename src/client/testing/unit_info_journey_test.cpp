@@ -202,9 +202,10 @@ TEST_P(UnitInfoJourney, StepsThatTheBackendRefusesAreTakenBack) {
 }
 
 TEST_P(UnitInfoJourney, SkinsAreBoughtOnceAndWorn) {
+  const std::string card = GetParam() ? "usa_infantry" : "usa_tank";
   StartInMenu("veteran");
   const auto tokens = Balance(CurrencyId::Tokens);
-  Open("usa_tank");
+  Open(card);
   Click("SkinsTab");
   Look("Skins");
   const auto buy = [&](const std::string& price) {
@@ -223,10 +224,10 @@ TEST_P(UnitInfoJourney, SkinsAreBoughtOnceAndWorn) {
   Expect("AppliedButton");
   ClickText("New");
   EXPECT_EQ(Balance(CurrencyId::Tokens), tokens - 150 - 250);
-  EXPECT_EQ(CardOf("usa_tank").skin, "usa_tank_desert");
+  EXPECT_EQ(CardOf(card).skin, card + "_desert");
   Click("ApplyButton");
   Expect("AppliedButton");
-  EXPECT_EQ(CardOf("usa_tank").skin, "usa_tank_winter");
+  EXPECT_EQ(CardOf(card).skin, card + "_winter");
 }
 
 TEST_P(UnitInfoJourney, RewardsThatAreSkinsArePreviewedOneByOne) {

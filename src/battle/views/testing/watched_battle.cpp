@@ -61,8 +61,9 @@ battle::BattleProfiles MakeParticipants(const Recording& battle) {
     FromBytes(input->bytes, player);
     const auto profile = std::make_shared<battle::RoomPlayerProfile>();
     profile->id = player.id;
-    for (const std::string tank : {"usa_tank", "germany_tank"})
-      profile->AddCard({.Id = tank}, seat < 2 ? tank + "_winter" : "");
+    for (const std::string nation : {"usa_", "germany_"})
+      for (const auto* const kind : {"tank", "infantry", "machine_gun", "rocket_team", "anti_tank_gun"})
+        profile->AddCard({.Id = nation + kind}, seat < 2 ? nation + kind + "_winter" : "");
     holder->CacheProfile(profile, seat == 0);
   }
   BattleServices::Register(holder);

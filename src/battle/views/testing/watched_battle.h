@@ -23,7 +23,7 @@ class WatchedBattle {
  public:
   struct Options {
     simulation::Matchup matchup;
-    bool wearsSkins = false;  // the tanks of the first two players
+    bool wearsSkins = false;  // tanks, guns and infantry of the first two players
     bool isOnline = false;
   };
 
