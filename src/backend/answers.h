@@ -2,10 +2,7 @@
 // the order of the client's tables.
 #pragma once
 
-#include <algorithm>
-#include <deque>
 #include <functional>
-#include <iterator>
 #include <map>
 #include <string>
 #include <string_view>
@@ -62,13 +59,16 @@ class Answers {
       if (isOwn || !response.profile) response.profile = profile;
   }
 
-  // The change of a profile by a call. It is undone unless the call succeeds.
+  // Null when no call with the key has been answered.
+  static const AnsweredCall* FindAnswer(std::string_view key, const Player& player);
+
+  // The change of a profile by a call. It is undone unless the call succeeds and the account can be saved.
   class Change {
    public:
     Change(Player& player, const Players& players) : _player(player), _players(players), _before(player.profile) {}
     Change(const Change&) = delete;
     ~Change();
-    void Keep(const Settle& settle);
+    void End(bool isSuccess, const Settle& settle, AnsweredCall answer);
 
    private:
     Player& _player;
@@ -119,43 +119,34 @@ void AddTeamAnswers(const Config& config, Players& players, const Push& push, An
 
 template <class Request, class Response, auto... Fields, class Function>
 void Answers::Add(const ServiceCall<Request, Response, Fields...>& call, Function answer, bool isRemembered) {
-  struct Given {
-    std::string key;
-    std::string response;  // its bytes
+  _handlers[call.method] = [&players = _players, settle = _settle, answer, isRemembered,
+                            isOwnProfile = call.takesProfile](Player& player, std::string_view bytes) {
+    const auto request = protomodel::Parse<Request>(bytes);
+    const auto key = isRemembered ? KeyOf(request) : "";
+    Response response;
+    if (const auto* const former = FindAnswer(key, player)) {
+      response = protomodel::Parse<Response>(former->response);
+      if constexpr (requires { response.lobby; }) response.lobby = TeamOf(player);
+    } else {
+      Change change(player, players);
+      const auto outcome = answer(player, request, response);
+      bool isSuccess{};
+      if constexpr (requires { response.result; }) {
+        using Result = decltype(response.result);
+        if constexpr (std::is_same_v<decltype(outcome), const bool>)
+          response.result = outcome ? Result::Success : Result{};
+        else
+          response.result = outcome;
+        isSuccess = response.result == Result::Success;
+      } else {
+        isSuccess = outcome;
+      }
+      constexpr bool kHoldsSecret = requires { response.secret; };  // another account's, which isn't noted here
+      change.End(isSuccess, settle, {key, key.empty() ? "" : protomodel::Serialize(response), !kHoldsSecret});
+    }
+    AddProfile(player.profile, isOwnProfile, response);
+    return protomodel::Any::Pack(response);
   };
-  constexpr std::size_t kMostGiven = 32;  // more calls of one kind are never under way at once
-  _handlers[call.method] =
-      [&players = _players, settle = _settle, answer, isRemembered, isOwnProfile = call.takesProfile,
-       givenByPlayer = std::map<const Player*, std::deque<Given>>()](Player& player, std::string_view bytes) mutable {
-        const auto request = protomodel::Parse<Request>(bytes);
-        const auto key = isRemembered ? KeyOf(request) : "";
-        auto& given = givenByPlayer[&player];
-        const auto former = std::ranges::find(given, key, &Given::key);
-        Response response;
-        if (!key.empty() && former != given.end()) {
-          response = protomodel::Parse<Response>(former->response);
-          if constexpr (requires { response.lobby; }) response.lobby = TeamOf(player);
-        } else {
-          Change change(player, players);
-          const auto outcome = answer(player, request, response);
-          bool isSuccess{};
-          if constexpr (requires { response.result; }) {
-            using Result = decltype(response.result);
-            if constexpr (std::is_same_v<decltype(outcome), const bool>)
-              response.result = outcome ? Result::Success : Result{};
-            else
-              response.result = outcome;
-            isSuccess = response.result == Result::Success;
-          } else {
-            isSuccess = outcome;
-          }
-          if (isSuccess) change.Keep(settle);
-          if (!key.empty()) given.push_back({key, protomodel::Serialize(response)});
-          if (given.size() > kMostGiven) given.pop_front();
-        }
-        AddProfile(player.profile, isOwnProfile, response);
-        return protomodel::Any::Pack(response);
-      };
 }
 
 }  // namespace game

@@ -1,6 +1,7 @@
 #include "backend/backend.h"
 
 #include <condition_variable>
+#include <tuple>
 #include <utility>
 
 #include "backend/asset_web.h"
@@ -10,6 +11,7 @@
 #include "backend/web_payments.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "net/calls/match_calls.h"
+#include "net/settings/distance.h"
 #include "platform/core/call_safely.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
@@ -90,21 +92,30 @@ Backend::Backend(const Options& options)
                       },
                   .shortestSearch = options.searchTime,
                   .longestSearch = 3 * options.searchTime},
-      _relay(options.relayPort, [this](const std::string& playerId) { return SecretOf(playerId); }),
-      _server({.received = [this](const auto& client, const Frame& frame) { Receive(client, frame); },
-               .ended = [this](const auto& client) { Forget(client); },
-               .get =
-                   [this, assets = options.content / "assets"](const std::string& path) {
-                     if (path.starts_with("/page/")) return _outside.Page(path);
-                     if (path.starts_with("/assets/")) return GetRemoteAsset(assets, path);
-                     const std::lock_guard lock(_mutex);
-                     return _web.Get(path);
-                   },
-               .post = [this](const WebPost& request) { return _outside.Post(request); }},
-              options.grpcPort, options.webPort),
+      _relay(
+          options.relayPort, [this](const std::string& playerId) { return SecretOf(playerId); }, options.address),
+      _server(MakeHandlers(options), options.grpcPort, options.webPort, options.address),
       _matchmaking([this](const std::stop_token& stop) { RunMatchmaker(stop); }),
       _onAdWatched(_outside.AdWatched.Subscribe(
-          [this](const std::string& playerId, const std::string& itemId) { OnAdWatched(playerId, itemId); })) {}
+          [this](const std::string& playerId, const std::string& itemId) { OnAdWatched(playerId, itemId); })) {
+  _relay.Post([this](relay::RelayServer& server) {
+    server.TellBattles([this](const std::string& playerId, bool isOn) { NoteBattle(playerId, isOn); });
+  });
+}
+
+FrameServer::Handlers Backend::MakeHandlers(const Options& options) {
+  const bool isShared = DistanceTo(options.address) != Distance::ThisMachine;
+  FrameServer::Handlers handlers{.received = [this](const auto& client, const Frame& frame) { Receive(client, frame); },
+                                 .ended = [this](const auto& client) { Forget(client); }};
+  handlers.get = [this, isShared, assets = options.content / "assets"](const std::string& path) {
+    if (path.starts_with("/page/") && !isShared) return _outside.Page(path);
+    if (path.starts_with("/assets/")) return GetRemoteAsset(assets, path);
+    const std::lock_guard lock(_mutex);
+    return _web.Get(path);
+  };
+  if (!isShared) handlers.post = [this](const WebPost& request) { return _outside.Post(request); };
+  return handlers;
+}
 
 Backend::~Backend() {
   const std::lock_guard lock(_mutex);
@@ -161,6 +172,18 @@ bool Backend::IsConnected(const std::string& playerId) {
 void Backend::OpenRoomsWith(Matchmaker::OpenRoom openRoom) {
   const std::lock_guard lock(_mutex);
   _matchmaker.openRoom = std::move(openRoom);
+}
+
+// A match that has failed is no longer his, so that nothing can count him as having left it.
+void Backend::NoteBattle(const std::string& playerId, bool isOn) {
+  const std::lock_guard lock(_mutex);
+  auto* const player = _players.Find(playerId);
+  if (!player) return;
+  const auto [from, to] =
+      isOn ? std::tie(player->failedMatch, player->match) : std::tie(player->match, player->failedMatch);
+  if (from.matchId.empty()) return;
+  to = std::exchange(from, {});
+  CallSafely([&] { _players.Save(*player); });
 }
 
 std::optional<std::string> Backend::SecretOf(const std::string& playerId) {
@@ -284,6 +307,9 @@ Any Backend::Answer(const ClientConnection& client, RpcMethod method, std::strin
   }
   auto& player = PlayerOf(client);
   player.lastSeen = Now();
+  UpdateSeasons();
+  // A client that has been there for so long that it knows no season any more gets the new ones with another login.
+  if (method == RpcMethod::Ping && player.lastKnownSeason != 0 && player.lastKnownSeason < Now()) client->Cut();
   if (!CatchUpWith(player)) return AnswerPlayer(player, method, request);
   auto answer = AnswerPlayer(player, method, request);
   _push(player, RpcMethod::Update, UpdateOf(player));  // Not every answer holds the profile.
@@ -336,6 +362,10 @@ void Backend::BeginAnew(Player& player) {
   if (!isElsewhere && LoseLeftMatch(_config, player)) _players.Keep(player);
 }
 
+void Backend::UpdateSeasons() {
+  if (MoveSeasons(_config, Now())) _sections = ConfigSections(_config);
+}
+
 // Earlier versions noted no season. Whoever wasn't there in the last one has the pass of an earlier round.
 void Backend::GuessSeason(Player& player) const {
   const auto season = BattlePassOps::GetConfig(_config, player.profile.battlePass.OrEmpty().id);
@@ -353,6 +383,7 @@ bool Backend::CatchUpWith(Player& player) {
     BattlePassOps::CompleteOld(player.profile, *season, _config);
   PayLeaderboards(player, _config, _players.All());
   CatchUp(_config, player.profile);
+  RenewEvents(before, _config, player.profile);
   if (const auto season = seasonOfPass()) player.season = {season->id, season->endTime};
   if (player.profile == before) return false;
   _players.Keep(player);
@@ -368,7 +399,9 @@ LoginResponse Backend::LogIn(const ClientConnection& client, const ClientInfo& i
   _latest[&player] = client;
   player.lostSince = 0;
   if (player.status == PlayerStatus::Offline) player.status = ActivityOf(player);
-  if (MoveSeasons(_config, Now())) _sections = ConfigSections(_config);
+  UpdateSeasons();
+  for (const auto& [id, season] : _config.battlePasses)
+    player.lastKnownSeason = std::max(player.lastKnownSeason, season->endTime);
   GuessSeason(player);
   player.lastSeen = Now();
   player.profile.info.Set().simVersion = info.simVersion;

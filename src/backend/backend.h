@@ -1,4 +1,4 @@
-// The stand-in for the game's backend: a server for real clients, on the loopback address.
+// The stand-in for the game's backend: a server for real clients.
 #pragma once
 
 #include <chrono>
@@ -32,6 +32,7 @@ class Backend final {
   struct Options {
     std::filesystem::path players;  // the folder of the accounts
     std::filesystem::path content = GameContentFolder();
+    std::string address = "127.0.0.1";               // outside services are for the loopback address alone
     int grpcPort = 0;                                // free ports where none are given
     int webPort = 0;                                 // of the websocket and of HTTP
     int relayPort = 0;                               // UDP
@@ -66,6 +67,7 @@ class Backend final {
   bool IsConnected(const std::string& playerId);
   // Matches get their rooms there, and not at the backend's own relay. Called on the backend's thread.
   void OpenRoomsWith(Matchmaker::OpenRoom openRoom);
+  void NoteBattle(const std::string& playerId, bool isOn);  // as the relay tells of it
   std::optional<std::string> SecretOf(const std::string& playerId);
   OutsideServices& Outside() { return _outside; }
   void SendEvent(const std::string& playerId, RpcMethod method, const protomodel::Any& event);
@@ -77,6 +79,7 @@ class Backend final {
 
  private:
   Answers MakeAnswers();
+  FrameServer::Handlers MakeHandlers(const Options& options);
   void OnAdWatched(const std::string& playerId, const std::string& itemId);
   bool OnPaid(const WebPayment& payment);
 
@@ -89,6 +92,7 @@ class Backend final {
   void Reply(const ClientConnection& client, const protomodel::grpc::Frame& frame);
   protomodel::Any Answer(const ClientConnection& client, RpcMethod method, std::string_view request);
   protomodel::Any AnswerPlayer(Player& player, RpcMethod method, std::string_view request);
+  void UpdateSeasons();
   bool CatchUpWith(Player& player);
   void GuessSeason(Player& player) const;
   void Resume(Player& player);

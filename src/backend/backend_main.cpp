@@ -1,11 +1,12 @@
 // The stand-in backend as a program.
 //
-//   game_backend [--data FOLDER] [--port PORT] [--new-players NAME] [--maintenance MINUTES]
+//   game_backend [--listen ADDRESS] [--data FOLDER] [--port PORT] [--new-players NAME] [--maintenance MINUTES]
 //                [--oldest-version VERSION] [--while-locked FILE]
 //
-// Accounts are kept in the folder. gRPC is on the port, websocket and HTTP are on the next one, the relay on the one
-// after that. New accounts begin as the starting player of that name. With a file, it ends when no process has that
-// locked any more.
+// It listens on the loopback address, or on another IPv4 address of this machine for players in its network, and has
+// other accounts then. Accounts are kept in the folder. gRPC is on the port, websocket and HTTP are on the next one,
+// the relay on the one after that. New accounts begin as the starting player of that name. With a file, it ends when no
+// process has that locked any more.
 #include <fcntl.h>
 #include <sys/file.h>
 #include <unistd.h>
@@ -23,6 +24,7 @@
 
 #include "backend/backend.h"
 #include "framework/time/time_service.h"
+#include "net/settings/distance.h"
 #include "platform/core/errors.h"
 #include "platform/device/application.h"
 
@@ -40,7 +42,7 @@ void EndWhenUnlocked(const std::string& path) {
 }
 
 struct Arguments {
-  game::Backend::Options options{.players = game::Application::PersistentDataFolder() / "Backend",
+  game::Backend::Options options{.players = "",
                                  .grpcPort = 7350,
                                  .webPort = 7351,
                                  .relayPort = 7352,
@@ -57,7 +59,9 @@ Arguments Read(std::span<char*> words) {
     const std::string_view name = words[i];
     if (i + 1 == words.size()) throw game::InvalidOperationException("Not understood: " + std::string(name));
     const std::string value = words[i + 1];
-    if (name == "--data") {
+    if (name == "--listen") {
+      options.address = value;
+    } else if (name == "--data") {
       options.players = value;
     } else if (name == "--port") {
       options.grpcPort = std::stoi(value);
@@ -76,6 +80,10 @@ Arguments Read(std::span<char*> words) {
       throw game::InvalidOperationException("Not understood: " + std::string(name));
     }
   }
+  // Two backends at once would overwrite each other's accounts.
+  const bool isShared = game::DistanceTo(options.address) != game::Distance::ThisMachine;
+  if (options.players.empty())
+    options.players = game::Application::PersistentDataFolder() / (isShared ? "SharedBackend" : "Backend");
   return arguments;
 }
 
@@ -92,9 +100,9 @@ int main(int count, char** words) {
     game::Backend backend(options);
     backend.SetStatus(status);
     if (!lockedFile.empty()) EndWhenUnlocked(lockedFile);
-    std::cout << "The relay is on UDP port " << backend.RelayPort() << ", gRPC on port " << backend.GrpcPort()
-              << ", websocket and HTTP on port " << backend.WebPort() << ", accounts in " << options.players.string()
-              << '\n'
+    std::cout << "On " << options.address << " the relay is on UDP port " << backend.RelayPort() << ", gRPC on port "
+              << backend.GrpcPort() << ", websocket and HTTP on port " << backend.WebPort() << ", accounts in "
+              << options.players.string() << '\n'
               << std::flush;
     int signal = 0;
     sigwait(&signals, &signal);

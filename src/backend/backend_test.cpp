@@ -1494,6 +1494,61 @@ TEST_F(BackendTest, ARepeatedCallIsToldHowThingsAreNow) {
   EXPECT_EQ(second->profile->SelectedNation(), nation);
 }
 
+TEST_F(BackendTest, ACallIsPaidOnceThroughAFullDiskAndARestart) {
+  const auto players = folder.Path() / "players";
+  const auto credentials = New<MemoryCredentials>();
+  std::optional<Backend> backend;
+  std::optional<Client> client;
+  const auto start = [&] {
+    client.reset();
+    backend.reset();
+    backend.emplace(Backend::Options{.players = players, .newPlayers = "veteran"});
+    client.emplace(*backend, backend->WebPort(), folder.Path() / "device", credentials);
+  };
+  start();
+  const auto coins = [&] {
+    return client->Ask(calls::GetProfile)->profile->GetCurrencyAmount(protomodel::common::CurrencyId::Coins);
+  };
+  const auto before = coins();
+  const auto buy = calls::Purchase.Message("coins_1", "", 1, {});
+  remove_all(players);
+  EXPECT_FALSE(client->Send(calls::Purchase, buy));
+  EXPECT_EQ(coins(), before);
+  create_directories(players);
+  for (const bool isRestarted : {false, true, true}) {
+    if (isRestarted) start();
+    const auto answer = client->Send(calls::Purchase, buy);
+    EXPECT_EQ(answer->result, rpc::PurchaseResponse::Result::Success);
+    EXPECT_THAT(answer->addedItems, ::testing::ElementsAre("Coins#500"));
+    EXPECT_EQ(coins(), before + 500);
+  }
+}
+
+TEST_F(BackendTest, WhoStaysForWeeksHasEventsAndASeason) {
+  ClockAhead clock;
+  Backend backend({.players = folder.Path() / "players", .newPlayers = "veteran"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  const auto id = MetaServer::Profile()->Id();
+  backend.EditProfile(id, [this](Profile& profile) {
+    for (const auto* const event : {"sprint_victory", "draw_units"})
+      if (!FindById(event, profile.eventsCollection.Set().activeEvents))
+        InGameEventsOps::ActivateEventById(event, profile, config);
+  });
+  const auto hasEvent = [](const char* event) {
+    const auto profile = MetaServer::Profile();
+    const auto* const found = FindById(event, profile->eventsCollection->activeEvents);
+    return found && protomodel::EndOf(found->startTime, found->lifetime) > protomodel::DeviceNow();
+  };
+  const auto hasSeason = [] {
+    const auto season = BattlePassOps::GetConfig(*MetaServer::Config(), MetaServer::Profile()->battlePass->id);
+    return season && BattlePassOps::IsActive(*season, protomodel::DeviceNow());
+  };
+  for (int week = 0; week < 9; ++week) {
+    clock.Move(std::chrono::days(7) + std::chrono::minutes(1));
+    EXPECT_TRUE(WaitFor([&] { return hasEvent("sprint_victory") && hasEvent("draw_units") && hasSeason(); })) << week;
+  }
+}
+
 TEST_F(BackendTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
   ClockAhead clock;
   const auto players = folder.Path() / "players";
@@ -1523,12 +1578,39 @@ TEST_F(BackendTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
     EXPECT_TRUE(Finish(MetaServer::Connect()).isConnected);
     goToMenu();
   };
+  const auto tellBattle = [&](bool isOn) { backend->NoteBattle(MetaServer::Profile()->Id(), isOn); };
+  const auto giveUp = [&] {
+    client->Ask(calls::LoseMatch, {}, MetaServer::Profile()->gameInfo->lastBattle->matchId,
+                MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "PvpMode1X1", "surrender": true})"));
+  };
   using namespace std::chrono_literals;
   const struct {
     std::string name, match;
     std::function<void()> meanwhile;
     int defeats;
   } cases[] = {
+      {"given up", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})", giveUp, 1},
+      {"over for everybody", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
+       [&] {
+         tellBattle(false);
+         giveUp();
+       },
+       0},
+      {"over for everybody, and the game ends", R"({"battleMode": "PvpMode1X1"})", [&] { tellBattle(false); }, 0},
+      {"given up after everybody came back", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
+       [&] {
+         tellBattle(false);
+         tellBattle(true);
+         giveUp();
+       },
+       1},
+      {"given up after the backend's end", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
+       [&] {
+         backend.reset();
+         start();
+         giveUp();
+       },
+       0},
       {"against a player", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})", {}, 1},
       {"ranked", R"({"battleMode": "RankedMatches", "opponentRating": 900})", {}, 1},
       {"in a tournament, whose battles begin without a mode", R"({"opponentRating": 900})", {}, 1},
@@ -1696,6 +1778,14 @@ TEST_F(BackendTest, TheWebSideKnowsItsAddresses) {
   EXPECT_EQ(web.Get("/configs/any/cards/" + sections.Hashes().At("cards")).status, 200);
   for (const auto* const path : {"", "/", "/configs", "/configs/test/cards", "/configs/test/cards/0", "/configs/../x"})
     EXPECT_EQ(web.Get(path).status, 404) << path;
+
+  const auto identity = [&] { return ConfigWeb(sections, IdentityOfAccounts(folder.Path())).Get("/identity"); };
+  const auto first = identity();
+  EXPECT_EQ(std::pair(identity().status, identity().body), std::pair(200, first.body));
+  for (const int left : {0, 20}) {
+    ReplaceFile(folder.Path() / "identity", first.body.substr(0, left));
+    EXPECT_EQ(identity().status, 500);
+  }
 }
 
 }  // namespace

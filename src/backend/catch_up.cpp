@@ -112,4 +112,17 @@ void CatchUp(const Config& config, Profile& profile) {
   UpdateFunds(config, profile);
 }
 
+void RenewEvents(const Profile& former, const Config& config, Profile& profile) {
+  const auto now = protomodel::SynchronizedNow();
+  bool isAnyRenewed = false;
+  for (const auto& event : former.eventsCollection.OrEmpty().activeEvents) {
+    const auto& eventConfig = config.events.Get(event->id);
+    if (!eventConfig || !InGameEventsOps::IsSuitable(TriggerType::OnLogin, {}, now, *eventConfig, profile, config))
+      continue;
+    InGameEventsOps::ActivateEventById(event->id, profile, config);
+    isAnyRenewed = true;
+  }
+  if (isAnyRenewed) FeatureItems(config, profile);
+}
+
 }  // namespace game

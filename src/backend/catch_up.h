@@ -9,6 +9,9 @@ namespace game {
 // funds up to date. It changes nothing when it runs twice.
 void CatchUp(const Config& config, Profile& profile);
 
+// Begins those of the former profile's events anew that have ended and come back. Clients only do so when they log in.
+void RenewEvents(const Profile& former, const Config& config, Profile& profile);
+
 // Make decks fit for battle: without cards that the player doesn't own, and with a general if he owns one for them.
 void CompleteDeck(protomodel::cards::Deck& deck, const Config& config, const Profile& profile);
 void CompleteDecks(const Config& config, Profile& profile);

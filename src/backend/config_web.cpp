@@ -1,5 +1,8 @@
 #include "backend/config_web.h"
 
+#include <algorithm>
+#include <cctype>
+
 #include "platform/core/guid.h"
 #include "platform/core/json.h"
 #include "platform/core/text.h"
@@ -21,7 +24,9 @@ WebAnswer ConfigWeb::Get(std::string_view path) const {
   TakePart(path, '/');  // nothing stands before the first
   const auto kind = TakePart(path, '/');
   if (kind == "status") return {200, ToJson(Status())};
-  if (kind == "identity") return {200, _identity};
+  if (kind == "identity")
+    return _identity.empty() ? WebAnswer{500, "The file \"identity\" beside its accounts is damaged."}
+                             : WebAnswer{200, _identity};
   TakePart(path, '/');  // the stage
   const std::string configId(TakePart(path, '/'));
   const auto* const section = kind == "configs" ? _sections.Find(configId, std::string(path)) : nullptr;
@@ -32,7 +37,11 @@ std::string IdentityOfAccounts(const std::filesystem::path& folder) {
   const auto file = folder / "identity";
   std::filesystem::create_directories(folder);
   if (!exists(file)) ReplaceFile(file, NewGuid());
-  return ReadFile(file);
+  const auto identity = ReadFile(file);
+  const bool isWhole = identity.size() == NewGuid().size() && std::ranges::all_of(identity, [](unsigned char letter) {
+                         return std::isxdigit(letter) || letter == '-';
+                       });
+  return isWhole ? identity : "";
 }
 
 }  // namespace game

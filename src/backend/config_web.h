@@ -32,6 +32,7 @@ class ConfigWeb {
 };
 
 // The name by which clients tell these accounts from those of another stand-in. It is made once and lies beside them.
+// Empty when that file is damaged: another name would cost the players their accounts.
 std::string IdentityOfAccounts(const std::filesystem::path& folder);
 
 }  // namespace game

@@ -64,6 +64,7 @@ BeginMatchResponse::Result BeginMatch(const MatchState& state, const Config& con
   battle.matchNation = profile.SelectedNation();
   battle.ratingBefore = profile.CurrentRating();
   ++game.battlesStarted;
+  player.failedMatch = {};
   player.match = state;
   player.match.matchId = battle.matchId;
   player.match.surrender = false;
@@ -198,6 +199,8 @@ void AddMatchAnswers(const Config& config, Answers& answers) {
     return EndMatch(true, request, config, player, response);
   });
   answers.On(calls::LoseMatch, [&config](Player& player, const auto& request, auto& response) {
+    // Nobody has left a battle that the relay or an earlier backend has ended for everybody.
+    if (request.matchState.OrEmpty().surrender && request.matchId != player.match.matchId) return true;
     return EndMatch(false, request, config, player, response);
   });
   answers.On(calls::DoubleMatchReward, [&config](Player& player, const auto& request, auto& response) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "framework/logging/log_manager.h"
+#include "framework/storage/base64.h"
 #include "platform/core/errors.h"
 #include "platform/core/guid.h"
 #include "platform/storage/files.h"
@@ -46,6 +47,23 @@ void AddForeign(const Json& foreign, Json& account) {
   }
 }
 
+constexpr std::size_t kMostNotedAnswers = 16;  // more calls are never under way when a backend ends
+constexpr std::size_t kLongestNotedAnswer = 4096;
+
+Json NotesOf(const std::deque<AnsweredCall>& answers) {
+  auto notes = Json::array();
+  for (auto answer = answers.rbegin(); answer != answers.rend() && notes.size() < kMostNotedAnswers; ++answer)
+    if (answer->isNoted && answer->response.size() <= kLongestNotedAnswer)
+      notes.insert(notes.begin(), Json{{"key", answer->key}, {"response", ToBase64(answer->response)}});
+  return notes;
+}
+
+std::deque<AnsweredCall> ReadAnswers(const Json& notes) {
+  std::deque<AnsweredCall> answers;
+  for (const auto& note : notes) answers.push_back({note.at("key"), FromBase64(note.at("response")), true});
+  return answers;
+}
+
 Player ReadAccount(const std::filesystem::path& file) {
   auto all = Json::parse(ReadFile(file));
   const auto notes = all.value(kNotes, Json::object());
@@ -69,6 +87,7 @@ Player ReadAccount(const std::filesystem::path& file) {
           .season = {notes.value("season", ""), notes.value("seasonEnd", std::int64_t{})},
           .lostSince = notes.value("lostSince", std::int64_t{}),
           .match = protomodel::FromJson<MatchState>(notes.value("match", Json::object()).dump(), true),
+          .answers = ReadAnswers(notes.value("answers", Json::array())),
           .foreignFields = foreign.empty() ? "" : foreign.dump()};
 }
 
@@ -121,7 +140,7 @@ void Players::ReadInvitations() {
 void Players::SaveInvitations() const {
   std::string text;
   for (const auto& [id, player] : _players)
-    for (const auto& sender : player.invitations) text += id + " " + sender + "\n";
+    for (const auto& sender : player.invitations) text += Format("{0} {1}\n", id, sender);
   ReplaceFile(_folder / kInvitations, text);
 }
 
@@ -164,7 +183,8 @@ void Players::Save(const Player& player) const {
   all[kNotes] = {{"season", player.season.id},
                  {"seasonEnd", player.season.end},
                  {"lostSince", player.lostSince},
-                 {"match", Json::parse(protomodel::ToJson(player.match))}};
+                 {"match", Json::parse(protomodel::ToJson(player.match))},
+                 {"answers", NotesOf(player.answers)}};
   ReplaceFile(_folder / (player.id + ".json"), all.dump(1));
 }
 

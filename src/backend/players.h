@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <filesystem>
 #include <map>
 #include <memory>
@@ -30,6 +31,13 @@ struct SeasonOfPass {
   std::int64_t end = 0;
 };
 
+// What a call was told, for its repetitions.
+struct AnsweredCall {
+  std::string key;
+  std::string response;  // its bytes, without the profile
+  bool isNoted = false;  // in the account's file, with the change that the call has made
+};
+
 struct Player {
   std::string id;
   std::string secret;
@@ -40,10 +48,13 @@ struct Player {
   SeasonOfPass season;                     // without an id in accounts of earlier versions
   std::int64_t lostSince = 0;              // when his line broke; 0 while he is there
   protomodel::requests::MatchState match;  // that he has begun last, until its result is known; or no id
+  std::deque<AnsweredCall> answers;        // the last ones
   std::string foreignFields;  // what another version has written into the file and this one doesn't know, as JSON
 
   // For as long as the backend runs.
+  std::int64_t lastKnownSeason = 0;  // the end of the last one that his client knows
   protomodel::player::PlayerStatus status = protomodel::player::PlayerStatus::Offline;
+  protomodel::requests::MatchState failedMatch;  // which was over for everybody at once; some may yet come back to it
   std::shared_ptr<protomodel::lobby::Lobby> lobby;    // the same for all its members
   protomodel::requests::BattleMode searchedBattle{};  // while the player looks for an opponent, alone
   std::string searchedMap;

@@ -39,12 +39,11 @@ bool IsInBattle() {
   return !game || game->VerifiedFrame().Globals<simulation::Globals>().gameState != simulation::GameState::Stopped;
 }
 
-// The credentials can't be read or stored, which no better network would mend. What it returns lives until the popup is
-// closed or filled by somebody else.
-std::weak_ptr<void> ShowDeviceTrouble(const std::string& reason) {
+// What no better network would mend: the credentials or the account can't be read, for example. What it returns lives
+// until the popup is closed or filled by somebody else.
+std::weak_ptr<void> ShowTrouble(std::string_view title, std::string_view text, const std::string& reason) {
   const auto use = std::make_shared<bool>();
-  UIServiceCritical::Get<WidgetPopupInfo>()->InitText(Translate("PopupsMessages/DEVICE_TROUBLE_TITLE"),
-                                                      TranslateWith("PopupsMessages/DEVICE_TROUBLE", reason),
+  UIServiceCritical::Get<WidgetPopupInfo>()->InitText(Translate(title), TranslateWith(text, reason),
                                                       Translate("PopupsMessages/DEVICE_TROUBLE_BUTTON"), [use] {});
   UIServiceCritical::Show<WidgetPopupInfo>(true).Forget();
   return use;
@@ -80,8 +79,14 @@ void ReconnectMetaWidget::OnLoginFailed(const ServerException& error) {
   if (error.ErrorType() == RpcErrorType::Maintenance) return;
   HideAll<MaintenancePopup, UpdateRequiredPopup>();
   if (IsInBattle()) return HideAll<ReconnectMetaUIWindowCritical>();
-  if (!error.Is(ClientException::Code::AuthenticationFailed) || !error.ClientError()->Inner()) return Show();
-  if (!IsShown<WidgetPopupInfo>()) _deviceTrouble = ShowDeviceTrouble(MessageOf(error.ClientError()->Inner()));
+  const bool isOfBackend = error.ErrorType() == RpcErrorType::Technical;
+  const bool isOfDevice = error.Is(ClientException::Code::AuthenticationFailed) && error.ClientError()->Inner();
+  if (!isOfBackend && !isOfDevice) return Show();
+  if (IsShown<WidgetPopupInfo>()) return;
+  _trouble = isOfBackend ? ShowTrouble("PopupsMessages/SERVER_TROUBLE_TITLE", "PopupsMessages/SERVER_TROUBLE",
+                                       error.Description())
+                         : ShowTrouble("PopupsMessages/DEVICE_TROUBLE_TITLE", "PopupsMessages/DEVICE_TROUBLE",
+                                       MessageOf(error.ClientError()->Inner()));
 }
 
 void ReconnectMetaWidget::OnUpdateRequired(const UpdateRequiredEvent&) {
@@ -125,7 +130,7 @@ Task<> ReconnectMetaWidget::Reconnect() {
 
 void ReconnectMetaWidget::OnAuthenticated(const AuthenticatedEvent&) {
   HideAll<ReconnectMetaUIWindowCritical, MaintenancePopup, UpdateRequiredPopup>();
-  if (!_deviceTrouble.expired()) HideAll<WidgetPopupInfo>();  // which others use too
+  if (!_trouble.expired()) HideAll<WidgetPopupInfo>();  // which others use too
 }
 
 void ReconnectMetaWidget::Show() {

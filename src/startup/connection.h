@@ -46,7 +46,7 @@ class ReconnectMetaWidget final : public Component {
   bool _wasInBattle = false;
   bool _canReconnect = true;
   bool _isReconnecting = false;
-  std::weak_ptr<void> _deviceTrouble;  // as long as the popup tells of it
+  std::weak_ptr<void> _trouble;  // as long as the popup tells of it
 };
 
 // Keeps the client out once the account is in use on another device, until the player wants it back.

@@ -2,6 +2,8 @@
 
 #include "framework/logging/log_manager.h"
 #include "framework/ui/tween_extensions.h"
+#include "platform/storage/player_prefs.h"
+#include "platform/tasks/background.h"
 #include "platform/tasks/frame_loop.h"
 
 namespace game {
@@ -10,7 +12,9 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto kLongestPreparation = 5s;
+constexpr float kLongestUnrest = 2;
 constexpr float kFadeSeconds = 0.3f;
+const std::string kShownKey = "IntroWasShown";
 
 const LoggerOf<IntroView> s_log;
 
@@ -20,23 +24,43 @@ void IntroView::Visit(Fields& fields) {
   fields("_canvasGroup", _canvasGroup);
   fields("_videoPlayer", _videoPlayer);
   fields("_skipButton", _skipButton);
+  fields("_laterFilm", _laterFilm, "");
 }
 
 void IntroView::PrepareAndPlay() {
-  _videoPlayer->Prepared.Subscribe(this, &IntroView::Play);
+  _isWhole = !PlayerPrefs::HasKey(kShownKey);
+  if (!_isWhole) _videoPlayer->SetClip(_laterFilm);
+  _videoPlayer->Prepared.Subscribe(this, &IntroView::OnPrepared);
   _videoPlayer->Prepare();
   GiveUpLate().Forget();
 }
 
+void IntroView::OnPrepared() {
+  if (!_isWhole || !_videoPlayer->HasClip()) return Play();
+  _skipButton->GetGameObject()->SetActive(true);
+  PlayInCalm().Forget();
+}
+
+// The start has much to load at first, which would make the film stutter and its sound come late.
+Task<> IntroView::PlayInCalm() {
+  constexpr int kCalmFrames = 3;
+  const auto latest = GameTime::RealNow() + kLongestUnrest;
+  for (int calm = 0; calm < kCalmFrames && GameTime::RealNow() < latest;) {
+    co_await NextFrame(DestroyToken());
+    calm = IsWorkingInBackground() ? 0 : calm + 1;
+  }
+  Play();
+}
+
 void IntroView::Play() {
   if (_completionSource.Status() != TaskStatus::Pending) return;  // too late
+  _isPlaying = true;
   _videoPlayer->Play();
   _videoPlayer->Ended.Subscribe(this, &IntroView::OnFinished);
   _skipButton->Clicked.Subscribe(this, &IntroView::Complete);
-  if (!_videoPlayer->HasClip()) return;  // there is nothing to hear or to skip
+  if (!_videoPlayer->HasClip() || !_isWhole) return;  // the sound was made for the whole film
   _soundInstance.emplace("event:/Intro/Main");
   _soundInstance->Play();
-  _skipButton->GetGameObject()->SetActive(true);
 }
 
 void IntroView::OnFinished() {
@@ -48,7 +72,7 @@ void IntroView::OnFinished() {
 // A film that never gets ready doesn't hold up the start.
 Task<> IntroView::GiveUpLate() {
   co_await DelayRealtime(kLongestPreparation, DestroyToken());
-  if (_soundInstance || _completionSource.Status() != TaskStatus::Pending) co_return;
+  if (_isPlaying || _completionSource.Status() != TaskStatus::Pending) co_return;
   s_log.Warning("The intro isn't ready after {0} s, going on without it", kLongestPreparation.count());
   Complete();
 }
@@ -59,6 +83,7 @@ Task<> IntroView::HideView() {
   if (_videoPlayer->HasClip()) co_await AsTask(FadeTo(_canvasGroup, 0, kFadeSeconds), DestroyToken());
   _videoPlayer->Stop();
   GetGameObject()->SetActive(false);
+  PlayerPrefs::SetInt(kShownKey, 1);
 }
 
 }  // namespace game

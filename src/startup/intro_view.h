@@ -10,16 +10,20 @@
 
 namespace game {
 
-// The film that is shown while the client starts. Players may skip it.
+// The film that is shown while the client starts. Players may skip it. An installation's first start shows it whole and
+// waits for it; later ones have a short one, which they needn't wait for.
 class IntroView final : public Component {
  public:
   void PrepareAndPlay();  // returns at once
+  bool IsWhole() const { return _isWhole; }
   Task<> WaitUntilEnd() const { return _completionSource.Task(); }
   Task<> HideView();
 
   void Visit(Fields& fields) override;
 
  private:
+  void OnPrepared();
+  Task<> PlayInCalm();
   void Play();
   void OnFinished();
   void Complete() { _completionSource.TrySetResult(); }
@@ -28,6 +32,9 @@ class IntroView final : public Component {
   Ref<CanvasGroup> _canvasGroup;
   Ref<VideoPlayer> _videoPlayer;
   Ref<Button> _skipButton;
+  Ref<TextAsset> _laterFilm;
+  bool _isWhole = true;
+  bool _isPlaying = false;
   TaskCompletionSource<> _completionSource;
   std::optional<Sound> _soundInstance;
 };

@@ -8,7 +8,6 @@
 #include <string_view>
 #include <vector>
 
-#include "battle/content/engine_db.h"
 #include "battle/contracts/notification_config.h"
 #include "battle/launch/battle_mode_launcher.h"
 #include "battle/launch/runtime_config_builder.h"
@@ -151,6 +150,7 @@ class StartupSequence final : public Object {
   Task<> InitializeCriticalWindows();
   Task<> SpawnLoadingScreen();
   Task<> LoadArt();
+  Task<> HideIntro();
   Task<> EndIntro();
   Task<> InitializeMetaServer();
   void ReportRequest(const RpcStats& stats);
@@ -418,12 +418,13 @@ Task<> StartupSequence::ShareFunnel() {
 
 // On another thread, because it takes a while and is wanted only later.
 Task<> StartupSequence::ReadBattleContent() {
-  _battleContent = RunInBackground([] { battle::EngineDB::Assets(); });
+  _battleContent = RunInBackground([] { online::BattleVersion(); });  // It follows from all of it.
   return CompletedTask();
 }
 
 Task<> StartupSequence::ConfigureBattles() {
   co_await _battleContent;
+  _services->Resolve<ServiceManager>()->GetAuthenticator()->Build.simVersion = online::BattleVersion();
   co_await Call<&launch::RuntimeConfigBuilder::Initialize>();
 }
 
@@ -446,7 +447,6 @@ Task<> StartupSequence::BeginIntro() {
 Task<> StartupSequence::ConnectInAdvance() {
   const auto services = _services->Resolve<ServiceManager>();
   auto& build = services->GetAuthenticator()->Build;
-  build.simVersion = Application::Version();
   build.store = StoreInfo::GetCurrentStore();
   build.crashedLastSession = CrashReporter::LastSessionWasCrashed();
   build.branch = DevSettingsProvider().GetBuildInfo().BranchName;
@@ -483,10 +483,20 @@ Task<> StartupSequence::LoadArt() {
   _loadingScreen->SetArt(co_await art->GetSpriteAsync(_loading.Token()));
 }
 
-Task<> StartupSequence::EndIntro() {
+Task<> StartupSequence::HideIntro() {
   co_await _scene.intro->WaitUntilEnd();
+  co_await _scene.intro->HideView();
+}
+
+// Only the whole film holds up the start.
+Task<> StartupSequence::EndIntro() {
+  auto isHidden = HideIntro();
+  if (_scene.intro->IsWhole())
+    co_await _scene.intro->WaitUntilEnd();
+  else
+    std::exchange(isHidden, CompletedTask()).Forget();
   _scene.audio->LoadAndRunPreloader().Forget();  // the start doesn't wait until the music is made
-  co_await WhenAll(_scene.intro->HideView(), _art);
+  co_await WhenAll(isHidden, _art);
 }
 
 Task<> StartupSequence::InitializeMetaServer() {

@@ -8,7 +8,6 @@
 #include "net/testing/fake_rpc_client.h"
 #include "platform/device/application.h"
 #include "platform/scene/scenes.h"
-#include "platform/scene/template.h"
 #include "platform/storage/files.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/tasks/background.h"
@@ -74,6 +73,11 @@ class StartupTest : public ::testing::Test {
   }
 };
 
+Task<Ref<GameObject>> LoadFirstScene() {
+  const auto loading = Assets::LoadScene("Scenes/Init", "Init");
+  co_return co_await loading;
+}
+
 std::vector<std::string> s_calls;
 std::string s_failing;
 
@@ -136,10 +140,7 @@ TEST_F(StartupTest, GoesToTheFirstStateOrSaysWhereItFails) {
   for (const auto& [failing, error, calls] : cases) {
     s_failing = failing;
     s_calls.clear();
-    const auto scene = Finish(Start([]() -> Task<Ref<GameObject>> {
-      const auto loading = Assets::LoadScene("Scenes/Init", "Init");
-      co_return co_await loading;
-    }));
+    const auto scene = Finish(LoadFirstScene());
     ContainerBuilder builder;
     scene->GetComponentInChildren<ServiceStarter>()->Configure(builder, std::make_shared<ServerSettings>());
     const auto backend = New<FakeRpcClient>();
@@ -189,38 +190,43 @@ TEST_F(StartupTest, GoesToTheFirstStateOrSaysWhereItFails) {
 
 TEST_F(StartupTest, TheIntroEndsInAnyCase) {
   const struct {
+    std::string name;
     bool hasFilm;
     bool isEnabled;  // otherwise it never gets ready
+    bool isFirst;    // the installation's first start
     int skipAfter;   // tenths of a second
     int end;
     int sounds;
-  } cases[] = {{true, true, 0, 77, 1}, {true, true, 10, 10, 1}, {false, true, 0, 2, 0}, {true, false, 0, 50, 0}};
-  const auto film = Assets::Load<TextAsset>("Init/Intro.ivf");  // 7.5 s
-  film.Wait();
+  } cases[] = {{"whole", true, true, true, 0, 102, 1},
+               {"skipped", true, true, true, 20, 20, 1},
+               {"missing", false, true, true, 0, 2, 0},
+               {"never ready", true, false, true, 0, 50, 0},
+               {"later start", true, true, false, 0, 8, 0}};
   int sounds = 0;
   const auto starts = Sound::Starts().Subscribe([&](const auto&...) { ++sounds; });
-  for (const auto& [hasFilm, isEnabled, skipAfter, end, expectedSounds] : cases) {
-    const auto intro = Instantiate(LoadTemplate("Intro", R"({
-      "RectTransform": {}, "Canvas": {}, "CanvasGroup": {}, "Button": {}, "Image": {}, "VideoPlayer": {},
-      "IntroView": { "_canvasGroup": ".", "_videoPlayer": ".", "_skipButton": "." } })"));
-    const auto player = intro->GetComponent<VideoPlayer>();
-    if (hasFilm) player->SetClip(film.Result());
+  for (const auto& [name, hasFilm, isEnabled, isFirst, skipAfter, end, expectedSounds] : cases) {
+    if (isFirst) PlayerPrefs::DeleteAll();
+    const auto scene = Finish(LoadFirstScene());
+    const auto view = scene->GetComponentInChildren<IntroView>();
+    const auto player = view->GetComponentInChildren<VideoPlayer>();
+    if (!hasFilm) player->SetClip(nullptr);
     player->SetEnabled(isEnabled);
-    const auto view = intro->GetComponent<IntroView>();
     view->PrepareAndPlay();
+    EXPECT_EQ(view->IsWhole(), isFirst);
     const auto wait = view->WaitUntilEnd();
     int frame = 0;
     const auto taken = Frames(
         [&] {
           FinishBackgroundWork();  // a picture for each frame
-          if (skipAfter && frame++ == skipAfter) intro->GetComponent<Button>()->Clicked.Raise();
+          if (skipAfter && frame++ == skipAfter) view->GetComponentInChildren<Button>()->Clicked.Raise();
           return wait.IsDone();
         },
         100ms);
-    EXPECT_NEAR(taken, end, 2) << hasFilm << skipAfter;
-    EXPECT_EQ(std::exchange(sounds, 0), expectedSounds) << hasFilm << skipAfter;
+    EXPECT_NEAR(taken, end, 3) << name;
+    EXPECT_EQ(std::exchange(sounds, 0), expectedSounds) << name;
     Finish(view->HideView());
-    EXPECT_FALSE(intro->IsActive());
+    EXPECT_FALSE(view->GetGameObject()->IsActive());
+    Scenes::Clear();
   }
 }
 

@@ -18,6 +18,11 @@ constexpr std::size_t kBytesBesideContent = 16;
 RelayBattle::RelayBattle(std::vector<std::string> players, std::string setup)
     : _players(std::move(players)), _setup(std::move(setup)), _seats(_players.size()) {}
 
+std::size_t RelayBattle::SizeToSend(const Order& order) const {
+  const auto& record = _seats.at(order.seat).setupRecord;
+  return order.isPlayerData && record ? record->size() : order.bytes.size();
+}
+
 bool RelayBattle::Add(std::int32_t actor, Order order) {
   auto& seat = _seats.at(order.seat);
   // A client sends its record again after a reconnect, but it mustn't change its army in the middle of a battle.

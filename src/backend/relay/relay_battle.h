@@ -27,6 +27,8 @@ class RelayBattle {
 
   Started StartFor(std::vector<std::int32_t> seats) const { return {_players, _setup, std::move(seats)}; }
 
+  // What the players get of it: a record that comes again is the seat's first one, whatever it says.
+  std::size_t SizeToSend(const Order& order) const;
   // Returns false when too many orders of the seat wait already.
   bool Add(std::int32_t actor, Order order);
   void Add(std::int32_t seat, lockstep::InputKind presence);

@@ -22,9 +22,14 @@ constexpr Time kLongestCatchUp = 1s;  // After a longer pause of the relay itsel
 constexpr std::size_t kLargestCommand = 1 << 10;
 constexpr std::size_t kLargestSetup = 8 << 10;
 constexpr std::size_t kLargestProperty = kLargestMessage - 64;
-constexpr std::size_t kMostPropertyBytes = 256 << 10;
-constexpr std::size_t kMostProperties = 64;  // of a room or a member
-constexpr std::size_t kMostLines = 4;        // of one player
+constexpr std::size_t kMostPropertyBytes = 512 << 10;  // of a room with all its members
+// Of a member, and of what one player has added to the room.
+constexpr std::size_t kMostProperties = 64;
+constexpr std::size_t kMostBytesOfOne = 32 << 10;
+constexpr std::size_t kCostOfAMessage = 64;      // besides its content
+constexpr std::size_t kCostOfAnEntry = 1 << 10;  // The others also hear of the departure and of a new master.
+constexpr Time kLongestGathering = 30s;          // Then a match's battle begins without those who haven't come.
+constexpr std::size_t kMostLines = 4;            // of one player
 constexpr std::size_t kLongestName = 64;
 constexpr std::size_t kMostListedRooms = 900;  // Their names fit into one message.
 constexpr std::size_t kMostMembers = 8;
@@ -94,6 +99,13 @@ class SizedProperties {
   std::size_t _bytes = 0;
 };
 
+// What one player has the relay send to the others of a room, whose lines may be slow. The room keeps it when he
+// leaves, so that nobody gains by coming back.
+struct Quota {
+  Allowance bytes{4 << 10, 64 << 10};
+  Allowance events{10, 10};
+};
+
 std::string NewChallenge() {
   std::string bytes(16, 0);
   if (RAND_bytes(reinterpret_cast<unsigned char*>(bytes.data()), static_cast<int>(bytes.size())) != 1)
@@ -110,6 +122,7 @@ struct RelayServer::Client {
   std::string version;
   Time connected{}, heard{}, spoken{};
   bool isInLobby = false;
+  bool isSilent = false;
   std::optional<std::string> goodbye;  // Once it is set, the client is only waiting to be removed.
 
   Room* room = nullptr;
@@ -119,7 +132,6 @@ struct RelayServer::Client {
   std::int32_t nextOrder = 0;
 
   Allowance traffic{64 << 10, 1 << 20};
-  Allowance events{10, 10};
 
   void Send(const Message& message, Delivery delivery = Delivery::Reliable) const {
     if (!goodbye) line.send(Encode(message), delivery);
@@ -129,13 +141,13 @@ struct RelayServer::Client {
 struct RelayServer::Member {
   std::string userId;
   SizedProperties properties;
-  Client* client = nullptr;      // Null while the member is inactive.
-  std::int64_t activeSince = 0;  // The members' order of arrival.
-  Time left{};
+  Client* client = nullptr;         // Null while the member is inactive.
+  std::int64_t activeSince = 0;     // The members' order of arrival.
+  Time left{};                      // When he was last heard.
+  bool isLost = false;              // His line fell silent.
   std::vector<std::int32_t> seats;  // His own, and then those of his bots.
   bool isMissed = false;            // The battle knows that he has left.
   Allowance orderBytes{2 << 10, 16 << 10};
-  Allowance forOthers{4 << 10, 64 << 10};  // What is sent on to lines that may be slow.
 };
 
 struct RelayServer::Room {
@@ -147,9 +159,13 @@ struct RelayServer::Room {
   std::int32_t lastActor = 0;
   std::int64_t arrivals = 0;
   std::int32_t master = 0;
+  std::map<std::string, Quota> quotas;         // By user id.
+  std::map<std::string, std::string> writers;  // User ids, by the room's properties that they have set.
+  Time lastHeard{};                            // From those who have left.
 
   // Only the rooms of the backend have these.
   std::vector<std::string> invited;
+  std::set<std::string> awaited;  // Who is invited and hasn't come yet.
   std::set<std::string> fixedKeys;
   Time opened{};
 
@@ -180,6 +196,23 @@ struct RelayServer::Room {
       if (member.client && member.client->isPlaying) member.client->Send(inputs, delivery);
   }
 
+  // With these changes of his. It takes nothing from what others may add.
+  SizedProperties::Size SizeAddedBy(const std::string& userId, const RelayProperties& changes) const {
+    RelayProperties added;
+    for (const auto& [key, writer] : writers)
+      if (writer == userId) added.insert(*properties.Values().find(key));
+    return SizedProperties(std::move(added)).SizeAfter(changes);
+  }
+
+  void NoteWriter(const std::string& userId, const RelayProperties& changes) {
+    for (const auto& [key, value] : changes) {
+      if (value.IsNone())
+        writers.erase(key);
+      else
+        writers[key] = userId;
+    }
+  }
+
   std::size_t PropertyBytes() const {
     auto bytes = properties.Bytes();
     for (const auto& [actor, member] : members) bytes += member.properties.Bytes();
@@ -188,7 +221,7 @@ struct RelayServer::Room {
 
   std::optional<JoinCode> RefusalOf(const Client& client, EnterMode mode) {
     if (mode == EnterMode::Create) return JoinCode::RoomExists;
-    if (!version.empty() && version != client.version) return JoinCode::NoSuchRoom;
+    if (!version.empty() && version != client.version) return JoinCode::OtherVersion;
     if (const auto member = Find(client.userId); member != members.end())
       return member->second.client && mode != EnterMode::Rejoin ? std::optional(JoinCode::AlreadyActive) : std::nullopt;
     // The first rejoin of an invited player counts as his join.
@@ -212,7 +245,6 @@ RelayServer::ClientId RelayServer::Connect(Line line) {
 }
 
 void RelayServer::Receive(ClientId id, std::string_view bytes) {
-  constexpr std::size_t kCostOfAMessage = 64;
   const auto found = _clients.find(id);
   if (found == _clients.end()) return;
   auto& client = *found->second;
@@ -243,6 +275,7 @@ void RelayServer::Receive(ClientId id, std::string_view bytes) {
 void RelayServer::Disconnect(ClientId id) {
   const auto found = _clients.find(id);
   if (found == _clients.end()) return;
+  found->second->heard = _now;
   SendAway(*found->second, "The line has ended.");
   SweepClients();
 }
@@ -252,6 +285,7 @@ void RelayServer::OpenRoom(const std::string& name, std::vector<std::string> use
   auto& room = *(_rooms[name] = std::make_unique<Room>());
   room.name = name;
   room.options.isVisible = false;
+  room.awaited = {userIds.begin(), userIds.end()};
   room.invited = std::move(userIds);
   for (const auto& [key, value] : properties) room.fixedKeys.insert(key);
   room.properties = SizedProperties(std::move(properties));
@@ -262,7 +296,10 @@ void RelayServer::Update(Time now) {
   const auto elapsed = std::min(now - std::exchange(_lastUpdate, now).value_or(now), kLongestCatchUp);
   _now += elapsed;
   for (const auto& [id, client] : _clients) {
-    if (_now - client->heard > kLongestSilence) SendAway(*client, "The line is silent.", true);
+    if (_now - client->heard > kLongestSilence) {
+      client->isSilent = true;
+      SendAway(*client, "The line is silent.", true);
+    }
     if (client->userId.empty() && _now - client->connected > kLongestHello) SendAway(*client, "The hello is missing.");
     if (client->goodbye || _now - client->spoken < kKeepAlivePeriod) continue;
     client->line.send("", Delivery::Unreliable);
@@ -340,7 +377,13 @@ void RelayServer::On(Client& client, Enter request) {
   Admit(client, room, true);
 }
 
+void RelayServer::Charge(const Client& client, Room& room, std::size_t bytes) {
+  Require(room.quotas[client.userId].bytes.Spend(kCostOfAMessage + bytes, _now), "Too much was sent to the others.");
+}
+
 void RelayServer::Admit(Client& client, Room& room, bool isCreated) {
+  Charge(client, room, kCostOfAnEntry);
+  room.awaited.erase(client.userId);
   const auto known = room.Find(client.userId);
   client.actor = known == room.members.end() ? ++room.lastActor : known->first;
   client.room = &room;
@@ -383,7 +426,9 @@ void RelayServer::Depart(Client& client, bool keepsPlace) {
   client.isPlaying = false;
   auto& member = room->members.at(client.actor);
   member.client = nullptr;
-  member.left = _now;
+  member.left = client.heard;
+  member.isLost = client.isSilent;
+  room->lastHeard = std::max(room->lastHeard, client.heard);
   if (!member.seats.empty()) {
     room->battle->Add(member.seats.front(), InputKind::Disconnected);
     member.isMissed = true;
@@ -394,6 +439,17 @@ void RelayServer::Depart(Client& client, bool keepsPlace) {
   if (!stays) room->members.erase(client.actor);
   room->Broadcast(MemberChanged{client.actor, client.userId, stays ? Presence::Inactive : Presence::Gone});
   if (room->master == client.actor) ChooseMaster(*room);
+  if (room->master == 0 && room->IsMatchmade()) TellOfFailure(*room);
+}
+
+// A line that fell silent alone was the player's own, whatever the others did later.
+void RelayServer::TellOfFailure(const Room& room) const {
+  std::vector<std::string> lost;
+  for (const auto& [actor, member] : room.members)
+    if (member.isLost && !member.seats.empty() && room.lastHeard - member.left <= kLongestSilence)
+      lost.push_back(member.userId);
+  if (lost.size() < 2 || !_tellBattle) return;
+  for (const auto& userId : lost) _tellBattle(userId, false);
 }
 
 void RelayServer::ChooseMaster(Room& room) {
@@ -422,12 +478,14 @@ void RelayServer::On(Client& client, SetProperties request) {
   // moment.
   const auto isKnown = [&](const auto& change) { return properties.Values().contains(change.first); };
   if (request.actor == 0 && room.IsMatchmade() && std::ranges::any_of(request.changes, isKnown)) return;
-  const auto size = properties.SizeAfter(request.changes);
-  Require(size.count <= kMostProperties && room.PropertyBytes() - properties.Bytes() + size.bytes <= kMostPropertyBytes,
+  const auto size =
+      request.actor == 0 ? room.SizeAddedBy(client.userId, request.changes) : properties.SizeAfter(request.changes);
+  Require(size.count <= kMostProperties && size.bytes <= kMostBytesOfOne &&
+              room.PropertyBytes() + SizeOf(request.changes) <= kMostPropertyBytes,
           "The room has too many properties.");
-  Require(room.members.at(client.actor).forOthers.Spend(SizeOf(request.changes), _now),
-          "Too much was sent to the others.");
+  Charge(client, room, SizeOf(request.changes));
   properties.Change(request.changes);
+  if (request.actor == 0) room.NoteWriter(client.userId, request.changes);
   room.Broadcast(request);
 }
 
@@ -435,16 +493,16 @@ void RelayServer::On(Client& client, SetOptions request) {
   Require(client.room, "The client is in no room.");
   auto& room = *client.room;
   if (room.IsMatchmade() || room.master != client.actor) return;
+  Charge(client, room, 0);
   room.options = request.options;
   room.Broadcast(request);
 }
 
 void RelayServer::On(Client& client, RoomEvent event) {
   Require(client.room, "The client is in no room.");
-  auto& member = client.room->members.at(client.actor);
-  Require(client.events.Spend(1, _now) && event.content.Size() <= kLargestSetup &&
-              member.forOthers.Spend(event.content.Size(), _now),
+  Require(client.room->quotas[client.userId].events.Spend(1, _now) && event.content.Size() <= kLargestSetup,
           "Too many events were sent.");
+  Charge(client, *client.room, event.content.Size());
   event.sender = client.actor;
   client.room->Broadcast(event);
 }
@@ -500,8 +558,10 @@ void RelayServer::BeginBattle(Room& room) {
   room.battle.emplace(std::move(players), request.setup);
 }
 
+// Whoever enters a match's room first and asks at once doesn't begin without the others.
 void RelayServer::SeatMembers(Room& room) {
-  if (!room.battle && room.members.at(room.master).client->seatRequest) BeginBattle(room);
+  const bool isGathered = room.awaited.empty() || _now - room.opened >= kLongestGathering;
+  if (!room.battle && isGathered && room.members.at(room.master).client->seatRequest) BeginBattle(room);
   if (!room.battle) return;
   for (auto& [actor, member] : room.members) {
     if (!member.client || !member.client->seatRequest) continue;
@@ -512,6 +572,7 @@ void RelayServer::SeatMembers(Room& room) {
       continue;
     }
     if (std::exchange(member.isMissed, false)) room.battle->Add(member.seats.front(), InputKind::Connected);
+    if (room.IsMatchmade() && _tellBattle) _tellBattle(member.userId, true);
     client.isPlaying = true;
     client.nextOrder = 0;
     client.Send(room.battle->StartFor(member.seats));
@@ -529,7 +590,8 @@ void RelayServer::On(Client& client, Orders orders) {
     Require(order.isPlayerData || order.seat == member.seats.front(), "Bots take no orders.");
     Require(order.bytes.size() <= (order.isPlayerData ? kLargestSetup : kLargestCommand), "The order is too large.");
     // A master sends the records of all his seats at once.
-    const auto cost = order.isPlayerData ? order.bytes.size() / member.seats.size() : order.bytes.size();
+    const auto size = client.room->battle->SizeToSend(order);
+    const auto cost = order.isPlayerData ? size / member.seats.size() : size;
     Require(member.orderBytes.Spend(cost, _now) && client.room->battle->Add(client.actor, std::move(order)),
             "Too many orders were sent.");
   }
@@ -537,7 +599,9 @@ void RelayServer::On(Client& client, Orders orders) {
 
 // The clock stands still while no member is active.
 void RelayServer::Advance(Room& room, Time elapsed) {
-  if (!room.battle || room.master == 0) return;
+  if (room.master == 0) return;
+  if (!room.battle) SeatMembers(room);
+  if (!room.battle) return;
   for (room.sinceTick += elapsed; room.sinceTick >= RelayBattle::kBeats[room.nextBeat];) {
     if (room.nextBeat == 0)
       if (const auto inputs = room.battle->Decide(); !inputs.inputs.empty())

@@ -45,6 +45,10 @@ class RelayServer {
   // properties or the room's options. In other rooms only the master changes the options, and the properties of others.
   void OpenRoom(const std::string& name, std::vector<std::string> userIds, RelayProperties properties);
   std::size_t RoomCount() const { return _rooms.size(); }
+  // Tells of the players of matches: true when one takes his seat in the battle, and false when the battle is over
+  // because everybody in it fell silent at once, which is no player's fault.
+  using TellBattle = std::function<void(const std::string& userId, bool isOn)>;
+  void TellBattles(TellBattle tell) { _tellBattle = std::move(tell); }
   // The relays of the world, as clients hear of them; at first this one alone.
   void SetRegions(std::vector<Region> regions) { _regions = std::move(regions); }
 
@@ -66,9 +70,11 @@ class RelayServer {
   void On(Client& client, Orders orders);
 
   void MakeWayFor(const std::string& userId);
+  void Charge(const Client& client, Room& room, std::size_t bytes);  // for what the others get from him
   void Admit(Client& client, Room& room, bool isCreated);
   void Depart(Client& client, bool keepsPlace);
   void ChooseMaster(Room& room);
+  void TellOfFailure(const Room& room) const;
   void BeginBattle(Room& room);
   void SeatMembers(Room& room);
   void Advance(Room& room, Time elapsed);
@@ -77,6 +83,7 @@ class RelayServer {
   void SweepRooms();
 
   const FindSecret _findSecret;
+  TellBattle _tellBattle;
   std::map<ClientId, std::unique_ptr<Client>> _clients;
   std::map<std::string, std::unique_ptr<Room>> _rooms;
   std::vector<std::string> _listedRooms;

@@ -19,7 +19,6 @@ namespace game::relay {
 namespace {
 
 using namespace std::chrono_literals;
-using lockstep::Input;
 using lockstep::InputKind;
 using ::testing::Contains;
 using ::testing::ElementsAre;
@@ -36,8 +35,27 @@ RelayClient::Identity IdentityOf(const std::string& userId, const std::string& o
           [owner](std::string_view challenge) { return ProofOf(*SecretOf(owner), challenge); }};
 }
 
+// Counts what comes from the relay.
+class MeteredLine final : public IRelayLine {
+ public:
+  MeteredLine(std::shared_ptr<IRelayLine> line, std::size_t& bytes) : _line(std::move(line)), _bytes(bytes) {}
+  void Send(std::string message, Delivery delivery) override { _line->Send(std::move(message), delivery); }
+  std::vector<std::string> TakeReceived() override {
+    auto received = _line->TakeReceived();
+    for (const auto& message : received) _bytes += message.size();
+    return received;
+  }
+  bool IsDead() const override { return _line->IsDead(); }
+
+ private:
+  const std::shared_ptr<IRelayLine> _line;
+  std::size_t& _bytes;
+};
+
 struct Player {
-  Player(MemoryRelay& relay, RelayClient::Identity identity) : client(relay.Opener(weather), std::move(identity)) {
+  Player(MemoryRelay& relay, RelayClient::Identity identity)
+      : client([this, open = relay.Opener(weather)] { return std::make_shared<MeteredLine>(open(), heardBytes); },
+               std::move(identity)) {
     subscriptions.push_back(client.JoinRoomFailed.Subscribe([this](JoinCode code) { refusal = code; }));
     subscriptions.push_back(client.Disconnected.Subscribe([this](DisconnectCause why) { cause = why; }));
   }
@@ -56,6 +74,7 @@ struct Player {
   }
 
   MemoryRelay::Weather weather;
+  std::size_t heardBytes = 0;
   RelayClient client;
   std::shared_ptr<RelayInputSource> battle;
   std::optional<JoinCode> refusal;
@@ -80,8 +99,8 @@ class RelayTest : public ::testing::Test {
   }
   Player& Connect(const std::string& userId) { return Connect(IdentityOf(userId, userId)); }
 
-  // Anna and Boris, with their setup records in. Between them sits Anna's bot.
-  std::pair<Player&, Player&> Fight() {
+  // Anna and Boris, with their setup records in. Between them sits Anna's bot, because Carl doesn't come in time.
+  std::pair<Player&, Player&> Fight(const std::string& borisRecord = "guns") {
     _relay.Server.OpenRoom("match", {"anna", "boris", "carl"}, {{"map", "Coastlane"}});
     auto& anna = Connect("anna");
     anna.client.RejoinRoom("match");
@@ -89,11 +108,12 @@ class RelayTest : public ::testing::Test {
     boris.client.JoinRoom("match");
     Run(50ms);
     boris.battle = boris.client.JoinBattle({3, {'B'}});
-    Run(50ms);
     anna.battle = anna.client.JoinBattle({3, {'A'}});
-    Run(50ms);
+    Run(29s);
+    EXPECT_FALSE(anna.battle->HasStarted());
+    Run(1s);
     anna.Send(InputKind::PlayerData, "tanks");
-    boris.Send(InputKind::PlayerData, "guns");
+    boris.Send(InputKind::PlayerData, borisRecord);
     Run(100ms);
     return {anna, boris};
   }
@@ -118,7 +138,7 @@ TEST_F(RelayTest, ARoomAdmitsOnlyWhomItShould) {
       {IdentityOf("dora", "dora"), &RelayClient::JoinRoom, "full", JoinCode::RoomFull},
       {IdentityOf("dora", "dora"), &RelayClient::JoinRoom, "closed", JoinCode::RoomClosed},
       {IdentityOf("dora", "dora"), &RelayClient::RejoinRoom, "full", JoinCode::NotAmongInactive},
-      {IdentityOf("carl", "carl", "2"), &RelayClient::JoinRoom, "match", JoinCode::NoSuchRoom},
+      {IdentityOf("carl", "carl", "2"), &RelayClient::JoinRoom, "match", JoinCode::OtherVersion},
       {IdentityOf("boris", "boris"), &RelayClient::JoinRoom, "match", JoinCode::AlreadyActive},
       {IdentityOf("boris", "boris"), &RelayClient::RejoinRoom, "match", std::nullopt},
   };
@@ -267,7 +287,7 @@ const std::pair<const char*, void (*)(Player&)> kAttacks[] = {
     {"the backend's", [](Player& player) { player.client.SetRoomProperties({{"PROFILE:boris", "a giant"}}); }},
     {"the backend's", [](Player& player) { player.client.SetRoomProperties({{"TEAM-INDEX:nobody", 1}}); }},
     {"another player's", [](Player& player) { player.client.SetPlayerProperties(1, {{"profile", 0}}); }},
-    {"Too much was sent",
+    {"too many properties",
      [](Player& player) {
        for (int i = 0; i < 6; ++i) player.client.SetRoomProperties({{std::to_string(i), std::string(50'000, 'x')}});
      }},
@@ -277,6 +297,73 @@ const std::pair<const char*, void (*)(Player&)> kAttacks[] = {
      }},
 };
 INSTANTIATE_TEST_SUITE_P(Attacks, HostileMemberTest, ::testing::ValuesIn(kAttacks));
+
+// In a custom room and then in a match, each over and over again for a minute. The other player's line may be slow.
+class FloodTest : public RelayTest, public ::testing::WithParamInterface<std::pair<const char*, void (*)(Player&)>> {};
+
+TEST_P(FloodTest, ReachesNobodyElse) {
+  constexpr std::size_t kMostBytes = 600'000;
+  const auto suffer = [&](const Player& victim, Player& attacker, const std::string& room) {
+    const auto before = victim.heardBytes;
+    Run(60s, [&] {
+      auto& client = attacker.client;
+      client.Connect();
+      client.JoinRoom(room);
+      if (client.CurrentRoom()) GetParam().second(attacker);
+    });
+    EXPECT_LT(victim.heardBytes - before, kMostBytes) << room;
+    EXPECT_FALSE(victim.cause);
+  };
+  auto& guest = Connect("guest");
+  guest.client.CreateRoom("1234");  // and so is its master
+  Run(50ms);
+  auto& host = Connect("host");
+  host.client.JoinRoom("1234");
+  Run(50ms);
+  suffer(host, guest, "1234");
+  const auto [anna, boris] = Fight(std::string(8'000, 'x'));
+  suffer(anna, boris, "match");
+  anna.client.SetRoomProperties({{"bots", std::string(20'000, 'x')}});
+  Run(50ms);
+  ASSERT_TRUE(anna.client.CurrentRoom());
+  EXPECT_TRUE(anna.client.CurrentRoom()->properties.contains("bots"));
+}
+
+void SetOwn(Player& player, const std::string& key, std::size_t size) {
+  player.client.SetPlayerProperties(player.client.LocalPlayer()->actor, {{key, std::string(size, 'x')}});
+}
+
+const std::pair<const char*, void (*)(Player&)> kFloods[] = {
+    {"LargeProperties",
+     [](Player& player) {
+       for (int i = 0; i < 16; ++i) SetOwn(player, std::to_string(i), 60'000);
+       player.client.Disconnect();
+     }},
+    {"PropertiesOfEachStay",
+     [](Player& player) {
+       SetOwn(player, "x", 30'000);
+       player.client.LeaveRoom(false);
+     }},
+    {"Events",
+     [](Player& player) {
+       for (int i = 0; i < 10; ++i) player.client.RaiseEvent(1, std::string(8'000, 'x'));
+       player.client.Disconnect();
+     }},
+    {"Additions",
+     [](Player& player) {
+       const auto& known = player.client.CurrentRoom()->properties;
+       player.client.SetRoomProperties({{std::to_string(known.size()), true}});
+     }},
+    {"Records",
+     [](Player& player) {
+       static std::int32_t s_tick = 0;
+       player.battle = player.client.JoinBattle({3, {}});
+       const auto tick = player.battle->LastTick();
+       if (player.battle->HasStarted() && std::exchange(s_tick, tick) != tick) player.Send(InputKind::PlayerData, "");
+     }},
+};
+INSTANTIATE_TEST_SUITE_P(Floods, FloodTest, ::testing::ValuesIn(kFloods),
+                         [](const auto& flood) { return flood.param.first; });
 
 TEST_F(RelayTest, TheMasterDecidesNeitherForOthersNorForHisBots) {
   const auto [anna, boris] = Fight();

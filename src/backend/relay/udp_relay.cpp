@@ -8,6 +8,7 @@
 
 #include "net/relay/udp_peer.h"
 #include "platform/core/call_safely.h"
+#include "platform/core/format.h"
 
 namespace game::relay {
 namespace {
@@ -15,6 +16,7 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 constexpr std::size_t kMostClients = 256;
+constexpr std::size_t kMostOfOneMachine = kMostClients / 4;  // It leaves room for others.
 constexpr std::size_t kMostUnreadBytes = 1 << 20;
 constexpr enet_uint32 kBusyPollMilliseconds = 2;
 constexpr enet_uint32 kIdlePollMilliseconds = 20;
@@ -38,10 +40,12 @@ void CountUntilRead(ENetPacket& packet, Connection& connection) {
 
 class UdpRelay::Implementation {
  public:
-  Implementation(int port, RelayServer::FindSecret findSecret) : _server(std::move(findSecret)) {
-    const ENetAddress address{htonl(INADDR_LOOPBACK), static_cast<enet_uint16>(port)};
-    _host = MakeUdpHost(&address, kMostClients);
-    if (!_host) throw InvalidOperationException("The relay's port is taken.");
+  Implementation(int port, RelayServer::FindSecret findSecret, const std::string& address)
+      : _server(std::move(findSecret)) {
+    ENetAddress own{.port = static_cast<enet_uint16>(port)};
+    if (inet_pton(AF_INET, address.c_str(), &own.host) == 1) _host = MakeUdpHost(&own, kMostClients);
+    if (!_host) throw InvalidOperationException(Format("The relay can't have port {0} of {1}.", port, address));
+    _host->duplicatePeers = kMostOfOneMachine;
     _thread = std::jthread([this](const std::stop_token& end) {
       while (!end.stop_requested()) CallSafely([this] { Serve(); });
     });
@@ -115,8 +119,8 @@ class UdpRelay::Implementation {
   std::jthread _thread;
 };
 
-UdpRelay::UdpRelay(int port, RelayServer::FindSecret findSecret)
-    : _implementation(std::make_unique<Implementation>(port, std::move(findSecret))) {}
+UdpRelay::UdpRelay(int port, RelayServer::FindSecret findSecret, const std::string& address)
+    : _implementation(std::make_unique<Implementation>(port, std::move(findSecret), address)) {}
 
 UdpRelay::~UdpRelay() = default;
 

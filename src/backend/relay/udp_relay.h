@@ -2,16 +2,17 @@
 
 #include <functional>
 #include <memory>
+#include <string>
 
 #include "backend/relay/relay_server.h"
 
 namespace game::relay {
 
-// Runs a relay on the loopback address, on a thread of its own.
+// Runs a relay on one of this machine's IPv4 addresses, on a thread of its own.
 class UdpRelay {
  public:
   // Takes a free port for 0, and raises an error when the port is taken. `findSecret` is called on the relay's thread.
-  UdpRelay(int port, RelayServer::FindSecret findSecret);
+  UdpRelay(int port, RelayServer::FindSecret findSecret, const std::string& address = "127.0.0.1");
   ~UdpRelay();
 
   int Port() const;

@@ -298,7 +298,8 @@ Task<InstructionPtr> BattleModeLauncher::StartCustomMatch(std::shared_ptr<relay:
   co_await session::BattleUnloadTools::UnloadBattleAndLoadMeta(
       battle::SceneNameOf(battle::EngineDB::Assets(), _runtimeConfig.Map), lockstep::SessionRunner::Default());
   const auto apology = issue == ConnectionIssueType::NotConnectToRoom
-                           ? SomethingWentWrongPayload(SomethingWentWrongSeverity::CustomMatchJoinRoomFailed)
+                           ? SomethingWentWrongPayload(SomethingWentWrongSeverity::CustomMatchJoinRoomFailed,
+                                                       Translate("CustomMatches/REASON_LINE_LOST"))
                            : SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected();
   RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), apology.AboveLoadingScreen()).Forget();
   co_return GoTo<IRootLobbyState>(resolver, RootLobbyStatePayload::Default);

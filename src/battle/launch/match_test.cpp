@@ -63,18 +63,22 @@ class MatchTest : public OnlineJourney {
           "the way back into the battle");
   }
 
-  // What a player does to a squad, and sees while he does it.
-  void ExpectWorkingHud() {
-    const auto moves = Commands<simulation::MoveCommand>().size();
+  void OrderFirstSquad() {
     Press(Key::Digit1);
     Wait(200ms);
     EXPECT_FALSE(Scenes::FindComponents<plates::UISquadShieldItem>().empty());
-    const auto middle = Screen::Size() * 0.5f;
-    Mouse::Move(middle + Vector2{0, 150});
+    Mouse::Move(Screen::Size() * 0.5f + Vector2{0, 150});
     Mouse::Press(PointerButton::Secondary);
     Mouse::Release(PointerButton::Secondary);
+  }
+
+  // What a player does to a squad, and sees while he does it.
+  void ExpectWorkingHud() {
+    const auto moves = Commands<simulation::MoveCommand>().size();
+    OrderFirstSquad();
     Until([&] { return Commands<simulation::MoveCommand>().size() > moves; }, "the order's way");
 
+    const auto middle = Screen::Size() * 0.5f;
     Mouse::Move(middle);
     Mouse::Press();
     for (const float part : {0.8f, 0.7f, 0.6f}) {
@@ -281,12 +285,17 @@ TEST_F(MatchTest, ABattleOutlastsLostConnections) {
   Until([] { return Frame().Number() > 60; }, "the first seconds");
   ExpectWorkingHud();
 
-  // A short gap isn't noticed.
+  // A short gap isn't noticed, and what is ordered meanwhile is done.
   const auto runner = SessionRunner::Default();
+  const auto moves = Commands<simulation::MoveCommand>().size();
   Weather.isCut = true;
-  Wait(3s);
+  Wait(1s);
+  EXPECT_GT(Game().PredictedFrame().Number(), Frame().Number() + 15);
+  OrderFirstSquad();
+  Wait(2s);
   Weather.isCut = false;
   UntilCaughtUp(second);
+  EXPECT_EQ(Commands<simulation::MoveCommand>().size(), moves + 1);
   EXPECT_EQ(SessionRunner::Default(), runner);
   EXPECT_FALSE(Find("ReconnectUIWindowCritical"));
 
@@ -360,6 +369,43 @@ TEST_F(MatchTest, WhoGivesUpWithoutALineHasGivenUp) {
   Until([] { return KeepResult::Result != nullptr; }, "the result");
   EXPECT_TRUE(KeepResult::Result->isDefeat);
   ExpectLobby();
+}
+
+TEST_F(MatchTest, GivingUpCostsRatingUnlessEverybodyHasLostTheRelay) {
+  const struct {
+    const char* name;
+    bool isOthersLineCut;
+    bool comesTooLate;  // in place of giving up
+    bool isDefeat;
+  } cases[] = {
+      {"alone", false, false, true},
+      {"after his place is gone", false, true, true},
+      {"together", true, false, false},
+  };
+  StartClient();
+  AllowError("ReturnToMetaAfterReconnectFailed");
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    auto& opponent = AddPerson(BattleMode::PvpMode1X1);
+    Meet(BattleMode::PvpMode1X1);
+    Until([] { return Frame().Number() > 60; }, "the first seconds");
+    const int rating = MetaServer::Profile()->CurrentRating();
+    Weather.isCut = true;
+    opponent.weather.isCut = one.isOthersLineCut;
+    HasNetwork = false;
+    Until([this] { return Find("RetryButton") != nullptr; }, "the choice");
+    HasNetwork = true;
+    if (one.comesTooLate)
+      for (auto time = relay::RelayServer::kPlaceIsKept; time >= 0s; time -= 1s) Relay.Advance(1s);
+    Weather.isCut = !one.comesTooLate;
+    Click(one.comesTooLate ? "RetryButton" : "ExitButton");
+    ClickText(SomethingWentWrongPayload(SomethingWentWrongSeverity::GameplayDisconnect).ButtonText);
+    ExpectLobby();
+    Wait(1s);
+    EXPECT_EQ(MetaServer::Profile()->CurrentRating() < rating, one.isDefeat);
+    Weather.isCut = false;
+    SendEverybodyAway();
+  }
 }
 
 TEST_F(MatchTest, WhoLosesHisLineWhileLoadingIsWaitedFor) {

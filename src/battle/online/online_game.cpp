@@ -25,7 +25,6 @@ class OnlinePace final : public Component {
  protected:
   void OnFrame() override {
     constexpr int kTicksBeforeHurry = 60;
-    constexpr int kTicksAfterStall = 600;
     const auto runner = GetComponent<SessionRunner>();
     if (!runner->IsRunning()) return;
     const auto before = runner->Game().VerifiedFrame().Number();
@@ -34,10 +33,7 @@ class OnlinePace final : public Component {
 
     if (!runner || !runner->IsRunning()) return;
     const auto tick = runner->Game().VerifiedFrame().Number();
-    // A line that has just made the battle wait will do so again: there a whole tick may stay in reserve.
-    if (runner->Game().IsStalling()) _calmFrom = tick + kTicksAfterStall;
-    const bool isReady = tick < _calmFrom ? _source->LastTick() > tick : _lastKnown >= tick;
-    if (tick != before) _ticksBehind = isReady ? _ticksBehind + tick - before : 0;
+    if (tick != before) _ticksBehind = _lastKnown >= tick ? _ticksBehind + tick - before : 0;
     _lastKnown = _source->LastTick();
   }
 
@@ -45,7 +41,6 @@ class OnlinePace final : public Component {
   std::shared_ptr<const lockstep::IInputSource> _source;
   std::int32_t _lastKnown = 0;  // a frame ago
   int _ticksBehind = 0;
-  std::int32_t _calmFrom = 0;
 };
 
 void ClearMarks(RuntimeConfig& config) {

@@ -10,6 +10,7 @@
 #include "battle/online/deadline.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
+#include "net/settings/distance.h"
 #include "net/settings/server_settings.h"
 #include "net/transport/network_reachability.h"
 #include "platform/core/container.h"
@@ -40,7 +41,8 @@ class UdpRelayAccess final : public Implements<IRelayAccess> {
   }
   // A relay on this machine needs no network.
   bool IsNetworkEnabled() const override {
-    return _settings->RelayHost() == "127.0.0.1" || InternetReachability() != NetworkReachability::NotReachable;
+    return DistanceTo(_settings->RelayHost()) == Distance::ThisMachine ||
+           InternetReachability() != NetworkReachability::NotReachable;
   }
 
  private:

@@ -93,12 +93,7 @@ void RTSGameReconnectController::OnRetry(const UIRetryReconnectEvent&) {
   _connector->Reconnect();
 }
 
-// He could have tried again, so that this is a surrender. The backend hears of it when it can be reached again.
-void RTSGameReconnectController::OnExit(const UIExitReconnectEvent&) {
-  _match.surrender = true;
-  if (_gameState > GameState::Ready) MetaServer::LoseMatch({}, _match).Forget();
-  ReturnToMetaAfterReconnectFailed().Forget();
-}
+void RTSGameReconnectController::OnExit(const UIExitReconnectEvent&) { ReturnToMetaAfterReconnectFailed().Forget(); }
 
 void RTSGameReconnectController::OnGameStateChanged(const simulation::EventOnGameStateChanged& event) {
   _gameState = event.gameState;
@@ -145,6 +140,9 @@ Task<> RTSGameReconnectController::ReturnToMetaAfterReconnectFailed() {
   if (_gameState <= GameState::Ready) co_return;  // The launch still waits for the battle, and falls back to bots.
 
   s_log.Error("ReturnToMetaAfterReconnectFailed");
+  // The backend hears of it when it can be reached again, and knows whether the others could fight on.
+  _match.surrender = true;
+  MetaServer::LoseMatch({}, _match).Forget();
   GlobalServices::Get<battle::IBattleLoadingScreen>()->Hide(true).Forget();
   // The unload closes all windows, so the popup comes after it.
   co_await session::BattleUnloadTools::UnloadBattleAndLoadMeta(

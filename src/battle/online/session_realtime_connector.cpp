@@ -191,6 +191,7 @@ void RegularSessionRealtimeConnector::OnJoinedRoomFailed(JoinCode code) {
   switch (code) {
     case JoinCode::AlreadyActive: return _attempts < kReconnectIterationsMax ? JoinAfterPause().Forget() : Disconnect();
     case JoinCode::NotAmongInactive: return RejoinOrJoinRoom();
+    case JoinCode::OtherVersion:
     case JoinCode::NoSuchRoom: return ReconnectFailed(ErrorCode::Unknown);
     default: return Disconnect();
   }

@@ -19,8 +19,8 @@ class VoiceManager final : public Component {
  public:
   static Ref<VoiceManager> Instance();  // the one that woke last; null outside battles
 
-  // A line is dropped while another one is spoken, and the answer is false. One with a position is heard from there, and
-  // holds up no other.
+  // A line is dropped while another one is spoken, and the answer is false. One with a position is heard from there,
+  // and holds up no other.
   static bool PlayVoice(Ref<VoicePackage> package, Voice voice, Ref<Transform> position = {});
 
   // Emitters are made ahead of the battle: a package's at once, or those of all listed packages together.

@@ -296,6 +296,38 @@ TEST_F(BattleViewsTest, MotionIsEvenBetweenTicks) {
   EXPECT_GT(std::ranges::min(steps), 0.7f * std::ranges::max(steps));
 }
 
+// Where inputs are late, the news of a hit is too: the soldier has walked on by then, and the shell flown on.
+TEST_F(BattleViewsTest, WhatEndsWhileInputsAreLateEndsWhereItIsSeen) {
+  WatchedBattle battle({.isOnline = true});
+  StartFighting(battle);
+  const auto squad =
+      InstantiateUnitSquad(battle.Stage(), {AssetIdOf("Battle/Units/usa_infantry/Squad")},
+                           {.player = PlayerRef(0), .position = {24, 0, -60}, .destination = {24, 0, -20}});
+  battle.RunFor(3, 16ms);
+  const auto soldier = LeaderOf(battle, squad);
+  const auto shell = battle.Stage().Create(AssetRef<EntityPrototype>{AssetIdOf("Battle/Weapons/Shell")});
+  battle.Stage().Get<Transform3D>(shell)->position = {34, 6, -60};
+  auto& flight = *battle.Stage().Get<Projectile>(shell);
+  flight.unit = battle.AddSquad("usa_tank", 0, {0, 0, -68});
+  flight.kinematicBody.Velocity = {0, -20, 0};
+  battle.RunFor(0.1f, 16ms);
+  const auto shellView = battle.Updater().GetView(shell)->GetTransform();
+
+  battle.HoldInputs(true);
+  const auto start = soldier->GetTransform()->Position();
+  battle.RunFor(0.8f, 16ms);
+  const auto end = soldier->GetTransform()->Position();
+  EXPECT_GT(Distance(start, end), 0.8f);
+  EXPECT_NEAR(shellView->Position().y, 0, 0.3f);
+
+  CreateHitEntity(battle.Stage(), {.victimRef = soldier->Entity(), .initialDamage = 9000, .penetration = 9000});
+  battle.HoldInputs(false);
+  battle.RunFor(1, 16ms);
+  EXPECT_FALSE(soldier->IsAlive());
+  EXPECT_LT(Distance(end, soldier->GetTransform()->Position()), 0.2f);
+  EXPECT_FALSE(battle.State().Exists(shell));
+}
+
 TEST_F(BattleViewsTest, ASelectionIsSeenInTheNextFrameAlsoWhilePaused) {
   WatchedBattle battle({});
   StartFighting(battle);
@@ -340,6 +372,32 @@ TEST_F(BattleViewsTest, SkinsChangeTheModelOrItsCoat) {
   EXPECT_EQ(LeaderOf(battle, own)->GetComponentInChildren<UnitSkin>()->Name(), "usa_tank_winter");
   EXPECT_EQ(LeaderOf(battle, own)->WeaponSlotsHolder().size(), 2);
   EXPECT_FALSE(IsDrawn(*LeaderOf(battle, enemy)));
+}
+
+TEST_F(BattleViewsTest, AWholeSquadWearsItsCoat) {
+  WatchedBattle battle({.wearsSkins = true});
+  TestLog::Install().Clear();
+  StartFighting(battle);
+  std::vector<EntityRef> squads;
+  for (const std::string nation : {"usa_", "germany_"})
+    for (const auto* const kind : {"infantry", "machine_gun", "rocket_team", "anti_tank_gun"})
+      squads.push_back(battle.AddSquad(nation + kind, 0, {-40 + 8.0f * static_cast<float>(squads.size()), 0, -50}));
+  const auto wearsCoat = [&](EntityRef unit) {
+    const auto view = battle.Updater().GetView<UnitView>(unit);
+    return view && std::ranges::any_of(view->RenderersList(), [](const auto& renderer) {
+             return renderer && renderer->FindProperty(PropertyId("_CoatColor"));
+           });
+  };
+  battle.RunFor(1);
+  for (const auto squad : squads) {
+    int units = 0;
+    for (const auto [entity, unit] : battle.State().Filter<Unit>()) {
+      if (unit.squad != squad) continue;
+      ++units;
+      EXPECT_TRUE(wearsCoat(entity)) << battle.Updater().GetView<UnitView>(entity)->Name();
+    }
+    EXPECT_GT(units, 0);
+  }
 }
 
 TEST_F(BattleViewsTest, EachPlayersUnitsWearHisOwnSkins) {

@@ -82,6 +82,7 @@ void ExplosiveUnitView::OnEntityRefDestroyed(Session& /*game*/) {
 
 void ExplosiveUnitView::Die() {
   if (std::exchange(_isDead, true)) return;
+  StayWhereSeen();
   if (_model) Corpse::Play(GetTransform()).Forget();
   ShowDeath();
   for (const auto& renderer : _renderers) renderer->Properties.Set(properties::kDamageFactor, 1.0f);

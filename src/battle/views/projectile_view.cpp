@@ -4,9 +4,11 @@
 #include "battle/views/view_helpers.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/audio/sound.h"
+#include "platform/lockstep/physics/physics_system.h"
 #include "platform/world/line_renderer.h"
 #include "services/app/taptic_manager.h"
 #include "simulation/flow/players.h"
+#include "simulation/weapons/hits.h"
 #include "simulation/weapons/projectile.h"
 #include "simulation/weapons/weapon.h"
 #include "simulation/weapons/weapon_data.h"
@@ -38,6 +40,21 @@ void ProjectileView::OnEntityRefInstantiated(Session& /*game*/) {
   _events.On<&ProjectileView::OnProjectileCollision>(Entity());
   _events.On<&ProjectileView::OnProjectileDestroyed>(Entity());
   if (_emitter) _emitter->Play();
+  _awaitedHit.reset();
+}
+
+// Without its tick's inputs a shell hits nothing, and would fly through its target.
+FPVector3 ProjectileView::PredictedPlace(const Frame& frame, FPVector3 place) {
+  if (_awaitedHit && Game()->VerifiedFrame().Number() >= _hitTick) _awaitedHit.reset();
+  const auto* const projectile = _awaitedHit ? nullptr : frame.Get<Projectile>(Entity());
+  if (!projectile) return _awaitedHit.value_or(place);
+  const auto start = place - projectile->kinematicBody.Velocity * frame.DeltaTime();
+  lockstep::Hit hit;
+  if (!lockstep::PhysicsSystem::Of(frame).World().LineCast(start, place, kShotFilter, hit) ||
+      IsInSameTeam(frame, hit.entity, projectile->unit))
+    return place;
+  _hitTick = frame.Number();
+  return _awaitedHit.emplace(hit.point);
 }
 
 void ProjectileView::SpawnExplosion(const EventOnProjectileCollision& event, bool showAoe) {

@@ -34,6 +34,7 @@ class ProjectileView : public BattleEntityView, public IPooledView {
 
  protected:
   void OnEntityRefInstantiated(Session& game) override;
+  lockstep::FPVector3 PredictedPlace(const Frame& frame, lockstep::FPVector3 place) override;
   virtual void OnProjectileCollision(const simulation::EventOnProjectileCollision& /*event*/) {}
 
   void SpawnExplosion(const simulation::EventOnProjectileCollision& event, bool showAoe);
@@ -44,6 +45,10 @@ class ProjectileView : public BattleEntityView, public IPooledView {
   effects::CollisionExplosion _collisionExplosion;
   Ref<SoundEmitter> _emitter;
   std::optional<TapticPattern> _tapticConfiguration;
+
+  // Where it waits for the news that it has hit something, and since which tick.
+  std::optional<lockstep::FPVector3> _awaitedHit;
+  std::int32_t _hitTick = 0;
 };
 
 // An enemy's shell isn't drawn before it has left the fog.

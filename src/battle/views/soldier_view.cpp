@@ -160,7 +160,7 @@ void SoldierView::UpdateInternal(const Frame& frame, bool isVisible) {
   if (!isVisible || !Parts().animator) return;
   auto& animator = *Parts().animator;
   TrySetParachuting(animator);
-  const auto* const human = Read<HumanAnimator>();
+  const auto* const human = Game()->PredictedFrame().Get<HumanAnimator>(Entity());
   if (IsDelayedAppearing() || !human) return;
   _shape = human->shape;
   if (IsBattleHalted()) {

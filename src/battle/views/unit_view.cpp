@@ -153,7 +153,7 @@ void UnitView::OnEntityRefDestroyed(Session& /*game*/) {
 }
 
 void UnitView::ReadState() {
-  if (const auto* const movable = Read<simulation::Movable>()) _movable = *movable;
+  if (const auto* const movable = Game()->PredictedFrame().Get<simulation::Movable>(Entity())) _movable = *movable;
   if (const auto* const damageable = Read<Damageable>()) _damageable = *damageable;
   if (const auto* const unit = Read<Unit>()) _isRetreat = unit->state == UnitState::Retreat;
   const auto* const deployment = Read<UnitDeployment>();
@@ -389,6 +389,7 @@ void UnitView::OnDisbandSim(const EventOnUnitDisband& /*event*/) { Die(DamageTyp
 
 void UnitView::Die(DamageType damageType, const Vector3& damageSourcePosition) {
   if (std::exchange(_isDead, true)) return;
+  StayWhereSeen();
   if (Model()) Corpse::Play(GetTransform()).Forget();
   DeathFX(damageType, damageSourcePosition);
   _healGlow.Release();

@@ -6,11 +6,13 @@
 #include "battle/views/squad_view.h"
 #include "battle/views/testing/watched_battle.h"
 #include "battle/views/unit_view.h"
+#include "battle/views/view_helpers.h"
 #include "framework/testing/test_log.h"
 #include "platform/audio/mixer.h"
 #include "platform/audio/sound.h"
 #include "platform/core/format.h"
 #include "platform/scene/template.h"
+#include "platform/testing/frames.h"
 #include "simulation/covers/unit_deployment.h"
 #include "simulation/flow/players.h"
 #include "simulation/model/markers.h"
@@ -25,6 +27,15 @@ using namespace simulation;
 using namespace std::chrono_literals;
 using sound::Voice;
 using ::testing::ElementsAre;
+
+struct Output final : ISoundOutput {
+  void Prepare(std::shared_ptr<const SoundEvent>) override {}
+  bool IsReady(const SoundEvent&) const override { return true; }
+  void Discard(const SoundEvent&) override {}
+  void Play(std::span<const game::Voice> voices) override { count = voices.size(); }
+
+  std::size_t count = 0;
+};
 
 class VoicesTest : public ::testing::Test {
  protected:
@@ -73,8 +84,9 @@ class VoicesTest : public ::testing::Test {
 
 TEST_F(VoicesTest, EverySquadSaysWhatHappensToItWithTheVoiceOfItsKind) {
   const std::pair<const char*, const char*> squads[] = {
-      {"usa_infantry", "usa_infantry"},         {"usa_tank", "usa_crew"},         {"usa_anti_tank_gun", "usa_gun"},
-      {"germany_infantry", "germany_infantry"}, {"germany_tank", "germany_crew"}, {"germany_anti_tank_gun", "germany_gun"},
+      {"usa_infantry", "usa_infantry"}, {"usa_tank", "usa_crew"},
+      {"usa_anti_tank_gun", "usa_gun"}, {"germany_infantry", "germany_infantry"},
+      {"germany_tank", "germany_crew"}, {"germany_anti_tank_gun", "germany_gun"},
       {"usa_carrier", "usa_crew"}};
   for (const auto& [card, speaker] : squads) {
     const auto view = Add(card);
@@ -133,6 +145,19 @@ TEST_F(VoicesTest, ASquadWarnsOnceInAnAttackAsSoonAsNobodyElseIsSpeaking) {
   EXPECT_THAT(shootFor(20), ElementsAre("usa_infantry/UnderAttack"));
   _battle.RunFor(16);
   EXPECT_THAT(shootFor(2), ElementsAre("usa_infantry/UnderAttack"));
+  Mixer::UnloadBank("Voices");
+}
+
+TEST_F(VoicesTest, NobodySpeaksOnAfterTheBattle) {
+  Mixer::LoadBank("Voices", R"({"events": {"event:/VOICE/usa_infantry/Select": {"length": 60, "tracks": [{}]}}})");
+  Output output;
+  const auto connection = Mixer::Connect(output);
+  Add("usa_infantry")->TrySelect(false);
+  _battle.RunFor(1);
+  EXPECT_EQ(output.count, 1);
+  _battle.Unload();
+  Frames(5, 100ms);
+  EXPECT_EQ(output.count, 0);
   Mixer::UnloadBank("Voices");
 }
 

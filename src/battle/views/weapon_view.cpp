@@ -20,6 +20,14 @@ namespace {
 constexpr float kFlameSpeed = 9.25f;
 constexpr float kFlameRange = 17;
 
+// No weapon turns by more degrees in a tick. What is further off has been turned by ticks that weren't seen.
+constexpr float kMostTurn = 20;
+
+bool IsFar(const Quaternion& a, const Quaternion& b) {
+  constexpr float kCosineOfHalf = 0.9848f;
+  return std::abs(a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w) < kCosineOfHalf;
+}
+
 }  // namespace
 
 void WeaponView::Visit(Fields& fields) {
@@ -82,8 +90,13 @@ bool WeaponView::ReadState(const Frame& frame) {
   const auto* const hull = _hull ? frame.Get<Transform3D>(weapon->owner) : nullptr;
   const auto onHull =
       (hull ? ToQuaternion(hull->rotation).Inverse() : Quaternion()) * ToQuaternion(turret->WorldRotation());
-  const Aim aim{onHull * Quaternion::FromAxis(kVectorUp, _defaultYAngle), ToFloat(turret->barrelRotation)};
-  _aimBefore = _tick < 0 ? aim : _aimNow;
+  Aim aim{onHull * Quaternion::FromAxis(kVectorUp, _defaultYAngle), ToFloat(turret->barrelRotation)};
+  if (_tick < 0) _aimNow = aim;
+  _aimBefore = _aimNow;
+  // Weapons don't aim in predicted ticks. One that has no target is carried along.
+  if (frame.IsPredicted() && !weapon->target) aim = _aimNow;
+  if (IsFar(_aimNow.turret, aim.turret))
+    aim.turret = Slerp(_aimNow.turret, aim.turret, kMostTurn / Angle(_aimNow.turret, aim.turret));
   _aimNow = aim;
   _tick = frame.Number();
   UpdateInternal(frame, *weapon);

@@ -36,7 +36,6 @@
 #include "platform/ui/keyboard.h"
 #include "platform/ui/screen.h"
 #include "startup/init.h"
-#include "startup/intro_view.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/state_switcher.h"
@@ -109,13 +108,6 @@ bool IsPastLoading() {
   std::shared_ptr<ILoadingStage> stage;
   if (!GlobalServices::TryGet(stage) || !stage->IsStartupOver) return false;
   return !UIServiceCritical::Get<LoadingScreenMainUIWindowCritical>()->Shown().value_or(true) && !UIService::IsBusy();
-}
-
-// The film of the start would hold up every journey.
-void SkipIntro() {
-  const auto intro = Scenes::FindComponent<IntroView>();
-  const auto skip = intro ? intro->GetComponentInChildren<Button>() : nullptr;
-  if (skip) skip->Clicked.Raise();
 }
 
 // A copy of the stand-in's content with one more file, which is read last.
@@ -256,11 +248,7 @@ void Journey::StartClient() {
     if (options.services) options.services(builder);
   });
   if (!run.options.answersFirstQuestions) return;
-  const auto isThere = [&] {
-    SkipIntro();
-    return run.client.IsDone() || IsPastLoading();
-  };
-  Until(isThere, "the first screen");
+  Until([&] { return run.client.IsDone() || IsPastLoading(); }, "the first screen");
   if (run.client.IsDone()) run.client.Result();
 }
 

@@ -451,6 +451,22 @@ TEST_P(LobbyJourney, AGiftIsSeenWhateverComesBetween) {
   EXPECT_EQ(CountedReveals::s_count, shown + 2);
 }
 
+TEST_P(LobbyJourney, AGiftThatCannotBeRevealedStopsNoOtherStart) {
+  StartWithPopups("veteran", {"MailRewards"});
+  ExpectQuietMenu();
+  const auto coins = Coins();
+  AllowError("can't be shown");
+  CountedReveals::s_isBroken = true;
+  SendGift("gift");
+  Until([&] { return Coins() == coins + 70; }, "the gift");
+  ExpectQuietMenu();
+  CountedReveals::s_isBroken = false;
+  const int shown = CountedReveals::s_count;
+  Restart();
+  ExpectQuietMenu();
+  EXPECT_EQ(CountedReveals::s_count, shown);
+}
+
 TEST_P(LobbyJourney, ThePlaceInASprintIsSeenUntilItsRewardIsTaken) {
   StartWithPopups("returning", {"feature_Leaderboards_EventEnd"});
   Expect("LeaderboardFinishedWindow");

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "client/testing/journey.h"
+#include "platform/core/errors.h"
 #include "ui/routes/reward_states.h"
 
 namespace game {
@@ -15,8 +16,10 @@ void TakeRewards(Journey& journey, const std::string& window);
 class CountedReveals final : public Implements<IRewardStateResolver> {
  public:
   inline static int s_count = 0;
+  inline static bool s_isBroken = false;
 
   InstructionPtr Show(const GainedRewards&) override {
+    if (s_isBroken) throw InvalidOperationException("The reveal is broken.");
     ++s_count;
     return StateMachineInstruction::None;
   }

@@ -410,6 +410,28 @@ TEST_P(ShopJourney, ASubscriptionIsTriedAndThenBought) {
   Picture("Subscribed");
 }
 
+// A client that was killed leaves a note of what its player was about to buy.
+TEST_P(ShopJourney, APackIsPendingOnlyWhileSomebodyPaysForIt) {
+  StartInShop({.player = "veteran"});
+  MetaServer::ModifyClientInfo([](auto& info) {
+    auto& note = info.pendingPurchasesByProductId["tokens_small"].Set();
+    note.itemId = "tokens_1";
+    note.lifetime = 3;
+  });
+  Until([] { return PendingPurchases() == 1; }, "the note");
+  Wait(10s);  // Until it is saved.
+  Restart();
+  EXPECT_EQ(PendingPurchases(), 1);
+  OpenTokens();
+  Click("Tokens/Buy");
+  ClickText("Pay later");
+  Click("PayForPurchaseUIWindow/CloseButton");
+  Click("Tokens/Buy");
+  Expect("PayForPurchaseUIWindow");
+  EXPECT_FALSE(Find("Sheet"));
+  Click("PayForPurchaseUIWindow/CloseButton");
+}
+
 // The store gives the money back for a payment that is never confirmed, and he hears of it.
 TEST_F(Journey, ASecondPaymentForThePassIsNotTaken) {
   Start({.player = "veteran"});

@@ -178,6 +178,23 @@ TEST_P(TroopsJourney, ADeckOutlastsACutLine) {
   EXPECT_THAT(DeckOf(Nation::USA, 0), Not(Contains("usa_tank")));
 }
 
+// The player doesn't know yet that a card is gone.
+TEST_P(TroopsJourney, ADeckThatIsRefusedIsNotShownAgain) {
+  OpenTroops("veteran");
+  AllowError("Unable to process deck set changing");
+  StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::Update);
+  StandIn().EditProfile(MetaServer::Profile()->Id(),
+                        [](Profile& profile) { profile.inventory->cards.Remove("usa_scout_car"); });
+  Click("Deck/UnitCardSlot8/AtRest");
+  Click("Deck/UseButton");
+  Leave();
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Until([] { return !MetaServer::Profile()->IsCardInInventory("usa_scout_car"); }, "the answer");
+  Click("TroopsButton");
+  Expect("Deck/UnitCardSlot7", "Tank");
+  Leave();
+}
+
 TEST_F(Journey, WhoAsksForTheTroopsTwiceCanLeaveThem) {
   Start({.player = "veteran"});
   Click("TroopsButton");

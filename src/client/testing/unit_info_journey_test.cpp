@@ -7,8 +7,10 @@
 #include "client/testing/rewards.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
+#include "platform/input/mouse.h"
 #include "platform/localisation/localisation.h"
 #include "platform/ui/keyboard.h"
+#include "platform/ui/screen.h"
 #include "platform/world/camera.h"
 #include "platform/world/model.h"
 #include "protomodel/common/common.proto.h"
@@ -128,6 +130,48 @@ TEST_P(UnitInfoJourney, ACluesRewardMayComeLate) {
   TakeRewards(*this, kUnitInfo);
 }
 
+TEST_P(UnitInfoJourney, ACluePaysOnceWhenItIsWatchedToTheEnd) {
+  StartInMenu("veteran");
+  const auto coins = Balance(CurrencyId::Coins);
+  Open("usa_infantry");
+  Click("ShowClueButton");
+  Expect("CluePage/Title", "Take the flags");  // the second page, which earns something
+  Expect("PlayButton");
+  Wait(1s);
+  Picture("ClueWithReward");
+  Click("PlayButton");
+  ExpectGone("PlayButton");
+  Wait(5s);
+  Picture("ClueInMidFilm");
+
+  const auto film = Screen::Size() * 0.5f;
+  Mouse::Move(film);
+  Mouse::Press();
+  for (int step = 1; step <= 10; ++step) {
+    Mouse::Move({film.x + 40 * static_cast<float>(step), film.y});
+    Wait(20ms);
+    if (step == 8) Picture("ClueInMidTurn");
+  }
+  Mouse::Release();
+  Expect("CluePage/Title", "Hold from cover");
+  ExpectGone("WatchAndGetBubble");
+  Click("PlayButton");
+  ExpectGone("PlayButton");
+  Expect("PlayButton");  // at its end
+  EXPECT_EQ(Balance(CurrencyId::Coins), coins);
+
+  Click("NextButton");
+  for (int time = 1; time <= 2; ++time) {
+    Expect("CluePage/Title", "Take the flags");
+    Click("PlayButton");
+    ExpectGone("PlayButton");
+    if (time == 1) TakeRewards(*this, kUnitInfo);
+    Expect("PlayButton");
+    ExpectGone("WatchAndGetBubble");
+    EXPECT_EQ(Balance(CurrencyId::Coins), coins + 200);
+  }
+}
+
 // The arrow keys reach the screen beneath the clues, too.
 TEST_P(UnitInfoJourney, CluesGoWithTheirUnit) {
   StartInMenu("veteran");
@@ -158,9 +202,10 @@ TEST_P(UnitInfoJourney, StepsThatTheBackendRefusesAreTakenBack) {
 }
 
 TEST_P(UnitInfoJourney, SkinsAreBoughtOnceAndWorn) {
+  const std::string card = GetParam() ? "usa_infantry" : "usa_tank";
   StartInMenu("veteran");
   const auto tokens = Balance(CurrencyId::Tokens);
-  Open("usa_tank");
+  Open(card);
   Click("SkinsTab");
   Look("Skins");
   const auto buy = [&](const std::string& price) {
@@ -179,10 +224,10 @@ TEST_P(UnitInfoJourney, SkinsAreBoughtOnceAndWorn) {
   Expect("AppliedButton");
   ClickText("New");
   EXPECT_EQ(Balance(CurrencyId::Tokens), tokens - 150 - 250);
-  EXPECT_EQ(CardOf("usa_tank").skin, "usa_tank_desert");
+  EXPECT_EQ(CardOf(card).skin, card + "_desert");
   Click("ApplyButton");
   Expect("AppliedButton");
-  EXPECT_EQ(CardOf("usa_tank").skin, "usa_tank_winter");
+  EXPECT_EQ(CardOf(card).skin, card + "_winter");
 }
 
 TEST_P(UnitInfoJourney, RewardsThatAreSkinsArePreviewedOneByOne) {

@@ -13,6 +13,7 @@
 #include "meta/rules/map_selection.h"
 #include "meta/server/meta_server.h"
 #include "net/relay/match_room.h"
+#include "platform/localisation/localisation.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/rpc/rpc.proto.h"
@@ -278,6 +279,33 @@ TEST_F(CustomMatchJourney, TheScreenFollowsThePlayerFromRoomToRoomAndOut) {
     ExpectMenu();
     Weather.isCut = false;
     Until([&] { return host.client.CurrentRoom()->players.size() == 1; }, "the player's leaving");
+  }
+}
+
+TEST_F(CustomMatchJourney, WhoCannotEnterARoomIsToldWhy) {
+  StartClient();
+  auto& host = AddPerson(battle::BattleMode::CustomMatch1X1);
+  host.makesRoom = true;
+  host.habit = &SeatGuests;
+  host.Enter("4321");
+  const std::pair<relay::RoomOptions, const char*> rooms[] = {
+      {{.maxPlayers = 1}, "CustomMatches/REASON_ROOM_FULL"},
+      {{.maxPlayers = 2, .isOpen = false}, "CustomMatches/REASON_ROOM_CLOSED"},
+  };
+  Click("BattleButton");
+  for (const auto& [options, reason] : rooms) {
+    Until([&] { return host.client.CurrentRoom() && host.client.SetRoomOptions(options); }, "the room");
+    Wait(1s);
+    Click("Training/Available");
+    Click("FindGameButton");
+    Click("RoomIdInput");
+    Type("4321");
+    Click("SubmitButton");
+    Expect("UIWidgetPopupSomethingWentWrong",
+           TranslateWith("CustomMatches/JOIN_ROOM_FAILED_DESCRIPTION", Translate(reason)));
+    Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
+    Hover("RoomIdInput");
+    Close();
   }
 }
 

@@ -57,8 +57,14 @@ std::string SceneOf(const std::string& map) {
   return {};
 }
 
-SomethingWentWrongPayload Refusal(Severity severity, relay::JoinCode code) {
-  return SomethingWentWrongPayload(severity, Format("{0} - {1}", static_cast<int>(code), code));
+std::string ReasonOf(relay::JoinCode code) {
+  switch (code) {
+    case relay::JoinCode::AlreadyActive: return Translate("CustomMatches/REASON_ALREADY_IN_ROOM");
+    case relay::JoinCode::RoomClosed: return Translate("CustomMatches/REASON_ROOM_CLOSED");
+    case relay::JoinCode::RoomFull: return Translate("CustomMatches/REASON_ROOM_FULL");
+    // Who comes with another version is told so, or that there is no such room, which nobody else hears.
+    default: return Translate("CustomMatches/REASON_OTHER_VERSION");
+  }
 }
 
 PopupMessageStatePayload Notice(const char* term) {
@@ -134,12 +140,12 @@ void CustomMatchesHubState::ListenToRelay() {
       client.CreateRoomFailed.Subscribe([this](auto code) {
         if (code == relay::JoinCode::RoomExists) return CreateRoom();
         s_log.Error("OnCreateRoomFailed: Failed to create room. Code: {0}, Message: {1}", static_cast<int>(code), code);
-        FailAndExit(Refusal(Severity::CustomMatchCreateRoomFailed, code)).Forget();
+        FailAndExit(SomethingWentWrongPayload(Severity::CustomMatchCreateRoomFailed, ReasonOf(code))).Forget();
       }),
       client.JoinRoomFailed.Subscribe([this](auto code) {
         s_log.Information("OnJoinRoomFailed: Failed to join room. Code: {0}, Message: {1}", static_cast<int>(code),
                           code);
-        FailAndExit(Refusal(Severity::CustomMatchJoinRoomFailed, code)).Forget();
+        FailAndExit(SomethingWentWrongPayload(Severity::CustomMatchJoinRoomFailed, ReasonOf(code))).Forget();
       }),
       client.LeftRoom.Subscribe([this] { s_log.Information("OnLeftRoom: Left room {0}", _roomId); }),
       client.RoomPropertiesUpdated.Subscribe([this](const auto&) {

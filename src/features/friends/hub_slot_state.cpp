@@ -12,6 +12,7 @@
 #include "framework/state_machine/state_runner.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/player_team.h"
+#include "platform/core/player_numbers.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
@@ -35,8 +36,15 @@ Task<> Warn(WarningPopupType type) {
   return type == WarningPopupType::None ? CompletedTask() : WarningPopup::Show(type);
 }
 
-bool CanPlayTwoAgainstTwo() {
-  return static_cast<bool>(MetaServer::Profile()->IsBattleModeAvailable(BattleMode::PvpMode2X2, *MetaServer::Config()));
+auto TwoAgainstTwo() {
+  return MetaServer::Profile()->IsBattleModeAvailable(BattleMode::PvpMode2X2, *MetaServer::Config());
+}
+bool CanPlayTwoAgainstTwo() { return TwoAgainstTwo().isAvailable; }
+
+void TellWhenTeamsOpen(SomethingWentWrongSeverity severity) {
+  RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(),
+                        SomethingWentWrongPayload(severity, FormatForPlayer("{0}", TwoAgainstTwo().battleModeRating)))
+      .Forget();
 }
 
 bool IsSameVersion(const protomodel::player::IProfile& profile) { return profile.IsSimEquals(*MetaServer::Profile()); }
@@ -98,7 +106,7 @@ Task<> JoinTeam(HubPlayer player) {
   if (!CanPlayTwoAgainstTwo()) {
     if (co_await MetaServer::DeclineTeamInvite(id) != rpc::DeclineTeamInviteResponse::Result::Success)
       co_return co_await Warn(WarningPopupType::UniversalError);
-    co_return TellOfFailure(SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForIncomingInvite);
+    co_return TellWhenTeamsOpen(SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForIncomingInvite);
   }
   const auto team = GlobalServices::Get<PlayerTeam>();
   const bool hadTeam = team->Current() != nullptr;
@@ -123,7 +131,7 @@ Task<> InviteToCustomMatch(HubPlayer player) {
   const auto mode = room->Mode;
   const auto roomId = room->RoomId;
   if (mode == BattleMode::CustomPvpMode2X2 && !CanPlayTwoAgainstTwo())
-    co_return TellOfFailure(SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForCanTeamUp);
+    co_return TellWhenTeamsOpen(SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForCanTeamUp);
   if (room->AvailableSlots <= 0)
     co_return TellOfFailure(SomethingWentWrongSeverity::NoAvaialbleSlotsToInviteToCustomMatches);
   if (!IsSameVersion(*profile)) co_return co_await Warn(WarningPopupType::MismatchedSimVersion);
@@ -241,9 +249,9 @@ Task<> OpenProfileOf(HubPlayer player) {
 
 Task<> SendTeamInvite(ProfilePtr profile, TeamUpPlace place) {
   if (!CanPlayTwoAgainstTwo())
-    co_return TellOfFailure(place == TeamUpPlace::Profile
-                                ? SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForAddToGroup
-                                : SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForCanTeamUp);
+    co_return TellWhenTeamsOpen(place == TeamUpPlace::Profile
+                                    ? SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForAddToGroup
+                                    : SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForCanTeamUp);
   if (!IsSameVersion(*profile)) co_return co_await Warn(WarningPopupType::MismatchedSimVersion);
   const auto answer = co_await MetaServer::SendTeamInvite(profile->Id(), Latencies());
   co_await Warn(WarningFor(answer.result));

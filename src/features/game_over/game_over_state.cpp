@@ -201,9 +201,10 @@ void GameOverState::UpdateViewWithNewProfile() {
 
 bool GameOverState::IsDoubleRewardAvailable() const {
   const auto& match = *_payload.MatchData;
-  const bool isDoubled = MetaServer::Profile()->gameInfo.OrEmpty().lastBattle.OrEmpty().rewardsDoubled;
-  return !IsSubscriptionActive() && !isDoubled && !Current().isAdWatched && !match.matchState.isTraining &&
-         !match.isDefeat;
+  const auto profile = MetaServer::Profile();
+  const auto& battle = profile->gameInfo.OrEmpty().lastBattle.OrEmpty();
+  return !IsSubscriptionActive() && !battle.rewardsDoubled && !battle.rewards.empty() && !Current().isAdWatched &&
+         !match.matchState.isTraining && !match.isDefeat;
 }
 
 void GameOverState::OnContinueClick() {

@@ -14,8 +14,8 @@
 namespace game::login {
 namespace {
 
-constexpr std::string_view kAnswers[] = {"AcceptTermsButton", "NewUserButton", "ContinueButton", "GuestLogin",
-                                         "GuestConfirm"};
+constexpr std::string_view kAnswers[] = {"SkipIntroButton", "AcceptTermsButton", "NewUserButton",
+                                         "ContinueButton",  "GuestLogin",        "GuestConfirm"};
 
 class FirstAnswers final : public Implements<IEndToEndTestsInitialization> {
  public:

@@ -108,6 +108,24 @@ TEST_F(DamagedAccountJourney, WhoseAccountCannotBeReadIsToldWhyAndGetsInLater) {
   Expect("OldOrNewUserView");
 }
 
+TEST_F(DamagedAccountJourney, WhoseFileTheBackendCannotReadIsToldSoAndGetsInLater) {
+  Start({.player = "veteran", .data = _data.Path()});
+  ExpectMenu();
+  const auto account = _data.Path() / "players" / (OwnId() + ".json");
+  const auto whole = ReadFile(account);
+  AllowError("");
+  DeleteFile(account);
+  create_directory(account);
+  RestartBackend();
+  Expect("WidgetPopupInfo/TitleText", "You can't be logged in");
+  Picture("ServerTrouble");
+  std::filesystem::remove(account);
+  ReplaceFile(account, whole);
+  RestartBackend();
+  ExpectGone("WidgetPopupInfo");
+  ExpectMenu();
+}
+
 TEST_F(Journey, WhoeverHasNoDecksGetsIn) {
   Start();
   AllowError("NoNation");  // the menu has no colours for it

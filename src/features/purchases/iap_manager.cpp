@@ -91,7 +91,7 @@ ProductPrice IAPManager::GetConfigProductPrice(const std::string& configProductI
   const auto* const known = config && !IsBlank(configProductId) ? config->products.Find(configProductId) : nullptr;
   if (!known) return {0, "USD", "$0"};
   const double price = known->OrEmpty().price;
-  const ProductPrice configured{price, "USD", Format("${0}", price)};
+  ProductPrice configured{price, "USD", Format("${0}", price)};
   if (_purchaseController->IsAvailable()) {
     const auto currency = _purchaseController->Currency();
     const auto other = _purchaseController->GetProductPrice(configProductId);
@@ -157,14 +157,16 @@ Task<> IAPManager::Purchase(ItemData item, std::string productId, Handler handle
     s_log.Warning("YooMoney FailedToCreatePayment. Continue to regular purchase flow");
   }
 
-  switch (co_await ProductCacheHelper::CacheItemAsync(productId, item)) {
-    case ProductCacheHelper::Caching::NotSaved: co_return Call(handler, PurchaseResult::Failed);
-    case ProductCacheHelper::Caching::AlreadyCached:
-      s_log.Warning("ProductId {0} currently processing for item {1}.", productId, item.ItemId);
-      co_return Call(handler, PurchaseResult::Pending);
-    case ProductCacheHelper::Caching::Cached: break;
+  // A client that ended without a word may have left an entry for which nobody is paying.
+  if (!_purchaseHandlers.contains(productId) && !_store->IsBeingBought(productId))
+    ProductCacheHelper::RemoveFromCache(productId);
+  if (ProductCacheHelper::IsProductIdCached(productId)) {
+    s_log.Warning("ProductId {0} currently processing for item {1}.", productId, item.ItemId);
+    co_return Call(handler, PurchaseResult::Pending);
   }
   _purchaseHandlers[productId] = std::move(handler);
+  if (co_await ProductCacheHelper::CacheItemAsync(productId, item) != ProductCacheHelper::Caching::Cached)
+    co_return Tell(productId, PurchaseResult::Failed, StateMachineInstruction::None, true);
   s_log.Debug("Purchase initiated [{0}]", productId);
   _store->Buy(productId);
 }
@@ -289,7 +291,7 @@ InstructionPtr IAPManager::LeadToReveal(const Items& items) const {
   const auto general = std::ranges::find_if(items, [](const auto& item) { return item->template As<GeneralItem>(); });
   const bool isNew = general != items.end() && ProfileObserver::IsNewGeneral((*general)->Id);
   ProfileObserver::ForgetNewGenerals();
-  const auto mail = GoTo<IMailRewardOnNewMailInOtherMenuState>(
+  auto mail = GoTo<IMailRewardOnNewMailInOtherMenuState>(
       _resolver, {.SourceWindow = Type::Of<IMailRewardOnNewMailInOtherMenuState>()});
   if (!isNew) return mail;
   return StateMachineInstruction::GoToMany(

@@ -41,7 +41,8 @@ Task<> SaveForCertain(std::string productId) {
     const auto response = (co_await MetaServer::Instance()->Server()->Send(request, 0)).response;
     if (!response) continue;
     const auto& profile = std::static_pointer_cast<rpc::ProfileResponse>(response)->profile.OrEmpty();
-    if (profile.clientInfo.OrEmpty().pendingPurchasesByProductId.Find(productId)) co_return;
+    const auto& saved = profile.clientInfo.OrEmpty().pendingPurchasesByProductId.Get(productId).OrEmpty();
+    if (saved.itemId == Info().pendingPurchasesByProductId.Get(productId).OrEmpty().itemId) co_return;
   }
 }
 

@@ -410,6 +410,12 @@ TEST_F(HubJourney, WhoIsReadyStaysSoUntilHisProfileChanges) {
   Until([&] { return MetaServer::Profile()->Modified() > time; }, "a profile with another time");
   Wait(1s);
   EXPECT_TRUE(Find("NotReadyButton"));
+  MetaServer::Instance()->Services()->Disconnect();  // The next login adds the minutes that he has played.
+  const auto isLost = [] { return MetaServer::Instance()->Services()->IsDisconnected(); };
+  Until(isLost, "the loss of the line");
+  Until([&] { return !isLost(); }, "the line");
+  Wait(1s);
+  EXPECT_TRUE(Find("NotReadyButton"));
   const auto rename = [this](const std::string& name) {
     StandIn().EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) { profile.SetName(name); });
     Until([&] { return MetaServer::Profile()->Name() == name; }, "the new name");

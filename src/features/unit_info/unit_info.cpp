@@ -10,7 +10,7 @@ namespace game::unit_info {
 void RegisterUnitInfo(ContainerBuilder& builder) {
   ComponentClasses::Register<UnitInfoUIWindow, UIUnitInfoWidget, UIUnitCustomizationWidget, UICustomizationItemSlot,
                              CustomizationSlotPool, NationExperienceHandler, InfoScreenLockedStateView,
-                             MetaVideoCluePopup>();
+                             MetaVideoCluePopup, MetaVideoCluePopupPage>();
   builder.Register<TrainingButtonLockChangedEvent>(Lifetime::Singleton).As<IUIControllerEvent>();
   builder.Register<UnitCardUpgrader>(Lifetime::Singleton);
   RegisterUnitInfoState(builder);

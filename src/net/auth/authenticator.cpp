@@ -104,7 +104,11 @@ Task<LoginResult> Authenticator::Authenticate(std::shared_ptr<IAuthenticationCli
     co_return Fail(ClientException::Code::AuthenticationFailed, "The credentials can't be read", error);
   }
   // Only now: where the disk is full, a backend on this machine doesn't answer either, and the player hears why.
-  if (silence) co_return Fail(ClientException::Code::ConnectionFailed, "The backend can't be identified", silence);
+  if (silence) {
+    const bool hasAnswered = IsError<FormatException>(silence);
+    co_return Fail(hasAnswered ? ClientException::Code::AuthenticationFailed : ClientException::Code::ConnectionFailed,
+                   "The backend can't be identified", silence);
+  }
   const auto login = co_await LogIn(client);
   if (login.response && login.response->result == Result::Success) {
     const auto last = std::exchange(_lastPlayerId, PlayerId());

@@ -6,6 +6,7 @@
 #include <fstream>
 #include <sstream>
 
+#include "net/settings/distance.h"
 #include "platform/core/format.h"
 #include "platform/core/text.h"
 #include "platform/http/http.h"
@@ -15,10 +16,9 @@ namespace {
 
 // Of an address on this machine; 0 for every other one.
 int LocalPortOf(std::string_view address) {
-  if (const auto scheme = address.find("://"); scheme != std::string_view::npos) address.remove_prefix(scheme + 3);
-  const auto colon = address.find(':');
+  const auto colon = address.rfind(':');
   int port = 0;
-  if ((address.starts_with("127.") || address.starts_with("localhost:")) && colon != std::string_view::npos)
+  if (DistanceTo(address) == Distance::ThisMachine && colon != std::string_view::npos)
     std::from_chars(address.data() + colon + 1, address.data() + address.size(), port);
   return port;
 }
@@ -59,6 +59,7 @@ Task<std::string> IdentifyStandIn(std::shared_ptr<ServerSettings> settings) {
   const auto status = settings->MasterServerUrl().value_or("");
   const auto url = status.substr(0, status.rfind('/')) + "/identity";
   const auto answer = co_await SendHttp({.url = url, .timeLimit = std::chrono::seconds(5)});
+  if (answer.status == 500) throw FormatException(answer.body);  // It says why.
   if (answer.status != 200 || IsBlank(answer.body) || answer.body.size() > kLongestName)
     throw FormatException("The backend doesn't say who it is.");
   RequireOwnBackend(*settings);  // Somebody may have taken the port just before he was asked.

@@ -101,6 +101,13 @@ Message EmptyMessage(std::uint64_t index) {
 
 }  // namespace
 
+std::span<const Enumerator> EnumeratorsOf(JoinCode) {
+  static constexpr Enumerator kCodes[] = {
+      {32746, "AlreadyActive"}, {32748, "NotAmongInactive"}, {32757, "OtherVersion"}, {32758, "NoSuchRoom"},
+      {32764, "RoomClosed"},    {32765, "RoomFull"},         {32766, "RoomExists"}};
+  return kCodes;
+}
+
 void RoomOptions::Visit(Fields& fields) {
   fields("maxPlayers", maxPlayers);
   fields("isOpen", isOpen);

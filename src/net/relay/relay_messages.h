@@ -3,12 +3,14 @@
 
 #include <chrono>
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 #include <variant>
 #include <vector>
 
 #include "net/relay/relay_value.h"
+#include "platform/core/enum_names.h"
 #include "platform/lockstep/input.h"
 
 namespace game::relay {
@@ -30,11 +32,13 @@ enum class Presence : std::uint8_t { Active, Inactive, Gone };
 enum class JoinCode : std::int16_t {
   AlreadyActive = 32746,
   NotAmongInactive = 32748,
+  OtherVersion = 32757,  // The players there would compute another battle.
   NoSuchRoom = 32758,
   RoomClosed = 32764,
   RoomFull = 32765,
   RoomExists = 32766,
 };
+std::span<const Enumerator> EnumeratorsOf(JoinCode);  // for logs
 
 struct RoomOptions {
   std::int32_t maxPlayers = 0;  // 0 stands for as many as the relay allows.

@@ -3,6 +3,7 @@
 #include <grpcpp/generic/async_generic_service.h>
 #include <grpcpp/server.h>
 #include <grpcpp/server_builder.h>
+#include <grpcpp/server_posix.h>
 
 #include <deque>
 #include <mutex>
@@ -11,6 +12,7 @@
 
 #include "net/websocket/asio.h"
 #include "net/websocket/frame_codec.h"
+#include "platform/core/call_safely.h"
 #include "platform/core/errors.h"
 
 namespace game {
@@ -187,6 +189,7 @@ class WebConnection final : public IClientConnection, public std::enable_shared_
 };
 
 constexpr std::uint64_t kLargestPost = 8 << 20;
+constexpr auto kLongestRequest = std::chrono::seconds(30);  // Also of its answer.
 
 WebAnswer AnswerTo(const http::request<http::string_body>& request, const FrameServer::Handlers& handlers) {
   const std::string path(request.target());
@@ -197,6 +200,7 @@ WebAnswer AnswerTo(const http::request<http::string_body>& request, const FrameS
 }
 
 asio::awaitable<void> ServeWeb(Reports& reports, beast::tcp_stream stream) {
+  stream.expires_after(kLongestRequest);
   try {
     beast::flat_buffer buffer;
     http::request_parser<http::string_body> parser;
@@ -207,6 +211,7 @@ asio::awaitable<void> ServeWeb(Reports& reports, beast::tcp_stream stream) {
       // Only browsers name an origin, and no web page has any business with a server on the player's machine.
       if (request.count(http::field::origin) > 0) co_return;
       const auto connection = std::make_shared<WebConnection>(reports);
+      stream.expires_never();
       co_await connection->Serve(std::move(stream), std::move(request));
     } else {
       const auto answer = AnswerTo(request, reports.handlers);
@@ -220,51 +225,76 @@ asio::awaitable<void> ServeWeb(Reports& reports, beast::tcp_stream stream) {
   }
 }
 
-asio::awaitable<void> Listen(Reports& reports, tcp::acceptor& acceptor) {
-  for (;;)
-    asio::co_spawn(reports.thread,
-                   ServeWeb(reports, beast::tcp_stream(co_await acceptor.async_accept(asio::use_awaitable))),
-                   asio::detached);
+// Whatever becomes of one connection, the next one is taken. The system numbers open files from below, so that a number
+// tells how many there are, and leaves some to the accounts.
+template <class Function>
+asio::awaitable<void> Listen(tcp::acceptor& acceptor, Function take) {
+  constexpr int kMostFiles = 900;  // A program may have 1024 by default.
+  constexpr auto kPause = std::chrono::milliseconds(100);
+  while (acceptor.is_open()) {
+    beast::error_code error;
+    tcp::socket socket = co_await acceptor.async_accept(asio::redirect_error(asio::use_awaitable, error));
+    if (!error && socket.native_handle() < kMostFiles) {
+      take(std::move(socket));
+    } else if (error) {
+      asio::steady_timer pause(acceptor.get_executor(), kPause);
+      co_await pause.async_wait(asio::use_awaitable);
+    }
+  }
 }
 
 }  // namespace
 
 class FrameServer::Implementation {
  public:
-  Implementation(Handlers handlers, int grpcPort, int webPort)
+  Implementation(Handlers handlers, int grpcPort, int webPort, const std::string& address)
       : _reports{std::move(handlers)},
         _service(_reports),
-        _acceptor(_reports.thread, {asio::ip::address_v4::loopback(), static_cast<unsigned short>(webPort)}) {
+        _grpcAcceptor(_reports.thread, {asio::ip::make_address_v4(address), static_cast<unsigned short>(grpcPort)}),
+        _webAcceptor(_reports.thread, {asio::ip::make_address_v4(address), static_cast<unsigned short>(webPort)}) {
     grpc::ServerBuilder builder;
-    builder.AddListeningPort("127.0.0.1:" + std::to_string(grpcPort), grpc::InsecureServerCredentials(), &_grpcPort);
     builder.RegisterCallbackGenericService(&_service);
     _server = builder.BuildAndStart();
-    if (!_server || _grpcPort == 0) throw InvalidOperationException("The port is taken.");
-    asio::co_spawn(_reports.thread, Listen(_reports, _acceptor), asio::detached);
-    _thread = std::thread([this] { _reports.thread.run(); });
+    if (!_server) throw InvalidOperationException("The server can't start.");
+    // The library's own listener ends for good when the system has no file left for a connection.
+    const auto takeGrpc = [this](tcp::socket socket) {
+      beast::error_code error;  // The client may have gone.
+      socket.set_option(tcp::no_delay(true), error);
+      if (!error) socket.native_non_blocking(true, error);
+      if (!error) grpc::AddInsecureChannelFromFd(_server.get(), socket.release());
+    };
+    const auto takeWeb = [this](tcp::socket socket) {
+      asio::co_spawn(_reports.thread, ServeWeb(_reports, beast::tcp_stream(std::move(socket))), asio::detached);
+    };
+    asio::co_spawn(_reports.thread, Listen(_grpcAcceptor, takeGrpc), asio::detached);
+    asio::co_spawn(_reports.thread, Listen(_webAcceptor, takeWeb), asio::detached);
+    _thread = std::thread([this] {  // No request of one client ends it for the others.
+      while (!_reports.thread.stopped()) CallSafely([this] { _reports.thread.run(); });
+    });
   }
 
   ~Implementation() {
+    asio::post(_reports.thread, asio::use_future([this] { _grpcAcceptor.close(); })).wait();
     _server->Shutdown(std::chrono::system_clock::now());
     _server->Wait();
     _reports.thread.stop();
     _thread.join();
   }
 
-  int GrpcPort() const { return _grpcPort; }
-  int WebPort() const { return _acceptor.local_endpoint().port(); }
+  int GrpcPort() const { return _grpcAcceptor.local_endpoint().port(); }
+  int WebPort() const { return _webAcceptor.local_endpoint().port(); }
 
  private:
   Reports _reports;
   GrpcService _service;
-  tcp::acceptor _acceptor;
-  int _grpcPort = 0;
+  tcp::acceptor _grpcAcceptor;
+  tcp::acceptor _webAcceptor;
   std::unique_ptr<grpc::Server> _server;
   std::thread _thread;
 };
 
-FrameServer::FrameServer(Handlers handlers, int grpcPort, int webPort)
-    : _implementation(std::make_unique<Implementation>(std::move(handlers), grpcPort, webPort)) {}
+FrameServer::FrameServer(Handlers handlers, int grpcPort, int webPort, const std::string& address)
+    : _implementation(std::make_unique<Implementation>(std::move(handlers), grpcPort, webPort, address)) {}
 FrameServer::~FrameServer() = default;
 int FrameServer::GrpcPort() const { return _implementation->GrpcPort(); }
 int FrameServer::WebPort() const { return _implementation->WebPort(); }

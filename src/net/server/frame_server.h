@@ -1,4 +1,4 @@
-// The backend's end of both transports and of its web addresses, for stand-ins and tests. On the loopback address.
+// The backend's end of both transports and of its web addresses, for stand-ins and tests.
 #pragma once
 
 #include <functional>
@@ -44,8 +44,8 @@ class FrameServer final {
     std::function<WebAnswer(const WebPost& request)> post = nullptr;
   };
 
-  // Takes free ports where none are given.
-  explicit FrameServer(Handlers handlers, int grpcPort = 0, int webPort = 0);
+  // Takes free ports where none are given. The address is one of this machine's.
+  explicit FrameServer(Handlers handlers, int grpcPort = 0, int webPort = 0, const std::string& address = "127.0.0.1");
   FrameServer(const FrameServer&) = delete;
   ~FrameServer();  // cuts all connections
 

@@ -3,6 +3,7 @@
 #include <fstream>
 #include <iterator>
 
+#include "net/settings/distance.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
 #include "platform/core/json.h"
@@ -78,9 +79,9 @@ void ServerSettings::SelectCustomUrls(std::string serverUrl, std::string masterU
   _masterUrls.custom = std::move(masterUrl);
 }
 
-// What goes to another machine is encrypted, since the account's secret is part of it.
+// What leaves the player's own network is encrypted, since the account's secret is part of it.
 void ServerSettings::SelectStandIn(const std::string& host, int port) {
-  const auto* const secure = host == "localhost" || host.starts_with("127.") ? "" : "s";
+  const auto* const secure = DistanceTo(host) == Distance::Internet ? "s" : "";
   _server = ServerType::Local;
   _grpcUrls.local = Format("http{0}://{1}:{2}", secure, host, port);
   _urls.local = Format("ws{0}://{1}:{2}", secure, host, port + 1);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "net/settings/distance.h"
 #include "platform/core/errors.h"
 #include "platform/core/json.h"
 
@@ -33,6 +34,29 @@ TEST(ServerSettingsTest, KnowsTheAddressesOfEachEnvironment) {
   EXPECT_EQ(settings.SavePeriod(), 1);
   EXPECT_TRUE(settings.Connection().useGrpc);
   EXPECT_THROW(ServerSettings::Load("/nowhere/settings.json"), Exception);
+}
+
+TEST(ServerSettingsTest, OnlyNearBackendsAreSpokenToInTheClear) {
+  const struct {
+    std::string host;
+    Distance distance;
+  } cases[] = {
+      {"127.0.0.1", Distance::ThisMachine},       {"localhost", Distance::ThisMachine},
+      {"10.255.0.1", Distance::PrivateNetwork},   {"172.16.0.1", Distance::PrivateNetwork},
+      {"172.31.255.9", Distance::PrivateNetwork}, {"192.168.1.5", Distance::PrivateNetwork},
+      {"169.254.7.7", Distance::PrivateNetwork},  {"172.32.0.1", Distance::Internet},
+      {"11.0.0.1", Distance::Internet},           {"192.169.1.5", Distance::Internet},
+      {"127.example.com", Distance::Internet},    {"192.168.1.5.example.com", Distance::Internet},
+      {"localhost.example", Distance::Internet},  {"10.1", Distance::Internet},
+  };
+  for (const auto& [host, distance] : cases) {
+    EXPECT_EQ(DistanceTo(host), distance) << host;
+    ServerSettings settings;
+    settings.SelectStandIn(host, 7350);
+    const auto url = settings.ServerGrpcUrl().value_or("");
+    EXPECT_EQ(url.starts_with("https://"), distance == Distance::Internet) << url;
+    EXPECT_EQ(DistanceTo(url), distance) << url;
+  }
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -309,6 +310,28 @@ TEST_P(ConnectionTest, CallsOfAnAbsentBackendWait) {
   EXPECT_TRUE(client.Connect());
   EXPECT_TRUE(client.Finish(kept));
   EXPECT_THAT(backend.Received(), ElementsAre(RpcMethod::SignUp, RpcMethod::SetNation));
+}
+
+// Whoever reaches the server can open connections until the system has no file left for another one.
+TEST_P(ConnectionTest, AServerOutlivesAFloodOfConnections) {
+  const auto settings = Settings();
+  rlimit usual{};
+  getrlimit(RLIMIT_NOFILE, &usual);
+  const rlimit low{.rlim_cur = 200, .rlim_max = usual.rlim_max};
+  setrlimit(RLIMIT_NOFILE, &low);
+  const auto url = settings.UseGrpc() ? settings.ServerGrpcUrl() : settings.ServerUrl();
+  sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+  address.sin_port = htons(static_cast<std::uint16_t>(std::stoi(url->substr(url->rfind(':') + 1))));
+  std::vector<int> flood;
+  for (int one = 0; (one = socket(AF_INET, SOCK_STREAM, 0)) >= 0;) {
+    flood.push_back(one);
+    connect(one, reinterpret_cast<const sockaddr*>(&address), sizeof(address));
+  }
+  std::this_thread::sleep_for(300ms);
+  std::ranges::for_each(flood, &close);
+  setrlimit(RLIMIT_NOFILE, &usual);
+  const TestClient client(settings);
+  EXPECT_TRUE(client.Connect());
 }
 
 // Owners of a server keep its connections beside it, and let go of them when the server has ended.

@@ -4,18 +4,13 @@
 #include <net/if.h>
 #include <sys/socket.h>
 
+#include "net/settings/distance.h"
 #include "platform/tasks/frame_loop.h"
 
 namespace game {
 namespace {
 
 using namespace std::chrono_literals;
-
-bool IsThisDevice(std::string_view address) {
-  const auto scheme = address.find("://");
-  if (scheme != std::string_view::npos) address.remove_prefix(scheme + 3);
-  return address.starts_with("127.") || address.starts_with("localhost") || address.starts_with("[::1]");
-}
 
 }  // namespace
 
@@ -35,8 +30,8 @@ NetworkReachability InternetReachability() {
 }
 
 NetworkReachabilityChecker::NetworkReachabilityChecker(std::string_view address)
-    : _report(IsThisDevice(address) ? [] { return NetworkReachability::ViaLocalAreaNetwork; } : &InternetReachability) {
-}
+    : _report(DistanceTo(address) == Distance::ThisMachine ? [] { return NetworkReachability::ViaLocalAreaNetwork; }
+                                                           : &InternetReachability) {}
 
 bool NetworkReachabilityChecker::IsNetworkReachable() {
   const auto now = GameTime::RealSinceStart();

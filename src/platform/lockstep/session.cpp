@@ -9,9 +9,9 @@ namespace game::lockstep {
 namespace {
 
 constexpr std::int32_t kMostTicksAtOnce = 20;
-constexpr std::int32_t kShortGap = 60;       // ticks, after which views fast-forward in place of jumping
+constexpr std::int32_t kShortGap = 60;       // ticks; after a longer one views fast-forward
 constexpr std::int32_t kUsualLag = 3;        // ticks by which the source may be ahead without hurry
-constexpr std::int32_t kMostPredicted = 10;  // ticks
+constexpr std::int32_t kMostPredicted = 30;  // ticks
 constexpr std::int32_t kChecksumInterval = 60;
 
 TimeSpan LengthOf(FP seconds) { return TimeSpan(seconds.raw * TimeSpan::period::den >> 16); }
@@ -42,20 +42,23 @@ void Session::Update(TimeSpan elapsed) {
     if (!_options.snapshot.empty()) Tell(_dispatcher->resynced, *this);
   }
   const auto length = LengthOf(_frame.DeltaTime());
-  // Who is ahead goes a little slower, so that the inputs catch up with him.
-  if (!_isPaused) _sinceTick += _isAhead ? elapsed * 7 / 8 : elapsed;
   const auto shown = PredictedFrame().Number();
-  const auto most = shown - _frame.Number() + MostTicks(static_cast<std::int32_t>(_sinceTick / length));
+  // Who is ahead goes a little slower, so that the inputs catch up with him.
+  if (!_isPaused) _sinceTick += _isAhead ? elapsed * 15 / 16 : elapsed;
+  const auto most = MostTicks(static_cast<std::int32_t>(_sinceTick / length));
+  // Once late inputs have come, all of them are made up for, so that orders don't feel a gap that is over.
+  const auto gap = _source->LastTick() - _frame.Number();
+  _isMakingUp = gap > 0 && (_isMakingUp || _isAhead || gap > kUsualLag);
   _isStalling = false;
   for (int i = 0; i < most && !_isPaused; ++i) {  // a listener may pause it
-    // What was shown ahead has had its time.
-    const bool wasShown = _frame.Number() < shown;
-    const bool isLate = _source->LastTick() - _frame.Number() > kUsualLag;
-    if (_sinceTick < length && !isLate && !wasShown) break;
-    const auto inputs = _source->InputsOf(_frame.Number() + 1);
+    const auto tick = _frame.Number();
+    const bool isDue = tick >= shown && _sinceTick >= length;
+    if (tick >= shown && !isDue && !(_isMakingUp && tick < _source->LastTick())) break;
+    const auto inputs = _source->InputsOf(tick + 1);
     _isStalling = !inputs;
     if (_isStalling) break;
-    if (!wasShown) _sinceTick = std::max(_sinceTick - length, TimeSpan());
+    if (isDue) _sinceTick -= length;
+    if (isDue || gap > kShortGap) ++_stepCount;
     Tick(*inputs);
   }
   if (IsOnline() && _frame.Number() > 0) Predict(shown, length);
@@ -64,10 +67,11 @@ void Session::Update(TimeSpan elapsed) {
   Tell(_dispatcher->updated, *this);
 }
 
-// A short gap in the line is made up for two ticks at a time, and on a slow machine still faster than it passes.
+// A short gap in the line is made up for two ticks at a time, and on a slow machine still faster than it passes. Where
+// views are ahead already, it may be more, but their sounds shouldn't all come at once.
 std::int32_t Session::MostTicks(std::int32_t due) const {
   const bool isGapShort = _source->LastTick() - _frame.Number() <= kShortGap;
-  return isGapShort ? std::clamp(due + 1, 2, kMostTicksAtOnce) : kMostTicksAtOnce;
+  return isGapShort ? std::clamp(due + 1, _isAhead ? 4 : 2, kMostTicksAtOnce) : kMostTicksAtOnce;
 }
 
 FP Session::TickProgress() const { return Clamp01(FP(_sinceTick.count()) / LengthOf(_frame.DeltaTime()).count()); }
@@ -89,11 +93,16 @@ void Session::Tick(std::span<const Input> inputs) {
 // Up to the tick that was shown before, now that more is known, and from there on as time passes. Events wait for the
 // verified tick: who hears of them reads the verified frame.
 void Session::Predict(std::int32_t shownTick, TimeSpan lengthOfTick) {
+  // The old guess stands until all that is known has run.
+  const bool isWaiting = _isPaused || _source->LastTick() > _frame.Number();
+  if (_frame.Number() < shownTick && isWaiting) _isAhead = true;
   while (!_isPaused) {
-    const auto next = PredictedFrame().Number() + 1;
-    if (next > shownTick) {
-      if (!_isStalling || _sinceTick < lengthOfTick || next > _frame.Number() + kMostPredicted) return;
+    const auto tick = PredictedFrame().Number();
+    if (tick >= shownTick) {
+      const bool mayGoOn = (_isStalling || _isAhead) && tick < _frame.Number() + kMostPredicted;
+      if (!mayGoOn || _sinceTick < lengthOfTick) return;
       _sinceTick -= lengthOfTick;
+      ++_stepCount;
     }
     if (!_isAhead) {
       if (!_predicted) _predicted = std::make_unique<Frame>(_simulation);

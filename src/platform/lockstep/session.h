@@ -35,6 +35,9 @@ class Session final {
   // slower than life, pass more or less time. The first call tells listeners that the battle has started.
   void Update(TimeSpan elapsed);
   FP TickProgress() const;  // from 0 to 1, for views that move between ticks
+  // How many ticks have had their time on the screen. Others run at once, because the battle was shown further already
+  // or has got further meanwhile: views don't jump by them, but come to their places little by little.
+  std::int32_t StepCount() const { return _stepCount; }
   bool IsPaused() const { return _isPaused; }
   void SetPaused(bool isPaused) { _isPaused = isPaused; }
   bool IsStalling() const { return _isStalling; }  // stands still until the inputs of the next tick come
@@ -43,9 +46,9 @@ class Session final {
 
   // The last tick whose inputs are all known: what has really happened.
   const Frame& VerifiedFrame() const { return _frame; }
-  // Where things are by now. While inputs are late, an online battle goes on without them for half a second at most,
-  // and those ticks run anew once they have come. Else, and whenever a listener hears of a verified tick, it is that
-  // tick's.
+  // Where things are by now. While inputs are late, an online battle goes on without them for a second and a half at
+  // most, and those ticks run anew once they have come. Else, and whenever a listener hears of a verified tick, it is
+  // that tick's.
   const Frame& PredictedFrame() const { return _isAhead ? *_predicted : _frame; }
 
   const std::vector<PlayerRef>& LocalPlayers() const { return _options.localPlayers; }
@@ -76,10 +79,12 @@ class Session final {
   std::unique_ptr<Frame> _predicted;         // made when it is first needed
   std::array<KnownChecksum, 32> _checksums;  // newer ones take the places of the oldest
   TimeSpan _sinceTick{};
+  std::int32_t _stepCount = 0;
   bool _hasStarted = false;
   bool _isPaused = false;
   bool _isStalling = false;
-  bool _isAhead = false;  // the predicted frame is further than the verified one
+  bool _isAhead = false;     // the predicted frame is further than the verified one
+  bool _isMakingUp = false;  // for inputs that have come late
 };
 
 }  // namespace game::lockstep

@@ -127,16 +127,23 @@ TEST_F(SessionTest, AnOnlineBattleIsShownGoingOnWhileInputsAreLate) {
 
   line->SetDelay(1000);
   Poke(*there, 5);
-  run(5);
+  run(25);
   EXPECT_FALSE(here->IsStalling());
   run(15);
   EXPECT_TRUE(here->IsStalling());
   EXPECT_EQ(here->VerifiedFrame().Number(), 20);
-  EXPECT_EQ(here->PredictedFrame().Number(), 30);
+  EXPECT_EQ(here->PredictedFrame().Number(), 50);
   EXPECT_EQ(told, 0);
 
+  // All that has happened meanwhile is made up for at once, and not in one heap.
   line->SetDelay(0);
-  run(30);
+  const auto steps = here->StepCount();
+  run(5);
+  EXPECT_EQ(here->VerifiedFrame().Number(), 40);
+  EXPECT_GE(here->PredictedFrame().Number(), 50);
+  run(25);
+  EXPECT_LE(here->StepCount(), steps + 30);
+  EXPECT_EQ(here->VerifiedFrame().Number(), there->VerifiedFrame().Number());
   EXPECT_EQ(&here->PredictedFrame(), &here->VerifiedFrame());
   EXPECT_EQ(here->ChecksumAt(60), there->ChecksumAt(60));
   EXPECT_NE(here->ChecksumAt(60), std::nullopt);

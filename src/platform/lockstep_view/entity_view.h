@@ -5,11 +5,13 @@
 
 #include "platform/core/event.h"
 #include "platform/lockstep/links.h"
+#include "platform/lockstep/math/vectors.h"
 #include "platform/lockstep/values.h"
 #include "platform/scene/component.h"
 
 namespace game::lockstep {
 
+class Frame;
 class Session;
 
 // An EntityViewUpdater binds it to an entity; afterwards it may serve another one. Views that have something to do in
@@ -31,6 +33,11 @@ class EntityView : public Component {
   enum class Disposal : std::uint8_t { ByUpdater, Manual };
   explicit EntityView(Disposal disposal) : _manualDisposal(disposal == Disposal::Manual) {}
 
+  // For what ends: views may be ahead of the battle, and this one mustn't go back to where its entity has ended.
+  void StayWhereSeen() { _staysWhereSeen = true; }
+  // Where the view gets to in a tick that runs without its inputs, and decides nothing. The entity is at `place` then.
+  virtual FPVector3 PredictedPlace(const Frame& /*frame*/, FPVector3 place) { return place; }
+
  private:
   friend class EntityViewUpdater;
 
@@ -39,6 +46,7 @@ class EntityView : public Component {
 
   EntityRef _entity;
   AssetRef<EntityViewAsset> _asset;
+  bool _staysWhereSeen = false;
 };
 
 }  // namespace game::lockstep

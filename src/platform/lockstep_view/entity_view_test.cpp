@@ -7,6 +7,7 @@
 #include "platform/lockstep_view/session_runner.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/scenes.h"
+#include "platform/scene/space_math.h"
 #include "platform/scene/template.h"
 #include "platform/storage/files.h"
 #include "platform/tasks/frame_loop.h"
@@ -34,6 +35,9 @@ class LoggingView final : public EntityView {
   }
   void Bound(Session&) { s_log.push_back(Format("+{0}", Entity())); }
   void Unbound(Session&) { s_log.push_back(Format("-{0}", Entity())); }
+
+ public:
+  void Die() { StayWhereSeen(); }
 };
 
 class ScriptSystem : public System {
@@ -134,21 +138,36 @@ TEST_F(EntityViewTest, GoesOnWhileInputsAreLateAndComesToItsPlaceWithoutAJump) {
   const auto hub = std::make_shared<LocalInputSource>(BattleStart());
   const auto line = std::make_shared<test::DistantInputSource>(hub, 0);
   hub->InputsOf(1);
-  SessionRunner::StartGame(std::make_shared<ViewRules>(), line, {.mode = GameMode::Multiplayer}, DeltaTimeType::Manual);
-  Tick([](Frame& frame) { Create(frame, "Tank"); });
-  const auto x = [tank = _updater->GetView(kFirst)] { return tank->GetTransform()->Position().x; };
-  Tick([](Frame& frame) { frame.Get<Transform3D>(kFirst)->position.x = 4; });  // so it would be without an order
-  Tick(nullptr);
-  EXPECT_NEAR(x(), 3.5, 0.1);
+  SessionRunner::StartGame(std::make_shared<ViewRules>(), line, {.mode = GameMode::Multiplayer}, DeltaTimeType::Real);
+  const auto run = [](std::function<void(Frame&)> tick) {
+    s_tick = std::move(tick);
+    FrameLoop::RunFrame(std::chrono::microseconds(50'003));
+  };
+  run([](Frame& frame) {
+    for (const auto* const view : {"Tank", "Soldier"}) Create(frame, view);
+  });
+  const auto tank = _updater->GetView(kFirst)->GetTransform();
+  const auto soldier = _updater->GetView({1, 1});
+  // So it would be without an order, which is still on its way.
+  run([](Frame& frame) {
+    for (auto [entity, place] : frame.Filter<Transform3D>()) place = {{4, 0, 0}, FPQuaternion::Yaw(90)};
+  });
+  for (int i = 0; i < 2; ++i) run(nullptr);
+  EXPECT_NEAR(tank->Position().x, 4, 0.1);
+  EXPECT_NEAR(tank->Angles().y, 90, 1);
 
-  float before = x();
-  for (int i = 0; i < 120; ++i) {
+  soldier->As<LoggingView>()->Die();
+  for (int i = 0; i < 60; ++i) {
+    const auto x = tank->Position().x;
+    const auto angle = tank->Angles().y;
     hub->InputsOf(3 + i);
-    Tick(nullptr);
-    EXPECT_NEAR(x(), before, 0.35);
-    before = x();
+    run(nullptr);
+    EXPECT_NEAR(tank->Position().x, x, 0.3);
+    EXPECT_LT(std::abs(DeltaAngle(tank->Angles().y, angle)), 20);
   }
-  EXPECT_NEAR(x(), 0, 0.02);
+  EXPECT_NEAR(tank->Position().x, 0, 0.02);
+  EXPECT_NEAR(DeltaAngle(tank->Angles().y, 0), 0, 1);
+  EXPECT_NEAR(soldier->GetTransform()->Position().x, 4, 0.1);
 }
 
 TEST_F(EntityViewTest, OneThatCantBeMadeIsReportedOnce) {

@@ -1,5 +1,8 @@
 #include "platform/lockstep_view/entity_view_updater.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "platform/assets/assets.h"
 #include "platform/core/call_safely.h"
 #include "platform/core/format.h"
@@ -7,7 +10,9 @@
 #include "platform/lockstep_view/session_runner.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/scenes.h"
+#include "platform/scene/space_math.h"
 #include "platform/scene/template.h"
+#include "platform/tasks/frame_loop.h"
 
 namespace game::lockstep {
 namespace {
@@ -23,13 +28,6 @@ std::optional<Transform3D> PlaceOf(const Frame& frame, EntityRef entity) {
 }
 
 bool IsSame(const Transform3D& a, const Transform3D& b) { return a.position == b.position && a.rotation == b.rotation; }
-
-// What is left of a view's error in the next picture. A great distance isn't walked.
-FPVector3 Reduced(FPVector3 error) {
-  constexpr FP kGreat = 8 * 8;
-  const auto size = error.SquaredLength();
-  return size > 0 && size < kGreat ? error * 0.95_fp : FPVector3();
-}
 
 }  // namespace
 
@@ -92,14 +90,14 @@ void EntityViewUpdater::OnResynced(Session& session) {
   OnAdvanced(session);
   for (auto& [entity, shown] : _shown) {
     shown.from = shown.to;
-    shown.error = {};
+    shown.offset = nullptr;
   }
 }
 
 void EntityViewUpdater::OnAdvanced(Session& session) {
   if (&session != _session) return;
   const auto& frame = session.VerifiedFrame();
-  Move(frame);
+  Move(session, frame);
   for (const auto [entity, link] : frame.Filter<MapEntityLink>())
     if (const auto view = _onMap.find(link.number); view != _onMap.end()) Show(entity, {}, view->second);
   for (const auto [entity, view] : frame.Filter<View>()) {
@@ -109,23 +107,52 @@ void EntityViewUpdater::OnAdvanced(Session& session) {
 }
 
 void EntityViewUpdater::OnPredicted(Session& session) {
-  if (&session == _session) Move(session.PredictedFrame());
+  if (&session == _session) Move(session, session.PredictedFrame());
 }
 
-void EntityViewUpdater::Move(const Frame& frame) {
+void EntityViewUpdater::Move(const Session& session, const Frame& frame) {
   if (frame.Number() < _tick) return;  // views are further already
-  const bool isNew = frame.Number() > std::exchange(_tick, frame.Number());
+  _tick = frame.Number();
+  const bool isStep = std::exchange(_stepCount, session.StepCount()) != session.StepCount();
   for (auto& [entity, shown] : _shown) {
-    const auto place = PlaceOf(frame, entity);
+    auto place = PlaceOf(frame, entity);
+    if (place && frame.IsPredicted() && shown.view)
+      place->position = shown.view->PredictedPlace(frame, place->position);
     if (!shown.from && shown.to && place && IsSame(*shown.to, *place)) continue;  // it still rests
-    if (isNew || !shown.from) shown.from = shown.to ? shown.to : place;
-    if (!isNew && shown.to && place) {  // The tick ran anew: the view stays where it is, and comes from there.
-      const auto error = shown.to->position - place->position;
-      shown.error += error;
-      shown.from->position -= error;
-    }
-    if (place) shown.to = place;
+    if (isStep || !shown.from) shown.from = shown.to ? shown.to : place;
+    if (!place) continue;
+    if (!isStep && shown.to) shown.MoveTo(*place);
+    shown.to = place;
   }
+}
+
+// Both ends of its way move along with the entity, and are seen where they were.
+void EntityViewUpdater::Shown::MoveTo(const Transform3D& place) {
+  if (IsSame(place, *to)) return;
+  if (!offset) offset = std::make_unique<Offset>();
+  const auto way = place.position - to->position;
+  from->position += way;
+  offset->way -= ToVector3(way);
+  if (place.rotation == to->rotation) return;
+  const auto change = place.rotation * to->rotation.Inverse();
+  from->rotation = change * from->rotation;
+  offset->turn = offset->turn * ToQuaternion(change.Inverse());
+}
+
+// Quickly at first, but never much faster than soldiers run. A great distance isn't walked.
+void EntityViewUpdater::Offset::Melt(float seconds) {
+  constexpr float kMeltSeconds = 0.3f;
+  constexpr float kFastest = 5;  // metres a second
+  constexpr float kGreatest = 8;
+  constexpr float kSmallest = 0.005f;
+  constexpr float kSmallestAngle = 0.2f;
+  const auto part = 1 - std::exp(-seconds / kMeltSeconds);
+  const auto distance = Length(way);
+  if (distance < kSmallest || distance > kGreatest)
+    way = {};
+  else
+    way = way * (1 - std::min(part, kFastest * seconds / distance));
+  turn = Angle(turn, {}) < kSmallestAngle ? Quaternion() : Slerp(turn, {}, part);
 }
 
 void EntityViewUpdater::OnSimulated(Session& session) {
@@ -150,10 +177,17 @@ void EntityViewUpdater::OnUpdated(Session& session) {
   for (auto& [entity, shown] : _shown) {
     if (!shown.transform || !shown.from || !shown.to) continue;
     const auto &from = *shown.from, &to = *shown.to;
-    shown.error = Reduced(shown.error);
-    Place(*shown.transform, ToVector3(Lerp(from.position, to.position, progress) + shown.error),
-          ToQuaternion(from.rotation == to.rotation ? to.rotation : Slerp(from.rotation, to.rotation, progress)));
-    if (IsSame(from, to) && shown.error == FPVector3()) shown.from.reset();  // the view rests until its entity moves
+    auto position = ToVector3(Lerp(from.position, to.position, progress));
+    auto rotation =
+        ToQuaternion(from.rotation == to.rotation ? to.rotation : Slerp(from.rotation, to.rotation, progress));
+    if (shown.offset) {
+      if (!shown.view->_staysWhereSeen) shown.offset->Melt(GameTime::RealDelta());
+      position += shown.offset->way;
+      rotation = shown.offset->turn * rotation;
+      if (shown.offset->IsOver()) shown.offset = nullptr;
+    }
+    Place(*shown.transform, position, rotation);
+    if (IsSame(from, to) && !shown.offset) shown.from.reset();  // the view rests until its entity moves
   }
 }
 
@@ -205,6 +239,7 @@ void EntityViewUpdater::Show(EntityRef entity, AssetRef<EntityViewAsset> asset, 
     shown.transform = shown.view->GetTransform();
     shown.view->_entity = entity;
     shown.view->_asset = asset;
+    shown.view->_staysWhereSeen = false;
     shown.view->OnEntityInstantiated.Raise(session);
   });
 }

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <map>
+#include <memory>
 #include <optional>
 #include <unordered_map>
 #include <utility>
@@ -39,13 +40,24 @@ class EntityViewUpdater : public Component {
   void OnWake() override;
 
  private:
+  // By which a view is seen off its place, since it had been shown further or has been overtaken. It melts away.
+  struct Offset {
+    Vector3 way;
+    Quaternion turn;
+
+    void Melt(float seconds);
+    bool IsOver() const { return way == Vector3() && turn == Quaternion(); }
+  };
+
   // An entity that has been seen. One whose view has failed or gone stays without.
   struct Shown {
     Ref<EntityView> view;
     Ref<Transform> transform;             // the view's: all that every frame needs of it
     AssetRef<EntityViewAsset> asset;      // empty on the map
     std::optional<Transform3D> from, to;  // where it was at the last two ticks
-    FPVector3 error;                      // by which the view is off its place since a prediction was wrong
+    std::unique_ptr<Offset> offset;       // seldom there
+
+    void MoveTo(const Transform3D& place);
   };
   struct Hash {
     std::size_t operator()(EntityRef entity) const { return static_cast<std::size_t>(entity.index); }
@@ -60,13 +72,14 @@ class EntityViewUpdater : public Component {
   void OnUpdated(Session& session);
   void OnDestroyed(Session& session);
 
-  void Move(const Frame& frame);
+  void Move(const Session& session, const Frame& frame);
   std::pair<Shown&, bool> FindOrAdd(EntityRef entity);  // and whether it is new
   void Show(EntityRef entity, AssetRef<EntityViewAsset> asset, Ref<EntityView> onMap);
   void Hide(Session& session, const Shown& shown);
 
   Session* _session = nullptr;
-  std::int32_t _tick = 0;  // the last one that views moved by
+  std::int32_t _tick = 0;       // the last one that views moved by
+  std::int32_t _stepCount = 0;  // the session's, then
   ShownEntities _shown;
   std::vector<ShownEntities::node_type> _spareNodes;            // so that a new entity asks for no memory
   std::map<std::int32_t, Ref<EntityView>> _onMap;               // by their numbers

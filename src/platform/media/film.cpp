@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <cstring>
+#include <new>
 
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
@@ -62,53 +63,63 @@ Film::Film(std::string_view file) {
   for (auto at = kFileHeader; at + kPictureHeader <= file.size();) {
     const auto size = Read<std::uint32_t>(file, at);
     at += kPictureHeader;
-    if (size > file.size() - at) break;
+    if (size == 0 || size > file.size() - at) throw FormatException("The film is cut or damaged.");
     _pictures.push_back(file.substr(at, size));
     at += size;
   }
-  if (_pictures.empty() || !(_rate >= 1 && _rate <= 120) || std::max(_width, _height) > kLongestSide || _width % 2 != 0)
+  const bool isFit = std::min(_width, _height) > 0 && std::max(_width, _height) <= kLongestSide && _width % 2 == 0;
+  if (_pictures.empty() || !isFit || !(_rate >= 1 && _rate <= 120))
     throw FormatException(Format("A film of {0} pictures, {1} by {2}, {3} a second, can't be played.", _pictures.size(),
                                  _width, _height, _rate));
+}
+
+void Film::Begin() {
+  Dav1dSettings settings;
+  dav1d_default_settings(&settings);
+  settings.n_threads = 1;
+  settings.max_frame_delay = 1;
+  settings.frame_size_limit = static_cast<unsigned>(_width * _height);
+  settings.logger = {};
+  Dav1dContext* decoder = nullptr;
+  if (dav1d_open(&decoder, &settings) != 0) throw InvalidOperationException("The decoder of films doesn't start.");
+  _decoder = {decoder, [](Dav1dContext* one) { dav1d_close(&one); }};
+  _next = 0;
 }
 
 bool Film::TryGetPicture(float second, std::vector<Color32>& pixels) {
   const auto last = static_cast<float>(_pictures.size() - 1);
   const auto wanted = static_cast<std::size_t>(std::clamp(second * _rate, 0.0f, last));
   if (_decoder && wanted + 1 == _next) return false;
-  if (!_decoder || wanted < _next) {
-    Dav1dSettings settings;
-    dav1d_default_settings(&settings);
-    settings.n_threads = 1;
-    settings.max_frame_delay = 1;
-    settings.frame_size_limit = static_cast<unsigned>(kLongestSide * kLongestSide);
-    settings.logger = {};
-    Dav1dContext* decoder = nullptr;
-    if (dav1d_open(&decoder, &settings) != 0) throw InvalidOperationException("The decoder of films doesn't start.");
-    _decoder = {decoder, [](Dav1dContext* one) { dav1d_close(&one); }};
-    _next = 0;
-  }
-  for (; _next <= wanted; ++_next) Decode(_pictures[_next], _next == wanted, pixels);
-  return true;
+  if (!_decoder || wanted < _next) Begin();
+  bool isThere = false;
+  for (; _next <= wanted; ++_next) isThere = Decode(_pictures[_next], _next == wanted ? &pixels : nullptr);
+  return isThere;
 }
 
-void Film::Decode(std::string_view packet, bool isWanted, std::vector<Color32>& pixels) {
+// Returns whether the packet held a picture. Sets the pixels to it, when they are given.
+bool Film::Decode(std::string_view packet, std::vector<Color32>* pixels) {
   Dav1dData data{};
-  std::memcpy(dav1d_data_create(&data, packet.size()), packet.data(), packet.size());
-  while (data.sz > 0) {
-    const auto sent = dav1d_send_data(_decoder.get(), &data);
+  auto* const bytes = dav1d_data_create(&data, packet.size());
+  if (!bytes) throw std::bad_alloc();
+  std::ranges::copy(packet, bytes);
+  bool isThere = false;
+  int result = 0;
+  while (result == 0) {
+    if (data.sz > 0) result = dav1d_send_data(_decoder.get(), &data);
+    if (result != 0 && result != DAV1D_ERR(EAGAIN)) break;  // that one asks to take pictures first
     Dav1dPicture picture{};
-    const auto got = dav1d_get_picture(_decoder.get(), &picture);
-    if (got == 0) {
-      const bool isFit = picture.p.layout == DAV1D_PIXEL_LAYOUT_I420 && picture.p.bpc == 8 && picture.p.w == _width &&
-                         picture.p.h == _height;
-      if (isFit && isWanted) ToPixels(picture, pixels);
-      dav1d_picture_unref(&picture);
-      if (isFit) continue;
-    }
-    if ((sent == 0 || sent == DAV1D_ERR(EAGAIN)) && got == DAV1D_ERR(EAGAIN) && data.sz == 0) return;
-    dav1d_data_unref(&data);
-    throw FormatException("The film is damaged.");
+    result = dav1d_get_picture(_decoder.get(), &picture);
+    if (result != 0) break;
+    isThere = picture.p.layout == DAV1D_PIXEL_LAYOUT_I420 && picture.p.bpc == 8 && picture.p.w == _width &&
+              picture.p.h == _height;
+    if (isThere && pixels) ToPixels(picture, *pixels);
+    dav1d_picture_unref(&picture);
+    if (!isThere) result = DAV1D_ERR(EINVAL);
   }
+  const bool isTaken = data.sz == 0;
+  dav1d_data_unref(&data);
+  if (result != DAV1D_ERR(EAGAIN) || !isTaken) throw FormatException("The film is damaged.");
+  return isThere;
 }
 
 }  // namespace game

@@ -12,7 +12,8 @@ struct Dav1dContext;
 
 namespace game {
 
-// One thread at a time may use it. What is no film raises a FormatException. The file's content must outlive it.
+// One thread at a time may use it. What isn't a film, or is damaged, raises a FormatException. The file's content must
+// outlive it.
 class Film {
  public:
   explicit Film(std::string_view file);
@@ -26,7 +27,8 @@ class Film {
   bool TryGetPicture(float second, std::vector<Color32>& pixels);
 
  private:
-  void Decode(std::string_view packet, bool isWanted, std::vector<Color32>& pixels);
+  void Begin();
+  bool Decode(std::string_view packet, std::vector<Color32>* pixels);
 
   std::vector<std::string_view> _pictures;
   int _width = 0;

@@ -49,8 +49,14 @@ void VideoPlayer::Play() {
 
 float VideoPlayer::Progress() const { return _seconds > 0 ? std::min(_position / _seconds, 1.0f) : 0; }
 
+// A film stands still while the application is paused, as sounds do. The frame after that may be as long as the pause.
+void VideoPlayer::OnPause(bool isPaused) {
+  _isPaused = isPaused;
+  _wasPaused = true;
+}
+
 void VideoPlayer::OnFrame() {
-  if (_state == State::Stopped) return;
+  if (_state == State::Stopped || std::exchange(_wasPaused, _isPaused) || _isPaused) return;
   if (!HasClip()) return Finish();
   if (!_reel) _reel = std::make_shared<Reel>(Reel{SharedOf(&*_clip), {}, {}});
   const auto frame = _state == State::Playing && _seconds > 0 ? GameTime::RealDelta() : 0;  // the first picture is due
@@ -76,7 +82,9 @@ Task<> VideoPlayer::ShowPicture(float second) {
   if (reel != _reel) co_return;
   _isDecoding = false;
   if (error) {
-    SetClip(nullptr);  // a damaged film is like none
+    const auto state = _state;
+    SetClip(nullptr);
+    _state = state;
     Finish();
     std::rethrow_exception(error);
   }
@@ -94,8 +102,8 @@ void VideoPlayer::Show(Reel& reel) {
 }
 
 void VideoPlayer::Finish() {
-  const bool wasPlaying = std::exchange(_state, State::Stopped) == State::Playing;
-  (wasPlaying ? Ended : Prepared).Raise();
+  const auto state = std::exchange(_state, State::Stopped);
+  if (state != State::Stopped) (state == State::Playing ? Ended : Prepared).Raise();
 }
 
 }  // namespace game

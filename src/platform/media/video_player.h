@@ -18,6 +18,7 @@ class Film;
 //   "Stage": { "Image": { "preservesAspect": true }, "VideoPlayer": { "clip": "Clues/Ambush.ivf" } }
 class VideoPlayer final : public Component {
  public:
+  // A film that can't be read is prepared, or ends, at once, and is dropped: then there is no clip any more.
   Event<> Prepared;  // the first picture is to be seen
   Event<> Ended;
 
@@ -35,6 +36,8 @@ class VideoPlayer final : public Component {
  protected:
   void OnWake() override;
   void OnFrame() override;
+  void OnPause(bool isPaused) override;
+  void OnDestroy() override { _reel = nullptr; }
 
  private:
   enum class State : std::uint8_t { Stopped, Preparing, Playing };
@@ -49,6 +52,8 @@ class VideoPlayer final : public Component {
   std::shared_ptr<Reel> _reel;  // of the clip
   std::shared_ptr<Sprite> _picture;
   State _state = State::Stopped;
+  bool _isPaused = false;  // with the application
+  bool _wasPaused = false;
   bool _isDecoding = false;
   float _seconds = 0;  // its length, once the first picture is there
   float _position = 0;

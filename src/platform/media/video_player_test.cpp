@@ -3,30 +3,16 @@
 #include <gmock/gmock.h>
 
 #include <string>
+#include <utility>
 
 #include "platform/core/unobserved_errors.h"
 #include "platform/scene/scenes.h"
 #include "platform/testing/frames.h"
+#include "platform/testing/small_film.h"
 #include "platform/ui/image.h"
 
 namespace game {
 namespace {
-
-// Of 64 by 64 pixels, four pictures a second: three red ones, then three blue ones.
-constexpr std::string_view kFilm =
-    "444b49460000200041563031400040000400000001000000060000000000000026000000000000000000000012000a0a0000"
-    "0002afff9b5f30083216100087000002000000001aaad040bcc4ae7c20569ec0160000000100000000000000120032123003"
-    "80800000469380000200000080009c50160000000200000000000000120032123004c10002004693800002000000800097c0"
-    "1f00000003000000000000001200321b3006c2040400469380000200000080001f6874645eb4043eb86efc16000000040000"
-    "0000000000120032123008c4088600469380000200000080009f4015000000050000000000000012003211300ac80d180046"
-    "93800002000000800093";
-
-std::string Bytes(std::string_view digits) {
-  std::string bytes;
-  for (std::size_t i = 0; i < digits.size(); i += 2)
-    bytes += static_cast<char>(std::stoi(std::string(digits.substr(i, 2)), nullptr, 16));
-  return bytes;
-}
 
 class VideoPlayerTest : public ::testing::Test {
  protected:
@@ -50,7 +36,7 @@ class VideoPlayerTest : public ::testing::Test {
 };
 
 TEST_F(VideoPlayerTest, ShowsAFilmInItsColoursAndTime) {
-  const auto film = New<TextAsset>("film", Bytes(kFilm));
+  const auto film = New<TextAsset>("film", SmallFilm());
   _player->SetClip(film.get());
   _player->Prepare();
   Until([this] { return _prepared == 1; });
@@ -63,22 +49,55 @@ TEST_F(VideoPlayerTest, ShowsAFilmInItsColoursAndTime) {
     EXPECT_NEAR(Shown().g, 0x60, 3);
     EXPECT_NEAR(Shown().b, 0xC0, 3);
   }
+  _player->Play();
+  Until([this] { return _player->Progress() > 0.5f; });
+  Scenes::TellPause(true);
+  Frames(100);
+  Scenes::TellPause(false);
+  FrameLoop::RunFrame(std::chrono::hours(1));  // it has slept meanwhile
+  EXPECT_TRUE(_player->IsPlaying());
+  EXPECT_LT(_player->Progress(), 0.6f);
+  _player->SetClip(film.get());  // another film takes its place
+  _player->Play();
+  EXPECT_NEAR(Until([&] { return _ended == 3; }), 1.5f, 0.1f);
+  Frames(10);
+  EXPECT_EQ(_ended, 3);
+  _player->Play();
+  Frames(1);
+  Destroy(_object);  // while its next picture is decoded
+  Frames(10);
 }
 
-TEST_F(VideoPlayerTest, ADamagedFilmIsLikeNone) {
+TEST_F(VideoPlayerTest, AFilmThatCannotBeReadIsLikeNone) {
   int errors = 0;
   const auto before = UnobservedErrors::SetHandler([&](const std::exception_ptr&) { ++errors; });
-  auto bytes = Bytes(kFilm);
-  for (std::size_t i = 60; i < bytes.size(); i += 3) bytes[i] = 'x';
-  for (const auto& content : {std::string("no film"), bytes}) {
-    const auto film = New<TextAsset>("film", content);
-    _prepared = errors = 0;
-    _player->SetClip(film.get());
+  const auto film = SmallFilm();
+  const auto changed = [&](std::size_t place, std::string_view bytes) {
+    return std::string(film).replace(place, bytes.size(), bytes);
+  };
+  constexpr std::size_t kSizeInThirdPicture = 131;
+  const struct {
+    std::string content;
+    bool isPrepared;  // its first picture can be seen
+  } cases[] = {{"no film", false},
+               {film.substr(0, 60), false},
+               {changed(12, "\xFF\xFF\xFF\xFF"), false},    // its size
+               {changed(12, "\x20"), false},                // that of its pictures is another one
+               {changed(16, std::string(8, '\0')), false},  // its rate
+               {changed(kSizeInThirdPicture, "\x7F"), true}};
+  for (int row = 0; const auto& [content, isPrepared] : cases) {
+    const auto asset = New<TextAsset>("film", content);
+    _prepared = _ended = errors = 0;
+    _player->SetClip(asset.get());
     _player->Prepare();
     Until([this] { return _prepared == 1; });
-    Frames(1);
-    EXPECT_FALSE(_player->HasClip());
-    EXPECT_EQ(errors, 1);
+    EXPECT_EQ(_player->HasClip(), isPrepared) << row;
+    _player->Play();
+    Until([this] { return _ended == 1; });
+    Frames(10);
+    EXPECT_FALSE(_player->HasClip()) << row;
+    EXPECT_EQ(std::tuple(_prepared, _ended, errors), std::tuple(1, 1, 1)) << row;
+    ++row;
   }
   UnobservedErrors::SetHandler(before);
 }

@@ -78,9 +78,10 @@ StoredTrack RenderTrack(const SoundEvent& event, const SoundTrack& track) {
   return {ToIntegers(recording.samples), recording.rate};
 }
 
-Task<std::vector<StoredTrack>> RenderTracks(std::shared_ptr<const SoundEvent> event) {
+// The samples are too many to be copied on the main thread.
+Task<std::vector<std::shared_ptr<const StoredTrack>>> RenderTracks(std::shared_ptr<const SoundEvent> event) {
   return WhenAll(StartAll(event->tracks, [&](const SoundTrack& track) {
-    return RunInBackground([event, &track] { return RenderTrack(*event, track); });
+    return RunInBackground([event, &track] { return std::make_shared<const StoredTrack>(RenderTrack(*event, track)); });
   }));
 }
 
@@ -162,8 +163,9 @@ Task<> Speakers::PrepareAll(std::weak_ptr<Speakers> weak) {
   }
 }
 
-void Speakers::Store(const SoundEvent& event, const std::vector<StoredTrack>& tracks) {
-  for (const auto& [samples, rate] : tracks) {
+void Speakers::Store(const SoundEvent& event, const std::vector<std::shared_ptr<const StoredTrack>>& tracks) {
+  for (const auto& track : tracks) {
+    const auto& [samples, rate] = *track;
     auto& buffer = _buffers[&event].emplace_back();
     alGenBuffers(1, &buffer);
     alBufferData(buffer, AL_FORMAT_MONO16, samples.data(), static_cast<ALsizei>(samples.size() * sizeof(std::int16_t)),

@@ -50,7 +50,7 @@ class Speakers final : public Object, ISoundOutput {
   void Play(std::span<const Voice> voices) override;
 
   static Task<> PrepareAll(std::weak_ptr<Speakers> weak);
-  void Store(const SoundEvent& event, const std::vector<StoredTrack>& tracks);
+  void Store(const SoundEvent& event, const std::vector<std::shared_ptr<const StoredTrack>>& tracks);
   void Hurry(const SoundEvent* event);
   void Begin(const Voice& voice);
   void End(const Source& source);

@@ -251,7 +251,7 @@ TEST(RecordingTest, HoldsNoMoreThanWasAskedForWhateverIsInTheFile) {
     auto changed = file;
     changed[i] = static_cast<char>(~changed[i]);
     const auto recording = Recording::Read(changed, 0.1f);
-    EXPECT_LE(recording.samples.size(), 0.1f * recording.rate + 1) << i;
+    EXPECT_LE(std::ssize(recording.samples), recording.rate / 10 + 1) << i;
     EXPECT_LE(Recording::Read(file.substr(0, i), 10).samples.size(), whole.samples.size()) << i;
   }
 }
@@ -260,7 +260,8 @@ std::vector<float> SamplesOf(const SoundEvent& event, const SoundTrack& track) {
   if (track.file.empty()) return Synthesiser::Render(event, track);
   const auto recording = Recording::Read(ReadFile(Application::ContentFolder() / track.file), 100);
   EXPECT_FALSE(recording.isDamaged) << track.file;
-  EXPECT_LE(recording.samples.size(), event.length * recording.rate) << track.file << " is cut off";
+  const auto most = static_cast<std::size_t>(event.length * static_cast<float>(recording.rate));
+  EXPECT_LE(recording.samples.size(), most) << track.file << " is cut off";
   return recording.samples;
 }
 

@@ -3,6 +3,7 @@
 #include <cctype>
 
 #include "framework/http/network_http_client.h"
+#include "net/settings/distance.h"
 #include "net/settings/server_settings.h"
 #include "platform/core/format.h"
 #include "platform/tasks/frame_loop.h"
@@ -19,6 +20,7 @@ constexpr std::chrono::seconds kRetryDelay{10};
 std::string StandInUrl(const ServerSettings& settings, std::string_view path) {
   const auto status = settings.MasterServerUrl();
   if (settings.Server() != ServerType::Local || !status || status->empty()) return "";
+  if (DistanceTo(*status) == Distance::PrivateNetwork) return "";
   return status->substr(0, status->rfind('/')).append(path);
 }
 

@@ -15,7 +15,8 @@ namespace game {
 
 class ServerSettings;
 
-// The address of a path on the stand-in backend. It is empty for every other type of server.
+// The address of a path on the stand-in backend. It is empty for every other type of server, and for a backend that
+// another player shares in his network: that has no outside services.
 std::string StandInUrl(const ServerSettings& settings, std::string_view path);
 
 // Replaces all but letters, digits and "-._~" by percent escapes.

@@ -64,10 +64,19 @@ Task<std::string> DecryptKeyFile(MetricsQueueSettings settings) {
   co_return std::string(bytes.begin(), bytes.end());
 }
 
-std::shared_ptr<MessageQueueClient> MakeClient(Resolver& services) {
+// For a backend that another player shares: he has no queue, and nobody reads the metrics.
+class NoMessageQueue final : public Implements<IMessageQueueClient> {
+ public:
+  Task<> Initialize(CancellationToken) override { return CompletedTask(); }
+  Task<> Publish(std::vector<std::string>, CancellationToken) override { return CompletedTask(); }
+};
+
+std::shared_ptr<IMessageQueueClient> MakeClient(Resolver& services) {
   const auto settings = *services.Resolve<MetricsQueueSettings>();
   const auto path = Format("/v1/{0}:publish", settings.topicPath);
-  const auto standIn = StandInUrl(*services.Resolve<ServerSettings>(), "/queue");
+  const auto backend = services.Resolve<ServerSettings>();
+  const auto standIn = StandInUrl(*backend, "/queue");
+  if (standIn.empty() && backend->Server() == ServerType::Local) return New<NoMessageQueue>();
   const auto loadKeyFile = [=](CancellationToken token) {
     return standIn.empty() ? DecryptKeyFile(settings) : FetchStandInKeyFile(standIn + "/key", token);
   };
@@ -88,7 +97,7 @@ void RegisterMetrics(ContainerBuilder& builder) {
   const auto settings = std::make_shared<MetricsQueueSettings>(MetricsQueueSettings::FromEnvironment());
   builder.RegisterInstance(settings);
   builder.Register<Collector>(Lifetime::Singleton).As<ICollector>();
-  builder.RegisterFactory<MessageQueueClient>(Lifetime::Singleton, &MakeClient).As<IMessageQueueClient>();
+  builder.RegisterFactory<IMessageQueueClient>(Lifetime::Singleton, &MakeClient);
   builder.Register<MessageQueuePublisher>(Lifetime::Singleton, settings->publishPeriod).As<IMessageQueuePublisher>();
   builder.Register<ManualAnalyticsFlush>(Lifetime::Singleton).Eager();
   builder.RegisterFactory<TechMetricEventFactory>(Lifetime::Singleton, &MakeFactory);

@@ -39,6 +39,8 @@ void FilmScene::Visit(Fields& fields) {
   fields("before", before);
   fields("seconds", seconds);
   fields("size", size);
+  fields("look", look);
+  fields("sky", sky);
   fields("allSeen", isAllSeen);
   fields("flags", hasFlags);
   fields("squads", squads);

@@ -77,8 +77,10 @@ struct FilmScene {
   std::vector<std::string> generals;  // of both players, for their skills
   float before = 0;                   // seconds that pass before the first picture
   float seconds = 6;
-  std::vector<int> size = {960, 540};  // of the pictures
-  bool isAllSeen = true;               // no fog lies on what the player's units don't see
+  std::vector<int> size = {960, 540};                                  // of the pictures
+  std::string look = "eq=contrast=1.06:saturation=1.1,vignette=PI/8";  // filters of ffmpeg
+  Color sky{0.66f, 0.8f, 0.9f, 1};
+  bool isAllSeen = true;  // no fog lies on what the player's units don't see
   bool hasFlags = false;
   std::vector<Actor> squads;
   std::vector<Order> orders;

@@ -6,12 +6,14 @@
 
 #include "battle/land/map_land.h"
 #include "battle/views/fog_of_war.h"
+#include "battle/views/skill_visual_zone.h"
 #include "battle/views/view_helpers.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
 #include "platform/core/id_hash.h"
 #include "platform/core/random.h"
 #include "platform/lockstep_view/conversions.h"
+#include "platform/scene/scenes.h"
 #include "simulation/bot/bot.h"
 #include "simulation/combat/damage_area.h"
 #include "simulation/combat/damageable.h"
@@ -43,7 +45,7 @@ FilmSet::FilmSet(FilmScene scene, std::string nation)
   game::Random::Seed(1);  // the same scene gives the same film
   land::RegisterLandClasses();
   _camera = GameObject::Create("Camera")->AddComponent<Camera>();
-  _camera->Background = {0.66f, 0.8f, 0.9f, 1};
+  _camera->Background = _scene.sky;
   const auto land = GameObject::Create("Land")->AddComponent<land::MapLand>(_scene.map);
   _battle.Game().SetPaused(true);
   _battle.RunUntil([&] { return land->IsPainted(); }, 1ms);
@@ -68,6 +70,9 @@ void FilmSet::Run() {
   const auto place = _scene.CameraAt(_time, [this](int squad) { return WhereIs(squad); });
   PlaceCamera(place);
   _battle.RunFrame(std::chrono::nanoseconds(static_cast<std::int64_t>(1e9f * kStep * place.speed)));
+  // A film shows what a skill does, and not where it was aimed.
+  for (const auto& zone : Scenes::FindComponents<views::BaseSkillVisualZone>())
+    if (const auto mark = zone->GetTransform()->Find("Area")) mark->GetGameObject()->SetActive(false);
   _time += kStep;
   TellOfFights();
 }

@@ -24,7 +24,6 @@ namespace game::films {
 namespace {
 
 constexpr int kFineness = 2;  // pictures are drawn so much larger and then reduced, which smooths their edges
-constexpr auto kLook = "eq=contrast=1.06:saturation=1.1,vignette=PI/8";
 
 void SavePictures(FilmSet& set, const std::filesystem::path& folder, std::span<char*> times) {
   create_directories(folder);
@@ -44,8 +43,8 @@ void Encode(FilmSet& set, const std::filesystem::path& film) {
   const auto command = Format(
       "SVT_LOG=1 ffmpeg -v error -y -f rawvideo -pix_fmt rgba -s {0}x{1} -r {2} -i - "
       "-vf 'scale={3}:{4}:flags=lanczos:out_color_matrix=bt709:out_range=tv,{5},format=yuv420p' -colorspace bt709 "
-      "-c:v libsvtav1 -preset 5 -crf 40 -g {6} -svtav1-params tune=0 -f ivf '{7}'",
-      kFineness * size[0], kFineness * size[1], FilmSet::kRate, size[0], size[1], kLook, 10 * FilmSet::kRate,
+      "-c:v libsvtav1 -preset 5 -crf 40 -g {6} -svtav1-params tune=0:hierarchical-levels=3:fast-decode=1 -f ivf '{7}'",
+      kFineness * size[0], kFineness * size[1], FilmSet::kRate, size[0], size[1], set.Scene().look, 10 * FilmSet::kRate,
       unfinished);
   std::unique_ptr<FILE, int (*)(FILE*)> encoder(popen(command.c_str(), "w"), pclose);
   bool isFine = encoder != nullptr;

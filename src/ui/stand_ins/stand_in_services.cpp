@@ -250,7 +250,7 @@ void RegisterStandInServices(ContainerBuilder& builder, const ServerSettings& ba
   if (backend.Server() != ServerType::Local) return;
   builder.Register<StandInShareSheet>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<StandInStore>(Lifetime::Singleton).AsImplementedInterfaces();
-  if (!PlatformUtils().IsMobile()) return;
+  if (!PlatformUtils().IsMobile() || StandInUrl(backend, "").empty()) return;
   builder.Register<StandInMediation>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<StandInConsent>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<StandInOfflineAds>(Lifetime::Singleton).AsImplementedInterfaces();

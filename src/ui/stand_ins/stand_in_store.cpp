@@ -1,5 +1,6 @@
 #include "ui/stand_ins/stand_in_store.h"
 
+#include <algorithm>
 #include <chrono>
 #include <nlohmann/json.hpp>
 
@@ -62,6 +63,10 @@ std::optional<StoreProduct> StandInStore::Find(const std::string& id) const {
   auto product = found->second;
   product.priceText = TranslateWith("StandIns/PRICE", product.price);  // The player may have changed the language.
   return product;
+}
+
+bool StandInStore::IsBeingBought(const std::string& id) const {
+  return std::ranges::any_of(Transactions(), [&](const json& product) { return product == id; });
 }
 
 Task<> StandInStore::Ask(std::string id) {

@@ -22,6 +22,7 @@
 #include "ui/widgets/labeled_bars.h"
 #include "ui/widgets/layout_helpers.h"
 #include "ui/widgets/number_views.h"
+#include "ui/widgets/page_turner.h"
 #include "ui/widgets/paginator.h"
 #include "ui/widgets/pointer_events.h"
 #include "ui/widgets/progress_bars.h"
@@ -110,7 +111,7 @@ void RegisterWidgetClasses() {
   ComponentClasses::Register<ProgressBar, ImageProgressBar, EasyProgressBar, ShaderProgressBar, SliderProgressBar,
                              LabeledSliderProgressBar, IntegerSeparatedProgressBar>();
   ComponentClasses::Register<ValueLabel, AnimatedValueText, PaginatorElement, PaginatorElementPool, Paginator,
-                             SnappedScrollView>();
+                             SnappedScrollView, PageTurner>();
   ComponentClasses::Register<TextView, NamedParameterView, NamedParameterWithIconView, RaisingNamedParameterView,
                              ImageView, ImageSelectableView>();
   ComponentClasses::Register<UILabeledBar, UILabeledImageBar, UILabeledRectBar, UILabeledSliderBar,

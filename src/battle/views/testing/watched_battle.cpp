@@ -61,8 +61,9 @@ battle::BattleProfiles MakeParticipants(const Recording& battle) {
     FromBytes(input->bytes, player);
     const auto profile = std::make_shared<battle::RoomPlayerProfile>();
     profile->id = player.id;
-    for (const std::string tank : {"usa_tank", "germany_tank"})
-      profile->AddCard({.Id = tank}, seat < 2 ? tank + "_winter" : "");
+    for (const std::string nation : {"usa_", "germany_"})
+      for (const auto* const kind : {"tank", "infantry", "machine_gun", "rocket_team", "anti_tank_gun"})
+        profile->AddCard({.Id = nation + kind}, seat < 2 ? nation + kind + "_winter" : "");
     holder->CacheProfile(profile, seat == 0);
   }
   BattleServices::Register(holder);
@@ -79,6 +80,7 @@ class WatchedBattle::Inputs final : public IInputSource {
   std::int32_t LastTick() const override { return 0; }
   void Send(Input) override {}
   std::optional<std::span<const Input>> InputsOf(std::int32_t tick) override {
+    if (isHeld) return std::nullopt;
     if (beforeTick) beforeTick();
     while (unwatched.State().Number() < tick) unwatched.Advance();
     const auto inputs = std::ranges::equal_range(unwatched.Record().inputs, tick, {}, &Input::tick);
@@ -87,6 +89,7 @@ class WatchedBattle::Inputs final : public IInputSource {
 
   LocalBattle unwatched;
   std::function<void()> beforeTick, afterTick;
+  bool isHeld = false;
 
  private:
   // It listens before the views do.
@@ -107,8 +110,10 @@ WatchedBattle::WatchedBattle(const Options& options) : _inputs(std::make_shared<
   _root = Instantiate(_template.Result());
   _updater = _root->GetComponentInChildren<PooledEntityViewUpdater>();
   WarmUp(options.wearsSkins);
-  _runner = SessionRunner::StartGame(battle::EngineDB::Rules(), _inputs, {.localPlayers = {PlayerRef(0)}},
-                                     DeltaTimeType::Scaled);
+  _runner = SessionRunner::StartGame(
+      battle::EngineDB::Rules(), _inputs,
+      {.localPlayers = {PlayerRef(0)}, .mode = options.isOnline ? GameMode::Multiplayer : GameMode::Local},
+      DeltaTimeType::Scaled);
 }
 
 WatchedBattle::~WatchedBattle() {
@@ -156,6 +161,8 @@ void WatchedBattle::AroundTicks(std::function<void()> before, std::function<void
   _inputs->beforeTick = std::move(before);
   _inputs->afterTick = std::move(after);
 }
+
+void WatchedBattle::HoldInputs(bool isHeld) { _inputs->isHeld = isHeld; }
 
 const Frame& WatchedBattle::Unwatched() const { return _inputs->unwatched.State(); }
 

@@ -23,7 +23,8 @@ class WatchedBattle {
  public:
   struct Options {
     simulation::Matchup matchup;
-    bool wearsSkins = false;  // the tanks of the first two players
+    bool wearsSkins = false;  // tanks, guns and infantry of the first two players
+    bool isOnline = false;
   };
 
   explicit WatchedBattle(const Options& options);
@@ -44,6 +45,9 @@ class WatchedBattle {
   const lockstep::Frame& Unwatched() const;
   PooledEntityViewUpdater& Updater() const { return *_updater; }
   Ref<GameObject> Root() const { return _root; }
+
+  // As a line does that brings nothing for a while.
+  void HoldInputs(bool isHeld);
 
   // To tell what the two simulations cost from what the views cost.
   void AroundTicks(std::function<void()> before, std::function<void()> after);

@@ -311,10 +311,11 @@ Task<> CardCollectionScreen::SaveCurrentDeck() {
     _unsavedDecks.Clear();
     co_return;
   }
-  // They are shown again at the next opening, and sent again after it, until the backend has them.
+  // They are shown again at the next opening, and sent again after it, until the backend has answered.
   _unsavedDecks = decks;
   _editor = MetaServer::Profile()->Id();
-  if (co_await MetaServer::ChangeDeckSet(decks)) _unsavedDecks.Clear();
+  // One that it has refused, it would refuse again.
+  if ((co_await MetaServer::ChangeDeckSet(decks)).verdict == Verdict::Answered) _unsavedDecks.Clear();
 }
 
 Task<> CardCollectionScreen::TellTutorial(UIElementId id) {

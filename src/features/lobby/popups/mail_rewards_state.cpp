@@ -73,23 +73,14 @@ class MailRewardsState : public Implements<IMailRewardsState> {
     const auto [parcel, items] = co_await WithCancellation(Claim(*_mail), token);
     waiting.Dispose();
     if (!parcel) co_return StateMachineInstruction::GoBack;
-    const auto letter = GoTo<ConfirmationState>(_resolver, {.TitleText = TextOf(parcel->title),
-                                                            .ContentText = TextOf(parcel->message),
-                                                            .AcceptButton = {Translate("Common/CLOSE")}});
     if (parcel->type == ParcelType::TextNotification) {
       _mail->MarkAsShown(*parcel);
-      co_return letter;
+      co_return LetterOf(*parcel);
     }
-    // Only the staff's gifts have a letter. In other parcels the message is a shop's record of the payment.
-    if (parcel->type == ParcelType::AdminMessage && !IsBlank(parcel->title) && !IsBlank(parcel->message))
-      co_await _reveals->Run(letter, children, token);
-    if (items.empty())
-      s_log.Warning("[{0}]:{1} attempt to show rewards but items == 0", ClassNameOf(*this), "ShowRewards");
-    const auto reveal = RevealOf(*_resolver, {.addedItems = items,
-                                              .sourceWidget = _sourceWindow,
-                                              .obtainSource = ObtainSource::Mail,
-                                              .sourceOfReward = SourceOf(*parcel)});
-    co_await _reveals->Run(reveal, children, token);
+    const auto shown = Show(parcel, items, children, token);
+    co_await shown.Ended();
+    // Also one that can't be shown: it would stop the menu at every start.
+    if (shown.Error()) s_log.Error(shown.Error(), "The parcel {0} can't be shown", parcel->id);
     if (!token.IsCancelled()) _mail->MarkAsShown(*parcel);
     co_return StateMachineInstruction::GoBack;
   }
@@ -102,6 +93,23 @@ class MailRewardsState : public Implements<IMailRewardsState> {
   IMailGetter& Mailbox() const { return *_mailGetter; }
 
  private:
+  InstructionPtr LetterOf(const Parcel& parcel) const {
+    return GoTo<ConfirmationState>(_resolver, {.TitleText = TextOf(parcel.title),
+                                               .ContentText = TextOf(parcel.message),
+                                               .AcceptButton = {Translate("Common/CLOSE")}});
+  }
+  Task<> Show(ParcelPtr parcel, Items items, ChildrenPtr children, CancellationToken token) {
+    // Only the staff's gifts have a letter. In other parcels the message is a shop's record of the payment.
+    if (parcel->type == ParcelType::AdminMessage && !IsBlank(parcel->title) && !IsBlank(parcel->message))
+      co_await _reveals->Run(LetterOf(*parcel), children, token);
+    if (items.empty())
+      s_log.Warning("[{0}]:{1} attempt to show rewards but items == 0", ClassNameOf(*this), "ShowRewards");
+    const auto reveal = RevealOf(*_resolver, {.addedItems = items,
+                                              .sourceWidget = _sourceWindow,
+                                              .obtainSource = ObtainSource::Mail,
+                                              .sourceOfReward = SourceOf(*parcel)});
+    co_await _reveals->Run(reveal, children, token);
+  }
   virtual Task<IMailFacade::ProcessedMail> Claim(IMailFacade& mail) { return mail.TryProcessNextNonLeaderboardMail(); }
 
   const std::shared_ptr<Resolver> _resolver;

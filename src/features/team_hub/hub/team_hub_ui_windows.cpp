@@ -40,9 +40,11 @@ bool CanChooseMap(BattleMode mode) {
 // Empty for a random map, and for one that the configuration doesn't know.
 std::string SceneOf(const std::string& mapId) { return MetaServer::Config()->maps.Get(mapId).OrEmpty().sceneName; }
 
-// Whatever the player does gives his profile another time, also when nothing else in it changes.
+// Whatever the player does gives his profile another time, also when nothing else in it changes, and each login adds
+// his minutes of play to the client's own notes.
 bool IsSameButForItsTime(Profile before, const Profile& now) {
   before.info.Set().modified = now.Modified();
+  before.clientInfo = now.clientInfo;
   return before == now;
 }
 

@@ -1,12 +1,15 @@
 #include "features/unit_info/video_clues/video_clues.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/config/video_compatibility.h"
 #include "meta/server/meta_server.h"
+#include "platform/scene/template.h"
+#include "platform/ui/canvas.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "ui/input/ui_input_actions.h"
@@ -36,29 +39,21 @@ std::shared_ptr<const Item> RewardOf(const std::string& unitId, const ClueResour
 void MetaVideoCluePopup::Visit(Fields& fields) {
   fields("_watchAndGetBubble", _watchAndGetBubble);
   fields("_reward", _reward);
-  fields("_title", _title);
   fields("_description", _description);
-  fields("_player", _player);
-  fields("_progress", _progress);
-  fields("_playButton", _playButton);
-  fields("_previousButton", _previousButton);
-  fields("_nextButton", _nextButton);
-  fields("_paginator", _paginator);
+  fields("_page", _page);
+  fields("_pagesLayout", _pagesLayout);
+  fields("_turner", _turner, ".");
   fields("_popupAnimationEvents", _popupAnimationEvents, ".");
   fields("_closeButtons", _closeButtons);
 }
 
 void MetaVideoCluePopup::OnWake() {
-  _player->Prepared.Subscribe(this, &MetaVideoCluePopup::OnPrepared);
-  _player->Ended.Subscribe(this, &MetaVideoCluePopup::OnVideoEnd);
-  _playButton->Clicked.Subscribe(this, &MetaVideoCluePopup::Play);
-  _previousButton->Clicked.Subscribe(this, &MetaVideoCluePopup::ShowPrevious);
-  _nextButton->Clicked.Subscribe(this, &MetaVideoCluePopup::ShowNext);
+  _turner->Turned.Subscribe(this, &MetaVideoCluePopup::OnTurned);
   _popupAnimationEvents->OnHideEnd.Subscribe(this, &MetaVideoCluePopup::OnHidden);
   for (const auto& button : _closeButtons) button->Clicked.Subscribe(this, &MetaVideoCluePopup::HideSmoothly);
 }
 
-MetaVideoCluePopup::Clues MetaVideoCluePopup::HasCluesForUnit(const std::string& unitId) {
+MetaVideoCluePopup::ClueCount MetaVideoCluePopup::HasCluesForUnit(const std::string& unitId) {
   std::shared_ptr<IPlatformVideoCompatibilityInfo> videos;
   const auto* const look = VisualConfigProvider::SquadResourcesConfig().TryGetResource(unitId);
   if (!look || !GlobalServices::TryGet(videos) || !videos->IsCompatible()) return {};
@@ -71,7 +66,7 @@ void MetaVideoCluePopup::Initialize(std::string unitId) {
   _unitId = std::move(unitId);
 }
 
-const std::vector<ClueResource>& MetaVideoCluePopup::Pages() const {
+const std::vector<ClueResource>& MetaVideoCluePopup::Clues() const {
   return VisualConfigProvider::SquadResourcesConfig().TryGetResource(_unitId)->ClueResources;
 }
 
@@ -83,30 +78,42 @@ void MetaVideoCluePopup::Show(int sortingOrder) {
   }
   GetGameObject()->SetActive(true);
   GetComponent<Canvas>()->SetSortingOrder(sortingOrder);
-  const auto& pages = Pages();
-  const auto first = std::ranges::find_if(pages, [&](const auto& clue) { return RewardOf(_unitId, clue) != nullptr; });
-  SetVisible(_paginator, pages.size() > 1);
-  _paginator->Initialize(static_cast<int>(pages.size()));
-  ShowPage(first == pages.end() ? 0 : static_cast<int>(first - pages.begin()));
+  const auto& clues = Clues();
+  const auto first = std::ranges::find_if(clues, [&](const auto& clue) { return RewardOf(_unitId, clue) != nullptr; });
+  ShowPages(first == clues.end() ? 0 : static_cast<int>(first - clues.begin()));
+  ShowTexts();
   _popupAnimationEvents->Show();
   _closeKey.End();
   _closeKey = GlobalServices::Get<IUIInputActions>()->OnCloseWindow([this] { HideSmoothly(); });
 }
 
-void MetaVideoCluePopup::ShowPage(int index) {
-  _player->SetClip(nullptr);
-  _clip = {};
-  StopPlayer();
-  const int last = static_cast<int>(Pages().size()) - 1;
-  _currentPage = std::clamp(index, 0, last);
-  _paginator->SwitchIndicator(_currentPage);
-  SetVisible(_previousButton, _currentPage > 0);
-  SetVisible(_nextButton, _currentPage < last);
-  const auto& clue = CurrentClue();
-  _title->SetTerm(clue.TitleTerm);
-  _description->SetTerm(clue.DescriptionTerm);
+void MetaVideoCluePopup::ShowPages(int first) {
+  if (_pages.empty()) {
+    for (const auto& clue : Clues()) {
+      const auto page = Instantiate(_page, _pagesLayout);
+      page->Initialize(clue);
+      page->Watched.Subscribe(this, &MetaVideoCluePopup::OnWatched);
+      _pages.push_back(page);
+    }
+  }
+  std::vector<Ref<RectTransform>> places;
+  for (const auto& page : _pages) places.push_back(page->GetComponent<RectTransform>());
+  _turner->SetPages(std::move(places), first);
+}
+
+void MetaVideoCluePopup::RemovePages() {
+  _turner->SetPages({});
+  for (const auto& page : std::exchange(_pages, {})) Destroy(page->GetGameObject());
+}
+
+void MetaVideoCluePopup::OnTurned(int) {
+  StopPlayers();
+  ShowTexts();
+}
+
+void MetaVideoCluePopup::ShowTexts() {
+  _description->SetTerm(CurrentClue().DescriptionTerm);
   ShowReward();
-  LoadClip(clue.VideoClipRef).Forget();
 }
 
 void MetaVideoCluePopup::ShowReward() {
@@ -116,35 +123,11 @@ void MetaVideoCluePopup::ShowReward() {
   if (money) _reward->Set(money->currencyId, static_cast<double>(money->Amount));
 }
 
-Task<> MetaVideoCluePopup::LoadClip(std::string address) {
-  const auto load = _load.Begin(DestroyToken());
-  const auto clip = Assets::Load<TextAsset>(address);
-  const auto film = co_await clip;
-  if (load.IsCancelled()) co_return;
-  _clip = clip;
-  _player->SetClip(film);
-  _player->Prepare();
+void MetaVideoCluePopup::StopPlayers() {
+  for (const auto& page : _pages) page->StopPlayer();
 }
 
-void MetaVideoCluePopup::OnPrepared() { SetVisible(_playButton, true); }
-
-void MetaVideoCluePopup::Play() {
-  SetVisible(_playButton, false);
-  _player->Play();
-}
-
-void MetaVideoCluePopup::OnFrame() {
-  if (_player->IsPlaying()) _progress->SetFillAmount(_player->Progress());
-}
-
-void MetaVideoCluePopup::StopPlayer() {
-  _player->Stop();
-  _progress->SetFillAmount(0);
-  SetVisible(_playButton, _player->HasClip());
-}
-
-void MetaVideoCluePopup::OnVideoEnd() {
-  StopPlayer();
+void MetaVideoCluePopup::OnWatched() {
   if (RewardOf(_unitId, CurrentClue())) ClaimReward(CurrentClue().OneTimeRewardId).Forget();
 }
 
@@ -162,14 +145,15 @@ Task<> MetaVideoCluePopup::ClaimReward(std::string rewardId) {
                                                  true);
 }
 
+// The pages stay until another unit or screen comes.
 void MetaVideoCluePopup::Hide(bool instant) {
-  if (!GetGameObject()->IsActive()) return;
-  _closeKey.End();
-  StopPlayer();
-  if (instant)
+  if (GetGameObject()->IsActive()) {
+    _closeKey.End();
+    StopPlayers();
+    if (!instant) return _popupAnimationEvents->Hide();
     OnHidden();
-  else
-    _popupAnimationEvents->Hide();
+  }
+  if (instant && !_pages.empty()) RemovePages();
 }
 
 }  // namespace game::unit_info

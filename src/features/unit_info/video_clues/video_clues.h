@@ -1,22 +1,14 @@
-// Short pieces that show how to play a unit. Watching some of them to the end earns a reward, once.
+// Short films that show how to play a unit. Watching some of them to the end earns a reward, once.
 #pragma once
 
 #include <string>
 #include <vector>
 
-#include "meta/items/item.h"
-#include "platform/assets/assets.h"
-#include "platform/localisation/localized_text.h"
-#include "platform/media/video_player.h"
-#include "platform/tasks/latest_load.h"
+#include "features/unit_info/video_clues/video_clue_page.h"
 #include "platform/tasks/one_at_a_time.h"
-#include "platform/ui/canvas.h"
-#include "platform/ui/image.h"
 #include "ui/effects/animator_drivers.h"
 #include "ui/items/currency_views.h"
-#include "ui/visual/card_looks.h"
-#include "ui/widgets/button.h"
-#include "ui/widgets/paginator.h"
+#include "ui/widgets/page_turner.h"
 
 namespace game::unit_info {
 
@@ -24,11 +16,11 @@ class MetaVideoCluePopup final : public Component {
  public:
   Event<int> OnNewCluesCountUpdated;  // how many rewards can still be earned
 
-  struct Clues {
+  struct ClueCount {
     bool hasClues = false;
     int newCount = 0;
   };
-  static Clues HasCluesForUnit(const std::string& unitId);
+  static ClueCount HasCluesForUnit(const std::string& unitId);
 
   void Initialize(std::string unitId);  // closes the popup of another unit
   void Show(int sortingOrder);
@@ -37,41 +29,32 @@ class MetaVideoCluePopup final : public Component {
 
  protected:
   void OnWake() override;
-  void OnFrame() override;
 
  private:
-  const std::vector<ClueResource>& Pages() const;
-  const ClueResource& CurrentClue() const { return Pages()[static_cast<std::size_t>(_currentPage)]; }
-  void ShowPage(int index);
-  void ShowPrevious() { ShowPage(_currentPage - 1); }
-  void ShowNext() { ShowPage(_currentPage + 1); }
+  const std::vector<ClueResource>& Clues() const;
+  const ClueResource& CurrentClue() const { return Clues()[static_cast<std::size_t>(_turner->Current())]; }
+  void ShowPages(int first);
+  void RemovePages();
+  void OnTurned(int page);
+  void ShowTexts();
   void ShowReward();
-  Task<> LoadClip(std::string address);
-  void Play();
-  void StopPlayer();
-  void OnPrepared();
-  void OnVideoEnd();
+  void StopPlayers();
+  void OnWatched();
   Task<> ClaimReward(std::string rewardId);
   void HideSmoothly() { Hide(false); }
   void OnHidden() { GetGameObject()->SetActive(false); }
 
   Ref<GameObject> _watchAndGetBubble;
   Ref<UICurrencyItem> _reward;
-  Ref<LocalizedText> _title;
   Ref<LocalizedText> _description;
-  Ref<VideoPlayer> _player;
-  Ref<Image> _progress;
-  Ref<UIButton> _playButton;
-  Ref<UIButton> _previousButton;
-  Ref<UIButton> _nextButton;
-  Ref<Paginator> _paginator;
+  Ref<MetaVideoCluePopupPage> _page;  // from which each is made
+  Ref<RectTransform> _pagesLayout;
+  Ref<PageTurner> _turner;
   Ref<PopupAnimationEvents> _popupAnimationEvents;
   std::vector<Ref<UIButton>> _closeButtons;
 
   std::string _unitId;
-  int _currentPage = 0;
-  AssetHandle<TextAsset> _clip;
-  LatestLoad _load;
+  std::vector<Ref<MetaVideoCluePopupPage>> _pages;
   OneAtATime _claim;
   Subscription _closeKey;
 };
