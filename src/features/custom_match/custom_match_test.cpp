@@ -319,7 +319,7 @@ TEST_F(CustomMatchJourney, AfterAFailedStartAndARemovalTheNextRoomWorks) {
 
   auto& host = AddPerson(battle::BattleMode::CustomMatch1X1);
   host.makesRoom = true;
-  host.forgesProfile = [](auto& profile) { std::ranges::fill(profile.skins, "usa_tank_winter"); };
+  host.forgesProfile = [](auto& profile) { profile.skins[0] = profile.cards[0] + "_winter"; };
   host.habit = &SeatGuests;
   host.Enter("4321");
   host.partner->Ask(calls::SendCustomMatchInvite, MetaServer::Profile()->Id(), "4321", BattleMode::CustomPvpMode1X1);
@@ -394,6 +394,7 @@ TEST_F(CustomMatchJourney, ABattleThatNeverBeginsLeavesNoWindowAboutTheConnectio
 TEST_F(CustomMatchJourney, AGuestBringsOnlyWhatSomebodyCouldHave) {
   const std::pair<const char*, void (*)(battle::RoomPlayerProfile&)> cases[] = {
       {"a level that no card has", [](auto& profile) { profile.cardLevels[0] = 99; }},
+      {"a coat of another card", [](auto& profile) { profile.skins[0] = profile.cards[1] + "_winter"; }},
       {"one card many times",
        [](auto& profile) {
          const auto data = *profile.TryGetCardData(profile.cards[0]);
