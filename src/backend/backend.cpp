@@ -135,10 +135,14 @@ bool Backend::OnPaid(const WebPayment& payment) {
   const protomodel::StoppedClock clock(Now());
   Random::Seed(static_cast<std::uint32_t>(_seeds()));
   auto* const player = _players.Find(payment.playerId);
-  if (!player || !DeliverWebPayment(payment, _config, _answers, *player)) return false;
-  _players.Keep(*player);
-  if (const auto client = ClientOf(player)) Reply(client, EventFrame(RpcMethod::Update, UpdateOf(*player)));
-  return true;
+  if (!player) return false;
+  UpdateSeasons();
+  const bool isChanged = CatchUpWith(*player);
+  const bool isDelivered = DeliverWebPayment(payment, _config, _answers, *player);
+  if (isDelivered) _players.Keep(*player);
+  if (const auto client = ClientOf(player); client && (isDelivered || isChanged))
+    Reply(client, EventFrame(RpcMethod::Update, UpdateOf(*player)));
+  return isDelivered;
 }
 
 void Backend::RunMatchmaker(const std::stop_token& stop) {

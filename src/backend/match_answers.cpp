@@ -199,8 +199,10 @@ void AddMatchAnswers(const Config& config, Answers& answers) {
     return EndMatch(true, request, config, player, response);
   });
   answers.On(calls::LoseMatch, [&config](Player& player, const auto& request, auto& response) {
-    // Nobody has left a battle that the relay or an earlier backend has ended for everybody.
-    if (request.matchState.OrEmpty().surrender && request.matchId != player.match.matchId) return true;
+    // Nobody has left a battle that the relay or an earlier backend has ended for everybody. One that was fought to its
+    // end has a duration, and counts.
+    const auto& state = request.matchState.OrEmpty();
+    if (state.surrender && state.durationSec == 0 && request.matchId != player.match.matchId) return true;
     return EndMatch(false, request, config, player, response);
   });
   answers.On(calls::DoubleMatchReward, [&config](Player& player, const auto& request, auto& response) {

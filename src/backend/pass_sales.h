@@ -15,7 +15,7 @@ enum class PassKind : std::uint8_t { Normal, Advanced, Superb };
 bool HoldsPass(std::string_view reward, const Config& config);
 bool CanHavePass(const Config& config, const Profile& profile);
 
-// The price of a coat that the player owns already comes in place of it. Returns false, and does nothing, for one who
+// The price of a skin that the player owns already comes in place of it. Returns false, and does nothing, for one who
 // can't have the pass.
 bool GivePass(PassKind kind, const Config& config, Profile& profile);
 

@@ -31,7 +31,7 @@ std::string ReceiptFor(const WebPayment& payment) {
   return Json{{"Payload", Json{{"json", order.dump()}}.dump()}}.dump();
 }
 
-// Asks as the client does after a payment in the store. Returns the item that stands for goods which are none.
+// Asks as the client does after a payment in the store. Returns the name of what is no item, such as a pass.
 std::string Purchase(const WebPayment& payment, const Config& config, const Answers& answers, Player& player) {
   const auto bought = OfferItemData::FromString(payment.itemId);
   auto itemId = bought.SubOfferId.value_or(bought.OfferId);

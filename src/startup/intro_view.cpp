@@ -36,6 +36,8 @@ void IntroView::PrepareAndPlay() {
 }
 
 void IntroView::OnPrepared() {
+  _isReady = true;
+  _skipButton->Clicked.Subscribe(this, &IntroView::Complete);
   if (!_isWhole || !_videoPlayer->HasClip()) return Play();
   _skipButton->GetGameObject()->SetActive(true);
   PlayInCalm().Forget();
@@ -54,10 +56,8 @@ Task<> IntroView::PlayInCalm() {
 
 void IntroView::Play() {
   if (_completionSource.Status() != TaskStatus::Pending) return;  // too late
-  _isPlaying = true;
   _videoPlayer->Play();
   _videoPlayer->Ended.Subscribe(this, &IntroView::OnFinished);
-  _skipButton->Clicked.Subscribe(this, &IntroView::Complete);
   if (!_videoPlayer->HasClip() || !_isWhole) return;  // the sound was made for the whole film
   _soundInstance.emplace("event:/Intro/Main");
   _soundInstance->Play();
@@ -72,8 +72,8 @@ void IntroView::OnFinished() {
 // A film that never gets ready doesn't hold up the start.
 Task<> IntroView::GiveUpLate() {
   co_await DelayRealtime(kLongestPreparation, DestroyToken());
-  if (_isPlaying || _completionSource.Status() != TaskStatus::Pending) co_return;
-  s_log.Warning("The intro isn't ready after {0} s, going on without it", kLongestPreparation.count());
+  if (_isReady || _completionSource.Status() != TaskStatus::Pending) co_return;
+  s_log.Information("The intro isn't ready after {0} s, going on without it", kLongestPreparation.count());
   Complete();
 }
 
@@ -81,7 +81,7 @@ Task<> IntroView::HideView() {
   if (_soundInstance) _soundInstance->Stop();
   _skipButton->GetGameObject()->SetActive(false);
   if (_videoPlayer->HasClip()) co_await AsTask(FadeTo(_canvasGroup, 0, kFadeSeconds), DestroyToken());
-  _videoPlayer->Stop();
+  _videoPlayer->SetClip(nullptr);  // its pictures are large
   GetGameObject()->SetActive(false);
   PlayerPrefs::SetInt(kShownKey, 1);
 }

@@ -34,7 +34,7 @@ class IntroView final : public Component {
   Ref<Button> _skipButton;
   Ref<TextAsset> _laterFilm;
   bool _isWhole = true;
-  bool _isPlaying = false;
+  bool _isReady = false;
   TaskCompletionSource<> _completionSource;
   std::optional<Sound> _soundInstance;
 };

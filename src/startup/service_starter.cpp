@@ -64,7 +64,6 @@
 #include "startup/scene_loading_screen.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "telemetry/attribution/attribution.h"
-#include "telemetry/collector/collector.h"
 #include "telemetry/metrics/daz_udae_tracker.h"
 #include "telemetry/metrics/loading_funnel.h"
 #include "telemetry/metrics/registration.h"
@@ -212,9 +211,10 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterFramework(builder);
   RegisterMetaGame(builder, backend);
   RegisterSharedServices(builder);
-  const auto standIn = StandInUrl(*backend, "/assets/");
-  RegisterRemoteAssets(builder,
-                       {.baseAddress = standIn.empty() ? _remoteAssetsAddress : standIn, .server = backend->Server()});
+  // A stand-in that players of one network share has the assets, too.
+  const auto status = backend->Server() == ServerType::Local ? backend->MasterServerUrl().value_or("") : "";
+  const auto assets = status.empty() ? _remoteAssetsAddress : status.substr(0, status.rfind('/')) + "/assets/";
+  RegisterRemoteAssets(builder, {.baseAddress = assets, .server = backend->Server()});
   RegisterInterface(builder, *backend);
   RegisterBattles(builder);
   RegisterFeatures(builder);

@@ -276,12 +276,14 @@ void Journey::End() {
   if (!_run) return;
   if (_run->options.endsInMenu && !HasFailure()) {
     constexpr int kMostScreens = 8;
+    // The offer of a mission lies over the menu, and over no other window.
+    const auto isInMenu = [&] { return TopWindow() == kMenu || Find("MissionHubElement"); };
     for (int i = 0; i < kMostScreens; ++i) {
       Pace pace;
-      if (RunUntil([&] { return TopWindow() == kMenu; }, i * 300ms + 100ms, pace)) break;
+      if (RunUntil(isInMenu, i * 300ms + 100ms, pace)) break;
       Close();
     }
-    EXPECT_EQ(TopWindow(), kMenu) << "The close key doesn't lead to the main menu.";
+    EXPECT_TRUE(isInMenu()) << "The close key leads to " << TopWindow() << " and not to the main menu.";
   }
   StopClient();
   for (const auto& error : Errors()) ADD_FAILURE() << "Error in the log: " << error;

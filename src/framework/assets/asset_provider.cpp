@@ -78,7 +78,7 @@ Task<std::int64_t> AddressedAssetProvider::GetAssetsDownloadSize(CancellationTok
 }
 
 const std::vector<std::string>& AddressedAssetProvider::GetAllKeys() {
-  if (_allKeys.empty()) _allKeys = Assets::Keys();
+  _allKeys = Assets::Keys();  // The remote catalogue comes later than the first who asks.
   return _allKeys;
 }
 

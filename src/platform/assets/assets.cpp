@@ -365,7 +365,7 @@ AssetOperation Assets::Download(const std::vector<std::string>& keys) {
 void Assets::Initialize() {
   if (!All().catalogues.empty()) return;
   UseFolder(Application::ContentFolder());
-  // Beside the program a build may say which one it is. The content has such notes for those that don't.
+  // Beside the program a build says which one it is. Without these notes the content's own hold.
   if (const auto notes = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "build-notes";
       is_directory(notes))
     All().catalogues.insert(All().catalogues.begin(), AssetCatalogue::OfFolder(notes));

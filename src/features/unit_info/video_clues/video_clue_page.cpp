@@ -45,7 +45,7 @@ void MetaVideoCluePopupPage::OnFrame() {
 }
 
 void MetaVideoCluePopupPage::StopPlayer() {
-  _player->Stop();
+  if (_player->IsPlaying()) _player->Stop();  // one that is being prepared goes on
   SetVisible(_progressBar, false);
   ShowPlayButton();
 }
