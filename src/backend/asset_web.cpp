@@ -1,7 +1,5 @@
 #include "backend/asset_web.h"
 
-#include <algorithm>
-
 #include "platform/core/text.h"
 #include "platform/storage/files.h"
 

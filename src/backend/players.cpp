@@ -140,7 +140,7 @@ void Players::ReadInvitations() {
 void Players::SaveInvitations() const {
   std::string text;
   for (const auto& [id, player] : _players)
-    for (const auto& sender : player.invitations) text += id + " " + sender + "\n";
+    for (const auto& sender : player.invitations) text += Format("{0} {1}\n", id, sender);
   ReplaceFile(_folder / kInvitations, text);
 }
 

@@ -1,6 +1,5 @@
 #include "backend/web_payments.h"
 
-#include <algorithm>
 #include <nlohmann/json.hpp>
 
 #include "meta/items/item.h"
@@ -12,6 +11,7 @@
 #include "platform/core/guid.h"
 #include "platform/core/text.h"
 #include "protomodel/player/mail/mail.proto.h"
+#include "protomodel/shop/shop.proto.h"
 
 namespace game {
 namespace {
@@ -34,7 +34,7 @@ std::string ReceiptFor(const WebPayment& payment) {
 // Asks as the client does after a payment in the store. Returns the item that stands for goods which are none.
 std::string Purchase(const WebPayment& payment, const Config& config, const Answers& answers, Player& player) {
   const auto bought = OfferItemData::FromString(payment.itemId);
-  const auto itemId = bought.SubOfferId.value_or(bought.OfferId);
+  auto itemId = bought.SubOfferId.value_or(bought.OfferId);
   const auto ask = [&](const auto& call, auto request) {
     request.receipt = ReceiptFor(payment);
     request.idempotenceKey = payment.id;

@@ -20,6 +20,7 @@
 #include "protomodel/player/profile.h"
 #include "protomodel/skill/skill.proto.h"
 #include "protomodel/subscription/subscription.proto.h"
+#include "protomodel/unitskin/unitSkin.proto.h"
 
 namespace game::battle {
 namespace {
@@ -96,6 +97,10 @@ bool CanHaveLevel(const protomodel::config::Config& config, const std::string& c
   if (!card) return false;
   const auto& settings = config.cardsSettings.OrEmpty().byRarity.Get(static_cast<std::int32_t>(card->rarity));
   return settings && level >= 0 && level <= settings->maxLevel && subLevel >= 0 && subLevel <= settings->subLevels;
+}
+
+bool CanWear(const protomodel::config::Config& config, const std::string& cardId, const std::string& skinId) {
+  return skinId.empty() || config.unitSkins.Get(skinId).OrEmpty().cardId == cardId;
 }
 
 // Whether the card's skill has these effects at some rarity and level.
@@ -216,7 +221,8 @@ bool RoomPlayerProfile::IsPossible(const protomodel::config::Config& config) con
   if (constructionData || recruiterConfig || std::ssize(cards) > config.deckSettings.OrEmpty().maxCards) return false;
   for (std::size_t i = 0; i < cards.size(); ++i) {
     if (std::ranges::count(cards, cards[i]) > 1 || !CanHaveLevel(config, cards[i], cardLevels[i], cardSubLevels[i]) ||
-        cardMasteryLevels[i] < 0 || cardMasteryLevels[i] > config.common->maxMasteryLevel)
+        !CanWear(config, cards[i], skins[i]) || cardMasteryLevels[i] < 0 ||
+        cardMasteryLevels[i] > config.common->maxMasteryLevel)
       return false;
     for (const auto& skill : cardSkills[i])
       if (std::ranges::count(cardSkills[i], skill.IdHash, &CardSkillDto::IdHash) > 1 ||

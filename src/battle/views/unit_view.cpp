@@ -249,7 +249,7 @@ bool UnitView::TryDeselect() {
 }
 
 bool UnitView::PlayVoice(sound::Voice voice) const {
-  return !IsOwnedByPlayer() || !IsAlive() || sound::VoiceManager::PlayVoice(_voicePackage, voice);
+  return IsOwnedByPlayer() && IsAlive() && sound::VoiceManager::PlayVoice(_voicePackage, voice);
 }
 
 void UnitView::InitializeRings(const Frame& frame) {

@@ -82,7 +82,7 @@ class UnitView : public GameplayObjectView, public IPooledView, public IVoicePac
   bool TryDeselect() final;
   // A highlighted unit counts as detected.
   void SetHighlighted(bool isHighlighted) { _highlighted = isHighlighted; }
-  // Only the local player's living units speak. False while another one is speaking.
+  // Only the local player's living units speak, one at a time; for the others the answer is false.
   bool PlayVoice(sound::Voice voice) const;
   void InitRange(const Frame& frame);
 

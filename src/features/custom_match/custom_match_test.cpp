@@ -13,6 +13,7 @@
 #include "meta/rules/map_selection.h"
 #include "meta/server/meta_server.h"
 #include "net/relay/match_room.h"
+#include "platform/localisation/localisation.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/rpc/rpc.proto.h"
@@ -288,11 +289,11 @@ TEST_F(CustomMatchJourney, WhoCannotEnterARoomIsToldWhy) {
   host.habit = &SeatGuests;
   host.Enter("4321");
   const std::pair<relay::RoomOptions, const char*> rooms[] = {
-      {{.maxPlayers = 1}, "The room couldn't be joined: it is full."},
-      {{.maxPlayers = 2, .isOpen = false}, "The room couldn't be joined: its battle has begun."},
+      {{.maxPlayers = 1}, "CustomMatches/REASON_ROOM_FULL"},
+      {{.maxPlayers = 2, .isOpen = false}, "CustomMatches/REASON_ROOM_CLOSED"},
   };
   Click("BattleButton");
-  for (const auto& [options, text] : rooms) {
+  for (const auto& [options, reason] : rooms) {
     Until([&] { return host.client.CurrentRoom() && host.client.SetRoomOptions(options); }, "the room");
     Wait(1s);
     Click("Training/Available");
@@ -300,7 +301,8 @@ TEST_F(CustomMatchJourney, WhoCannotEnterARoomIsToldWhy) {
     Click("RoomIdInput");
     Type("4321");
     Click("SubmitButton");
-    Expect("UIWidgetPopupSomethingWentWrong", text);
+    Expect("UIWidgetPopupSomethingWentWrong",
+           TranslateWith("CustomMatches/JOIN_ROOM_FAILED_DESCRIPTION", Translate(reason)));
     Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
     Hover("RoomIdInput");
     Close();
@@ -317,7 +319,7 @@ TEST_F(CustomMatchJourney, AfterAFailedStartAndARemovalTheNextRoomWorks) {
 
   auto& host = AddPerson(battle::BattleMode::CustomMatch1X1);
   host.makesRoom = true;
-  host.forgesProfile = [](auto& profile) { std::ranges::fill(profile.skins, "usa_tank_winter"); };
+  host.forgesProfile = [](auto& profile) { profile.skins[0] = profile.cards[0] + "_winter"; };
   host.habit = &SeatGuests;
   host.Enter("4321");
   host.partner->Ask(calls::SendCustomMatchInvite, MetaServer::Profile()->Id(), "4321", BattleMode::CustomPvpMode1X1);
@@ -392,6 +394,7 @@ TEST_F(CustomMatchJourney, ABattleThatNeverBeginsLeavesNoWindowAboutTheConnectio
 TEST_F(CustomMatchJourney, AGuestBringsOnlyWhatSomebodyCouldHave) {
   const std::pair<const char*, void (*)(battle::RoomPlayerProfile&)> cases[] = {
       {"a level that no card has", [](auto& profile) { profile.cardLevels[0] = 99; }},
+      {"a coat of another card", [](auto& profile) { profile.skins[0] = profile.cards[1] + "_winter"; }},
       {"one card many times",
        [](auto& profile) {
          const auto data = *profile.TryGetCardData(profile.cards[0]);

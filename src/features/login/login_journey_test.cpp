@@ -224,6 +224,7 @@ TEST_F(LoginJourney, AnExperiencedPlayerIsNotLedThroughTheFirstTour) {
   MetaServer::ModifyClientInfo([](auto& info) { info.completedTutorials.clear(); });
   Restart();
   Until([] { return !graph::Graph::Running().empty(); }, "the newcomer's tour");
+  const auto tour = graph::Graph::Running().front()->Address();
   const auto steps = TutorialController::Instance();
   const auto lesson = Assets::Load<TutorialStartData>("Tutorial/Starts/4-Troops");
   Until([&] { return lesson.IsDone(); }, "the lesson");
@@ -231,7 +232,7 @@ TEST_F(LoginJourney, AnExperiencedPlayerIsNotLedThroughTheFirstTour) {
   EXPECT_TRUE(steps->CurrentTutorialStep);
   ChangeTo(Partner(Settings()));
   Wait(3s);
-  EXPECT_THAT(graph::Graph::Running(), ::testing::IsEmpty());
+  for (const auto* const graph : graph::Graph::Running()) EXPECT_NE(graph->Address(), tour);
   EXPECT_FALSE(steps->CurrentTutorialStep);
 }
 

@@ -91,7 +91,7 @@ ProductPrice IAPManager::GetConfigProductPrice(const std::string& configProductI
   const auto* const known = config && !IsBlank(configProductId) ? config->products.Find(configProductId) : nullptr;
   if (!known) return {0, "USD", "$0"};
   const double price = known->OrEmpty().price;
-  const ProductPrice configured{price, "USD", Format("${0}", price)};
+  ProductPrice configured{price, "USD", Format("${0}", price)};
   if (_purchaseController->IsAvailable()) {
     const auto currency = _purchaseController->Currency();
     const auto other = _purchaseController->GetProductPrice(configProductId);
@@ -291,7 +291,7 @@ InstructionPtr IAPManager::LeadToReveal(const Items& items) const {
   const auto general = std::ranges::find_if(items, [](const auto& item) { return item->template As<GeneralItem>(); });
   const bool isNew = general != items.end() && ProfileObserver::IsNewGeneral((*general)->Id);
   ProfileObserver::ForgetNewGenerals();
-  const auto mail = GoTo<IMailRewardOnNewMailInOtherMenuState>(
+  auto mail = GoTo<IMailRewardOnNewMailInOtherMenuState>(
       _resolver, {.SourceWindow = Type::Of<IMailRewardOnNewMailInOtherMenuState>()});
   if (!isNew) return mail;
   return StateMachineInstruction::GoToMany(

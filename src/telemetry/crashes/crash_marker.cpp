@@ -34,7 +34,7 @@ std::string FindBuildId() {
     constexpr auto rounded = [](ElfW(Word) size) { return (size + 3) & ~ElfW(Word){3}; };
     for (const auto& segment : std::span(program->dlpi_phdr, program->dlpi_phnum)) {
       if (segment.p_type != PT_NOTE) continue;
-      const auto* at = reinterpret_cast<const char*>(program->dlpi_addr + segment.p_vaddr);
+      const auto* at = reinterpret_cast<const char*>(program->dlpi_addr + segment.p_vaddr);  // NOLINT: it is a number
       for (const auto* const end = at + segment.p_memsz; at < end;) {
         const auto& note = *reinterpret_cast<const ElfW(Nhdr)*>(at);
         const auto* const content = at + sizeof(note) + rounded(note.n_namesz);
