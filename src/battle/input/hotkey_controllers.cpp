@@ -18,8 +18,10 @@ InputAction* SlotAction(InputActions& actions, int slot) {
 SquadSelectionInputController::SquadSelectionInputController(InputComponents& input, InputActions& actions,
                                                              const StandaloneInputBlocker& blocker)
     : _input(input), _actions(actions), _handlers(blocker) {
-  for (int slot = 0; auto* const action = SlotAction(actions, slot); ++slot)
-    _handlers.OnReleased(*action, [this, slot] { OnSlotKey(slot); });
+  for (int slot = 0; auto* const action = SlotAction(actions, slot); ++slot) {
+    _handlers.OnPerformed(*action, [this, slot] { OnSlotKeyDown(slot); });
+    _handlers.OnReleased(*action, [this, slot] { OnSlotKeyUp(slot); });
+  }
   _handlers.OnPerformed(actions.UnitSelect.MultiSelectionModifier, [this] { SetMultiSelection(true); });
   _handlers.OnCanceled(actions.UnitSelect.MultiSelectionModifier, [this] { SetMultiSelection(false); });
   _handlers.OnReleased(actions.UnitSelect.DeselectAll, [this] { OnDeselectKey(); });
@@ -33,13 +35,22 @@ void SquadSelectionInputController::RecalculateHotkeys(std::span<const Ref<battl
   }
 }
 
-void SquadSelectionInputController::OnSlotKey(int slot) {
+void SquadSelectionInputController::OnSlotKeyDown(int slot) {
+  if (_multiSelectionActive)
+    _slotsPressedWithModifier.insert(slot);
+  else
+    _slotsPressedWithModifier.erase(slot);
+}
+
+void SquadSelectionInputController::OnSlotKeyUp(int slot) {
+  const bool wasModified = _slotsPressedWithModifier.erase(slot) > 0;
   const auto item = _squadItems[slot];
   if (!item) return;
-  if (_multiSelectionActive)
-    GameplayCommands::SelectSquad(item->Squad(), item->ElementId());
-  else
-    item->OnDoubleTap();
+  if (!wasModified && !_multiSelectionActive) return item->OnDoubleTap();
+  // Fast fingers let go of the modifier first.
+  if (!_multiSelectionActive) AdditiveSelectionModeChangeInputCommand{true}.Execute(_input);
+  GameplayCommands::SelectSquad(item->Squad(), item->ElementId());
+  if (!_multiSelectionActive) AdditiveSelectionModeChangeInputCommand{false}.Execute(_input);
 }
 
 void SquadSelectionInputController::SetMultiSelection(bool isActive) {

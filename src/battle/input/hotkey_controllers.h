@@ -5,6 +5,7 @@
 #include <array>
 #include <functional>
 #include <map>
+#include <set>
 #include <span>
 
 #include "battle/contracts/squad_item.h"
@@ -28,7 +29,8 @@ class SquadSelectionInputController {
   void RecalculateHotkeys(std::span<const Ref<battle::ISquadItem>> squadItems);
 
  private:
-  void OnSlotKey(int slot);
+  void OnSlotKeyDown(int slot);
+  void OnSlotKeyUp(int slot);
   void SetMultiSelection(bool isActive);
   void OnDeselectKey();
 
@@ -36,6 +38,7 @@ class SquadSelectionInputController {
   InputActions& _actions;
   std::map<int, Ref<battle::ISquadItem>> _squadItems;
   bool _multiSelectionActive = false;
+  std::set<int> _slotsPressedWithModifier;
   ActionHandlers _handlers;
 };
 

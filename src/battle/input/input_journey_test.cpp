@@ -296,6 +296,18 @@ TEST_F(InputJourney, EachKeyGivesItsOwnOrderOnceAlsoInTheSecondBattle) {
   Keyboard::Release(Key::LeftCtrl);
   EXPECT_THAT(Selected(), ElementsAre(_left, _right));
 
+  const auto pressFast = [this] {  // The modifier is let go first.
+    Keyboard::Press(Key::LeftCtrl);
+    Keyboard::Press(Key::Digit2);
+    Keyboard::Release(Key::LeftCtrl);
+    Keyboard::Release(Key::Digit2);
+    Wait(200ms);
+  };
+  pressFast();
+  EXPECT_THAT(Selected(), ElementsAre(_left));
+  pressFast();
+  EXPECT_THAT(Selected(), ElementsAre(_left, _right));
+
   std::string heard;
   const Subscription subscriptions[] = {desktop->SquadSkill().AddAction([&] { heard += "skill "; }),
                                         desktop->SquadSkill().SetAlternativeAction([&] { heard += "other "; }),

@@ -30,6 +30,7 @@ namespace game::launch {
 namespace {
 
 using battle::EngineDB;
+using protomodel::cards::CardType;
 using protomodel::cards::Nation;
 using protomodel::player::Profile;
 using simulation::EntityTag;
@@ -114,6 +115,15 @@ TEST(BotDeckGeneratorTest, BotsHaveCardsOfThePlayersLeague) {
   std::map<std::string, int> leagueOf;
   for (int league = 0; league < std::ssize(GameConfig().leagues); ++league)
     for (const auto& id : GameConfig().leagues[static_cast<std::size_t>(league)]->cardIds) leagueOf[id] = league;
+  std::map<std::string, int> tanksSince;  // by their ids, the rating that brings the first of them
+  for (const auto& reward : GameConfig().ratingRewards)
+    for (const auto& [id, card] : GameConfig().cards) {
+      const bool isTank = card->type == CardType::MediumVehicle || card->type == CardType::HeavyVehicle ||
+                          card->type == CardType::UltraHeavyVehicle;
+      if (isTank && std::string(reward->reward).find(std::string(id) + "#") != std::string::npos)
+        tanksSince.emplace(id, reward->points);
+    }
+  EXPECT_FALSE(tanksSince.empty());
   const auto& assets = EngineDB::Assets();
   const auto& bots = battle::RuntimeConfigContainerAsset::Of(assets).botComplexityConfigurationData;
   std::vector<std::pair<battle::AssetRefEntityPrototype, int>> ratings{{bots.hardTutorialBot, 0},
@@ -134,8 +144,10 @@ TEST(BotDeckGeneratorTest, BotsHaveCardsOfThePlayersLeague) {
         const auto indexes = battle::PrepareBotVariantIndexes(assets, prototype, [draw] { return draw; });
         const auto orders = battle::FindBuildOrders(assets, prototype, indexes);
         const auto bot = Generate(nation, orders, size == 0 ? GameConfig().deckSettings->maxCards : size, rating);
-        for (const auto& id : bot.GetCurrentDeckCards())
+        for (const auto& id : bot.GetCurrentDeckCards()) {
           EXPECT_LE(leagueOf[id], GameConfig().GetLeagueIndex(rating) + 1) << prototype.Path() << " has " << id;
+          EXPECT_GE(rating, tanksSince[id]) << prototype.Path() << " has " << id;
+        }
       }
   }
 }

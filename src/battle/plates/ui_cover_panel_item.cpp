@@ -103,9 +103,16 @@ void UICoverPanelItem::UpdateButtons() {
 void UICoverPanelItem::OnLateFrame() {
   if (!View || !View->IsAlive() || !View->IsVisibleOnMap()) return SetVisible(false);
   PlaceAboveView();
+  if (IsBetweenBars()) return SetVisible(false);
   if (!TrySetVisible()) return;
   _healthBar->UpdateWith(*View);
   game::SetVisible(_healthBar, IsHealthShown());
+}
+
+// There it would pass for one of their buttons.
+bool UICoverPanelItem::IsBetweenBars() const {
+  const auto place = PlaceOf(*GetRect());
+  return _area && place.y + place.height / 2 > PlaceOf(*_area).Max().y;
 }
 
 // The bar must not give away who sits in a cover unseen.
@@ -134,12 +141,17 @@ void UICoverPanelItem::GoOut() {
   if (const auto input = Input()) input->ExecuteCommand(input::OutOfCoverInputCommand());
 }
 
-void UICoverShieldsPanel::Visit(Fields& fields) { fields("_pool", _pool); }
+void UICoverShieldsPanel::Visit(Fields& fields) {
+  fields("_pool", _pool);
+  fields("_area", _area);
+}
 
 void UICoverShieldsPanel::OnEntityCreated(Session& game, GameplayObjectView& view) {
   const auto tutorial = game.VerifiedFrame().Setup<simulation::RuntimeConfig>().currentTutorialId;
   if (tutorial == static_cast<std::int32_t>(simulation::TutorialId::FTUE2)) return;
-  if (view.Read<Cover>() && !view.Read<simulation::Unit>()) Add(_pool, game, view);
+  if (!view.Read<Cover>() || view.Read<simulation::Unit>()) return;
+  Add(_pool, game, view);
+  Find(view)->SetArea(_area);
 }
 
 }  // namespace game::plates

@@ -34,6 +34,7 @@ class UICoverPanelItem final : public UIBaseShieldItem<views::GameplayObjectView
   void Init(Session& game, const Frame& frame, Ref<views::GameplayObjectView> view) override;
   void CleanUp() override;
 
+  void SetArea(Ref<RectTransform> area) { _area = area; }
   void AddChildShield(RectTransform& squadPlate) const;
   bool IsFixed() const override;
 
@@ -52,6 +53,7 @@ class UICoverPanelItem final : public UIBaseShieldItem<views::GameplayObjectView
   void OnOwnerChanged(const simulation::EventOnCoverOwnerChanged& event);
   CoverOffer CurrentOffer() const;
   void UpdateButtons();
+  bool IsBetweenBars() const;
   bool IsHealthShown() const;
 
   Ref<GameObject> _goInOutButtonsParent;
@@ -61,6 +63,7 @@ class UICoverPanelItem final : public UIBaseShieldItem<views::GameplayObjectView
   Ref<Transform> _emptyShieldParent;
   Ref<UIHealthBar> _healthBar;
   Ref<Label> _counter;
+  Ref<RectTransform> _area;  // below the bars at the top of the screen
 
   views::EntityEvents _events{this};
 };
@@ -75,6 +78,7 @@ class UICoverShieldsPanel final : public ShieldsPanel<UICoverPanelItem> {
 
  private:
   Ref<UICoverShieldItemPool> _pool;
+  Ref<RectTransform> _area;
 };
 
 }  // namespace game::plates

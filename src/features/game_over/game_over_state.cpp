@@ -86,6 +86,7 @@ Task<> GameOverState::OnStart(GameOverStatePayload payload, ResourcesPtr, Childr
 
 Task<> GameOverState::Open(CancellationToken token) {
   const auto match = _payload.MatchData;
+  const auto battle = BattleServices::GetBattleCancellationToken();
   const auto players = Current().players = New<MatchPlayers>(match);
   _sessionContext->IncrementBattlesCounter();
   CallSafely([&] { _observer->FireGameOver(*match); });
@@ -94,6 +95,7 @@ Task<> GameOverState::Open(CancellationToken token) {
     auto outcome = co_await Current().outcome;
     co_await players->LoadInvitations();
     _view = co_await UIService::PreloadWindow<AnimatedGameOverUIView>();
+    battle.ThrowIfCancelled();  // The window shows what only a loaded battle can tell.
     players->SetBlocks(_view->Fill(MakeModel(std::move(outcome))));
   }
   _view->ShowView(token, true).Forget();
@@ -238,8 +240,10 @@ Task<> GameOverState::UnloadAll() {
   if (_view) _view->Unload();
   Current() = {};
   if (const auto camera = camera::HomeCameraController::Instance()) camera->SetActiveInput(true);
-  return session::BattleUnloadTools::UnloadBattleAndLoadMeta(
-      BattleServices::Get<battle::IBattleModeProvider>()->CurrentMapName, lockstep::SessionRunner::Default());
+  const auto battle = BattleServices::Get<battle::IBattleModeProvider>();
+  if (!battle) return CompletedTask();  // Somebody else has unloaded it.
+  return session::BattleUnloadTools::UnloadBattleAndLoadMeta(battle->CurrentMapName,
+                                                             lockstep::SessionRunner::Default());
 }
 
 Task<> GameOverState::OnStop(CancellationToken) {

@@ -139,7 +139,7 @@ std::string GameOverUtils::GetReasonText(const MatchData& match) {
 
 bool GameOverUtils::IsHardTutorialBattle() {
   const auto battle = BattleServices::Get<battle::IBattleModeProvider>();
-  return battle->IsTutorialBattle() && !battle->IsSoftTutorial;
+  return battle && battle->IsTutorialBattle() && !battle->IsSoftTutorial;
 }
 
 bool IsSubscriptionActive() {

@@ -22,6 +22,10 @@ namespace {
 
 constexpr auto kDisableUnitsFlag = "feature_performance_metaModelsInHangar_disabled";
 
+std::string SkinOf(const std::string& cardId) {
+  return std::string(MetaServer::Profile()->inventory.OrEmpty().cards.Get(cardId).OrEmpty().skin);
+}
+
 }  // namespace
 
 // Only the first event with an environment is asked, whether or not its look is known.
@@ -96,7 +100,7 @@ void UIUnitsShowScreen::OnWake() {
   _disableUnitsInHangar = GlobalServices::Get<IFeatureFlags>()->IsActive(kDisableUnitsFlag);
   UIService::Subscribe<CardCollectionExited>(this, &UIUnitsShowScreen::OnCardCollectionExited);
   UIService::Subscribe<SingleUnitHangarActivityChanged>(this, &UIUnitsShowScreen::OnSingleUnitHangarActivityChanged);
-  _profileChanges = FollowProfile(this, [this] { ShowArmyOfNation(); });
+  _profileChanges = FollowProfile(this, [this] { FollowArmy(); });
   FillFirst().Forget();
 }
 
@@ -117,9 +121,13 @@ Task<> UIUnitsShowScreen::PlaceUnits() {
   _shownNation = MetaServer::Profile()->SelectedNation();
   if (_disableUnitsInHangar) co_return co_await ShowPhoto();
   for (const auto& slot : _slots) slot->RemoveUnit();
+  _shownSkins.clear();
   std::vector<Task<>> placements;
   if (const auto deck = MetaServer::Profile()->inventory.OrEmpty().GetCurrentNationDeck(*_shownNation))
-    for (const auto& cardId : deck->cardIds) placements.push_back(PlaceUnitToSlot(cardId));
+    for (const auto& cardId : deck->cardIds) {
+      _shownSkins[cardId] = SkinOf(cardId);
+      placements.push_back(PlaceUnitToSlot(cardId));
+    }
   co_await WhenAll(std::move(placements));
 }
 
@@ -150,9 +158,13 @@ Task<> UIUnitsShowScreen::Refill() {
   co_await UpdateData();
 }
 
-// Another nation sends its own troops. The camera stays, because another screen may be open.
-void UIUnitsShowScreen::ShowArmyOfNation() {
-  if (_shownNation && *_shownNation != MetaServer::Profile()->SelectedNation()) PlaceUnits().Forget();
+// Another nation sends its own troops, and a new skin is worn at once. The camera stays, because another screen may be
+// open.
+void UIUnitsShowScreen::FollowArmy() {
+  if (!_shownNation) return;
+  const bool hasNewSkin =
+      std::ranges::any_of(_shownSkins, [](const auto& unit) { return SkinOf(unit.first) != unit.second; });
+  if (hasNewSkin || *_shownNation != MetaServer::Profile()->SelectedNation()) PlaceUnits().Forget();
 }
 
 void UIUnitsShowScreen::OnSingleUnitHangarActivityChanged(const SingleUnitHangarActivityChanged& event) {

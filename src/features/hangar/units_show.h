@@ -1,6 +1,7 @@
 // The scene behind the main menu, in which the units of the player's deck stand.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -72,7 +73,7 @@ class UIUnitsShowScreen final : public Component {
   Task<> OnCardCollectionExited(const CardCollectionExited* /*event*/) { return Refill(); }
   Task<> Refill();
   void OnSingleUnitHangarActivityChanged(const SingleUnitHangarActivityChanged& event);
-  void ShowArmyOfNation();
+  void FollowArmy();
 
   std::vector<Ref<UnitSlot>> _slots;
   std::vector<Ref<GameObject>> _lightObjects;
@@ -82,6 +83,7 @@ class UIUnitsShowScreen final : public Component {
 
   bool _disableUnitsInHangar = false;
   std::optional<protomodel::cards::Nation> _shownNation;  // absent before the first fill
+  std::map<std::string, std::string> _shownSkins;         // of the deck's units, by their ids
   Subscription _profileChanges;
   AssetHandle<Sprite> _photoSprite;
   LatestLoad _photoLoad;

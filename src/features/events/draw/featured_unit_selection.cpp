@@ -11,6 +11,7 @@
 #include "protomodel/player/profile.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/routes/progress_states.h"
+#include "ui/visual/visual_config.h"
 
 namespace game::events {
 namespace {
@@ -35,6 +36,10 @@ void DrawUnitCardSlot::Init(const ItemModel& model) {
   SetVisible(_eventButton, !_eventId.empty());
   _card->clickShowsTooltip = false;
   _card->Initialize(ItemOf(model));
+  const auto config = MetaServer::Config();
+  const auto& card = config->cards.Get(_unitId);
+  SetVisible(_nation, static_cast<bool>(card));
+  if (card) _nation->SetSprite(VisualConfigProvider::NationResourcesConfig().GetResource(card->nation).SocialHubIcon);
 }
 
 void DrawUnitCardSlot::SetSelected(bool isSelected) { SetVisible(_selectedState, isSelected); }
@@ -55,6 +60,7 @@ void DrawUnitCardSlot::Visit(Fields& fields) {
   fields("_infoButton", _infoButton, "_selectedState/");
   fields("_eventButton", _eventButton, "_selectedState/");
   fields("_inUseState", _inUseState);
+  fields("_nation", _nation);
 }
 
 void SelectFeaturedUnitView::OnAwake() {

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "framework/pools/local_pool.h"
+#include "platform/ui/image.h"
 #include "platform/ui/label.h"
 #include "ui/items/reward_card.h"
 #include "ui/states/overlay_state.h"
@@ -51,6 +52,7 @@ class DrawUnitCardSlot final : public Component {
   Ref<UIButton> _infoButton;
   Ref<UIButton> _eventButton;
   Ref<GameObject> _inUseState;
+  Ref<Image> _nation;
   std::string _unitId;
   std::string _eventId;
 };
