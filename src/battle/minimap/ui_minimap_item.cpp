@@ -158,6 +158,7 @@ void UiMinimapItem::Activate(const Session& game, EntityRef entity, const MapFra
   SetupIcon(_coverIcon.LoadAsync());
   _events.On<&UiMinimapItem::OnGone<simulation::EventOnCoverDestroyed>>(entity);
   Follow(game, entity, map);
+  _canvasGroup->SetAlpha(0);  // until the next look tells who is in it
 }
 
 void UiMinimapItem::ShowSquadIcon(const Frame& frame, const simulation::Squad& squad) {

@@ -60,6 +60,7 @@ class UIMinimapItemBase : public UIBehaviour {
   void OnLateFrame() final;
 
   Ref<Image> _icon;
+  Ref<CanvasGroup> _canvasGroup;
   EntityRef _entityRef;
   Ref<views::GameplayObjectView> _entityView;  // may be null
   views::EntityEvents _events{this};
@@ -67,7 +68,6 @@ class UIMinimapItemBase : public UIBehaviour {
  private:
   void UpdateVisibility(const Session& game);
 
-  Ref<CanvasGroup> _canvasGroup;
   MapFrame _map;
   float _visibilityUpdateTimer = 0;
 };

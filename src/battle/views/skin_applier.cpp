@@ -21,7 +21,7 @@ void SkinApplierComponent::UseInHangar(std::string cardId) {
   _isMeta = true;
 }
 
-Task<> SkinApplierComponent::ApplySkin(std::string skinKey) {
+Task<> SkinApplierComponent::ApplySkin(std::string skinKey, bool isOwnUnit) {
   if (_currentSkinKey == skinKey && _isLoading) {
     s_log.Warning("Skin {0} is already loading. Awaiting ongoing task.", skinKey);
     co_await WaitUntil([this, request = _request] { return !_isLoading || _request != request; }, DestroyToken());
@@ -32,11 +32,11 @@ Task<> SkinApplierComponent::ApplySkin(std::string skinKey) {
     _currentSkinKey = skinKey;
     _isLoading = true;
     const Subscription end([this, request = _request] { _isLoading = _isLoading && _request != request; });
-    co_await InternalApplySkin(std::move(skinKey), _request);
+    co_await InternalApplySkin(std::move(skinKey), isOwnUnit, _request);
   }
 }
 
-Task<> SkinApplierComponent::InternalApplySkin(std::string skinKey, int request) {
+Task<> SkinApplierComponent::InternalApplySkin(std::string skinKey, bool isOwnUnit, int request) {
   const auto* const skin = VisualConfigProvider::UnitSkinsConfig().TryGetSkin(_cardId, skinKey);
   if (!skin) co_return;
   const auto handle = Assets::Load<GameObject>((_isMeta ? skin->MetaModel : skin->BattleModel).Address());
@@ -48,10 +48,10 @@ Task<> SkinApplierComponent::InternalApplySkin(std::string skinKey, int request)
   }
   if (!original || request != _request) co_return;
 
-  // The instance stays inactive until it has its materials and its unit can hide it in the fog.
+  // Another player's skin stays inactive until it has its materials and its unit can hide it in the fog.
   _loadHandle = handle;
   _instance = Instantiate(original, GetTransform());
-  _instance->SetActive(false);
+  _instance->SetActive(isOwnUnit);
   if (const auto materials = _instance->GetComponent<SkinMaterialApplierComponent>()) {
     materials->RemoveSkin();
     co_await materials->ApplyMaterial(skinKey);

@@ -20,7 +20,8 @@ class SkinApplierComponent final : public Component {
   void UseInHangar(std::string cardId);
 
   // The empty key gives the card's default look. A request that a newer one has overtaken ends without any effect.
-  Task<> ApplySkin(std::string skinKey);
+  // The skin of an own unit is seen at once, and that of others when it is complete.
+  Task<> ApplySkin(std::string skinKey, bool isOwnUnit);
   void SetVisibility(bool value) { VisibilityChanged.Raise(value); }
 
   void Visit(Fields& fields) override;
@@ -29,7 +30,7 @@ class SkinApplierComponent final : public Component {
   void OnDestroy() override { Clear(); }
 
  private:
-  Task<> InternalApplySkin(std::string skinKey, int request);
+  Task<> InternalApplySkin(std::string skinKey, bool isOwnUnit, int request);
   void Clear();
 
   std::string _cardId;

@@ -317,7 +317,7 @@ void UnitView::RequestSkin() {
   const auto& key =
       Updater()->GetCardSkinId(participants && owner ? participants->IndexOf(owner->id) : -1, AssetGuid());
   if (_skinApplier)
-    _skinApplier->ApplySkin(key).Forget();
+    _skinApplier->ApplySkin(key, IsOwnedByTeam()).Forget();
   else if (_skinMaterialApplier)
     _skinMaterialApplier->ApplyMaterial(key).Forget();
 }

@@ -7,6 +7,7 @@
 #include "client/testing/balance.h"
 #include "client/testing/battle_journey.h"
 #include "client/testing/rewards.h"
+#include "features/quests/daily_quests.h"
 #include "framework/locators/global_services.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/server/meta_server.h"
@@ -15,6 +16,7 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
+#include "protomodel/runtime/json.h"
 #include "ui/routes/hub_states.h"
 #include "ui/routes/purchases.h"
 #include "ui/routes/reward_states.h"
@@ -127,6 +129,22 @@ TEST_P(BattlePassJourney, QuestsPayOnce) {
   ASSERT_EQ(session.takenRewardQuests.size(), 1U);
   EXPECT_EQ(session.quests.At(session.takenRewardQuests[0])->reward,
             Format("PassPoints#{0}", profile->battlePass->points - points));
+}
+
+TEST(DailyQuestSorter, WhatIsNearestToItsRewardComesFirstAndWhatWasCollectedLast) {
+  const auto config = protomodel::FromJson<protomodel::config::Config>(R"({
+    "needs": {"four": {"value": 4, "comparison": 2}}, "questSteps": {"four": {"needId": "four"}},
+    "dailyQuests": {"easy": {"complexity": 1}, "hard": {"complexity": 3}, "must": {"complexity": 4}, "begun": {"complexity": 3},
+                    "done": {"complexity": 1}, "takenFirst": {"complexity": 1}, "takenBeyond": {"complexity": 1}}})");
+  const auto session = protomodel::FromJson<protomodel::quest::DailyQuestsSession>(R"({
+    "quests": {
+      "hard": {"steps": {"1": {"stepId": "four"}}}, "takenBeyond": {"steps": {"1": {"stepId": "four", "param": 7}}},
+      "easy": {"steps": {"1": {"stepId": "four"}}}, "takenFirst": {"steps": {"1": {"stepId": "four", "param": 4}}},
+      "must": {"steps": {"1": {"stepId": "four"}}}, "begun": {"steps": {"1": {"stepId": "four", "param": 1}}},
+      "done": {"steps": {"1": {"stepId": "four", "param": 4}}}, "unknown": {}},
+    "takenRewardQuests": ["takenBeyond", "takenFirst"]})");
+  EXPECT_THAT(quests::DailyQuestSorter::SortQuests(session, config),
+              ::testing::ElementsAre("done", "begun", "must", "easy", "hard", "takenFirst", "takenBeyond"));
 }
 
 TEST_P(BattlePassJourney, AnOpenPopupEndsWithAWindowThatIsLeft) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/server/follow_profile.h"
@@ -14,6 +15,11 @@
 #include "protomodel/quest/daily_quests_session.h"
 
 namespace game::battle_pass {
+namespace {
+
+const LoggerOf<BattlePassMainMenuButton> s_log;
+
+}  // namespace
 
 std::string NameTermOf(const protomodel::battlepass::BattlePassConfig& season) {
   std::string term = "Battlepass/";
@@ -124,7 +130,10 @@ void BattlePassMainMenuButton::Refresh() {
   const auto profile = MetaServer::Profile();
   const auto config = MetaServer::Config();
   const auto& pass = profile->battlePass.OrEmpty();
-  if (!SeasonOfPlayer()) return GetGameObject()->SetActive(false);
+  if (!SeasonOfPlayer()) {
+    if (std::exchange(_missingPass, pass.id) != pass.id) s_log.Error("BattlePass config is null");
+    return GetGameObject()->SetActive(false);
+  }
 
   _prizes->SetValue(BattlePassOps::GetAvailableRewardsCount(*profile, *config) +
                     profile->dailyQuestsSession.OrEmpty().GetReadyToTakeRewardCount(*profile, *config) +

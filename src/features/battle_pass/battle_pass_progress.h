@@ -79,6 +79,7 @@ class BattlePassMainMenuButton final : public Component {
   Ref<Image> _expSlider;
   Ref<Label> _expText;
   Ref<UINumericNotificator> _prizes;
+  std::string _missingPass;  // the last one that the configuration didn't know
   Subscription _onProfile;
 };
 

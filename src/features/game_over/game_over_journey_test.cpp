@@ -159,7 +159,7 @@ TEST_P(GameOverOnEachDevice, AWinCountsOnceHoweverOftenTheWindowIsReopened) {
   Close();
   Click("PlayerStatisticsButton");
   Expect("PlayerBlockView", TranslateWith("GameOver/WIN_STREAK", 1));
-  Expect("PlayerBlockView/RatingText", std::to_string(after.rating));
+  Expect("PlayerBlockView/RatingText", std::to_string(before.rating));
   Look("Statistics");
   Click("NextPlayerButton");
   ExpectGone("PlayerBlockView/WinStreak");

@@ -60,7 +60,7 @@ std::vector<PlayerBlockViewModel> MatchPlayers::Team(const TeamData& team, bool 
         .Nation = static_cast<protomodel::cards::Nation>(player.nation),
         .AvatarHash = player.icon,
         .FrameHash = player.frame,
-        .Rating = _ratings[player.id] = std::max(player.rating + ratingDelta, 0),
+        .Rating = std::max(player.rating + ratingDelta, 0),
         .WinStreak = WinStreakOf(player, hasWon),
         .IsSubscriptionActive = ShowsSubscription(player.id),
         .OnOpenProfileAction = [self](const std::string& id) { self->OpenProfile(id); },
@@ -73,8 +73,6 @@ std::vector<PlayerBlockViewModel> MatchPlayers::Team(const TeamData& team, bool 
   }
   return models;
 }
-
-int MatchPlayers::RatingOf(const std::string& id) const { return _ratings.at(id); }
 
 int MatchPlayers::OwnWinStreak() const {
   const auto* const player = GetRuntimePlayerById(MetaServer::Profile()->Id());

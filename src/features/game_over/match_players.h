@@ -36,7 +36,6 @@ class MatchPlayers final : public Object {
   std::vector<PlayerBlockViewModel> Enemies(int ratingDelta) {
     return Team(_match->enemyTeamData, _match->isDefeat, ratingDelta);
   }
-  int RatingOf(const std::string& id) const;  // After the match. The teams are asked for first.
   int OwnWinStreak() const;
 
   void SetBlocks(PlayerBlocksById blocks) { _blocks = std::move(blocks); }
@@ -66,7 +65,6 @@ class MatchPlayers final : public Object {
   const std::shared_ptr<IPlayerWindows> _windows;
   const std::shared_ptr<ISocialWindows> _socialWindows;
   PlayerBlocksById _blocks;
-  std::map<std::string, int> _ratings;
   std::set<std::string> _liked;  // a like is sent nowhere
   OneAtATime _invitation;
 };

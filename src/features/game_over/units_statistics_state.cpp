@@ -87,7 +87,7 @@ void UnitsStatisticsState::Select(std::size_t index) {
       .Nation = player.nation,
       .AvatarHash = IdHash(player.icon),
       .FrameHash = IdHash(player.frame),
-      .Rating = _payload.Players->RatingOf(_selectedPlayerId),
+      .Rating = player.rating,
       .WinStreak = _selectedPlayerId == MetaServer::Profile()->Id() ? _payload.Players->OwnWinStreak() : 0,
       .OnOpenProfileAction = [players = _payload.Players](const std::string& id) { players->OpenProfile(id); },
   });

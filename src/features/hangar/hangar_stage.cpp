@@ -121,7 +121,7 @@ Task<> SingleHangarCameraParent::ResetParentAndLocalPositionAnimated() {
     camera->SetLocalRotation(Slerp(from, Quaternion(), part));
   };
   const auto seenFov = _virtualCameras.empty() ? _framedFov : _virtualCameras.front().camera->FieldOfView;
-  const auto widen = [this, seenFov](float part) { SetFov(std::lerp(seenFov, _framedFov, part)); };
+  const auto widen = [this, seenFov](float part) { SetFov(std::lerp(seenFov, _fieldOfView, part)); };
   const auto whole = [] { return 0.0f; };
   _glide = Sequence()
                .Join(TweenTo([camera] { return camera->LocalPosition(); },

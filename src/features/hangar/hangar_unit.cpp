@@ -152,7 +152,7 @@ Task<> HangarUnit::ApplyCurrentSkin() {
 Task<> HangarUnit::ApplySkin(std::string skinId) {
   if (_skinApplierComponent) {
     _skinApplierComponent->UseInHangar(cardId);
-    co_return co_await _skinApplierComponent->ApplySkin(skinId);
+    co_return co_await _skinApplierComponent->ApplySkin(skinId, true);
   }
   for (const auto& materials : GetComponentsInChildren<views::SkinMaterialApplierComponent>()) {
     if (!materials) continue;

@@ -108,7 +108,9 @@ class JokersExchangeStateOf final : public virtual IJokersExchangeStateOf<kType>
     untilAnswer.Cancel();
     UIWaitingScreen::Hide().Forget();
     if (token.IsCancelled()) co_return;
-    if (!_jokers.success) s_log.Warning("Request {0} isn't success.", "ConsumeAndGetAvailableJokers");
+    if (!_jokers.success)
+      s_log.Warning("Request {0} isn't success.",
+                    kIsMastery ? "ConsumeAndGetAvailableMasteryJokers" : "ConsumeAndGetAvailableJokers");
     s_log.Information("{0}={1}", kIsMastery ? "MasteryJokers" : "Jokers", TextOf(_jokers));
     SendNewUnitReceivedAnalyticsEvent(_jokers.converted, kType);
   }

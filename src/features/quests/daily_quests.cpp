@@ -21,11 +21,14 @@ std::vector<std::string> DailyQuestSorter::SortQuests(const protomodel::quest::D
   std::vector<std::string> ids;
   for (const auto& [id, quest] : session.quests)
     if (config.dailyQuests.Find(id)) ids.push_back(id);
+  // Those that were collected stand at the end, in the reverse order.
   StableSortBy(ids, [&](const std::string& id) {
     constexpr int kCompulsory = 4;
     const int complexity = config.dailyQuests.At(id)->complexity;
-    return std::tuple(session.GetQuestState(id, config) == QuestState::RewardCollected,
-                      -session.GetQuestProgression(id, config), complexity == kCompulsory ? 0 : complexity);
+    const bool isCollected = session.GetQuestState(id, config) == QuestState::RewardCollected;
+    const int direction = isCollected ? -1 : 1;
+    return std::tuple(isCollected, -session.GetQuestProgression(id, config) * static_cast<float>(direction),
+                      (complexity == kCompulsory ? 0 : complexity) * direction);
   });
   return ids;
 }

@@ -13,6 +13,7 @@ namespace game::quests {
 
 void QuestRow::Visit(Fields& fields) {
   fields("_icon", _icon);
+  fields("_lockedIcon", _lockedIcon);
   fields("_titleText", _titleText);
   fields("_descriptionText", _descriptionText);
   fields("_progressFill", _progressFill);
@@ -41,19 +42,21 @@ void QuestRow::Show(QuestRowModel model) {
   using enum QuestRowState;
   _model = std::move(model);
   const auto state = _model.state;
-  _icon->SetSprite(VisualConfigProvider::DailyQuestResourcesConfig().GetIconResource(_model.icon).icon);
+  _icon->SetSprite(_model.icon.empty()
+                       ? _lockedIcon
+                       : VisualConfigProvider::DailyQuestResourcesConfig().GetIconResource(_model.icon).icon);
   _titleText->SetText(Translate(_model.title));
   _descriptionText->SetText(Translate(_model.description));
-  const int progress = std::min(_model.progress, _model.need);
-  _progressFill->SetFillAmount(_model.need > 0 ? static_cast<float>(progress) / static_cast<float>(_model.need) : 1);
-  _completedText->SetText(Format("{0} / {1}", ToShortString(progress), ToShortString(_model.need)));
+  const auto progress = static_cast<float>(_model.progress);
+  _progressFill->SetFillAmount(_model.need > 0 ? std::min(1.0f, progress / static_cast<float>(_model.need)) : 1);
+  _completedText->SetText(Format("{0}/{1}", ToShortString(_model.progress), ToShortString(_model.need)));
 
   _reward->SetActive(_model.reward.item != nullptr);
   if (_model.reward.item) _rewardIcon->Init(_model.reward.item, -1).Forget();
   _amountText->SetText(ToShortString(_model.reward.amount));
 
   SetVisible(_premiumMark, _model.isPremium);
-  SetVisible(_flagNew, _model.isNew && state == InProgress);
+  SetVisible(_flagNew, _model.isNew);
   SetVisible(_readyFrame, state == Ready);
   SetVisible(_collectedState, state == Collected);
   SetVisible(_lockedState, state == Locked);

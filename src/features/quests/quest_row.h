@@ -25,8 +25,8 @@ struct QuestRowModel {
   std::string questId;
   std::string title;  // these two are terms
   std::string description;
-  std::string icon;
-  int progress = 0;
+  std::string icon;  // empty while the quest is a secret
+  int progress = 0;  // may go beyond the need
   int need = 0;
   ShownReward reward;
   QuestRowState state = QuestRowState::InProgress;
@@ -54,6 +54,7 @@ class QuestRow final : public Component, public Implements<IBaseLocalPoolCallbac
   void Skip();
 
   Ref<Image> _icon;
+  Ref<Sprite> _lockedIcon;
   Ref<Label> _titleText;
   Ref<Label> _descriptionText;
   Ref<Image> _progressFill;

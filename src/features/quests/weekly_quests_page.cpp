@@ -159,7 +159,7 @@ void UIBattlePassWeeklyQuestWidget::AddQuest(int week, const std::string& questI
       .questId = questId,
       .title = quest->title,
       .description = quest->steps.empty() ? "" : std::string(quest->steps.begin()->second->description),
-      .icon = quest->icon,
+      .icon = isOpen ? std::string(quest->icon) : "",
       .progress = progress.value,
       .need = progress.need,
       .reward = ShownReward::Of(weekly->reward),

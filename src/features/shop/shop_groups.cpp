@@ -61,7 +61,8 @@ void ItemsGroupView::Fill(std::vector<ShopItem> items, bool areDailyOffers) {
   _shownItems = std::move(items);
   _pool->ReleaseMany(_shopSlots);
   for (const auto& item : _shownItems)
-    _shopSlots.emplace_back(_pool->GetOrCreate(_list))->Init(item, _model.onBuyItem, areDailyOffers);
+    _shopSlots.emplace_back(_pool->GetOrCreate(HolderOf(_shopSlots.size())))
+        ->Init(item, _model.onBuyItem, areDailyOffers);
   GetGameObject()->SetActive(!_shownItems.empty());
 }
 
@@ -192,6 +193,11 @@ Task<> TokensGroupView::OnShow(const ShopModel& model) {
   return CurrenciesGroupView::OnShow(model);
 }
 
+Ref<Transform> TokensGroupView::HolderOf(std::size_t slot) const {
+  const bool isBesideBanner = _offerwallBanner->IsActive() && slot < _firstHolderItemsCountWithBanner;
+  return isBesideBanner ? _firstItemsHolder : CurrenciesGroupView::HolderOf(slot);
+}
+
 void TokensGroupView::OnOfferwallClicked() {
   GlobalServices::Get<IOfferwallService>()->ShowOfferwall(DestroyToken()).Forget();
 }
@@ -199,6 +205,8 @@ void TokensGroupView::OnOfferwallClicked() {
 void TokensGroupView::Visit(Fields& fields) {
   CurrenciesGroupView::Visit(fields);
   fields("_offerwallBanner", _offerwallBanner);
+  fields("_firstItemsHolder", _firstItemsHolder);
+  fields("_firstHolderItemsCountWithBanner", _firstHolderItemsCountWithBanner);
   fields("_offerwallButton", _offerwallButton);
 }
 

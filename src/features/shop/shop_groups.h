@@ -28,6 +28,7 @@ class ItemsGroupView : public ShopGroupView {
   virtual void RefreshItems() = 0;
   // Slots whose wares haven't changed stay as they are.
   void Fill(std::vector<ShopItem> items, bool areDailyOffers);
+  virtual Ref<Transform> HolderOf(std::size_t /*slot*/) const { return _list; }
 
  private:
   Ref<ShopSlotPool> _pool;
@@ -87,7 +88,7 @@ class CurrenciesGroupView : public ItemsGroupView {
   std::vector<protomodel::common::CurrencyId> _allowedCurrencyIds;
 };
 
-// Tokens can also be earned at the offer wall.
+// Tokens can also be earned at the offer wall. The first packs stand beside its banner.
 class TokensGroupView final : public CurrenciesGroupView {
  public:
   Task<> OnShow(const ShopModel& model) override;
@@ -95,11 +96,14 @@ class TokensGroupView final : public CurrenciesGroupView {
 
  protected:
   void OnWake() override;
+  Ref<Transform> HolderOf(std::size_t slot) const override;
 
  private:
   void OnOfferwallClicked();
 
   Ref<GameObject> _offerwallBanner;
+  Ref<Transform> _firstItemsHolder;
+  std::size_t _firstHolderItemsCountWithBanner = 2;
   Ref<UIButton> _offerwallButton;
 };
 

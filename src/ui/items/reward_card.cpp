@@ -119,7 +119,7 @@ std::string FooterTermOf(const Item& item, bool showGeneralShards) {
   if (item.As<LootboxItem>() || (item.As<ListItem>() && ContentCountOf(item) <= 0))
     return ResourceTermOr(item, "ShopItems/LOOTBOX");
   if (IsAny<BattlePassPremiumItem, BattlePassLevelItem>(item)) return ResourceTermOr(item, "");
-  if (item.As<SubscriptionDay>()) return item.Amount == 1 ? "Shop/ONE_DAY" : "Shop/DAYS";
+  if (item.As<SubscriptionDay>()) return "Shop/PREMIUM_DAYS";
   return "";
 }
 

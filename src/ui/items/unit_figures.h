@@ -6,7 +6,6 @@
 
 #include <array>
 
-#include "framework/scene/view_extensions.h"
 #include "platform/core/fields.h"
 #include "platform/core/player_numbers.h"
 #include "protomodel/cards/combat_parameters.h"
@@ -14,7 +13,6 @@
 
 namespace game {
 
-// A figure that a unit or building doesn't have takes no row.
 class UnitFigures {
  public:
   void Visit(Fields& fields) {
@@ -22,11 +20,8 @@ class UnitFigures {
   }
 
   void Show(const protomodel::cards::CombatValues& values) const {
-    for (std::size_t i = 0; i < std::size(kFigures); ++i) {
-      const auto value = values.*kFigures[i].value;
-      SetVisible(_texts[i], value != 0);
-      _texts[i]->ApplyValue(FormatForPlayer("{0:F1}", value));
-    }
+    for (std::size_t i = 0; i < std::size(kFigures); ++i)
+      _texts[i]->ApplyValue(FormatForPlayer("{0:F1}", values.*kFigures[i].value));
   }
 
  private:

@@ -123,7 +123,7 @@ void PurchaseButtonView::Init(const PurchaseButtonModel& model, protomodel::comm
   SetVisible(_adButton, isFree);
   SetVisible(_payButton, !isFree);
   _multiplierText->SetText(TranslateWith("Draw/OPEN", model.Multiplier));
-  _priceText->SetText(ToShortString(model.Price));
+  _priceText->SetText(std::to_string(model.Price));
   _priceText->SetColor(model.IsEnoughCurrency ? _enoughColor : _notEnoughColor);
   VisualConfigUtils::ApplyAmountIcon(VisualConfigUtils::CurrencyIdToAmountIcon(currency), _currencyImage);
   ShowLabel(eventId);

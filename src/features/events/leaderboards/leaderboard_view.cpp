@@ -119,6 +119,8 @@ void LeaderboardView::OnFrame() {
   SetVisible(_myPlayerPlaceTop, _isAboveMyPlayer);
   SetVisible(_myPlayerPlaceBottom, isBelow);
   SetVisible(_goToTopButton, _isAboveMyPlayer || _infiniteScroll->ItemsFirstVisibleIndex() > 0);
+  SetVisible(_myPlayerState, _isAboveMyPlayer);
+  SetVisible(_myPlayerTopState, !_isAboveMyPlayer);
   SetVisible(_goToBottomButton, isBelow);
 }
 
@@ -139,6 +141,8 @@ void LeaderboardView::Visit(Fields& fields) {
   fields("_myPlayerPlaceTop", _myPlayerPlaceTop);
   fields("_myPlayerPlaceBottom", _myPlayerPlaceBottom);
   fields("_goToTopButton", _goToTopButton);
+  fields("_myPlayerState", _myPlayerState);
+  fields("_myPlayerTopState", _myPlayerTopState);
   fields("_goToBottomButton", _goToBottomButton);
   fields("_moveToElementDuration", _moveToElementDuration);
 }

@@ -69,6 +69,8 @@ class LeaderboardView final : public UIBehaviour {
   Ref<PlayerPlaceView> _myPlayerPlaceTop;
   Ref<PlayerPlaceView> _myPlayerPlaceBottom;
   Ref<UIButton> _goToTopButton;
+  Ref<GameObject> _myPlayerState;     // its look while it leads to the own row,
+  Ref<GameObject> _myPlayerTopState;  // and while it leads to the first
   Ref<UIButton> _goToBottomButton;
   float _moveToElementDuration = 1;
 

@@ -184,8 +184,8 @@ Task<> BattleLoadingScreenWidget::ShowOpponents(std::string mapName, battle::Bat
   }
   const auto* const look = VisualConfigProvider::MapResourcesConfig().GetResource(mapName);
   const bool is2X2 = battle::BattleModeExtension::Is2X2(battleMode);
-  co_await _stageView_Opponents->Setup(battleMode, players, localPlayerIndex);
   co_await ShowMap(look, is2X2, players.at(static_cast<std::size_t>(localPlayerIndex))->teamIdx > 1);
+  co_await _stageView_Opponents->Setup(battleMode, players, localPlayerIndex);
   ShowMapName(look, is2X2);
   SwitchStage(_stageView_Opponents, _switchDuration);
   co_await DelaySeconds(std::trunc(_switchDuration), destroyed);
