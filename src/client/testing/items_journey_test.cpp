@@ -98,7 +98,7 @@ TEST_F(ItemsJourney, EveryKindOfRewardHasItsCardAndItsTooltip) {
       {"PassPremium", {"Premium pass"}, "Premium pass"},
       {"PassLevel#2", {"Pass level"}, ""},
       {"event_pass_quest_week", {"Event pass"}, ""},
-      {"SubsDay#7", {"7 days"}, "Premium days"},
+      {"SubsDay#7", {"7 · Premium days"}, "Premium days"},
       {"SeasonPoints#30", {"30"}, "Season points"},
   };
   for (const auto& one : cases) {
@@ -261,7 +261,7 @@ TEST_F(ItemsJourney, TheLatestTooltipWins) {
   TextsOfTooltip("CardTooltip");
   EXPECT_GT(armor, 0);
   EXPECT_THAT(Texts("CardTooltip/Armor"), ElementsAre("Armour", Format("{0:F1}", armor)));
-  EXPECT_FALSE(Find("CardTooltip/Speed")) << "a pillbox has none";
+  EXPECT_THAT(Texts("CardTooltip/Speed"), ElementsAre("Speed", "0.0"));  // not the tank's
 
   for (const auto& [text, isWrapped] : {std::pair("A line that is too long for its tooltip", true), {"Short", false}}) {
     TooltipExtensions::ShowOneLineFlexibleTooltip({text}, middle);

@@ -146,7 +146,7 @@ TEST_F(PopupsTest, MessagesShowWhatTheirStyleHas) {
   } cases[] = {
       {PopupStyle::Window, "Got it", {"Header", "Text", "Got it"}},
       {PopupStyle::Window, "", {"Header", "Text"}},
-      {PopupStyle::Panel, "Got it", {"Text"}},
+      {PopupStyle::Panel, "Got it", {"Text", "Click to continue"}},
   };
   for (const auto& one : cases) {
     int closes = 0;
