@@ -63,9 +63,9 @@ Task<> OfferWatchAdsButton::WatchAds() {
   const auto ad = MetaServer::Config()->ads.Get(part.adConfig.OrEmpty().adId).Hold();
   if (!ad) co_return s_log.Error("Offer {0} asks for an unknown ad", offer->id);
   const auto before = ProgressOf(*offer);
-  const bool isWatched = co_await WatchAd(
-      {ad->mediationAdsPlacement, ad->adsType, Format("{0}|{1}", offer->id, _subOfferId)}, {},
-      [=] { return ProgressOf(*offer) != before; });
+  const bool isWatched =
+      co_await WatchAd({ad->mediationAdsPlacement, ad->adsType, Format("{0}|{1}", offer->id, _subOfferId)}, {},
+                       [=] { return ProgressOf(*offer) != before; });
   if (!isWatched) co_return;
   if (_offer && _offer->id == offer->id) Refresh();
   const auto resolver = GlobalServices::Get<Resolver>();

@@ -69,7 +69,7 @@ struct ParameterRange {
 // The tracks of an event start together, and parameters blend them. Of an event that picks, one plays, by chance.
 struct SoundTrack {
   std::vector<SoundPart> parts;
-  std::string file;                              // the address of an Ogg Opus recording that is played in place of parts
+  std::string file;  // the address of an Ogg Opus recording that is played in place of parts
   std::shared_ptr<const std::string> recording;  // what the file holds
   float peakDb = -12;
   float drive = 0;  // saturation

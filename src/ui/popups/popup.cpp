@@ -39,8 +39,7 @@ void TextPopupWindow::Visit(Fields& fields) {
 }
 
 Task<> PopupController::ShowPopup(Ref<IPopupWindow> view, std::function<void()> onClose,
-                                  std::optional<int> sortingOrder, ResourcesPtr resources,
-                                  CancellationToken token) {
+                                  std::optional<int> sortingOrder, ResourcesPtr resources, CancellationToken token) {
   _view = view;
   _onClose = std::move(onClose);
   resources->Attach([self = SharedOf(this)] { self->_subscriptions.clear(); });  // also when it is never stopped

@@ -136,7 +136,7 @@ class InGameEventsState final : public WindowState<InGameEventsUIWindow, IInGame
   Wish _wish = Wish::Any;
   LatestLoad _pageLoad;
   bool _isShown = false;
-  OneAtATime _draw;  // also holds back updates, which would tear the page from under it
+  OneAtATime _draw;              // also holds back updates, which would tear the page from under it
   bool _wasWatchingAds = false;  // the last draw that was revealed was paid by an ad
 };
 
