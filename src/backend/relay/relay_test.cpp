@@ -401,9 +401,9 @@ TEST_F(RelayTest, WhoComesAfterAllSeatsAreTakenIsSentAway) {
 }
 
 TEST(UdpRelayTest, CarriesABattleOverRealSockets) {
-  UdpRelay relay(0, &SecretOf);
-  relay.Post([](RelayServer& server) { server.OpenRoom("match", {"anna", "boris"}, {}); });
-  const auto open = [&] { return OpenUdpLine("127.0.0.1", relay.Port()); };
+  std::optional<UdpRelay> relay(std::in_place, 0, &SecretOf);
+  relay->Post([](RelayServer& server) { server.OpenRoom("match", {"anna", "boris"}, {}); });
+  const auto open = [port = relay->Port()] { return OpenUdpLine("127.0.0.1", port); };
   RelayClient anna(open, IdentityOf("anna", "anna"));
   RelayClient boris(open, IdentityOf("boris", "boris"));
   const auto waitFor = [&](const std::function<bool()>& isSo) {
@@ -429,6 +429,10 @@ TEST(UdpRelayTest, CarriesABattleOverRealSockets) {
 
   anna.Disconnect();  // It reaches the relay without another call of hers.
   EXPECT_TRUE(waitFor([&] { return boris.IsMaster(); }));
+
+  relay.reset();
+  EXPECT_TRUE(waitFor([&] { return !boris.IsConnected(); }));
+  EXPECT_THAT(boris.GoodbyeReason(), HasSubstr("ended"));
 }
 
 // One client's way to the relay, which can be cut.
