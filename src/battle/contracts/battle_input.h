@@ -18,7 +18,8 @@ class IBattleInput : public Implements<IBattleService> {
 
   // Takes the squad out of its group and out of the selection.
   virtual void OnSquadDied(Ref<views::SquadView> squad) = 0;
-  // Before the battle ends to go on from a snapshot, where squads have new views: selection and groups are the same then.
+  // Called before the battle ends to go on from a snapshot. Squads have new views there, and are selected and grouped
+  // as before.
   virtual void KeepSquads() = 0;
 
   // The method takes a `const T&`, and is called until the listener ends or unsubscribes.

@@ -69,6 +69,7 @@ void InputController::OnDestroy() {
 }
 
 void InputController::KeepSquads() {
+  if (_kept) return;  // The battle hasn't gone on since.
   const auto entitiesOf = [](const std::vector<SquadRef>& squads) {
     std::vector<lockstep::EntityRef> entities;
     for (const auto squad : squads)

@@ -165,7 +165,7 @@ class RelayClient {
   bool _isRoomCreated = false;
   bool _rejoinsAtOnce = false;
   std::shared_ptr<RelayInputSource> _battle;
-  std::shared_ptr<RelayInputSource> _lostBattle;  // whose line broke, until the client is back in it
+  std::shared_ptr<RelayInputSource> _lostBattle;               // whose line broke, until the client is back in it
   const std::shared_ptr<int> _life = std::make_shared<int>();  // Tells Service that a listener has ended the client.
 };
 

@@ -42,10 +42,7 @@ void RelayInputSource::Send(Input input) {
 // A lost order would otherwise wait for the reliable channel's timeout.
 void RelayInputSource::RepeatOrders(std::chrono::nanoseconds now) {
   _now = now;
-  if (LastTick() > 0)  // All that the relay has heard on the line before is known now.
-    for (const auto& order : std::exchange(_lostOrders, {}))
-      if (now - _lostTime <= kLongestAbsence)
-        Send({0, PlayerRef(order.seat), InputKind::Command, 0, {order.bytes.begin(), order.bytes.end()}});
+  if (LastTick() > 0) SendLostOrders();  // All that the relay has heard on the line before is known now.
   while (!_recentOrders.empty() && now - _recentOrders.front().time > kRepeatTime) _recentOrders.pop_front();
   if (_recentOrders.empty()) return;
   Orders repeats{_orderCount - static_cast<std::int32_t>(_recentOrders.size()), {}};
@@ -58,6 +55,12 @@ void RelayInputSource::GoOnFrom(RelayInputSource& earlier) {
   std::ranges::move(std::exchange(earlier._unheardOrders, {}), std::back_inserter(_lostOrders));
   _heardBefore = std::max(earlier._heardCount, earlier._heardBefore);
   _lostTime = earlier._now;
+}
+
+void RelayInputSource::SendLostOrders() {
+  for (const auto& order : std::exchange(_lostOrders, {}))
+    if (_now - _lostTime <= kLongestAbsence)
+      Send({0, PlayerRef(order.seat), InputKind::Command, 0, {order.bytes.begin(), order.bytes.end()}});
 }
 
 void RelayInputSource::Take(const Started& started) {

@@ -43,6 +43,7 @@ class RelayInputSource final : public lockstep::IInputSource {
   void RepeatOrders(std::chrono::nanoseconds now);
   // Takes over the player's orders that the relay hasn't heard of, because the line broke on their way.
   void GoOnFrom(RelayInputSource& earlier);
+  void SendLostOrders();
   void NoteHeardOrder();
 
   std::function<void(const Message&, Delivery)> _send;  // Null once the connection has ended.

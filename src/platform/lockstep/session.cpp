@@ -68,8 +68,8 @@ void Session::Update(TimeSpan elapsed) {
 }
 
 // A short gap in the line is made up for two ticks at a time, and on a slow machine still three times as fast as it
-// passes, because orders wait for its end. Where views are ahead already, it may be more, but their sounds shouldn't all
-// come at once.
+// passes, because orders wait for its end. Where views are ahead already, it may be more, but their sounds shouldn't
+// all come at once.
 std::int32_t Session::MostTicks(std::int32_t due) const {
   const bool isGapShort = _source->LastTick() - _frame.Number() <= kShortGap;
   return isGapShort ? std::clamp(3 * due + 1, _isAhead ? 4 : 2, kMostTicksAtOnce) : kMostTicksAtOnce;
