@@ -217,7 +217,7 @@ TEST_F(StartupTest, TheIntroEndsInAnyCase) {
     int frame = 0;
     const auto taken = Frames(
         [&] {
-          FinishBackgroundWork();  // a picture for each frame
+          while (IsWorkingInBackground()) std::this_thread::yield();  // a picture for each frame
           if (skipAfter && frame++ == skipAfter) view->GetComponentInChildren<Button>()->Clicked.Raise();
           return wait.IsDone();
         },

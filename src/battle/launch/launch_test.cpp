@@ -207,6 +207,7 @@ TEST_F(LaunchTest, TheMapIsTheChosenOneOrAnOwnedOne) {
       {{"RiverPort"}, "", "", "RiverPort", false},
       {{"Coastlane", "RiverPort"}, "RiverPort", "", "RiverPort", false},
       {{"Coastlane", "RiverPort"}, "", "RiverPort", "RiverPort", false},
+      {{"Coastlane", "RiverPort"}, "Coastlane", "RiverPort", "Coastlane", false},
       {{"Coastlane", "ThreeBridges"}, "RiverPort", "RiverPort", "Coastlane", true},
       {{"Lost", "RiverPort"}, "ThreeBridges", "", "RiverPort", false},
   };

@@ -53,11 +53,10 @@ MapConfigs ResolvePlayerMaps(BattleMode mode) {
   };
 
   const auto protocolMode = RuntimeConfigMapUtils::GetBattleMode(mode);
-  if (const auto priority = find(PriorityMapHelper::GetPriorityMap(protocolMode))) {
-    owned = {priority};
-    PriorityMapHelper::ClearPriorityMap(protocolMode);
-  }
-  if (const auto selected = find(MapSelectionExt::GetSelectedMapId(protocolMode))) owned = {selected};
+  const auto selected = find(MapSelectionExt::GetSelectedMapId(protocolMode));
+  const auto priority = find(PriorityMapHelper::GetPriorityMap(protocolMode));
+  if (priority) PriorityMapHelper::ClearPriorityMap(protocolMode);  // the player has chosen another one, or plays it now
+  if (selected || priority) return {selected ? selected : priority};
   return owned;
 }
 
