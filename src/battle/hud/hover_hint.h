@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "battle/hud/explanation.h"
 #include "platform/ui/pointer.h"
 #include "platform/ui/rect_transform.h"
 
@@ -11,14 +12,14 @@ class InputAction;
 
 namespace game::hud {
 
-// Tells a mouse that rests on a control or a sign of the HUD what it is for, and which key does the same.
+// Says what a control or a sign of the HUD is for, and to a mouse also which key does the same.
 class HoverHint final : public UIBehaviour, public Implements<IPointerEnterHandler, IPointerExitHandler> {
  public:
   void SetName(std::string nameTerm) { _name = std::move(nameTerm); }
   void SetKey(const InputAction* action) { _action = action; }
 
   void OnPointerEnter(PointerEvent& event) override;
-  void OnPointerExit(PointerEvent& event) override;
+  void OnPointerExit(PointerEvent& /*event*/) override { Hide(); }
   void Visit(Fields& fields) override;
 
  protected:
@@ -26,6 +27,7 @@ class HoverHint final : public UIBehaviour, public Implements<IPointerEnterHandl
   void OnDisable() override { Hide(); }
 
  private:
+  bool Show(TooltipCause cause);
   void Hide();
 
   std::string _name;  // a term, as is the text
@@ -33,7 +35,7 @@ class HoverHint final : public UIBehaviour, public Implements<IPointerEnterHandl
   std::string _key;  // the name of an action
 
   const InputAction* _action = nullptr;
-  bool _isShown = false;
+  Explanation _explanation;
   Subscription _onAction;
 };
 

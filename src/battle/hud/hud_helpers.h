@@ -45,7 +45,7 @@ void AnnounceSelected(Ref<Component> button);
 // Whether a selected two-tap button may be unselected: not while a tutorial keeps it open, nor by a press on itself.
 bool MayUnselect(const SceneObject& button);
 
-enum class TooltipCause : std::uint8_t { Hover, Click };
+enum class TooltipCause : std::uint8_t { Hover, Click, Hold };
 
 // Does nothing where the family of tooltips is missing.
 template <class Presenter, class Model, class Fill>
@@ -54,8 +54,9 @@ void ShowTooltip(TooltipCause cause, const Vector3& position, Fill fill) {
   const auto model = GlobalServices::TryGet(tooltips) ? tooltips->TryGetModel<Model>() : nullptr;
   if (!model) return;
   fill(*model);
-  const bool isHover = cause == TooltipCause::Hover;
-  tooltips->TryShow<Presenter>(model, MetaServer::Config(), position, !isHover, isHover).Forget();
+  const bool closesByTouch = cause == TooltipCause::Click;
+  const bool withDelay = cause == TooltipCause::Hover;
+  tooltips->TryShow<Presenter>(model, MetaServer::Config(), position, closesByTouch, withDelay).Forget();
 }
 
 // A point beside the element; the offset is in the interface's units.

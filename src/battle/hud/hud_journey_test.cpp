@@ -7,6 +7,7 @@
 
 #include "battle/camera/camera_extensions.h"
 #include "battle/camera/home_camera_controller.h"
+#include "battle/contracts/current_action.h"
 #include "battle/contracts/team_signals.h"
 #include "battle/hud/battle_blur_screenshot.h"
 #include "battle/hud/hud_helpers.h"
@@ -394,6 +395,16 @@ TEST_F(HudJourney, AnInterruptionAndASecondBattleKeepTheWholeHud) {
   EXPECT_THAT(Commands<RetreatCommand>(), SizeIs(1));
 }
 
+TEST_F(HudJourney, WithoutFlagsTheScoreHasNoShelfForThem) {
+  StartBattle();
+  Expect("Score/Shelf");
+  LeaveBattle();
+  StartBattle(battle::BattleMode::AiMode1X1, "Coastlane", "Siege");
+  Expect("Score/OwnBase");
+  Picture("HudSiege");
+  EXPECT_FALSE(Find("Score/Shelf"));
+}
+
 TEST_F(HudJourney, ASignalIsDraggedFromItsButton) {
   for (const bool isPhone : {false, true}) {
     Fight(isPhone, battle::BattleMode::PvpMode2X2);
@@ -618,6 +629,36 @@ TEST_F(HudJourney, OnAPhoneAFirstTapExplainsAndASecondActs) {
   Click("ConfirmButton");
   Until([] { return !Commands<SurrenderCommand>().empty(); }, "the surrender");
   Until([&] { return TopWindow().find("GameOver") != std::string::npos; }, "the result");
+}
+
+// The hint goes with the finger, and also when something else happens meanwhile.
+TEST_F(HudJourney, OnAPhoneAHoldExplainsAndGivesNoOrder) {
+  Fight(true);
+  constexpr auto kHint = "TooltipSystemMobile/SimpleTooltip";
+  Subscription question;
+  const std::pair<const char*, std::function<void()>> all[] = {
+      {"the finger lifts", [&] { LetGo(); }},
+      {"the finger leaves", [&] { Mouse::Move(Middle()); }},
+      {"a question opens", [&] { question = battle::CurrentActions::Begin({.cancel = [] {}}); }},
+      {"the squads are gone", [] { hud::Execute(input::DeselectAllInputCommand()); }},
+      {"the battle ends", [&] { Win(); }},
+  };
+  for (const auto& [name, happen] : all) {
+    SCOPED_TRACE(name);
+    if (!Find("TroopsList/Selected")) Use("TroopsList/Card");
+    Hover("Retreat/Available");
+    const auto button = Mouse::Position();
+    Mouse::Press();
+    Expect(kHint, "Retreat");
+    Expect(kHint, "Squads run home to recover. A second tap stops them.");
+    Picture("HudPhoneHint");
+    happen();
+    ExpectGone(kHint);
+    Mouse::Move(button);
+    LetGo();
+    question.End();
+  }
+  EXPECT_THAT(Commands<RetreatCommand>(), IsEmpty());
 }
 
 }  // namespace

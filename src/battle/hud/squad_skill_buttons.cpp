@@ -130,19 +130,22 @@ void SquadSkillButtonBase::ActivateSkill() {
     for (const auto& squad : _skillAppliers)
       if (squad && squad->IsAlive()) ActivateFor(*battle, *squad, *skill);
   ReportButtonClick(UIElementId::TroopsFeature_ActivateSquadSkill);
-  HideHoverTooltips();
+  _explanation.Hide();
 }
 
 void SquadSkillButtonBase::OnPointerEnter(PointerEvent& /*event*/) {
-  const auto* const skill = SharedSkill();
-  if (!skill || !StandaloneInputController::IsEnabled()) return;
-  const auto& look = LookOf(*_skillAppliers.front());
-  ShowTooltip<SkillTooltip, SkillTooltipModel>(
-      TooltipCause::Hover, TooltipPosition(*this, _tooltipOffset),
-      [&](SkillTooltipValues& model) { model.SetupSquadSkill(look.nameLoc, look.descLoc, skill->cooldown.ToInt()); });
+  _explanation.OnPointerEnter(DestroyToken(), [this](TooltipCause cause) { return Explain(cause); });
 }
 
-void SquadSkillButtonBase::OnPointerExit(PointerEvent& /*event*/) { HideHoverTooltips(); }
+bool SquadSkillButtonBase::Explain(TooltipCause cause) {
+  const auto* const skill = SharedSkill();
+  if (!skill) return false;
+  const auto& look = LookOf(*_skillAppliers.front());
+  ShowTooltip<SkillTooltip, SkillTooltipModel>(
+      cause, TooltipPosition(*this, _tooltipOffset),
+      [&](SkillTooltipValues& model) { model.SetupSquadSkill(look.nameLoc, look.descLoc, skill->cooldown.ToInt()); });
+  return true;
+}
 
 void ActivateSquadSkillButton::Visit(Fields& fields) {
   SquadSkillButtonBase::Visit(fields);

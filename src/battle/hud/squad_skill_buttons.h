@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "battle/hud/explanation.h"
 #include "battle/widgets/battle_frame.h"
 #include "platform/scene/component.h"
 #include "platform/ui/pointer.h"
@@ -33,7 +34,7 @@ class SquadSkillButtonBase : public Component, public Implements<IPointerEnterHa
   void ActivateSkill();
 
   void OnPointerEnter(PointerEvent& event) override;
-  void OnPointerExit(PointerEvent& event) override;
+  void OnPointerExit(PointerEvent& /*event*/) override { _explanation.Hide(); }
   void Visit(Fields& fields) override;
 
  protected:
@@ -53,6 +54,7 @@ class SquadSkillButtonBase : public Component, public Implements<IPointerEnterHa
 
  private:
   const simulation::SkillData* SharedSkill() const;  // null unless the appliers have one and the same
+  bool Explain(TooltipCause cause);
   void UpdateButtonState();
   void OnSelectionChanged(const battle::SquadSelectionChangedEvent& /*event*/) { UpdateButtonState(); }
   void OnCoverChanged(const simulation::SquadCoverEvent& event);
@@ -62,6 +64,7 @@ class SquadSkillButtonBase : public Component, public Implements<IPointerEnterHa
   Vector3 _tooltipOffset{0, 100, 0};
   bool _alternativeHotkey = false;
   Subscription _key;
+  Explanation _explanation;
 };
 
 class ActivateSquadSkillButton final : public SquadSkillButtonBase {

@@ -208,7 +208,10 @@ void UiStrategyPoint::UpdateColor(const Session& game, lockstep::PlayerRef owner
   _icon->SetColor(owner ? GameAppearance::GetOwnerTypeUiColor(side) : _strategyPointNeutralColor);
 }
 
-void UIStrategyPointsWidget::Visit(Fields& fields) { fields("_pool", _pool); }
+void UIStrategyPointsWidget::Visit(Fields& fields) {
+  fields("_pool", _pool);
+  fields("_shelf", _shelf);
+}
 
 void UIStrategyPointsWidget::OnWake() {
   SessionRunner::Events()->Subscribe(this, &UIStrategyPointsWidget::OnPointEvent);
@@ -236,6 +239,7 @@ void UIStrategyPointsWidget::ShowPoint(const Session& game, lockstep::EntityRef 
   if (!badge) {
     badge = _pool->GetOrCreate(GetTransform());
     badge->Initialize(letter);
+    _shelf->SetActive(true);
     SortPoints();
   }
   const auto* const owner = game.VerifiedFrame().Get<simulation::PlayerComponent>(entity);

@@ -122,6 +122,7 @@ class UIStrategyPointsWidget final : public Component {
   void SortPoints() const;
 
   Ref<UIStrategyPointLocalPool> _pool;
+  Ref<GameObject> _shelf;  // below the letters; some battles have none
 
   std::array<Ref<UiStrategyPoint>, 3> _activeViews;  // by letter
 };

@@ -35,14 +35,14 @@ bool IsInBattleState() { return GlobalServices::Get<IStateSwitcherObserver>()->O
 
 }  // namespace
 
-void BattleJourney::StartBattle(battle::BattleMode mode, const std::string& map) {
+void BattleJourney::StartBattle(battle::BattleMode mode, const std::string& map, const std::string& rules) {
   if (!IsClientRunning()) Start();
   if (!battle::BattleModeExtension::IsContestMode(mode) && mode != battle::BattleMode::CommunityTournaments) {
     auto& owned = MetaServer::Profile()->inventory->maps;
     if (!map.empty() && std::ranges::count(owned, map) == 0) owned.emplace_back(map);
     MapSelectionExt::SetSelectedMapId(map, launch::RuntimeConfigMapUtils::GetBattleMode(mode));
   }
-  const auto launch = New<launch::BattleModeLauncher>(mode)->Start(MetaServer::Profile(), MetaServer::Config());
+  const auto launch = New<launch::BattleModeLauncher>(mode, rules)->Start(MetaServer::Profile(), MetaServer::Config());
   Until([&] { return launch.IsDone(); }, "the battle's beginning");
   if (const auto error = launch.Error()) std::rethrow_exception(error);
 }

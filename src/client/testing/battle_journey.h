@@ -23,8 +23,9 @@ namespace game {
 class BattleJourney : public Journey {
  public:
   // Starts the client unless it runs, launches the battle past the hub, and waits until the loading screen has gone.
-  // Without a map the launch chooses one.
-  void StartBattle(battle::BattleMode mode = battle::BattleMode::AiMode1X1, const std::string& map = "Coastlane");
+  // Without a map the launch chooses one. The rules are those of a day, such as "Siege".
+  void StartBattle(battle::BattleMode mode = battle::BattleMode::AiMode1X1, const std::string& map = "Coastlane",
+                   const std::string& rules = "");
 
   static bool IsBattleOpen();  // from its loading until it is unloaded
 

@@ -164,6 +164,7 @@ void Touches::Release(FingerId id) {
   // The frame that comes next began to collect touches when the last one started: the finger left then at the earliest.
   contact->end = Now().time.value_or(GameTime::RealSinceStart());
   if (!contact->isPointer) return;
+  if (contact->finger->Expired) PointerInput::Leave();  // What is released outside of everything clicks nothing.
   PointerInput::Release();
   PointerInput::Leave();
 }

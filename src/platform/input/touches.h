@@ -37,7 +37,7 @@ struct Finger : std::enable_shared_from_this<Finger> {
 
   std::vector<Ref<GameObject>> StartObjects;  // what it touched first of the interface, the uppermost first
   bool StartedOverGui = false;
-  bool Expired = false;  // set by the handler that has used this touch
+  bool Expired = false;  // set by the handler that has used this touch, whose end then is no click
 
   bool IsOverGui() const;
 };

@@ -8,15 +8,11 @@
 #include "platform/scene/component_classes.h"
 
 namespace game {
-namespace {
 
-// Texts that speak of clicks have another form for fingers, under the same name with this behind it.
 std::string TermForDevice(const std::string& term) {
   const auto touched = term + "_TOUCH";
   return StandInPhone::IsInUse() && HasTranslation(touched) ? touched : term;
 }
-
-}  // namespace
 
 void LocalizedText::SetTerm(std::string term) {
   _term = std::move(term);

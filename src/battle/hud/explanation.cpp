@@ -1,0 +1,43 @@
+#include "battle/hud/explanation.h"
+
+#include <utility>
+
+#include "battle/hud/hud_helpers.h"
+#include "framework/locators/find_service.h"
+#include "platform/input/touches.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/ui/pointer.h"
+#include "ui/widgets/hold_button.h"
+
+namespace game::hud {
+namespace {
+
+constexpr std::chrono::milliseconds kHoldTime{500};
+
+Task<> AfterHold(std::function<void()> explain, CancellationToken token) {
+  co_await DelayRealtime(kHoldTime);
+  if (!token.IsCancelled() && TapHoldTrigger::IsHoldAllowed()) explain();
+}
+
+}  // namespace
+
+void Explanation::OnPointerEnter(const CancellationToken& whileControlLives, std::function<bool(TooltipCause)> show) {
+  if (StandaloneInputController::IsEnabled()) {
+    _isShown = show(TooltipCause::Hover);
+    return;
+  }
+  if (PointerInput::IsPressed()) return;  // The finger comes from somewhere else, and means that.
+  const auto explain = [this, show = std::move(show)] {
+    _isShown = show(TooltipCause::Hold);
+    if (_isShown && !Touches::Fingers().empty()) Touches::Fingers().front()->Expired = true;
+  };
+  AfterHold(explain, _hold.Begin(whileControlLives)).Forget();
+}
+
+void Explanation::Hide() {
+  _hold.Cancel();
+  if (!std::exchange(_isShown, false)) return;
+  if (const auto tooltips = FindService<ITooltipSystem>()) tooltips->HideTooltips();
+}
+
+}  // namespace game::hud

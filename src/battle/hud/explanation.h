@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+
+#include "platform/tasks/latest_load.h"
+
+namespace game::hud {
+
+enum class TooltipCause : std::uint8_t;
+
+// A control's tooltip, which comes for a mouse that rests there, and for a finger that holds the control. The finger
+// then gives no order when it lifts.
+class Explanation {
+ public:
+  // The function says whether there was anything to show.
+  void OnPointerEnter(const CancellationToken& whileControlLives, std::function<bool(TooltipCause)> show);
+  void Hide();
+
+ private:
+  LatestLoad _hold;
+  bool _isShown = false;
+};
+
+}  // namespace game::hud
