@@ -348,6 +348,11 @@ void RelayServer::SendAway(Client& client, std::string reason, bool mayReturn) {
   if (!client.goodbye) client.goodbye = std::move(reason);
 }
 
+void RelayServer::SendAllAway() {
+  for (const auto& [id, client] : _clients) SendAway(*client, "The relay has ended.");
+  SweepClients();
+}
+
 // A departure can make the room send another client away.
 void RelayServer::SweepClients() {
   const auto isLeaving = [](const auto& client) { return client.second->goodbye.has_value(); };

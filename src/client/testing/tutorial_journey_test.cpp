@@ -42,6 +42,7 @@
 #include "simulation/flow/players.h"
 #include "simulation/squads/commands.h"
 #include "simulation/squads/squad.h"
+#include "tutorial/ui/mission_hub_element.h"
 #include "ui/windows/ui_service.h"
 
 namespace game {
@@ -607,7 +608,7 @@ TEST_F(TutorialJourney, MissionsFollowTheTutorialsAndEachOtherOnce) {
   Restart();
   Expect(kMenu);
   Wait(1s);
-  EXPECT_FALSE(Find("CurrentMissionText"));
+  EXPECT_TRUE(Scenes::FindComponents<tutorial::MissionHubElement>(true).empty()) << "the overlay isn't needed any more";
 }
 
 TEST_F(TutorialJourney, TheFirstTrainingIsExplained) {

@@ -104,8 +104,8 @@ void MissionHubElement::SetMissionData(Ref<MissionData> mission) {
 
 // The overlay lies above all screens, and the missions belong to the main menu.
 void MissionHubElement::OnFrame() {
-  const auto battleButton = UIService::TryGetUIObject(UIElementId::MainMenu_BattleBtn);
-  SetVisible(_panel, battleButton && battleButton->GetGameObject()->IsActiveInHierarchy());
+  if (!_battleButton) _battleButton = UIService::TryGetUIObject(UIElementId::MainMenu_BattleBtn);
+  SetVisible(_panel, _battleButton && _battleButton->GetGameObject()->IsActiveInHierarchy());
 }
 
 void MissionHubElement::OnStarted() { _buttonStart->SetInteractable(false); }
