@@ -34,7 +34,7 @@ RTSGameReconnectController::RTSGameReconnectController(std::shared_ptr<SessionRe
                                                        Ref<SessionRunner> runner, StartParameters parameters,
                                                        protomodel::requests::MatchState match)
     : _connector(std::move(connector)),
-      _activeRunner(std::move(runner)),
+      _activeRunner(runner),
       _parameters(std::move(parameters)),
       _match(std::move(match)) {
   UIService::Subscribe<UIRetryReconnectEvent>(this, &Self::OnRetry);
