@@ -343,7 +343,9 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
   auto* const player = network.id.empty() ? _players.Find(request.playerId) : _players.FindByNetwork(network);
   // Wrong credentials would make the client erase them, though the file may yet be repaired.
   if (_players.IsDamaged(request.playerId))
-    throw RefusalException(RpcErrorType::Technical, Format("The file of account {0} is damaged.", request.playerId));
+    throw RefusalException(
+        RpcErrorType::Technical,
+        Format("The file of account {0} is damaged. Once it is whole, start the game again.", request.playerId));
   const bool isProven = !player              ? false
                         : network.id.empty() ? player->secret == request.secret
                                              : IsNetworkToken(network);

@@ -624,6 +624,8 @@ TEST_F(BackendTest, TwoPlayersMeet) {
 
   const auto found = boris.Ask(calls::FindPlayerProfileByTag, MetaServer::Profile()->Tag());
   ASSERT_TRUE(found->profile);
+  EXPECT_TRUE(found->profile->inventory && found->profile->gameInfo);
+  EXPECT_TRUE(found->profile->currencies.empty() && !found->profile->mailbox) << "his own business";
   EXPECT_EQ(boris.Ask(calls::SendFriendInvite, found->profile->Id())->result,
             rpc::SendFriendInviteResponse::Result::Success);
   ASSERT_TRUE(WaitFor([&] { return heard->Last<FriendInviteReceivedInfo>().has_value(); }));

@@ -25,7 +25,9 @@ WebAnswer ConfigWeb::Get(std::string_view path) const {
   const auto kind = TakePart(path, '/');
   if (kind == "status") return {200, ToJson(Status())};
   if (kind == "identity")
-    return _identity.empty() ? WebAnswer{500, "The file \"identity\" beside its accounts is damaged."}
+    return _identity.empty() ? WebAnswer{500,
+                                         "The file \"identity\" beside its accounts is damaged. Once it is whole, "
+                                         "start the game again."}
                              : WebAnswer{200, _identity};
   TakePart(path, '/');  // the stage
   const std::string configId(TakePart(path, '/'));

@@ -185,9 +185,31 @@ bool MarkAsOld(const std::vector<protomodel::String>& ids, AppearanceCollection&
   return true;
 }
 
-FindPlayerResponse::Result Show(const Player* player, FindPlayerResponse& response) {
+// What players may know of each other. Goods, letters, purchases, tasks and settings are nobody else's business.
+Profile PublicPartOf(const Profile& profile, const Profile& asking) {
+  Profile shown;
+  shown.info = profile.info;
+  shown.inventory = profile.inventory;
+  shown.customization = profile.customization;
+  shown.rating = profile.rating;
+  shown.ratingTotalMax = profile.ratingTotalMax;
+  shown.highestLeague = profile.highestLeague;
+  shown.leagues = profile.leagues;
+  shown.clientInfo.Set().privateSubscriptionStatus = profile.clientInfo.OrEmpty().privateSubscriptionStatus;
+  if (!shown.clientInfo->privateSubscriptionStatus) shown.subscription = profile.subscription;
+  const auto& known = profile.gameInfo.OrEmpty();
+  auto& battles = shown.gameInfo.Set();
+  battles.battlesStarted = known.battlesStarted;
+  battles.battlesWon = known.battlesWon;
+  battles.battlesLost = known.battlesLost;
+  battles.battleStatistics = known.battleStatistics;
+  if (const auto friendship = known.friends.Get(asking.Id())) battles.friends[asking.Id()] = friendship;
+  return shown;
+}
+
+FindPlayerResponse::Result Show(const Player* player, const Player& asking, FindPlayerResponse& response) {
   if (!player) return FindPlayerResponse::Result::NotFound;
-  response.profile = player->profile;
+  response.profile = player == &asking ? player->profile : PublicPartOf(player->profile, asking.profile);
   response.profile->info.Set().modified = Preview(*player).modified;
   return FindPlayerResponse::Result::Success;
 }
@@ -237,12 +259,12 @@ void AddEventAnswers(const Config& config, Players& players, Answers& answers) {
       response.profile = std::move(*rival);
       return FindPlayerResponse::Result::Success;
     }
-    return Show(players.Find(request.id), response);
+    return Show(players.Find(request.id), player, response);
   });
-  answers.On(calls::FindPlayerProfileByTag, [&players](const Player&, const auto& request, auto& response) {
+  answers.On(calls::FindPlayerProfileByTag, [&players](const Player& player, const auto& request, auto& response) {
     const auto found =
-        std::ranges::find(players.All(), request.id, [](const auto& player) { return player.second.profile.Tag(); });
-    return Show(found != players.All().end() ? &found->second : nullptr, response);
+        std::ranges::find(players.All(), request.id, [](const auto& other) { return other.second.profile.Tag(); });
+    return Show(found != players.All().end() ? &found->second : nullptr, player, response);
   });
   answers.On(calls::SendPlayerReport, [](const auto&...) { return true; });
   answers.On(calls::GetWordsBlacklist, [](const auto&...) { return true; });

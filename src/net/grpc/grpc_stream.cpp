@@ -26,6 +26,8 @@ constexpr int kLargestReceivedMessage = 40 << 20;
 // A backend that sends more than this before the main thread has taken any of it loses its connection.
 constexpr std::size_t kMostUnreadBytes = 128 << 20;
 constexpr int kRetryBuffer = 4 << 20;
+constexpr int kLongestReconnectPause = 1'000;  // milliseconds
+constexpr int kLongestConnecting = 10'000;
 
 const LoggerOf<GrpcChannel> s_log;
 
@@ -50,6 +52,10 @@ std::shared_ptr<grpc::Channel> MakeChannel(std::string address) {
   grpc::ChannelArguments arguments;
   arguments.SetMaxReceiveMessageSize(kLargestReceivedMessage);
   arguments.SetInt(GRPC_ARG_PER_RPC_RETRY_BUFFER_SIZE, kRetryBuffer);
+  // The client itself decides when to try again: after a long outage the library would wait for minutes.
+  arguments.SetInt(GRPC_ARG_INITIAL_RECONNECT_BACKOFF_MS, kLongestReconnectPause);
+  arguments.SetInt(GRPC_ARG_MAX_RECONNECT_BACKOFF_MS, kLongestReconnectPause);
+  arguments.SetInt(GRPC_ARG_MIN_RECONNECT_BACKOFF_MS, kLongestConnecting);
   return grpc::CreateCustomChannel(address, isSecure ? grpc::SslCredentials({}) : grpc::InsecureChannelCredentials(),
                                    arguments);
 }
