@@ -396,6 +396,7 @@ TEST_F(MatchTest, GivingUpCostsRatingUnlessEverybodyHasLostTheRelay) {
       {"alone", false, false, true},
       {"after his place is gone", false, true, true},
       {"together", true, false, false},
+      {"together, after their places are gone", true, true, false},
   };
   StartClient();
   AllowError("ReturnToMetaAfterReconnectFailed");

@@ -598,13 +598,20 @@ TEST_F(TutorialJourney, MissionsFollowTheTutorialsAndEachOtherOnce) {
   ExpectGone("CurrentMissionText");
   Close();
   Click("ButtonStart");
+  FollowUntil([this] { return static_cast<bool>(Find("Buttons/Continue")); });
+  Wait(3s);
+  Expect("Buttons/Continue");  // until he has read it
+  Picture("mission_panel");
   FollowUntil([&] { return hasDone("mission_troops"); });
   Close();
   Expect("CurrentMissionText", "Find new units");
   Restart();
   Expect("CurrentMissionText", "Find new units");
   Click("ButtonStart");
+  Expect("Buttons/Continue");
+  ExpectGone("CurrentMissionText");
   FollowUntil([&] { return hasDone("mission_draws"); });
+  EXPECT_FALSE(Find("DrawButton")) << "he has gone there";
   Restart();
   Expect(kMenu);
   Wait(1s);
