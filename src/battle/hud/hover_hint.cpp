@@ -12,6 +12,23 @@
 #include "ui/tooltips/families/text_tooltips.h"
 
 namespace game::hud {
+namespace {
+
+// The point for a tooltip between the control and the middle of the screen, where questions and menus appear. The
+// nearer the point is to the middle, the more of the tooltip lies on its other side, towards the control. All heights
+// are parts of the screen's.
+Vector3 PlaceBeside(const RectTransform& control, float tooltipHeight) {
+  constexpr float kGap = 0.025f;  // with room for the key's name
+  const auto corners = control.WorldCorners();
+  const float height = Screen::Size().y;
+  const bool isInUpperHalf = corners[0].y + corners[2].y > height;
+  const float nearEdge = isInUpperHalf ? corners[0].y : corners[2].y;
+  const float fromBorder = (isInUpperHalf ? height - nearEdge : nearEdge) / height;
+  const float way = height * (kGap + tooltipHeight * fromBorder) / (1 - tooltipHeight);
+  return {(corners[0].x + corners[2].x) / 2, isInUpperHalf ? nearEdge - way : nearEdge + way, 0};
+}
+
+}  // namespace
 
 void HoverHint::Visit(Fields& fields) {
   fields("_name", _name);
@@ -27,16 +44,12 @@ void HoverHint::OnPointerEnter(PointerEvent& /*event*/) {
   _explanation.OnPointerEnter(DestroyToken(), [this](TooltipCause cause) { return Show(cause); });
 }
 
-// The hint stands between the control and the middle of the screen, where questions and menus appear. While one of
-// those is open, no hint is shown.
+// No hint is shown while a question or a menu is open.
 bool HoverHint::Show(TooltipCause cause) {
   const auto actions = FindService<battle::CurrentActions>();
   if (_name.empty() || (actions && !actions->Last().expired())) return false;
   if (actions) _onAction = actions->Changed.Subscribe([this] { Hide(); });
-  const auto corners = GetRect()->WorldCorners();
-  const auto middle = (corners[0] + corners[2]) * 0.5f;
-  const float gap = Screen::Size().y * (cause == TooltipCause::Hold ? 0.1f : 0.04f);  // A finger hides more.
-  const Vector3 place{middle.x, middle.y > Screen::Size().y / 2 ? corners[0].y - gap : corners[2].y + gap, 0};
+  const auto place = PlaceBeside(*GetRect(), _text.empty() ? 0.06f : 0.17f);
   const auto key = _action && cause == TooltipCause::Hover ? HotkeyText(*_action) : std::string();
   const auto name = key.empty() ? Translate(_name) : Format("{0} ({1})", Translate(_name), key);
   if (_text.empty())
