@@ -11,6 +11,7 @@
 #include "backend/web_payments.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "net/calls/match_calls.h"
+#include "net/calls/shop_calls.h"
 #include "net/settings/distance.h"
 #include "platform/core/call_safely.h"
 #include "platform/core/errors.h"
@@ -63,6 +64,11 @@ Any UpdateOf(const Player& player) {
   return Any::Pack(event);
 }
 
+// Outside services, and the pages of theirs that links lead to, are for the players of this machine.
+bool HasOutsideServices(const Backend::Options& options) {
+  return DistanceTo(options.address) == Distance::ThisMachine;
+}
+
 LoginResponse Decline(LoginResponse::LoginResult result) {
   LoginResponse response;
   response.result = result;
@@ -83,7 +89,7 @@ Backend::Backend(const Options& options)
       _push([this](const Player& player, RpcMethod method, const Any& event) {
         if (const auto client = ClientOf(&player)) _events.emplace_back(client, EventFrame(method, event));
       }),
-      _answers(MakeAnswers()),
+      _answers(MakeAnswers(options)),
       _matchmaker{.config = _config,
                   .push = _push,
                   .openRoom =
@@ -99,21 +105,21 @@ Backend::Backend(const Options& options)
       _onAdWatched(_outside.AdWatched.Subscribe(
           [this](const std::string& playerId, const std::string& itemId) { OnAdWatched(playerId, itemId); })) {
   _relay.Post([this](relay::RelayServer& server) {
-    server.TellBattles([this](const std::string& playerId, bool isOn) { NoteBattle(playerId, isOn); });
+    server.TellBattles([this](const auto&... battle) { NoteBattle(battle...); });
   });
 }
 
 FrameServer::Handlers Backend::MakeHandlers(const Options& options) {
-  const bool isShared = DistanceTo(options.address) != Distance::ThisMachine;
+  const bool hasServices = HasOutsideServices(options);
   FrameServer::Handlers handlers{.received = [this](const auto& client, const Frame& frame) { Receive(client, frame); },
                                  .ended = [this](const auto& client) { Forget(client); }};
-  handlers.get = [this, isShared, assets = options.content / "assets"](const std::string& path) {
-    if (path.starts_with("/page/") && !isShared) return _outside.Page(path);
+  handlers.get = [this, hasServices, assets = options.content / "assets"](const std::string& path) {
+    if (path.starts_with("/page/") && hasServices) return _outside.Page(path);
     if (path.starts_with("/assets/")) return GetRemoteAsset(assets, path);
     const std::lock_guard lock(_mutex);
     return _web.Get(path);
   };
-  if (!isShared) handlers.post = [this](const WebPost& request) { return _outside.Post(request); };
+  if (hasServices) handlers.post = [this](const WebPost& request) { return _outside.Post(request); };
   return handlers;
 }
 
@@ -139,7 +145,7 @@ bool Backend::OnPaid(const WebPayment& payment) {
   UpdateSeasons();
   const bool isChanged = CatchUpWith(*player);
   const bool isDelivered = DeliverWebPayment(payment, _config, _answers, *player);
-  if (isDelivered) _players.Keep(*player);
+  if (isDelivered) CallSafely([&] { _players.Keep(*player); });  // The goods are safe already.
   if (const auto client = ClientOf(player); client && (isDelivered || isChanged))
     Reply(client, EventFrame(RpcMethod::Update, UpdateOf(*player)));
   return isDelivered;
@@ -179,10 +185,10 @@ void Backend::OpenRoomsWith(Matchmaker::OpenRoom openRoom) {
 }
 
 // A match that has failed is no longer his, so that nothing can count him as having left it.
-void Backend::NoteBattle(const std::string& playerId, bool isOn) {
+void Backend::NoteBattle(const std::string& playerId, const std::string& room, bool isOn) {
   const std::lock_guard lock(_mutex);
   auto* const player = _players.Find(playerId);
-  if (!player) return;
+  if (!player || player->matchRoom != room) return;
   const auto [from, to] =
       isOn ? std::tie(player->failedMatch, player->match) : std::tie(player->match, player->failedMatch);
   if (from.matchId.empty()) return;
@@ -196,7 +202,7 @@ std::optional<std::string> Backend::SecretOf(const std::string& playerId) {
   return player ? std::optional(player->secret) : std::nullopt;
 }
 
-Answers Backend::MakeAnswers() {
+Answers Backend::MakeAnswers(const Options& options) {
   Answers answers(_players, [this](Profile& profile) { UpdateFunds(_config, profile); });
   answers.On(calls::GetConfig, [this](const Player&, const auto& request, auto& response) {
     response = _sections.Answer(request);
@@ -212,7 +218,10 @@ Answers Backend::MakeAnswers() {
   AddSkillAnswers(_config, answers);
   AddJokerAnswers(_config, answers);
   AddShopAnswers(_config, answers);
-  AddWebPaymentAnswers(_outside, _config, answers);
+  if (HasOutsideServices(options))
+    AddWebPaymentAnswers(_outside, _config, answers);
+  else
+    answers.Refuse(calls::CreatePaymentLink);  // The client goes on to its store.
   AddFundAnswers(_config, answers);
   AddQuestAnswers(_config, answers);
   AddPassAnswers(_config, answers);

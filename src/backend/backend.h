@@ -67,7 +67,7 @@ class Backend final {
   bool IsConnected(const std::string& playerId);
   // Matches get their rooms there, and not at the backend's own relay. Called on the backend's thread.
   void OpenRoomsWith(Matchmaker::OpenRoom openRoom);
-  void NoteBattle(const std::string& playerId, bool isOn);  // as the relay tells of it
+  void NoteBattle(const std::string& playerId, const std::string& room, bool isOn);  // as the relay tells of it
   std::optional<std::string> SecretOf(const std::string& playerId);
   OutsideServices& Outside() { return _outside; }
   void SendEvent(const std::string& playerId, RpcMethod method, const protomodel::Any& event);
@@ -78,7 +78,7 @@ class Backend final {
   void EditProfile(const std::string& playerId, const std::function<void(Profile&)>& edit);
 
  private:
-  Answers MakeAnswers();
+  Answers MakeAnswers(const Options& options);
   FrameServer::Handlers MakeHandlers(const Options& options);
   void OnAdWatched(const std::string& playerId, const std::string& itemId);
   bool OnPaid(const WebPayment& payment);

@@ -1,22 +1,18 @@
 // The stand-in backend as a program.
-//
-//   game_backend [--listen ADDRESS] [--data FOLDER] [--port PORT] [--new-players NAME] [--maintenance MINUTES]
-//                [--oldest-version VERSION] [--while-locked FILE]
-//
-// It listens on the loopback address, or on another IPv4 address of this machine for players in its network, and has
-// other accounts then. Accounts are kept in the folder. gRPC is on the port, websocket and HTTP are on the next one,
-// the relay on the one after that. New accounts begin as the starting player of that name. With a file, it ends when no
-// process has that locked any more.
 #include <fcntl.h>
 #include <sys/file.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
+#include <charconv>
 #include <chrono>
 #include <csignal>
 #include <exception>
+#include <functional>
 #include <iostream>
+#include <map>
 #include <span>
 #include <string>
 #include <string_view>
@@ -26,9 +22,25 @@
 #include "framework/time/time_service.h"
 #include "net/settings/distance.h"
 #include "platform/core/errors.h"
+#include "platform/core/format.h"
 #include "platform/device/application.h"
 
 namespace {
+
+constexpr std::string_view kHelp = R"(game_backend [OPTION ...]
+
+The game's backend, for the players of this machine or of its network. It ends on Ctrl-C.
+
+  --listen ADDRESS          an IPv4 address of this machine, for the players in its network. They have accounts of
+                            their own
+  --data FOLDER             where the accounts are kept
+  --port PORT               of gRPC, 7350 by default. The next one is for websocket and HTTP, the one after it for the
+                            relay
+  --new-players NAME        begin as recruit, climber, returning or veteran, and not with the tutorial
+  --maintenance MINUTES     nobody is let in for so long
+  --oldest-version VERSION  of the clients that are let in
+  --while-locked FILE       ends when no other program has the file locked any more
+)";
 
 std::atomic<bool> s_haveGamesEnded = false;
 
@@ -52,33 +64,41 @@ struct Arguments {
   std::string lockedFile;
 };
 
+int NumberFrom(const std::string& text) {
+  int number = 0;
+  const auto* const end = text.data() + text.size();
+  const auto [rest, error] = std::from_chars(text.data(), end, number);
+  if (error != std::errc() || rest != end) throw game::Exception(game::Format("{0} isn't a number.", text));
+  return number;
+}
+
 Arguments Read(std::span<char*> words) {
   Arguments arguments;
   auto& options = arguments.options;
+  const std::map<std::string, std::function<void(const std::string& value)>> readers = {
+      {"--listen", [&](const auto& address) { options.address = address; }},
+      {"--data", [&](const auto& folder) { options.players = folder; }},
+      {"--port",
+       [&](const auto& port) {
+         options.grpcPort = NumberFrom(port);
+         options.webPort = options.grpcPort + 1;
+         options.relayPort = options.grpcPort + 2;
+       }},
+      {"--new-players", [&](const auto& name) { options.newPlayers = name; }},
+      {"--maintenance",
+       [&](const auto& minutes) {
+         const auto end = game::DeviceClock::UtcNow() + std::chrono::minutes(NumberFrom(minutes));
+         arguments.status = {.mode = game::ServerStatus::Mode::Maintenance, .maintenanceEnds = game::ToEpochMilli(end)};
+       }},
+      {"--oldest-version", [&](const auto& version) { options.oldestVersion = NumberFrom(version); }},
+      {"--while-locked", [&](const auto& file) { arguments.lockedFile = file; }},
+  };
   for (std::size_t i = 0; i < words.size(); i += 2) {
-    const std::string_view name = words[i];
-    if (i + 1 == words.size()) throw game::InvalidOperationException("Not understood: " + std::string(name));
-    const std::string value = words[i + 1];
-    if (name == "--listen") {
-      options.address = value;
-    } else if (name == "--data") {
-      options.players = value;
-    } else if (name == "--port") {
-      options.grpcPort = std::stoi(value);
-      options.webPort = options.grpcPort + 1;
-      options.relayPort = options.grpcPort + 2;
-    } else if (name == "--new-players") {
-      options.newPlayers = value;
-    } else if (name == "--maintenance") {
-      const auto end = game::DeviceClock::UtcNow() + std::chrono::minutes(std::stoi(value));
-      arguments.status = {.mode = game::ServerStatus::Mode::Maintenance, .maintenanceEnds = game::ToEpochMilli(end)};
-    } else if (name == "--oldest-version") {
-      options.oldestVersion = std::stoi(value);
-    } else if (name == "--while-locked") {
-      arguments.lockedFile = value;
-    } else {
-      throw game::InvalidOperationException("Not understood: " + std::string(name));
-    }
+    const auto reader = readers.find(words[i]);
+    if (reader == readers.end())
+      throw game::Exception(game::Format("There is no option {0}; --help names them all.", words[i]));
+    if (i + 1 == words.size()) throw game::Exception(game::Format("{0} needs a value behind it.", words[i]));
+    reader->second(words[i + 1]);
   }
   // Two backends at once would overwrite each other's accounts.
   const bool isShared = game::DistanceTo(options.address) != game::Distance::ThisMachine;
@@ -90,13 +110,18 @@ Arguments Read(std::span<char*> words) {
 }  // namespace
 
 int main(int count, char** words) {
+  const std::span all(words + 1, words + count);
+  if (std::ranges::any_of(all, [](const std::string_view word) { return word == "--help" || word == "-h"; })) {
+    std::cout << kHelp;
+    return 0;
+  }
   sigset_t signals;
   sigemptyset(&signals);
   sigaddset(&signals, SIGINT);
   sigaddset(&signals, SIGTERM);
   pthread_sigmask(SIG_BLOCK, &signals, nullptr);  // for the server's threads too
   try {
-    const auto [options, status, lockedFile] = Read({words + 1, words + count});
+    const auto [options, status, lockedFile] = Read(all);
     game::Backend backend(options);
     backend.SetStatus(status);
     if (!lockedFile.empty()) EndWhenUnlocked(lockedFile);
@@ -109,7 +134,10 @@ int main(int count, char** words) {
     if (s_haveGamesEnded) backend.ForgetClients();
     return 0;
   } catch (...) {
-    std::cerr << game::Describe(std::current_exception()) << '\n';
+    const auto error = std::current_exception();
+    const auto cause = game::BaseException(error);
+    std::cerr << "The backend can't run: " << game::MessageOf(error) << '\n';
+    if (cause != error) std::cerr << game::MessageOf(cause) << '\n';
     return 1;
   }
 }

@@ -227,6 +227,12 @@ TEST(GameContentTest, EveryIdHasItsLook) {
   }
 }
 
+TEST(GameContentTest, EveryProductHasItsName) {
+  const auto names =
+      nlohmann::json::parse(ReadFile(GameContentFolder().parent_path() / "Localisation/English/Products.json"));
+  for (const auto& [id, product] : LoadGameContent().products) EXPECT_TRUE(names.contains(std::string(id))) << id;
+}
+
 TEST(GameContentTest, ThereIsAlwaysASeason) {
   auto config = LoadGameContent();
   const auto start = protomodel::DeviceNow();
@@ -272,6 +278,8 @@ TEST(GameContentTest, TheStartingPlayersAreReadyToFight) {
     const auto profile = StartingPlayer(GameContentFolder(), file.path().stem()).CreateProfile(config);
     EXPECT_TRUE(DeckCollection::Validate(*profile.GetCurrentDeck(), config, false));
     EXPECT_TRUE(profile.GetCurrentGeneral());
+    const auto teams = profile.IsBattleModeAvailable(protomodel::requests::BattleMode::PvpMode2X2, config);
+    EXPECT_EQ(teams.isAvailable, profile.ratingTotalMax >= teams.battleModeRating);
     EXPECT_FALSE(profile.HasNewIcon() || profile.HasNewFrame());
     for (const auto& [nation, presets] : profile.inventory->deckSet->byNation)
       for (const auto& id : presets->byIndex.At(0)->cardIds) EXPECT_TRUE(profile.IsCardInInventory(id)) << id;
@@ -727,6 +735,31 @@ TEST_F(BackendTest, WhatIsPaidOnAPageComesByMailOnce) {
   EXPECT_EQ(backend.Outside().Page("/page/pay/1/confirm").status, 404);
 }
 
+TEST_F(BackendTest, AWebPaymentIsTakenOnlyForWhatItBrings) {
+  const auto players = folder.Path() / "players";
+  const auto openPage = [] {
+    const auto link = Finish(
+        MetaServer::YooMoneyServer()->GetYooMoneyPaymentLink("starter|starter_pack", "Pack", "store.starter_pack"));
+    return link ? "/page/pay" + link->substr(link->rfind('/')) : "";
+  };
+  {
+    Backend backend({.players = players});
+    const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+    const auto first = openPage();
+    const auto second = openPage();
+    const auto pay = [&](const std::string& page) { return backend.Outside().Page(page + "/confirm").body; };
+    remove_all(players);  // The disk is full.
+    EXPECT_THAT(pay(first), ::testing::AllOf(HasSubstr("You haven't been charged"), HasSubstr("Try again")));
+    create_directories(players);
+    EXPECT_THAT(pay(first), HasSubstr("Thank you!"));
+    EXPECT_THAT(pay(second), HasSubstr("can't give you this purchase any more"));
+    EXPECT_EQ(client.Ask(calls::GetProfile)->profile->purchasedOfferAmountById.Get("starter"), 1);
+  }
+  const Backend shared({.players = players, .address = "0.0.0.0"});  // It has no pages.
+  const Client client(shared, shared.WebPort(), folder.Path(), New<MemoryCredentials>());
+  EXPECT_EQ(openPage(), "");
+}
+
 TEST_F(BackendTest, AVictoryIsRewardedOnce) {
   using protomodel::common::CurrencyId;
   const Backend backend({.players = folder.Path() / "players"});
@@ -898,6 +931,27 @@ class ClockAhead {
 
  private:
   std::atomic<std::int64_t> _ahead = 0;
+};
+
+// A veteran's device and the backend, which both end and start again with what they have kept.
+class RestartTest : public BackendTest {
+ protected:
+  void Stop() {
+    client.reset();
+    if (backend) backend->ForgetClients();
+    backend.reset();
+  }
+  void Start() {
+    Stop();
+    backend.emplace(Backend::Options{.players = players, .newPlayers = "veteran"});
+    client.emplace(*backend, backend->WebPort(), folder.Path() / "device", credentials);
+  }
+
+  const std::filesystem::path players = folder.Path() / "players";
+  const std::shared_ptr<MemoryCredentials> credentials = New<MemoryCredentials>();
+  ClockAhead clock;
+  std::optional<Backend> backend;
+  std::optional<Client> client;
 };
 
 // The client confirms what has been applied, and the store keeps the money for it.
@@ -1240,18 +1294,8 @@ TEST_F(BackendTest, PlayersWithDifferentRulesDoNotMeet) {
   EXPECT_TRUE(backend.IsSearching(ids[0]));
 }
 
-TEST_F(BackendTest, WhatAPlayerHasOutlastsDaysWeeksAndSeasons) {
+TEST_F(RestartTest, WhatAPlayerHasOutlastsDaysWeeksAndSeasons) {
   using protomodel::kDay;
-  ClockAhead clock;
-  const auto credentials = New<MemoryCredentials>();
-  std::optional<Backend> backend;
-  std::optional<Client> client;
-  const auto start = [&] {
-    client.reset();
-    backend.reset();
-    backend.emplace(Backend::Options{.players = folder.Path() / "players", .newPlayers = "veteran"});
-    client.emplace(*backend, backend->WebPort(), folder.Path() / "device", credentials);
-  };
   const auto look = [&] { return *client->Ask(calls::GetProfile)->profile; };
   const auto season = [&] { return BattlePassOps::GetConfig(*MetaServer::Config(), look().battlePass->id); };
   const auto buy = [&] {
@@ -1280,7 +1324,7 @@ TEST_F(BackendTest, WhatAPlayerHasOutlastsDaysWeeksAndSeasons) {
         .HasFreeTickets();
   };
 
-  start();
+  Start();
   const auto [first, last] = std::pair(season()->startTime, season()->endTime);
   const auto next = [&](std::int64_t length) {
     return first + ((protomodel::DeviceNow() - first) / length + 1) * length;
@@ -1297,7 +1341,7 @@ TEST_F(BackendTest, WhatAPlayerHasOutlastsDaysWeeksAndSeasons) {
     SCOPED_TRACE(name);
     if (end == last && !isOfSeason) continue;
     clock.MoveTo(end - 60'000);
-    start();
+    Start();
     buy();
     EXPECT_FALSE(hasFreeTickets());
     const auto before = look();
@@ -1313,7 +1357,7 @@ TEST_F(BackendTest, WhatAPlayerHasOutlastsDaysWeeksAndSeasons) {
     const auto owned = owns();
     client->Get<ServiceManager>()->Disconnect();
     EXPECT_EQ(owns(), owned);
-    start();
+    Start();
     EXPECT_EQ(owns(), owned);
   }
   // The two seasons take turns. A player who was away for a whole round begins the same one anew, also when his account
@@ -1321,15 +1365,13 @@ TEST_F(BackendTest, WhatAPlayerHasOutlastsDaysWeeksAndSeasons) {
   for (const bool hasNotes : {true, false}) {
     const auto pass = *look().battlePass;
     EXPECT_TRUE(pass.purchased);
-    client.reset();
-    backend->ForgetClients();
-    backend.reset();
-    const auto account = folder.Path() / "players" / (credentials->Get("PlayerIdLocal") + ".json");
+    Stop();
+    const auto account = players / (credentials->Get("PlayerIdLocal") + ".json");
     auto json = nlohmann::json::parse(ReadFile(account));
     if (!hasNotes) json.erase("notes");
     ReplaceFile(account, json.dump());
     clock.Move(std::chrono::days(56));
-    start();
+    Start();
     EXPECT_EQ(look().battlePass->id, pass.id);
     EXPECT_FALSE(look().battlePass->purchased);
     buy();
@@ -1494,18 +1536,8 @@ TEST_F(BackendTest, ARepeatedCallIsToldHowThingsAreNow) {
   EXPECT_EQ(second->profile->SelectedNation(), nation);
 }
 
-TEST_F(BackendTest, ACallIsPaidOnceThroughAFullDiskAndARestart) {
-  const auto players = folder.Path() / "players";
-  const auto credentials = New<MemoryCredentials>();
-  std::optional<Backend> backend;
-  std::optional<Client> client;
-  const auto start = [&] {
-    client.reset();
-    backend.reset();
-    backend.emplace(Backend::Options{.players = players, .newPlayers = "veteran"});
-    client.emplace(*backend, backend->WebPort(), folder.Path() / "device", credentials);
-  };
-  start();
+TEST_F(RestartTest, ACallIsPaidOnceThroughAFullDiskAndARestart) {
+  Start();
   const auto coins = [&] {
     return client->Ask(calls::GetProfile)->profile->GetCurrencyAmount(protomodel::common::CurrencyId::Coins);
   };
@@ -1516,12 +1548,17 @@ TEST_F(BackendTest, ACallIsPaidOnceThroughAFullDiskAndARestart) {
   EXPECT_EQ(coins(), before);
   create_directories(players);
   for (const bool isRestarted : {false, true, true}) {
-    if (isRestarted) start();
+    if (isRestarted) Start();
     const auto answer = client->Send(calls::Purchase, buy);
     EXPECT_EQ(answer->result, rpc::PurchaseResponse::Result::Success);
     EXPECT_THAT(answer->addedItems, ::testing::ElementsAre("Coins#500"));
     EXPECT_EQ(coins(), before + 500);
   }
+  const auto open = calls::Purchase.Message("box_large", "", 90, {});  // No answer is longer.
+  const auto first = client->Send(calls::Purchase, open);
+  EXPECT_EQ(first->result, rpc::PurchaseResponse::Result::Success);
+  Start();
+  EXPECT_EQ(client->Send(calls::Purchase, open)->addedItems, first->addedItems);
 }
 
 TEST_F(BackendTest, WhoStaysForWeeksHasEventsAndASeason) {
@@ -1549,23 +1586,8 @@ TEST_F(BackendTest, WhoStaysForWeeksHasEventsAndASeason) {
   }
 }
 
-TEST_F(BackendTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
-  ClockAhead clock;
-  const auto players = folder.Path() / "players";
-  const auto credentials = New<MemoryCredentials>();
-  std::optional<Backend> backend;
-  std::optional<Client> client;
-  const auto stop = [&] {
-    client.reset();
-    if (backend) backend->ForgetClients();
-    backend.reset();
-  };
-  const auto start = [&] {
-    stop();
-    backend.emplace(Backend::Options{.players = players, .newPlayers = "veteran"});
-    client.emplace(*backend, backend->WebPort(), folder.Path() / "device", credentials);
-  };
-  start();
+TEST_F(RestartTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
+  Start();
   const auto account = players / (MetaServer::Profile()->Id() + ".json");
   const auto goToMenu = [&] { client->Ask(calls::ChangePlayerStatus, protomodel::player::PlayerStatus::Online); };
   const auto disconnect = [&](const Device& device) {
@@ -1578,7 +1600,9 @@ TEST_F(BackendTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
     EXPECT_TRUE(Finish(MetaServer::Connect()).isConnected);
     goToMenu();
   };
-  const auto tellBattle = [&](bool isOn) { backend->NoteBattle(MetaServer::Profile()->Id(), isOn); };
+  const auto tellBattle = [&](bool isOn, const std::string& room = {}) {
+    backend->NoteBattle(MetaServer::Profile()->Id(), room, isOn);
+  };
   const auto giveUp = [&] {
     client->Ask(calls::LoseMatch, {}, MetaServer::Profile()->gameInfo->lastBattle->matchId,
                 MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "PvpMode1X1", "surrender": true})"));
@@ -1596,6 +1620,12 @@ TEST_F(BackendTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
          giveUp();
        },
        0},
+      {"given up when an earlier one was over for everybody", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
+       [&] {
+         tellBattle(false, "earlier");
+         giveUp();
+       },
+       1},
       {"over for everybody, and the game ends", R"({"battleMode": "PvpMode1X1"})", [&] { tellBattle(false); }, 0},
       {"given up after everybody came back", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
        [&] {
@@ -1607,7 +1637,7 @@ TEST_F(BackendTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
       {"given up after the backend's end", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
        [&] {
          backend.reset();
-         start();
+         Start();
          giveUp();
        },
        0},
@@ -1640,7 +1670,7 @@ TEST_F(BackendTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
       {"the backend crashes", R"({"battleMode": "PvpMode1X1"})",
        [&] {
          const auto atTheCrash = ReadFile(account);
-         stop();
+         Stop();
          ReplaceFile(account, atTheCrash);
        },
        0},
@@ -1651,7 +1681,7 @@ TEST_F(BackendTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
     EXPECT_TRUE(Finish(MetaServer::BeginMatch(MessageFrom<protomodel::requests::MatchState>(match), {})));
     if (meanwhile) meanwhile();
     for (int i = 0; i < 2; ++i) {
-      start();
+      Start();
       const auto& after = *MetaServer::Profile();
       EXPECT_EQ(after.gameInfo->battlesLost - before.gameInfo->battlesLost, defeats);
       EXPECT_EQ(after.RatingTotalCurrent() < before.RatingTotalCurrent(), defeats > 0);

@@ -65,6 +65,7 @@ BeginMatchResponse::Result BeginMatch(const MatchState& state, const Config& con
   battle.ratingBefore = profile.CurrentRating();
   ++game.battlesStarted;
   player.failedMatch = {};
+  player.matchRoom = std::exchange(player.foundRoom, {});
   player.match = state;
   player.match.matchId = battle.matchId;
   player.match.surrender = false;

@@ -160,6 +160,7 @@ void Matchmaker::StartBattles(Players& players) const {
         ids.push_back(player->id);
         properties[relay::kTeamIndexKey + player->id] = index;
         properties[relay::kProfileKey + player->id] = player->battleProfile;
+        player->foundRoom = event.roomName;
         EndSearch(*player);
       }
       ++index;

@@ -9,6 +9,7 @@
 #include <fstream>
 #include <nlohmann/json.hpp>
 
+#include "framework/logging/log_manager.h"
 #include "framework/storage/base64.h"
 #include "platform/core/format.h"
 #include "platform/core/guid.h"
@@ -19,6 +20,8 @@ namespace game {
 namespace {
 
 using Json = nlohmann::ordered_json;
+
+const LoggerOf<OutsideServices> s_log;
 
 constexpr std::array<std::string_view, 6> kServices = {"analytics", "attribution", "push", "crashes", "ads", "webshop"};
 constexpr std::string_view kInvitation = "/page/invite";
@@ -128,12 +131,20 @@ WebAnswer OutsideServices::PaymentPage(std::string_view address) {
     return {200, ServicePage("Your purchase", Format("{0}: <b>${1:F2}</b>", EscapeForPage(description), price),
                              Format("<a href='{0}{1}' rel=nofollow>Pay</a>", id, kConfirmation))};
   }
-  const auto node = _openPayments.extract(payment);  // A second click finds nothing to pay.
+  auto node = _openPayments.extract(payment);  // A second click finds nothing to pay.
   lock.unlock();
-  if (_deliver && _deliver(node.mapped()))
-    return {200, ServicePage("Thank you!", "Your purchase is waiting for you in the game.")};
-  return {200,
-          ServicePage("That didn't work", "The game can't give you this purchase any more. You haven't been charged.")};
+  constexpr std::string_view kFailure = "That didn't work";
+  try {
+    if (_deliver && _deliver(node.mapped()))
+      return {200, ServicePage("Thank you!", "Your purchase is waiting for you in the game.")};
+    return {200, ServicePage(kFailure, "The game can't give you this purchase any more. You haven't been charged.")};
+  } catch (const std::exception&) {  // The disk is full, for example.
+    s_log.Error(std::current_exception(), "A payment can't be delivered");
+    lock.lock();
+    _openPayments.insert(std::move(node));
+    return {503, ServicePage(kFailure, "The game couldn't note your purchase. You haven't been charged.",
+                             "<a href='confirm' rel=nofollow>Try again</a>")};
+  }
 }
 
 std::string OutsideServices::SignIn(const std::string& network, const std::string& name, const std::string& password) {

@@ -41,7 +41,7 @@ struct WebPayment {
 // Usable from any thread.
 class OutsideServices {
  public:
-  // Gives the player what was paid for, and says whether he could have it.
+  // Gives the player what was paid for, and says whether he could have it. After an error he may pay again.
   using Deliver = std::function<bool(const WebPayment& payment)>;
 
   explicit OutsideServices(std::filesystem::path folder, Deliver deliver = nullptr)

@@ -47,14 +47,17 @@ void AddForeign(const Json& foreign, Json& account) {
   }
 }
 
-constexpr std::size_t kMostNotedAnswers = 16;  // more calls are never under way when a backend ends
-constexpr std::size_t kLongestNotedAnswer = 4096;
+constexpr std::size_t kMostNotedAnswers = 16;      // more calls are never under way when a backend ends
+constexpr std::size_t kMostNotedBytes = 64 << 10;  // of all; a hundred crates opened at once take ten thousand
 
 Json NotesOf(const std::deque<AnsweredCall>& answers) {
   auto notes = Json::array();
-  for (auto answer = answers.rbegin(); answer != answers.rend() && notes.size() < kMostNotedAnswers; ++answer)
-    if (answer->isNoted && answer->response.size() <= kLongestNotedAnswer)
-      notes.insert(notes.begin(), Json{{"key", answer->key}, {"response", ToBase64(answer->response)}});
+  std::size_t left = kMostNotedBytes;
+  for (auto answer = answers.rbegin(); answer != answers.rend() && notes.size() < kMostNotedAnswers; ++answer) {
+    if (!answer->isNoted || answer->response.size() > left) continue;
+    left -= answer->response.size();
+    notes.insert(notes.begin(), Json{{"key", answer->key}, {"response", ToBase64(answer->response)}});
+  }
   return notes;
 }
 

@@ -54,6 +54,8 @@ struct Player {
   // For as long as the backend runs.
   std::int64_t lastKnownSeason = 0;  // the end of the last one that his client knows
   protomodel::player::PlayerStatus status = protomodel::player::PlayerStatus::Offline;
+  std::string foundRoom;                         // on the relay, of the match that was found for him last
+  std::string matchRoom;                         // the one of his match
   protomodel::requests::MatchState failedMatch;  // which was over for everybody at once; some may yet come back to it
   std::shared_ptr<protomodel::lobby::Lobby> lobby;    // the same for all its members
   protomodel::requests::BattleMode searchedBattle{};  // while the player looks for an opponent, alone

@@ -95,7 +95,7 @@ PurchaseOfferResponse::Result PurchaseOffer(const PurchaseOfferRequest& request,
   if (payment && IsBooked(*payment, profile)) return Result::AlreadyApplied;
   const auto offerConfig = config.GetOfferConfig(request.offerId);
   if (!offerConfig) return Result::WrongOfferId;
-  // An offer may run out while the player pays for it: he gets it all the same.
+  // An offer's time may run out while the player pays for it: he gets it all the same.
   const auto active = profile.GetOffer(request.offerId);
   auto offer = active ? *active : offerConfig->GenerateOffer(profile, config, Now(), "").value_or(Offer());
   // Each of its parts has a price and goods of its own.
@@ -104,9 +104,9 @@ PurchaseOfferResponse::Result PurchaseOffer(const PurchaseOfferRequest& request,
     part.composition = {request.subOfferId};
     offer = part.GenerateOffer(profile, config, Now(), "").value_or(Offer());
   }
-  if (!payment && (!active || IsSoldOut(request.offerId, config, profile))) return Result::NotAvailable;
   response.test = !offer.productId.empty();
-  // The store gives back what has been paid for a pass that the player has got meanwhile.
+  // The store gives back what has been paid for a last piece or a pass that the player has got meanwhile.
+  if ((!payment && !active) || IsSoldOut(request.offerId, config, profile)) return Result::NotAvailable;
   if (HoldsPass(offer.reward, config) && !CanHavePass(config, profile)) return Result::NotAvailable;
   if (response.test) {
     const auto result = CheckPayment<Result>(request.receipt, offer.productId, profile);

@@ -348,6 +348,11 @@ void RelayServer::SendAway(Client& client, std::string reason, bool mayReturn) {
   if (!client.goodbye) client.goodbye = std::move(reason);
 }
 
+void RelayServer::SendAllAway() {
+  for (const auto& [id, client] : _clients) SendAway(*client, "The relay has ended.");
+  SweepClients();
+}
+
 // A departure can make the room send another client away.
 void RelayServer::SweepClients() {
   const auto isLeaving = [](const auto& client) { return client.second->goodbye.has_value(); };
@@ -449,7 +454,7 @@ void RelayServer::TellOfFailure(const Room& room) const {
     if (member.isLost && !member.seats.empty() && room.lastHeard - member.left <= kLongestSilence)
       lost.push_back(member.userId);
   if (lost.size() < 2 || !_tellBattle) return;
-  for (const auto& userId : lost) _tellBattle(userId, false);
+  for (const auto& userId : lost) _tellBattle(userId, room.name, false);
 }
 
 void RelayServer::ChooseMaster(Room& room) {
@@ -572,7 +577,7 @@ void RelayServer::SeatMembers(Room& room) {
       continue;
     }
     if (std::exchange(member.isMissed, false)) room.battle->Add(member.seats.front(), InputKind::Connected);
-    if (room.IsMatchmade() && _tellBattle) _tellBattle(member.userId, true);
+    if (room.IsMatchmade() && _tellBattle) _tellBattle(member.userId, room.name, true);
     client.isPlaying = true;
     client.nextOrder = 0;
     client.Send(room.battle->StartFor(member.seats));

@@ -40,14 +40,16 @@ class RelayServer {
 
   // Runs the battles' clocks and ends what has waited too long. It should be called every few milliseconds.
   void Update(Time now);
+  // Before the relay ends: sends everybody away, so that nobody waits for it in vain.
+  void SendAllAway();
 
   // Makes the room of a match that the backend has found. It admits only these players, and no client can change these
   // properties or the room's options. In other rooms only the master changes the options, and the properties of others.
   void OpenRoom(const std::string& name, std::vector<std::string> userIds, RelayProperties properties);
   std::size_t RoomCount() const { return _rooms.size(); }
   // Tells of the players of matches: true when one takes his seat in the battle, and false when the battle is over
-  // because everybody in it fell silent at once, which is no player's fault.
-  using TellBattle = std::function<void(const std::string& userId, bool isOn)>;
+  // because everybody in it fell silent at once, which is no player's fault. He may have begun another one meanwhile.
+  using TellBattle = std::function<void(const std::string& userId, const std::string& room, bool isOn)>;
   void TellBattles(TellBattle tell) { _tellBattle = std::move(tell); }
   // The relays of the world, as clients hear of them; at first this one alone.
   void SetRegions(std::vector<Region> regions) { _regions = std::move(regions); }

@@ -67,6 +67,10 @@ class MatchTest : public OnlineJourney {
     Press(Key::Digit1);
     Wait(200ms);
     EXPECT_FALSE(Scenes::FindComponents<plates::UISquadShieldItem>().empty());
+    OrderSelectedSquad();
+  }
+
+  static void OrderSelectedSquad() {
     Mouse::Move(Screen::Size() * 0.5f + Vector2{0, 150});
     Mouse::Press(PointerButton::Secondary);
     Mouse::Release(PointerButton::Secondary);
@@ -299,6 +303,17 @@ TEST_F(MatchTest, ABattleOutlastsLostConnections) {
   EXPECT_EQ(SessionRunner::Default(), runner);
   EXPECT_FALSE(Find("ReconnectUIWindowCritical"));
 
+  // So is what was ordered before a longer one showed, once the player is back, and his squad still listens to him.
+  Weather.isCut = true;
+  OrderFirstSquad();
+  Until([this] { return Find("ReconnectUIWindowCritical") != nullptr; }, "the window");
+  Weather.isCut = false;
+  UntilCaughtUp(second);
+  Until([&] { return Commands<simulation::MoveCommand>().size() == moves + 2; }, "the order's way");
+  ExpectGone("ReconnectUIWindowCritical");
+  OrderSelectedSquad();
+  Until([&] { return Commands<simulation::MoveCommand>().size() == moves + 3; }, "the next order's way");
+
   // A bot plays for a player who is away for longer.
   Weather.isCut = true;
   Until([this] { return Find("ReconnectUIWindowCritical") != nullptr; }, "the window");
@@ -381,6 +396,7 @@ TEST_F(MatchTest, GivingUpCostsRatingUnlessEverybodyHasLostTheRelay) {
       {"alone", false, false, true},
       {"after his place is gone", false, true, true},
       {"together", true, false, false},
+      {"together, after their places are gone", true, true, false},
   };
   StartClient();
   AllowError("ReturnToMetaAfterReconnectFailed");

@@ -93,8 +93,12 @@ class Guest {
       unsetenv(name);  // The guest's one test would fall to another shard.
     const char* arguments[] = {"guest", "--gtest_filter=OnlineTest.DISABLED_Guest", "--gtest_also_run_disabled_tests",
                                "--gtest_brief=1", nullptr};
-    if (posix_spawn(&_process, "/proc/self/exe", nullptr, nullptr, const_cast<char**>(arguments), environ) != 0)
-      throw InvalidOperationException("Another client can't be started.");
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    posix_spawn_file_actions_addclosefrom_np(&files, STDERR_FILENO + 1);  // The relay couldn't start anew on its port.
+    const int error = posix_spawn(&_process, "/proc/self/exe", &files, nullptr, const_cast<char**>(arguments), environ);
+    posix_spawn_file_actions_destroy(&files);
+    if (error != 0) throw InvalidOperationException("Another client can't be started.");
   }
   Guest(const Guest&) = delete;
   // It gets a moment to remove its data.
@@ -192,9 +196,15 @@ class OnlineTest : public BattleJourney {
     const auto signals = BattleServices::Get<battle::ITeamSignalizationService>()->OnSignalReceived.Subscribe(
         [&](const auto&...) { ++report.signals; });
     script();
-    LiveUntil([] { return KeepResult::Result != nullptr; }, "the result");
+    bool isLost = false;  // for everybody
+    LiveUntil([&] { return KeepResult::Result || (isLost = Find("UIWidgetPopupSomethingWentWrong") != nullptr); },
+              "the end");
+    if (isLost) {
+      AllowError("ReturnToMetaAfterReconnectFailed");
+      ClickText(SomethingWentWrongPayload(SomethingWentWrongSeverity::GameplayDisconnect).ButtonText);
+    }
     ExpectLobby();
-    report.isDefeat = KeepResult::Result->isDefeat;
+    report.isDefeat = !isLost && KeepResult::Result->isDefeat;
     report.ratingChange = MetaServer::Profile()->CurrentRating() - rating;
     return report;
   }
@@ -234,8 +244,8 @@ TEST_F(OnlineTest, DISABLED_Guest) {
     LiveUntil([&] { return exists(folder / "search"); }, "the others");
   const auto report = Fight(mode, [&] {
     ReplaceFile(folder / "fight", "");
-    LiveUntil([&] { return KeepResult::Result || exists(folder / "surrender"); }, "the end");
-    if (!KeepResult::Result) Lose();
+    LiveUntil([&] { return KeepResult::Result || !IsBattleOpen() || exists(folder / "surrender"); }, "the end");
+    if (!KeepResult::Result && IsBattleOpen()) Lose();
   });
   ReplaceFile(folder / "report", ToJson(report));
 }
@@ -269,6 +279,26 @@ TEST_F(OnlineTest, TwoClientsFightOneBattleAcrossALostConnection) {
   EXPECT_GT(other.ratingChange, 0);
   EXPECT_EQ(own.signals, 1);
   EXPECT_EQ(other.signals, 0);
+}
+
+TEST_F(OnlineTest, ARelayThatStartsAnewCostsNobodyRating) {
+  StartClient();
+  const auto& guest = InviteGuest(BattleMode::RankedMatches);
+  const auto ratings = [this, ids = {std::string(MetaServer::Profile()->Id()), guest.Id()}] {
+    std::vector<int> all;
+    for (const auto& id : ids)
+      StandIn().EditProfile(id, [&](Profile& profile) { all.push_back(profile.CurrentRating()); });
+    return all;
+  };
+  const auto before = ratings();
+  Fight(BattleMode::RankedMatches, [&] {
+    LiveUntil([&] { return guest.IsFighting() && Frame().Number() > 130; }, "the first seconds");
+    RestartBackend();
+  });
+  ReportOf(guest);
+  EXPECT_EQ(ratings(), before);
+  Restart();
+  EXPECT_EQ(ratings(), before);
 }
 
 TEST_F(OnlineTest, TwoAlliesMeetBotsAndOneOfThemIsCutOffForGood) {

@@ -219,7 +219,7 @@ void OnlineJourney::ServeMatches() {
         opened->players = std::move(players);
         opened->properties = std::move(properties);
       });
-  Relay.Server.TellBattles([this](const std::string& playerId, bool isOn) { StandIn().NoteBattle(playerId, isOn); });
+  Relay.Server.TellBattles([this](const auto&... battle) { StandIn().NoteBattle(battle...); });
 }
 
 OnlinePerson& OnlineJourney::AddPerson(BattleMode mode) {

@@ -18,6 +18,7 @@
 #include "meta/needs/need_checker.h"
 #include "meta/rules/item_effects.h"
 #include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/rect_transform.h"
@@ -467,6 +468,8 @@ TEST_P(ShopJourney, PassAndFundsAreBoughtForMoney) {
   Click("BattlePassButton");
   Click("BuyBattlePassButton");
   Click("SuperbOption/BuyButton");
+  ClickText("Cancel");
+  Click("SuperbOption/BuyButton");
   ClickText("Be declined");
   Expect("UIWidgetPopupSomethingWentWrong", "Payment declined");
   Wait(3s);
@@ -598,10 +601,12 @@ TEST_P(ShopJourney, APaymentInTheBrowserIsRevealedWhenItsMailComes) {
   Expect("PayForPurchaseUIWindow");
   ASSERT_EQ(OpenedLinks().size(), 1u);
   const auto link = OpenedLinks().front();
+  const auto page = "/page/pay" + link.substr(link.rfind('/'));
+  EXPECT_THAT(StandIn().Outside().Page(page).body, HasSubstr(Translate("Products/tokens_small")));
   Click("CloseButton");
   Close();
   Expect(kMenu);
-  StandIn().Outside().Page("/page/pay" + link.substr(link.rfind('/')) + "/confirm");
+  StandIn().Outside().Page(page + "/confirm");
   TakeAll(kMenu);
   Restart();
   EXPECT_EQ(Tokens(), 200);

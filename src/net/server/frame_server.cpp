@@ -138,9 +138,11 @@ class WebConnection final : public IClientConnection, public std::enable_shared_
     UseSocket([](const std::shared_ptr<Socket>& socket) { beast::get_lowest_layer(*socket).close(); });
   }
 
-  asio::awaitable<void> Serve(beast::tcp_stream stream, http::request<http::string_body> request) {
+  asio::awaitable<void> Serve(beast::tcp_stream stream, http::request<http::string_body> request,
+                              std::chrono::milliseconds longestSilence) {
     const auto socket = std::make_shared<Socket>(std::move(stream));
     _socket = socket;
+    socket->set_option(websocket::stream_base::timeout{longestSilence, longestSilence, true});
     co_await socket->async_accept(request, asio::use_awaitable);
     socket->binary(true);
     try {
@@ -199,7 +201,7 @@ WebAnswer AnswerTo(const http::request<http::string_body>& request, const FrameS
                         request.body()});
 }
 
-asio::awaitable<void> ServeWeb(Reports& reports, beast::tcp_stream stream) {
+asio::awaitable<void> ServeWeb(Reports& reports, beast::tcp_stream stream, std::chrono::milliseconds longestSilence) {
   stream.expires_after(kLongestRequest);
   try {
     beast::flat_buffer buffer;
@@ -212,7 +214,7 @@ asio::awaitable<void> ServeWeb(Reports& reports, beast::tcp_stream stream) {
       if (request.count(http::field::origin) > 0) co_return;
       const auto connection = std::make_shared<WebConnection>(reports);
       stream.expires_never();
-      co_await connection->Serve(std::move(stream), std::move(request));
+      co_await connection->Serve(std::move(stream), std::move(request), longestSilence);
     } else {
       const auto answer = AnswerTo(request, reports.handlers);
       http::response<http::string_body> response(static_cast<http::status>(answer.status), request.version());
@@ -247,13 +249,19 @@ asio::awaitable<void> Listen(tcp::acceptor& acceptor, Function take) {
 
 class FrameServer::Implementation {
  public:
-  Implementation(Handlers handlers, int grpcPort, int webPort, const std::string& address)
+  Implementation(Handlers handlers, int grpcPort, int webPort, const std::string& address,
+                 std::chrono::milliseconds longestSilence)
       : _reports{std::move(handlers)},
         _service(_reports),
         _grpcAcceptor(_reports.thread, {asio::ip::make_address_v4(address), static_cast<unsigned short>(grpcPort)}),
         _webAcceptor(_reports.thread, {asio::ip::make_address_v4(address), static_cast<unsigned short>(webPort)}) {
     grpc::ServerBuilder builder;
     builder.RegisterCallbackGenericService(&_service);
+    const auto half = static_cast<int>(longestSilence.count() / 2);
+    builder.AddChannelArgument(GRPC_ARG_KEEPALIVE_TIME_MS, half);
+    builder.AddChannelArgument(GRPC_ARG_KEEPALIVE_TIMEOUT_MS, half);
+    builder.AddChannelArgument(GRPC_ARG_KEEPALIVE_PERMIT_WITHOUT_CALLS, 1);
+    builder.AddChannelArgument(GRPC_ARG_HTTP2_MAX_PINGS_WITHOUT_DATA, 0);  // as many as it takes
     _server = builder.BuildAndStart();
     if (!_server) throw InvalidOperationException("The server can't start.");
     // The library's own listener ends for good when the system has no file left for a connection.
@@ -263,8 +271,9 @@ class FrameServer::Implementation {
       if (!error) socket.native_non_blocking(true, error);
       if (!error) grpc::AddInsecureChannelFromFd(_server.get(), socket.release());
     };
-    const auto takeWeb = [this](tcp::socket socket) {
-      asio::co_spawn(_reports.thread, ServeWeb(_reports, beast::tcp_stream(std::move(socket))), asio::detached);
+    const auto takeWeb = [this, longestSilence](tcp::socket socket) {
+      asio::co_spawn(_reports.thread, ServeWeb(_reports, beast::tcp_stream(std::move(socket)), longestSilence),
+                     asio::detached);
     };
     asio::co_spawn(_reports.thread, Listen(_grpcAcceptor, takeGrpc), asio::detached);
     asio::co_spawn(_reports.thread, Listen(_webAcceptor, takeWeb), asio::detached);
@@ -293,8 +302,10 @@ class FrameServer::Implementation {
   std::thread _thread;
 };
 
-FrameServer::FrameServer(Handlers handlers, int grpcPort, int webPort, const std::string& address)
-    : _implementation(std::make_unique<Implementation>(std::move(handlers), grpcPort, webPort, address)) {}
+FrameServer::FrameServer(Handlers handlers, int grpcPort, int webPort, const std::string& address,
+                         std::chrono::milliseconds longestSilence)
+    : _implementation(
+          std::make_unique<Implementation>(std::move(handlers), grpcPort, webPort, address, longestSilence)) {}
 FrameServer::~FrameServer() = default;
 int FrameServer::GrpcPort() const { return _implementation->GrpcPort(); }
 int FrameServer::WebPort() const { return _implementation->WebPort(); }

@@ -1,6 +1,7 @@
 // The backend's end of both transports and of its web addresses, for stand-ins and tests.
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <string>
@@ -44,8 +45,10 @@ class FrameServer final {
     std::function<WebAnswer(const WebPost& request)> post = nullptr;
   };
 
-  // Takes free ports where none are given. The address is one of this machine's.
-  explicit FrameServer(Handlers handlers, int grpcPort = 0, int webPort = 0, const std::string& address = "127.0.0.1");
+  // Takes free ports where none are given. The address is one of this machine's. A client whose line falls silent
+  // without a word has gone after so long: it is asked for a sign of life before.
+  explicit FrameServer(Handlers handlers, int grpcPort = 0, int webPort = 0, const std::string& address = "127.0.0.1",
+                       std::chrono::milliseconds longestSilence = std::chrono::seconds(30));
   FrameServer(const FrameServer&) = delete;
   ~FrameServer();  // cuts all connections
 

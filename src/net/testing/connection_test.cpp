@@ -58,16 +58,19 @@ class Backend {
 
   Backend() { Start(); }
 
-  void Start() {
+  void Start(std::chrono::milliseconds longestSilence = 30s) {
     FrameServer::Handlers handlers;
+    handlers.ended = [this](const ClientConnection&) { ++ended; };
     handlers.received = [this](const ClientConnection& client, const Frame& request) { Receive(client, request); };
     handlers.get = [this](const std::string&) {
       const std::lock_guard lock(_mutex);
       return WebAnswer{200, _status};
     };
-    _server = std::make_unique<FrameServer>(handlers, _grpcPort.Number(), _webPort.Number());
+    _server =
+        std::make_unique<FrameServer>(handlers, _grpcPort.Number(), _webPort.Number(), "127.0.0.1", longestSilence);
   }
   void Stop() { _server = nullptr; }
+  std::atomic<int> ended = 0;  // connections
 
   // What it does with the next requests of the method, one after the other; then it answers properly again.
   void Expect(RpcMethod method, std::vector<Reaction> reactions) {
@@ -312,6 +315,16 @@ TEST_P(ConnectionTest, CallsOfAnAbsentBackendWait) {
   EXPECT_THAT(backend.Received(), ElementsAre(RpcMethod::SignUp, RpcMethod::SetNation));
 }
 
+// A socket that is connected to the settings' server and never read; -1 when the system has no file left.
+int OpenSocket(const ServerSettings& settings) {
+  const auto url = settings.UseGrpc() ? settings.ServerGrpcUrl() : settings.ServerUrl();
+  sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+  address.sin_port = htons(static_cast<std::uint16_t>(std::stoi(url->substr(url->rfind(':') + 1))));
+  const int one = socket(AF_INET, SOCK_STREAM, 0);
+  if (one >= 0) connect(one, reinterpret_cast<const sockaddr*>(&address), sizeof(address));
+  return one;
+}
+
 // Whoever reaches the server can open connections until the system has no file left for another one.
 TEST_P(ConnectionTest, AServerOutlivesAFloodOfConnections) {
   const auto settings = Settings();
@@ -319,19 +332,40 @@ TEST_P(ConnectionTest, AServerOutlivesAFloodOfConnections) {
   getrlimit(RLIMIT_NOFILE, &usual);
   const rlimit low{.rlim_cur = 200, .rlim_max = usual.rlim_max};
   setrlimit(RLIMIT_NOFILE, &low);
-  const auto url = settings.UseGrpc() ? settings.ServerGrpcUrl() : settings.ServerUrl();
-  sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
-  address.sin_port = htons(static_cast<std::uint16_t>(std::stoi(url->substr(url->rfind(':') + 1))));
   std::vector<int> flood;
-  for (int one = 0; (one = socket(AF_INET, SOCK_STREAM, 0)) >= 0;) {
-    flood.push_back(one);
-    connect(one, reinterpret_cast<const sockaddr*>(&address), sizeof(address));
-  }
+  for (int one = 0; (one = OpenSocket(settings)) >= 0;) flood.push_back(one);
   std::this_thread::sleep_for(300ms);
   std::ranges::for_each(flood, &close);
   setrlimit(RLIMIT_NOFILE, &usual);
   const TestClient client(settings);
   EXPECT_TRUE(client.Connect());
+}
+
+// A phone loses its signal, or somebody pulls a plug: no line says that it has ended. A client that is only busy stays.
+TEST_P(ConnectionTest, AServerNoticesWhoIsSilentAndKeepsWhoIsBusy) {
+  using namespace std::string_view_literals;
+  constexpr auto kCall =
+      "PRI * HTTP/2.0\r\n\r\nSM\r\n\r\n"
+      "\0\0\0\4\0\0\0\0\0"    // no settings of its own
+      "\0\0\x46\1\4\0\0\0\1"  // headers
+      "\x83\x86\x41\1a\x44\x20/protomodel.grpc.FrameService/Do\x5F\x10"
+      "application/grpc\x40\2te\x8trailers"sv;
+  constexpr auto kUpgrade =
+      "GET / HTTP/1.1\r\nHost: a\r\nConnection: upgrade\r\nUpgrade: websocket\r\n"
+      "Sec-WebSocket-Version: 13\r\nSec-WebSocket-Key: AAAAAAAAAAAAAAAAAAAAAA==\r\n\r\n"sv;
+  backend.Stop();
+  backend.Start(1s);
+  const TestClient client(Settings());
+  ASSERT_TRUE(client.Connect());
+  const int silent = OpenSocket(Settings());
+  const auto hello = GetParam() == Road::Grpc ? kCall : kUpgrade;
+  ASSERT_EQ(write(silent, hello.data(), hello.size()), std::ssize(hello));
+  for (int i = 0; i < 6000 && backend.ended == 0; ++i) std::this_thread::sleep_for(10ms);  // without a frame
+  std::this_thread::sleep_for(1s);
+  EXPECT_EQ(backend.ended, 1);
+  EXPECT_TRUE(client.Finish(SetNation(client)));
+  EXPECT_EQ(backend.Received().size(), 2u);  // one login
+  close(silent);
 }
 
 // Owners of a server keep its connections beside it, and let go of them when the server has ended.

@@ -40,12 +40,8 @@ std::string ReceiptFor(const StoreProduct& product) {
 void StandInStore::Initialize(std::vector<CatalogueEntry> catalogue) {
   for (const auto& entry : catalogue) {
     const double price = MetaServer::Config()->products.Get(entry.id).OrEmpty().price;
-    _products[entry.id] = {.id = entry.id,
-                           .storeId = entry.googlePlay,
-                           .price = price,
-                           .isoCurrencyCode = "USD",
-                           .description = entry.id,
-                           .isAvailable = true};
+    _products[entry.id] = {
+        .id = entry.id, .storeId = entry.googlePlay, .price = price, .isoCurrencyCode = "USD", .isAvailable = true};
   }
   Begin().Forget();
 }
@@ -61,7 +57,10 @@ std::optional<StoreProduct> StandInStore::Find(const std::string& id) const {
   const auto found = _products.find(id);
   if (found == _products.end()) return std::nullopt;
   auto product = found->second;
-  product.priceText = TranslateWith("StandIns/PRICE", product.price);  // The player may have changed the language.
+  // The player may have changed the language.
+  const auto name = "Products/" + id;
+  product.description = HasTranslation(name) ? Translate(name) : id;
+  product.priceText = TranslateWith("StandIns/PRICE", product.price);
   return product;
 }
 

@@ -125,10 +125,12 @@ Task<> WhatIfModeRuleView::ListRulesOf(std::string preset, CancellationToken tok
 void WhatIfModeRuleView::ShowNext(const std::string& preset) {
   const auto next = GlobalServices::Get<IContestMatchProvider>()->TryFindNearestActiveContest(ContestMode::WhatIf);
   const auto name = next && next->presetId != preset ? NameOf(std::string(next->presetId)) : "";
-  SetVisible(_next, !name.empty());
-  if (name.empty()) return;
-  const auto left = GetRemainTime(*GlobalServices::Get<ITimeService>(), next->GetNextPlayableTimeMilli());
-  _next->SetText(TranslateWith("BattleModifiers/NEXT", GetLocalizedTime(left), name));
+  const auto left =
+      name.empty()
+          ? std::string()
+          : GetLocalizedTime(GetRemainTime(*GlobalServices::Get<ITimeService>(), next->GetNextPlayableTimeMilli()));
+  SetVisible(_next, !left.empty());  // there is no text for less than a second
+  if (!left.empty()) _next->SetText(TranslateWith("BattleModifiers/NEXT", Trimmed(left), name));
 }
 
 }  // namespace game::team_hub
