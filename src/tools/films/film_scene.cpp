@@ -10,6 +10,7 @@ void Actor::Visit(Fields& fields) {
   fields("at", at);
   fields("facing", facing);
   fields("health", health);
+  fields("strength", strength);
 }
 
 void Order::Visit(Fields& fields) {
@@ -42,7 +43,7 @@ void FilmScene::Visit(Fields& fields) {
   fields("look", look);
   fields("sky", sky);
   fields("allSeen", isAllSeen);
-  fields("flags", hasFlags);
+  fields("flagsOf", flagsOf);
   fields("squads", squads);
   fields("orders", orders);
   fields("camera", camera);

@@ -21,10 +21,11 @@
 // `scripts/films tank_flank` makes the film of the finished scene, for both nations. In a clue the player is blue, and
 // has the nation whose clue it is.
 //
-// - Squads fight by themselves, and who is weak falls soon: give the losers "health" 0.1, so that it happens in time.
-//   "before" lets them come up to speed or take their places before the first picture.
+// - Squads fight by themselves. Give the losers "strength" 0.1, so that they fall in time and look unhurt until then:
+//   vehicles with little "health" are black with soot. "before" lets all come up to speed or take their places before
+//   the first picture.
 // - A shot lasts at least 1.5 s, and shows one thing. A camera that goes on moving slowly looks alive.
-// - An enemy is drawn only while one of the player's squads sees it; one that stands out of the picture may do that.
+// - Without "allSeen" the fog lies on all that the player's squads don't see, and hides the enemies in it.
 // - Places are metres on the map: x to the right, z ahead of the first player, whose headquarters is at negative z.
 #pragma once
 
@@ -41,8 +42,9 @@ struct Actor {
   std::string card;  // without its nation
   int player = 0;
   Vector3 at;
-  float facing = 0;  // in degrees; 0 looks ahead of the first player, 90 to his right
-  float health = 1;  // a part of its own
+  float facing = 0;    // in degrees; 0 looks ahead of the first player, 90 to his right
+  float health = 1;    // a part of its own
+  float strength = 1;  // how much it can bear, as a part of what its kind can
   void Visit(Fields& fields);
 };
 
@@ -80,8 +82,8 @@ struct FilmScene {
   std::vector<int> size = {960, 540};                                  // of the pictures
   std::string look = "eq=contrast=1.06:saturation=1.1,vignette=PI/8";  // filters of ffmpeg
   Color sky{0.66f, 0.8f, 0.9f, 1};
-  bool isAllSeen = true;  // no fog lies on what the player's units don't see
-  bool hasFlags = false;
+  bool isAllSeen = true;  // by the player
+  int flagsOf = -1;       // the player who holds all flags at the beginning; by default there are none
   std::vector<Actor> squads;
   std::vector<Order> orders;
   std::vector<Place> camera;

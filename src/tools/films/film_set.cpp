@@ -15,16 +15,20 @@
 #include "platform/lockstep_view/conversions.h"
 #include "platform/scene/scenes.h"
 #include "simulation/bot/bot.h"
+#include "simulation/buffs/triggers.h"
 #include "simulation/combat/damage_area.h"
 #include "simulation/combat/damageable.h"
+#include "simulation/combat/detection.h"
 #include "simulation/covers/commands.h"
 #include "simulation/covers/cover.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/resource_system.h"
+#include "simulation/flow/players.h"
 #include "simulation/skills/commands.h"
 #include "simulation/squads/commands.h"
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad.h"
+#include "simulation/squads/squad_life.h"
 #include "simulation/squads/unit.h"
 
 namespace game::films {
@@ -35,6 +39,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr float kStep = 1.0f / FilmSet::kRate;
+constexpr int kTeam = 1;  // the player's
 
 }  // namespace
 
@@ -55,6 +60,7 @@ FilmSet::FilmSet(FilmScene scene, std::string nation)
     for (const auto& fog : _battle.Root()->GetComponentsInChildren<views::FoWController>(true))
       fog->GetGameObject()->SetActive(false);
   Clear();
+  for (int i = 0; i < 80; ++i) _battle.RunFrame(100ms);  // until what they left has burnt out
   for (const auto& actor : _scene.squads) {
     _squads.push_back(Add(actor));
     _places.push_back(actor.at);
@@ -67,6 +73,8 @@ void FilmSet::Run() {
   for (const auto& order : _scene.orders)
     if (order.time > _lastOrders && order.time <= _time) Give(order);
   _lastOrders = _time;
+  if (_scene.isAllSeen)
+    for (auto [entity, view] : _battle.Stage().Filter<ViewRange>()) view.AddDetection(kTeam, 1);
   const auto place = _scene.CameraAt(_time, [this](int squad) { return WhereIs(squad); });
   PlaceCamera(place);
   _battle.RunFrame(std::chrono::nanoseconds(static_cast<std::int64_t>(1e9f * kStep * place.speed)));
@@ -108,8 +116,16 @@ void FilmSet::Clear() {
     frame.Destroy(entity);
   }
   for (const auto [entity, fire] : frame.Filter<DamageArea>()) frame.Destroy(entity);
-  if (_scene.hasFlags) return;
-  for (const auto [entity, point] : frame.Filter<CapturePoint>()) frame.Destroy(entity);
+  for (const auto [entity, skill] : frame.Filter<TriggerTarget>()) frame.Destroy(entity);  // some heal who is to fall
+  for (auto [entity, point, owner] : frame.Filter<CapturePoint, PlayerComponent>()) {
+    if (_scene.flagsOf < 0) {
+      frame.Destroy(entity);
+      continue;
+    }
+    owner.value = PlayerRef(_scene.flagsOf);
+    point.state = CaptureState::Captured;
+    point.timer = frame.Find(point.capturePointData)->timerMax;
+  }
 }
 
 EntityRef FilmSet::Add(const Actor& actor) {
@@ -123,8 +139,12 @@ EntityRef FilmSet::Add(const Actor& actor) {
                                            .destination = place,
                                            .findFreeSpawnPoint = false});
   if (!frame.IsValid(squad)) throw FormatException(Format("There is no \"{0}\".", nation + actor.card));
-  for (const auto unit : frame.Resolve(frame.Get<Squad>(squad)->units))
-    frame.Get<Damageable>(unit)->health *= ToFP(actor.health);
+  for (const auto unit : frame.Resolve(frame.Get<Squad>(squad)->units)) {
+    auto& body = *frame.Get<Damageable>(unit);
+    body.maxHealthBase *= ToFP(actor.strength);
+    body.health = MaxHealth(body) * ToFP(actor.health);
+  }
+  RecalculateValues(frame, *frame.Get<Squad>(squad), true);
   return squad;
 }
 

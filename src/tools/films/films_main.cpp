@@ -23,8 +23,6 @@
 namespace game::films {
 namespace {
 
-constexpr int kFineness = 2;  // pictures are drawn so much larger and then reduced, which smooths their edges
-
 void SavePictures(FilmSet& set, const std::filesystem::path& folder, std::span<char*> times) {
   create_directories(folder);
   for (const std::string time : times) {
@@ -42,10 +40,9 @@ void Encode(FilmSet& set, const std::filesystem::path& film) {
   const auto unfinished = film.string() + ".part";
   const auto command = Format(
       "SVT_LOG=1 ffmpeg -v error -y -f rawvideo -pix_fmt rgba -s {0}x{1} -r {2} -i - "
-      "-vf 'scale={3}:{4}:flags=lanczos:out_color_matrix=bt709:out_range=tv,{5},format=yuv420p' -colorspace bt709 "
-      "-c:v libsvtav1 -preset 5 -crf 40 -g {6} -svtav1-params tune=0:hierarchical-levels=3:fast-decode=1 -f ivf '{7}'",
-      kFineness * size[0], kFineness * size[1], FilmSet::kRate, size[0], size[1], set.Scene().look, 10 * FilmSet::kRate,
-      unfinished);
+      "-vf 'scale=out_color_matrix=bt709:out_range=tv,{3},format=yuv420p' -colorspace bt709 "
+      "-c:v libsvtav1 -preset 7 -crf 41 -g {4} -svtav1-params tune=0:hierarchical-levels=3:fast-decode=1 -f ivf '{5}'",
+      size[0], size[1], FilmSet::kRate, set.Scene().look, 10 * FilmSet::kRate, unfinished);
   std::unique_ptr<FILE, int (*)(FILE*)> encoder(popen(command.c_str(), "w"), pclose);
   bool isFine = encoder != nullptr;
   while (isFine && set.Time() < set.Scene().seconds) {
@@ -70,8 +67,7 @@ int Main(std::span<char*> arguments) {
     FilmScene scene;
     ReadFields(ParseJson(ReadFile(arguments[0])), &scene, FieldTypeOf<FilmScene>(),
                [](const auto&, void*, const auto&) {});
-    Screen::SetSize(
-        {static_cast<float>(kFineness * scene.size.at(0)), static_cast<float>(kFineness * scene.size.at(1))});
+    Screen::SetSize({static_cast<float>(scene.size.at(0)), static_cast<float>(scene.size.at(1))});
     WorldSettings::SetQuality(WorldQuality::High);
     FilmSet set(std::move(scene), arguments[1]);
     if (arguments.size() > 3)
