@@ -254,11 +254,11 @@ void RelayServer::Receive(ClientId id, std::string_view bytes) {
     if (bytes.empty()) return;
     std::visit(
         [&]<class M>(M&& message) {
-          if constexpr (requires { On(client, std::move(message)); }) {
+          if constexpr (requires { On(client, std::forward<M>(message)); }) {
             constexpr bool kIsForAll =
                 std::is_same_v<M, Hello> || std::is_same_v<M, Ping> || std::is_same_v<M, ListRegions>;
             Require(kIsForAll || !client.userId.empty(), "The hello is missing.");
-            On(client, std::move(message));
+            On(client, std::forward<M>(message));
           } else {
             throw Violation("Only the relay sends this message.");
           }
@@ -346,6 +346,11 @@ void RelayServer::On(Client& client, JoinLobby) {
 void RelayServer::SendAway(Client& client, std::string reason, bool mayReturn) {
   client.Send(Goodbye{reason, mayReturn});
   if (!client.goodbye) client.goodbye = std::move(reason);
+}
+
+void RelayServer::SendAllAway() {
+  for (const auto& [id, client] : _clients) SendAway(*client, "The relay has ended.");
+  SweepClients();
 }
 
 // A departure can make the room send another client away.

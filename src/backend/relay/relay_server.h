@@ -40,6 +40,8 @@ class RelayServer {
 
   // Runs the battles' clocks and ends what has waited too long. It should be called every few milliseconds.
   void Update(Time now);
+  // Before the relay ends: sends everybody away, so that nobody waits for it in vain.
+  void SendAllAway();
 
   // Makes the room of a match that the backend has found. It admits only these players, and no client can change these
   // properties or the room's options. In other rooms only the master changes the options, and the properties of others.

@@ -212,6 +212,44 @@ TEST_F(RelayTest, OrdersArriveSoonOnceAndInOrderOverABadLine) {
   EXPECT_LT(delays[296], 220ms);  // Without the repeats one in ten would wait for the reliable channel.
 }
 
+TEST_F(RelayTest, OrdersThatABreakHasSwallowedActAfterASoonReturn) {
+  const auto [anna, boris] = Fight();
+  auto expected = anna.Story();
+  const struct {
+    Time absence;  // after the line was given up
+    bool isHeard;  // whether the relay still hears what the player can't know to be heard
+    bool actsAll;
+  } cases[] = {{2s, false, true}, {2s, true, true}, {2s, false, true}, {20s, false, false}};
+  int number = 0;
+  for (const auto& [absence, isHeard, actsAll] : cases) {
+    SCOPED_TRACE(expected.size());
+    const auto give = [&, &sender = boris](bool acts) {
+      sender.Send(InputKind::Command, std::to_string(++number));
+      if (acts) expected.push_back(Format("2 Command {0}", number));
+    };
+    give(true);
+    Run(isHeard ? 5ms : 500ms);
+    boris.weather.isCut = true;
+    give(actsAll);
+    Run(1s);
+    give(actsAll);
+    Run(5s);
+    EXPECT_EQ(boris.cause, DisconnectCause::ClientTimeout);
+    Run(absence);
+    boris.weather.isCut = false;
+    ASSERT_TRUE(boris.client.ReconnectAndRejoin());
+    Run(50ms);
+    boris.battle = boris.client.JoinBattle({3, {}});
+    Run(500ms);
+    give(true);
+    Run(500ms);
+    auto story = anna.Story();
+    std::erase_if(story, [](const auto& input) { return input.find("onnected") != input.npos; });
+    EXPECT_EQ(story, expected);
+    EXPECT_EQ(boris.Story(), anna.Story());
+  }
+}
+
 TEST_F(RelayTest, APlayerComesBackToTheWholeBattle) {
   const auto [anna, boris] = Fight();
   boris.weather.isCut = true;
@@ -401,9 +439,9 @@ TEST_F(RelayTest, WhoComesAfterAllSeatsAreTakenIsSentAway) {
 }
 
 TEST(UdpRelayTest, CarriesABattleOverRealSockets) {
-  UdpRelay relay(0, &SecretOf);
-  relay.Post([](RelayServer& server) { server.OpenRoom("match", {"anna", "boris"}, {}); });
-  const auto open = [&] { return OpenUdpLine("127.0.0.1", relay.Port()); };
+  std::optional<UdpRelay> relay(std::in_place, 0, &SecretOf);
+  relay->Post([](RelayServer& server) { server.OpenRoom("match", {"anna", "boris"}, {}); });
+  const auto open = [port = relay->Port()] { return OpenUdpLine("127.0.0.1", port); };
   RelayClient anna(open, IdentityOf("anna", "anna"));
   RelayClient boris(open, IdentityOf("boris", "boris"));
   const auto waitFor = [&](const std::function<bool()>& isSo) {
@@ -429,6 +467,10 @@ TEST(UdpRelayTest, CarriesABattleOverRealSockets) {
 
   anna.Disconnect();  // It reaches the relay without another call of hers.
   EXPECT_TRUE(waitFor([&] { return boris.IsMaster(); }));
+
+  relay.reset();
+  EXPECT_TRUE(waitFor([&] { return !boris.IsConnected(); }));
+  EXPECT_THAT(boris.GoodbyeReason(), HasSubstr("ended"));
 }
 
 // One client's way to the relay, which can be cut.

@@ -48,6 +48,7 @@ class UdpRelay::Implementation {
     _host->duplicatePeers = kMostOfOneMachine;
     _thread = std::jthread([this](const std::stop_token& end) {
       while (!end.stop_requested()) CallSafely([this] { Serve(); });
+      CallSafely([this] { SayGoodbye(); });
     });
   }
 
@@ -74,6 +75,15 @@ class UdpRelay::Implementation {
     }
     _server.Update(Clock::now().time_since_epoch());
     enet_host_flush(_host.get());
+  }
+
+  void SayGoodbye() {
+    constexpr auto kLongestWait = std::chrono::milliseconds(500);
+    _server.SendAllAway();
+    ENetEvent event;
+    for (const auto latest = Clock::now() + kLongestWait; _host->connectedPeers > 0 && Clock::now() < latest;)
+      if (enet_host_service(_host.get(), &event, kBusyPollMilliseconds) > 0 && event.type == ENET_EVENT_TYPE_RECEIVE)
+        enet_packet_destroy(event.packet);
   }
 
   std::vector<std::function<void(RelayServer&)>> TakePosts() {

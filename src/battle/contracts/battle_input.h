@@ -18,6 +18,9 @@ class IBattleInput : public Implements<IBattleService> {
 
   // Takes the squad out of its group and out of the selection.
   virtual void OnSquadDied(Ref<views::SquadView> squad) = 0;
+  // Called before the battle ends to go on from a snapshot. Squads have new views there, and are selected and grouped
+  // as before.
+  virtual void KeepSquads() = 0;
 
   // The method takes a `const T&`, and is called until the listener ends or unsubscribes.
   template <class T, class Listener, class Method>

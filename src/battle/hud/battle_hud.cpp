@@ -9,6 +9,8 @@
 #include "battle/notifications/ui_gameplay_notifications_controller.h"
 #include "battle/plates/battle_plates.h"
 #include "battle/plates/ui_base_shield_item.h"
+#include "battle/plates/ui_squad_shield_item.h"
+#include "battle/signals/team_signalization_button.h"
 #include "battle/views/targeted_recruitment_visual_zone.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
@@ -55,9 +57,18 @@ void BattleHUD::Visit(Fields& fields) {
 void BattleHUD::OnAwake() {
   BattleServices::Register<IBattleHud>(SharedOf(this));
   HideInvitations();
-  if (HasTeamWidgets()) Instantiate(_widgets2X2, _safeArea);
+  if (HasTeamWidgets()) ShowTeamWidgets();
   if (const auto landing = FindService<views::TargetedRecruitmentVisualZone>(); landing && _confirmLanding)
     landing->SetConfirmButtons(_confirmLanding, _landingBlocked);
+}
+
+// On phones the signals hang below the buttons at the top, which plates give way to as well. On desktops they stand
+// below the minimap.
+void BattleHUD::ShowTeamWidgets() const {
+  const auto widgets = Instantiate(_widgets2X2, _safeArea);
+  if (StandaloneInputController::IsEnabled()) return;
+  for (const auto& signal : widgets->GetComponentsInChildren<signals::TeamSignalizationButton>())
+    _plates->SquadShields()->StayBelow(signal->GetComponent<RectTransform>());
 }
 
 Task<> BattleHUD::OnShow() {

@@ -59,6 +59,7 @@ class BattleHUD final : public UIWindow, public Implements<battle::IBattleHud> {
   void OnDestroy() override;
 
  private:
+  void ShowTeamWidgets() const;
   void Fade(bool isVisible);
 
   float _tweenDuration = 0.3f;  // seconds

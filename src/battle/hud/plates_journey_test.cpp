@@ -376,8 +376,12 @@ TEST_F(PlatesJourney, FullArmiesAndASignalPassTheScreenCheck) {
       const int side = simulation::GetPlayerTeamIdx(Frame(), PlayerRef(player)) == 1 ? -1 : 1;
       for (int i = 0; i < 6; ++i) Put(cards[i % 4], PlayerRef(player), {i * 11 - 30, 0, side * (14 + player * 2)});
     }
-    Resync();
     LookAt({0, 0, 0});
+    // A plate hangs where one of the signals stands.
+    const auto ray = Camera::Main()->ScreenPointToRay(ScreenPointOf(Expect("NeedHelpSignal")));
+    const auto below = lockstep::ToFPVector3(ray.GetPoint(Plane({.point = {0, 8, 0}}).Raycast(ray).value()));
+    Put("usa_infantry", kPlayer, {below.x, 0, below.z});
+    Resync();
     Wait(5s);
     CheckScreen();  // which takes longer than a signal lasts when it finds faults
     BattleServices::Get<battle::ITeamSignalizationService>()->SendSignal(SignalType::Attack, {30, 40}, {});

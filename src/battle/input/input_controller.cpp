@@ -7,11 +7,15 @@
 #include "battle/input/standalone_input_controller.h"
 #include "battle/input/tap_processors.h"
 #include "battle/input/touch_controller.h"
+#include "battle/views/pooled_entity_view_updater.h"
+#include "battle/views/squad_view.h"
 #include "framework/locators/find_service.h"
 #include "framework/locators/global_services.h"
 #include "platform/assets/asset_types.h"
+#include "platform/lockstep_view/session_runner.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/game_object.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/world/collider.h"
 #include "ui/input/input_actions.h"
 
@@ -29,6 +33,7 @@ void InputController::OnWake() {
   Subscribe<battle::DoubleTapEvent>(this, &InputController::OnDoubleTap);
   _components.emplace(*_dispatcher, *componentsBlocker, BattleServices::Get<battle::BattleObjectsContainer>());
   Subscribe<battle::SquadSelectionChangedEvent>(this, &InputController::OnSelectionChanged);
+  lockstep::SessionRunner::Events()->resynced.Subscribe(this, &InputController::OnResynced);
   _touchController = New<TouchController>(*_dispatcher, *componentsBlocker);
   _squadsSelectionController = New<SquadsSelectionController>(*_components);
 
@@ -61,6 +66,39 @@ void InputController::OnDestroy() {
   _touchController = nullptr;
   UnsubscribeListener(_squadsSelectionController.get());
   UnsubscribeListener(this);
+}
+
+void InputController::KeepSquads() {
+  if (_kept) return;  // The battle hasn't gone on since.
+  const auto entitiesOf = [](const std::vector<SquadRef>& squads) {
+    std::vector<lockstep::EntityRef> entities;
+    for (const auto squad : squads)
+      if (squad) entities.push_back(squad->Entity());
+    return entities;
+  };
+  _kept = {.selected = entitiesOf(SelectedSquads())};
+  for (const auto& group : Groups()) _kept->groups.push_back(entitiesOf(group.Squads()));
+}
+
+void InputController::OnResynced(lockstep::Session& /*game*/) {
+  if (_kept) SelectAgain(*std::exchange(_kept, std::nullopt)).Forget();
+}
+
+// By the next frame the HUD knows the new views, too.
+Task<> InputController::SelectAgain(KeptSquads squads) {
+  co_await NextFrame(DestroyToken());
+  const auto views = FindService<views::PooledEntityViewUpdater>();
+  if (!views) co_return;
+  const auto forEach = [&](const std::vector<lockstep::EntityRef>& entities, const auto& action) {
+    for (const auto entity : entities)
+      if (const auto squad = views->GetView<views::SquadView>(entity)) action(squad);
+  };
+  for (int index = 0; const auto& group : squads.groups) {
+    forEach(group, [&](SquadRef squad) { _components->groupDispatcher.AddToGroup(index, {&squad, 1}); });
+    ++index;
+  }
+  if (SelectedSquads().empty())
+    forEach(squads.selected, [&](SquadRef squad) { _components->selector.Select(squad, true, true, true); });
 }
 
 // The event comes with every squad that dies, also with an enemy's.

@@ -42,6 +42,7 @@ class InputController final : public Component, public Implements<battle::IBattl
   const SelectionRect& GetSelectionRect() const { return _squadsSelectionController->GetSelectionRect(); }
 
   void OnSquadDied(SquadRef squad) override { ExecuteCommand(PostSquadDeathInputCommand{squad}); }
+  void KeepSquads() override;
 
   void Visit(Fields& fields) override;
 
@@ -51,6 +52,13 @@ class InputController final : public Component, public Implements<battle::IBattl
   battle::InputEventBus& Bus() const override { return *_dispatcher; }
 
  private:
+  struct KeptSquads {
+    std::vector<lockstep::EntityRef> selected;
+    std::vector<std::vector<lockstep::EntityRef>> groups;
+  };
+
+  void OnResynced(lockstep::Session& game);
+  Task<> SelectAgain(KeptSquads squads);
   void OnSelectionChanged(const battle::SquadSelectionChangedEvent& event);
   void OnSingleTap(const battle::SingleTapEvent& event);
   void OnDoubleTap(const battle::DoubleTapEvent& event);
@@ -60,6 +68,7 @@ class InputController final : public Component, public Implements<battle::IBattl
   std::shared_ptr<battle::InputEventBus> _dispatcher;
   std::optional<InputComponents> _components;
   std::vector<SquadRef> _lastSelection;
+  std::optional<KeptSquads> _kept;
   std::shared_ptr<TouchController> _touchController;
   std::shared_ptr<StandaloneInputController> _standaloneInputController;  // null on a phone
   std::shared_ptr<SquadsSelectionController> _squadsSelectionController;

@@ -236,6 +236,12 @@ void AddFarmland(LandLayout& land, const MapLook& look, const Kinds& kinds) {
       land.fields.push_back({{field.at * side, field.size * 0.5f}, crop->second});
     }
   }
+  const auto isPaved = [&](const auto& yard) {
+    return std::ranges::any_of(land.fields, [&](const auto& field) {
+      return field.crop.stone > 0 && field.area.DistanceTo(yard.center) < 0;
+    });
+  };
+  std::erase_if(land.yards, isPaved);  // what stands on a paving has trodden nothing bare
 }
 
 // The trees stand beyond the map's edge, where they block no unit, and become fewer with the distance.

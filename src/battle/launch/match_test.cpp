@@ -67,6 +67,10 @@ class MatchTest : public OnlineJourney {
     Press(Key::Digit1);
     Wait(200ms);
     EXPECT_FALSE(Scenes::FindComponents<plates::UISquadShieldItem>().empty());
+    OrderSelectedSquad();
+  }
+
+  static void OrderSelectedSquad() {
     Mouse::Move(Screen::Size() * 0.5f + Vector2{0, 150});
     Mouse::Press(PointerButton::Secondary);
     Mouse::Release(PointerButton::Secondary);
@@ -298,6 +302,17 @@ TEST_F(MatchTest, ABattleOutlastsLostConnections) {
   EXPECT_EQ(Commands<simulation::MoveCommand>().size(), moves + 1);
   EXPECT_EQ(SessionRunner::Default(), runner);
   EXPECT_FALSE(Find("ReconnectUIWindowCritical"));
+
+  // So is what was ordered before a longer one showed, once the player is back, and his squad still listens to him.
+  Weather.isCut = true;
+  OrderFirstSquad();
+  Until([this] { return Find("ReconnectUIWindowCritical") != nullptr; }, "the window");
+  Weather.isCut = false;
+  UntilCaughtUp(second);
+  Until([&] { return Commands<simulation::MoveCommand>().size() == moves + 2; }, "the order's way");
+  ExpectGone("ReconnectUIWindowCritical");
+  OrderSelectedSquad();
+  Until([&] { return Commands<simulation::MoveCommand>().size() == moves + 3; }, "the next order's way");
 
   // A bot plays for a player who is away for longer.
   Weather.isCut = true;

@@ -1,8 +1,10 @@
 #include "battle/online/rts_game_reconnect_controller.h"
 
+#include "battle/contracts/battle_input.h"
 #include "battle/contracts/battle_loading_screen.h"
 #include "battle/contracts/battle_mode_provider.h"
 #include "battle/session/battle_unload_tools.h"
+#include "framework/locators/find_service.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/services/application_lifecycle_notifier.h"
@@ -32,7 +34,7 @@ RTSGameReconnectController::RTSGameReconnectController(std::shared_ptr<SessionRe
                                                        Ref<SessionRunner> runner, StartParameters parameters,
                                                        protomodel::requests::MatchState match)
     : _connector(std::move(connector)),
-      _activeRunner(std::move(runner)),
+      _activeRunner(runner),
       _parameters(std::move(parameters)),
       _match(std::move(match)) {
   UIService::Subscribe<UIRetryReconnectEvent>(this, &Self::OnRetry);
@@ -63,7 +65,10 @@ void RTSGameReconnectController::UnInitialize() {
 
 void RTSGameReconnectController::StopGame() {
   _restart.Cancel();
-  if (const auto runner = std::exchange(_activeRunner, nullptr)) runner->Shutdown();
+  const auto runner = std::exchange(_activeRunner, nullptr);
+  if (!runner) return;
+  if (const auto input = FindService<battle::IBattleInput>()) input->KeepSquads();
+  runner->Shutdown();
 }
 
 void RTSGameReconnectController::OnConnectionStateChanged(ConnectionState state) {

@@ -112,7 +112,7 @@ void UICoverPanelItem::OnLateFrame() {
 // There it would pass for one of their buttons.
 bool UICoverPanelItem::IsBetweenBars() const {
   const auto place = PlaceOf(*GetRect());
-  return _area && place.y + place.height / 2 > PlaceOf(*_area).Max().y;
+  return _area && place.Max().y > PlaceOf(*_area).Max().y;
 }
 
 // The bar must not give away who sits in a cover unseen.

@@ -149,6 +149,9 @@ class UISquadShieldsPanel final : public ShieldsPanel<UISquadShieldItem> {
   Ref<UICoverShieldsPanel> CoverShields() const { return _coverShields; }
   Ref<UIBuffEffectIconSlotPool> BuffIcons() const { return _shieldsBuffEffectIconSlotPool; }
 
+  // Plates make way downwards for this widget at the top of the screen.
+  void StayBelow(Ref<RectTransform> widget) { _widgetsAbove.push_back(widget); }
+
   void Visit(Fields& fields) override;
 
  protected:

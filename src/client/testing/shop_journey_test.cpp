@@ -468,6 +468,8 @@ TEST_P(ShopJourney, PassAndFundsAreBoughtForMoney) {
   Click("BattlePassButton");
   Click("BuyBattlePassButton");
   Click("SuperbOption/BuyButton");
+  ClickText("Cancel");
+  Click("SuperbOption/BuyButton");
   ClickText("Be declined");
   Expect("UIWidgetPopupSomethingWentWrong", "Payment declined");
   Wait(3s);

@@ -42,6 +42,7 @@
 #include "simulation/flow/players.h"
 #include "simulation/squads/commands.h"
 #include "simulation/squads/squad.h"
+#include "tutorial/ui/mission_hub_element.h"
 #include "ui/windows/ui_service.h"
 
 namespace game {
@@ -597,17 +598,24 @@ TEST_F(TutorialJourney, MissionsFollowTheTutorialsAndEachOtherOnce) {
   ExpectGone("CurrentMissionText");
   Close();
   Click("ButtonStart");
+  FollowUntil([this] { return static_cast<bool>(Find("Buttons/Continue")); });
+  Wait(3s);
+  Expect("Buttons/Continue");  // until he has read it
+  Picture("mission_panel");
   FollowUntil([&] { return hasDone("mission_troops"); });
   Close();
   Expect("CurrentMissionText", "Find new units");
   Restart();
   Expect("CurrentMissionText", "Find new units");
   Click("ButtonStart");
+  Expect("Buttons/Continue");
+  ExpectGone("CurrentMissionText");
   FollowUntil([&] { return hasDone("mission_draws"); });
+  EXPECT_FALSE(Find("DrawButton")) << "he has gone there";
   Restart();
   Expect(kMenu);
   Wait(1s);
-  EXPECT_FALSE(Find("CurrentMissionText"));
+  EXPECT_TRUE(Scenes::FindComponents<tutorial::MissionHubElement>(true).empty()) << "the overlay isn't needed any more";
 }
 
 TEST_F(TutorialJourney, TheFirstTrainingIsExplained) {

@@ -45,7 +45,7 @@ namespace {
 using Season = BattlePassOps::Season;
 
 constexpr auto kLatestBattlePassShownKey = "LatestBattlePassShown";
-constexpr std::chrono::seconds kNoticeAppears{1};
+constexpr std::chrono::seconds kLongestWayOfNotice{1};
 
 class BuyBattlePassState;
 const LoggerOf<BuyBattlePassState> s_log;
@@ -260,9 +260,11 @@ class BuyBattlePassState
     Window->UpdateTimerText(TranslateWith("Battlepass/TIME_LEFT", GetCountdown(std::max(left, TimeSpan()))));
   }
 
-  // A purchase that runs ends the state by itself. What lies over the window would be hidden by the one below it.
+  // A purchase that runs ends the state by itself. What lies over the window would be hidden by the one below it, and
+  // so would the notice that tells why a purchase has failed.
   void CloseWhenOver() {
-    if (_purchase.IsBusy() || UIService::TryGetTopWindow() != Window) return;
+    const bool isNoticeDue = GameTime::SinceStart() < _noticeAppears;
+    if (_purchase.IsBusy() || isNoticeDue || UIService::TryGetTopWindow() != Window) return;
     const auto profile = MetaServer::Profile();
     const auto& pass = profile->battlePass.OrEmpty();
     const bool isOver = pass.id != _season->id || !BattlePassOps::IsActive(*MetaServer::Config(), _season->id);
@@ -276,9 +278,10 @@ class BuyBattlePassState
       co_return s_log.Error("Unable to purchase battle pass: pass is not active");
     const auto option = OptionOf(type, *_season, _offerId);
     const auto [result, next] = co_await _purchaser->Purchase(option.item, option.productId, UntilStop());
-    // He reads why before anything else happens here.
-    if (result == PurchaseResult::Failed || result == PurchaseResult::Canceled)
-      co_return co_await Delay(kNoticeAppears, UntilStop());
+    if (result == PurchaseResult::Failed || result == PurchaseResult::Canceled) {
+      _noticeAppears = GameTime::SinceStart() + kLongestWayOfNotice;
+      co_return;
+    }
     if (result == PurchaseResult::Success) {
       if (next) co_await RunChild(next);
       if (type == PassType::Superb) co_await PreviewSkins(option.rewards);
@@ -300,6 +303,7 @@ class BuyBattlePassState
   std::shared_ptr<const Season> _season;
   std::string _offerId;
   OneAtATime _purchase;
+  GameTime::Duration _noticeAppears{};  // at the latest, after a failed purchase
 };
 
 // The lobby offers each season's pass once.

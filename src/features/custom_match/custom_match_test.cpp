@@ -391,6 +391,48 @@ TEST_F(CustomMatchJourney, ABattleThatNeverBeginsLeavesNoWindowAboutTheConnectio
   ExpectLobby();
 }
 
+TEST_F(CustomMatchJourney, WhoeverHasGoneTheGuestFightsOnOrIsToldAndCanLeave) {
+  const struct {
+    const char* name;
+    std::function<void(OnlinePerson& host)> go;
+    bool canFightOn;
+    bool wantsClick;
+  } cases[] = {
+      {"the host closes his game", [](auto& host) { host.Leave(); }, true, false},
+      {"the host's line breaks", [](auto& host) { host.weather.isCut = true; }, true, false},
+      {"the relay ends", [this](auto&) { Relay.Server.SendAllAway(); }, false, false},
+      {"the relay falls silent", [this](auto& host) { Weather.isCut = host.weather.isCut = true; }, false, true},
+  };
+  StartClient();
+  AllowError("ReturnToMetaAfterReconnectFailed");
+  int room = 4321;
+  for (const auto& [name, go, canFightOn, wantsClick] : cases) {
+    SCOPED_TRACE(name);
+    auto& host = AddPerson(battle::BattleMode::CustomMatch1X1);
+    host.makesRoom = true;
+    host.habit = &BehaveAsHost;
+    host.Enter(std::to_string(++room));
+    Until([&] { return host.client.CurrentRoom() && CustomRoom(host.client).GetMode(); }, "the room");
+    host.partner->Ask(calls::SendCustomMatchInvite, MetaServer::Profile()->Id(), std::to_string(room),
+                      BattleMode::CustomPvpMode1X1);
+    Click("Invitation/ApplyButton");
+    Click("ReadyButton");
+    Until([&] { return IsOnline() && host.IsFighting() && Frame().Number() > 70; }, "the battle");
+
+    go(host);
+    Wait(8s);
+    EXPECT_EQ(IsOnline(), canFightOn);
+    EXPECT_EQ(Find("ReconnectUIWindowCritical") != nullptr, wantsClick);
+    if (canFightOn) Lose();
+    if (wantsClick) Click("ReconnectUIWindowCritical/ExitButton");
+    if (!canFightOn) CloseApology(SomethingWentWrongPayload(SomethingWentWrongSeverity::GameplayDisconnect));
+    ExpectLobby();
+    Weather.isCut = false;
+    SendEverybodyAway();
+    Wait(1s);
+  }
+}
+
 TEST_F(CustomMatchJourney, AGuestBringsOnlyWhatSomebodyCouldHave) {
   const std::pair<const char*, void (*)(battle::RoomPlayerProfile&)> cases[] = {
       {"a level that no card has", [](auto& profile) { profile.cardLevels[0] = 99; }},

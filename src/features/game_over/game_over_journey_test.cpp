@@ -8,6 +8,7 @@
 #include "battle/contracts/battle_mode_provider.h"
 #include "battle/contracts/battle_profile_holder.h"
 #include "battle/contracts/rts_game.h"
+#include "battle/session/battle_unload_tools.h"
 #include "battle/session/session_context.h"
 #include "battle/statistics/match_data.h"
 #include "client/testing/battle_journey.h"
@@ -19,6 +20,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"
 #include "platform/localisation/localisation.h"
+#include "platform/lockstep_view/session_runner.h"
 #include "protomodel/match/match.proto.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/shop/offer.h"
@@ -265,6 +267,23 @@ INSTANTIATE_TEST_SUITE_P(, GameOverOnABadLine,
                          ::testing::Values(Backend::Trouble::Late, Backend::Trouble::Silent, Backend::Trouble::Cut,
                                            Backend::Trouble::Refused),
                          [](const auto& info) { return Format("{0}", info.param); });
+
+TEST_F(GameOverJourney, ABattleThatIsUnloadedWhileItsResultIsAwaitedCountsAllTheSame) {
+  Start({.player = "climber"});
+  const Account before;
+  StartBattle(BattleMode::PvpMode1X1);
+  AllowError("The result of the battle can't be shown");
+  StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::WinMatch);
+  Win();
+  Wait(2s);
+  const auto unload = session::BattleUnloadTools::UnloadBattleAndLoadMeta(
+      BattleServices::Get<battle::IBattleModeProvider>()->CurrentMapName, lockstep::SessionRunner::Default());
+  Until([&] { return unload.IsDone(); }, "the battle's unload");
+  EXPECT_EQ(Account(), before);
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Until([&] { return Account().won > before.won; }, "the new profile");
+  ExpectLobby();
+}
 
 TEST_F(GameOverJourney, ABattleThatEndsBeforeAnybodyHasEnteredHasAResult) {
   Start({.player = "climber"});

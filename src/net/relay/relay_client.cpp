@@ -102,6 +102,7 @@ bool RelayClient::RejoinRoom(std::string name) { return RequestRoom(EnterMode::R
 bool RelayClient::LeaveRoom(bool keepsPlace) {
   if (!SendInRoom(Leave{keepsPlace})) return false;
   DetachBattle();
+  _lostBattle = nullptr;
   _state = ClientState::Leaving;
   return true;
 }
@@ -129,6 +130,7 @@ std::shared_ptr<RelayInputSource> RelayClient::JoinBattle(const lockstep::Battle
   if (_battle) return _battle;
   if (!SendInRoom(AskSeats{start.playerCount, {start.setup.begin(), start.setup.end()}})) return nullptr;
   _battle = std::make_shared<RelayInputSource>();
+  if (const auto lost = std::exchange(_lostBattle, nullptr)) _battle->GoOnFrom(*lost);
   _battle->_send = [this](const Message& message, Delivery delivery) { Send(message, delivery); };
   return _battle;
 }
@@ -155,6 +157,8 @@ bool RelayClient::SendInRoom(const Message& message) {
 void RelayClient::Send(const Message& message, Delivery delivery) { _line->Send(Encode(message), delivery); }
 
 void RelayClient::Hang(DisconnectCause cause) {
+  const bool isLineAtFault = cause == DisconnectCause::ClientTimeout || cause == DisconnectCause::ByServerLogic;
+  if (_battle && isLineAtFault) _lostBattle = _battle;
   DetachBattle();
   _line.reset();
   ++_lineNumber;
@@ -186,6 +190,7 @@ void RelayClient::On(const RoomList& list) {
 }
 
 void RelayClient::On(const Entered& entered) {
+  if (_room.name != entered.room) _lostBattle = nullptr;
   _room = {entered.room, entered.options, entered.master, {}, {}};
   _actor = entered.actor;
   _isRoomCreated = entered.isCreated;

@@ -122,7 +122,8 @@ class RelayClient {
   bool RaiseEvent(std::uint8_t code, RelayValue content);
 
   // Asks for the player's seat in the room's battle; the master gets those of the bots as well. After a rejoin the
-  // seats are those of before, and all inputs come again. Returns null outside a room.
+  // seats are those of before, all inputs come again, and orders that the break has swallowed are sent again unless the
+  // player was away for long. Returns null outside a room.
   std::shared_ptr<RelayInputSource> JoinBattle(const lockstep::BattleStart& start);
 
  private:
@@ -164,6 +165,7 @@ class RelayClient {
   bool _isRoomCreated = false;
   bool _rejoinsAtOnce = false;
   std::shared_ptr<RelayInputSource> _battle;
+  std::shared_ptr<RelayInputSource> _lostBattle;               // whose line broke, until the client is back in it
   const std::shared_ptr<int> _life = std::make_shared<int>();  // Tells Service that a listener has ended the client.
 };
 

@@ -1,7 +1,9 @@
 #include "net/relay/relay_input_source.h"
 
 #include <algorithm>
+#include <iterator>
 #include <ranges>
+#include <utility>
 
 namespace game::relay {
 namespace {
@@ -12,6 +14,8 @@ using lockstep::PlayerRef;
 
 constexpr std::chrono::milliseconds kRepeatTime{60};
 constexpr std::size_t kMostPlayers = 4;
+// After a longer absence a bot has led the player's troops, and his last orders are out of date.
+constexpr std::chrono::seconds kLongestAbsence{10};
 
 void Require(bool isSo) {
   if (!isSo) throw FormatException("The relay's inputs don't fit the battle.");
@@ -30,20 +34,33 @@ void RelayInputSource::Send(Input input) {
       input.player.Index(), input.kind == InputKind::PlayerData, {input.bytes.begin(), input.bytes.end()}};
   _send(Orders{_orderCount++, {order}}, Delivery::Reliable);
   // A setup record is large, and its delay isn't felt. Orders before it can't be repeated without it.
-  if (order.isPlayerData)
-    _recentOrders.clear();
-  else
-    _recentOrders.push_back({order, _now});
+  if (order.isPlayerData) return _recentOrders.clear();
+  _recentOrders.push_back({order, _now});
+  _unheardOrders.push_back(order);
 }
 
 // A lost order would otherwise wait for the reliable channel's timeout.
 void RelayInputSource::RepeatOrders(std::chrono::nanoseconds now) {
   _now = now;
+  if (LastTick() > 0) SendLostOrders();  // All that the relay has heard on the line before is known now.
   while (!_recentOrders.empty() && now - _recentOrders.front().time > kRepeatTime) _recentOrders.pop_front();
   if (_recentOrders.empty()) return;
   Orders repeats{_orderCount - static_cast<std::int32_t>(_recentOrders.size()), {}};
   for (const auto& sent : _recentOrders) repeats.orders.push_back(sent.order);
   _send(repeats, Delivery::Unreliable);
+}
+
+void RelayInputSource::GoOnFrom(RelayInputSource& earlier) {
+  _lostOrders = std::exchange(earlier._lostOrders, {});
+  std::ranges::move(std::exchange(earlier._unheardOrders, {}), std::back_inserter(_lostOrders));
+  _heardBefore = std::max(earlier._heardCount, earlier._heardBefore);
+  _lostTime = earlier._now;
+}
+
+void RelayInputSource::SendLostOrders() {
+  for (const auto& order : std::exchange(_lostOrders, {}))
+    if (_now - _lostTime <= kLongestAbsence)
+      Send({0, PlayerRef(order.seat), InputKind::Command, 0, {order.bytes.begin(), order.bytes.end()}});
 }
 
 void RelayInputSource::Take(const Started& started) {
@@ -63,8 +80,16 @@ void RelayInputSource::Take(const Inputs& inputs) {
     Require(input.seat >= 0 && input.seat < _recording.start.playerCount && input.kind <= InputKind::Disconnected);
     held.push_back(
         {input.tick, PlayerRef(input.seat), input.kind, input.actor, {input.bytes.begin(), input.bytes.end()}});
+    if (held.back().kind == InputKind::Command && held.back().player == _localPlayers.front()) NoteHeardOrder();
   }
   if (inputs.count <= std::ssize(held)) _recording.lastTick = std::max(_recording.lastTick, inputs.lastTick);
+}
+
+// They come back in the order in which they were given. After a return the whole battle comes again.
+void RelayInputSource::NoteHeardOrder() {
+  if (++_heardCount <= _heardBefore) return;
+  auto& oldest = _lostOrders.empty() ? _unheardOrders : _lostOrders;
+  if (!oldest.empty()) oldest.pop_front();
 }
 
 }  // namespace game::relay

@@ -41,6 +41,10 @@ class RelayInputSource final : public lockstep::IInputSource {
   void Take(const Started& started);
   void Take(const Inputs& inputs);
   void RepeatOrders(std::chrono::nanoseconds now);
+  // Takes over the player's orders that the relay hasn't heard of, because the line broke on their way.
+  void GoOnFrom(RelayInputSource& earlier);
+  void SendLostOrders();
+  void NoteHeardOrder();
 
   std::function<void(const Message&, Delivery)> _send;  // Null once the connection has ended.
   lockstep::Recording _recording;
@@ -49,6 +53,12 @@ class RelayInputSource final : public lockstep::IInputSource {
   std::deque<SentOrder> _recentOrders;
   std::int32_t _orderCount = 0;
   std::chrono::nanoseconds _now{};
+
+  // The player's own orders that haven't come back as inputs: those of the line before, and those of this one.
+  std::deque<Order> _lostOrders, _unheardOrders;
+  std::int32_t _heardCount = 0;   // his orders that have
+  std::int32_t _heardBefore = 0;  // on the line before
+  std::chrono::nanoseconds _lostTime{};
 };
 
 }  // namespace game::relay

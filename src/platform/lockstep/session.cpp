@@ -67,11 +67,12 @@ void Session::Update(TimeSpan elapsed) {
   Tell(_dispatcher->updated, *this);
 }
 
-// A short gap in the line is made up for two ticks at a time, and on a slow machine still faster than it passes. Where
-// views are ahead already, it may be more, but their sounds shouldn't all come at once.
+// A short gap in the line is made up for two ticks at a time, and on a slow machine still three times as fast as it
+// passes, because orders wait for its end. Where views are ahead already, it may be more, but their sounds shouldn't
+// all come at once.
 std::int32_t Session::MostTicks(std::int32_t due) const {
   const bool isGapShort = _source->LastTick() - _frame.Number() <= kShortGap;
-  return isGapShort ? std::clamp(due + 1, _isAhead ? 4 : 2, kMostTicksAtOnce) : kMostTicksAtOnce;
+  return isGapShort ? std::clamp(3 * due + 1, _isAhead ? 4 : 2, kMostTicksAtOnce) : kMostTicksAtOnce;
 }
 
 FP Session::TickProgress() const { return Clamp01(FP(_sinceTick.count()) / LengthOf(_frame.DeltaTime()).count()); }

@@ -90,7 +90,7 @@ TEST_F(SessionTest, AShortGapIsMadeUpForWithoutAJump) {
     milliseconds frame;
     std::int32_t ticks;
   } cases[] = {{"a short gap", 40, milliseconds(16), 2},
-               {"a short gap on a slow machine", 40, milliseconds(110), 3},
+               {"a short gap on a slow machine", 40, milliseconds(110), 7},
                {"a hitch of the machine itself", 10, milliseconds(510), 10},
                {"a long gap", 400, milliseconds(16), 20}};
   const auto ahead = Join(_hub, 0);

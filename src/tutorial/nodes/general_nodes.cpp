@@ -258,12 +258,17 @@ class SplitOutputNode final : public Node {
   std::vector<Branch> _options;
 };
 
-class AddMissionNode final : public FlowNode {
+// The first mission loads the overlay, which whoever has done them all never needs.
+class AddMissionNode final : public WaitingNode {
  public:
   void Visit(Fields& fields) override { fields("Mission", _mission); }
 
  protected:
-  void Run() override { MissionHub::Instance()->AddMission(_mission.Get()); }
+  Task<> Run(CancellationToken) override {
+    const auto hub = MissionHub::Instance();
+    hub->AddMission(_mission.Get());
+    return hub->Init();
+  }
 
  private:
   Input<Ref<MissionData>> _mission;

@@ -102,10 +102,11 @@ void MissionHubElement::SetMissionData(Ref<MissionData> mission) {
   _buttonStart->SetInteractable(!_missionHub->MissionInProgress());
 }
 
-// The overlay lies above all screens, and the missions belong to the main menu.
+// The overlay lies above all screens, and the missions belong to the main menu while nothing lies over that.
 void MissionHubElement::OnFrame() {
-  const auto battleButton = UIService::TryGetUIObject(UIElementId::MainMenu_BattleBtn);
-  SetVisible(_panel, battleButton && battleButton->GetGameObject()->IsActiveInHierarchy());
+  if (!_battleButton) _battleButton = UIService::TryGetUIObject(UIElementId::MainMenu_BattleBtn);
+  const auto top = UIService::TryGetTopWindow();
+  SetVisible(_panel, _battleButton && top && _battleButton->GetComponentInParent<UIWindow>() == top);
 }
 
 void MissionHubElement::OnStarted() { _buttonStart->SetInteractable(false); }
