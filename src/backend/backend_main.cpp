@@ -64,6 +64,8 @@ struct Arguments {
   std::string lockedFile;
 };
 
+constexpr int kLatestPort = 65535 - 2;
+
 int NumberFrom(const std::string& text) {
   int number = 0;
   const auto* const end = text.data() + text.size();
@@ -81,6 +83,8 @@ Arguments Read(std::span<char*> words) {
       {"--port",
        [&](const auto& port) {
          options.grpcPort = NumberFrom(port);
+         if (options.grpcPort < 1 || options.grpcPort > kLatestPort)
+           throw game::Exception(game::Format("{0} isn't a port with two others behind it.", port));
          options.webPort = options.grpcPort + 1;
          options.relayPort = options.grpcPort + 2;
        }},

@@ -5,6 +5,7 @@
 
 #include "battle/camera/home_camera_controller.h"
 #include "battle/contracts/team_signals.h"
+#include "battle/hud/troops_list.h"
 #include "battle/input/input_controller.h"
 #include "battle/minimap/ui_minimap_widget.h"
 #include "battle/notifications/notification_adapter.h"
@@ -365,6 +366,23 @@ TEST_F(PlatesJourney, UrgentNotificationsCutOthersShort) {
   controller->HideMissionHintInstantly();
   Wait(600ms);
   EXPECT_THAT(Texts("Notifications"), IsEmpty());
+}
+
+// Rules can give a player twice the men of other battles. Beside the recruits there is no more room for them.
+TEST_F(PlatesJourney, TheListOfSquadsGetsNoWiderThanItsPlace) {
+  Start({.isPhone = true});
+  Begin();
+  const auto widthWith = [this](int squads) {
+    for (int i = static_cast<int>(Scenes::FindComponent<hud::UITroopsList>()->SquadItems().size()); i < squads; ++i)
+      Put("usa_infantry", kPlayer, {i % 8 * 9 - 32, 0, i / 8 * 6 - 60});
+    Resync();
+    Wait(2s);
+    EXPECT_GE(std::ssize(Scenes::FindComponent<hud::UITroopsList>()->SquadItems()), squads);
+    return Expect("TroopsList")->GetComponent<RectTransform>()->Size().x;
+  };
+  const auto widest = widthWith(16);
+  EXPECT_EQ(widthWith(24), widest);
+  Picture("plates_largest_army_phone");
 }
 
 TEST_F(PlatesJourney, FullArmiesAndASignalPassTheScreenCheck) {

@@ -85,15 +85,23 @@ void UITroopsList::Renumber() {
         std::vector<Ref<battle::ISquadItem>>(_squadItems.begin(), _squadItems.end()));
 }
 
-// The list has two rows and grows in width. A third row would push the order buttons over the general.
+// The list has two rows and grows in width. A third row would push the order buttons over the general. Beside the tiers
+// there is room for so many columns; an army with more gets narrower ones.
 void UITroopsList::FitWidth() {
   const auto grid = _root->GetComponent<GridLayoutGroup>();
   const auto width = _root->GetComponent<LayoutElement>();
   if (!grid || !width) return;
-  if (_narrowWidth == 0) _narrowWidth = width->Get(Axis::Horizontal).preferred;
+  if (_narrowWidth == 0) {
+    _narrowWidth = width->Get(Axis::Horizontal).preferred;
+    _widestCell = grid->CellSize().x;
+  }
+  constexpr int kMostColumns = 8;
   const auto columns = (static_cast<int>(_squadItems.size()) + 1) / 2;
-  const auto further = static_cast<float>(std::max(columns - _placeholders->Count(), 0));
-  width->SetPreferredWidth(_narrowWidth + further * (grid->CellSize().x + grid->Spacing().x));
+  const auto gap = grid->Spacing().x;
+  const auto further = static_cast<float>(std::max(std::min(columns, kMostColumns) - _placeholders->Count(), 0));
+  width->SetPreferredWidth(_narrowWidth + further * (_widestCell + gap));
+  const auto share = static_cast<float>(kMostColumns) / static_cast<float>(std::max(columns, kMostColumns));
+  grid->SetCellSize({(_widestCell + gap) * share - gap, grid->CellSize().y});
 }
 
 }  // namespace game::hud

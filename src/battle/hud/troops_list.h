@@ -59,6 +59,7 @@ class UITroopsList final : public Component {
   Ref<plates::UIBuffEffectIconSlotPool> _effectIconPool;
   std::vector<Ref<UISquadItem>> _squadItems;
   float _narrowWidth = 0;
+  float _widestCell = 0;
 };
 
 }  // namespace game::hud

@@ -388,6 +388,11 @@ void GridLayoutGroup::Visit(Fields& fields) {
   fields("columns", _columns);
 }
 
+void GridLayoutGroup::SetCellSize(Vector2 size) {
+  _cellSize = size;
+  Mark();
+}
+
 void GridLayoutGroup::SetSpacing(Vector2 spacing) {
   _spacing = spacing;
   Mark();

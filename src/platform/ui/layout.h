@@ -185,6 +185,7 @@ class FlowLayoutGroup final : public LayoutGroup {
 class GridLayoutGroup final : public LayoutGroup {
  public:
   Vector2 CellSize() const { return _cellSize; }
+  void SetCellSize(Vector2 size);
   Vector2 Spacing() const { return _spacing; }
   void SetSpacing(Vector2 spacing);
 
