@@ -631,15 +631,30 @@ TEST_F(TutorialJourney, TheFirstTrainingIsExplained) {
 }
 
 TEST_F(TutorialJourney, TheFieldManualHoldsThePagesOfThePlayedChapters) {
+  const auto open = [this] {
+    Click("BattleButton");
+    ClickText("Bootcamp");
+    Click("KnowledgeBaseWidget");
+  };
   Start();
-  Click("BattleButton");
-  ClickText("Bootcamp");
-  Click("KnowledgeBaseWidget");
+  open();
   Expect("PageNumber", "Page 1 of 11");
   ClickText("Cover and retreat");
   Expect("PageNumber", "Page 7 of 11");
   Expect("InfoPanelContainer", "Houses hide two squads, until they fall.");
   Picture("book");
+
+  Start({.isPhone = true});  // where the list is longer than its place
+  open();
+  Expect("PageNumber", "Page 1 of 10");
+  Click("PrevButton");
+  Expect("PageNumber", "Page 10 of 10");
+  Wait(1s);
+  const auto bottomOf = [this](const char* name) {
+    return Expect(name)->GetComponent<RectTransform>()->WorldCorners()[0].y;
+  };
+  EXPECT_GE(bottomOf("Selected/Title"), bottomOf("SelectorPanel"));
+  Picture("book_end");
 }
 
 TEST_F(TutorialJourney, AChapterStartsWhileARewardIsStillOnItsWay) {

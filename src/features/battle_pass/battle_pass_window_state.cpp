@@ -43,12 +43,15 @@ class BattlePassWindowState final : public WindowState<BattlePassUIWindow, IBatt
   }
 
   Task<> TakeReward(bool isPremium, int level) {
-    _lastLevel = level;
     const auto season = SeasonOfPlayer();
     if (!season) return CompletedTask();  // It ended while its rewards were still in sight.
     const auto& block = season->blocks.Get(level).OrEmpty();
-    return Take([isPremium, level] { return MetaServer::TakeBattlePassReward(level, isPremium); },
-                isPremium ? block.rewardPremium : block.reward, SomethingWentWrongSeverity::TakeBattlePassRewardFailed);
+    const auto take = [this, isPremium, level] {
+      _lastLevel = level;
+      return MetaServer::TakeBattlePassReward(level, isPremium);
+    };
+    return Take(take, isPremium ? block.rewardPremium : block.reward,
+                SomethingWentWrongSeverity::TakeBattlePassRewardFailed);
   }
   Task<> TakeAllRewards() {
     return Take(&MetaServer::TakeAllBattlePassRewards, "", SomethingWentWrongSeverity::TakeAllBattlePassRewardFailed);

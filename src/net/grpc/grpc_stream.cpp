@@ -28,6 +28,8 @@ constexpr std::size_t kMostUnreadBytes = 128 << 20;
 constexpr int kRetryBuffer = 4 << 20;
 constexpr int kLongestReconnectPause = 1'000;  // milliseconds
 constexpr int kLongestConnecting = 10'000;
+constexpr int kSilenceThatServersAllow = 300'000;
+constexpr int kLongestUnansweredTime = 10'000;
 
 const LoggerOf<GrpcChannel> s_log;
 
@@ -56,6 +58,10 @@ std::shared_ptr<grpc::Channel> MakeChannel(std::string address) {
   arguments.SetInt(GRPC_ARG_INITIAL_RECONNECT_BACKOFF_MS, kLongestReconnectPause);
   arguments.SetInt(GRPC_ARG_MAX_RECONNECT_BACKOFF_MS, kLongestReconnectPause);
   arguments.SetInt(GRPC_ARG_MIN_RECONNECT_BACKOFF_MS, kLongestConnecting);
+  // A connection that gets no sign of life for what it has sent is given up. Otherwise logins would go on waiting on it
+  // after a long outage, because the system repeats its packets ever more seldom.
+  arguments.SetInt(GRPC_ARG_KEEPALIVE_TIME_MS, kSilenceThatServersAllow);
+  arguments.SetInt(GRPC_ARG_KEEPALIVE_TIMEOUT_MS, kLongestUnansweredTime);
   return grpc::CreateCustomChannel(address, isSecure ? grpc::SslCredentials({}) : grpc::InsecureChannelCredentials(),
                                    arguments);
 }

@@ -9,6 +9,7 @@
 #include "platform/scene/template.h"
 #include "platform/storage/player_keys.h"
 #include "platform/ui/label.h"
+#include "platform/ui/scroll_view.h"
 #include "ui/input/ui_input_actions.h"
 #include "ui/widgets/button.h"
 #include "ui/windows/ui_window.h"
@@ -133,6 +134,18 @@ Task<> KnowledgeBaseWindow::ShowPage(std::string address) {
   if (token.IsCancelled()) co_return Destroy(page);
   _page = page;
   page->SetActive(true);
+  ScrollToLine();
+}
+
+// Whoever turns the pages sees in the list where he is.
+void KnowledgeBaseWindow::ScrollToLine() const {
+  const auto list = _selectorPanel->GetComponentInParent<ScrollView>();
+  if (!list) return;
+  const auto seen = list->GetComponent<RectTransform>()->WorldCorners();
+  const auto line = _lines[static_cast<std::size_t>(_currentHintIndex)]->GetComponent<RectTransform>()->WorldCorners();
+  if (line[0].y >= seen[0].y && line[2].y <= seen[2].y) return;
+  const auto last = std::max<float>(std::ssize(_lines) - 1, 1);
+  list->SetVerticalNormalizedPosition(1 - static_cast<float>(_currentHintIndex) / last);
 }
 
 void KnowledgeBaseWindow::MoveNextTab() {

@@ -80,6 +80,7 @@ class KnowledgeBaseWindow final : public Component {
   void MovePrev();
   void HidePage();
   Task<> ShowPage(std::string address);
+  void ScrollToLine() const;
 
   Ref<UIBackButton> _back;
   Ref<Transform> _infoPanelContainer;
