@@ -34,17 +34,17 @@ void VideoPlayer::SetClip(Ref<TextAsset> clip) {
   _reel = nullptr;
   _isDecoding = false;
   _seconds = 0;
-  _position = 0;
+  _position = _shown = 0;
 }
 
 void VideoPlayer::Prepare() {
   _state = State::Preparing;
-  _position = 0;
+  _position = _shown = 0;
 }
 
 void VideoPlayer::Play() {
   _state = State::Playing;
-  _position = 0;
+  _position = _shown = 0;
 }
 
 float VideoPlayer::Progress() const { return _seconds > 0 ? std::min(_position / _seconds, 1.0f) : 0; }
@@ -62,7 +62,9 @@ void VideoPlayer::OnFrame() {
   const auto frame = _state == State::Playing && _seconds > 0 ? GameTime::RealDelta() : 0;  // the first picture is due
   _position += frame;
   if (_seconds > 0 && _position >= _seconds) return Finish();
-  if (!_isDecoding) ShowPicture(_position + frame).Forget();
+  if (_isDecoding) return;
+  _shown = std::max(_shown, _position + frame);  // never back to an earlier picture, as after a frame that took long
+  ShowPicture(_shown).Forget();
 }
 
 // Another thread decodes. When it doesn't keep up, pictures are left out: the film keeps its time.

@@ -57,6 +57,7 @@ class VideoPlayer final : public Component {
   bool _isDecoding = false;
   float _seconds = 0;  // its length, once the first picture is there
   float _position = 0;
+  float _shown = 0;  // the moment whose picture was asked for last
 };
 
 }  // namespace game

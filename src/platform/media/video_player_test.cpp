@@ -3,10 +3,12 @@
 #include <gmock/gmock.h>
 
 #include <string>
+#include <thread>
 #include <utility>
 
 #include "platform/core/unobserved_errors.h"
 #include "platform/scene/scenes.h"
+#include "platform/tasks/background.h"
 #include "platform/testing/frames.h"
 #include "platform/testing/small_film.h"
 #include "platform/ui/image.h"
@@ -66,6 +68,24 @@ TEST_F(VideoPlayerTest, ShowsAFilmInItsColoursAndTime) {
   Frames(1);
   Destroy(_object);  // while its next picture is decoded
   Frames(10);
+}
+
+// After a frame that has taken long, the ones that follow don't lead back.
+TEST_F(VideoPlayerTest, AFilmNeverJumpsBack) {
+  const auto film = New<TextAsset>("film", SmallFilm());
+  _player->SetClip(film.get());
+  _player->Prepare();
+  Until([this] { return _prepared == 1; });
+  _player->Play();
+  const auto run = [](std::chrono::milliseconds length) {
+    FrameLoop::RunFrame(length);
+    while (IsWorkingInBackground()) std::this_thread::yield();
+  };
+  run(std::chrono::milliseconds(600));
+  run(std::chrono::milliseconds(1));
+  const auto later = Shown();
+  for (int frame = 0; frame < 10; ++frame) run(std::chrono::milliseconds(1));
+  EXPECT_EQ(Shown().b, later.b);
 }
 
 TEST_F(VideoPlayerTest, AFilmThatCannotBeReadIsLikeNone) {

@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "platform/tasks/frame_loop.h"
 #include "ui/popups/critical_popups.h"
 #include "ui/windows/ui_service.h"
 
@@ -43,6 +44,16 @@ void UIReconnectWidget::State::Visit(Fields& fields) {
 void UIReconnectButtonsHandler::OnWake() {
   _retry->Clicked.Subscribe(this, &UIReconnectButtonsHandler::Retry);
   _exit->Clicked.Subscribe(this, &UIReconnectButtonsHandler::Exit);
+}
+
+void UIReconnectButtonsHandler::OnEnable() { AllowExitLater().Forget(); }
+
+// The window appears in the middle of a fight, where the player is clicking, and leaving can cost him the battle.
+Task<> UIReconnectButtonsHandler::AllowExitLater() {
+  constexpr std::chrono::seconds kPause{2};
+  _exit->SetInteractable(false);
+  co_await DelayRealtime(kPause, DisableToken());
+  _exit->SetInteractable(true);
 }
 
 void UIReconnectButtonsHandler::Retry() { UIService::RaiseNew<UIRetryReconnectEvent>(); }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "platform/scene/component.h"
+#include "platform/tasks/task.h"
 #include "platform/ui/selectable.h"
 #include "ui/windows/ui_events.h"
 
@@ -45,8 +46,10 @@ class UIReconnectButtonsHandler final : public Component {
 
  protected:
   void OnWake() override;
+  void OnEnable() override;
 
  private:
+  Task<> AllowExitLater();
   void Retry();
   void Exit();
 
