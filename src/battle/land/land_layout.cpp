@@ -237,9 +237,8 @@ void AddFarmland(LandLayout& land, const MapLook& look, const Kinds& kinds) {
     }
   }
   const auto isPaved = [&](const auto& yard) {
-    return std::ranges::any_of(land.fields, [&](const auto& field) {
-      return field.crop.stone > 0 && field.area.DistanceTo(yard.center) < 0;
-    });
+    return std::ranges::any_of(
+        land.fields, [&](const auto& field) { return field.crop.stone > 0 && field.area.DistanceTo(yard.center) < 0; });
   };
   std::erase_if(land.yards, isPaved);  // what stands on a paving has trodden nothing bare
 }
