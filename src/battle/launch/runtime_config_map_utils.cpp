@@ -55,8 +55,8 @@ MapConfigs ResolvePlayerMaps(BattleMode mode) {
   const auto protocolMode = RuntimeConfigMapUtils::GetBattleMode(mode);
   const auto selected = find(MapSelectionExt::GetSelectedMapId(protocolMode));
   const auto priority = find(PriorityMapHelper::GetPriorityMap(protocolMode));
-  if (priority)
-    PriorityMapHelper::ClearPriorityMap(protocolMode);  // the player has chosen another one, or plays it now
+  // The player has chosen another one, or plays it now.
+  if (priority) PriorityMapHelper::ClearPriorityMap(protocolMode);
   if (selected || priority) return {selected ? selected : priority};
   return owned;
 }
