@@ -9,7 +9,7 @@ namespace game {
 
 void Paginator::Initialize(int count) {
   while (static_cast<int>(_paginatorElements.size()) < count)
-    _paginatorElements.push_back(_pool->GetOrCreate(GetTransform()));
+    _paginatorElements.push_back(_pool->GetOrCreate(GetTransform(), static_cast<int>(_paginatorElements.size())));
   while (static_cast<int>(_paginatorElements.size()) > std::max(count, 0)) {
     _pool->Release(_paginatorElements.back());
     _paginatorElements.pop_back();
