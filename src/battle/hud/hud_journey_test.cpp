@@ -431,6 +431,7 @@ TEST_F(HudJourney, RandomInputAndInterruptionsLeaveTheBattlePlayable) {
   const int allSteps = NumberFrom("GAME_RANDOM_STEPS", 400);
   for (int done = 0; done < allSteps; done += kStepsOfBattle) {
     Fight(done / kStepsOfBattle % 2 == 1);
+    Expect("Recruitment");  // while no explanation lies over anything
     const auto hud = TopWindow();
     for (int steps = std::min(allSteps - done, kStepsOfBattle); steps > 0; --steps) {
       Own().supply = 5000;
@@ -576,6 +577,13 @@ TEST_F(HudJourney, OnAPhoneAFirstTapExplainsAndASecondActs) {
   ClickAt(Middle() + Vector2{300, 100});
   ExpectGone("Recruitment/Info");
   EXPECT_THAT(Commands<RecruitSquadCommand>(), IsEmpty());
+  Hover("AddToGroupButton");
+  const auto hidden = Mouse::Position();
+  Use("usa_infantry/Card");
+  Expect("Recruitment/Info", "Riflemen");
+  ClickAt(hidden);  // below the explanation
+  ExpectGone("Recruitment/Info");
+  EXPECT_FALSE(Find("Done"));
   Use("usa_infantry/Card");
   Use("usa_infantry/Card");
   EXPECT_THAT(Commands<RecruitSquadCommand>(), SizeIs(1));

@@ -53,6 +53,8 @@ Command RecruitingTo(lockstep::EntityRef recruiter, int squadHash, const Vector3
 
 }  // namespace
 
+void UISquadInfoBattleTooltip::OnPointerClick(PointerEvent& /*event*/) { UIService::RaiseNew<MissClicked>(); }
+
 void UISquadInfoBattleTooltip::Visit(Fields& fields) { fields("_info", _info); }
 
 void UISquadInfoBattleTooltip::SetUp(const std::string& metaId) {

@@ -40,12 +40,13 @@ namespace game::hud {
 
 class UITooltipNotEnoughPlacement;
 
-// Explains the selected card; all cards share one.
-class UISquadInfoBattleTooltip final : public Component {
+// Explains the selected card; all cards share one. It hides buttons, which a tap on it doesn't reach.
+class UISquadInfoBattleTooltip final : public Component, public Implements<IPointerClickHandler> {
  public:
   void SetUp(const std::string& metaId);
   void SetActive(bool isActive);
 
+  void OnPointerClick(PointerEvent& event) override;
   void Visit(Fields& fields) override;
 
  private:
