@@ -104,9 +104,10 @@ void MissionHubElement::SetMissionData(Ref<MissionData> mission) {
 
 // The overlay lies above all screens, and the missions belong to the main menu while nothing lies over that.
 void MissionHubElement::OnFrame() {
-  if (!_battleButton) _battleButton = UIService::TryGetUIObject(UIElementId::MainMenu_BattleBtn);
-  const auto top = UIService::TryGetTopWindow();
-  SetVisible(_panel, _battleButton && top && _battleButton->GetComponentInParent<UIWindow>() == top);
+  if (!_menu)
+    if (const auto button = UIService::TryGetUIObject(UIElementId::MainMenu_BattleBtn))
+      _menu = button->GetComponentInParent<UIWindow>();
+  SetVisible(_panel, _menu && UIService::TryGetTopWindow() == _menu);
 }
 
 void MissionHubElement::OnStarted() { _buttonStart->SetInteractable(false); }

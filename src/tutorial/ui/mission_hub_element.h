@@ -10,7 +10,7 @@
 namespace game {
 class Label;
 class UIButton;
-class UIObject;
+class UIWindow;
 }  // namespace game
 
 namespace game::tutorial {
@@ -75,7 +75,7 @@ class MissionHubElement final : public Component {
   Ref<GameObject> _notificationImage2;
   Ref<UIButton> _buttonStart;
   Ref<MissionHub> _missionHub;
-  Ref<UIObject> _battleButton;  // of the main menu, while that is loaded
+  Ref<UIWindow> _menu;  // while it is loaded
 };
 
 }  // namespace game::tutorial
