@@ -20,7 +20,7 @@ Ref<UIWindowCritical> ShownCriticalWindow() {
 template <class T>
 void CallCurrentWindow(void (T::*operation)()) {
   if (ShownCriticalWindow()) return;
-  const auto window = UIService::TryGetCurrentWindow();
+  const auto window = UIService::TryGetTopWindow();
   if (const auto able = window ? window->As<T>() : nullptr) (&*able->*operation)();
 }
 
