@@ -125,6 +125,7 @@ FrameServer::Handlers Backend::MakeHandlers(const Options& options) {
 
 Backend::~Backend() {
   const std::lock_guard lock(_mutex);
+  HearOfBattles();
   _isEnding = true;
 }
 
@@ -157,6 +158,7 @@ void Backend::RunMatchmaker(const std::stop_token& stop) {
   std::unique_lock lock(_mutex);
   Random::Seed(static_cast<std::uint32_t>(_seeds()));
   while (!pause.wait_for(lock, stop, kPeriod, [&stop] { return stop.stop_requested(); })) {
+    HearOfBattles();
     GiveUpLostPlayers();
     _matchmaker.StartBattles(_players);
     for (const auto& [receiver, event] : std::exchange(_events, {})) Reply(receiver, event);
@@ -184,9 +186,22 @@ void Backend::OpenRoomsWith(Matchmaker::OpenRoom openRoom) {
   _matchmaker.openRoom = std::move(openRoom);
 }
 
-// A match that has failed is no longer his, so that nothing can count him as having left it.
 void Backend::NoteBattle(const std::string& playerId, const std::string& room, bool isOn) {
-  const std::lock_guard lock(_mutex);
+  const std::lock_guard lock(_mutexOfNews);
+  _news.push_back({playerId, room, isOn});
+}
+
+void Backend::HearOfBattles() {
+  std::vector<BattleNews> all;
+  {
+    const std::lock_guard lock(_mutexOfNews);
+    all.swap(_news);
+  }
+  for (const auto& [playerId, room, isOn] : all) HearOfBattle(playerId, room, isOn);
+}
+
+// A match that has failed is no longer his, so that nothing can count him as having left it.
+void Backend::HearOfBattle(const std::string& playerId, const std::string& room, bool isOn) {
   auto* const player = _players.Find(playerId);
   if (!player || player->matchRoom != room) return;
   const auto [from, to] =
@@ -194,12 +209,6 @@ void Backend::NoteBattle(const std::string& playerId, const std::string& room, b
   if (from.matchId.empty()) return;
   to = std::exchange(from, {});
   CallSafely([&] { _players.Save(*player); });
-}
-
-std::optional<std::string> Backend::SecretOf(const std::string& playerId) {
-  const std::lock_guard lock(_mutex);
-  const auto* const player = _players.Find(playerId);
-  return player ? std::optional(player->secret) : std::nullopt;
 }
 
 Answers Backend::MakeAnswers(const Options& options) {
@@ -268,6 +277,7 @@ void Backend::Receive(const ClientConnection& client, Frame frame) {
   const std::lock_guard lock(_mutex);
   const protomodel::StoppedClock clock(Now());
   Random::Seed(static_cast<std::uint32_t>(_seeds()));
+  HearOfBattles();
   const auto request = std::move(frame.payload.Set().value);
   const auto refuse = [&](const RpcError& error) {
     frame.type = FrameType::Error;
@@ -440,6 +450,7 @@ LoginResponse Backend::LogIn(const ClientConnection& client, const ClientInfo& i
 // His line may only have broken for a moment.
 void Backend::Forget(const ClientConnection& client) {
   const std::lock_guard lock(_mutex);
+  HearOfBattles();
   const auto login = _clients.extract(client);
   if (!login || ClientOf(login.mapped()) != client) return;  // the player goes on elsewhere
   auto& player = *login.mapped();

@@ -67,8 +67,9 @@ class Backend final {
   bool IsConnected(const std::string& playerId);
   // Matches get their rooms there, and not at the backend's own relay. Called on the backend's thread.
   void OpenRoomsWith(Matchmaker::OpenRoom openRoom);
-  void NoteBattle(const std::string& playerId, const std::string& room, bool isOn);  // as the relay tells of it
-  std::optional<std::string> SecretOf(const std::string& playerId);
+  // The relay's thread calls these two. They wait for no call, because the battles would wait too.
+  void NoteBattle(const std::string& playerId, const std::string& room, bool isOn);
+  std::optional<std::string> SecretOf(const std::string& playerId) const { return _players.SecretOf(playerId); }
   OutsideServices& Outside() { return _outside; }
   void SendEvent(const std::string& playerId, RpcMethod method, const protomodel::Any& event);
   // All games have ended, though their lines may not have yet. Whoever is there until the backend ends leaves no
@@ -83,6 +84,8 @@ class Backend final {
   void OnAdWatched(const std::string& playerId, const std::string& itemId);
   bool OnPaid(const WebPayment& payment);
 
+  void HearOfBattles();
+  void HearOfBattle(const std::string& playerId, const std::string& room, bool isOn);
   void Receive(const ClientConnection& client, protomodel::grpc::Frame frame);
   Trouble TroubleOf(RpcMethod method) const;
   void RunMatchmaker(const std::stop_token& stop);
@@ -110,6 +113,14 @@ class Backend final {
   ConfigSections _sections;
   ConfigWeb _web;
   OutsideServices _outside;
+
+  struct BattleNews {
+    std::string playerId;
+    std::string room;
+    bool isOn;
+  };
+  std::mutex _mutexOfNews;
+  std::vector<BattleNews> _news;  // which the relay has told, and the backend hasn't heard yet
 
   std::mutex _mutex;                            // of all below
   std::mt19937 _seeds{std::random_device()()};  // for the generator of the thread that answers a call

@@ -230,7 +230,8 @@ void AddEventAnswers(const Config& config, Players& players, Answers& answers) {
   answers.Tell(calls::GetLeaderboardsStatuses,
                [&config, &players](const Player& player, const auto& request, auto& response) {
                  for (const auto& key : request.leaderboards)
-                   response.statuses[key] = StatusOf(key, player, config, players.All());
+                   if (!response.statuses.Find(key))
+                     response.statuses[key] = StatusOf(key, player, config, players.All());
                  return true;
                });
 

@@ -107,7 +107,7 @@ LeaderboardStatus StatusOf(const std::string& key, const Player& player, const C
   const auto eventId = key.substr(key.find('|') + 1);
   const auto& sprint = config.sprintEvents.Get(eventId);
   const auto* const event = FindById(eventId, player.profile.eventsCollection.OrEmpty().activeEvents);
-  if (!sprint || !event) return status;
+  if (!sprint || !event || key != sprint->leaderboardId + "|" + eventId) return status;
 
   const auto [members, place] = Rank(*sprint, *event, player, players);
   status.playerPlace = place;

@@ -118,8 +118,15 @@ Players::Players(std::filesystem::path folder) : _folder(std::move(folder)) {
       _damaged.insert(entry.path().stem());
     }
   }
+  for (const auto& [id, player] : _players) _secrets[id] = player.secret;
   ForgetLostFriends();
   ReadInvitations();
+}
+
+std::optional<std::string> Players::SecretOf(const std::string& id) const {
+  const std::lock_guard lock(_mutexOfSecrets);
+  const auto found = _secrets.find(id);
+  return found != _secrets.end() ? std::optional(found->second) : std::nullopt;
 }
 
 // Friends whose accounts are deleted can't be shown any more, and would still count.
@@ -151,6 +158,8 @@ Player& Players::Create(Profile profile) {
   const std::string id = profile.Id();
   auto& player = _players[id] = {.id = id, .secret = NewGuid(), .profile = std::move(profile), .lastSeen = Now()};
   Save(player);
+  const std::lock_guard lock(_mutexOfSecrets);
+  _secrets[id] = player.secret;
   return player;
 }
 
@@ -191,9 +200,13 @@ void Players::Save(const Player& player) const {
   ReplaceFile(_folder / (player.id + ".json"), all.dump(1));
 }
 
-void Players::Delete(Player& player) const {
+void Players::Delete(Player& player) {
   player.secret = NewGuid();
   player.isDeleted = true;
+  {
+    const std::lock_guard lock(_mutexOfSecrets);
+    _secrets.erase(player.id);
+  }
   DeleteFile(_folder / (player.id + ".json"));
 }
 

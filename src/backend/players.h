@@ -6,6 +6,8 @@
 #include <filesystem>
 #include <map>
 #include <memory>
+#include <mutex>
+#include <optional>
 #include <set>
 #include <string>
 
@@ -85,14 +87,15 @@ class Players {
   explicit Players(std::filesystem::path folder);
 
   Player& Create(Profile profile);
-  Player* Find(const std::string& id);  // null when there is no such account
+  Player* Find(const std::string& id);                               // null when there is no such account
+  std::optional<std::string> SecretOf(const std::string& id) const;  // from any thread, which waits for no call
   Player* FindByNetwork(const protomodel::social::SocialNetwork& network);
   bool IsDamaged(const std::string& id) const { return _damaged.contains(id); }
   std::map<std::string, Player>& All() { return _players; }
   void Keep(Player& player) const;  // saves a profile that has changed
   void Save(const Player& player) const;
-  void SaveInvitations() const;       // of all
-  void Delete(Player& player) const;  // from then on its logins fail
+  void SaveInvitations() const;  // of all
+  void Delete(Player& player);   // from then on its logins fail
 
  private:
   void ForgetLostFriends();
@@ -101,6 +104,8 @@ class Players {
   const std::filesystem::path _folder;
   std::map<std::string, Player> _players;
   std::set<std::string> _damaged;
+  mutable std::mutex _mutexOfSecrets;
+  std::map<std::string, std::string> _secrets;  // by account
 };
 
 }  // namespace game

@@ -136,6 +136,29 @@ ExchangeCurrencyResponse::Result Exchange(const ExchangeCurrencyRequest& request
   return Result::Success;
 }
 
+// The client says which offers come and go. What they hold and cost comes from the configuration.
+protomodel::shop::OffersCollection TakeOffers(const protomodel::shop::OffersCollection& chosen, const Config& config,
+                                              const Profile& profile) {
+  const auto& known = profile.offersCollection.OrEmpty();
+  auto offers = chosen;
+  offers.purchasedAmountByFamily = known.purchasedAmountByFamily;  // the backend's alone
+  offers.activeOffers.clear();
+  for (const auto& offer : chosen.activeOffers) {
+    // It may have been on its way while the last piece was bought.
+    if (IsSoldOut(offer->id, config, profile) || FindById(offer->id, offers.activeOffers)) continue;
+    const auto* const active = FindById(offer->id, known.activeOffers);
+    const auto offerConfig = config.GetOfferConfig(offer->id);
+    if (active && active->startTime == offer->startTime && !active->reward.empty())
+      offers.activeOffers.emplace_back(*active);
+    else if (const auto made = offerConfig
+                                   ? offerConfig->GenerateOffer(profile, config, std::min(offer->startTime, Now()),
+                                                                offer->assetarioGroup)
+                                   : std::nullopt)
+      offers.activeOffers.emplace_back(*made);
+  }
+  return offers;
+}
+
 }  // namespace
 
 void AddShopAnswers(const Config& config, Answers& answers) {
@@ -152,14 +175,9 @@ void AddShopAnswers(const Config& config, Answers& answers) {
   answers.On(calls::PurchaseOffer, [&config](Player& player, const auto& request, auto& response) {
     return PurchaseOffer(request, config, player.profile, response);
   });
-  // The client chooses the offers. The counts of purchases are the backend's alone.
   answers.On(calls::UpdateOfferCollection, [&config](Player& player, const auto& request, const auto&) {
     if (!request.collection) return false;
-    auto offers = *request.collection;
-    offers.purchasedAmountByFamily = player.profile.offersCollection.OrEmpty().purchasedAmountByFamily;
-    // It may have been on its way while the last piece was bought.
-    std::erase_if(offers.activeOffers, [&](const auto& offer) { return IsSoldOut(offer->id, config, player.profile); });
-    player.profile.offersCollection = std::move(offers);
+    player.profile.offersCollection = TakeOffers(*request.collection, config, player.profile);
     return true;
   });
   answers.On(calls::ExchangeCurrency, [&config](Player& player, const auto& request, auto& response) {

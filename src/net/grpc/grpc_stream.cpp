@@ -62,6 +62,8 @@ std::shared_ptr<grpc::Channel> MakeChannel(std::string address) {
   // after a long outage, because the system repeats its packets ever more seldom.
   arguments.SetInt(GRPC_ARG_KEEPALIVE_TIME_MS, kSilenceThatServersAllow);
   arguments.SetInt(GRPC_ARG_KEEPALIVE_TIMEOUT_MS, kLongestUnansweredTime);
+  // Servers allow few calls on a line. Clients in one process, as in tests, would share theirs.
+  arguments.SetInt(GRPC_ARG_USE_LOCAL_SUBCHANNEL_POOL, 1);
   return grpc::CreateCustomChannel(address, isSecure ? grpc::SslCredentials({}) : grpc::InsecureChannelCredentials(),
                                    arguments);
 }

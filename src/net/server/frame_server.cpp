@@ -6,6 +6,7 @@
 #include <grpcpp/server_posix.h>
 
 #include <deque>
+#include <functional>
 #include <mutex>
 #include <set>
 #include <thread>
@@ -26,13 +27,22 @@ namespace websocket = beast::websocket;
 using asio::ip::tcp;
 using Handlers = FrameServer::Handlers;
 
+constexpr int kLargestRequest = 64 << 10;
+constexpr int kMostCallsOfOneLine = 2;  // over gRPC. A client needs one, and another while that ends.
+// A client that lets more pile up than this is cut off. The largest answer has a tenth of a megabyte.
+constexpr std::size_t kMostUnreadBytes = 4 << 20;
+
 // The reports of all connections. Its thread runs the handlers.
 struct Reports {
   Handlers handlers;
   asio::io_context thread{1};
 
-  void Received(const ClientConnection& client, Frame frame) {
-    asio::post(thread, [this, client, frame = std::move(frame)] { handlers.received(client, frame); });
+  // A client's next frame is read behind the handler, so that everybody has his turn.
+  void Received(const ClientConnection& client, Frame frame, std::function<void()> readNext = [] {}) {
+    asio::post(thread, [this, client, frame = std::move(frame), readNext = std::move(readNext)] {
+      CallSafely([&] { handlers.received(client, frame); });
+      readNext();
+    });
   }
   void Ended(const ClientConnection& client) {
     if (handlers.ended) asio::post(thread, [this, client] { handlers.ended(client); });
@@ -55,9 +65,14 @@ class GrpcConnection final : public IClientConnection,
 
   void SendBytes(std::string message) override {
     const std::lock_guard lock(_mutex);
+    if (_isClosing) return;
     const grpc::Slice slice(message);
-    if (!_isClosing) _outgoing.emplace_back(&slice, 1);
-    if (_outgoing.size() == 1 && !_isClosing) StartWrite(&_outgoing.front());
+    _outgoing.emplace_back(&slice, 1);
+    _unreadBytes += message.size();
+    if (_outgoing.size() == 1) StartWrite(&_outgoing.front());
+    if (_unreadBytes <= kMostUnreadBytes) return;
+    _outgoing.resize(1);
+    CutLocked();
   }
 
   void Close() override {
@@ -68,8 +83,7 @@ class GrpcConnection final : public IClientConnection,
 
   void Cut() override {
     const std::lock_guard lock(_mutex);
-    _isClosing = true;
-    End({grpc::StatusCode::UNAVAILABLE, "The connection was cut"});
+    CutLocked();
   }
 
  private:
@@ -79,8 +93,10 @@ class GrpcConnection final : public IClientConnection,
       grpc::Slice slice;
       if (!_incoming.DumpToSingleSlice(&slice).ok()) throw FormatException("The message can't be unpacked.");
       const std::string_view bytes(reinterpret_cast<const char*>(slice.begin()), slice.size());
-      _reports.Received(shared_from_this(), protomodel::Parse<Frame>(bytes));
-      StartRead(&_incoming);
+      _reports.Received(shared_from_this(), protomodel::Parse<Frame>(bytes), [self = shared_from_this()] {
+        const std::lock_guard lock(self->_mutex);
+        if (!self->_hasEnded) self->StartRead(&self->_incoming);
+      });
     } catch (const FormatException&) {
       Cut();
     }
@@ -88,6 +104,7 @@ class GrpcConnection final : public IClientConnection,
 
   void OnWriteDone(bool isOk) override {
     const std::lock_guard lock(_mutex);
+    _unreadBytes -= _outgoing.front().Length();
     _outgoing.pop_front();
     if (isOk && !_outgoing.empty() && !_hasEnded)
       StartWrite(&_outgoing.front());
@@ -102,6 +119,11 @@ class GrpcConnection final : public IClientConnection,
     _self.reset();
   }
 
+  void CutLocked() {
+    _isClosing = true;
+    End({grpc::StatusCode::UNAVAILABLE, "The connection was cut"});
+  }
+
   void End(const grpc::Status& status) {
     if (!std::exchange(_hasEnded, true)) Finish(status);
   }
@@ -111,6 +133,7 @@ class GrpcConnection final : public IClientConnection,
   grpc::ByteBuffer _incoming;
   std::mutex _mutex;
   std::deque<grpc::ByteBuffer> _outgoing;  // the first one is on its way
+  std::size_t _unreadBytes = 0;
   bool _isClosing = false;
   bool _hasEnded = false;
 };
@@ -145,6 +168,7 @@ class WebConnection final : public IClientConnection, public std::enable_shared_
     socket->set_option(websocket::stream_base::timeout{longestSilence, longestSilence, true});
     co_await socket->async_accept(request, asio::use_awaitable);
     socket->binary(true);
+    socket->read_message_max(kLargestRequest);
     try {
       for (beast::flat_buffer buffer;; buffer.clear()) {
         co_await socket->async_read(buffer, asio::use_awaitable);
@@ -170,8 +194,10 @@ class WebConnection final : public IClientConnection, public std::enable_shared_
 
   void Enqueue(std::optional<std::string> message) {
     UseSocket([this, message = std::move(message)](const std::shared_ptr<Socket>& socket) mutable {
+      if (message) _unreadBytes += message->size();
       _outgoing.push_back(std::move(message));
       if (_outgoing.size() == 1) WriteNext(socket);
+      if (_unreadBytes > kMostUnreadBytes) beast::get_lowest_layer(*socket).close();
     });
   }
 
@@ -179,6 +205,7 @@ class WebConnection final : public IClientConnection, public std::enable_shared_
     const auto& message = _outgoing.front();
     if (!message) return socket->async_close(websocket::close_code::normal, [socket](auto) {});
     socket->async_write(asio::buffer(*message), [self = shared_from_this(), socket](const auto& error, std::size_t) {
+      self->_unreadBytes -= self->_outgoing.front()->size();
       self->_outgoing.pop_front();
       if (!error && !self->_outgoing.empty()) self->WriteNext(socket);
     });
@@ -188,6 +215,7 @@ class WebConnection final : public IClientConnection, public std::enable_shared_
   // Only what runs on the server's thread owns it: it can't outlast the server, and a connection can.
   std::weak_ptr<Socket> _socket;
   std::deque<std::optional<std::string>> _outgoing;  // the first one is on its way; nullopt closes
+  std::size_t _unreadBytes = 0;
 };
 
 constexpr std::uint64_t kLargestPost = 8 << 20;
@@ -227,16 +255,32 @@ asio::awaitable<void> ServeWeb(Reports& reports, beast::tcp_stream stream, std::
   }
 }
 
+constexpr int kMostFiles = 900;  // A program may have 1024 by default.
+
+// Another machine leaves room and time for the rest.
+bool HasTooMany(const asio::ip::address_v4& machine) {
+  constexpr int kMostOfOneMachine = 32;
+  int count = 0;
+  for (int file = 0; file < kMostFiles && !machine.is_loopback(); ++file) {
+    sockaddr_in peer{};
+    socklen_t size = sizeof(peer);
+    if (getpeername(file, reinterpret_cast<sockaddr*>(&peer), &size) == 0 && peer.sin_family == AF_INET &&
+        ntohl(peer.sin_addr.s_addr) == machine.to_uint())
+      ++count;
+  }
+  return count > kMostOfOneMachine;
+}
+
 // Whatever becomes of one connection, the next one is taken. The system numbers open files from below, so that a number
 // tells how many there are, and leaves some to the accounts.
 template <class Function>
 asio::awaitable<void> Listen(tcp::acceptor& acceptor, Function take) {
-  constexpr int kMostFiles = 900;  // A program may have 1024 by default.
   constexpr auto kPause = std::chrono::milliseconds(100);
   while (acceptor.is_open()) {
     beast::error_code error;
-    tcp::socket socket = co_await acceptor.async_accept(asio::redirect_error(asio::use_awaitable, error));
-    if (!error && socket.native_handle() < kMostFiles) {
+    tcp::endpoint client;
+    tcp::socket socket = co_await acceptor.async_accept(client, asio::redirect_error(asio::use_awaitable, error));
+    if (!error && socket.native_handle() < kMostFiles && !HasTooMany(client.address().to_v4())) {
       take(std::move(socket));
     } else if (error) {
       asio::steady_timer pause(acceptor.get_executor(), kPause);
@@ -256,6 +300,8 @@ class FrameServer::Implementation {
         _grpcAcceptor(_reports.thread, {asio::ip::make_address_v4(address), static_cast<unsigned short>(grpcPort)}),
         _webAcceptor(_reports.thread, {asio::ip::make_address_v4(address), static_cast<unsigned short>(webPort)}) {
     grpc::ServerBuilder builder;
+    builder.SetMaxReceiveMessageSize(kLargestRequest);
+    builder.AddChannelArgument(GRPC_ARG_MAX_CONCURRENT_STREAMS, kMostCallsOfOneLine);
     builder.RegisterCallbackGenericService(&_service);
     const auto half = static_cast<int>(longestSilence.count() / 2);
     builder.AddChannelArgument(GRPC_ARG_KEEPALIVE_TIME_MS, half);

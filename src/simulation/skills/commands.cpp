@@ -7,6 +7,7 @@
 #include "simulation/flow/avatars.h"
 #include "simulation/flow/players.h"
 #include "simulation/model/runtime_player.h"
+#include "simulation/movement/position_utils.h"
 #include "simulation/scenario/need_events.h"
 #include "simulation/skills/events.h"
 #include "simulation/skills/skill_effects.h"
@@ -16,6 +17,7 @@ namespace game::simulation {
 void ActivateSkillCommand::Execute(Frame& frame, PlayerRef player) {
   const auto* const data = frame.PlayerData<RuntimePlayer>(player);
   if (!data || std::ranges::find(data->general.skillIds, skillHashCode) == data->general.skillIds.end()) return;
+  skillInput.position = ClampToMap(frame, skillInput.position);
   if (TryActivateSkill(frame, player, TryGetPlayerAvatarRef(frame, player), skillHashCode, skillInput))
     SendNeedEvent(frame, NeedType::SkillActivated,
                   {.value = 1, .value2 = data->general.idHash, .value3 = data->nation, .playerRef = player});
@@ -29,6 +31,7 @@ void ActivateSquadSkillCommand::Execute(Frame& frame, PlayerRef player) {
   const auto* const data = frame.Find(skill->skillDataRef);
   // Carriers have a command of their own.
   if (!data || data->type == SkillType::CarrierAbility) return;
+  skillInput.position = ClampToMap(frame, skillInput.position);
   // Buffs count by the time of the frame. The battle's clock starts later: by it, they would begin too early.
   ActivateSkillInstantly(frame, *data, {player, entityRef, skillInput, frame.GameTime()},
                          GetModifiers(frame, entityRef).totalDamage);
