@@ -128,7 +128,9 @@ bool EndMatch(bool isWin, const Request& request, const Config& config, Player& 
   auto& game = profile.gameInfo.Set();
   auto& battle = game.lastBattle.Set();
   if (battle.matchId.empty() || battle.matchId != request.matchId || battle.completed) return false;
-  const auto& state = request.matchState.OrEmpty();
+  auto state = request.matchState.OrEmpty();
+  // A battle that is given up on a lost line is named as it was begun.
+  if (state.battleMode == BattleMode::None) state.battleMode = player.match.battleMode;
   const auto result = FindResult(state.battleMode, battle.matchNation, battle.ratingBefore, config);
   const auto& rated = isWin ? result.winningReward : result.losingReward;
   const auto& training = isWin ? result.trainingWinningReward : result.trainingLosingReward;

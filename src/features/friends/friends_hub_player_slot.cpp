@@ -93,12 +93,13 @@ Task<> FriendsHubPlayerSlot::Run(HubSlotState::Action action, Callback callback)
   if (std::exchange(_isActing, true)) co_return;
   ShowButtons();
   const auto player = _model.player;
-  const Subscription end([self = Ref(this), setup = _setups] {
+  Subscription end([self = Ref(this), setup = _setups] {
     if (!self || self->_setups != setup) return;
     self->_isActing = false;
     self->ShowButtons();
   });
   if (action) co_await action(player);
+  end.End();  // the callback may hide the slot, and switch its buttons off
   if (callback) callback(player.profile->Id());
 }
 
