@@ -246,6 +246,13 @@ std::vector<MetaModifiers> RuntimePlayerDataContainer::GetDeckModifiers(const IB
   for (std::size_t i = 0; i < profile.cards.size(); ++i)
     ApplyMasteryModifiers(all.emplace_back(GetLevelModifiers(profile, i, config)),
                           config.cards.Get(profile.cards[i]).OrEmpty(), profile.cardMasteryLevels[i]);
+  for (std::size_t i = 0; i < profile.buildingCards.size(); ++i) {
+    const auto& id = profile.buildingCards[i];
+    all.push_back(CombatParametersToMetaModifiers(
+        IdHash(id), config.cards.Get(id).OrEmpty(),
+        CardCollection::CalculateParametersModifiers(id, profile.buildingCardLevels[i],
+                                                     profile.buildingCardSubLevels[i], config)));
+  }
   return all;
 }
 

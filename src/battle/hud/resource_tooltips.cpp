@@ -16,6 +16,7 @@
 #include "simulation/economy/tier_system.h"
 #include "simulation/flow/players.h"
 #include "simulation/flow/teams.h"
+#include "simulation/model/runtime_config.h"
 #include "telemetry/analytics/battle_analytics.h"
 #include "ui/screens/screen_events.h"
 #include "ui/visual/visual_config.h"
@@ -167,26 +168,33 @@ ResourceTooltipData AmmoTooltipActivator::GetTooltipData(const LocalBattle& batt
 ResourceTooltipData SupplyTooltipActivator::GetTooltipData(const LocalBattle& battle) const {
   using namespace simulation;
   const auto& frame = battle.frame;
+  const auto inThisMode = [&](FP income) {
+    return frame.Setup<RuntimeConfig>().GlobalBattleModifiers.ApplyModifier(NumericModifierKey::SupplyIncomeModifier,
+                                                                            income);
+  };
   ResourceTooltipData data{.tier = TierOf(battle), .teamPointsLimit = GetCurrentTeamPointsAmount(frame, battle.player)};
   for (auto [entity, owner, generator] : frame.Filter<PlayerComponent, ResourceGenerator>()) {
     if (!ArePlayersInSameTeam(frame, owner.value, battle.player)) continue;
-    const int gain = generator.supplyPerSecond.ToInt();
-    if (frame.Has<TeamPointsHolder>(entity) && owner.value == battle.player) data.headquartersGain += gain;
+    const int gain = inThisMode(generator.supplyPerSecond).ToInt();
     if (frame.Has<CapturePoint>(entity))
       data.resourcePointsGain += gain;
-    else if (IsObservationPost(frame, entity))
-      data.observationPostsGain += gain;
+    else if (owner.value == battle.player)
+      (IsObservationPost(frame, entity) ? data.observationPostsGain : data.headquartersGain) += gain;
   }
   data.totalSupplyIncome = data.headquartersGain + data.resourcePointsGain + data.observationPostsGain;
   const auto [base, debuffed] = CalculateResourcesByPlayer(frame, battle.player);
-  data.supplyDebuff = (base.supply - debuffed.supply).ToInt();
+  data.supplyDebuff = inThisMode(base.supply - debuffed.supply).ToInt();
   return data;
 }
 
 ResourceTooltipData TeamPointsTooltipActivator::GetTooltipData(const LocalBattle& battle) const {
   return {.teamPointsLimit = simulation::GetCurrentTeamPointsAmount(battle.frame, battle.player),
           .teamPointsLimitCurrentMax = simulation::GetCurrentMaxTeamPointsAmount(battle.frame, battle.player),
-          .teamPointsLimitMax = simulation::GetMaxTierInfo(battle.frame, battle.player).teamPoints,
+          .teamPointsLimitMax = battle.frame.Setup<simulation::RuntimeConfig>()
+                                    .GlobalBattleModifiers
+                                    .ApplyModifier(simulation::NumericModifierKey::TeampointsMaxModifier,
+                                                   simulation::GetMaxTierInfo(battle.frame, battle.player).teamPoints)
+                                    .ToInt(),
           .maxTier = simulation::GetMaxTier(battle.frame, battle.player)};
 }
 

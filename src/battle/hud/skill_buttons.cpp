@@ -14,6 +14,7 @@
 #include "simulation/model/runtime_player.h"
 #include "simulation/skills/commands.h"
 #include "simulation/skills/skill_data.h"
+#include "simulation/skills/skill_lookup.h"
 #include "ui/hotkeys/ui_hotkey_hint.h"
 #include "ui/tooltips/families/skill_tooltip.h"
 #include "ui/visual/visual_config.h"
@@ -163,7 +164,9 @@ void UISkillInfoBattleBody::SetUp(const simulation::SkillData& skill, int genera
   _name->SetText(Translate(look.nameLoc));
   _level->SetText(Format("{0} {1}", Translate(looks.levelLoc), std::max(generalLevel, 1)));
   _cost->SetText(std::to_string(skill.cost));
-  _cooldown->SetText(GetLocalizedTime(std::chrono::seconds(skill.cooldown.ToInt())));
+  const auto battle = LocalBattle::Find();
+  const auto cooldown = battle ? simulation::GetSkillCooldown(battle->frame, skill) : skill.cooldown;
+  _cooldown->SetText(GetLocalizedTime(std::chrono::seconds(cooldown.ToInt())));
 
   SkillTooltipValues values;
   values.SetupActiveSkill(skill.id.id, generalLevel, skill);
@@ -209,7 +212,7 @@ void DoubleStateSkillButton::OnUpdate(const LocalBattle& battle) {
   const auto cooldown = simulation::IsSkillOnCooldown(battle.frame, battle.player, _idHashcode);
   const auto left = isSpent ? cooldown.value_or(0) : lockstep::FP();
   ShowCooldown(widgets::WholeSecondsUp(left));
-  widgets::SetFill(_wait, views::Ratio(left, _skillData->cooldown));
+  widgets::SetFill(_wait, views::Ratio(left, simulation::GetSkillCooldown(battle.frame, *_skillData)));
   if (!isSpent) return;
   const bool hasEnough = simulation::HasEnoughBPToUseSkill(battle.frame, battle.player, _idHashcode);
   if (!std::exchange(_hadEnoughPoints, hasEnough) && hasEnough)

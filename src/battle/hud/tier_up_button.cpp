@@ -9,6 +9,7 @@
 #include "simulation/buildings/building_data.h"
 #include "simulation/economy/economy_data.h"
 #include "simulation/economy/resource_system.h"
+#include "simulation/model/runtime_config.h"
 #include "simulation/model/runtime_player.h"
 #include "telemetry/analytics/battle_analytics.h"
 #include "ui/tooltips/families/battle_tooltips.h"
@@ -27,14 +28,22 @@ std::optional<TierTooltipValues> Describe(const LocalBattle& battle, int tier) {
   const auto* const upgrade = UpgradeTo(battle, tier);
   const auto* const tiers = upgrade ? battle.frame.Find(battle.Setup()->tierData) : nullptr;
   if (!tiers || tier > std::ssize(tiers->data)) return std::nullopt;
-  const auto& next = tiers->data[static_cast<std::size_t>(tier - 1)];
-  const auto& before = tiers->data[static_cast<std::size_t>(tier - 2)];
+  using simulation::NumericModifierKey;
+  const auto& mode = battle.frame.Setup<simulation::RuntimeConfig>().GlobalBattleModifiers;
+  const auto incomeOf = [&](int number) {
+    const auto income = tiers->data[static_cast<std::size_t>(number - 1)].supplyPerSecond;
+    return mode.ApplyModifier(NumericModifierKey::SupplyIncomeModifier, income).ToInt();
+  };
+  const auto armyOf = [&](int number) {
+    const lockstep::FP army = tiers->data[static_cast<std::size_t>(number - 1)].teamPoints;
+    return mode.ApplyModifier(NumericModifierKey::TeampointsMaxModifier, army).ToInt();
+  };
   return TierTooltipValues{
       .Tier = tier,
-      .SupplyIncome = next.supplyPerSecond.ToInt(),
-      .SupplyIncomeIncrement = next.supplyPerSecond.ToInt() - before.supplyPerSecond.ToInt(),
-      .TeamPoints = next.teamPoints,
-      .TeamPointsIncrement = next.teamPoints - before.teamPoints,
+      .SupplyIncome = incomeOf(tier),
+      .SupplyIncomeIncrement = incomeOf(tier) - incomeOf(tier - 1),
+      .TeamPoints = armyOf(tier),
+      .TeamPointsIncrement = armyOf(tier) - armyOf(tier - 1),
       .MinCost = upgrade->endPrice,
       .ErrorActive = !simulation::HasSupply(battle.frame, battle.player, PriceOfTier(battle, tier))};
 }

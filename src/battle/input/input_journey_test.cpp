@@ -184,7 +184,7 @@ TEST_F(InputJourney, TheMouseSelectsAndOrders) {
   ASSERT_THAT(moves, SizeIs(1));
   EXPECT_THAT(moves[0].selected, UnorderedElementsAre(_left->Entity(), _right->Entity()));
   EXPECT_LT(Distance(ToVector3(moves[0].target), target), 0.5f);
-  EXPECT_FALSE(moves[0].attackAllowed);
+  EXPECT_TRUE(moves[0].attackAllowed);
 
   const auto enemy = Spawn("germany_heavy_tank", Other(false), Ground(Middle(0, 220)));
   for (const auto button : {PointerButton::Secondary, PointerButton::Primary}) ClickAt(OnScreen(enemy), button);

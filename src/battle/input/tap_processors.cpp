@@ -103,7 +103,8 @@ void TapProcessors::GroundDoubleTap(const Vector3& point) {
   if (!_input.blocker.allowGroundClickingPredicate.Invoke()) return;
   _input.selector.DeselectBuilding();
   if (!_input.selector.SelectedSquads().empty()) {
-    MoveToInputCommand{.point = point, .doubleClick = true}.Execute(_input);
+    // A mouse has one button for orders: as a plain tap does, it lets troops fight on their way.
+    MoveToInputCommand{.point = point, .doubleClick = !IsMouseInput() || IsDoubleTapOnly()}.Execute(_input);
   } else if (_input.blocker.allowSquadSelectionPredicate.Invoke() && !IsDoubleTapOnly()) {
     _input.selector.SelectAllOnScreen(_input.selector.AdditiveSelection);
     _input.selector.AdditiveSelection = false;

@@ -26,6 +26,7 @@
 #include "platform/lockstep/math/floating.h"
 #include "platform/scene/scenes.h"
 #include "platform/testing/test_allocations.h"
+#include "platform/world/models.h"
 #include "protomodel/all_messages.h"
 #include "simulation/flow/commands.h"
 #include "simulation/flow/globals.h"
@@ -259,6 +260,7 @@ TEST_F(LaunchTest, BattlesOfEveryModeLeaveNothingBehind) {
                                    BattleMode::RankedMatches, BattleMode::WhatIf,     BattleMode::CommunityTournaments};
   StartClient();
   AllowError("CommunityTournaments");
+  for (const auto& name : Models::Names()) Models::Shape(name);  // They stay, and chance decides who brings which.
   std::set<std::string> files;
   const auto loads = Assets::BundleEvents().Loaded.Subscribe([&](const std::string& file) {
     // The pictures of portraits stay in memory, and chance decides which of them the bots wear.

@@ -230,6 +230,7 @@ class NotificationAdapter::Listener {
   }
 
   void On(const Session& game, const EventOnBuildingDestroy& event) const {
+    if (event.wasCalledOff) return;
     Send(IsOwnTeam(SideOf(game, PlayerRef(event.player))) ? PlayerDestroyedBuilding : EnemyDestroyedBuilding,
          lockstep::ToVector3(event.position));
   }

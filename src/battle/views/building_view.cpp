@@ -23,6 +23,7 @@
 #include "simulation/buildings/building_data.h"
 #include "simulation/buildings/building_systems.h"
 #include "simulation/economy/resource_system.h"
+#include "simulation/model/runtime_config.h"
 #include "simulation/model/runtime_player.h"
 #include "simulation/squads/recruiter.h"
 #include "telemetry/analytics/battle_analytics.h"
@@ -273,8 +274,8 @@ void BuildingView::OnHeal(const EventOnHeal& /*event*/) {
   }
 }
 
-void BuildingView::OnDeath(const EventOnBuildingDestroy& /*event*/) {
-  if (IsHeadquarters() || !(_isDetected || IsOwnedByTeam())) return;
+void BuildingView::OnDeath(const EventOnBuildingDestroy& event) {
+  if (event.wasCalledOff || IsHeadquarters() || !(_isDetected || IsOwnedByTeam())) return;
   if (_audio) _audio->PlayDeath();
   SpawnAt(_deathVfx, GetTransform()->Position());
 }
@@ -340,7 +341,8 @@ float BuildingView::GetResourcePerSec(const Frame& frame, PriceResource type) co
   const auto* const building = frame.Get<Building>(Entity());
   const auto* const generator = frame.Get<ResourceGenerator>(Entity());
   if (type != PriceResource::SUPPLY || !IsInitialized() || !building || !building->isBuilt || !generator) return 0;
-  return std::ceil(ToFloat(GetSupplyPerSecond(frame, *generator, GetPlayerNumber())));
+  return std::ceil(ToFloat(frame.Setup<RuntimeConfig>().GlobalBattleModifiers.ApplyModifier(
+      NumericModifierKey::SupplyIncomeModifier, GetSupplyPerSecond(frame, *generator, GetPlayerNumber()))));
 }
 
 bool BuildingView::IsUnitCreator(const Frame& frame) const { return frame.Has<Recruiter>(Entity()); }

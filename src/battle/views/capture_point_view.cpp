@@ -16,6 +16,7 @@
 #include "simulation/buffs/buff_list.h"
 #include "simulation/economy/player_state.h"
 #include "simulation/flow/teams.h"
+#include "simulation/model/runtime_config.h"
 #include "telemetry/analytics/battle_analytics.h"
 
 namespace game::views {
@@ -148,7 +149,9 @@ OwnerType CapturePointView::GetOwnerType() const {
 
 float CapturePointView::GetSupplyPerSecond(const Frame& frame) const {
   const auto* const generator = frame.Get<ResourceGenerator>(Entity());
-  return generator ? ToFloat(generator->supplyPerSecond) : 0;
+  if (!generator) return 0;
+  return ToFloat(frame.Setup<RuntimeConfig>().GlobalBattleModifiers.ApplyModifier(
+      NumericModifierKey::SupplyIncomeModifier, generator->supplyPerSecond));
 }
 
 bool CapturePointView::HasUncapturableEffect(const Frame& frame) const {

@@ -60,7 +60,7 @@ void SkillVisualZonesController::ProcessSkill(const Session& game, PlayerRef pla
   const auto skill = TryGetSkillInfo(frame, player, state.idHashcode);
   if (!skill) return;
   _positions.clear();
-  if (IsShowing(frame, player, state, *skill.data)) FindSkillZoneInput(frame, player, state);
+  if (IsShowing(frame, player, state, *skill.data)) FindSkillZoneInput(frame, player, state, *skill.data);
   auto& zones = _activeZones[{player.Index(), state.idHashcode}];
   MatchPositions(zones);
   for (const auto& position : _positions) {
@@ -71,7 +71,8 @@ void SkillVisualZonesController::ProcessSkill(const Session& game, PlayerRef pla
   }
 }
 
-void SkillVisualZonesController::FindSkillZoneInput(const Frame& frame, PlayerRef player, const SkillState& state) {
+void SkillVisualZonesController::FindSkillZoneInput(const Frame& frame, PlayerRef player, const SkillState& state,
+                                                    const SkillData& data) {
   switch (state.type) {
     case SkillType::MissileStrike:
     case SkillType::DirectStrike:
@@ -81,6 +82,7 @@ void SkillVisualZonesController::FindSkillZoneInput(const Frame& frame, PlayerRe
     case SkillType::BuffsApply: return _positions.push_back(state.skillInput);
     case SkillType::IncreaseVisibility: return AddCapturePoints(frame, player, _positions);
     case SkillType::CapturePointShelling:
+      if (data.targetType != SkillData::TargetType::None) return _positions.push_back(state.skillInput);
       AddCapturePoints(frame, player, _positions);
       return AddHeadquarters(frame, player, _positions);
     default: return;

@@ -21,8 +21,8 @@ class SkillVisualZonesController final : public Component {
   using Zones = std::vector<Ref<BaseSkillVisualZone>>;
 
   void ProcessSkill(const lockstep::Session& game, lockstep::PlayerRef player, const simulation::SkillState& state);
-  void FindSkillZoneInput(const lockstep::Frame& frame, lockstep::PlayerRef player,
-                          const simulation::SkillState& state);
+  void FindSkillZoneInput(const lockstep::Frame& frame, lockstep::PlayerRef player, const simulation::SkillState& state,
+                          const simulation::SkillData& data);
   // Hides the zones whose position is gone, and leaves only the positions that have no zone yet.
   void MatchPositions(Zones& zones);
   Ref<BaseSkillVisualZone> GetTemplate(const simulation::SkillData& data);

@@ -215,7 +215,7 @@ TEST_F(ItemsJourney, EveryFamilyOfTooltipsStaysOnTheScreen) {
          {" 45%", " 1240", " 0"}},
         {"CardTooltip",
          Opener<CardTooltip>(CardTooltipValues{"usa_tank", 1, 1, 0, 5, true, true}),
-         {"95.0", "10.9", "To the draw"}},
+         {"95.0", "13.2", "To the draw"}},
         {"SkillTooltip", Opener<SkillTooltip>(skill), {"Recon Flight", "Level 1", "Not enough command points."}},
         {"TierTooltip", Opener<TierTooltip>(TierTooltipValues{2, 6, 2, 30, 10, 150, true}), {"6/s", "+2/s", "+10"}},
         {"BuffsTooltip", Opener<UnitBuffsTooltip>(UnitBuffsTooltipValues{{march}}), {"Speed +30%", "0:05"}},

@@ -606,7 +606,7 @@ TEST_F(BotTest, AimsSkills) {
   inBattle.lastFireTimeBattleDetectionSeconds = 2;
   EXPECT_FALSE(inBattle.FindTarget(frame, me));
   frame.Get<Squad>(own)->lastFireTime = frame.GameTime() - 1;
-  EXPECT_EQ(inBattle.FindTarget(frame, me), SkillInput());
+  EXPECT_EQ(inBattle.FindTarget(frame, me)->position, frame.Get<Transform3D>(own)->position);
 
   const OneCapturePointAttackVariant atPoint;
   EXPECT_FALSE(atPoint.FindTarget(frame, me));

@@ -38,12 +38,18 @@ std::optional<SkillInput> BattlingPlayerSquadsVariant::FindTarget(const Frame& f
   const auto* const state = TryGetPlayerState(frame, player);
   if (!state) return {};
   std::int32_t fighting = 0;
-  for (const auto [entity, squad, owner] : frame.Filter<Squad, PlayerComponent>()) {
+  FP latest;
+  SkillInput target;  // an aimed skill helps where somebody has just fired
+  for (const auto [entity, squad, owner, transform] : frame.Filter<Squad, PlayerComponent, Transform3D>()) {
     const auto* const data = owner.value == player ? frame.Find(squad.assetConf) : nullptr;
-    if (data && squad.lastFireTime > 0 && frame.GameTime() - squad.lastFireTime <= lastFireTimeBattleDetectionSeconds)
-      fighting += data->TeamPointsCost;
+    if (!data || squad.lastFireTime <= 0 || frame.GameTime() - squad.lastFireTime > lastFireTimeBattleDetectionSeconds)
+      continue;
+    fighting += data->TeamPointsCost;
+    if (squad.lastFireTime <= latest) continue;
+    latest = squad.lastFireTime;
+    target.position = transform.position;
   }
-  return fighting >= squadsInBattlePercentage * state->teamPointsMax ? std::optional(SkillInput()) : std::nullopt;
+  return fighting >= squadsInBattlePercentage * state->teamPointsMax ? std::optional(target) : std::nullopt;
 }
 
 std::optional<SkillInput> OneCapturePointAttackVariant::FindTarget(const Frame& frame, PlayerRef player) const {

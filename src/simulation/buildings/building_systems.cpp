@@ -211,7 +211,8 @@ void RemoveBuilding(Frame& frame, EntityRef building, bool canceledConstruction)
                   {.value = 1, .value2 = static_cast<std::int32_t>(type), .playerRef = player});
   }
   frame.Signal(&ISignalOnBuildingDestroyed::OnBuildingDestroyed, building);
-  frame.Raise<EventOnBuildingDestroy>(building, player, transform ? transform->position : FPVector3());
+  frame.Raise<EventOnBuildingDestroy>(building, player, transform ? transform->position : FPVector3(),
+                                      canceledConstruction);
   if (type == ConstructionType::Headquarters) {
     frame.Set(building, BuildingDestroyed{});
     frame.Remove<Damageable>(building);

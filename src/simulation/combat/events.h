@@ -124,6 +124,7 @@ struct EventOnBuildingCreated : BuildingEvent {};
 
 struct EventOnBuildingDestroy : BuildingEvent {
   FPVector3 position;
+  Padded<Bool32> wasCalledOff;  // by its owner, before it was built
 };
 
 struct EventOnBuildingBuilt : BuildingEvent {};

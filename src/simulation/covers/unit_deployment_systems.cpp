@@ -204,13 +204,16 @@ void UnitDeploymentAutoSwitchSystem::Update(Frame& frame) {
 void StartSquadDeployment(Frame& frame, EntityRef squad, bool deployed) {
   const auto* const component = frame.Get<Squad>(squad);
   if (!component) return;
+  // A squad that is called back packs up also where the player can't order only that.
+  const bool isCalledBack = !deployed && frame.Has<DeployedSquadDelayedRetreat>(squad);
   bool any = false;
   bool takesTime = true;
   for (const auto unit : frame.Resolve(component->units)) {
     auto* const deployment = frame.Get<UnitDeployment>(unit);
     const auto* const data = deployment ? frame.Find(deployment->settings) : nullptr;
     takesTime = !data || data->deploymentTimeSeconds > 0;
-    if (!deployment || deployment->deployed == deployed || !IsUnitReadyForDeploy(frame, unit)) continue;
+    if (!deployment || deployment->deployed == deployed) continue;
+    if (isCalledBack ? !data || deployment->isDeploying : !IsUnitReadyForDeploy(frame, unit)) continue;
     SwitchDeployment(frame, unit, *deployment);
     any = true;
   }

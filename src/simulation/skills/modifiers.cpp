@@ -4,6 +4,7 @@
 #include "platform/core/format.h"
 #include "platform/lockstep/frame.h"
 #include "simulation/buildings/building.h"
+#include "simulation/buildings/building_data.h"
 #include "simulation/covers/cover.h"
 #include "simulation/flow/avatars.h"
 #include "simulation/flow/globals.h"
@@ -23,11 +24,20 @@ const MetaModifiers* CardOf(const Frame& frame, EntityRef entity) {
   return deck ? frame.Resolve(deck->byHashcode).Find(GetUnitMetaModifierIdHash(frame, entity)) : nullptr;
 }
 
+// Of the building's own card. Headquarters and their pillboxes have none: they grow with the nation.
+const MetaModifiers* BuildingCardOf(const Frame& frame, EntityRef entity, const PlayerMetaModifiers* deck) {
+  const auto* const building = frame.Get<Building>(entity);
+  const auto* const data = building ? frame.Find(building->assetConf) : nullptr;
+  return data && deck && data->id.idHashcode != 0 ? frame.Resolve(deck->byHashcode).Find(data->id.idHashcode) : nullptr;
+}
+
 MetaModifiers GetBuildingModifiers(const Frame& frame, EntityRef entity) {
   auto modifiers = MetaModifiers::Default();
   const auto* const deck = DeckOf(frame, entity);
   if (frame.Has<Cover>(entity) || !frame.Has<PlayerComponent>(entity))
     modifiers.health = modifiers.totalDamage = frame.Globals<Globals>().neutralBuildingModifiers.modifier;
+  else if (const auto* const card = BuildingCardOf(frame, entity, deck))
+    return *card;
   else if (deck)
     modifiers.health = modifiers.totalDamage = deck->buildings.modifier;
   return modifiers;

@@ -16,11 +16,6 @@ Dictionary<std::int32_t, const SkillState> SkillsOf(const Frame& frame, PlayerRe
   return states ? frame.Resolve(states->skillStates) : Dictionary<std::int32_t, const SkillState>();
 }
 
-FP CooldownOf(const Frame& frame, const SkillData& data) {
-  return frame.Setup<RuntimeConfig>().GlobalBattleModifiers.ApplyModifier(
-      NumericModifierKey::GeneralSkillCooldownModifier, data.cooldown);
-}
-
 // Returns what is left of so many seconds since the last activation.
 std::optional<FP> TimeLeft(const Frame& frame, const SkillState& state, FP seconds) {
   if (state.activateTime == FP::kMin) return std::nullopt;
@@ -60,6 +55,11 @@ const SkillPassiveData* GetPassiveSkillDataByHashcode(const Frame& frame, std::i
   return container ? frame.Find(container->TryGetPassiveSkillData(idHashcode)) : nullptr;
 }
 
+FP GetSkillCooldown(const Frame& frame, const SkillData& data) {
+  return frame.Setup<RuntimeConfig>().GlobalBattleModifiers.ApplyModifier(
+      NumericModifierKey::GeneralSkillCooldownModifier, data.cooldown);
+}
+
 FP GetSkillModifier(const Frame& frame, EntityRef entity, std::int32_t skillIdHashcode) {
   const auto* const owner = frame.Get<PlayerComponent>(entity);
   if (const auto* const player = owner ? frame.PlayerData<RuntimePlayer>(owner->value) : nullptr)
@@ -76,7 +76,7 @@ SkillStateType GetSkillState(const Frame& frame, PlayerRef player, std::int32_t 
   const auto skill = TryGetSkillInfo(frame, player, idHashcode);
   if (!skill) return SkillStateType::NotActivate;
   if (ActiveTimeLeft(frame, player, skill)) return SkillStateType::Active;
-  if (TimeLeft(frame, *skill.state, CooldownOf(frame, *skill.data))) return SkillStateType::OnCooldown;
+  if (TimeLeft(frame, *skill.state, GetSkillCooldown(frame, *skill.data))) return SkillStateType::OnCooldown;
   return HasBattlePoints(frame, player, *skill.data) ? SkillStateType::ReadyToUse : SkillStateType::NotActivate;
 }
 
@@ -92,7 +92,7 @@ std::optional<FP> IsSkillActive(const Frame& frame, PlayerRef player, std::int32
 
 std::optional<FP> IsSkillOnCooldown(const Frame& frame, PlayerRef player, std::int32_t idHashcode) {
   const auto skill = TryGetSkillInfo(frame, player, idHashcode);
-  return skill ? TimeLeft(frame, *skill.state, CooldownOf(frame, *skill.data)) : std::nullopt;
+  return skill ? TimeLeft(frame, *skill.state, GetSkillCooldown(frame, *skill.data)) : std::nullopt;
 }
 
 bool IsSkillVisualZoneActive(const Frame& frame, const SkillState& state, const SkillData& data) {

@@ -24,6 +24,7 @@ struct SkillInfo {
   explicit operator bool() const { return state && data; }
 };
 SkillInfo TryGetSkillInfo(const Frame& frame, PlayerRef player, std::int32_t idHashcode);
+FP GetSkillCooldown(const Frame& frame, const SkillData& data);  // in this game mode
 
 enum class SkillStateType : std::int32_t {
   NotActivate,  // he hasn't got it, or too few battle points for it

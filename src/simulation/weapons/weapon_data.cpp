@@ -43,6 +43,13 @@ FP GetSpreadModifier(const Frame& frame, EntityRef owner) {
   return rank ? 1 / (1 - rank->SpreadDecrease) : 1;
 }
 
+// A higher rate of fire shortens all that lies between two shots: guns with a single one in the clip only reload.
+FP ShortenByFireRate(const Frame& frame, EntityRef owner, FP time) {
+  const auto shorter = time / WeaponData::GetFireRateModifier(frame, owner).GetModifiedDivisor();
+  const auto faster = GetEffectValue(frame, owner, EffectType::FireRate, 0);
+  return faster > 0 && faster < kFasterLimit ? shorter / (1 + faster) : shorter;
+}
+
 FP CalculateSightingModifier(const WeaponData& data, const Weapon& weapon) {
   if (data.sightingShoots <= 0) return 1;
   if (weapon.sightedShots >= data.sightingShoots) return data.sightedSpreadModifier;
@@ -73,15 +80,13 @@ FP WeaponData::GetFireRange(const Frame& frame, EntityRef owner) const {
 }
 
 FP WeaponData::GetNextShootDelay(const Frame& frame, EntityRef owner) const {
-  const auto delay = FireRateMax / GetFireRateModifier(frame, owner).GetModifiedDivisor();
-  const auto faster = GetEffectValue(frame, owner, EffectType::FireRate, 0);
-  return faster > 0 && faster < kFasterLimit ? delay / (1 + faster) : delay;
+  return ShortenByFireRate(frame, owner, FireRateMax);
 }
 
 FP WeaponData::GetReloadTimeModified(const Frame& frame, EntityRef owner) const {
   const auto time = ReloadTimeMax / GetReloadTimeModifier(frame, owner).GetModifiedDivisor();
   const auto faster = GetEffectValue(frame, owner, EffectType::FireReloadTime, 0);
-  return faster >= 0 && faster < kFasterLimit ? time / (1 + faster) : time;
+  return ShortenByFireRate(frame, owner, faster >= 0 && faster < kFasterLimit ? time / (1 + faster) : time);
 }
 
 FP WeaponData::GetArmorPierce(const Frame& frame, EntityRef owner) const {
@@ -173,7 +178,8 @@ bool WeaponData::IsReadyToFire(Frame& frame, Weapon& weapon, bool aimedOnTarget)
 
 void WeaponData::Shoot(Frame& frame, Weapon& weapon) const {
   weapon.data.fireTime += frame.DeltaTime();
-  weapon.data.nextShootDelay = GetNextShootDelay(frame, weapon.owner);
+  // What the last pause was too long by, as ticks are, is taken off this one.
+  weapon.data.nextShootDelay = Min(weapon.data.nextShootDelay, 0) + GetNextShootDelay(frame, weapon.owner);
   --weapon.data.currentClipAmmo;
   Fire(frame, weapon);
 }

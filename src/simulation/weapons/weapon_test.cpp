@@ -170,7 +170,7 @@ TEST(WeaponTest, GainsByCardRankAndBuffs) {
   data.CriticalArmorPierce = 99;
   data.CriticalChance = 0.25_fp;
   data.FireRateMax = 6;
-  data.ReloadTimeMax = 8;
+  data.ReloadTimeMax = 48;
   data.FireRangeMax = 40;
   data.ProjectileData.damageRadius = 2;
   const auto numbers = [&] {
@@ -187,7 +187,7 @@ TEST(WeaponTest, GainsByCardRankAndBuffs) {
                        data.GetProjectileData().GetDamageRadiusWithModifier(frame, owner)};
   };
   frame.GetOrAdd<BuffList>(owner);
-  EXPECT_THAT(numbers(), ElementsAre(30, 30, 120, 99, 0.5_fp, 3, 2, 64, 5));
+  EXPECT_THAT(numbers(), ElementsAre(30, 30, 120, 99, 0.5_fp, 3, 6, 64, 5));
   for (const auto type :
        {EffectType::PenetrationIncrease, EffectType::FireRate, EffectType::FireRange, EffectType::AOERadiusIncrease})
     GiveBuff(frame, owner, type, 2);

@@ -104,7 +104,7 @@ std::vector<std::string> Collection::Nations() const {
 std::vector<std::string> Collection::GeneralsOf(std::string_view nation) const {
   std::vector<std::string> ids;
   for (const auto& [id, general] : _config->generalCards)
-    if (id.starts_with(nation)) ids.push_back(id);
+    if (id.starts_with(nation) && !general->isTutorialGeneral) ids.push_back(id);  // that one is only lent
   std::ranges::sort(ids);
   return ids;
 }

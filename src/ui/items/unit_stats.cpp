@@ -58,6 +58,14 @@ const T* Find(AssetRef<T> asset) {
   return BattleAssets().Find(asset);
 }
 
+// As in battles: the last pause of a clip passes while it reloads, and a wait ends in the tick after it.
+double ShotsPerMinute(const simulation::WeaponData& weapon) {
+  constexpr double kTick = 0.05;
+  const auto pause = ToDouble(weapon.FireRateMax);
+  const auto clip = weapon.ClipAmmoMax;
+  return clip < 1 ? 60 / pause : 60 * clip / ((clip - 1) * (pause + kTick) + ToDouble(weapon.ReloadTimeMax) + kTick);
+}
+
 struct Found {
   const EntityPrototype* unit = nullptr;  // the first one of a squad
   const simulation::BuildingData* building = nullptr;
@@ -76,8 +84,10 @@ Found FindById(const std::string& unitId) {
 // Where two components give the same value, the later one counts.
 void FillFromPrototype(const EntityPrototype& unit, CombatValues& values) {
   if (const auto* const movable = unit.Get<simulation::Movable>())
-    if (const auto* const data = Find(movable->assetMovable))
-      values.MovementSpeed = values.RotationSpeed = ToDouble(data->forwardMovement.moveMaxSpeed);
+    if (const auto* const data = Find(movable->assetMovable)) {
+      values.MovementSpeed = ToDouble(data->forwardMovement.moveMaxSpeed);
+      values.RotationSpeed = ToDouble(data->forwardMovement.rotationMaxSpeed);
+    }
   if (const auto* const damageable = unit.Get<simulation::Damageable>())
     UnitStatsUtils::FillDamageableData(damageable->assetRef, values);
   if (const auto* const sight = unit.Get<simulation::ViewRange>())
@@ -180,8 +190,7 @@ void UnitStatsUtils::FillWeaponData(AssetRef<simulation::WeaponData> asset, Comb
   values.CriticalDamage = ToDouble(weapon->CriticalDamage);
   values.FireReloadTime = ToDouble(weapon->ReloadTimeMax);
   values.DamageRadius = ToDouble(weapon->GetProjectileData().damageRadius);
-  const auto reloadPerShot = weapon->ClipAmmoMax == 0 ? 0 : weapon->ReloadTimeMax.raw / weapon->ClipAmmoMax;
-  values.FireRate = 60 / FromRaw(weapon->FireRateMax.raw + reloadPerShot);  // shots a minute
+  values.FireRate = ShotsPerMinute(*weapon);
 }
 
 void UnitStatsUtils::FillBuffZoneData(AssetRef<simulation::BuffZoneData> asset, CombatValues& values) {

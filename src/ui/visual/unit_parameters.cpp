@@ -9,7 +9,7 @@ namespace game {
 
 std::string FormatUnitParameter(protomodel::mastery::UnitParameter type, double value) {
   using enum protomodel::mastery::UnitParameter;
-  const bool isShare = type == CriticalChance || type == CriticalDamage;
+  const bool isShare = type == CriticalChance || type == CriticalDamage || type == RepairValue;
   const auto* const look = VisualConfigProvider::UnitParameterVisualConfig().TryGetConfig(type);
   const double shown = value * (isShare ? 100 : 1);
   const double parts = std::abs(shown) < 100 ? 100 : 10;

@@ -65,7 +65,9 @@ void SkillTooltipValues::SetupActiveSkill(const std::string& skillId, int genera
   IsPassiveSkill = IsSquadSkill = false;
   Level = generalLevel;
   Cost = skillData.cost;
-  Cooldown = skillData.cooldown.ToInt();
+  const auto facts = FindService<IBattleFacts>();
+  const auto battle = facts ? facts->RunningBattle() : std::nullopt;
+  Cooldown = (battle ? simulation::GetSkillCooldown(battle->frame, skillData) : skillData.cooldown).ToInt();
   const auto descriptions = FindService<ISkillDescriptions>();
   if (!descriptions) return;
   DescriptionArgs = descriptions->GetSkillDescriptionParams(skillData, generalLevel);
