@@ -847,7 +847,7 @@ TEST_F(BackendTest, WhatIsReportedIsWhatTheProfileGains) {
       {"PassPoints#30", "/battlePass/points", "245", "PassPoints#45"},
       {"PassPremium#1", "/battlePass/purchased", "true"},
       {"usa_tank#4", "/inventory/cards/usa_tank/shards", "4"},
-      {"Contracts#6", "/currencies/2", "6"},
+      {"Contracts#6", "/currencies/2", "8"},
       {"event_pass_season#1", "/eventsCollection/activeEvents/0/isPremium", "true"},
       {"SeasonPoints#8", "/eventsCollection/activeEvents/0/progress", "8"},
       {"usa_general_air#3", "/inventory/generals/usa_general_air/shards", "3"},
@@ -1045,7 +1045,7 @@ TEST_F(BackendTest, ARankedMatchCostsATicketAndItsRewardCanBeTripled) {
 
   EXPECT_EQ(Finish(MetaServer::WinMatch({}, state, false, 1)).playerRatingDelta, 16);
   EXPECT_EQ(at("/highestLeague") + " " + at("/battlePass/level"), "1 3");
-  EXPECT_EQ(TokensOf(Finish(MetaServer::DoubleMatchReward(state)).items), "Coins#200");
+  EXPECT_EQ(TokensOf(Finish(MetaServer::DoubleMatchReward(state)).items), "Coins#300");
   EXPECT_TRUE(client.Ask(calls::DoubleMatchReward, at("/gameInfo/lastBattle/matchId"), state)->addedItems.empty());
   EXPECT_EQ(TokensOf(Finish(MetaServer::CollectRatingReward("road_200")).items), "ThreeBridges#1");
 
@@ -1096,7 +1096,7 @@ TEST_F(BackendTest, EachOpeningCostsItsPriceAndTheGuaranteeComesOnTime) {
     CurrencyId currency;
     int price, times;
   } cases[] = {
-      {[] { return MetaServer::BuyDraw("draw_units", 10, false, 0); }, CurrencyId::Tokens, 400, 3},
+      {[] { return MetaServer::BuyDraw("draw_units", 10, false, 0); }, CurrencyId::Contracts, 10, 3},
       {[] { return MetaServer::BuyGacha("gacha_supplies", 10, 0); }, CurrencyId::Coins, 4000, 2},
   };
   for (const auto& [open, currency, price, times] : cases) {
@@ -1192,7 +1192,7 @@ TEST_F(BackendTest, ExchangesAndGeneralsCostWhatTheRulesSayOrNothing) {
     std::string result;
     std::vector<std::int64_t> change = {0, 0, 0, 0};
   } steps[] = {
-      {exchange(CurrencyId::Tokens, CurrencyId::Coins, 71), "Success", {71, -3, 0, 0}},  // 35 for one in his league
+      {exchange(CurrencyId::Tokens, CurrencyId::Coins, 71), "Success", {71, -4, 0, 0}},  // 23 for one in his league
       {exchange(CurrencyId::Tokens, CurrencyId::Coins, 9'000'000), "NotEnoughCurrency"},
       {exchange(CurrencyId::Coins, CurrencyId::Tokens, 1), "Failed"},
       {promote(3), "MaxLevelReached"},

@@ -1,5 +1,7 @@
 #include "backend/catch_up.h"
 
+#include <algorithm>
+
 #include "backend/draws.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/rules/daily_offer_ops.h"
@@ -51,13 +53,15 @@ int ProgressOf(const protomodel::growthfund::GrowthFundConfig& fund, const Profi
   return levels;
 }
 
-// The ranked matches for which an ad stands in for a ticket are so many a day.
-void RenewFreeTickets(Profile& profile) {
+// Each day begins with so many tickets for ranked matches, and so many for which an ad can stand in.
+void RenewFreeTickets(const Config& config, Profile& profile) {
   auto& game = profile.gameInfo.Set();
   const auto now = protomodel::SynchronizedNow();
   if (game.freeTicketsRefreshTime / protomodel::kDay == now / protomodel::kDay) return;
   game.freeTicketsRefreshTime = now;
   game.usedFreeTickets = 0;
+  auto& tickets = profile.currencies[protomodel::common::CurrencyId::StandardTickets];
+  tickets = std::max<std::int64_t>(tickets, config.common.OrEmpty().standardTicketsReplenishCount);
   auto& viewed = profile.timers[protomodel::events::RankedMatchModel::kViewedAdsTimer].Set();
   viewed.started = now;
   viewed.value = protomodel::kDay;
@@ -106,7 +110,7 @@ void CatchUp(const Config& config, Profile& profile) {
   // A day or a week that has just opened may ask for a rating that the player has already.
   Quests::Marathon::CheckProfileStateNeedEvent(profile, config);
   BattlePassOps::CheckProfileStateNeedEvent(profile, config);
-  RenewFreeTickets(profile);
+  RenewFreeTickets(config, profile);
   ForgetOldPurchases(profile);
   CompleteDecks(config, profile);
   UpdateFunds(config, profile);

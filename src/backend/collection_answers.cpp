@@ -65,7 +65,7 @@ void AddExperience(std::int64_t amount, protomodel::cards::Nation nation, const 
   const auto experience = progress.experienceByNation[nation] += amount;
   auto& level = progress.levelByNation[nation];
   while (config.progressLevels.Find(level + 1) && experience >= config.GetLevelExperienceCost(level + 1))
-    Grant(config.progressLevels.At(level++)->reward, config, profile);
+    Grant(config.progressLevels.At(++level)->reward, config, profile);
 }
 
 BatchLevelUpCardResponse::Result Upgrade(const BatchLevelUpCardRequest& request, const Config& config,

@@ -71,19 +71,24 @@ std::string DrawReward(const DrawConfig& draw, InGameEvent& event, const Config&
     event.mainIncrement += draw.mainRewardIncrement;
     return WithAmount(draw.guarantReward, draw.mainRewardAmounts, more, config, profile);
   }
+  const auto featured = [&](std::string_view token) {
+    const bool isEpic = RarityOf(token, config) == Rarity::Epic;
+    return WithAmount(token, isEpic ? draw.epicRewardAmounts : draw.rareRewardAmounts, 0, config, profile);
+  };
   if (!event.selectedFeaturedItem.empty() && draw.featuredAttempts > 0 && event.progress >= draw.featuredAttempts) {
     event.progress = 0;
-    return event.selectedFeaturedItem;
+    return featured(event.selectedFeaturedItem);
   }
-  const auto featured = [&](Rarity rarity, const AmountsByLeague& amounts) -> std::string {
-    auto items = draw.fakeFeaturedRewards.empty() ? event.generatedFeaturedItems
-                                                  : TokensOf(draw.fakeFeaturedRewards, config);  // what is shown
-    if (!event.selectedFeaturedItem.empty()) items.push_back(event.selectedFeaturedItem);
-    std::erase_if(items, [&](const auto& token) { return RarityOf(token, config) != rarity; });
-    return items.empty() ? std::string(draw.standardReward) : WithAmount(GetRandom(items), amounts, 0, config, profile);
-  };
-  if (Happens(draw.epicDropChance)) return featured(Rarity::Epic, draw.epicRewardAmounts);
-  if (Happens(draw.rareDropChance)) return featured(Rarity::Rare, draw.rareRewardAmounts);
+  auto items = draw.fakeFeaturedRewards.empty() ? event.generatedFeaturedItems
+                                                : TokensOf(draw.fakeFeaturedRewards, config);  // what is shown
+  if (!event.selectedFeaturedItem.empty()) items.push_back(event.selectedFeaturedItem);
+  // Each has the chance that its card shows.
+  double drawn = Random::Between(0.0f, 1.0f);
+  for (const auto& token : items) {
+    const auto rarity = RarityOf(token, config);
+    drawn -= rarity == Rarity::Epic ? draw.epicDropChance : rarity == Rarity::Rare ? draw.rareDropChance : 0;
+    if (drawn < 0) return featured(token);
+  }
   return draw.standardReward;
 }
 

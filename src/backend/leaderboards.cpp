@@ -37,6 +37,8 @@ constexpr std::string_view kRival = "rival_";
 std::string IconOf(std::string_view rival) { return IdHash(rival) % 2 ? "avatar_soldier" : "avatar_tanker"; }
 std::string TagOf(std::string_view rival) { return Format("{0:X8}", static_cast<std::uint32_t>(IdHash(rival))); }
 
+int RatingOf(std::string_view rival) { return 75 + static_cast<int>(static_cast<std::uint32_t>(IdHash(rival)) % 1425); }
+
 // Adds invented players. Their points grow while the sprint runs; at its end one has a few, another all that there are.
 void AddRivals(const SprintConfig& sprint, const InGameEvent& event, std::vector<LeaderboardMember>& members) {
   static constexpr const char* kNames[] = {
@@ -59,7 +61,7 @@ void AddRivals(const SprintConfig& sprint, const InGameEvent& event, std::vector
     preview.icon = IconOf(name);
     preview.frame = "frame_plain";
     preview.tag = TagOf(name);
-    preview.rating = static_cast<int>(strength * 1500);
+    preview.rating = RatingOf(name);
     members.push_back(std::move(rival));
   }
 }
@@ -130,6 +132,15 @@ std::optional<Profile> RivalProfile(const std::string& id, const Profile& like) 
   info.name = name;
   info.playerTag = TagOf(name);
   profile.customization.Set().avatars.Set().selected = IconOf(name);
+  const int rating = RatingOf(name);
+  profile.rating.Clear();
+  profile.rating[like.SelectedNation()] = profile.ratingTotalMax = rating;
+  auto& games = profile.gameInfo.Set();
+  games.battlesWon = 20 + rating / 4;
+  games.battlesLost = 10 + rating / 6;
+  games.battlesStarted = games.battlesWon + games.battlesLost;
+  games.battleStatistics.Set().battleEndedByNation.Clear();
+  games.battleStatistics->battleEndedByNation[like.SelectedNation()] = games.battlesStarted;
   return profile;
 }
 

@@ -86,34 +86,34 @@ TEST_P(EventsJourney, ADrawFeaturesTheChosenUnitAndIsPaidOnce) {
   Close();
 
   Click("SkipAnimationCheckBox");
-  const auto tokens = Balance(CurrencyId::Tokens);
+  const auto contracts = Balance(CurrencyId::Contracts);
   if (GetParam()) {  // Only phones have ads.
     Click("AdButton", 2);
     ClickText("Agree");
     TakeAll();
-    EXPECT_EQ(Balance(CurrencyId::Tokens), tokens);
+    EXPECT_EQ(Balance(CurrencyId::Contracts), contracts);
     ExpectGone("AdButton");
   }
   ClickText("Draw 10");
   TakeAll();
-  EXPECT_EQ(Balance(CurrencyId::Tokens), tokens - 400);
+  EXPECT_EQ(Balance(CurrencyId::Contracts), contracts - 10);
   Click("ButtonsContainer/PayButton", 2);
   TakeAll();
-  EXPECT_THAT((std::vector{tokens - 440, tokens - 800}), Contains(Balance(CurrencyId::Tokens)));
+  EXPECT_THAT((std::vector{contracts - 11, contracts - 20}), Contains(Balance(CurrencyId::Contracts)));
   Look("DrawAfter");
 
   // What the backend refuses costs nothing, and an answer that is lost costs the price once.
   AllowError("Unable to buy draw");
-  const std::pair<Backend::Trouble, int> troubles[] = {{Backend::Trouble::Refused, 0}, {Backend::Trouble::Cut, 400}};
+  const std::pair<Backend::Trouble, int> troubles[] = {{Backend::Trouble::Refused, 0}, {Backend::Trouble::Cut, 10}};
   for (const auto& [trouble, cost] : troubles) {
-    const auto left = Balance(CurrencyId::Tokens);
+    const auto left = Balance(CurrencyId::Contracts);
     StandIn().SetTrouble(trouble, RpcMethod::BuyDraw);
     ClickText("Draw 10");
     Until([&] { return StandIn().HasMetTrouble(); }, "the call");
     StandIn().SetTrouble(Backend::Trouble::None);
     Restart();
     Expect(kMenu);
-    EXPECT_EQ(Balance(CurrencyId::Tokens), left - cost);
+    EXPECT_EQ(Balance(CurrencyId::Contracts), left - cost);
     Click("DrawButton");
     Expect("DrawPage", "Heavy metal");
   }
@@ -191,7 +191,7 @@ TEST_P(EventsJourney, VictoriesLeadAlongTheSprintAndUpTheLeaderboard) {
   Expect("SprintPage/Purchased");
   Click("SprintPage/CollectReadyRewards", 2);
   TakeAll();
-  EXPECT_EQ(Balance(CurrencyId::Tokens), tokens + 15);
+  EXPECT_EQ(Balance(CurrencyId::Tokens), tokens + 40);
   EXPECT_EQ(Event("sprint_victory")->collectedPremiumRewards.size(), 2u);
   Look("SprintTaken");
 

@@ -98,7 +98,7 @@ TEST_F(ItemsJourney, EveryKindOfRewardHasItsCardAndItsTooltip) {
       {"PassPremium", {"Premium pass"}, "Premium pass"},
       {"PassLevel#2", {"Pass level"}, ""},
       {"event_pass_quest_week", {"Event pass"}, ""},
-      {"SubsDay#7", {"7 · Premium days"}, "Premium days"},
+      {"SubsDay#7", {"7 · Subscription days"}, "Subscription days"},
       {"SeasonPoints#30", {"30"}, "Season points"},
   };
   for (const auto& one : cases) {

@@ -373,7 +373,7 @@ TEST_P(ShopJourney, AnOfferIsBoughtFromItsPopupAndLeavesTheShop) {
   Click("OfferUIWindow/BuyButton", 2);
   ClickText("Pay");
   TakeAll(kMenu);
-  EXPECT_EQ(std::pair(Coins(), Tokens()), std::pair(before.first + 2000, before.second + 100));
+  EXPECT_EQ(std::pair(Coins(), Tokens()), std::pair(before.first + 4000, before.second + 200));
   Click("ShopButton");
   Expect("ShopUIWindow");
   EXPECT_THAT(Texts("ShopUIWindow"), Not(Contains("Starter pack")));

@@ -52,6 +52,13 @@ const LoggerOf<BuyBattlePassState> s_log;
 
 enum class PassType : std::uint8_t { Normal, Advanced, Superb };
 
+// The levels that come with a purchase end at the top.
+int LevelsOf(const Season& season) {
+  const auto profile = MetaServer::Profile();
+  const auto left = static_cast<int>(season.blocks.size()) - profile->battlePass.OrEmpty().level;
+  return std::clamp(left, 0, std::max(season.advLevels, 0));
+}
+
 // A kind of the pass, with its price.
 struct PassOption {
   std::string productId;  // empty when the season doesn't have it
@@ -69,7 +76,7 @@ PassOption OptionOf(PassType type, const Season& season, const std::string& offe
       option.description = &season.defaultDescriptionRows;
       break;
     case PassType::Advanced:
-      option.productId = season.advProductId;
+      if (LevelsOf(season) > 0) option.productId = season.advProductId;
       option.rewards = season.advancedRewards;
       option.description = &season.extendedDescriptionRows;
       break;
@@ -145,16 +152,22 @@ class BuyBattlePassItem final : public Component {
     GetGameObject()->SetActive(!option.productId.empty());
     if (option.productId.empty()) return;
     _price->Show(option.productId, option.discount);
-    const auto rewards = ItemParser::Parse(option.rewards, *MetaServer::Config());
+    const int levels = LevelsOf(season);
+    auto rewards = ItemParser::Parse(option.rewards, *MetaServer::Config());
+    for (auto& reward : rewards)
+      if (reward->As<BattlePassLevelItem>())
+        reward = ItemParser::TryParseToken(reward->Id, *MetaServer::Config(), levels);
+    if (levels == 0)
+      std::erase_if(rewards, [](const auto& reward) { return reward->template As<BattlePassLevelItem>() != nullptr; });
     for (std::size_t i = 0; i < _rewardsPreview.size(); ++i)
       _rewardsPreview[i]->SetData(i < rewards.size() ? rewards[i] : nullptr);
     for (std::size_t i = 0; i < _descriptionLines.size(); ++i) {
-      const bool isUsed = i < option.description->size();
+      const bool isUsed = i < option.description->size() && !((*option.description)[i]->isLevelTerm && levels == 0);
       SetVisible(_descriptionLines[i], isUsed);
       if (!isUsed) continue;
       const auto& row = *(*option.description)[i];
       _descriptionLines[i]->GetComponentInChildren<Label>(true)->SetText(
-          row.isLevelTerm ? TranslateWith(row.term, season.advLevels) : Translate(row.term));
+          row.isLevelTerm ? TranslateWith(row.term, levels) : Translate(row.term));
     }
   }
   void SetBack(Ref<Sprite> back) {

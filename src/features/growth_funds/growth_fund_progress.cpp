@@ -95,6 +95,8 @@ Task<> ShowGrowthFundProgress(std::string growthFundId, Ref<Transform> parent, C
   const auto fund = MetaServer::Profile()->growthFunds.Get(growthFundId).Hold();
   if (!config) co_return s_log.Error("Growth fund config not found for id: {0}", growthFundId);
   if (!fund) co_return s_log.Error("Growth fund not found in profile for id: {0}", growthFundId);
+  const int target = GlobalServices::Get<IGrowthFundProvider>()->GetTargetProgressValue(growthFundId);
+  if (target == 0) co_return;  // all steps are reached
   OwnAssets assets;
   const auto icon = co_await VisualConfigUtils::LoadAddressedSprite(assets.Get(), config->iconAddress, token);
   if (token.IsCancelled()) co_return s_log.Warning("Loading icon was canceled for growth fund: {0}", growthFundId);
@@ -104,8 +106,7 @@ Task<> ShowGrowthFundProgress(std::string growthFundId, Ref<Transform> parent, C
   const Subscription remove([view] {
     if (view) Destroy(view->GetGameObject());
   });
-  view->Init(icon, Translate(config->titleLoc), fund->progress,
-             GlobalServices::Get<IGrowthFundProvider>()->GetTargetProgressValue(growthFundId), config->type);
+  view->Init(icon, Translate(config->titleLoc), fund->progress, target, config->type);
   co_await view->Play(token);
 }
 

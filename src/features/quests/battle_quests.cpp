@@ -84,7 +84,7 @@ void UIDailyQuestItemSimple::Init(const std::string& questId, float progressBefo
   _progressSlider->SetFillAmount(progressBefore);
   FillTo(_progressSlider, session.GetQuestProgression(questId, *config), kFillSeconds).BindTo(_progressSlider);
   const auto state = session.GetQuestState(questId, *config);
-  SetVisible(_readyToCollectState, state == QuestState::Completed);
+  SetVisible(_readyToCollectState, session.IsQuestReadyToTakeReward(questId, *profile, *config));
   SetVisible(_collectedState, state == QuestState::RewardCollected);
 }
 

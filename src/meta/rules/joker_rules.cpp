@@ -43,7 +43,8 @@ std::optional<Shards> ShardsOfCard(const Card& card, const Config& config) {
 
 std::optional<Shards> ShardsOfGeneral(std::string_view id, const Profile& profile, const Config& config) {
   const auto& general = profile.inventory.OrEmpty().generals.Get(id);
-  if (!general || !config.generalCards.Get(id)) return std::nullopt;
+  const auto& generalConfig = config.generalCards.Get(id);
+  if (!general || !generalConfig || general->level >= profile.LevelByNation(generalConfig->nation)) return std::nullopt;
   const auto* const required = config.generalsSettings.OrEmpty().upCostByLevel.Find(general->level);
   return required ? std::optional(Shards{Rarity::Generals, general->shards, *required}) : std::nullopt;
 }

@@ -4,6 +4,7 @@
 
 #include "framework/logging/log_manager.h"
 #include "framework/time/time_service.h"
+#include "meta/rules/daily_rewards_ops.h"
 #include "protomodel/dailyrewards/dailyRewards.proto.h"
 #include "protomodel/events/contest_config.h"
 #include "protomodel/events/draw.proto.h"
@@ -35,6 +36,7 @@ std::int64_t WholeMinutes(TimeSpan span) { return std::chrono::duration_cast<std
 Delays IfAhead(std::int64_t minutes) { return minutes > 0 ? Delays{minutes} : Delays{}; }
 
 Delays DailyRewards(const Notification&, const Situation& it) {
+  if (!DailyRewardsOps::HasAvailableRewardToCollect(it.profile, it.config)) return {};
   const auto next = FromEpochMilli(it.profile.dailyRewardsKeeper.OrEmpty().generationTimestamp) + 24h;
   return IfAhead(WholeMinutes(next - it.deviceNow));
 }

@@ -38,7 +38,10 @@ TEST(NotificationTriggersTest, EachIsDueWhenItsThingBecomesAvailable) {
        [](auto& p, auto&) { p.dailyRewardsKeeper.Set().generationTimestamp = kNow - kDay + 59'000; },
        {}},
       {Trigger::DailyRewardsAvailable,
-       [](auto& p, auto&) { p.dailyRewardsKeeper.Set().generationTimestamp = kNow - kDay + 61'000; },
+       [](auto& p, auto& c) {
+         p.dailyRewardsKeeper.Set().generationTimestamp = kNow - kDay + 61'000;
+         c.dailyRewardByDays[1] = "Coins#1";
+       },
        {1}},
       {Trigger::OnLogin, [](auto& p, auto&) { p.info.Set().created = kNow - kDay + 30'000; }, {1}},
       {Trigger::OnLogin, [](auto& p, auto&) { p.info.Set().created = kNow - kDay; }, {}},

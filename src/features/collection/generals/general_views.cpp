@@ -80,7 +80,11 @@ void GeneralShardsCounter::UpdateDisplay() {
   if (_generalId.empty()) return;
   const auto& general = MetaServer::Profile()->inventory.OrEmpty().generals.Get(_generalId);
   const auto& costs = MetaServer::Config()->generalsSettings.OrEmpty().upCostByLevel;
-  _bar->Set(general ? general->shards : 0, costs.Get(general ? general->level : 1));
+  const int owned = general ? general->shards : 0;
+  if (const int needed = costs.Get(general ? general->level : 1); needed > 0)
+    _bar->Set(owned, needed);
+  else
+    _bar->Set(std::to_string(owned));  // at the top level
 }
 
 Task<> GeneralShardsCounter::BuyShards() {
