@@ -80,6 +80,28 @@ Task<Ref<Component>> ViewPool::Get(ResourcesPtr resources, CancellationToken tok
   co_return view;
 }
 
+Task<> SharedView::Prewarm(ResourcesPtr resources, CancellationToken token) {
+  return _loader->Prewarm(std::move(resources), std::move(token), 1);
+}
+
+Task<AnyRef> SharedView::Load(ResourcesPtr resources, CancellationToken token, Ref<Transform> parent) {
+  ++_referenceCount;
+  resources->Attach([self = SharedOf(this)] { self->Leave(); });
+  if (_referenceCount == 0) throw OperationCancelledException();  // the caller has ended: it would never return it
+  if (!_view || (_view.IsDone() && (_view.Error() || !_view.Result()))) {
+    _resources = New<ControllerResources>();
+    _view = _loader->LoadDefault(_resources, _abandoned.Token(), parent);
+  }
+  co_return co_await WithCancellation(_view, std::move(token));
+}
+
+void SharedView::Leave() {
+  if (--_referenceCount > 0) return;
+  std::exchange(_abandoned, {}).Cancel();
+  _view = {};
+  if (const auto resources = std::exchange(_resources, nullptr)) resources->Dispose();
+}
+
 }  // namespace detail
 
 Task<AnyRef> ViewLoaderManager::Load(Type view, ResourcesPtr resources, CancellationToken token,

@@ -77,6 +77,24 @@ class ViewPool final : public Object {
   const std::shared_ptr<PrefabsPoolCore> _pool;
 };
 
+// The same for a shared view.
+class SharedView final : public Object {
+ public:
+  explicit SharedView(std::shared_ptr<IViewLoaderBase> loader) : _loader(std::move(loader)) {}
+
+  Task<> Prewarm(ResourcesPtr resources, CancellationToken token);
+  Task<AnyRef> Load(ResourcesPtr resources, CancellationToken token, Ref<Transform> parent);
+
+ private:
+  void Leave();
+
+  const std::shared_ptr<IViewLoaderBase> _loader;
+  Task<AnyRef> _view;  // perhaps still on its way
+  std::shared_ptr<ControllerResources> _resources;
+  CancellationTokenSource _abandoned;
+  int _referenceCount = 0;
+};
+
 }  // namespace detail
 
 template <class TViewPrefab, class TViewInterface>
@@ -103,36 +121,19 @@ class ViewLoader final : public Implements<IViewLoader<TViewInterface>> {
 template <class TViewInterface>
 class SharedViewLoader final : public Implements<ISharedViewLoader<TViewInterface>> {
  public:
-  explicit SharedViewLoader(std::shared_ptr<IViewLoader<TViewInterface>> loader) : _loader(std::move(loader)) {}
+  explicit SharedViewLoader(std::shared_ptr<IViewLoader<TViewInterface>> loader)
+      : _view(New<detail::SharedView>(std::move(loader))) {}
 
   Task<> Prewarm(ResourcesPtr resources, CancellationToken token) override {
-    return _loader->Prewarm(std::move(resources), std::move(token), 1);
+    return _view->Prewarm(std::move(resources), std::move(token));
   }
-
   Task<Ref<TViewInterface>> Load(ResourcesPtr resources, CancellationToken token, Ref<Transform> parent) override {
-    ++_referenceCount;
-    resources->Attach([self = SharedOf(this)] { self->Leave(); });
-    if (_referenceCount == 0) throw OperationCancelledException();  // the caller has ended: it would never return it
-    if (!_view || (_view.IsDone() && (_view.Error() || !_view.Result()))) {
-      _resources = New<ControllerResources>();
-      _view = _loader->Load(_resources, _abandoned.Token(), parent);
-    }
-    co_return co_await WithCancellation(_view, std::move(token));
+    const auto view = co_await _view->Load(std::move(resources), std::move(token), parent);
+    co_return Ref<TViewInterface>(static_cast<TViewInterface*>(view.Pointer()), view.Id());
   }
 
  private:
-  void Leave() {
-    if (--_referenceCount > 0) return;
-    std::exchange(_abandoned, {}).Cancel();
-    _view = {};
-    if (const auto resources = std::exchange(_resources, nullptr)) resources->Dispose();
-  }
-
-  const std::shared_ptr<IViewLoader<TViewInterface>> _loader;
-  Task<Ref<TViewInterface>> _view;  // perhaps still on its way
-  std::shared_ptr<ControllerResources> _resources;
-  CancellationTokenSource _abandoned;
-  int _referenceCount = 0;
+  const std::shared_ptr<detail::SharedView> _view;
 };
 
 // Loads views whose interface is known only when the program runs. Raises a key-not-found error when none is

@@ -60,6 +60,13 @@ struct ControllerType {
 
 namespace detail {
 
+// One for each type of result, whatever the payload.
+template <class TResult>
+Task<std::any> ExecuteAny(std::shared_ptr<IControllerResult<TResult>> controller, ResourcesPtr resources,
+                          ChildrenPtr children, CancellationToken token) {
+  co_return co_await controller->Execute(std::move(resources), std::move(children), std::move(token));
+}
+
 template <class TPayload, class TResult>
 class ErasedController final : public Implements<AnyController> {
  public:
@@ -73,7 +80,7 @@ class ErasedController final : public Implements<AnyController> {
     return _controller->OnStart(std::move(*typed), std::move(resources), std::move(children), std::move(token));
   }
   Task<std::any> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override {
-    co_return co_await _controller->Execute(std::move(resources), std::move(children), std::move(token));
+    return ExecuteAny<TResult>(_controller, std::move(resources), std::move(children), std::move(token));
   }
   bool ShouldRun() const override {
     auto* const onDemand = dynamic_cast<IOnDemandController<TResult>*>(_controller.get());

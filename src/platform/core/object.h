@@ -1,6 +1,7 @@
 // The root of all services, controllers and components, and how they are made.
 #pragma once
 
+#include <cstddef>
 #include <memory>
 #include <new>
 #include <type_traits>
@@ -10,25 +11,29 @@ namespace game {
 
 namespace detail {
 
-// Storage for one object; its shared pointer exists before the object does.
-template <class T>
+// Storage for one object; its shared pointer exists before the object does. It isn't a template, so that the compiler
+// doesn't make shared pointers anew for each class.
 struct ObjectRoom {
-  alignas(T) unsigned char bytes[sizeof(T)];
-  T* object = nullptr;
+  void* place = nullptr;
+  void (*end)(void* object) = nullptr;  // set once there is an object
 
+  ObjectRoom() = default;
+  ObjectRoom(const ObjectRoom&) = delete;
   ~ObjectRoom() {
-    if (object) object->~T();
+    if (end) end(place);
   }
+
+  static std::shared_ptr<ObjectRoom> Make(std::size_t size);
 };
 
 // Names the owner of the object that is made next on this thread.
 class NextOwner {
  public:
-  explicit NextOwner(std::weak_ptr<void> owner) : _owner(std::move(owner)), _outer(std::exchange(s_next, this)) {}
-  ~NextOwner() { s_next = _outer; }
+  explicit NextOwner(std::weak_ptr<void> owner);
+  ~NextOwner();
   NextOwner(const NextOwner&) = delete;
 
-  static std::weak_ptr<void> Take() { return s_next ? std::exchange(s_next->_owner, {}) : std::weak_ptr<void>(); }
+  static std::weak_ptr<void> Take();
 
  private:
   static constinit thread_local NextOwner* s_next;
@@ -60,12 +65,15 @@ class Object {
 // Makes an object that is owned from its constructor on.
 template <class T, class... Arguments>
 std::shared_ptr<T> New(Arguments&&... arguments) {
-  auto room = std::make_shared<detail::ObjectRoom<T>>();
+  static_assert(alignof(T) <= alignof(std::max_align_t));
+  auto room = detail::ObjectRoom::Make(sizeof(T));
+  T* object;
   {
     const detail::NextOwner owner(std::is_base_of_v<Object, T> ? room : nullptr);
-    room->object = new (room->bytes) T(std::forward<Arguments>(arguments)...);
+    object = new (room->place) T(std::forward<Arguments>(arguments)...);
   }
-  return {room, room->object};
+  room->end = [](void* ended) { static_cast<T*>(ended)->~T(); };
+  return {std::move(room), object};
 }
 
 // A shared pointer to an object that New made, for code that has only its address; null once the last owner has gone.

@@ -1,10 +1,8 @@
 // Tables in which the parts of the visual configuration find their records.
 #pragma once
 
-#include <algorithm>
 #include <functional>
 #include <map>
-#include <ranges>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -30,9 +28,9 @@ Look* FindLook(LooksById<Look>& looks, std::string_view id) {
 // Searches a list whose records hold their key. When two records have the same key, the later one counts.
 template <class Look, class Key>
 Look* FindLook(std::vector<Look>& looks, Key Look::* field, const Key& key) {
-  const auto backwards = std::views::reverse(looks);
-  const auto found = std::ranges::find(backwards, key, field);
-  return found == backwards.end() ? nullptr : &*found;
+  for (auto look = looks.rbegin(); look != looks.rend(); ++look)
+    if ((*look).*field == key) return &*look;
+  return nullptr;
 }
 
 // For tables that must be complete: raises a KeyNotFoundException when the look is null.
