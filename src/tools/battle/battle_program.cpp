@@ -16,6 +16,7 @@
 #include "platform/storage/files.h"
 #include "simulation/model/frame_dump.h"
 #include "tools/battle/arena.h"
+#include "tools/battle/duels.h"
 #include "tools/battle/ladder.h"
 #include "tools/battle/report.h"
 
@@ -42,6 +43,7 @@ constexpr Option kOptions[] = {
     {"--battles", "N", false, "with the seeds that follow: a line each, who won how often, and what was used"},
     {"--ladder", "N", false, "as many for each bot that players meet: how often newcomers and the next bot beat it"},
     {"--step", "N", false, "of the ladder, counted from 1; all of them"},
+    {"--duels", "N", false, "so many fights for each two kinds of squads: who beats whom at equal cost"},
     {"--record", "FILE", false, "keeps the battle as a replay"},
     {"--replay", "FILE", true, "fights that battle again, and checks that it ends as it did"},
     {"--minutes", "N", true, "of a battle at most; 30, and all of a replay"},
@@ -66,6 +68,9 @@ class Options {
       if (!option.isForReplays) RefuseBoth("--replay", option.name);
     RefuseBoth("--battles", "--record");
     for (const auto* const name : {"--battles", "--record", "--players", "--bots"}) RefuseBoth("--ladder", name);
+    for (const auto& option : kOptions)
+      if (!option.isForReplays && option.name != "--duels" && option.name != "--seed")
+        RefuseBoth("--duels", option.name);
   }
 
   bool Has(std::string_view name) const { return _values.contains(name); }
@@ -109,7 +114,7 @@ double SecondsOfProcessor() {
   return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
 }
 
-// How many of a row of battles each team has won, and how long they took.
+// How many of a row of battles each team, nation and general has won, and how long they took.
 class Tally {
  public:
   void Add(const LocalBattle& battle) {
@@ -117,10 +122,11 @@ class Tally {
     _lengths.push_back(frame.GameTime());
     ++_wins[battle.Winner() == 0 ? "nobody" : Format("team {0}", battle.Winner())];
     for (std::int32_t i = 0; i < frame.PlayerCount(); ++i)
-      if (const auto* const player = frame.PlayerData<RuntimePlayer>(PlayerRef(i))) {
-        ++_generals[player->name].battles;
-        _generals[player->name].wins += player->team == battle.Winner();
-      }
+      if (const auto* const player = frame.PlayerData<RuntimePlayer>(PlayerRef(i)))
+        for (const auto& name : {player->name, player->name.substr(0, player->name.find('_'))}) {
+          ++_records[name].battles;
+          _records[name].wins += player->team == battle.Winner();
+        }
   }
 
   std::string Describe() {
@@ -129,8 +135,7 @@ class Tally {
                        FormatDuration(_lengths.back()), FormatDuration(_lengths[(_lengths.size() - 1) / 2]));
     for (const auto& [winner, wins] : _wins)
       text += Format("{0,-28} won {1,3} of {2}\n", winner, wins, _lengths.size());
-    for (const auto& [general, own] : _generals)
-      text += Format("{0,-28} won {1,3} of {2}\n", general, own.wins, own.battles);
+    for (const auto& [name, own] : _records) text += Format("{0,-28} won {1,3} of {2}\n", name, own.wins, own.battles);
     return text;
   }
 
@@ -141,7 +146,7 @@ class Tally {
   };
   std::vector<FP> _lengths;
   std::map<std::string, std::int32_t> _wins;
-  std::map<std::string, Record> _generals;
+  std::map<std::string, Record> _records;  // of nations and of generals
 };
 
 class Program {
@@ -156,6 +161,8 @@ class Program {
       FightMany(*count);
     else if (const auto each = _options.Number("--ladder", 1))
       MeasureLadder(_arena, _matchup, *each, _options.Number("--step", 1), _out, _log);
+    else if (const auto fights = _options.Number("--duels", 1))
+      MeasureDuels(*fights, _matchup.seed, _out, _log);
     else
       FightOne();
     return _hasLoggedErrors ? 1 : 0;
