@@ -48,7 +48,12 @@ LocalBattle Arena::Start(const Matchup& matchup, Simulation::Log log) const {
   config.isNewTutorial = matchup.isScripted;
   config.chosenBotBuildingOrderIndexes = battle::PrepareBotVariantIndexes(
       *_assets, *_assets->Find(config.botPrototypeRef), [&random] { return ToFloat(random.Next()); });
-  return {_rules, config, MakeParticipants(matchup, random), std::move(log)};
+  return Start(config, MakeParticipants(matchup, random), std::move(log));
+}
+
+LocalBattle Arena::Start(const RuntimeConfig& config, const std::vector<Participant>& participants,
+                         Simulation::Log log) const {
+  return {_rules, config, participants, std::move(log)};
 }
 
 GlobalBattleModifiers Arena::FindModifiers(const std::string& gameMode) const {

@@ -36,8 +36,11 @@ class Arena {
 
   // Raises an error for a matchup that the content has no map, seats or generals for.
   LocalBattle Start(const Matchup& matchup, Simulation::Log log = {}) const;
+  LocalBattle Start(const RuntimeConfig& config, const std::vector<Participant>& participants,
+                    Simulation::Log log = {}) const;
   LocalBattle Repeat(const Recording& recording, Simulation::Log log = {}) const;
   const AssetDatabase& Assets() const { return *_assets; }
+  const Collection& Cards() const { return _collection; }
 
  private:
   GlobalBattleModifiers FindModifiers(const std::string& gameMode) const;

@@ -18,6 +18,7 @@
 #include "tools/battle/arena.h"
 #include "tools/battle/duels.h"
 #include "tools/battle/ladder.h"
+#include "tools/battle/promises.h"
 #include "tools/battle/report.h"
 
 namespace game::simulation {
@@ -44,6 +45,7 @@ constexpr Option kOptions[] = {
     {"--ladder", "N", false, "as many for each bot that players meet: how often newcomers and the next bot beat it"},
     {"--step", "N", false, "of the ladder, counted from 1; all of them"},
     {"--duels", "N", false, "so many fights for each two kinds of squads: who beats whom at equal cost"},
+    {"--promises", "", false, "what cards and texts say of units and skills, beside what these do"},
     {"--record", "FILE", false, "keeps the battle as a replay"},
     {"--replay", "FILE", true, "fights that battle again, and checks that it ends as it did"},
     {"--minutes", "N", true, "of a battle at most; 30, and all of a replay"},
@@ -163,6 +165,8 @@ class Program {
       MeasureLadder(_arena, _matchup, *each, _options.Number("--step", 1), _out, _log);
     else if (const auto fights = _options.Number("--duels", 1))
       MeasureDuels(*fights, _matchup.seed, _out, _log);
+    else if (_options.Has("--promises"))
+      MeasurePromises(_arena, _out, _log);
     else
       FightOne();
     return _hasLoggedErrors ? 1 : 0;

@@ -28,8 +28,6 @@ namespace {
 
 using protomodel::config::Config;
 
-constexpr std::int32_t kGeneralLevel = 3;  // the first at which all passive skills act
-
 std::shared_ptr<Config> LoadConfig(const std::filesystem::path& folder) {
   auto config = std::make_shared<Config>();
   for (const auto* const file : {"cards.json", "generals.json", "leagues.json", "skills.json"})
@@ -45,23 +43,25 @@ class AllFeatures final : public IFeatureFlags {
   std::vector<std::string> GetActiveFlagIds() override { return {}; }
 };
 
-// Cards take turns among the skills that they can have.
-void GiveSkill(protomodel::cards::Card& card, const Config& config, std::size_t turn) {
+void GiveSkill(protomodel::cards::Card& card, const Config& config, std::string_view wanted, std::size_t turn) {
   const auto& all = config.skillCollection.OrEmpty();
   std::vector<std::string> fitting;
   for (const auto& [id, skill] : all.skills)
-    if (std::ranges::count(all.contentGroups.At(skill->contentGroupId)->units, card.id) > 0) fitting.push_back(id);
+    if ((wanted.empty() || id == wanted) &&
+        std::ranges::count(all.contentGroups.At(skill->contentGroupId)->units, card.id) > 0)
+      fitting.push_back(id);
   if (fitting.empty()) return;
   auto& skill = card.skillBySlot[0].Set();
   skill.id = fitting[turn % fitting.size()];
   skill.rarity = skill.level = 1;
 }
 
-protomodel::player::Profile MakeProfile(const Config& config, const protomodel::cards::GeneralCardConfig& general) {
+protomodel::player::Profile MakeProfile(const Config& config, const protomodel::cards::GeneralCardConfig& general,
+                                        const Career& career) {
   protomodel::player::Profile profile;
   profile.info.Set().id = profile.info.Set().name = general.id;
   auto& inventory = profile.inventory.Set();
-  inventory.generals[general.id].Set().level = kGeneralLevel;
+  inventory.generals[general.id].Set().level = career.generalLevel;
   inventory.deckSet.Set().selected = general.nation;
   auto& deck = inventory.deckSet->byNation[general.nation].Set().byIndex[0].Set();
   deck.generalCardId = general.id;
@@ -70,7 +70,8 @@ protomodel::player::Profile MakeProfile(const Config& config, const protomodel::
     auto& card = inventory.cards[id].Set();
     card.id = id;
     card.level = 1;
-    GiveSkill(card, config, deck.cardIds.size());
+    card.masteryLevel = career.mastery;
+    GiveSkill(card, config, career.unitSkill, deck.cardIds.size());
     (CardCollection::IsBuilding(*cardConfig) ? deck.buildingIds : deck.cardIds).emplace_back(id);
   }
   return profile;
@@ -93,11 +94,13 @@ void TrimDeck(protomodel::cards::Deck& deck, const Config& config, const AssetDa
 
 }  // namespace
 
+std::string NationOf(std::string_view id) { return std::string(id.substr(0, id.find('_'))); }
+
 Collection::Collection(const std::filesystem::path& content) : _config(LoadConfig(content / "backend")) {}
 
 std::vector<std::string> Collection::Nations() const {
   std::set<std::string> nations;
-  for (const auto& [id, general] : _config->generalCards) nations.insert(id.substr(0, id.find('_')));
+  for (const auto& [id, general] : _config->generalCards) nations.insert(NationOf(id));
   return {nations.begin(), nations.end()};
 }
 
@@ -110,11 +113,11 @@ std::vector<std::string> Collection::GeneralsOf(std::string_view nation) const {
 }
 
 RuntimePlayer Collection::MakePlayer(const AssetDatabase& assets, const std::string& general, std::uint8_t team,
-                                     bool isBot, AssetRef<EntityPrototype> ownerOfDeck) const {
+                                     bool isBot, AssetRef<EntityPrototype> ownerOfDeck, const Career& career) const {
   const auto& card = _config->generalCards.Get(general);
   if (!card) throw KeyNotFoundException(Format("There is no \"{0}\", only {1}.", general, Join(GeneralsOf(""), ", ")));
 
-  auto owner = MakeProfile(*_config, *card);
+  auto owner = MakeProfile(*_config, *card, career);
   if (const auto* const bot = assets.Find(ownerOfDeck)) TrimDeck(*owner.GetCurrentDeck(), *_config, assets, *bot);
   AllFeatures features;
   battle::RoomPlayerProfile profile;
