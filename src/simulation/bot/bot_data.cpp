@@ -33,6 +33,8 @@ void BattlingPlayerSquadsVariant::Visit(Fields& fields) {
   fields("lastFireTimeBattleDetectionSeconds", lastFireTimeBattleDetectionSeconds);
 }
 
+void OneCapturePointAttackVariant::Visit(Fields& fields) { fields("holder", holder); }
+
 void TargetedLowHealthIdlingEnemySquadVariant::Visit(Fields& fields) {
   fields("squadHealthThreshold", squadHealthThreshold);
   fields("idlingTimeSeconds", idlingTimeSeconds);

@@ -3,6 +3,7 @@
 
 #include <optional>
 
+#include "simulation/flow/players.h"
 #include "simulation/scenario/need.h"
 #include "simulation/skills/skill_input.h"
 
@@ -52,8 +53,9 @@ struct BattlingPlayerSquadsVariant : BaseGeneralSkillUsageVariant {
 
 // Aims the skill at the capture point where most enemies stand.
 struct OneCapturePointAttackVariant : BaseGeneralSkillUsageVariant {
+  PlayerTarget holder = PlayerTarget::All;  // who must hold the point; with All nobody needs to
   std::optional<SkillInput> FindTarget(const Frame& frame, PlayerRef player) const override;
-  void Visit(Fields&) {}
+  void Visit(Fields& fields);
 };
 
 // At the weakest enemy squad that has stood still for some time.

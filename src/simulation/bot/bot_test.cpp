@@ -617,6 +617,12 @@ TEST_F(BotTest, AimsSkills) {
   EXPECT_EQ(atPoint.FindTarget(frame, me)->position, test::kStrategicPoint) << "of as many, the healthier ones";
   frame.Set(enemies[2], AtTheCapturePoint{field.Find<CapturePoint>(test::kPoint)});
   EXPECT_EQ(atPoint.FindTarget(frame, me)->position, test::kPoint);
+  OneCapturePointAttackVariant atTheirPoint;
+  atTheirPoint.holder = PlayerTarget::Enemy;
+  EXPECT_FALSE(atTheirPoint.FindTarget(frame, me)) << "nobody holds one";
+  const auto theirs = field.Find<CapturePoint>(test::kStrategicPoint);
+  frame.Get<PlayerComponent>(theirs)->value = PlayerRef(1);
+  EXPECT_EQ(atTheirPoint.FindTarget(frame, me)->targetRef, theirs);
 
   TargetedLowHealthIdlingEnemySquadVariant atWeak;
   atWeak.squadHealthThreshold = 0.5_fp;

@@ -56,7 +56,8 @@ std::optional<SkillInput> OneCapturePointAttackVariant::FindTarget(const Frame& 
   std::optional<SkillInput> target;
   // With equal numbers of squads the healthier ones win, and after that those that were found first.
   std::tuple<std::int32_t, FP, std::int32_t> most;
-  for (const auto [point, component, transform] : frame.Filter<CapturePoint, Transform3D>()) {
+  for (const auto [point, component, transform, owner] : frame.Filter<CapturePoint, Transform3D, PlayerComponent>()) {
+    if (holder != PlayerTarget::All && !(owner.value && IsProperPlayer(holder, frame, player, owner.value))) continue;
     std::int32_t count = 0;
     std::int32_t first = 0;
     FP health;
@@ -68,7 +69,7 @@ std::optional<SkillInput> OneCapturePointAttackVariant::FindTarget(const Frame& 
     const std::tuple crowd(count, health, -first);
     if (count == 0 || (target && crowd <= most)) continue;
     most = crowd;
-    target = SkillInput{.position = transform.position};
+    target = SkillInput{.position = transform.position, .targetRef = point};
   }
   return target;
 }
@@ -77,6 +78,7 @@ std::optional<SkillInput> TargetedLowHealthIdlingEnemySquadVariant::FindTarget(c
                                                                                PlayerRef player) const {
   std::optional<SkillInput> target;
   auto lowest = FP::kMax;
+  const auto* const home = frame.Get<Transform3D>(GetPlayerTeam(frame, player).state.headquartersRef);
   const auto forbiddenZone = GetForbiddenZone(frame, player);
   for (const auto [entity, squad, idling, owner, transform] :
        frame.Filter<Squad, SquadMovementIdlingTime, PlayerComponent, Transform3D>()) {
@@ -86,6 +88,7 @@ std::optional<SkillInput> TargetedLowHealthIdlingEnemySquadVariant::FindTarget(c
       continue;
     lowest = squad.health;
     target = SkillInput{.position = transform.position};
+    if (home) target->direction = (transform.position - home->position).XZ();  // a carpet of bombs goes on from there
   }
   return target;
 }
