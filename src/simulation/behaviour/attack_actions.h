@@ -71,7 +71,7 @@ struct PassiveAIAction_ConcentrateFireSingleTarget : PassiveAIAction_AttackBase 
 
 struct PassiveAIAction_AttackMoving : PassiveAIAction {
   BlackboardKey MoveSpeedFactor;
-  AIParam<FP> MoveSpeedFactorAttack;
+  AIParam<FP> MoveSpeedFactorAttack = FP(1);
   void Visit(Fields& fields);
 
  protected:

@@ -37,7 +37,7 @@ struct RankInfo {
   std::int32_t ExperienceToNextLevel = 0;
   std::int32_t ExperienceForKill = 0;  // for destroying a squad of this rank
   FP MaxHpBuff;                        // from the next rank on
-  FP SpreadDecrease;
+  FP SpreadDecrease;                   // the spread is divided by 1 less this: a negative one makes shots straighter
   FP AdditionalDamage;
   void Visit(Fields& fields);
 };
