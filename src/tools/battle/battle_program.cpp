@@ -70,9 +70,11 @@ class Options {
       if (!option.isForReplays) RefuseBoth("--replay", option.name);
     RefuseBoth("--battles", "--record");
     for (const auto* const name : {"--battles", "--record", "--players", "--bots"}) RefuseBoth("--ladder", name);
-    for (const auto& option : kOptions)
-      if (!option.isForReplays && option.name != "--duels" && option.name != "--seed")
-        RefuseBoth("--duels", option.name);
+    for (const auto& option : kOptions) {
+      if (option.isForReplays) continue;
+      if (option.name != "--duels" && option.name != "--seed") RefuseBoth("--duels", option.name);
+      if (option.name != "--promises") RefuseBoth("--promises", option.name);
+    }
   }
 
   bool Has(std::string_view name) const { return _values.contains(name); }
