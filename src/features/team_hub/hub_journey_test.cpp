@@ -180,6 +180,7 @@ TEST_P(HubJourneyOnEachDevice, RankedNeedsAFullDeckAndATicketOrAnAd) {
   StandIn().EditProfile(id, [](Profile& profile) {
     profile.GetCurrentDeckCards().pop_back();
     profile.currencies = {};
+    profile.rating[protomodel::cards::Nation::USA] = 1'100;  // where people are rare
   });
   Until([] { return Tickets() == 0; });
   Click("BattleButton");
@@ -219,6 +220,8 @@ TEST_F(HubJourney, WhatIfIsFoughtByTheRulesOfTheDayAlsoAfterMidnight) {
   };
   const auto nameOf = [](const std::string& mode) { return Translate("BattleModifiers/MODE_" + mode); };
   StartInMenu({.player = "veteran"});
+  StandIn().EditProfile(MetaServer::Profile()->Id(),
+                        [](Profile& profile) { profile.rating[protomodel::cards::Nation::USA] = 1'100; });
   const auto today = preset();
   Click("BattleButton");
   Click("RulesButton");
