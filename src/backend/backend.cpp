@@ -402,14 +402,7 @@ void Backend::GuessSeason(Player& player) const {
 // Brings the account up to date. Says whether that has changed the profile.
 bool Backend::CatchUpWith(Player& player) {
   const auto before = player.profile;
-  const auto seasonOfPass = [&] { return BattlePassOps::GetConfig(_config, player.profile.battlePass.OrEmpty().id); };
-  if (const auto season = seasonOfPass();
-      season && season->id == player.season.id && player.season.end <= season->startTime)
-    BattlePassOps::CompleteOld(player.profile, *season, _config);
-  PayLeaderboards(player, _config, _players.All());
-  CatchUp(_config, player.profile);
-  RenewEvents(before, _config, player.profile);
-  if (const auto season = seasonOfPass()) player.season = {season->id, season->endTime};
+  CatchUp(_config, _players.All(), player);
   if (player.profile == before) return false;
   _players.Keep(player);
   return true;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "backend/draws.h"
+#include "backend/leaderboards.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/rules/daily_offer_ops.h"
 #include "meta/rules/daily_quest_ops.h"
@@ -68,6 +69,28 @@ void RenewFreeTickets(const Config& config, Profile& profile) {
   viewed.payloadLong = profile.clientInfo.OrEmpty().viewedAdsCount;
 }
 
+// The levels of a season may come to ask for more while it runs. Nobody loses the one that he has reached.
+void KeepPassLevel(const Config& config, Profile& profile) {
+  if (!profile.battlePass) return;
+  auto& pass = *profile.battlePass;
+  const auto& blocks = config.battlePasses.Get(pass.id).OrEmpty().blocks;
+  pass.points = std::max(pass.points, blocks.Get(pass.level).OrEmpty().points);
+}
+
+// Begins those of the former profile's events anew that have ended and come back. Clients only do so when they log in.
+void RenewEvents(const Profile& former, const Config& config, Profile& profile) {
+  const auto now = protomodel::SynchronizedNow();
+  bool isAnyRenewed = false;
+  for (const auto& event : former.eventsCollection.OrEmpty().activeEvents) {
+    const auto& eventConfig = config.events.Get(event->id);
+    if (!eventConfig || !InGameEventsOps::IsSuitable(TriggerType::OnLogin, {}, now, *eventConfig, profile, config))
+      continue;
+    InGameEventsOps::ActivateEventById(event->id, profile, config);
+    isAnyRenewed = true;
+  }
+  if (isAnyRenewed) FeatureItems(config, profile);
+}
+
 void ForgetOldPurchases(Profile& profile) {
   const auto oldest = (protomodel::SynchronizedNow() - 30 * protomodel::kDay) / 1000;
   std::erase_if(profile.gameInfo.Set().purchasesLast30Days,
@@ -103,6 +126,7 @@ void CatchUp(const Config& config, Profile& profile) {
   EndEvents(config, profile);
   FeatureItems(config, profile);
   BattlePassOps::Update(profile, config);
+  KeepPassLevel(config, profile);
   if (DailyQuestOps::NeedToRefresh(profile, config)) DailyQuestOps::RefreshDailyQuests(profile, config);
   if (DailyOfferOps::NeedToRefresh(profile, config)) DailyOfferOps::Refresh(profile, config);
   if (DailyLootboxOps::NeedToRefresh(profile, config)) DailyLootboxOps::Refresh(profile, config, false);
@@ -116,17 +140,17 @@ void CatchUp(const Config& config, Profile& profile) {
   UpdateFunds(config, profile);
 }
 
-void RenewEvents(const Profile& former, const Config& config, Profile& profile) {
-  const auto now = protomodel::SynchronizedNow();
-  bool isAnyRenewed = false;
-  for (const auto& event : former.eventsCollection.OrEmpty().activeEvents) {
-    const auto& eventConfig = config.events.Get(event->id);
-    if (!eventConfig || !InGameEventsOps::IsSuitable(TriggerType::OnLogin, {}, now, *eventConfig, profile, config))
-      continue;
-    InGameEventsOps::ActivateEventById(event->id, profile, config);
-    isAnyRenewed = true;
-  }
-  if (isAnyRenewed) FeatureItems(config, profile);
+void CatchUp(const Config& config, const std::map<std::string, Player>& players, Player& player) {
+  auto& profile = player.profile;
+  const auto before = profile;
+  const auto seasonOfPass = [&] { return BattlePassOps::GetConfig(config, profile.battlePass.OrEmpty().id); };
+  if (const auto season = seasonOfPass();
+      season && season->id == player.season.id && player.season.end <= season->startTime)
+    BattlePassOps::CompleteOld(profile, *season, config);
+  PayLeaderboards(player, config, players);
+  CatchUp(config, profile);
+  RenewEvents(before, config, profile);
+  if (const auto season = seasonOfPass()) player.season = {season->id, season->endTime};
 }
 
 }  // namespace game

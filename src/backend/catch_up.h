@@ -1,7 +1,10 @@
 // Changes that time makes to an account. The stand-in has no timers: it catches up whenever it hears from the player.
 #pragma once
 
-#include "meta/rules/messages.h"
+#include <map>
+#include <string>
+
+#include "backend/players.h"
 
 namespace game {
 
@@ -9,8 +12,9 @@ namespace game {
 // funds up to date. It changes nothing when it runs twice.
 void CatchUp(const Config& config, Profile& profile);
 
-// Begins those of the former profile's events anew that have ended and come back. Clients only do so when they log in.
-void RenewEvents(const Profile& former, const Config& config, Profile& profile);
+// The same for a whole account. It also gets the events that come back, and what leaderboards and an earlier round of
+// its season still owe it.
+void CatchUp(const Config& config, const std::map<std::string, Player>& players, Player& player);
 
 // Make decks fit for battle: without cards that the player doesn't own, and with a general if he owns one for them.
 void CompleteDeck(protomodel::cards::Deck& deck, const Config& config, const Profile& profile);

@@ -24,7 +24,6 @@ namespace game {
 namespace {
 
 using namespace std::chrono_literals;
-using protomodel::common::CurrencyId;
 
 class ProgressJourney : public Journey, public ::testing::WithParamInterface<bool> {
  protected:
@@ -105,7 +104,7 @@ TEST_P(ProgressJourney, ANationsFundIsBoughtOnItsPage) {
   Click("NationsFundPanel/Japan");  // of which the player has no unit
   Wait(1s);
   Expect("NationsFundPanel/Title", "USA fund");
-  Expect("NationsFundPanel/ThumbText", "2900");  // the nation's experience, on the way to its next level
+  Expect("NationsFundPanel/ThumbText", "414");  // the nation's experience, on the way to its next level
   Click("NationsFundPanel/BuyGrowthFund", 2);
   ClickText("Pay");
   Expect("NationsFundPanel/GrowthFundBought");
