@@ -14,6 +14,7 @@
 #include <utility>
 #include <valarray>
 
+#include "backend/answers.h"
 #include "backend/backend.h"
 #include "backend/catch_up.h"
 #include "backend/rewards.h"
@@ -27,6 +28,7 @@
 #include "meta/config/registration.h"
 #include "meta/items/item_parser.h"
 #include "meta/rules/battle_pass_ops.h"
+#include "meta/rules/card_collection.h"
 #include "meta/rules/deck_collection.h"
 #include "meta/rules/in_game_events_ops.h"
 #include "meta/rules/lists.h"
@@ -268,6 +270,80 @@ TEST(GameContentTest, EverythingCanBeWonOrBought) {
       EXPECT_TRUE(given.contains(id) || entry.value("isTutorialGeneral", false)) << id;  // That one is only lent.
   for (const auto& [value, name] : EnumeratorsOf(protomodel::common::CurrencyId()))
     EXPECT_TRUE(given.contains(std::string(name))) << name;
+}
+
+// Somebody who has plenty of everything does all there is to do, as often as it goes. What he can't spend is of no use,
+// and where he doesn't get nobody does.
+TEST(GameContentTest, EverythingHasAUseAndCanBeReached) {
+  using protomodel::common::CurrencyId;
+  constexpr std::int64_t kPlenty = 100'000'000;
+  TestLog::Install();
+  const protomodel::StoppedClock clock(protomodel::DeviceNow());
+  const auto config = LoadGameContent();
+  const TemporaryFolder folder;
+  Players players(folder.Path());
+  Answers answers(players, [&](Profile& profile) { UpdateFunds(config, profile); });
+  AddMatchAnswers(config, answers);
+  AddCollectionAnswers(config, answers);
+  AddSkillAnswers(config, answers);
+  AddEventAnswers(config, players, answers);
+  Player player{.profile = StartingPlayer(GameContentFolder(), "recruit").CreateProfile(config)};
+  player.isDeleted = true;  // so that nothing is written
+  auto& profile = player.profile;
+  for (const auto& [value, name] : EnumeratorsOf(CurrencyId()))
+    profile.currencies[static_cast<CurrencyId>(value)] = kPlenty;
+  for (const auto& [id, card] : config.cards) Grant(Format("{0}#10000,mp_{0}#10000", id), config, profile);
+  for (const auto& [id, general] : config.generalCards) Grant(id + "#10000", config, profile);
+  for (const auto& [id, event] : config.events) InGameEventsOps::ActivateEventById(id, profile, config);
+
+  std::set<std::int32_t> spent;
+  const auto works = [&](const auto& call, const auto&... values) {
+    const auto before = profile;
+    (*answers.Find(call.method))(player, protomodel::Serialize(call.Message(values...)));
+    const bool hasWorked = !(profile == before);
+    for (auto& [currency, amount] : profile.currencies) {
+      if (amount < before.currencies.Get(currency)) spent.insert(currency);
+      amount = kPlenty;
+    }
+    return hasWorked;
+  };
+
+  for (const auto& [id, draw] : config.eventsCollection->draws) works(calls::BuyDraw, id, 1, false);
+  for (const auto& [id, gacha] : config.gachaEvents) works(calls::BuyGacha, id, 1);
+  for (const auto& [id, skin] : config.unitSkins) works(calls::BuyUnitSkin, id);
+  protomodel::requests::MatchState ranked;
+  ranked.battleMode = protomodel::requests::BattleMode::RankedMatches;
+  works(calls::BeginMatch, ranked);
+  profile.currencies[CurrencyId::StandardTickets] = 0;  // Only then the other kind pays.
+  works(calls::BeginMatch, ranked);
+  for (const auto& [id, card] : config.cards) {
+    using protomodel::cards::UpgradeAction;
+    std::vector level(CardCollection::GetCardsSettings(id, config)->subLevels, UpgradeAction::SubLevelUpCard);
+    level.push_back(UpgradeAction::LevelUpCard);
+    while (works(calls::BatchLevelUpCard, id, level)) continue;
+    while (works(calls::LevelUpMastery, id, 1)) continue;
+    for (int slot = 0; works(calls::SetSkill, id, "", slot); ++slot)
+      while (works(calls::BatchSkillUpgrade, id, slot,
+                   std::vector{protomodel::rpc::BatchSkillUpgradeRequest::UpgradeAction::SkillLevelUp}))
+        continue;
+  }
+  for (const auto& [id, general] : config.generalCards)
+    while (works(calls::BatchLevelUpGeneral, id, 1)) continue;
+
+  for (const auto& [value, name] : EnumeratorsOf(CurrencyId())) EXPECT_TRUE(spent.contains(value)) << name;
+  for (const auto nation : config.common->nationsEnabled)
+    EXPECT_FALSE(config.progressLevels.Find(profile.LevelByNation(nation) + 1)) << ToString(nation);
+  for (const auto& [id, general] : profile.inventory->generals)
+    EXPECT_EQ(general->level, config.generalsSettings->upCostByLevel.size()) << id;
+  for (const auto& [id, fund] : config.growthFunds) {
+    const auto& nation = fund->nationLevelCondition;
+    if (nation && !IsListed(nation->nation, config.common->nationsEnabled)) continue;
+    for (const auto& [step, reward] : fund->rewards)
+      EXPECT_GE(profile.growthFunds.At(id)->progress, reward->points) << id;
+  }
+  for (const auto& [mode, search] : config.matchmakingByMode)  // Nobody must be left without an opponent on his way.
+    for (const auto& tier : search->values)
+      EXPECT_EQ(tier->botsEnabled, search->values.front()->botsEnabled) << mode << " from " << tier->minRating;
 }
 
 TEST(GameContentTest, TheStartingPlayersAreReadyToFight) {
