@@ -91,7 +91,9 @@ std::vector<Participant> Arena::MakeParticipants(const Matchup& matchup, Random&
     const auto& general = seat < matchup.generals.size() ? matchup.generals[seat] : generals[drawn];
 
     const auto deck = seat < matchup.ownersOfDecks.size() ? matchup.ownersOfDecks[seat] : AssetRef<EntityPrototype>();
-    auto setup = _collection.MakePlayer(*_assets, general, static_cast<std::uint8_t>(i % 2 + 1), i < bots, deck);
+    const Career career{.cardLevel = seat < matchup.levels.size() ? matchup.levels[seat] : 1};
+    auto setup =
+        _collection.MakePlayer(*_assets, general, static_cast<std::uint8_t>(i % 2 + 1), i < bots, deck, career);
     participants.push_back({.setup = std::move(setup), .playedBy = i < bots ? PlayedBy::Bot : matchup.others});
   }
   return participants;

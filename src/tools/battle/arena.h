@@ -20,6 +20,7 @@ struct Matchup {
   std::optional<std::int32_t> players;  // all that the map has room for
   std::optional<std::int32_t> bots;     // in the first seats; all of them
   std::vector<std::string> generals;    // of the first seats
+  std::vector<std::int32_t> levels;     // of all cards of the first seats; 1
   std::vector<AssetRef<EntityPrototype>>
       ownersOfDecks;  // the bots whose cards the first seats have; the others have all
   std::int32_t seed = 1;

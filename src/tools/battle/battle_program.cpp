@@ -39,6 +39,7 @@ constexpr Option kOptions[] = {
     {"--players", "N", false, "they join two teams in turn; as many as the map has room for"},
     {"--bots", "N", false, "in the first seats; all. The others are drills, who send every command at random"},
     {"--generals", "ID,ID", false, "of the first seats; the seed chooses the others"},
+    {"--levels", "N,N", false, "of all cards of the first seats; 1"},
     {"--seed", "N", false, "1"},
     {"--scripted", "", false, "drills may do what missions of tutorials do"},
     {"--battles", "N", false, "with the seeds that follow: a line each, who won how often, and what was used"},
@@ -81,8 +82,18 @@ class Options {
   std::string Text(std::string_view name) const { return Has(name) ? _values.at(name) : ""; }
 
   std::optional<std::int32_t> Number(std::string_view name, std::int32_t least = 0) const {
-    if (!Has(name)) return std::nullopt;
-    const auto& text = _values.at(name);
+    return Has(name) ? std::optional(ReadNumber(name, _values.at(name), least)) : std::nullopt;
+  }
+  // Those of a list behind commas.
+  std::vector<std::int32_t> Numbers(std::string_view name, std::int32_t least = 0) const {
+    std::vector<std::int32_t> numbers;
+    const auto text = Text(name);
+    for (std::string_view rest = text; !rest.empty();) numbers.push_back(ReadNumber(name, TakePart(rest, ','), least));
+    return numbers;
+  }
+
+ private:
+  static std::int32_t ReadNumber(std::string_view name, std::string_view text, std::int32_t least) {
     std::int32_t number = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
     if (error != std::errc() || end != text.data() + text.size() || number < least || number > kMostNumber)
@@ -91,7 +102,6 @@ class Options {
     return number;
   }
 
- private:
   void RefuseBoth(std::string_view one, std::string_view other) const {
     if (Has(one) && Has(other)) throw FormatException(Format("{0} doesn't go with {1}.", other, one));
   }
@@ -108,6 +118,7 @@ Matchup ReadMatchup(const Options& options) {
   matchup.seed = options.Number("--seed").value_or(matchup.seed);
   const auto generals = options.Text("--generals");
   for (std::string_view rest = generals; !rest.empty();) matchup.generals.emplace_back(TakePart(rest, ','));
+  matchup.levels = options.Numbers("--levels", 1);
   return matchup;
 }
 

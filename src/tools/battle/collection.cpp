@@ -69,7 +69,7 @@ protomodel::player::Profile MakeProfile(const Config& config, const protomodel::
     if (cardConfig->nation != general.nation) continue;
     auto& card = inventory.cards[id].Set();
     card.id = id;
-    card.level = 1;
+    card.level = std::min(career.cardLevel, CardCollection::GetCardsSettings(id, config)->maxLevel);
     card.masteryLevel = career.mastery;
     GiveSkill(card, config, career.unitSkill, deck.cardIds.size());
     (CardCollection::IsBuilding(*cardConfig) ? deck.buildingIds : deck.cardIds).emplace_back(id);

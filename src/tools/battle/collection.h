@@ -20,6 +20,7 @@ struct Career {
   std::int32_t generalLevel = 3;  // the first at which all passive skills act
   std::int32_t mastery = 0;
   std::string unitSkill;  // of all cards that can have it; otherwise the cards take turns among the skills
+  std::int32_t cardLevel = 1;
 };
 
 // "usa" or "germany", with which the ids of cards and generals begin.
@@ -34,8 +35,8 @@ class Collection {
   // In lower case, as the ids of their cards begin, and in alphabetical order like the generals.
   std::vector<std::string> Nations() const;
   std::vector<std::string> GeneralsOf(std::string_view nation) const;
-  // A player who has all cards of the general's nation, at their first level and with a skill each, or only those that
-  // a bot with a small deck of its own has. Raises an error for an unknown general.
+  // A player who has all cards of the general's nation, with a skill each, or only those that a bot with a small deck
+  // of its own has. Raises an error for an unknown general.
   RuntimePlayer MakePlayer(const AssetDatabase& assets, const std::string& general, std::uint8_t team, bool isBot,
                            AssetRef<EntityPrototype> ownerOfDeck = {}, const Career& career = {}) const;
 
