@@ -180,9 +180,12 @@ TEST_P(HubJourneyOnEachDevice, RankedNeedsAFullDeckAndATicketOrAnAd) {
   StandIn().EditProfile(id, [](Profile& profile) {
     profile.GetCurrentDeckCards().pop_back();
     profile.currencies = {};
+    profile.clientInfo->viewedAdsCount = 100;  // for crates and coins
   });
   Until([] { return Tickets() == 0; });
   Click("BattleButton");
+  Expect("Ranked/Price");
+  EXPECT_FALSE(Find("Ranked/Left")) << "it never closes";
   Click("Ranked/Available");
   ClickText("To the troops");
   ExpectVisit("IMetaCardsState");
