@@ -48,6 +48,7 @@
 #include "platform/assets/asset_catalogue.h"
 #include "platform/core/format.h"
 #include "platform/core/guid.h"
+#include "platform/core/id_hash.h"
 #include "platform/core/json.h"
 #include "platform/core/unobserved_errors.h"
 #include "platform/storage/files.h"
@@ -1011,6 +1012,28 @@ class ClockAhead {
   std::atomic<std::int64_t> _ahead = 0;
 };
 
+TEST_F(BackendTest, OnlyWhoHasFoughtIsPaidForGivingUp) {
+  ClockAhead clock;
+  const Backend backend({.players = folder.Path() / "players"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  protomodel::requests::MatchState state;
+  state.battleMode = protomodel::requests::BattleMode::PvpMode1X1;
+  protomodel::requests::MatchStatistics statistics;
+  statistics.createdUnitsById[IdHash("usa_infantry")] = 1;
+  const std::string pay = "Coins#30,PassPoints#10,mp_usa_infantry#1";
+  const struct {
+    int minutes;
+    bool isSurrender;
+    std::string items;
+  } cases[] = {{1, true, ""}, {1, false, pay}, {2, true, pay}};
+  for (const auto& [minutes, isSurrender, items] : cases) {
+    EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
+    clock.Move(std::chrono::minutes(minutes));
+    state.surrender = isSurrender;
+    EXPECT_EQ(TokensOf(Finish(MetaServer::LoseMatch(statistics, state)).items), items) << minutes;
+  }
+}
+
 // A veteran's device and the backend, which both end and start again with what they have kept.
 class RestartTest : public BackendTest {
  protected:
@@ -1385,9 +1408,9 @@ TEST_F(RestartTest, WhatAPlayerHasOutlastsDaysWeeksAndSeasons) {
     }
     EXPECT_EQ(client->Ask(calls::BuyBattlePassLevel, 1)->result, rpc::BuyBattlePassLevelResponse::Result::Success);
     client->Ask(calls::TakeBattlePassReward, look().battlePass->level, true);
-    auto seen = *look().clientInfo;
-    seen.viewedAdsCount += MetaServer::Config()->common->freeTicketsPerDay;
-    client->Ask(calls::SaveClient, seen);
+    backend->EditProfile(look().Id(), [](Profile& profile) {
+      profile.gameInfo->usedFreeTickets = MetaServer::Config()->common->freeTicketsPerDay;
+    });
   };
   const auto owns = [&] {
     auto profile = look();

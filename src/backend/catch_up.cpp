@@ -15,7 +15,6 @@
 #include "protomodel/cards/general.proto.h"
 #include "protomodel/clock.h"
 #include "protomodel/config/config.h"
-#include "protomodel/events/contest_match_model.h"
 #include "protomodel/events/draw.proto.h"
 #include "protomodel/events/marathon.proto.h"
 #include "protomodel/growthfund/growthfund.proto.h"
@@ -63,10 +62,6 @@ void RenewFreeTickets(const Config& config, Profile& profile) {
   game.usedFreeTickets = 0;
   auto& tickets = profile.currencies[protomodel::common::CurrencyId::StandardTickets];
   tickets = std::max<std::int64_t>(tickets, config.common.OrEmpty().standardTicketsReplenishCount);
-  auto& viewed = profile.timers[protomodel::events::RankedMatchModel::kViewedAdsTimer].Set();
-  viewed.started = now;
-  viewed.value = protomodel::kDay;
-  viewed.payloadLong = profile.clientInfo.OrEmpty().viewedAdsCount;
 }
 
 // The levels of a season may come to ask for more while it runs. Nobody loses the one that he has reached.

@@ -104,9 +104,12 @@ void AddFundAnswers(const Config& config, Answers& answers) {
   });
   answers.On(calls::CollectAllGrowthFundRewards, [&config](Player& player, const auto& request, auto& response) {
     using Result = CollectAllGrowthFundRewardsResponse::Result;
-    for (const auto& step : StepsOf(request.fundId, config, player.profile))
+    const auto steps = StepsOf(request.fundId, config, player.profile);
+    if (steps.empty()) return Result::Failed;  // there is no such fund
+    for (const auto& step : steps)
       if (IsReady(step)) Take(step, config, player.profile, response.addedItems);
-    return response.addedItems.empty() ? Result::AlreadyCollectedAll : Result::Success;
+    if (!response.addedItems.empty()) return Result::Success;
+    return std::ranges::all_of(steps, &Step::isPaidFor) ? Result::AlreadyCollectedAll : Result::GrowthFundNotPurchased;
   });
 }
 

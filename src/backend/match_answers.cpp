@@ -14,6 +14,7 @@
 #include "platform/core/format.h"
 #include "platform/core/guid.h"
 #include "platform/core/id_hash.h"
+#include "protomodel/clock.h"
 #include "protomodel/leagues/league.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/tutorial/tutorial.proto.h"
@@ -83,9 +84,15 @@ int ApplyLeague(int loss, const Config& config, const Profile& profile) {
   return league < config.leagues.size() ? static_cast<int>(loss * config.leagues[league]->multiplierDefeat) : loss;
 }
 
+// Giving up at once would otherwise earn more than fighting.
+bool IsPaid(bool isWin, const MatchState& state, const protomodel::player::LastBattle& battle) {
+  constexpr auto kEarliestPaidSurrender = 2 * protomodel::kMinute;
+  return isWin || !state.surrender || Now() - battle.time >= kEarliestPaidSurrender;
+}
+
 // A battle that counts for the rating also earns points for the pass.
-void EndRatedMatch(bool isWin, const MatchState& state, int eloCoefficient, const Config& config, Profile& profile,
-                   MatchResultResponse& response) {
+void EndRatedMatch(bool isWin, bool isPaid, const MatchState& state, int eloCoefficient, const Config& config,
+                   Profile& profile, MatchResultResponse& response) {
   auto& game = *profile.gameInfo;
   const int rating = game.lastBattle->ratingBefore;
   const auto changes = isWin ? EloRating::Calculate(rating, state.opponentRating, eloCoefficient, state.draw)
@@ -95,7 +102,7 @@ void EndRatedMatch(bool isWin, const MatchState& state, int eloCoefficient, cons
   response.opponentRatingDelta = isWin ? changes.loser : changes.winner;
   game.wonLastPVPBattleBefore = std::exchange(game.wonLastPVPBattle, isWin);
   game.pvpStreakBefore = std::exchange(game.pvpStreak, isWin ? game.pvpStreak + 1 : 0);
-  if (profile.battlePass.OrEmpty().id.empty()) return;
+  if (!isPaid || profile.battlePass.OrEmpty().id.empty()) return;
   if (const auto points = BattlePassOps::ProcessMatchEnd(profile, config, isWin))
     response.addedItems.emplace_back(*points);
 }
@@ -135,12 +142,14 @@ bool EndMatch(bool isWin, const Request& request, const Config& config, Player& 
   const auto& rated = isWin ? result.winningReward : result.losingReward;
   const auto& training = isWin ? result.trainingWinningReward : result.trainingLosingReward;
   battle.rewardsDoubled = result.adsRewardMultiplier > 1 && profile.GetSubscriptionStatus(Now(), false);
-  response.addedItems = battle.rewards =
-      GrantTimes(battle.rewardsDoubled ? result.adsRewardMultiplier : 1,
-                 ItemParser::Parse(state.isTraining ? training : rated, config), config, profile);
+  const bool isPaid = IsPaid(isWin, state, battle);
+  if (isPaid)
+    response.addedItems = battle.rewards =
+        GrantTimes(battle.rewardsDoubled ? result.adsRewardMultiplier : 1,
+                   ItemParser::Parse(state.isTraining ? training : rated, config), config, profile);
   if (!state.isTraining && result.eloCoefficient != 0)
-    EndRatedMatch(isWin, state, result.eloCoefficient, config, profile, response);
-  if (!state.isTraining)
+    EndRatedMatch(isWin, isPaid, state, result.eloCoefficient, config, profile, response);
+  if (isPaid && !state.isTraining)
     AddMasteryPoints(isWin, request.EndMatchParameters.OrEmpty(), config, profile, response.addedItems);
   battle.completed = true;
   player.match = {};

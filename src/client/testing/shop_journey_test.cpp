@@ -574,6 +574,7 @@ TEST_P(ShopJourney, EveryKindOfOfferCostsWhatItSays) {
       if (i > 0) continue;
       ClickText("Agree");
       Until([] { return MetaServer::Profile()->GetOffer("scouts")->watchedAds > 0; });
+      Hover("OfferSceneUIWindow/WatchAdsButton");  // The ad may still be ending, and keeps the keys until then.
       Picture("OfferForAds");
       Close();
     }

@@ -14,6 +14,7 @@
 #include "framework/utils/display_text.h"
 #include "meta/items/item_parser.h"
 #include "meta/rules/battle_pass_ops.h"
+#include "meta/rules/item_effects.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/profile_observer.h"
 #include "platform/localisation/localisation.h"
@@ -157,8 +158,10 @@ class BuyBattlePassItem final : public Component {
     for (auto& reward : rewards)
       if (reward->As<BattlePassLevelItem>())
         reward = ItemParser::TryParseToken(reward->Id, *MetaServer::Config(), levels);
-    if (levels == 0)
-      std::erase_if(rewards, [](const auto& reward) { return reward->template As<BattlePassLevelItem>() != nullptr; });
+    std::erase_if(rewards, [&](const auto& reward) {  // A season that comes back has the coat of its first time.
+      return HasInProfile(*reward, *MetaServer::Profile(), *MetaServer::Config()) ||
+             (levels == 0 && reward->template As<BattlePassLevelItem>());
+    });
     for (std::size_t i = 0; i < _rewardsPreview.size(); ++i)
       _rewardsPreview[i]->SetData(i < rewards.size() ? rewards[i] : nullptr);
     for (std::size_t i = 0; i < _descriptionLines.size(); ++i) {

@@ -115,6 +115,13 @@ class VisitedOffer final : public Implements<IOffersState> {
 
 class GameOverJourney : public BattleJourney {
  protected:
+  // Giving up at once isn't paid.
+  void LoseLater() {
+    StandIn().EditProfile(MetaServer::Profile()->Id(),
+                          [](Profile& profile) { profile.gameInfo->lastBattle->time -= 2 * protomodel::kMinute; });
+    Lose();
+  }
+
   void ExpectCoinsCard(std::int64_t coins) { Expect("GameOverRewardView", std::to_string(coins)); }
 
   void Look(const std::string& picture) {
@@ -219,10 +226,12 @@ TEST_P(GameOverOfEachMode, AWinEndsWithTheResultOfItsMode) {
   EXPECT_EQ(after.rating > before.rating, isRated);
   Click("ContinueButton");
   Expect("RatingReward", std::to_string(after.rating - before.rating));
+  EXPECT_EQ(Find("SubscriptionButton") != nullptr, after.coins > before.coins);
   if (adMultiplier > 0) {
     Click("WatchButton");
     ClickText("Agree");
     ExpectCoinsCard(adMultiplier * (after.coins - before.coins));
+    EXPECT_FALSE(Find("SubscriptionButton"));
   } else {
     EXPECT_FALSE(Find("AdButton"));
   }
@@ -368,6 +377,8 @@ TEST_F(GameOverJourney, AWatchedAdDoublesAWinOnceAndSparesTheInterstitial) {
   Look("Defeat");
   EXPECT_FALSE(Find("AdButton"));
   EXPECT_EQ(Account().lost, before.lost + 1);
+  EXPECT_EQ(Account().coins, doubled.coins);
+  EXPECT_FALSE(Find("SubscriptionButton"));
   Expect("RatingReward", std::to_string(Account().rating - doubled.rating));
   Click("ExitButton");
   Click("Corner/Close");
@@ -385,7 +396,7 @@ TEST_F(GameOverJourney, ASubscriberHasTheDoubleRewardAtOnceAndOnlyOnce) {
     for (const bool isWin : {false, true}) {
       const Account before;
       StartBattle(BattleMode::PvpMode1X1);
-      isWin ? Win() : Lose();
+      isWin ? Win() : LoseLater();
       Click("ContinueButton");
       Expect("RatingReward");
       rewards.push_back(Account().coins - before.coins);
@@ -395,19 +406,15 @@ TEST_F(GameOverJourney, ASubscriberHasTheDoubleRewardAtOnceAndOnlyOnce) {
   }
   EXPECT_THAT(rewards, ElementsAre(30, 100, 60, 200));
 
-  // The subscription ends, and neither an ad nor the next one doubles the reward again.
+  // The subscription ends, and nobody offers to double the reward again.
   StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) { profile.subscription->endTime = 1; });
   Close();
   Click("PlayerStatisticsButton");
   Expect("PlayerBlockView");
   Close();
-  Expect("SubscriptionButton");
-  EXPECT_FALSE(Find("AdButton"));
-  const Account doubled;
-  Click("SubscriptionButton");
-  ExpectGone("SubscriptionButton");
   ExpectCoinsCard(rewards.back());
-  EXPECT_EQ(Account().coins, doubled.coins);
+  EXPECT_FALSE(Find("SubscriptionButton"));
+  EXPECT_FALSE(Find("AdButton"));
 }
 
 TEST_F(GameOverJourney, ASubscriptionBoughtOnTheWayDoublesTheRewardAtTheLatestWithTheNextVisit) {

@@ -34,6 +34,12 @@ using Page = AnimatedGameOverUIView::Page;
 
 const LoggerOf<GameOverState> s_log;
 
+bool IsRewardMultipliable() {
+  const auto profile = MetaServer::Profile();
+  const auto& battle = profile->gameInfo.OrEmpty().lastBattle.OrEmpty();
+  return !battle.rewardsDoubled && !battle.rewards.empty();
+}
+
 int CalculateCompletedQuestCount() {
   const auto& profile = *MetaServer::Profile();
   const auto& config = *MetaServer::Config();
@@ -116,9 +122,7 @@ Task<> GameOverState::Reopen() {
 // Whoever has subscribed on a sub-screen gets what other subscribers have had with the result. If that fails, the next
 // return from a sub-screen tries again.
 Task<> GameOverState::DoubleReward() {
-  const auto profile = MetaServer::Profile();
-  const auto& battle = profile->gameInfo.OrEmpty().lastBattle.OrEmpty();
-  if (battle.rewardsDoubled || battle.rewards.empty()) co_return;
+  if (!IsRewardMultipliable()) co_return;
   const auto doubled =
       co_await AwaitAnswer([this] { return MetaServer::DoubleMatchReward(_payload.MatchData->matchState); });
   if (HasWorked(doubled) && _view) _view->UpdateRewardsView(doubled.items);
@@ -174,8 +178,6 @@ void GameOverState::ListenToSubScreenButtons() {
     _graphsViewIsNew.SetValue(false);
     LeaveForSubScreen(GoTo<GameOverGraphsState>(_resolver, {_payload.MatchData, _payload.LocalPlayerId}));
   });
-  if (!IsSubscriptionActive())
-    Listen(_view->OnSubscriptionClick, [this] { LeaveForSubScreen(GoTo<IBuySubscriptionState>(_resolver)); });
   Listen(_view->OnQuestsClick,
          [this] { LeaveForSubScreen(GoTo<IBattlePassWindowState>(_resolver, {.OpenOnQuestsPage = true})); });
   Listen(_view->OnMvpOfferClick, [this] {
@@ -183,7 +185,6 @@ void GameOverState::ListenToSubScreenButtons() {
         _resolver,
         {.Model = _mvpOffers->MvpOffer(), .Source = Type::Of<AnimatedGameOverUIView>(), .AwaitOfferHide = false}));
   });
-  _view->UpdateOfferedButtons();
   _view->SetGraphsNewMarkVisibility(_graphsViewIsNew.Value());
 }
 
@@ -196,17 +197,27 @@ void GameOverState::ListenToProfile() {
 }
 
 void GameOverState::UpdateViewWithNewProfile() {
+  OfferSubscription();
   _view->SetCompletedQuestsCount(CalculateCompletedQuestCount());
   _mvpOffers->RefreshMvpOffer(MetaServer::Profile()->Id(),
                               _payload.MatchData->matchStatistics.matchStatistics.OrEmpty());
 }
 
+// As long as it would still multiply the reward of this battle.
+void GameOverState::OfferSubscription() {
+  _subscriptionOffer.End();
+  if (!IsSubscriptionActive() && IsRewardMultipliable())
+    _subscriptionOffer = _view->OnSubscriptionClick.Subscribe([this] {
+      const auto self = SharedOf(this);
+      LeaveForSubScreen(GoTo<IBuySubscriptionState>(_resolver));
+    });
+  _view->UpdateOfferedButtons();
+}
+
 bool GameOverState::IsDoubleRewardAvailable() const {
   const auto& match = *_payload.MatchData;
-  const auto profile = MetaServer::Profile();
-  const auto& battle = profile->gameInfo.OrEmpty().lastBattle.OrEmpty();
-  return !IsSubscriptionActive() && !battle.rewardsDoubled && !battle.rewards.empty() && !Current().isAdWatched &&
-         !match.matchState.isTraining && !match.isDefeat;
+  return !IsSubscriptionActive() && IsRewardMultipliable() && !Current().isAdWatched && !match.matchState.isTraining &&
+         !match.isDefeat;
 }
 
 void GameOverState::OnContinueClick() {
@@ -253,6 +264,7 @@ Task<> GameOverState::OnStop(CancellationToken) {
 
 void GameOverState::Unsubscribe() {
   _subscriptions.clear();
+  _subscriptionOffer.End();
   _rewardMultiplier->Unload();
 }
 

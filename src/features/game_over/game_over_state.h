@@ -77,6 +77,7 @@ class GameOverState final : public Implements<IGameOverState> {
 
   bool IsDoubleRewardAvailable() const;
   void UpdateViewWithNewProfile();
+  void OfferSubscription();
   void OnContinueClick();
   void OnWatchAdClick();
   void LeaveForSubScreen(InstructionPtr instruction);
@@ -99,6 +100,7 @@ class GameOverState final : public Implements<IGameOverState> {
   Ref<AnimatedGameOverUIView> _view;
   TaskCompletionSource<Exit> _exit;
   std::vector<Subscription> _subscriptions;
+  Subscription _subscriptionOffer;
 };
 
 }  // namespace game::game_over

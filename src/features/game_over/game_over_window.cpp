@@ -122,8 +122,10 @@ void AnimatedGameOverUIView::AnimateReopen() {
 }
 
 void AnimatedGameOverUIView::TryShowGameOverState() {
-  if (_page == Page::Rewards && _rewardsPage->IsShown()) SwitchState(Page::Result).Forget();
+  if (CanCloseByEsc()) SwitchState(Page::Result).Forget();
 }
+
+bool AnimatedGameOverUIView::CanCloseByEsc() const { return _page == Page::Rewards && _rewardsPage->IsShown(); }
 
 void AnimatedGameOverUIView::UpdateRewardsView(const Items& addedItems) {
   _gameOverRewardView->UpdateAddedItems(addedItems);

@@ -95,6 +95,9 @@ class AnimatedGameOverUIView final : public LightUIWindow<AnimatedGameOverUIView
   // Shows the buttons for quests and the subscription only while their events have listeners.
   void UpdateOfferedButtons();
 
+  // From the rewards the close key leads back to the result, and from there nowhere.
+  bool CanCloseByEsc() const override;
+  bool OutlastsOpener() const override { return false; }
   void OnCloseKey() override { TryShowGameOverState(); }
   void Visit(Fields& fields) override;
 

@@ -31,8 +31,8 @@ struct Profiles {
 Progression RatingProgression(const Profiles& profiles) {
   const auto progress = [&](const Profile& profile) -> Progress {
     const int rating = profile.RatingTotalCurrent();
-    const int next = profiles.config.GetNextRatingRewardIndex(rating);
-    return {rating, next < 0 ? 0 : profiles.config.ratingRewards[static_cast<std::size_t>(next)]->points};
+    const int goal = LeagueOps::GetRatingGoal(rating, profiles.config);
+    return {rating, goal > rating ? goal : 0};
   };
   const auto& look = VisualConfigProvider::ProgressionViewVisualConfig();
   return {Translate(look.RatingProgressionTitle), look.RatingProgressionIcon, progress(profiles.before),
@@ -82,16 +82,17 @@ Progression SprintProgression(const Profiles& profiles, const InGameEvent& event
 
 Progress BattlePassProgress(const protomodel::battlepass::BattlePass& pass,
                             const protomodel::battlepass::BattlePassConfig& season) {
-  const int floor = pass.level > 1 ? season.blocks.Get(pass.level).OrEmpty().points : 0;
   const auto& next = season.blocks.Get(pass.level + 1);
-  return {pass.points - floor, next ? next->points - floor : floor, pass.level};
+  if (!next) return {pass.points, 0, pass.level};
+  const int floor = pass.level > 1 ? season.blocks.Get(pass.level).OrEmpty().points : 0;
+  return {pass.points - floor, next->points - floor, pass.level};
 }
 
 Progress SprintProgress(int points, const protomodel::events::SprintConfig& sprint) {
   std::vector<int> thresholds;
   for (const auto& [threshold, reward] : sprint.rewards) thresholds.push_back(threshold);
-  if (thresholds.size() < 2) return {points, 0};
   std::ranges::sort(thresholds);
+  if (thresholds.size() < 2 || points >= thresholds.back()) return {points, 0};
   return {points, *std::lower_bound(thresholds.begin() + 1, thresholds.end() - 1, points)};
 }
 

@@ -28,8 +28,8 @@ namespace game::game_over {
 
 struct Progress {
   int value = 0;
-  int maximum = 0;
-  int level = 0;  // for values that begin anew at each level
+  int maximum = 0;  // 0 when nothing is left to reach
+  int level = 0;    // for values that begin anew at each level
 
   bool operator==(const Progress&) const = default;
 };

@@ -36,7 +36,8 @@ void ProgressionView::Init(const Progression& progression) {
 void ProgressionView::Animate(float delay, float duration) {
   const float onOldScale = Fraction(_now.value, _before.maximum);
   const float onNewScale = Fraction(_now.value, _now.maximum);
-  const bool hasAdvanced = _now.level > _before.level || _now.maximum > _before.maximum;
+  const bool hasPassedGoal = _before.maximum > 0 && (_now.maximum == 0 || _now.maximum > _before.maximum);
+  const bool hasAdvanced = _now.level > _before.level || hasPassedGoal;
   const auto beginNewScale = [this](float before) {
     SetFills(before, 0);
     ShowMaximum(_now.maximum);
@@ -54,7 +55,7 @@ void ProgressionView::Animate(float delay, float duration) {
     else
       run.AppendCallback([this] { _progressAfter->SetFillAmount(0); })
           .Append(FillTo(_progressBefore, onOldScale, duration));
-    if (_now.maximum < _before.maximum)
+    if (_now.maximum != _before.maximum)
       run.AppendCallback([=] { beginNewScale(1); }).Append(FillTo(_progressBefore, onNewScale, duration));
   }
   _run = run.BindTo(Ref(this));
@@ -65,7 +66,9 @@ void ProgressionView::SetFills(float before, float after) {
   _progressAfter->SetFillAmount(after);
 }
 
-void ProgressionView::ShowMaximum(int maximum) { _neededValueProgress->SetText(std::to_string(maximum)); }
+void ProgressionView::ShowMaximum(int maximum) {
+  _neededValueProgress->SetText(std::to_string(maximum > 0 ? maximum : _now.value));
+}
 
 void ProgressionView::Visit(Fields& fields) {
   fields("_title", _title);

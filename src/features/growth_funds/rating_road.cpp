@@ -214,13 +214,12 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     const int rating = profile->RatingTotalCurrent();
     const auto league = profile->League(*config);
     const auto& fund = profile->leagues.OrEmpty().growthFund.OrEmpty();
-    const int next = config->GetNextRatingRewardIndex(rating);
     const int firstUnclaimed = std::max(config->GetFirstUnclaimedRewardIndex(*profile), 0);
     const int ready = LeagueOps::GetAllRatingRewardsAmount(*profile, *config);
     return {
         .title = league ? Translate(league->name) : "",
         .description = Translate("NewGrowthFund/ROAD_TEXT"),
-        .progress = Format("{0} / {1}", rating, next < 0 ? rating : config->ratingRewards[next]->points),
+        .progress = Format("{0} / {1}", rating, LeagueOps::GetRatingGoal(rating, *config)),
         .icon = "Icons/Rating.svg",
         .stepCount = static_cast<int>(config->ratingRewards.size()),
         .currentStep = firstUnclaimed,

@@ -48,7 +48,7 @@ GrowthFundShopSlotModel CreateGlobalFundModel(const Config& config, const Profil
           .PremiumActivated = profile.leagues.OrEmpty().growthFund.OrEmpty().activated,
           .RewardsAmount = LeagueOps::GetAllRatingRewardsAmount(profile, config),
           .CurrentProgress = rating,
-          .TargetProgress = config.ratingRewards.at(config.GetNextRatingRewardIndex(rating))->points};
+          .TargetProgress = LeagueOps::GetRatingGoal(rating, config)};
 }
 
 // Open funds alone have a slot. Those of the nations show the experience within the nation's level.

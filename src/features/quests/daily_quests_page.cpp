@@ -49,6 +49,7 @@ void ChestSlot::Visit(Fields& fields) {
   fields("_collectedState", _collectedState);
   fields("_progressBlocks", _progressBlocks);
   fields("_filled", _filled);
+  fields("_latest", _latest);
   fields("_empty", _empty);
 }
 
@@ -63,7 +64,8 @@ void ChestSlot::Init(int rewardIndex) {
   for (int i = 0; const auto& block : _progressBlocks) {
     const int quest = from + i++;
     block->SetActive(quest < chest.completedQuestsNumber);
-    block->GetComponent<Image>()->SetColor(quest < session.GetCompletedQuestsCount() ? _filled : _empty);
+    const int latest = session.GetCompletedQuestsCount() - 1;
+    block->GetComponent<Image>()->SetColor(quest < latest ? _filled : quest == latest ? _latest : _empty);
   }
   const auto state = session.GetRewardStateByIndex(rewardIndex, *config);
   SetVisible(_readyCollectState, state == RewardState::ReadyToTake);

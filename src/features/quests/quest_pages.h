@@ -30,6 +30,7 @@ class ChestSlot final : public Component {
   Ref<GameObject> _collectedState;
   std::vector<Ref<GameObject>> _progressBlocks;
   Color _filled;
+  Color _latest;  // of the latest reward taken
   Color _empty;
   int _rewardIndex = 0;
 };

@@ -181,9 +181,12 @@ TEST_P(HubJourneyOnEachDevice, RankedNeedsAFullDeckAndATicketOrAnAd) {
     profile.GetCurrentDeckCards().pop_back();
     profile.currencies = {};
     profile.rating[protomodel::cards::Nation::USA] = 1'100;  // where people are rare
+    profile.clientInfo->viewedAdsCount = 100;  // for crates and coins
   });
   Until([] { return Tickets() == 0; });
   Click("BattleButton");
+  Expect("Ranked/Price");
+  EXPECT_FALSE(Find("Ranked/Left")) << "it never closes";
   Click("Ranked/Available");
   ClickText("To the troops");
   ExpectVisit("IMetaCardsState");

@@ -150,7 +150,7 @@ void UIUnitCustomizationWidget::UpdateButton(const UICustomizationItemSlot& slot
   SetVisible(_buyButton, model.IsAvailableToBuy);
   SetVisible(_lockedButton, !isOwned && !model.IsAvailableToBuy);
   SetVisible(_appliedButton, isOwned && model.IsChosen);
-  SetVisible(_applyButton, isOwned && !model.IsChosen);
+  SetVisible(_applyButton, isOwned && !model.IsChosen && MetaServer::Profile()->IsCardInInventory(_unitId));
   SetText(_buyButtonPrice, model.Price);
   _buyButtonPrice->SetColor(MetaServer::Profile()->IsEnoughCurrency(CurrencyId::Tokens, model.Price)
                                 ? _enoughTextColor

@@ -6,6 +6,7 @@
 #include "features/skills/skill_view.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
+#include "meta/rules/card_collection.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
@@ -68,7 +69,7 @@ Task<> UnitInfoUIWindow::ShowView(CancellationToken token, bool isAnimated) {
   ShowTab(Tab::Info);
   _unitInfoWidget->ShowUnitInfo(true);
   UpdateArrows();
-  UpdateCustomizationTab();
+  UpdateTabs();
   co_await LightWindow::ShowView(token, isAnimated);
   auto& opened = UIService::GetEvent<UnitInfoOpened>();
   co_await UIService::RaiseEventAsync(opened.Set(MetaServer::Config()->cards.Get(_model.CardId).Hold()));
@@ -124,7 +125,7 @@ void UnitInfoUIWindow::MoveCamera() {
 Task<> UnitInfoUIWindow::SwitchToInfo() {
   ShowTab(Tab::Info);
   MoveCamera();
-  UpdateCustomizationTab();  // A skin may have been bought meanwhile.
+  UpdateTabs();  // A skin may have been bought meanwhile.
   _unitInfoWidget->ShowUnitInfo(false);
   OnTabChanged.Raise();
   const auto slot = hangar::HangarController::Slot();
@@ -157,7 +158,8 @@ void UnitInfoUIWindow::SwitchTab() {
     SwitchToMastery().Forget();
 }
 
-void UnitInfoUIWindow::UpdateCustomizationTab() {
+void UnitInfoUIWindow::UpdateTabs() {
+  SetVisible(_masteryButton, !CardCollection::IsBuilding(_model.CardId, *MetaServer::Config()));  // it gains none
   const auto profile = MetaServer::Profile();
   const auto& owned = profile->inventory.OrEmpty().unitSkins.Get(_model.CardId).OrEmpty().availableSkins;
   int skins = 0;
@@ -203,7 +205,7 @@ Task<> UnitInfoUIWindow::SwitchCard(Ref<CardSlot> slot) {
   _model.OnBeforeSlotSwitched(slot);
   _unitInfoWidget->ShowUnitInfo(true);
   UpdateArrows();
-  UpdateCustomizationTab();
+  UpdateTabs();
   LoadScene().Forget();
 }
 

@@ -52,7 +52,7 @@ class UnitInfoUIWindow final : public LightUIWindow<UnitInfoUIWindow>,
   void ShowTab(Tab tab);
   void MoveCamera();
   void UpdateArrows();
-  void UpdateCustomizationTab();
+  void UpdateTabs();
   Task<> SwitchCard(Ref<CardSlot> slot);
   Task<> ShowNextCard() { return SwitchCard(_slotsIterator.NextSlot()); }
   Task<> ShowPrevCard() { return SwitchCard(_slotsIterator.PrevSlot()); }

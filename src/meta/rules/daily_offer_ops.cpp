@@ -5,6 +5,7 @@
 
 #include "meta/items/amounts.h"
 #include "meta/items/item_parser.h"
+#include "meta/rules/card_collection.h"
 #include "meta/rules/daily_refresh.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/weighted_draw.h"
@@ -14,6 +15,8 @@
 #include "protomodel/cards/combat_parameters.h"
 #include "protomodel/config/config.h"
 #include "protomodel/leagues/league.proto.h"
+#include "protomodel/mastery/mastery.proto.h"
+#include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/inventory/items.proto.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/shop/shop.proto.h"
@@ -76,6 +79,23 @@ bool Qualifies(const CardConfig& card, const DailyOffersItem& item, const Config
          (item.cardTier == 0 || item.cardTier == card.combatParameters.OrEmpty().tier);
 }
 
+// Whether the player lacks any shards or mastery points on the card's way to its top.
+bool IsUseful(const CardConfig& card, RewardType type, const Profile& profile, const Config& config) {
+  const bool isMastery = type == RewardType::Mastery;
+  if (isMastery && CardCollection::IsBuilding(card)) return false;
+  const auto& owned = profile.inventory.OrEmpty().cards.Get(card.id);
+  if (!owned) return true;
+  int missing = isMastery ? -profile.inventory->GetMasteryPoints(card.id) : -owned->shards;
+  if (isMastery) {
+    for (const auto& [level, step] : config.masterySettings.OrEmpty().masteryConfigByMasteryLevel)
+      if (level > owned->masteryLevel) missing += step->masteryPriceByRarity.Get(card.rarity).OrEmpty().masteryPoints;
+  } else if (const auto ladder = CardCollection::GetCardsSettings(card.id, config)) {
+    for (const auto& [level, shards] : ladder->upCostByLevel)
+      if (owned->level <= level && level < ladder->maxLevel) missing += shards;
+  }
+  return missing > 0;
+}
+
 std::optional<std::string> GenerateCardId(const DailyOffersItem& item, const Profile& profile, const Config& config) {
   std::vector<std::string> ids;
   if (config.cards.Find(item.cardId)) {
@@ -84,7 +104,9 @@ std::optional<std::string> GenerateCardId(const DailyOffersItem& item, const Pro
     for (const auto& [id, card] : config.cards)
       if (Qualifies(*card, item, config)) ids.push_back(card->id);
   }
-  std::erase_if(ids, [&](const auto& id) { return !UnitAvailabilityAsserted(id, item, profile); });
+  std::erase_if(ids, [&](const auto& id) {
+    return !UnitAvailabilityAsserted(id, item, profile) || !IsUseful(*config.cards.At(id), item.type, profile, config);
+  });
   return ids.empty() ? std::nullopt : std::optional(GetRandom(ids));
 }
 
@@ -107,8 +129,8 @@ protomodel::Map<std::int32_t, Slot> FilterCandidates(std::int64_t now, const std
   protomodel::Map<std::int32_t, Slot> slots;
   for (const auto& [id, item] : config.dailyOffersItems) {
     if (IsListed(item->id, excluded) || !InActivePeriod(now, *item, config) || !LeagueAllowed(league, *item)) continue;
-    if (item->unitAvailability == UnitOfferAvailability::All || GenerateCardId(*item, profile, config))
-      slots[item->slot].push_back(&*item);
+    const bool isOfCard = item->type == RewardType::Shards || item->type == RewardType::Mastery;
+    if (!isOfCard || GenerateCardId(*item, profile, config)) slots[item->slot].push_back(&*item);
   }
   return slots;
 }

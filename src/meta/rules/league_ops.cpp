@@ -41,6 +41,11 @@ std::shared_ptr<const protomodel::leagues::RatingReward> LeagueOps::GetNextRatin
   return index < 0 ? nullptr : config.ratingRewards[static_cast<std::size_t>(index)].Hold();
 }
 
+int LeagueOps::GetRatingGoal(int rating, const Config& config) {
+  const int next = config.GetNextRatingRewardIndex(rating);
+  return next < 0 ? rating : std::max(rating, config.ratingRewards[static_cast<std::size_t>(next)]->points);
+}
+
 bool LeagueOps::ActivateGrowthFund(Profile& profile) {
   return !std::exchange(profile.leagues.Set().growthFund.Set().activated, true);
 }

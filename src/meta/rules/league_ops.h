@@ -25,6 +25,8 @@ class LeagueOps {
   // It is the last one when all are reached, and null when the road has none.
   static std::shared_ptr<const protomodel::leagues::RatingReward> GetNextRatingReward(const Profile& profile,
                                                                                       const Config& config);
+  // The points of the next reward on the road, or the rating itself when none is left.
+  static int GetRatingGoal(int rating, const Config& config);
 
   // Both return whether that has changed anything. The first activates the road's fund.
   static bool ActivateGrowthFund(Profile& profile);

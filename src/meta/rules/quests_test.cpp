@@ -194,8 +194,11 @@ TEST_F(QuestsTest, AnEndedSprintPaysWhatWasEarnedAndNotTaken) {
 TEST_F(QuestsTest, TheDailyShopChangesAndKeepsWhatATutorialOrAnAdNeeds) {
   const auto config = MessageFrom<Config>(R"({"leagues": [{}], "dailyOffersSettings": {"lootboxesCount": 2},
     "featureFlags": {"feature_videoAds_item_shop": {"isEnabled": true}},
-    "cards": {"owned": {"id": "owned"}, "missing": {"id": "missing"}},
+    "cards": {"owned": {"id": "owned"}, "missing": {"id": "missing"},
+              "top": {"id": "top", "rarity": "Common"}},
+    "cardsSettings": {"byRarity": {"1": {"maxLevel": 3, "upCostByLevel": {"1": 90, "2": 4}}}},
     "dailyOffersItems": {
+      "useless": {"id": "useless", "weight": 1e18, "type": "Shards", "cardId": "top", "endTime": -1},
       "coins": {"id": "coins", "weight": 1e9, "count": {"min": 5}, "endTime": -1},
       "lesson": {"id": "lesson", "tutorialStep": 7, "type": "Mastery", "unitAvailability": "OnlyUnreceived",
                  "count": {"min": 10}, "pricePerUnit": 3, "endTime": -1}},
@@ -203,7 +206,7 @@ TEST_F(QuestsTest, TheDailyShopChangesAndKeepsWhatATutorialOrAnAdNeeds) {
       "likely": {"id": "likely", "type": "Lootbox", "weight": 1e9, "endTime": -1},
       "rare": {"id": "rare", "type": "Lootbox", "weight": 1e-9, "endTime": -1},
       "ad": {"id": "ad", "type": "Lootbox", "adsPlacementId": "x", "endTime": -1}}})");
-  auto profile = MessageFrom<Profile>(R"({"inventory": {"cards": {"owned": {}}}})");
+  auto profile = MessageFrom<Profile>(R"({"inventory": {"cards": {"owned": {}, "top": {"level": 2, "shards": 4}}}})");
   const StoppedClock clock(kDay);
   for (const auto* const offer : {"mp_missing#10 30", "Coins#5 ", "mp_missing#10 30"}) {
     DailyOfferOps::Refresh(profile, config);

@@ -49,9 +49,7 @@ bool RankedMatchModel::CanPlayForAds() {
 }
 
 bool RankedMatchModel::HasFreeTickets() const {
-  const auto profile = Profile();
-  const auto earlier = profile->timers.Get(kViewedAdsTimer).OrEmpty().payloadLong;
-  return profile->clientInfo.OrEmpty().viewedAdsCount - earlier < Config()->common.OrEmpty().freeTicketsPerDay;
+  return Profile()->gameInfo.OrEmpty().usedFreeTickets < Config()->common.OrEmpty().freeTicketsPerDay;
 }
 
 bool WhatIfMatchModel::IsModeAvailable() {

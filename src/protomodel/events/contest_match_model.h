@@ -51,16 +51,13 @@ class RankedMatchModel final : public ContestMatchModel {
  public:
   using ContestMatchModel::ContestMatchModel;
 
-  // Of the day that runs. Its payload is how many ads the player had viewed by then: the client counts them on and on.
-  static constexpr std::string_view kViewedAdsTimer = "viewed_ads";
-
   bool IsModeAvailable() override;
   int MatchTicketsPrice() override { return 1; }
   bool IsEnoughTicketsForPlay() override;
   int RequiredCardsInDeckCount() override { return 8; }
   std::string AdsPlacementId() override;
   bool CanPlayForAds() override;
-  bool HasFreeTickets() const;
+  bool HasFreeTickets() const;  // whether an ad may stand in for a ticket once more today
 };
 
 class WhatIfMatchModel final : public ContestMatchModel {

@@ -140,22 +140,18 @@ TEST(ContestMatchModelTest, OneMissingConditionClosesTheMode) {
 TEST(ContestMatchModelTest, AdsPayForAFewRankedMatches) {
   const struct {
     bool isEnabled;
-    int freeTickets, viewedAds, ofEarlierDays;
+    int freeTickets, usedTickets;
     bool canPlay;
-  } cases[] = {{true, 3, 2, 0, true},
-               {true, 3, 3, 0, false},
-               {true, 3, 5, 3, true},
-               {true, 0, 0, 0, false},
-               {false, 3, 0, 0, false}};
+  } cases[] = {{true, 3, 2, true}, {true, 3, 3, false}, {true, 0, 0, false}, {false, 3, 0, false}};
   const auto config = std::make_shared<config::Config>();
   const auto profile = std::make_shared<player::Profile>();
   RankedMatchModel ranked([&] { return profile; }, [&] { return config; }, nullptr);
-  for (const auto& [isEnabled, freeTickets, viewedAds, ofEarlierDays, canPlay] : cases) {
+  for (const auto& [isEnabled, freeTickets, usedTickets, canPlay] : cases) {
     config->featureFlags["feature_rankedMatches_ads_placment_enabled"].Set().isEnabled = isEnabled;
     config->common.Set().freeTicketsPerDay = freeTickets;
-    profile->clientInfo.Set().viewedAdsCount = viewedAds;
-    profile->timers[RankedMatchModel::kViewedAdsTimer].Set().payloadLong = ofEarlierDays;
-    EXPECT_EQ(ranked.CanPlayForAds(), canPlay) << isEnabled << freeTickets << viewedAds;
+    profile->clientInfo.Set().viewedAdsCount = 100;  // for crates and coins
+    profile->gameInfo.Set().usedFreeTickets = usedTickets;
+    EXPECT_EQ(ranked.CanPlayForAds(), canPlay) << isEnabled << freeTickets << usedTickets;
   }
   EXPECT_EQ(ranked.AdsPlacementId(), "");
   config->ads["free_ranked_match"].Set().mediationAdsPlacement = "placement";

@@ -46,7 +46,11 @@ std::string AmountText(const Part<events::DropAmountConfig>& amounts, std::int64
 
 std::shared_ptr<Item> FirstItemOf(std::string_view reward) {
   const auto items = ItemParser::Parse(reward, *MetaServer::Config());
-  return items.empty() ? nullptr : items.front();
+  if (items.empty()) return nullptr;
+  const auto nationOf = [](const auto& item) { return VisualConfigUtils::GetNation(*item); };
+  if (nationOf(items.front()) == cards::Nation::NoNation) return items.front();
+  const auto own = std::ranges::find(items, MetaServer::Profile()->SelectedNation(), nationOf);
+  return own != items.end() ? *own : items.front();
 }
 
 bool IsCoinsLootbox(const Item& item) {

@@ -26,7 +26,8 @@ struct Item;
 
 namespace game {
 
-// Of a reward as the configuration writes it; null when it names none.
+// Of a reward as the configuration writes it; null when it names none. Where it has cards for both nations, that of the
+// player's own one.
 std::shared_ptr<Item> FirstItemOf(std::string_view reward);
 
 bool IsCoinsLootbox(const Item& item);      // by its id alone

@@ -73,7 +73,7 @@ Task<> NationInfoBuildingGroup::Initialize(Nation nation, ConstructionType type)
   }
   const bool isHeadquarters = type == ConstructionType::Headquarters;
   SetVisible(_supplyCost, !isHeadquarters);
-  return Show(*look, MetaServer::Profile()->LevelByNation(nation),
+  return Show(*look, MetaServer::Profile()->LevelByNation(nation), nullptr,
               isHeadquarters ? kHeadquartersParameters : kBuildingParameters);
 }
 
@@ -84,34 +84,42 @@ Task<> NationInfoBuildingGroup::Initialize(Nation nation, const std::string& car
     return CompletedTask();
   }
   const auto profile = MetaServer::Profile();
-  const bool hasOwnLevel = GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureBuildingCards);
-  return Show(
-      *look,
-      hasOwnLevel ? profile->inventory.OrEmpty().cards.Get(cardId).OrEmpty().level : profile->LevelByNation(nation),
-      kBuildingParameters);
+  if (!GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureBuildingCards))
+    return Show(*look, profile->LevelByNation(nation), nullptr, kBuildingParameters);
+  auto card = profile->inventory.OrEmpty().cards.Get(cardId).OrEmpty();
+  card.id = cardId;
+  card.level = std::max(card.level, 1);  // what it begins with, as long as the player lacks it
+  return Show(*look, card.level, &card, kBuildingParameters);
 }
 
-Task<> NationInfoBuildingGroup::Show(BuildingResource& look, int level, const std::vector<UnitParameter>& parameters) {
+Task<> NationInfoBuildingGroup::Show(BuildingResource& look, int level, const protomodel::cards::Card* card,
+                                     const std::vector<UnitParameter>& parameters) {
   _name->SetText(Translate(look.nameLocKey));
   _callSign->SetText(Translate(look.shieldNameLocKey));
   SetText(_level, std::max(level, 1));
   std::vector<Task<>> pictures;
   pictures.push_back(ShowWhenLoaded(_icon, look.LoadMenuSprite()));
-  ShowFigures(look, level, parameters, pictures);
+  ShowFigures(look, level, card, parameters, pictures);
   return WhenAll(std::move(pictures));
 }
 
-void NationInfoBuildingGroup::ShowFigures(const BuildingResource& look, int level,
+void NationInfoBuildingGroup::ShowFigures(const BuildingResource& look, int level, const protomodel::cards::Card* card,
                                           const std::vector<UnitParameter>& parameters, std::vector<Task<>>& pictures) {
   const auto& assets = GlobalServices::Get<IBattleFacts>()->Assets();
   const auto* const building = assets.Find(look.BuildingDataRef());
   if (!building) return s_log.Error("{0} is empty for building: {1}", "BuildingDataRef", look.nameLocKey);
   SetText(_supplyCost, building->cost);
-  const auto& step = MetaServer::Config()->progressLevels.Get(level);
-  if (!step) return s_log.Error("Unable to find progress level for building level: {0}", level);
-  const auto values = UnitStatsUtils::ValuesOf(*building);
-  _damageParameterText->SetText(FormatForPlayer("{0:F1}", values.TotalDamage * step->modifier));
-  _healthParameter->SetText(FormatForPlayer("{0:F1}", values.Health * step->modifier));
+  auto values = UnitStatsUtils::ValuesOf(*building);
+  if (card) {
+    values = UnitStatsUtils::CalculateParameters(values, card->id, card->level, card->subLevel, card->masteryLevel);
+  } else if (const auto& step = MetaServer::Config()->progressLevels.Get(level)) {
+    values.TotalDamage *= step->modifier;
+    values.Health *= step->modifier;
+  } else {
+    return s_log.Error("Unable to find progress level for building level: {0}", level);
+  }
+  _damageParameterText->SetText(FormatForPlayer("{0:F1}", values.TotalDamage));
+  _healthParameter->SetText(FormatForPlayer("{0:F1}", values.Health));
   std::size_t row = 0;
   for (const auto parameter : parameters)
     if (const auto value = UnitStatsUtils::GetValue(values, parameter); value != 0 && row < _parameters.size()) {

@@ -41,8 +41,10 @@ class NationInfoBuildingGroup final : public Component {
   void Visit(Fields& fields) override;
 
  private:
-  Task<> Show(BuildingResource& look, int level, const std::vector<protomodel::mastery::UnitParameter>& parameters);
-  void ShowFigures(const BuildingResource& look, int level,
+  // A building without a card grows with the nation.
+  Task<> Show(BuildingResource& look, int level, const protomodel::cards::Card* card,
+              const std::vector<protomodel::mastery::UnitParameter>& parameters);
+  void ShowFigures(const BuildingResource& look, int level, const protomodel::cards::Card* card,
                    const std::vector<protomodel::mastery::UnitParameter>& parameters, std::vector<Task<>>& pictures);
 
   Ref<Label> _name;

@@ -123,7 +123,7 @@ void RoadToGloryMainMenuButton::UpdateView(const Profile& profile) {
   if (waiting > 0)
     _progressText->SetText(Translate("Rewards/COLLECT"));
   else if (next >= 0)
-    _progressText->SetText(Format("{0} / {1}", rating, config->ratingRewards[next]->points));
+    _progressText->SetText(Format("{0} / {1}", rating, LeagueOps::GetRatingGoal(rating, *config)));
 }
 
 void RoadToGloryMainMenuButton::Visit(Fields& fields) {

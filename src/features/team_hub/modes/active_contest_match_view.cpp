@@ -17,6 +17,12 @@ namespace {
 
 constexpr float kRefreshTimerDelay = 0.25f;  // seconds
 
+// One window of play follows the other without a gap.
+bool IsAlwaysOpen(const protomodel::events::ContestConfig& contest) {
+  constexpr int kMinutesOfDay = 1440;
+  return contest.periodDays > 0 && contest.durationMin >= contest.periodDays * kMinutesOfDay;
+}
+
 }  // namespace
 
 void ActiveContestMatchView::Visit(Fields& fields) {
@@ -27,6 +33,7 @@ void ActiveContestMatchView::Visit(Fields& fields) {
   fields("_ticketImage", _ticketImage);
   fields("_adsPlacement", _adsPlacement);
   fields("_activeItems", _activeItems);
+  fields("_activeClock", _activeClock);
   fields("_activeTimerText", _activeTimerText);
   fields("_notStartedItems", _notStartedItems);
   fields("_notStartedTimerText", _notStartedTimerText);
@@ -40,8 +47,7 @@ void ActiveContestMatchView::OnEnable() {
 
 void ActiveContestMatchView::RefreshState() {
   const auto contests = GlobalServices::Get<protomodel::events::IContestMatchProvider>();
-  if (const auto ready = contests->TryFindReadyToPlayContest(_contestMode))
-    return ShowRunning(ready->GetPlayableEndTimeMilli());
+  if (const auto ready = contests->TryFindReadyToPlayContest(_contestMode)) return ShowRunning(*ready);
 
   const auto active = contests->TryFindNearestActiveContest(_contestMode);
   const auto featured = contests->TryFindFeatureContest(_contestMode);
@@ -51,8 +57,9 @@ void ActiveContestMatchView::RefreshState() {
     ShowCountdown(false, active->GetNextPlayableTimeMilli());
 }
 
-void ActiveContestMatchView::ShowRunning(std::int64_t endTime) {
-  ShowCountdown(true, endTime);
+void ActiveContestMatchView::ShowRunning(const protomodel::events::ContestConfig& contest) {
+  ShowCountdown(true, contest.GetPlayableEndTimeMilli());
+  SetVisible(_activeClock, !IsAlwaysOpen(contest));
   const auto terms =
       GlobalServices::Get<protomodel::events::IContestMatchModelProvider>()->GetContestMatchModel(_contestMode);
   const bool hasTickets = terms->IsEnoughTicketsForPlay();

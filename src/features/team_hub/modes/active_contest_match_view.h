@@ -27,7 +27,7 @@ class ActiveContestMatchView final : public Component {
 
  private:
   void RefreshState();
-  void ShowRunning(std::int64_t endTime);
+  void ShowRunning(const protomodel::events::ContestConfig& contest);
   void ShowCountdown(bool isRunning, std::int64_t time);
   Task<> Tick(CancellationToken token);
 
@@ -38,6 +38,7 @@ class ActiveContestMatchView final : public Component {
   Ref<Image> _ticketImage;
   Ref<GameObject> _adsPlacement;
   std::vector<Ref<GameObject>> _activeItems;
+  Ref<GameObject> _activeClock;
   Ref<Label> _activeTimerText;
   std::vector<Ref<GameObject>> _notStartedItems;
   Ref<Label> _notStartedTimerText;
