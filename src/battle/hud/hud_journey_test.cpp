@@ -209,6 +209,9 @@ TEST_F(HudJourney, ARallyPointIsSetAndASiteIsBuiltOn) {
   LookAt(point);
   ClickAt(OnScreen(point), PointerButton::Secondary);
   Until([&] { return site->IsOwnedByTeam(); }, "the capture");
+  Click("BuildingSpots/Pin/Pin", PointerButton::Secondary);
+  Wait(kMoment);
+  EXPECT_THAT(Commands<MoveCommand>(), SizeIs(2)) << "the right button orders through it";
   Use("BuildingSpots/Pin/Pin");
   Picture("HudConstruction");
   // A press that is held explains the building and doesn't build it.
