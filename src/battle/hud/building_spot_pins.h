@@ -5,8 +5,10 @@
 #include <functional>
 #include <vector>
 
+#include "battle/contracts/plate.h"
 #include "framework/pools/local_pool.h"
 #include "platform/animation/tween.h"
+#include "platform/ui/pointer.h"
 #include "simulation/buildings/construction_type.h"
 
 namespace game {
@@ -42,10 +44,11 @@ namespace game::hud {
 class BuildingSpotPins;
 class UIBuildingPinState;
 
-class UIBuildingSpot final : public Component {
+class UIBuildingSpot final : public Component, public Implements<battle::IPlate> {
  public:
   void Init(Ref<views::BuildingSpotView> view, Ref<BuildingSpotPins> pins);
   Ref<views::BuildingSpotView> View() const { return _view; }
+  bool Answers(PointerButton button) const override { return button == PointerButton::Primary; }
 
   void Visit(Fields& fields) override;
 

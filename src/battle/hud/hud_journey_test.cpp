@@ -18,6 +18,7 @@
 #include "battle/notifications/ui_gameplay_notifications_controller.h"
 #include "battle/views/building_spot_view.h"
 #include "battle/views/capture_point_view.h"
+#include "battle/views/cover_view.h"
 #include "battle/views/prohibited_zone.h"
 #include "battle/views/squad_view.h"
 #include "client/testing/battle_journey.h"
@@ -99,6 +100,23 @@ class HudJourney : public BattleJourney {
   void LetGo() {
     Mouse::Release();
     Wait(kMoment);
+  }
+
+  // At the headquarters, at once and for nothing.
+  static void Recruit(const std::string& card) {
+    TryRecruitUnit(Stage(), {.player = Player(),
+                             .creator = TryGetRecruiterRef(Frame(), Player()),
+                             .squadHash = IdHash(card),
+                             .cheat = true,
+                             .instant = true});
+  }
+
+  // In the order of their keys.
+  static std::vector<lockstep::EntityRef> Row() {
+    std::vector<lockstep::EntityRef> squads;
+    for (const auto& item : Scenes::FindComponent<hud::UITroopsList>()->SquadItems())
+      if (item->Squad()) squads.push_back(item->Squad()->Entity());
+    return squads;
   }
 
   void Use(const std::string& name) {
@@ -191,6 +209,9 @@ TEST_F(HudJourney, ARallyPointIsSetAndASiteIsBuiltOn) {
   LookAt(point);
   ClickAt(OnScreen(point), PointerButton::Secondary);
   Until([&] { return site->IsOwnedByTeam(); }, "the capture");
+  Click("BuildingSpots/Pin/Pin", PointerButton::Secondary);
+  Wait(kMoment);
+  EXPECT_THAT(Commands<MoveCommand>(), SizeIs(2)) << "the right button orders through it";
   Use("BuildingSpots/Pin/Pin");
   Picture("HudConstruction");
   // A press that is held explains the building and doesn't build it.
@@ -313,6 +334,40 @@ TEST_F(HudJourney, KeysSelectAndOrderSquads) {
   }
 }
 
+TEST_F(HudJourney, AKeyMeansTheSquadThatThePlayerSawThere) {
+  Fight(false);
+  const struct {
+    const char* happens;
+    std::vector<std::size_t> lost;  // places in the row
+    std::size_t disbanded;
+  } cases[] = {{"nothing", {}, 1}, {"others fall", {0, 4}, 1}, {"it falls itself", {2}, 0}};
+  for (const auto& [happens, lost, disbanded] : cases) {
+    SCOPED_TRACE(happens);
+    while (Row().size() < 6) {
+      const auto before = Row().size();
+      Recruit("usa_infantry");
+      Until([&] { return Row().size() > before; }, "the recruit");
+    }
+    Wait(1200ms);
+    hud::Execute(input::SelectAllSquadsInputCommand());
+    const auto row = Row();
+    auto left = row;
+    std::erase_if(left, [&](auto squad) {
+      return squad == row[2] || std::ranges::any_of(lost, [&](auto place) { return squad == row[place]; });
+    });
+    for (const auto place : lost) Disband(Stage(), row[place]);
+    Until([&] { return Row().size() == row.size() - lost.size(); }, "the losses");
+    const auto before = Commands<DisbandCommand>().size();
+    for (const auto key : {Key::Digit3, Key::Delete, Key::Delete}) Press(key);
+    Picture(Format("HudLoss{0}", lost.size()));
+    Wait(1200ms);
+    EXPECT_EQ(Commands<DisbandCommand>().size() - before, disbanded);
+    EXPECT_EQ(Row(), left);
+  }
+  Press(Key::Digit3);
+  EXPECT_EQ(hud::SelectedSquads().at(0)->Entity(), Row().at(2)) << "the row has closed up";
+}
+
 TEST_F(HudJourney, WhatBeganLastIsCancelledFirst) {
   Fight(false);
   const std::pair<const char*, std::function<void()>> all[] = {
@@ -343,7 +398,9 @@ TEST_F(HudJourney, WhatBeganLastIsCancelledFirst) {
   Wait(kMoment);
   EXPECT_TRUE(Find("DisbandConfirmationTip")) << "the player's squads are still selected";
   Use("usa_infantry/Card");
-  ExpectGone("DisbandConfirmationTip");  // The recruits are selected by themselves.
+  EXPECT_TRUE(Find("DisbandConfirmationTip")) << "recruits leave the selection alone";
+  Press(Key::Digit2);
+  ExpectGone("DisbandConfirmationTip");
   EXPECT_THAT(Commands<DisbandCommand>(), IsEmpty());
 }
 
@@ -528,11 +585,7 @@ TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {
     for (const auto* const card : {"usa_infantry", "usa_scout_car", "usa_rocket_team", "usa_artillery", "usa_tank",
                                    "usa_infantry", "usa_infantry", "usa_anti_tank_gun", "usa_carrier", "usa_scout_car",
                                    "usa_infantry", "usa_rocket_team", "usa_tank", "usa_infantry"})
-      TryRecruitUnit(Stage(), {.player = Player(),
-                               .creator = TryGetRecruiterRef(Frame(), Player()),
-                               .squadHash = IdHash(card),
-                               .cheat = true,
-                               .instant = true});
+      Recruit(card);
     const auto place = TryGetRecruiter(Frame(), Player())->rallyPoint;
     InstantiateUnitSquad(Stage(), {lockstep::AssetIdOf("Battle/Units/usa_repair_truck/Squad")},
                          {.player = Player(), .position = place, .destination = place});
@@ -610,12 +663,28 @@ TEST_F(HudJourney, OnAPhoneAFirstTapExplainsAndASecondActs) {
   Use("Tier2/AvailableSelected");
   EXPECT_THAT(Commands<TierUpgradeCommand>(), SizeIs(1));
 
-  LookAt(RallyPoint());
+  // While a landing is aimed, taps bring their place under its mark, and signs let them through.
+  Use("TroopsList/Card");
+  const auto covers = Scenes::FindComponents<views::CoverView>();
+  const auto wayTo = [](const auto& cover) { return Distance(cover->GetTransform()->Position(), RallyPoint()); };
+  LookAt(std::ranges::min(covers, {}, wayTo)->GetTransform()->Position());
   Use("usa_machine_gun/Card");
   Use("usa_machine_gun/Card");
   Picture("HudPhoneLanding");
+  const auto sign = Expect("GoIn")->GetTransform()->Position();
+  ClickAt({sign.x, sign.y});
+  LookAt(RallyPoint());
+  Vector3 place;
+  for (const auto& offset : {Vector2{250, 120}, Vector2{-150, 60}, Vector2{120, -40}}) {
+    place = *hud::GroundUnder(Middle() + offset);
+    ClickAt(Middle() + offset);
+    Wait(1s);
+  }
   Use("ConfirmLanding");
-  EXPECT_THAT(Commands<TargetedRecruitSquadCommand>(), SizeIs(1));
+  ASSERT_THAT(Commands<TargetedRecruitSquadCommand>(), SizeIs(1));
+  EXPECT_LT(Distance(ToVector3(Commands<TargetedRecruitSquadCommand>()[0].target), place), 1);
+  EXPECT_THAT(Commands<MoveCommand>(), IsEmpty());
+  EXPECT_THAT(Commands<InCoverCommand>(), IsEmpty());
 
   LookAt({});
   Use("Skill2/AvailableNotSelected");

@@ -49,11 +49,15 @@ void UIResourcesWidget::OnLateFrame() {
   Write(*_teamPointsMax, "/{0}", state->teamPointsMax, _oldTeamPointsMax);
 }
 
+// A large army takes its share of what the headquarters bring. Depots and towers pay in full.
 void UIResourcesWidget::ShowDebuff(const LocalBattle& battle) const {
-  const auto [base, debuffed] = simulation::CalculateResourcesByPlayer(battle.frame, battle.player);
-  const bool isDebuffed = debuffed.supply != base.supply;
-  SetVisible(_debuffEconomyUIElement, isDebuffed);
-  if (isDebuffed) _debuffEconomyUIElement->Init(views::Ratio(debuffed.supply, base.supply), _oldTeamPoints);
+  lockstep::FP taken;
+  for (const auto [entity, generator, owner] :
+       battle.frame.Filter<simulation::ResourceGenerator, simulation::PlayerComponent>())
+    if (generator.enabled && owner.value == battle.player)
+      taken = Max(taken, simulation::GetDebuffStage(battle.frame, generator, battle.player).supplyDecreaseMultiplier);
+  SetVisible(_debuffEconomyUIElement, taken > 0);
+  if (taken > 0) _debuffEconomyUIElement->Init(ToFloat(1 - taken), _oldTeamPoints);
 }
 
 void TeamPointsChangeEventListener::Visit(Fields& fields) { fields("_animator", _animator, "."); }

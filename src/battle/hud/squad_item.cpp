@@ -72,6 +72,7 @@ void UISquadItem::Visit(Fields& fields) {
   fields("_carrierLoadCounter", _carrierLoadCounter);
   fields("_level", _level, "");
   fields("_status", _status);
+  fields("_canvasGroup", _canvasGroup, ".");
   fields("_selected", _selected);
   fields("_unselected", _unselected, "");
   fields("_idUpdater", _idUpdater);
@@ -93,6 +94,7 @@ void UISquadItem::Set(Ref<views::SquadView> squadView, int siblingIndex,
                       Ref<plates::UIBuffEffectIconSlotPool> effectIcons) {
   _squadView = squadView;
   _siblingIndex = siblingIndex;
+  _canvasGroup->SetAlpha(1);
   _idUpdater->UpdateObjectId(*this);
   _status->Init(squadView);
   _rank->Init(squadView);
@@ -105,7 +107,10 @@ void UISquadItem::Set(Ref<views::SquadView> squadView, int siblingIndex,
 }
 
 void UISquadItem::OnRelease() {
-  _squadView = nullptr;
+  if (!std::exchange(_squadView, nullptr)) return;
+  constexpr float kLostAlpha = 0.3f;
+  _canvasGroup->SetAlpha(kLostAlpha);
+  SetVisible(_selected, false);
   _status->Unsubscribe();
   _skillStatus->Deinitialize();
   _carrierLoadCounter->Uninitialize();
@@ -176,9 +181,7 @@ void UISquadItem::SetHint(InputAction* action) {
   _hoverHint->SetKey(action);
 }
 
-void UISquadItem::OnSingleTap() {
-  if (_squadView) input::GameplayCommands::SelectSquad(_squadView, ElementId());
-}
+void UISquadItem::OnSingleTap() { input::GameplayCommands::SelectSquad(_squadView, ElementId()); }
 
 void UISquadItem::OnDoubleTap() {
   if (_squadView && _squadView->IsSelected())

@@ -7,6 +7,7 @@
 #include "ui/guidance/id_updater.h"
 
 namespace game {
+class CanvasGroup;
 class Image;
 class Label;
 class UIButton;
@@ -56,7 +57,7 @@ class UISquadItemUIObjectIdUpdater final : public BaseDynamicUIObjectIdUpdater<U
 class UISquadItem final : public Component, public Implements<battle::ISquadItem> {
  public:
   void Set(Ref<views::SquadView> squadView, int siblingIndex, Ref<plates::UIBuffEffectIconSlotPool> effectIcons);
-  void OnRelease();
+  void OnRelease();  // the squad is gone: the item fades, and selects nobody
 
   Ref<views::SquadView> Squad() const override { return _squadView; }
   int SiblingIndex() const override { return _siblingIndex; }
@@ -91,6 +92,7 @@ class UISquadItem final : public Component, public Implements<battle::ISquadItem
   Ref<plates::CarrierLoadCounter> _carrierLoadCounter;
   Ref<Label> _level;
   Ref<UISquadItemBattleStatus> _status;
+  Ref<CanvasGroup> _canvasGroup;
   Ref<GameObject> _selected;
   Ref<GameObject> _unselected;
   Ref<UISquadItemUIObjectIdUpdater> _idUpdater;

@@ -1,10 +1,10 @@
 #include "battle/hud/supply_drops.h"
 
 #include "battle/hud/hud_helpers.h"
+#include "battle/input/input_helper.h"
 #include "battle/views/squad_view.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/lockstep/transform.h"
-#include "services/settings/settings_controller.h"
 #include "simulation/economy/events.h"
 
 namespace game::hud {
@@ -34,8 +34,10 @@ void UIDropSupplyCostItem::OnLateFrame() {
 }
 
 void UIDropSupplyCostItem::OnSingleTap() {
+  using input::InputHelper;
+  const bool isDoubleTap = InputHelper::IsMouseInput() || InputHelper::HasTapMode(TapModeType::DoubleTapOnly);
   Execute(input::MoveToInputCommand{.point = View->GetTransform()->Position() + kApproachOffset,
-                                    .doubleClick = SettingsController::TapModeType() == TapModeType::DoubleTapOnly});
+                                    .doubleClick = isDoubleTap});
 }
 
 void UIDropSupplyCostPanel::Visit(Fields& fields) { fields("_pool", _pool, "."); }

@@ -6,7 +6,9 @@
 #include "battle/views/squad_view.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/animation/animator.h"
+#include "platform/localisation/localisation.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/ui/label.h"
 #include "services/guidance/game_triggers.h"
 #include "telemetry/analytics/battle_analytics.h"
 #include "ui/hotkeys/ui_hotkey_hint.h"
@@ -125,9 +127,14 @@ void UITroopsFeatureRetreat::Feature() {
 
 void UITroopsFeatureRetreat::Stop() { Execute(input::StopSquadsInputCommand()); }
 
-void DisbandConfirmationTip::Visit(Fields& fields) { fields("_panel", _panel, "."); }
+void DisbandConfirmationTip::Visit(Fields& fields) {
+  fields("_panel", _panel, ".");
+  fields("_question", _question);
+}
 
 void DisbandConfirmationTip::Show() {
+  const auto count = SelectedSquads().size();
+  _question->SetText(count == 1 ? Translate("Hud/DISBAND_QUESTION_ONE") : TranslateWith("Hud/DISBAND_QUESTION", count));
   _panel->Show([this] { Confirm(); }, [this] { Hide(); });
   _action = battle::CurrentActions::Begin({.cancel = [this] { Hide(); }, .isAboutSelection = true});
   UIService::RaiseNew<DisbandConfirmationShown>();

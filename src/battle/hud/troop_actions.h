@@ -12,6 +12,7 @@
 
 namespace game {
 class Animator;
+class Label;
 class UIButton;
 class UIHotkeyHint;
 class UIObject;
@@ -123,6 +124,7 @@ class DisbandConfirmationTip final : public Component {
 
  private:
   Ref<UIDisbandConfirmPanel> _panel;
+  Ref<Label> _question;
   Subscription _action;
 };
 

@@ -4,6 +4,7 @@
 #include "battle/hud/hud_helpers.h"
 #include "battle/plates/ui_squad_effect_status_updater.h"
 #include "battle/views/squad_view.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/ui/layout.h"
 
 namespace game::hud {
@@ -44,6 +45,7 @@ void UITroopsList::InitializeExistingUnits(lockstep::Session& game) {
 }
 
 void UITroopsList::ReleaseAll(lockstep::Session& /*game*/) {
+  _lastLoss.reset();
   for (const auto& item : std::exchange(_squadItems, {})) Release(item);
   _placeholders->UpdateCount(0);
 }
@@ -57,9 +59,41 @@ void UITroopsList::OnViewAdded(const battle::BattleViewAddedEvent& event) {
 void UITroopsList::OnViewRemoved(const battle::BattleViewRemovedEvent& event) {
   const auto item = std::ranges::find(_squadItems, event.Squad, &UISquadItem::Squad);
   if (!event.Squad || item == _squadItems.end()) return;
-  Release(*item);
-  _squadItems.erase(item);
+  (*item)->OnRelease();
+  _lastLoss = GameTime::RealNow();
+  _places.clear();
+  Layout::Mark(*_root->GetComponent<RectTransform>());  // the row may have been closing up
+}
+
+void UITroopsList::OnLateFrame() {
+  if (!_lastLoss) return;
+  constexpr float kRest = 0.7f;  // seconds
+  const float time = GameTime::RealNow() - *_lastLoss;
+  if (time >= 1)
+    RemoveLost();
+  else if (time > kRest)
+    CloseUp((time - kRest) / (1 - kRest));
+}
+
+void UITroopsList::RemoveLost() {
+  _lastLoss.reset();
+  const auto isLost = [](const auto& item) { return !item->Squad(); };
+  for (const auto& item : _squadItems | std::views::filter(isLost)) _squadTemplatePool->Release(item);
+  std::erase_if(_squadItems, isLost);
   Renumber();
+}
+
+// Each squad moves to the place that it will have.
+void UITroopsList::CloseUp(float part) {
+  const auto rectOf = [](const auto& item) { return item->template GetComponent<RectTransform>(); };
+  if (_places.size() != _squadItems.size()) {
+    Layout::RebuildNow(*_root->GetComponent<RectTransform>());
+    _places.clear();
+    for (const auto& item : _squadItems) _places.push_back(rectOf(item)->AnchoredPosition());
+  }
+  for (std::size_t place = 0, next = 0; place < _squadItems.size(); ++place)
+    if (const auto& item = _squadItems[place]; item->Squad())
+      rectOf(item)->SetAnchoredPosition(Lerp(_places[place], _places[next++], part));
 }
 
 void UITroopsList::AddSquad(Ref<views::SquadView> squad) {

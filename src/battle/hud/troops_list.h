@@ -1,6 +1,8 @@
-// The list of the player's squads, in the order of their coming, which is also the order of their keys.
+// The list of the player's squads, in the order of their coming, which is also the order of their keys. When a squad is
+// lost, its place stays for a second, and the row closes up within it: until then each key means whom the player saw.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "battle/hud/squad_item.h"
@@ -36,12 +38,13 @@ class UITroopsPlaceholdersList final : public Component {
 
 class UITroopsList final : public Component {
  public:
-  const std::vector<Ref<UISquadItem>>& SquadItems() const { return _squadItems; }
+  const std::vector<Ref<UISquadItem>>& SquadItems() const { return _squadItems; }  // lost ones have no squad
 
   void Visit(Fields& fields) override;
 
  protected:
   void OnWake() override;
+  void OnLateFrame() override;
 
  private:
   void InitializeExistingUnits(lockstep::Session& game);
@@ -51,6 +54,8 @@ class UITroopsList final : public Component {
   void AddSquad(Ref<views::SquadView> squad);
   void Release(Ref<UISquadItem> item);
   void Renumber();
+  void RemoveLost();
+  void CloseUp(float part);
   void FitWidth();
 
   Ref<Transform> _root;
@@ -58,6 +63,8 @@ class UITroopsList final : public Component {
   Ref<UITroopsPlaceholdersList> _placeholders;
   Ref<plates::UIBuffEffectIconSlotPool> _effectIconPool;
   std::vector<Ref<UISquadItem>> _squadItems;
+  std::optional<float> _lastLoss;  // while the row has a gap
+  std::vector<Vector2> _places;    // of all items, while the row closes up
   float _narrowWidth = 0;
   float _widestCell = 0;
 };

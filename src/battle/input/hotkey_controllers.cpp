@@ -35,22 +35,22 @@ void SquadSelectionInputController::RecalculateHotkeys(std::span<const Ref<battl
   }
 }
 
+// The row may move before the key is let go.
 void SquadSelectionInputController::OnSlotKeyDown(int slot) {
-  if (_multiSelectionActive)
-    _slotsPressedWithModifier.insert(slot);
-  else
-    _slotsPressedWithModifier.erase(slot);
+  _presses[slot] = {_squadItems[slot], _multiSelectionActive};
 }
 
 void SquadSelectionInputController::OnSlotKeyUp(int slot) {
-  const bool wasModified = _slotsPressedWithModifier.erase(slot) > 0;
-  const auto item = _squadItems[slot];
+  const auto [item, wasModified] = std::exchange(_presses[slot], {});
   if (!item) return;
-  if (!wasModified && !_multiSelectionActive) return item->OnDoubleTap();
+  // One of several selected squads is selected alone before it is looked at.
+  const bool isAlone = _input.selector.SelectedSquads().size() == 1;
+  if (!wasModified && !_multiSelectionActive && isAlone) return item->OnDoubleTap();
   // Fast fingers let go of the modifier first.
-  if (!_multiSelectionActive) AdditiveSelectionModeChangeInputCommand{true}.Execute(_input);
+  const bool isLate = wasModified && !_multiSelectionActive;
+  if (isLate) AdditiveSelectionModeChangeInputCommand{true}.Execute(_input);
   GameplayCommands::SelectSquad(item->Squad(), item->ElementId());
-  if (!_multiSelectionActive) AdditiveSelectionModeChangeInputCommand{false}.Execute(_input);
+  if (isLate) AdditiveSelectionModeChangeInputCommand{false}.Execute(_input);
 }
 
 void SquadSelectionInputController::SetMultiSelection(bool isActive) {

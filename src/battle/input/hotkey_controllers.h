@@ -5,7 +5,6 @@
 #include <array>
 #include <functional>
 #include <map>
-#include <set>
 #include <span>
 
 #include "battle/contracts/squad_item.h"
@@ -29,6 +28,11 @@ class SquadSelectionInputController {
   void RecalculateHotkeys(std::span<const Ref<battle::ISquadItem>> squadItems);
 
  private:
+  struct Press {
+    Ref<battle::ISquadItem> item;
+    bool isModified = false;
+  };
+
   void OnSlotKeyDown(int slot);
   void OnSlotKeyUp(int slot);
   void SetMultiSelection(bool isActive);
@@ -38,7 +42,7 @@ class SquadSelectionInputController {
   InputActions& _actions;
   std::map<int, Ref<battle::ISquadItem>> _squadItems;
   bool _multiSelectionActive = false;
-  std::set<int> _slotsPressedWithModifier;
+  std::map<int, Press> _presses;
   ActionHandlers _handlers;
 };
 

@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "battle/camera/home_camera_controller.h"
+#include "battle/contracts/desktop_input.h"
 #include "battle/input/input_controller.h"
 #include "battle/views/squad_view.h"
+#include "framework/locators/find_service.h"
 #include "meta/needs/need_event_sender.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "simulation/flow/commands.h"
@@ -24,8 +26,14 @@ class GivingUp final : public Implements<IBattleService> {
 
 }  // namespace
 
+bool InputHelper::IsMouseInput() {
+  const auto desktop = FindService<battle::IDesktopInput>();
+  return desktop && desktop->IsMouseAvailable();
+}
+
 bool InputHelper::HasTapMode(TapModeType mode) {
-  return (static_cast<int>(mode) & ~static_cast<int>(SettingsController::TapModeType())) == 0;
+  const auto present = IsMouseInput() ? TapModeType::Original : SettingsController::TapModeType();
+  return (static_cast<int>(mode) & ~static_cast<int>(present)) == 0;
 }
 
 void InputHelper::InvalidateGroupsSelection(InputComponents& input, std::span<const SquadRef> squads) {
@@ -54,7 +62,7 @@ void GameplayCommands::LookAtSquad(SquadRef squad) {
 void GameplayCommands::SelectSquad(SquadRef squad, UIElementId elementId) {
   const auto input = InputController::Find();
   if (!input) return;
-  if (!squad->IsSelected()) ++BattleAnalytics::BattleStats().buttonClicked.selectFromPanel;
+  if (squad && !squad->IsSelected()) ++BattleAnalytics::BattleStats().buttonClicked.selectFromPanel;
   input->ExecuteCommand(SelectSquadInputCommand{.view = squad, .ignoreRetreat = true});
   InputHelper::SendButtonClicked(elementId);
 }

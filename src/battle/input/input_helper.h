@@ -15,7 +15,9 @@ namespace game::input {
 struct InputComponents;
 
 struct InputHelper {
-  // The modes are flags, so the original one is always there.
+  // Whether the player has a mouse: its left button selects, and its right one gives orders, as double taps.
+  static bool IsMouseInput();
+  // The modes are flags, so the original one is always there. A mouse has only that: the others are for fingers.
   static bool HasTapMode(TapModeType mode);
 
   // After a selection by the player: an additive one puts these squads into the selected group, if there is one, and is
@@ -31,6 +33,7 @@ struct InputHelper {
 // For the HUD and the menus above a battle. Outside a battle these do nothing.
 struct GameplayCommands {
   static void LookAtSquad(SquadRef squad);
+  // The player has chosen this squad. If it has just been lost, nobody is selected: the order that follows was for it.
   static void SelectSquad(SquadRef squad, UIElementId elementId);
   static void SwitchAdditiveSelectionMode(bool active);
   static void Surrender();  // A battle that is held goes on with it.

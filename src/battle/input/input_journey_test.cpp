@@ -27,6 +27,7 @@
 #include "platform/world/camera.h"
 #include "simulation/bot/commands.h"
 #include "simulation/covers/commands.h"
+#include "simulation/covers/cover.h"
 #include "simulation/flow/teams.h"
 #include "simulation/squads/commands.h"
 #include "simulation/squads/recruitment.h"
@@ -152,6 +153,7 @@ class InputJourney : public BattleJourney {
 
 TEST_F(InputJourney, TheMouseSelectsAndOrders) {
   Begin();
+  SettingsController::SetTapModeType(TapModeType::DoubleTapOnly);  // for fingers
   ClickAt(OnScreen(_left));
   EXPECT_THAT(Selected(), ElementsAre(_left));
   ClickAt(Middle(0, -200));
@@ -252,6 +254,43 @@ TEST_F(InputJourney, ModesAndBlockersChangeWhatAClickMeans) {
   const auto entries = Commands<simulation::InCoverCommand>();
   ASSERT_THAT(entries, SizeIs(1));
   EXPECT_EQ(entries[0].coverEntity, cover->Entity());
+}
+
+TEST_F(InputJourney, TheRightButtonSendsSquadsWhateverStandsThere) {
+  Begin(false, BattleMode::PvpMode2X2);
+  const auto own = Spawn("usa_tank", Me(), Ground(Middle(0, 220)));
+  const auto covers = Scenes::FindComponents<views::CoverView>();
+  const auto trench = *std::ranges::find_if(
+      covers, [](auto cover) { return cover->template Read<simulation::Cover>()->squadCapacity == 1; });
+  const auto buildings = Scenes::FindComponents<views::BuildingView>();
+  const auto headquarters = *std::ranges::find_if(buildings, [](auto building) { return building->IsOwnedByTeam(); });
+
+  const auto place = trench->GetTransform()->Position();
+  Rig().LookAt(place, true, true);
+  simulation::InCoverCommand enter;
+  enter.coverEntity = trench->Entity();
+  enter.selected = {Spawn("usa_infantry", Other(true), place)->Entity()};
+  enter.Execute(Stage(), Other(true));
+  Until([&] { return Frame().Resolve(trench->Read<simulation::Cover>()->squad).Count() == 1; },
+        "the ally in his trench");
+
+  InputController::Find()->ExecuteCommand(SelectSquadsInputCommand{{_left, _right}});
+  const struct {
+    const char* what;
+    Vector3 place;
+  } targets[] = {{"an own tank", own->GetTransform()->Position()},
+                 {"the headquarters", headquarters->GetTransform()->Position()},
+                 {"an ally's trench", place}};
+  for (std::size_t orders = 0; const auto& [what, at] : targets) {
+    SCOPED_TRACE(what);
+    Rig().LookAt(at, true, true);
+    ClickAt(Middle(), PointerButton::Secondary);
+    Picture(Format("input_{0}", what));
+    const auto moves = Commands<MoveCommand>();
+    ASSERT_THAT(moves, SizeIs(++orders));
+    EXPECT_LT(Distance(ToVector3(moves.back().target), at), 8);
+    EXPECT_THAT(Selected(), UnorderedElementsAre(_left, _right));
+  }
 }
 
 // Stands in for an entry of the HUD's troops list.

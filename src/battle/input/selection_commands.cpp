@@ -27,10 +27,15 @@ void AdditiveSelectionModeChangeInputCommand::Execute(InputComponents& input) co
 }
 
 void SelectSquadInputCommand::Execute(InputComponents& input) const {
-  if (!view || !input.blocker.allowSquadSelectionPredicate.Invoke()) return;
+  if (!input.blocker.allowSquadSelectionPredicate.Invoke()) return;
   if (input.stateChanger.CurrentState() == InputState::SettingRallyPoint) {
     // A fresh recruit is the game's choice, not a place that the player points at.
-    if (!RecruitedUnitSelection) PlaceRallyPointInputCommand{view->GetTransform()->Position()}.Execute(input);
+    if (view && !RecruitedUnitSelection) PlaceRallyPointInputCommand{view->GetTransform()->Position()}.Execute(input);
+    return;
+  }
+  if (!Selector::CanSelect(view, true)) {
+    // The player's next order is for this squad, and mustn't reach those that were selected before.
+    if (!RecruitedUnitSelection && !input.selector.AdditiveSelection) DeselectAllInputCommand().Execute(input);
     return;
   }
   input.selector.Select(view, input.selector.AdditiveSelection, ignoreRetreat, RecruitedUnitSelection);

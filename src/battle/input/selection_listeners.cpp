@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "battle/input/input_controller.h"
+#include "battle/input/standalone_input_controller.h"
 #include "battle/views/pooled_entity_view_updater.h"
 #include "battle/views/prohibited_zone.h"
 #include "battle/views/squad_view.h"
@@ -46,7 +47,8 @@ void ForbiddedInputListener::OnSelectionChanged(const battle::SquadSelectionChan
 }
 
 void SelectFreshUnitRecruit::OnWake() {
-  SessionRunner::Events()->Subscribe(this, &SelectFreshUnitRecruit::OnSquadRecruited);
+  if (!StandaloneInputController::IsEnabled())
+    SessionRunner::Events()->Subscribe(this, &SelectFreshUnitRecruit::OnSquadRecruited);
 }
 
 void SelectFreshUnitRecruit::OnSquadRecruited(const simulation::EventOnSquadRecruited& event) {

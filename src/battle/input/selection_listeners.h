@@ -23,7 +23,8 @@ class ForbiddedInputListener final : public Component {
   void OnSelectionChanged(const battle::SquadSelectionChangedEvent& event);
 };
 
-// Selects each squad that the player recruits, unless it arrives with a delay.
+// On a phone selects each squad that the player recruits, unless it arrives with a delay. With keys one buys while one
+// fights, and the next order is for those who fight.
 class SelectFreshUnitRecruit final : public Component {
  protected:
   void OnWake() override;

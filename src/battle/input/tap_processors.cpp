@@ -1,8 +1,8 @@
 #include "battle/input/tap_processors.h"
 
+#include <algorithm>
 #include <optional>
 
-#include "battle/contracts/desktop_input.h"
 #include "battle/input/input_commands.h"
 #include "battle/input/input_components.h"
 #include "battle/input/input_helper.h"
@@ -25,17 +25,17 @@ using views::UnitView;
 
 bool IsDoubleTapOnly() { return InputHelper::HasTapMode(TapModeType::DoubleTapOnly); }
 
-bool IsMouseInput() {
-  std::shared_ptr<battle::IDesktopInput> desktop;
-  return BattleServices::TryGet(desktop) && desktop->IsMouseAvailable();
-}
-
 bool IsAttackable(const views::GameplayObjectView& view) { return view.IsAlive() && view.IsVisibleOnMap(); }
 
 Ref<BuildingView> BuildingOf(const Tap& tap) {
   if (const auto building = tap.hit->GetComponentInParent<BuildingView>()) return building;
   const auto scaffolding = tap.hit->GetComponentInParent<views::ScaffoldingPoolObject>();
   return scaffolding ? scaffolding->BuildingView : nullptr;
+}
+
+bool CanEnterCover(SquadRef squad) {
+  const auto* const coverable = squad ? squad->Read<simulation::Coverable>() : nullptr;
+  return coverable && !coverable->isInCover;
 }
 
 struct TappedCover {
@@ -57,6 +57,12 @@ std::optional<TappedCover> CoverOf(const Tap& tap) {
 }
 
 }  // namespace
+
+bool TapProcessors::IsOrderByMouse() const {
+  return InputHelper::IsMouseInput() && !_input.selector.SelectedSquads().empty();
+}
+
+bool TapProcessors::SendsToOwn() const { return IsDoubleTapOnly() || IsOrderByMouse(); }
 
 // A single tap on a capture point means nothing.
 void TapProcessors::ProcessSingleTap(const Tap& tap, std::string_view tag) {
@@ -82,7 +88,7 @@ void TapProcessors::OwnSquadSingleTap(SquadRef squad) {
 
 void TapProcessors::OwnSquadDoubleTap(SquadRef squad, Ref<UnitView> unit) {
   if (!_input.blocker.allowSquadSelectionPredicate.Invoke()) return;
-  if (IsDoubleTapOnly()) {
+  if (SendsToOwn()) {
     if (unit) GroundDoubleTap(unit->GetTransform()->Position());
   } else if (squad) {
     _input.groupDispatcher.SelectGroup(GroupDispatcher::kNoGroup);
@@ -94,7 +100,7 @@ void TapProcessors::OwnSquadDoubleTap(SquadRef squad, Ref<UnitView> unit) {
 void TapProcessors::GroundSingleTap(const Vector3& point) {
   if (!_input.blocker.allowGroundClickingPredicate.Invoke()) return;
   _input.selector.DeselectBuilding();
-  if (IsMouseInput() || IsDoubleTapOnly() || _input.selector.SelectedSquads().empty()) return;
+  if (InputHelper::IsMouseInput() || IsDoubleTapOnly() || _input.selector.SelectedSquads().empty()) return;
   _input.selector.AdditiveSelection = false;
   MoveToInputCommand{.point = point}.Execute(_input);
 }
@@ -103,8 +109,7 @@ void TapProcessors::GroundDoubleTap(const Vector3& point) {
   if (!_input.blocker.allowGroundClickingPredicate.Invoke()) return;
   _input.selector.DeselectBuilding();
   if (!_input.selector.SelectedSquads().empty()) {
-    // A mouse has one button for orders: as a plain tap does, it lets troops fight on their way.
-    MoveToInputCommand{.point = point, .doubleClick = !IsMouseInput() || IsDoubleTapOnly()}.Execute(_input);
+    MoveToInputCommand{.point = point, .doubleClick = true}.Execute(_input);
   } else if (_input.blocker.allowSquadSelectionPredicate.Invoke() && !IsDoubleTapOnly()) {
     _input.selector.SelectAllOnScreen(_input.selector.AdditiveSelection);
     _input.selector.AdditiveSelection = false;
@@ -127,6 +132,7 @@ void TapProcessors::UnitDoubleTap(const Tap& tap) {
   const auto unit = tap.hit->GetComponentInParent<UnitView>();
   if (!unit) return;
   if (unit->IsOwnedByTeam()) return OwnSquadDoubleTap(unit->TryGetSquad(), unit);
+  if (IsOrderByMouse() && !IsAttackable(*unit)) return GroundDoubleTap(tap.point);
   AttackUnitInputCommand{unit}.Execute(_input);
 }
 
@@ -144,7 +150,7 @@ void TapProcessors::BuildingSingleTap(const Tap& tap) {
 void TapProcessors::BuildingDoubleTap(const Tap& tap) {
   const auto building = BuildingOf(tap);
   if (!_input.blocker.allowBuildingSelectionPredicate.Invoke() || !building) return;
-  if (building->IsOwnedByTeam() && !IsDoubleTapOnly())
+  if (building->IsOwnedByTeam() && !SendsToOwn())
     _input.selector.Select(building);
   else if (!building->IsOwnedByTeam() && IsAttackable(*building))
     AttackBuilding(building, tap.point);
@@ -161,7 +167,7 @@ void TapProcessors::AttackBuilding(Ref<BuildingView> building, const Vector3& po
 void TapProcessors::CoverSingleTap(const Tap& tap) {
   const auto cover = CoverOf(tap);
   if (!cover || !cover->canBeHeld) return;
-  const bool givesOrders = !IsMouseInput();
+  const bool givesOrders = !InputHelper::IsMouseInput();
   if (givesOrders && !cover->isOccupied)
     InCoverInputCommand{cover->view}.Execute(_input);
   else if (cover->isHeldByTeam)
@@ -173,12 +179,25 @@ void TapProcessors::CoverSingleTap(const Tap& tap) {
 void TapProcessors::CoverDoubleTap(const Tap& tap) {
   const auto cover = CoverOf(tap);
   if (!cover) return;
-  if (!cover->isOccupied)
-    InCoverInputCommand{cover->view}.Execute(_input);
-  else if (cover->canBeHeld && !cover->isHeldByTeam)
+  const auto isOrderByMouse = IsOrderByMouse();
+  if (cover->isOccupied && cover->canBeHeld && !cover->isHeldByTeam) {
     AttackCoverInputCommand{cover->view, tap.point}.Execute(_input);
-  else if (cover->isHeldByTeam && !IsDoubleTapOnly())
+  } else if (!cover->isOccupied || isOrderByMouse) {
+    if (isOrderByMouse) BringThoseWhoStayOutside(*cover->view, tap.point);
+    InCoverInputCommand{cover->view}.Execute(_input);
+  } else if (cover->isHeldByTeam && !IsDoubleTapOnly()) {
     _input.selector.Select(*cover->view, false, false);
+  }
+}
+
+// A mouse moves all whom it sends to a cover. The order to go inside, which follows, passes over those who can't.
+void TapProcessors::BringThoseWhoStayOutside(const CoverView& view, const Vector3& point) {
+  const auto& squads = _input.selector.SelectedSquads();
+  const auto* const cover = view.Read<simulation::Cover>();
+  const bool isFull = view.Game()->VerifiedFrame().Resolve(cover->squad).Count() >= cover->squadCapacity;
+  const auto isInside = [&](SquadRef squad) { return squad && squad->IsInCover(view.Entity()); };
+  if (std::ranges::all_of(squads, isInside)) return;
+  if (isFull || !std::ranges::all_of(squads, &CanEnterCover)) GroundDoubleTap(point);
 }
 
 void TapProcessors::CapturePointDoubleTap(const Tap& tap) {

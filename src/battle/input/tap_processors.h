@@ -37,8 +37,14 @@ class TapProcessors {
   void BuildingDoubleTap(const Tap& tap);
   void CoverSingleTap(const Tap& tap);
   void CoverDoubleTap(const Tap& tap);
+  void BringThoseWhoStayOutside(const views::CoverView& view, const Vector3& point);
   void CapturePointDoubleTap(const Tap& tap);
   void AttackBuilding(Ref<views::BuildingView> building, const Vector3& point);
+
+  // Whether the mouse's right button has somebody to send. Then it gives an order whatever it hits.
+  bool IsOrderByMouse() const;
+  // Whether a double tap on something of the own team sends the selected squads there, and selects nothing.
+  bool SendsToOwn() const;
 
   InputComponents& _input;
 };

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "battle/camera/home_camera_controller.h"
+#include "battle/camera/plane_targeting_util.h"
+#include "battle/contracts/current_action.h"
 #include "battle/contracts/field_fingers.h"
 #include "battle/input/input_components_blocker.h"
 #include "battle/input/tap_ray.h"
@@ -20,6 +23,13 @@ constexpr float kMinTimeToProcessSelection = 0.12f;  // seconds
 // Both are parts of the screen's diagonal.
 constexpr float kMinDistanceBetweenFingers = 0.1f;
 constexpr float kMinDiffDistanceBetweenFingersInTime = 0.001f;
+
+// The mark of a target that is being chosen stands in the middle of the view.
+void MoveMarkTo(Vector2 screenPoint) {
+  const auto view = camera::HomeCameraController::Instance();
+  const auto place = view ? camera::PlaneTargetingUtil::RaycastPlane(screenPoint, *view->GetCamera()) : std::nullopt;
+  if (place) view->LookAt(*place, false, false);
+}
 
 }  // namespace
 
@@ -70,6 +80,7 @@ void TouchController::OnFingerUp(Finger& finger) {
   _gestureDetector.ProcessAllFingerUp();
   if (std::exchange(_lastActionIsGesture, false)) return;
   if (!finger.Tap || finger.Expired || finger.StartedOverGui || finger.IsOverGui()) return;
+  if (battle::CurrentActions::TakeClicks()) return MoveMarkTo(finger.ScreenPosition);
 
   const auto hit = CastTapRay(finger.ScreenPosition);
   if (!hit || AbsorbsTap(*hit)) return;

@@ -5,7 +5,6 @@
 #include "battle/camera/camera_extensions.h"
 #include "battle/contracts/current_action.h"
 #include "battle/contracts/desktop_input.h"
-#include "battle/contracts/team_signals.h"
 #include "battle/input/input_controller.h"
 #include "battle/plates/plate_elements.h"
 #include "battle/plates/plate_indicators.h"
@@ -66,10 +65,7 @@ void ShieldItem::OnPointerExited() {
 
 void ShieldItem::UpdatePosition(const Vector3& position, const Vector3& up) {
   // While the player aims or drags a signal, the pointer has to reach the map through the plate.
-  const bool isInTheWay = FindService<battle::IDesktopInput>()
-                              ? battle::CurrentActions::TakeClicks()
-                              : battle::ITeamSignalDragTargetingService::IsDragInProgress();
-  if (_canvasGroup) _canvasGroup->SetBlocksPointers(!isInTheWay);
+  if (_canvasGroup) _canvasGroup->SetBlocksPointers(!battle::CurrentActions::TakeClicks());
   if (!_cameraRef) _cameraRef = camera::CameraExtensions::GetCamera();
   if (!_cameraRef) return;
   const auto point = _cameraRef->WorldToScreenPoint(position + up * _yOffset);

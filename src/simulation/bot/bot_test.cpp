@@ -547,7 +547,7 @@ TEST_F(BotTest, DeploysSquadsByTheScript) {
   for (const auto squad : squads) {
     EXPECT_EQ(TaskOf(squad).type, AITaskType::HoldPosition);
     EXPECT_EQ(TaskOf(squad).taskData.id, AssetIdOf("Field/Task"));
-    EXPECT_LT(Distance(frame.Get<Squad>(squad)->activeCommandPosition, {20, 0, 20}), 3);
+    EXPECT_LT(Distance(frame.Get<Squad>(squad)->activeCommandPosition, {20, 0, 20}), 9) << "each has its place";
   }
 }
 

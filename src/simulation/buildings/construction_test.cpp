@@ -142,6 +142,7 @@ TEST_F(ConstructionTest, IsToldFromItsBeginningToItsEnd) {
   EXPECT_THAT((std::array{created.size(), built.size(), begun.size(), canceled.size(), finished.size()}),
               ElementsAre(2, 1, 2, 1, 1));
   ASSERT_THAT(destroyed, SizeIs(2));
+  EXPECT_TRUE(destroyed[0].wasCalledOff && !destroyed[1].wasCalledOff);
   EXPECT_EQ(destroyed[1].building, building);
   EXPECT_EQ(destroyed[1].player, PlayerRef(0));
   EXPECT_EQ(destroyed[1].position, FPVector3(12, 1, 0));

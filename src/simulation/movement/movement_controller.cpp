@@ -9,6 +9,7 @@
 #include "simulation/model/runtime_config.h"
 #include "simulation/movement/formations.h"
 #include "simulation/movement/nav_ground.h"
+#include "simulation/movement/own_place.h"
 #include "simulation/movement/position_utils.h"
 #include "simulation/movement/squads_group.h"
 #include "simulation/squads/map_points.h"
@@ -54,6 +55,8 @@ void MoveSquadsGroup(Frame& frame, std::span<const EntityRef> squads, const Move
   corrected.target = TryCorrectTargetWithNavMesh(frame, squads[0], corrected.target).value_or(corrected.target);
   if ((count == 1 || order.inCover) && !order.retreat) {
     frame.Remove<SquadsGroup>(squads[0]);
+    const auto only = *std::ranges::find_if(squads, [](EntityRef squad) { return static_cast<bool>(squad); });
+    if (!order.inCover) corrected.target = FindOwnPlace(frame, only, corrected.target);
     for (const auto squad : squads) MoveTo(frame, squad, corrected);
     return;
   }

@@ -86,15 +86,11 @@ void AttackOnArea::Execute(Frame& frame, PlayerRef player) {
 
 void AttackUnit::Execute(Frame& frame, PlayerRef player) {
   if (!IsValidTarget(frame, unitRef)) return;
-  ForEachOwn(frame, player, selected, [&](EntityRef squad) {
-    frame.Remove<DeployedSquadDelayedRetreat>(squad);
-    AttackTargetCommand(frame, squad, unitRef);
-  });
+  ForEachOwn(frame, player, selected, [&](EntityRef squad) { AttackTargetCommand(frame, squad, unitRef); });
 }
 
 void MoveCommand::Execute(Frame& frame, PlayerRef player) {
   ValidateSelected(frame, player, selected);
-  ForEachOwn(frame, player, selected, [&](EntityRef squad) { frame.Remove<DeployedSquadDelayedRetreat>(squad); });
   MoveSquadsGroup(frame, selected, {.target = target, .lookDirection = lookDirection, .attackAllowed = attackAllowed});
 }
 

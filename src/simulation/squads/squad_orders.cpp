@@ -6,6 +6,7 @@
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/behaviour/behaviour.h"
+#include "simulation/covers/unit_deployment.h"
 #include "simulation/flow/players.h"
 #include "simulation/scenario/need_events.h"
 #include "simulation/skills/general.h"
@@ -24,6 +25,9 @@ UnitCommand CommandOf(const MoveOrder& order) {
   return order.attackAllowed ? UnitCommand::MoveAggressive : UnitCommand::MoveDefensive;
 }
 
+// The newer order counts, also for a squad that still packs up in order to retreat.
+void ForgetHeldRetreat(Frame& frame, EntityRef squad) { frame.Remove<DeployedSquadDelayedRetreat>(squad); }
+
 void DisbandUnit(Frame& frame, EntityRef entity) {
   auto* const unit = frame.IsValid(entity) ? frame.Get<Unit>(entity) : nullptr;
   if (!unit) return;
@@ -39,6 +43,7 @@ void DisbandUnit(Frame& frame, EntityRef entity) {
 void MoveTo(Frame& frame, EntityRef squad, const MoveOrder& order) {
   auto* const component = frame.Get<Squad>(squad);
   if (!component || (!order.retreat && frame.Has<DelayedSpawnSkill>(squad))) return;
+  ForgetHeldRetreat(frame, squad);
   component->activeCommand = CommandOf(order);
   component->activeCommandLookDirection = order.retreat ? FPVector3() : order.lookDirection;
   component->activeCommandPosition = order.target;
@@ -49,6 +54,7 @@ void MoveTo(Frame& frame, EntityRef squad, const MoveOrder& order) {
 void AttackTargetCommand(Frame& frame, EntityRef squad, EntityRef target) {
   auto* const component = frame.Get<Squad>(squad);
   if (!component || frame.Has<DelayedSpawnSkill>(target)) return;
+  ForgetHeldRetreat(frame, squad);
   if (component->activeCommand == UnitCommand::Attack && component->activeCommandTarget == target)
     return TriggerMembersHFSMEvent(frame, *component, passive_ai_events::kSquadCommandRepeat);
   component->activeCommand = UnitCommand::Attack;
@@ -60,6 +66,7 @@ void AttackTargetCommand(Frame& frame, EntityRef squad, EntityRef target) {
 void AttackOnAreaCommand(Frame& frame, EntityRef squad, FPVector3 area) {
   auto* const component = frame.Get<Squad>(squad);
   if (!component) return;
+  ForgetHeldRetreat(frame, squad);
   component->activeCommand = UnitCommand::AttackOnArea;
   component->activeCommandAttackArea = area;
   component->activeCommandLookDirection = {};

@@ -10,12 +10,14 @@
 #include "simulation/covers/cover.h"
 #include "simulation/covers/unit_deployment_systems.h"
 #include "simulation/economy/capture_point.h"
+#include "simulation/economy/capture_points.h"
 #include "simulation/flow/battle_rules.h"
 #include "simulation/flow/teams.h"
 #include "simulation/movement/movable.h"
 #include "simulation/movement/position_utils.h"
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad_evaluation.h"
+#include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
 #include "simulation/weapons/weapon.h"
 #include "tools/battle/arena.h"
@@ -78,9 +80,10 @@ class Ground {
   }
 
   // One that leaves capture points alone.
-  EntityRef Spawn(const std::string& kind, FPVector3 place, std::int32_t player = 0) {
+  EntityRef Spawn(const std::string& kind, FPVector3 place, std::int32_t player = 0,
+                  const std::string& nation = "usa") {
     const auto squad = InstantiateUnitSquad(
-        frame, {AssetIdOf("Battle/Units/usa_" + kind + "/Squad")},
+        frame, {AssetIdOf("Battle/Units/" + nation + "_" + kind + "/Squad")},
         {.player = PlayerRef(player), .position = place, .destination = place, .findFreeSpawnPoint = false});
     frame.Remove<Conqueror>(squad);
     Run(0.5_fp);
@@ -149,6 +152,66 @@ TEST(OrdersTest, SquadsArriveWhereverTheyAreSent) {
         EXPECT_TRUE(hasArrived(squad)) << map << ", round " << round << ": " << ToString(ground.PositionOf(squad))
                                        << " is not " << ToString(ground.SquadOf(squad).activeCommandPosition);
     }
+  }
+}
+
+TEST(OrdersTest, SquadsSentOneByOneStandApartAndAllCapture) {
+  Ground ground;
+  auto& frame = ground.frame;
+  const auto crate = frame.Create({AssetIdOf("Battle/Places/Package")});
+  frame.Get<Transform3D>(crate)->position = {0, 0, -50};
+  const auto flag = frame.Singleton<CapturePoint>();
+  for (const auto target : {flag, crate}) {
+    const auto place = ground.PositionOf(target);
+    std::vector<EntityRef> squads;
+    for (const auto* const kind : {"tank", "infantry", "scout_car", "infantry"}) {
+      squads.push_back(ground.Spawn(kind, place + FPVector3{std::ssize(squads) * 8, 0, 25}));
+      ground.Order({squads.back()}, &MoveCommand::target, place);
+    }
+    ground.Run(20);
+    for (std::size_t i = 0; i < squads.size(); ++i) {
+      EXPECT_LT(Distance(ground.PositionOf(squads[i]), place), GetCaptureRadius(frame, target, 1));
+      for (std::size_t j = 0; j < i && target == flag; ++j)
+        EXPECT_GT(Distance(ground.PositionOf(squads[i]), ground.PositionOf(squads[j])), 5);
+      Disband(frame, squads[i]);
+    }
+  }
+}
+
+TEST(OrdersTest, DeployedUnitsPackUpToRetreatUnlessANewerOrderComes) {
+  const FPVector3 place{0, 0, -40}, elsewhere{20, 0, -40};
+  const auto order = [](auto command, auto field, auto value) {
+    command.*field = value;
+    return std::make_shared<decltype(command)>(std::move(command));
+  };
+  const struct {
+    const char *nation, *kind;
+    std::shared_ptr<AbstractUnitsCommand> newer;
+    UnitCommand followed;
+  } cases[] = {
+      {"germany", "scout_car", nullptr, UnitCommand::Retreat},
+      {"usa", "anti_tank_gun", nullptr, UnitCommand::Retreat},
+      {"usa", "anti_tank_gun", order(MoveCommand(), &MoveCommand::target, elsewhere), UnitCommand::MoveDefensive},
+      {"usa", "anti_tank_gun", order(AttackOnArea(), &AttackOnArea::area, elsewhere), UnitCommand::AttackOnArea},
+  };
+  for (const auto& [nation, kind, newer, followed] : cases) {
+    SCOPED_TRACE(Format("{0}_{1}, {2}", nation, kind, static_cast<int>(followed)));
+    Ground ground;
+    const auto squad = ground.Spawn(kind, place, 0, nation);
+    ground.Order({squad}, &SwitchDeploymentModeCommand::deployed, true);
+    ASSERT_TRUE(ground.RunUntil(9, [&] { return IsSquadDeployed(ground.frame, ground.SquadOf(squad)); }));
+    ground.Run(3);
+    RetreatCommand retreat;
+    retreat.selected = {squad};
+    ground.Send(retreat);
+    ground.Run(0.5_fp);
+    if (newer) {
+      newer->selected = {squad};
+      ground.Send(*newer);
+    }
+    ground.Run(7);
+    EXPECT_EQ(ground.SquadOf(squad).activeCommand, followed);
+    EXPECT_FALSE(IsSquadDeployedOrDeploying(ground.frame, ground.SquadOf(squad)));
   }
 }
 
