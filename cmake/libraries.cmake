@@ -119,6 +119,10 @@ function(library)
     set(header client)
     set_property(GLOBAL PROPERTY ${top}_TESTS_HEADER tests)
   endif()
+  if("GTest::gtest" IN_LIST LIB_LINKS)  # It only serves tests.
+    target_compile_options(${target} PRIVATE -O0)
+    set(header tests)
+  endif()
   # Clang refuses a header that was precompiled with other options.
   if(sources AND NOT (LIB_OPTIMISED AND CMAKE_BUILD_TYPE STREQUAL Quick) AND NOT (SANITIZE AND fuzzers))
     use_precompiled_header(${target} ${header})

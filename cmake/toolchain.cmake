@@ -17,9 +17,13 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
   add_compile_options(-Wno-restrict -Wno-dangling-else)
 endif()
 
-# "Quick" is for tests and the daily loop: little optimisation, line tables only. "Release" is what players run.
+# "Quick" is for tests and the daily loop: little optimisation, line tables only. "Release" is what players run. Line
+# tables would cost it a tenth of the time, and only crash reports need them; they don't change the machine code.
 set(CMAKE_CXX_FLAGS_QUICK "-O0 -g1 -D_GLIBCXX_ASSERTIONS")
-set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g1")
+set(CMAKE_CXX_FLAGS_RELEASE "-O2")
+if(LINE_TABLES)
+  set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g1")
+endif()
 if(NOT CMAKE_BUILD_TYPE)
   set(CMAKE_BUILD_TYPE Quick CACHE STRING "Quick or Release" FORCE)
 endif()
