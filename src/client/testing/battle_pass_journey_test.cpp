@@ -211,7 +211,9 @@ TEST_P(BattlePassJourney, AnotherQuestComesForAnAdAndNewOnesWithTheNextDay) {
     EXPECT_EQ(MetaServer::Profile()->dailyQuestsSession->skipQuestCount, 1);
   }
   const auto begun = MetaServer::Profile()->dailyQuestsSession->startTime;
-  DeviceClock::Replace([] { return std::chrono::time_point_cast<TimeSpan>(std::chrono::system_clock::now() + 24h); });
+  DeviceClock::Replace([tomorrow = DeviceClock::UtcNow() + 24h, start = std::chrono::steady_clock::now()] {
+    return std::chrono::time_point_cast<TimeSpan>(tomorrow + (std::chrono::steady_clock::now() - start));
+  });
   Until([&] { return MetaServer::Profile()->dailyQuestsSession->startTime > begun; }, "the new quests");
   EXPECT_EQ(MetaServer::Profile()->dailyQuestsSession->skipQuestCount, 0);
   Expect("DailyPage/Quest");

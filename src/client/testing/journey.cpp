@@ -162,6 +162,16 @@ std::multimap<std::string, std::string> EnglishTexts() {
   return texts;
 }
 
+// Journeys begin at noon, so that none of them comes upon the next day's quests and offers by itself.
+void UseClockFromNoon(std::chrono::seconds later = {}) {
+  using namespace std::chrono;
+  static const auto s_untilNoon = [] {
+    const auto now = floor<seconds>(system_clock::now());
+    return (hours(36) - (now - floor<days>(now))) % hours(24);
+  }();
+  DeviceClock::Replace([later] { return time_point_cast<TimeSpan>(system_clock::now() + s_untilNoon + later); });
+}
+
 }  // namespace
 
 struct Journey::Run {
@@ -187,9 +197,9 @@ struct Journey::Run {
       Application::UrlOpenings().Subscribe([this](const std::string& url) { openedLinks.push_back(url); });
 };
 
-Journey::Journey() = default;
+Journey::Journey() { UseClockFromNoon(); }
 
-Journey::~Journey() = default;
+Journey::~Journey() { DeviceClock::Replace({}); }
 
 void Journey::TearDown() { End(); }
 
@@ -207,9 +217,7 @@ void Journey::Start(Options options) {
 void Journey::Restart(std::chrono::seconds later) {
   StopClient();
   _run->clockShift += later;
-  DeviceClock::Replace([shift = _run->clockShift] {
-    return std::chrono::time_point_cast<TimeSpan>(std::chrono::system_clock::now() + shift);
-  });
+  UseClockFromNoon(_run->clockShift);
   StartClient();
 }
 
@@ -288,7 +296,7 @@ void Journey::End() {
   StopClient();
   for (const auto& error : Errors()) ADD_FAILURE() << "Error in the log: " << error;
   _run = nullptr;
-  DeviceClock::Replace({});
+  UseClockFromNoon();
 }
 
 void Journey::Until(const std::function<bool()>& isSo, const std::string& what) {

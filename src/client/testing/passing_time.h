@@ -16,7 +16,7 @@ namespace game {
 
 class PassingTime {
  public:
-  // Before each start, because a journey's end gives the device its own clock back.
+  // Before each start, because a journey's end sets the clock back.
   void Begin() {
     _passed = std::chrono::hours::zero();
     DeviceClock::Replace(
