@@ -157,7 +157,6 @@ void RegisterInterface(ContainerBuilder& builder, const ServerSettings& backend)
   RegisterServiceHooks(builder);
   RegisterStandInServices(builder, backend);
   builder.Register<ChildStates>(Lifetime::Transient);
-  builder.Register<UIInputActions>(Lifetime::Singleton).As<IUIInputActions>();
   builder.Register<MetaVoicePlayer>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<WindowCatalogue>(Lifetime::Singleton).AsImplementedInterfaces();
 }
@@ -212,9 +211,9 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterMetaGame(builder, backend);
   RegisterSharedServices(builder);
   // A stand-in that players of one network share has the assets, too.
-  const auto status = backend->Server() == ServerType::Local ? backend->MasterServerUrl().value_or("") : "";
-  const auto assets = status.empty() ? _remoteAssetsAddress : status.substr(0, status.rfind('/')) + "/assets/";
-  RegisterRemoteAssets(builder, {.baseAddress = assets, .server = backend->Server()});
+  const auto shared = backend->Server() == ServerType::Local ? backend->MasterServerPage("/assets/") : "";
+  RegisterRemoteAssets(builder,
+                       {.baseAddress = shared.empty() ? _remoteAssetsAddress : shared, .server = backend->Server()});
   RegisterInterface(builder, *backend);
   RegisterBattles(builder);
   RegisterFeatures(builder);

@@ -4,6 +4,7 @@
 #include <fstream>
 #include <nlohmann/json.hpp>
 
+#include "battle/content/testing/all_maps.h"
 #include "battle/effects/effect_projectile_controller.h"
 #include "battle/effects/ignition.h"
 #include "battle/effects/precipitation_manager.h"
@@ -24,8 +25,6 @@
 
 namespace game::land {
 namespace {
-
-const char* const kMaps[] = {"ThreeBridges", "Coastlane", "RiverPort", "UrbanOutpost", "LostCastle", "Whistlestop"};
 
 void Save(const Texture& picture, const std::string& name) {
   const auto folder = Application::PersistentDataFolder() / "pictures";
@@ -57,7 +56,7 @@ class WorldPictureTest : public ::testing::Test {
 };
 
 TEST(LandLayoutTest, NothingTallStandsWhereUnitsWalk) {
-  for (const auto* const map : kMaps) {
+  for (const auto& map : battle::AllMaps()) {
     const auto land = LandLayout::Of(map);
     for (const auto& prop : land.scenery) {
       const Vector2 point{prop.position.x, prop.position.z};
@@ -83,7 +82,7 @@ TEST(LandLayoutTest, NoHouseHasLeftItsMarkWhereAScenarioHasNone) {
 
 TEST(LandLayoutTest, EveryBattleBeginsAtTheOwnHeadquarters) {
   const auto looks = ParseJson(ReadFile(Application::ContentFolder() / "VisualConfig/Maps.json")).at("_resources");
-  for (const auto* const map : kMaps) {
+  for (const auto& map : battle::AllMaps()) {
     const auto land = LandLayout::Of(map);
     for (const auto& seat : looks.at(map).at("_mapViewSettingsEntries")) {
       const auto& view = seat.at("_mapViewData").at("_cameraViewData").at("_position");
@@ -176,7 +175,7 @@ TEST_F(WorldPictureTest, AllQualitiesShowTeamsShadowsAndFog) {
 }
 
 TEST_F(WorldPictureTest, TheLandFillsThePictureAtEveryMapsEdge) {
-  for (const std::string map : kMaps) {
+  for (const auto& map : battle::AllMaps()) {
     Stage stage(map);
     stage.Effect("Weather/Clouds", {});
     auto& camera = stage.Look({80, 85}, 150);

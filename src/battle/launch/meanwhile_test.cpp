@@ -12,6 +12,7 @@
 #include "battle/views/squad_view.h"
 #include "client/testing/number_from.h"
 #include "client/testing/online_journey.h"
+#include "client/testing/partner.h"
 #include "meta/server/meta_server.h"
 #include "platform/input/mouse.h"
 #include "platform/scene/scenes.h"
@@ -21,8 +22,6 @@
 #include "simulation/flow/commands.h"
 #include "simulation/squads/commands.h"
 #include "ui/popups/something_went_wrong.h"
-
-#include "client/testing/partner.h"
 
 namespace game::launch {
 namespace {

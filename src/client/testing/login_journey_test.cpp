@@ -97,23 +97,20 @@ std::vector<Type> TypesOf() {
   return {Type::Of<Routes>()...};
 }
 
-// A state that lacks one of its services would otherwise fail only when a player goes there.
+// A state that lacks one of its services, or isn't registered, would otherwise fail only when a player goes there.
 TEST_F(Journey, EveryRouteResolves) {
-  auto routes = TypesOf<IRootLobbyState, ILobbyIdleState, ICustomPopupState, IMailRewardOnNewMailInMainMenuState,
-                        IMailRewardOnNewMailInOtherMenuState, IMailFacade, IMailGetter, IRootBattleState,
-                        IGameOverState, INotificationEnableRequestState>();
-  // The client runs without these, and then offers no way there.
-  const auto optionalRoutes =
-      TypesOf<IBattleManagerState, ITeamHubState, ICustomMatchesHubState, IHubOpenDecorator, ISettingsState,
-              IMetaCardsState, IUnitInfoState, IGeneralInfoState, ICustomizationPreviewState, IMasteryInfoState,
-              INationInfoState, INationLevelUpState, IBattlePassWindowState, IBuyBattlePassState, IRatingRewardState,
-              IInGameEventsState, INewbieMarathonState, IDailyRewardState, IRearSupportState, IRewardStateResolver,
-              IRewardsDisplayer, INewUnitState, INewUnitSkinState, INewGeneralState, IMasteryOnboardingState,
-              IShopState, IOffersState, IBuySubscriptionState, ICurrencyRefillService, IIAPPurchaser>();
+  const auto routes =
+      TypesOf<IRootLobbyState, ILobbyIdleState, ICustomPopupState, IMailRewardOnNewMailInMainMenuState,
+              IMailRewardOnNewMailInOtherMenuState, IMailFacade, IMailGetter, IRootBattleState, IGameOverState,
+              INotificationEnableRequestState, IBattleManagerState, ITeamHubState, ICustomMatchesHubState,
+              IHubOpenDecorator, ISettingsState, IMetaCardsState, IUnitInfoState, IGeneralInfoState,
+              ICustomizationPreviewState, IMasteryInfoState, INationInfoState, INationLevelUpState,
+              IBattlePassWindowState, IBuyBattlePassState, IRatingRewardState, IInGameEventsState, INewbieMarathonState,
+              IDailyRewardState, IRearSupportState, IRewardStateResolver, IRewardsDisplayer, INewUnitState,
+              INewUnitSkinState, INewGeneralState, IMasteryOnboardingState, IShopState, IOffersState,
+              IBuySubscriptionState, ICurrencyRefillService, IIAPPurchaser>();
   Start();
   const auto services = GlobalServices::Get<Resolver>();
-  std::ranges::copy_if(optionalRoutes, std::back_inserter(routes),
-                       [&](auto route) { return services->IsRegistered(route); });
   for (const auto route : routes) EXPECT_NO_THROW(services->Resolve(route)) << route.Name();
 }
 

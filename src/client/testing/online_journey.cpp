@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <mutex>
 
+#include "backend/backend.h"
 #include "battle/content/engine_db.h"
 #include "battle/content/runtime_player_data_container.h"
 #include "battle/launch/battle_mode_launcher.h"
@@ -12,6 +13,7 @@
 #include "battle/online/relay_access.h"
 #include "battle/online/session_realtime_connector.h"
 #include "client/testing/keep_result.h"
+#include "client/testing/partner.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
@@ -21,9 +23,6 @@
 #include "platform/lockstep/bit_stream.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/player/profile.h"
-
-#include "backend/backend.h"
-#include "client/testing/partner.h"
 
 namespace game {
 namespace {

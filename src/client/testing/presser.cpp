@@ -6,6 +6,7 @@
 #include "backend/backend.h"
 #include "client/testing/held_profile.h"
 #include "client/testing/number_from.h"
+#include "client/testing/partner.h"
 #include "client/testing/screens.h"
 #include "client/testing/seen_objects.h"
 #include "client/testing/way_back.h"
@@ -21,8 +22,6 @@
 #include "protomodel/player/mail/mail.proto.h"
 #include "protomodel/player/profile.h"
 #include "ui/routes/state_switcher.h"
-
-#include "client/testing/partner.h"
 
 namespace game {
 

@@ -22,6 +22,7 @@
 #include "client/testing/beginnings.h"
 #include "client/testing/number_from.h"
 #include "client/testing/online_journey.h"
+#include "client/testing/partner.h"
 #include "client/testing/seen_objects.h"
 #include "client/testing/way_back.h"
 #include "framework/locators/global_services.h"
@@ -33,8 +34,6 @@
 #include "protomodel/player/profile.h"
 #include "ui/routes/state_switcher.h"
 #include "ui/windows/ui_service.h"
-
-#include "client/testing/partner.h"
 
 namespace game {
 namespace {

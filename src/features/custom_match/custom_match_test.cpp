@@ -2,9 +2,11 @@
 
 #include <deque>
 
+#include "backend/backend.h"
 #include "backend/testing/memory_relay.h"
 #include "battle/views/pooled_entity_view_updater.h"
 #include "client/testing/online_journey.h"
+#include "client/testing/partner.h"
 #include "features/custom_match/custom_match_views.h"
 #include "features/custom_match/custom_room.h"
 #include "features/team_hub/maps/map_selection_popup.h"
@@ -21,9 +23,6 @@
 #include "ui/popups/something_went_wrong.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/ui_service.h"
-
-#include "backend/backend.h"
-#include "client/testing/partner.h"
 
 namespace game::custom_match {
 namespace {

@@ -7,7 +7,9 @@
 #include "backend/backend.h"
 #include "client/testing/balance.h"
 #include "client/testing/battle_journey.h"
+#include "client/testing/call_timeout.h"
 #include "client/testing/own_work.h"
+#include "client/testing/partner.h"
 #include "features/friends/friends_list_cacher.h"
 #include "features/friends/friends_profile_ui_window.h"
 #include "features/friends/friends_recommendation_system.h"
@@ -23,9 +25,6 @@
 #include "protomodel/player/profile.h"
 #include "ui/routes/social.h"
 #include "ui/windows/ui_service.h"
-
-#include "client/testing/call_timeout.h"
-#include "client/testing/partner.h"
 
 namespace game::friends {
 namespace {

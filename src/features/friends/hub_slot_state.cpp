@@ -138,9 +138,7 @@ Task<> InviteToCustomMatch(HubPlayer player) {
 
   const auto warning = WarningFor(co_await MetaServer::SendCustomMatchInvite(profile->Id(), roomId, mode));
   if (warning != WarningPopupType::None) co_return co_await Warn(warning);
-  RunPopupMessage(GlobalServices::Get<IStateRunner>(),
-                  {.ContentText = Translate("CustomMatches/SUCCESS_FRIEND_INVITE_SENT"), .Style = PopupStyle::Panel})
-      .Forget();
+  Tell({.ContentText = Translate("CustomMatches/SUCCESS_FRIEND_INVITE_SENT"), .Style = PopupStyle::Panel}).Forget();
 }
 
 const HubSlotState kIncomingFriendInvitation{.name = "IncomingFriendInvitationSlotState",

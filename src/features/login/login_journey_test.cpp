@@ -5,6 +5,7 @@
 
 #include "backend/backend.h"
 #include "client/testing/journey.h"
+#include "client/testing/partner.h"
 #include "features/events/leaderboards/leaderboard_statuses.h"
 #include "features/friends/friends_recommendation_system.h"
 #include "features/login/code_link.h"
@@ -29,8 +30,6 @@
 #include "services/notifications/notification_controller.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/routes/jokers.h"
-
-#include "client/testing/partner.h"
 
 namespace game::login {
 namespace {

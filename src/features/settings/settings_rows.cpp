@@ -39,9 +39,7 @@ std::string SettingsModel::Title() const {
 
 void CopyTag(const std::string& tag) {
   Clipboard::SetText(tag);
-  RunPopupMessage(GlobalServices::Get<IStateRunner>(),
-                  {.ContentText = Translate("Settings/ID_COPIED"), .Style = PopupStyle::Panel})
-      .Forget();
+  Tell({.ContentText = Translate("Settings/ID_COPIED"), .Style = PopupStyle::Panel}).Forget();
 }
 
 std::vector<Ref<SettingsRow>> RowTemplates::Make(Ref<Transform> container, const SettingsPageModel& page,

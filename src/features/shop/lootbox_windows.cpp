@@ -119,9 +119,8 @@ Task<> ShopSlotInfoUIWindow::OnBeforeShow() {
 }
 
 void ShopSlotInfoUIWindow::Explain() {
-  RunPopupMessage(GlobalServices::Get<IStateRunner>(),
-                  {Translate("Shop/LOOTBOX_CONTAIN_HEADER"), Translate("Shop/LOOTBOX_CONTAIN_INFO"),
-                   Translate("UnitInfoScreen/UNDERSTAND_BUTTON")})
+  Tell({Translate("Shop/LOOTBOX_CONTAIN_HEADER"), Translate("Shop/LOOTBOX_CONTAIN_INFO"),
+        Translate("UnitInfoScreen/UNDERSTAND_BUTTON")})
       .Forget();
 }
 

@@ -9,6 +9,7 @@
 #include "battle/contracts/battle_mode_provider.h"
 #include "battle/contracts/battle_profile_holder.h"
 #include "client/testing/battle_journey.h"
+#include "client/testing/partner.h"
 #include "client/testing/rewards.h"
 #include "client/testing/seen_objects.h"
 #include "client/testing/visited.h"
@@ -32,9 +33,6 @@
 #include "ui/routes/shop_states.h"
 #include "ui/routes/social.h"
 #include "ui/routes/state_switcher.h"
-
-// It comes last, because its Frame would be mistaken for the simulation's.
-#include "client/testing/partner.h"
 
 namespace game::team_hub {
 namespace {
@@ -239,7 +237,9 @@ TEST_F(HubJourney, WhatIfIsFoughtByTheRulesOfTheDayAlsoAfterMidnight) {
   EXPECT_FALSE(Find("MapSelectionButton"));
   Picture("WhatIfHub");
 
-  DeviceClock::Replace([] { return std::chrono::time_point_cast<TimeSpan>(std::chrono::system_clock::now() + 24h); });
+  DeviceClock::Replace([tomorrow = DeviceClock::UtcNow() + 24h, start = std::chrono::steady_clock::now()] {
+    return std::chrono::time_point_cast<TimeSpan>(tomorrow + (std::chrono::steady_clock::now() - start));
+  });
   GlobalServices::Get<ITimeService>()->SynchronizeWithServerResponseTime(ToEpochMilli(DeviceClock::UtcNow()));
   ASSERT_NE(preset(), today);
   Expect("WhatIfRules/Name", nameOf(preset()));

@@ -1,4 +1,4 @@
-// Services that may be missing: those of features that a client lacks, and those of a battle while none runs.
+// Services that may be missing: those of a battle while none runs, and in tests those of features that aren't there.
 #pragma once
 
 #include <memory>

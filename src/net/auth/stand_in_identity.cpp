@@ -56,9 +56,8 @@ bool HasForeignSocket(std::istream& table, int port, uid_t user) {
 Task<std::string> IdentifyStandIn(std::shared_ptr<ServerSettings> settings) {
   constexpr std::size_t kLongestName = 64;
   RequireOwnBackend(*settings);
-  const auto status = settings->MasterServerUrl().value_or("");
-  const auto url = status.substr(0, status.rfind('/')) + "/identity";
-  const auto answer = co_await SendHttp({.url = url, .timeLimit = std::chrono::seconds(5)});
+  const auto answer =
+      co_await SendHttp({.url = settings->MasterServerPage("/identity"), .timeLimit = std::chrono::seconds(5)});
   if (answer.status == 500) throw FormatException(answer.body);  // It says why.
   if (answer.status != 200 || IsBlank(answer.body) || answer.body.size() > kLongestName)
     throw FormatException("The backend doesn't say who it is.");

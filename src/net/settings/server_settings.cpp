@@ -74,6 +74,11 @@ std::optional<std::string> ServerSettings::MasterServerUrlByType(ServerType serv
   return _masterUrls.Of(server);
 }
 
+std::string ServerSettings::MasterServerPage(std::string_view path) const {
+  const auto status = MasterServerUrl().value_or("");
+  return status.empty() ? "" : status.substr(0, status.rfind('/')).append(path);
+}
+
 void ServerSettings::SelectCustomUrls(std::string serverUrl, std::string masterUrl) {
   _urls.custom = std::move(serverUrl);
   _masterUrls.custom = std::move(masterUrl);

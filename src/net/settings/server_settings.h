@@ -47,6 +47,8 @@ class ServerSettings {
   std::optional<std::string> ServerUrlByType(ServerType server) const;
   std::optional<std::string> ServerGrpcUrlByType(ServerType server) const;
   std::optional<std::string> MasterServerUrlByType(ServerType server) const;
+  // A page beside the status, as a stand-in backend has them; empty where there is no such address.
+  std::string MasterServerPage(std::string_view path) const;
   void SelectCustomUrls(std::string serverUrl, std::string masterUrl);
   // A stand-in backend: gRPC on the port, websocket and HTTP on the next one, the relay on the one after that.
   void SelectStandIn(const std::string& host, int port);

@@ -14,10 +14,7 @@ class ClassReference {
   explicit ClassReference(std::string_view name) : _name(name) {}
 
   const std::string& Name() const { return _name; }
-  Type Get() const {  // null when there is no such class
-    const auto* const found = ComponentClasses::Find(_name);
-    return found ? found->type : Type();
-  }
+  Type Get() const;  // null when there is no such class, which is logged: it has got another name, or is missing
 
   bool operator==(const ClassReference&) const = default;
   static ClassReference Parse(std::string_view name) { return ClassReference(name); }

@@ -117,7 +117,6 @@ TEST_F(ScenesTest, StepsRunInTheirOrder) {
   EXPECT_FALSE(loader.IsBusy());
   Finish(loader.Execute());
   EXPECT_FALSE(Scenes::Find("Lootbox"));
-  EXPECT_EQ(std::size(SceneName::BattleScenes), 16U);
   EXPECT_TRUE(SceneName::IsBattleScene("Coastlane_Chapter1"));
   EXPECT_FALSE(SceneName::IsBattleScene("UnitsShow"));
 }

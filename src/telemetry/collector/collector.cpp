@@ -18,10 +18,9 @@ constexpr std::chrono::seconds kRetryDelay{10};
 }  // namespace
 
 std::string StandInUrl(const ServerSettings& settings, std::string_view path) {
-  const auto status = settings.MasterServerUrl();
-  if (settings.Server() != ServerType::Local || !status || status->empty()) return "";
-  if (DistanceTo(*status) == Distance::PrivateNetwork) return "";
-  return status->substr(0, status->rfind('/')).append(path);
+  if (settings.Server() != ServerType::Local) return "";
+  const auto page = settings.MasterServerPage(path);
+  return DistanceTo(page) == Distance::PrivateNetwork ? "" : page;
 }
 
 std::string EscapeForUrl(std::string_view text) {

@@ -106,9 +106,9 @@ void RegisterMetrics(ContainerBuilder& builder) {
   builder.Register<LowMemoryTracker>(Lifetime::Singleton);
   builder.Register<SendLogsToServerFacade>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<FpsAnalyticTracker>(Lifetime::Transient);
-  builder.RegisterFunction<RunnerPtr(Resolver&, RunnerPtr)>([](Resolver& services, RunnerPtr runner) {
+  builder.RegisterInstance(std::make_shared<DecorateRunner>([](Resolver& services, RunnerPtr runner) {
     return New<FpsAnalyticsControllerRunner>(services.Resolve<FpsAnalyticTracker>(), std::move(runner));
-  });
+  }));
 }
 
 }  // namespace game

@@ -100,10 +100,10 @@ class BattlePictures : public ::testing::Test {
   Ref<Camera> _camera;
 };
 
-class MapPictures : public BattlePictures, public ::testing::WithParamInterface<const char*> {};
+class MapPictures : public BattlePictures, public ::testing::WithParamInterface<std::string> {};
 
 TEST_P(MapPictures, ShowOpeningFightAndEnd) {
-  const std::string map = GetParam();
+  const auto& map = GetParam();
   auto& battle = Start({.map = map, .seed = 4});
   const auto take = [&](const std::string& moment, const Vector3& target) {
     Take(map + "_" + moment, target);
@@ -124,9 +124,7 @@ TEST_P(MapPictures, ShowOpeningFightAndEnd) {
   take("end", lastFight);
 }
 
-INSTANTIATE_TEST_SUITE_P(Maps, MapPictures,
-                         ::testing::Values("Coastlane", "ThreeBridges", "RiverPort", "UrbanOutpost", "LostCastle",
-                                           "Whistlestop"),
+INSTANTIATE_TEST_SUITE_P(Maps, MapPictures, ::testing::ValuesIn(battle::AllMaps()),
                          [](const auto& info) { return info.param; });
 
 TEST_F(BattlePictures, ShowEverySkill) {

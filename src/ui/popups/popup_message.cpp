@@ -60,6 +60,10 @@ Task<> PopupMessageController::OnStart(PopupMessageStatePayload payload, Resourc
   co_await ShowPopup(view, payload.OnCloseAction, payload.SortingOrder, resources, token);
 }
 
+Task<> Tell(PopupMessageStatePayload notice) {
+  return RunPopupMessage(GlobalServices::Get<IStateRunner>(), std::move(notice));
+}
+
 Task<> RunPopupMessage(const std::shared_ptr<IStateRunner>& runner, PopupMessageStatePayload payload) {
   return runner->RunControllerToDispose(
       GoTo<PopupMessageController>(GlobalServices::Get<Resolver>(), std::move(payload)));

@@ -1,4 +1,6 @@
 // The popup that tells the player something.
+//
+//   Tell({.ContentText = Translate("Settings/ID_COPIED"), .Style = PopupStyle::Panel}).Forget();
 #pragma once
 
 #include <vector>
@@ -88,6 +90,7 @@ class PopupMessageController final : public PopupController,
 };
 
 // Ends when the popup is gone.
+Task<> Tell(PopupMessageStatePayload notice);
 Task<> RunPopupMessage(const std::shared_ptr<IStateRunner>& runner, PopupMessageStatePayload payload);
 void RegisterPopupMessage(ContainerBuilder& builder);
 

@@ -36,6 +36,12 @@ AssetReferenceUIWindow* LoadedWindows::FindTemplate(Type window) {
   return own == keys.end() ? nullptr : &_templates.emplace(window, AssetReferenceUIWindow(*own)).first->second;
 }
 
+AssetReferenceUIWindow& LoadedWindows::TemplateOf(Type window) {
+  auto* const found = FindTemplate(window);
+  if (!found) throw KeyNotFoundException(Format("There is no template for the window {0}.", window.Name()));
+  return *found;
+}
+
 Task<> LoadedWindows::PreloadTemplate(Type window, CancellationToken token) {
   auto* const found = FindTemplate(window);
   if (!found || std::ranges::count(_preloadedTemplates, window)) co_return;
@@ -65,7 +71,7 @@ Task<Ref<UIWindow>> LoadedWindows::Get(Type window) {
 }
 
 Task<Ref<UIWindow>> LoadedWindows::Load(Type type) {
-  const auto window = co_await UIService::ReferenceOf(type).Instantiate(_container);
+  const auto window = co_await TemplateOf(type).Instantiate(_container);
   try {
     window->Init();
   } catch (...) {

@@ -24,8 +24,8 @@ class LoadedWindows final : public Object {
 
   // False when the class has a template already.
   bool AddTemplate(Type window, AssetReferenceUIWindow reference);
-  // Null when there is none.
-  AssetReferenceUIWindow* FindTemplate(Type window);
+  AssetReferenceUIWindow* FindTemplate(Type window);  // null when there is none
+  AssetReferenceUIWindow& TemplateOf(Type window);    // or a key-not-found error
   Task<> PreloadTemplate(Type window, CancellationToken token);
 
   Ref<UIWindow> Find(Type window) const;                    // null when it isn't loaded

@@ -168,11 +168,7 @@ int UIService::CurrentSortingOrder() { return s_instance ? s_instance->HighestOr
 bool UIService::IsBusy() { return Get()._operations > 0; }
 Ref<Transform> UIService::SpawnedWindowsContainer() { return Get()._container; }
 
-const AssetReferenceUIWindow& UIService::ReferenceOf(Type windowType) {
-  const auto* const found = Get()._windows->FindTemplate(windowType);
-  if (!found) throw KeyNotFoundException(Format("There is no template for the window {0}.", windowType.Name()));
-  return *found;
-}
+const AssetReferenceUIWindow& UIService::ReferenceOf(Type windowType) { return Get()._windows->TemplateOf(windowType); }
 
 Event<Type>& UIService::Openings() {
   static Event<Type> event;
