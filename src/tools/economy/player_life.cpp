@@ -163,7 +163,7 @@ std::vector<std::string> PlayerLife::FillDeck() {
 
 // Against a bot of his rating. What a level is worth was measured with game_battle.
 double PlayerLife::ChanceToWin(const std::vector<std::string>& deck) const {
-  constexpr double kForALevel = 0.45;  // of all cards
+  constexpr double kForALevel = 1.5;  // of all cards: 80 to 85 % of victories for one more
   constexpr double kForBeingHuman = 0.25;
   constexpr double kMissingCard = 0.5;  // counts as one of this level
   double levels = kMissingCard * static_cast<double>(kDeckSize - deck.size());
