@@ -70,7 +70,7 @@ PlayerLife::PlayerLife(Habits habits)
 std::int64_t PlayerLife::Has(CurrencyId currency) const { return _profile.GetCurrencyAmount(currency); }
 
 void PlayerLife::LiveADay() {
-  const int visits = _habits.battles > 3 ? 2 : 1;
+  const int visits = _habits.battles > 3 ? 2 : 1;  // The rear support fills between them.
   for (int visit = 0; visit < visits; ++visit) {
     const protomodel::StoppedClock clock(_start + _past.days * kDay + (8 + 11 * visit) * kDay / 24);
     _account.LogIn();
