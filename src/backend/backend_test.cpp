@@ -412,6 +412,17 @@ TEST(GameContentTest, EventsComeAgainAndOldPurchasesAreForgotten) {
   }
 }
 
+TEST(GameContentTest, APassKeepsTheLevelThatHasComeToCostMore) {
+  const protomodel::StoppedClock clock(protomodel::DeviceNow());
+  const auto config = LoadGameContent();
+  auto profile = StartingPlayer(GameContentFolder(), "recruit").CreateProfile(config);
+  auto& pass = *profile.battlePass;
+  pass.level = 12;
+  pass.points = 1100;  // which were enough for it
+  CatchUp(config, profile);
+  EXPECT_EQ(std::pair(pass.level, pass.points), std::pair(12, config.battlePasses.At(pass.id)->blocks.At(12)->points));
+}
+
 // A file of the battles' content, on top of the one that it is based on.
 nlohmann::json ReadBattleFile(const std::filesystem::path& file) {
   auto own = nlohmann::json::parse(ReadFile(file));

@@ -60,7 +60,7 @@ std::vector<std::string> JokerRules::UsableCards(Rarity rarity, const Profile& p
   std::vector<std::string> ids;
   for (const auto& [id, general] : profile.inventory.OrEmpty().generals)
     if (id != config.common.OrEmpty().softTutorialGeneral &&
-        config.generalsSettings.OrEmpty().upCostByLevel.Find(general->level))
+        config.generalsSettings.OrEmpty().upCostByLevel.Get(general->level) > 0)
       ids.push_back(id);
   return ids;
 }

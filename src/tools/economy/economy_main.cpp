@@ -28,10 +28,16 @@ int Run(int count, char** arguments) {
       const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
       return error == std::errc() && end == text.data() + text.size() && number > 0;
     };
-    const bool isKnown = name == "--battles" ? isAlone = readNumber(habits.battles)
-                         : name == "--pass"  ? habits.buysPass = true
-                         : name == "--weeks" ? readNumber(span.weeks)
-                                             : name == "--seed" && readNumber(span.seed);
+    bool isKnown = true;
+    if (name == "--battles")
+      isKnown = readNumber(habits.battles);
+    else if (name == "--pass")
+      habits.buysPass = true;
+    else if (name == "--weeks")
+      isKnown = readNumber(span.weeks);
+    else
+      isKnown = name == "--seed" && readNumber(span.seed);
+    isAlone = isAlone || name == "--battles" || name == "--pass";
     if (!isKnown) {
       std::cerr << kHelp;
       return 1;

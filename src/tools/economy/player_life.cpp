@@ -70,7 +70,7 @@ PlayerLife::PlayerLife(Habits habits)
 std::int64_t PlayerLife::Has(CurrencyId currency) const { return _profile.GetCurrencyAmount(currency); }
 
 void PlayerLife::LiveADay() {
-  const int visits = _habits.battles > 3 ? 2 : 1;
+  const int visits = _habits.battles > 3 ? 2 : 1;  // The rear support fills between them.
   for (int visit = 0; visit < visits; ++visit) {
     const protomodel::StoppedClock clock(_start + _past.days * kDay + (8 + 11 * visit) * kDay / 24);
     _account.LogIn();
@@ -163,7 +163,7 @@ std::vector<std::string> PlayerLife::FillDeck() {
 
 // Against a bot of his rating. What a level is worth was measured with game_battle.
 double PlayerLife::ChanceToWin(const std::vector<std::string>& deck) const {
-  constexpr double kForALevel = 0.45;  // of all cards
+  constexpr double kForALevel = 1.5;  // of all cards: 80 to 85 % of victories for one more
   constexpr double kForBeingHuman = 0.25;
   constexpr double kMissingCard = 0.5;  // counts as one of this level
   double levels = kMissingCard * static_cast<double>(kDeckSize - deck.size());
