@@ -289,11 +289,14 @@ class Newcomer : public TutorialJourney {
     ExpectLobby();
     FollowUntil([] { return TutorialController::IsCompleted(simulation::TutorialId::FirstLoot, false); });
     ExpectCalmMenu();
-    EXPECT_TRUE(Find("DrawButton") && Find("BattlePassButton"));  // The first quests wait there.
+    Expect("DrawButton");
+    Expect("BattlePassButton");  // The first quests wait there.
     Expect("CurrentMissionText", "Train your riflemen");
     Click("ButtonStart");
     FollowUntil(
         [] { return MetaServer::Profile()->inventory.OrEmpty().cards.Get("usa_infantry").OrEmpty().level == 2; });
+    Close();
+    Expect("MetaCardsUIWindow");
     ChooseBattle();
     Until([] { return views::RunningGame() && !BattleServices::Get<battle::IBattleModeProvider>()->IsSoftTutorial; },
           "an ordinary battle");
@@ -612,6 +615,7 @@ TEST_F(TutorialJourney, AMissionFollowsTheTutorialsUntilItIsDone) {
   Click("SettingsButton");
   ExpectGone("CurrentMissionText");
   Close();
+  ExpectMenu();
   Click("ButtonStart");
   Expect("Buttons/Continue");
   Wait(3s);
