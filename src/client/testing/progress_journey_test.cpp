@@ -82,9 +82,10 @@ TEST_P(ProgressJourney, TheRoadAndItsFundPayEachRewardOnce) {
   Expect("GloryRoadPanel");
   Restart();
   const auto profile = MetaServer::Profile();
+  const auto first = MetaServer::Config()->ratingRewards.front()->id;
   EXPECT_TRUE(profile->leagues->growthFund->activated);
-  EXPECT_TRUE(IsListed("road_50", profile->leagues->collectedRatingRewards));
-  EXPECT_TRUE(IsListed("road_50", profile->leagues->growthFund->collectedRewards));
+  EXPECT_TRUE(IsListed(first, profile->leagues->collectedRatingRewards));
+  EXPECT_TRUE(IsListed(first, profile->leagues->growthFund->collectedRewards));
 }
 
 TEST_P(ProgressJourney, ALeagueSaysWhichUnitsAreStillToBeFound) {

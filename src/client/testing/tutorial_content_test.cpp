@@ -41,6 +41,10 @@ class TutorialContent : public Journey {
                                "BootCamp_Reward1",
                                "BuildingSpot_Select",
                                "BuildingSpot_Watchtower_Construct",
+                               "MetaCard_MetaTutorialCard",
+                               "MetaCard_MetaTutorialUseCardBtn",
+                               "UpgradeTier_2",
+                               "WidgetMetaCards_DeckSlot_Rifleman",
                                "WidgetSquadHire_Tier_1_Infantry"};
 
   void FindElements() {
@@ -155,7 +159,8 @@ TEST_F(TutorialContent, NamesOnlyWhatExists) {
       CheckPlaces(address, json);
       for (const auto& flow : json.value("flows", Json::array())) CheckGuidance(address, flow);
     }
-    if (address.starts_with("Tutorial/Battles/")) CheckDeck(address, json);
+    // Without a deck of its own a battle takes the player's.
+    if (address.starts_with("Tutorial/Battles/") && json.contains("PlayerDeck")) CheckDeck(address, json);
     if (address.starts_with("Tutorial/Steps/") && json.contains("name")) {
       const auto step = Assets::Load<TutorialStepData>(address);
       Until([&] { return step.IsDone(); }, address);

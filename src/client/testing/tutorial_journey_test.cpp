@@ -150,6 +150,17 @@ class TutorialJourney : public BattleJourney {
     if (!_isPhone) Press(Key::Escape);
   }
 
+  // The one that the tutorial speaks of.
+  static void SendSquadsToFlag(int metresBehindIt) {
+    simulation::MoveCommand order;
+    for (auto [entity, squad, player] : Frame().Filter<simulation::Squad, simulation::PlayerComponent>())
+      if (player.value == Game().LocalPlayers().front()) order.selected.push_back(entity);
+    for (auto [entity, point, place] : Frame().Filter<simulation::CapturePoint, lockstep::Transform3D>())
+      if (point.idForFirstPlayer == simulation::CapturePointId::strategyB) order.target = place.position;
+    order.target.z = order.target.z - metresBehindIt;
+    Game().SendCommand(order);
+  }
+
   std::function<void()> _habit;  // what he does in between
   bool _isPhone = false;
 
@@ -265,13 +276,27 @@ class Newcomer : public TutorialJourney {
     ExpectCalmMenu();
     EXPECT_FALSE(Find("DrawButton") || Find("BattlePassButton"));
     FollowUntil([=] { return NextChapter() == chapters; });
+    FollowUntil([this] { return HasTask("Put your rockets into the deck"); });
     FollowUntil([this] { return HasTask("Send riflemen to the flag in the middle"); });
+    EXPECT_EQ(std::ranges::count(MetaServer::Profile()->GetCurrentDeckCards(), "usa_rocket_team"), 1);
     Picture("first_fight");
+    _habit = [] { SendSquadsToFlag(0); };
+    FollowUntil([this] { return HasTask("Tier 2 brings your rockets"); });
+    _habit = nullptr;
+    Picture("first_tier");
+    FollowUntil([] { return TutorialController::Instance()->HasTutorialCheckpoint("rockets_came"); });
     Win();
     ExpectLobby();
     FollowUntil([] { return TutorialController::IsCompleted(simulation::TutorialId::FirstLoot, false); });
     ExpectCalmMenu();
-    EXPECT_TRUE(Find("DrawButton") && Find("BattlePassButton"));  // The first quests wait there.
+    Expect("DrawButton");
+    Expect("BattlePassButton");  // The first quests wait there.
+    Expect("CurrentMissionText", "Train your riflemen");
+    Click("ButtonStart");
+    FollowUntil(
+        [] { return MetaServer::Profile()->inventory.OrEmpty().cards.Get("usa_infantry").OrEmpty().level == 2; });
+    Close();
+    Expect("MetaCardsUIWindow");
     ChooseBattle();
     Until([] { return views::RunningGame() && !BattleServices::Get<battle::IBattleModeProvider>()->IsSoftTutorial; },
           "an ordinary battle");
@@ -310,17 +335,10 @@ class Pupil : public TutorialJourney, public ::testing::WithParamInterface<bool>
     }
   }
 
-  // Sends his squads to the flag or behind it, whatever he was told, and builds where he can.
+  // Whatever he was told, he goes to the flag or behind it, and builds where he can.
   static void GoAhead(int metresBehindFlag) {
     if (!views::RunningGame()) return;
-    const auto self = Game().LocalPlayers().front();
-    simulation::MoveCommand order;
-    for (auto [entity, squad, player] : Frame().Filter<simulation::Squad, simulation::PlayerComponent>())
-      if (player.value == self) order.selected.push_back(entity);
-    for (auto [entity, point, place] : Frame().Filter<simulation::CapturePoint, lockstep::Transform3D>())
-      order.target = place.position;
-    order.target.z = order.target.z - metresBehindFlag;
-    Game().SendCommand(order);
+    SendSquadsToFlag(metresBehindFlag);
     simulation::ConstructBuildingByIdCommand tower;
     tower.buildingIdHashcode = IdHash("usa_watchtower");
     for (auto [entity, site] : Frame().Filter<simulation::ConstructionPoint>())
@@ -585,33 +603,30 @@ TEST_F(TutorialJourney, ATaskOfTheMenuDoesNotLieOverOtherScreens) {
   EXPECT_FALSE(HasTask("Visit your troops"));
 }
 
-TEST_F(TutorialJourney, MissionsFollowTheTutorialsAndEachOtherOnce) {
-  const auto hasDone = [](const char* mission) {
-    return std::ranges::count(MetaServer::Profile()->clientInfo->passedTutorialCheckpoints, mission) > 0;
+TEST_F(TutorialJourney, AMissionFollowsTheTutorialsUntilItIsDone) {
+  const auto hasDrawn = [] {
+    return std::ranges::count(MetaServer::Profile()->clientInfo->passedTutorialCheckpoints, "mission_draws") > 0;
   };
   Start();
   MetaServer::ModifyClientInfo([](auto& info) { info.passedTutorialCheckpoints.clear(); });
   Restart();
-  Expect("CurrentMissionText", "Inspect your troops");
+  Expect("CurrentMissionText", "Find new units");
   Picture("mission");
   Click("SettingsButton");
   ExpectGone("CurrentMissionText");
   Close();
-  Click("ButtonStart");
-  FollowUntil([this] { return static_cast<bool>(Find("Buttons/Continue")); });
-  Wait(3s);
-  Expect("Buttons/Continue");  // until he has read it
-  Picture("mission_panel");
-  FollowUntil([&] { return hasDone("mission_troops"); });
-  Close();
-  Expect("CurrentMissionText", "Find new units");
-  Restart();
-  Expect("CurrentMissionText", "Find new units");
+  ExpectMenu();
   Click("ButtonStart");
   Expect("Buttons/Continue");
+  Wait(3s);
+  Expect("Buttons/Continue");  // until he has read it
   ExpectGone("CurrentMissionText");
-  FollowUntil([&] { return hasDone("mission_draws"); });
-  EXPECT_FALSE(Find("DrawButton")) << "he has gone there";
+  Picture("mission_panel");
+  FollowUntil([this] { return static_cast<bool>(Find("DrawPage")); });
+  Wait(1s);
+  EXPECT_FALSE(hasDrawn()) << "a look is no draw";
+  GameTriggersManager::Fire(DrawRewardCollected());
+  Until(hasDrawn, "the end of the mission");
   Restart();
   Expect(kMenu);
   Wait(1s);

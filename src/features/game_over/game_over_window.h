@@ -54,6 +54,7 @@ struct GameOverModel {
   std::string reasonText;
   bool isReopen = false;
   bool isChapter = false;
+  bool isNewcomer = false;
   protomodel::cards::Nation nation{};  // of the rating card
   std::vector<PlayerBlockViewModel> allies;
   std::vector<PlayerBlockViewModel> enemies;

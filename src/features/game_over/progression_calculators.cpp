@@ -103,9 +103,10 @@ std::vector<Progression> CalculateProgressions(const Profile& before, IFeatureCo
     progressions.push_back(BattlePassProgression(profiles));
     progressions.push_back(DailyQuestProgression(profiles));
   }
-  for (const auto& event : profiles.now.eventsCollection.OrEmpty().activeEvents)
-    if (const auto& sprint = profiles.config.sprintEvents.Get(event->id).OrEmpty(); sprint.isBattleSprint)
-      progressions.push_back(SprintProgression(profiles, *event, sprint));
+  if (features.IsFeatureOpen(FeatureNames::sprintEvents))  // Until then the menu has no way to its rewards.
+    for (const auto& event : profiles.now.eventsCollection.OrEmpty().activeEvents)
+      if (const auto& sprint = profiles.config.sprintEvents.Get(event->id).OrEmpty(); sprint.isBattleSprint)
+        progressions.push_back(SprintProgression(profiles, *event, sprint));
   std::ranges::sort(progressions, std::greater(), &Progression::rewardsAmount);
   return progressions;
 }

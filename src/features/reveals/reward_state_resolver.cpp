@@ -1,6 +1,7 @@
 #include "features/reveals/reward_state_resolver.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "features/reveals/map_states.h"
 #include "features/reveals/reward_states.h"
@@ -8,6 +9,7 @@
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/profile_observer.h"
+#include "ui/items/item_facts.h"
 #include "ui/routes/state_switcher.h"
 
 namespace game::reveals {
@@ -41,7 +43,8 @@ Items CompositeAddedItems(const Items& items, const Config& config) {
   }
   StableSortBy(merged, [&](const std::shared_ptr<Item>& item) {
     const bool isShard = item->As<CardShardItem>() != nullptr;
-    return std::pair(isShard, isShard ? -static_cast<int>(config.cards.At(item->Id)->rarity) : 0);
+    return std::tuple(isShard, isShard ? -static_cast<int>(config.cards.At(item->Id)->rarity) : 0,
+                      IsOfOtherNation(*item));
   });
   return merged;
 }

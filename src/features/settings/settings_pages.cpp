@@ -5,12 +5,14 @@
 #include "features/login/login.h"
 #include "features/settings/company_pages.h"
 #include "features/settings/settings_rows.h"
+#include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/enum_names.h"
 #include "platform/device/display.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/player/profile.h"
 #include "services/app/quality_preset_controller.h"
+#include "services/notifications/notification_controller.h"
 #include "services/settings/settings_controller.h"
 #include "ui/input/input_actions.h"
 
@@ -147,6 +149,14 @@ SettingsModel OfficerStyleRow() {
           SettingsMode::Meta};
 }
 
+SettingsModel NotificationsRow() {
+  const auto notifications = GlobalServices::Get<INotificationController>();
+  return OnOff(
+      "Settings/NOTIFICATIONS", notifications->IsNotificationEnabled(),
+      [notifications](bool isOn) { notifications->RequestChangeNotificationStatus(isOn).Forget(); },
+      SettingsMode::Meta);
+}
+
 SettingsModel SubscriptionVisibleRow() {
   const bool isVisible = !MetaServer::Profile()->clientInfo.OrEmpty().privateSubscriptionStatus;
   return OnOff("Settings/SUBSCRIPTION_VISIBLE", isVisible, [](bool isOn) {
@@ -167,6 +177,7 @@ SettingsPageModel BuildMainPage() {
       OnOff("Settings/BORDERLESS", Display::Current().mode == FullScreenMode::FullScreenWindow, SetBorderless,
             SettingsMode::Meta),
       OfficerStyleRow(),
+      NotificationsRow(),
       OnOff("Settings/HOTKEY_HINTS", S::IsHotkeysHelpActive(), &S::SetHotkeysHintVisibility),
       {"Settings/SOUND_VOLUME", SliderModel{S::SfxVol(), S::DefaultSfxVolume(), &S::SetSfxVolume, "Settings/OFF"}},
       {"Settings/MUSIC_VOLUME",

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
 #include "framework/time/time_service.h"
 #include "meta/rules/daily_rewards_ops.h"
@@ -9,6 +10,7 @@
 #include "protomodel/events/contest_config.h"
 #include "protomodel/events/draw.proto.h"
 #include "protomodel/events/in_game_event.h"
+#include "protomodel/features/feature.proto.h"
 #include "protomodel/notifications/notifications.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/mail/mail.proto.h"
@@ -36,7 +38,9 @@ std::int64_t WholeMinutes(TimeSpan span) { return std::chrono::duration_cast<std
 Delays IfAhead(std::int64_t minutes) { return minutes > 0 ? Delays{minutes} : Delays{}; }
 
 Delays DailyRewards(const Notification&, const Situation& it) {
-  if (!DailyRewardsOps::HasAvailableRewardToCollect(it.profile, it.config)) return {};
+  const auto& feature = it.config.features.Get(FeatureNames::dailyReward);
+  const bool isInMenu = it.profile.ratingTotalMax >= feature.OrEmpty().openingRating;
+  if (!isInMenu || !DailyRewardsOps::HasAvailableRewardToCollect(it.profile, it.config)) return {};
   const auto next = FromEpochMilli(it.profile.dailyRewardsKeeper.OrEmpty().generationTimestamp) + 24h;
   return IfAhead(WholeMinutes(next - it.deviceNow));
 }

@@ -6,6 +6,7 @@
 #include "framework/testing/fake_clock.h"
 #include "protomodel/dailyrewards/dailyRewards.proto.h"
 #include "protomodel/events/contest_config.h"
+#include "protomodel/features/feature.proto.h"
 #include "protomodel/notifications/notifications.proto.h"
 #include "protomodel/player/mail/mail.proto.h"
 
@@ -43,6 +44,13 @@ TEST(NotificationTriggersTest, EachIsDueWhenItsThingBecomesAvailable) {
          c.dailyRewardByDays[1] = "Coins#1";
        },
        {1}},
+      {Trigger::DailyRewardsAvailable,
+       [](auto& p, auto& c) {
+         p.dailyRewardsKeeper.Set().generationTimestamp = kNow - kDay + 61'000;
+         c.dailyRewardByDays[1] = "Coins#1";
+         c.features["DailyReward"].Set().openingRating = 1;  // the menu doesn't have them yet
+       },
+       {}},
       {Trigger::OnLogin, [](auto& p, auto&) { p.info.Set().created = kNow - kDay + 30'000; }, {1}},
       {Trigger::OnLogin, [](auto& p, auto&) { p.info.Set().created = kNow - kDay; }, {}},
       {Trigger::OnRankedMatchAvailable, [](auto&, auto& c) { AddContest(c, kNow + 30 * kDay); }, {2 * 1440, 5 * 1440}},

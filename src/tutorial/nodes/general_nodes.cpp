@@ -8,6 +8,7 @@
 #include "meta/needs/need_checker.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
+#include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "services/guidance/tutorial_controller.h"
 #include "services/guidance/tutorial_step_data.h"
@@ -169,6 +170,22 @@ class HasCardInDeck final : public ValueNode {
   }};
 };
 
+// 0 while the player doesn't have the card.
+class CardLevel final : public ValueNode {
+ public:
+  void Visit(Fields& fields) override {
+    fields("_cardId", _cardId);
+    fields("Value", _level);
+  }
+
+ private:
+  std::string _cardId;
+  Output<int> _level{[this] {
+    const auto profile = MetaServer::ProfileThatAvailableAfterInitialize();
+    return profile ? profile->inventory.OrEmpty().cards.Get(_cardId).OrEmpty().level : 0;
+  }};
+};
+
 class IsShopGroupSelected final : public ValueNode {
  public:
   void Visit(Fields& fields) override {
@@ -183,6 +200,21 @@ class IsShopGroupSelected final : public ValueNode {
     need.needType = simulation::NeedType::ShopGroupSelected;
     need.shopGroup = _shopGroup;
     return EngineNeedChecker::CheckNeed(need, nullptr);
+  }};
+};
+
+class IsNeedMet final : public ValueNode {
+ public:
+  void Visit(Fields& fields) override {
+    fields("Need", _need);
+    fields("Result", _result);
+  }
+
+ private:
+  Input<Ref<NeedAsset>> _need;
+  Output<bool> _result{[this] {
+    const auto need = _need.Get();
+    return need && EngineNeedChecker::CheckNeed(need->Settings, nullptr);
   }};
 };
 
@@ -284,8 +316,9 @@ void SendMetaTutorialFinished() { GraphEvents::Raise("MetaTutorialFinishedEvent"
 
 void RegisterGeneralNodes() {
   ClassesOf<Node>::Register<DebugLogFast, DestroyFastNode, SetActiveFastNode, GetPositionFast, HasFeatureFlagNode,
-                            IsNewTutorialEnabled, IsPCNode, IsTutorialCompleted, HasCardInDeck, IsShopGroupSelected,
-                            HasCheckpoint, SaveCheckpoint, TranslationTerm, SplitOutputNode, AddMissionNode>();
+                            IsNewTutorialEnabled, IsPCNode, IsTutorialCompleted, HasCardInDeck, CardLevel,
+                            IsShopGroupSelected, IsNeedMet, HasCheckpoint, SaveCheckpoint, TranslationTerm,
+                            SplitOutputNode, AddMissionNode>();
   ClassesOf<Node>::RegisterAs<IsMetaTutorialCompleted>("Meta.IsTutorialCompleted");
   ClassesOf<Node>::RegisterAs<Does<&StartMission>>("StartMissionNode");
   ClassesOf<Node>::RegisterAs<Does<&FinishMission>>("FinishMissionNode");

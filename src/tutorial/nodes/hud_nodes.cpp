@@ -20,6 +20,7 @@
 #include "simulation/squads/squad_data.h"
 #include "tutorial/nodes/node_bases.h"
 #include "tutorial/ui/tutorial_ui_steps.h"
+#include "ui/windows/seen_element.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::tutorial {
@@ -182,7 +183,7 @@ class IsUIObjectActive final : public ValueNode {
   UIElementId _id{};
   Output<bool> _output{[this] {
     const auto element = UIService::TryGetUIObject(_id);
-    return element && element->GetGameObject()->IsActiveInHierarchy();
+    return element && IsSeen(*element);
   }};
 };
 

@@ -1,5 +1,6 @@
 #include "tutorial/ui/dialogue_window.h"
 
+#include <algorithm>
 #include <limits>
 
 #include "framework/feature_flags/feature_flags.h"
@@ -71,6 +72,20 @@ void DialogueWindow::Disable() {
   _characterData = {};
   _text.clear();
   _animation->PlayHideAnimation();
+}
+
+// It stands high for the sake of the battle's controls, which a menu doesn't have.
+void DialogueWindow::KeepClearOf(const Rect& litArea) {
+  const auto rect = GetComponent<RectTransform>();
+  if (!_place) _place = rect->AnchoredPosition();
+  const auto unit = GetTransform()->LossyScale().x;
+  auto own = ScreenRectOf(*rect);
+  own.y += (_place->y - rect->AnchoredPosition().y) * unit;
+  const bool wouldCover =
+      own.x < litArea.Max().x && litArea.x < own.Max().x && own.y < litArea.Max().y && litArea.y < own.Max().y;
+  const auto way = wouldCover ? std::min(own.Max().y - litArea.y, own.y) / unit : 0;
+  const Vector2 place{_place->x, _place->y - way};
+  if (rect->AnchoredPosition() != place) rect->SetAnchoredPosition(place);
 }
 
 // Ends at once when nothing is shown, and with any closing of the box.

@@ -17,6 +17,7 @@ class DialogueWindow final : public BaseTutorialElement, public Implements<IPoin
   Task<> ShowAndWaitForClick(Ref<CharacterData> characterData, std::string text, float disableClickForSeconds,
                              CancellationToken token, CharacterPose pose, bool closeOnClick);
   void Disable() override;
+  void KeepClearOf(const Rect& litArea);  // on the screen; goes below it, and back once nothing is lit
   Task<> HideWindowAndWaitAnimation(CancellationToken token);
   void HideImmediately();
 
@@ -42,6 +43,7 @@ class DialogueWindow final : public BaseTutorialElement, public Implements<IPoin
   Ref<TutorialElementAnimation> _animation;
 
   Ref<CharacterData> _characterData;
+  std::optional<Vector2> _place;  // in the template
   std::string _text;
   CharacterPose _pose{};
   float _disableClickForSeconds = 0;

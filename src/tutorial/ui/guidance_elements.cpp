@@ -54,11 +54,6 @@ bool IsInside(Vector2 point, Vector2 border) {
   return point.x > border.x && point.x < size.x - border.x && point.y > border.y && point.y < size.y - border.y;
 }
 
-Rect ScreenRectOf(const RectTransform& rect) {
-  const auto corners = rect.WorldCorners();
-  return {corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y};
-}
-
 // Whether something larger lies on the control, a window for example. Neighbours that overlap don't count, nor does the
 // overlay itself.
 bool IsCovered(const UIObject& control, Ref<Transform> overlay) {
@@ -81,6 +76,11 @@ Vector3 CentreOf(const UIObject& element) {
   if (!rect) return element.GetTransform()->Position();
   const auto corners = rect->WorldCorners();
   return (corners[0] + corners[2]) * 0.5f;
+}
+
+Rect ScreenRectOf(const RectTransform& rect) {
+  const auto corners = rect.WorldCorners();
+  return {corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y};
 }
 
 // Animation
@@ -354,15 +354,17 @@ void CutOut::SetTarget(Ref<UIObject> target) {
   OnLateFrame();
 }
 
-void CutOut::OnLateFrame() {
+Rect CutOut::LitArea() const {
   const auto rect = _target ? _target->GetComponent<RectTransform>() : nullptr;
-  const bool isSeen = rect && rect->GetGameObject()->IsActiveInHierarchy();
-  _frame->GetGameObject()->SetActive(isSeen);
-  auto hole = isSeen ? ScreenRectOf(*rect) : Rect();
-  if (isSeen) {
-    const auto margin = _margin * GetTransform()->LossyScale().x;
-    hole = {hole.x - margin, hole.y - margin, hole.width + 2 * margin, hole.height + 2 * margin};
-  }
+  if (!GetGameObject()->IsActive() || !rect || !rect->GetGameObject()->IsActiveInHierarchy()) return {};
+  const auto margin = _margin * GetTransform()->LossyScale().x;
+  const auto area = ScreenRectOf(*rect);
+  return {area.x - margin, area.y - margin, area.width + 2 * margin, area.height + 2 * margin};
+}
+
+void CutOut::OnLateFrame() {
+  const auto hole = LitArea();
+  _frame->GetGameObject()->SetActive(hole.width > 0);
   const auto low = GetRect()->ToLocal({hole.x, hole.y}).value_or(Vector2());
   const auto high = GetRect()->ToLocal({hole.x + hole.width, hole.y + hole.height}).value_or(Vector2());
   const Rect local{low.x, low.y, high.x - low.x, high.y - low.y};

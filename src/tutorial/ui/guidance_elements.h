@@ -21,6 +21,7 @@ namespace game::tutorial {
 
 // The middle of a control on the screen.
 Vector3 CentreOf(const UIObject& element);
+Rect ScreenRectOf(const RectTransform& rect);
 
 class BaseTutorialElement : public UIBehaviour {
  public:
@@ -196,6 +197,7 @@ class TutorialSelectionAreaElement final : public BaseTutorialElement {
 class CutOut final : public Graphic {
  public:
   void SetTarget(Ref<UIObject> target);
+  Rect LitArea() const;  // on the screen; empty while nothing is lit
   void Visit(Fields& fields) override;
 
  protected:

@@ -90,6 +90,7 @@ class TutorialWindow final : public Component, public Implements<ITutorialWindow
 
  protected:
   void OnDisable() override;
+  void OnLateFrame() override { _dialogueWindow->KeepClearOf(_cutOut->LitArea()); }
 
  private:
   static void SetGesture(Ref<GameObject> touch, Ref<GameObject> desktop, bool isShown);

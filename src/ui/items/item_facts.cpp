@@ -53,6 +53,11 @@ std::shared_ptr<Item> FirstItemOf(std::string_view reward) {
   return own != items.end() ? *own : items.front();
 }
 
+bool IsOfOtherNation(const Item& item) {
+  const auto nation = VisualConfigUtils::GetNation(item);
+  return nation != cards::Nation::NoNation && nation != MetaServer::Profile()->SelectedNation();
+}
+
 bool IsCoinsLootbox(const Item& item) {
   return ToLower(item.Id).find(ToLower(ToString(common::CurrencyId::Coins))) != std::string::npos;
 }

@@ -29,6 +29,7 @@ namespace game {
 // Of a reward as the configuration writes it; null when it names none. Where it has cards for both nations, that of the
 // player's own one.
 std::shared_ptr<Item> FirstItemOf(std::string_view reward);
+bool IsOfOtherNation(const Item& item);  // than the player's
 
 bool IsCoinsLootbox(const Item& item);      // by its id alone
 bool HasItemsForPreview(const Item& item);  // in its tooltip

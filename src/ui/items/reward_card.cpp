@@ -435,6 +435,7 @@ void UILootboxRewardCard::Visit(Fields& fields) {
   UIRewardCard::Visit(fields);
   fields("_widgetSpecialReward", _widgetSpecialReward);
   fields("_itemName", _itemName);
+  fields("_nation", _nation);
 }
 
 void UILootboxRewardCard::SetupInfo(const Item& item, bool showShardCounter) {
@@ -445,6 +446,10 @@ void UILootboxRewardCard::SetupInfo(const Item& item, bool showShardCounter) {
   const auto name = IsAny<CardShardItem, MasteryPointItem>(item) ? "" : VisualConfigUtils::GetName(item);
   SetVisible(_itemName, !name.empty());
   _itemName->SetText(name);
+  const auto nation = VisualConfigUtils::GetNation(item);
+  const bool hasNation = nation != protomodel::cards::Nation::NoNation;
+  SetVisible(_nation, hasNation);
+  if (hasNation) _nation->SetSprite(VisualConfigProvider::NationResourcesConfig().GetResource(nation).SocialHubIcon);
 }
 
 }  // namespace game

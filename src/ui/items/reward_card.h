@@ -165,6 +165,7 @@ class UILootboxRewardCard final : public UIRewardCard {
 
   Ref<GameObject> _widgetSpecialReward;
   Ref<Label> _itemName;
+  Ref<Image> _nation;  // of a unit, a skin or a general
   Model _model;
 };
 

@@ -4,6 +4,8 @@
 #include <map>
 #include <vector>
 
+#include "platform/ui/canvas.h"
+#include "ui/windows/seen_element.h"
 #include "ui/windows/ui_object.h"
 #include "ui/windows/ui_service.h"
 
@@ -51,16 +53,24 @@ void UIElementsCollector::RemoveUIElement(Ref<UIObject> element) {
   if (found->second.empty()) s_objects.erase(found);
 }
 
+bool IsSeen(const UIObject& element) {
+  if (!element.GetGameObject()->IsActiveInHierarchy()) return false;
+  for (auto place = element.GetTransform(); place; place = place->Parent())
+    if (const auto group = place->GetComponent<CanvasGroup>(); group && group->Alpha() <= 0) return false;
+  return true;
+}
+
 Ref<UIObject> UIElementsCollector::TryGetUIObject(UIElementId id) {
-  Ref<UIObject> last;
+  Ref<UIObject> active, last;
   const auto found = s_objects.find(id);
   if (found == s_objects.end()) return last;
   for (const auto& object : found->second) {
     if (!object) continue;
+    if (IsSeen(*object)) return object;
     last = object;
-    if (object->GetGameObject()->IsActiveInHierarchy()) break;
+    if (!active && object->GetGameObject()->IsActiveInHierarchy()) active = object;
   }
-  return last;
+  return active ? active : last;
 }
 
 void UIElementsCollector::FindAndMapUIObjects(Ref<Transform> window) {

@@ -3,6 +3,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
+#include "meta/rules/card_collection.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/config/config.h"
 #include "services/guidance/game_triggers.h"
@@ -204,6 +205,18 @@ void EmptyHighlightedUnitCardSlotStateView::OnClick() {
   UIService::RaiseNew<ICardSlotHandler::PlaceEvent>([&](auto& event) {
     event.SetUp(Slot(), isTaught ? std::nullopt : std::optional(UIElementId::MetaCard_MetaTutorialUseCardBtn));
   });
+}
+
+void InUseUnitCardSlotStateView::Visit(Fields& fields) {
+  UnitCardSlotStateView::Visit(fields);
+  fields("_tag", _tag);
+}
+
+// Buildings need no place in the deck.
+void InUseUnitCardSlotStateView::Initialize(Ref<CardSlot> slot) {
+  UnitCardSlotStateView::Initialize(slot);
+  const bool isBuilding = CardCollection::IsBuilding(slot->Id(), *MetaServer::Config());
+  _tag->SetTerm(isBuilding ? "TroopsManagment/ALWAYS_THERE" : "TroopsManagment/IN_DECK");
 }
 
 void LockedUnitCardSlotStateView::Visit(Fields& fields) {

@@ -7,6 +7,7 @@
 
 #include "features/collection/cards/card_slot.h"
 #include "platform/animation/tween.h"
+#include "platform/localisation/localized_text.h"
 #include "ui/items/card_parts.h"
 #include "ui/items/rarity_views.h"
 #include "ui/widgets/button.h"
@@ -133,7 +134,14 @@ class EmptyHighlightedUnitCardSlotStateView final : public UnitCardSlotStateView
 };
 
 class InUseUnitCardSlotStateView final : public UnitCardSlotStateView {
+ public:
+  void Initialize(Ref<CardSlot> slot) override;
+  void Visit(Fields& fields) override;
+
+ private:
   void OnClick() override { OpenInfoScreen(); }
+
+  Ref<LocalizedText> _tag;
 };
 
 // Shows the league that brings the card, or that an offer sells it.

@@ -5,6 +5,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
+#include "framework/utils/stable_sort.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
@@ -70,8 +71,12 @@ void SelectFeaturedUnitView::OnAwake() {
   _selectedCardView->OnClickCommon.Subscribe(this, &SelectFeaturedUnitView::ExplainFeatured);
 }
 
-void SelectFeaturedUnitView::Initialize(const std::vector<ItemModel>& items) {
+void SelectFeaturedUnitView::Initialize(std::vector<ItemModel> items) {
   _cardsPool->ReleaseMany(_cards);
+  StableSortBy(items, [](const ItemModel& item) {
+    const auto& card = MetaServer::Config()->cards.Get(item.UnitId);
+    return card && card->nation != MetaServer::Profile()->SelectedNation();
+  });
   for (const auto& item : items) {
     const auto card = _cards.emplace_back(_cardsPool->GetOrCreate(_cardContainer));
     card->Init(item);

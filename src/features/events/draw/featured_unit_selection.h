@@ -64,7 +64,7 @@ class SelectFeaturedUnitView final : public RawLightUIWindow<SelectFeaturedUnitV
   AsyncEvent<std::string> CardChoose;  // with the unit's id
   Event<const std::string&> EventWanted;
 
-  void Initialize(const std::vector<ItemModel>& items);
+  void Initialize(std::vector<ItemModel> items);               // shows those of the player's nation first
   void RefreshView(const std::optional<ItemModel>& featured);  // the unit that is featured now
   bool RunOutOfUiServiceHistory() const override { return true; }
   void Visit(Fields& fields) override;

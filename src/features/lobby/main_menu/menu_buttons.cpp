@@ -9,6 +9,7 @@
 #include "framework/scene/view_extensions.h"
 #include "meta/rules/card_collection.h"
 #include "meta/rules/league_ops.h"
+#include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/config/config.h"
 #include "protomodel/events/in_game_event.h"
@@ -16,6 +17,8 @@
 #include "protomodel/mastery/mastery.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "ui/items/item_facts.h"
+#include "ui/visual/item_looks.h"
 #include "ui/widgets/progress_bars.h"
 
 namespace game::lobby {
@@ -59,6 +62,24 @@ int CountFundRewards(const Config& config) {
   for (const auto& [id, fund] : config.growthFunds)
     if (!funds->IsFundLocked(id)) count += rewards->GetAllReadyToTakeRewards(id, false).size();
   return static_cast<int>(count);
+}
+
+// What the player can collect on the road, or else what comes next there. His league is named when that is nothing: at
+// the road's end, and while only funds have something for him.
+std::string NameOfGoal(const Profile& profile, const Config& config, bool isSomethingWaiting, int next) {
+  const auto& rewards = config.ratingRewards;
+  auto goal = next < 0 ? rewards.end() : rewards.begin() + next;
+  if (isSomethingWaiting)
+    goal = std::ranges::find_if(rewards, [&](const auto& reward) {
+      return reward->points <= profile.ratingTotalMax &&
+             !IsListed(reward->id, profile.leagues.OrEmpty().collectedRatingRewards);
+    });
+  if (const auto item = goal == rewards.end() ? nullptr : FirstItemOf((*goal)->reward)) {
+    const auto name = VisualConfigUtils::GetName(*item);
+    return name.empty() ? VisualConfigUtils::GetTitleAndDescription(*item).title : name;
+  }
+  const auto league = profile.League(config);
+  return league ? Translate(league->name) : "";
 }
 
 }  // namespace
@@ -117,8 +138,8 @@ void RoadToGloryMainMenuButton::UpdateView(const Profile& profile) {
   _badge->SetValue(waiting);
   const int rating = profile.RatingTotalCurrent();
   _progress->SetValueImmediate(waiting > 0 ? 1 : WayToNextReward(rating, *config));
-  if (const auto league = profile.League(*config)) _leagueText->SetText(Translate(league->name));
   const int next = config->GetNextRatingRewardIndex(rating);
+  _goal->SetText(NameOfGoal(profile, *config, waiting > 0, next));
   SetVisible(_progressText, waiting > 0 || next >= 0);
   if (waiting > 0)
     _progressText->SetText(Translate("Rewards/COLLECT"));
@@ -130,7 +151,7 @@ void RoadToGloryMainMenuButton::Visit(Fields& fields) {
   fields("_button", _button, ".");
   fields("_badge", _badge);
   fields("_progress", _progress);
-  fields("_leagueText", _leagueText);
+  fields("_goal", _goal);
   fields("_progressText", _progressText);
 }
 

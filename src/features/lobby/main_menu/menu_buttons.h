@@ -77,7 +77,7 @@ class DrawMainMenuButton final : public Component {
   Ref<UINumericNotificator> _badge;
 };
 
-// Counts the rewards that wait on the rating road; without any its bar shows the way to the next one.
+// Counts the rewards that wait on the rating road; without any its bar shows the way to the next one, which it names.
 class RoadToGloryMainMenuButton final : public Component {
  public:
   Event<> OnOpenWindow;
@@ -92,7 +92,7 @@ class RoadToGloryMainMenuButton final : public Component {
   Ref<UIButton> _button;
   Ref<UINumericNotificator> _badge;
   Ref<ProgressBar> _progress;
-  Ref<Label> _leagueText;
+  Ref<Label> _goal;
   Ref<Label> _progressText;
 };
 
