@@ -73,7 +73,7 @@ TEST_F(ItemsJourney, EveryKindOfRewardHasItsCardAndItsTooltip) {
     std::string inTooltip;
   } cases[] = {
       {"usa_tank#10", {"Tank", "10", "50/8"}, "Damage"},
-      {"usa_super_heavy_tank#1", {"Colossus", "1", "0/2", "New"}, "Health"},
+      {"usa_super_heavy_tank#1", {"Fortress", "1", "0/2", "New"}, "Health"},
       {"usa_general_scout#5", {"5", "40/15"}, "Maj. Dawson"},
       {"usa_tank_winter", {"+2%", "Skin", "New"}, "Details"},
       {"ThreeBridges", {"New map"}, "Three Bridges"},
