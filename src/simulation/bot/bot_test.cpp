@@ -631,6 +631,7 @@ TEST_F(BotTest, AimsSkills) {
   for (const auto enemy : enemies) frame.Set(enemy, SquadMovementIdlingTime{.seconds = 1});
   for (const auto i : {1, 2}) frame.Get<Squad>(enemies[i])->health = 20 * i;
   EXPECT_EQ(atWeak.FindTarget(frame, me)->position, frame.Get<Transform3D>(enemies[1])->position);
+  EXPECT_NE(atWeak.FindTarget(frame, me)->direction, FPVector2()) << "bombs would all fall on one spot";
   frame.Get<SquadMovementIdlingTime>(enemies[1])->seconds = 0;
   EXPECT_EQ(atWeak.FindTarget(frame, me)->position, frame.Get<Transform3D>(enemies[2])->position);
 }

@@ -151,7 +151,7 @@ void MeasurePromises(const Arena& arena, std::ostream& out, const Simulation::Lo
     for (const auto& promise : unit.promises)
       out << Format("  {0} {1,5:F1} {2,5:F1}{3}", promise.figure, promise.says, promise.does,
                     promise.IsKept() ? " " : "!");
-    out << std::endl;
+    out << "\n" << std::flush;
   }
   TryGeneralsSkills(arena, out, log);
   TryUnitsSkills(arena, out, log);
