@@ -76,7 +76,7 @@ class Reports {
   const Handlers handlers;
   asio::io_context thread{1};
 
-  // A client's next frame is read behind the handler.
+  // A client's next frame is read when the handler has ended and the client has taken what it had to say.
   void Received(Machine machine, const ClientConnection& client, Frame frame, std::function<void()> readNext) {
     Add(machine, [this, client, frame = std::move(frame), readNext = std::move(readNext)] {
       CallSafely([&] { handlers.received(client, frame); });
@@ -160,7 +160,8 @@ class GrpcConnection final : public IClientConnection,
       auto frame = protomodel::Parse<Frame>(bytes.starts_with(kGzip) ? Unpack(bytes) : bytes);
       _reports.Received(_machine, shared_from_this(), std::move(frame), [self = shared_from_this()] {
         const std::lock_guard lock(self->_mutex);
-        if (!self->_hasEnded) self->StartRead(&self->_incoming);
+        self->_mayRead = true;
+        self->ReadNext();
       });
     } catch (const FormatException&) {
       Cut();
@@ -175,6 +176,13 @@ class GrpcConnection final : public IClientConnection,
       StartWrite(&_outgoing.front());
     else if (_isClosing)
       End(grpc::Status::OK);
+    else
+      ReadNext();
+  }
+
+  void ReadNext() {
+    if (_hasEnded || !_outgoing.empty() || !std::exchange(_mayRead, false)) return;
+    StartRead(&_incoming);
   }
 
   void OnCancel() override { Cut(); }
@@ -200,6 +208,7 @@ class GrpcConnection final : public IClientConnection,
   std::mutex _mutex;
   std::deque<grpc::ByteBuffer> _outgoing;  // the first one is on its way
   std::size_t _unreadBytes = 0;
+  bool _mayRead = false;
   bool _isClosing = false;
   bool _hasEnded = false;
 };
@@ -238,27 +247,34 @@ class WebConnection final : public IClientConnection, public std::enable_shared_
     co_await socket->async_accept(request, asio::use_awaitable);
     socket->binary(true);
     socket->read_message_max(kLargestRequest);
+    asio::steady_timer written(_reports.thread, asio::steady_timer::time_point::max());
+    _written = &written;
     try {
       for (beast::flat_buffer buffer;; buffer.clear()) {
         co_await socket->async_read(buffer, asio::use_awaitable);
         const auto data = buffer.cdata();
         const auto frame = FromWebMessage({static_cast<const char*>(data.data()), data.size()});
         if (frame) co_await Report(*frame);
+        beast::error_code woken;
+        while (!_outgoing.empty()) co_await written.async_wait(asio::redirect_error(asio::use_awaitable, woken));
       }
     } catch (const std::exception&) {  // closed by either side, or no frame
     }
+    _written = nullptr;
     _reports.Ended(_machine, shared_from_this());
   }
 
  private:
   using Socket = websocket::stream<beast::tcp_stream>;
 
-  // Until the handler has ended.
+  // Until the handler has ended and its answer is on its way.
   asio::awaitable<void> Report(const Frame& frame) {
     return asio::async_initiate<const asio::use_awaitable_t<>, void()>(
         [this, &frame]<class Resume>(Resume resume) {
           _reports.Received(_machine, shared_from_this(), frame,
-                            [kept = std::make_shared<Resume>(std::move(resume))] { std::move (*kept)(); });
+                            [this, kept = std::make_shared<Resume>(std::move(resume))] {
+                              asio::post(_reports.thread, std::move(*kept));
+                            });
         },
         asio::use_awaitable);
   }
@@ -282,12 +298,21 @@ class WebConnection final : public IClientConnection, public std::enable_shared_
 
   void WriteNext(const std::shared_ptr<Socket>& socket) {
     const auto& message = _outgoing.front();
-    if (!message) return socket->async_close(websocket::close_code::normal, [socket](auto) {});
+    if (!message)
+      return socket->async_close(websocket::close_code::normal, [self = shared_from_this(), socket](auto) {
+        self->_outgoing.clear();
+        self->NoteWritten();
+      });
     socket->async_write(asio::buffer(*message), [self = shared_from_this(), socket](const auto& error, std::size_t) {
       self->_unreadBytes -= self->_outgoing.front()->size();
       self->_outgoing.pop_front();
-      if (!error && !self->_outgoing.empty()) self->WriteNext(socket);
+      if (error) self->_outgoing.clear();  // The next read will say so.
+      self->_outgoing.empty() ? self->NoteWritten() : self->WriteNext(socket);
     });
+  }
+
+  void NoteWritten() {
+    if (_written) _written->cancel();
   }
 
   Reports& _reports;
@@ -296,6 +321,7 @@ class WebConnection final : public IClientConnection, public std::enable_shared_
   std::weak_ptr<Socket> _socket;
   std::deque<std::optional<std::string>> _outgoing;  // the first one is on its way; nullopt closes
   std::size_t _unreadBytes = 0;
+  asio::steady_timer* _written = nullptr;  // wakes the reader when all has gone out
 };
 
 constexpr std::uint64_t kLargestPost = 8 << 20;
