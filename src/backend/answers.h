@@ -11,6 +11,7 @@
 
 #include "backend/players.h"
 #include "net/calls/service_call.h"
+#include "platform/core/errors.h"
 
 namespace game {
 
@@ -50,8 +51,10 @@ class Answers {
 
   template <class Request>
   static std::string KeyOf(const Request& request) {
-    if constexpr (requires { request.idempotenceKey; }) return request.idempotenceKey;
-    return {};
+    std::string key;
+    if constexpr (requires { request.idempotenceKey; }) key = request.idempotenceKey;
+    if (key.size() > kLongestName) throw FormatException("The call's key is too long.");
+    return key;
   }
   template <class Response>
   static void AddProfile(const Profile& profile, bool isOwn, Response& response) {

@@ -32,6 +32,8 @@ using protomodel::grpc::FrameType;
 using protomodel::player::PlayerStatus;
 using protomodel::requests::BattleMode;
 
+constexpr int kMostSignUps = 30;  // in a minute. Each account is kept, and takes its time.
+
 // Only a result can still show that he has fought on, on another device for example.
 void LeaveMatch(Player& player) { player.match.surrender = !player.match.matchId.empty(); }
 
@@ -80,6 +82,7 @@ LoginResponse Decline(LoginResponse::LoginResult result) {
 Backend::Backend(const Options& options)
     : _oldestVersion(options.oldestVersion),
       _longestBreak(options.longestBreak),
+      _isShared(DistanceTo(options.address) != Distance::ThisMachine),
       _config(LoadGameContent(options.content)),
       _newPlayers(options.content, options.newPlayers),
       _sections(_config),
@@ -132,7 +135,8 @@ Backend::~Backend() {
 void Backend::OnAdWatched(const std::string& playerId, const std::string& itemId) {
   {
     const std::lock_guard lock(_mutex);
-    if (!_players.Find(playerId)) return;
+    const auto* const player = _players.Find(playerId);
+    if (!player || player->isDeleted) return;
   }
   EditProfile(playerId, [&](Profile& profile) { CreditAd(itemId, _config, profile); });
 }
@@ -142,7 +146,7 @@ bool Backend::OnPaid(const WebPayment& payment) {
   const protomodel::StoppedClock clock(Now());
   Random::Seed(static_cast<std::uint32_t>(_seeds()));
   auto* const player = _players.Find(payment.playerId);
-  if (!player) return false;
+  if (!player || player->isDeleted) return false;
   UpdateSeasons();
   const bool isChanged = CatchUpWith(*player);
   const bool isDelivered = DeliverWebPayment(payment, _config, _answers, *player);
@@ -318,7 +322,9 @@ Any Backend::Answer(const ClientConnection& client, RpcMethod method, std::strin
     case RpcMethod::SignUp: {
       const auto signUp = protomodel::Parse<SignUpRequest>(request);
       const auto& info = signUp.info.OrEmpty();
-      if (info.version < _oldestVersion) return Any::Pack(Decline(LoginResponse::LoginResult::UnsupportedVersion));
+      if (!IsSupported(info)) return Any::Pack(Decline(LoginResponse::LoginResult::UnsupportedVersion));
+      if (_isShared && !_signUps.Allows(kMostSignUps))
+        throw RefusalException(RpcErrorType::Technical, "Too many players are new here. Try again in a minute.");
       auto& player = _players.Create(_newPlayers.CreateProfile(_config));
       if (const auto& network = signUp.networkToBind.OrEmpty();
           IsNetworkToken(network) && !_players.FindByNetwork(network))
@@ -348,7 +354,7 @@ Any Backend::AnswerPlayer(Player& player, RpcMethod method, std::string_view req
 
 LoginResponse Backend::SignIn(const ClientConnection& client, const SignInRequest& request) {
   const auto& info = request.info.OrEmpty();
-  if (info.version < _oldestVersion) return Decline(LoginResponse::LoginResult::UnsupportedVersion);
+  if (!IsSupported(info)) return Decline(LoginResponse::LoginResult::UnsupportedVersion);
   const auto& network = request.network.OrEmpty();
   auto* const player = network.id.empty() ? _players.Find(request.playerId) : _players.FindByNetwork(network);
   // Wrong credentials would make the client erase them, though the file may yet be repaired.
@@ -406,6 +412,11 @@ bool Backend::CatchUpWith(Player& player) {
   if (player.profile == before) return false;
   _players.Keep(player);
   return true;
+}
+
+// Other players are told with which simulation he plays.
+bool Backend::IsSupported(const ClientInfo& info) const {
+  return info.version >= _oldestVersion && info.simVersion.size() <= kLongestName;
 }
 
 bool Backend::IsNetworkToken(const protomodel::social::SocialNetwork& network) {

@@ -102,13 +102,15 @@ class Backend final {
   void BeginAnew(Player& player);
   LoginResponse SignIn(const ClientConnection& client, const protomodel::rpc::SignInRequest& request);
   LoginResponse LogIn(const ClientConnection& client, const protomodel::rpc::ClientInfo& info, Player& player);
+  bool IsSupported(const protomodel::rpc::ClientInfo& info) const;
   bool IsNetworkToken(const protomodel::social::SocialNetwork& network);
   ClientConnection ClientOf(const Player* player) const;  // where the player has logged in last; null when that is gone
   Player& PlayerOf(const ClientConnection& client);
 
   const int _oldestVersion;
   const std::chrono::milliseconds _longestBreak;
-  Config _config;  // Its seasons move on, under the mutex.
+  const bool _isShared;  // with other machines, whose players may be anybody
+  Config _config;        // Its seasons move on, under the mutex.
   const StartingPlayer _newPlayers;
   ConfigSections _sections;
   ConfigWeb _web;
@@ -124,6 +126,7 @@ class Backend final {
 
   std::mutex _mutex;                            // of all below
   std::mt19937 _seeds{std::random_device()()};  // for the generator of the thread that answers a call
+  Rate _signUps;
   Players _players;
   std::map<ClientConnection, Player*> _clients;
   std::map<const Player*, ClientConnection> _latest;

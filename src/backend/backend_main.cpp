@@ -104,6 +104,9 @@ Arguments Read(std::span<char*> words) {
     if (i + 1 == words.size()) throw game::Exception(game::Format("{0} needs a value behind it.", words[i]));
     reader->second(words[i + 1]);
   }
+  // The address of all networks at once would be this machine's too, where the game looks for a backend of its own.
+  if (game::DistanceTo(options.address) == game::Distance::Internet)
+    throw game::Exception(game::Format("{0} isn't this machine's address in a private network.", options.address));
   // Two backends at once would overwrite each other's accounts.
   const bool isShared = game::DistanceTo(options.address) != game::Distance::ThisMachine;
   if (options.players.empty())

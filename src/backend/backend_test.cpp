@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cctype>
 #include <functional>
+#include <future>
 #include <map>
 #include <nlohmann/json.hpp>
 #include <optional>
@@ -42,6 +43,7 @@
 #include "net/calls/match_calls.h"
 #include "net/calls/quest_calls.h"
 #include "net/calls/shop_calls.h"
+#include "net/relay/relay_client.h"
 #include "net/service/registration.h"
 #include "net/service/service_manager.h"
 #include "net/testing/fake_login.h"
@@ -795,6 +797,58 @@ TEST_F(BackendTest, NobodyGetsIntoAnotherAccountOrTeamUninvited) {
   EXPECT_EQ(boris.Ask(calls::ActivateCodeLink, code)->result, Code::Failed);
 }
 
+TEST_F(BackendTest, NobodyIsBuriedUnderWhatAStrangerSends) {
+  using Result = rpc::SendCustomMatchInviteResponse::Result;
+  constexpr auto kMode = protomodel::requests::BattleMode::CustomPvpMode1X1;
+  Backend backend({.players = folder.Path() / "players"});
+  const Client anna(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  const auto heard = New<Heard<CustomMatchInviteReceived, TeamInviteDeclinedInfo>>();
+  const Device boris(backend, backend.WebPort(), folder.Path() / "boris", New<MemoryCredentials>());
+  Finish(boris.Get<ServiceManager>()->ConnectImmediate());
+  const auto annaId = MetaServer::Profile()->Id();
+  const auto invite = [&](const std::string& room) {
+    return boris.Ask(calls::SendCustomMatchInvite, annaId, room, kMode)->result;
+  };
+  boris.Ask(calls::DeclineTeamInvite, annaId);  // She hasn't invited him.
+  EXPECT_EQ(invite(std::string(65, '7')), Result::Failed);
+  const auto change = [](auto status) { Finish(MetaServer::ChangePlayerStatus(status)); };
+  change(protomodel::player::PlayerStatus::Play_1x1);
+  EXPECT_EQ(invite("1234"), Result::ReceiverInMatch);
+  change(protomodel::player::PlayerStatus::Online);
+  int invitations = 0;
+  for (int i = 0; i < 30; ++i) invitations += invite("1234") == Result::Success;
+  EXPECT_EQ(invitations, 10);
+  ASSERT_TRUE(WaitFor([&] { return heard->Last<CustomMatchInviteReceived>().has_value(); }));
+  EXPECT_FALSE(heard->Last<TeamInviteDeclinedInfo>());
+
+  auto call = calls::ChangeNickname.Message("Boris");
+  call.idempotenceKey = std::string(65, 'k');
+  EXPECT_FALSE(boris.Send(calls::ChangeNickname, call)) << "its key would be kept";
+}
+
+TEST_F(BackendTest, TheRelayAnswersWhileTheBackendIsBusy) {
+  Backend backend({.players = folder.Path() / "players"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  const auto id = MetaServer::Profile()->Id();
+  std::promise<void> begun, end;
+  std::jthread call([&] {
+    backend.EditProfile(id, [&](Profile&) {
+      begun.set_value();
+      end.get_future().wait();
+    });
+  });
+  begun.get_future().wait();
+  relay::RelayClient player(
+      [&] { return relay::OpenUdpLine("127.0.0.1", backend.RelayPort()); },
+      {id, "", [&](std::string_view challenge) { return relay::ProofOf(backend.SecretOf(id).value(), challenge); }});
+  player.Connect();
+  EXPECT_TRUE(WaitFor([&] {
+    player.Service(std::chrono::steady_clock::now().time_since_epoch());
+    return player.State() == relay::ClientState::ConnectedToMasterServer;
+  }));
+  end.set_value();
+}
+
 TEST_F(BackendTest, WhatIsPaidOnAPageComesByMailOnce) {
   Backend backend({.players = folder.Path() / "players"});
   const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
@@ -976,6 +1030,22 @@ TEST_F(BackendTest, WhatIsReportedIsWhatTheProfileGains) {
       EXPECT_EQ(ValueAt(path, *MetaServer::Profile()), value);
     }
   }
+}
+
+TEST_F(BackendTest, AnOfferHoldsWhatTheConfigurationSaysWhateverAClientSends) {
+  const Backend backend({.players = folder.Path() / "players"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  protomodel::shop::OffersCollection chosen;
+  auto& offer = chosen.activeOffers.emplace_back().Set();
+  offer.id = "starter";
+  offer.reward = "lootbox_large#1000";
+  client.Ask(calls::UpdateOfferCollection, chosen);
+  const auto taken = client.Ask(calls::GetProfile)->profile->offersCollection->activeOffers;
+  ASSERT_EQ(taken.size(), 1u);
+  EXPECT_EQ(taken[0]->productId, "starter_pack");
+  EXPECT_THAT(std::string(taken[0]->reward), Not(HasSubstr("1000")));
+  EXPECT_EQ(client.Ask(calls::PurchaseOffer, "starter", "", "", {})->result,
+            rpc::PurchaseOfferResponse::Result::FailedToValidate);
 }
 
 TEST_F(BackendTest, AnOfferHasItsPriceWhicheverPartIsNamed) {

@@ -51,6 +51,8 @@ ChangeDeckSetResponse::Result Check(const protomodel::cards::DeckSet& decks, con
   using Result = ChangeDeckSetResponse::Result;
   for (const auto& [nation, presets] : decks.byNation) {
     if (!HasDecks(static_cast<protomodel::cards::Nation>(nation), profile)) return Result::NoSuchNation;
+    const auto& known = *profile.inventory->deckSet->byNation.Find(nation);
+    if (presets->byIndex.size() > known->byIndex.size()) return Result::WrongDeck;  // clients add none
     for (const auto& [index, deck] : presets->byIndex)
       if (!IsPossible(*deck, static_cast<protomodel::cards::Nation>(nation), config, profile)) return Result::WrongDeck;
   }

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "backend/answers.h"
 #include "backend/draws.h"
 #include "backend/leaderboards.h"
@@ -25,13 +27,15 @@ using protomodel::customization::AppearanceCollection;
 using protomodel::events::InGameEvent;
 using protomodel::events::SprintConfig;
 
-// The client says which events start, and when. Their progress is the backend's alone.
+// The client says which events start, and when, but for none that is still to come: it would never end. Their progress
+// is the backend's alone.
 void StartEvents(const UpdateEventsCollectionRequest& request, const Config& config, Profile& profile) {
   auto& events = profile.eventsCollection.Set();
   for (const auto& [id, sent] : request.newEvents) {
     const auto& eventConfig = config.events.Get(id);
     if (!eventConfig || FindById(id, events.activeEvents) || IsListed(id, events.expiredEvents)) continue;
-    if (auto event = InGameEventsOps::CreateNew(*eventConfig, protomodel::InCalendar(sent.OrEmpty().startTime), config))
+    const auto start = std::min(protomodel::InCalendar(sent.OrEmpty().startTime), Now());
+    if (auto event = InGameEventsOps::CreateNew(*eventConfig, start, config))
       events.activeEvents.emplace_back(std::move(*event));
   }
   FeatureItems(config, profile);
@@ -189,7 +193,15 @@ bool MarkAsOld(const std::vector<protomodel::String>& ids, AppearanceCollection&
 Profile PublicPartOf(const Profile& profile, const Profile& asking) {
   Profile shown;
   shown.info = profile.info;
+  auto& info = shown.info.Set();
+  info.previousSession = info.lastPurchaseTime = 0;
+  info.sessionCounter = info.loginDaysInRow = 0;
+  info.loginDaysLastMonth.clear();
   shown.inventory = profile.inventory;
+  auto& inventory = shown.inventory.Set();
+  inventory.hornOfPlenty = {};
+  inventory.jokers = inventory.masteryJokers = {};
+  inventory.temporarySkill = {};
   shown.customization = profile.customization;
   shown.rating = profile.rating;
   shown.ratingTotalMax = profile.ratingTotalMax;
@@ -208,7 +220,7 @@ Profile PublicPartOf(const Profile& profile, const Profile& asking) {
 }
 
 FindPlayerResponse::Result Show(const Player* player, const Player& asking, FindPlayerResponse& response) {
-  if (!player) return FindPlayerResponse::Result::NotFound;
+  if (!player || player->isDeleted) return FindPlayerResponse::Result::NotFound;
   response.profile = player == &asking ? player->profile : PublicPartOf(player->profile, asking.profile);
   response.profile->info.Set().modified = Preview(*player).modified;
   return FindPlayerResponse::Result::Success;

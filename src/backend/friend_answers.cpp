@@ -1,5 +1,6 @@
 #include "backend/answers.h"
 #include "backend/leaderboards.h"
+#include "meta/rules/lists.h"
 #include "net/calls/friend_calls.h"
 
 namespace game {
@@ -26,7 +27,9 @@ void AddFriendships(const Config& config, Players& players, const Push& push, An
     if (!other || other == &player) return Result::Failed;
     if (player.profile.gameInfo.OrEmpty().friends.Find(other->id)) return Result::AlreadyAdded;
     if (isFull(player.profile)) return Result::FriendsLimitReached;
-    if (!other->invitations.insert(player.id).second) return Result::AlreadyInvited;
+    if (!AddOnce(player.id, other->invitations)) return Result::AlreadyInvited;
+    const auto most = config.common.OrEmpty().invitationSettings.OrEmpty().invitesLimit;
+    if (most > 0 && std::ssize(other->invitations) > most) other->invitations.erase(other->invitations.begin());
     players.SaveInvitations();
     FriendInviteReceivedEvent event;
     event.senderProfile = Preview(player);
@@ -35,11 +38,11 @@ void AddFriendships(const Config& config, Players& players, const Push& push, An
   });
   answers.On(calls::ApplyFriendInvite, [&, isFull](Player& player, const auto& request, const auto&) {
     using Result = ApplyFriendInviteResponse::Result;
-    if (!player.invitations.contains(request.id)) return Result::InviteDoesntExist;
+    if (!IsListed(request.id, player.invitations)) return Result::InviteDoesntExist;
     auto& other = *players.Find(request.id);
     if (isFull(player.profile) || isFull(other.profile)) return Result::FriendsListFull;
-    player.invitations.erase(other.id);
-    other.invitations.erase(player.id);
+    std::erase(player.invitations, other.id);
+    std::erase(other.invitations, player.id);
     players.SaveInvitations();
     AddFriend(other.id, player.profile);
     AddFriend(player.id, other.profile);
@@ -51,7 +54,7 @@ void AddFriendships(const Config& config, Players& players, const Push& push, An
     return Result::Success;
   });
   answers.On(calls::DeclineFriendInvite, [&](Player& player, const auto& request, const auto&) {
-    const bool wasInvited = player.invitations.erase(request.id) > 0;
+    const bool wasInvited = std::erase(player.invitations, request.id) > 0;
     players.SaveInvitations();
     return wasInvited;
   });
@@ -73,7 +76,7 @@ void AddFriendships(const Config& config, Players& players, const Push& push, An
 void AddFriendLists(Players& players, Answers& answers) {
   answers.Tell(calls::GetFriendOutcomingInvites, [&](const Player& player, const auto&, auto& response) {
     for (const auto& [id, other] : players.All())
-      if (other.invitations.contains(player.id)) response.profiles.push_back(Preview(other));
+      if (IsListed(player.id, other.invitations)) response.profiles.push_back(Preview(other));
     return true;
   });
   answers.Tell(calls::GetFriendIncomingInvites, [&](const Player& player, const auto&, auto& response) {
@@ -94,8 +97,8 @@ void AddFriendLists(Players& players, Answers& answers) {
   });
   answers.Tell(calls::GetFullFriendsInfo, [&](const Player& player, const auto&, auto& response) {
     for (const auto& [id, other] : players.All()) {
-      if (player.invitations.contains(id)) response.incomingInvitesProfiles.Set(id, Preview(other));
-      if (other.invitations.contains(player.id)) response.outcomingInvitesProfiles.Set(id, Preview(other));
+      if (IsListed(id, player.invitations)) response.incomingInvitesProfiles.Set(id, Preview(other));
+      if (IsListed(player.id, other.invitations)) response.outcomingInvitesProfiles.Set(id, Preview(other));
       if (!player.profile.gameInfo.OrEmpty().friends.Find(id)) continue;
       auto& entry = response.friends[id].Set();
       entry.profile = Preview(other);

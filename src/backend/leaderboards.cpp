@@ -66,11 +66,16 @@ void AddRivals(const SprintConfig& sprint, const InGameEvent& event, std::vector
   }
 }
 
-// 0 when the sprint is no longer among the player's events.
-int PointsOf(const Player& player, const std::string& eventId) {
-  if (const auto* const event = FindById(eventId, player.profile.eventsCollection.OrEmpty().activeEvents))
-    return event->progress;
-  return 0;
+// The same sprint comes back after a while. Whoever has stopped playing keeps his old one.
+bool AreAtOnce(const InGameEvent& one, const InGameEvent& other) {
+  using protomodel::EndOf;
+  return one.startTime < EndOf(other.startTime, other.lifetime) && other.startTime < EndOf(one.startTime, one.lifetime);
+}
+
+// 0 when the sprint isn't among the player's events.
+int PointsOf(const Player& player, const InGameEvent& sprint) {
+  const auto* const own = FindById(sprint.id, player.profile.eventsCollection.OrEmpty().activeEvents);
+  return own && AreAtOnce(*own, sprint) ? own->progress : 0;
 }
 
 Standing Rank(const SprintConfig& sprint, const InGameEvent& event, const Player& player,
@@ -78,7 +83,7 @@ Standing Rank(const SprintConfig& sprint, const InGameEvent& event, const Player
   Standing standing;
   auto& members = standing.members;
   for (const auto& [id, other] : players) {
-    const int points = PointsOf(other, event.id);
+    const int points = PointsOf(other, event);
     if (other.isDeleted || points < std::max(sprint.thresholdPoints, 1)) continue;
     members.emplace_back();
     members.back().points = points;

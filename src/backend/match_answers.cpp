@@ -67,11 +67,14 @@ BeginMatchResponse::Result BeginMatch(const MatchState& state, const Config& con
   ++game.battlesStarted;
   player.failedMatch = {};
   player.matchRoom = std::exchange(player.foundRoom, {});
-  player.match = state;
+  // What is asked for if he leaves. The rest of the report may be long, and is written with each change.
+  player.match = {};
   player.match.matchId = battle.matchId;
-  player.match.surrender = false;
+  player.match.isTraining = state.isTraining;
+  player.match.opponentRating = state.opponentRating;
   // Clients name a tournament's battle only at its end.
-  if (state.battleMode == BattleMode::None) player.match.battleMode = BattleMode::CommunityTournaments;
+  player.match.battleMode =
+      state.battleMode == BattleMode::None ? BattleMode::CommunityTournaments : BattleMode(state.battleMode);
   player.searchedBattle = BattleMode::None;
   player.searchResult = {};
   player.status = ActivityOf(player);

@@ -7,6 +7,7 @@
 
 #include "framework/logging/log_manager.h"
 #include "framework/storage/base64.h"
+#include "meta/rules/lists.h"
 #include "platform/core/errors.h"
 #include "platform/core/guid.h"
 #include "platform/storage/files.h"
@@ -144,7 +145,7 @@ void Players::ForgetLostFriends() {
 void Players::ReadInvitations() {
   std::ifstream file(_folder / kInvitations);
   for (std::string invited, sender; file >> invited >> sender;)
-    if (auto* const player = Find(invited); player && Find(sender)) player->invitations.insert(sender);
+    if (auto* const player = Find(invited); player && Find(sender)) AddOnce(sender, player->invitations);
 }
 
 void Players::SaveInvitations() const {

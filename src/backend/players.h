@@ -1,6 +1,8 @@
 // The accounts of the stand-in backend.
 #pragma once
 
+#include <chrono>
+#include <cstddef>
 #include <cstdint>
 #include <deque>
 #include <filesystem>
@@ -10,6 +12,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <vector>
 
 #include "meta/rules/messages.h"
 #include "meta/rules/profile_preview.h"
@@ -26,6 +29,26 @@
 namespace game {
 
 std::int64_t Now();  // Unix milliseconds
+
+// Of what clients name themselves, such as calls, orders, rooms and maps. It is kept, or passed on to other players.
+constexpr std::size_t kLongestName = 64;
+
+// Allows so many in a minute.
+class Rate {
+ public:
+  bool Allows(int most) {
+    const auto now = std::chrono::steady_clock::now();
+    if (now - _start >= std::chrono::minutes(1)) {
+      _start = now;
+      _count = 0;
+    }
+    return _count++ < most;
+  }
+
+ private:
+  std::chrono::steady_clock::time_point _start;
+  int _count = 0;
+};
 
 // The seasons of the pass come back under the same ids, so that a pass also needs to know when its own one ends.
 struct SeasonOfPass {
@@ -45,7 +68,7 @@ struct Player {
   std::string secret;
   Profile profile;
   protomodel::social::SocialNetwork boundNetwork;  // without an id there is none
-  std::set<std::string> invitations;               // to friendship, by the ids of those who sent them
+  std::vector<std::string> invitations;  // to friendship, by the ids of those who sent them; the latest comes last
   std::int64_t lastSeen = 0;
   SeasonOfPass season;                     // without an id in accounts of earlier versions
   std::int64_t lostSince = 0;              // when his line broke; 0 while he is there
@@ -74,6 +97,8 @@ struct Player {
     std::int64_t since = 0;
     int count = 0;
   } wrongCodes;  // that he has tried to sign in with
+  Rate sentInvitations;
+  Rate teamChanges;  // of which the other member is told
   bool isDeleted = false;
 };
 

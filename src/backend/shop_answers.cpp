@@ -12,6 +12,7 @@
 #include "meta/rules/server_need_sender.h"
 #include "net/calls/shop_calls.h"
 #include "platform/core/guid.h"
+#include "protomodel/clock.h"
 #include "protomodel/leagues/league.proto.h"
 #include "protomodel/quest/quest.proto.h"
 #include "protomodel/shop/i_offer_config.h"
@@ -94,7 +95,7 @@ PurchaseOfferResponse::Result PurchaseOffer(const PurchaseOfferRequest& request,
   const auto payment = StorePayment::Read(request.receipt);
   if (payment && IsBooked(*payment, profile)) return Result::AlreadyApplied;
   const auto offerConfig = config.GetOfferConfig(request.offerId);
-  if (!offerConfig) return Result::WrongOfferId;
+  if (!offerConfig || request.subOfferId.size() > kLongestName) return Result::WrongOfferId;  // mail names the part
   // An offer's time may run out while the player pays for it: he gets it all the same.
   const auto active = profile.GetOffer(request.offerId);
   auto offer = active ? *active : offerConfig->GenerateOffer(profile, config, Now(), "").value_or(Offer());
@@ -136,6 +137,12 @@ ExchangeCurrencyResponse::Result Exchange(const ExchangeCurrencyRequest& request
   return Result::Success;
 }
 
+// Clocks differ a little, and the client may not have heard of the offer's start yet. It is another one only if it
+// begins when this one is over.
+bool IsStillOn(const protomodel::shop::Offer& known, std::int64_t start) {
+  return known.lifetime < 0 || start < protomodel::EndOf(known.startTime, known.lifetime);
+}
+
 // The client says which offers come and go. What they hold and cost comes from the configuration.
 protomodel::shop::OffersCollection TakeOffers(const protomodel::shop::OffersCollection& chosen, const Config& config,
                                               const Profile& profile) {
@@ -148,7 +155,7 @@ protomodel::shop::OffersCollection TakeOffers(const protomodel::shop::OffersColl
     if (IsSoldOut(offer->id, config, profile) || FindById(offer->id, offers.activeOffers)) continue;
     const auto* const active = FindById(offer->id, known.activeOffers);
     const auto offerConfig = config.GetOfferConfig(offer->id);
-    if (active && active->startTime == offer->startTime && !active->reward.empty())
+    if (active && IsStillOn(*active, offer->startTime) && !active->reward.empty())
       offers.activeOffers.emplace_back(*active);
     else if (const auto made = offerConfig
                                    ? offerConfig->GenerateOffer(profile, config, std::min(offer->startTime, Now()),

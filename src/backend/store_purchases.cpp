@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <iterator>
 #include <nlohmann/json.hpp>
+#include <utility>
 
 #include "backend/pass_sales.h"
+#include "backend/players.h"
 #include "meta/items/item_parser.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/offer_item_data.h"
@@ -48,7 +50,8 @@ std::optional<StorePayment> StorePayment::Read(std::string_view receipt) {
   try {
     const auto payload = json::parse(json::parse(receipt).at("Payload").get<std::string>());
     const auto order = json::parse(payload.at("json").get<std::string>());
-    return StorePayment{order.at("orderId"), order.at("productId")};
+    StorePayment payment{order.at("orderId"), order.at("productId")};
+    return payment.orderId.size() <= kLongestName ? std::optional(std::move(payment)) : std::nullopt;
   } catch (const json::exception&) {
     return std::nullopt;
   }

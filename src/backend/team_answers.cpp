@@ -20,6 +20,9 @@ using protomodel::requests::BattleMode;
 
 constexpr std::size_t kTeam = 2;
 constexpr int kSearchSeconds = 30;  // as players see it
+// Of one player in a minute, however his client is made.
+constexpr int kMostInvitations = 10;
+constexpr int kMostTeamChanges = 120;
 
 void SetStatus(LobbyStatus status, Lobby& lobby) {
   lobby.status = status;
@@ -62,18 +65,27 @@ bool IsInvitedBy(const Player& other, const Player& player, const Config& config
   return found != player.teamInvitations.end() && Now() - found->second < std::chrono::milliseconds(wait).count();
 }
 
+bool IsFighting(const Player& player) {
+  return player.status >= PlayerStatus::Play_1x1 && player.status <= PlayerStatus::Play_Training;
+}
+
+bool IsSearching(const Player& player) {
+  return player.searchedBattle != BattleMode::None || (player.lobby && player.lobby->status == LobbyStatus::Searching);
+}
+
 void AddInvitations(const Config& config, Players& players, const Push& push, Answers& answers) {
-  answers.On(calls::SendTeamInvite, [&](const Player& player, const auto& request, auto& response) {
+  answers.On(calls::SendTeamInvite, [&](Player& player, const auto& request, auto& response) {
     using Result = SendTeamInviteResponse::Result;
     auto* const other = players.Find(request.id);
     if (!other || other == &player) return Result::Failed;
     response.receiverProfile = Preview(*other);
     response.receiverStatus = other->status;
     if (other->status == PlayerStatus::Offline) return Result::ReceiverOffline;
-    if (other->status >= PlayerStatus::Play_1x1 && other->status <= PlayerStatus::Play_Training) return Result::InMatch;
-    if (other->searchedBattle != BattleMode::None) return Result::ReceiverInSearch;
+    if (IsFighting(*other)) return Result::InMatch;
+    if (IsSearching(*other)) return Result::ReceiverInSearch;
     if (other->lostSince != 0) return Result::ReceiverOffline;
     if (IsInvitedBy(*other, player, config)) return Result::AlreadyInvited;
+    if (!player.sentInvitations.Allows(kMostInvitations)) return Result::Failed;
     other->teamInvitations[player.id] = Now();
     response.teamId = player.lobby ? std::string(player.lobby->id) : player.id;
     TeamInviteReceivedEvent event;
@@ -99,19 +111,22 @@ void AddInvitations(const Config& config, Players& players, const Push& push, An
     return Result::Success;
   });
   answers.On(calls::DeclineTeamInvite, [&](Player& player, const auto& request, const auto&) {
-    player.teamInvitations.erase(request.senderId);
+    const bool wasInvited = player.teamInvitations.erase(request.senderId) > 0;
     const auto* const inviter = players.Find(request.senderId);
-    if (!inviter) return false;
+    if (!wasInvited || !inviter) return inviter != nullptr;
     TeamInviteDeclinedEvent event;
     event.profileWhoDeclined = Preview(player);
     push(*inviter, RpcMethod::TeamInviteDeclined, Any::Pack(event));
     return true;
   });
-  answers.On(calls::SendCustomMatchInvite, [&](const Player& player, const auto& request, const auto&) {
+  answers.On(calls::SendCustomMatchInvite, [&](Player& player, const auto& request, const auto&) {
     using Result = SendCustomMatchInviteResponse::Result;
     const auto* const other = players.Find(request.playerId);
-    if (!other) return Result::Failed;
+    if (!other || request.roomId.size() > kLongestName) return Result::Failed;
     if (other->status == PlayerStatus::Offline || other->lostSince != 0) return Result::ReceiverOffline;
+    if (IsFighting(*other)) return Result::ReceiverInMatch;
+    if (IsSearching(*other)) return Result::ReceiverInSearch;
+    if (!player.sentInvitations.Allows(kMostInvitations)) return Result::Failed;
     CustomMatchInviteReceivedEvent event;
     event.roomId = request.roomId;
     event.battleMode = request.battleMode;
@@ -141,8 +156,8 @@ void TellOthers(const Player& player, int maxWaitingTime, Players& players, cons
 void AddLobby(const Config& config, Players& players, const Push& push, Answers& answers) {
   // Answers a call that changes the player's lobby, and tells the other members. `change` returns whether it has.
   const auto onChange = [&](const auto& call, bool isForMaster, auto change) {
-    answers.On(call, [=, &players, &push](const Player& player, const auto& request, auto& response) {
-      if (!player.lobby) return false;
+    answers.On(call, [=, &players, &push](Player& player, const auto& request, auto& response) {
+      if (!player.lobby || !player.teamChanges.Allows(kMostTeamChanges)) return false;
       auto& lobby = *player.lobby;
       const bool isChanged = (!isForMaster || lobby.masterId == player.id) && change(player, request, lobby);
       response.lobby = TeamOf(player);
@@ -166,6 +181,7 @@ void AddLobby(const Config& config, Players& players, const Push& push, Answers&
     return true;
   });
   onChange(calls::ChangeMap, true, [](const Player&, const auto& request, Lobby& lobby) {
+    if (request.mapId.size() > kLongestName) return false;
     lobby.mapId = request.mapId;
     SetStatus(lobby.status, lobby);
     return true;
@@ -197,7 +213,8 @@ void AddLobby(const Config& config, Players& players, const Push& push, Answers&
 void AddSoloSearch(const Config& config, Answers& answers) {
   answers.On(calls::StartSoloGameSearching, [&config](Player& player, const auto& request, const auto&) {
     using Result = StartSoloGameSearchingResponse::Result;
-    if (request.battleMode == BattleMode::None || !CanFight(player, config)) return Result::Failed;
+    if (request.battleMode == BattleMode::None || request.mapId.size() > kLongestName || !CanFight(player, config))
+      return Result::Failed;
     const auto ticket = CheckTicket(request.battleMode, request.adsWatched, config, player);
     if (ticket == TicketCheck::NotEnoughTickets) return Result::NotEnoughTickets;
     if (ticket == TicketCheck::AdsLimitReached) return Result::AdsLimitReached;

@@ -21,7 +21,6 @@ constexpr Time kLongestHello = 10s;
 constexpr Time kLongestCatchUp = 1s;  // After a longer pause of the relay itself, battles don't make up for the rest.
 constexpr std::size_t kLargestCommand = 1 << 10;
 constexpr std::size_t kLargestSetup = 8 << 10;
-constexpr std::size_t kLargestProperty = kLargestMessage - 64;
 constexpr std::size_t kMostPropertyBytes = 512 << 10;  // of a room with all its members
 // Of a member, and of what one player has added to the room.
 constexpr std::size_t kMostProperties = 64;
@@ -32,6 +31,7 @@ constexpr Time kLongestGathering = 30s;          // Then a match's battle begins
 constexpr std::size_t kMostLines = 4;            // of one player
 constexpr std::size_t kLongestName = 64;
 constexpr std::size_t kMostListedRooms = 900;  // Their names fit into one message.
+constexpr Time kListPeriod = 1s;               // At most so often a client gets them.
 constexpr std::size_t kMostMembers = 8;
 
 // A client has done what no sound one does.
@@ -122,6 +122,8 @@ struct RelayServer::Client {
   std::string version;
   Time connected{}, heard{}, spoken{};
   bool isInLobby = false;
+  bool knowsRooms = false;  // The latest list was sent to him.
+  Time listed = -kListPeriod;
   bool isSilent = false;
   std::optional<std::string> goodbye;  // Once it is set, the client is only waiting to be removed.
 
@@ -227,7 +229,8 @@ struct RelayServer::Room {
     // The first rejoin of an invited player counts as his join.
     if (IsMatchmade() && std::ranges::count(invited, client.userId) == 0) return JoinCode::NoSuchRoom;
     if (!IsMatchmade() && mode == EnterMode::Rejoin) return JoinCode::NotAmongInactive;
-    if (!options.isOpen) return JoinCode::RoomClosed;
+    // Whoever comes later has no seat, and could only send something to the others.
+    if (!options.isOpen || (battle && !IsMatchmade())) return JoinCode::RoomClosed;
     const auto most = options.maxPlayers > 0 ? std::min<std::size_t>(options.maxPlayers, kMostMembers) : kMostMembers;
     return members.size() >= most ? std::optional(JoinCode::RoomFull) : std::nullopt;
   }
@@ -339,7 +342,16 @@ void RelayServer::On(Client& client, ListRegions) { client.Send(RegionList{_regi
 
 void RelayServer::On(Client& client, JoinLobby) {
   Require(!client.room, "The client is in a room.");
-  if (!std::exchange(client.isInLobby, true)) client.Send(RoomList{_listedRooms});
+  if (!std::exchange(client.isInLobby, true)) client.knowsRooms = false;
+  ListRooms(client);
+}
+
+// Later when he has had a list just now.
+void RelayServer::ListRooms(Client& client) const {
+  if (!client.isInLobby || client.knowsRooms || _now - client.listed < kListPeriod) return;
+  client.Send(RoomList{_listedRooms});
+  client.knowsRooms = true;
+  client.listed = _now;
 }
 
 // It only marks the client, because the caller may be walking over clients or members.
@@ -474,10 +486,8 @@ void RelayServer::On(Client& client, SetProperties request) {
   const bool isOthers = request.actor != 0 && request.actor != client.actor;
   Require(!room.IsMatchmade() || !isOthers, "These properties are another player's.");
   if (isOthers && room.master != client.actor) return;  // He may have been the master a moment ago.
-  for (const auto& [key, value] : request.changes) {
+  for (const auto& [key, value] : request.changes)
     Require(request.actor != 0 || !room.IsBackends(key), "This property is the backend's.");
-    Require(key.size() + value.Size() <= kLargestProperty, "The property is too large.");
-  }
   auto& properties = request.actor == 0 ? room.properties : room.members.at(request.actor).properties;
   // All players of a match have to read the same, whenever they read it. Two may each have been the master for a
   // moment.
@@ -526,10 +536,12 @@ void RelayServer::SweepRooms() {
     if (room.options.isVisible && !room.IsMatchmade() && listed.size() < kMostListedRooms) listed.push_back(room.name);
     return false;
   });
-  if (listed == _listedRooms) return;
+  const bool isNew = listed != _listedRooms;
   _listedRooms = std::move(listed);
-  for (const auto& [id, client] : _clients)
-    if (client->isInLobby) client->Send(RoomList{_listedRooms});
+  for (const auto& [id, client] : _clients) {
+    if (isNew) client->knowsRooms = false;
+    ListRooms(*client);
+  }
 }
 
 // Battles

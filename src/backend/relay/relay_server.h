@@ -81,6 +81,7 @@ class RelayServer {
   void SeatMembers(Room& room);
   void Advance(Room& room, Time elapsed);
   void SendAway(Client& client, std::string reason, bool mayReturn = false);
+  void ListRooms(Client& client) const;
   void SweepClients();
   void SweepRooms();
 

@@ -164,7 +164,7 @@ TEST_F(RelayTest, ACustomRoomSharesItsPropertiesAndOutlastsItsHost) {
   const auto creating =
       host.client.CreatedRoom.Subscribe([&] { host.client.SetRoomProperties({{"mode", 3}, {"map", "A"}}); });
   host.client.JoinOrCreateRoom("1234");
-  Run(50ms);
+  Run(1s);  // So often the list is sent.
   EXPECT_THAT(rooms, ElementsAre("1234"));
 
   guest.client.JoinRoom("1234");

@@ -585,6 +585,9 @@ TEST_F(InputJourney, MalformedSignalsAndThoseOfStrangersAreDropped) {
     room->Arrivals.Raise(one.actor, one.signal);
     EXPECT_EQ(std::exchange(shown, 0), one.shown) << "case " << &one - cases;
   }
+  // So many no sound client sends at once.
+  for (int i = 0; i < 50; ++i) room->Arrivals.Raise(actor, {SignalType::Attention});
+  EXPECT_EQ(shown, 7);
 }
 
 }  // namespace

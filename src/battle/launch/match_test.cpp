@@ -392,8 +392,10 @@ TEST_F(MatchTest, GivingUpCostsRatingUnlessEverybodyHasLostTheRelay) {
     bool isOthersLineCut;
     bool comesTooLate;  // in place of giving up
     bool isDefeat;
+    BattleMode mode = BattleMode::PvpMode1X1;
   } cases[] = {
       {"alone", false, false, true},
+      {"alone, in a tournament", false, false, true, BattleMode::CommunityTournaments},
       {"after his place is gone", false, true, true},
       {"together", true, false, false},
       {"together, after their places are gone", true, true, false},
@@ -402,8 +404,8 @@ TEST_F(MatchTest, GivingUpCostsRatingUnlessEverybodyHasLostTheRelay) {
   AllowError("ReturnToMetaAfterReconnectFailed");
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
-    auto& opponent = AddPerson(BattleMode::PvpMode1X1);
-    Meet(BattleMode::PvpMode1X1);
+    auto& opponent = AddPerson(one.mode);
+    Meet(one.mode);
     Until([] { return Frame().Number() > 60; }, "the first seconds");
     const int rating = MetaServer::Profile()->CurrentRating();
     Weather.isCut = true;

@@ -2,9 +2,12 @@
 
 #include <cmath>
 
+#include "battle/contracts/notification_config.h"
 #include "battle/contracts/owner_type.h"
 #include "battle/contracts/rts_game.h"
+#include "framework/locators/global_services.h"
 #include "platform/lockstep/session.h"
+#include "platform/tasks/frame_loop.h"
 
 namespace game::signals {
 namespace {
@@ -43,8 +46,20 @@ void TeamSignalizationService::OnArrival(std::int32_t actor, const SignalEventDa
   const auto& frame = battle->SimGame()->VerifiedFrame();
   const auto sender = FirstPlayerOf(frame, actor);
   if (!sender) return;
-  if (const auto owner = battle::GetOwnerType(frame, sender, battle->Player()); IsOwnTeam(owner))
-    OnSignalReceived.Raise(signal, owner);
+  const auto owner = battle::GetOwnerType(frame, sender, battle->Player());
+  if (IsOwnTeam(owner) && !IsFlood(actor)) OnSignalReceived.Raise(signal, owner);
+}
+
+// A sound client counts in windows that follow each other, so that nearly twice as many may come within one's length.
+bool TeamSignalizationService::IsFlood(std::int32_t actor) {
+  const auto& limits = GlobalServices::Get<battle::INotificationConfigProvider>()->Config().Antispam;
+  if (limits.MessageCount <= 0) return false;
+  auto& latest = _latest[actor];
+  const float now = GameTime::RealNow();
+  while (!latest.empty() && now - latest.front() > limits.SecondsLimit) latest.pop_front();
+  if (static_cast<int>(latest.size()) >= 2 * limits.MessageCount) return true;
+  latest.push_back(now);
+  return false;
 }
 
 void LocalTeamSignalizationService::SendSignal(SignalType signalType, Vector2 position, lockstep::EntityRef entityRef) {

@@ -3,6 +3,8 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
+#include <map>
 #include <memory>
 
 #include "battle/contracts/team_signals.h"
@@ -21,7 +23,8 @@ class ISignalRoom : public virtual Object {
   Event<std::int32_t, const battle::SignalEventData&> Arrivals;
 };
 
-// The player's own signal is shown when it comes back from the room. Those of enemies are dropped.
+// The player's own signal is shown when it comes back from the room. Those of enemies are dropped, and so is what an
+// ally sends more often than his client would let him.
 class TeamSignalizationService final : public Implements<battle::ITeamSignalizationService> {
  public:
   explicit TeamSignalizationService(std::shared_ptr<ISignalRoom> room);
@@ -30,7 +33,10 @@ class TeamSignalizationService final : public Implements<battle::ITeamSignalizat
  private:
   void OnArrival(std::int32_t actor, const battle::SignalEventData& signal);
 
+  bool IsFlood(std::int32_t actor);
+
   const std::shared_ptr<ISignalRoom> _room;
+  std::map<std::int32_t, std::deque<float>> _latest;  // when they were shown, by their senders
 };
 
 class LocalTeamSignalizationService final : public Implements<battle::ITeamSignalizationService> {

@@ -23,6 +23,8 @@ namespace {
 
 const LoggerOf<SocialWidgetsUIWindow> s_log;
 
+constexpr std::size_t kMostWaiting = 10;
+
 template <class E>
 const std::shared_ptr<const protomodel::player::IProfile>& SenderOf(const E& invitation) {
   if constexpr (requires { invitation.profilePreview; })
@@ -122,7 +124,9 @@ void SocialWidgetsUIWindow::OnDisable() {
 template <class E>
 void SocialWidgetsUIWindow::OnInviteReceived(const E& event) {
   s_log.Information("[{0}]", "OnInviteReceived");
-  if (SenderOf(event)) _queue.emplace_back(Now(), event);
+  if (!SenderOf(event)) return;
+  _queue.emplace_back(Now(), event);
+  if (_queue.size() > kMostWaiting) _queue.pop_front();  // as after a battle, in which none is shown
 }
 
 SocialWidgetsUIWindow::Settings SocialWidgetsUIWindow::ReadSettings() {

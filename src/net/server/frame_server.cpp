@@ -4,7 +4,11 @@
 #include <grpcpp/server.h>
 #include <grpcpp/server_builder.h>
 #include <grpcpp/server_posix.h>
+#include <zlib.h>
 
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
 #include <deque>
 #include <functional>
 #include <mutex>
@@ -27,39 +31,99 @@ namespace websocket = beast::websocket;
 using asio::ip::tcp;
 using Handlers = FrameServer::Handlers;
 
-constexpr int kLargestRequest = 64 << 10;
+// The report of a battle grows with its length: REPORT.
+constexpr int kLargestRequest = 256 << 10;
 constexpr int kMostCallsOfOneLine = 2;  // over gRPC. A client needs one, and another while that ends.
 // A client that lets more pile up than this is cut off. The largest answer has a tenth of a megabyte.
 constexpr std::size_t kMostUnreadBytes = 4 << 20;
 
-// The reports of all connections. Its thread runs the handlers.
-struct Reports {
-  Handlers handlers;
+constexpr std::string_view kGzip = "\x1f\x8b";  // No frame begins like this.
+
+// Clients compress their messages. The library would make hundreds of megabytes of a small one, if it was asked to.
+std::string Unpack(std::string_view packed) {
+  std::uint32_t size = 0;  // The message ends with it, and zlib checks it.
+  if (packed.size() >= sizeof size) std::memcpy(&size, packed.data() + packed.size() - sizeof size, sizeof size);
+  if (size == 0 || size > kLargestRequest) throw FormatException("The message is too large.");
+  std::string message(size, 0);
+  constexpr int kGzipWindow = 15 + 16;
+  z_stream stream{};
+  if (inflateInit2(&stream, kGzipWindow) != Z_OK) throw std::bad_alloc();
+  stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.data()));
+  stream.avail_in = static_cast<uInt>(packed.size());
+  stream.next_out = reinterpret_cast<Bytef*>(message.data());
+  stream.avail_out = size;
+  const auto result = inflate(&stream, Z_FINISH);
+  inflateEnd(&stream);
+  if (result != Z_STREAM_END) throw FormatException("The message can't be unpacked.");
+  return message;
+}
+
+using Machine = std::uint32_t;  // its address, or 0
+
+Machine MachineBehind(int file) {
+  sockaddr_in peer{};
+  socklen_t size = sizeof peer;
+  const bool isLine = getpeername(file, reinterpret_cast<sockaddr*>(&peer), &size) == 0 && peer.sin_family == AF_INET;
+  return isLine ? ntohl(peer.sin_addr.s_addr) : 0;
+}
+
+// The reports of all connections. Its thread runs the handlers, for one machine after the other: what comes over many
+// lines of one waits for itself, and holds up nobody else.
+class Reports {
+ public:
+  explicit Reports(Handlers handlers_) : handlers(std::move(handlers_)) {}
+
+  const Handlers handlers;
   asio::io_context thread{1};
 
-  // A client's next frame is read behind the handler, so that everybody has his turn.
-  void Received(const ClientConnection& client, Frame frame, std::function<void()> readNext = [] {}) {
-    asio::post(thread, [this, client, frame = std::move(frame), readNext = std::move(readNext)] {
+  // A client's next frame is read when the handler has ended and the client has taken what it had to say.
+  void Received(Machine machine, const ClientConnection& client, Frame frame, std::function<void()> readNext) {
+    Add(machine, [this, client, frame = std::move(frame), readNext = std::move(readNext)] {
       CallSafely([&] { handlers.received(client, frame); });
       readNext();
     });
   }
-  void Ended(const ClientConnection& client) {
-    if (handlers.ended) asio::post(thread, [this, client] { handlers.ended(client); });
+  void Ended(Machine machine, const ClientConnection& client) {
+    if (handlers.ended) Add(machine, [this, client] { handlers.ended(client); });
   }
+
+ private:
+  using Work = std::function<void()>;
+
+  void Add(Machine machine, Work work) {
+    asio::post(thread, [this, machine, work = std::move(work)]() mutable {
+      const auto turn = std::ranges::find(_turns, machine, &Turn::machine);
+      (turn != _turns.end() ? *turn : _turns.emplace_back(machine)).work.push_back(std::move(work));
+      asio::post(thread, [this] { RunNext(); });
+    });
+  }
+  void RunNext() {
+    auto turn = std::move(_turns.front());
+    _turns.pop_front();
+    const auto work = std::move(turn.work.front());
+    turn.work.pop_front();
+    if (!turn.work.empty()) _turns.push_back(std::move(turn));
+    work();
+  }
+
+  struct Turn {
+    Machine machine = 0;
+    std::deque<Work> work;
+  };
+  std::deque<Turn> _turns;  // of the machines that wait for something
 };
 
 class GrpcConnection final : public IClientConnection,
                              public grpc::ServerGenericBidiReactor,
                              public std::enable_shared_from_this<GrpcConnection> {
  public:
-  static GrpcConnection* Make(Reports& reports) {
-    const auto connection = std::make_shared<GrpcConnection>(reports);
+  static GrpcConnection* Make(Reports& reports, Machine machine) {
+    const auto connection = std::make_shared<GrpcConnection>(reports, machine);
     connection->_self = connection;
     connection->StartRead(&connection->_incoming);
     return connection.get();
   }
-  explicit GrpcConnection(Reports& reports) : _reports(reports) {}
+  GrpcConnection(Reports& reports, Machine machine) : _reports(reports), _machine(machine) {}
 
   void Send(const Frame& frame) override { SendBytes(protomodel::Serialize(frame)); }
 
@@ -91,11 +155,13 @@ class GrpcConnection final : public IClientConnection,
     if (!isOk) return Close();
     try {
       grpc::Slice slice;
-      if (!_incoming.DumpToSingleSlice(&slice).ok()) throw FormatException("The message can't be unpacked.");
+      if (!_incoming.DumpToSingleSlice(&slice).ok()) throw FormatException("The message can't be read.");
       const std::string_view bytes(reinterpret_cast<const char*>(slice.begin()), slice.size());
-      _reports.Received(shared_from_this(), protomodel::Parse<Frame>(bytes), [self = shared_from_this()] {
+      auto frame = protomodel::Parse<Frame>(bytes.starts_with(kGzip) ? Unpack(bytes) : bytes);
+      _reports.Received(_machine, shared_from_this(), std::move(frame), [self = shared_from_this()] {
         const std::lock_guard lock(self->_mutex);
-        if (!self->_hasEnded) self->StartRead(&self->_incoming);
+        self->_mayRead = true;
+        self->ReadNext();
       });
     } catch (const FormatException&) {
       Cut();
@@ -110,12 +176,19 @@ class GrpcConnection final : public IClientConnection,
       StartWrite(&_outgoing.front());
     else if (_isClosing)
       End(grpc::Status::OK);
+    else
+      ReadNext();
+  }
+
+  void ReadNext() {
+    if (_hasEnded || !_outgoing.empty() || !std::exchange(_mayRead, false)) return;
+    StartRead(&_incoming);
   }
 
   void OnCancel() override { Cut(); }
 
   void OnDone() override {
-    _reports.Ended(shared_from_this());
+    _reports.Ended(_machine, shared_from_this());
     _self.reset();
   }
 
@@ -129,11 +202,13 @@ class GrpcConnection final : public IClientConnection,
   }
 
   Reports& _reports;
+  const Machine _machine;
   std::shared_ptr<GrpcConnection> _self;
   grpc::ByteBuffer _incoming;
   std::mutex _mutex;
   std::deque<grpc::ByteBuffer> _outgoing;  // the first one is on its way
   std::size_t _unreadBytes = 0;
+  bool _mayRead = false;
   bool _isClosing = false;
   bool _hasEnded = false;
 };
@@ -141,8 +216,11 @@ class GrpcConnection final : public IClientConnection,
 class GrpcService final : public grpc::CallbackGenericService {
  public:
   explicit GrpcService(Reports& reports) : _reports(reports) {}
-  grpc::ServerGenericBidiReactor* CreateReactor(grpc::GenericCallbackServerContext*) override {
-    return GrpcConnection::Make(_reports);
+  grpc::ServerGenericBidiReactor* CreateReactor(grpc::GenericCallbackServerContext* context) override {
+    constexpr std::string_view kFile = "fd:";  // The library names a line that it was given by its file.
+    const auto peer = context->peer();
+    return GrpcConnection::Make(_reports,
+                                peer.starts_with(kFile) ? MachineBehind(std::atoi(peer.c_str() + kFile.size())) : 0);
   }
 
  private:
@@ -152,7 +230,7 @@ class GrpcService final : public grpc::CallbackGenericService {
 // Runs on the server's thread, whichever thread calls.
 class WebConnection final : public IClientConnection, public std::enable_shared_from_this<WebConnection> {
  public:
-  explicit WebConnection(Reports& reports) : _reports(reports) {}
+  WebConnection(Reports& reports, Machine machine) : _reports(reports), _machine(machine) {}
 
   void Send(const Frame& frame) override { SendBytes(ToWebMessage(frame)); }
   void SendBytes(std::string message) override { Enqueue(std::move(message)); }
@@ -169,20 +247,37 @@ class WebConnection final : public IClientConnection, public std::enable_shared_
     co_await socket->async_accept(request, asio::use_awaitable);
     socket->binary(true);
     socket->read_message_max(kLargestRequest);
+    asio::steady_timer written(_reports.thread, asio::steady_timer::time_point::max());
+    _written = &written;
     try {
       for (beast::flat_buffer buffer;; buffer.clear()) {
         co_await socket->async_read(buffer, asio::use_awaitable);
         const auto data = buffer.cdata();
         const auto frame = FromWebMessage({static_cast<const char*>(data.data()), data.size()});
-        if (frame) _reports.Received(shared_from_this(), *frame);
+        if (frame) co_await Report(*frame);
+        beast::error_code woken;
+        while (!_outgoing.empty()) co_await written.async_wait(asio::redirect_error(asio::use_awaitable, woken));
       }
     } catch (const std::exception&) {  // closed by either side, or no frame
     }
-    _reports.Ended(shared_from_this());
+    _written = nullptr;
+    _reports.Ended(_machine, shared_from_this());
   }
 
  private:
   using Socket = websocket::stream<beast::tcp_stream>;
+
+  // Until the handler has ended and its answer is on its way.
+  asio::awaitable<void> Report(const Frame& frame) {
+    return asio::async_initiate<const asio::use_awaitable_t<>, void()>(
+        [this, &frame]<class Resume>(Resume resume) {
+          _reports.Received(_machine, shared_from_this(), frame,
+                            [this, kept = std::make_shared<Resume>(std::move(resume))] {
+                              asio::post(_reports.thread, std::move(*kept));
+                            });
+        },
+        asio::use_awaitable);
+  }
 
   template <class Function>
   void UseSocket(Function function) {
@@ -203,19 +298,30 @@ class WebConnection final : public IClientConnection, public std::enable_shared_
 
   void WriteNext(const std::shared_ptr<Socket>& socket) {
     const auto& message = _outgoing.front();
-    if (!message) return socket->async_close(websocket::close_code::normal, [socket](auto) {});
+    if (!message)
+      return socket->async_close(websocket::close_code::normal, [self = shared_from_this(), socket](auto) {
+        self->_outgoing.clear();
+        self->NoteWritten();
+      });
     socket->async_write(asio::buffer(*message), [self = shared_from_this(), socket](const auto& error, std::size_t) {
       self->_unreadBytes -= self->_outgoing.front()->size();
       self->_outgoing.pop_front();
-      if (!error && !self->_outgoing.empty()) self->WriteNext(socket);
+      if (error) self->_outgoing.clear();  // The next read will say so.
+      self->_outgoing.empty() ? self->NoteWritten() : self->WriteNext(socket);
     });
   }
 
+  void NoteWritten() {
+    if (_written) _written->cancel();
+  }
+
   Reports& _reports;
+  const Machine _machine;
   // Only what runs on the server's thread owns it: it can't outlast the server, and a connection can.
   std::weak_ptr<Socket> _socket;
   std::deque<std::optional<std::string>> _outgoing;  // the first one is on its way; nullopt closes
   std::size_t _unreadBytes = 0;
+  asio::steady_timer* _written = nullptr;  // wakes the reader when all has gone out
 };
 
 constexpr std::uint64_t kLargestPost = 8 << 20;
@@ -234,13 +340,13 @@ asio::awaitable<void> ServeWeb(Reports& reports, beast::tcp_stream stream, std::
   try {
     beast::flat_buffer buffer;
     http::request_parser<http::string_body> parser;
-    parser.body_limit(kLargestPost);
+    parser.body_limit(reports.handlers.post ? kLargestPost : 0);
     co_await http::async_read(stream, buffer, parser, asio::use_awaitable);
     auto request = parser.release();
     if (websocket::is_upgrade(request)) {
       // Only browsers name an origin, and no web page has any business with a server on the player's machine.
       if (request.count(http::field::origin) > 0) co_return;
-      const auto connection = std::make_shared<WebConnection>(reports);
+      const auto connection = std::make_shared<WebConnection>(reports, MachineBehind(stream.socket().native_handle()));
       stream.expires_never();
       co_await connection->Serve(std::move(stream), std::move(request), longestSilence);
     } else {
@@ -257,17 +363,13 @@ asio::awaitable<void> ServeWeb(Reports& reports, beast::tcp_stream stream, std::
 
 constexpr int kMostFiles = 900;  // A program may have 1024 by default.
 
-// Another machine leaves room and time for the rest.
+// Another machine leaves room and time for the rest. The system is asked for its lines, because gRPC doesn't tell when
+// one ends: for all files that takes a fifth of a millisecond.
 bool HasTooMany(const asio::ip::address_v4& machine) {
   constexpr int kMostOfOneMachine = 32;
   int count = 0;
-  for (int file = 0; file < kMostFiles && !machine.is_loopback(); ++file) {
-    sockaddr_in peer{};
-    socklen_t size = sizeof(peer);
-    if (getpeername(file, reinterpret_cast<sockaddr*>(&peer), &size) == 0 && peer.sin_family == AF_INET &&
-        ntohl(peer.sin_addr.s_addr) == machine.to_uint())
-      ++count;
-  }
+  for (int file = 0; file < kMostFiles && !machine.is_loopback(); ++file)
+    count += MachineBehind(file) == machine.to_uint();
   return count > kMostOfOneMachine;
 }
 
@@ -301,6 +403,7 @@ class FrameServer::Implementation {
         _webAcceptor(_reports.thread, {asio::ip::make_address_v4(address), static_cast<unsigned short>(webPort)}) {
     grpc::ServerBuilder builder;
     builder.SetMaxReceiveMessageSize(kLargestRequest);
+    builder.AddChannelArgument(GRPC_ARG_ENABLE_PER_MESSAGE_DECOMPRESSION, 0);
     builder.AddChannelArgument(GRPC_ARG_MAX_CONCURRENT_STREAMS, kMostCallsOfOneLine);
     builder.RegisterCallbackGenericService(&_service);
     const auto half = static_cast<int>(longestSilence.count() / 2);

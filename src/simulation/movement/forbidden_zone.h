@@ -1,4 +1,4 @@
-// A ball around the base of a team, where the other side's bots aim no skills.
+// A ball around the base of a team, where the other side aims no skills and lands no squads.
 #pragma once
 
 #include "simulation/model/engine.h"

@@ -20,6 +20,7 @@ namespace game::simulation {
 namespace {
 
 constexpr FP kSquadRadius = 4;
+constexpr FP kEdgeOfForbiddenZone = 0.5_fp;
 constexpr std::int32_t kRingWidth = 8;
 constexpr std::size_t kUsualCircles = 500;  // more of them take memory from the heap
 
@@ -116,6 +117,11 @@ std::pair<FPVector3, FP> GetForbiddenZone(const Frame& frame, PlayerRef player) 
 bool IsPositionInsideForbiddenZone(FPVector3 position, const std::pair<FPVector3, FP>& forbiddenZone) {
   const auto& [center, radius] = forbiddenZone;
   return SquaredDistance(position, center) <= radius * radius;
+}
+
+bool IsInEnemyBase(const Frame& frame, PlayerRef player, FPVector2 place) {
+  const auto [center, radius] = GetForbiddenZone(frame, player);
+  return Distance(place, center.XZ()) < radius - kEdgeOfForbiddenZone;
 }
 
 }  // namespace game::simulation

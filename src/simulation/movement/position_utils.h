@@ -31,5 +31,8 @@ FPVector3 ClosestPoint(const Frame& frame, const Collider3D& collider, FPVector3
 // Middle and radius of the first zone that isn't of the player's team; no radius without one.
 std::pair<FPVector3, FP> GetForbiddenZone(const Frame& frame, PlayerRef player);
 bool IsPositionInsideForbiddenZone(FPVector3 position, const std::pair<FPVector3, FP>& forbiddenZone);
+// Whether a place that a client has chosen lies in that zone, at whatever height. Half a metre of its edge doesn't
+// count: the client's screen decides with other numbers, and what it allows is never refused.
+bool IsInEnemyBase(const Frame& frame, PlayerRef player, FPVector2 place);
 
 }  // namespace game::simulation

@@ -16,6 +16,7 @@
 #include "simulation/flow/avatars.h"
 #include "simulation/flow/globals.h"
 #include "simulation/flow/players.h"
+#include "simulation/movement/forbidden_zone.h"
 #include "simulation/movement/movable.h"
 #include "simulation/skills/commands.h"
 #include "simulation/skills/skill_effects.h"
@@ -69,6 +70,9 @@ const std::shared_ptr<const BattleRules>& RulesWithSkills() {
         {"Slant", R"({"type": "SkillData", "skillType": "DivineWind", "id": {"id": "slant"}, "duration": 100,
             "period": 0.05, "targetType": "Aim", "Zone": {"Field": "CIRCLE", "Circle": {"radius": 10}},
             "projectileInfo": {"projectile": "Bomb", "damage": 10, "Velocity": 2, "DropHeight": 8, "Angle": 0.7854}})"},
+        {"Shelling", R"({"type": "SkillData", "skillType": "CapturePointShelling", "id": {"id": "shelling"},
+            "duration": 100, "period": 1, "targetType": "CapturePointsSelectableAll",
+            "projectileInfo": {"projectile": "Bomb"}})"},
         {"Cry",
          R"({"type": "SkillData", "skillType": "BuffsApply", "id": {"id": "cry"}, "duration": 2, "cooldown": 1})"},
         {"Crowd", R"({"type": "SkillPassiveData", "skillType": "GeneralIncreaseByTeampointsHeld", "id": {"id": "crowd"},
@@ -89,6 +93,7 @@ const std::shared_ptr<const BattleRules>& RulesWithSkills() {
             {"skillConnector": {"id": "cry"}, "refSkillData": "Cry"},
             {"skillConnector": {"id": "rain"}, "refSkillData": "Rain"},
             {"skillConnector": {"id": "hail"}, "refSkillData": "Hail"},
+            {"skillConnector": {"id": "shelling"}, "refSkillData": "Shelling"},
             {"skillConnector": {"id": "slant"}, "refSkillData": "Slant"}],
             "passiveSkillInfo": [{"skillConnector": {"id": "speed"}, "refSkillData": "Speed"},
                                  {"skillConnector": {"id": "crowd"}, "refSkillData": "Crowd"},
@@ -615,6 +620,59 @@ TEST(SkillTest, StrikesOnceInEachPeriod) {
   EXPECT_EQ(targets().size(), 0u);
   battle.Advance();
   EXPECT_EQ(targets().size(), 1u);
+}
+
+// Whatever another device sends.
+TEST(SkillTest, IsAimedWhereAScreenAllowsIt) {
+  const auto player = [] {
+    auto made = PlayerWithSkills(1);
+    made.general.skillIds = {IdHash("rain"), IdHash("carpet"), IdHash("shelling")};
+    return made;
+  }();
+  const struct {
+    const char* name;
+    const char* skill;
+    SkillInput input;
+    std::optional<FPVector3> place;  // nothing where it is refused
+  } cases[] = {
+      {"beyond the map", "rain", {.position = {65'536, 0, 5}}, FPVector3{64, 0, 5}},
+      {"in the enemy's base", "rain", {.position = {0, 0, 31}}, {}},
+      {"high above it", "rain", {.position = {0, 50, 50}}, {}},
+      {"at its edge", "rain", {.position = {0, 0, 20.4_fp}}, FPVector3{0, 0, 20.4_fp}},
+      {"into the base", "carpet", {.position = {0, 0, -40}, .direction = {0, 1}}, {}},
+      {"past the base", "carpet", {.position = {-33, 0, -40}, .direction = {0, 1}}, FPVector3{-33, 0, -40}},
+      {"without a direction", "carpet", {.position = {0, 0, 0}}, {}},
+      {"at no flag", "shelling", {.position = {0, 0, 0}}, {}},
+  };
+  for (const auto& [name, skill, input, place] : cases) {
+    SCOPED_TRACE(name);
+    BattleWithSkills battle(player);
+    auto& frame = battle.frame;
+    const auto base = frame.Create();
+    frame.Set(base, Transform3D{.position = {0, 0, 50}});
+    frame.Set(base, ForbiddenZone{.radius = 30});
+    frame.Set(base, TeamComponent{.index = 2});
+    ActivateSkillCommand command;
+    command.skillHashCode = IdHash(skill);
+    command.skillInput = input;
+    battle.Send(0, command);
+    const auto* const state = TryGetSkillInfo(frame, PlayerRef(0), command.skillHashCode).state;
+    ASSERT_TRUE(state);
+    EXPECT_EQ(IsSkillActive(frame, PlayerRef(0), command.skillHashCode).has_value(), place.has_value());
+    if (place) EXPECT_EQ(state->skillInput.position, *place);
+  }
+
+  // The flag decides where its shells fall.
+  BattleWithSkills battle(player);
+  auto& frame = battle.frame;
+  EntityRef flag;
+  for (const auto [entity, point] : frame.Filter<CapturePoint>()) flag = entity;
+  ActivateSkillCommand command;
+  command.skillHashCode = IdHash("shelling");
+  command.skillInput = {.position = {7, 0, 7}, .targetRef = flag};
+  battle.Send(0, command);
+  EXPECT_EQ(TryGetSkillInfo(frame, PlayerRef(0), command.skillHashCode).state->skillInput.position,
+            frame.Get<Transform3D>(flag)->position);
 }
 
 TEST(SkillTest, StrikesScatterOverTheirZone) {

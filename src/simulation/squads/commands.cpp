@@ -138,7 +138,9 @@ void RecruitAndMoveSquadCommand::Execute(Frame& frame, PlayerRef player) {
 }
 
 void TargetedRecruitSquadCommand::Execute(Frame& frame, PlayerRef player) {
-  if (!IsTargetedSpawn(frame, *this) || !GetMapSize(frame).Contains(target.XZ())) return;
+  if (!IsTargetedSpawn(frame, *this) || !GetMapSize(frame).Contains(target.XZ()) ||
+      IsInEnemyBase(frame, player, target.XZ()))
+    return;
   Recruit(frame,
           {.player = player, .creator = creatorRef, .squadHash = squadHash, .spawnPoint = ClampToMap(frame, target)});
 }
