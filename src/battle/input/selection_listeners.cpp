@@ -47,16 +47,18 @@ void ForbiddedInputListener::OnSelectionChanged(const battle::SquadSelectionChan
 }
 
 void SelectFreshUnitRecruit::OnWake() {
-  if (!StandaloneInputController::IsEnabled())
-    SessionRunner::Events()->Subscribe(this, &SelectFreshUnitRecruit::OnSquadRecruited);
+  SessionRunner::Events()->Subscribe(this, &SelectFreshUnitRecruit::OnSquadRecruited);
 }
 
 void SelectFreshUnitRecruit::OnSquadRecruited(const simulation::EventOnSquadRecruited& event) {
   const auto& game = *event.session;
   if (battle::LocalPlayerOf(game) != event.player) return;
   if (game.VerifiedFrame().Has<simulation::DelayedAppearingSquad>(event.squad)) return;
+  const auto input = InputController::Find();
+  const bool isAnythingSelected = !input->SelectedSquads().empty() || input->SelectedBuilding();
+  if (isAnythingSelected && StandaloneInputController::IsEnabled()) return;
   const auto squad = BattleServices::Get<views::PooledEntityViewUpdater>()->GetView<views::SquadView>(event.squad);
-  InputController::Find()->ExecuteCommand(SelectSquadInputCommand{.view = squad, .RecruitedUnitSelection = true});
+  input->ExecuteCommand(SelectSquadInputCommand{.view = squad, .RecruitedUnitSelection = true});
 }
 
 }  // namespace game::input

@@ -23,8 +23,8 @@ class ForbiddedInputListener final : public Component {
   void OnSelectionChanged(const battle::SquadSelectionChangedEvent& event);
 };
 
-// On a phone selects each squad that the player recruits, unless it arrives with a delay. With keys one buys while one
-// fights, and the next order is for those who fight.
+// Selects each squad that the player recruits, unless it arrives with a delay. On a desktop one buys while one fights,
+// so there it is selected only if nothing else is.
 class SelectFreshUnitRecruit final : public Component {
  protected:
   void OnWake() override;
