@@ -3,6 +3,7 @@
 #include "battle/contracts/map_settings_holder.h"
 #include "battle/contracts/notification_config.h"
 #include "battle/notifications/ui_minimap_notifications.h"
+#include "battle/views/gameplay_object_view.h"
 #include "battle/views/pooled_entity_view_updater.h"
 #include "battle/views/view_helpers.h"
 #include "framework/locators/find_service.h"
@@ -22,7 +23,8 @@ void MinimapTeamSignalView::Show(const battle::SignalEventData& signal, const Co
 
 void MinimapTeamSignalView::OnLateFrame() {
   const auto updater = _entityRef ? FindService<views::PooledEntityViewUpdater>() : nullptr;
-  if (const auto view = updater ? updater->GetView(_entityRef) : nullptr) SetPosition(view->GetTransform()->Position());
+  const auto view = updater ? updater->GetView<views::GameplayObjectView>(_entityRef) : nullptr;
+  if (view && view->IsVisibleOnMap()) SetPosition(view->GetTransform()->Position());
 }
 
 void MinimapTeamSignalView::SetPosition(const Vector3& position) const {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -74,8 +75,8 @@ struct NotificationData {
 
 struct Notification {
   NotificationData data;
-  int argument = 0;  // 0 for none
-  Vector3 position;  // of the ping, and where a click takes the camera
+  int argument = 0;                 // 0 for none
+  std::optional<Vector3> position;  // of the ping, and where a click takes the camera
   bool playSound = false;
 
   std::string Text() const;

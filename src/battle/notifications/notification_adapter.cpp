@@ -94,9 +94,9 @@ UnitType TypeOfSquad(const Frame& frame, EntityRef entity) {
   return squad ? TypeOf(frame, squad->assetConf) : UnitType::NoType;
 }
 
-Vector3 PositionOf(const Frame& frame, EntityRef entity) {
+std::optional<Vector3> PositionOf(const Frame& frame, EntityRef entity) {
   const auto* const transform = frame.Get<lockstep::Transform3D>(entity);
-  return transform ? lockstep::ToVector3(transform->position) : Vector3();
+  return transform ? std::optional(lockstep::ToVector3(transform->position)) : std::nullopt;
 }
 
 OwnerType SideOf(const Session& game, PlayerRef player) {
@@ -158,7 +158,7 @@ class NotificationAdapter::Listener {
     (_subscriptions.push_back(Events().Subscribe<E>([this](const E& event) { On(*event.session, event); })), ...);
   }
 
-  void Send(NotificationType kind, const Vector3& position = {}, int argument = 0) const {
+  void Send(NotificationType kind, const std::optional<Vector3>& position = {}, int argument = 0) const {
     if (const auto* const data = Notifications::Instance().TryGetNotification(kind))
       _controller->ShowNotification({*data, argument, position});
   }
@@ -332,8 +332,8 @@ class NotificationAdapter::Listener {
         if (ArePlayersInSameTeam(frame, owner.value, caster)) places.push_back(lockstep::ToVector3(transform.position));
     } else if (skill.type == SkillType::SpawnSquads) {
       const auto* const team = TryGetTeam(frame, GetPlayerTeamIdx(frame, caster));
-      if (team && frame.Has<lockstep::Transform3D>(team->state.headquartersRef))
-        places.push_back(PositionOf(frame, team->state.headquartersRef));
+      const auto place = team ? PositionOf(frame, team->state.headquartersRef) : std::nullopt;
+      if (place) places.push_back(*place);
     } else {
       return std::nullopt;
     }

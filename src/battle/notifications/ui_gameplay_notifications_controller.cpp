@@ -26,7 +26,8 @@ bool IsInSoftTutorial() {
 }
 
 void LookAtPlace(const Notification& notification) {
-  if (const auto camera = camera::HomeCameraController::Instance()) camera->LookAt(notification.position, false, false);
+  const auto camera = camera::HomeCameraController::Instance();
+  if (camera && notification.position) camera->LookAt(*notification.position, false, false);
   ++BattleAnalytics::BattleStats().buttonClicked.message;
 }
 

@@ -47,8 +47,8 @@ void UIMinimapNotifications::Visit(Fields& fields) { fields("_pool", _pool); }
 
 void UIMinimapNotifications::ShowNotification(const Notification& notification) const {
   const auto map = FindService<battle::IMapSettingsHolder>();
-  if (!map || !IsActiveAndEnabled()) return;
-  const auto anchor = ToMapFraction(map->GetBounds(), notification.position);
+  if (!map || !notification.position || !IsActiveAndEnabled()) return;
+  const auto anchor = ToMapFraction(map->GetBounds(), *notification.position);
   if (anchor != Clamped(anchor))
     return s_log.Warning("Minimap ping out of bounds: {0}", Format("({0}, {1})", anchor.x, anchor.y));
   _pool->GetOrCreate(GetTransform())->Run(notification.data, anchor, _pool);

@@ -170,7 +170,8 @@ void UniversalVictoryConditionWidget::ShowSide(bool isLocal, int points, bool sh
   if (std::exchange(side.shownPoints, points) == points) return;
   side.text->SetText(shortStringValue ? ToShortString(std::int64_t{points}) : Format("{0}", points));
   side.attention->SetBool(kAttention, static_cast<float>(points) <= GameAppearance::AttentionVictoryPointsValue());
-  if (!_firstUpdate) (isLocal ? _player2 : _player1).filling->SetTrigger(kFilling);
+  if (_firstUpdate) return;
+  (isLocal ? _player2 : _player1).filling->SetTrigger(kFilling);
   if (_hasVictoryPoints) OnVictoryPointChargeEvent.Raise(isLocal, static_cast<float>(points));
 }
 

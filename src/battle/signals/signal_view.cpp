@@ -1,6 +1,7 @@
 #include "battle/signals/signal_view.h"
 
 #include "battle/contracts/notification_config.h"
+#include "battle/views/gameplay_object_view.h"
 #include "battle/views/pooled_entity_view_updater.h"
 #include "framework/locators/global_services.h"
 #include "platform/tasks/frame_loop.h"
@@ -61,7 +62,9 @@ void SignalView::OnWake() {
 void SignalView::OnLateFrame() {
   std::shared_ptr<views::PooledEntityViewUpdater> updater;
   if (!_entityRef || !BattleServices::TryGet(updater)) return;
-  if (const auto view = updater->GetView(_entityRef)) GetTransform()->SetPosition(view->GetTransform()->Position());
+  // It stays where the enemy was seen last.
+  const auto view = updater->GetView<views::GameplayObjectView>(_entityRef);
+  if (view && view->IsVisibleOnMap()) GetTransform()->SetPosition(view->GetTransform()->Position());
 }
 
 }  // namespace game::signals

@@ -1,5 +1,6 @@
 #include "battle/views/soldier_view.h"
 
+#include "battle/camera/camera_extensions.h"
 #include "battle/contracts/rts_game.h"
 #include "battle/effects/ignition.h"
 #include "battle/views/soldier_pose.h"
@@ -9,6 +10,7 @@
 #include "framework/scene/scene_extensions.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/core/random.h"
+#include "platform/world/camera.h"
 #include "platform/world/collider.h"
 #include "services/audio/entity_audio.h"
 #include "simulation/movement/movable_data.h"
@@ -229,8 +231,21 @@ void SoldierView::OnWorking(bool isWorking) {
 }
 
 void SoldierView::DeathFX(DamageType damageType, const Vector3& damageSourcePosition) {
+  FallAcrossTheScreen();
   AnimateDeath(damageType);
   if (damageType == DamageType::Explosion) PushAwayFrom(damageSourcePosition);
+}
+
+// Seen from his feet or head, a body that lies there looks like a soldier who stands.
+void SoldierView::FallAcrossTheScreen() {
+  constexpr float kAlongView = 0.7f;
+  const auto camera = camera::CameraExtensions::GetCamera();
+  if (!camera) return;
+  const auto direction = [](const Vector3& forward) { return DirectionOf(Vector3{forward.x, 0, forward.z}); };
+  const auto transform = GetTransform();
+  if (std::abs(Dot(direction(transform->Forward()), direction(camera->GetTransform()->Forward()))) < kAlongView) return;
+  const auto turn = game::Random::Between(60.0f, 120.0f) * (game::Random::Between(0, 2) == 0 ? 1 : -1);
+  transform->SetRotation(Quaternion::FromAxis({0, 1, 0}, turn) * transform->Rotation());
 }
 
 void SoldierView::AnimateDeath(DamageType damageType) {

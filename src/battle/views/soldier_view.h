@@ -74,6 +74,7 @@ class SoldierView final : public UnitView {
   void TrySetParachuting(Animator& animator) const;
   void UpdateTurning(Animator& animator);
   void UpdateWalk(Animator& animator, const Frame& frame) const;
+  void FallAcrossTheScreen();
   void AnimateDeath(simulation::DamageType damageType);
   void PushAwayFrom(const Vector3& source);
   Task<> EndPushLater(Ref<RigidBody> body);

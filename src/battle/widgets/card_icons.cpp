@@ -25,9 +25,10 @@ Task<Ref<Sprite>> LoadPortrait(const std::string& cardId, const std::string& ski
   const bool isCircle = shape == PortraitShape::Circle;
   if (auto* const skin =
           VisualConfigProvider::CustomizationCardVisualConfig().TryGetCustomizationItemConfigContainer(cardId, skinId))
-    return isCircle ? skin->LoadUnitIconCircleSpriteAsync(cardId) : skin->LoadUnitIconSpriteAsync(cardId);
+    return isCircle ? skin->LoadUnitIconCircleSpriteAsync(cardId, SideColour::Own)
+                    : skin->LoadUnitIconSpriteAsync(cardId, SideColour::Own);
   if (!look) return FromResult(Ref<Sprite>());
-  return isCircle ? look->LoadSmallCirclePortrait() : look->LoadSquadPortrait();
+  return isCircle ? look->LoadSmallCirclePortrait(SideColour::Own) : look->LoadSquadPortrait(SideColour::Own);
 }
 
 }  // namespace game::widgets

@@ -19,7 +19,8 @@ void ShowCardType(Ref<Image> image, const std::string& cardId);
 
 enum class PortraitShape : std::uint8_t { Square, Circle };
 
-// The skin's portrait, or the squad's own when the card has no such skin. Both may be missing.
+// The skin's portrait, or the squad's own when the card has no such skin, in the colour of the player's side. Both may
+// be missing.
 Task<Ref<Sprite>> LoadPortrait(const std::string& cardId, const std::string& skinId, SquadResource* look,
                                PortraitShape shape);
 

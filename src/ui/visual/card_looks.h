@@ -12,6 +12,7 @@
 #include "protomodel/mastery/mastery.proto.h"
 #include "simulation/model/entity_tag.h"
 #include "ui/visual/look_table.h"
+#include "ui/visual/side_colour.h"
 
 namespace game {
 
@@ -50,8 +51,10 @@ class SquadResource {
   std::vector<ClueResource> ClueResources;
   game::MetaVoiceSettings MetaVoiceSettings;
 
-  Task<Ref<Sprite>> LoadSquadPortrait() { return _squadPortraitRef.LoadAsync(); }
-  Task<Ref<Sprite>> LoadSmallCirclePortrait() { return _smallCirclePortraitRef.LoadAsync(); }
+  Task<Ref<Sprite>> LoadSquadPortrait(SideColour colour = {}) { return LoadInColour(_squadPortraitRef, colour); }
+  Task<Ref<Sprite>> LoadSmallCirclePortrait(SideColour colour = {}) {
+    return LoadInColour(_smallCirclePortraitRef, colour);
+  }
   Task<Ref<Sprite>> LoadMinimapIcon() { return _minimapIconRef.LoadAsync(); }
   Task<Ref<GameObject>> InstantiateMetaShowTemplate() { return _metaShowTemplateRef.LoadAsync(); }
   const AssetReferenceGameObjectAdapter& GetAssetReference() const { return _metaShowTemplateRef; }

@@ -13,8 +13,10 @@ using SpriteCallback = CustomizationItemConfigContainer::SpriteCallback;
 
 const LoggerOf<CustomizationCardVisualConfig> s_log;
 
-Task<Ref<Sprite>> LoadSquadPicture(const std::string& cardId, Task<Ref<Sprite>> (SquadResource::*load)()) {
-  if (auto* const squad = VisualConfigProvider::SquadResourcesConfig().GetResource(cardId)) return (squad->*load)();
+Task<Ref<Sprite>> LoadSquadPicture(const std::string& cardId, SideColour colour,
+                                   Task<Ref<Sprite>> (SquadResource::*load)(SideColour)) {
+  if (auto* const squad = VisualConfigProvider::SquadResourcesConfig().GetResource(cardId))
+    return (squad->*load)(colour);
   s_log.Error("Resource of type {0} matching id '{1}' is not present in SquadResourcesConfig", "Sprite", cardId);
   return FromResult(Ref<Sprite>());
 }
@@ -36,14 +38,16 @@ void CustomizationItemConfigContainer::Visit(Fields& fields) {
   fields("_iconSpriteCircleRef", _iconSpriteCircleRef);
 }
 
-Task<Ref<Sprite>> CustomizationItemConfigContainer::LoadUnitIconSpriteAsync(const std::string& cardId) {
-  if (_iconSpriteRef.IsValid() || cardId.empty()) return _iconSpriteRef.LoadAsync();
-  return LoadSquadPicture(cardId, &SquadResource::LoadSquadPortrait);
+Task<Ref<Sprite>> CustomizationItemConfigContainer::LoadUnitIconSpriteAsync(const std::string& cardId,
+                                                                            SideColour colour) {
+  if (_iconSpriteRef.IsValid() || cardId.empty()) return LoadInColour(_iconSpriteRef, colour);
+  return LoadSquadPicture(cardId, colour, &SquadResource::LoadSquadPortrait);
 }
 
-Task<Ref<Sprite>> CustomizationItemConfigContainer::LoadUnitIconCircleSpriteAsync(const std::string& cardId) {
-  if (_iconSpriteCircleRef.IsValid()) return _iconSpriteCircleRef.LoadAsync();
-  if (!IsBlank(cardId)) return LoadSquadPicture(cardId, &SquadResource::LoadSmallCirclePortrait);
+Task<Ref<Sprite>> CustomizationItemConfigContainer::LoadUnitIconCircleSpriteAsync(const std::string& cardId,
+                                                                                  SideColour colour) {
+  if (_iconSpriteCircleRef.IsValid()) return LoadInColour(_iconSpriteCircleRef, colour);
+  if (!IsBlank(cardId)) return LoadSquadPicture(cardId, colour, &SquadResource::LoadSmallCirclePortrait);
   s_log.Error("{0} is null or empty", "cardId");
   return FromResult(Ref<Sprite>());
 }

@@ -9,6 +9,7 @@
 #include "framework/assets/asset_references.h"
 #include "platform/assets/asset_reference.h"
 #include "ui/visual/look_table.h"
+#include "ui/visual/side_colour.h"
 
 namespace game {
 
@@ -24,8 +25,8 @@ class CustomizationItemConfigContainer {
   const std::string& CustomNameKey() const { return _customName; }
 
   // Both fall back to the card's own portrait when the skin has none.
-  Task<Ref<Sprite>> LoadUnitIconSpriteAsync(const std::string& cardId);
-  Task<Ref<Sprite>> LoadUnitIconCircleSpriteAsync(const std::string& cardId);
+  Task<Ref<Sprite>> LoadUnitIconSpriteAsync(const std::string& cardId, SideColour colour = {});
+  Task<Ref<Sprite>> LoadUnitIconCircleSpriteAsync(const std::string& cardId, SideColour colour = {});
 
   Task<Ref<Sprite>> LoadCustomSmallIconAsync() { return _customizationIconSmall.LoadAsync(); }
   Task<Ref<Sprite>> LoadCustomBigIconAsync() { return _customizationIconBig.LoadAsync(); }

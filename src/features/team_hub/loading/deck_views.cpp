@@ -20,12 +20,12 @@ namespace {
 
 const LoggerOf<UIBattleLoadingUnitCard> s_log;
 
-Task<Ref<Sprite>> LoadPortrait(const std::string& cardId, const std::string& skinId) {
+Task<Ref<Sprite>> LoadPortrait(const std::string& cardId, const std::string& skinId, SideColour colour) {
   if (auto* const skin =
           VisualConfigProvider::CustomizationCardVisualConfig().TryGetCustomizationItemConfigContainer(cardId, skinId))
-    return skin->LoadUnitIconSpriteAsync(cardId);
+    return skin->LoadUnitIconSpriteAsync(cardId, colour);
   if (auto* const squad = VisualConfigProvider::SquadResourcesConfig().TryGetResource(cardId))
-    return squad->LoadSquadPortrait();
+    return squad->LoadSquadPortrait(colour);
   s_log.Error("Card {0} resource is null", cardId);
   return FromResult(Ref<Sprite>());
 }
@@ -54,7 +54,7 @@ void UIBattleLoadingUnitCard::OnWake() {
 void UIBattleLoadingUnitCard::OnDisable() { TooltipExtensions::HideTooltips(); }
 
 Task<> UIBattleLoadingUnitCard::SetUp(std::string unitId, std::string skinId, int level, int subLevel, int masteryLevel,
-                                      int skillsCount) {
+                                      int skillsCount, SideColour colour) {
   const auto card = MetaServer::Config()->cards.Get(unitId).Hold();
   SetVisible(this, card != nullptr);
   if (!card) {
@@ -68,7 +68,7 @@ Task<> UIBattleLoadingUnitCard::SetUp(std::string unitId, std::string skinId, in
   _levelWidget->Setup(level, subLevel, false, unitId);
   _unitInfoWidget->Setup(*card);
   if (_skinBonuses) _skinBonuses->SetSkin(skinId);
-  return ShowWhenLoaded(_portraitImage, LoadPortrait(unitId, skinId));
+  return ShowWhenLoaded(_portraitImage, LoadPortrait(unitId, skinId, colour));
 }
 
 void UIBattleLoadingUnitCard::ApplyCardData(const protomodel::cards::CardConfig& card, int masteryLevel,
@@ -114,7 +114,7 @@ void VersusScreenUnitContainer::Visit(Fields& fields) {
   fields("_generalCard", _generalCard);
 }
 
-Task<> VersusScreenUnitContainer::Setup(const battle::IBattleProfileData& profile) {
+Task<> VersusScreenUnitContainer::Setup(const battle::IBattleProfileData& profile, SideColour colour) {
   const auto count = profile.IsConsistent() ? profile.cards.size() : 0;
   if (count > _slots.size())
     LoggerOf<VersusScreenUnitContainer>().Warning("There are more items than slots! Cards count: {0}, slots count: {1}",
@@ -126,7 +126,7 @@ Task<> VersusScreenUnitContainer::Setup(const battle::IBattleProfileData& profil
     if (i < count)
       loads.push_back(_slots[i]->Card()->SetUp(profile.cards[i], profile.skins[i], profile.cardLevels[i],
                                                profile.cardSubLevels[i], profile.cardMasteryLevels[i],
-                                               static_cast<int>(profile.cardSkills[i].size())));
+                                               static_cast<int>(profile.cardSkills[i].size()), colour));
   }
   return WhenAll(std::move(loads));
 }

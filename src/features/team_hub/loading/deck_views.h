@@ -14,6 +14,7 @@
 #include "ui/items/card_parts.h"
 #include "ui/items/rarity_views.h"
 #include "ui/items/skin_bonuses.h"
+#include "ui/visual/side_colour.h"
 #include "ui/widgets/button.h"
 
 namespace game::team_hub {
@@ -21,7 +22,8 @@ namespace game::team_hub {
 class UIBattleLoadingUnitCard final : public Component {
  public:
   // A card that the configuration doesn't know is logged and hidden.
-  Task<> SetUp(std::string unitId, std::string skinId, int level, int subLevel, int masteryLevel, int skillsCount);
+  Task<> SetUp(std::string unitId, std::string skinId, int level, int subLevel, int masteryLevel, int skillsCount,
+               SideColour colour = {});
   void Visit(Fields& fields) override;
 
  protected:
@@ -75,7 +77,7 @@ class UIBattleLoadingGeneralCard final : public Component {
 
 class VersusScreenUnitContainer final : public Component {
  public:
-  Task<> Setup(const battle::IBattleProfileData& profile);  // Ends when all pictures are there.
+  Task<> Setup(const battle::IBattleProfileData& profile, SideColour colour);  // Ends when all pictures are there.
   void Visit(Fields& fields) override;
 
  private:

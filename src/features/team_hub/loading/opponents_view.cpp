@@ -25,11 +25,12 @@ Player GetTeammateProfile(const battle::BattleProfiles& profiles, int teamIdx, P
 }
 
 // A place without a player is hidden.
-Task<> Seat(Ref<VersusScreenPlayerInfoView> place, Player player) {
+Task<> Seat(Ref<VersusScreenPlayerInfoView> place, Player player, Player own) {
   SetVisible(place, player != nullptr);
   if (!player) return CompletedTask();
   place->Setup(*player);
-  return place->GetComponentInChildren<VersusScreenUnitContainer>(true)->Setup(*player);
+  const auto colour = own && own->teamIdx != player->teamIdx ? SideColour::Enemy : SideColour::Own;
+  return place->GetComponentInChildren<VersusScreenUnitContainer>(true)->Setup(*player, colour);
 }
 
 }  // namespace
@@ -71,13 +72,13 @@ Task<> OpponentsView::Setup(battle::BattleMode battleMode, const battle::BattleP
   _is2X2 = battle::BattleModeExtension::Is2X2(battleMode);
   const auto* const own = PlayerAt(profiles, playerIndex);
   if (!_is2X2 || !own)
-    return WhenAll(Seat(_upFirst, PlayerAt(profiles, 0)), Seat(_upSecond, nullptr),
-                   Seat(_downSecond, PlayerAt(profiles, 1)), Seat(_downFirst, nullptr));
+    return WhenAll(Seat(_upFirst, PlayerAt(profiles, 0), own), Seat(_upSecond, nullptr, own),
+                   Seat(_downSecond, PlayerAt(profiles, 1), own), Seat(_downFirst, nullptr, own));
 
   const int otherTeam = own->teamIdx % 2 + 1;
   const auto* const enemy = GetTeammateProfile(profiles, otherTeam, nullptr);
-  return WhenAll(Seat(_upFirst, own), Seat(_upSecond, GetTeammateProfile(profiles, own->teamIdx, own)),
-                 Seat(_downSecond, enemy), Seat(_downFirst, GetTeammateProfile(profiles, otherTeam, enemy)));
+  return WhenAll(Seat(_upFirst, own, own), Seat(_upSecond, GetTeammateProfile(profiles, own->teamIdx, own), own),
+                 Seat(_downSecond, enemy, own), Seat(_downFirst, GetTeammateProfile(profiles, otherTeam, enemy), own));
 }
 
 void OpponentsView::AnimateShow(float /*duration*/) {
