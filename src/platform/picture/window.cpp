@@ -17,9 +17,11 @@
 #include "platform/device/monitor.h"
 #include "platform/device/stand_in_phone.h"
 #include "platform/input/cursor.h"
+#include "platform/input/key_letters.h"
 #include "platform/input/mouse.h"
 #include "platform/input/touches.h"
 #include "platform/logging/console.h"
+#include "platform/picture/keyboard_layout.h"
 #include "platform/picture/renderer.h"
 #include "platform/scene/scenes.h"
 #include "platform/storage/player_prefs.h"
@@ -220,6 +222,7 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) :
   Check(SDL_GetWindowWMInfo(_window.get(), &system));
   _renderer = std::make_unique<Renderer>(system.info.x11.window, width, height);
   if (!isHidden) {
+    SetLetters([display = system.info.x11.display](Key key) { return LetterOn(key, display); });
     ListResolutions();
     Display::Change(LoadDisplay());
     FollowDisplay();
@@ -234,6 +237,7 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) :
 
 Window::~Window() {
   Screen::SetCapture(nullptr);
+  SetLetters(nullptr);
   if (!_isHidden) CallSafely([this] { KeepSize(); });
 }
 
