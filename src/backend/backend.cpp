@@ -359,9 +359,7 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
   auto* const player = network.id.empty() ? _players.Find(request.playerId) : _players.FindByNetwork(network);
   // Wrong credentials would make the client erase them, though the file may yet be repaired.
   if (_players.IsDamaged(request.playerId))
-    throw RefusalException(
-        RpcErrorType::Technical,
-        Format("The file of account {0} is damaged. Once it is whole, start the game again.", request.playerId));
+    throw RefusalException(RpcErrorType::Technical, "PopupsMessages/ACCOUNT_DAMAGED");
   const bool isProven = !player              ? false
                         : network.id.empty() ? player->secret == request.secret
                                              : IsNetworkToken(network);

@@ -395,6 +395,22 @@ TEST(GameContentTest, TheRulesGoOnWithoutAnySectionOrPartOfTheProfile) {
   }
 }
 
+TEST(GameContentTest, WhoseClockWasOnceAheadWaitsForNothingLater) {
+  const auto config = LoadGameContent();
+  auto profile = StartingPlayer(GameContentFolder(), "returning").CreateProfile(config);
+  const auto now = protomodel::DeviceNow();
+  for (const int day : {30, 0, 1}) {
+    const protomodel::StoppedClock clock(now + day * protomodel::kDay);
+    CatchUp(config, profile);
+    if (day == 30) profile.inventory->hornOfPlenty.Set().refreshed = protomodel::SynchronizedNow();
+  }
+  const auto tomorrow = now + protomodel::kDay;
+  EXPECT_EQ(profile.dailyQuestsSession->startTime, tomorrow);
+  EXPECT_EQ(profile.dailyOffers->refreshed, tomorrow);
+  EXPECT_EQ(profile.dailyLootboxes->refreshed, tomorrow);
+  EXPECT_EQ(profile.inventory->hornOfPlenty->refreshed, now);
+}
+
 TEST(GameContentTest, EventsComeAgainAndOldPurchasesAreForgotten) {
   const auto config = LoadGameContent();
   auto profile = StartingPlayer(GameContentFolder(), "recruit").CreateProfile(config);

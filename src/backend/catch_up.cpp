@@ -15,11 +15,15 @@
 #include "protomodel/cards/general.proto.h"
 #include "protomodel/clock.h"
 #include "protomodel/config/config.h"
+#include "protomodel/dailyrewards/dailyRewards.proto.h"
 #include "protomodel/events/draw.proto.h"
 #include "protomodel/events/marathon.proto.h"
 #include "protomodel/growthfund/growthfund.proto.h"
+#include "protomodel/player/inventory/horn_of_plenty.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/quest/daily_quests_session.h"
+#include "protomodel/shop/shop.proto.h"
 #include "protomodel/skill/skill.proto.h"
 
 namespace game {
@@ -86,6 +90,23 @@ void RenewEvents(const Profile& former, const Config& config, Profile& profile) 
   if (isAnyRenewed) FeatureItems(config, profile);
 }
 
+// Whoever has once played with a clock that was ahead would wait until that day for all that is renewed.
+void EndFuture(Profile& profile) {
+  const auto end = [now = protomodel::SynchronizedNow()](auto& time) {
+    if (time > now) time = now;
+  };
+  if (profile.dailyQuestsSession) end(profile.dailyQuestsSession->startTime);
+  if (profile.dailyOffers) end(profile.dailyOffers->refreshed);
+  if (profile.dailyLootboxes) end(profile.dailyLootboxes->refreshed);
+  if (profile.dailyRewardsKeeper) end(profile.dailyRewardsKeeper->generationTimestamp);
+  if (profile.marathon) end(profile.marathon->generated);
+  if (profile.inventory && profile.inventory->hornOfPlenty) {
+    end(profile.inventory->hornOfPlenty->refreshed);
+    end(profile.inventory->hornOfPlenty->refreshedSubscriptionBonus);
+  }
+  for (auto& [id, timer] : profile.timers) end(timer->started);
+}
+
 void ForgetOldPurchases(Profile& profile) {
   const auto oldest = (protomodel::SynchronizedNow() - 30 * protomodel::kDay) / 1000;
   std::erase_if(profile.gameInfo.Set().purchasesLast30Days,
@@ -118,6 +139,7 @@ void UpdateFunds(const Config& config, Profile& profile) {
 }
 
 void CatchUp(const Config& config, Profile& profile) {
+  EndFuture(profile);
   EndEvents(config, profile);
   FeatureItems(config, profile);
   BattlePassOps::Update(profile, config);

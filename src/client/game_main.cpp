@@ -11,6 +11,7 @@
 #include <cctype>
 #include <charconv>
 #include <csignal>
+#include <filesystem>
 #include <iostream>
 #include <optional>
 #include <span>
@@ -22,6 +23,7 @@
 #include "client/terminal.h"
 #include "features/login/first_answers.h"
 #include "framework/logging/file_log_manager.h"
+#include "net/settings/distance.h"
 #include "platform/core/format.h"
 #include "platform/device/application.h"
 #include "platform/device/memory_watch.h"
@@ -99,14 +101,27 @@ std::optional<Options> ParseOptions(std::span<char*> arguments) {
   return options;
 }
 
+// Machines of a private network get new addresses now and then. Accounts are kept by who the backend is, so the folder
+// that was used last there does for any of them.
+std::filesystem::path DataFolderFor(const Address& backend) {
+  const auto folders = Application::PersistentDataFolder() / "Backends";
+  const auto own = folders / Format("{0}:{1}", backend.host, backend.port);
+  if (exists(own) || !exists(folders) || DistanceTo(backend.host) != Distance::PrivateNetwork) return own;
+  std::filesystem::path latest;
+  for (const auto& folder : std::filesystem::directory_iterator(folders))
+    if (DistanceTo(folder.path().filename().string()) == Distance::PrivateNetwork &&
+        (latest.empty() || folder.last_write_time() > last_write_time(latest)))
+      latest = folder;
+  return latest.empty() ? own : latest;
+}
+
 void ChooseDataFolder(const Options& options) {
   if (!options.data.empty())
     Application::SetPersistentDataFolder(options.data);
   else if (!options.player.empty())
     Application::SetPersistentDataFolder(FolderOfStartingPlayer(options.player));
-  else if (const auto& backend = options.backend)
-    Application::SetPersistentDataFolder(Application::PersistentDataFolder() / "Backends" /
-                                         Format("{0}:{1}", backend->host, backend->port));
+  else if (options.backend)
+    Application::SetPersistentDataFolder(DataFolderFor(*options.backend));
 }
 
 std::shared_ptr<ServerSettings> FindBackend(const std::optional<Address>& address, const LocalBackend& local) {

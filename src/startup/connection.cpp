@@ -39,11 +39,12 @@ bool IsInBattle() {
   return !game || game->VerifiedFrame().Globals<simulation::Globals>().gameState != simulation::GameState::Stopped;
 }
 
-// What no better network would mend: the credentials or the account can't be read, for example. What it returns lives
-// until the popup is closed or filled by somebody else.
-std::weak_ptr<void> ShowTrouble(std::string_view title, std::string_view text, const std::string& reason) {
+// What no better network would mend: the credentials or the account can't be read, for example. The reason is a term,
+// or words that are only for the log. What it returns lives until the popup is closed or filled by somebody else.
+std::weak_ptr<void> ShowTrouble(std::string_view title, std::string_view text, const std::string& reason = {}) {
   const auto use = std::make_shared<bool>();
-  UIServiceCritical::Get<WidgetPopupInfo>()->InitText(Translate(title), TranslateWith(text, reason),
+  const auto more = HasTranslation(reason) ? " " + Translate(reason) : "";
+  UIServiceCritical::Get<WidgetPopupInfo>()->InitText(Translate(title), Translate(text) + more,
                                                       Translate("PopupsMessages/DEVICE_TROUBLE_BUTTON"), [use] {});
   UIServiceCritical::Show<WidgetPopupInfo>(true).Forget();
   return use;
@@ -85,8 +86,7 @@ void ReconnectMetaWidget::OnLoginFailed(const ServerException& error) {
   if (IsShown<WidgetPopupInfo>()) return;
   _trouble = isOfBackend ? ShowTrouble("PopupsMessages/SERVER_TROUBLE_TITLE", "PopupsMessages/SERVER_TROUBLE",
                                        error.Description())
-                         : ShowTrouble("PopupsMessages/DEVICE_TROUBLE_TITLE", "PopupsMessages/DEVICE_TROUBLE",
-                                       MessageOf(error.ClientError()->Inner()));
+                         : ShowTrouble("PopupsMessages/DEVICE_TROUBLE_TITLE", "PopupsMessages/DEVICE_TROUBLE");
 }
 
 void ReconnectMetaWidget::OnUpdateRequired(const UpdateRequiredEvent&) {

@@ -83,7 +83,7 @@ Task<> IntroView::HideView() {
   if (_videoPlayer->HasClip()) co_await AsTask(FadeTo(_canvasGroup, 0, kFadeSeconds), DestroyToken());
   _videoPlayer->SetClip(nullptr);  // its pictures are large
   GetGameObject()->SetActive(false);
-  PlayerPrefs::SetInt(kShownKey, 1);
+  if (_soundInstance) PlayerPrefs::SetInt(kShownKey, 1);  // it has begun
 }
 
 }  // namespace game

@@ -199,9 +199,9 @@ TEST_F(StartupTest, TheIntroEndsInAnyCase) {
     int sounds;
   } cases[] = {{"whole", true, true, true, 0, 102, 1},
                {"skipped", true, true, true, 20, 20, 1},
+               {"later start", true, true, false, 0, 8, 0},
                {"missing", false, true, true, 0, 2, 0},
-               {"never ready", true, false, true, 0, 50, 0},
-               {"later start", true, true, false, 0, 8, 0}};
+               {"never ready", true, false, true, 0, 50, 0}};
   int sounds = 0;
   const auto starts = Sound::Starts().Subscribe([&](const auto&...) { ++sounds; });
   for (const auto& [name, hasFilm, isEnabled, isFirst, skipAfter, end, expectedSounds] : cases) {

@@ -20,7 +20,7 @@ class ISquadItem : public virtual Object {
  public:
   virtual int SiblingIndex() const = 0;  // its place in the list, from 0
   virtual UIElementId ElementId() const = 0;
-  virtual Ref<views::SquadView> Squad() const = 0;
+  virtual Ref<views::SquadView> Squad() const = 0;  // null once it is lost
 
   virtual void SetHint(InputAction* action) = 0;  // null when no key selects it
   virtual void OnDoubleTap() = 0;                 // selects the squad, or looks at it when it is selected

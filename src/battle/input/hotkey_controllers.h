@@ -24,7 +24,7 @@ class SquadSelectionInputController {
  public:
   SquadSelectionInputController(InputComponents& input, InputActions& actions, const StandaloneInputBlocker& blocker);
 
-  // The troops list calls this after each change. Its n-th item answers to the n-th key.
+  // The troops list calls this when its items have new places. The n-th one answers to the n-th key.
   void RecalculateHotkeys(std::span<const Ref<battle::ISquadItem>> squadItems);
 
  private:

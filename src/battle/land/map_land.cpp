@@ -94,29 +94,29 @@ Ref<GameObject> MapLand::ColliderObject(int index) {
 }
 
 std::string MapLand::Covered(const std::string& model) {
-  return s_battleLand ? s_battleLand->_colors.Covered(model) : model;
+  return s_battleLand ? s_battleLand->_season.Covered(model) : model;
 }
 
 void MapLand::Visit(Fields& fields) {
   fields("map", _map);
   fields("scenario", _scenario);
-  fields("season", _season);
+  fields("season", _seasonName);
   fields("cutOut", _isCutOut);
 }
 
 void MapLand::OnWake() {
-  if (_season.empty()) _season = Season::Current(_map);
-  const auto land = std::make_shared<const LandLayout>(LandLayout::Of(_map, _scenario, _season));
-  _colors = land->season;
+  if (_seasonName.empty()) _seasonName = Season::Current(_map);
+  const auto land = std::make_shared<const LandLayout>(LandLayout::Of(_map, _scenario, _seasonName));
+  _season = land->season;
   _reach = _isCutOut ? land->edge + kMarginOfCutOut : land->Reach();
   AddObstacles(*land);
   if (!_isCutOut) {
     s_battleLand = this;
-    GroundMark::SetColorOfPaleSigns(_colors.signs);
+    GroundMark::SetColorOfPaleSigns(_season.signs);
   }
   if (!Camera::IsDrawn()) return;
   if (_isCutOut)
-    Show(*land, std::move(*(_prepared ? _prepared : PrepareCutOut(_map, _season))));
+    Show(*land, std::move(*(_prepared ? _prepared : PrepareCutOut(_map, _seasonName))));
   else
     PrepareAndShow(land).Forget();
 }

@@ -34,7 +34,10 @@ class MapLand final : public Component {
   // A cut-out is the preview of a map: it ends just beyond the edge, shows houses, flags and headquarters too, has no
   // colliders, and is complete when it has woken.
   explicit MapLand(std::string map, std::string season = {}, std::shared_ptr<Sights> cutOut = nullptr)
-      : _map(std::move(map)), _season(std::move(season)), _isCutOut(cutOut != nullptr), _prepared(std::move(cutOut)) {}
+      : _map(std::move(map)),
+        _seasonName(std::move(season)),
+        _isCutOut(cutOut != nullptr),
+        _prepared(std::move(cutOut)) {}
 
   static std::shared_ptr<Sights> PrepareCutOut(const std::string& map, const std::string& season);
 
@@ -64,12 +67,12 @@ class MapLand final : public Component {
 
   std::string _map;
   std::string _scenario;
-  std::string _season;  // empty for the present one
+  std::string _seasonName;  // empty for the present one
   bool _isCutOut = false;
   std::shared_ptr<Sights> _prepared;  // of a cut-out, if they were made beforehand
 
   float _reach = 0;
-  Season _colors;
+  Season _season;
   std::vector<Ref<GameObject>> _obstacles;
   std::vector<Ref<Transform>> _sails;
   std::shared_ptr<Texture> _picture;

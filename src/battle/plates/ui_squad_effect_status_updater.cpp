@@ -97,7 +97,7 @@ void UISquadEffectStatusUpdater::Deinitialize() {
 void UISquadEffectStatusUpdater::Update(lockstep::Session& game) {
   if (GameTime::Now() < _nextUpdateTime) return;
   _nextUpdateTime = GameTime::Now() + kUpdatePeriod;
-  const auto& frame = game.PredictedFrame();
+  const auto& frame = game.VerifiedFrame();  // which the view reads, and buffs only change there
   if (!_squadView || game.IsPaused() || !views::IsInBattleState(frame)) return;
 
   const bool isShown = _squadView->IsOwnedByTeam();

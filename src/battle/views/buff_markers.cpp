@@ -80,7 +80,7 @@ void UIBuffView::Init(EntityRef squad) {
 void UIBuffView::UpdateWith(const GameplayObjectView& view) const {
   const auto* const squad = _isInit ? view.Read<Squad>() : nullptr;
   if (!squad) return;
-  const auto& frame = view.Game()->PredictedFrame();
+  const auto& frame = view.Game()->VerifiedFrame();  // which the squad is from
   const auto* const buffs = FirstBuffList(frame, *squad);
   for (const auto& item : _effects)
     item.EffectView->Toggle(buffs && (IsEffectApplied(frame, buffs->conditionalBuffs, item.EffectType) ||

@@ -7,6 +7,8 @@
 //
 // He always walks for a while. A developer sets GAME_WALK_DEPTH, the most screens of a way, and has him walk to the
 // end. With GAME_WALK_MISHAP, 1 to 6, something else happens with each click.
+//
+// On each screen he first presses the keys. Whatever they do has to be seen.
 #include <algorithm>
 #include <cctype>
 #include <chrono>
@@ -24,6 +26,7 @@
 #include "client/testing/online_journey.h"
 #include "client/testing/partner.h"
 #include "client/testing/seen_objects.h"
+#include "client/testing/unseen_changes.h"
 #include "client/testing/way_back.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
@@ -103,8 +106,10 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
       for (const auto& control : FreeControls())
         if (shownBy.emplace(control, pressed).second) controls.push_back(control);
     };
+    bool isHere = _mishap > 0 || PressKeys();
+    if (!isHere) GoBack(WayTo(place));
+    if (!std::exchange(isHere, true) && !GoTo(place)) return further;
     lookAround({});
-    bool isHere = true;
     for (; !controls.empty() && !isOver(); controls.pop_front()) {
       const auto control = controls.front();
       if (!_pressed.insert(TextOf(place) + " > " + KindOf(control)).second) continue;
@@ -137,6 +142,22 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     }
     if (isHere) GoBack(WayTo(place));
     return further;
+  }
+
+  // False when they have led away from the screen. The close key leads away from most, and so comes last.
+  bool PressKeys() {
+    Settle();
+    const auto screen = Screen();
+    for (const auto key : {Key::Tab, Key::RightArrow, Key::LeftArrow, Key::UpArrow, Key::DownArrow, Key::Enter,
+                           Key::Digit1, Key::Digit2, Key::Escape}) {
+      const auto changes = UnseenChanges(*this, [&] {
+        Journey::Press(key);
+        Settle();
+      });
+      EXPECT_EQ(changes, "") << "by the key " << static_cast<int>(key) << " on the screen " << screen;
+      if (Screen() != screen) return false;
+    }
+    return true;
   }
 
   std::size_t PressedControls() const { return _pressed.size(); }
@@ -356,6 +377,21 @@ TEST_P(Walker, EveryWayLeadsBack) {
     for (const auto& place : places) std::ranges::move(Visit(place, isOver), std::back_inserter(further));
     std::cout << screens << " screens deep: " << PressedControls() << " controls" << std::endl;
     places = std::move(further);
+  }
+}
+
+// Below them lie screens that have a use for the keys, too.
+TEST_P(Walker, KeysActOnTheUppermostScreen) {
+  if (GetParam().player != "veteran" || GetParam().isPhone) GTEST_SKIP() << "He needs skills to manage, and keys.";
+  Begin();
+  const Way ways[] = {
+      {"TroopsButton", "Deck/UnitCardSlot1/AtRest", "Deck/UpgradeButton", "InfoTab", "Skills/ManageButton"},
+      {"TroopsButton", "NationInfoButton"},
+  };
+  for (const auto& way : ways) {
+    for (const auto& control : way) Click(control);
+    PressKeys();
+    GoBack(way);
   }
 }
 

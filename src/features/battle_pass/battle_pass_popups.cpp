@@ -124,7 +124,7 @@ void BattlePassSkipDailyQuestPopup::ShowFor(std::string dailyQuestId) {
 }
 
 void BattlePassSkipDailyQuestPopup::ShowButtons() {
-  const bool isSubscriber = MetaServer::Profile()->GetSubscriptionStatus(protomodel::DeviceNow(), false);
+  const bool isSubscriber = MetaServer::Profile()->GetSubscriptionStatus(protomodel::SynchronizedNow(), false);
   const bool hasAd = GlobalServices::Get<IAdsManager>()->IsAdAvailable(AdsType::RewardedVideo);
   SetVisible(_buttonFree, isSubscriber);
   SetVisible(_buttonAdAvailable, !isSubscriber && hasAd);

@@ -68,6 +68,7 @@ class BattlePassRestartPopup final : public BattlePassPopupBase {
 class BattlePassRulesPopup final : public BattlePassPopupBase {
  public:
   void ShowPage(const std::string& tab);
+  void SwitchTab() { _uiTabController->SwitchNextTab(); }
   void Visit(Fields& fields) override;
 
  private:

@@ -171,7 +171,14 @@ void BattlePassUIWindow::OnUpdate() {
   const auto season = SeasonOfPlayer();
   if (season && BattlePassOps::IsActive(*season) != _isSeasonRunning) Refresh(false);
   ShowTimer();
-  _tabController->SetEnableSwitchTabByInput(std::ranges::none_of(_popups, &BattlePassPopupBase::IsShown));
+}
+
+// The popups lie above the window's own tabs, and the rules have some of theirs.
+void BattlePassUIWindow::SwitchTab() {
+  if (_battlePassRulesPopup->IsShown())
+    _battlePassRulesPopup->SwitchTab();
+  else if (std::ranges::none_of(_popups, &BattlePassPopupBase::IsShown))
+    _tabController->SwitchNextTab();
 }
 
 void BattlePassUIWindow::ShowTimer() {

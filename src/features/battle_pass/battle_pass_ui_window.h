@@ -41,7 +41,7 @@ class BattlePassUIWindow final : public LightUIWindow<BattlePassUIWindow>, publi
 
   void SetModel(BattlePassWindowModel model);  // before it is shown
   Ref<UIBattlePassRewardsWidget> Rewards() const { return _rewardsWidget; }
-  void SwitchTab() override {}  // the tabs hear the key themselves
+  void SwitchTab() override;
   void Visit(Fields& fields) override;
 
  protected:

@@ -39,7 +39,7 @@ class FindCustomMatchByRoomIdView final : public RawLightUIWindow<FindCustomMatc
     RawLightUIWindow::OnAwake();
     _submitButton->Clicked.Subscribe(this, &Self::HandleSubmit);
     _roomIdInput->Submitted.Subscribe(this, &Self::OnSubmitted);
-    _roomIdInput->EditingEnded.PassTo(this, OnRoomEntered);
+    _roomIdInput->ValueChanged.Subscribe(this, &Self::OnTyped);
     for (const auto& button : _extraCloseBtns) button->Clicked.Subscribe(this, &Self::InvokeBackButton);
   }
 
@@ -49,6 +49,7 @@ class FindCustomMatchByRoomIdView final : public RawLightUIWindow<FindCustomMatc
     if (!id.empty()) OnRoomEntered.Raise(std::string(id));
   }
   void OnSubmitted(const std::string&) { HandleSubmit(); }
+  void OnTyped(const std::string&) { EnableSubmitButton(true); }  // after a number that couldn't be one
 
   Ref<InputField> _roomIdInput;
   Ref<Button> _submitButton;

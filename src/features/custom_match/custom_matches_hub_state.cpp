@@ -86,6 +86,10 @@ std::optional<CustomRoom> CustomMatchesHubState::Room() const {
   return _client && _client->CurrentRoom() ? std::optional(CustomRoom(*_client)) : std::nullopt;
 }
 
+std::map<int, relay::RoomPlayer> CustomMatchesHubState::Members() const {
+  return Room() ? Room()->PlayersByIndex() : std::map<int, relay::RoomPlayer>();
+}
+
 template <class Function>
 void CustomMatchesHubState::InRoom(Function change) {
   if (auto room = Room()) std::invoke(change, *room);
@@ -293,7 +297,7 @@ Task<> CustomMatchesHubState::ShowRoster() {
   UpdateSharedModel();
   const bool isHost = _client->IsMaster();
   if (isHost) Room()->SeatNewcomers();
-  const auto members = Room() ? Room()->PlayersByIndex() : std::map<int, relay::RoomPlayer>();
+  const auto members = Members();
   const auto ownId = _client->UserId();
 
   std::map<int, RoomSeat> seats;
@@ -317,7 +321,9 @@ Task<> CustomMatchesHubState::ShowRoster() {
   Window->SetNotEnoughPlayersPanel(!isFull);
   Window->SetNextStepBtn(isFull && isHost);
   const auto isReady = [](const auto& seat) { return seat.second.status == LobbyMemberStatus::Ready; };
-  if (isFull && Room() && std::ranges::all_of(seats, isReady)) StartBattle().Forget();
+  const auto actorOf = [](const auto& entry) { return entry.second.actor; };
+  const bool isComplete = std::ranges::equal(members, Members(), {}, actorOf, actorOf);  // nobody has left meanwhile
+  if (isFull && isComplete && std::ranges::all_of(seats, isReady)) StartBattle().Forget();
 }
 
 Task<RoomSeat> CustomMatchesHubState::SeatOf(relay::RoomPlayer member) {

@@ -42,6 +42,7 @@ class CustomMatchesHubState final : public WindowState<ICustomMatchesHubView, IC
   bool CoversScene() const override { return false; }
 
   std::optional<CustomRoom> Room() const;  // nullopt outside a room
+  std::map<int, relay::RoomPlayer> Members() const;
   template <class Function>
   void InRoom(Function change);
 

@@ -10,6 +10,7 @@
 #include "framework/scene/view_extensions.h"
 #include "framework/services/platform_utils.h"
 #include "framework/state_machine/state_runner.h"
+#include "framework/time/time_service.h"
 #include "framework/utils/display_text.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
@@ -88,7 +89,7 @@ class RearSupportUIWindow final : public LightUIWindow<RearSupportUIWindow> {
     const float progress = GetFilledPart(horn.refreshed, now, fillingTime);
     const auto bonus = PartOf(config->subscriptionSettings.OrEmpty().hornOfPlentyBonusHard,
                               GetFilledPart(horn.refreshedSubscriptionBonus, now, fillingTime));
-    const bool isSubscriber = profile->GetSubscriptionStatus(protomodel::DeviceNow(), false);
+    const bool isSubscriber = profile->GetSubscriptionStatus(protomodel::SynchronizedNow(), false);
 
     _progress->SetFillAmount(progress);
     for (const auto& element : _progressElements) element->SetState(progress, isSubscriber ? bonus : 0);
@@ -187,8 +188,8 @@ class RearSupportState final : public WindowState<RearSupportUIWindow, IRearSupp
 
   // Players who leave while the store fills are asked whether they want a notification when it is full.
   void OnCloseClick() override {
-    const auto minutesLeft =
-        MetaServer::Profile()->inventory->GetHornOfPlentyMinutesLeft(*MetaServer::Config(), DeviceClock::UtcNow());
+    const auto minutesLeft = MetaServer::Profile()->inventory->GetHornOfPlentyMinutesLeft(
+        *MetaServer::Config(), FromEpochMilli(protomodel::SynchronizedNow()));
     End(StateMachineInstruction::GoBack);
     if (minutesLeft >= 1)
       RunNotificationEnableRequestState(*_stateRunner, Services,

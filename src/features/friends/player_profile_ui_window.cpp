@@ -105,7 +105,10 @@ void PopupChangeNickname::UpdateError(ErrorReason reason) {
       "ProfileWidget/CHANGE_NICKNAME_SERVER_ERROR",
   };
   SetVisible(_error, reason != ErrorReason::None);
-  if (reason != ErrorReason::None) _error->SetText(Translate(kTerms[static_cast<std::size_t>(reason)]));
+  if (reason == ErrorReason::None) return;
+  const auto& settings = Settings();  // one of the texts names the lengths
+  _error->SetText(
+      TranslateWith(kTerms[static_cast<std::size_t>(reason)], settings.nameLengthMin, settings.nameLengthMax));
 }
 
 Task<> PopupChangeNickname::ConfirmAsync() {

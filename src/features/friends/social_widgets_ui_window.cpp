@@ -318,7 +318,7 @@ float SocialWidgetsUIWindow::CalculateProgress() const {
   return _invitation->Model() ? Seconds(_endInvitationShowingTime - Now()) / Seconds(_showingTime) : 0;
 }
 
-DateTime SocialWidgetsUIWindow::Now() const { return _timeService->GetLocalTime(); }
+DateTime SocialWidgetsUIWindow::Now() const { return _timeService->GetCurrentUtcTime(); }
 
 void SocialWidgetsUIWindow::Visit(Fields& fields) {
   UIWindowCritical::Visit(fields);

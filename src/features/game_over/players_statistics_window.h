@@ -6,6 +6,7 @@
 
 #include "features/game_over/match_players.h"
 #include "ui/windows/light_window.h"
+#include "ui/windows/ui_input_controller.h"
 
 namespace game::game_over {
 
@@ -24,7 +25,8 @@ class PlayerSelectorView final : public Component {
   Ref<GameObject> _selectedState;
 };
 
-class PlayersStatisticsWindow final : public LightUIWindow<PlayersStatisticsWindow> {
+class PlayersStatisticsWindow final : public LightUIWindow<PlayersStatisticsWindow>,
+                                      public Implements<IUIWindowInputSwitchContent> {
  public:
   Event<std::size_t> OnPlayerChosen;  // by the place of his selector
   Event<> OnAddToFriends;
@@ -35,8 +37,8 @@ class PlayersStatisticsWindow final : public LightUIWindow<PlayersStatisticsWind
   CardsListView& Cards() const { return *_cardsListView; }
   MVPOfferView& Offer() const { return *_offerView; }
 
-  void ShowNextContent() { OnPlayerChosen.Raise((_selected + 1) % _playerCount); }
-  void ShowPrevContent() { OnPlayerChosen.Raise((_selected + _playerCount - 1) % _playerCount); }
+  void ShowNextContent() override { OnPlayerChosen.Raise((_selected + 1) % _playerCount); }
+  void ShowPrevContent() override { OnPlayerChosen.Raise((_selected + _playerCount - 1) % _playerCount); }
   void Visit(Fields& fields) override;
 
  protected:

@@ -10,7 +10,6 @@
 #include "platform/core/id_hash.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/player/profile.h"
-#include "ui/input/ui_input_actions.h"
 #include "ui/routes/shop_states.h"
 #include "ui/visual/visual_config.h"
 
@@ -23,12 +22,8 @@ const LoggerOf<UnitsStatisticsState> s_log;
 
 UnitsStatisticsState::UnitsStatisticsState(std::shared_ptr<Resolver> resolver,
                                            std::shared_ptr<MvpOfferProvider> mvpOffers,
-                                           std::shared_ptr<GameOverAnalyticsHandler> analytics,
-                                           std::shared_ptr<IUIInputActions> inputActions)
-    : SubScreenState(std::move(resolver)),
-      _mvpOffers(std::move(mvpOffers)),
-      _analytics(std::move(analytics)),
-      _inputActions(std::move(inputActions)) {}
+                                           std::shared_ptr<GameOverAnalyticsHandler> analytics)
+    : SubScreenState(std::move(resolver)), _mvpOffers(std::move(mvpOffers)), _analytics(std::move(analytics)) {}
 
 Task<> UnitsStatisticsState::Prepare(UnitsStatisticsStatePayload payload) {
   _payload = std::move(payload);
@@ -43,8 +38,6 @@ Task<> UnitsStatisticsState::Prepare(UnitsStatisticsStatePayload payload) {
   Listen(Window->OnPlayerChosen, [this](std::size_t index) { Select(index); });
   Listen(Window->OnAddToFriends, [this] { AddToFriends().Forget(); });
   Listen(Window->Offer().OnOfferClicked, [this] { ShowOffer().Forget(); });
-  Listen(_inputActions->OnNextContent, [this] { Window->ShowNextContent(); });
-  Listen(_inputActions->OnPrevContent, [this] { Window->ShowPrevContent(); });
   Listen(_mvpOffers->OfferChanged, [this] {
     Window->Offer().Refresh(_mvpOffers->MvpOffer() != nullptr, _mvpOffers->MvpUnitId(), _mvpOffers->Discount());
   });

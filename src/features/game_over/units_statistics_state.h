@@ -9,10 +9,6 @@
 #include "platform/tasks/latest_load.h"
 #include "platform/tasks/one_at_a_time.h"
 
-namespace game {
-class IUIInputActions;
-}
-
 namespace game::game_over {
 
 class GameOverAnalyticsHandler;
@@ -27,8 +23,7 @@ struct UnitsStatisticsStatePayload {
 class UnitsStatisticsState final : public SubScreenState<PlayersStatisticsWindow, UnitsStatisticsStatePayload> {
  public:
   UnitsStatisticsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<MvpOfferProvider> mvpOffers,
-                       std::shared_ptr<GameOverAnalyticsHandler> analytics,
-                       std::shared_ptr<IUIInputActions> inputActions);
+                       std::shared_ptr<GameOverAnalyticsHandler> analytics);
 
  private:
   struct Participant {
@@ -48,7 +43,6 @@ class UnitsStatisticsState final : public SubScreenState<PlayersStatisticsWindow
 
   const std::shared_ptr<MvpOfferProvider> _mvpOffers;
   const std::shared_ptr<GameOverAnalyticsHandler> _analytics;
-  const std::shared_ptr<IUIInputActions> _inputActions;
   UnitsStatisticsStatePayload _payload;
   std::vector<Participant> _participants;
   std::string _selectedPlayerId;

@@ -276,10 +276,13 @@ bool IAPManager::Settle(const PurchaseOpts& purchase, const Purchased& purchased
   }
   Report(product, purchased.items, purchased.isTest, isSuccess,
          isSuccess ? "" : "Validation, reason=" + ToString(result));
-  ProductCacheHelper::RemoveFromCache(product.id);
   // The goods may have come with an answer that was lost: screens don't know them yet.
   if (result == PurchaseResult::AlreadyApplied) MetaServer::Raise<ProfileChangedEvent>(MetaServer::Profile());
-  Tell(product.id, result, next, true);
+  // The store gives back the money for what is never confirmed. Until then it delivers it at each start.
+  const bool isRefused = !isSuccess && result != PurchaseResult::AlreadyApplied;
+  if (isRefused && ProductCacheHelper::IsProductIdCached(product.id)) TellOfReturnedPayment();
+  ProductCacheHelper::RemoveFromCache(product.id);
+  Tell(product.id, isRefused ? PurchaseResult::Canceled : result, next, true);
   return true;
 }
 

@@ -64,7 +64,7 @@ Task<IIAPPurchaser::PurchaseResponse> IAPPurchaser::Purchase(ItemData itemData, 
   const auto severity = SeverityOf(itemData, productId);
   if (!IsStillSold(itemData, productId)) {
     s_log.Warning("{0} isn't sold any more", itemData.SerializeToString());
-    TellOfPurchase(PurchaseResult::Failed, severity);
+    TellOfFailure(Verdict::Answered, severity);
     co_return PurchaseResponse();
   }
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();

@@ -6,11 +6,23 @@
 
 namespace game::purchases {
 
-void TellOfDeclinedPayment() {
+namespace {
+
+void TellOfPayment(std::string_view title, std::string_view text) {
   SomethingWentWrongPayload popup(Severity::ProcessPurchaseResultFailed);
-  popup.Title = Translate("PopupsMessages/PAYMENT_DECLINED_TITLE");
-  popup.Text = Translate("PopupsMessages/PAYMENT_DECLINED");
+  popup.Title = Translate(title);
+  popup.Text = Translate(text);
   RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), std::move(popup)).Forget();
+}
+
+}  // namespace
+
+void TellOfDeclinedPayment() {
+  TellOfPayment("PopupsMessages/PAYMENT_DECLINED_TITLE", "PopupsMessages/PAYMENT_DECLINED");
+}
+
+void TellOfReturnedPayment() {
+  TellOfPayment("PopupsMessages/PAYMENT_RETURNED_TITLE", "PopupsMessages/PAYMENT_RETURNED");
 }
 
 void TellOfPurchase(PurchaseResult result, Severity severity) {

@@ -14,5 +14,7 @@ void TellOfPurchase(PurchaseResult result, Severity severity = Severity::Process
 void TellOfPurchase(const Purchased& purchased);
 // The store has refused the player's money.
 void TellOfDeclinedPayment();
+// The player has paid, and the backend doesn't give the goods any more.
+void TellOfReturnedPayment();
 
 }  // namespace game::purchases

@@ -45,7 +45,7 @@ void SubscriptionDependantObjectActivator::Init(bool forcedValue) {
 }
 
 bool SubscriptionDependantObjectActivator::GetProfileSubscriptionValue(const protomodel::player::IProfile& profile) {
-  return profile.GetSubscriptionStatus(protomodel::DeviceNow(), profile.Id() != MetaServer::Profile()->Id());
+  return profile.GetSubscriptionStatus(protomodel::SynchronizedNow(), profile.Id() != MetaServer::Profile()->Id());
 }
 
 void SubscriptionDependantObjectActivator::RefreshView() {
@@ -108,7 +108,7 @@ void SubscriptionTimePlate::SetUpdatingEachDay(bool eachDay) {
 void SubscriptionTimePlate::UpdateText() {
   const auto profile = MetaServer::ProfileThatAvailableAfterInitialize();
   if (!profile || !profile->subscription) return;
-  const auto now = protomodel::DeviceNow();
+  const auto now = protomodel::SynchronizedNow();
   _subscriptionEndTime = profile->subscription->endTime;
   if (!profile->GetSubscriptionStatus(now, false)) return;
   const std::chrono::milliseconds left(_subscriptionEndTime - now);

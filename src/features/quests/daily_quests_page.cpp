@@ -30,7 +30,9 @@ constexpr auto kCollectSound = "event:/UI/MissionComplete";
 
 const LoggerOf<UIBattlePassDailyQuestsWidget> s_log;
 
-bool IsSubscriptionActive() { return MetaServer::Profile()->GetSubscriptionStatus(protomodel::DeviceNow(), false); }
+bool IsSubscriptionActive() {
+  return MetaServer::Profile()->GetSubscriptionStatus(protomodel::SynchronizedNow(), false);
+}
 
 QuestRowState StateOf(QuestState state) {
   switch (state) {

@@ -199,7 +199,7 @@ TEST_F(SettingsJourney, APhoneHasPagesOfItsOwn) {
   Wait(500ms);
   Picture("PhoneAccount");
   Click("CopyIdButton");
-  Expect("PopupMessageUIWindow", "The ID has been copied.");
+  Expect("PopupMessageUIWindow", "Copied.");
   Close();
   Click("SoundTab");
   Click("MusicSlider");

@@ -8,6 +8,8 @@
 #include "framework/state_machine/state_runner.h"
 #include "platform/device/clipboard.h"
 #include "platform/input/input_action.h"
+#include "platform/input/input_control.h"
+#include "platform/input/key_letters.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/template.h"
 #include "platform/ui/dropdown.h"
@@ -24,6 +26,7 @@ namespace {
 
 // English names are the input's own. Other languages name those that are words.
 std::string NameOfKey(const std::string& path) {
+  if (auto letter = LetterOn(path); !letter.empty()) return letter;
   const auto term = "Keys/" + path.substr(path.rfind('/') + 1);
   return HasTranslation(term) ? Translate(term) : ToHumanReadableString(path);
 }

@@ -37,7 +37,7 @@ Task<IIAPPurchaser::PurchaseResponse> PurchaseOffer(std::shared_ptr<const protom
   const std::string offerId = offer->id;
   if (!purchases::IsStillOffered(offerId)) {
     s_log.Warning("Offer {0} isn't sold any more", offerId);
-    purchases::TellOfPurchase(PurchaseResult::Failed);
+    TellOfFailure(Verdict::Answered, SomethingWentWrongSeverity::ProcessPurchaseResultFailed);
     co_return {};
   }
   const auto subOfferId = MetaServer::Config()->GetOfferConfig(offerId)->SubOfferId().value_or(offerId);

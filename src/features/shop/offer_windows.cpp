@@ -11,7 +11,6 @@
 #include "protomodel/shop/offer.h"
 #include "protomodel/unitskin/unitSkin.proto.h"
 #include "telemetry/analytics/zell_analytics.h"
-#include "ui/input/ui_input_actions.h"
 #include "ui/items/meta_voice_player.h"
 #include "ui/visual/item_looks.h"
 #include "ui/windows/ui_service.h"
@@ -81,17 +80,11 @@ void SceneOfferWithPauseUIWidget::Visit(Fields& fields) {
 
 void SceneStandardOfferSlot::OnWake() {
   ShopBigStandardOfferSlot::OnWake();
-  _nextReward->Clicked.Subscribe(this, &SceneStandardOfferSlot::SelectNext);
-  _previousReward->Clicked.Subscribe(this, &SceneStandardOfferSlot::SelectPrevious);
+  _nextReward->Clicked.Subscribe(this, &SceneStandardOfferSlot::ShowNextContent);
+  _previousReward->Clicked.Subscribe(this, &SceneStandardOfferSlot::ShowPrevContent);
   _detailsButton->Clicked.Subscribe(this, &SceneStandardOfferSlot::OnDetailsButtonClicked);
   _showClueButton->OnClick.Subscribe(this, &SceneStandardOfferSlot::ShowClue);
   _cluePopup->GetGameObject()->SetActive(false);
-}
-
-void SceneStandardOfferSlot::OnEnable() {
-  const auto input = GlobalServices::Get<IUIInputActions>();
-  _subscriptions.push_back(input->OnNextContent.Subscribe([this] { SelectNext(); }));
-  _subscriptions.push_back(input->OnPrevContent.Subscribe([this] { SelectPrevious(); }));
 }
 
 void SceneStandardOfferSlot::OnDisable() {

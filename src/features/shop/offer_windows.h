@@ -10,6 +10,7 @@
 #include "ui/items/skin_bonuses.h"
 #include "ui/items/tag_views.h"
 #include "ui/windows/light_window.h"
+#include "ui/windows/ui_input_controller.h"
 
 namespace game::shop {
 
@@ -34,22 +35,21 @@ class OfferUIWindow final : public LightUIWindow<OfferUIWindow>, public Implemen
 };
 
 // Shows one of the offer's goods at a time.
-class SceneStandardOfferSlot final : public ShopBigStandardOfferSlot {
+class SceneStandardOfferSlot final : public ShopBigStandardOfferSlot, public Implements<IUIWindowInputSwitchContent> {
  public:
   Event<const std::string&> OnGoToUnitWindow;
 
   Task<> Load();
   Task<> Unload(bool unloadModel);
+  void ShowNextContent() override { Step(1); }
+  void ShowPrevContent() override { Step(-1); }
   void Visit(Fields& fields) override;
 
  protected:
   void OnWake() override;
-  void OnEnable() override;
   void OnDisable() override;
 
  private:
-  void SelectNext() { Step(1); }
-  void SelectPrevious() { Step(-1); }
   void Step(int by);
   Task<> SetSelected(int newIndex);
   void ShowTexts(const std::shared_ptr<const Item>& reward);

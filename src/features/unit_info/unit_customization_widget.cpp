@@ -28,7 +28,6 @@ namespace {
 
 using protomodel::cards::Rarity;
 using protomodel::common::CurrencyId;
-using protomodel::rpc::BuyUnitSkinResponse;
 using protomodel::unitSkin::UnitSkinConfig;
 
 const LoggerOf<UIUnitCustomizationWidget> s_log;

@@ -30,7 +30,7 @@ bool DailyRewardsOps::HasAvailableRewardToCollect(const Profile& profile, const 
 }
 
 TimeSpan DailyRewardsOps::GetLeftTime(const protomodel::dailyRewards::DailyRewardsKeeper& keeper) {
-  const auto left = EndOf(keeper.generationTimestamp, kDay) - protomodel::DeviceNow();
+  const auto left = EndOf(keeper.generationTimestamp, kDay) - protomodel::SynchronizedNow();
   return std::chrono::milliseconds(std::max<std::int64_t>(left, 0));
 }
 

@@ -31,7 +31,7 @@ namespace websocket = beast::websocket;
 using asio::ip::tcp;
 using Handlers = FrameServer::Handlers;
 
-// The report of a battle grows with its length: REPORT.
+// The report of a battle begins with 7 KB and grows by some 30 KB an hour. A client sends it until it is taken.
 constexpr int kLargestRequest = 256 << 10;
 constexpr int kMostCallsOfOneLine = 2;  // over gRPC. A client needs one, and another while that ends.
 // A client that lets more pile up than this is cut off. The largest answer has a tenth of a megabyte.
@@ -364,7 +364,7 @@ asio::awaitable<void> ServeWeb(Reports& reports, beast::tcp_stream stream, std::
 constexpr int kMostFiles = 900;  // A program may have 1024 by default.
 
 // Another machine leaves room and time for the rest. The system is asked for its lines, because gRPC doesn't tell when
-// one ends: for all files that takes a fifth of a millisecond.
+// one ends: for all files that takes less than a millisecond.
 bool HasTooMany(const asio::ip::address_v4& machine) {
   constexpr int kMostOfOneMachine = 32;
   int count = 0;

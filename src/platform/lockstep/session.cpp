@@ -36,6 +36,11 @@ Session::~Session() {
   if (_hasStarted) Tell(_dispatcher->destroyed, *this);
 }
 
+// What is shown is, in this order,
+// - the verified frame, while the inputs are on time;
+// - the predicted one ahead of it, while they are late (_isAhead, and _isStalling if not even one tick could run);
+// - the same one once they come and the verified frame makes up for them, several ticks at a time (_isMakingUp);
+// - one that begins anew from the verified frame, as soon as all that is known has run.
 void Session::Update(TimeSpan elapsed) {
   if (!std::exchange(_hasStarted, true)) {
     Tell(_dispatcher->started, *this);
@@ -96,7 +101,7 @@ void Session::Tick(std::span<const Input> inputs) {
 void Session::Predict(std::int32_t shownTick, TimeSpan lengthOfTick) {
   // The old guess stands until all that is known has run.
   const bool isWaiting = _isPaused || _source->LastTick() > _frame.Number();
-  if (_frame.Number() < shownTick && isWaiting) _isAhead = true;
+  if (_predicted && _frame.Number() < shownTick && isWaiting) _isAhead = true;
   while (!_isPaused) {
     const auto tick = PredictedFrame().Number();
     if (tick >= shownTick) {

@@ -14,7 +14,7 @@ namespace game {
 
 // What a worker uses, even when the player is gone meanwhile.
 struct VideoPlayer::Reel {
-  std::shared_ptr<TextAsset> file;
+  std::string file;  // a copy, because the asset has to end on the main thread
   std::optional<Film> film;
   std::vector<Color32> pixels;
 };
@@ -31,6 +31,7 @@ void VideoPlayer::SetClip(Ref<TextAsset> clip) {
   Stop();
   Hide();
   _clip = clip;
+  if (!clip) _picture = nullptr;
   _reel = nullptr;
   _isDecoding = false;
   _seconds = 0;
@@ -58,7 +59,7 @@ void VideoPlayer::OnPause(bool isPaused) {
 void VideoPlayer::OnFrame() {
   if (_state == State::Stopped || std::exchange(_wasPaused, _isPaused) || _isPaused) return;
   if (!HasClip()) return Finish();
-  if (!_reel) _reel = std::make_shared<Reel>(Reel{SharedOf(&*_clip), {}, {}});
+  if (!_reel) _reel = std::make_shared<Reel>(Reel{_clip->Content(), {}, {}});
   const auto frame = _state == State::Playing && _seconds > 0 ? GameTime::RealDelta() : 0;  // the first picture is due
   _position += frame;
   if (_seconds > 0 && _position >= _seconds) return Finish();
@@ -75,7 +76,7 @@ Task<> VideoPlayer::ShowPicture(float second) {
   bool isNew = false;
   try {
     isNew = co_await RunInBackground([reel, second] {
-      if (!reel->film) reel->film.emplace(reel->file->Content());
+      if (!reel->film) reel->film.emplace(reel->file);
       return reel->film->TryGetPicture(second, reel->pixels);
     });
   } catch (...) {
@@ -83,6 +84,7 @@ Task<> VideoPlayer::ShowPicture(float second) {
   }
   if (reel != _reel) co_return;
   _isDecoding = false;
+  if (error && IsCancellation(error)) std::rethrow_exception(error);  // the film is sound, but the game ends
   if (error) {
     const auto state = _state;
     SetClip(nullptr);

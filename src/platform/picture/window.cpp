@@ -17,9 +17,11 @@
 #include "platform/device/monitor.h"
 #include "platform/device/stand_in_phone.h"
 #include "platform/input/cursor.h"
+#include "platform/input/key_letters.h"
 #include "platform/input/mouse.h"
 #include "platform/input/touches.h"
 #include "platform/logging/console.h"
+#include "platform/picture/keyboard_layout.h"
 #include "platform/picture/renderer.h"
 #include "platform/scene/scenes.h"
 #include "platform/storage/player_prefs.h"
@@ -131,11 +133,21 @@ bool IsOvertaken(const SDL_Event& event) {
          next.type == SDL_MOUSEMOTION;
 }
 
-// Links come from settings and from the backend: only pages are opened, and letters that take no file along.
+// A letter to nobody yet that takes no file along.
+bool IsLetter(std::string_view url) {
+  constexpr std::string_view kBeginning = "mailto:?";
+  if (!url.starts_with(kBeginning)) return false;
+  for (auto fields = url.substr(kBeginning.size()); !fields.empty();) {
+    const auto field = TakePart(fields, '&');
+    if (!field.starts_with("subject=") && !field.starts_with("body=")) return false;
+  }
+  return true;
+}
+
+// Links come from settings and from the backend, where they may be another player's.
 void OpenLink(const std::string& url) {
   const bool isPage = url.starts_with("https://") || url.starts_with("http://");
-  const bool isLetter = url.starts_with("mailto:?subject=") && ToLower(url).find("&attach") == std::string::npos;
-  if (!(isPage || isLetter) || SDL_OpenURL(url.c_str()) != 0) Console::Warning("Can't open {0}", url);
+  if (!(isPage || IsLetter(url)) || SDL_OpenURL(url.c_str()) != 0) Console::Warning("Can't open {0}", url);
 }
 
 Resolution ToResolution(const SDL_DisplayMode& mode) { return {mode.w, mode.h, mode.refresh_rate}; }
@@ -220,6 +232,7 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) :
   Check(SDL_GetWindowWMInfo(_window.get(), &system));
   _renderer = std::make_unique<Renderer>(system.info.x11.window, width, height);
   if (!isHidden) {
+    SetLetters([display = system.info.x11.display](Key key) { return LetterOn(key, display); });
     ListResolutions();
     Display::Change(LoadDisplay());
     FollowDisplay();
@@ -234,6 +247,7 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) :
 
 Window::~Window() {
   Screen::SetCapture(nullptr);
+  SetLetters(nullptr);
   if (!_isHidden) CallSafely([this] { KeepSize(); });
 }
 

@@ -145,7 +145,7 @@ bool Profile::GetSubscriptionStatus(std::int64_t now, bool respectPrivacy) const
 }
 
 std::int64_t Profile::GetTimeLeftMilli(std::string_view id) const {
-  return std::max<std::int64_t>(GetTimeEndedMilli(id) - DeviceNow(), 0);
+  return std::max<std::int64_t>(GetTimeEndedMilli(id) - SynchronizedNow(), 0);
 }
 
 std::int64_t Profile::GetTimeEndedMilli(std::string_view id) const {

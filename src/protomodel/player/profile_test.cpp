@@ -63,20 +63,19 @@ TEST(ProfileTest, BattlesAreCountedByNation) {
     EXPECT_EQ(FromJson<Profile>(profile).BattlesByNation(cards::Nation::USA), battles) << profile;
 }
 
-TEST(ProfileTest, TimersHaveTwoClocks) {
+TEST(ProfileTest, TimersRunByTheSynchronizedClock) {
   game::FakeClock clock;
   const auto profile = FromJson<Profile>(R"({"timers": {"ad": {"started": 1000, "value": 60000}, "": {"value": 5}}})");
   const struct {
     const char* id;
-    std::int64_t device, synchronized, left, ended, cooldown;
-  } cases[] = {
-      {"ad", 60'000, 61'000, 1'000, 61'000, 0},  {"ad", 62'000, 60'000, 0, 61'000, 1'000},
-      {"ad", 62'000, 62'000, 0, 61'000, -1'000}, {"", 0, 5, 0, 0, 0},
-      {"other", 62'000, 62'000, 0, 0, 0},
-  };
-  for (const auto& [id, device, synchronized, left, ended, cooldown] : cases) {
-    clock.device = device;
-    clock.synchronized = synchronized;
+    std::int64_t now, left, ended, cooldown;
+  } cases[] = {{"ad", 60'000, 1'000, 61'000, 1'000},
+               {"ad", 61'000, 0, 61'000, 0},
+               {"ad", 62'000, 0, 61'000, -1'000},
+               {"", 5, 0, 0, 0},
+               {"other", 62'000, 0, 0, 0}};
+  for (const auto& [id, now, left, ended, cooldown] : cases) {
+    clock.synchronized = now;
     EXPECT_EQ(profile.GetTimeLeftMilli(id), left);
     EXPECT_EQ(profile.GetTimeEndedMilli(id), ended);
     EXPECT_EQ(profile.GetAdCooldown(id), std::chrono::milliseconds(cooldown));

@@ -5,10 +5,10 @@
 
 namespace protomodel::poll {
 
-bool Poll::IsActive() const { return EndOf(startTime, lifetime) > DeviceNow(); }
+bool Poll::IsActive() const { return EndOf(startTime, lifetime) > SynchronizedNow(); }
 
 game::TimeSpan Poll::TimeRemaining() const {
-  return game::FromEpochMilli(EndOf(startTime, lifetime)) - game::DeviceClock::UtcNow();
+  return std::chrono::milliseconds(EndOf(startTime, lifetime) - SynchronizedNow());
 }
 
 }  // namespace protomodel::poll

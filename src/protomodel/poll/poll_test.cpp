@@ -7,7 +7,7 @@
 namespace protomodel::poll {
 namespace {
 
-TEST(PollTest, LastsByTheDevicesClock) {
+TEST(PollTest, LastsByTheSynchronizedClock) {
   const struct {
     std::int64_t lifetime, now, remaining;
   } cases[] = {{100, 1'099, 1}, {100, 1'100, 0}, {100, 1'200, -100}, {0, 1'000, 0}, {-1, 999, 0}};
@@ -16,7 +16,7 @@ TEST(PollTest, LastsByTheDevicesClock) {
     Poll poll;
     poll.startTime = 1'000;
     poll.lifetime = lifetime;
-    clock.device = now;
+    clock.synchronized = now;
     EXPECT_EQ(poll.IsActive(), remaining > 0) << lifetime << " " << now;
     EXPECT_EQ(poll.TimeRemaining(), std::chrono::milliseconds(remaining)) << lifetime << " " << now;
   }

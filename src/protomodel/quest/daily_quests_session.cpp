@@ -88,7 +88,7 @@ int DailyQuestsSession::GetNewQuestsCount() const {
 bool DailyQuestsSession::IsQuestReadyToTakeReward(std::string_view questId, const player::Profile& profile,
                                                   const config::Config& config) const {
   return GetQuestState(questId, config) == QuestState::Completed &&
-         (!IsSubscriptionQuest(questId, config) || profile.GetSubscriptionStatus(DeviceNow(), false));
+         (!IsSubscriptionQuest(questId, config) || profile.GetSubscriptionStatus(SynchronizedNow(), false));
 }
 
 RewardState DailyQuestsSession::GetRewardStateByIndex(int index, const config::Config& config) const {

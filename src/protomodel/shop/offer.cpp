@@ -43,10 +43,10 @@ OfferVisualization Offer::GetOfferWindowType(const config::Config& config) const
 
 bool Offer::HasEnded(std::int64_t now) const { return lifetime != -1 && EndOf(startTime, lifetime) <= now; }
 
-bool Offer::IsActive() const { return EndOf(startTime, lifetime) > DeviceNow(); }
+bool Offer::IsActive() const { return EndOf(startTime, lifetime) > SynchronizedNow(); }
 
 game::TimeSpan Offer::TimeRemaining() const {
-  return game::FromEpochMilli(EndOf(startTime, lifetime)) - game::DeviceClock::UtcNow();
+  return std::chrono::milliseconds(EndOf(startTime, lifetime) - SynchronizedNow());
 }
 
 }  // namespace protomodel::shop

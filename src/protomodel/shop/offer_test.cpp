@@ -12,7 +12,7 @@
 namespace protomodel::shop {
 namespace {
 
-TEST(OfferTest, LastsByTheDevicesClock) {
+TEST(OfferTest, LastsByTheSynchronizedClock) {
   const struct {
     std::int64_t lifetime, now, remaining;
   } cases[] = {{100, 999, 101}, {100, 1'099, 1}, {100, 1'100, 0}, {100, 1'200, -100}, {-1, 1'000, -1}};
@@ -21,7 +21,7 @@ TEST(OfferTest, LastsByTheDevicesClock) {
     Offer offer;
     offer.startTime = 1'000;
     offer.lifetime = lifetime;
-    clock.device = now;
+    clock.synchronized = now;
     EXPECT_EQ(offer.IsActive(), remaining > 0) << lifetime << " " << now;
     EXPECT_EQ(offer.TimeRemaining(), std::chrono::milliseconds(remaining)) << lifetime << " " << now;
   }

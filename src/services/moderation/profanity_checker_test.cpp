@@ -38,7 +38,7 @@ TEST(ProfanityCheckerTest, InsultsAreRefusedInBothLanguagesAndOrdinaryNamesAreNo
   for (const auto* const insult : {"Asshole", "F.u.c.k", "N1gger", "Hitler", "Arschl0ch", "Hurensohn", "SCHEISSE"})
     EXPECT_FALSE(checker->IsGoodWord(insult)) << insult;
   for (const auto* const name : {"Dick", "Fanny", "Randy", "Gay", "Hooker", "Cox", "Kraut", "Mufti", "Ass", "Coon",
-                                 "Penner", "Scunthorpe", "Admin", "General Lee"})
+                                 "Penner", "Scunthorpe", "Admin", "General Lee", "Jaap", "KK"})
     EXPECT_TRUE(checker->IsGoodWord(name)) << name;
 
   const std::regex words(R"([^\s.,:;!?"{}<>()/*'_-]+)");

@@ -30,7 +30,6 @@ struct Situation {
   const protomodel::player::Profile& profile;
   const protomodel::config::Config& config;
   DateTime now;
-  DateTime deviceNow = DeviceClock::UtcNow();
 };
 
 std::int64_t WholeMinutes(TimeSpan span) { return std::chrono::duration_cast<std::chrono::minutes>(span).count(); }
@@ -42,7 +41,7 @@ Delays DailyRewards(const Notification&, const Situation& it) {
   const bool isInMenu = it.profile.ratingTotalMax >= feature.OrEmpty().openingRating;
   if (!isInMenu || !DailyRewardsOps::HasAvailableRewardToCollect(it.profile, it.config)) return {};
   const auto next = FromEpochMilli(it.profile.dailyRewardsKeeper.OrEmpty().generationTimestamp) + 24h;
-  return IfAhead(WholeMinutes(next - it.deviceNow));
+  return IfAhead(WholeMinutes(next - it.now));
 }
 
 Delays OnLogin(const Notification& notification, const Situation& it) {
@@ -55,7 +54,7 @@ Delays OnLogin(const Notification& notification, const Situation& it) {
 }
 
 Delays RearSupport(const Notification&, const Situation& it) {
-  return IfAhead(it.profile.inventory.OrEmpty().GetHornOfPlentyMinutesLeft(it.config, it.deviceNow));
+  return IfAhead(it.profile.inventory.OrEmpty().GetHornOfPlentyMinutesLeft(it.config, it.now));
 }
 
 using protomodel::events::ContestMode;
@@ -95,7 +94,7 @@ Delays HubDailyReward(const Notification& notification, const Situation& it) {
       lastClaim = std::max(lastClaim.value_or(parcel->timestamp), parcel->timestamp);
   if (!lastClaim) return {};
   const auto due = FromEpochMilli(*lastClaim) + std::chrono::minutes(notification.delayInMinAfterTrigger);
-  return IfAhead(WholeMinutes(due - it.deviceNow));
+  return IfAhead(WholeMinutes(due - it.now));
 }
 
 // In the order in which a batch asks them.

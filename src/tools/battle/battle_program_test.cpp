@@ -72,6 +72,14 @@ TEST(BattleProgramTest, TellsHowManyBattlesWent) {
                                        "Building used: CommandCenter.*Never used:.*Command MoveCommand"));
 }
 
+// The last table names for each kind of unit the one that leaves the most of itself when it beats it.
+TEST(BattleProgramTest, EveryUnitHasAnotherOneToFear) {
+  const Outcome outcome({"--duels", "2"});
+  EXPECT_EQ(outcome.code, 0) << outcome.errors;
+  const std::regex line(R"((usa|germany) \w+ +(usa|germany) \w+(, deployed|, in trenches)? +[1-9]\d+\n)");
+  EXPECT_EQ(std::distance(std::sregex_iterator(outcome.out.begin(), outcome.out.end(), line), {}), 22) << outcome.out;
+}
+
 TEST(BattleProgramTest, PlaysBackWhatItHasRecorded) {
   const auto file = Format("{0}replay{1}", ::testing::TempDir(), getpid());
   const Outcome recorded(

@@ -9,6 +9,7 @@
 #include "platform/lockstep/math/floating.h"
 #include "protomodel/config/config.h"
 #include "simulation/combat/damageable.h"
+#include "simulation/combat/detection_systems.h"
 #include "simulation/covers/commands.h"
 #include "simulation/covers/unit_deployment.h"
 #include "simulation/movement/movable.h"
@@ -100,6 +101,8 @@ class Range {
   const WeaponData& WeaponInHand() const { return *_frame.Find(MainWeapon().assetConfId); }
   double FireRange() const { return ToDouble(WeaponInHand().GetFireRange(_frame, _unit)); }
   double Penetration() const { return ToDouble(WeaponInHand().GetArmorPierce(_frame, _unit)); }
+  double Health() const { return ToDouble(MaxHealth(*_frame.Get<Damageable>(_unit))); }
+  double Sight() const { return ToDouble(GetModifiedRadius(_frame, _unit)); }
   double Armour() const { return ToDouble(GetDamageableData(_frame, _unit)->GetArmor(_frame, _unit, HitSide::Front)); }
 
  private:
@@ -121,6 +124,8 @@ UnitPromises MeasureUnit(const Arena& arena, const std::string& card, std::int32
                     mastery,
                     {{"speed", says.MovementSpeed, speed},
                      {"turning", says.RotationSpeed, turn},
+                     {"sight", says.ViewRange, range.Sight()},
+                     {"health", says.Health, range.Health()},
                      {"armour", says.Armor, range.Armour()}}};
   if (says.FireRate > 0) {
     unit.promises.push_back({"shots", says.FireRate, range.Shoot()});
@@ -149,7 +154,7 @@ void MeasurePromises(const Arena& arena, std::ostream& out, const Simulation::Lo
   for (const auto& unit : MeasureUnits(arena, log)) {
     out << Format("{0,-24} {1}", unit.card, unit.mastery);
     for (const auto& promise : unit.promises)
-      out << Format("  {0} {1,5:F1} {2,5:F1}{3}", promise.figure, promise.says, promise.does,
+      out << Format("  {0} {1,6:F1} {2,6:F1}{3}", promise.figure, promise.says, promise.does,
                     promise.IsKept() ? " " : "!");
     out << "\n" << std::flush;
   }

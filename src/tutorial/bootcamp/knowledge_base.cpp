@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "framework/locators/global_services.h"
 #include "framework/storage/player_prefs_wrap.h"
 #include "platform/assets/assets.h"
 #include "platform/localisation/localisation.h"
@@ -10,7 +9,6 @@
 #include "platform/storage/player_keys.h"
 #include "platform/ui/label.h"
 #include "platform/ui/scroll_view.h"
-#include "ui/input/ui_input_actions.h"
 #include "ui/widgets/button.h"
 #include "ui/windows/ui_window.h"
 
@@ -70,21 +68,11 @@ void KnowledgeBaseSelectorLine::Visit(Fields& fields) {
 
 void KnowledgeBaseWindow::OnWake() {
   _back->Clicked.PassTo(this, CloseClicked);
-  _prevButton->Clicked.Subscribe(this, &KnowledgeBaseWindow::MovePrev);
-  _nextButton->Clicked.Subscribe(this, &KnowledgeBaseWindow::MoveNextTab);
+  _prevButton->Clicked.Subscribe(this, &KnowledgeBaseWindow::ShowPrevContent);
+  _nextButton->Clicked.Subscribe(this, &KnowledgeBaseWindow::ShowNextContent);
 }
 
-void KnowledgeBaseWindow::OnEnable() {
-  SetTab(GetCurrentTabIndex());
-  const auto actions = GlobalServices::Get<IUIInputActions>();
-  _keys.push_back(actions->OnNextContent.Subscribe([this] { MoveNextTab(); }));
-  _keys.push_back(actions->OnPrevContent.Subscribe([this] { MovePrev(); }));
-}
-
-void KnowledgeBaseWindow::OnDisable() {
-  _keys.clear();
-  HidePage();
-}
+void KnowledgeBaseWindow::OnEnable() { SetTab(GetCurrentTabIndex()); }
 
 void KnowledgeBaseWindow::LoadHints(std::vector<std::string> pages, int unlockedCount) {
   HidePage();
@@ -148,11 +136,11 @@ void KnowledgeBaseWindow::ScrollToLine() const {
   list->SetVerticalNormalizedPosition(1 - static_cast<float>(_currentHintIndex) / last);
 }
 
-void KnowledgeBaseWindow::MoveNextTab() {
+void KnowledgeBaseWindow::ShowNextContent() {
   SetTab(_currentHintIndex + 1 < _availableTabsCount ? _currentHintIndex + 1 : 0);
 }
 
-void KnowledgeBaseWindow::MovePrev() {
+void KnowledgeBaseWindow::ShowPrevContent() {
   SetTab(_currentHintIndex > 0 ? _currentHintIndex - 1 : _availableTabsCount - 1);
 }
 

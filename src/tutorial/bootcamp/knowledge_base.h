@@ -9,6 +9,7 @@
 #include "platform/scene/component.h"
 #include "platform/tasks/latest_load.h"
 #include "platform/tasks/task.h"
+#include "ui/windows/ui_input_controller.h"
 
 namespace game {
 class Label;
@@ -60,24 +61,24 @@ class KnowledgeBaseSelectorLine final : public Component {
   std::vector<Ref<Label>> _titles;
 };
 
-class KnowledgeBaseWindow final : public Component {
+class KnowledgeBaseWindow final : public Component, public Implements<IUIWindowInputSwitchContent> {
  public:
   Event<> CloseClicked;
 
   // The first so many of the pages can be read.
   void LoadHints(std::vector<std::string> pages, int unlockedCount);
+  void ShowNextContent() override;
+  void ShowPrevContent() override;
   void Visit(Fields& fields) override;
 
  protected:
   void OnWake() override;
   void OnEnable() override;
-  void OnDisable() override;
+  void OnDisable() override { HidePage(); }
 
  private:
   int GetCurrentTabIndex() const;
   void SetTab(int index);
-  void MoveNextTab();
-  void MovePrev();
   void HidePage();
   Task<> ShowPage(std::string address);
   void ScrollToLine() const;
@@ -93,7 +94,6 @@ class KnowledgeBaseWindow final : public Component {
   std::vector<std::string> _pages;
   std::vector<Ref<KnowledgeBaseSelectorLine>> _lines;
   std::vector<Subscription> _clicks;
-  std::vector<Subscription> _keys;
   int _availableTabsCount = 0;
   int _currentHintIndex = -1;
   Ref<GameObject> _page;

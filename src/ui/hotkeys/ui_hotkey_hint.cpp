@@ -2,6 +2,7 @@
 
 #include "platform/core/text.h"
 #include "platform/input/input_action.h"
+#include "platform/input/key_letters.h"
 #include "platform/scene/game_object.h"
 #include "platform/ui/label.h"
 #include "services/settings/settings_controller.h"
@@ -17,10 +18,11 @@ std::string HotkeyText(const InputAction& action) {
     if (binding.IsComposite() || !path.starts_with("<Keyboard>")) continue;
     if (isCombination && !binding.IsPartOfComposite()) break;
     if (path.ends_with("/escape")) return "ESC";
-    text += (text.empty() ? "" : "+") + path.substr(path.rfind('/') + 1);
+    const auto letter = LetterOn(path);
+    text += (text.empty() ? "" : "+") + (letter.empty() ? ToUpper(path.substr(path.rfind('/') + 1)) : letter);
     if (!isCombination) break;
   }
-  return ToUpper(text);
+  return text;
 }
 
 // It subscribes here because a hint that begins hidden never wakes, and so isn't told of its end either.

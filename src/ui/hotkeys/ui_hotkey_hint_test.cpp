@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/input/key_letters.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
@@ -30,6 +31,11 @@ TEST(UIHotkeyHintTest, ShowsTheFirstKeyAndFollowsARebinding) {
     object->GetComponent<UIHotkeyHint>()->SetHint(action);
     EXPECT_EQ(shown(), text);
   }
+  SetLetters([](Key key) { return key == Key::T ? "Ö" : ""; });  // as on some other keyboard
+  object->GetComponent<UIHotkeyHint>()->SetHint(&keys.UnitSkillAlt);
+  EXPECT_EQ(shown(), "CTRL+Ö");
+  SetLetters({});
+  object->GetComponent<UIHotkeyHint>()->SetHint(&keys.HideBattleHud);
   keys.UnitSkillAlt.ApplyBindingOverride(2, "<Keyboard>/y");
   keys.HideBattleHud.ApplyBindingOverride(0, "");
   EXPECT_EQ(shown(), "hidden");

@@ -37,7 +37,8 @@ void MaintenancePopup::UpdateTime() {
   _lastRemains = remains;
   const TimeParts parts(remains);
   const bool isKnown = remains > TimeSpan::zero();
-  _timeText->SetText(isKnown ? Format("{0:D2}:{1:D2}:{2:D2}", parts.hours, parts.minutes, parts.seconds) : "");
+  const auto hours = 24 * parts.days + parts.hours;
+  _timeText->SetText(isKnown ? Format("{0:D2}:{1:D2}:{2:D2}", hours, parts.minutes, parts.seconds) : "");
   _timeText->GetGameObject()->SetActive(isKnown);
 }
 

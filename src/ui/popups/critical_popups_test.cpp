@@ -83,7 +83,7 @@ TEST_F(CriticalPopupsTest, MaintenanceCountsDown) {
   DeviceClock::Replace([&now] { return now; });
   Finish(MaintenancePopup::ShowUntil(now + 26h), 20ms);
   const std::pair<TimeSpan, std::string> cases[] = {
-      {0s, "02:00:00"}, {900ms, "02:00:00"}, {100ms, "01:59:59"}, {26h, ""}};
+      {0s, "26:00:00"}, {900ms, "26:00:00"}, {100ms, "25:59:59"}, {26h, ""}};
   for (const auto& [passed, text] : cases) {
     now += passed;
     FrameLoop::RunFrame(20ms);

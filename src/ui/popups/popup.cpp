@@ -44,9 +44,14 @@ Task<> PopupController::ShowPopup(Ref<IPopupWindow> view, std::function<void()> 
   _onClose = std::move(onClose);
   resources->Attach([self = SharedOf(this)] { self->_subscriptions.clear(); });  // also when it is never stopped
   Listen(view->OnCloseClick, [this] { Close(); });
+  // In place of the one that it is given, which happens later where the popup before it is still closing.
+  const auto setOrder = [&] {
+    if (sortingOrder) view->SetSortingOrder(*sortingOrder);
+  };
   const auto showing = view->ShowView(token, true);
-  if (sortingOrder) view->SetSortingOrder(*sortingOrder);  // in place of the one that it has just been given
+  setOrder();
   co_await showing;
+  setOrder();
 }
 
 Task<> PopupController::HidePopup(CancellationToken token) {

@@ -3,10 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/localisation/localisation.h"
-#include "ui/input/ui_input_actions.h"
 
 namespace game {
 
@@ -155,11 +153,6 @@ void UITabController::Visit(Fields& fields) {
 
 void UITabController::OnWake() {
   if (!_tabElements.empty()) Init();
-}
-
-void UITabController::OnEnable() {
-  if (std::shared_ptr<IUIInputActions> input; GlobalServices::TryGet(input))
-    _onSwitchKey = input->OnSwitchTab.Subscribe([this] { SwitchNextTab(); });
 }
 
 void UITabController::Init() {

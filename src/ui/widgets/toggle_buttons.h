@@ -125,8 +125,6 @@ class UITabController final : public Component {
 
  protected:
   void OnWake() override;
-  void OnEnable() override;
-  void OnDisable() override { _onSwitchKey.End(); }
 
  private:
   Task<> UIToggleButtonClick(Ref<UIToggleButton> sender);
@@ -135,7 +133,6 @@ class UITabController final : public Component {
   Ref<UIToggleButton> _defaultTab;
   std::string _currentTabName;
   bool _isSwitchTabByInputEnabled = true;
-  Subscription _onSwitchKey;
 };
 
 }  // namespace game

@@ -4,8 +4,12 @@
 #include <iterator>
 
 #include "platform/audio/sound.h"
+#include "platform/ui/canvas.h"
+#include "platform/ui/picture.h"
+#include "platform/ui/screen.h"
 #include "services/guidance/tutorial_controller.h"
 #include "ui/tooltips/tooltips.h"
+#include "ui/widgets/toggle_buttons.h"
 #include "ui/windows/critical_service.h"
 #include "ui/windows/ui_service.h"
 
@@ -17,11 +21,34 @@ Ref<UIWindowCritical> ShownCriticalWindow() {
       [](const UIWindowCritical& window) { return window.TakesKeys() && window.Shown().value_or(false); });
 }
 
-template <class T>
-void CallCurrentWindow(void (T::*operation)()) {
-  if (ShownCriticalWindow()) return;
-  const auto window = UIService::TryGetTopWindow();
-  if (const auto able = window ? window->As<T>() : nullptr) (&*able->*operation)();
+// By what lies above the windows without being one, such as the sheet of a store.
+bool IsCovered(const UIWindow& window) {
+  const auto touched = UIPicture::ObjectsAt(Screen::Size() * 0.5f);
+  for (auto above = touched.empty() ? nullptr : touched.front()->GetTransform(); above; above = above->Parent())
+    if (const auto canvas = above->GetComponent<Canvas>(); canvas && canvas->IsRoot())
+      return canvas->SortingOrder() > window.SortingOrder();
+  return false;
+}
+
+// The window that the player sees above all else; null while something else has the keys.
+Ref<UIWindow> WindowWithKeys() {
+  const auto window = ShownCriticalWindow() ? nullptr : UIService::TryGetTopWindow();
+  return window && !IsCovered(*window) ? window : nullptr;
+}
+
+void SwitchTab() {
+  const auto window = WindowWithKeys();
+  if (!window) return;
+  if (const auto able = window->As<IUIWindowInputSwitchTab>())
+    able->SwitchTab();
+  else if (const auto tabs = window->GetComponentInChildren<UITabController>())
+    tabs->SwitchNextTab();
+}
+
+void ShowContent(void (IUIWindowInputSwitchContent::*operation)()) {
+  const auto window = WindowWithKeys();
+  const auto pages = window ? window->GetComponentInChildren<IUIWindowInputSwitchContent>() : nullptr;
+  if (pages) (&*pages->*operation)();
 }
 
 }  // namespace
@@ -45,11 +72,11 @@ Task<> UIInputController::OnStart(EmptyPayloadType /*payload*/, ResourcesPtr /*r
                                   CancellationToken /*token*/) {
   auto& keys = *_uiInputActions;
   _subscriptions.push_back(keys.OnCloseWindow(&PressCloseKeyOfTopWindow));
-  _subscriptions.push_back(keys.OnSwitchTab.Subscribe([] { CallCurrentWindow(&IUIWindowInputSwitchTab::SwitchTab); }));
+  _subscriptions.push_back(keys.OnSwitchTab.Subscribe(&SwitchTab));
   _subscriptions.push_back(
-      keys.OnNextContent.Subscribe([] { CallCurrentWindow(&IUIWindowInputSwitchContent::ShowNextContent); }));
+      keys.OnNextContent.Subscribe([] { ShowContent(&IUIWindowInputSwitchContent::ShowNextContent); }));
   _subscriptions.push_back(
-      keys.OnPrevContent.Subscribe([] { CallCurrentWindow(&IUIWindowInputSwitchContent::ShowPrevContent); }));
+      keys.OnPrevContent.Subscribe([] { ShowContent(&IUIWindowInputSwitchContent::ShowPrevContent); }));
   _subscriptions.push_back(keys.OnHideTooltip.Subscribe([this] { _tooltipSystem->HideTooltips(); }));
   UIService::Subscribe<OnWindowOpened>(this, &UIInputController::OnOpened);
   UIService::Subscribe<OnWindowClosed>(this, &UIInputController::OnClosed);

@@ -14,13 +14,13 @@ namespace game {
 
 class ITooltipSystem;
 
-// For windows with tabs.
+// For windows whose tabs are no UITabController, or not always the one to be switched.
 class IUIWindowInputSwitchTab : public virtual Object {
  public:
   virtual void SwitchTab() = 0;
 };
 
-// For windows whose content has pages.
+// For windows whose content has pages, or for the part that has them.
 class IUIWindowInputSwitchContent : public virtual Object {
  public:
   virtual void ShowNextContent() = 0;
@@ -37,9 +37,9 @@ class IUIWindowInputCancel : public virtual Object {
 // other. States hear of it by their window's OnCloseClick.
 void PressCloseKeyOfTopWindow();
 
-// Gives the keys to the windows. Tab and the arrows are for the current one. A critical window that is shown keeps the
-// keys from all below it. Any key hides tooltips. The keys are off until the first tutorials are completed. Runs as
-// long as the application.
+// Gives the keys to the windows. Tab and the arrows are for the uppermost one, and for nobody while something covers
+// it. A critical window that is shown keeps the keys from all below it. Any key hides tooltips. The keys are off until
+// the first tutorials are completed. Runs as long as the application.
 class UIInputController final : public Implements<ISimpleController, INeedEventHandler> {
  public:
   UIInputController(std::shared_ptr<IUIInputActions> uiInputActions, std::shared_ptr<ITooltipSystem> tooltipSystem)

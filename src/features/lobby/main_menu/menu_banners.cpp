@@ -6,6 +6,7 @@
 #include "framework/localisation/localized_time.h"
 #include "framework/locators/global_services.h"
 #include "framework/time/time_service.h"
+#include "meta/rules/daily_rewards_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/animation/tween.h"
 #include "platform/localisation/localisation.h"
@@ -101,8 +102,7 @@ void DailyRewardsMenuBanner::OnLateFrame() {
 
 void DailyRewardsMenuBanner::UpdateTimer() {
   if (AreDailyRewardsOver()) return GetGameObject()->SetActive(false);
-  const auto left =
-      FromEpochMilli(MetaServer::Profile()->dailyRewardsKeeper->generationTimestamp) + 24h - DeviceClock::UtcNow();
+  const auto left = DailyRewardsOps::GetLeftTime(*MetaServer::Profile()->dailyRewardsKeeper);
   _timerText->SetText(left > 0s ? GetLocalizedHoursMinutesTime(left) : Translate("DailyQuests/TAKE_REWARD"));
   _badge->SetValue(left > 0s ? 0 : 1);
 }

@@ -98,7 +98,7 @@ int Inventory::GetMasteryPoints(std::string_view cardId) const {
 
 float Inventory::GetHornOfPlentyProgress(const config::Config& config) const {
   if (!hornOfPlenty) return 0;
-  const auto elapsed = static_cast<double>(DeviceNow() - InCalendar(hornOfPlenty->refreshed));
+  const auto elapsed = static_cast<double>(SynchronizedNow() - InCalendar(hornOfPlenty->refreshed));
   const auto fillingTime = static_cast<double>(HornOfPlentyFillingTime(config));
   if (elapsed < 0) return 0;
   return elapsed < fillingTime ? static_cast<float>(elapsed / fillingTime) : 1;

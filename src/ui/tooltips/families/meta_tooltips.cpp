@@ -52,6 +52,7 @@ void RankedMatchTooltipView::Visit(Fields& fields) {
   TooltipViewBase::Visit(fields);
   fields("_freeTickets", _freeTickets);
   fields("_premiumTickets", _premiumTickets);
+  fields("_timerTextRow", _timerTextRow);
   fields("_timerText", _timerText);
   fields("_freeTicketsLocale", _freeTicketsLocale);
   fields("_premiumTicketsLocale", _premiumTicketsLocale);
@@ -65,6 +66,8 @@ void RankedMatchTooltipView::Setup(const RankedMatchTooltipValues& /*values*/) {
     SetLine(_freeTickets, TranslateWith(_freeTicketsLocale, *tickets));
   if (const auto* const tickets = profile->currencies.Find(CurrencyId::SpecialTickets))
     SetLine(_premiumTickets, TranslateWith(_premiumTicketsLocale, *tickets));
+  SetVisible(_timerTextRow, profile->GetCurrencyAmount(CurrencyId::StandardTickets) <
+                                MetaServer::Config()->common.OrEmpty().standardTicketsReplenishCount);
   ShowTime();
 }
 

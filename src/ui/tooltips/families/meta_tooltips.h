@@ -41,7 +41,7 @@ class LeagueInfoTooltip final : public TooltipPresenterBase<LeagueInfoTooltipVie
   void SetData(const LeagueInfoTooltipModel& model, const protomodel::config::Config* metaConfig) override;
 };
 
-// The player's tickets, and the time until the free ones are refilled.
+// The player's tickets, and the time until a free one comes if he has none.
 class RankedMatchTooltipView final : public TooltipViewBase {
  public:
   void Setup(const RankedMatchTooltipValues& values);
@@ -55,6 +55,7 @@ class RankedMatchTooltipView final : public TooltipViewBase {
 
   Ref<Label> _freeTickets;
   Ref<Label> _premiumTickets;
+  Ref<GameObject> _timerTextRow;
   Ref<Label> _timerText;
   std::string _freeTicketsLocale;
   std::string _premiumTicketsLocale;

@@ -1,0 +1,60 @@
+#include "platform/picture/keyboard_layout.h"
+
+#include <SDL.h>
+
+#include <algorithm>
+#include <string_view>
+#include <utility>
+
+#include <X11/XKBlib.h>  // last: it brings macros like None
+#undef None
+
+namespace game {
+namespace {
+
+constexpr SDL_Keycode kLastOfLatin = 0x24F;
+
+// Null for keys that are words, or digits, which every keyboard has in one row.
+char UsSignOn(Key key) {
+  constexpr std::string_view kSigns("-=[]\\\0;'`,./", 12);
+  if (key >= Key::A && key <= Key::Z)
+    return static_cast<char>('a' + (static_cast<int>(key) - static_cast<int>(Key::A)));
+  return key >= Key::Minus && key <= Key::Slash
+             ? kSigns[static_cast<std::size_t>(key) - static_cast<std::size_t>(Key::Minus)]
+             : '\0';
+}
+
+// SDL has no names for keys that only put an accent on the next letter. X counts keys by their places, too.
+SDL_Keycode AccentOn(Key key, Display* display) {
+  constexpr std::pair<Key, KeyCode> kPlaces[] = {{Key::Minus, 20},        {Key::Equals, 21},    {Key::LeftBracket, 34},
+                                                 {Key::RightBracket, 35}, {Key::Semicolon, 47}, {Key::Quote, 48},
+                                                 {Key::Backquote, 49},    {Key::Backslash, 51}, {Key::Comma, 59},
+                                                 {Key::Period, 60},       {Key::Slash, 61}};
+  constexpr std::pair<KeySym, SDL_Keycode> kAccents[] = {{0xFE50, '`'}, {0xFE51, 0xB4}, {0xFE52, '^'},
+                                                         {0xFE53, '~'}, {0xFE57, 0xA8}, {0xFE5B, 0xB8}};
+  const auto* const place = std::ranges::find(kPlaces, key, &std::pair<Key, KeyCode>::first);
+  XkbStateRec state{};
+  if (place == std::end(kPlaces) || XkbGetState(display, XkbUseCoreKbd, &state) != Success) return 0;
+  const auto symbol = XkbKeycodeToKeysym(display, place->second, state.group, 0);
+  const auto* const accent = std::ranges::find(kAccents, symbol, &std::pair<KeySym, SDL_Keycode>::first);
+  return accent == std::end(kAccents) ? 0 : accent->second;
+}
+
+SDL_Keycode ToCapital(SDL_Keycode letter) {
+  constexpr SDL_Keycode kFirstSmall = 0xE0;
+  constexpr SDL_Keycode kLastSmall = 0xFE;
+  constexpr SDL_Keycode kDivision = 0xF7;
+  return letter >= kFirstSmall && letter <= kLastSmall && letter != kDivision ? letter - 0x20 : letter;
+}
+
+}  // namespace
+
+std::string LetterOn(Key key, void* display) {
+  const char usual = UsSignOn(key);
+  if (usual == '\0') return "";
+  auto letter = SDL_GetKeyFromScancode(static_cast<SDL_Scancode>(key));
+  if (letter & SDLK_SCANCODE_MASK) letter = AccentOn(key, static_cast<Display*>(display));
+  return letter == usual || letter <= SDLK_SPACE || letter > kLastOfLatin ? "" : SDL_GetKeyName(ToCapital(letter));
+}
+
+}  // namespace game

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <string>
+
+#include "platform/ui/keyboard.h"
+
+namespace game {
+
+// What the layout of X's display has on the key, if that is Latin and not what a US keyboard has there; otherwise
+// empty.
+std::string LetterOn(Key key, void* display);
+
+}  // namespace game
