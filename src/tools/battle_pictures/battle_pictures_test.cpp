@@ -4,6 +4,7 @@
 #include <fstream>
 #include <nlohmann/json.hpp>
 
+#include "battle/content/testing/all_maps.h"
 #include "battle/land/map_land.h"
 #include "battle/views/squad_view.h"
 #include "battle/views/testing/watched_battle.h"

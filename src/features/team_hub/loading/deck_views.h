@@ -77,7 +77,8 @@ class UIBattleLoadingGeneralCard final : public Component {
 
 class VersusScreenUnitContainer final : public Component {
  public:
-  Task<> Setup(const battle::IBattleProfileData& profile, SideColour colour);  // Ends when all pictures are there.
+  // Ends when all pictures are there.
+  Task<> Setup(const battle::IBattleProfileData& profile, SideColour colour = {});
   void Visit(Fields& fields) override;
 
  private:
