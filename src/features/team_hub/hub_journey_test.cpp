@@ -179,7 +179,7 @@ TEST_P(HubJourneyOnEachDevice, RankedNeedsAFullDeckAndATicketOrAnAd) {
     profile.GetCurrentDeckCards().pop_back();
     profile.currencies = {};
     profile.rating[protomodel::cards::Nation::USA] = 1'100;  // where people are rare
-    profile.clientInfo->viewedAdsCount = 100;  // for crates and coins
+    profile.clientInfo->viewedAdsCount = 100;                // for crates and coins
   });
   Until([] { return Tickets() == 0; });
   Click("BattleButton");
