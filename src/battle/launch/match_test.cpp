@@ -386,6 +386,21 @@ TEST_F(MatchTest, WhoGivesUpWithoutALineHasGivenUp) {
   ExpectLobby();
 }
 
+TEST_F(MatchTest, NobodyHasWonWhileThePlayersAllyFightsOn) {
+  StartClient({.player = "veteran"}, true);
+  for (int i = 0; i < 3; ++i) AddPerson(BattleMode::PvpMode2X2);
+  Meet(BattleMode::PvpMode2X2);
+  Until([] { return Frame().Number() > 60; }, "the first seconds");
+  Press(Key::F10);
+  Click("SurrenderButton");
+  Click("ConfirmButton");
+  Expect("ResultPage", "You have surrendered");
+  Expect("EnemyBlocks2");
+  EXPECT_FALSE(Find("Winner"));
+  Picture("GivenUpAlone");
+  ExpectLobby();
+}
+
 TEST_F(MatchTest, GivingUpCostsRatingUnlessEverybodyHasLostTheRelay) {
   const struct {
     const char* name;

@@ -153,18 +153,21 @@ void RTSGame::SendPlayerData(Session& game) {
 }
 
 void RTSGame::OnPlayerDefeated(const simulation::EventOnPlayerDefeated& event) {
-  if (event.session == _simGame) ProcessDefeat(event.reason, static_cast<std::uint8_t>(event.teamIdx)).Forget();
+  if (event.session == _simGame) ProcessDefeat(event.reason, static_cast<std::uint8_t>(event.teamIdx), false).Forget();
 }
 
 void RTSGame::OnPlayerSurrendered(const simulation::EventOnPlayerSurrendered& event) {
   if (event.session == _simGame && event.player == _player)
-    ProcessDefeat(DefeatReason::Surrender, simulation::GetPlayerTeamIdx(_simGame->VerifiedFrame(), _player)).Forget();
+    ProcessDefeat(DefeatReason::Surrender, simulation::GetPlayerTeamIdx(_simGame->VerifiedFrame(), _player),
+                  _simGame->IsOnline())
+        .Forget();
 }
 
-Task<> RTSGame::ProcessDefeat(DefeatReason reason, std::uint8_t teamIdx) {
+Task<> RTSGame::ProcessDefeat(DefeatReason reason, std::uint8_t teamIdx, bool goesOn) {
   if (!std::exchange(_isReady, false)) co_return;
   const auto battle = BattleServices::GetBattleCancellationToken();
   auto matchData = std::make_shared<MatchData>(ExtractMatchData(*_simGame, reason, teamIdx));
+  matchData->goesOn = goesOn;
   GlobalServices::Get<IMatchReporter>()->Report(matchData);
   try {
     co_await ShowEnd(reason, teamIdx);

@@ -51,7 +51,7 @@ class RTSGame final : public Component, public Implements<battle::IRTSGame> {
 
   void OnPlayerDefeated(const simulation::EventOnPlayerDefeated& event);
   void OnPlayerSurrendered(const simulation::EventOnPlayerSurrendered& event);
-  Task<> ProcessDefeat(simulation::DefeatReason reason, std::uint8_t teamIdx);
+  Task<> ProcessDefeat(simulation::DefeatReason reason, std::uint8_t teamIdx, bool goesOn);
   Task<> ShowEnd(simulation::DefeatReason reason, std::uint8_t teamIdx);
 
   Ref<EndFightConfig> _endFightConfig;

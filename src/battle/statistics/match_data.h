@@ -27,7 +27,8 @@ struct MatchData {
   protomodel::requests::MatchState matchState;
   simulation::DefeatReason reason = simulation::DefeatReason::None;
   bool isDefeat = false;
-  double time = 0;  // simulated seconds
+  bool goesOn = false;  // The player has given up, and his ally still fights.
+  double time = 0;      // simulated seconds
   std::vector<WrappedPlayerData> playerTeamData;
   std::vector<WrappedPlayerData> enemyTeamData;
   bool isEnemyBot = false;  // whether the battle ran on this device alone

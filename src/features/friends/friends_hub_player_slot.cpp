@@ -60,13 +60,12 @@ void FriendsHubPlayerSlot::UpdateSlotState(protomodel::player::PlayerStatus stat
 }
 
 void FriendsHubPlayerSlot::ShowButtons() {
-  const auto& look = VisualConfigProvider::SocialVisualConfig();
   SetVisible(_applyButton, _state->showApplyButton);
   SetVisible(_denyButton, _state->showDenyButton);
   _applyButton->SetInteractable(_state->isApplyButtonActive && !_isActing);
   _denyButton->SetInteractable(!_isActing);
   _openProfileButton->SetInteractable(true);
-  _applyButtonText->SetText(_state->applyButtonText ? Translate(look.*_state->applyButtonText) : "");
+  _applyButtonText->SetText(_state->ApplyButtonText());
   _applyButtonImg->SetColor(_state->isApplyButtonGreen ? _greenColor : _normalColor);
   _applyButtonCanvas->SetAlpha(_state->applyButtonAlpha);
 }

@@ -219,6 +219,9 @@ void FriendsHubUIWindow::OnInviteAnswered(const std::string& id, bool isAccepted
   UIService::RaiseNew<FriendInviteClickedInfo>(
       [&](FriendInviteClickedInfo& info) { info.Setup(isAccepted, profile, true); });
   UpdateView(false);
+  // The page would only say that nobody has invited him yet.
+  if (isAccepted && _friends->IncomingFriendsInvites().empty() && _friends->RecommendationProfiles().empty())
+    _tabController->SwitchTab(_friendsTabName);
 }
 
 void FriendsHubUIWindow::OnRecommendationDeclined(const std::string& id) {

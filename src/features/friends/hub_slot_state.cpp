@@ -211,10 +211,14 @@ bool CanAddToFriends() {
          MetaServer::Config()->common.OrEmpty().friendsLimit;
 }
 
+bool HasRoomForFriends() {
+  const auto room = GlobalServices::Get<CustomMatchRoomModel>();
+  return !room->IsModelEmpty() && room->AvailableSlots > 0;
+}
+
 const HubSlotState& StateOfFriend(const HubPlayer& player) {
   const bool isThere = player.status == PlayerStatus::Online && player.isDataUpdated;
-  const auto room = GlobalServices::Get<CustomMatchRoomModel>();
-  if (isThere && !room->IsModelEmpty() && room->AvailableSlots > 0) return kFriendCanInviteToCustomMatch;
+  if (isThere && HasRoomForFriends()) return kFriendCanInviteToCustomMatch;
   if (!IsSameVersion(*player.profile)) return kFriendOfOtherVersion;
   return isThere ? kFriendCanTeamUp : kFriendCannotTeamUp;
 }
@@ -234,6 +238,13 @@ const HubSlotState& HubSlotState::Of(const HubPlayer& player) {
 }
 
 const HubSlotState& HubSlotState::OfStranger() { return kCanAddToFriends; }
+
+// From a room with a free place friends are invited into that room.
+std::string HubSlotState::ApplyButtonText() const {
+  if (!applyButtonText) return "";
+  if (applyButtonText == &Config::teamUpButtonLocale && HasRoomForFriends()) return Translate("Hub/INVITE");
+  return Translate(VisualConfigProvider::SocialVisualConfig().*applyButtonText);
+}
 
 Task<> OpenProfileOf(HubPlayer player) {
   const auto& state = HubSlotState::Of(player);

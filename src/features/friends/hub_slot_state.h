@@ -56,6 +56,7 @@ struct HubSlotState {
 
   static const HubSlotState& Of(const HubPlayer& player);
   static const HubSlotState& OfStranger();  // for rows outside the friends' lists
+  std::string ApplyButtonText() const;
 };
 
 // Opens the player's window, or says that he can't be found. Does nothing when another window has come meanwhile.

@@ -146,6 +146,7 @@ GameOverModel GameOverState::MakeModel(MatchOutcome outcome) const {
       .mode = GameOverUtils::GetGameMode(match.matchState.battleMode),
       .result = GameOverUtils::GetGameResult(match),
       .reasonText = isLessonPassed ? Translate("GameOver/REASON_WIN_LESSON") : GameOverUtils::GetReasonText(match),
+      .goesOn = match.goesOn,
       .isReopen = _payload.IsReopening,
       .isChapter = isChapter,
       .isNewcomer = IsNewcomer(),

@@ -56,6 +56,8 @@ PlayerBlocksById AnimatedGameOverUIView::Fill(const GameOverModel& model) {
     SetVisible(layout.view, fits);
     if (fits) blocks = layout.view->FillPlayerBlocks(model.allies, model.enemies);
   }
+  SetVisible(_enemiesHaveWon, !model.goesOn);
+  SetVisible(_jointTotals, model.mode == GameMode::Double);
   for (const auto& detail : _details) SetVisible(detail, true);
   for (const auto& element : GetComponentsInChildren<FeatureControlledUIElementBase>(true)) element->UpdateView();
   ShowGains(model.isChapter);
@@ -175,6 +177,8 @@ void AnimatedGameOverUIView::Visit(Fields& fields) {
   fields("_playerStatisticsButton", _playerStatisticsButton);
   fields("_battleReasonTexts", _battleReasonTexts);
   fields("_playerBlocks", _playerBlocks);
+  fields("_enemiesHaveWon", _enemiesHaveWon);
+  fields("_jointTotals", _jointTotals);
   fields("_victoryJingle", _victoryJingle);
   fields("_defeatJingle", _defeatJingle);
   fields("_socialActionSelectorView", _socialActionSelectorView);

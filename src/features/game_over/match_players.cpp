@@ -54,14 +54,15 @@ std::vector<PlayerBlockViewModel> MatchPlayers::Team(const TeamData& team, bool 
   std::vector<PlayerBlockViewModel> models;
   for (const auto& member : team) {
     const auto& player = member.playerData;
+    const bool isDecided = !_match->goesOn || IsLocal(player.id);
     PlayerBlockViewModel model{
         .Id = player.id,
         .PlayerName = player.name,
         .Nation = static_cast<protomodel::cards::Nation>(player.nation),
         .AvatarHash = player.icon,
         .FrameHash = player.frame,
-        .Rating = std::max(player.rating + ratingDelta, 0),
-        .WinStreak = WinStreakOf(player, hasWon),
+        .Rating = std::max(player.rating + (isDecided ? ratingDelta : 0), 0),
+        .WinStreak = isDecided ? WinStreakOf(player, hasWon) : player.winStreak,
         .IsSubscriptionActive = ShowsSubscription(player.id),
         .OnOpenProfileAction = [self](const std::string& id) { self->OpenProfile(id); },
     };

@@ -12,6 +12,7 @@
 #include "meta/server/player_team.h"
 #include "platform/scene/class_reference.h"
 #include "protomodel/config/config.h"
+#include "protomodel/lobbymember/lobbymember.proto.h"
 #include "protomodel/player/profile.h"
 #include "services/audio/music_config.h"
 #include "services/audio/music_player.h"
@@ -31,6 +32,7 @@ constexpr float kSceneFrom = 0.3f;
 constexpr float kSceneTo = 0.95f;
 
 using protomodel::lobby::LobbyStatus;
+using protomodel::lobbymember::LobbyMemberStatus;
 using protomodel::requests::BattleMode;
 
 std::weak_ptr<IAssetProvider> s_assetProvider;
@@ -85,9 +87,11 @@ Task<> RootLobbyState::OnInitialize(ResourcesPtr resources, CancellationToken) {
   return CompletedTask();
 }
 
-// A team that has searched or fought is over.
+// A team that comes from a battle meets in its hub again. The call also ends a search that is still under way, and a
+// friend who still fights finds the hub afterwards.
 Task<> RootLobbyState::OnStart(RootLobbyStatePayload payload, ResourcesPtr, ChildrenPtr, CancellationToken token) {
-  if (const auto& team = _team->Current(); team && team->status >= LobbyStatus::Searching) _team->Leave().Forget();
+  if (const auto& team = _team->Current(); team && team->status >= LobbyStatus::Searching)
+    MetaServer::ChangeLobbyMemberStatus(LobbyMemberStatus::NotReady).Forget();
   _player.IsReplacedBy(*MetaServer::Profile());
   MetaServer::Subscribe<AuthenticatedEvent>(this, [this](const AuthenticatedEvent& event) {
     event.config->RefreshItemsAvailabilityCache();

@@ -487,16 +487,21 @@ TEST_F(HubJourney, TheHubStaysWhileTheBackendRefusesCalls) {
   EXPECT_TRUE(partner.Ask(calls::GetLobbyInfo)->lobby);
 }
 
-TEST_F(HubJourney, ATeamEndsWithItsBattleAndOneThatFormsMeanwhileIsShownAfterwards) {
+TEST_F(HubJourney, ATeamFightsAgainAndOneThatFormsDuringABattleIsShownAfterwards) {
   StartInMenu({.player = "returning",
                .config = R"({"featureFlags": {"enable_standalone_2x2_communications_ui": {"isEnabled": false}}})"});
   const Partner partner(Settings());
   FormTeam(partner);
-  Click("ReadyButton");
-  partner.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::Ready);
-  ExpectBattle(battle::BattleMode::PvpMode2X2, "TeamAgain");
-  Lose();
-  ExpectLobby();
+  for (const char* const picture : {"TeamBattle", "TeamAgain"}) {
+    Click("ReadyButton");
+    Expect("WaitingText");
+    partner.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::Ready);
+    ExpectBattle(battle::BattleMode::PvpMode2X2, picture);
+    Lose();
+    ExpectLobby();
+    Expect("DownPlayerView", "In a team");
+  }
+  Click("TeamHubUIWindows/Back");
   Expect(kMenu);
   Until([&] { return !partner.Ask(calls::GetLobbyInfo)->lobby; }, "the team's end");
 

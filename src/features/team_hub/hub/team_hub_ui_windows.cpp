@@ -68,6 +68,7 @@ void TeamHubUIWindows::Visit(Fields& fields) {
   fields("_startBattleButtonText", _startBattleButtonText, "_startBattleButton/");
   fields("_readyButton", _readyButton);
   fields("_notReadyButton", _notReadyButton);
+  fields("_waitingText", _waitingText);
   fields("_secondaryContainer", _secondaryContainer);
   fields("_randomState", _randomState);
   fields("_friendState", _friendState);
@@ -204,6 +205,7 @@ void TeamHubUIWindows::ShowSolo() {
   _editUpPlayerDeck->SetAvailable(true);
   SetVisible(_readyButton, false);
   SetVisible(_notReadyButton, false);
+  SetVisible(_waitingText, false);
 }
 
 void TeamHubUIWindows::ShowTeam() {
@@ -229,13 +231,17 @@ void TeamHubUIWindows::ShowPlayers() {
 
 void TeamHubUIWindows::ShowReadiness() {
   const bool isLeader = _team->IsLed();
-  for (const auto& member : _team->Current()->members) {
+  const auto& team = *_team->Current();
+  const bool isWaiting = _teamMemberProfile && !AreTeammatesReady(team, OwnId());
+  if (isWaiting) _waitingText->SetText(TranslateWith("Hub/WAITING_FOR", _teamMemberProfile->Name()));
+  for (const auto& member : team.members) {
     const bool isOwn = member->id == OwnId();
     (isOwn == isLeader ? _upPlayerView : _downPlayerView)->SetStatus(member->status);
     if (!isOwn) continue;
     const bool isReady = member->status == LobbyMemberStatus::Ready;
     SetVisible(_readyButton, !isReady);
     SetVisible(_notReadyButton, isReady);
+    SetVisible(_waitingText, isReady && isWaiting);
     (isLeader ? _editUpPlayerDeck : _editDownPlayerDeck)->SetAvailable(!isReady);
   }
 }

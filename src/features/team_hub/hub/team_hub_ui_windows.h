@@ -88,6 +88,7 @@ class TeamHubUIWindows final : public UIWindow, public Implements<ITeamHubWindow
   Ref<Label> _startBattleButtonText;
   Ref<UIButton> _readyButton;
   Ref<UIButton> _notReadyButton;
+  Ref<Label> _waitingText;              // names the teammate for whom a player who is ready waits
   Ref<GameObject> _secondaryContainer;  // for two against two
   Ref<TeammateSearchView> _randomState;
   Ref<GameObject> _friendState;

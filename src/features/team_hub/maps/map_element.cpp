@@ -12,6 +12,7 @@
 #include "platform/core/format.h"
 #include "platform/localisation/localisation.h"
 #include "platform/logging/console.h"
+#include "ui/routes/custom_match_room_model.h"
 #include "ui/routes/progress_states.h"
 #include "ui/routes/state_switcher.h"
 #include "ui/visual/map_looks.h"
@@ -35,6 +36,8 @@ std::optional<std::int64_t> PlaceInInventory(const std::string& mapId, const Pro
   const auto found = std::find(owned.begin(), owned.end(), mapId);
   return found == owned.end() ? std::nullopt : std::optional<std::int64_t>(found - owned.begin());
 }
+
+std::string ProgressTo(int points) { return Format("{0}/{1}", MetaServer::Profile()->RatingTotalMax(), points); }
 
 }  // namespace
 
@@ -80,7 +83,7 @@ void NeededRatingForReward::Visit(Fields& fields) {
 
 void NeededRatingForReward::Initialize(std::string rewardId, int points) {
   GoToLeagueRewardButton::Initialize(std::move(rewardId));
-  _ratingText->SetText(Format("{0}/{1}", MetaServer::Profile()->RatingTotalMax(), points));
+  _ratingText->SetText(ProgressTo(points));
 }
 
 void ModeFlagElement::Visit(Fields& fields) {
@@ -117,6 +120,7 @@ void MapElement::Visit(Fields& fields) {
   MapElementBase::Visit(fields);
   fields("_title", _title);
   fields("_neededRatingForReward", _neededRatingForReward);
+  fields("_neededRating", _neededRating);
   fields("_goToLeagueRewardButton", _goToLeagueRewardButton);
   fields("_notAvailable", _notAvailable);
   fields("_modeFlag", _modeFlag);
@@ -143,14 +147,17 @@ void MapElement::ShowLock() {
   const bool isOwned = PlaceInInventory(MapId(), *profile).has_value();
   const auto* const reward = isOwned ? nullptr : RewardOf(MapId(), *config);
   const bool isReached = reward && profile->RatingTotalMax() >= reward->points;
+  const bool isInRoom = !GlobalServices::Get<CustomMatchRoomModel>()->IsModelEmpty();
 
   _title->SetColor(isOwned ? _enabledColor : _disabledColor);
   SetVisible(_selectButton, isOwned);
-  SetVisible(_neededRatingForReward, reward && !isReached);
-  SetVisible(_goToLeagueRewardButton, isReached);
+  SetVisible(_neededRatingForReward, reward && !isReached && !isInRoom);
+  SetVisible(_goToLeagueRewardButton, isReached && !isInRoom);
+  SetVisible(_neededRating, reward && isInRoom);
   SetVisible(_notAvailable, !isOwned && !reward);
   _modeFlag->SetState(isOwned ? ModeFlagEnum::Available : reward ? ModeFlagEnum::Unavailable : ModeFlagEnum::None);
   if (!reward) return;
+  _neededRating->SetText(ProgressTo(reward->points));
   _neededRatingForReward->Initialize(reward->id, reward->points);
   _goToLeagueRewardButton->Initialize(reward->id);
 }

@@ -118,6 +118,7 @@ class MapElement final : public MapElementBase {
 
   Ref<Label> _title;
   Ref<NeededRatingForReward> _neededRatingForReward;
+  Ref<Label> _neededRating;  // in a room, which the way to the reward would close
   Ref<GoToLeagueRewardButton> _goToLeagueRewardButton;
   Ref<GameObject> _notAvailable;
   Ref<ModeFlagElement> _modeFlag;
