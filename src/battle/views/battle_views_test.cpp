@@ -455,6 +455,7 @@ TEST_F(ViewAllocations, AFightAsksForNoMemoryOnceThePoolsAreWarm) {
   WatchedBattle battle({});
   StartFighting(battle);
   battle.Stage().Globals<Globals>().freezeVictoryPoints = true;
+  battle.Stage().Globals<Globals>().freezeBotLogic = true;  // Each skill of a general brings views of its own.
   float x = -30;
   for (const auto* const card :
        {"usa_infantry", "germany_infantry", "germany_tank", "usa_scout_car", "usa_rocket_team"}) {
