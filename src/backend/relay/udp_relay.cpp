@@ -43,7 +43,10 @@ class UdpRelay::Implementation {
   Implementation(int port, RelayServer::FindSecret findSecret, const std::string& address)
       : _server(std::move(findSecret)) {
     ENetAddress own{.port = static_cast<enet_uint16>(port)};
-    if (inet_pton(AF_INET, address.c_str(), &own.host) == 1) _host = MakeUdpHost(&own, kMostClients);
+    const bool isAddress = inet_pton(AF_INET, address.c_str(), &own.host) == 1;
+    if (isAddress) _host = MakeUdpHost(&own, kMostClients);
+    if (!isAddress || (!_host && errno == EADDRNOTAVAIL))
+      throw InvalidOperationException(Format("{0} is no address of this machine.", address));
     if (!_host) throw InvalidOperationException(Format("The relay can't have port {0} of {1}.", port, address));
     _host->duplicatePeers = kMostOfOneMachine;
     _thread = std::jthread([this](const std::stop_token& end) {

@@ -1,5 +1,7 @@
 #include "features/login/login_on_startup.h"
 
+#include <algorithm>
+
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/device/application.h"
@@ -19,7 +21,7 @@ void UISocialLoginButton::OnWake() {
 void UISocialLoginButton::UpdateState() {
   const bool isBound = SocialAccountUtils::BoundNetworkType() == _network;
   SetVisible(_loggedState, isBound);
-  SetVisible(_signIn, !isBound && SocialAccountUtils::IsAvailable(_network));
+  SetVisible(_signIn, !isBound && IsAvailable());
 }
 
 void UISocialLoginButton::Visit(Fields& fields) {
@@ -43,7 +45,9 @@ void UISocialLoginOnStartup::OnWake() {
   _tos->Clicked.Subscribe(this, &Self::OpenTermsOfService);
 }
 
+// Without any network to sign in with there is nothing to choose.
 Task<> UISocialLoginOnStartup::WaitForSocialLoginDecision() {
+  if (std::ranges::none_of(_networks, [](const auto& network) { return network->IsAvailable(); })) co_return;
   GlobalServices::Get<ILoadingFunnelStageSetter>()->SetCurrentStage(LoadingFunnelStage::LoginChoosing);
   SetVisible(this, true);
   ShowWarning(false);

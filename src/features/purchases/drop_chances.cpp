@@ -43,9 +43,7 @@ class Collector {
     const auto parsed = ItemParser::Parse(reward, _config);
     const auto* const lootbox = parsed.empty() ? nullptr : parsed.front()->As<LootboxItem>();
     if (!lootbox) throw FormatException("The reward isn't a lootbox.");
-    const auto& rewards = _config.lootboxes.At(lootbox->Id)->leagueRewards;
-    const int league = std::clamp(_profile.LeagueIdx(_config), 0, std::max(static_cast<int>(rewards.size()) - 1, 0));
-    for (const auto& item : ItemParser::Parse(rewards.At(league), _config))
+    for (const auto& item : ContentsOf(*lootbox))
       if (item->As<ListItem>()) AddList(item->Id, 1, 1, 1, 0);
   }
 
@@ -108,6 +106,13 @@ std::vector<ChanceItem> ChanceGetter::GetChanceCollection(const std::string& rew
   }
   std::erase_if(items, [](const ChanceItem& item) { return ChanceInPercent(item) == 0; });
   return items;
+}
+
+Items ContentsOf(const LootboxItem& lootbox) {
+  const auto config = MetaServer::Config();
+  const auto& rewards = config->lootboxes.At(lootbox.Id)->leagueRewards;
+  const int last = std::max(static_cast<int>(rewards.size()) - 1, 0);
+  return ItemParser::Parse(rewards.At(std::clamp(MetaServer::Profile()->LeagueIdx(*config), 0, last)), *config);
 }
 
 // Halves go to the even neighbour.

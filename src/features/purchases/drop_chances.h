@@ -15,6 +15,9 @@ class ChanceGetter {
   static std::vector<ChanceItem> GetChanceCollection(const std::string& rewardString);
 };
 
+// What a lootbox holds for the player's league: lists, of which some items come by chance, and items that always come.
+Items ContentsOf(const LootboxItem& lootbox);
+
 // As it is shown: in percent with two decimals. What rounds to nothing isn't listed.
 double ChanceInPercent(const ChanceItem& item);
 

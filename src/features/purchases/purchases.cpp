@@ -5,6 +5,7 @@
 #include "features/purchases/iap_manager.h"
 #include "features/purchases/iap_purchaser.h"
 #include "features/purchases/mail.h"
+#include "features/purchases/other_stores.h"
 #include "features/purchases/pending_purchases.h"
 #include "features/purchases/plates.h"
 #include "features/purchases/subscription_observer.h"
@@ -34,9 +35,10 @@ void RegisterPurchases(ContainerBuilder& builder) {
   builder.Register<SubscriptionObserver>(Lifetime::Singleton);
 }
 
-void StartPurchases(Resolver& services) {
+Task<> StartPurchases(Resolver& services) {
   ProductCacheHelper::InvalidateCachedPurchases();
   services.Resolve<IAPManager>()->Initialize();
+  return services.Resolve<IPurchaseController>()->Initialize();
 }
 
 }  // namespace game::purchases

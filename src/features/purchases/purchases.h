@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/tasks/task.h"
+
 namespace game {
 class ContainerBuilder;
 class Resolver;
@@ -10,6 +12,6 @@ namespace game::purchases {
 // Mail, the store, the currencies' refill and the subscription's status, and the views that go with them.
 void RegisterPurchases(ContainerBuilder& builder);
 
-void StartPurchases(Resolver& services);  // after the login
+Task<> StartPurchases(Resolver& services);  // after the login
 
 }  // namespace game::purchases

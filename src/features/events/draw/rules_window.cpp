@@ -8,6 +8,7 @@
 #include "framework/utils/stable_sort.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/call_safely.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/events/draw.proto.h"
 #include "protomodel/events/gacha.proto.h"
@@ -35,7 +36,15 @@ RewardItems GuaranteedItems(const std::string& reward, const std::string& eventI
   const auto items = ItemParser::Parse(reward, *MetaServer::Config());
   if (items.empty()) return {};
   const auto& item = *items.front();
-  if (item.As<LootboxItem>()) return ChancedItems(reward);
+  if (const auto* const lootbox = item.As<LootboxItem>()) {
+    RewardItems contents;
+    CallSafely([&] {
+      for (const auto& part : purchases::ContentsOf(*lootbox))
+        if (!part->As<ListItem>()) contents.push_back(show(part));
+    });
+    std::ranges::move(ChancedItems(reward), std::back_inserter(contents));
+    return contents;
+  }
   if (item.As<UnitSkinItem>() || item.As<CardShardItem>() || item.As<GeneralItem>() || item.As<MasteryPointItem>())
     return {show(items.front())};
   s_log.Error("{0} is not implemented to display. Affected eventId: {1}", ClassNameOf(item), eventId);
