@@ -22,12 +22,17 @@
 namespace game::shop {
 namespace {
 
-// Such as "Riflemen card ×20".
-std::string TextOf(const Item& item) {
-  const bool isCard = item.As<CardShardItem>() || item.As<GeneralItem>();
+std::string NameOf(const Item& item) {
   const auto name = VisualConfigUtils::GetName(item);
-  return TranslateWith("Shop/NAME_AND_AMOUNT", isCard ? TranslateWith("Shop/CARD_OF", name) : name,
-                       ToShortString(item.Amount));
+  if (item.As<CardShardItem>() || item.As<GeneralItem>()) return TranslateWith("Shop/CARD_OF", name);
+  if (const auto* const points = item.As<MasteryPointItem>())
+    return TranslateWith("Shop/MASTERY_OF", VisualConfigUtils::GetName(CardShardItem(points->CardId, 1)));
+  return name;
+}
+
+// Such as "20 × Riflemen card".
+std::string TextOf(const Item& item) {
+  return TranslateWith("Shop/NAME_AND_AMOUNT", NameOf(item), ToShortString(item.Amount));
 }
 
 }  // namespace
