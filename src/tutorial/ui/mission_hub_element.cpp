@@ -102,12 +102,13 @@ void MissionHubElement::SetMissionData(Ref<MissionData> mission) {
   _buttonStart->SetInteractable(!_missionHub->MissionInProgress());
 }
 
-// The overlay lies above all screens, and the missions belong to the main menu while nothing lies over that.
+// The overlay lies above all screens, and the missions belong to the main menu while nothing lies over that. While its
+// state begins, the menu would close the page with which a mission starts.
 void MissionHubElement::OnFrame() {
   if (!_menu)
     if (const auto button = UIService::TryGetUIObject(UIElementId::MainMenu_BattleBtn))
       _menu = button->GetComponentInParent<UIWindow>();
-  SetVisible(_panel, _menu && UIService::TryGetTopWindow() == _menu);
+  SetVisible(_panel, _menu && _menu->IsUsedInState() && !UIService::IsBusy() && UIService::TryGetTopWindow() == _menu);
 }
 
 void MissionHubElement::OnStarted() { _buttonStart->SetInteractable(false); }
