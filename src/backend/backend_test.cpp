@@ -402,13 +402,19 @@ TEST(GameContentTest, WhoseClockWasOnceAheadWaitsForNothingLater) {
   for (const int day : {30, 0, 1}) {
     const protomodel::StoppedClock clock(now + day * protomodel::kDay);
     CatchUp(config, profile);
-    if (day == 30) profile.inventory->hornOfPlenty.Set().refreshed = protomodel::SynchronizedNow();
+    if (day != 30) continue;
+    const auto ahead = protomodel::SynchronizedNow();
+    profile.inventory->hornOfPlenty.Set().refreshed = ahead;
+    InGameEventsOps::ActivateEventById("gacha_supplies", profile, config);
+    profile.offersCollection.Set().activeOffers.emplace_back().Set().startTime = ahead;
   }
   const auto tomorrow = now + protomodel::kDay;
   EXPECT_EQ(profile.dailyQuestsSession->startTime, tomorrow);
   EXPECT_EQ(profile.dailyOffers->refreshed, tomorrow);
   EXPECT_EQ(profile.dailyLootboxes->refreshed, tomorrow);
   EXPECT_EQ(profile.inventory->hornOfPlenty->refreshed, now);
+  EXPECT_EQ(profile.eventsCollection->activeEvents.back()->startTime, now);
+  EXPECT_EQ(profile.offersCollection->activeOffers.back()->startTime, now);
 }
 
 TEST(GameContentTest, EventsComeAgainAndOldPurchasesAreForgotten) {

@@ -104,6 +104,11 @@ void EndFuture(Profile& profile) {
     end(profile.inventory->hornOfPlenty->refreshed);
     end(profile.inventory->hornOfPlenty->refreshedSubscriptionBonus);
   }
+  for (auto& event : profile.eventsCollection.Set().activeEvents) {
+    end(event->startTime);
+    end(event->refreshedTime);
+  }
+  for (auto& offer : profile.offersCollection.Set().activeOffers) end(offer->startTime);
   for (auto& [id, timer] : profile.timers) end(timer->started);
 }
 

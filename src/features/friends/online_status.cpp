@@ -1,8 +1,6 @@
 #include "features/friends/online_status.h"
 
-#include "framework/time/time_service.h"
 #include "meta/server/meta_server.h"
-#include "platform/core/date_time.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/clock.h"
 #include "protomodel/player/profile.h"
@@ -24,7 +22,7 @@ std::string GetOnlineStatusText(protomodel::player::PlayerStatus status, const p
     case Searching: return Translate(look.statusSearch);
     default: break;
   }
-  const auto away = DeviceClock::UtcNow() - FromEpochMilli(profile.Modified());
+  const auto away = std::chrono::milliseconds(protomodel::SynchronizedNow() - profile.Modified());
   const bool isRecent = away < std::chrono::hours(look.recentlyOfflineUntilHours);
   return Translate(isRecent ? look.statusRecentlyOffline : look.statusOffline);
 }

@@ -280,7 +280,7 @@ bool IAPManager::Settle(const PurchaseOpts& purchase, const Purchased& purchased
   if (result == PurchaseResult::AlreadyApplied) MetaServer::Raise<ProfileChangedEvent>(MetaServer::Profile());
   // The store gives back the money for what is never confirmed. Until then it delivers it at each start.
   const bool isRefused = !isSuccess && result != PurchaseResult::AlreadyApplied;
-  if (isRefused && ProductCacheHelper::IsProductIdCached(product.id)) TellOfReturnedPayment();
+  if (isRefused && ProductCacheHelper::IsProductIdCached(product.id)) TellOfReturnedPayment(product.description);
   ProductCacheHelper::RemoveFromCache(product.id);
   Tell(product.id, isRefused ? PurchaseResult::Canceled : result, next, true);
   return true;

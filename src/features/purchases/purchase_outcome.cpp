@@ -1,6 +1,9 @@
 #include "features/purchases/purchase_outcome.h"
 
+#include <utility>
+
 #include "framework/locators/global_services.h"
+#include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
 #include "ui/popups/critical_popups.h"
 
@@ -8,9 +11,9 @@ namespace game::purchases {
 
 namespace {
 
-void TellOfPayment(std::string_view title, std::string_view text) {
+void TellOfPayment(std::string title, std::string_view text) {
   SomethingWentWrongPayload popup(Severity::ProcessPurchaseResultFailed);
-  popup.Title = Translate(title);
+  popup.Title = std::move(title);
   popup.Text = Translate(text);
   RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), std::move(popup)).Forget();
 }
@@ -18,11 +21,12 @@ void TellOfPayment(std::string_view title, std::string_view text) {
 }  // namespace
 
 void TellOfDeclinedPayment() {
-  TellOfPayment("PopupsMessages/PAYMENT_DECLINED_TITLE", "PopupsMessages/PAYMENT_DECLINED");
+  TellOfPayment(Translate("PopupsMessages/PAYMENT_DECLINED_TITLE"), "PopupsMessages/PAYMENT_DECLINED");
 }
 
-void TellOfReturnedPayment() {
-  TellOfPayment("PopupsMessages/PAYMENT_RETURNED_TITLE", "PopupsMessages/PAYMENT_RETURNED");
+void TellOfReturnedPayment(const std::string& goods) {
+  TellOfPayment(IsBlank(goods) ? Translate("PopupsMessages/PAYMENT_RETURNED_TITLE") : goods,
+                "PopupsMessages/PAYMENT_RETURNED");
 }
 
 void TellOfPurchase(PurchaseResult result, Severity severity) {

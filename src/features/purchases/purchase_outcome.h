@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "meta/server/operations/results.h"
 #include "ui/popups/something_went_wrong.h"
 
@@ -14,7 +16,8 @@ void TellOfPurchase(PurchaseResult result, Severity severity = Severity::Process
 void TellOfPurchase(const Purchased& purchased);
 // The store has refused the player's money.
 void TellOfDeclinedPayment();
-// The player has paid, and the backend doesn't give the goods any more.
-void TellOfReturnedPayment();
+// The player has paid, and the backend doesn't give the goods any more. Their name tells which, because he may be
+// paying for others by then.
+void TellOfReturnedPayment(const std::string& goods);
 
 }  // namespace game::purchases

@@ -5,6 +5,7 @@
 #include "framework/localisation/localized_time.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
+#include "framework/time/time_service.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "ui/items/tooltip_extensions.h"
@@ -72,7 +73,7 @@ void RankedMatchTooltipView::Setup(const RankedMatchTooltipValues& /*values*/) {
 }
 
 void RankedMatchTooltipView::ShowTime() {
-  const auto now = DeviceClock::UtcNow();
+  const auto now = GlobalServices::Get<ITimeService>()->GetCurrentUtcTime();
   const auto midnight = std::chrono::floor<std::chrono::days>(now) + std::chrono::days(1);
   _timerText->SetText(GetLocalizedTime(midnight - now));
 }
