@@ -19,8 +19,7 @@ SquadSelectionInputController::SquadSelectionInputController(InputComponents& in
                                                              const StandaloneInputBlocker& blocker)
     : _input(input), _actions(actions), _handlers(blocker) {
   for (int slot = 0; auto* const action = SlotAction(actions, slot); ++slot) {
-    _handlers.OnPerformed(*action, [this, slot] { OnSlotKeyDown(slot); });
-    _handlers.OnReleased(*action, [this, slot] { OnSlotKeyUp(slot); });
+    _handlers.OnPerformed(*action, [this, slot] { OnSlotKey(slot); });
   }
   _handlers.OnPerformed(actions.UnitSelect.MultiSelectionModifier, [this] { SetMultiSelection(true); });
   _handlers.OnCanceled(actions.UnitSelect.MultiSelectionModifier, [this] { SetMultiSelection(false); });
@@ -35,22 +34,14 @@ void SquadSelectionInputController::RecalculateHotkeys(std::span<const Ref<battl
   }
 }
 
-// The row may move before the key is let go.
-void SquadSelectionInputController::OnSlotKeyDown(int slot) {
-  _presses[slot] = {_squadItems[slot], _multiSelectionActive};
-}
-
-void SquadSelectionInputController::OnSlotKeyUp(int slot) {
-  const auto [item, wasModified] = std::exchange(_presses[slot], {});
+// The key counts when it goes down: fast fingers give their order, by another key or the mouse, before they let go.
+void SquadSelectionInputController::OnSlotKey(int slot) {
+  const auto item = _squadItems[slot];
   if (!item) return;
   // One of several selected squads is selected alone before it is looked at.
   const bool isAlone = _input.selector.SelectedSquads().size() == 1;
-  if (!wasModified && !_multiSelectionActive && isAlone) return item->OnDoubleTap();
-  // Fast fingers let go of the modifier first.
-  const bool isLate = wasModified && !_multiSelectionActive;
-  if (isLate) AdditiveSelectionModeChangeInputCommand{true}.Execute(_input);
+  if (!_multiSelectionActive && isAlone) return item->OnDoubleTap();
   GameplayCommands::SelectSquad(item->Squad(), item->ElementId());
-  if (isLate) AdditiveSelectionModeChangeInputCommand{false}.Execute(_input);
 }
 
 void SquadSelectionInputController::SetMultiSelection(bool isActive) {

@@ -28,13 +28,7 @@ class SquadSelectionInputController {
   void RecalculateHotkeys(std::span<const Ref<battle::ISquadItem>> squadItems);
 
  private:
-  struct Press {
-    Ref<battle::ISquadItem> item;
-    bool isModified = false;
-  };
-
-  void OnSlotKeyDown(int slot);
-  void OnSlotKeyUp(int slot);
+  void OnSlotKey(int slot);
   void SetMultiSelection(bool isActive);
   void OnDeselectKey();
 
@@ -42,7 +36,6 @@ class SquadSelectionInputController {
   InputActions& _actions;
   std::map<int, Ref<battle::ISquadItem>> _squadItems;
   bool _multiSelectionActive = false;
-  std::map<int, Press> _presses;
   ActionHandlers _handlers;
 };
 

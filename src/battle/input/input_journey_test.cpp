@@ -384,6 +384,11 @@ TEST_F(InputJourney, EachKeyGivesItsOwnOrderOnceAlsoInTheSecondBattle) {
   EXPECT_THAT(orders(), testing::Pair(1, 1));
   Hold(Key::G);
   EXPECT_THAT(orders(), testing::Pair(2, 1));
+
+  Keyboard::Press(Key::Digit2);  // Fast fingers give the order before they let go of the squad's key.
+  Hold(Key::G);
+  Keyboard::Release(Key::Digit2);
+  EXPECT_THAT(Commands<simulation::RetreatCommand>().back().selected, ElementsAre(_right->Entity()));
 }
 
 TEST_F(InputJourney, TheViewStaysOnTheMapAndComesToRest) {

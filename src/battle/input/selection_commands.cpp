@@ -31,7 +31,8 @@ void SelectSquadInputCommand::Execute(InputComponents& input) const {
   if (input.stateChanger.CurrentState() == InputState::SettingRallyPoint) {
     // A fresh recruit is the game's choice, not a place that the player points at.
     if (view && !RecruitedUnitSelection) PlaceRallyPointInputCommand{view->GetTransform()->Position()}.Execute(input);
-    return;
+    // With keys the next order is for this squad all the same, and mustn't reach those that were selected before.
+    if (!InputHelper::IsMouseInput() || RecruitedUnitSelection) return;
   }
   if (!Selector::CanSelect(view, true)) {
     // The player's next order is for this squad, and mustn't reach those that were selected before.
