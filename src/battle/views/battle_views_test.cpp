@@ -455,7 +455,6 @@ TEST_F(ViewAllocations, AFightAsksForNoMemoryOnceThePoolsAreWarm) {
   WatchedBattle battle({});
   StartFighting(battle);
   battle.Stage().Globals<Globals>().freezeVictoryPoints = true;
-  battle.Stage().Globals<Globals>().freezeBotLogic = true;  // Each skill of a general brings views of its own.
   float x = -30;
   for (const auto* const card :
        {"usa_infantry", "germany_infantry", "germany_tank", "usa_scout_car", "usa_rocket_team"}) {
@@ -474,8 +473,8 @@ TEST_F(ViewAllocations, AFightAsksForNoMemoryOnceThePoolsAreWarm) {
   fight(1);
   int ofTicks = 0;
   battle.AroundTicks([&] { ofTicks -= s_allocations; }, [&] { ofTicks += s_allocations; });
-  int asked = 1;  // Now and then a volley still needs one bullet more than any before it.
-  for (int i = 0; i < 8 && asked > 0; ++i) {
+  int asked = 1;  // Now and then a volley still needs one bullet or explosion more than any before it.
+  for (int i = 0; i < 40 && asked > 0; ++i) {
     const auto before = s_allocations - ofTicks;
     fight(400);
     asked = s_allocations - ofTicks - before;
