@@ -12,13 +12,11 @@
 #include "framework/storage/player_prefs_wrap.h"
 #include "framework/utils/display_text.h"
 #include "meta/items/item_parser.h"
-#include "meta/rules/battle_pass_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
 #include "platform/storage/player_keys.h"
 #include "platform/tasks/frame_loop.h"
-#include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/items.proto.h"
 #include "protomodel/player/profile.h"
@@ -230,12 +228,6 @@ void ShopBigStandardOfferSlot::Visit(Fields& fields) {
   fields("_watchAdsButton", _watchAdsButton);
   fields("_cardsPool", _cardsPool);
   fields("_cardsContainer", _cardsContainer);
-}
-
-Items ShopBattlePassOfferSlot::GetRewards() const {
-  const auto config = MetaServer::Config();
-  const auto pass = BattlePassOps::GetConfig(*config, MetaServer::Profile()->battlePass.OrEmpty().id);
-  return pass ? ItemParser::Parse(pass->advancedRewards, *config) : Items();
 }
 
 Task<> ShopBattlePassOfferSlot::BuyOffer() {

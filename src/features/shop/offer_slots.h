@@ -80,11 +80,11 @@ class ShopBigStandardOfferSlot : public OfferSlotBase {
  protected:
   void OnWake() override;
   Task<> InitializeInternal() override;
-  virtual Items GetRewards() const;
   virtual Task<> BuyOffer();
   const std::vector<Ref<UIRewardCard>>& Cards() const { return _cardInstances; }
 
  private:
+  Items GetRewards() const;
   Task<> CreateRewardsAsync();
   void SetQuantity();
   void UpdateOfferPrice();
@@ -109,10 +109,9 @@ class ShopBigStandardOfferSlot : public OfferSlotBase {
   OneAtATime _purchase;
 };
 
-// Shows what the pass adds, and leads to the window in which it is bought.
+// Shows the cheapest kind of the pass, and leads to the window in which all of them are bought.
 class ShopBattlePassOfferSlot final : public ShopBigStandardOfferSlot {
  protected:
-  Items GetRewards() const override;
   Task<> BuyOffer() override;
 };
 
