@@ -1123,7 +1123,10 @@ TEST_F(BackendTest, OnlyWhoHasFoughtIsPaidForGivingUp) {
   state.battleMode = protomodel::requests::BattleMode::PvpMode1X1;
   protomodel::requests::MatchStatistics statistics;
   statistics.createdUnitsById[IdHash("usa_infantry")] = 1;
+  statistics.createdUnitsAmount = statistics.createdBuildingAmount = statistics.killedUnitsAmount = 1;
+  statistics.skillActivatedCount = statistics.strategicPointsCapturedAmount = 1;
   const std::string pay = "Coins#30,PassPoints#10,mp_usa_infantry#1";
+  const auto quests = [] { return ToJson(MetaServer::Profile()->dailyQuestsSession.OrEmpty()); };
   const struct {
     int minutes;
     bool isSurrender;
@@ -1133,7 +1136,9 @@ TEST_F(BackendTest, OnlyWhoHasFoughtIsPaidForGivingUp) {
     EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
     clock.Move(std::chrono::minutes(minutes));
     state.surrender = isSurrender;
+    const auto before = quests();
     EXPECT_EQ(TokensOf(Finish(MetaServer::LoseMatch(statistics, state)).items), items) << minutes;
+    EXPECT_EQ(quests() == before, items.empty()) << minutes;
   }
 }
 

@@ -161,7 +161,7 @@ bool EndMatch(bool isWin, const Request& request, const Config& config, Player& 
   game.wonLastBattle = isWin;
   game.streak = isWin ? game.streak + 1 : 0;
   game.lastBattleTime = Now();
-  ServerNeedSender::ProcessEndMatchEvents(request.EndMatchParameters.OrEmpty(), state, profile, config);
+  if (isPaid) ServerNeedSender::ProcessEndMatchEvents(request.EndMatchParameters.OrEmpty(), state, profile, config);
   return true;
 }
 
