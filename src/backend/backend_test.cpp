@@ -1585,6 +1585,18 @@ TEST_F(RestartTest, WhatAPlayerHasOutlastsDaysWeeksAndSeasons) {
     EXPECT_FALSE(look().battlePass->purchased);
     buy();
   }
+  // A clock that was only wrong for a while takes no pass that was bought.
+  const auto pass = *look().battlePass;
+  for (const auto days : {28, -28}) {
+    Stop();
+    clock.Move(std::chrono::days(days));
+    Start();
+  }
+  EXPECT_EQ(look().battlePass->id, pass.id);
+  EXPECT_TRUE(look().battlePass->purchased);
+  EXPECT_EQ(look().battlePass->level, pass.level);
+  const auto taken = client->Ask(calls::TakeBattlePassReward, pass.level, true)->result;
+  EXPECT_NE(taken, rpc::TakeBattlePassRewardResponse::Result::Success);
 }
 
 TEST_F(BackendTest, ABrokenLineCostsNothingForHalfAMinute) {

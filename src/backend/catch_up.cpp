@@ -112,6 +112,20 @@ void EndFuture(Profile& profile) {
   for (auto& [id, timer] : profile.timers) end(timer->started);
 }
 
+// Notes that the player's season is another one. A clock that was ahead has ended the former one too early: once it is
+// right again, he has the pass back that he had bought, and what was paid out with its end stays taken.
+void ChangeSeason(const SeasonOfPass& season, const Profile& former, Player& player) {
+  if (season == player.season) return;
+  auto ended = player.endedPass;
+  if (const auto& pass = former.battlePass.OrEmpty(); pass.purchased) {
+    player.endedPass = {player.season, pass};
+    for (auto& [level, block] : player.endedPass.pass.blocks)
+      if (level <= pass.level) block->rewardClaimed = block->rewardPremiumClaimed = true;
+  }
+  if (ended.season == season) player.profile.battlePass = std::move(ended.pass);
+  player.season = season;
+}
+
 void ForgetOldPurchases(Profile& profile) {
   const auto oldest = (protomodel::SynchronizedNow() - 30 * protomodel::kDay) / 1000;
   std::erase_if(profile.gameInfo.Set().purchasesLast30Days,
@@ -172,7 +186,7 @@ void CatchUp(const Config& config, const std::map<std::string, Player>& players,
   PayLeaderboards(player, config, players);
   CatchUp(config, profile);
   RenewEvents(before, config, profile);
-  if (const auto season = seasonOfPass()) player.season = {season->id, season->endTime};
+  if (const auto season = seasonOfPass()) ChangeSeason({season->id, season->endTime}, before, player);
 }
 
 }  // namespace game

@@ -19,6 +19,7 @@
 namespace game {
 namespace {
 
+using protomodel::battlepass::BattlePass;
 using protomodel::requests::MatchState;
 using protomodel::rpc::LoginResponse;
 
@@ -89,6 +90,8 @@ Player ReadAccount(const std::filesystem::path& file) {
           .boundNetwork = account.boundNetwork.OrEmpty(),
           .lastSeen = account.time != 0 ? account.time : account.profile->Modified(),  // as earlier versions had it
           .season = {notes.value("season", ""), notes.value("seasonEnd", std::int64_t{})},
+          .endedPass = {{notes.value("endedSeason", ""), notes.value("endedSeasonEnd", std::int64_t{})},
+                        protomodel::FromJson<BattlePass>(notes.value("endedPass", Json::object()).dump(), true)},
           .lostSince = notes.value("lostSince", std::int64_t{}),
           .match = protomodel::FromJson<MatchState>(notes.value("match", Json::object()).dump(), true),
           .answers = ReadAnswers(notes.value("answers", Json::array())),
@@ -195,6 +198,9 @@ void Players::Save(const Player& player) const {
   if (!player.foreignFields.empty()) AddForeign(Json::parse(player.foreignFields), all);
   all[kNotes] = {{"season", player.season.id},
                  {"seasonEnd", player.season.end},
+                 {"endedSeason", player.endedPass.season.id},
+                 {"endedSeasonEnd", player.endedPass.season.end},
+                 {"endedPass", Json::parse(protomodel::ToJson(player.endedPass.pass))},
                  {"lostSince", player.lostSince},
                  {"match", Json::parse(protomodel::ToJson(player.match))},
                  {"answers", NotesOf(player.answers)}};

@@ -17,6 +17,7 @@
 #include "meta/rules/messages.h"
 #include "meta/rules/profile_preview.h"
 #include "net/relay/relay_value.h"
+#include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/lobby/lobby.proto.h"
 #include "protomodel/player/profile.h"
@@ -54,6 +55,13 @@ class Rate {
 struct SeasonOfPass {
   std::string id;
   std::int64_t end = 0;
+  bool operator==(const SeasonOfPass&) const = default;
+};
+
+// The last pass with which the player has bought a season that is over, as he left it.
+struct EndedPass {
+  SeasonOfPass season;
+  protomodel::battlepass::BattlePass pass;
 };
 
 // What a call was told, for its repetitions.
@@ -71,6 +79,7 @@ struct Player {
   std::vector<std::string> invitations;  // to friendship, by the ids of those who sent them; the latest comes last
   std::int64_t lastSeen = 0;
   SeasonOfPass season;                     // without an id in accounts of earlier versions
+  EndedPass endedPass;                     // without an id there is none
   std::int64_t lostSince = 0;              // when his line broke; 0 while he is there
   protomodel::requests::MatchState match;  // that he has begun last, until its result is known; or no id
   std::deque<AnsweredCall> answers;        // the last ones

@@ -411,6 +411,9 @@ TEST_F(MatchTest, GivingUpCostsRatingUnlessEverybodyHasLostTheRelay) {
   } cases[] = {
       {"alone", false, false, true},
       {"alone, in a tournament", false, false, true, BattleMode::CommunityTournaments},
+      {"alone, in a ranked battle", false, false, true, BattleMode::RankedMatches},
+      {"alone, in an event's battle", false, false, true, BattleMode::WhatIf},
+      {"alone, in two against two", false, false, true, BattleMode::PvpMode2X2},
       {"after his place is gone", false, true, true},
       {"together", true, false, false},
       {"together, after their places are gone", true, true, false},
