@@ -23,9 +23,9 @@
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/social.h"
 #include "ui/states/overlay_state.h"
+#include "ui/states/run_above.h"
 #include "ui/windows/fade_screen.h"
 #include "ui/windows/register_screen.h"
-#include "ui/windows/ui_service.h"
 
 namespace game::login {
 
@@ -242,18 +242,11 @@ class FirstTimeStandaloneAuthState final
   void OnCloseClick() override {}  // it wants an answer
 };
 
-template <class TState>
-void RunAbove() {
-  GlobalServices::Get<IStateRunner>()
-      ->RunControllerToDispose(GoTo<TState>(GlobalServices::Get<Resolver>()), UIService::UntilLeft())
-      .Forget();
-}
-
 }  // namespace
 
 bool IsCodeLinkActive() { return GlobalServices::Get<IFeatureFlags>()->IsActive(kFeatureFlag); }
-void ShowCodeLink() { RunAbove<GenerateNewCodeLinkState>(); }
-void EnterCodeLink() { RunAbove<SignInWithCodeLinkState>(); }
+void ShowCodeLink() { RunAbove<GenerateNewCodeLinkState>().Forget(); }
+void EnterCodeLink() { RunAbove<SignInWithCodeLinkState>().Forget(); }
 
 void RegisterCodeLink(ContainerBuilder& builder) {
   RegisterScreen<GenerateNewCodeLinkState, GenerateCodeLinkView, IGenerateCodeLinkView>(builder);

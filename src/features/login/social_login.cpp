@@ -7,7 +7,6 @@
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/state_machine/state_runner.h"
 #include "meta/server/meta_server.h"
 #include "net/auth/authenticator.h"
 #include "net/service/service_manager.h"
@@ -16,8 +15,8 @@
 #include "protomodel/player/profile.h"
 #include "ui/profile/player_portrait_controller.h"
 #include "ui/states/overlay_state.h"
+#include "ui/states/run_above.h"
 #include "ui/windows/register_screen.h"
-#include "ui/windows/ui_service.h"
 
 namespace game::login {
 
@@ -158,8 +157,7 @@ class MultipleAccountState final
 
 class SocialLoginState final : public OverlayState<ISocialLoginWindow, IStateController<>> {
  public:
-  SocialLoginState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateRunner> stateRunner)
-      : OverlayState(std::move(resolver)), _stateRunner(std::move(stateRunner)) {}
+  using OverlayState::OverlayState;
 
  private:
   Task<> Prepare(EmptyPayloadType) override {
@@ -195,22 +193,16 @@ class SocialLoginState final : public OverlayState<ISocialLoginWindow, IStateCon
       co_return false;
 
     const MultipleAccountStatePayload choice{answer->profile.Hold(), std::make_shared<bool>(false)};
-    co_await _stateRunner->RunControllerToDispose(GoTo<MultipleAccountState>(Services, choice), UIService::UntilLeft());
+    co_await RunOver<MultipleAccountState>(choice);
     if (*choice.wantsOther) co_return co_await SwitchAccount(answer->playerId, answer->secret);
     SocialAccountUtils::LogOut(network);
     co_return true;
   }
-
-  const std::shared_ptr<IStateRunner> _stateRunner;
 };
 
 }  // namespace
 
-void OpenSocialLogin() {
-  GlobalServices::Get<IStateRunner>()
-      ->RunControllerToDispose(GoTo<SocialLoginState>(GlobalServices::Get<Resolver>()), UIService::UntilLeft())
-      .Forget();
-}
+void OpenSocialLogin() { RunAbove<SocialLoginState>().Forget(); }
 
 void RegisterSocialLogin(ContainerBuilder& builder) {
   ComponentClasses::Register<UISocialLoginButton, UISocialLoginOnStartup, UIMultipleAccountsPopupItem>();

@@ -1,13 +1,14 @@
 #include "features/purchases/purchases.h"
 
 #include "features/purchases/currency_refill_service.h"
-#include "features/purchases/currency_windows.h"
+#include "features/purchases/goods_view.h"
 #include "features/purchases/iap_manager.h"
 #include "features/purchases/iap_purchaser.h"
 #include "features/purchases/mail.h"
 #include "features/purchases/other_stores.h"
 #include "features/purchases/pending_purchases.h"
 #include "features/purchases/plates.h"
+#include "features/purchases/shop_slot_price.h"
 #include "features/purchases/subscription_observer.h"
 #include "features/purchases/subscription_views.h"
 #include "framework/utils/register_each.h"
@@ -17,12 +18,11 @@
 namespace game::purchases {
 
 void RegisterPurchases(ContainerBuilder& builder) {
-  ComponentClasses::Register<DiscountPlate, TimerPlate, OfferTimerPlate, QuantityPlate, ShopSlotPrice, GoodsView,
-                             CurrencyItemView, CurrencyItemsPool, BuyCurrencyWindow, ExchangeCurrencyWindow>();
+  ComponentClasses::Register<DiscountPlate, TimerPlate, OfferTimerPlate, QuantityPlate, ShopSlotPrice, GoodsView>();
   ComponentClasses::Register<SubscriptionDependantObjectActivator, SubscriptionRewardTextColor,
                              SubscriptionSlotColorText, SubscriptionTimePlate, SubscriptionVisibilitySettingsSwitch>();
   RegisterMail(builder);
-  builder.Register<CurrencyRefillService>(Lifetime::Singleton).AsImplementedInterfaces();
+  RegisterCurrencyRefill(builder);
 
   RegisterEach<IIapEvent, IAPUpdatedEvent, PurchaseSuccessEvent, AlternativeShopPurchaseSuccessEvent>(builder);
   builder.Register<IapEventBus>(Lifetime::Singleton);

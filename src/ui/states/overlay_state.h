@@ -9,12 +9,14 @@
 //       Window->Initialize(co_await CreateModel(std::move(payload)));
 //     }
 //
-// It is a window state but for this: the view stands beside the stack of the window service and comes from its own
-// loader, by its interface; and a request for another screen is followed by the screen below, with which this one ends.
+// It is a window state but for this: a request for another screen is followed by the screen below, with which this one
+// ends; and a view that is no LightUIWindow stands beside the stack of the window service, and comes from its own
+// loader by its interface.
 #pragma once
 
 #include "framework/assets/view_loader.h"
 #include "ui/states/window_state.h"
+#include "ui/windows/light_window.h"
 #include "ui/windows/ui_service_starter.h"
 
 namespace game {
@@ -25,13 +27,25 @@ class OverlayState : public WindowState<TView, TState, TOthers...> {
   using WindowState<TView, TState, TOthers...>::WindowState;
 
  protected:
-  Task<Ref<TView>> LoadWindow(const typename TState::Payload& /*payload*/) override {
-    return this->Services->template Resolve<ISharedViewLoader<TView>>()->Load(
-        this->Resources(), this->UntilStop(), this->Services->template Resolve<IUIContainer>()->GetTransform());
+  Task<Ref<TView>> LoadWindow(const typename TState::Payload& payload) override {
+    if constexpr (std::derived_from<TView, LightUIWindow<TView>>)
+      return LoadOnce(payload);
+    else
+      return this->Services->template Resolve<ISharedViewLoader<TView>>()->Load(
+          this->Resources(), this->UntilStop(), this->Services->template Resolve<IUIContainer>()->GetTransform());
   }
   bool HearsRequests(const typename TState::Payload& /*payload*/) override { return false; }
   bool OnChildRequest(InstructionPtr /*child*/) override { return false; }
   bool CoversScene() const override { return false; }
+
+ private:
+  // Who presses twice opens one window.
+  Task<Ref<TView>> LoadOnce(typename TState::Payload payload) {
+    const auto window = co_await WindowState<TView, TState, TOthers...>::LoadWindow(payload);
+    if (!window->IsUsedInState()) co_return window;
+    this->End(StateMachineInstruction::GoBack);
+    co_return Ref<TView>();
+  }
 };
 
 }  // namespace game
