@@ -7,6 +7,7 @@
 #include "features/lobby/ranked_match_status_keeper.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
+#include "meta/items/item.h"
 #include "meta/rules/card_collection.h"
 #include "meta/rules/league_ops.h"
 #include "meta/rules/lists.h"
@@ -55,26 +56,31 @@ float WayToNextReward(int rating, const Config& config) {
 }
 
 // The funds are bought and collected on the rating road's own screen.
-int CountFundRewards(const Config& config) {
+Items FundRewards(const Config& config) {
   const auto funds = GlobalServices::Get<growth_funds::IGrowthFundProvider>();
-  const auto rewards = GlobalServices::Get<growth_funds::IGrowthFundRewardsProvider>();
-  std::size_t count = 0;
+  const auto provider = GlobalServices::Get<growth_funds::IGrowthFundRewardsProvider>();
+  Items rewards;
   for (const auto& [id, fund] : config.growthFunds)
-    if (!funds->IsFundLocked(id)) count += rewards->GetAllReadyToTakeRewards(id, false).size();
-  return static_cast<int>(count);
+    if (!funds->IsFundLocked(id))
+      std::ranges::move(provider->GetAllReadyToTakeRewards(id, false), std::back_inserter(rewards));
+  return rewards;
 }
 
-// What the player can collect on the road, or else what comes next there. His league is named when that is nothing: at
-// the road's end, and while only funds have something for him.
-std::string NameOfGoal(const Profile& profile, const Config& config, bool isSomethingWaiting, int next) {
-  const auto& rewards = config.ratingRewards;
-  auto goal = next < 0 ? rewards.end() : rewards.begin() + next;
-  if (isSomethingWaiting)
-    goal = std::ranges::find_if(rewards, [&](const auto& reward) {
-      return reward->points <= profile.ratingTotalMax &&
-             !IsListed(reward->id, profile.leagues.OrEmpty().collectedRatingRewards);
-    });
-  if (const auto item = goal == rewards.end() ? nullptr : FirstItemOf((*goal)->reward)) {
+// What the player can collect on the road, first by his rating and then from funds, or else what comes next there.
+std::shared_ptr<Item> FindGoal(const Profile& profile, const Config& config, const Items& fundRewards, int waiting) {
+  const auto reached = std::ranges::find_if(config.ratingRewards, [&](const auto& reward) {
+    return reward->points <= profile.ratingTotalMax &&
+           !IsListed(reward->id, profile.leagues.OrEmpty().collectedRatingRewards);
+  });
+  if (reached != config.ratingRewards.end()) return FirstItemOf((*reached)->reward);
+  if (!fundRewards.empty()) return fundRewards.front();
+  const int next = config.GetNextRatingRewardIndex(profile.RatingTotalCurrent());
+  return waiting > 0 || next < 0 ? nullptr : FirstItemOf(config.ratingRewards[next]->reward);
+}
+
+// His league is named where that is nothing: at the road's end, and while only its own fund has something for him.
+std::string NameOfGoal(const Profile& profile, const Config& config, const Items& fundRewards, int waiting) {
+  if (const auto item = FindGoal(profile, config, fundRewards, waiting)) {
     const auto name = VisualConfigUtils::GetName(*item);
     return name.empty() ? VisualConfigUtils::GetTitleAndDescription(*item).title : name;
   }
@@ -134,12 +140,14 @@ void DrawMainMenuButton::Visit(Fields& fields) {
 
 void RoadToGloryMainMenuButton::UpdateView(const Profile& profile) {
   const auto config = MetaServer::Config();
-  const int waiting = LeagueOps::GetAllRatingRewardsAmount(profile, *config) + CountFundRewards(*config);
+  const auto fundRewards = FundRewards(*config);
+  const int waiting =
+      LeagueOps::GetAllRatingRewardsAmount(profile, *config) + static_cast<int>(std::ssize(fundRewards));
   _badge->SetValue(waiting);
   const int rating = profile.RatingTotalCurrent();
   _progress->SetValueImmediate(waiting > 0 ? 1 : WayToNextReward(rating, *config));
   const int next = config->GetNextRatingRewardIndex(rating);
-  _goal->SetText(NameOfGoal(profile, *config, waiting > 0, next));
+  _goal->SetText(NameOfGoal(profile, *config, fundRewards, waiting));
   SetVisible(_progressText, waiting > 0 || next >= 0);
   if (waiting > 0)
     _progressText->SetText(Translate("Rewards/COLLECT"));
