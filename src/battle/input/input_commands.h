@@ -126,6 +126,7 @@ struct MoveToInputCommand {
   Vector3 point;
   Vector3 direction;  // in which to look at the end; zero for any
   bool doubleClick = false;
+  lockstep::EntityRef cover = {};  // whoever sits in it stays there
   void Execute(InputComponents& input) const;
 };
 

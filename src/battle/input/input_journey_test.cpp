@@ -259,20 +259,23 @@ TEST_F(InputJourney, ModesAndBlockersChangeWhatAClickMeans) {
 TEST_F(InputJourney, TheRightButtonSendsSquadsWhateverStandsThere) {
   Begin(false, BattleMode::PvpMode2X2);
   const auto own = Spawn("usa_tank", Me(), Ground(Middle(0, 220)));
-  const auto covers = Scenes::FindComponents<views::CoverView>();
-  const auto trench = *std::ranges::find_if(
-      covers, [](auto cover) { return cover->template Read<simulation::Cover>()->squadCapacity == 1; });
+  auto trenches = Scenes::FindComponents<views::CoverView>();
+  std::erase_if(trenches, [](auto cover) { return cover->template Read<simulation::Cover>()->squadCapacity > 1; });
   const auto buildings = Scenes::FindComponents<views::BuildingView>();
   const auto headquarters = *std::ranges::find_if(buildings, [](auto building) { return building->IsOwnedByTeam(); });
 
-  const auto place = trench->GetTransform()->Position();
-  Rig().LookAt(place, true, true);
-  simulation::InCoverCommand enter;
-  enter.coverEntity = trench->Entity();
-  enter.selected = {Spawn("usa_infantry", Other(true), place)->Entity()};
-  enter.Execute(Stage(), Other(true));
-  Until([&] { return Frame().Resolve(trench->Read<simulation::Cover>()->squad).Count() == 1; },
-        "the ally in his trench");
+  const auto sit = [&](PlayerRef player, Ref<views::CoverView> trench) {
+    const auto place = trench->GetTransform()->Position();
+    Rig().LookAt(place, true, true);
+    const auto squad = Spawn("usa_infantry", player, place);
+    simulation::InCoverCommand enter;
+    enter.coverEntity = trench->Entity();
+    enter.selected = {squad->Entity()};
+    enter.Execute(Stage(), player);
+    Until([&] { return squad->IsInCover(trench->Entity()); }, "the squad in its trench");
+    return squad;
+  };
+  sit(Other(true), trenches.at(0));
 
   InputController::Find()->ExecuteCommand(SelectSquadsInputCommand{{_left, _right}});
   const struct {
@@ -280,7 +283,7 @@ TEST_F(InputJourney, TheRightButtonSendsSquadsWhateverStandsThere) {
     Vector3 place;
   } targets[] = {{"an own tank", own->GetTransform()->Position()},
                  {"the headquarters", headquarters->GetTransform()->Position()},
-                 {"an ally's trench", place}};
+                 {"an ally's trench", trenches[0]->GetTransform()->Position()}};
   for (std::size_t orders = 0; const auto& [what, at] : targets) {
     SCOPED_TRACE(what);
     Rig().LookAt(at, true, true);
@@ -291,6 +294,10 @@ TEST_F(InputJourney, TheRightButtonSendsSquadsWhateverStandsThere) {
     EXPECT_LT(Distance(ToVector3(moves.back().target), at), 8);
     EXPECT_THAT(Selected(), UnorderedElementsAre(_left, _right));
   }
+
+  InputController::Find()->ExecuteCommand(SelectSquadsInputCommand{{_left, sit(Me(), trenches.at(1))}});
+  ClickAt(Middle(), PointerButton::Secondary);
+  EXPECT_THAT(Commands<MoveCommand>().back().selected, ElementsAre(_left->Entity())) << "who sits there stays";
 }
 
 // Stands in for an entry of the HUD's troops list.

@@ -89,7 +89,9 @@ void MoveToInputCommand::Execute(InputComponents& input) const {
   order.target = lockstep::ToFPVector3(point);
   order.lookDirection = lockstep::ToFPVector3(direction);
   order.attackAllowed = attackAllowed;
-  SendToSelection(input, std::move(order));
+  for (const auto squad : input.selector.SelectedSquads())
+    if (!cover || !squad->IsInCover(cover)) order.selected.push_back(squad->Entity());
+  Send(order);
   for (const auto squad : input.selector.SelectedSquads())
     if (squad->OnMove()) break;
   Raise<battle::MoveToEvent>(input.dispatcher, [&](auto& event) {

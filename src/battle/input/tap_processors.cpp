@@ -196,8 +196,9 @@ void TapProcessors::BringThoseWhoStayOutside(const CoverView& view, const Vector
   const auto* const cover = view.Read<simulation::Cover>();
   const bool isFull = view.Game()->VerifiedFrame().Resolve(cover->squad).Count() >= cover->squadCapacity;
   const auto isInside = [&](SquadRef squad) { return squad && squad->IsInCover(view.Entity()); };
-  if (std::ranges::all_of(squads, isInside)) return;
-  if (isFull || !std::ranges::all_of(squads, &CanEnterCover)) GroundDoubleTap(point);
+  if (std::ranges::all_of(squads, isInside) || (!isFull && std::ranges::all_of(squads, &CanEnterCover))) return;
+  if (_input.blocker.allowGroundClickingPredicate.Invoke())
+    MoveToInputCommand{.point = point, .doubleClick = true, .cover = view.Entity()}.Execute(_input);
 }
 
 void TapProcessors::CapturePointDoubleTap(const Tap& tap) {
