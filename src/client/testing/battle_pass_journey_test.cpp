@@ -211,9 +211,7 @@ TEST_P(BattlePassJourney, AnotherQuestComesForAnAdAndNewOnesWithTheNextDay) {
     EXPECT_EQ(MetaServer::Profile()->dailyQuestsSession->skipQuestCount, 1);
   }
   const auto begun = MetaServer::Profile()->dailyQuestsSession->startTime;
-  DeviceClock::Replace([tomorrow = DeviceClock::UtcNow() + 24h, start = std::chrono::steady_clock::now()] {
-    return std::chrono::time_point_cast<TimeSpan>(tomorrow + (std::chrono::steady_clock::now() - start));
-  });
+  Pass(24h);
   Until([&] { return MetaServer::Profile()->dailyQuestsSession->startTime > begun; }, "the new quests");
   EXPECT_EQ(MetaServer::Profile()->dailyQuestsSession->skipQuestCount, 0);
   Expect("DailyPage/Quest");

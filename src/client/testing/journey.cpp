@@ -15,6 +15,7 @@
 #include "features/login/first_answers.h"
 #include "framework/locators/global_services.h"
 #include "framework/testing/test_log.h"
+#include "framework/time/time_service.h"
 #include "net/grpc/grpc_client.h"
 #include "net/testing/kept_port.h"
 #include "platform/core/json.h"
@@ -219,6 +220,12 @@ void Journey::Restart(std::chrono::seconds later) {
   _run->clockShift += later;
   UseClockFromNoon(_run->clockShift);
   StartClient();
+}
+
+// The client follows a sudden change of its device's clock only when the backend tells the same.
+void Journey::Pass(std::chrono::seconds time) {
+  UseClockFromNoon(_run->clockShift += time);
+  GlobalServices::Get<ITimeService>()->SynchronizeWithServerResponseTime(ToEpochMilli(DeviceClock::UtcNow()));
 }
 
 void Journey::StartBackend() {

@@ -66,6 +66,7 @@ class Journey : public ::testing::Test {
   void Start() { Start(Options()); }
   // Ends client and backend, lets so much time pass for both, and starts them again with the same data.
   void Restart(std::chrono::seconds later = {});
+  void Pass(std::chrono::seconds time);  // for both, while they run on
 
   // Waits until the object is at rest, reacts and isn't covered. More than one click come in the same frame.
   void Click(const std::string& name, int times = 1);

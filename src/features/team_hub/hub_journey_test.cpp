@@ -15,7 +15,6 @@
 #include "client/testing/visited.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/global_services.h"
-#include "framework/time/time_service.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/player_team.h"
 #include "net/calls/friend_calls.h"
@@ -237,10 +236,7 @@ TEST_F(HubJourney, WhatIfIsFoughtByTheRulesOfTheDayAlsoAfterMidnight) {
   EXPECT_FALSE(Find("MapSelectionButton"));
   Picture("WhatIfHub");
 
-  DeviceClock::Replace([tomorrow = DeviceClock::UtcNow() + 24h, start = std::chrono::steady_clock::now()] {
-    return std::chrono::time_point_cast<TimeSpan>(tomorrow + (std::chrono::steady_clock::now() - start));
-  });
-  GlobalServices::Get<ITimeService>()->SynchronizeWithServerResponseTime(ToEpochMilli(DeviceClock::UtcNow()));
+  Pass(24h);
   ASSERT_NE(preset(), today);
   Expect("WhatIfRules/Name", nameOf(preset()));
   EXPECT_NE(Texts("WhatIfRules/ScrollRect"), rules);
