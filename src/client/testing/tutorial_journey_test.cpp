@@ -277,6 +277,7 @@ class Newcomer : public TutorialJourney {
     EXPECT_FALSE(Find("DrawButton") || Find("BattlePassButton"));
     FollowUntil([=] { return NextChapter() == chapters; });
     FollowUntil([this] { return HasTask("Put your rockets into the deck"); });
+    Expect("RatingRoadButton", "River Port");
     FollowUntil([this] { return HasTask("Send riflemen to the flag in the middle"); });
     EXPECT_EQ(std::ranges::count(MetaServer::Profile()->GetCurrentDeckCards(), "usa_rocket_team"), 1);
     Picture("first_fight");

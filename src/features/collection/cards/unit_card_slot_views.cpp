@@ -5,6 +5,7 @@
 #include "framework/utils/display_text.h"
 #include "meta/rules/card_collection.h"
 #include "meta/server/meta_server.h"
+#include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "services/guidance/game_triggers.h"
 #include "services/guidance/tutorial_controller.h"
@@ -176,9 +177,14 @@ void SelectedUnitCardSlotStateViewBase::SetActiveInternal(bool isActive) {
   if (!isActive) return GetTransform()->SetLocalScale({_initialScale, _initialScale, _initialScale});
   Refresh();
   _scaleTweener = ScaleTo(GetTransform(), _targetScale, _animationTime);
+  _selectedAt = GameTime::RealNow();
 }
 
-void SelectedUnitCardSlotStateViewBase::OnClick() { UIService::RaiseNew<ICardSlotHandler::DeselectedEvent>(); }
+// The second tap of a double tap doesn't let go of the card again: its buttons would only flash up.
+void SelectedUnitCardSlotStateViewBase::OnClick() {
+  constexpr float kDoubleTapSeconds = 0.35f;
+  if (GameTime::RealNow() - _selectedAt > kDoubleTapSeconds) UIService::RaiseNew<ICardSlotHandler::DeselectedEvent>();
+}
 
 void SelectedUnitCardSlotStateView::Visit(Fields& fields) {
   SelectedUnitCardSlotStateViewBase::Visit(fields);
