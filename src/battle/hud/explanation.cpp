@@ -24,6 +24,9 @@ Task<> AfterHold(std::function<void()> explain, CancellationToken token) {
 void Explanation::OnPointerEnter(const CancellationToken& whileControlLives, std::function<bool(TooltipCause)> show) {
   if (StandaloneInputController::IsEnabled()) {
     _isShown = show(TooltipCause::Hover);
+    // A click may open another one in its place, which stays when the pointer leaves.
+    if (const auto tooltips = FindService<ITooltipSystem>())
+      _onHidden = tooltips->OnTooltipsHidden([this] { _isShown = false; });
     return;
   }
   if (PointerInput::IsPressed()) return;  // The finger comes from somewhere else, and means that.

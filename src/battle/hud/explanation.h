@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 
+#include "platform/core/event.h"
 #include "platform/tasks/latest_load.h"
 
 namespace game::hud {
@@ -20,6 +21,7 @@ class Explanation {
  private:
   LatestLoad _hold;
   bool _isShown = false;
+  Subscription _onHidden;
 };
 
 }  // namespace game::hud

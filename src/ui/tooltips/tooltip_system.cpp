@@ -173,7 +173,10 @@ Task<bool> TooltipSystem::Show(TooltipRequest request) {
     s_log.Error("presenter of type {0} is not registered", request.presenter.Name());
     return FromResult(false);
   }
-  if (!request.withDelay) return ShowNow(presenter, std::move(request));
+  if (!request.withDelay) {
+    HideTooltips();  // also the hint that waits while the pointer rests: it would come over this one
+    return ShowNow(presenter, std::move(request));
+  }
   _delayedActivator.SetDelayedActivationFunc([this, presenter, request] { return ShowNow(presenter, request); });
   return FromResult(presenter->IsProperModel(request.model.get()));
 }
