@@ -28,14 +28,18 @@ std::string AmountText(const AmountsByLeague& amounts, int league) {
                                : Format("{0} - {1}", amount->minAmount, amount->maxAmount);
 }
 
+std::string AmountOf(Rarity rarity, const DrawConfig& draw, int league) {
+  if (rarity == Rarity::Rare) return AmountText(draw.rareRewardAmounts, league);
+  return rarity == Rarity::Epic ? AmountText(draw.epicRewardAmounts, league) : "";
+}
+
 // The item with its chance and amount, where its rarity has them.
 std::shared_ptr<const IItem> WithChance(std::shared_ptr<Item> item, const DrawConfig& draw, const InGameEvent& event,
                                         const Config& config, int league) {
-  switch (VisualConfigUtils::GetRarity(*item, config)) {
-    case Rarity::Rare:
-      return std::make_shared<ChanceItem>(draw.rareDropChance, AmountText(draw.rareRewardAmounts, league), item);
-    case Rarity::Epic:
-      return std::make_shared<ChanceItem>(draw.epicDropChance, AmountText(draw.epicRewardAmounts, league), item);
+  const auto rarity = VisualConfigUtils::GetRarity(*item, config);
+  switch (rarity) {
+    case Rarity::Rare: return std::make_shared<ChanceItem>(draw.rareDropChance, AmountOf(rarity, draw, league), item);
+    case Rarity::Epic: return std::make_shared<ChanceItem>(draw.epicDropChance, AmountOf(rarity, draw, league), item);
     case Rarity::Legendary: return std::make_shared<ChanceItem>(0, std::to_string(event.mainIncrement + 1), item);
     default: return item;
   }
@@ -60,6 +64,11 @@ RewardItems FeaturedRewards(const DrawConfig& draw, const InGameEvent& event, co
 }
 
 }  // namespace
+
+std::string FeaturedAmount(const Item& item, const std::string& drawId, const Profile& profile, const Config& config) {
+  return AmountOf(VisualConfigUtils::GetRarity(item, config),
+                  config.eventsCollection.OrEmpty().draws.Get(drawId).OrEmpty(), profile.LeagueIdx(config));
+}
 
 bool DrawAdsFeature::IsEnabled() const {
   return _platform->IsMobile() && _featureFlags->IsActive(FeatureNames::featureDrawAds);

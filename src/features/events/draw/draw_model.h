@@ -53,6 +53,9 @@ struct DrawSubscreenModel final : EventWindowSubScreenModelBase {
   protomodel::common::CurrencyId CurrencyId{};
 };
 
+// How many cards of a featured unit a draw brings in the player's league, as text; empty where the draw doesn't say so.
+std::string FeaturedAmount(const Item& item, const std::string& drawId, const Profile& profile, const Config& config);
+
 class DrawAdsFeature final : public Object {
  public:
   DrawAdsFeature(std::shared_ptr<IFeatureFlags> featureFlags, std::shared_ptr<IPlatformUtils> platform)

@@ -19,8 +19,13 @@ namespace {
 
 const LoggerOf<SelectFeaturedUnitViewController> s_log;
 
-std::shared_ptr<Item> ItemOf(const ItemModel& model) {
-  return ItemParser::CreateItem(model.ItemId, std::max<std::int64_t>(model.Amount, 1), *MetaServer::Config());
+void FillCard(UIRewardCard& card, const ItemModel& model) {
+  const auto item =
+      ItemParser::CreateItem(model.ItemId, std::max<std::int64_t>(model.Amount, 1), *MetaServer::Config());
+  if (model.AmountText.empty())
+    card.Initialize(item);
+  else
+    card.Initialize(ChanceItem(0, model.AmountText, item));
 }
 
 }  // namespace
@@ -36,7 +41,7 @@ void DrawUnitCardSlot::Init(const ItemModel& model) {
   _eventId = model.EventId;
   SetVisible(_eventButton, !_eventId.empty());
   _card->clickShowsTooltip = false;
-  _card->Initialize(ItemOf(model));
+  FillCard(*_card, model);
   const auto config = MetaServer::Config();
   const auto& card = config->cards.Get(_unitId);
   SetVisible(_nation, static_cast<bool>(card));
@@ -94,7 +99,7 @@ void SelectFeaturedUnitView::RefreshView(const std::optional<ItemModel>& feature
   _descriptionText->SetText(Translate(hasUnit ? "Draw/FEATURED_DESCRIPTION" : "Draw/FEATURED_EMPTY_DESCRIPTION"));
   SetVisible(_selectedCardFrame, !hasUnit);
   SetVisible(_selectedCardView, hasUnit);
-  if (hasUnit) _selectedCardView->Initialize(ItemOf(*featured));
+  if (hasUnit) FillCard(*_selectedCardView, *featured);
   for (const auto& card : _cards) card->SetInUse(card->UnitId() == _featuredCardId);
   SelectCard("");
 }

@@ -19,7 +19,8 @@ struct ItemModel {
   std::string UnitId;
   std::string ItemId;  // as the backend calls what it features of the unit
   std::int64_t Amount = 0;
-  std::string EventId = {};  // of another event that gives the unit
+  std::string EventId = {};     // of another event that gives the unit
+  std::string AmountText = {};  // in place of the amount, where that isn't one number
 };
 
 struct SelectFeaturedUnitViewPayload {

@@ -141,15 +141,20 @@ Task<> InGameEventsState::OnSelectFeatureUnit(std::string eventId) {
   const auto event = InGameEventUtils::TryFindActiveEventById(*MetaServer::Profile(), eventId);
   if (!event) co_return s_log.Error(kNoDrawEvent, eventId);
 
+  const auto toModel = [&eventId](const Item& item) {
+    auto model = ToItemModel(item);
+    model.AmountText = FeaturedAmount(item, eventId, *MetaServer::Profile(), *MetaServer::Config());
+    return model;
+  };
   SelectFeaturedUnitViewPayload payload{.EventId = eventId};
   const auto otherEvents = _services.ActiveEvents->GetActiveEvents(InGameEventsUIWindowMode::Other);
   for (const auto& item : featured) {
-    auto& model = payload.Items.emplace_back(ToItemModel(*item));
+    auto& model = payload.Items.emplace_back(toModel(*item));
     model.EventId = FindEventWith(model.UnitId, otherEvents);
   }
   StableSortBy(payload.Items, [](const ItemModel& item) { return PlaceOf(item.UnitId); });
   if (const auto selected = ItemParser::TryParseOneItem(event->selectedFeaturedItem, *MetaServer::Config()))
-    payload.SelectedUnit = ToItemModel(*selected);
+    payload.SelectedUnit = toModel(*selected);
   const auto next = co_await RunOver<SelectFeaturedUnitViewController>(std::move(payload));
   if (!next)
     co_return s_log.Warning("[{0}] state was closed, during SelectFeaturedUnitView show", "OnSelectFeatureUnit");
