@@ -60,6 +60,7 @@
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/clock.h"
 #include "protomodel/events/contest_match_model.h"
+#include "protomodel/leagues/league.proto.h"
 #include "protomodel/lobbymember/lobbymember.proto.h"
 #include "protomodel/maps/map.proto.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -68,6 +69,7 @@
 #include "protomodel/rpc/rpc.proto.h"
 #include "protomodel/runtime/json.h"
 #include "protomodel/subscription/subscription.proto.h"
+#include "services/scenes/scene_names.h"
 
 namespace game {
 namespace {
@@ -168,6 +170,9 @@ TEST(GameContentTest, EveryIdIsKnown) {
     if (IsItems(name) && !config.oneTimeRewards.Find(text))
       EXPECT_EQ(ItemParser::Parse(text, config).size(), 1 + std::ranges::count(text, ',')) << name << ": " << text;
   });
+  // Some screens go by the league that a card names, and others by the league's list.
+  for (const auto& league : config.leagues)
+    for (const auto& id : league->cardIds) EXPECT_EQ(config.cards.Get(id).OrEmpty().leagueId, league->id) << id;
 }
 
 TEST(GameContentTest, EveryTextAndPictureExists) {
@@ -478,7 +483,10 @@ TEST(GameContentTest, BattlesKnowTheSameIds) {
   add(config.cards);
   add(config.skillConfigs);
   add(config.passiveSkillsConfigs);
-  for (const auto& [id, map] : config.maps) offered.insert(map->sceneName);
+  for (const auto& [id, map] : config.maps) {
+    offered.insert(map->sceneName);
+    EXPECT_TRUE(SceneName::IsBattleScene(map->sceneName)) << "BattleScenes lacks " << id;
+  }
   std::vector<std::string> knownToOneSide;
   std::ranges::set_symmetric_difference(known, offered, std::back_inserter(knownToOneSide));
   EXPECT_THAT(knownToOneSide, ::testing::IsEmpty());
