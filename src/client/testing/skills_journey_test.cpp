@@ -10,6 +10,7 @@
 #include "platform/scene/game_object.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "ui/routes/state_switcher.h"
 
 namespace game::skills {
 namespace {
@@ -124,6 +125,24 @@ TEST_P(SkillsJourney, WhatTheBackendRefusesIsntShownAsDone) {
   Expect("SkillViews1/BigLevelText", "Level 1/5");
   StandIn().SetTrouble(Backend::Trouble::None);
   EXPECT_EQ(Points(), points);
+}
+
+TEST_P(SkillsJourney, WhoCannotPayForPointsInTheBankComesToTheShop) {
+  StartInMenu();
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    profile.currencies[SkillCurrency] = profile.currencies[protomodel::common::CurrencyId::Tokens] = 0;
+  });
+  Until([] { return Points() == 0; }, "the new balances");
+  GlobalServices::Get<IStateSwitcher>()->GoToUnitInfo({}, "usa_infantry", false, "");
+  Click("Skills/ManageButton");
+  Click("SkillViews1/Choose");
+  Click("SpinButton", 2);
+  Click("BuyCurrencyWindow/Buy", 2);
+  Expect("ShopUIWindow");
+  Wait(2s);
+  EXPECT_EQ(TopWindow(), "ShopUIWindow");
+  Close();
+  Expect("UnitInfoUIWindow");
 }
 
 // The purchase is asked for again and again for some seconds. Only after that is it given up, and the player told.

@@ -22,8 +22,6 @@
 namespace game::friends {
 namespace {
 
-using protomodel::player::PlayerStatus;
-
 class SocialInvitations final : public Implements<ISocialInvitations> {};
 
 class SocialWidgetsInviteMuter final : public Implements<ISocialWidgetsInviteMuter> {
@@ -39,15 +37,15 @@ class SocialWidgetsInviteMuter final : public Implements<ISocialWidgetsInviteMut
   bool _isMuted = false;
 };
 
-class SocialWindows final : public Implements<ISocialWindows, IPlayerWindows> {
+class SocialWindows final : public Implements<ISocialWindows> {
  public:
   Task<> OpenFriendsHub() override { co_await UIService::OpenWindow<FriendsHubUIWindow>(true); }
   Task<> OpenOwnProfile() override { co_await UIService::OpenWindow<PlayerProfileUIWindow>(true); }
-  Task<> OpenTeammateProfile(std::shared_ptr<protomodel::player::Profile> profile) override {
-    return FriendsProfileUIWindow::Open({std::move(profile), FriendsPopupState::AllBlocked, PlayerStatus::InHub});
-  }
   Task<> ShowWarning(WarningPopupType type) override { return WarningPopup::Show(type); }
-  Task<> OpenProfile(ProfileWindowModel model) override { return FriendsProfileUIWindow::Open(std::move(model)); }
+  Task<> OpenProfile(ProfileWindowModel model) override {
+    OpenFriendsProfile(std::move(model));
+    return CompletedTask();
+  }
   Task<> OpenReport(std::string playerId, std::function<void()> onReported) override {
     return PopupPlayerReport::Open(std::move(playerId), std::move(onReported));
   }
@@ -74,8 +72,7 @@ class PlayerProfileOpener final : public Implements<IPlayerProfileOpener> {
     const auto status = (co_await MetaServer::GetPlayerStatus(profileId)).status;
     if (IsCancelled(token, "Profile opening was cancelled after we got player status")) co_return false;
     const bool isFriend = own->gameInfo.OrEmpty().friends.Find(profileId);
-    co_await FriendsProfileUIWindow::Open(
-        {profile, isFriend ? FriendsPopupState::Friend : FriendsPopupState::NotFriend, status});
+    OpenFriendsProfile({profile, isFriend ? FriendsPopupState::Friend : FriendsPopupState::NotFriend, status});
     co_return true;
   }
 
@@ -94,16 +91,16 @@ class PlayerProfileOpener final : public Implements<IPlayerProfileOpener> {
 
 void RegisterFriends(ContainerBuilder& builder) {
   ComponentClasses::Register<WarningPopup, FriendsHubUIWindow, FriendsHubPlayerSlot, FriendsHubPlayerSlotPool,
-                             FriendsProfileUIWindow, PlayerProfileUIWindow, PopupChangeNickname, PopupPlayerReport,
-                             CheckboxUIElement, SelectPortraitUIWindow, PlayerPortraitSelectionController,
-                             ProfileStatisticsController, NationStatisticsController,
-                             NationStatisticsControllerLocalPool, NationsRatingController, UIPlayerProfileWidget,
-                             SocialWidgetsUIWindow, InvitationUIElement>();
+                             PlayerProfileUIWindow, PopupChangeNickname, PopupPlayerReport, CheckboxUIElement,
+                             SelectPortraitUIWindow, PlayerPortraitSelectionController, ProfileStatisticsController,
+                             NationStatisticsController, NationStatisticsControllerLocalPool, NationsRatingController,
+                             UIPlayerProfileWidget, SocialWidgetsUIWindow, InvitationUIElement>();
   builder.Register<FriendsRecommendationSystem>(Lifetime::Singleton);
   builder.Register<FriendsListCacher>(Lifetime::Singleton).AsSelf().AsImplementedInterfaces();
   builder.Register<FriendsController>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<SocialInvitations>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<SocialWidgetsInviteMuter>(Lifetime::Singleton).AsImplementedInterfaces();
+  RegisterFriendsProfile(builder);
   builder.Register<SocialWindows>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<PlayerProfileOpener>(Lifetime::Singleton).AsImplementedInterfaces();
 }

@@ -81,7 +81,7 @@ Task<> FriendsHubUIWindow::OnBeforeShow() {
 }
 
 void FriendsHubUIWindow::GiveWayToTeam() {
-  UIService::CloseWindow<FriendsProfileUIWindow>(false).Forget();
+  CloseFriendsProfile();
   UIService::CloseWindow<FriendsHubUIWindow>(false).Forget();
 }
 
@@ -251,7 +251,7 @@ Task<> FriendsHubUIWindow::FindPlayerByTag() {
     state = FriendsPopupState::InviteSend;
   else if (profile->gameInfo.OrEmpty().friends.Find(MetaServer::Profile()->Id()))
     state = FriendsPopupState::Friend;
-  co_await FriendsProfileUIWindow::Open({profile, state, answer.status});
+  OpenFriendsProfile({profile, state, answer.status});
 }
 
 void FriendsHubUIWindow::CopyTagClick() { CopyTag(MetaServer::Profile()->Tag()); }

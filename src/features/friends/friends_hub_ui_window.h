@@ -9,7 +9,7 @@
 #include "meta/events/meta_events.h"
 #include "platform/core/date_time.h"
 #include "platform/tasks/one_at_a_time.h"
-#include "ui/routes/friends.h"
+#include "ui/routes/social.h"
 #include "ui/windows/ui_window.h"
 
 namespace game {

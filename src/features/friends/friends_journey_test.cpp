@@ -98,14 +98,14 @@ TEST_P(FriendsJourney, APlayerIsFoundByTagInvitedAndLostAgain) {
   Expect("RemoveFromFriends");
 
   // While his profile closes, that of another player opens already.
-  UIService::CloseWindow<FriendsProfileUIWindow>(true).Forget();
-  FriendsProfileUIWindow::Open({.Profile = MetaServer::Profile()}).Forget();
+  CloseFriendsProfile();
+  OpenFriendsProfile({.Profile = MetaServer::Profile()});
   Expect("FriendsProfileUIWindow/Name", MetaServer::Profile()->Name());
   Close();
   // Two openings wait for their turn, with a closing between them.
-  FriendsProfileUIWindow::Open({.Profile = MetaServer::Profile()}).Forget();
-  UIService::CloseWindow<FriendsProfileUIWindow>(true).Forget();
-  FriendsProfileUIWindow::Open({.Profile = MetaServer::Profile()}).Forget();
+  OpenFriendsProfile({.Profile = MetaServer::Profile()});
+  CloseFriendsProfile();
+  OpenFriendsProfile({.Profile = MetaServer::Profile()});
   Wait(2s);
   Expect("FriendsProfileUIWindow/Name", MetaServer::Profile()->Name());
   Close();

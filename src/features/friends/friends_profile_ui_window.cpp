@@ -5,199 +5,224 @@
 #include "features/friends/hub_slot_state.h"
 #include "features/friends/online_status.h"
 #include "features/friends/player_profile_ui_window.h"
+#include "features/friends/profile_relation.h"
 #include "features/friends/profile_views.h"
 #include "features/friends/warning_popup.h"
-#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/state_machine/state_runner.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
-#include "platform/tasks/frame_loop.h"
+#include "platform/scene/component_classes.h"
 #include "platform/ui/label.h"
 #include "protomodel/player/profile.h"
 #include "services/moderation/player_report_controller.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/popups/confirmation.h"
-#include "ui/popups/waiting_screen.h"
 #include "ui/profile/player_portrait_controller.h"
+#include "ui/states/overlay_state.h"
+#include "ui/states/run_above.h"
 #include "ui/visual/visual_config.h"
-#include "ui/windows/ui_service.h"
 
 namespace game::friends {
 namespace {
 
-const LoggerOf<FriendsProfileUIWindow> s_log;
+class FriendsProfileUIWindow final : public LightUIWindow<FriendsProfileUIWindow> {
+ public:
+  Event<const ProfileWindowModel&> OtherAsked;  // for another profile than the one that is shown
+  AsyncEvent<> AddToFriendsClicked;
+  AsyncEvent<> RemoveClicked;
+  AsyncEvent<> TeamUpClicked;
+  AsyncEvent<> LockedTeamUpClicked;
+  AsyncEvent<> ReportClicked;
+  Event<> CopyTagClicked;
 
-// Without a player an operation says so, and ends.
-bool HasProfile(const ProfileWindowModel& model, std::string_view operation, std::string_view text) {
-  if (!model.Profile) s_log.Error(text, "FriendsProfileUIWindow", operation, "null", "null");
-  return model.Profile != nullptr;
+  void SetUp(const ProfileWindowModel& model, bool isReportOnCooldown) {
+    const auto& profile = *model.Profile;
+    const auto& relation = ProfileRelation::Of(model.State, model.PlayerStatus);
+    const bool isSameVersion = profile.IsSimEquals(*MetaServer::Profile());
+    _name->SetUp(profile.Name());
+    _portrait->SetUp(profile);
+    _portrait->SetSubscriptionStatus(ShowsSubscription(profile));
+    _statistics->SetUp(profile);
+    _nationsRating->SetUp(profile);
+    _tagText->SetText(profile.Tag());
+    _onlineStatus->SetText(GetOnlineStatusText(model.PlayerStatus, profile));
+    SetVisible(_tagText, !relation.isBot);
+    SetVisible(_copyIDButton, !relation.isBot);
+    SetVisible(_addToFriendsButton, relation.addToFriends != nullptr);
+    SetVisible(_removeFromFriends, relation.canRemove);
+    SetVisible(_addToGroup, relation.canTeamUp && isSameVersion);
+    SetVisible(_addToGroupLocked, relation.canTeamUp && !isSameVersion);
+    SetVisible(_alreadyInvited, relation.isInvited);
+    SetVisible(_reportButton, !isReportOnCooldown);
+    SetVisible(_reportButtonUnavailable, isReportOnCooldown);
+    _order = model.OverrideSortingValue;
+    if (Shown()) KeepOrder();
+  }
+  void Visit(Fields& fields) override {
+    UIWindow::Visit(fields);
+    fields("_name", _name);
+    fields("_portrait", _portrait);
+    fields("_statistics", _statistics);
+    fields("_nationsRating", _nationsRating);
+    fields("_tagText", _tagText);
+    fields("_onlineStatus", _onlineStatus);
+    fields("_addToFriendsButton", _addToFriendsButton);
+    fields("_removeFromFriends", _removeFromFriends);
+    fields("_addToGroup", _addToGroup);
+    fields("_addToGroupLocked", _addToGroupLocked);
+    fields("_reportButton", _reportButton);
+    fields("_reportButtonUnavailable", _reportButtonUnavailable);
+    fields("_copyIDButton", _copyIDButton);
+    fields("_alreadyInvited", _alreadyInvited);
+  }
+
+ private:
+  void OnAwake() override {
+    _addToFriendsButton->ClickedAsync.PassTo(this, AddToFriendsClicked);
+    _removeFromFriends->ClickedAsync.PassTo(this, RemoveClicked);
+    _addToGroup->ClickedAsync.PassTo(this, TeamUpClicked);
+    _addToGroupLocked->ClickedAsync.PassTo(this, LockedTeamUpClicked);
+    _reportButton->ClickedAsync.PassTo(this, ReportClicked);
+    _copyIDButton->Clicked.PassTo(this, CopyTagClicked);
+  }
+  Task<> OnBeforeShow() override {
+    KeepOrder();
+    return CompletedTask();
+  }
+  void KeepOrder() {
+    if (_order != 0) SetSortingOrder(_order);
+  }
+
+  Ref<PlayerNameController> _name;
+  Ref<PlayerPortraitController> _portrait;
+  Ref<ProfileStatisticsController> _statistics;
+  Ref<NationsRatingController> _nationsRating;
+  Ref<Label> _tagText;
+  Ref<Label> _onlineStatus;
+  Ref<UIButton> _addToFriendsButton;
+  Ref<UIButton> _removeFromFriends;
+  Ref<UIButton> _addToGroup;
+  Ref<UIButton> _addToGroupLocked;
+  Ref<UIButton> _reportButton;
+  Ref<GameObject> _reportButtonUnavailable;
+  Ref<UIButton> _copyIDButton;
+  Ref<GameObject> _alreadyInvited;
+  int _order = 0;  // 0: the window service's
+};
+
+class FriendsProfileState final : public OverlayState<FriendsProfileUIWindow, IStateController<ProfileWindowModel>> {
+ public:
+  FriendsProfileState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IPlayerReportController> reports)
+      : OverlayState(std::move(resolver)), _reports(std::move(reports)) {}
+
+ private:
+  bool CanShow(const ProfileWindowModel& model) override {
+    if (!model.Profile) s_log.Error("There is no profile to show");
+    return model.Profile != nullptr;
+  }
+  Task<> Prepare(ProfileWindowModel model) override {
+    SetUp(std::move(model));
+    Listen(Window->OtherAsked, [this](const ProfileWindowModel& other) { SetUp(other); });
+    Listen(Window->AddToFriendsClicked, [this] { return AddToFriends(); });
+    Listen(Window->RemoveClicked, [this] { return RemoveFromFriends(); });
+    Listen(Window->TeamUpClicked, [this] { return SendTeamInvite(_model.Profile, TeamUpPlace::Profile); });
+    Listen(Window->LockedTeamUpClicked, [] { return WarningPopup::Show(WarningPopupType::MismatchedSimVersion); });
+    Listen(Window->CopyTagClicked, [this] { CopyTag(_model.Profile->Tag()); });
+    Listen(Window->ReportClicked,
+           [this] { return PopupPlayerReport::Open(Id(), [self = SharedOf(this)] { self->SetUp(self->_model); }); });
+    Hold(MetaServer::Listen<FriendAddedInfo>(this, [this](const FriendAddedInfo& event) {  // he has accepted just now
+      if (event.friendPreview) ChangeRelation(event.friendPreview->Id(), FriendsPopupState::Friend);
+    }));
+    Hold(MetaServer::Listen<FriendRemovedInfo>(this, [this](const FriendRemovedInfo& event) {  // by the friend himself
+      ChangeRelation(event.friendId, FriendsPopupState::NotFriend);
+    }));
+    FollowStatus().Forget();
+    return CompletedTask();
+  }
+
+  std::string Id() const { return _model.Profile->Id(); }
+
+  void SetUp(ProfileWindowModel model) {
+    _model = std::move(model);
+    if (IsOpen()) Window->SetUp(_model, _reports->IsOnCooldown(Id()));
+  }
+
+  // By the time of an answer the window may show another player.
+  void ChangeRelation(const std::string& id, FriendsPopupState state) {
+    if (id != Id()) return;
+    _model.State = state;
+    SetUp(_model);
+  }
+
+  Task<> FollowStatus() {
+    while (IsOpen()) {
+      const auto id = Id();
+      if (!ProfileRelation::Of(_model.State, _model.PlayerStatus).isBot) {
+        const auto answer = co_await MetaServer::GetPlayerStatus(id);
+        if (answer.result == rpc::GetPlayerStatusResponse::Result::Failed) {
+          s_log.Warning("Failed to update player status");
+        } else if (id == Id() && answer.status != _model.PlayerStatus) {
+          _model.PlayerStatus = answer.status;
+          SetUp(_model);
+        }
+      }
+      co_await DelaySeconds(VisualConfigProvider::SocialVisualConfig().refreshFriendsStatusesCooldown, UntilStop());
+    }
+  }
+
+  Task<> AddToFriends() {
+    const auto id = Id();
+    const auto& relation = ProfileRelation::Of(_model.State, _model.PlayerStatus);
+    if (relation.addToFriends && co_await relation.addToFriends(id)) ChangeRelation(id, relation.afterAdding);
+  }
+
+  Task<> RemoveFromFriends() {
+    if (!co_await Ask({.TitleText = Translate("Social/REMOVE_FRIEND_TITLE"),
+                       .ContentText = Translate("Social/REMOVE_FRIEND_TEXT"),
+                       .AcceptButton = {Translate("Social/REMOVE_FRIEND")},
+                       .CancelButton = {Translate("Common/CANCEL")}},
+                      UntilStop()))
+      co_return;
+    const auto id = Id();
+    auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+    const bool isRemoved = co_await MetaServer::RemoveFriend(id) == rpc::RemoveFriendResponse::Result::Success;
+    if (isRemoved) {
+      ZellAnalytics::UpdateFriends("deleteFriend", "", id);
+      ChangeRelation(id, FriendsPopupState::NotFriend);
+    }
+    waiting.Dispose();
+    co_await WarningPopup::Show(isRemoved ? WarningPopupType::PlayerDeletedFromFriendList
+                                          : WarningPopupType::UniversalError);
+  }
+
+  static inline const LoggerOf<FriendsProfileUIWindow> s_log;
+
+  const std::shared_ptr<IPlayerReportController> _reports;
+  ProfileWindowModel _model;
+};
+
+Ref<FriendsProfileUIWindow> OpenWindow() {
+  const auto window = UIService::TryGetLoadedWindow<FriendsProfileUIWindow>();
+  return window && window->IsUsedInState() ? window : nullptr;
 }
 
 }  // namespace
 
-Task<> FriendsProfileUIWindow::Open(ProfileWindowModel model) {
-  HasProfile(model, "SetProfile", "[{0}]:{1} player profile is null. Model={2}, profile={3}");
-  s_next = std::move(model);
-  co_await UIService::OpenWindow<FriendsProfileUIWindow>(true);
+void OpenFriendsProfile(ProfileWindowModel model) {
+  if (const auto window = OpenWindow())
+    window->OtherAsked.Raise(model);
+  else
+    RunAbove<FriendsProfileState>(std::move(model)).Forget();
 }
 
-void FriendsProfileUIWindow::OnAwake() {
-  using Self = FriendsProfileUIWindow;
-  _reports = GlobalServices::Get<IPlayerReportController>();
-  _addToFriendsButton->ClickedAsync.Subscribe(this, &Self::AddToFriends);
-  _removeFromFriends->ClickedAsync.Subscribe(this, &Self::RemoveFriendConfirmPopup);
-  _addToGroup->ClickedAsync.Subscribe(this, &Self::AddToGroup);
-  _addToGroupLocked->ClickedAsync.Subscribe(this, &Self::OnWrongSimVersionClick);
-  _copyIDButton->Clicked.Subscribe(this, &Self::CopyId);
-  _reportButton->ClickedAsync.Subscribe(this, &Self::Report);
-  MetaServer::Subscribe<FriendAddedInfo>(this, [this](const FriendAddedInfo& event) {  // he has accepted just now
-    if (event.friendPreview) ChangeRelation(event.friendPreview->Id(), FriendsPopupState::Friend);
-  });
-  MetaServer::Subscribe<FriendRemovedInfo>(this, [this](const FriendRemovedInfo& event) {  // by the friend himself
-    ChangeRelation(event.friendId, FriendsPopupState::NotFriend);
-  });
+void CloseFriendsProfile() {
+  if (const auto window = OpenWindow()) window->InvokeBackButton();
 }
 
-Task<> FriendsProfileUIWindow::OnBeforeShow() {
-  // Of two requests in a row the first may take the later model, and be closed before the second.
-  if (!s_model.Profile) s_model = s_closed;
-  if (auto next = std::exchange(s_next, {})) s_model = std::move(*next);
-  if (HasProfile(s_model, "SetUp", "[{0}]:{1} model or player profile is null. Model={2} profile={3}")) SetUp();
-  return CompletedTask();
-}
-
-std::string FriendsProfileUIWindow::Id() { return s_model.Profile ? std::string(s_model.Profile->Id()) : ""; }
-
-void FriendsProfileUIWindow::SetUp() {
-  const auto& profile = *s_model.Profile;
-  _name->SetUp(profile.Name());
-  _portrait->SetUp(profile);
-  _portrait->SetSubscriptionStatus(ShowsSubscription(profile));
-  _statistics->SetUp(profile);
-  _nationsRating->SetUp(profile);
-  _tagText->SetText(profile.Tag());
-  SetVisible(_tagText, !Relation().isBot);
-  SetVisible(_copyIDButton, !Relation().isBot);
-  UpdateButtonsView();
-  _onlineStatus->SetText(GetOnlineStatusText(s_model.PlayerStatus, profile));
-  if (s_model.OverrideSortingValue != 0) SetSortingOrder(s_model.OverrideSortingValue);
-}
-
-void FriendsProfileUIWindow::UpdateButtonsView() {
-  const auto& relation = Relation();
-  const bool isSameVersion = s_model.Profile->IsSimEquals(*MetaServer::Profile());
-  SetVisible(_addToFriendsButton, relation.addToFriends != nullptr);
-  SetVisible(_removeFromFriends, relation.canRemove);
-  SetVisible(_addToGroup, relation.canTeamUp && isSameVersion);
-  SetVisible(_addToGroupLocked, relation.canTeamUp && !isSameVersion);
-  SetVisible(_alreadyInvited, relation.isInvited);
-  UpdateReportButton();
-}
-
-void FriendsProfileUIWindow::UpdateReportButton() {
-  const bool isOnCooldown = _reports->IsOnCooldown(Id());
-  SetVisible(_reportButton, !isOnCooldown);
-  SetVisible(_reportButtonUnavailable, isOnCooldown);
-}
-
-void FriendsProfileUIWindow::OnUpdate() {
-  const float cooldown = VisualConfigProvider::SocialVisualConfig().refreshFriendsStatusesCooldown;
-  if (!s_model.Profile || GameTime::RealNow() - _lastStatusesUpdateTime < cooldown) return;
-  _lastStatusesUpdateTime = GameTime::RealNow();
-  if (!Relation().isBot) UpdateOnlineStatus().Forget();
-}
-
-// By the time of the answer the window may show another player.
-Task<> FriendsProfileUIWindow::UpdateOnlineStatus() {
-  const auto id = Id();
-  const auto answer = co_await MetaServer::GetPlayerStatus(id);
-  if (answer.result == rpc::GetPlayerStatusResponse::Result::Failed)
-    co_return s_log.Warning("[FriendsProfileUIWindow::UpdateOnlineStatus] Failed to update player status");
-  if (id != Id() || answer.status == s_model.PlayerStatus) co_return;
-  s_model.PlayerStatus = answer.status;
-  SetUp();
-}
-
-void FriendsProfileUIWindow::ChangeRelation(const std::string& id, FriendsPopupState state) {
-  if (id != Id()) return;
-  s_model.State = state;
-  UpdateButtonsView();
-}
-
-Task<> FriendsProfileUIWindow::AddToFriends() {
-  if (!HasProfile(s_model, "AddToFriendsButton", "[{0}]:{1} Model or profile is null model={2} profile={3}")) co_return;
-  const auto id = Id();
-  const auto& relation = Relation();
-  if (!relation.addToFriends) co_return;
-  if (co_await relation.addToFriends(id)) ChangeRelation(id, relation.afterAdding);
-}
-
-Task<> FriendsProfileUIWindow::RemoveFriendConfirmPopup() {
-  if (co_await Ask({.TitleText = Translate("Social/REMOVE_FRIEND_TITLE"),
-                    .ContentText = Translate("Social/REMOVE_FRIEND_TEXT"),
-                    .AcceptButton = {Translate("Social/REMOVE_FRIEND")},
-                    .CancelButton = {Translate("Common/CANCEL")}},
-                   UIService::UntilLeft()))
-    co_await RemoveFromFriends();
-}
-
-Task<> FriendsProfileUIWindow::RemoveFromFriends() {
-  if (!HasProfile(s_model, "RemoveFromFriends",
-                  "[{0}]:{1} After GetProfileOnlineStatus. Model or profile is null profile={2}"))
-    co_return;
-  const auto id = Id();
-  auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  const bool isRemoved = co_await MetaServer::RemoveFriend(id) == rpc::RemoveFriendResponse::Result::Success;
-  if (isRemoved) {
-    ZellAnalytics::UpdateFriends("deleteFriend", "", id);
-    ChangeRelation(id, FriendsPopupState::NotFriend);
-  }
-  waiting.Dispose();
-  co_await WarningPopup::Show(isRemoved ? WarningPopupType::PlayerDeletedFromFriendList
-                                        : WarningPopupType::UniversalError);
-}
-
-Task<> FriendsProfileUIWindow::AddToGroup() {
-  return HasProfile(s_model, "AddToGroup", "[{0}]:{1} Model or profile is null profile={2}")
-             ? SendTeamInvite(s_model.Profile, TeamUpPlace::Profile)
-             : CompletedTask();
-}
-
-Task<> FriendsProfileUIWindow::OnWrongSimVersionClick() {
-  return WarningPopup::Show(WarningPopupType::MismatchedSimVersion);
-}
-
-void FriendsProfileUIWindow::CopyId() {
-  if (HasProfile(s_model, "CopyIdClick", "[{0}]:{1} Model or profile is null profile={2}"))
-    CopyTag(s_model.Profile->Tag());
-}
-
-Task<> FriendsProfileUIWindow::Report() {
-  if (!HasProfile(s_model, "ReportClickAsync", "[{0}]:{1} Model or profile is null profile={2}"))
-    return CompletedTask();
-  return PopupPlayerReport::Open(Id(), [self = Ref(this)] {
-    if (self && s_model.Profile) self->UpdateReportButton();
-  });
-}
-
-void FriendsProfileUIWindow::Visit(Fields& fields) {
-  UIWindow::Visit(fields);
-  fields("_name", _name);
-  fields("_portrait", _portrait);
-  fields("_statistics", _statistics);
-  fields("_nationsRating", _nationsRating);
-  fields("_tagText", _tagText);
-  fields("_onlineStatus", _onlineStatus);
-  fields("_addToFriendsButton", _addToFriendsButton);
-  fields("_removeFromFriends", _removeFromFriends);
-  fields("_addToGroup", _addToGroup);
-  fields("_addToGroupLocked", _addToGroupLocked);
-  fields("_reportButton", _reportButton);
-  fields("_reportButtonUnavailable", _reportButtonUnavailable);
-  fields("_copyIDButton", _copyIDButton);
-  fields("_alreadyInvited", _alreadyInvited);
+void RegisterFriendsProfile(ContainerBuilder& builder) {
+  ComponentClasses::Register<FriendsProfileUIWindow>();
+  RegisterController<FriendsProfileState>(builder);
 }
 
 }  // namespace game::friends

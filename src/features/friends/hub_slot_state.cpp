@@ -253,7 +253,7 @@ Task<> OpenProfileOf(HubPlayer player) {
   if (UIService::GetCurrentWindowType() != opener) co_return;
   if (!profile) co_return co_await WarningPopup::Show(WarningPopupType::IdNotFounds);
   const int order = state.opensProfileAboveToasts ? SocialWidgetsUIWindow::Order() + 1 : 0;
-  co_await FriendsProfileUIWindow::Open({profile, state.profileState, player.status, order});
+  OpenFriendsProfile({profile, state.profileState, player.status, order});
 }
 
 Task<> SendTeamInvite(ProfilePtr profile, TeamUpPlace place) {

@@ -7,7 +7,7 @@
 #include <string>
 
 #include "platform/tasks/task.h"
-#include "ui/routes/friends.h"
+#include "ui/routes/social.h"
 
 namespace protomodel::player {
 struct IProfile;

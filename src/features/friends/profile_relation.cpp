@@ -3,6 +3,7 @@
 #include "features/friends/warning_popup.h"
 #include "framework/locators/global_services.h"
 #include "protomodel/player/profile.proto.h"
+#include "ui/routes/friends.h"
 
 namespace game::friends {
 namespace {

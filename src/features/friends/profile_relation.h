@@ -3,7 +3,7 @@
 #include <string>
 
 #include "platform/tasks/task.h"
-#include "ui/routes/friends.h"
+#include "ui/routes/social.h"
 
 namespace game::friends {
 

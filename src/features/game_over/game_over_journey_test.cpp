@@ -55,7 +55,7 @@ struct Account {
   bool operator==(const Account&) const = default;
 };
 
-class Friends final : public Implements<IFriendsController, IPlayerWindows, ISocialWindows> {
+class Friends final : public Implements<IFriendsController, ISocialWindows> {
  public:
   void Clear() override { _invited.clear(); }
   void AddIdToCached(const std::string& id) override { _invited.insert(id); }
@@ -75,7 +75,6 @@ class Friends final : public Implements<IFriendsController, IPlayerWindows, ISoc
   Task<> OpenReport(std::string, std::function<void()>) override { return Open("report"); }
   Task<> ShowWarning(WarningPopupType type) override { return Open(Format("{0}", type)); }
   Task<> OpenFriendsHub() override { return Open("friends"); }
-  Task<> OpenTeammateProfile(std::shared_ptr<Profile>) override { return Open("teammate"); }
 
  private:
   static Task<> Open(std::string window) {

@@ -41,8 +41,7 @@ MatchPlayers::MatchPlayers(std::shared_ptr<const MatchData> match)
     : _match(std::move(match)),
       _friends(GlobalServices::Get<IFriendsController>()),
       _reports(GlobalServices::Get<IPlayerReportController>()),
-      _windows(GlobalServices::Get<IPlayerWindows>()),
-      _socialWindows(GlobalServices::Get<ISocialWindows>()) {}
+      _windows(GlobalServices::Get<ISocialWindows>()) {}
 
 Task<> MatchPlayers::LoadInvitations() {
   _friends->Clear();
@@ -151,7 +150,7 @@ Task<bool> MatchPlayers::TryAddToFriends(std::string id) {
   if (!turn || !player) co_return false;
 
   if (player->activateBot)
-    co_await _socialWindows->ShowWarning(WarningPopupType::InviteSent);
+    co_await _windows->ShowWarning(WarningPopupType::InviteSent);
   else if (!co_await _friends->SendInviteToFriends(id, AddToFriendsAnalyticKey))
     co_return false;
   _friends->AddIdToCached(id);
@@ -177,7 +176,7 @@ Task<> MatchPlayers::OpenBotProfile(const simulation::RuntimePlayer& bot) {
 }
 
 Task<> MatchPlayers::OpenHumanProfile(std::string id) {
-  if (IsLocal(id)) co_return co_await _socialWindows->OpenOwnProfile();
+  if (IsLocal(id)) co_return co_await _windows->OpenOwnProfile();
 
   ProfileWindowModel model{.Profile = co_await MetaServer::FindPlayerProfileById(id)};
   if (!model.Profile) co_return;

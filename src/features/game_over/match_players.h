@@ -15,7 +15,6 @@
 namespace game {
 class IFriendsController;
 class IPlayerReportController;
-class IPlayerWindows;
 class ISocialWindows;
 }  // namespace game
 
@@ -62,8 +61,7 @@ class MatchPlayers final : public Object {
   const std::shared_ptr<const MatchData> _match;
   const std::shared_ptr<IFriendsController> _friends;
   const std::shared_ptr<IPlayerReportController> _reports;
-  const std::shared_ptr<IPlayerWindows> _windows;
-  const std::shared_ptr<ISocialWindows> _socialWindows;
+  const std::shared_ptr<ISocialWindows> _windows;
   PlayerBlocksById _blocks;
   std::set<std::string> _liked;  // a like is sent nowhere
   OneAtATime _invitation;

@@ -3,21 +3,32 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <vector>
 
 #include "features/purchases/bank_packs.h"
-#include "features/purchases/currency_windows.h"
+#include "features/purchases/goods_view.h"
 #include "features/purchases/purchase_outcome.h"
+#include "features/purchases/shop_slot_price.h"
+#include "framework/scene/view_extensions.h"
+#include "framework/utils/display_text.h"
+#include "framework/utils/stable_sort.h"
 #include "meta/rules/exchange_currency_ops.h"
 #include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "platform/scene/component_classes.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/tasks/one_at_a_time.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/shop/shop.proto.h"
+#include "services/audio/audio_extensions.h"
 #include "ui/input/ui_input_actions.h"
 #include "ui/popups/await_answer.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/purchases.h"
+#include "ui/states/overlay_state.h"
 #include "ui/states/run_above.h"
+#include "ui/visual/item_looks.h"
+#include "ui/visual/visual_config.h"
 #include "ui/windows/critical_service.h"
 #include "ui/windows/reward_receive_window.h"
 
@@ -25,6 +36,191 @@ namespace game::purchases {
 namespace {
 
 using protomodel::common::CurrencyId;
+using PackItem = std::shared_ptr<const protomodel::shop::Item>;
+
+class ExchangeCurrencyWindow final : public LightUIWindow<ExchangeCurrencyWindow> {
+ public:
+  Event<> ConfirmClicked;
+
+  void SetAmounts(int gain, int spend) {
+    SetText(_gainAmount, gain);
+    SetText(_spendAmount, spend);
+  }
+  void Visit(Fields& fields) override {
+    UIWindow::Visit(fields);
+    fields("_gainAmount", _gainAmount);
+    fields("_spendAmount", _spendAmount);
+    fields("_confirm", _confirm);
+    fields("_cancel", _cancel);
+  }
+
+ private:
+  void OnAwake() override {
+    _confirm->Clicked.PassTo(this, ConfirmClicked);
+    _cancel->Clicked.PassTo(this, OnCloseClick);
+  }
+
+  Ref<Label> _gainAmount;
+  Ref<Label> _spendAmount;
+  Ref<UIButton> _confirm;
+  Ref<UIButton> _cancel;
+};
+
+struct CurrencyExchange {
+  int coins = 0;
+  int tokens = 0;                     // that they cost
+  std::shared_ptr<bool> isConfirmed;  // set when the player agrees
+};
+
+class ExchangeCurrencyState final : public OverlayState<ExchangeCurrencyWindow, IStateController<CurrencyExchange>> {
+ public:
+  using OverlayState::OverlayState;
+
+ private:
+  Task<> Prepare(CurrencyExchange exchange) override {
+    Window->SetAmounts(exchange.coins, exchange.tokens);
+    Listen(Window->ConfirmClicked, [this, isConfirmed = exchange.isConfirmed] {
+      *isConfirmed = true;
+      End(StateMachineInstruction::GoBack);
+    });
+    return CompletedTask();
+  }
+};
+
+class CurrencyItemView final : public Component {
+ public:
+  void Init(const BankPack& pack, std::function<void()> onClick) {
+    _onClick = std::move(onClick);
+    _goods->SetLook(VisualConfigProvider::ShopItemResourceConfig().Get(pack.item->visualType));
+    _goods->SetAmountIcon(VisualConfigUtils::GetAmountIcon(*pack.reward));
+    _goods->SetAmount(ToShortString(pack.reward->Amount));
+    _goods->SetFlags(*pack.item);
+    _goods->SetGlowing(false);
+    _goodsPrice->Init(pack.item, [this](bool isWaiting) { _button->SetInteractable(!isWaiting); });
+  }
+  void SetSelectedState(bool isSelected) { _goods->SetGlowing(isSelected); }
+  void Visit(Fields& fields) override {
+    fields("_goods", _goods, ".");
+    fields("_goodsPrice", _goodsPrice);
+    fields("_button", _button);
+  }
+
+ private:
+  void OnWake() override { _button->Clicked.Subscribe(this, &CurrencyItemView::OnItemClicked); }
+  void OnItemClicked() {
+    AudioExtensions::PlayOneShot("event:/META/Shopping", {});
+    _onClick();
+  }
+
+  Ref<GoodsView> _goods;
+  Ref<ShopSlotPrice> _goodsPrice;
+  Ref<UIButton> _button;
+  std::function<void()> _onClick;
+};
+
+class CurrencyItemsPool final : public BaseLocalPool<CurrencyItemView> {};
+
+struct BankVisit {
+  CurrencyId currency{};
+  std::int64_t missing = 0;
+  bool opensPreviousWindow = true;
+  std::function<Task<bool>(PackItem)> buy;  // says whether the pack has come; goes on when the player leaves
+};
+
+// Offers packs of the missing currency, the largest first, and lights the smallest that is enough.
+class BuyCurrencyWindow final : public LightUIWindow<BuyCurrencyWindow> {
+ public:
+  Event<const PackItem&> PackClicked;
+
+  void SetUp(const BankVisit& visit) {
+    _opensPreviousWindow = visit.opensPreviousWindow;
+    _notEnoughAmountText->SetText(ToShortString(visit.missing));
+    const auto texts = std::ranges::find(_currencyViewData, visit.currency, &CurrencyViewData::CurrencyId);
+    if (texts != _currencyViewData.end()) {
+      _titleText->SetText(Translate(texts->TitleLocale));
+      _descriptionText->SetText(Translate(texts->DescriptionLocale));
+    }
+    VisualConfigUtils::ApplyAmountIcon(VisualConfigUtils::CurrencyIdToAmountIcon(visit.currency), _icon);
+    ShowPacks(visit);
+  }
+  bool OpenPreviousWindow() const override { return _opensPreviousWindow; }
+  void Visit(Fields& fields) override {
+    UIWindow::Visit(fields);
+    fields("_titleText", _titleText);
+    fields("_descriptionText", _descriptionText);
+    fields("_icon", _icon);
+    fields("_notEnoughAmountText", _notEnoughAmountText);
+    fields("_pool", _pool);
+    fields("_list", _list);
+    fields("_currencyViewData", _currencyViewData);
+  }
+
+ private:
+  struct CurrencyViewData {
+    protomodel::common::CurrencyId CurrencyId{};
+    std::string TitleLocale;
+    std::string DescriptionLocale;
+    void Visit(Fields& fields) {
+      fields("CurrencyId", CurrencyId);
+      fields("TitleLocale", TitleLocale);
+      fields("DescriptionLocale", DescriptionLocale);
+    }
+  };
+
+  void ShowPacks(const BankVisit& visit) {
+    constexpr std::size_t kMaxItemsCount = 6;
+    _pool->ReleaseMany(_packs);
+    auto packs = PacksOf(visit.currency);
+    if (packs.size() > kMaxItemsCount) packs.resize(kMaxItemsCount);
+    StableSortBy(packs, [](const BankPack& pack) { return -pack.reward->Amount; });
+    Ref<CurrencyItemView> selected;
+    for (const auto& pack : packs) {
+      const auto& view = _packs.emplace_back(_pool->GetOrCreate(_list));
+      view->Init(pack, [this, item = pack.item] { PackClicked.Raise(item); });
+      if (!selected || pack.reward->Amount >= visit.missing) selected = view;
+    }
+    if (selected) selected->SetSelectedState(true);
+  }
+
+  Ref<Label> _titleText;
+  Ref<Label> _descriptionText;
+  Ref<Image> _icon;
+  Ref<Label> _notEnoughAmountText;
+  Ref<CurrencyItemsPool> _pool;
+  Ref<Transform> _list;
+  std::vector<CurrencyViewData> _currencyViewData;
+  std::vector<Ref<CurrencyItemView>> _packs;
+  bool _opensPreviousWindow = true;
+};
+
+class BuyCurrencyState final : public OverlayState<BuyCurrencyWindow, IStateController<BankVisit>> {
+ public:
+  BuyCurrencyState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcher> screens)
+      : OverlayState(std::move(resolver)), _screens(std::move(screens)) {}
+
+ private:
+  Task<> Prepare(BankVisit visit) override {
+    Window->SetUp(visit);
+    Listen(Window->PackClicked, [this, buy = visit.buy](const PackItem& pack) {
+      if (pack->productId.empty() && !MetaServer::Profile()->IsEnoughCurrency(pack->priceCurrency, pack->priceAmount))
+        GoToShop();
+      else
+        EndWith(buy(pack)).Forget();
+    });
+    return CompletedTask();
+  }
+  Task<> Hide() override { return UIService::CloseWindow<BuyCurrencyWindow>(true); }  // as OpenPreviousWindow says
+
+  void GoToShop() {
+    End(StateMachineInstruction::GoBack);
+    _screens->GoToShop(ShopGroup::Bank, "", NavigationType::shards, "currency_hard");
+  }
+  Task<> EndWith(Task<bool> purchase) {
+    if (co_await std::move(purchase)) End(StateMachineInstruction::GoBack);
+  }
+
+  const std::shared_ptr<IStateSwitcher> _screens;
+};
 
 std::int64_t BalanceOf(CurrencyId currency) { return MetaServer::Profile()->GetCurrencyAmount(currency); }
 
@@ -68,7 +264,7 @@ class CurrencyRefillService final : public Implements<ICurrencyRefillService> {
   Task<bool> ExchangeCoins(int amount) {
     const int tokens = TokensFor(amount);
     const auto isConfirmed = std::make_shared<bool>(false);
-    co_await RunAbove<IExchangeCurrencyState>({amount, tokens, isConfirmed});
+    co_await RunAbove<ExchangeCurrencyState>({amount, tokens, isConfirmed});
     if (!*isConfirmed || !CanPay(co_await CheckAndRefill(CurrencyId::Tokens, tokens, true))) co_return false;
     co_return HasWorked(co_await AwaitAnswer(
         [=] { return MetaServer::ExchangeCurrency(CurrencyId::Tokens, CurrencyId::Coins, amount); }));
@@ -79,14 +275,14 @@ class CurrencyRefillService final : public Implements<ICurrencyRefillService> {
     const auto isEnough = [=] { return BalanceOf(currencyId) >= required; };
     do {
       _hasBought = false;
-      co_await RunAbove<IBuyCurrencyState>({currencyId, required - BalanceOf(currencyId), openPreviousWindow,
-                                            [=, this](auto pack) { return BuyPack(pack, isEnough); }});
+      co_await RunAbove<BuyCurrencyState>({currencyId, required - BalanceOf(currencyId), openPreviousWindow,
+                                           [=, this](PackItem pack) { return BuyPack(pack, isEnough); }});
       co_await WaitUntil([this] { return !_purchase.IsBusy(); });
     } while (_hasBought && !isEnough());
     co_return isEnough();
   }
 
-  Task<bool> BuyPack(std::shared_ptr<const protomodel::shop::Item> pack, std::function<bool()> isEnough) {
+  Task<bool> BuyPack(PackItem pack, std::function<bool()> isEnough) {
     const auto turn = _purchase.TryEnter();
     if (!turn) co_return false;
     PurchaseResult result{};
@@ -114,7 +310,9 @@ class CurrencyRefillService final : public Implements<ICurrencyRefillService> {
 }  // namespace
 
 void RegisterCurrencyRefill(ContainerBuilder& builder) {
-  RegisterCurrencyWindows(builder);
+  ComponentClasses::Register<CurrencyItemView, CurrencyItemsPool, BuyCurrencyWindow, ExchangeCurrencyWindow>();
+  RegisterController<ExchangeCurrencyState>(builder);
+  RegisterController<BuyCurrencyState>(builder);
   builder.Register<CurrencyRefillService>(Lifetime::Singleton).AsImplementedInterfaces();
 }
 

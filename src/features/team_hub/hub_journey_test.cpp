@@ -51,7 +51,8 @@ class Friends final : public Implements<IFriendsListCacher, ISocialInvitations, 
   int OnlineFriendsCount() override { return 1; }
   Task<> OpenFriendsHub() override { return CompletedTask(); }
   Task<> OpenOwnProfile() override { return CompletedTask(); }
-  Task<> OpenTeammateProfile(std::shared_ptr<Profile>) override { return CompletedTask(); }
+  Task<> OpenProfile(ProfileWindowModel) override { return CompletedTask(); }
+  Task<> OpenReport(std::string, std::function<void()>) override { return CompletedTask(); }
   Task<> ShowWarning(WarningPopupType type) override {
     s_visits.push_back(Format("{0}", type));
     return CompletedTask();

@@ -1,10 +1,29 @@
 #include "framework/controllers_tree/controllers_tree.h"
 
+#include <algorithm>
+
+#include "platform/tasks/frame_loop.h"
+
 namespace game {
 namespace {
 
+using namespace std::chrono_literals;
+
+constexpr auto kLongestEnd = 5s;  // a child that ignores its cancellation is left behind then
+
 bool IsBetween(const RunnerPtr& runner, ControllerStatus first, ControllerStatus last) {
   return runner->Status() >= first && runner->Status() <= last;
+}
+
+bool HasExecutingChild(const RunnerPtr& runner) {
+  return std::ranges::any_of(runner->GetControllerChildren()->GetChildrenRunners(),
+                             [](const RunnerPtr& child) { return child->Status() == ControllerStatus::Executing; });
+}
+
+// What runs on top was cancelled with it, and can't be stopped before it has taken its windows away.
+Task<> AwaitCancelledChildren(RunnerPtr runner) {
+  const auto latest = GameTime::RealSinceStart() + kLongestEnd;
+  co_await WaitUntil([&] { return !HasExecutingChild(runner) || GameTime::RealSinceStart() > latest; });
 }
 
 }  // namespace
@@ -35,6 +54,7 @@ Task<> TryRunThroughLifecycleToStop(RunnerPtr controllerRunner, CancellationToke
 }
 
 Task<> TryRunThroughLifecycleToDispose(RunnerPtr controllerRunner, CancellationToken token) {
+  if (token.IsCancelled() && HasExecutingChild(controllerRunner)) co_await AwaitCancelledChildren(controllerRunner);
   const auto stop = TryRunThroughLifecycleToStop(controllerRunner, token);
   co_await stop.Ended();
   // Also when it can't be stopped: otherwise its window would stay.

@@ -29,30 +29,4 @@ class IFriendsController : public virtual Object {
   virtual Task<> UpdateOutgoingInvites() = 0;
 };
 
-enum class FriendsPopupState : std::uint8_t {
-  NotFriend,
-  InviteSend,
-  Friend,
-  InviteSendToMe,
-  RecentlyPlayed,
-  GameOverWindowFriendProfile,
-  Bot,
-  InvitedBot,
-  AllBlocked,
-};
-
-struct ProfileWindowModel {
-  std::shared_ptr<protomodel::player::Profile> Profile;
-  FriendsPopupState State{};
-  protomodel::player::PlayerStatus PlayerStatus{};
-  int OverrideSortingValue = 0;  // 0 leaves the window its own order
-};
-
-// Each task ends when its window has opened.
-class IPlayerWindows : public virtual Object {
- public:
-  virtual Task<> OpenProfile(ProfileWindowModel model) = 0;
-  virtual Task<> OpenReport(std::string playerId, std::function<void()> onReported) = 0;
-};
-
 }  // namespace game

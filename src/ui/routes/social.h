@@ -71,12 +71,31 @@ class IPlayerProfileOpener : public virtual Object {
   virtual Task<bool> OpenProfile(std::string profileId, CancellationToken token) = 0;
 };
 
-// Each task ends when its window is open.
+enum class FriendsPopupState : std::uint8_t {
+  NotFriend,
+  InviteSend,
+  Friend,
+  InviteSendToMe,
+  RecentlyPlayed,
+  GameOverWindowFriendProfile,
+  Bot,
+  InvitedBot,
+  AllBlocked,
+};
+
+struct ProfileWindowModel {
+  std::shared_ptr<protomodel::player::Profile> Profile;
+  FriendsPopupState State{};
+  protomodel::player::PlayerStatus PlayerStatus{};
+  int OverrideSortingValue = 0;  // 0 leaves the window its own order
+};
+
 class ISocialWindows : public virtual Object {
  public:
   virtual Task<> OpenFriendsHub() = 0;
   virtual Task<> OpenOwnProfile() = 0;
-  virtual Task<> OpenTeammateProfile(std::shared_ptr<protomodel::player::Profile> profile) = 0;  // without any actions
+  virtual Task<> OpenProfile(ProfileWindowModel model) = 0;
+  virtual Task<> OpenReport(std::string playerId, std::function<void()> onReported) = 0;
   virtual Task<> ShowWarning(WarningPopupType type) = 0;
 };
 

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 
+#include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/animation/animator.h"
 #include "platform/input/touches.h"
 #include "protomodel/player/profile.h"
 #include "ui/profile/player_portrait_controller.h"
+#include "ui/routes/social.h"
 #include "ui/screens/screen_events.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/image_view.h"
@@ -31,7 +33,6 @@ void MainMenu::OnWake() {
   UIService::Subscribe<FriendInviteClickedInfo>(this, &MainMenu::OnInviteAnswered);
   _avatarButton->ClickedAsync.Subscribe(this, &MainMenu::OpenProfileWidgetAsync);
   _friendsButton->ClickedAsync.Subscribe(this, &MainMenu::OpenFriendsWindowAsync);
-  _friendsButton->GetGameObject()->SetActive(static_cast<bool>(_friendsWindow.Get()));
   Touches::SetMultiTouch(false);
 }
 
@@ -44,7 +45,6 @@ void MainMenu::UpdateView(const protomodel::player::Profile& profile) {
 }
 
 Task<> MainMenu::UpdateFriendsButtonDataAndView() {
-  if (!_friendsWindow.Get()) return CompletedTask();
   if (!_friendsRefresh || _friendsRefresh.IsDone()) _friendsRefresh = RefreshFriendsButton();
   return _friendsRefresh;
 }
@@ -67,14 +67,12 @@ void MainMenu::SetInvitations(int count) {
   _invitationsBadge->SetValue(count);
 }
 
-Task<> MainMenu::OpenProfileWidgetAsync() {
-  if (const auto window = _profileWindow.Get()) co_await UIService::OpenWindow(window, true);
-}
+Task<> MainMenu::OpenProfileWidgetAsync() { return GlobalServices::Get<ISocialWindows>()->OpenOwnProfile(); }
 
 Task<> MainMenu::OpenFriendsWindowAsync() {
   SetInvitations(0);
   _newFriendsFlag->SetActive(false);
-  co_await UIService::OpenWindow(_friendsWindow.Get(), true);
+  return GlobalServices::Get<ISocialWindows>()->OpenFriendsHub();
 }
 
 void MainMenu::Visit(Fields& fields) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "platform/scene/class_reference.h"
 #include "ui/widgets/button.h"
 
 namespace protomodel::player {
@@ -43,9 +42,6 @@ class MainMenu final : public Component {
   Ref<UIButton> _friendsButton;
   Ref<UINumericNotificator> _invitationsBadge;
   Ref<GameObject> _newFriendsFlag;
-  // A button does nothing, or isn't there, while the client lacks its window.
-  ClassReference _profileWindow{"PlayerProfileUIWindow"};
-  ClassReference _friendsWindow{"FriendsHubUIWindow"};
 
   Task<> _friendsRefresh;
   int _newIncomingInvitations = 0;

@@ -49,8 +49,9 @@ void TeamHubPlayerView::SetStatus(LobbyMemberStatus readiness) {
 Task<> TeamHubPlayerView::OpenProfile() {
   if (!_profile) return CompletedTask();
   const auto windows = GlobalServices::Get<ISocialWindows>();
-  return _profile->Id() == MetaServer::Profile()->Id() ? windows->OpenOwnProfile()
-                                                       : windows->OpenTeammateProfile(_profile);
+  return _profile->Id() == MetaServer::Profile()->Id()
+             ? windows->OpenOwnProfile()
+             : windows->OpenProfile({_profile, FriendsPopupState::AllBlocked, protomodel::player::PlayerStatus::InHub});
 }
 
 void RecommendedPlayerView::SetUp(const protomodel::player::ProfilePreview& profile, bool isFriend) {
