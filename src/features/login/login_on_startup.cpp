@@ -1,7 +1,5 @@
 #include "features/login/login_on_startup.h"
 
-#include <algorithm>
-
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/device/application.h"
@@ -21,7 +19,7 @@ void UISocialLoginButton::OnWake() {
 void UISocialLoginButton::UpdateState() {
   const bool isBound = SocialAccountUtils::BoundNetworkType() == _network;
   SetVisible(_loggedState, isBound);
-  SetVisible(_signIn, !isBound && IsAvailable());
+  SetVisible(_signIn, !isBound && SocialAccountUtils::IsAvailable(_network));
 }
 
 void UISocialLoginButton::Visit(Fields& fields) {
@@ -47,7 +45,7 @@ void UISocialLoginOnStartup::OnWake() {
 
 // Without any network to sign in with there is nothing to choose.
 Task<> UISocialLoginOnStartup::WaitForSocialLoginDecision() {
-  if (std::ranges::none_of(_networks, [](const auto& network) { return network->IsAvailable(); })) co_return;
+  if (!SocialAccountUtils::IsAnyAvailable()) co_return;
   GlobalServices::Get<ILoadingFunnelStageSetter>()->SetCurrentStage(LoadingFunnelStage::LoginChoosing);
   SetVisible(this, true);
   ShowWarning(false);

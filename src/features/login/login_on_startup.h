@@ -22,7 +22,6 @@ class UISocialLoginButton final : public Component {
  public:
   AsyncEvent<SocialNetworkType> OnClick;
 
-  bool IsAvailable() const { return SocialAccountUtils::IsAvailable(_network); }
   void UpdateState();  // hidden where the client lacks the network
   void Visit(Fields& fields) override;
 

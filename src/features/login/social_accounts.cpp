@@ -39,6 +39,10 @@ void SocialAccountUtils::UpdateBoundNetwork(const SocialNetwork& network) {
 
 bool SocialAccountUtils::IsAvailable(SocialNetworkType network) { return Find(network) != nullptr; }
 
+bool SocialAccountUtils::IsAnyAvailable() {
+  return !GlobalServices::Get<Resolver>()->ResolveAll<ISocialSignIn>().empty();
+}
+
 Task<bool> SocialAccountUtils::Authenticate(SocialNetworkType network, bool isSilent) {
   if (std::shared_ptr<ILoadingFunnelStageSetter> stages; GlobalServices::TryGet(stages))
     stages->SetCurrentStage(LoadingFunnelStage::LoginChosen);

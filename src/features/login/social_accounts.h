@@ -21,6 +21,7 @@ class SocialAccountUtils {
   static void UpdateBoundNetwork(const SocialNetwork& network);  // one without an id stands for none
 
   static bool IsAvailable(SocialNetworkType network);
+  static bool IsAnyAvailable();  // none where the backend is shared
   // Silent, it takes the account that is signed in already; otherwise that one is signed out first.
   static Task<bool> Authenticate(SocialNetworkType network, bool isSilent);
   static void LogOut(SocialNetworkType network);

@@ -119,7 +119,7 @@ void UISettingsWidget::UpdateFromProfile(const protomodel::player::Profile& prof
   _officerStyleSwitcher->SetState(IsOfficerStyleOld());
   const bool isBound = login::SocialAccountUtils::BoundNetworkType().has_value();
   SetVisible(_linkedAccountButton, isBound);
-  SetVisible(_linkAccountButton, !isBound);
+  SetVisible(_linkAccountButton, !isBound && login::SocialAccountUtils::IsAnyAvailable());
 }
 
 void UISettingsWidget::OnLanguageToggleSwitch(Ref<UIToggleButton> button) {
