@@ -46,6 +46,7 @@
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_orders.h"
+#include "ui/tooltips/families/text_tooltips.h"
 #include "ui/widgets/button.h"
 
 namespace game {
@@ -425,6 +426,12 @@ TEST_F(HudJourney, ADoubleClickDoesNotUndoItself) {
   Hover("Retreat/AvailableSecondary");
   Expect("TooltipSystemStandalone", "Retreat (R)");
   Picture("HudHint");
+
+  // What a click explains takes the hint's place, and stays.
+  hud::ShowTooltip<OneLineFlexibleTooltip, OneLineFlexibleTooltipModel>(
+      hud::TooltipCause::Click, {400, 400, 0}, [](OneLineFlexibleTooltipValues& model) { model.text = "Range +10%"; });
+  Wait(1s);
+  Expect("TooltipSystemStandalone", "Range +10%");
 }
 
 TEST_F(HudJourney, AnInterruptionAndASecondBattleKeepTheWholeHud) {
