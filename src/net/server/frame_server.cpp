@@ -405,6 +405,7 @@ class FrameServer::Implementation {
     builder.SetMaxReceiveMessageSize(kLargestRequest);
     builder.AddChannelArgument(GRPC_ARG_ENABLE_PER_MESSAGE_DECOMPRESSION, 0);
     builder.AddChannelArgument(GRPC_ARG_MAX_CONCURRENT_STREAMS, kMostCallsOfOneLine);
+    builder.AddChannelArgument(GRPC_ARG_HTTP2_BDP_PROBE, 0);  // It would take in megabytes that nobody has asked for.
     builder.RegisterCallbackGenericService(&_service);
     const auto half = static_cast<int>(longestSilence.count() / 2);
     builder.AddChannelArgument(GRPC_ARG_KEEPALIVE_TIME_MS, half);

@@ -1,5 +1,7 @@
 #include "ui/input/ui_input_actions.h"
 
+#include <algorithm>
+
 #include "platform/core/container.h"
 #include "ui/input/input_actions.h"
 
@@ -16,10 +18,12 @@ UIInputActions::UIInputActions(std::shared_ptr<InputActions> inputActions) : _in
   keys.CloseExitMenu.Performed.Subscribe(this, &UIInputActions::OnCloseExitMenu);
 }
 
-Subscription UIInputActions::OnCloseWindow(std::function<void()> handler) {
-  _onCloseWindowActions->push_front(std::move(handler));
-  return Subscription(
-      [handlers = _onCloseWindowActions, place = _onCloseWindowActions->begin()] { handlers->erase(place); });
+Subscription UIInputActions::OnCloseWindow(std::function<void()> handler, bool staysAbove) {
+  auto& all = *_onCloseWindowActions;
+  const auto next = staysAbove ? all.begin() : std::ranges::find(all, false, &CloseHandler::staysAbove);
+  return Subscription([handlers = _onCloseWindowActions, place = all.insert(next, {std::move(handler), staysAbove})] {
+    handlers->erase(place);
+  });
 }
 
 Vector2 UIInputActions::Axis() const { return _inputActions->UI.Scroll.ReadValue(); }
@@ -43,7 +47,7 @@ void UIInputActions::OnCloseExitMenu() {
 
 void UIInputActions::CloseTopWindow() {
   if (_onCloseWindowActions->empty()) return;
-  const auto handler = _onCloseWindowActions->front();  // may go while it runs
+  const auto handler = _onCloseWindowActions->front().call;  // may go while it runs
   handler();
 }
 

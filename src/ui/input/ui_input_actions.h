@@ -31,8 +31,9 @@ class IUIInputActions : public virtual Object {
   Event<> OnExitGame;
 
   // For what lies above the windows without being one, such as an open list: windows have the key by themselves. Only
-  // the handler that came last is called.
-  virtual Subscription OnCloseWindow(std::function<void()> handler) = 0;
+  // the handler that came last is called. One that stays above, as for an ad, comes before all others, though windows
+  // may still open below it.
+  virtual Subscription OnCloseWindow(std::function<void()> handler, bool staysAbove = false) = 0;
   virtual const IScrollInputAction& ScrollAction() const = 0;
 
   // Off from the beginning. Battles use single keys of them.
@@ -48,7 +49,7 @@ class UIInputActions final : public Implements<IUIInputActions, IScrollInputActi
  public:
   explicit UIInputActions(std::shared_ptr<InputActions> inputActions);
 
-  Subscription OnCloseWindow(std::function<void()> handler) override;
+  Subscription OnCloseWindow(std::function<void()> handler, bool staysAbove) override;
   const IScrollInputAction& ScrollAction() const override { return *this; }
   bool IsActive() const override { return Axis() != Vector2(); }
   Vector2 Axis() const override;
@@ -61,7 +62,11 @@ class UIInputActions final : public Implements<IUIInputActions, IScrollInputActi
   void DisableCloseExitAction() override;
 
  private:
-  using Handlers = std::list<std::function<void()>>;
+  struct CloseHandler {
+    std::function<void()> call;
+    bool staysAbove = false;
+  };
+  using Handlers = std::list<CloseHandler>;
 
   void OnCloseExitMenu();
   void CloseTopWindow();

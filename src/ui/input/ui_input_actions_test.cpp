@@ -14,7 +14,7 @@ using ::testing::IsEmpty;
 using ::testing::UnorderedElementsAre;
 
 TEST(UIInputActionsTest, KeysGoWhereTheyBelong) {
-  const auto actions = New<UIInputActions>(New<InputActions>());
+  const std::shared_ptr<IUIInputActions> actions = New<UIInputActions>(New<InputActions>());
   std::vector<std::string> log;
   const auto note = [&log](const char* what) { return [&log, what] { log.push_back(what); }; };
   const auto press = [&log](Key key) {
@@ -39,6 +39,11 @@ TEST(UIInputActionsTest, KeysGoWhereTheyBelong) {
   EXPECT_THAT(press(Key::Tab), IsEmpty());
   actions->Enable();
   EXPECT_THAT(press(Key::Escape), UnorderedElementsAre("lower", "exit"));
+  {
+    const auto onAd = actions->OnCloseWindow(note("ad"), true);
+    const auto onLater = actions->OnCloseWindow(note("later"));
+    EXPECT_THAT(press(Key::Escape), UnorderedElementsAre("ad", "exit"));
+  }
   EXPECT_THAT(press(Key::Tab), ElementsAre("tab"));
   Keyboard::Press(Key::UpArrow);
   Keyboard::Press(Key::LeftArrow);

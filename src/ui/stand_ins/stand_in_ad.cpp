@@ -2,12 +2,14 @@
 
 #include <cmath>
 
+#include "framework/locators/global_services.h"
 #include "platform/assets/assets.h"
 #include "platform/scene/scenes.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
 #include "platform/ui/selectable.h"
+#include "ui/input/ui_input_actions.h"
 
 namespace game {
 
@@ -17,6 +19,7 @@ Task<bool> StandInAd::Play(std::string placement) {
   const Subscription remove([object = ad->GetGameObject()] { Destroy(object); });
   Scenes::Keep(ad);
   ad->_placement->SetText(placement);
+  const auto closeKey = GlobalServices::Get<IUIInputActions>()->OnCloseWindow([] {}, true);  // It isn't the game's now.
   bool isClosed = false;
   const auto clicks = ad->_closeButton->Clicked.Subscribe([&] { isClosed = true; });
   for (float left = kSeconds; left > 0 && !isClosed && ad; left -= GameTime::RealDelta()) {

@@ -16,7 +16,7 @@ Task<StandInSheet::Answer> StandInSheet::Show(Request request) {
   Scenes::Keep(sheet);
   sheet->Fill(request);
   const auto closeKey =
-      GlobalServices::Get<IUIInputActions>()->OnCloseWindow([sheet] { sheet->_answer.TrySetResult(Answer{}); });
+      GlobalServices::Get<IUIInputActions>()->OnCloseWindow([sheet] { sheet->_answer.TrySetResult(Answer{}); }, true);
   co_return co_await sheet->_answer.Task();
 }
 

@@ -686,7 +686,7 @@ TEST_F(UIServiceTest, KeysAreForTheWindowOnTop) {
   };
   int closings = 0;
   for (const auto type : {Type::Of<Home>(), Type::Of<Troops>()}) FinishSoon(UIService::OpenWindow(type, false));
-  auto openList = keys->OnCloseWindow([&] { ++closings; });
+  auto openList = keys->OnCloseWindow([&] { ++closings; }, false);
   FinishSoon(UIService::OpenWindow(Type::Of<Offer>(), false));
   EXPECT_EQ(press(Key::Escape), "Offer");  // no tutorial is completed
   keys->Enable();
