@@ -116,6 +116,7 @@ class Scene {
         {"range", ToDouble(data.GetFireRange(_frame, unit))},
         {"shots a minute", ToDouble(60 / data.GetReloadTimeModified(_frame, unit))},
         {"piercing", ToDouble(data.GetArmorPierce(_frame, unit))},
+        {"armour", ToDouble(GetDamageableData(_frame, unit)->GetArmor(_frame, unit, HitSide::Front))},
         {"sight", ToDouble(GetModifiedRadius(_frame, unit))},
         {"hidden", static_cast<double>(IsTargetInvisible(_frame, unit))},
         {"sees the hidden", static_cast<double>(IsTargetDetectingInvisibility(_frame, unit))},
@@ -208,6 +209,19 @@ std::string TextOf(std::string_view term) {
   return text == texts.end() ? "" : text->second;
 }
 
+// Whether a skill of the unit's card changes a value for it; a buff that comes to nothing doesn't.
+bool IsChangedByItsCard(const Frame& frame, EntityRef unit) {
+  const auto& buffs = *frame.Get<BuffList>(unit);
+  const auto changes = [&](const Effect& effect) {
+    return effect.type != EffectType::None &&
+           buffs.GetEffectValue(frame, effect.type) != buffs.GetEffectValue(frame, effect.type, false);
+  };
+  for (const auto list : {buffs.timedBuffs, buffs.conditionalBuffs})
+    for (const auto& buff : frame.Resolve(list))
+      if (buff.IsSkill && std::ranges::any_of(buff.effects, changes)) return true;
+  return false;
+}
+
 // Has the squad arrive, capture, suffer, kill and retreat, until the skill acts.
 bool ActsEver(const Arena& arena, const std::string& skill, const std::string& card, const Simulation::Log& log) {
   constexpr FPVector3 kFlag{-50, 0, 0};
@@ -222,12 +236,7 @@ bool ActsEver(const Arena& arena, const std::string& skill, const std::string& c
   auto& frame = trial.frame;
   const auto squad = trial.Spawn(card, kFlag + FPVector3{2, 0, 0});
   const auto unit = trial.LeaderOf(squad);
-  const auto acts = [&] {
-    const auto& buffs = *frame.Get<BuffList>(unit);
-    for (const auto list : {buffs.timedBuffs, buffs.conditionalBuffs})
-      if (std::ranges::any_of(frame.Resolve(list), [](const Buff& buff) { return bool(buff.IsSkill); })) return true;
-    return false;
-  };
+  const auto acts = [&] { return IsChangedByItsCard(frame, unit); };
   const auto setHealth = [&](FP share) {
     for (const auto member : frame.Resolve(frame.Get<Squad>(squad)->units))
       frame.Get<Damageable>(member)->health = MaxHealth(*frame.Get<Damageable>(member)) * share;
