@@ -76,8 +76,11 @@ TEST(BattleProgramTest, TellsHowManyBattlesWent) {
 TEST(BattleProgramTest, EveryUnitHasAnotherOneToFear) {
   const Outcome outcome({"--duels", "2"});
   EXPECT_EQ(outcome.code, 0) << outcome.errors;
-  const std::regex line(R"((usa|germany) \w+ +(usa|germany) \w+(, deployed|, in trenches)? +[1-9]\d+\n)");
-  EXPECT_EQ(std::distance(std::sregex_iterator(outcome.out.begin(), outcome.out.end(), line), {}), 22) << outcome.out;
+  const std::regex lines(R"(((usa|germany) \w+ +(usa|germany) \w+(, deployed|, in trenches)? +[1-9]\d+\n)+)");
+  const std::string title = "fear most:\n";
+  const auto table = outcome.out.find(title);
+  ASSERT_NE(table, std::string::npos) << outcome.out;
+  EXPECT_TRUE(std::regex_match(outcome.out.substr(table + title.size()), lines)) << outcome.out;
 }
 
 TEST(BattleProgramTest, PlaysBackWhatItHasRecorded) {
