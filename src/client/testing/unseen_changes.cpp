@@ -52,7 +52,9 @@ struct Sight {
     PlayerPrefs::Save();
     const auto settings = Application::PersistentDataFolder() / "preferences.json";
     sight.kept = {{"profile", nlohmann::json::parse(protomodel::ToJson(*MetaServer::Profile()))},
-                  {"settings", std::filesystem::exists(settings) ? nlohmann::json::parse(ReadFile(settings)) : ""}};
+                  {"settings", nlohmann::json::object()}};
+    if (std::filesystem::exists(settings)) sight.kept["settings"] = nlohmann::json::parse(ReadFile(settings));
+    sight.kept["settings"].erase("LeaderboardStatus:sprint_victory|sprint_victory");  // comes again by itself
     return sight;
   }
 };

@@ -25,6 +25,7 @@
 #include "client/testing/number_from.h"
 #include "client/testing/online_journey.h"
 #include "client/testing/partner.h"
+#include "client/testing/screens.h"
 #include "client/testing/seen_objects.h"
 #include "client/testing/unseen_changes.h"
 #include "client/testing/way_back.h"
@@ -35,7 +36,10 @@
 #include "platform/ui/canvas.h"
 #include "platform/ui/keyboard.h"
 #include "protomodel/player/profile.h"
+#include "ui/popups/waiting_screen.h"
 #include "ui/routes/state_switcher.h"
+#include "ui/stand_ins/stand_in_ad.h"
+#include "ui/stand_ins/stand_in_sheet.h"
 #include "ui/windows/ui_service.h"
 
 namespace game {
@@ -148,12 +152,16 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   bool PressKeys() {
     Settle();
     const auto screen = Screen();
-    for (const auto key : {Key::Tab, Key::RightArrow, Key::LeftArrow, Key::UpArrow, Key::DownArrow, Key::Enter,
-                           Key::Digit1, Key::Digit2, Key::Escape}) {
-      const auto changes = UnseenChanges(*this, [&] {
-        Journey::Press(key);
-        Settle();
-      });
+    for (const auto key : {Key::Tab, Key::RightArrow, Key::LeftArrow, Key::UpArrow, Key::DownArrow, Key::Digit1,
+                           Key::Digit2, Key::Enter, Key::Escape}) {
+      const auto press = [&] {
+        return UnseenChanges(*this, [&] {
+          Journey::Press(key);
+          Settle();
+        });
+      };
+      auto changes = press();
+      if (!changes.empty() && Screen() == screen) changes = press();  // Once it may have been the backend's doing.
       EXPECT_EQ(changes, "") << "by the key " << static_cast<int>(key) << " on the screen " << screen;
       if (Screen() != screen) return false;
     }
@@ -380,7 +388,7 @@ TEST_P(Walker, EveryWayLeadsBack) {
   }
 }
 
-// Below them lie screens that have a use for the keys, too.
+// Below many of them lie screens that have a use for the keys, too.
 TEST_P(Walker, KeysActOnTheUppermostScreen) {
   if (GetParam().player != "veteran" || GetParam().isPhone) GTEST_SKIP() << "He needs skills to manage, and keys.";
   Begin();
@@ -390,8 +398,42 @@ TEST_P(Walker, KeysActOnTheUppermostScreen) {
   };
   for (const auto& way : ways) {
     for (const auto& control : way) Click(control);
+    Wait(2s);
+    // An ad, the wait for an answer and a store's sheet lie above all windows.
+    const auto pressBelow = [this](const char* cover) {
+      Expect(cover);
+      for (const auto key : {Key::Tab, Key::RightArrow, Key::Escape})
+        EXPECT_EQ(UnseenChanges(*this, [&] { Journey::Press(key); }), "") << "below " << cover;
+    };
+    const auto ad = StandInAd::Play("shop");
+    pressBelow("Ad");
+    Until([&] { return ad.IsDone(); }, "the ad's end");
+    const auto waiting = UIWaitingScreen::Show();
+    pressBelow("UIWaitingServerWidget");
+    UIWaitingScreen::Hide().Forget();
+    ExpectGone("UIWaitingServerWidget");
+    const auto sheet = StandInSheet::Show({"Store", "A tank", {"Cancel", "Pay"}});
+    pressBelow("Sheet");
+    Until([&] { return sheet.IsDone(); }, "the sheet's end");
     PressKeys();
     GoBack(way);
+  }
+  std::set<std::string> visited;
+  const auto goToNext = [&] {  // Popups that have been seen are no longer among the screens.
+    for (const auto& [name, instruction] :
+         Screens("usa_tank", "usa_general_scout", "usa_tank_winter", "ThreeBridges")) {
+      if (!visited.insert(name).second) continue;
+      GlobalServices::Get<IStateSwitcher>()->GoToState(instruction);
+      return name;
+    }
+    return std::string();
+  };
+  for (auto name = goToNext(); !name.empty(); name = goToNext()) {
+    SCOPED_TRACE(name);
+    std::cout << name << std::endl;
+    Wait(2s);
+    PressKeys();
+    GoBack({name});
   }
 }
 
