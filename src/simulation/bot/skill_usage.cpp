@@ -50,7 +50,7 @@ std::optional<SkillInput> BattlingPlayerSquadsVariant::FindTarget(const Frame& f
     latest = squad.lastFireTime;
     target.position = transform.position;
   }
-  // Where armies may be larger, as many squads as elsewhere are enough: bots hardly ever have so many more in one fight.
+  // Where armies may be larger, as many squads as elsewhere are enough: hardly more of them are in one fight.
   const auto share = frame.Setup<RuntimeConfig>().GlobalBattleModifiers.ApplyModifier(
       NumericModifierKey::TeampointsMaxModifier, fighting);
   return share >= squadsInBattlePercentage * state->teamPointsMax ? std::optional(target) : std::nullopt;
