@@ -2,12 +2,22 @@
 #include <utility>
 
 #include "client/testing/journey.h"
+#include "features/mastery/mastery_popups.h"
 #include "framework/controllers_tree/controller_registration.h"
+#include "framework/locators/global_services.h"
+#include "meta/server/meta_server.h"
+#include "protomodel/player/profile.h"
+#include "ui/items/higher_services.h"
 #include "ui/routes/card_states.h"
+#include "ui/routes/purchases.h"
+#include "ui/routes/social.h"
+#include "ui/routes/state_switcher.h"
 #include "ui/states/child_states.h"
 
 namespace game {
 namespace {
+
+using namespace std::chrono_literals;
 
 // What the test and the two states tell each other.
 struct Script {
@@ -81,6 +91,52 @@ TEST_F(Journey, AScreenRunsOneChildAtATimeHoweverThatEnds) {
   }
   script->screenEnd.TrySetResult(StateMachineInstruction::GoBack);
   Until([&] { return script->runChild == nullptr; }, "the screen's end");
+}
+
+TEST_F(Journey, WhatLiesOverAScreenOpensOnceAndEndsWithIt) {
+  constexpr auto kScreen = "MetaCardsUIWindow";
+  constexpr auto kNext = "ShopUIWindow";
+  const struct {
+    const char* window;
+    std::function<void()> open;
+    const char* closes = "";  // empty: the close key
+  } covers[] = {
+      {"LootboxContentsUIWindow", [] { GlobalServices::Get<ILootboxContentsWindow>()->Open("lootbox_large"); }},
+      {"UIMasteryEventFoundPopup", [] { mastery::TryShowMasteryEventFoundPopup({"event", nullptr}).Forget(); }},
+      {"FriendsProfileUIWindow",
+       [] { GlobalServices::Get<ISocialWindows>()->OpenProfile({MetaServer::Profile()}).Forget(); }},
+      {"BuyCurrencyWindow",
+       [] {
+         GlobalServices::Get<ICurrencyRefillService>()
+             ->CheckAndRefill(protomodel::common::CurrencyId::Tokens, 1'000'000, true)
+             .Forget();
+       },
+       "BuyCurrencyWindow/Back"},
+  };
+  Start({.player = "veteran"});
+  Click("TroopsButton");
+  Expect(kScreen);
+  for (const auto& cover : covers) {
+    SCOPED_TRACE(cover.window);
+    for (const std::string_view end : {"closed", "left"}) {
+      cover.open();
+      cover.open();
+      Expect(cover.window);
+      if (end == "left")
+        GlobalServices::Get<IStateSwitcher>()->GoToShop(ShopGroup::Bank, "", NavigationType::shards, "");
+      else if (*cover.closes)
+        Click(cover.closes);
+      else
+        Close();
+      ExpectGone(cover.window);
+      Expect(end == "left" ? kNext : kScreen);
+      Wait(1s);
+      EXPECT_EQ(TopWindow(), end == "left" ? kNext : kScreen);
+    }
+    Close();
+    Expect(kScreen);
+    Wait(1s);
+  }
 }
 
 }  // namespace

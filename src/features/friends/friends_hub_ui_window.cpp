@@ -30,8 +30,6 @@
 namespace game::friends {
 namespace {
 
-using protomodel::player::PlayerStatus;
-
 const LoggerOf<FriendsHubUIWindow> s_log;
 
 // In each run the tabs are reported once.

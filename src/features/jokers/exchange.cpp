@@ -203,10 +203,6 @@ Task<> JokersExchangeViewController::Hide() {
   hangar::HangarSlotLoader::Instance()->ResetPreviousUnitResource();
 }
 
-void JokersExchangeViewController::OnCloseClick() {
-  if (!_exchange.IsBusy()) OverlayState::OnCloseClick();
-}
-
 void JokersExchangeViewController::RefreshList(Nation nation, bool isAnimating) {
   const auto list = Window->CardsListView();
   const auto cards = _queue->PossibleCards(nation);
@@ -235,7 +231,7 @@ void JokersExchangeViewController::RefreshMeta() {
 }
 
 void JokersExchangeViewController::OnCardItemSelected(const std::string& cardId) {
-  if (cardId == _selectedCardId || _exchange.IsBusy()) return;
+  if (cardId == _selectedCardId || Payment.IsBusy()) return;
   _selectedCardId = cardId;
   Window->CardsListView()->ScrollTo(cardId);
   RefreshMeta();
@@ -243,7 +239,7 @@ void JokersExchangeViewController::OnCardItemSelected(const std::string& cardId)
 }
 
 void JokersExchangeViewController::OnNationClicked(Nation nation) {
-  if (_exchange.IsBusy()) return;
+  if (Payment.IsBusy()) return;
   RefreshList(nation, false);
   RefreshMeta();
   Window->AnimateCardChanged(UntilStop());
@@ -279,7 +275,7 @@ Task<bool> JokersExchangeViewController::Convert() {
 
 // Once the backend has said yes the jokers are gone, whatever becomes of the animation.
 Task<> JokersExchangeViewController::Exchange() {
-  const auto turn = _exchange.TryEnter();
+  const auto turn = Payment.TryEnter();
   if (!turn) co_return;
   const auto token = UntilStop();
   if (co_await Convert()) {

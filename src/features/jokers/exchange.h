@@ -35,7 +35,6 @@ class JokersExchangeViewController final : public OverlayState<IJokersExchangeWi
   Task<> Show() override;
   void OnLeaving() override;
   Task<> Hide() override;
-  void OnCloseClick() override;
 
   void RefreshList(Nation nation, bool isAnimating);
   void RefreshMeta();
@@ -50,7 +49,6 @@ class JokersExchangeViewController final : public OverlayState<IJokersExchangeWi
   const std::shared_ptr<IStateRunner> _stateRunner;
   std::unique_ptr<JokerQueue> _queue;
   std::string _selectedCardId;
-  OneAtATime _exchange;
 };
 
 // Asks the backend what the jokers can become, shows what they have become by themselves, and lets the player spend the

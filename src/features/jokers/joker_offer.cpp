@@ -15,7 +15,6 @@
 #include "platform/scene/component_classes.h"
 #include "platform/storage/player_keys.h"
 #include "platform/tasks/frame_loop.h"
-#include "platform/tasks/one_at_a_time.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
@@ -25,8 +24,9 @@
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/purchases.h"
 #include "ui/screens/screen_events.h"
+#include "ui/states/overlay_state.h"
+#include "ui/states/run_above.h"
 #include "ui/visual/item_looks.h"
-#include "ui/windows/ui_service.h"
 
 namespace game::jokers {
 namespace {
@@ -42,12 +42,17 @@ std::string LastShow(bool isUnit) {
   return KeyOfPlayer(isUnit ? "LastUnitJokerOfferShow" : "LastGeneralJokerOfferShow");
 }
 
-class JokersOfferPopup final : public UIWindow {
+struct JokersOffer {
+  std::string cardId;
+  JokerRules::Offer terms;
+  IJokerOfferService::Finished finished;
+};
+
+class JokersOfferPopup final : public LightUIWindow<JokersOfferPopup> {
  public:
-  void Initialize(std::string cardId, const JokerRules::Offer& offer, IJokerOfferService::Finished result) {
-    _cardId = std::move(cardId);
-    _offer = offer;
-    _result = std::move(result);
+  AsyncEvent<> YesClicked;
+
+  void SetUp(const JokerRules::Offer& offer) {
     const auto joker = ItemParser::CreateItem(std::string(JokerItem::Prefix) + ToLower(ToString(offer.rarity)),
                                               offer.jokers, *MetaServer::Config());
     _rewardCard->Initialize(joker);
@@ -68,38 +73,8 @@ class JokersOfferPopup final : public UIWindow {
 
  private:
   void OnAwake() override {
-    _noButton->Clicked.Subscribe(this, &JokersOfferPopup::InvokeBackButton);
-    _yesButton->ClickedAsync.Subscribe(this, &JokersOfferPopup::Exchange);
-  }
-
-  // A purchase passes through other windows. Between them a click too many would land beside the popup.
-  void OnBackClick() override {
-    if (!_purchase.IsBusy()) UIWindow::OnBackClick();
-  }
-  // A key or a click beside it closes it too.
-  void OnClose() override { Finish(false); }
-
-  void Finish(bool isExchanged) {
-    if (_result) _result(isExchanged);
-  }
-
-  Task<> Exchange() {
-    const auto turn = _purchase.TryEnter();
-    if (!turn) co_return;
-    const auto refill = GlobalServices::Get<ICurrencyRefillService>();
-    if (!CanPay(co_await refill->CheckAndRefill(CurrencyId::Tokens, _offer.price, true))) co_return Finish(false);
-    auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    const auto bought = co_await MetaServer::PurchaseJokerOffer(_cardId);
-    const bool isSuccess = bought.result == PurchaseJokerOfferResponse::Result::Success;
-    if (isSuccess)
-      ZellAnalytics::ItemSpent({ToString(CurrencyId::Tokens), _offer.price, ItemSpendItemType::currency},
-                               NonItemGainType::Jokers, {.jokerRarity = _offer.rarity});
-    const auto result = std::exchange(_result, nullptr);  // closing the window would report a refusal
-    UIWindow::OnBackClick();
-    if (isSuccess) UIService::RaiseNew<CardLevelSilentChangedEvent>([this](auto& event) { event.UnitId = _cardId; });
-    waiting.Dispose();
-    if (!isSuccess) TellOfFailure(bought.result.verdict, SomethingWentWrongSeverity::JokerPurchaseFailed);
-    if (result) result(isSuccess);
+    _noButton->Clicked.PassTo(this, OnCloseClick);
+    _yesButton->ClickedAsync.PassTo(this, YesClicked);
   }
 
   Ref<UIButton> _noButton;
@@ -107,10 +82,48 @@ class JokersOfferPopup final : public UIWindow {
   Ref<UIRewardCard> _rewardCard;
   Ref<Label> _price;
   Ref<Label> _description;
-  std::string _cardId;
-  JokerRules::Offer _offer;
-  IJokerOfferService::Finished _result;
-  OneAtATime _purchase;
+};
+
+class JokersOfferState final : public OverlayState<JokersOfferPopup, IStateController<JokersOffer>> {
+ public:
+  JokersOfferState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ICurrencyRefillService> refill)
+      : OverlayState(std::move(resolver)), _refill(std::move(refill)) {}
+
+ private:
+  Task<> Prepare(JokersOffer offer) override {
+    _offer = std::move(offer);
+    Window->SetUp(_offer.terms);
+    Listen(Window->YesClicked, [this] { return Exchange(); });
+    return CompletedTask();
+  }
+  void OnLeaving() override { Finish(false); }
+
+  void Finish(bool isExchanged) {
+    if (_offer.finished) _offer.finished(isExchanged);
+  }
+
+  Task<> Exchange() {
+    const auto turn = Payment.TryEnter();
+    if (!turn) co_return;
+    if (!CanPay(co_await _refill->CheckAndRefill(CurrencyId::Tokens, _offer.terms.price, true)))
+      co_return Finish(false);
+    auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+    const auto bought = co_await MetaServer::PurchaseJokerOffer(_offer.cardId);
+    const bool isSuccess = bought.result == PurchaseJokerOfferResponse::Result::Success;
+    if (isSuccess)
+      ZellAnalytics::ItemSpent({ToString(CurrencyId::Tokens), _offer.terms.price, ItemSpendItemType::currency},
+                               NonItemGainType::Jokers, {.jokerRarity = _offer.terms.rarity});
+    const auto finished = std::exchange(_offer.finished, nullptr);  // closing the window would report a refusal
+    End(StateMachineInstruction::GoBack);
+    if (isSuccess)
+      UIService::RaiseNew<CardLevelSilentChangedEvent>([this](auto& event) { event.UnitId = _offer.cardId; });
+    waiting.Dispose();
+    if (!isSuccess) TellOfFailure(bought.result.verdict, SomethingWentWrongSeverity::JokerPurchaseFailed);
+    if (finished) finished(isSuccess);
+  }
+
+  const std::shared_ptr<ICurrencyRefillService> _refill;
+  JokersOffer _offer;
 };
 
 }  // namespace
@@ -162,14 +175,12 @@ bool JokerOfferService::TryShowInternal(const std::string& cardId, const Card* c
 Task<> JokerOfferService::Show(std::string cardId, JokerRules::Offer offer, Finished result) {
   const auto cardScreen = _cardScreen.Begin();
   co_await WaitUntil([] { return !UIService::IsBusy(); });
-  const auto popup = co_await UIService::PreloadWindow<JokersOfferPopup>();
-  if (cardScreen.IsCancelled()) co_return;
-  popup->Initialize(std::move(cardId), offer, std::move(result));
-  UIService::OpenWindow<JokersOfferPopup>(true).Forget();
+  if (!cardScreen.IsCancelled()) co_await RunAbove<JokersOfferState>({std::move(cardId), offer, std::move(result)});
 }
 
 void RegisterJokerOffer(ContainerBuilder& builder) {
   ComponentClasses::Register<JokersOfferPopup>();
+  RegisterController<JokersOfferState>(builder);
   builder.Register<JokerOfferService>(Lifetime::Singleton).As<IJokerOfferService>();
 }
 

@@ -12,9 +12,9 @@
 #include "protomodel/player/profile.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/progress_states.h"
+#include "ui/states/overlay_state.h"
 #include "ui/states/popup_state.h"
-#include "ui/windows/light_window.h"
-#include "ui/windows/ui_service.h"
+#include "ui/states/run_above.h"
 
 namespace game::mastery {
 namespace {
@@ -91,9 +91,9 @@ class MasteryInfoPrioritization final : public OnDemandFeature<MasteryInfoState>
       : OnDemandFeature(std::move(resolver), FeatureNames::masteryInfo) {}
 };
 
-class UIMasteryEventFoundPopup final : public UIWindow {
+class UIMasteryEventFoundPopup final : public LightUIWindow<UIMasteryEventFoundPopup> {
  public:
-  void SetUp(GoToMasteryEventModel model) { _model = std::move(model); }
+  Event<> YesClicked;
 
   void Visit(Fields& fields) override {
     UIWindow::Visit(fields);
@@ -103,19 +103,27 @@ class UIMasteryEventFoundPopup final : public UIWindow {
 
  private:
   void OnAwake() override {
-    _yesButton->Clicked.Subscribe(this, &UIMasteryEventFoundPopup::OnYes);
-    _noButton->Clicked.Subscribe(this, &UIMasteryEventFoundPopup::InvokeBackButton);
-  }
-
-  void OnYes() {
-    const auto model = std::exchange(_model, {});  // a second click does nothing
-    InvokeBackButton();
-    if (model.OnGoToEventsWindow) model.OnGoToEventsWindow(model.ActiveEventId);
+    _yesButton->Clicked.PassTo(this, YesClicked);
+    _noButton->Clicked.PassTo(this, OnCloseClick);
   }
 
   Ref<UIButton> _yesButton;
   Ref<UIButton> _noButton;
-  GoToMasteryEventModel _model;
+};
+
+class MasteryEventFoundState final
+    : public OverlayState<UIMasteryEventFoundPopup, IStateController<GoToMasteryEventModel>> {
+ public:
+  using OverlayState::OverlayState;
+
+ private:
+  Task<> Prepare(GoToMasteryEventModel model) override {
+    Listen(Window->YesClicked, [this, model] {
+      End(StateMachineInstruction::GoBack);
+      if (model.OnGoToEventsWindow) model.OnGoToEventsWindow(model.ActiveEventId);
+    });
+    return CompletedTask();
+  }
 };
 
 }  // namespace
@@ -126,14 +134,13 @@ std::string GetMasteryEventId() {
 
 Task<bool> TryShowMasteryEventFoundPopup(GoToMasteryEventModel model) {
   if (model.ActiveEventId.empty()) co_return false;
-  const auto popup = co_await UIService::PreloadWindow<UIMasteryEventFoundPopup>();
-  popup->SetUp(std::move(model));
-  co_await UIService::OpenWindow<UIMasteryEventFoundPopup>(true);
+  co_await RunAbove<MasteryEventFoundState>(std::move(model));
   co_return true;
 }
 
 void RegisterMasteryPopups(ContainerBuilder& builder) {
   ComponentClasses::Register<UIMasteryInfoPopup, UIMasteryEventFoundPopup>();
+  RegisterController<MasteryEventFoundState>(builder);
   builder.Register<MasteryInfoState>(Lifetime::Transient).AsSelf().As<IMasteryInfoState>();
   builder.Register<MasteryInfoPrioritization>(Lifetime::Singleton).AsImplementedInterfaces();
 }

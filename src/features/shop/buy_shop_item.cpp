@@ -45,7 +45,7 @@ Task<> BuyShopItemController::BuyShopItem(ShopItem shopItem, Ref<ShopSlot> shopS
   else if (shopItem->priceAmount < 1)
     co_await BuyItem(shopItem, shopSlot, onShowRewards);
   else if (shopItem->type == protomodel::shop::GoodsType::Lootbox)
-    co_await PopupLootboxInfoUIWindow::Open(shopItem, onShowRewards, _currencyRefillService);
+    co_await OpenLootbox(shopItem, onShowRewards);
   else
     co_await OpenBuyConfirmationPopup(shopItem, shopSlot, onShowRewards);
 }

@@ -11,30 +11,20 @@
 #include "features/shop/special_offers.h"
 #include "platform/core/container.h"
 #include "platform/scene/component_classes.h"
-#include "ui/items/higher_services.h"
 
 namespace game::shop {
-namespace {
-
-class LootboxContentsWindow final : public Implements<ILootboxContentsWindow> {
- public:
-  void Open(const std::string& lootboxId) override { ShopSlotInfoUIWindow::Open(lootboxId); }
-};
-
-}  // namespace
 
 void RegisterShop(ContainerBuilder& builder) {
   ComponentClasses::Register<ShopSlot, ShopSlotUIObjectIdUpdater, ShopSlotPool, ShopSlotSingleItem, ShopSlotLootbox,
                              ShopSlotDropPreview, ShopGroupView, DailyOffersShopGroupView, LootboxShopGroupView,
                              CurrenciesGroupView, TokensGroupView, WebshopGroupView, AghanimShopSlot, ShopGroupButton,
-                             ShopGroupsScroll, ShopUIWindow, UIConfirmShopItemPurchase, PopupLootboxInfoUIWindow,
-                             ShopSlotInfoUIWindow>();
+                             ShopGroupsScroll, ShopUIWindow, UIConfirmShopItemPurchase>();
   ComponentClasses::Register<OfferSlotBase, OfferSlotPool, ShopBigStandardOfferSlot, ShopBattlePassOfferSlot,
                              SmallLobbyOfferSlot, SpecialOffersShopGroupView, SpecialOfferBanner, OfferUIWindow,
                              OfferWatchAdsButton, SceneStandardOfferSlot, OfferSceneUIWindow,
                              SceneOfferWithPauseUIWidget, ShopMainScreenButtonNotificator>();
-  builder.Register<LootboxContentsWindow>(Lifetime::Singleton).AsImplementedInterfaces();
   RegisterShopState(builder);
+  RegisterLootboxWindows(builder);
   RegisterOffers(builder);
   RegisterSubscription(builder);
 }

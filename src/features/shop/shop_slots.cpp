@@ -4,7 +4,6 @@
 #include <chrono>
 
 #include "features/purchases/drop_chances.h"
-#include "features/shop/lootbox_windows.h"
 #include "framework/localisation/localized_time.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
@@ -25,6 +24,7 @@
 #include "services/guidance/game_triggers.h"
 #include "services/guidance/tutorial_controller.h"
 #include "telemetry/analytics/zell_analytics.h"
+#include "ui/items/higher_services.h"
 #include "ui/items/item_facts.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/visual/item_looks.h"
@@ -307,7 +307,7 @@ void ShopSlotLootbox::UpdateAd() {
   UpdateButton();
 }
 
-void ShopSlotLootbox::OpenSlotInfo() { ShopSlotInfoUIWindow::Open(Sold()->reward); }
+void ShopSlotLootbox::OpenSlotInfo() { GlobalServices::Get<ILootboxContentsWindow>()->Open(Sold()->reward); }
 
 void ShopSlotLootbox::Visit(Fields& fields) {
   ShopSlot::Visit(fields);

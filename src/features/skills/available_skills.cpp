@@ -269,11 +269,6 @@ Task<> AvailableSkillsState::Prepare(AvailableSkillsStatePayload payload) {
   Hold(FollowProfile(this, [this] { UpdatePurchaseAvailability(); }));
 }
 
-// Not while the backend is asked for a skill: its answer has to be seen.
-void AvailableSkillsState::OnCloseClick() {
-  if (!_payment.IsBusy()) OverlayState::OnCloseClick();
-}
-
 void AvailableSkillsState::UpdatePurchaseAvailability() {
   const auto profile = MetaServer::Profile();
   Window->SetAvailability(profile->IsEnoughCurrency(SkillCurrency, _buyCost),
@@ -282,7 +277,7 @@ void AvailableSkillsState::UpdatePurchaseAvailability() {
 
 // After a refill the player taps again: he may have changed his mind.
 Task<> AvailableSkillsState::BuySkill(std::string skillId) {
-  const auto turn = _payment.TryEnter();
+  const auto turn = Payment.TryEnter();
   if (!turn) co_return;
   if (!MetaServer::Profile()->IsEnoughCurrency(SkillCurrency, _buyCost)) {
     co_await CheckAndRefill(_buyCost);
@@ -302,7 +297,7 @@ Task<> AvailableSkillsState::BuySkill(std::string skillId) {
 }
 
 Task<> AvailableSkillsState::PerformLuckySpin() {
-  const auto turn = _payment.TryEnter();
+  const auto turn = Payment.TryEnter();
   if (!turn) co_return;
   if (!MetaServer::Profile()->IsEnoughCurrency(SkillCurrency, _spinCost)) {
     co_await CheckAndRefill(_spinCost);

@@ -68,7 +68,6 @@ class AvailableSkillsState final : public OverlayState<IAvailableSkillsView, IAv
 
  private:
   Task<> Prepare(AvailableSkillsStatePayload payload) override;
-  void OnCloseClick() override;
 
   Task<> BuySkill(std::string skillId);
   Task<> PerformLuckySpin();
@@ -78,7 +77,6 @@ class AvailableSkillsState final : public OverlayState<IAvailableSkillsView, IAv
   AvailableSkillsStatePayload _payload;
   int _buyCost = 0;
   int _spinCost = 0;
-  OneAtATime _payment;
 };
 
 void RegisterAvailableSkills(ContainerBuilder& builder);

@@ -37,6 +37,13 @@ class OverlayState : public WindowState<TView, TState, TOthers...> {
   bool HearsRequests(const typename TState::Payload& /*payload*/) override { return false; }
   bool OnChildRequest(InstructionPtr /*child*/) override { return false; }
   bool CoversScene() const override { return false; }
+  void OnCloseClick() override {
+    if (!Payment.IsBusy()) WindowState<TView, TState, TOthers...>::OnCloseClick();
+  }
+
+  // The player can't close the window during one. It passes through other windows, and a click too many between them
+  // would land beside the popup.
+  OneAtATime Payment;
 
  private:
   // Who presses twice opens one window.
