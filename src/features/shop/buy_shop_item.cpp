@@ -23,7 +23,7 @@ namespace game::shop {
 namespace {
 
 std::string NameOf(const Item& item) {
-  const auto name = VisualConfigUtils::GetName(item);
+  auto name = VisualConfigUtils::GetName(item);
   if (item.As<CardShardItem>() || item.As<GeneralItem>()) return TranslateWith("Shop/CARD_OF", name);
   if (const auto* const points = item.As<MasteryPointItem>())
     return TranslateWith("Shop/MASTERY_OF", VisualConfigUtils::GetName(CardShardItem(points->CardId, 1)));

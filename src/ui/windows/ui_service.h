@@ -49,15 +49,6 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
   static Task<Ref<T>> OpenWindow(bool isAnimated, std::string source = {}) {
     return Typed<T>(Get().RequestOpen(Type::Of<T>(), isAnimated, std::move(source)));
   }
-  // The same for one that has to be filled first. It isn't opened any more when its owner is left meanwhile.
-  template <std::derived_from<UIWindow> T>
-  static Task<> OpenFilled(std::function<void(T&)> fill) {
-    const auto owner = Get().OwnerOfNext();
-    const auto window = co_await PreloadWindow<T>();
-    if (owner.HasLeft()) co_return;
-    fill(*window);
-    co_await OpenWindow<T>(true);
-  }
   // A window that the caller has made, above all others but beside the stack.
   static Task<> OpenSpawnedWindowRaw(Type windowType, Ref<UIWindow> window, bool isAnimated, std::string source = {});
 
