@@ -1,0 +1,69 @@
+#include "ui/states/screen_state.h"
+
+#include "ui/routes/lobby_scene.h"
+
+namespace game {
+
+ScreenState::ScreenState(std::shared_ptr<Resolver> resolver, Type state, Type window)
+    : Services(std::move(resolver)), _state(state), _window(window) {}
+
+bool ScreenState::OnRequest(InstructionPtr instruction) {
+  End(std::move(instruction));
+  return true;
+}
+
+bool ScreenState::OnChildRequest(InstructionPtr child) {
+  if (IsChildRunning()) return false;
+  RunChild(std::move(child)).Forget();
+  return true;
+}
+
+Task<> ScreenState::RunChild(InstructionPtr instruction) {
+  const auto children = Children();
+  if (!children || !IsOpen()) co_return;
+  const auto next = co_await _childStates->Run(std::move(instruction), children, UntilStop());
+  if (next == StateMachineInstruction::None) co_return;
+  next->GetTypeOfState() == _state ? OnLedBack(next) : End(next);
+}
+
+Task<> ScreenState::Reveal(GainedRewards rewards) {
+  if (rewards.addedItems.empty()) return CompletedTask();
+  if (!rewards.sourceWidget) rewards.sourceWidget = _window;
+  const auto reveal = Services->Resolve<IRewardStateResolver>()->Show(rewards);
+  return reveal == StateMachineInstruction::None ? CompletedTask() : RunChild(reveal);
+}
+
+void ScreenState::Begin(ResourcesPtr resources, const ChildrenPtr& children, const CancellationToken& token) {
+  _resources = resources;
+  _children = children;
+  _untilStop = CancellationTokenSource(token);
+}
+
+void ScreenState::ListenToRequests() {
+  for (auto* const requests : {&_requests->OnStateRequested, &_requests->OnLobbyStateRequested})
+    ListenTo(*requests, [this](InstructionPtr next) { return OnRequest(std::move(next)); });
+  ListenTo(_requests->OnRunChildrenStateRequested,
+           [this](InstructionPtr child) { return OnChildRequest(std::move(child)); });
+}
+
+void ScreenState::ListenTo(ScreenRequests& requests, std::function<bool(InstructionPtr)> handler) {
+  Hold(requests.Subscribe([this, handler](InstructionPtr instruction) {
+    const auto self = SharedOf(this);
+    return IsOpen() && handler(std::move(instruction));
+  }));
+}
+
+void ScreenState::Leave() {
+  _subscriptions.clear();
+  _untilStop.Cancel();
+  SetSceneShown(true);
+}
+
+void ScreenState::SetSceneShown(bool isShown) {
+  if (_isSceneShown == isShown || !CoversScene()) return;
+  _isSceneShown = isShown;
+  const auto scene = Services->Resolve<ILobbySceneObjectsActivenessManipulator>();
+  isShown ? scene->SendEnableObjectsIntention() : scene->SendDisableObjectsIntention();
+}
+
+}  // namespace game
