@@ -83,7 +83,8 @@ std::string UnseenChanges(Journey& journey, const std::function<void()>& act) {
   act();
   auto last = Sight::Now();
   auto changes = Changes(before, last);
-  for (int seconds = 0; seconds < 30 && !changes.empty(); seconds += 2) {
+  // What changes again without a key isn't its doing. The leaderboards come anew each minute.
+  for (int seconds = 0; seconds < 70 && !changes.empty(); seconds += 2) {
     journey.Wait(2s);
     auto now = Sight::Now();
     for (const auto& [path, change] : Changes(last, now)) changes.erase(path);

@@ -299,11 +299,13 @@ class NewbieMarathonMenuBanner final : public ControlledFeaturesUIElement {
     const int day = std::min(CurrentDay(), static_cast<int>(days.size()));
     const auto& quests = days.Get(day).OrEmpty();
     _dayText->SetText(TranslateWith("DailyLoginReward/DAY_NUMBER", day));
-    _progressFill->SetFillAmount(quests.quests.empty() ? 0
-                                                       : static_cast<float>(quests.rewardedQuests.size()) /
-                                                             static_cast<float>(quests.quests.size()));
-    _progressText->SetText(Format("{0} / {1}", quests.rewardedQuests.size(), quests.quests.size()));
-    _notificator->SetValue(Quests::Marathon::GetReadyToTakeRewardQuestCount(*profile));
+    const int waiting = Quests::Marathon::GetReadyToTakeRewardQuestCount(*profile);
+    const auto taken = quests.rewardedQuests.size();
+    const auto all = std::max<std::size_t>(quests.quests.size(), 1);
+    _progressFill->SetFillAmount(waiting > 0 ? 1 : static_cast<float>(taken) / static_cast<float>(all));
+    _progressText->SetText(waiting > 0 ? Translate("Rewards/COLLECT")
+                                       : Format("{0} / {1}", taken, quests.quests.size()));
+    _notificator->SetValue(waiting);
   }
 
   Ref<Label> _dayText;

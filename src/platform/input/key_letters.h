@@ -9,7 +9,7 @@
 
 namespace game {
 
-// Empty for a key on which a US keyboard has the same, for one that is a word, and without a window.
+// Empty for a key that is a word, for other than Latin letters, and without a window.
 std::string LetterOn(std::string_view path);
 
 // Called by the window, which knows the layout.

@@ -3,7 +3,6 @@
 #include <SDL.h>
 
 #include <algorithm>
-#include <string_view>
 #include <utility>
 
 #include <X11/XKBlib.h>  // last: it brings macros like None
@@ -14,14 +13,10 @@ namespace {
 
 constexpr SDL_Keycode kLastOfLatin = 0x24F;
 
-// Null for keys that are words, or digits, which every keyboard has in one row.
-char UsSignOn(Key key) {
-  constexpr std::string_view kSigns("-=[]\\\0;'`,./", 12);
-  if (key >= Key::A && key <= Key::Z)
-    return static_cast<char>('a' + (static_cast<int>(key) - static_cast<int>(Key::A)));
-  return key >= Key::Minus && key <= Key::Slash
-             ? kSigns[static_cast<std::size_t>(key) - static_cast<std::size_t>(Key::Minus)]
-             : '\0';
+// Not for keys that are words, nor for digits, which every keyboard has in one row.
+bool BearsSign(Key key) {
+  return (key >= Key::A && key <= Key::Z) || (key >= Key::Minus && key <= Key::Backslash) ||
+         (key >= Key::Semicolon && key <= Key::Slash);
 }
 
 // SDL has no names for keys that only put an accent on the next letter. X counts keys by their places, too.
@@ -50,11 +45,10 @@ SDL_Keycode ToCapital(SDL_Keycode letter) {
 }  // namespace
 
 std::string LetterOn(Key key, void* display) {
-  const char usual = UsSignOn(key);
-  if (usual == '\0') return "";
+  if (!BearsSign(key)) return "";
   auto letter = SDL_GetKeyFromScancode(static_cast<SDL_Scancode>(key));
   if (letter & SDLK_SCANCODE_MASK) letter = AccentOn(key, static_cast<Display*>(display));
-  return letter == usual || letter <= SDLK_SPACE || letter > kLastOfLatin ? "" : SDL_GetKeyName(ToCapital(letter));
+  return letter <= SDLK_SPACE || letter > kLastOfLatin ? "" : SDL_GetKeyName(ToCapital(letter));
 }
 
 }  // namespace game

@@ -6,8 +6,7 @@
 
 namespace game {
 
-// What the layout of X's display has on the key, if that is Latin and not what a US keyboard has there; otherwise
-// empty.
+// What the layout of X's display has on the key, if that is a Latin letter or a sign; otherwise empty.
 std::string LetterOn(Key key, void* display);
 
 }  // namespace game

@@ -2,6 +2,8 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
+#include <string>
 
 #include "framework/assets/asset_references.h"
 
@@ -16,8 +18,10 @@ enum class SideColour : std::uint8_t {
 // Only pictures of models have such a colour. All others are loaded as they are.
 inline Task<Ref<Sprite>> LoadInColour(AssetReferenceAtlasedSpriteAdapter& picture, SideColour colour) {
   if (colour == SideColour::Nation || !picture.Reference().starts_with("model:")) return picture.LoadAsync();
-  const auto* const side = colour == SideColour::Own ? "+own" : "+enemy";
-  return AssetReferenceAtlasedSpriteAdapter(picture.Reference() + side, picture.Scope()).LoadAsync();
+  // What a reference has loaded lasts until its scope ends, so each picture has one for all battles.
+  static auto& pictures = *new std::map<std::string, AssetReferenceAtlasedSpriteAdapter>();
+  const auto address = picture.Reference() + (colour == SideColour::Own ? "+own" : "+enemy");
+  return pictures.try_emplace(address, address, picture.Scope()).first->second.LoadAsync();
 }
 
 }  // namespace game
