@@ -46,6 +46,7 @@ class TestServer {
     for (int client; (client = accept(_listener, nullptr, nullptr)) >= 0; close(client)) {
       Read(client);
       const auto path = lastRequest.find('/');
+      if (path == std::string::npos) continue;  // a cancelled client may leave before it has asked
       Write(client, _answer(lastRequest.substr(path, lastRequest.find(' ', path) - path)));
       if (lastRequest.find("/silent") != std::string::npos) WaitForEnd(client);
       if (lastRequest.find("/endless") != std::string::npos)
