@@ -19,7 +19,6 @@
 #include "ui/items/tag_views.h"
 #include "ui/items/unit_stats.h"
 #include "ui/popups/critical_popups.h"
-#include "ui/routes/state_switcher.h"
 #include "ui/visual/item_looks.h"
 #include "ui/visual/visual_config.h"
 
@@ -152,18 +151,9 @@ INSTANTIATE_TEST_SUITE_P(, GermanJourney, ::testing::Bool(), [](auto run) { retu
 TEST_P(GermanJourney, EveryScreenHasRoomForItsWords) {
   Start({.player = "veteran", .isPhone = GetParam(), .language = "German", .checksScreens = false});
   std::set<std::string> visited;
-  const auto goToNext = [&] {  // Popups that have been seen are no longer among the screens.
-    for (const auto& [name, instruction] :
-         Screens("usa_tank", "usa_general_scout", "usa_tank_winter", "ThreeBridges")) {
-      if (!visited.insert(name).second) continue;
-      GlobalServices::Get<IStateSwitcher>()->GoToState(instruction);
-      return name;
-    }
-    return std::string();
-  };
   for (;;) {
     ExpectMenu();
-    const auto name = goToNext();
+    const auto name = GoToNextScreen(visited);
     if (name.empty()) break;
     SCOPED_TRACE(name);
     Wait(2500ms);

@@ -16,6 +16,7 @@
 #include "ui/routes/reward_states.h"
 #include "ui/routes/settings_state.h"
 #include "ui/routes/shop_states.h"
+#include "ui/routes/state_switcher.h"
 
 namespace game {
 
@@ -80,6 +81,15 @@ std::vector<std::pair<std::string, InstructionPtr>> Screens(const std::string& c
        group = ShopGroup(static_cast<int>(group) + 1))
     screens.emplace_back(Format("shop {0}", group), GoTo<IShopState>(services, {.group = group}));
   return screens;
+}
+
+std::string GoToNextScreen(std::set<std::string>& visited) {
+  for (const auto& [name, instruction] : Screens("usa_tank", "usa_general_scout", "usa_tank_winter", "ThreeBridges")) {
+    if (!visited.insert(name).second) continue;
+    GlobalServices::Get<IStateSwitcher>()->GoToState(instruction);
+    return name;
+  }
+  return "";
 }
 
 }  // namespace game

@@ -419,16 +419,7 @@ TEST_P(Walker, KeysActOnTheUppermostScreen) {
     GoBack(way);
   }
   std::set<std::string> visited;
-  const auto goToNext = [&] {  // Popups that have been seen are no longer among the screens.
-    for (const auto& [name, instruction] :
-         Screens("usa_tank", "usa_general_scout", "usa_tank_winter", "ThreeBridges")) {
-      if (!visited.insert(name).second) continue;
-      GlobalServices::Get<IStateSwitcher>()->GoToState(instruction);
-      return name;
-    }
-    return std::string();
-  };
-  for (auto name = goToNext(); !name.empty(); name = goToNext()) {
+  for (auto name = GoToNextScreen(visited); !name.empty(); name = GoToNextScreen(visited)) {
     SCOPED_TRACE(name);
     std::cout << name << std::endl;
     Wait(2s);
