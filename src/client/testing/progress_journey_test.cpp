@@ -105,6 +105,7 @@ TEST_P(ProgressJourney, ANationsFundIsBoughtOnItsPage) {
   Click("NationsFundPanel/Japan");  // of which the player has no unit
   Wait(1s);
   Expect("NationsFundPanel/Title", "USA fund");
+  Expect("NationsFundPanel/Usa/SelectedState");
   Expect("NationsFundPanel/ThumbText", "414");  // the nation's experience, on the way to its next level
   Click("NationsFundPanel/BuyGrowthFund", 2);
   ClickText("Pay");

@@ -107,14 +107,15 @@ void UINationsFundPanel::ShowTabs(Nation selected, const std::function<NationTab
     const auto nation = GrowthFundRewardExt::TryGetNationFromFundId(button->Param());
     const auto tab = nation ? getTab(*nation) : NationTab();
     button->Toggle(nation == selected);  // opens one that was closed before
+    if (nation == selected) _selected = button;
     if (!tab.isOpen) button->SetUnavailable();
     if (button->Notificator()) button->Notificator()->SetValue(tab.rewards);
   }
 }
 
 void UINationsFundPanel::OnToggle(Ref<UIToggleButton> button) {
-  const auto nation = GrowthFundRewardExt::TryGetNationFromFundId(button->Param());
-  if (nation && !button->IsLocked()) NationChanged.Raise(*nation);
+  if (button->IsLocked()) return _toggleController->SwitchButton(_selected, true);
+  if (const auto nation = GrowthFundRewardExt::TryGetNationFromFundId(button->Param())) NationChanged.Raise(*nation);
 }
 
 }  // namespace game::growth_funds

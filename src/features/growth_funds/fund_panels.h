@@ -127,6 +127,7 @@ class UINationsFundPanel final : public GrowFundPanelBase {
   void OnToggle(Ref<UIToggleButton> button);
 
   Ref<ToggleController> _toggleController;
+  Ref<UIToggleButton> _selected;  // the shown nation's
   Ref<UIButton> _nationInfo;
 };
 
