@@ -79,6 +79,7 @@ InputActionAsset::InputActionAsset() {
   _subscriptions.push_back(Mouse::Moves().Subscribe(refresh));
   _subscriptions.push_back(Mouse::Scrolls().Subscribe(refresh));
   _subscriptions.push_back(FrameLoop::AddListener(FramePhase::Update, [this] { ReportFirstValues(); }));
+  // Who shows a key writes it anew, as after a rebinding.
   _subscriptions.push_back(LetterChanges().Subscribe([this] {
     for (auto* const action : _actions) CallSafely([action] { action->Rebound.Raise(); });
   }));
