@@ -350,7 +350,7 @@ TEST_F(HudJourney, AKeyMeansTheSquadThatThePlayerSawThere) {
       Until([&] { return Row().size() > before; }, "the recruit");
     }
     Wait(1200ms);
-    hud::Execute(input::SelectAllSquadsInputCommand());
+    Click("Select/Available");
     const auto row = Row();
     auto left = row;
     std::erase_if(left, [&](auto squad) {
@@ -360,11 +360,13 @@ TEST_F(HudJourney, AKeyMeansTheSquadThatThePlayerSawThere) {
     Until([&] { return Row().size() == row.size() - lost.size(); }, "the losses");
     const auto before = Commands<DisbandCommand>().size();
     for (const auto key : {Key::Digit3, Key::Delete, Key::Delete}) Press(key);
+    for (int i = 0; i < 2 && disbanded == 0; ++i) ClickAt(Middle() + Vector2{0, 200}, PointerButton::Secondary);
     Picture(Format("HudLoss{0}", lost.size()));
     Wait(1200ms);
     EXPECT_EQ(Commands<DisbandCommand>().size() - before, disbanded);
     EXPECT_EQ(Row(), left);
   }
+  EXPECT_THAT(Commands<MoveCommand>(), IsEmpty()) << "only the fallen one was sent away";
   Press(Key::Digit3);
   EXPECT_EQ(hud::SelectedSquads().at(0)->Entity(), Row().at(2)) << "the row has closed up";
 }

@@ -181,9 +181,10 @@ ResourceTooltipData SupplyTooltipActivator::GetTooltipData(const LocalBattle& ba
     else if (owner.value == battle.player)
       (IsObservationPost(frame, entity) ? data.observationPostsGain : data.headquartersGain) += gain;
   }
-  data.totalSupplyIncome = data.headquartersGain + data.resourcePointsGain + data.observationPostsGain;
   const auto [base, debuffed] = CalculateResourcesByPlayer(frame, battle.player);
   data.supplyDebuff = inThisMode(base.supply - debuffed.supply).ToInt();
+  data.totalSupplyIncome =
+      data.headquartersGain + data.resourcePointsGain + data.observationPostsGain - data.supplyDebuff;
   return data;
 }
 

@@ -40,7 +40,7 @@ class SelectionEffect : public Component {
 
 class ScreenSelectionEffect final : public SelectionEffect {
   bool Answers(UnitSelectedMode mode) const override {
-    return mode == UnitSelectedMode::Screen || mode == UnitSelectedMode::Nobody;
+    return mode != UnitSelectedMode::None;  // the second click of two takes back what the first one has said
   }
 };
 

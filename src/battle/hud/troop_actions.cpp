@@ -52,9 +52,12 @@ void UITroopsFeatureSelect::Visit(Fields& fields) {
   fields("_doubleClickTimeLimit", _doubleClickTimeLimit);
 }
 
+// Whoever is on the screen is selected at once. If that waited for a second click, it would undo what the player
+// selects meanwhile by a key.
 void UITroopsFeatureSelect::Feature() {
   if (!_clickTime) {
     _clickTime = GameTime::Now();
+    Execute(input::SelectAllSquadsOnScreenInputCommand());
     return;
   }
   _clickTime.reset();
@@ -66,7 +69,6 @@ void UITroopsFeatureSelect::OnFrame() {
   UITroopsFeature::OnFrame();
   if (!_clickTime || GameTime::Now() - *_clickTime < _doubleClickTimeLimit) return;
   _clickTime.reset();
-  Execute(input::SelectAllSquadsOnScreenInputCommand());
   Report(UIElementId::TroopsFeatureSelectScreen, Clicks().selectAllVisible);
 }
 

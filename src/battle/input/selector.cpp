@@ -12,6 +12,7 @@
 #include "battle/views/squad_view.h"
 #include "battle/views/unit_view.h"
 #include "meta/needs/need_event_sender.h"
+#include "platform/tasks/frame_loop.h"
 #include "simulation/covers/cover.h"
 #include "simulation/squads/squad_data.h"
 #include "ui/screens/screen_events.h"
@@ -115,9 +116,15 @@ void Selector::SelectAllByType(SquadRef tapSquad, bool additive) {
   });
 }
 
+bool Selector::WasJustLost() const {
+  return _lossTime && _selectedSquads.empty() && GameTime::RealNow() - *_lossTime < 1;
+}
+
+void Selector::NoteLoss() { _lossTime = GameTime::RealNow(); }
+
 void Selector::Deselect(SquadRef squad) {
   if (squad) squad->TryDeselect();
-  std::erase(_selectedSquads, squad);
+  if (std::erase(_selectedSquads, squad) > 0) NoteLoss();
   InvalidateSelected();
   AnnounceSquads();
 }

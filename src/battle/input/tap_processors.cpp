@@ -73,6 +73,7 @@ void TapProcessors::ProcessSingleTap(const Tap& tap, std::string_view tag) {
 }
 
 void TapProcessors::ProcessDoubleTap(const Tap& tap, std::string_view tag) {
+  if (InputHelper::IsMouseInput() && _input.selector.WasJustLost()) return _input.selector.NoteLoss();
   if (tag == TagName::Ground.Value || tag == TagName::Environment.Value) return GroundDoubleTap(tap.point);
   if (tag == TagName::Unit.Value) return UnitDoubleTap(tap);
   if (tag == TagName::Building.Value) return BuildingDoubleTap(tap);

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <functional>
 
+#include "platform/core/call_safely.h"
 #include "platform/core/format.h"
 #include "platform/core/json.h"
 #include "platform/input/key_capture.h"
+#include "platform/input/key_letters.h"
 #include "platform/input/mouse.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/input_field.h"
@@ -77,6 +79,10 @@ InputActionAsset::InputActionAsset() {
   _subscriptions.push_back(Mouse::Moves().Subscribe(refresh));
   _subscriptions.push_back(Mouse::Scrolls().Subscribe(refresh));
   _subscriptions.push_back(FrameLoop::AddListener(FramePhase::Update, [this] { ReportFirstValues(); }));
+  // Who shows a key writes it anew, as after a rebinding.
+  _subscriptions.push_back(LetterChanges().Subscribe([this] {
+    for (auto* const action : _actions) CallSafely([action] { action->Rebound.Raise(); });
+  }));
 }
 
 void InputActionAsset::AddMaps(std::initializer_list<InputActionMap*> maps) {

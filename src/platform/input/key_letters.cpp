@@ -20,4 +20,9 @@ std::string LetterOn(std::string_view path) {
 
 void SetLetters(std::function<std::string(Key)> letterOn) { s_letterOn = std::move(letterOn); }
 
+Event<>& LetterChanges() {
+  static Event<> changes;
+  return changes;
+}
+
 }  // namespace game

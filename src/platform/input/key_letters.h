@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/core/event.h"
 #include "platform/ui/keyboard.h"
 
 namespace game {
@@ -14,5 +15,6 @@ std::string LetterOn(std::string_view path);
 
 // Called by the window, which knows the layout.
 void SetLetters(std::function<std::string(Key)> letterOn);
+Event<>& LetterChanges();  // raised by the window when the keyboard has got another layout
 
 }  // namespace game

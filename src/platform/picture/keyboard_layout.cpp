@@ -35,7 +35,9 @@ SDL_Keycode AccentOn(Key key, Display* display) {
   return accent == std::end(kAccents) ? 0 : accent->second;
 }
 
+// Fonts that have only capitals write a small sharp s as two letters.
 SDL_Keycode ToCapital(SDL_Keycode letter) {
+  if (letter == 0xDF) return 0x1E9E;
   constexpr SDL_Keycode kFirstSmall = 0xE0;
   constexpr SDL_Keycode kLastSmall = 0xFE;
   constexpr SDL_Keycode kDivision = 0xF7;

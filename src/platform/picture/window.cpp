@@ -314,6 +314,7 @@ void Window::Handle(const SDL_Event& event) {
     case SDL_KEYDOWN: HandleKeyDown(event.key); break;
     case SDL_KEYUP: Keyboard::Release(KeyOf(event.key.keysym.scancode)); break;
     case SDL_TEXTINPUT: TextInput::Type(event.text.text); break;
+    case SDL_KEYMAPCHANGED: LetterChanges().Raise(); break;
     case SDL_WINDOWEVENT: HandleChange(event.window.event); break;
     case SDL_QUIT: _isClosed = true; break;
     default: break;

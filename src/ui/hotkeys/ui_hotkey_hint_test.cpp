@@ -31,8 +31,9 @@ TEST(UIHotkeyHintTest, ShowsTheFirstKeyAndFollowsARebinding) {
     object->GetComponent<UIHotkeyHint>()->SetHint(action);
     EXPECT_EQ(shown(), text);
   }
-  SetLetters([](Key key) { return key == Key::T ? "Ö" : ""; });  // as on some other keyboard
   object->GetComponent<UIHotkeyHint>()->SetHint(&keys.UnitSkillAlt);
+  SetLetters([](Key key) { return key == Key::T ? "Ö" : ""; });  // as on some other keyboard
+  LetterChanges().Raise();
   EXPECT_EQ(shown(), "CTRL+Ö");
   SetLetters({});
   object->GetComponent<UIHotkeyHint>()->SetHint(&keys.HideBattleHud);
