@@ -1,16 +1,16 @@
 // Journeys test screens as players use them: the whole client with the stand-in backend, without a window and on a fast
 // clock, driven by pointer and keys alone.
 //
-//   TEST_F(Journey, APackIsPaidOnce) {
-//     Start({.player = "veteran"});
-//     Click("ShopButton");
-//     Click("Bank/Slot1");
-//     Expect("Coins", "12 480");
+//   TEST_F(Journey, ALanguageIsKept) {
+//     Start({.player = "veteran", .isPhone = true});
+//     Click("SettingsButton");
+//     Click("LanguageTab");
+//     Click("Pages/German");
 //     Restart();
-//     Expect("Coins", "12 480");
+//     Expect("TroopsButton", "Truppen");
 //   }
 //
-// Objects are named as in their templates; "Bank/Slot1" is a Slot1 anywhere below a Bank. Every step waits until it can
+// Objects are named as in their templates; "Pages/German" is German anywhere below Pages. Every step waits until it can
 // be taken, and a step that never can ends the test. Each window passes the screen check when it is first used. At the
 // end the log holds no error but the allowed ones, and the close key leads to the main menu.
 //
