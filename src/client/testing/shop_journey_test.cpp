@@ -18,6 +18,7 @@
 #include "meta/needs/need_checker.h"
 #include "meta/rules/item_effects.h"
 #include "meta/server/meta_server.h"
+#include "platform/input/mouse.h"
 #include "platform/localisation/localisation.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/ui/keyboard.h"
@@ -247,6 +248,31 @@ TEST_F(Journey, WhoeverPressesUntilHeSeesWhatHeHasBoughtPaysOnce) {
       EXPECT_TRUE(paid() > price / 2 && paid() <= price) << paid() << " for " << price;
       ReturnToMenu(*this);
     }
+  }
+}
+
+TEST_F(Journey, TheSecondHalfOfADoubleClickBuysNothing) {
+  Start({.player = "veteran"});
+  for (const auto& sale : kSales) {
+    if (sale.call != RpcMethod::PurchaseOffer && sale.call != RpcMethod::RefreshDailyOffers) continue;  // they ask
+    SCOPED_TRACE(sale.name);
+    for (const auto* const step : sale.way) Click(step);
+    Expect(sale.button);
+    const auto before = Tokens();
+    const int price = PriceOf(*this, sale);
+    Click(sale.button);
+    Until([&] { return Tokens() != before; }, "the purchase");
+    if (sale.call == RpcMethod::PurchaseOffer) {  // The click that closes the reveal is made on the button, too.
+      Expect("RewardReceiveUIWindow");
+      Wait(1s);
+      PressAt(Mouse::Position());
+      ExpectGone("RewardReceiveUIWindow");
+    }
+    Wait(200ms);
+    PressAt(Mouse::Position());
+    Wait(2s);
+    EXPECT_EQ(Tokens(), before - price);
+    ReturnToMenu(*this);
   }
 }
 
