@@ -301,6 +301,16 @@ TEST_P(ShopJourney, WhoLacksCoinsIsLedThroughExchangeAndBankAndGetsTheGoods) {
     Expect("LootboxInfoUIWindow");
     EXPECT_EQ(Coins() + Tokens(), 0);
   }
+  // When the tokens come from elsewhere, the bank goes by itself, and nothing is bought unasked.
+  Click("BuySingle");
+  Click("ExchangeCurrencyWindow/Confirm");
+  Expect("BuyCurrencyWindow");
+  SetBalances(0, 1000);
+  ExpectGone("BuyCurrencyWindow");
+  Expect("LootboxInfoUIWindow");
+  Wait(2s);
+  EXPECT_EQ(std::pair(Coins(), Tokens()), std::pair(0L, 1000L));
+  SetBalances(0, 0);
 
   Click("BuySingle", 2);
   Expect("ExchangeCurrencyWindow");
