@@ -18,6 +18,7 @@
 #include "meta/needs/need_checker.h"
 #include "meta/rules/item_effects.h"
 #include "meta/server/meta_server.h"
+#include "platform/input/mouse.h"
 #include "platform/localisation/localisation.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/ui/keyboard.h"
@@ -250,6 +251,31 @@ TEST_F(Journey, WhoeverPressesUntilHeSeesWhatHeHasBoughtPaysOnce) {
   }
 }
 
+TEST_F(Journey, TheSecondHalfOfADoubleClickBuysNothing) {
+  Start({.player = "veteran"});
+  for (const auto& sale : kSales) {
+    if (sale.call != RpcMethod::PurchaseOffer && sale.call != RpcMethod::RefreshDailyOffers) continue;  // they ask
+    SCOPED_TRACE(sale.name);
+    for (const auto* const step : sale.way) Click(step);
+    Expect(sale.button);
+    const auto before = Tokens();
+    const int price = PriceOf(*this, sale);
+    Click(sale.button);
+    Until([&] { return Tokens() != before; }, "the purchase");
+    if (sale.call == RpcMethod::PurchaseOffer) {  // The click that closes the reveal is made on the button, too.
+      Expect("RewardReceiveUIWindow");
+      Wait(1s);
+      PressAt(Mouse::Position());
+      ExpectGone("RewardReceiveUIWindow");
+    }
+    Wait(200ms);
+    PressAt(Mouse::Position());
+    Wait(2s);
+    EXPECT_EQ(Tokens(), before - price);
+    ReturnToMenu(*this);
+  }
+}
+
 TEST_P(ShopJourney, WhoLacksCoinsIsLedThroughExchangeAndBankAndGetsTheGoods) {
   StartInShop({});
   SetBalances(0, 0);
@@ -275,6 +301,16 @@ TEST_P(ShopJourney, WhoLacksCoinsIsLedThroughExchangeAndBankAndGetsTheGoods) {
     Expect("LootboxInfoUIWindow");
     EXPECT_EQ(Coins() + Tokens(), 0);
   }
+  // When the tokens come from elsewhere, the bank goes by itself, and nothing is bought unasked.
+  Click("BuySingle");
+  Click("ExchangeCurrencyWindow/Confirm");
+  Expect("BuyCurrencyWindow");
+  SetBalances(0, 1000);
+  ExpectGone("BuyCurrencyWindow");
+  Expect("LootboxInfoUIWindow");
+  Wait(2s);
+  EXPECT_EQ(std::pair(Coins(), Tokens()), std::pair(0L, 1000L));
+  SetBalances(0, 0);
 
   Click("BuySingle", 2);
   Expect("ExchangeCurrencyWindow");

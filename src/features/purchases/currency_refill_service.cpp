@@ -13,6 +13,7 @@
 #include "framework/utils/display_text.h"
 #include "framework/utils/stable_sort.h"
 #include "meta/rules/exchange_currency_ops.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
@@ -125,6 +126,7 @@ struct BankVisit {
   std::int64_t missing = 0;
   bool opensPreviousWindow = true;
   std::function<Task<bool>(PackItem)> buy;  // says whether the pack has come; goes on when the player leaves
+  std::function<bool()> isNeedless;         // the currency has come from elsewhere: a late payment, another device
 };
 
 // Offers packs of the missing currency, the largest first, and lights the smallest that is enough.
@@ -200,13 +202,17 @@ class BuyCurrencyState final : public OverlayState<BuyCurrencyWindow, IStateCont
 
  private:
   Task<> Prepare(BankVisit visit) override {
-    Window->SetUp(visit);
-    Listen(Window->PackClicked, [this, buy = visit.buy](const PackItem& pack) {
+    _visit = std::move(visit);
+    Window->SetUp(_visit);
+    Listen(Window->PackClicked, [this](const PackItem& pack) {
       if (pack->productId.empty() && !MetaServer::Profile()->IsEnoughCurrency(pack->priceCurrency, pack->priceAmount))
         GoToShop();
       else
-        EndWith(buy(pack)).Forget();
+        Buy(pack).Forget();
     });
+    Hold(FollowProfile(this, [this] {
+      if (_visit.isNeedless()) End(StateMachineInstruction::GoBack);
+    }));
     return CompletedTask();
   }
   Task<> Hide() override { return UIService::CloseWindow<BuyCurrencyWindow>(true); }  // as OpenPreviousWindow says
@@ -215,11 +221,12 @@ class BuyCurrencyState final : public OverlayState<BuyCurrencyWindow, IStateCont
     End(StateMachineInstruction::GoBack);
     _screens->GoToShop(ShopGroup::Bank, "", NavigationType::shards, "currency_hard");
   }
-  Task<> EndWith(Task<bool> purchase) {
-    if (co_await std::move(purchase)) End(StateMachineInstruction::GoBack);
+  Task<> Buy(PackItem pack) {
+    if (co_await _visit.buy(pack) || _visit.isNeedless()) End(StateMachineInstruction::GoBack);
   }
 
   const std::shared_ptr<IStateSwitcher> _screens;
+  BankVisit _visit;
 };
 
 std::int64_t BalanceOf(CurrencyId currency) { return MetaServer::Profile()->GetCurrencyAmount(currency); }
@@ -276,10 +283,11 @@ class CurrencyRefillService final : public Implements<ICurrencyRefillService> {
     do {
       _hasBought = false;
       co_await RunAbove<BuyCurrencyState>({currencyId, required - BalanceOf(currencyId), openPreviousWindow,
-                                           [=, this](PackItem pack) { return BuyPack(pack, isEnough); }});
+                                           [=, this](PackItem pack) { return BuyPack(pack, isEnough); },
+                                           [=, this] { return !_purchase.IsBusy() && isEnough(); }});
       co_await WaitUntil([this] { return !_purchase.IsBusy(); });
     } while (_hasBought && !isEnough());
-    co_return isEnough();
+    co_return _hasBought;  // Only a pack says that the player still wants what he came for.
   }
 
   Task<bool> BuyPack(PackItem pack, std::function<bool()> isEnough) {

@@ -1,6 +1,7 @@
 // The purchase of an item of the shop: at once, for an ad, after a question, or from the popup that shows a lootbox.
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <memory>
 
@@ -15,6 +16,10 @@ class IStateSwitcher;
 }  // namespace game
 
 namespace game::shop {
+
+// A button that buys without a question hears nothing for so long afterwards: the second half of a double click would
+// buy again.
+constexpr std::chrono::milliseconds kDoubleClick{500};
 
 // Reveals what was gained.
 using OnShowRewards = std::function<void(const ShopItem& shopItem, const Items& addedItems)>;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "features/shop/buy_shop_item.h"
 #include "features/shop/offer_purchaser.h"
 #include "features/shop/offer_watch_ads_button.h"
 #include "features/shop/shop_window.h"
@@ -206,8 +207,9 @@ Task<> ShopBigStandardOfferSlot::BuyOffer() {
   // The slot may have been given another offer while the player paid: then nothing of this one's is to be closed.
   if (OfferId() == std::string(offer->id)) Purchased();
   // The button stays locked until the reveal is over, or a player who sees nothing happen would press it again. The
-  // reveal's instruction is destroyed with it.
+  // reveal's instruction is destroyed with it, by a click that may be the first half of a double one.
   co_await WaitUntil([reveal] { return reveal.expired(); });
+  co_await Delay(kDoubleClick);
 }
 
 void ShopBigStandardOfferSlot::OpenInfo() {

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "features/purchases/purchase_outcome.h"
+#include "features/shop/buy_shop_item.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
@@ -123,9 +124,12 @@ Task<> DailyOffersShopGroupView::TryRefreshDailyOffers() {
   const auto check =
       co_await GlobalServices::Get<ICurrencyRefillService>()->CheckAndRefill(CurrencyId::Tokens, price, true);
   if (!CanPay(check)) co_return;
-  if (co_await AwaitAnswer(&MetaServer::RefreshDailyOffers, SomethingWentWrongSeverity::ProcessPurchaseResultFailed))
-    ZellAnalytics::ItemSpent({"Tokens", price, ItemSpendItemType::currency}, NonItemGainType::RefreshDailyOffers);
+  const auto areNew =
+      co_await AwaitAnswer(&MetaServer::RefreshDailyOffers, SomethingWentWrongSeverity::ProcessPurchaseResultFailed);
   RefreshItems();
+  if (!areNew) co_return;
+  ZellAnalytics::ItemSpent({"Tokens", price, ItemSpendItemType::currency}, NonItemGainType::RefreshDailyOffers);
+  co_await Delay(kDoubleClick);
 }
 
 void DailyOffersShopGroupView::Visit(Fields& fields) {
