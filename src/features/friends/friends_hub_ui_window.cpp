@@ -133,10 +133,14 @@ void FriendsHubUIWindow::UpdateView(bool isDataUpdated) {
 
   SetVisible(_noFriendsYetText, friends.empty());
   SetVisible(_noRecommendationsYetText, invitations.empty() && recommendations.empty());
+  // After the last yes, also to the toast, the page would only say that nobody has invited him yet.
+  const bool isAnswered = !_invitesSlots.empty() && invitations.empty() && recommendations.empty();
+  const bool hasNewFriend = friends.size() > _myFriendsSlots.size();
   ShowSlots(_myFriendsSlots, _myFriendsTransform, std::move(friends));
   ShowSlots(_invitesSlots, _invitesTransform, std::move(invitations));
   ShowSlots(_recentlyPlayersSlots, _recentlyPlayersTransform, std::move(recommendations));
   AddSlots();
+  if (isAnswered && hasNewFriend) _tabController->SwitchTab(_friendsTabName);
 }
 
 void FriendsHubUIWindow::ShowSlots(Slots& slots, Ref<Transform> section, std::vector<FriendsHubModel> models) {
@@ -217,9 +221,6 @@ void FriendsHubUIWindow::OnInviteAnswered(const std::string& id, bool isAccepted
   UIService::RaiseNew<FriendInviteClickedInfo>(
       [&](FriendInviteClickedInfo& info) { info.Setup(isAccepted, profile, true); });
   UpdateView(false);
-  // The page would only say that nobody has invited him yet.
-  if (isAccepted && _friends->IncomingFriendsInvites().empty() && _friends->RecommendationProfiles().empty())
-    _tabController->SwitchTab(_friendsTabName);
 }
 
 void FriendsHubUIWindow::OnRecommendationDeclined(const std::string& id) {

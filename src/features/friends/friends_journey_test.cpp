@@ -172,9 +172,7 @@ TEST_P(FriendsJourney, WhoeverInviteEachOtherAreFriendsAndOweNoAnswer) {
   Expect("Invites/DenyButton");
   EXPECT_EQ(partner.Ask(calls::ApplyFriendInvite, OwnId())->result, ApplyFriendInviteResponse::Result::Success);
   ExpectGone("Invitation");
-  ExpectGone("Invites/DenyButton");
-  Click("FriendsTab");
-  Expect("MyFriends/OnlineStatusText");
+  Expect("MyFriends/OnlineStatusText");  // the page of invitations would be empty
 }
 
 TEST_P(FriendsJourney, EachLoginAsksForTheFriendsAnew) {

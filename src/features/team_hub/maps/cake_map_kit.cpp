@@ -89,7 +89,7 @@ void CakeMapVisuals::Setup(bool flipSides) {
     for (const auto& pair : _pinsFlipSettings) SwapPlaces(*pair.groupPlayer, *pair.groupEnemy);
 
   for (const auto& model : GetComponentsInChildren<Model>()) {
-    if (model->ModelName() != _headquartersModel) continue;
+    if (!model->ModelName().starts_with(_headquartersModel)) continue;  // in winter its snow is named behind it
     const bool isFirstTeam = GetTransform()->InverseTransformPoint(model->GetTransform()->Position()).z < 0;
     model->SetTeamColor(isFirstTeam != flipSides ? _colorPlayerBase : _colorEnemyBase);
   }
