@@ -1,11 +1,12 @@
 // Skills of cards: each condition has its system. While conditions give a buff for each tick in which they hold; the
-// others give one that lasts.
+// others give one that lasts. The former run only in battle, as what clears their buffs does.
 #pragma once
 
 #include "platform/lockstep/system.h"
 #include "simulation/buffs/signals.h"
 #include "simulation/buffs/triggers.h"
 #include "simulation/economy/signals.h"
+#include "simulation/flow/battle_state_system.h"
 #include "simulation/squads/signals.h"
 
 namespace game::simulation {
@@ -57,22 +58,22 @@ class AfterStrategicPointCapturedTriggerHandleSystemSignalsOnly : public System,
   void OnCapturePointStatusChanged(Frame& frame, EntityRef entityRef) override;
 };
 
-class AlwaysTriggerHandleSystemMainThread : public System {
+class AlwaysTriggerHandleSystemMainThread : public System, public IBattleStateSystem {
  public:
   void Update(Frame& frame) override;
 };
 
-class WhileCapturingStrategicPointTriggerHandleSystemMainThread : public System {
+class WhileCapturingStrategicPointTriggerHandleSystemMainThread : public System, public IBattleStateSystem {
  public:
   void Update(Frame& frame) override;
 };
 
-class WhileHpLessThenPercentTriggerHandleSystemMainThread : public System {
+class WhileHpLessThenPercentTriggerHandleSystemMainThread : public System, public IBattleStateSystem {
  public:
   void Update(Frame& frame) override;
 };
 
-class WhileRetreatingTriggerHandleSystemMainThread : public System {
+class WhileRetreatingTriggerHandleSystemMainThread : public System, public IBattleStateSystem {
  public:
   void Update(Frame& frame) override;
 };

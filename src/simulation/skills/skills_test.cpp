@@ -487,6 +487,13 @@ TEST(TriggerTest, SkillsOfCardsFollowTheirConditions) {
   frame.Get<Unit>(frame.Get<Squad>(squad)->leader)->state = UnitState::Retreat;
   EXPECT_THAT(marks(unit), ElementsAre(7, 8, 5, 6, 9));
 
+  // After the battle nothing clears the buffs, so no more may come.
+  battle.Send(0, SurrenderCommand());
+  const auto buffs = frame.Resolve(frame.Get<BuffList>(unit)->conditionalBuffs);
+  const auto count = buffs.Count();
+  battle.Advance();
+  EXPECT_EQ(buffs.Count(), count);
+
   const auto links = battle.Count<TriggerLink>();
   frame.Destroy(unit);
   frame.Commit();
