@@ -45,8 +45,9 @@ void UIResourcesWidget::OnLateFrame() {
   const auto* const state = battle ? battle->State() : nullptr;
   if (!state || !_updates.IsDue(battle->frame, kTicksBetweenUpdates)) return;
   Write(*_supply, "{0}", state->supply.ToInt(), _oldSupply);
-  if (Write(*_teamPoints, "{0}", state->teamPoints, _oldTeamPoints)) ShowDebuff(*battle);
-  Write(*_teamPointsMax, "/{0}", state->teamPointsMax, _oldTeamPointsMax);
+  const bool isOtherArmy = Write(*_teamPoints, "{0}", state->teamPoints, _oldTeamPoints);
+  const bool isOtherLimit = Write(*_teamPointsMax, "/{0}", state->teamPointsMax, _oldTeamPointsMax);
+  if (isOtherArmy || isOtherLimit) ShowDebuff(*battle);  // the next tier may take another share
 }
 
 // A large army takes its share of what the headquarters bring. Depots and towers pay in full.

@@ -19,7 +19,10 @@ void UpdateLineOfSight(Frame& frame, EntityRef entity, Damager& damager) {
   } else if (const auto* const query = frame.Get<DamagerLoSRaycast>(entity)) {
     if (!query->queryIndexValid) return;
     const auto hits = PhysicsSystem::Of(frame).Queries().HitsOf(query->queryIndex);
-    damager.targetInLineOfSight = hits.empty() || (hits.size() == 1 && hits[0].entity == damager.target);
+    const auto isTarget = [&](EntityRef hit) {
+      return hit == damager.target || (hit && hit == FindCoverOf(frame, damager.target));
+    };
+    damager.targetInLineOfSight = hits.empty() || (hits.size() == 1 && isTarget(hits[0].entity));
   } else {
     frame.Set(entity, DamagerLoSRaycast{.updateEveryFrame = true});
     return;

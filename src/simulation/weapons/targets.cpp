@@ -79,11 +79,15 @@ bool IsInViewRange(const Frame& frame, EntityRef checker, EntityRef target) {
   return !team || !targetTeam || targetTeam->index == team->index || !view || view->IsDetectedBy(team->index);
 }
 
+EntityRef FindCoverOf(const Frame& frame, EntityRef unit) {
+  const auto* const component = frame.Get<Unit>(unit);
+  const auto* const coverable = component ? frame.Get<Coverable>(component->squad) : nullptr;
+  return coverable && coverable->isInCover ? coverable->cover : EntityRef();
+}
+
 FPVector3 GetTargetPosition(const Frame& frame, EntityRef target) {
   if (!IsValidTarget(frame, target)) return {};
-  const auto* const unit = frame.Get<Unit>(target);
-  const auto* const coverable = unit ? frame.Get<Coverable>(unit->squad) : nullptr;
-  const auto* const cover = coverable && coverable->isInCover ? frame.Get<Transform3D>(coverable->cover) : nullptr;
+  const auto* const cover = frame.Get<Transform3D>(FindCoverOf(frame, target));
   return (cover ? cover : frame.Get<Transform3D>(target))->position;
 }
 
@@ -132,8 +136,9 @@ EntityRef SearchTarget(const Frame& frame, EntityRef self, const AttackTargetSea
     if (!type) continue;
     const auto candidate = choice.Rate(entity, *type, distance);
     // Physics is only asked where the answer changes something.
-    if (choice.IsWanted(candidate) && IsWithinSight(frame, params, transform->position, self) && choice.Take(candidate))
-      break;
+    if (!choice.IsWanted(candidate)) continue;
+    const auto house = FindCoverOf(frame, entity);  // doesn't hide him from other houses
+    if (IsWithinSight(frame, params, transform->position, house ? house : self) && choice.Take(candidate)) break;
   }
   return choice.Result();
 }

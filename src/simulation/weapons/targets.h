@@ -13,6 +13,8 @@ namespace game::simulation {
 bool IsValidTarget(const Frame& frame, EntityRef target);
 // Whether the checker's team sees the target, however far away it is.
 bool IsInViewRange(const Frame& frame, EntityRef checker, EntityRef target);
+// The one that the unit's squad sits in, or none. Whoever hits it hits the squad.
+EntityRef FindCoverOf(const Frame& frame, EntityRef unit);
 // A unit in a cover is aimed at where the cover stands.
 FPVector3 GetTargetPosition(const Frame& frame, EntityRef target);
 // Both ways, what blocks the view counts. The check goes from the target, or straight from the start.

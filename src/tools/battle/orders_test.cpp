@@ -286,6 +286,22 @@ TEST(OrdersTest, SquadsInCoverDoNotWaitForWhatIsOutOfRange) {
   EXPECT_TRUE(ground.RunUntil(3, [&] { return ground.HasFiredWithin(1, squad); }));
 }
 
+TEST(OrdersTest, SquadsInHousesAnswerThoseInOtherHouses) {
+  Ground ground("UrbanOutpost");
+  const FPVector3 houses[] = {{20, 0, -12}, {47, 0, -4}};
+  EntityRef squads[2];
+  for (const std::int32_t player : {0, 1}) {
+    squads[player] = ground.Spawn("machine_gun", houses[player] + FPVector3{0, 0, 9}, player);
+    InCoverCommand enter;
+    enter.selected = {squads[player]};
+    for (const auto [entity, cover, transform] : ground.frame.Filter<Cover, Transform3D>())
+      if (transform.position == houses[player]) enter.coverEntity = entity;
+    enter.Execute(ground.frame, PlayerRef(player));
+    ASSERT_TRUE(ground.RunUntil(9, [&] { return ground.IsInCover(squads[player]); }));
+  }
+  for (const auto squad : squads) EXPECT_TRUE(ground.RunUntil(9, [&] { return ground.HasFiredWithin(1, squad); }));
+}
+
 TEST(OrdersTest, CarriersTakeWhatFitsAndLetItOutAnywhere) {
   Ground ground("ThreeBridges");
   const auto carrier = ground.Spawn("carrier", {30, 0, -30});
