@@ -194,7 +194,7 @@ const Sale kSales[] = {
 int PriceOf(const Journey& journey, const Sale& sale) {
   const auto texts = journey.Texts(sale.price);
   auto price = texts.empty() ? sale.price : texts.back();
-  std::erase(price, ',');  // between thousands
+  std::erase_if(price, [](char sign) { return sign == ',' || sign == '.'; });  // between thousands
   return std::stoi(price);
 }
 
