@@ -334,7 +334,6 @@ void Journey::Until(const std::function<bool()>& isSo, const std::string& what) 
 void Journey::Wait(std::chrono::milliseconds gameTime) {
   for (; gameTime > 0ms; gameTime -= kFrame) {
     FrameLoop::RunFrame(kFrame);
-    std::this_thread::yield();
     LetAnswersCome();
   }
 }

@@ -1,9 +1,10 @@
 // A player who goes every way once: from the main menu he presses every control of every screen, and from there every
-// control of the next. After each way he goes back as a player would, and the menu has to answer as before. Chance
-// doesn't find such ways: it misses one of four clicks for hours.
+// control of the next. From each he goes back as a player would, and when he has done with a screen, the menu has to
+// answer as before. Chance doesn't find such ways: it misses one of four clicks for hours.
 //
-// Where he is are the screens that he has come through, and there he presses each control once: the shop behind the
-// menu is another place than the shop behind a unit. What leaves the screen open, a tab for example, needs no way back.
+// The shop behind the menu is another place than the shop behind a unit, and there he presses each control once more.
+// By which way he has come to that unit makes no difference, or there would be no end of ways. What leaves the screen
+// open, a tab for example, needs no way back.
 //
 // He always walks for a while. A developer sets GAME_WALK_DEPTH, the most screens of a way, and has him walk to the
 // end. With GAME_WALK_MISHAP, 1 to 6, something else happens with each click.
@@ -77,6 +78,11 @@ std::string PathOf(const GameObject& control) {
   return path;
 }
 
+// The screen with the one below it, to which it leads back.
+std::string SurroundingsOf(const Place& place) {
+  return (place.size() > 1 ? place[place.size() - 2] + " > " : "") + place.back();
+}
+
 // The cards of a list share their names or have those of their content, and one stands for all.
 std::string KindOf(std::string_view path) {
   std::string kind;
@@ -103,20 +109,22 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   // Presses whatever can be pressed there, and gives the places that this leads to for the first time.
   std::vector<Place> Visit(const Place& place, const std::function<bool()>& isOver) {
     std::vector<Place> further;
-    if (!GoTo(place)) return further;
+    const auto surroundings = SurroundingsOf(place);
+    if (_visited.contains(surroundings) || !GoTo(place)) return further;
+    _visited.insert(surroundings);
     std::map<std::string, Way> shownBy;  // what has to be pressed here before the control is seen
     std::deque<std::string> controls;
     const auto lookAround = [&](const Way& pressed) {
       for (const auto& control : FreeControls())
         if (shownBy.emplace(control, pressed).second) controls.push_back(control);
     };
-    bool isHere = _mishap > 0 || PressKeys();
+    bool isHere = _mishap > 0 || GetParam().isPhone || PressKeys();
     if (!isHere) GoBack(WayTo(place));
     if (!std::exchange(isHere, true) && !GoTo(place)) return further;
     lookAround({});
     for (; !controls.empty() && !isOver(); controls.pop_front()) {
       const auto control = controls.front();
-      if (!_pressed.insert(TextOf(place) + " > " + KindOf(control)).second) continue;
+      if (!_pressed.insert(surroundings + " > " + KindOf(control)).second) continue;
       if (!std::exchange(isHere, true) && !GoTo(place)) return further;
       const auto before = shownBy[control];
       const auto pressIt = [&] {
@@ -141,8 +149,8 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
         if (ways.empty()) further.push_back(next);
         if (ways.size() < kMostWays) ways.push_back(whole);
       }
-      GoBack(whole);
-      isHere = false;
+      isHere = place.size() > 1 && GoBackTo(place, whole);
+      if (!isHere) GoBack(whole);
     }
     if (isHere) GoBack(WayTo(place));
     return further;
@@ -170,6 +178,21 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
 
   std::size_t PressedControls() const { return _pressed.size(); }
 
+  // From the end of the way. False when it isn't open any more: a battle, for example, ends in the menu.
+  bool GoBackTo(const Place& place, const Way& way) {
+    SCOPED_TRACE(TextOf(way));
+    const auto isThere = [&] { return Screen() == place.back(); };
+    try {
+      GoBackUntil(*this, isThere);
+      Settle();
+    } catch (const std::exception& error) {
+      ADD_FAILURE() << error.what();
+      Recover();
+    }
+    ExpectCleanLog();
+    return isThere();
+  }
+
   void GoBack(const Way& way) {
     SCOPED_TRACE(TextOf(way));
     try {
@@ -186,6 +209,13 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
       ADD_FAILURE() << error.what();
       Recover();
     }
+    ExpectCleanLog();
+  }
+
+ private:
+  static constexpr std::size_t kMostWays = 4;
+
+  void ExpectCleanLog() {
     for (const auto& error : Errors()) {
       ADD_FAILURE() << "Error in the log: " << error;
       AllowError(error);
@@ -198,9 +228,6 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
       ADD_FAILURE() << log.substr(at, log.find('\n', at) - at);
     _read = log.size();
   }
-
- private:
-  static constexpr std::size_t kMostWays = 4;
 
   const Way& WayTo(const Place& place) const { return _waysTo.at(place).front(); }
 
@@ -365,6 +392,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   const int _mishap = NumberFrom("GAME_WALK_MISHAP", 0);
   std::string _language;
   std::unique_ptr<Partner> _friend;
+  std::set<std::string> _visited;  // the surroundings in which he has been
   std::set<std::string> _pressed;
   std::map<Place, std::vector<Way>> _waysTo{{{kMenu}, {{}}}};
   std::size_t _read = 0;  // of the log
