@@ -32,6 +32,7 @@ std::string LookOf(const GameObject& object) {
 }
 
 void AddLooks(const GameObject& object, const std::string& above, Looks& looks) {
+  if (object.Name() == "OffersBanner") return;  // where offers take turns
   auto path = above + "/" + object.Name();
   while (looks.contains(path)) path += "'";
   looks[path] = LookOf(object);

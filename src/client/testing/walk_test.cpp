@@ -3,8 +3,8 @@
 // answer as before. Chance doesn't find such ways: it misses one of four clicks for hours.
 //
 // The shop behind the menu is another place than the shop behind a unit, and there he presses each control once more.
-// By which way he has come to that unit makes no difference, or there would be no end of ways. What leaves the screen
-// open, a tab for example, needs no way back.
+// Behind a third screen he only tries the keys, and by which way he has come to that unit makes no difference, or there
+// would be no end of ways. What leaves the screen open, a tab for example, needs no way back.
 //
 // He always walks for a while. A developer sets GAME_WALK_DEPTH, the most screens of a way, and has him walk to the
 // end. With GAME_WALK_MISHAP, 1 to 6, something else happens with each click.
@@ -72,15 +72,10 @@ Way operator+(Way way, const Way& more) {
 std::string PathOf(const GameObject& control) {
   std::string path = control.Name();
   for (auto above = control.GetTransform()->Parent(); above; above = above->Parent()) {
-    path = above->Name() + "/" + path;
+    path.insert(0, above->Name() + "/");
     if (const auto canvas = above->GetComponent<Canvas>(); canvas && canvas->IsRoot()) break;
   }
   return path;
-}
-
-// The screen with the one below it, to which it leads back.
-std::string SurroundingsOf(const Place& place) {
-  return (place.size() > 1 ? place[place.size() - 2] + " > " : "") + place.back();
 }
 
 // The cards of a list share their names or have those of their content, and one stands for all.
@@ -101,7 +96,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     _language = Localisation::Language();
     AllowError("pass already purchased");  // He pays later for one pass, and at once for another.
     if (_mishap == 0) return;
-    std::cout << "With each click: " << kMishaps[_mishap - 1].first << std::endl;
+    std::cout << "With each click: " << kMishaps[_mishap - 1].first << '\n' << std::flush;
     AllowError("Try to open ShopState while ShopState is active");  // Of two clicks in one frame the first counts.
     AllowError("The deck already contains card");
   }
@@ -109,9 +104,10 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   // Presses whatever can be pressed there, and gives the places that this leads to for the first time.
   std::vector<Place> Visit(const Place& place, const std::function<bool()>& isOver) {
     std::vector<Place> further;
-    const auto surroundings = SurroundingsOf(place);
-    if (_visited.contains(surroundings) || !GoTo(place)) return further;
-    _visited.insert(surroundings);
+    const auto& screen = place.back();
+    const auto below = place.size() > 1 ? place[place.size() - 2] : "";  // to which the screen leads back
+    if (_visited.contains({below, screen}) || !GoTo(place)) return further;
+    _visited.emplace(below, screen);
     std::map<std::string, Way> shownBy;  // what has to be pressed here before the control is seen
     std::deque<std::string> controls;
     const auto lookAround = [&](const Way& pressed) {
@@ -123,8 +119,9 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     if (!std::exchange(isHere, true) && !GoTo(place)) return further;
     lookAround({});
     for (; !controls.empty() && !isOver(); controls.pop_front()) {
-      const auto control = controls.front();
-      if (!_pressed.insert(surroundings + " > " + KindOf(control)).second) continue;
+      const auto& control = controls.front();
+      auto& pressedAbove = _pressed[screen + " > " + KindOf(control)];
+      if (pressedAbove.size() == kMostTimes || !pressedAbove.insert(below).second) continue;
       if (!std::exchange(isHere, true) && !GoTo(place)) return further;
       const auto before = shownBy[control];
       const auto pressIt = [&] {
@@ -138,7 +135,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
         if (!pressIt()) continue;
       }
       const auto whole = WayTo(place) + before + Way{control};
-      std::cout << TextOf(whole) << std::endl;
+      std::cout << TextOf(whole) << '\n' << std::flush;
       const auto next = IsBattleOpen() ? Place{} : Behind(place);
       if (next == place) {
         lookAround(before + Way{control});
@@ -214,6 +211,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
 
  private:
   static constexpr std::size_t kMostWays = 4;
+  static constexpr std::size_t kMostTimes = 2;  // that a control is pressed
 
   void ExpectCleanLog() {
     for (const auto& error : Errors()) {
@@ -241,6 +239,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
       }
       GoBack(*way);
     }
+    std::cout << "No way leads any more to " << TextOf(place) << '\n' << std::flush;
     return false;
   }
 
@@ -265,7 +264,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
 
   // Questions share a window, and differ by their title.
   std::string Screen() const {
-    const auto window = TopWindow();
+    auto window = TopWindow();
     const auto title = window + "/Panel/TitleText";
     for (const auto& object : SeenObjects(title))
       if (PathOf(*object) == title) return window + " \"" + Join(SeenTexts(*object), " ") + "\"";
@@ -392,8 +391,8 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   const int _mishap = NumberFrom("GAME_WALK_MISHAP", 0);
   std::string _language;
   std::unique_ptr<Partner> _friend;
-  std::set<std::string> _visited;  // the surroundings in which he has been
-  std::set<std::string> _pressed;
+  std::set<std::pair<std::string, std::string>> _visited;  // screens, each behind the one below it
+  std::map<std::string, std::set<std::string>> _pressed;   // the controls, and the screens below theirs
   std::map<Place, std::vector<Way>> _waysTo{{{kMenu}, {{}}}};
   std::size_t _read = 0;  // of the log
   int _ways = 0;
@@ -411,7 +410,7 @@ TEST_P(Walker, EveryWayLeadsBack) {
   for (std::size_t screens = 1; screens <= depth && !isOver(); ++screens) {
     std::vector<Place> further;
     for (const auto& place : places) std::ranges::move(Visit(place, isOver), std::back_inserter(further));
-    std::cout << screens << " screens deep: " << PressedControls() << " controls" << std::endl;
+    std::cout << screens << " screens deep: " << PressedControls() << " controls\n" << std::flush;
     places = std::move(further);
   }
 }
@@ -449,7 +448,7 @@ TEST_P(Walker, KeysActOnTheUppermostScreen) {
   std::set<std::string> visited;
   for (auto name = GoToNextScreen(visited); !name.empty(); name = GoToNextScreen(visited)) {
     SCOPED_TRACE(name);
-    std::cout << name << std::endl;
+    std::cout << name << '\n' << std::flush;
     Wait(2s);
     PressKeys();
     GoBack({name});
