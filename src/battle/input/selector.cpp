@@ -63,6 +63,7 @@ void Selector::Select(SquadRef squad, bool additive, bool ignoreRetreat, bool fr
   if (!CanSelect(squad, ignoreRetreat)) return;
   BeginSelection(additive);
   InternalSelect(squad, freshUnitSelection);
+  if (_selectedSquads.empty()) NoteLoss();  // a squad that is still landing hears nothing
   AnnounceSquads();
 }
 

@@ -7,6 +7,7 @@
 #include "platform/tasks/task.h"
 
 namespace game {
+class BuildingResource;
 class Image;
 class Sprite;
 class SquadResource;
@@ -23,5 +24,8 @@ enum class PortraitShape : std::uint8_t { Square, Circle };
 // be missing.
 Task<Ref<Sprite>> LoadPortrait(const std::string& cardId, const std::string& skinId, SquadResource* look,
                                PortraitShape shape);
+
+// A building that the player can have, in the same colour.
+Task<Ref<Sprite>> LoadBuildingPicture(const BuildingResource& look);
 
 }  // namespace game::widgets

@@ -318,7 +318,7 @@ void Journey::Until(const std::function<bool()>& isSo, const std::string& what) 
        Clock::now() < end;) {
     if (RunUntil(isSo, 3s, pace)) return;
     if (Errors().size() > earlierErrors) break;
-    if (++rounds == kQuietRounds) std::cout << "Still waiting for " << what << std::endl;
+    if (++rounds == kQuietRounds) std::cout << "Still waiting for " << what << '\n' << std::flush;
   }
   constexpr std::size_t kEndOfLog = 2500;
   const auto log = Log();
@@ -334,7 +334,6 @@ void Journey::Until(const std::function<bool()>& isSo, const std::string& what) 
 void Journey::Wait(std::chrono::milliseconds gameTime) {
   for (; gameTime > 0ms; gameTime -= kFrame) {
     FrameLoop::RunFrame(kFrame);
-    std::this_thread::yield();
     LetAnswersCome();
   }
 }

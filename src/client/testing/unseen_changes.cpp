@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <nlohmann/json.hpp>
+#include <set>
 
 #include "client/testing/seen_objects.h"
 #include "meta/server/meta_server.h"
@@ -31,6 +32,7 @@ std::string LookOf(const GameObject& object) {
 }
 
 void AddLooks(const GameObject& object, const std::string& above, Looks& looks) {
+  if (object.Name() == "OffersBanner") return;  // where offers take turns
   auto path = above + "/" + object.Name();
   while (looks.contains(path)) path += "'";
   looks[path] = LookOf(object);
@@ -39,13 +41,16 @@ void AddLooks(const GameObject& object, const std::string& above, Looks& looks) 
 
 struct Sight {
   std::string top;  // the window that the player looks at
+  std::set<std::string> seen;
   std::map<std::string, Looks> windows;
   nlohmann::json kept;  // profile and settings
 
   static Sight Now() {
     Sight sight;
-    const auto seen = SeenWindows();
-    sight.top = seen.empty() ? "" : seen.front()->Name();
+    for (const auto& window : SeenWindows()) {
+      if (sight.seen.empty()) sight.top = window->Name();
+      sight.seen.insert(window->Name());
+    }
     for (const auto* const canvas : Canvas::All())
       if (canvas->IsRoot()) AddLooks(*canvas->GetGameObject(), "", sight.windows[canvas->GetGameObject()->Name()]);
     PlayerPrefs::DeleteKey("AppActiveMinutes");
@@ -65,6 +70,8 @@ Looks Changes(const Sight& before, const Sight& after) {
   for (const auto& [name, looks] : before.windows) {
     const auto same = after.windows.find(name);
     if (name == before.top || name == after.top || same == after.windows.end()) continue;
+    // The notice below a store's sheet, for example, goes with it.
+    if (before.top != after.top && before.seen.contains(name) != after.seen.contains(name)) continue;
     for (const auto& [path, look] : looks)
       if (const auto now = same->second.find(path); now != same->second.end() && now->second != look)
         changes[path] = look + " -> " + now->second;
@@ -79,15 +86,22 @@ Looks Changes(const Sight& before, const Sight& after) {
 }  // namespace
 
 std::string UnseenChanges(Journey& journey, const std::function<void()>& act) {
+  // Of what changes by itself. To wait for that each time would take far longer than the act.
+  static std::set<std::string> s_restless;
   const auto before = Sight::Now();
   act();
   auto last = Sight::Now();
   auto changes = Changes(before, last);
+  const auto forgetTheRestless = [&] {
+    std::erase_if(changes, [](const auto& change) { return s_restless.contains(change.first); });
+  };
+  forgetTheRestless();
   // What changes again without a key isn't its doing. The leaderboards come anew each minute.
   for (int seconds = 0; seconds < 70 && !changes.empty(); seconds += 2) {
     journey.Wait(2s);
     auto now = Sight::Now();
-    for (const auto& [path, change] : Changes(last, now)) changes.erase(path);
+    for (const auto& [path, change] : Changes(last, now)) s_restless.insert(path);
+    forgetTheRestless();
     last = std::move(now);
   }
   std::string text;

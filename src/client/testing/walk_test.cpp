@@ -1,9 +1,10 @@
 // A player who goes every way once: from the main menu he presses every control of every screen, and from there every
-// control of the next. After each way he goes back as a player would, and the menu has to answer as before. Chance
-// doesn't find such ways: it misses one of four clicks for hours.
+// control of the next. From each he goes back as a player would, and when he has done with a screen, the menu has to
+// answer as before. Chance doesn't find such ways: it misses one of four clicks for hours.
 //
-// Where he is are the screens that he has come through, and there he presses each control once: the shop behind the
-// menu is another place than the shop behind a unit. What leaves the screen open, a tab for example, needs no way back.
+// The shop behind the menu is another place than the shop behind a unit, and there he presses each control once more.
+// Behind a third screen he only tries the keys, and by which way he has come to that unit makes no difference, or there
+// would be no end of ways. What leaves the screen open, a tab for example, needs no way back.
 //
 // He always walks for a while. A developer sets GAME_WALK_DEPTH, the most screens of a way, and has him walk to the
 // end. With GAME_WALK_MISHAP, 1 to 6, something else happens with each click.
@@ -71,7 +72,7 @@ Way operator+(Way way, const Way& more) {
 std::string PathOf(const GameObject& control) {
   std::string path = control.Name();
   for (auto above = control.GetTransform()->Parent(); above; above = above->Parent()) {
-    path = above->Name() + "/" + path;
+    path.insert(0, above->Name() + "/");
     if (const auto canvas = above->GetComponent<Canvas>(); canvas && canvas->IsRoot()) break;
   }
   return path;
@@ -95,7 +96,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     _language = Localisation::Language();
     AllowError("pass already purchased");  // He pays later for one pass, and at once for another.
     if (_mishap == 0) return;
-    std::cout << "With each click: " << kMishaps[_mishap - 1].first << std::endl;
+    std::cout << "With each click: " << kMishaps[_mishap - 1].first << '\n' << std::flush;
     AllowError("Try to open ShopState while ShopState is active");  // Of two clicks in one frame the first counts.
     AllowError("The deck already contains card");
   }
@@ -103,20 +104,24 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   // Presses whatever can be pressed there, and gives the places that this leads to for the first time.
   std::vector<Place> Visit(const Place& place, const std::function<bool()>& isOver) {
     std::vector<Place> further;
-    if (!GoTo(place)) return further;
+    const auto& screen = place.back();
+    const auto below = place.size() > 1 ? place[place.size() - 2] : "";  // to which the screen leads back
+    if (_visited.contains({below, screen}) || !GoTo(place)) return further;
+    _visited.emplace(below, screen);
     std::map<std::string, Way> shownBy;  // what has to be pressed here before the control is seen
     std::deque<std::string> controls;
     const auto lookAround = [&](const Way& pressed) {
       for (const auto& control : FreeControls())
         if (shownBy.emplace(control, pressed).second) controls.push_back(control);
     };
-    bool isHere = _mishap > 0 || PressKeys();
+    bool isHere = _mishap > 0 || GetParam().isPhone || PressKeys();
     if (!isHere) GoBack(WayTo(place));
     if (!std::exchange(isHere, true) && !GoTo(place)) return further;
     lookAround({});
     for (; !controls.empty() && !isOver(); controls.pop_front()) {
-      const auto control = controls.front();
-      if (!_pressed.insert(TextOf(place) + " > " + KindOf(control)).second) continue;
+      const auto& control = controls.front();
+      auto& pressedAbove = _pressed[screen + " > " + KindOf(control)];
+      if (pressedAbove.size() == kMostTimes || !pressedAbove.insert(below).second) continue;
       if (!std::exchange(isHere, true) && !GoTo(place)) return further;
       const auto before = shownBy[control];
       const auto pressIt = [&] {
@@ -130,7 +135,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
         if (!pressIt()) continue;
       }
       const auto whole = WayTo(place) + before + Way{control};
-      std::cout << TextOf(whole) << std::endl;
+      std::cout << TextOf(whole) << '\n' << std::flush;
       const auto next = IsBattleOpen() ? Place{} : Behind(place);
       if (next == place) {
         lookAround(before + Way{control});
@@ -141,8 +146,8 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
         if (ways.empty()) further.push_back(next);
         if (ways.size() < kMostWays) ways.push_back(whole);
       }
-      GoBack(whole);
-      isHere = false;
+      isHere = place.size() > 1 && GoBackTo(place, whole);
+      if (!isHere) GoBack(whole);
     }
     if (isHere) GoBack(WayTo(place));
     return further;
@@ -170,6 +175,21 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
 
   std::size_t PressedControls() const { return _pressed.size(); }
 
+  // From the end of the way. False when it isn't open any more: a battle, for example, ends in the menu.
+  bool GoBackTo(const Place& place, const Way& way) {
+    SCOPED_TRACE(TextOf(way));
+    const auto isThere = [&] { return Screen() == place.back(); };
+    try {
+      GoBackUntil(*this, isThere);
+      Settle();
+    } catch (const std::exception& error) {
+      ADD_FAILURE() << error.what();
+      Recover();
+    }
+    ExpectCleanLog();
+    return isThere();
+  }
+
   void GoBack(const Way& way) {
     SCOPED_TRACE(TextOf(way));
     try {
@@ -186,6 +206,14 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
       ADD_FAILURE() << error.what();
       Recover();
     }
+    ExpectCleanLog();
+  }
+
+ private:
+  static constexpr std::size_t kMostWays = 4;
+  static constexpr std::size_t kMostTimes = 2;  // that a control is pressed
+
+  void ExpectCleanLog() {
     for (const auto& error : Errors()) {
       ADD_FAILURE() << "Error in the log: " << error;
       AllowError(error);
@@ -199,9 +227,6 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     _read = log.size();
   }
 
- private:
-  static constexpr std::size_t kMostWays = 4;
-
   const Way& WayTo(const Place& place) const { return _waysTo.at(place).front(); }
 
   // A way may be closed by now, for example one by a unit that has left the deck. The open one comes first.
@@ -214,6 +239,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
       }
       GoBack(*way);
     }
+    std::cout << "No way leads any more to " << TextOf(place) << '\n' << std::flush;
     return false;
   }
 
@@ -238,7 +264,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
 
   // Questions share a window, and differ by their title.
   std::string Screen() const {
-    const auto window = TopWindow();
+    auto window = TopWindow();
     const auto title = window + "/Panel/TitleText";
     for (const auto& object : SeenObjects(title))
       if (PathOf(*object) == title) return window + " \"" + Join(SeenTexts(*object), " ") + "\"";
@@ -365,7 +391,8 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   const int _mishap = NumberFrom("GAME_WALK_MISHAP", 0);
   std::string _language;
   std::unique_ptr<Partner> _friend;
-  std::set<std::string> _pressed;
+  std::set<std::pair<std::string, std::string>> _visited;  // screens, each behind the one below it
+  std::map<std::string, std::set<std::string>> _pressed;   // the controls, and the screens below theirs
   std::map<Place, std::vector<Way>> _waysTo{{{kMenu}, {{}}}};
   std::size_t _read = 0;  // of the log
   int _ways = 0;
@@ -383,7 +410,7 @@ TEST_P(Walker, EveryWayLeadsBack) {
   for (std::size_t screens = 1; screens <= depth && !isOver(); ++screens) {
     std::vector<Place> further;
     for (const auto& place : places) std::ranges::move(Visit(place, isOver), std::back_inserter(further));
-    std::cout << screens << " screens deep: " << PressedControls() << " controls" << std::endl;
+    std::cout << screens << " screens deep: " << PressedControls() << " controls\n" << std::flush;
     places = std::move(further);
   }
 }
@@ -421,7 +448,7 @@ TEST_P(Walker, KeysActOnTheUppermostScreen) {
   std::set<std::string> visited;
   for (auto name = GoToNextScreen(visited); !name.empty(); name = GoToNextScreen(visited)) {
     SCOPED_TRACE(name);
-    std::cout << name << std::endl;
+    std::cout << name << '\n' << std::flush;
     Wait(2s);
     PressKeys();
     GoBack({name});

@@ -36,18 +36,19 @@ void PressCloseKey(Journey& journey) {
 }  // namespace
 
 void ReturnToMenu(Journey& journey) {
+  GoBackUntil(journey, [] { return false; });
+}
+
+void GoBackUntil(Journey& journey, const std::function<bool()>& isThere) {
   std::string seen;
   int questions = 0;
   const std::chrono::seconds longestWay(NumberFrom("GAME_PATIENCE", kUsualPatience));
   for (const auto end = Clock::now() + longestWay; Clock::now() < end;) {
     // The menu is still seen while another screen is being opened, and then hears no requests.
     const auto isBack = [&] { return journey.TopWindow() == kMenu && Journey::HearsRequests(); };
-    const auto isAtRest = [] { return Journey::HearsRequests() && !UIService::IsBusy(); };
-    for (int i = 0; i < 25 && !isAtRest(); ++i) {
-      journey.Wait(40ms);
-      std::this_thread::sleep_for(4ms);  // for the backend's answers
-    }
-    if (isBack()) return;
+    const auto isAtRest = [&] { return !UIService::IsBusy() && (Journey::HearsRequests() || isThere()); };
+    for (int i = 0; i < 25 && !isAtRest(); ++i) journey.Wait(40ms);
+    if (isBack() || (isAtRest() && isThere())) return;
     const auto window = journey.TopWindow();
     if (window == kMenu) continue;
     if (!seen.ends_with(" " + window)) seen += " " + window;

@@ -4,6 +4,8 @@
 
 #include "battle/content/runtime_config_container.h"
 #include "platform/core/format.h"
+#include "simulation/bot/bot.h"
+#include "simulation/bot/bot_helper.h"
 #include "simulation/buildings/building.h"
 #include "simulation/combat/void_zone.h"
 #include "simulation/economy/resource_system.h"
@@ -73,6 +75,16 @@ TEST_F(ArenaTest, NewcomersBeatTheFirstBotAndLoseToTheLast) {
       battle::RuntimeConfigContainerAsset::Of(arena.Assets()).botComplexityConfigurationData.dynamicComplexityBots;
   EXPECT_LE(CountWins(arena, {}, 4, {bots.front().bot}, log), 1);
   EXPECT_GE(CountWins(arena, {}, 4, {bots.back().bot}, log), 3);
+}
+
+TEST_F(ArenaTest, BotsMarchOnHeadquartersInSiegesOnly) {
+  for (const auto* const mode : {"", "Siege"}) {
+    auto battle = arena.Start({.gameMode = mode}, log);
+    const auto& frame = battle.State();
+    while (frame.GameTime() < 250) ASSERT_TRUE(battle.Advance());
+    for (const auto [entity, bot, owner] : frame.Filter<Bot, PlayerComponent>())
+      EXPECT_EQ(GetCurrentPersonality(frame, bot, owner.value).buildingStrategicValue > 0, *mode != 0) << mode;
+  }
 }
 
 // Two bots and two drills under all generals in turn; a few battles are enough.
