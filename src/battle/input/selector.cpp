@@ -176,11 +176,12 @@ bool Selector::InternalDeselectAllUnits() {
 }
 
 void Selector::InvalidateSelected() {
-  std::erase_if(_selectedSquads, [](SquadRef squad) {
+  const auto lost = std::erase_if(_selectedSquads, [](SquadRef squad) {
     if (CanSelect(squad, true)) return false;
     if (squad) squad->TryDeselect();
     return true;
   });
+  if (lost > 0) NoteLoss();
   if (_selectedBuilding && !CanSelect(_selectedBuilding)) std::exchange(_selectedBuilding, nullptr)->TryDeselect();
 }
 
