@@ -66,6 +66,8 @@ struct Sight {
 
 // By path, so that what changes by itself can be taken away.
 Looks Changes(const Sight& before, const Sight& after) {
+  // A screen that closes may save what he has seen himself do there, and those below follow the profile.
+  if (before.top != after.top && before.kept["profile"] != after.kept["profile"]) return {};
   Looks changes;
   for (const auto& [name, looks] : before.windows) {
     const auto same = after.windows.find(name);
