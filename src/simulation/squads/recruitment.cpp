@@ -14,6 +14,7 @@
 #include "simulation/flow/teams.h"
 #include "simulation/model/runtime_config.h"
 #include "simulation/model/runtime_player.h"
+#include "simulation/movement/own_place.h"
 #include "simulation/movement/position_utils.h"
 #include "simulation/movement/squads_group.h"
 #include "simulation/scenario/need_events.h"
@@ -70,7 +71,7 @@ void InitSquad(Frame& frame, EntityRef entity, Squad& squad, const SquadSpawn& s
   if (isCover) frame.Set(entity, CoverSquad{});
   if (const auto* const card = frame.Get<MetaModifiersIdHash>(squad.leader)) frame.Set(entity, *card);
   RecalculateValues(frame, squad, true);
-  MoveTo(frame, entity, {.target = spawn.destination});
+  MoveTo(frame, entity, {.target = FindOwnPlace(frame, entity, spawn.destination)});
   frame.Set(entity, SquadMovementIdlingTime{});
 }
 

@@ -145,7 +145,11 @@ TEST(SquadTest, IsRecruitedTakesOrdersFormsUpAndArrives) {
     const std::vector<EntityRef> squads = {battle.Recruit(), battle.Recruit(), battle.Recruit()};
     EXPECT_GE(Distance(battle.PositionOf(squads[0]), battle.PositionOf(squads[2])), 4) << "there is room for each";
     battle.Advance(200);
-    for (const auto squad : squads) EXPECT_LT(Distance(battle.PositionOf(squad), {10, 1, -40}), 3);
+    EXPECT_LT(Distance(battle.PositionOf(squads[0]), {10, 1, -40}), 3);
+    for (const auto i : {0, 1}) {
+      EXPECT_LT(Distance(battle.PositionOf(squads[i + 1]), {10, 1, -40}), 11);
+      EXPECT_GE(Distance(battle.PositionOf(squads[i]), battle.PositionOf(squads[i + 1])), 4) << "both can be seen";
+    }
 
     MoveCommand move;
     move.selected = squads;
