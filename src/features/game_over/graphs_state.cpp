@@ -8,12 +8,15 @@
 namespace game::game_over {
 
 Task<> GameOverGraphsState::Prepare(GameOverGraphsStatePayload payload) {
-  Window->Initialize(
-      GameOverGraphUtils::MakeModel(*payload.Match, MetaServer::Profile()->Id(), payload.LocalPlayerRef));
+  const auto model = GameOverGraphUtils::MakeModel(*payload.Match, MetaServer::Profile()->Id(), payload.LocalPlayerRef);
+  Window->Initialize(model);
   Listen(Window->Tabs().onTabSwitched, [this](const std::string& tab, bool isSelected) {
     if (isSelected) _analytics->SendGameOverGraphsShow(tab);
   });
-  Window->Tabs().Init();
+  if (model.strategicPoints.empty())
+    Window->Tabs().SwitchTab("troopLimit");  // without flags nobody loses victory points
+  else
+    Window->Tabs().Init();
   return CompletedTask();
 }
 

@@ -9,6 +9,7 @@
 
 namespace game {
 class UITabController;
+class UIToggleButton;
 }
 
 namespace game::game_over {
@@ -56,6 +57,7 @@ class GameOverGraphsWindow final : public LightUIWindow<GameOverGraphsWindow> {
   Ref<Label> _playerTotalSupplyText;
   Ref<Label> _enemyTotalSupplyText;
   Ref<UITabController> _tabController;
+  Ref<UIToggleButton> _victoryPointsTab;
   std::vector<int> _tierGraphSoloVerticalValues;
   std::vector<int> _tierGraphPartyVerticalValues;
   std::vector<int> _victoryPointsVerticalValues;
