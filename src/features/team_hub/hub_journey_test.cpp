@@ -316,6 +316,11 @@ TEST_F(HubJourney, ATeamChoosesItsMapGetsReadyAndStarts) {
   Expect("DownPlayerView", "In a team");
 
   Click("MapSelectionButton");
+  Expect("NeededRatingForReward");
+  ScrollTo(Find("NeededRatingForReward"));
+  Click("NeededRatingForReward");  // which would lead out of the team
+  Expect("TitleText", "You are in a team");
+  Click("AcceptButton");
   Click("MapElement/Deselected");
   Click("MapElement/Deselected");
   Picture("TeamMapSelection");

@@ -15,6 +15,7 @@
 #include "ui/routes/custom_match_room_model.h"
 #include "ui/routes/progress_states.h"
 #include "ui/routes/state_switcher.h"
+#include "ui/screens/window_buttons.h"
 #include "ui/visual/map_looks.h"
 #include "ui/visual/visual_config.h"
 
@@ -73,6 +74,7 @@ void GoToLeagueRewardButton::OnWake() { _showLeagues->Clicked.Subscribe(this, &G
 void GoToLeagueRewardButton::Initialize(std::string rewardId) { _rewardId = std::move(rewardId); }
 
 void GoToLeagueRewardButton::ShowReward() {
+  if (UIServiceUtils::IsPlayerInTeamAtHub()) return UIServiceUtils::OpenDeniedPlayerInTeamPopup().Forget();
   GlobalServices::Get<IStateSwitcher>()->GoToLeagueRewardsState(false, _rewardId, "");
 }
 
