@@ -5,7 +5,6 @@
 #include "battle/plates/ui_building_construction_widget.h"
 #include "battle/views/building_spot_view.h"
 #include "battle/widgets/battle_price_view.h"
-#include "battle/widgets/card_icons.h"
 #include "framework/scene/view_extensions.h"
 #include "services/guidance/game_triggers.h"
 #include "simulation/buildings/building.h"
@@ -111,7 +110,7 @@ void UIBuildingPinState::Init(const simulation::BuildingData& buildingData, int 
   _onClick = _button && onClick ? _button->Clicked.Subscribe(std::move(onClick)) : Subscription();
   _price->Set(views::BattleResource::Supply, cost);
   if (auto* const look = plates::FindBuildingLook(buildingData))
-    ShowWhenLoaded(_icon, widgets::LoadBuildingPicture(*look)).Forget();
+    ShowWhenLoaded(_icon, look->LoadMenuSprite(SideColour::Own)).Forget();
 }
 
 void BuildingSpotPins::Visit(Fields& fields) {

@@ -9,7 +9,6 @@
 #include "battle/plates/plate_spacing.h"
 #include "battle/views/building_spot_view.h"
 #include "battle/widgets/battle_frame.h"
-#include "battle/widgets/card_icons.h"
 #include "battle/widgets/long_tap.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/needs/need_event_sender.h"
@@ -99,7 +98,7 @@ bool UIBuildingConstructionWidgetSlotState::TryInit(const BuildingData& building
   }
   if (isSpecialized && _specializationTypeIcon)
     ShowWhenLoaded(_specializationTypeIcon, look->LoadSpecializationIcon()).Forget();
-  ShowWhenLoaded(_icon, widgets::LoadBuildingPicture(*look)).Forget();
+  ShowWhenLoaded(_icon, look->LoadMenuSprite(SideColour::Own)).Forget();
   return true;
 }
 

@@ -31,9 +31,4 @@ Task<Ref<Sprite>> LoadPortrait(const std::string& cardId, const std::string& ski
   return isCircle ? look->LoadSmallCirclePortrait(SideColour::Own) : look->LoadSquadPortrait(SideColour::Own);
 }
 
-Task<Ref<Sprite>> LoadBuildingPicture(const BuildingResource& look) {
-  AssetReferenceSpriteAdapter picture(look.MenuSpriteAddress());
-  return LoadInColour(picture, SideColour::Own);
-}
-
 }  // namespace game::widgets

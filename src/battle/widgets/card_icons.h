@@ -7,7 +7,6 @@
 #include "platform/tasks/task.h"
 
 namespace game {
-class BuildingResource;
 class Image;
 class Sprite;
 class SquadResource;
@@ -24,8 +23,5 @@ enum class PortraitShape : std::uint8_t { Square, Circle };
 // be missing.
 Task<Ref<Sprite>> LoadPortrait(const std::string& cardId, const std::string& skinId, SquadResource* look,
                                PortraitShape shape);
-
-// A building that the player can have, in the same colour.
-Task<Ref<Sprite>> LoadBuildingPicture(const BuildingResource& look);
 
 }  // namespace game::widgets

@@ -13,6 +13,7 @@
 #include "platform/lockstep/asset.h"
 #include "protomodel/cards/common.proto.h"
 #include "simulation/buildings/construction_type.h"
+#include "ui/visual/side_colour.h"
 
 namespace game {
 
@@ -34,7 +35,7 @@ class BuildingResource {
   const std::string& ModelAddress() const { return _modelRef.Reference(); }
   void ReleaseModelHandle() { _modelRef.Release(); }
   Task<Ref<Sprite>> LoadMinimapIcon() { return _minimapIconRef.LoadAsync(); }
-  Task<Ref<Sprite>> LoadMenuSprite() { return _menuSpriteRef.LoadAsync(); }
+  Task<Ref<Sprite>> LoadMenuSprite(SideColour colour = {}) { return LoadInColour(_menuSpriteRef, colour); }
   Task<Ref<Sprite>> LoadTypeIcon() { return _typeIconRef.LoadAsync(); }
   Task<Ref<Sprite>> LoadTypeSelectedIcon() { return _typeSelectedIconRef.LoadAsync(); }
   Task<Ref<Sprite>> LoadSpecializationIcon() { return _specializationIconRef.LoadAsync(); }
