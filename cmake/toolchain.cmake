@@ -1,8 +1,8 @@
 # Compiler cache, linker and flags, for every target.
 
 # With these settings a second work tree or a clean checkout finds everything compiled (see precompiled.cmake).
-# Filling the cache takes a tenth of the time, so a player's machine has none, and a folder that began without it stays so:
-# with other commands all of it would be built again.
+# Filling the cache takes a tenth of the time, so ./run doesn't install it. A folder that began without it stays so: other
+# commands would build all of it again.
 if(NOT DEFINED CCACHE)
   find_program(CCACHE ccache)
 endif()
