@@ -38,9 +38,11 @@
 #include "simulation/covers/commands.h"
 #include "simulation/economy/commands.h"
 #include "simulation/economy/resource_system.h"
+#include "simulation/flow/avatars.h"
 #include "simulation/flow/commands.h"
 #include "simulation/flow/players.h"
 #include "simulation/skills/commands.h"
+#include "simulation/skills/general.h"
 #include "simulation/squads/commands.h"
 #include "simulation/squads/recruiter.h"
 #include "simulation/squads/recruitment.h"
@@ -196,6 +198,13 @@ TEST_F(HudJourney, ARallyPointIsSetAndASiteIsBuiltOn) {
   Picture("HudSupply");
   Use("TeamPointsCounter");
   ExpectGone("SupplyTooltip");
+  const auto skills = Stage().Resolve(Stage().Get<SkillStates>(TryGetPlayerAvatarRef(Frame(), Player()))->skillStates);
+  skills.GetOrAdd(IdHash("skill_supply_convoy")) = {.activateTime = Frame().GameTime(),
+                                                    .type = SkillType::InstantResources};
+  Wait(kMoment);
+  Use("SupplyCounter");
+  Expect("SupplyTooltip", "Supplies: +0 a second");
+  Use("TeamPointsCounter");
   Picture("HudArmy");
   ClickAt(Middle());
   ExpectGone("TeamPointsTooltip");

@@ -17,6 +17,7 @@
 #include "simulation/flow/players.h"
 #include "simulation/flow/teams.h"
 #include "simulation/model/runtime_config.h"
+#include "simulation/skills/skill_lookup.h"
 #include "telemetry/analytics/battle_analytics.h"
 #include "ui/screens/screen_events.h"
 #include "ui/visual/visual_config.h"
@@ -175,6 +176,7 @@ ResourceTooltipData SupplyTooltipActivator::GetTooltipData(const LocalBattle& ba
   ResourceTooltipData data{.tier = TierOf(battle), .teamPointsLimit = GetCurrentTeamPointsAmount(frame, battle.player)};
   for (auto [entity, owner, generator] : frame.Filter<PlayerComponent, ResourceGenerator>()) {
     if (!ArePlayersInSameTeam(frame, owner.value, battle.player)) continue;
+    if (IsSkillActive(frame, owner.value, SkillType::InstantResources)) continue;  // it has paid this income ahead
     const int gain = inThisMode(generator.supplyPerSecond).ToInt();
     if (frame.Has<CapturePoint>(entity))
       data.resourcePointsGain += gain;

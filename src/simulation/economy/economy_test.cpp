@@ -14,6 +14,8 @@
 #include "simulation/flow/teams.h"
 #include "simulation/movement/movable.h"
 #include "simulation/scenario/tags.h"
+#include "simulation/skills/skill_data.h"
+#include "simulation/skills/skill_effects.h"
 #include "simulation/squads/delayed_appearing.h"
 #include "simulation/testing/test_field.h"
 
@@ -250,6 +252,13 @@ TEST(ResourceTest, GameModesChangeTheEconomy) {
   field.Spawn(0, test::kPoint);
   field.Run(1);
   EXPECT_TRUE(IsNear(field.StateOf(0).supply, 6));
+  field.StateOf(0).supply = 0;
+  SkillData incomeAhead;
+  incomeAhead.type = SkillType::InstantResources;
+  incomeAhead.duration = 10;
+  incomeAhead.value = 1;
+  ActivateSkillInstantly(frame, incomeAhead, {.player = PlayerRef(0)}, 1);
+  EXPECT_TRUE(IsNear(field.StateOf(0).supply, 60));
   EXPECT_EQ(GetCurrentMaxTeamPointsAmount(frame, PlayerRef(0)), 30);
   EXPECT_TRUE(IsNear(frame.Get<CapturePoint>(field.Find<CapturePoint>(test::kPoint))->timer, 2.5_fp));
   EXPECT_EQ(frame.Get<ResourcePackagePointsManager>(frame.Singleton<ResourcePackagePointsManager>())

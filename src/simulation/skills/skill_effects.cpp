@@ -11,6 +11,7 @@
 #include "simulation/flow/avatars.h"
 #include "simulation/flow/statistics.h"
 #include "simulation/flow/teams.h"
+#include "simulation/model/runtime_config.h"
 #include "simulation/movement/movable.h"
 #include "simulation/skills/events.h"
 #include "simulation/skills/skill_lookup.h"
@@ -45,9 +46,12 @@ void GiveSupply(Frame& frame, PlayerRef player, FP amount) {
 }
 
 FP IncomeOf(const Frame& frame, PlayerRef player) {
+  const auto& mode = frame.Setup<RuntimeConfig>().GlobalBattleModifiers;
   FP income;
   for (const auto [entity, generator, owner] : frame.Filter<ResourceGenerator, PlayerComponent>())
-    if (generator.enabled && owner.value == player) income += GetSupplyPerSecond(frame, generator, player);
+    if (generator.enabled && owner.value == player)
+      income +=
+          mode.ApplyModifier(NumericModifierKey::SupplyIncomeModifier, GetSupplyPerSecond(frame, generator, player));
   return income;
 }
 
