@@ -370,21 +370,22 @@ TEST_F(PlatesJourney, UrgentNotificationsCutOthersShort) {
   EXPECT_THAT(Texts("Notifications"), IsEmpty());
 }
 
-// Rules can give a player twice the men of other battles. Beside the recruits there is no more room for them.
-TEST_F(PlatesJourney, TheListOfSquadsGetsNoWiderThanItsPlace) {
-  Start({.isPhone = true});
+// Rules can give a player twice the men of other battles. The locked tiers take the most room.
+TEST_F(PlatesJourney, TheListOfSquadsStaysBesideTheRecruits) {
+  Start({.player = "veteran"});
   Begin();
-  const auto widthWith = [this](int squads) {
+  const auto corner = [this](const std::string& name, std::size_t number) {
+    return Expect(name)->GetComponent<RectTransform>()->WorldCorners().at(number).x;
+  };
+  for (const int squads : {16, 24}) {
     for (int i = static_cast<int>(Scenes::FindComponent<hud::UITroopsList>()->SquadItems().size()); i < squads; ++i)
       Put("usa_infantry", kPlayer, {i % 8 * 9 - 32, 0, i / 8 * 6 - 60});
     Resync();
     Wait(2s);
     EXPECT_GE(std::ssize(Scenes::FindComponent<hud::UITroopsList>()->SquadItems()), squads);
-    return Expect("TroopsList")->GetComponent<RectTransform>()->Size().x;
-  };
-  const auto widest = widthWith(16);
-  EXPECT_EQ(widthWith(24), widest);
-  Picture("plates_largest_army_phone");
+    EXPECT_LT(corner("Tier3/Background", 2), corner("TroopsList", 0));
+  }
+  Picture("plates_largest_army");
 }
 
 TEST_F(PlatesJourney, FullArmiesAndASignalPassTheScreenCheck) {
