@@ -12,6 +12,7 @@
 #include "platform/core/json_document.h"
 #include "platform/device/application.h"
 #include "platform/storage/files.h"
+#include "platform/storage/files_below.h"
 #include "simulation/flow/battle_rules.h"
 
 namespace game::simulation {
@@ -48,10 +49,10 @@ std::string FindName(Json& json, std::uint64_t id) {
 class Documents {
  public:
   explicit Documents(const std::filesystem::path& content) {
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(content / kFolder)) {
-      if (entry.path().extension() != ".json") continue;
-      const auto path = entry.path().lexically_relative(content).replace_extension().generic_string();
-      Guard(path, [&] { _files[path] = ParseFile(entry.path()); });
+    for (const auto& file : FilesBelow(content / kFolder)) {
+      if (file.extension() != ".json") continue;
+      const auto path = file.lexically_relative(content).replace_extension().generic_string();
+      Guard(path, [&] { _files[path] = ParseFile(file); });
     }
     for (const auto& [path, file] : _files) Guard(path, [&] { TakeApart(path, Complete(file)); });
   }

@@ -2,12 +2,15 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <set>
+#include <string>
 
 #include "battle/camera/home_camera_controller.h"
 #include "battle/contracts/team_signals.h"
 #include "battle/hud/troops_list.h"
 #include "battle/input/input_controller.h"
 #include "battle/minimap/ui_minimap_widget.h"
+#include "battle/notifications/default_notification_visualizer.h"
 #include "battle/notifications/notification_adapter.h"
 #include "battle/notifications/ui_gameplay_notifications_controller.h"
 #include "battle/plates/battle_plates.h"
@@ -370,21 +373,22 @@ TEST_F(PlatesJourney, UrgentNotificationsCutOthersShort) {
   EXPECT_THAT(Texts("Notifications"), IsEmpty());
 }
 
-// Rules can give a player twice the men of other battles. Beside the recruits there is no more room for them.
-TEST_F(PlatesJourney, TheListOfSquadsGetsNoWiderThanItsPlace) {
-  Start({.isPhone = true});
+// Rules can give a player twice the men of other battles. The locked tiers take the most room.
+TEST_F(PlatesJourney, TheListOfSquadsStaysBesideTheRecruits) {
+  Start({.player = "veteran"});
   Begin();
-  const auto widthWith = [this](int squads) {
+  const auto corner = [this](const std::string& name, std::size_t number) {
+    return Expect(name)->GetComponent<RectTransform>()->WorldCorners().at(number).x;
+  };
+  for (const int squads : {16, 24}) {
     for (int i = static_cast<int>(Scenes::FindComponent<hud::UITroopsList>()->SquadItems().size()); i < squads; ++i)
       Put("usa_infantry", kPlayer, {i % 8 * 9 - 32, 0, i / 8 * 6 - 60});
     Resync();
     Wait(2s);
     EXPECT_GE(std::ssize(Scenes::FindComponent<hud::UITroopsList>()->SquadItems()), squads);
-    return Expect("TroopsList")->GetComponent<RectTransform>()->Size().x;
-  };
-  const auto widest = widthWith(16);
-  EXPECT_EQ(widthWith(24), widest);
-  Picture("plates_largest_army_phone");
+    EXPECT_LT(corner("Tier3/Background", 2), corner("TroopsList", 0));
+  }
+  Picture("plates_largest_army");
 }
 
 TEST_F(PlatesJourney, FullArmiesAndASignalPassTheScreenCheck) {
@@ -404,9 +408,20 @@ TEST_F(PlatesJourney, FullArmiesAndASignalPassTheScreenCheck) {
     Resync();
     Wait(5s);
     CheckScreen();  // which takes longer than a signal lasts when it finds faults
-    BattleServices::Get<battle::ITeamSignalizationService>()->SendSignal(SignalType::Attack, {30, 40}, {});
+    const PlayerRef enemy(simulation::ArePlayersInSameTeam(Frame(), kPlayer, PlayerRef(1)) ? 2 : 1);
+    for (const auto owner : {kPlayer, enemy})
+      BattleServices::Get<battle::ITeamSignalizationService>()->SendSignal(SignalType::Attack, {30, 40},
+                                                                           Put("germany_infantry", owner, {10, 0, 0}));
     Expect("SignalBanner", "Attack here!");
     Expect("Minimap/Marker");
+    const auto portraits = [] {
+      std::set<std::string> names;
+      for (const auto& banner : Scenes::FindComponents<notifications::NotificationView>())
+        if (const auto portrait = banner->GetTransform()->Find("Icon")->GetComponent<Image>()->GetSprite())
+          names.insert(portrait->Name());
+      return names;
+    };
+    Until([&] { return portraits().size() == 2; }, "the squads in the colours of their sides");
     Wait(300ms);
     CheckScreen();
     Picture(isPhone ? "plates_armies_phone" : "plates_armies");

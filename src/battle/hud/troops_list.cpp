@@ -1,5 +1,8 @@
 #include "battle/hud/troops_list.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "battle/contracts/battle_objects_container.h"
 #include "battle/hud/hud_helpers.h"
 #include "battle/plates/ui_squad_effect_status_updater.h"
@@ -23,6 +26,7 @@ void UITroopsPlaceholdersList::UpdateCount(int squads) {
 
 void UITroopsList::Visit(Fields& fields) {
   fields("_root", _root);
+  fields("_widest", _widest);
   fields("_squadTemplatePool", _squadTemplatePool);
   fields("_placeholders", _placeholders, ".");
   fields("_effectIconPool", _effectIconPool);
@@ -119,8 +123,8 @@ void UITroopsList::Renumber() {
         std::vector<Ref<battle::ISquadItem>>(_squadItems.begin(), _squadItems.end()));
 }
 
-// The list has two rows and grows in width. A third row would push the order buttons over the general. Beside the tiers
-// there is room for so many columns; an army with more gets narrower ones.
+// The list has two rows and grows in width. A third row would push the order buttons over the general. Where the tiers
+// leave no more room, the squads get narrower.
 void UITroopsList::FitWidth() {
   const auto grid = _root->GetComponent<GridLayoutGroup>();
   const auto width = _root->GetComponent<LayoutElement>();
@@ -129,13 +133,13 @@ void UITroopsList::FitWidth() {
     _narrowWidth = width->Get(Axis::Horizontal).preferred;
     _widestCell = grid->CellSize().x;
   }
-  constexpr int kMostColumns = 8;
-  const auto columns = (static_cast<int>(_squadItems.size()) + 1) / 2;
-  const auto gap = grid->Spacing().x;
-  const auto further = static_cast<float>(std::max(std::min(columns, kMostColumns) - _placeholders->Count(), 0));
-  width->SetPreferredWidth(_narrowWidth + further * (_widestCell + gap));
-  const auto share = static_cast<float>(kMostColumns) / static_cast<float>(std::max(columns, kMostColumns));
-  grid->SetCellSize({(_widestCell + gap) * share - gap, grid->CellSize().y});
+  const auto columns = std::max((static_cast<int>(_squadItems.size()) + 1) / 2, _placeholders->Count());
+  const auto count = static_cast<float>(columns);
+  const auto step = _widestCell + grid->Spacing().x;
+  const auto wanted = _narrowWidth + (count - static_cast<float>(_placeholders->Count())) * step;
+  const auto less = std::ceil(std::max(wanted - _widest, 0.0f) / count);  // broken widths would leave seams
+  width->SetPreferredWidth(wanted - count * less);
+  grid->SetCellSize({_widestCell - less, grid->CellSize().y});
 }
 
 }  // namespace game::hud

@@ -59,6 +59,7 @@ class UITroopsList final : public Component {
   void FitWidth();
 
   Ref<Transform> _root;
+  float _widest = 0;
   Ref<UISquadItemLocalPool> _squadTemplatePool;
   Ref<UITroopsPlaceholdersList> _placeholders;
   Ref<plates::UIBuffEffectIconSlotPool> _effectIconPool;

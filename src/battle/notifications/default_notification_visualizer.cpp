@@ -5,6 +5,7 @@
 
 #include "battle/contracts/battle_mode_provider.h"
 #include "battle/contracts/notification_config.h"
+#include "battle/contracts/owner_type.h"
 #include "battle/plates/plate_elements.h"
 #include "battle/widgets/battle_frame.h"
 #include "framework/locators/find_service.h"
@@ -22,6 +23,7 @@
 #include "simulation/flow/events.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_data.h"
+#include "simulation/weapons/hits.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/show_when_loaded.h"
 
@@ -32,17 +34,20 @@ const LoggerOf<DefaultNotificationVisualizer> s_log;
 
 const auto& Config() { return GlobalServices::Get<battle::INotificationConfigProvider>()->Config(); }
 
-// The picture of a squad or building; nullopt for anything else.
-std::optional<Task<Ref<Sprite>>> LoadPortrait(const lockstep::Frame& frame, lockstep::EntityRef entity) {
+// The picture of a squad or building, in its side's colour; nullopt for anything else.
+std::optional<Task<Ref<Sprite>>> LoadPortrait(const lockstep::Session& game, lockstep::EntityRef entity) {
+  const auto& frame = game.VerifiedFrame();
+  const auto owner = battle::GetOwnerType(game, simulation::OwnerOf(frame, entity));
+  const auto colour = battle::IsOwnTeam(owner) ? SideColour::Own : SideColour::Enemy;
   if (const auto* const squad = frame.Get<simulation::Squad>(entity)) {
     const auto& id = frame.Find(squad->assetConf)->metaConnector.id;
     if (auto* const look = VisualConfigProvider::SquadResourcesConfig().TryGetResource(id))
-      return look->LoadSmallCirclePortrait();
+      return look->LoadSmallCirclePortrait(colour);
     s_log.Error("Squad {0} resource is null", id);
   }
   const auto* const building = frame.Has<simulation::Cover>(entity) ? nullptr : frame.Get<simulation::Building>(entity);
   const auto* const data = building ? frame.Find(building->assetConf) : nullptr;
-  if (auto* const look = data ? plates::FindBuildingLook(*data) : nullptr) return look->LoadMenuSprite();
+  if (auto* const look = data ? plates::FindBuildingLook(*data) : nullptr) return look->LoadMenuSprite(colour);
   return std::nullopt;
 }
 
@@ -130,7 +135,7 @@ void DefaultNotificationVisualizer::ShowSignal(const battle::SignalEventData& si
   const auto view = _viewFactory->TryGet(NotificationType::SignalReceived, _container, Config().NotificationShowTime());
   if (!view) return;
   view->SetText(Translate(entry.NotificationTerm), entry.SignalColor);
-  if (auto portrait = LoadPortrait(game->VerifiedFrame(), signal.entityRef.ToSimEntityRef()))
+  if (auto portrait = LoadPortrait(*game, signal.entityRef.ToSimEntityRef()))
     view->SetIcon(std::move(*portrait), {});
   else
     view->SetIcon(FromResult(entry.Icon), entry.SignalColor);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <set>
 
 #include "battle/content/battle_content.h"
 #include "battle/content/engine_db.h"
@@ -20,6 +19,7 @@
 #include "platform/device/application.h"
 #include "platform/lockstep/rules.h"
 #include "platform/storage/files.h"
+#include "platform/storage/files_below.h"
 #include "platform/tasks/background.h"
 #include "platform/tasks/combine.h"
 #include "protomodel/matchmaking/matchmaking.proto.h"
@@ -146,10 +146,8 @@ std::uint64_t HashRulesAndContent() {
   auto text = std::to_string(rules->events.Count());
   for (const auto size : rules->components.Sizes()) text += Format(" {0}", size);
 
-  std::set<std::filesystem::path> files;
-  for (const auto& entry : std::filesystem::recursive_directory_iterator(simulation::ContentFolder() / "Battle"))
-    if (entry.path().extension() == ".json") files.insert(entry.path());
-  for (const auto& file : files) text += file.filename().string() + ReadFile(file);
+  for (const auto& file : FilesBelow(simulation::ContentFolder() / "Battle"))
+    if (file.extension() == ".json") text += file.filename().string() + ReadFile(file);
   return lockstep::AssetIdOf(text);
 }
 

@@ -9,6 +9,7 @@
 #include "platform/core/format.h"
 #include "platform/core/json.h"
 #include "platform/storage/files.h"
+#include "platform/storage/files_below.h"
 
 namespace game {
 namespace {
@@ -47,13 +48,9 @@ bool IsBelow(std::string_view file) {
 
 AssetCatalogue AssetCatalogue::OfFolder(const std::filesystem::path& folder) {
   if (!is_directory(folder)) throw Exception(Format("There is no folder {0} to load assets from.", folder.string()));
-  std::vector<std::filesystem::path> files;
-  for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
-    if (entry.is_regular_file() && !entry.path().filename().string().starts_with('.')) files.push_back(entry.path());
-  std::ranges::sort(files);
-
   AssetCatalogue catalogue;
-  for (const auto& file : files) {
+  for (const auto& file : FilesBelow(folder)) {
+    if (file.filename().string().starts_with('.')) continue;
     auto address = file.lexically_relative(folder);
     if (address.extension() == ".json") address.replace_extension();
     std::vector<std::string> folders;

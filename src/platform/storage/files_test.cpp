@@ -7,6 +7,7 @@
 #include <fstream>
 
 #include "platform/core/format.h"
+#include "platform/storage/files_below.h"
 #include "platform/testing/temporary_folder.h"
 
 namespace game {
@@ -24,6 +25,16 @@ TEST(FilesTest, WhatAKilledProgramWasWritingGoesWithTheNextWrite) {
   EXPECT_FALSE(exists(leftover));
   EXPECT_TRUE(exists(beingWritten));
   EXPECT_EQ(ReadFile(folder.Path() / "settings.json"), "new");
+}
+
+TEST(FilesTest, LinksToFoldersAreFollowedButNeverInCircles) {
+  const TemporaryFolder folder, elsewhere;
+  create_directories(elsewhere.Path() / "Maps/Small");
+  std::ofstream(elsewhere.Path() / "Maps/Small/Map.json") << "{}";
+  create_directory_symlink(elsewhere.Path() / "Maps", folder.Path() / "Maps");
+  create_directory_symlink(folder.Path(), elsewhere.Path() / "Maps/Small/Back");
+  create_directory_symlink(folder.Path() / "nowhere", folder.Path() / "Broken");
+  EXPECT_EQ(FilesBelow(folder.Path()), std::vector{folder.Path() / "Maps/Small/Map.json"});
 }
 
 }  // namespace
