@@ -134,7 +134,8 @@ void SecondStart(benchmark::State& state, const std::string& options) {
     if (!program.Logs(Format("{0}, START", kMenu))) throw InvalidOperationException(program.Log());
     return (Milliseconds(CLOCK_MONOTONIC) - before) / 1e3;
   };
-  start("--headless ");
+  start("--headless ");  // answers by itself what a new player is asked
+  start(options);        // The first one in a window shows the intro.
   for (auto _ : state) state.SetIterationTime(start(options));
 }
 BENCHMARK_CAPTURE(SecondStart, Headless, "--headless ")->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);
