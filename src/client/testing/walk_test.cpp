@@ -32,6 +32,7 @@
 #include "client/testing/way_back.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
+#include "net/service/service_manager.h"
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
 #include "platform/ui/canvas.h"
@@ -122,32 +123,34 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
       const auto& control = controls.front();
       auto& pressedAbove = _pressed[screen + " > " + KindOf(control)];
       if (pressedAbove.size() == kMostTimes || !pressedAbove.insert(below).second) continue;
-      if (!std::exchange(isHere, true) && !GoTo(place)) return further;
       const auto before = shownBy[control];
-      const auto pressIt = [&] {
-        if (!IsFree(control))
-          for (const auto& other : before) Press(other);
-        return Press(control, _mishap);
-      };
-      if (!pressIt()) {  // What he has pressed since may hide it, as another tab does.
-        GoBack(WayTo(place));
-        if (!GoTo(place)) return further;
-        if (!pressIt()) continue;
+      for (const int mishap : _rounds) {
+        if (!std::exchange(isHere, true) && !GoTo(place)) return further;
+        const auto pressIt = [&] {
+          if (!IsFree(control))
+            for (const auto& other : before) Press(other);
+          return Press(control, mishap);
+        };
+        if (!pressIt()) {  // What he has pressed since may hide it, as another tab does.
+          GoBack(WayTo(place));
+          if (!GoTo(place)) return further;
+          if (!pressIt()) continue;
+        }
+        const auto whole = WayTo(place) + before + Way{control};
+        std::cout << TextOf(whole) << (mishap > 0 ? " (mishap)\n" : "\n") << std::flush;
+        const auto next = IsBattleOpen() ? Place{} : Behind(place);
+        if (next == place) {
+          lookAround(before + Way{control});
+          continue;
+        }
+        if (mishap == 0 && !next.empty()) {
+          auto& ways = _waysTo[next];
+          if (ways.empty()) further.push_back(next);
+          if (ways.size() < kMostWays) ways.push_back(whole);
+        }
+        isHere = place.size() > 1 && GoBackTo(place, whole);
+        if (!isHere) GoBack(whole);
       }
-      const auto whole = WayTo(place) + before + Way{control};
-      std::cout << TextOf(whole) << '\n' << std::flush;
-      const auto next = IsBattleOpen() ? Place{} : Behind(place);
-      if (next == place) {
-        lookAround(before + Way{control});
-        continue;
-      }
-      if (!next.empty()) {
-        auto& ways = _waysTo[next];
-        if (ways.empty()) further.push_back(next);
-        if (ways.size() < kMostWays) ways.push_back(whole);
-      }
-      isHere = place.size() > 1 && GoBackTo(place, whole);
-      if (!isHere) GoBack(whole);
     }
     if (isHere) GoBack(WayTo(place));
     return further;
@@ -370,7 +373,8 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     if (!_friend) _friend = std::make_unique<Partner>(Settings());
     _friend->Ask(calls::SendFriendInvite, MetaServer::Profile()->Id());
   }
-  void LoseTheLine() { MetaServer::Disconnect(); }
+  // What is under way goes on after the next login, as it would not for another account.
+  void LoseTheLine() { MetaServer::Instance()->Services()->Disconnect(); }
   void ChangeTheProfile() {
     StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) { ++profile.gameInfo.Set().battlesWon; });
   }
@@ -389,6 +393,8 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   };
 
   const int _mishap = NumberFrom("GAME_WALK_MISHAP", 0);
+  // A mishap may close what the control opens, or cover it. So he presses it once more to learn where it leads.
+  const std::vector<int> _rounds = _mishap > 0 ? std::vector{_mishap, 0} : std::vector{0};
   std::string _language;
   std::unique_ptr<Partner> _friend;
   std::set<std::pair<std::string, std::string>> _visited;  // screens, each behind the one below it
