@@ -164,12 +164,10 @@ void UISkillInfoBattleBody::SetUp(const simulation::SkillData& skill, int genera
   _name->SetText(Translate(look.nameLoc));
   _level->SetText(Format("{0} {1}", Translate(looks.levelLoc), std::max(generalLevel, 1)));
   _cost->SetText(std::to_string(skill.cost));
-  const auto battle = LocalBattle::Find();
-  const auto cooldown = battle ? simulation::GetSkillCooldown(battle->frame, skill) : skill.cooldown;
-  _cooldown->SetText(GetLocalizedTime(std::chrono::seconds(cooldown.ToInt())));
 
   SkillTooltipValues values;
   values.SetupActiveSkill(skill.id.id, generalLevel, skill);
+  _cooldown->SetText(GetLocalizedTime(std::chrono::seconds(values.Cooldown.value_or(0))));
   const auto& arguments = ToBoldWithColor(values.DescriptionArgs, looks.tooltipParamsColor);
   const auto description =
       TryFormatSpan(Translate(look.descExtLoc), std::vector<FormatArgument>(arguments.begin(), arguments.end()));

@@ -67,7 +67,11 @@ void SkillTooltipValues::SetupActiveSkill(const std::string& skillId, int genera
   Cost = skillData.cost;
   const auto facts = FindService<IBattleFacts>();
   const auto battle = facts ? facts->RunningBattle() : std::nullopt;
-  Cooldown = (battle ? simulation::GetSkillCooldown(battle->frame, skillData) : skillData.cooldown).ToInt();
+  // A game mode may shorten the cooldown below the time for which the skill is in use.
+  Cooldown = (battle ? Max(simulation::GetSkillCooldown(battle->frame, skillData),
+                           skillData.GetDuration(battle->frame, battle->player).seconds)
+                     : skillData.cooldown)
+                 .ToInt();
   const auto descriptions = FindService<ISkillDescriptions>();
   if (!descriptions) return;
   DescriptionArgs = descriptions->GetSkillDescriptionParams(skillData, generalLevel);
