@@ -196,6 +196,9 @@ TEST_F(HudJourney, ARallyPointIsSetAndASiteIsBuiltOn) {
   Picture("HudSupply");
   Use("TeamPointsCounter");
   ExpectGone("SupplyTooltip");
+  Expect("TeamPointsTooltip", "Army: 4 of 30");
+  Recruit("usa_infantry");
+  Expect("TeamPointsTooltip", "Army: 8 of 30");
   Picture("HudArmy");
   ClickAt(Middle());
   ExpectGone("TeamPointsTooltip");
@@ -619,6 +622,15 @@ TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {
     Expect("SquadSkill/CooldownText");
     EXPECT_THAT(Commands<ActivateSquadSkillCommand>(), SizeIs(1));
     if (!isPhone) {
+      for (const auto* const button : {"SquadSkill", "Skill1"}) {
+        Hover(button);
+        Expect("SkillTooltip");
+        Press(Key::Delete);
+        Expect("DisbandConfirmationTip");
+        ExpectGone("SkillTooltip");  // It would cover the question.
+        Press(Key::Escape);
+        ExpectGone("DisbandConfirmationTip");
+      }
       Hover("SquadSkill");
       Expect("SkillTooltip");
       Press(Key::Digit9);
