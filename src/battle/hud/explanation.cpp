@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "battle/contracts/current_action.h"
 #include "battle/hud/hud_helpers.h"
 #include "framework/locators/find_service.h"
 #include "platform/input/touches.h"
@@ -23,7 +24,7 @@ Task<> AfterHold(std::function<void()> explain, CancellationToken token) {
 
 void Explanation::OnPointerEnter(const CancellationToken& whileControlLives, std::function<bool(TooltipCause)> show) {
   if (StandaloneInputController::IsEnabled()) {
-    _isShown = show(TooltipCause::Hover);
+    Show(TooltipCause::Hover, show);
     // A click may open another one in its place, which stays when the pointer leaves.
     if (const auto tooltips = FindService<ITooltipSystem>())
       _onHidden = tooltips->OnTooltipsHidden([this] { _isShown = false; });
@@ -31,14 +32,22 @@ void Explanation::OnPointerEnter(const CancellationToken& whileControlLives, std
   }
   if (PointerInput::IsPressed()) return;  // The finger comes from somewhere else, and means that.
   const auto explain = [this, show = std::move(show)] {
-    _isShown = show(TooltipCause::Hold);
+    Show(TooltipCause::Hold, show);
     if (_isShown && !Touches::Fingers().empty()) Touches::Fingers().front()->Expired = true;
   };
   AfterHold(explain, _hold.Begin(whileControlLives)).Forget();
 }
 
+void Explanation::Show(TooltipCause cause, const std::function<bool(TooltipCause)>& show) {
+  const auto actions = FindService<battle::CurrentActions>();
+  if (actions && !actions->Last().expired()) return;
+  if (actions) _onAction = actions->Changed.Subscribe([this] { Hide(); });
+  _isShown = show(cause);
+}
+
 void Explanation::Hide() {
   _hold.Cancel();
+  _onAction.End();
   if (!std::exchange(_isShown, false)) return;
   if (const auto tooltips = FindService<ITooltipSystem>()) tooltips->HideTooltips();
 }

@@ -1,8 +1,6 @@
 #include "battle/hud/hover_hint.h"
 
-#include "battle/contracts/current_action.h"
 #include "battle/hud/hud_helpers.h"
-#include "framework/locators/find_service.h"
 #include "platform/core/format.h"
 #include "platform/localisation/localisation.h"
 #include "platform/localisation/localized_text.h"
@@ -44,11 +42,8 @@ void HoverHint::OnPointerEnter(PointerEvent& /*event*/) {
   _explanation.OnPointerEnter(DestroyToken(), [this](TooltipCause cause) { return Show(cause); });
 }
 
-// No hint is shown while a question or a menu is open.
 bool HoverHint::Show(TooltipCause cause) {
-  const auto actions = FindService<battle::CurrentActions>();
-  if (_name.empty() || (actions && !actions->Last().expired())) return false;
-  if (actions) _onAction = actions->Changed.Subscribe([this] { Hide(); });
+  if (_name.empty()) return false;
   const auto place = PlaceBeside(*GetRect(), _text.empty() ? 0.06f : 0.17f);
   const auto key = _action && cause == TooltipCause::Hover ? HotkeyText(*_action) : std::string();
   const auto name = key.empty() ? Translate(_name) : Format("{0} ({1})", Translate(_name), key);
@@ -61,11 +56,6 @@ bool HoverHint::Show(TooltipCause cause) {
       model.description = Translate(TermForDevice(_text));
     });
   return true;
-}
-
-void HoverHint::Hide() {
-  _onAction.End();
-  _explanation.Hide();
 }
 
 }  // namespace game::hud

@@ -19,16 +19,15 @@ class HoverHint final : public UIBehaviour, public Implements<IPointerEnterHandl
   void SetKey(const InputAction* action) { _action = action; }
 
   void OnPointerEnter(PointerEvent& event) override;
-  void OnPointerExit(PointerEvent& /*event*/) override { Hide(); }
+  void OnPointerExit(PointerEvent& /*event*/) override { _explanation.Hide(); }
   void Visit(Fields& fields) override;
 
  protected:
   void OnWake() override;
-  void OnDisable() override { Hide(); }
+  void OnDisable() override { _explanation.Hide(); }
 
  private:
   bool Show(TooltipCause cause);
-  void Hide();
 
   std::string _name;  // a term, as is the text
   std::string _text;
@@ -36,7 +35,6 @@ class HoverHint final : public UIBehaviour, public Implements<IPointerEnterHandl
 
   const InputAction* _action = nullptr;
   Explanation _explanation;
-  Subscription _onAction;
 };
 
 }  // namespace game::hud

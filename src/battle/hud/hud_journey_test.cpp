@@ -198,6 +198,9 @@ TEST_F(HudJourney, ARallyPointIsSetAndASiteIsBuiltOn) {
   Picture("HudSupply");
   Use("TeamPointsCounter");
   ExpectGone("SupplyTooltip");
+  Expect("TeamPointsTooltip", "Army: 4 of 30");
+  Recruit("usa_infantry");
+  Expect("TeamPointsTooltip", "Army: 8 of 30");
   const auto skills = Stage().Resolve(Stage().Get<SkillStates>(TryGetPlayerAvatarRef(Frame(), Player()))->skillStates);
   skills.GetOrAdd(IdHash("skill_supply_convoy")) = {.activateTime = Frame().GameTime(),
                                                     .type = SkillType::InstantResources};
@@ -628,6 +631,15 @@ TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {
     Expect("SquadSkill/CooldownText");
     EXPECT_THAT(Commands<ActivateSquadSkillCommand>(), SizeIs(1));
     if (!isPhone) {
+      for (const auto* const button : {"SquadSkill", "Skill1"}) {
+        Hover(button);
+        Expect("SkillTooltip");
+        Press(Key::Delete);
+        Expect("DisbandConfirmationTip");
+        ExpectGone("SkillTooltip");  // It would cover the question.
+        Press(Key::Escape);
+        ExpectGone("DisbandConfirmationTip");
+      }
       Hover("SquadSkill");
       Expect("SkillTooltip");
       Press(Key::Digit9);

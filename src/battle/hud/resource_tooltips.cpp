@@ -9,9 +9,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "simulation/buildings/building.h"
 #include "simulation/buildings/building_data.h"
-#include "simulation/combat/events.h"
 #include "simulation/economy/capture_point.h"
-#include "simulation/economy/events.h"
 #include "simulation/economy/resource_system.h"
 #include "simulation/economy/tier_system.h"
 #include "simulation/flow/players.h"
@@ -26,6 +24,8 @@
 
 namespace game::hud {
 namespace {
+
+constexpr int kTicksBetweenUpdates = 3;
 
 Ref<TooltipActivator> s_open;
 
@@ -111,20 +111,7 @@ void TooltipActivator::Visit(Fields& fields) {
   fields("_uiObject", _uiObject, ".");
 }
 
-template <class SimulationEvent>
-void TooltipActivator::OnBattleEvent(const SimulationEvent& /*event*/) {
-  if (s_open.Get() == this) UpdateTooltipData();
-}
-
-template <class... SimulationEvent>
-void TooltipActivator::RefreshOn() {
-  (BattleEvents().Subscribe(this, &TooltipActivator::OnBattleEvent<SimulationEvent>), ...);
-}
-
 void TooltipActivator::OnWake() {
-  using namespace simulation;
-  RefreshOn<EventOnBuildingBuilt, EventOnBuildingDestroy, EventOnCapturePointStatusChanged,
-            EventOnCapturePointCaptured>();
   UIService::Subscribe<MissClicked>(this, &TooltipActivator::OnMissClick);
   SetVisible(_tooltip, false);
 }
@@ -142,7 +129,10 @@ void TooltipActivator::OnPointerDown(PointerEvent& /*event*/) {
 }
 
 void TooltipActivator::OnFrame() {
-  if (s_open.Get() == this && GameTime::Now() >= _hideTime) HideTooltip();
+  if (s_open.Get() != this) return;
+  if (GameTime::Now() >= _hideTime) return HideTooltip();
+  const auto battle = LocalBattle::FindFought();
+  if (battle && _updates.IsDue(battle->frame, kTicksBetweenUpdates)) UpdateTooltipData();
 }
 
 void TooltipActivator::OnMissClick(const MissClicked& event) {

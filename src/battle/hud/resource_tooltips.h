@@ -1,6 +1,7 @@
 // Tooltips that explain the counters of resources on a tap. At most one of them is open.
 #pragma once
 
+#include "battle/widgets/battle_frame.h"
 #include "platform/scene/component.h"
 #include "platform/ui/pointer.h"
 
@@ -17,10 +18,6 @@ class DebuffExplanationUIElement;
 class TeamPointsLimitUIElement;
 class TierIcon;
 }  // namespace game::plates
-
-namespace game::widgets {
-struct LocalBattle;
-}
 
 namespace game::hud {
 
@@ -114,10 +111,6 @@ class TooltipActivator : public Component, public Implements<IPointerDownHandler
   void OnFrame() override;
 
  private:
-  template <class... SimulationEvent>
-  void RefreshOn();
-  template <class SimulationEvent>
-  void OnBattleEvent(const SimulationEvent& event);
   void UpdateTooltipData();
   void HideTooltip();
   void OnMissClick(const MissClicked& event);
@@ -128,6 +121,7 @@ class TooltipActivator : public Component, public Implements<IPointerDownHandler
   Ref<SoundEmitter> _audio;
   Ref<UIObject> _uiObject;
 
+  widgets::EveryNthTick _updates;
   float _hideTime = 0;
   Subscription _action;
 };

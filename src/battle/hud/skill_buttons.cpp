@@ -135,17 +135,22 @@ void SkillButtonBase::ShowCooldown(int seconds) {
   for (const auto& icon : _icons) icon->SetAlpha(seconds >= 1 ? kBehindNumber : 1);
 }
 
+// A phone's buttons explain themselves by other means.
 void SkillButtonBase::OnPointerEnter(PointerEvent& /*event*/) {
+  if (StandaloneInputController::IsEnabled())
+    _explanation.OnPointerEnter(DestroyToken(), [this](TooltipCause cause) { return Explain(cause); });
+}
+
+bool SkillButtonBase::Explain(TooltipCause cause) const {
   const auto battle = LocalBattle::Find();
-  if (!battle || !_skillData || _state == InUse || !StandaloneInputController::IsEnabled()) return;
+  if (!battle || !_skillData || _state == InUse) return false;
   ShowTooltip<SkillTooltip, SkillTooltipModel>(
-      TooltipCause::Hover, TooltipPosition(*this, _tooltipOffset), [&](SkillTooltipValues& model) {
+      cause, TooltipPosition(*this, _tooltipOffset), [&](SkillTooltipValues& model) {
         model.SetupActiveSkill(_id, _generalLevel, *_skillData);
         model.NotEnoughBattlePoints = !simulation::HasEnoughBPToUseSkill(battle->frame, battle->player, _idHashcode);
       });
+  return true;
 }
-
-void SkillButtonBase::OnPointerExit(PointerEvent& /*event*/) { HideHoverTooltips(); }
 
 void UISkillInfoBattleBody::Visit(Fields& fields) {
   fields("_name", _name);

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "battle/hud/explanation.h"
 #include "battle/hud/selectable_button.h"
 #include "battle/input/hotkey_controllers.h"
 #include "platform/ui/pointer.h"
@@ -46,7 +47,7 @@ class SkillButtonBase : public SelectableButton, public Implements<IPointerEnter
   virtual void OnCancel() { UpdateState(); }
 
   void OnPointerEnter(PointerEvent& event) override;
-  void OnPointerExit(PointerEvent& event) override;
+  void OnPointerExit(PointerEvent& /*event*/) override { _explanation.Hide(); }
   void Visit(Fields& fields) override;
 
  protected:
@@ -73,6 +74,7 @@ class SkillButtonBase : public SelectableButton, public Implements<IPointerEnter
 
  private:
   void TakeKeys();
+  bool Explain(TooltipCause cause) const;
 
   std::vector<Ref<Image>> _icons;
   Ref<Label> _costText;
@@ -88,6 +90,7 @@ class SkillButtonBase : public SelectableButton, public Implements<IPointerEnter
   std::string _generalId;
   int _prevSecs = -1;
   input::GeneralSkillsInputController::Registration _key;
+  Explanation _explanation;
 };
 
 // Explains the selected skill on a phone, and says why it can't be used.

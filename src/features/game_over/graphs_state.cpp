@@ -13,10 +13,7 @@ Task<> GameOverGraphsState::Prepare(GameOverGraphsStatePayload payload) {
   Listen(Window->Tabs().onTabSwitched, [this](const std::string& tab, bool isSelected) {
     if (isSelected) _analytics->SendGameOverGraphsShow(tab);
   });
-  if (model.strategicPoints.empty())
-    Window->Tabs().SwitchTab("troopLimit");  // without flags nobody loses victory points
-  else
-    Window->Tabs().Init();
+  Window->Tabs().Init();
   return CompletedTask();
 }
 

@@ -98,7 +98,7 @@ void GameOverGraphsWindow::Initialize(const GameOverGraphsWindowModel& model) {
   SetVisible(_tiersGraph, model.isSoloMode);
   _tiersGraph->ShowEvents(model.tierUpgrades, duration);
 
-  SetVisible(_victoryPointsTab, !model.strategicPoints.empty());
+  SetVisible(_victoryPointsTab, !model.strategicPoints.empty());  // without flags nobody loses any
   Draw(*_victoryPointGraph, model.victoryPoints, fromZero(model.victoryPoints, kVictoryPoints),
        _victoryPointsVerticalValues);
   for (std::size_t i = 0; i < _strategicPointGraphViews.size(); ++i) {

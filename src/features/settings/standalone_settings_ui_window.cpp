@@ -55,9 +55,9 @@ void StandaloneSettingsUIWindow::MakeMainPage() {
   _main = _templates.Make(_mainRows, BuildMainPage(), SettingsMode::Meta);
 }
 
-// The tab controller selects its first tab when it wakes, so the wanted one is selected here.
+// In a battle the first page is another one.
 Task<> StandaloneSettingsUIWindow::OnBeforeShow() {
-  _tabController->SwitchTab(_isInBattle ? "Controls" : "Main");
+  _tabController->Init();
   return CompletedTask();
 }
 

@@ -161,10 +161,12 @@ void UITabController::Init() {
     clicks.Unsubscribe(this, &UITabController::UIToggleButtonClick);
     clicks.Subscribe(this, &UITabController::UIToggleButtonClick);
   }
+  const auto first = std::ranges::find_if(
+      _tabElements, [](const TabElement& element) { return element.uiToggleButton->GetGameObject()->IsActive(); });
   if (_defaultTab)
     SwitchTab(_defaultTab);
-  else if (!_tabElements.empty())
-    SwitchTab(_tabElements.front().uiToggleButton);
+  else if (first != _tabElements.end())
+    SwitchTab(first->uiToggleButton);
 }
 
 void UITabController::Init(const std::unordered_map<std::string, std::function<bool()>>& newStatuses) {

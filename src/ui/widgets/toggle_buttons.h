@@ -111,7 +111,7 @@ class UITabController final : public Component {
 
   const std::string& CurrentTabName() const { return _currentTabName; }
 
-  void Init();  // selects the first tab, or that which the template names
+  void Init();  // selects the first tab that is shown, or that which the template names
   void Init(const std::unordered_map<std::string, std::function<bool()>>& newStatuses);  // by the tabs' names
   void CreateTabs(const std::vector<TabElement>& elements);
   void DeInit();

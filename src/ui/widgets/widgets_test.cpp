@@ -355,6 +355,10 @@ TEST_F(WidgetsTest, PagesFollowTheirButtons) {
   EXPECT_EQ(std::exchange(log, ""), "a-b+c-");
   EXPECT_TRUE(find("PageB")->IsActive());
   EXPECT_FALSE(find("PageC")->IsActive());
+  pages->SwitchTab("c");
+  pages->Init();
+  EXPECT_EQ(pages->CurrentTabName(), "b") << "the first one has no button now";
+  log.clear();
   pages->SetEnableSwitchTabByInput(false);
   pages->SwitchNextTab();
   EXPECT_EQ(log, "");
