@@ -20,6 +20,7 @@
 #include "net/calls/friend_calls.h"
 #include "platform/localisation/localisation.h"
 #include "platform/lockstep_view/session_runner.h"
+#include "platform/ui/keyboard.h"
 #include "platform/world/camera.h"
 #include "protomodel/events/contest_config.h"
 #include "protomodel/events/contest_match_provider.h"
@@ -141,6 +142,20 @@ TEST_F(BattleJourney, ABattleStartsOnlyWhenTheTroopsAreClosed) {
   Click("SurrenderButton");
   Click("ConfirmButton");
   ExpectLobby();
+}
+
+TEST_F(BattleJourney, TheCloseKeyOfTheTroopsLeavesTheHubOpen) {
+  Start({.player = "climber"});
+  for (const std::string button : {"BattleButton", "Training/Available", "VsAIButton", "EditDeck"}) Click(button);
+  Expect("MetaCardsUIWindow");
+  Until([&] {
+    if (TopWindow() == "TeamHubUIWindows") return true;
+    Keyboard::Press(Key::Escape);
+    Keyboard::Release(Key::Escape);
+    return false;
+  });
+  Wait(2s);
+  EXPECT_EQ(TopWindow(), "TeamHubUIWindows");
 }
 
 TEST_P(HubJourneyOnEachDevice, ARecruitSeesWhatIsLockedChoosesAMapAndFightsOnIt) {

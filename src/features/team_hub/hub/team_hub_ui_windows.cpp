@@ -161,7 +161,9 @@ Task<bool> TeamHubUIWindows::UpdateLobbyStatus() {
   co_return false;
 }
 
+// While the troops' screen above it is still going, the close key was meant for that one.
 void TeamHubUIWindows::OnBackClick() {
+  if (!Shown()) return;
   (_mapSelectionPopup->IsActive() ? _mapSelectionPopup->Hide() : Leave()).Forget();
 }
 
