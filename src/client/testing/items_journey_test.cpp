@@ -74,6 +74,7 @@ TEST_F(ItemsJourney, EveryKindOfRewardHasItsCardAndItsTooltip) {
   } cases[] = {
       {"usa_tank#10", {"Tank", "10", "50/8"}, "Damage"},
       {"usa_super_heavy_tank#1", {"Fortress", "1", "0/2", "New"}, "Health"},
+      {"germany_heavy_tank#1", {"Heavy", "1", "0/4", "New"}, "Health"},
       {"usa_general_scout#5", {"5", "40/15"}, "Maj. Dawson"},
       {"usa_tank_winter", {"+2%", "Skin", "New"}, "Details"},
       {"ThreeBridges", {"New map"}, "Three Bridges"},
@@ -262,6 +263,9 @@ TEST_F(ItemsJourney, TheLatestTooltipWins) {
   EXPECT_GT(armor, 0);
   EXPECT_THAT(Texts("CardTooltip/Armor"), ElementsAre("Armour", Format("{0:F1}", armor)));
   EXPECT_THAT(Texts("CardTooltip/Speed"), ElementsAre("Speed", "0.0"));  // not the tank's
+  TooltipExtensions::ShowCardTooltip("usa_super_heavy_tank", middle);    // which the player doesn't have
+  const auto health = Finish(UnitStatsUtils::GetBaseParameters("usa_super_heavy_tank")).Health;
+  EXPECT_THAT(TextsOfTooltip("CardTooltip"), Contains(Format("{0:F1}", health)));
 
   for (const auto& [text, isWrapped] : {std::pair("A line that is too long for its tooltip", true), {"Short", false}}) {
     TooltipExtensions::ShowOneLineFlexibleTooltip({text}, middle);

@@ -37,12 +37,10 @@ TEST(Progression, ThePassCountsWithinItsLevel) {
 
 TEST(Progression, ASprintAimsAtItsNextThreshold) {
   protomodel::events::SprintConfig sprint;
-  sprint.rewards[30].Set();
   EXPECT_EQ(SprintProgress(5, sprint).maximum, 0);
 
-  sprint.rewards[10].Set();
-  sprint.rewards[20].Set();
-  for (const auto& [points, target] : {std::pair{5, 20}, {15, 20}, {20, 20}, {25, 30}, {30, 0}, {35, 0}})
+  for (const int threshold : {10, 20, 30}) sprint.rewards[threshold].Set();
+  for (const auto& [points, target] : {std::pair{5, 10}, {15, 20}, {20, 20}, {25, 30}, {30, 0}, {35, 0}})
     EXPECT_EQ(SprintProgress(points, sprint).maximum, target) << points;
 }
 

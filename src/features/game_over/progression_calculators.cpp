@@ -92,8 +92,8 @@ Progress SprintProgress(int points, const protomodel::events::SprintConfig& spri
   std::vector<int> thresholds;
   for (const auto& [threshold, reward] : sprint.rewards) thresholds.push_back(threshold);
   std::ranges::sort(thresholds);
-  if (thresholds.size() < 2 || points >= thresholds.back()) return {points, 0};
-  return {points, *std::lower_bound(thresholds.begin() + 1, thresholds.end() - 1, points)};
+  if (thresholds.empty() || points >= thresholds.back()) return {points, 0};
+  return {points, *std::ranges::lower_bound(thresholds, points)};
 }
 
 std::vector<Progression> CalculateProgressions(const Profile& before, IFeatureControlSystem& features) {

@@ -45,10 +45,10 @@ void UILeagueUnit::Show(const std::string& cardId, bool isLeagueReached) {
 }
 
 void UILeagueUnit::Explain() {
-  const bool isOwned = MetaServer::Profile()->IsCardInInventory(_cardId);
-  TooltipExtensions::Show<CardTooltip>(
-      CardTooltipValues{.id = _cardId, .level = 1, .sublevel = 1, .showNotFound = !isOwned, .showLimitationHint = true},
-      GetTransform()->Position());
+  auto values = TooltipExtensions::Card(_cardId);
+  values.showNotFound = !MetaServer::Profile()->IsCardInInventory(_cardId);
+  values.showLimitationHint = true;
+  TooltipExtensions::Show<CardTooltip>(std::move(values), GetTransform()->Position());
 }
 
 void UILeagueUnit::Visit(Fields& fields) {

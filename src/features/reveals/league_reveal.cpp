@@ -75,12 +75,16 @@ class NewLeagueShardsRow final : public Component {
     _rarityView->Setup(now.Rarity);
     _now->SetText(RangeText(&now));
     _before->SetText(RangeText(previous ? FindEntry(previous->LootboxShards, now.Rarity) : nullptr));
+    const bool hasChanged = _before->GetText() != _now->GetText();  // not every league fills the crates
+    SetVisible(_before, hasChanged);
+    SetVisible(_arrow, hasChanged);
   }
 
   void Visit(Fields& fields) override {
     fields("_rarityText", _rarityText);
     fields("_rarityView", _rarityView, "_rarityText");
     fields("_before", _before);
+    fields("_arrow", _arrow);
     fields("_now", _now);
   }
 
@@ -97,6 +101,7 @@ class NewLeagueShardsRow final : public Component {
   Ref<Label> _rarityText;
   Ref<UIRarityView> _rarityView;
   Ref<Label> _before;
+  Ref<GameObject> _arrow;
   Ref<Label> _now;
 };
 

@@ -32,8 +32,6 @@ using Footer = UICardFooterGroup::Types;
 
 const LoggerOf<UIRewardCard> s_log;
 
-constexpr int kShardsOfNewCard = 2;  // the bar of a card that the player doesn't have yet shows 0 of these
-
 template <class... Kinds>
 bool IsAny(const Item& item) {
   return (item.As<Kinds>() || ...);
@@ -259,18 +257,18 @@ void UIRewardCard::ShowCardShards(const std::string& cardId) {
   const auto profile = MetaServer::Profile();
   const auto& card = profile->inventory.OrEmpty().cards.Get(cardId);
   if (!card || ProfileObserver::IsNewCard(cardId)) ShowAsNew();
-  if (!card) return ShowShards(0, kShardsOfNewCard);
   const auto config = MetaServer::Config();
   const auto& ladder = config->cardsSettings.OrEmpty().byRarity.Get(config->cards.At(cardId)->rarity).OrEmpty();
-  ShowShards(card->shards, ladder.upCostByLevel.Get(card->level));
+  ShowShards(card.OrEmpty().shards, ladder.upCostByLevel.Get(card ? card->level : ladder.defaultLevel));
 }
 
 void UIRewardCard::ShowGeneralShards(const std::string& generalId) {
   const auto profile = MetaServer::Profile();
   const auto& general = profile->inventory.OrEmpty().generals.Get(generalId);
   if (!general || ProfileObserver::IsNewGeneral(generalId)) ShowAsNew();
-  if (!general) return ShowShards(0, kShardsOfNewCard);
-  ShowShards(general->shards, MetaServer::Config()->generalsSettings.OrEmpty().upCostByLevel.Get(general->level));
+  const auto config = MetaServer::Config();
+  const auto& costs = config->generalsSettings.OrEmpty().upCostByLevel;
+  ShowShards(general.OrEmpty().shards, costs.Get(general ? general->level : 1));
 }
 
 // A card at its highest level needs nothing more, and has no bar.

@@ -59,7 +59,9 @@ void TooltipExtensions::ShowBattlePassTooltip(const Item& item, const Vector3& p
 }
 
 void TooltipExtensions::ShowCardTooltip(const Item& item, const Vector3& position, std::optional<double> chance) {
-  Show<CardTooltip>(CardTooltipValues{.id = item.Id, .level = 1, .sublevel = 1, .chance = chance}, position);
+  auto values = Card(item.Id);
+  values.chance = chance;
+  Show<CardTooltip>(std::move(values), position);
 }
 
 void TooltipExtensions::ShowCardTooltip(const std::string& id, int level, int sublevel, const Vector3& position) {
@@ -86,6 +88,13 @@ void TooltipExtensions::ShowMasteryParameterTooltip(const MasteryParameterToolti
 
 void TooltipExtensions::HideTooltips() {
   if (const auto system = System()) system->HideTooltips();
+}
+
+CardTooltipValues TooltipExtensions::Card(const std::string& id) {
+  const auto profile = MetaServer::Profile();
+  const auto& card = profile->inventory.OrEmpty().cards.Get(id);
+  if (!card) return {.id = id, .level = 1};
+  return {.id = id, .level = card->level, .sublevel = card->subLevel, .masteryLevel = card->masteryLevel};
 }
 
 SimpleTooltipValues TooltipExtensions::GetLootboxData(const Item& item) {

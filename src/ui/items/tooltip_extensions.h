@@ -32,7 +32,7 @@ class TooltipExtensions {
 
   static void ShowCardTooltip(const Item& item, const Vector3& position, std::optional<double> chance);
   static void ShowCardTooltip(const std::string& id, int level, int sublevel, const Vector3& position);
-  static void ShowCardTooltip(const std::string& id, const Vector3& position) { ShowCardTooltip(id, 1, 1, position); }
+  static void ShowCardTooltip(const std::string& id, const Vector3& position) { Show<CardTooltip>(Card(id), position); }
   static void ShowSimpleTooltip(SimpleTooltipValues values, const Vector3& position, bool enableRaycasts = true,
                                 bool withDelay = false);
   static void ShowBattlePassTooltip(BattlePassTooltipValues values, const Vector3& position);
@@ -49,6 +49,9 @@ class TooltipExtensions {
     system->TryShow<TPresenter>(model, CurrentConfig(), position, enableRaycast, withDelay).Forget();
   }
   static void HideTooltips();
+
+  // With the levels that the player's card has, or with those of a new one.
+  static CardTooltipValues Card(const std::string& id);
 
   // A lootbox's title and description, and the way to its contents where it has a preview.
   static SimpleTooltipValues GetLootboxData(const Item& item);

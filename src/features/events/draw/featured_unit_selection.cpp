@@ -112,10 +112,9 @@ void SelectFeaturedUnitView::SelectCard(const std::string& unitId) {
 
 // The player may feature a unit that he doesn't have yet.
 Task<> SelectFeaturedUnitView::ExplainFeatured() {
-  const bool isOwned = MetaServer::Profile()->IsCardInInventory(_featuredCardId);
-  TooltipExtensions::Show<CardTooltip>(
-      CardTooltipValues{.id = _featuredCardId, .level = 1, .sublevel = 1, .showNotFound = !isOwned},
-      _selectedCardView->GetTransform()->Position());
+  auto values = TooltipExtensions::Card(_featuredCardId);
+  values.showNotFound = !MetaServer::Profile()->IsCardInInventory(_featuredCardId);
+  TooltipExtensions::Show<CardTooltip>(std::move(values), _selectedCardView->GetTransform()->Position());
   return CompletedTask();
 }
 

@@ -51,6 +51,14 @@ RewardItems GuaranteedItems(const std::string& reward, const std::string& eventI
   return {};
 }
 
+bool Shows(const RewardItems& cards, const std::string& itemId) {
+  return std::ranges::any_of(cards, [&](const auto& card) {
+    const auto* const chance = dynamic_cast<const ChanceItem*>(card.get());
+    const auto* const item = chance ? chance->item.get() : dynamic_cast<const Item*>(card.get());
+    return item && item->Id == itemId;
+  });
+}
+
 std::optional<DrawRulesViewPayload> RulesOf(const std::string& eventId) {
   const auto config = MetaServer::Config();
   const auto profile = MetaServer::Profile();
@@ -77,10 +85,10 @@ std::optional<DrawRulesViewPayload> RulesOf(const std::string& eventId) {
   } else {
     rules.Attempt = event->progress;
     rules.RequiredAttempt = gacha->guarantAttempts;
-    for (auto& item : ItemParser::Parse(gacha->guarantResetList, *config))
-      rules.SpecialItems.push_back(std::move(item));
     rules.GuaranteedItems =
         GuaranteedItems(gacha->guarantReward, eventId, [](std::shared_ptr<Item> item) { return item; });
+    for (auto& item : ItemParser::Parse(gacha->guarantResetList, *config))
+      if (!Shows(rules.GuaranteedItems, item->Id)) rules.SpecialItems.push_back(std::move(item));
     rules.StandardItems = ChancedItems(gacha->standardReward);
     if (!gacha->standardReward.empty())
       rules.Description = Translate(config->events.Get(eventId).OrEmpty().subScreenDescription);

@@ -68,17 +68,21 @@ Items FundRewards(const Config& config) {
 
 // What the player can collect on the road, first by his rating and then from funds, or else what comes next there.
 std::shared_ptr<Item> FindGoal(const Profile& profile, const Config& config, const Items& fundRewards, int waiting) {
+  const auto isOpen = [&](const auto& reward) {
+    return !IsListed(reward->id, profile.leagues.OrEmpty().collectedRatingRewards);
+  };
   const auto reached = std::ranges::find_if(config.ratingRewards, [&](const auto& reward) {
-    return reward->points <= profile.ratingTotalMax &&
-           !IsListed(reward->id, profile.leagues.OrEmpty().collectedRatingRewards);
+    return reward->points <= profile.ratingTotalMax && isOpen(reward);
   });
   if (reached != config.ratingRewards.end()) return FirstItemOf((*reached)->reward);
   if (!fundRewards.empty()) return fundRewards.front();
   const int next = config.GetNextRatingRewardIndex(profile.RatingTotalCurrent());
-  return waiting > 0 || next < 0 ? nullptr : FirstItemOf(config.ratingRewards[next]->reward);
+  if (waiting > 0 || next < 0 || !isOpen(config.ratingRewards[next])) return nullptr;
+  return FirstItemOf(config.ratingRewards[next]->reward);
 }
 
-// His league is named where that is nothing: at the road's end, and while only its own fund has something for him.
+// His league is named where that is nothing: at the road's end, after a fall below rewards that he has, and while only
+// the road's own fund has something for him.
 std::string NameOfGoal(const Profile& profile, const Config& config, const Items& fundRewards, int waiting) {
   if (const auto item = FindGoal(profile, config, fundRewards, waiting)) {
     const auto name = VisualConfigUtils::GetName(*item);
