@@ -195,9 +195,7 @@ Task<> UnloadHangar() {
 
 Task<> LeaveLobby() {
   co_await UnloadHangar();
-  // A newcomer's first battle begins during the start-up, and no state has come before it.
-  if (GlobalServices::Get<IStateSwitcherObserver>()->OnStateRequested.HasHandlers())
-    GlobalServices::Get<IStateSwitcher>()->GoToBattle();
+  GlobalServices::Get<IStateSwitcher>()->GoToBattle();
 }
 
 Task<> WaitForBattleState() {

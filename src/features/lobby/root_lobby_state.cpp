@@ -11,6 +11,7 @@
 #include "meta/server/meta_server.h"
 #include "meta/server/player_team.h"
 #include "platform/scene/class_reference.h"
+#include "platform/scene/scenes.h"
 #include "protomodel/config/config.h"
 #include "protomodel/lobbymember/lobbymember.proto.h"
 #include "protomodel/player/profile.h"
@@ -166,7 +167,10 @@ Task<> RootLobbyState::OnStop(CancellationToken) {
   AddressedUnloader::Instance().OnAssetsScopeEnd(AssetReferenceLifeTimeScope::Meta);
   MetaServer::Unsubscribe<AuthenticatedEvent>(this);
   _hangar->CleanupAllLoadedResources();
-  return SceneLoader::Instance().UnloadScene(_hangar->HangarScene(), kSceneFrom, kSceneTo).Execute();
+  // A battle has unloaded the hangar before, and may be loading its own scenes by now.
+  const auto hangar = _hangar->HangarScene();
+  if (!Scenes::Find(hangar)) return CompletedTask();
+  return SceneLoader::Instance().UnloadScene(hangar, kSceneFrom, kSceneTo).Execute();
 }
 
 }  // namespace game::lobby

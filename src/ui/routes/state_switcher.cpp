@@ -34,7 +34,7 @@ class StateSwitcher final : public Implements<IStateSwitcher, IStateSwitcherObse
     AskUntilFollowed(&OnLobbyStateRequested, GoTo<IRootLobbyState>(_resolver, RootLobbyStatePayload::Default)).Forget();
   }
   void GoToLobbyIdle() override { Ask(OnLobbyStateRequested, GoTo<ILobbyIdleState>(_resolver)); }
-  void GoToBattle() override { GoToState(ExitTo<IRootBattleState>(_resolver)); }
+  void GoToBattle() override { AskForBattle().Forget(); }
   void GoToGameOverWindow(std::shared_ptr<MatchData> matchData, int localPlayerId) override {
     AskUntilFollowed(
         &OnGameOverStateRequested,
@@ -104,6 +104,12 @@ class StateSwitcher final : public Implements<IStateSwitcher, IStateSwitcherObse
     s_log.Warning("The request for {0} waits for a state that follows it", NameOf(instruction));
     do co_await NextFrame(token);
     while (!requests->Raise(instruction));
+  }
+  // Between two screens nobody hears it. Where the game starts in a battle, its state comes without a request.
+  Task<> AskForBattle() {
+    const auto battle = BattleServices::GetBattleCancellationToken();
+    const auto state = ExitTo<IRootBattleState>(_resolver);
+    while (!OnStateRequested.Raise(state) && !OnGameOverStateRequested.HasHandlers()) co_await NextFrame(battle);
   }
   static std::string NameOf(const InstructionPtr& instruction) {
     const auto& outer = instruction->NestedInstruction();

@@ -170,6 +170,24 @@ TEST(StateSwitcherTest, TheWayOutOfABattleWaitsForWhoeverHearsIt) {
   services->Dispose();
 }
 
+// Between two screens nobody hears it. Where the game starts in a battle, it mustn't reach the first screen after that.
+TEST(StateSwitcherTest, TheWayIntoABattleWaitsForTheNextScreen) {
+  const auto services = BuildServices();
+  const auto observer = services->Resolve<IStateSwitcherObserver>();
+  for (const bool isInBattle : {false, true}) {
+    services->Resolve<IStateSwitcher>()->GoToBattle();
+    FrameLoop::RunFrame({});
+    if (isInBattle) {
+      const auto battle = Follow(observer->OnGameOverStateRequested, "game over");
+      FrameLoop::RunFrame({});
+    }
+    const auto screen = Follow(observer->OnStateRequested, "state");
+    FrameLoop::RunFrame({});
+    EXPECT_EQ(std::exchange(s_heard, {}), isInBattle ? "" : "state: outer IRootBattleState()");
+  }
+  services->Dispose();
+}
+
 // Otherwise the next one would be over as soon as it has begun.
 TEST(StateSwitcherTest, ABattlesResultGoesWithTheBattle) {
   const auto services = BuildServices();
