@@ -25,7 +25,7 @@
 namespace game::hud {
 namespace {
 
-constexpr int kTicksBetweenUpdates = 3;
+constexpr int kTicksBetweenRefreshes = 3;
 
 Ref<TooltipActivator> s_open;
 
@@ -132,7 +132,7 @@ void TooltipActivator::OnFrame() {
   if (s_open.Get() != this) return;
   if (GameTime::Now() >= _hideTime) return HideTooltip();
   const auto battle = LocalBattle::FindFought();
-  if (battle && _updates.IsDue(battle->frame, kTicksBetweenUpdates)) UpdateTooltipData();
+  if (battle && _updates.IsDue(battle->frame, kTicksBetweenRefreshes)) UpdateTooltipData();
 }
 
 void TooltipActivator::OnMissClick(const MissClicked& event) {
