@@ -254,13 +254,13 @@ void ExpectNothingLeft(const std::string& where) {
   }
 }
 
-void StartChapter(Journey& journey, int chapter) {
+void StartChapter(Journey& journey, int chapter, bool opensTheTroopsMeanwhile = false) {
   MetaServer::ModifyClientInfo([=](auto& info) { info.nextTutorialChapter = chapter; });
   const auto config = GlobalServices::Get<TutorialConfigProvider>()->GetConfig();
   journey.Until([&] { return config.IsDone(); });
   const auto scenario = config.Result()->Chapters.at(static_cast<std::size_t>(chapter));
   const auto load = GlobalServices::Get<ITutorialScenarioLoader>()->LoadScenario(scenario, chapter, false);
-  GlobalServices::Get<IStateSwitcher>()->GoToMetaCards();  // Another screen opens as the menu is left.
+  if (opensTheTroopsMeanwhile) GlobalServices::Get<IStateSwitcher>()->GoToMetaCards();
   journey.Until([&] { return load.IsDone(); });
 }
 
@@ -393,7 +393,7 @@ TEST_F(TutorialJourney, WhoChangesHowHeGivesOrdersIsToldSoAtOnce) {
 // A drill for the nodes that no chapter needs.
 TEST_F(TutorialJourney, EveryOtherNodeWorksInABattle) {
   Start({.checksScreens = false});
-  StartChapter(*this, 2);
+  StartChapter(*this, 2, true);
   FollowUntil([this] { return HasTask("Click the riflemen to select them"); });
   const std::string text = R"json({"flows": [["Start",
     {"DebugLogFast": {"Message": "Supply: {0}", "0": {"GetResourcesNode": "Supply"}}},

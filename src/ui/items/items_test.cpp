@@ -391,7 +391,7 @@ TEST_F(ItemWidgetsTest, TagsComeByTheirPriority) {
     EXPECT_EQ(Texts(view), expected);
   }
   view->GetComponentInChildren<UIButton>()->Clicked.Raise();
-  EXPECT_THAT(_tooltips->log, ElementsAre("Conqueror: Captures flags and depots."));
+  EXPECT_THAT(_tooltips->log, ElementsAre("Conqueror: Captures flags, depots and crates."));
   Frames(1, 50ms);
   Paint("Tags");
 }

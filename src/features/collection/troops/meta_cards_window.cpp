@@ -59,9 +59,10 @@ void MetaCardsUIWindow::OnUpdate() {
 }
 
 Task<> MetaCardsUIWindow::SaveCurrentDeck() {
+  const auto logic = _logic;
   {
     const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    co_await _logic->SaveCurrentDeck();
+    if (logic) co_await logic->SaveCurrentDeck();  // A battle that begins meanwhile unloads the window.
   }
   co_await UIService::RaiseEventAsync(UIService::GetEvent<CardCollectionExited>());
 }
