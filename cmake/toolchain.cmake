@@ -1,11 +1,11 @@
 # Compiler cache, linker and flags, for every target.
 
-# With these settings a second work tree or a clean checkout finds everything compiled (see precompiled.cmake).
 # Filling the cache takes a tenth of the time, so ./run doesn't install it. A folder that began without it stays so: other
 # commands would build all of it again.
 if(NOT DEFINED CCACHE)
   find_program(CCACHE ccache)
 endif()
+# With these settings a second work tree or a clean checkout finds everything compiled (see precompiled.cmake).
 if(CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_PCH_EXTSUM=1
                                   CCACHE_SLOPPINESS=pch_defines,time_macros ${CCACHE})
