@@ -13,26 +13,30 @@
 #include "protomodel/events/draw.proto.h"
 #include "protomodel/events/gacha.proto.h"
 #include "ui/items/item_facts.h"
+#include "ui/visual/item_looks.h"
 
 namespace game::events {
 namespace {
 
 const LoggerOf<DrawRulesController> s_log;
 
-// Cards of units first, and then the rarest.
-RewardItems ChancedItems(const std::string& reward) {
+// Cards of units first, and then the rarest. That share of all draws brings the reward.
+RewardItems ChancedItems(const std::string& reward, double share = 1) {
   if (reward.empty()) return {};
   auto chances = purchases::ChanceGetter::GetChanceCollection(reward);
   StableSortBy(chances,
                [](const ChanceItem& chance) { return std::pair(!chance.item->As<CardShardItem>(), chance.chance); });
   RewardItems items;
-  for (auto& chance : chances) items.push_back(std::make_shared<ChanceItem>(std::move(chance)));
+  for (auto& chance : chances) {
+    chance.chance *= share;
+    items.push_back(std::make_shared<ChanceItem>(std::move(chance)));
+  }
   return items;
 }
 
 // Only the first item of the reward is shown. A lootbox is shown by what it holds in the player's league.
 template <class Show>
-RewardItems GuaranteedItems(const std::string& reward, const std::string& eventId, Show show) {
+RewardItems GuaranteedItems(const std::string& reward, const std::string& eventId, Show show, double share = 1) {
   const auto items = ItemParser::Parse(reward, *MetaServer::Config());
   if (items.empty()) return {};
   const auto& item = *items.front();
@@ -42,7 +46,7 @@ RewardItems GuaranteedItems(const std::string& reward, const std::string& eventI
       for (const auto& part : purchases::ContentsOf(*lootbox))
         if (!part->As<ListItem>()) contents.push_back(show(part));
     });
-    std::ranges::move(ChancedItems(reward), std::back_inserter(contents));
+    std::ranges::move(ChancedItems(reward, share), std::back_inserter(contents));
     return contents;
   }
   if (item.As<UnitSkinItem>() || item.As<CardShardItem>() || item.As<GeneralItem>() || item.As<MasteryPointItem>())
@@ -57,6 +61,22 @@ bool Shows(const RewardItems& cards, const std::string& itemId) {
     const auto* const item = chance ? chance->item.get() : dynamic_cast<const Item*>(card.get());
     return item && item->Id == itemId;
   });
+}
+
+// The share of the draws that bring neither the grand prize nor a featured one.
+double ShareOfStandard(const protomodel::events::DrawConfig& draw, const InGameEvent& event, const Config& config) {
+  using protomodel::cards::Rarity;
+  auto featured = draw.fakeFeaturedRewards.empty() ? ItemParser::Parse(event.generatedFeaturedItems, config)
+                                                   : ItemParser::Parse(draw.fakeFeaturedRewards, config);
+  if (!event.selectedFeaturedItem.empty())
+    if (auto selected = ItemParser::TryParseOneItem(event.selectedFeaturedItem, config))
+      featured.push_back(std::move(selected));
+  double share = 1;
+  for (const auto& item : featured) {
+    const auto rarity = VisualConfigUtils::GetRarity(*item, config);
+    share -= rarity == Rarity::Epic ? draw.epicDropChance : rarity == Rarity::Rare ? draw.rareDropChance : 0;
+  }
+  return share * (1 - draw.mainDropChance);
 }
 
 std::optional<DrawRulesViewPayload> RulesOf(const std::string& eventId) {
@@ -78,10 +98,13 @@ std::optional<DrawRulesViewPayload> RulesOf(const std::string& eventId) {
   if (draw) {
     rules.Attempt = event->drawCount;
     rules.RequiredAttempt = draw->guarantAttempts;
-    rules.GuaranteedItems = GuaranteedItems(draw->guarantReward, eventId, [&](std::shared_ptr<Item> item) {
-      return std::make_shared<ChanceItem>(ToDrawItem(std::move(item), *profile, *config, *draw, *event));
-    });
-    rules.StandardItems = ChancedItems(draw->standardReward);
+    rules.GuaranteedItems = GuaranteedItems(
+        draw->guarantReward, eventId,
+        [&](std::shared_ptr<Item> item) {
+          return std::make_shared<ChanceItem>(ToDrawItem(std::move(item), *profile, *config, *draw, *event));
+        },
+        draw->mainDropChance);
+    rules.StandardItems = ChancedItems(draw->standardReward, ShareOfStandard(*draw, *event, *config));
   } else {
     rules.Attempt = event->progress;
     rules.RequiredAttempt = gacha->guarantAttempts;
