@@ -48,7 +48,9 @@ double ShotsPerMinute(const simulation::WeaponData& weapon) {
   constexpr double kTick = 0.05;
   const auto pause = ToDouble(weapon.FireRateMax);
   const auto clip = weapon.ClipAmmoMax;
-  return clip < 1 ? 60 / pause : 60 * clip / ((clip - 1) * (pause + kTick) + ToDouble(weapon.ReloadTimeMax) + kTick);
+  if (clip < 1) return 60 / pause;
+  const auto reload = ToDouble(weapon.ReloadTimeMax) + clip * ToDouble(weapon.PreparationTime());
+  return 60 * clip / ((clip - 1) * (pause + kTick) + reload + kTick);
 }
 
 }  // namespace

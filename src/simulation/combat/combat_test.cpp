@@ -112,14 +112,17 @@ TEST(DamageTest, SquadsShareItAndCoversKeepItOff) {
 
   const auto house = range.Place(1, "Fight/Flesh", {50, 0, 50});
   Cover cover{.coverData = Named<CoverData>("Fight/House")};
-  frame.Allocate(cover.squad).Add(squad);
+  const auto inside = frame.Allocate(cover.squad);
+  for (const auto one : {squad, range.PlaceSquad(1, {50, 0, 50})}) {
+    inside.Add(one);
+    *frame.Get<Coverable>(one) = {.cover = house, .isInCover = true};
+  }
   frame.Set(house, cover);
-  *frame.Get<Coverable>(squad) = {.cover = house, .isInCover = true};
   CreateHitEntity(frame, {.victimRef = range.Units(squad)[0], .initialDamage = 80});
   CreateHitEntity(frame, {.victimRef = house, .initialDamage = 320});
   range.Advance();
   EXPECT_EQ(range.HealthOf(house), 20);
-  EXPECT_THAT(healthOfUnits(), ElementsAre(60, 60, 20));
+  EXPECT_THAT(healthOfUnits(), ElementsAre(70, 70, 40)) << "the other squad takes the other half";
 }
 
 TEST(DamageTest, IsCountedForBothSides) {

@@ -34,7 +34,7 @@ struct DamageableData : Asset {
   ColliderTag colliderTag = ColliderTag::Terrain;
   AssetRef<DeathData> deathDataRef;
 
-  // The plain value, which the interface shows beside the one with the card's upgrades.
+  // The plain values, without the card's upgrades.
   FP GetBaseArmorFront() const { return armorFront; }
   FP GetBaseArmorBack() const { return armorBack; }
   FP GetBaseArmorTop() const { return armorTop; }

@@ -238,6 +238,21 @@ TEST(ResourceTest, IncomeDependsOnTheArmy) {
   EXPECT_EQ(field.StateOf(2).supply - before[2], 3 * frame.DeltaTime());
 }
 
+TEST(ResourceTest, AConvoyRaisesTheIncomeOfItsPlayer) {
+  Field field;
+  auto& frame = field.frame;
+  const Effect convoy{.value = 2, .type = EffectType::IncreasedSupplyIncome};
+  for (auto [entity, generator, constructor, owner] :
+       frame.Filter<ResourceGenerator, BuildingConstructor, PlayerComponent>()) {
+    generator = {.supplyPerSecond = 5, .enabled = true};
+    if (owner.value == PlayerRef(0)) AddBuff(frame, *frame.GetOrAdd<BuffList>(entity), {&convoy, 1}, 9, 0);
+  }
+  const std::array before{field.StateOf(0).supply, field.StateOf(1).supply};
+  field.Advance();
+  EXPECT_EQ(field.StateOf(0).supply - before[0], 10 * frame.DeltaTime());
+  EXPECT_EQ(field.StateOf(1).supply - before[1], 5 * frame.DeltaTime());
+}
+
 TEST(ResourceTest, GameModesChangeTheEconomy) {
   using enum NumericModifierKey;
   auto config = FieldConfig();

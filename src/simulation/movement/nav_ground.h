@@ -13,6 +13,7 @@ class NavGround {
 
   std::int32_t Mesh() const { return _mesh; }  // as path finders name it
   bool Contains(FPVector2 point) const { return !_navMesh || _navMesh->Contains(point, _regions); }
+  bool IsLineOpen(FPVector2 from, FPVector2 to) const { return !_navMesh || _navMesh->IsLineOpen(from, to, _regions); }
   // Where the unit comes to that wants to go there.
   FPVector2 MoveInto(FPVector2 from, FPVector2 to) const {
     return _navMesh ? _navMesh->MoveInto(from, to, 1, _regions) : to;

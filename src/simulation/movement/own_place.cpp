@@ -21,8 +21,9 @@ namespace {
 
 // Where the squad stands, or will stand once it has followed its order.
 FPVector2 PlaceOf(const Squad& squad, const Transform3D& transform) {
-  const bool isSent =
-      squad.activeCommand == UnitCommand::MoveAggressive || squad.activeCommand == UnitCommand::MoveDefensive;
+  using enum UnitCommand;
+  const bool isSent = squad.activeCommand == MoveAggressive || squad.activeCommand == MoveDefensive ||
+                      squad.activeCommand == Retreat || squad.activeCommand == InCover;
   return (isSent ? squad.activeCommandPosition : transform.position).XZ();
 }
 
@@ -32,7 +33,7 @@ const std::vector<FPVector2>& FindTakenPlaces(const Frame& frame, EntityRef self
   s_taken.clear();
   for (const auto [entity, squad, transform, owner] : frame.Filter<Squad, Transform3D, PlayerComponent>()) {
     const auto* const coverable = frame.Get<Coverable>(entity);
-    if (entity != self && squad.isAlive && GetOfLeader<Movable>(frame, entity) &&
+    if (entity != self && squad.isAlive && GetOfLeader<PathFinder>(frame, entity) &&
         !(coverable && coverable->isInCover) && ArePlayersInSameTeam(frame, owner.value, player))
       s_taken.push_back(PlaceOf(squad, transform));
   }
@@ -80,7 +81,7 @@ FPVector3 FindOwnPlace(const Frame& frame, EntityRef squad, FPVector3 target) {
       const bool isNearer = !nearest || SquaredDistance(place, transform->position.XZ()) <
                                             SquaredDistance(*nearest, transform->position.XZ());
       if (isNearer && isFree(place) && map.Contains(place) && ground.Contains(place) &&
-          (!zone || zone->Contains(place)))
+          ground.IsLineOpen(middle, place) && (!zone || zone->Contains(place)))
         nearest = place;
     }
     if (nearest) return {nearest->x, target.y, nearest->y};

@@ -25,6 +25,8 @@
 #include "simulation/squads/squad.h"
 #include "simulation/squads/unit.h"
 #include "simulation/testing/test_battle.h"
+#include "simulation/weapons/custom_hit.h"
+#include "simulation/weapons/hits.h"
 
 namespace game::simulation {
 namespace {
@@ -75,6 +77,8 @@ const std::shared_ptr<const BattleRules>& RulesWithSkills() {
             "projectileInfo": {"projectile": "Bomb"}})"},
         {"Cry",
          R"({"type": "SkillData", "skillType": "BuffsApply", "id": {"id": "cry"}, "duration": 2, "cooldown": 1})"},
+        {"March", R"({"type": "SkillData", "skillType": "IncreaseSpeedAndPower", "id": {"id": "march"}, "duration": 9,
+            "multiplier": 0.5})"},
         {"Crowd", R"({"type": "SkillPassiveData", "skillType": "GeneralIncreaseByTeampointsHeld", "id": {"id": "crowd"},
             "TeamPointsCap": 8, "effects": [{"type": "DamageIncrease", "value": 3}]})"},
         {"Health", R"({"type": "SkillPassiveData", "skillType": "IncreaseHealth", "id": {"id": "health"},
@@ -91,6 +95,7 @@ const std::shared_ptr<const BattleRules>& RulesWithSkills() {
             {"skillConnector": {"id": "carpet"}, "refSkillData": "Carpet"},
             {"skillConnector": {"id": "missiles"}, "refSkillData": "Missiles"},
             {"skillConnector": {"id": "cry"}, "refSkillData": "Cry"},
+            {"skillConnector": {"id": "march"}, "refSkillData": "March"},
             {"skillConnector": {"id": "rain"}, "refSkillData": "Rain"},
             {"skillConnector": {"id": "hail"}, "refSkillData": "Hail"},
             {"skillConnector": {"id": "shelling"}, "refSkillData": "Shelling"},
@@ -752,6 +757,27 @@ TEST(SkillTest, LevelsLengthenOrStrengthenItsBuffs) {
         std::tuple(buffs[0].timeLeft, buffs[0].effects[0].value, buffs[0].timeStart, bool(buffs[0].IsGeneralSkill)),
         std::tuple(timeLeft, value, 5 + delay, isGeneralSkill));
   }
+}
+
+TEST(SkillTest, AMarchMakesEveryHitStronger) {
+  auto player = PlayerWithSkills(1);
+  player.general.skillIds = {IdHash("march")};
+  BattleWithSkills battle(player);
+  auto& frame = battle.frame;
+  const auto shooter = battle.UnitOf(battle.PlaceSquad(0, {}));
+  const auto victim = battle.UnitOf(battle.PlaceSquad(1, {90, 0, 90}));
+  const auto hit = [&] {
+    const auto before = frame.Get<Damageable>(victim)->health;
+    CreateHitEntity(frame, {.shooterRef = shooter, .victimRef = victim, .initialDamage = 12});
+    battle.Advance();
+    return before - frame.Get<Damageable>(victim)->health;
+  };
+  const auto usual = hit();
+  ActivateSkillCommand command;
+  command.skillHashCode = IdHash("march");
+  battle.Send(0, command);
+  EXPECT_GT(usual, 0);
+  EXPECT_EQ(hit(), usual * 1.5_fp);
 }
 
 TEST(SkillTest, SquadsCallOthers) {

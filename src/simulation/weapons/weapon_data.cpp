@@ -43,7 +43,6 @@ FP GetSpreadModifier(const Frame& frame, EntityRef owner) {
   return rank ? 1 / (1 - rank->SpreadDecrease) : 1;
 }
 
-// A higher rate of fire shortens all that lies between two shots: guns with a single one in the clip only reload.
 FP ShortenByFireRate(const Frame& frame, EntityRef owner, FP time) {
   const auto shorter = time / WeaponData::GetFireRateModifier(frame, owner).GetModifiedDivisor();
   const auto faster = GetEffectValue(frame, owner, EffectType::FireRate, 0);
@@ -86,7 +85,8 @@ FP WeaponData::GetNextShootDelay(const Frame& frame, EntityRef owner) const {
 FP WeaponData::GetReloadTimeModified(const Frame& frame, EntityRef owner) const {
   const auto time = ReloadTimeMax / GetReloadTimeModifier(frame, owner).GetModifiedDivisor();
   const auto faster = GetEffectValue(frame, owner, EffectType::FireReloadTime, 0);
-  return ShortenByFireRate(frame, owner, faster >= 0 && faster < kFasterLimit ? time / (1 + faster) : time);
+  const auto reload = faster >= 0 && faster < kFasterLimit ? time / (1 + faster) : time;
+  return ClipAmmoMax > 1 ? reload : ShortenByFireRate(frame, owner, reload);  // Single shots have no other pause.
 }
 
 FP WeaponData::GetArmorPierce(const Frame& frame, EntityRef owner) const {

@@ -38,7 +38,7 @@ struct WeaponData : Asset {
   FP AimingDelayAngle = 30;             // degrees to turn from which aiming takes time
   FP FireRangeMax;
 
-  // The plain value, which the interface shows beside the one with the card's upgrades.
+  // The plain values, without the card's upgrades.
   FP GetBaseFireRate() const { return FireRateMax; }
   FP GetBaseFireRange() const { return FireRangeMax; }
   FP GetBaseReloadTime() const { return ReloadTimeMax; }
@@ -69,6 +69,7 @@ struct WeaponData : Asset {
 
   virtual DamageType AnimationDamageType() const = 0;
   virtual simulation::ProjectileData GetProjectileData() const { return {}; }
+  virtual FP PreparationTime() const { return 0; }  // of each shot, besides the pause before it
   virtual void OnInit(Weapon& weapon) const { weapon.data.currentClipAmmo = ClipAmmoMax; }
   // One tick: reloads, waits and fires. Says whether it fired.
   virtual bool Update(Frame& frame, Weapon& weapon, bool aimedOnTarget) const;
@@ -173,6 +174,7 @@ struct MortarData : ProjectileWeaponData {
   static constexpr std::int32_t DesiredMinAngle = 50;  // of the barrel, in degrees
   static constexpr FP MinVelocityRelativeDistance = 0.5_fp;
 
+  FP PreparationTime() const override { return 1; }
   void OnInit(Weapon&) const override {}
   bool Update(Frame& frame, Weapon& weapon, bool aimedOnTarget) const override;
 

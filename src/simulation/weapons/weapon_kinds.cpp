@@ -17,7 +17,6 @@
 namespace game::simulation {
 namespace {
 
-constexpr FP kPreparationOfMortars = 1;  // seconds
 constexpr FP kRaisedBarrel = -45;
 
 // The speed at which a projectile lands at a distance, when it starts at an angle of whole degrees.
@@ -219,7 +218,7 @@ bool MortarData::Update(Frame& frame, Weapon& weapon, bool aimedOnTarget) const 
     return true;
   }
   if (data.firePrepareTime <= 0) {
-    data.firePrepareTime = kPreparationOfMortars;
+    data.firePrepareTime = PreparationTime();
     frame.Raise<EventOnWeaponFirePrepare>(weapon.entity);
   }
   data.firePrepareTime -= frame.DeltaTime();

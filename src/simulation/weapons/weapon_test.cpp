@@ -193,6 +193,8 @@ TEST(WeaponTest, GainsByCardRankAndBuffs) {
     GiveBuff(frame, owner, type, 2);
   GiveBuff(frame, owner, EffectType::FireReloadTime, 1);
   EXPECT_THAT(numbers(), ElementsAre(30, 60, 120, 99, 0.5_fp, 1, 1, 128, 10));
+  data.ClipAmmoMax = 5;
+  EXPECT_EQ(data.GetReloadTimeModified(frame, owner), 6) << "the rate of fire shortens only the pauses within the clip";
 }
 
 TEST(WeaponTest, SpreadsByItsShotsRankAndGameMode) {

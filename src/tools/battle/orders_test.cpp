@@ -178,6 +178,15 @@ TEST(OrdersTest, SquadsSentOneByOneStandApartAndAllCapture) {
   }
 }
 
+TEST(OrdersTest, ASquadStandsBesideAnotherOnTheSameSideOfAWall) {
+  Ground ground("LostCastle");
+  const FPVector3 behindTheWall{31, 0, 1};
+  ground.Spawn("infantry", behindTheWall);
+  const auto tank = ground.Spawn("tank", {5, 0, -1});
+  ground.Order({tank}, &MoveCommand::target, behindTheWall);
+  EXPECT_GT(ground.SquadOf(tank).activeCommandPosition.x, 25);
+}
+
 TEST(OrdersTest, DeployedUnitsPackUpToRetreatUnlessANewerOrderComes) {
   const FPVector3 place{0, 0, -40}, elsewhere{20, 0, -40};
   const auto order = [](auto command, auto field, auto value) {
