@@ -61,6 +61,7 @@ void AddAccountAnswers(Players& players, const IsNetworkToken& isNetworkToken, A
 
   const auto codes = std::make_shared<Codes>();
   answers.On(calls::CreateCodeLink, [codes](const Player& player, const auto&, auto& response) {
+    std::erase_if(*codes, [](const auto& entry) { return entry.second.expires < Now(); });
     const auto code = NewCode(*codes);
     (*codes)[code] = {player.id, Now() + kCodeLifetime};
     response.link = code;

@@ -17,6 +17,7 @@
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
 #include "platform/core/random.h"
+#include "platform/core/unobserved_errors.h"
 #include "protomodel/clock.h"
 #include "protomodel/rpc/rpcBase.proto.h"
 
@@ -294,7 +295,8 @@ void Backend::Receive(const ClientConnection& client, Frame frame) {
   } catch (const FormatException& error) {  // The client needn't repeat it.
     refuse(RefusalException(RpcErrorType::InvalidRequest, error.Message()).Error());
   } catch (const std::exception&) {
-    refuse(RefusalException(RpcErrorType::Technical, MessageOf(std::current_exception())).Error());
+    UnobservedErrors::Report(std::current_exception());  // It may name the host's folders.
+    refuse(RefusalException(RpcErrorType::Technical, "The backend has failed.").Error());
   }
   Reply(client, frame);
   for (const auto& [receiver, event] : std::exchange(_events, {})) Reply(receiver, event);
@@ -324,7 +326,7 @@ Any Backend::Answer(const ClientConnection& client, RpcMethod method, std::strin
       const auto& info = signUp.info.OrEmpty();
       if (!IsSupported(info)) return Any::Pack(Decline(LoginResponse::LoginResult::UnsupportedVersion));
       if (_isShared && !_signUps.Allows(kMostSignUps))
-        throw RefusalException(RpcErrorType::Technical, "Too many players are new here. Try again in a minute.");
+        throw RefusalException(RpcErrorType::Technical, "PopupsMessages/TOO_MANY_NEW_PLAYERS");
       auto& player = _players.Create(_newPlayers.CreateProfile(_config));
       if (const auto& network = signUp.networkToBind.OrEmpty();
           IsNetworkToken(network) && !_players.FindByNetwork(network))

@@ -34,8 +34,8 @@ The game's backend, for the players of this machine or of its network. It ends o
   --listen ADDRESS          an IPv4 address of this machine, for the players in its network. They have accounts of
                             their own
   --data FOLDER             where the accounts are kept
-  --port PORT               of gRPC, 7350 by default. The next one is for websocket and HTTP, the one after it for the
-                            relay
+  --port PORT               of gRPC, 7350 by default, for the players of this machine. The next one is for websocket
+                            and HTTP, the one after it for the relay
   --new-players NAME        begin as recruit, climber, returning or veteran, and not with the tutorial
   --maintenance MINUTES     nobody is let in for so long
   --oldest-version VERSION  of the clients that are let in

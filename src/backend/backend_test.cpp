@@ -422,6 +422,27 @@ TEST(GameContentTest, WhoseClockWasOnceAheadWaitsForNothingLater) {
   EXPECT_EQ(profile.offersCollection->activeOffers.back()->startTime, now);
 }
 
+TEST(GameContentTest, WhoseClockWasOnceBehindKeepsHisQuestsPointsAndPasses) {
+  using protomodel::kDay;
+  const auto config = LoadGameContent();
+  auto profile = StartingPlayer(GameContentFolder(), "climber").CreateProfile(config);
+  const auto now = protomodel::DeviceNow() / kDay * kDay + kDay / 24;
+  const auto catchUp = [&](std::int64_t time) {
+    const protomodel::StoppedClock clock(time);
+    CatchUp(config, profile);
+    if (!FindById("sprint_victory", profile.eventsCollection->activeEvents))
+      InGameEventsOps::ActivateEventById("sprint_victory", profile, config);
+    return FindById("sprint_victory", profile.eventsCollection->activeEvents);
+  };
+  catchUp(now)->isPremium = true;
+  const auto quests = profile.dailyQuestsSession;
+  catchUp(now - kDay / 4);
+  EXPECT_TRUE(catchUp(now)->isPremium);
+  EXPECT_EQ(profile.dailyQuestsSession, quests);
+  catchUp(now - 8 * kDay);
+  EXPECT_TRUE(catchUp(now)->isPremium);
+}
+
 TEST(GameContentTest, EventsComeAgainAndOldPurchasesAreForgotten) {
   const auto config = LoadGameContent();
   auto profile = StartingPlayer(GameContentFolder(), "recruit").CreateProfile(config);
@@ -1723,6 +1744,10 @@ TEST_F(BackendTest, AMatchThatALineHasLostIsToldAgain) {
   anna.Ask(calls::SendTeamInvite, borisId, {});
   boris.Ask(calls::ApplyTeamInvite, "", MetaServer::Profile()->Id(), {});
   backend.SetTrouble(Backend::Trouble::Silent, RpcMethod::MatchFound);
+  anna.Ask(calls::StartGameSearch);
+  EXPECT_EQ(anna.Ask(calls::GetLobbyInfo)->lobby->status, LobbyStatus::NotReady) << "Boris hasn't agreed";
+  for (const auto* const one : {static_cast<const Device*>(&anna), &boris})
+    one->Ask(calls::ChangeLobbyMemberStatus, protomodel::lobbymember::LobbyMemberStatus::Ready);
   const auto search = calls::StartGameSearch.Message();
   anna.Send(calls::StartGameSearch, search);
   EXPECT_TRUE(WaitFor([&] { return backend.HasMetTrouble(); }));

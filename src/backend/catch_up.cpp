@@ -90,10 +90,11 @@ void RenewEvents(const Profile& former, const Config& config, Profile& profile) 
   if (isAnyRenewed) FeatureItems(config, profile);
 }
 
-// Whoever has once played with a clock that was ahead would wait until that day for all that is renewed.
+// Whoever has once played with a clock that was ahead would wait until that day for all that is renewed. But the clock
+// may as well be behind now, and what ends then is over once it is right again.
 void EndFuture(Profile& profile) {
   const auto end = [now = protomodel::SynchronizedNow()](auto& time) {
-    if (time > now) time = now;
+    if (time > now + protomodel::kDay) time = now;
   };
   if (profile.dailyQuestsSession) end(profile.dailyQuestsSession->startTime);
   if (profile.dailyOffers) end(profile.dailyOffers->refreshed);
@@ -105,7 +106,7 @@ void EndFuture(Profile& profile) {
     end(profile.inventory->hornOfPlenty->refreshedSubscriptionBonus);
   }
   for (auto& event : profile.eventsCollection.Set().activeEvents) {
-    end(event->startTime);
+    if (event->progress == 0 && !event->isPremium) end(event->startTime);
     end(event->refreshedTime);
   }
   for (auto& offer : profile.offersCollection.Set().activeOffers) end(offer->startTime);
@@ -122,8 +123,11 @@ void ChangeSeason(const SeasonOfPass& season, const Profile& former, Player& pla
     for (auto& [level, block] : player.endedPass.pass.blocks)
       if (level <= pass.level) block->rewardClaimed = block->rewardPremiumClaimed = true;
   }
-  if (ended.season == season) player.profile.battlePass = std::move(ended.pass);
+  const bool isAnotherSeason = season.end != player.season.end;  // A restarted pass has another id in the same one.
   player.season = season;
+  if (!isAnotherSeason || ended.season.end != season.end) return;
+  player.season = ended.season;
+  player.profile.battlePass = std::move(ended.pass);
 }
 
 void ForgetOldPurchases(Profile& profile) {

@@ -81,10 +81,10 @@ BeginMatchResponse::Result BeginMatch(const MatchState& state, const Config& con
   return Result::Success;
 }
 
-// What a defeat takes of the rating, the player's league decides.
-int ApplyLeague(int loss, const Config& config, const Profile& profile) {
-  const auto league = static_cast<std::size_t>(profile.LeagueIdx(config));
-  return league < config.leagues.size() ? static_cast<int>(loss * config.leagues[league]->multiplierDefeat) : loss;
+// What a defeat takes of a rating, the league decides.
+int ApplyLeague(int loss, int rating, const Config& config) {
+  const auto league = config.GetLeague(rating);
+  return league ? static_cast<int>(loss * league->multiplierDefeat) : loss;
 }
 
 // Giving up at once would otherwise earn more than fighting.
@@ -100,9 +100,9 @@ void EndRatedMatch(bool isWin, bool isPaid, const MatchState& state, int eloCoef
   const int rating = game.lastBattle->ratingBefore;
   const auto changes = isWin ? EloRating::Calculate(rating, state.opponentRating, eloCoefficient, state.draw)
                              : EloRating::Calculate(state.opponentRating, rating, eloCoefficient, state.draw);
-  response.playerRatingDelta = AddRating(isWin ? changes.winner : ApplyLeague(changes.loser, config, profile),
-                                         game.lastBattle->matchNation, config, profile);
-  response.opponentRatingDelta = isWin ? changes.loser : changes.winner;
+  const int loss = ApplyLeague(changes.loser, isWin ? state.opponentRating : profile.RatingTotalCurrent(), config);
+  response.playerRatingDelta = AddRating(isWin ? changes.winner : loss, game.lastBattle->matchNation, config, profile);
+  response.opponentRatingDelta = isWin ? loss : changes.winner;
   game.wonLastPVPBattleBefore = std::exchange(game.wonLastPVPBattle, isWin);
   game.pvpStreakBefore = std::exchange(game.pvpStreak, isWin ? game.pvpStreak + 1 : 0);
   if (!isPaid || profile.battlePass.OrEmpty().id.empty()) return;

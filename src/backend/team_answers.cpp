@@ -193,6 +193,7 @@ void AddLobby(const Config& config, Players& players, const Push& push, Answers&
     return true;
   });
   onChange(calls::StartGameSearch, true, [&](const Player&, const auto&, Lobby& lobby) {
+    if (lobby.status != LobbyStatus::Ready && lobby.status != LobbyStatus::Searching) return false;
     if (!std::ranges::all_of(lobby.members, [&](const auto& one) { return CanFight(*players.Find(one->id), config); }))
       return false;
     SetStatus(LobbyStatus::Searching, lobby);

@@ -43,24 +43,6 @@ void Require(bool isSo, const char* reason) {
   if (!isSo) throw Violation(reason);
 }
 
-// Allows so much a second, and saves up what isn't used to a limit.
-class Allowance {
- public:
-  Allowance(double perSecond, double atOnce) : _perSecond(perSecond), _atOnce(atOnce), _left(atOnce) {}
-
-  bool Spend(std::size_t amount, Time now) {
-    const std::chrono::duration<double> elapsed = now - std::exchange(_spent, now);
-    _left = std::min(_atOnce, _left + elapsed.count() * _perSecond) - static_cast<double>(amount);
-    return _left >= 0;
-  }
-
- private:
-  double _perSecond;
-  double _atOnce;
-  double _left;
-  Time _spent{};
-};
-
 // Properties that know their size, so that a change costs no more than what it changes.
 class SizedProperties {
  public:
@@ -150,6 +132,7 @@ struct RelayServer::Member {
   std::vector<std::int32_t> seats;  // His own, and then those of his bots.
   bool isMissed = false;            // The battle knows that he has left.
   Allowance orderBytes{2 << 10, 16 << 10};
+  Allowance returns{0.2, 5};  // To the battle: each time he gets its whole history.
 };
 
 struct RelayServer::Room {
@@ -382,7 +365,14 @@ void RelayServer::On(Client& client, Enter request) {
   Require(!client.room, "The client is in a room.");
   Require(!request.room.empty() && request.room.size() <= kLongestName, "No room can have this name.");
   client.isInLobby = false;
-  if (const auto found = _rooms.find(request.room); found != _rooms.end()) {
+  GiveUpOtherPlaces(client, request.room);
+  const auto found = _rooms.find(request.room);
+  const bool isKnown = found != _rooms.end() && (found->second->IsMatchmade() ||
+                                                 found->second->Find(client.userId) != found->second->members.end());
+  // The players' own have short numbers. Whoever knows one may enter, and nobody finds one by trying them all.
+  Require(isKnown || _tries.try_emplace(client.userId, 0.2, 20).first->second.Spend(1, _now),
+          "Too many rooms were tried.");
+  if (found != _rooms.end()) {
     const auto refusal = found->second->RefusalOf(client, request.mode);
     return refusal ? client.Send(EnterFailed{*refusal}) : Admit(client, *found->second, false);
   }
@@ -392,6 +382,16 @@ void RelayServer::On(Client& client, Enter request) {
   room.name = std::move(request.room);
   room.options = request.options;
   Admit(client, room, true);
+}
+
+// In battles of the players' own. Nobody can fill the relay with rooms that he has left.
+void RelayServer::GiveUpOtherPlaces(const Client& client, const std::string& room) {
+  for (const auto& [name, other] : _rooms) {
+    const auto member = other->Find(client.userId);
+    if (name == room || other->IsMatchmade() || member == other->members.end() || member->second.client) continue;
+    other->Broadcast(MemberChanged{member->first, client.userId, Presence::Gone});
+    other->members.erase(member);
+  }
 }
 
 void RelayServer::Charge(const Client& client, Room& room, std::size_t bytes) {
@@ -551,6 +551,7 @@ void RelayServer::On(Client& client, AskSeats request) {
   Require(request.playerCount >= 1 && request.playerCount <= RelayBattle::kMostPlayers &&
               request.setup.size() <= kLargestSetup,
           "No battle can begin like this.");
+  Require(client.room->members.at(client.actor).returns.Spend(1, _now), "The player has come back too often.");
   client.seatRequest = std::move(request);
   SeatMembers(*client.room);
 }

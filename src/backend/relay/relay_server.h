@@ -12,6 +12,7 @@
 #include <utility>
 #include <vector>
 
+#include "backend/relay/allowance.h"
 #include "net/relay/relay_messages.h"
 
 namespace game::relay {
@@ -72,6 +73,7 @@ class RelayServer {
   void On(Client& client, Orders orders);
 
   void MakeWayFor(const std::string& userId);
+  void GiveUpOtherPlaces(const Client& client, const std::string& room);
   void Charge(const Client& client, Room& room, std::size_t bytes);  // for what the others get from him
   void Admit(Client& client, Room& room, bool isCreated);
   void Depart(Client& client, bool keepsPlace);
@@ -93,7 +95,8 @@ class RelayServer {
   std::vector<Region> _regions{{.code = "eu"}};
   ClientId _lastClient = 0;
   std::optional<Time> _lastUpdate;
-  Time _now{};  // It counts from the first update.
+  Time _now{};                              // It counts from the first update.
+  std::map<std::string, Allowance> _tries;  // To enter rooms, by user id.
 };
 
 }  // namespace game::relay

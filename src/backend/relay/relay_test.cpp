@@ -188,6 +188,20 @@ TEST_F(RelayTest, ACustomRoomSharesItsPropertiesAndOutlastsItsHost) {
   EXPECT_EQ(_relay.Server.RoomCount(), 0);
 }
 
+TEST_F(RelayTest, NobodyKeepsOrTriesManyRooms) {
+  auto& guest = Connect("guest");
+  for (int i = 0; i < 30; ++i) {
+    guest.client.CreateRoom(std::to_string(i));
+    Run(50ms);
+    guest.client.JoinBattle({1, {}});
+    Run(50ms);
+    guest.client.LeaveRoom(true);
+    Run(50ms);
+    EXPECT_LE(_relay.Server.RoomCount(), 1U);
+  }
+  EXPECT_THAT(guest.client.GoodbyeReason(), HasSubstr("Too many rooms"));
+}
+
 TEST_F(RelayTest, OrdersArriveSoonOnceAndInOrderOverABadLine) {
   const auto [anna, boris] = Fight();
   EXPECT_THAT(boris.battle->Start().setup, ElementsAre('A'));

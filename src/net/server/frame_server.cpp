@@ -94,8 +94,12 @@ class Reports {
     asio::post(thread, [this, machine, work = std::move(work)]() mutable {
       const auto turn = std::ranges::find(_turns, machine, &Turn::machine);
       (turn != _turns.end() ? *turn : _turns.emplace_back(machine)).work.push_back(std::move(work));
-      asio::post(thread, [this] { RunNext(); });
+      if (!std::exchange(_isRunning, true)) PostNext();
     });
+  }
+  // One at a time, and behind what has come meanwhile, so that nobody waits for more than one turn of each machine.
+  void PostNext() {
+    asio::post(thread, [this] { RunNext(); });
   }
   void RunNext() {
     auto turn = std::move(_turns.front());
@@ -103,7 +107,9 @@ class Reports {
     const auto work = std::move(turn.work.front());
     turn.work.pop_front();
     if (!turn.work.empty()) _turns.push_back(std::move(turn));
-    work();
+    CallSafely(work);
+    _isRunning = !_turns.empty();
+    if (_isRunning) PostNext();
   }
 
   struct Turn {
@@ -111,6 +117,7 @@ class Reports {
     std::deque<Work> work;
   };
   std::deque<Turn> _turns;  // of the machines that wait for something
+  bool _isRunning = false;
 };
 
 class GrpcConnection final : public IClientConnection,
@@ -414,9 +421,11 @@ class FrameServer::Implementation {
     builder.AddChannelArgument(GRPC_ARG_HTTP2_MAX_PINGS_WITHOUT_DATA, 0);  // as many as it takes
     _server = builder.BuildAndStart();
     if (!_server) throw InvalidOperationException("The server can't start.");
-    // The library's own listener ends for good when the system has no file left for a connection.
+    // The library's own listener ends for good when the system has no file left for a connection. It also takes in
+    // calls faster than it ends them, without a limit, so that other machines have to come by the websocket.
     const auto takeGrpc = [this](tcp::socket socket) {
       beast::error_code error;  // The client may have gone.
+      if (const auto peer = socket.remote_endpoint(error); error || !peer.address().is_loopback()) return;
       socket.set_option(tcp::no_delay(true), error);
       if (!error) socket.native_non_blocking(true, error);
       if (!error) grpc::AddInsecureChannelFromFd(_server.get(), socket.release());

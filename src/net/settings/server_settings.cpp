@@ -88,6 +88,7 @@ void ServerSettings::SelectCustomUrls(std::string serverUrl, std::string masterU
 void ServerSettings::SelectStandIn(const std::string& host, int port) {
   const auto* const secure = DistanceTo(host) == Distance::Internet ? "s" : "";
   _server = ServerType::Local;
+  if (DistanceTo(host) == Distance::PrivateNetwork) _connection.useGrpc = false;  // It is only for its own machine.
   _grpcUrls.local = Format("http{0}://{1}:{2}", secure, host, port);
   _urls.local = Format("ws{0}://{1}:{2}", secure, host, port + 1);
   _masterUrls.local = Format("http{0}://{1}:{2}/status", secure, host, port + 1);
