@@ -24,6 +24,8 @@
 #include "features/login/first_answers.h"
 #include "framework/logging/file_log_manager.h"
 #include "net/settings/distance.h"
+#include "platform/assets/drawn_pictures.h"
+#include "platform/core/call_safely.h"
 #include "platform/core/format.h"
 #include "platform/device/application.h"
 #include "platform/device/memory_watch.h"
@@ -31,6 +33,7 @@
 #include "platform/picture/window.h"
 #include "platform/scene/scenes.h"
 #include "platform/speakers/speakers.h"
+#include "platform/storage/files.h"
 #include "platform/tasks/background.h"
 #include "platform/tasks/frame_loop.h"
 #include "startup/init.h"
@@ -124,6 +127,11 @@ void ChooseDataFolder(const Options& options) {
     Application::SetPersistentDataFolder(DataFolderFor(*options.backend));
 }
 
+void ShowIcon(Window& window) {
+  const auto file = Application::ContentFolder() / "Art/LeagueCaptain.svg";
+  CallSafely([&] { window.SetIcon(DrawSvg(file.filename().string(), ReadFile(file))); });
+}
+
 std::shared_ptr<ServerSettings> FindBackend(const std::optional<Address>& address, const LocalBackend& local) {
   const auto settings = ServerSettings::Load(Application::ContentFolder() / "NetworkServerSettings.json");
   if (address)
@@ -196,13 +204,15 @@ int Main(const Options& options) {
   const auto backendStart = isLocal ? EnsureLocalBackend(localBackend) : FromResult(true);
   Application::SetExamplePages(StandInUrl(*backend, "/page/"));
   const auto window = options.isHeadless ? nullptr : Window::Open(Application::ProductName(), 1280, 720);
+  if (window) ShowIcon(*window);
   const auto speakers = options.isHeadless ? nullptr : Speakers::Open();
   CancellationTokenSource end;
-  const bool hasNobody = !window && backend->Server() == ServerType::Local;
+  // Where nobody is, or where somebody wants to see a career, the first questions have an answer.
+  const bool knowsAnswers = !options.player.empty() || (!window && backend->Server() == ServerType::Local);
   const auto client = Start([&]() -> Task<> {
     const auto game = RunClient(backend, end.Token(), [&](ContainerBuilder& services) {
       services.RegisterInstance(New<BackendStart>(backendStart));
-      if (hasNobody) login::RegisterFirstAnswers(services);
+      if (knowsAnswers) login::RegisterFirstAnswers(services);
     });
     co_await game.Ended();
     if (window && game.Error() && !IsCausedByCancellation(game.Error())) {

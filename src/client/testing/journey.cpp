@@ -173,6 +173,14 @@ void UseClockFromNoon(std::chrono::seconds later = {}) {
   DeviceClock::Replace([later] { return time_point_cast<TimeSpan>(system_clock::now() + s_untilNoon + later); });
 }
 
+// Each window that is seen, with its texts.
+std::string DescribeScreen() {
+  std::string seen;
+  for (const auto& window : SeenWindows())
+    seen += Format("{0}: {1}\n", window->Name(), Join(SeenTexts(*window), " | "));
+  return seen;
+}
+
 }  // namespace
 
 struct Journey::Run {
@@ -318,13 +326,12 @@ void Journey::Until(const std::function<bool()>& isSo, const std::string& what) 
        Clock::now() < end;) {
     if (RunUntil(isSo, 3s, pace)) return;
     if (Errors().size() > earlierErrors) break;
-    if (++rounds == kQuietRounds) std::cout << "Still waiting for " << what << '\n' << std::flush;
+    if (++rounds == kQuietRounds)
+      std::cout << Format("Still waiting for {0}. On the screen:\n{1}", what, DescribeScreen()) << std::flush;
   }
   constexpr std::size_t kEndOfLog = 2500;
   const auto log = Log();
-  std::string seen;
-  for (const auto& window : SeenWindows())
-    seen += Format("{0}: {1}\n", window->Name(), Join(SeenTexts(*window), " | "));
+  auto seen = DescribeScreen();
   if (UIService::IsBusy()) seen += "A window is still opening or closing.\n";
   Picture("failure");
   throw TimeoutException(Format("Waited in vain for {0}.\n\nOn the screen:\n{1}\nThe log ends with:\n{2}", what, seen,

@@ -181,6 +181,7 @@ TEST_P(UnitInfoJourney, CluesGoWithTheirUnit) {
   Click("ShowClueButton");
   Expect("Clues/PlayButton");
   Click("Clues/PlayButton");
+  Press(Key::Tab);  // The film covers the tabs.
   Press(Key::RightArrow);
   ExpectGone("Clues");
   Wait(20s);  // The clip would have ended.

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <span>
 #include <thread>
 #include <utility>
 #include <vector>
@@ -163,18 +164,29 @@ void ListResolutions() {
   if (SDL_GetDesktopDisplayMode(0, &mode) == 0 && !all.empty()) Display::SetResolutions(all, ToResolution(mode));
 }
 
-// With its frame it is no larger than the display, which may be another one than when the size was chosen.
+// With its frame it is no larger than the display, which may be another one than when the size was chosen. Right after
+// full screen the frame isn't known yet: what leaves no room for one is maximised.
 void SetSize(SDL_Window* window, int width, int height) {
   int top = 0;
   int left = 0;
   int bottom = 0;
   int right = 0;
   SDL_GetWindowBordersSize(window, &top, &left, &bottom, &right);
+  bool hasNoRoom = false;
   if (SDL_Rect room; SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window), &room) == 0) {
+    hasNoRoom = height >= room.h;
     width = std::min(width, room.w - left - right);
     height = std::min(height, room.h - top - bottom);
   }
   SDL_SetWindowSize(window, width, height);
+  if (hasNoRoom) SDL_MaximizeWindow(window);
+}
+
+std::shared_ptr<SDL_Surface> SurfaceOf(int width, int height, std::span<const Color32> pixels) {
+  constexpr int kDepth = 32;
+  return {SDL_CreateRGBSurfaceWithFormatFrom(const_cast<Color32*>(pixels.data()), width, height, kDepth,
+                                             width * static_cast<int>(sizeof(Color32)), SDL_PIXELFORMAT_RGBA32),
+          &SDL_FreeSurface};
 }
 
 constexpr auto kWidthKey = "ScreenWidth";
@@ -261,17 +273,16 @@ void Window::KeepSize() const {
   SaveDisplay(settings);
 }
 
+void Window::SetIcon(const Texture::Picture& picture) {
+  SDL_SetWindowIcon(_window.get(), SurfaceOf(picture.width, picture.height, picture.pixels).get());
+}
+
 void Window::ShowCursor() {
   const auto picture = Cursor::Picture();
   if (std::exchange(_cursorPicture, picture) == picture) return;
   std::shared_ptr<SDL_Cursor> cursor;
   if (picture) {
-    constexpr int kDepth = 32;
-    const auto surface = std::unique_ptr<SDL_Surface, decltype(&SDL_FreeSurface)>(
-        SDL_CreateRGBSurfaceWithFormatFrom(
-            const_cast<Color32*>(picture->Pixels().data()), picture->Width(), picture->Height(), kDepth,
-            picture->Width() * static_cast<int>(sizeof(Color32)), SDL_PIXELFORMAT_RGBA32),
-        &SDL_FreeSurface);
+    const auto surface = SurfaceOf(picture->Width(), picture->Height(), picture->Pixels());
     cursor = {SDL_CreateColorCursor(surface.get(), 0, 0), &SDL_FreeCursor};
   }
   SDL_SetCursor(cursor ? cursor.get() : SDL_GetDefaultCursor());

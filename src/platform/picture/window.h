@@ -16,6 +16,7 @@
 
 #include "platform/core/subscription.h"
 #include "platform/device/display.h"
+#include "platform/graphics/texture.h"
 #include "platform/scene/ref.h"
 
 struct SDL_Cursor;
@@ -25,7 +26,6 @@ union SDL_Event;
 namespace game {
 
 class Renderer;
-class Texture;
 
 class Window {
  public:
@@ -35,6 +35,7 @@ class Window {
   static std::unique_ptr<Window> OpenHidden();
   ~Window();
 
+  void SetIcon(const Texture::Picture& picture);
   // False once the player has closed it.
   bool HandleEvents();
   // Shows the frame, and waits until it is time for the next one. Returns false when there was nothing new to draw.

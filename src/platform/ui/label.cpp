@@ -145,7 +145,8 @@ Label::Setting Label::Typeset() {
   for (;;) {
     setting.lines = text.Lines(WidthForLines(room.width / setting.scale));
     if (_minFontSize <= 0 || _fontSize * setting.scale <= _minFontSize) break;
-    const auto widest = std::ranges::max(setting.lines, {}, &Text::Line::width).width;
+    // A word that is longer than the line would go on in the next one.
+    const auto widest = std::max(std::ranges::max(setting.lines, {}, &Text::Line::width).width, LongestWord(text));
     if (HeightOf(setting.lines) * setting.scale <= room.height + kRounding &&
         widest * setting.scale <= room.width + kRounding)
       break;

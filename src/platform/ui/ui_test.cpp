@@ -274,6 +274,15 @@ TEST_F(UITest, AShortTextDoesNotEndWithAWordAlone) {
   }
 }
 
+TEST_F(UITest, ATextShrinksBeforeAWordIsTorn) {
+  Load(R"({ "Canvas": {}, "children": { "Text": {
+    "Label": { "fontSize": 20, "minFontSize": 10, "text": "aaaaaaaa" } } } })");
+  const auto label = Find<Label>("Text");
+  label->GetRect()->SetSizeDelta({label->PreferredSize().x * 0.7f, 500});
+  const auto letters = label->Characters();
+  EXPECT_EQ(letters.front().place.y, letters.back().place.y);
+}
+
 TEST_F(UITest, PointersReachTheUppermostThatTakesThem) {
   const std::string full = R"("RectTransform": { "anchorMin": [0, 0], "anchorMax": [1, 1], "sizeDelta": [0, 0] })";
   Load(R"({ "children": {

@@ -384,7 +384,7 @@ TEST_F(ItemWidgetsTest, TagsComeByTheirPriority) {
   } cases[] = {
       {~EntityTag(), {"Infantry", "Light vehicle", "Medium vehicle", "Heavy vehicle"}},
       {EntityTag(), {"Regular"}},
-      {Medic | Weakening | Conqueror, {"Conqueror", "Medic", "Weakening", "Regular"}},
+      {Medic | Weakening | Conqueror, {"Conqueror", "Medic", "Weakening"}},
   };
   for (const auto& [tags, expected] : cases) {
     Finish(view->SetTags(tags, _assets, {}));
@@ -416,7 +416,7 @@ TEST_F(ItemWidgetsTest, IconsOfTagsTakeThePlaceOfTitles) {
   LoadLooksWithPictures();
   const auto view = Make<UnitInfoTagView>();
   Finish(view->SetTags(EntityTag::Medic | EntityTag::Fast, _assets, {}));
-  EXPECT_EQ(Texts(view).size(), 2);
+  EXPECT_EQ(Texts(view).size(), 1);
   EXPECT_EQ(NameOf(view->GetTransform()->Find("_tags 1/_iconContainer")->GetComponent<Image>()->GetSprite()), "Cross");
   EXPECT_THAT(TestLog::Install().Text(), HasSubstr("Failed to load icon: Lost"));
 }

@@ -74,7 +74,7 @@ int UnitInfoTagView::CompareTagPriority(EntityTag x, EntityTag y) { return LookO
 Task<> UnitInfoTagView::SetTags(EntityTag tags, const std::shared_ptr<IAssetProvider>& assetProvider,
                                 CancellationToken token) {
   for (const auto& chip : _tags) SetVisible(chip, false);
-  const auto visibleTags = TagsByPriority(tags | EntityTag::None);
+  const auto visibleTags = TagsByPriority(HasAny(tags, ~EntityTag::None) ? tags : EntityTag::None);
   std::vector<Task<>> chips;
   for (std::size_t i = 0; i < std::min(visibleTags.size(), _tags.size()); ++i) {
     const auto& look = LookOf(visibleTags[i]);

@@ -3,7 +3,9 @@
 #include <chrono>
 #include <utility>
 
+#include "framework/locators/global_services.h"
 #include "framework/storage/player_prefs_wrap.h"
+#include "framework/time/time_service.h"
 #include "platform/core/fields.h"
 #include "platform/core/format.h"
 #include "platform/device/application.h"
@@ -32,7 +34,7 @@ void MaintenancePopup::Setup(DateTime endTime) {
 }
 
 void MaintenancePopup::UpdateTime() {
-  const auto remains = _endTime - DeviceClock::UtcNow();
+  const auto remains = _endTime - GlobalServices::Get<ITimeService>()->GetCurrentUtcTime();
   if (std::chrono::abs(_lastRemains - remains) < std::chrono::seconds(1)) return;
   _lastRemains = remains;
   const TimeParts parts(remains);

@@ -4,6 +4,7 @@
 
 #include "features/login/social_login.h"
 #include "framework/locators/global_services.h"
+#include "framework/testing/fake_clock.h"
 #include "platform/device/application.h"
 #include "platform/localisation/localisation.h"
 #include "platform/localisation/localized_text.h"
@@ -56,7 +57,6 @@ class CriticalPopupsTest : public ::testing::Test {
     _service->Initialize(UIWindowsContainerType::Standalone);
   }
   ~CriticalPopupsTest() override {
-    DeviceClock::Replace(nullptr);
     FrameLoop::Shutdown();
     Scenes::Clear();
     Assets::UseFolder(Application::ContentFolder());
@@ -78,14 +78,14 @@ TEST_F(CriticalPopupsTest, OneThatIsShownWhileAllAreLoadedStaysShown) {
   EXPECT_THROW(Finish(UIServiceCritical::Show<UpdateRequiredPopup>(true), 20ms), InvalidOperationException);
 }
 
-TEST_F(CriticalPopupsTest, MaintenanceCountsDown) {
-  auto now = DateTime(1000h);
-  DeviceClock::Replace([&now] { return now; });
-  Finish(MaintenancePopup::ShowUntil(now + 26h), 20ms);
-  const std::pair<TimeSpan, std::string> cases[] = {
+TEST_F(CriticalPopupsTest, MaintenanceCountsDownByTheBackendsClock) {
+  FakeClock clock;
+  clock.device = ToEpochMilli(DateTime(24h));
+  Finish(MaintenancePopup::ShowUntil(FromEpochMilli(clock.synchronized) + 26h), 20ms);
+  const std::pair<std::chrono::milliseconds, std::string> cases[] = {
       {0s, "26:00:00"}, {900ms, "26:00:00"}, {100ms, "25:59:59"}, {26h, ""}};
   for (const auto& [passed, text] : cases) {
-    now += passed;
+    clock.synchronized += passed.count();
     FrameLoop::RunFrame(20ms);
     EXPECT_EQ(TextAt(UIServiceCritical::Get<MaintenancePopup>(), "TimeText"), text);
   }

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "features/login/social_login.h"
+#include "framework/testing/fake_clock.h"
 #include "platform/localisation/localisation.h"
 #include "platform/testing/frames.h"
 #include "ui/popups/confirmation.h"
@@ -22,7 +23,11 @@ using ::testing::IsEmpty;
 
 class PopupsTest : public InterfaceTest {
  protected:
-  PopupsTest() : InterfaceTest(&login::RegisterSocialLogin) {}  // The loading screen holds the first sign-in.
+  PopupsTest()
+      : InterfaceTest([](ContainerBuilder& builder) {
+          login::RegisterSocialLogin(builder);  // The loading screen holds the first sign-in.
+          builder.RegisterInstance<ITimeService>(New<FakeTimeService>());
+        }) {}
 
   template <class TController, class TWindow>
   void ExpectToGoWithItsOwner(typename TController::Payload payload) {
@@ -243,7 +248,7 @@ TEST_P(PopupsInEachLanguage, PassTheScreenCheck) {
        {"MaintenancePopup", "UpdateRequiredPopup", "ConcurrentAccessPopup", "FailedStartPopup", "NotEnoughRAMPopup",
         "WidgetPopupInfo", "PayForPurchaseUIWindow", "LoadingScreenMainUIWindowCritical", "UIWaitingServerWidget"}) {
     const auto window = Finish(Assets::Instantiate<UIWindowCritical>("Windows/" + name));
-    if (const auto popup = window->As<MaintenancePopup>()) popup->Setup(DeviceClock::UtcNow() + std::chrono::hours(2));
+    if (const auto popup = window->As<MaintenancePopup>()) popup->Setup(DateTime(2h));
     if (const auto popup = window->As<FailedStartPopup>())
       popup->Explain(
           "Start-up has failed at the step \"settings\": Can't write preferences.json: No space left on device.");

@@ -443,6 +443,7 @@ Task<> UIService::ShowStack() {
 int UIService::HighestOrder() {
   std::erase_if(_unstacked, [](const Unstacked& one) { return !one.window; });
   int highest = _stack.empty() ? 0 : _stack.back().order;
+  if (const auto window = TryGetCurrentWindow()) highest = std::max(highest, window->SortingOrder());  // its own
   for (const auto& one : _unstacked) highest = std::max(highest, one.order);
   return highest;
 }
