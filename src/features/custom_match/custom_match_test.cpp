@@ -246,6 +246,30 @@ TEST_F(CustomMatchJourney, AHostInvitesMovesAndRemovesAFriend) {
   ExpectGone("RoomIdText");
 }
 
+TEST_F(CustomMatchJourney, WhoTakesTheSeatDuringTheHostsQuestionIsNotRemoved) {
+  StartClient({.player = "returning"});
+  const auto room = OpenRoom("OneVsOneButton");
+  const auto enter = [&]() -> OnlinePerson& {
+    auto& person = AddPerson(battle::BattleMode::CustomMatch1X1);
+    person.habit = &BehaveAsGuest;
+    person.Enter(room);
+    Until([&] { return person.client.CurrentRoom() && CustomRoom(person.client).PlayersByIndex().size() == 2; },
+          "a seat");
+    return person;
+  };
+  auto& first = enter();
+  Click("HostActionBtn");
+  Expect("ConfirmPopupUIWindow");
+  first.Leave();
+  const auto& second = enter();
+  ClickText("Remove");
+  Wait(1s);
+  EXPECT_TRUE(second.client.CurrentRoom());
+  Close();
+  ClickText("Leave");
+  ExpectGone("RoomIdText");
+}
+
 TEST_F(CustomMatchJourney, TheScreenFollowsThePlayerFromRoomToRoomAndOut) {
   StartClient({.player = "returning",
                .config = R"({"featureFlags": {"enable_standalone_2x2_communications_ui": {"isEnabled": false}}})"});

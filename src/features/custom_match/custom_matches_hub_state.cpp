@@ -381,9 +381,20 @@ void CustomMatchesHubState::CopyRoomId() {
 }
 
 void CustomMatchesHubState::ShowHostActions(int playerIndex) {
-  const auto remove = [this, playerIndex] { InRoom([=](CustomRoom& room) { room.RemovePlayer(playerIndex); }); };
-  const auto swapTo = [this, playerIndex](int place) {
-    return [this, playerIndex, place] { InRoom([=](CustomRoom& room) { room.SwapPlayerTeam(playerIndex, place); }); };
+  const auto whoSitsThere = [this, playerIndex] {
+    const auto members = Members();
+    const auto found = members.find(playerIndex);
+    return found == members.end() ? 0 : found->second.actor;
+  };
+  // By the time of the host's choice it may be another player.
+  const auto toHim = [this, whoSitsThere, player = whoSitsThere()](auto act) {
+    return [=, this] {
+      if (whoSitsThere() == player) InRoom(act);
+    };
+  };
+  const auto remove = toHim([=](CustomRoom& room) { room.RemovePlayer(playerIndex); });
+  const auto swapTo = [=](int place) {
+    return toHim([=](CustomRoom& room) { room.SwapPlayerTeam(playerIndex, place); });
   };
   if (_mode == BattleMode::CustomPvpMode1X1)
     RunOver<ConfirmationState>(ConfirmationStatePayload::RemovePlayerCustomMatch(remove)).Forget();

@@ -123,9 +123,10 @@ TEST_P(FriendsJourney, APlayerIsFoundByTagInvitedAndLostAgain) {
   Click("PopupPlayerReport/SendButtonActive");
   Expect("ReportButtonUnavailable");
   Click("RemoveFromFriends");
+  Expect("ConfirmPopupUIWindow");
+  OpenFriendsProfile({.Profile = MetaServer::Profile()});  // An invitation's toast leads to another player's, too.
   ClickText("Remove friend");
   ExpectNotice("You aren't friends any more.");
-  Expect("AddToFriendsButton");
   Close();
   Expect("NoFriendsYetText");
   EXPECT_FALSE(MetaServer::Profile()->gameInfo->friends.Find(id));

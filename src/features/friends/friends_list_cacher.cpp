@@ -94,7 +94,7 @@ Task<> FriendsListCacher::Refresh() {
 // Without an answer the lists stay as they are.
 Task<> FriendsListCacher::GetFullFriendsInfo() {
   const auto answer = co_await MetaServer::GetFullFriendsInfo();
-  if (answer.result == rpc::GetFullFriendsInfoResponse::Result::Failed) co_return;
+  if (answer.verdict != Verdict::Answered) co_return;
   _friends.clear();
   for (const auto& [id, entry] : answer.friends)
     if (entry && entry->profile) _friends.push_back({entry->profile.Hold(), entry->status});

@@ -178,13 +178,13 @@ class FriendsProfileState final : public OverlayState<FriendsProfileUIWindow, IS
   }
 
   Task<> RemoveFromFriends() {
+    const auto id = Id();  // The window may show another player by the time of the answer.
     if (!co_await Ask({.TitleText = Translate("Social/REMOVE_FRIEND_TITLE"),
                        .ContentText = Translate("Social/REMOVE_FRIEND_TEXT"),
                        .AcceptButton = {Translate("Social/REMOVE_FRIEND")},
                        .CancelButton = {Translate("Common/CANCEL")}},
                       UntilStop()))
       co_return;
-    const auto id = Id();
     auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     const bool isRemoved = co_await MetaServer::RemoveFriend(id) == rpc::RemoveFriendResponse::Result::Success;
     if (isRemoved) {

@@ -16,7 +16,6 @@
 #include "platform/core/call_safely.h"
 #include "platform/localisation/localisation.h"
 #include "platform/lockstep_view/session_runner.h"
-#include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
 #include "ui/popups/await_answer.h"
@@ -47,9 +46,6 @@ int CalculateCompletedQuestCount() {
   return profile.dailyQuestsSession.OrEmpty().GetReadyToTakeRewardCount(profile, config) +
          BattlePassOps::GetCurrentNotClaimedWeeklyQuests(profile, config);
 }
-
-// For whom the page of the rewards keeps to what the battle has brought.
-bool IsNewcomer() { return MetaServer::Config()->GetLeagueIndex(MetaServer::Profile()->ratingTotalMax) == 0; }
 
 }  // namespace
 
@@ -140,8 +136,6 @@ GameOverModel GameOverState::MakeModel(MatchOutcome outcome) const {
   const bool isLessonPassed = isChapter && !match.isDefeat;
   const auto before = _snapshots->GetProfileBeforeBattle();
   auto allies = players.Allies(outcome.playerRatingDelta);
-  auto progressions = CalculateProgressions(before ? *before : *MetaServer::Profile(), *_featureControl);
-  if (IsNewcomer()) std::erase_if(progressions, [](const Progression& bar) { return bar.before == bar.now; });
   return {
       .mode = GameOverUtils::GetGameMode(match.matchState.battleMode),
       .result = GameOverUtils::GetGameResult(match),
@@ -149,11 +143,10 @@ GameOverModel GameOverState::MakeModel(MatchOutcome outcome) const {
       .goesOn = match.goesOn,
       .isReopen = _payload.IsReopening,
       .isChapter = isChapter,
-      .isNewcomer = IsNewcomer(),
       .nation = allies.empty() ? MetaServer::Profile()->SelectedNation() : allies.front().Nation,
       .allies = std::move(allies),
       .enemies = players.Enemies(outcome.opponentRatingDelta),
-      .progressions = std::move(progressions),
+      .progressions = CalculateProgressions(before ? *before : *MetaServer::Profile(), *_featureControl),
       .addedItems = std::move(outcome.items),
       .ratingDelta = outcome.playerRatingDelta,
       .ownSide = match.playerTeamData,
@@ -214,7 +207,7 @@ void GameOverState::UpdateViewWithNewProfile() {
 // As long as it would still multiply the reward of this battle.
 void GameOverState::OfferSubscription() {
   _subscriptionOffer.End();
-  if (!IsSubscriptionActive() && !IsNewcomer() && IsRewardMultipliable())
+  if (!IsSubscriptionActive() && IsRewardMultipliable())
     _subscriptionOffer = _view->OnSubscriptionClick.Subscribe([this] {
       const auto self = SharedOf(this);
       LeaveForSubScreen(GoTo<IBuySubscriptionState>(_resolver));
@@ -224,8 +217,8 @@ void GameOverState::OfferSubscription() {
 
 bool GameOverState::IsDoubleRewardAvailable() const {
   const auto& match = *_payload.MatchData;
-  return !IsSubscriptionActive() && !IsNewcomer() && IsRewardMultipliable() && !Current().isAdWatched &&
-         !match.matchState.isTraining && !match.isDefeat;
+  return !IsSubscriptionActive() && IsRewardMultipliable() && !Current().isAdWatched && !match.matchState.isTraining &&
+         !match.isDefeat;
 }
 
 void GameOverState::OnContinueClick() {

@@ -8,6 +8,7 @@
 #include "platform/audio/sound.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/label.h"
+#include "services/guidance/tutorial_controller.h"
 #include "ui/features/controlled_features_ui_element.h"
 #include "ui/widgets/button.h"
 
@@ -44,7 +45,7 @@ PlayerBlocksById AnimatedGameOverUIView::Fill(const GameOverModel& model) {
   _resultPage->Victory = _rewardsPage->Victory = model.result == GameResult::Victory;
   _resultPage->Reopen = false;
   _rewardsPage->Reopen = model.isReopen;
-  _rewardsPage->Tutorial = model.isNewcomer;
+  _rewardsPage->Tutorial = !TutorialController::IsCompleted(simulation::TutorialId::ThirdBattle, true);
   for (const auto& label : _battleReasonTexts) label->SetText(model.reasonText);
   _gameOverRewardView->Initialize(model.addedItems, model.ratingDelta, model.nation);
   _progressionListView->CreateProgressionViews(model.progressions);

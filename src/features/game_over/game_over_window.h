@@ -55,7 +55,6 @@ struct GameOverModel {
   bool goesOn = false;  // without the player, so that nobody has won yet
   bool isReopen = false;
   bool isChapter = false;
-  bool isNewcomer = false;
   protomodel::cards::Nation nation{};  // of the rating card
   std::vector<PlayerBlockViewModel> allies;
   std::vector<PlayerBlockViewModel> enemies;

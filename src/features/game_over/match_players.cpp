@@ -15,6 +15,7 @@
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/routes/friends.h"
 #include "ui/routes/social.h"
+#include "ui/windows/ui_service.h"
 
 namespace game::game_over {
 namespace {
@@ -178,6 +179,7 @@ Task<> MatchPlayers::OpenBotProfile(const simulation::RuntimePlayer& bot) {
 Task<> MatchPlayers::OpenHumanProfile(std::string id) {
   if (IsLocal(id)) co_return co_await _windows->OpenOwnProfile();
 
+  const auto opener = UIService::GetCurrentWindowType();
   ProfileWindowModel model{.Profile = co_await MetaServer::FindPlayerProfileById(id)};
   if (!model.Profile) co_return;
   if (co_await _friends->IsInvitedToFriends(id))
@@ -185,7 +187,7 @@ Task<> MatchPlayers::OpenHumanProfile(std::string id) {
   else if (_friends->IsPlayersFriends(*model.Profile, MetaServer::Profile()->Id()))
     model.State = FriendsPopupState::GameOverWindowFriendProfile;
   model.PlayerStatus = (co_await MetaServer::GetPlayerStatus(id)).status;
-  co_await _windows->OpenProfile(std::move(model));
+  if (UIService::GetCurrentWindowType() == opener) co_await _windows->OpenProfile(std::move(model));
 }
 
 }  // namespace game::game_over

@@ -110,12 +110,13 @@ class GrowthFundPopupView final : public LightUIWindow<GrowthFundPopupView> {
   OwnAssets _assets;
 };
 
-// The rewards of the road's own fund on the whole way.
+// What the road's own fund would pay at once.
 Items RoadRewards() {
   const auto config = MetaServer::Config();
   Items rewards;
   for (const auto& reward : config->ratingRewards)
-    std::ranges::move(ItemParser::Parse(reward->growthFundReward, *config), std::back_inserter(rewards));
+    if (reward->points <= MetaServer::Profile()->ratingTotalMax)
+      std::ranges::move(ItemParser::Parse(reward->growthFundReward, *config), std::back_inserter(rewards));
   return ItemParser::MergeItems(rewards, *config);
 }
 

@@ -62,6 +62,7 @@ class UIUnitInfoWidget final : public Component {
   Task<> BatchLevelUpCard() { return _model.WaitCardUpgrade ? _model.WaitCardUpgrade() : CompletedTask(); }
   void OnShow();
   void OnHide();
+  bool IsClueShown() const { return _cluePopup->GetGameObject()->IsActive(); }
 
   void Visit(Fields& fields) override;
 

@@ -149,6 +149,7 @@ Task<> UnitInfoUIWindow::SwitchToMastery() {
 }
 
 void UnitInfoUIWindow::SwitchTab() {
+  if (_unitInfoWidget->IsClueShown()) return;  // It covers the tabs.
   const bool hasSkins = _customizationButton->GetGameObject()->IsActive();
   if (_tab == Tab::Mastery)
     SwitchToInfo().Forget();

@@ -47,12 +47,12 @@ bool CanUpgrade(const Card& card, const Profile& profile, const Config& config) 
                                   CardCollection::CardSubLevelUpCost(card, config));
 }
 
-float WayToNextReward(int rating, const Config& config) {
+// How far the player has come from the last reward to the next one, and how far that is; 0 at the end of the road.
+std::pair<int, int> WayToNextReward(int rating, const Config& config) {
   const int next = config.GetNextRatingRewardIndex(rating);
-  if (next < 0) return 0;
+  if (next < 0) return {};
   const int from = next > 0 ? config.ratingRewards[next - 1]->points : 0;
-  const int to = config.ratingRewards[next]->points;
-  return from == to ? 0 : std::clamp(static_cast<float>(rating - from) / static_cast<float>(to - from), 0.f, 1.f);
+  return {rating - from, config.ratingRewards[next]->points - from};
 }
 
 // The funds are bought and collected on the rating road's own screen.
@@ -148,15 +148,12 @@ void RoadToGloryMainMenuButton::UpdateView(const Profile& profile) {
   const int waiting =
       LeagueOps::GetAllRatingRewardsAmount(profile, *config) + static_cast<int>(std::ssize(fundRewards));
   _badge->SetValue(waiting);
-  const int rating = profile.RatingTotalCurrent();
-  _progress->SetValueImmediate(waiting > 0 ? 1 : WayToNextReward(rating, *config));
-  const int next = config->GetNextRatingRewardIndex(rating);
+  const auto [gone, length] = WayToNextReward(profile.RatingTotalCurrent(), *config);
+  const auto part = length > 0 ? static_cast<float>(gone) / static_cast<float>(length) : 0;
+  _progress->SetValueImmediate(waiting > 0 ? 1 : part);
   _goal->SetText(NameOfGoal(profile, *config, fundRewards, waiting));
-  SetVisible(_progressText, waiting > 0 || next >= 0);
-  if (waiting > 0)
-    _progressText->SetText(Translate("Rewards/COLLECT"));
-  else if (next >= 0)
-    _progressText->SetText(Format("{0} / {1}", rating, LeagueOps::GetRatingGoal(rating, *config)));
+  SetVisible(_progressText, waiting > 0 || length > 0);
+  _progressText->SetText(waiting > 0 ? Translate("Rewards/COLLECT") : Format("{0} / {1}", gone, length));
 }
 
 void RoadToGloryMainMenuButton::Visit(Fields& fields) {
