@@ -124,16 +124,17 @@ TEST_F(PlatesJourney, PlatesSelectDeployAndAttack) {
   Until([&] { return ViewOf<views::SquadView>(enemy)->IsVisibleOnMap(); }, "the enemy to be seen");
   Wait(100ms);
   const auto names = [this] { return Texts("SquadShields/Name"); };
+  EXPECT_THAT(names(), SizeIs(2));
+  Press(Key::Backquote);
   EXPECT_THAT(names(), IsEmpty());
-  Mouse::Move(PlateOf(enemy)->ScreenPosition());
-  Until([&] { return names().size() == 1; }, "the name of the squad below the pointer");
   Keyboard::Press(Key::Tab);
-  Until([&] { return names().size() > 1; }, "all names while their key is held");
+  Until([&] { return names().size() == 2; }, "the names while their key is held");
   Keyboard::Release(Key::Tab);
-  Until([&] { return names().size() == 1; }, "the other names to go");
+  Until([&] { return names().empty(); }, "the names to go");
+  Press(Key::Backquote);
   ClickAt(PlateOf(gun)->ScreenPosition());
   EXPECT_THAT(input::InputController::Find()->SelectedSquads(), ElementsAre(ViewOf<views::SquadView>(gun)));
-  EXPECT_THAT(names(), SizeIs(1));
+  EXPECT_THAT(names(), SizeIs(2));
 
   ClickAt(PlateOf(enemy)->ScreenPosition(), PointerButton::Secondary);
   EXPECT_THAT(Commands<simulation::AttackUnit>(), SizeIs(1));
@@ -144,25 +145,6 @@ TEST_F(PlatesJourney, PlatesSelectDeployAndAttack) {
   EXPECT_THAT(Commands<simulation::SwitchDeploymentModeCommand>(), SizeIs(1));
   Wait(1s);
   Picture("plates_deploying");
-}
-
-TEST_F(PlatesJourney, AFingerOnAPlateShowsItsNameAndThenGivesSightOfIt) {
-  Start({.isPhone = true});
-  Begin();
-  const auto enemy = Put("germany_infantry", PlayerRef(1), {8, 0, -18});
-  Put("usa_infantry", kPlayer, {-8, 0, -30});
-  LookAt({0, 0, -25});
-  Until([&] { return ViewOf<views::SquadView>(enemy)->IsVisibleOnMap(); }, "the enemy to be seen");
-  Wait(100ms);
-  const auto names = [this] { return Texts("SquadShields/Name"); };
-  EXPECT_THAT(names(), IsEmpty());
-  Touches::Press(0, PlateOf(enemy)->ScreenPosition());
-  Until([&] { return names().size() == 1; }, "the name below the finger");
-  Touches::Release(0);
-  Wait(1s);
-  EXPECT_THAT(names(), SizeIs(1));
-  Picture("plates_finger");
-  Until([&] { return names().empty(); }, "the name to go");
 }
 
 TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {

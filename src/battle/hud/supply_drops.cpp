@@ -35,7 +35,7 @@ void UIDropSupplyCostItem::OnLateFrame() {
 
 void UIDropSupplyCostItem::OnSingleTap() {
   using input::InputHelper;
-  const bool isDoubleTap = InputHelper::IsMouseInput() || InputHelper::HasTapMode(TapModeType::DoubleTapOnly);
+  const bool isDoubleTap = InputHelper::HasTapMode(TapModeType::DoubleTapOnly);
   Execute(input::MoveToInputCommand{.point = View->GetTransform()->Position() + kApproachOffset,
                                     .doubleClick = isDoubleTap});
 }

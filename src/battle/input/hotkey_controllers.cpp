@@ -82,14 +82,8 @@ GeneralSkillsInputController::Registration GeneralSkillsInputController::Registe
 
 ShieldInfoInputController::ShieldInfoInputController(InputActions& actions, const StandaloneInputBlocker& blocker)
     : _handlers(blocker) {
-  _handlers.OnPerformed(actions.ExtendedShieldInfo.Press, [this] {
-    _isKeyHeld = true;
-    OnExtendShieldInfoStarted.Raise();
-  });
-  _handlers.OnCanceled(actions.ExtendedShieldInfo.Press, [this] {
-    _isKeyHeld = false;
-    OnExtendShieldInfoCanceled.Raise();
-  });
+  _handlers.OnPerformed(actions.ExtendedShieldInfo.Press, [this] { OnExtendShieldInfoStarted.Raise(); });
+  _handlers.OnCanceled(actions.ExtendedShieldInfo.Press, [this] { OnExtendShieldInfoCanceled.Raise(); });
   _handlers.OnReleased(actions.ExtendedShieldInfo.Switch, [this] {
     _extendShieldInfoSwitchEnabled = !_extendShieldInfoSwitchEnabled;
     (_extendShieldInfoSwitchEnabled ? OnExtendShieldInfoStarted : OnExtendShieldInfoCanceled).Raise();

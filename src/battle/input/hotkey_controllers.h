@@ -88,10 +88,8 @@ class ShieldInfoInputController {
   Event<> OnExtendShieldInfoStarted;
   Event<> OnExtendShieldInfoCanceled;  // listeners keep the details while the switch is on
   bool ExtendShieldInfoSwitchEnabled() const { return _extendShieldInfoSwitchEnabled; }
-  bool IsKeyHeld() const { return _isKeyHeld; }  // the first one
 
  private:
-  bool _isKeyHeld = false;
   bool _extendShieldInfoSwitchEnabled = true;
   ActionHandlers _handlers;
 };

@@ -32,8 +32,9 @@ bool InputHelper::IsMouseInput() {
 }
 
 bool InputHelper::HasTapMode(TapModeType mode) {
-  const auto present = IsMouseInput() ? TapModeType::Original : SettingsController::TapModeType();
-  return (static_cast<int>(mode) & ~static_cast<int>(present)) == 0;
+  constexpr int kMouse = static_cast<int>(TapModeType::Inverted) | static_cast<int>(TapModeType::DoubleTapOnly);
+  const int present = IsMouseInput() ? kMouse : static_cast<int>(SettingsController::TapModeType());
+  return (static_cast<int>(mode) & ~present) == 0;
 }
 
 void InputHelper::InvalidateGroupsSelection(InputComponents& input, std::span<const SquadRef> squads) {

@@ -203,10 +203,8 @@ TEST_F(InputJourney, TheMouseSelectsAndOrders) {
 TEST_F(InputJourney, ModesAndBlockersChangeWhatAClickMeans) {
   Begin();
   const auto input = InputController::Find();
-  const auto twin = Spawn("usa_infantry", Me(), Ground(Middle(0, 200)));
-  ClickAt(OnScreen(_left), PointerButton::Secondary);
-  EXPECT_THAT(Selected(), testing::IsSupersetOf({_left, twin}));
-  EXPECT_FALSE(_right->IsSelected());
+  for (const auto place : {OnScreen(_left), Middle(0, -200)}) ClickAt(place, PointerButton::Secondary);
+  EXPECT_THAT(Selected(), IsEmpty());
   ClickAt(OnScreen(_left));
 
   {

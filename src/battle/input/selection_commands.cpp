@@ -36,9 +36,7 @@ void SelectSquadInputCommand::Execute(InputComponents& input) const {
   }
   if (!Selector::CanSelect(view, true)) {
     // The player's next order is for this squad, and mustn't reach those that were selected before.
-    if (RecruitedUnitSelection || input.selector.AdditiveSelection) return;
-    DeselectAllInputCommand().Execute(input);
-    input.selector.NoteLoss();
+    if (!RecruitedUnitSelection && !input.selector.AdditiveSelection) DeselectAllInputCommand().Execute(input);
     return;
   }
   input.selector.Select(view, input.selector.AdditiveSelection, ignoreRetreat, RecruitedUnitSelection);

@@ -12,7 +12,6 @@
 #include "battle/views/squad_view.h"
 #include "battle/views/unit_view.h"
 #include "meta/needs/need_event_sender.h"
-#include "platform/tasks/frame_loop.h"
 #include "simulation/covers/cover.h"
 #include "simulation/squads/squad_data.h"
 #include "ui/screens/screen_events.h"
@@ -63,7 +62,6 @@ void Selector::Select(SquadRef squad, bool additive, bool ignoreRetreat, bool fr
   if (!CanSelect(squad, ignoreRetreat)) return;
   BeginSelection(additive);
   InternalSelect(squad, freshUnitSelection);
-  if (_selectedSquads.empty()) NoteLoss();  // a squad that is still landing hears nothing
   AnnounceSquads();
 }
 
@@ -117,15 +115,9 @@ void Selector::SelectAllByType(SquadRef tapSquad, bool additive) {
   });
 }
 
-bool Selector::WasJustLost() const {
-  return _lossTime && _selectedSquads.empty() && GameTime::RealNow() - *_lossTime < 1;
-}
-
-void Selector::NoteLoss() { _lossTime = GameTime::RealNow(); }
-
 void Selector::Deselect(SquadRef squad) {
   if (squad) squad->TryDeselect();
-  if (std::erase(_selectedSquads, squad) > 0) NoteLoss();
+  std::erase(_selectedSquads, squad);
   InvalidateSelected();
   AnnounceSquads();
 }
@@ -176,12 +168,11 @@ bool Selector::InternalDeselectAllUnits() {
 }
 
 void Selector::InvalidateSelected() {
-  const auto lost = std::erase_if(_selectedSquads, [](SquadRef squad) {
+  std::erase_if(_selectedSquads, [](SquadRef squad) {
     if (CanSelect(squad, true)) return false;
     if (squad) squad->TryDeselect();
     return true;
   });
-  if (lost > 0) NoteLoss();
   if (_selectedBuilding && !CanSelect(_selectedBuilding)) std::exchange(_selectedBuilding, nullptr)->TryDeselect();
 }
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 #include <span>
 #include <vector>
 
@@ -47,11 +46,6 @@ class Selector {
   void SelectAllOnScreen(bool additive);
   void SelectAllByType(SquadRef tapSquad, bool additive);
 
-  // For a second after the selected squads have fallen, the player may still mean them. Each order for them begins it
-  // anew.
-  bool WasJustLost() const;
-  void NoteLoss();
-
   void Deselect(SquadRef squad);
   void DeselectAllUnits();
   void DeselectBuilding();
@@ -71,7 +65,6 @@ class Selector {
   const std::shared_ptr<battle::BattleObjectsContainer> _objects;
   std::vector<SquadRef> _selectedSquads;
   Ref<views::BuildingView> _selectedBuilding;
-  std::optional<float> _lossTime;
 };
 
 }  // namespace game::input

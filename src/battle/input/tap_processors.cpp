@@ -58,12 +58,6 @@ std::optional<TappedCover> CoverOf(const Tap& tap) {
 
 }  // namespace
 
-bool TapProcessors::IsOrderByMouse() const {
-  return InputHelper::IsMouseInput() && !_input.selector.SelectedSquads().empty();
-}
-
-bool TapProcessors::SendsToOwn() const { return IsDoubleTapOnly() || IsOrderByMouse(); }
-
 // A single tap on a capture point means nothing.
 void TapProcessors::ProcessSingleTap(const Tap& tap, std::string_view tag) {
   if (tag == TagName::Ground.Value || tag == TagName::Environment.Value) return GroundSingleTap(tap.point);
@@ -73,7 +67,6 @@ void TapProcessors::ProcessSingleTap(const Tap& tap, std::string_view tag) {
 }
 
 void TapProcessors::ProcessDoubleTap(const Tap& tap, std::string_view tag) {
-  if (InputHelper::IsMouseInput() && _input.selector.WasJustLost()) return _input.selector.NoteLoss();
   if (tag == TagName::Ground.Value || tag == TagName::Environment.Value) return GroundDoubleTap(tap.point);
   if (tag == TagName::Unit.Value) return UnitDoubleTap(tap);
   if (tag == TagName::Building.Value) return BuildingDoubleTap(tap);
@@ -89,7 +82,7 @@ void TapProcessors::OwnSquadSingleTap(SquadRef squad) {
 
 void TapProcessors::OwnSquadDoubleTap(SquadRef squad, Ref<UnitView> unit) {
   if (!_input.blocker.allowSquadSelectionPredicate.Invoke()) return;
-  if (SendsToOwn()) {
+  if (IsDoubleTapOnly()) {
     if (unit) GroundDoubleTap(unit->GetTransform()->Position());
   } else if (squad) {
     _input.groupDispatcher.SelectGroup(GroupDispatcher::kNoGroup);
@@ -133,7 +126,6 @@ void TapProcessors::UnitDoubleTap(const Tap& tap) {
   const auto unit = tap.hit->GetComponentInParent<UnitView>();
   if (!unit) return;
   if (unit->IsOwnedByTeam()) return OwnSquadDoubleTap(unit->TryGetSquad(), unit);
-  if (IsOrderByMouse() && !IsAttackable(*unit)) return GroundDoubleTap(tap.point);
   AttackUnitInputCommand{unit}.Execute(_input);
 }
 
@@ -151,7 +143,7 @@ void TapProcessors::BuildingSingleTap(const Tap& tap) {
 void TapProcessors::BuildingDoubleTap(const Tap& tap) {
   const auto building = BuildingOf(tap);
   if (!_input.blocker.allowBuildingSelectionPredicate.Invoke() || !building) return;
-  if (building->IsOwnedByTeam() && !SendsToOwn())
+  if (building->IsOwnedByTeam() && !IsDoubleTapOnly())
     _input.selector.Select(building);
   else if (!building->IsOwnedByTeam() && IsAttackable(*building))
     AttackBuilding(building, tap.point);
@@ -180,11 +172,11 @@ void TapProcessors::CoverSingleTap(const Tap& tap) {
 void TapProcessors::CoverDoubleTap(const Tap& tap) {
   const auto cover = CoverOf(tap);
   if (!cover) return;
-  const auto isOrderByMouse = IsOrderByMouse();
+  const bool isMouse = InputHelper::IsMouseInput();
   if (cover->isOccupied && cover->canBeHeld && !cover->isHeldByTeam) {
     AttackCoverInputCommand{cover->view, tap.point}.Execute(_input);
-  } else if (!cover->isOccupied || isOrderByMouse) {
-    if (isOrderByMouse) BringThoseWhoStayOutside(*cover->view, tap.point);
+  } else if (!cover->isOccupied || isMouse) {
+    if (isMouse) BringThoseWhoStayOutside(*cover->view, tap.point);
     InCoverInputCommand{cover->view}.Execute(_input);
   } else if (cover->isHeldByTeam && !IsDoubleTapOnly()) {
     _input.selector.Select(*cover->view, false, false);

@@ -41,11 +41,6 @@ class TapProcessors {
   void CapturePointDoubleTap(const Tap& tap);
   void AttackBuilding(Ref<views::BuildingView> building, const Vector3& point);
 
-  // Whether the mouse's right button has somebody to send. Then it gives an order whatever it hits.
-  bool IsOrderByMouse() const;
-  // Whether a double tap on something of the own team sends the selected squads there, and selects nothing.
-  bool SendsToOwn() const;
-
   InputComponents& _input;
 };
 

@@ -32,9 +32,6 @@ using views::Ratio;
 
 const LoggerOf<CarrierLoadCounter> s_log;
 
-constexpr float kStayAfterFinger = 2;  // seconds
-constexpr float kFadeAfterFinger = 0.2f;
-
 }  // namespace
 
 float DeploymentLeft(const Frame& frame, const simulation::UnitDeployment& deployment) {
@@ -138,10 +135,7 @@ void UIShieldExtendedInfoSwitcher::Bar::Visit(Fields& fields) {
 void UIShieldExtendedInfoSwitcher::Visit(Fields& fields) {
   fields("_extendedInformationObjects", _extendedInformationObjects);
   fields("_healthBars", _healthBars);
-  fields("_canvasGroup", _canvasGroup, ".");
 }
-
-void UIShieldExtendedInfoSwitcher::OnWake() { _alphaAtRest = _canvasGroup->Alpha(); }
 
 void UIShieldExtendedInfoSwitcher::OnFirstFrame() {
   const auto desktop = input::StandaloneInputController::Find();
@@ -160,32 +154,11 @@ void UIShieldExtendedInfoSwitcher::OnLateFrame() {
 void UIShieldExtendedInfoSwitcher::ShowExtendedInfo() {
   SetActiveExtendedInfo(true);
   ShowBars(true);
-  FadeDetails();
 }
 
 void UIShieldExtendedInfoSwitcher::HideExtendedInfo() {
   const auto desktop = input::StandaloneInputController::Find();
   if (desktop && !desktop->ShieldInfo().ExtendShieldInfoSwitchEnabled()) SetActiveExtendedInfo(false);
-  FadeDetails();
-}
-
-void UIShieldExtendedInfoSwitcher::SetPointedAt(bool isPointedAt) {
-  _farewell.Kill();
-  _isPointedAt = isPointedAt;
-  FadeDetails();
-}
-
-void UIShieldExtendedInfoSwitcher::OnPointerGone() {
-  if (input::StandaloneInputController::Find()) return SetPointedAt(false);
-  _isPointedAt = false;
-  _farewell = FadeTo(_canvasGroup, _alphaAtRest, kFadeAfterFinger).SetDelay(kStayAfterFinger);
-  _farewell.BindTo(_canvasGroup);
-}
-
-void UIShieldExtendedInfoSwitcher::FadeDetails() const {
-  const auto desktop = input::StandaloneInputController::Find();
-  const bool isAskedFor = _isPointedAt || (desktop && desktop->ShieldInfo().IsKeyHeld());
-  _canvasGroup->SetAlpha(isAskedFor ? 1 : _alphaAtRest);
 }
 
 void UIShieldExtendedInfoSwitcher::SetActiveExtendedInfo(bool value) {

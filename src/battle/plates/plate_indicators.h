@@ -74,13 +74,9 @@ class CarrierLoadCounter final : public Component {
   std::vector<Subscription> _subscriptions;
 };
 
-// On the desktop, shows a plate's details while their key says so. Without them only damaged things have health bars.
-// Names would cover the troops in a big battle, so what isn't selected is named only while the pointer is over its
-// plate or the key is held. A finger covers the name, which therefore stays for a moment after it.
+// On the desktop, shows a plate's details while their keys say so. Without them only damaged things have health bars.
 class UIShieldExtendedInfoSwitcher final : public Component {
  public:
-  void SetPointedAt(bool isPointedAt);
-  void OnPointerGone();
   void ShowExtendedInfo();
   void HideExtendedInfo();
   void SetActiveExtendedInfo(bool value);
@@ -88,7 +84,6 @@ class UIShieldExtendedInfoSwitcher final : public Component {
   void Visit(Fields& fields) override;
 
  protected:
-  void OnWake() override;
   void OnFirstFrame() override;
   void OnLateFrame() override;
 
@@ -100,17 +95,12 @@ class UIShieldExtendedInfoSwitcher final : public Component {
   };
 
   void ShowBars(bool isShown) const;
-  void FadeDetails() const;
 
   std::vector<Ref<GameObject>> _extendedInformationObjects;
   std::vector<Bar> _healthBars;
-  Ref<CanvasGroup> _canvasGroup;
 
   float _startHeight = 0;
-  float _alphaAtRest = 0;
   bool _infoShown = false;
-  bool _isPointedAt = false;
-  Tween _farewell;
 };
 
 class NoneUIPanel final : public Component {};

@@ -30,7 +30,6 @@ void ShieldItem::Visit(Fields& fields) {
   fields("_canvasGroup", _canvasGroup, "");
   fields("_containers", _containers);
   fields("_debugBar", _debugBar, "");
-  fields("_details", _details, "");
   fields("_targetingHighlighter", _targetingHighlighter, "");
 }
 
@@ -45,23 +44,10 @@ void ShieldItem::Wire() {
   for (const auto& button : _buttons) {
     button->Clicked.Subscribe(this, &ShieldItem::OnClick);
     button->RightClicked.Subscribe(this, &ShieldItem::OnRightClick);
-    button->PointerEntered.Subscribe(this, &ShieldItem::OnPointerEntered);
-    button->PointerExited.Subscribe(this, &ShieldItem::OnPointerExited);
   }
 }
 
-void ShieldItem::CleanUp() {
-  _shift = {};
-  SetPointedAt(false);
-}
-
-void ShieldItem::SetPointedAt(bool isPointedAt) const {
-  if (_details) _details->SetPointedAt(isPointedAt);
-}
-
-void ShieldItem::OnPointerExited() {
-  if (_details) _details->OnPointerGone();
-}
+void ShieldItem::CleanUp() { _shift = {}; }
 
 void ShieldItem::UpdatePosition(const Vector3& position, const Vector3& up) {
   // While the player aims or drags a signal, the pointer has to reach the map through the plate.

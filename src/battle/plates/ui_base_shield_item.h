@@ -30,7 +30,6 @@ using lockstep::Frame;
 using lockstep::Session;
 
 class UIDebugBar;
-class UIShieldExtendedInfoSwitcher;
 
 // The base of all plates, whatever they follow. Its pool calls CleanUp when it takes the plate back.
 class ShieldItem : public UIBehaviour, public Implements<IBaseLocalPoolCallbacks, battle::IPlate> {
@@ -66,11 +65,8 @@ class ShieldItem : public UIBehaviour, public Implements<IBaseLocalPoolCallbacks
   void OnRelease() final { CleanUp(); }
 
   void Wire();
-  void SetPointedAt(bool isPointedAt) const;
   void OnClick();
   void OnRightClick();
-  void OnPointerEntered() { SetPointedAt(true); }
-  void OnPointerExited();
   void OnSingleTapInternal();
 
   float _yOffset = 5.3f;
@@ -79,7 +75,6 @@ class ShieldItem : public UIBehaviour, public Implements<IBaseLocalPoolCallbacks
   Ref<CanvasGroup> _canvasGroup;
   std::vector<Ref<GameObject>> _containers;
   Ref<UIDebugBar> _debugBar;
-  Ref<UIShieldExtendedInfoSwitcher> _details;  // of the face that isn't selected
   Ref<signals::TargetingHighlighter> _targetingHighlighter;
 
   Ref<Camera> _cameraRef;
