@@ -191,9 +191,9 @@ void Backend::OpenRoomsWith(Matchmaker::OpenRoom openRoom) {
   _matchmaker.openRoom = std::move(openRoom);
 }
 
-void Backend::NoteBattle(const std::string& playerId, const std::string& room, bool isOn) {
+void Backend::NoteBattle(const std::string& playerId, const std::string& room, relay::RelayServer::Seat seat) {
   const std::lock_guard lock(_mutexOfNews);
-  _news.push_back({playerId, room, isOn});
+  _news.push_back({playerId, room, seat});
 }
 
 void Backend::HearOfBattles() {
@@ -202,15 +202,19 @@ void Backend::HearOfBattles() {
     const std::lock_guard lock(_mutexOfNews);
     all.swap(_news);
   }
-  for (const auto& [playerId, room, isOn] : all) HearOfBattle(playerId, room, isOn);
+  for (const auto& [playerId, room, seat] : all) HearOfBattle(playerId, room, seat);
 }
 
 // A match that has failed is no longer his, so that nothing can count him as having left it.
-void Backend::HearOfBattle(const std::string& playerId, const std::string& room, bool isOn) {
+void Backend::HearOfBattle(const std::string& playerId, const std::string& room, relay::RelayServer::Seat seat) {
+  using enum relay::RelayServer::Seat;
   auto* const player = _players.Find(playerId);
   if (!player || player->matchRoom != room) return;
+  player->isSeated = seat != Failed;
+  player->isMissing = seat == Silent;
+  if (player->isMissing) return;
   const auto [from, to] =
-      isOn ? std::tie(player->failedMatch, player->match) : std::tie(player->match, player->failedMatch);
+      seat == Taken ? std::tie(player->failedMatch, player->match) : std::tie(player->match, player->failedMatch);
   if (from.matchId.empty()) return;
   to = std::exchange(from, {});
   CallSafely([&] { _players.Save(*player); });

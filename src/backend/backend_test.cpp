@@ -1856,12 +1856,9 @@ TEST_F(RestartTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
     EXPECT_TRUE(Finish(MetaServer::Connect()).isConnected);
     goToMenu();
   };
-  const auto tellBattle = [&](bool isOn, const std::string& room = {}) {
-    backend->NoteBattle(MetaServer::Profile()->Id(), room, isOn);
-  };
-  const auto giveUp = [&] {
-    client->Ask(calls::LoseMatch, {}, MetaServer::Profile()->gameInfo->lastBattle->matchId,
-                MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "PvpMode1X1", "surrender": true})"));
+  using enum relay::RelayServer::Seat;
+  const auto tellBattle = [&](auto seat, const std::string& room = {}) {
+    backend->NoteBattle(MetaServer::Profile()->Id(), room, seat);
   };
   using namespace std::chrono_literals;
   const struct {
@@ -1869,32 +1866,41 @@ TEST_F(RestartTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
     std::function<void()> meanwhile;
     int defeats;
   } cases[] = {
-      {"given up", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})", giveUp, 1},
+      {"given up", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
+       [&] {
+         tellBattle(Silent);
+         goToMenu();
+       },
+       1},
       {"over for everybody", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
        [&] {
-         tellBattle(false);
-         giveUp();
+         tellBattle(Silent);
+         tellBattle(Failed);
+         goToMenu();
        },
        0},
       {"given up when an earlier one was over for everybody", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
        [&] {
-         tellBattle(false, "earlier");
-         giveUp();
+         tellBattle(Silent);
+         tellBattle(Failed, "earlier");
+         goToMenu();
        },
        1},
-      {"over for everybody, and the game ends", R"({"battleMode": "PvpMode1X1"})", [&] { tellBattle(false); }, 0},
+      {"over for everybody, and the game ends", R"({"battleMode": "PvpMode1X1"})", [&] { tellBattle(Failed); }, 0},
       {"given up after everybody came back", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
        [&] {
-         tellBattle(false);
-         tellBattle(true);
-         giveUp();
+         tellBattle(Failed);
+         tellBattle(Taken);
+         tellBattle(Silent);
+         goToMenu();
        },
        1},
       {"given up after the backend's end", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
        [&] {
+         tellBattle(Silent);
          backend.reset();
          Start();
-         giveUp();
+         goToMenu();
        },
        0},
       {"against a player", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})", {}, 1},

@@ -108,11 +108,16 @@ void AddFriendLists(Players& players, Answers& answers) {
   });
 }
 
-void AddStatuses(Players& players, Answers& answers) {
-  // A player who is back in the menus without a result couldn't fight on, which is no leaving.
-  answers.On(calls::ChangePlayerStatus, [](Player& player, const auto& request, const auto&) {
+void AddStatuses(const Config& config, Players& players, const Push& push, Answers& answers) {
+  // A player who is back in the menus without a result has left his seat, if he had one. The relay may not know it yet.
+  answers.On(calls::ChangePlayerStatus, [&](Player& player, const auto& request, const auto&) {
     const bool isInMenus = request.status == PlayerStatus::Online || request.status == PlayerStatus::InHub;
-    if (isInMenus && !player.match.surrender) player.match = {};
+    player.isMissing |= isInMenus && player.isSeated;
+    if (isInMenus && !player.match.surrender && LoseLeftMatch(config, player)) {
+      UpdateEvent event;
+      event.profile = player.profile;
+      push(player, RpcMethod::Update, Any::Pack(event));
+    }
     if (isInMenus) player.searchedBattle = {};
     if (isInMenus || player.match.matchId.empty()) player.status = request.status;
     return true;
@@ -143,7 +148,7 @@ void AddStatuses(Players& players, Answers& answers) {
 void AddFriendAnswers(const Config& config, Players& players, const Push& push, Answers& answers) {
   AddFriendships(config, players, push, answers);
   AddFriendLists(players, answers);
-  AddStatuses(players, answers);
+  AddStatuses(config, players, push, answers);
 }
 
 }  // namespace game

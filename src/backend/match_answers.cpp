@@ -67,6 +67,7 @@ BeginMatchResponse::Result BeginMatch(const MatchState& state, const Config& con
   ++game.battlesStarted;
   player.failedMatch = {};
   player.matchRoom = std::exchange(player.foundRoom, {});
+  player.isSeated = false;
   // What is asked for if he leaves. The rest of the report may be long, and is written with each change.
   player.match = {};
   player.match.matchId = battle.matchId;
@@ -191,6 +192,7 @@ bool LoseLeftMatch(const Config& config, Player& player) {
   LoseMatchRequest request;
   request.matchState = std::exchange(player.match, {});
   request.matchId = request.matchState->matchId;
+  request.matchState->surrender |= std::exchange(player.isMissing, false);
   const auto& battle = player.profile.gameInfo.OrEmpty().lastBattle.OrEmpty();
   const auto mode = request.matchState->battleMode;
   if (!request.matchState->surrender || request.matchState->isTraining || mode == BattleMode::AiMode1X1 ||
@@ -214,10 +216,6 @@ void AddMatchAnswers(const Config& config, Answers& answers) {
     return EndMatch(true, request, config, player, response);
   });
   answers.On(calls::LoseMatch, [&config](Player& player, const auto& request, auto& response) {
-    // Nobody has left a battle that the relay or an earlier backend has ended for everybody. One that was fought to its
-    // end has a duration, and counts.
-    const auto& state = request.matchState.OrEmpty();
-    if (state.surrender && state.durationSec == 0 && request.matchId != player.match.matchId) return true;
     return EndMatch(false, request, config, player, response);
   });
   answers.On(calls::DoubleMatchReward, [&config](Player& player, const auto& request, auto& response) {

@@ -229,9 +229,11 @@ bool RoomPlayerProfile::IsPossible(const protomodel::config::Config& config) con
           !CanHaveSkill(config.skillCollection.OrEmpty(), cards[i], skill))
         return false;
   }
-  // The level isn't checked: buildings have that of their nation.
-  for (std::size_t i = 0; i < buildingCards.size(); ++i)
-    if (!CanHaveLevel(config, buildingCards[i], 0, buildingCardSubLevels[i])) return false;
+  // Without levels of their own, buildings have that of their nation, which may be higher.
+  for (std::size_t i = 0; i < buildingCards.size(); ++i) {
+    const auto level = buildingCardLevels[i] == buildingsLevel ? 0 : buildingCardLevels[i];
+    if (!CanHaveLevel(config, buildingCards[i], level, buildingCardSubLevels[i])) return false;
+  }
   return true;
 }
 

@@ -126,6 +126,16 @@ std::vector<RuntimePlayerCard> GetBuildingCards(const IBattleProfileData& profil
   return cards;
 }
 
+void AddBuildingModifiers(RuntimePlayer& player, const IBattleProfileData& profile, const Config& config) {
+  for (std::size_t i = 0; i < profile.buildingCards.size(); ++i) {
+    const auto& id = profile.buildingCards[i];
+    player.modifiers.push_back(CombatParametersToMetaModifiers(
+        IdHash(id), config.cards.Get(id).OrEmpty(),
+        CardCollection::CalculateParametersModifiers(id, profile.buildingCardLevels[i],
+                                                     profile.buildingCardSubLevels[i], config)));
+  }
+}
+
 simulation::BuildingsModifiers GetBuildingsModifier(const IBattleProfileData& profile, const Config& config) {
   if (const auto& level = config.progressLevels.Get(profile.buildingsLevel)) return {ToFP(level->modifier)};
   s_log.Error("Unable to get buildings modifiers: config for current level {0} does not exist", profile.buildingsLevel);
@@ -207,7 +217,7 @@ RuntimePlayer RuntimePlayerDataContainer::CreateRuntimePlayer(const IBattleProfi
   s_log.Information("{0} profile id: {1}; icon: {2}. Is bot: {3}", "CreateRuntimePlayer", profile.id, profile.iconId,
                     isBot);
   if (!profile.IsConsistent()) throw InvalidOperationException("The lists of the battle profile differ in length.");
-  const auto& [assets, config, mode, completed, hasUnitSkills] = context;
+  const auto& [assets, config, mode, completed, hasUnitSkills, hasBuildingCards] = context;
   s_log.Information("CreateRuntimePlayer iconId {0} iconHashCode {1}", profile.iconId, IdHash(profile.iconId));
 
   RuntimePlayer player;
@@ -233,6 +243,7 @@ RuntimePlayer RuntimePlayerDataContainer::CreateRuntimePlayer(const IBattleProfi
 
   player.cards = GetCards(profile, hasUnitSkills);
   player.modifiers = GetDeckModifiers(profile, config);
+  if (hasBuildingCards) AddBuildingModifiers(player, profile, config);
   player.defaultSquadIdHash = GetDefaultSquad(profile, config);
   player.buildingCards = GetBuildingCards(profile);
   player.buildingsModifiers = GetBuildingsModifier(profile, config);
@@ -246,13 +257,6 @@ std::vector<MetaModifiers> RuntimePlayerDataContainer::GetDeckModifiers(const IB
   for (std::size_t i = 0; i < profile.cards.size(); ++i)
     ApplyMasteryModifiers(all.emplace_back(GetLevelModifiers(profile, i, config)),
                           config.cards.Get(profile.cards[i]).OrEmpty(), profile.cardMasteryLevels[i]);
-  for (std::size_t i = 0; i < profile.buildingCards.size(); ++i) {
-    const auto& id = profile.buildingCards[i];
-    all.push_back(CombatParametersToMetaModifiers(
-        IdHash(id), config.cards.Get(id).OrEmpty(),
-        CardCollection::CalculateParametersModifiers(id, profile.buildingCardLevels[i],
-                                                     profile.buildingCardSubLevels[i], config)));
-  }
   return all;
 }
 

@@ -20,6 +20,7 @@ struct RuntimePlayerContext {
   const BattleModeConfig& battleModeConfig;
   TutorialBattles completed;
   bool hasUnitSkills = false;
+  bool hasBuildingCards = false;  // with levels of their own; otherwise the nation's level counts for all buildings
 };
 
 class RuntimePlayerDataContainer : public lockstep::Asset {

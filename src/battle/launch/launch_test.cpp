@@ -28,11 +28,13 @@
 #include "platform/testing/test_allocations.h"
 #include "platform/world/models.h"
 #include "protomodel/all_messages.h"
+#include "simulation/buildings/building_systems.h"
 #include "simulation/flow/commands.h"
 #include "simulation/flow/globals.h"
 #include "simulation/flow/teams.h"
 #include "simulation/model/map.h"
 #include "simulation/scenario/need.h"
+#include "simulation/skills/modifiers.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/battle_states.h"
 #include "ui/routes/lobby_states.h"
@@ -155,6 +157,17 @@ TEST_F(LaunchTest, ThePlayerFightsWithWhatHeOwns) {
   ASSERT_EQ(player.cards[at].skills.size(), 1u);
   EXPECT_EQ(player.cards[at].skills[0].TriggerType, simulation::CardSkillTriggerType::AfterSpawn);
   EXPECT_EQ(player.cards[at].skills[0].Effects.at(0).type, simulation::EffectType::MaxSpeed);
+}
+
+// The nation's level may be higher than any that a card has.
+TEST_F(LaunchTest, WithoutBuildingCardsAllBuildingsGrowWithTheNation) {
+  Start({.player = "veteran", .config = R"({"featureFlags": {"building_cards_meta": {"isEnabled": false}}})"});
+  auto& levels = MetaServer::Profile()->inventory->progress->levelByNation;
+  levels[protomodel::cards::Nation::USA] = 15;
+  StartBattle();
+  const auto pillbox = simulation::InstantiateBuilding(Stage(), {lockstep::AssetIdOf("Battle/Buildings/usa/Pillbox")},
+                                                       {30, 0, -60}, {}, PlayerRef(0));
+  EXPECT_NEAR(ToDouble(simulation::GetModifiers(Stage(), pillbox).health), 1.75, 1e-4);
 }
 
 TEST_F(LaunchTest, TheResultTellsHowTheBattleWent) {

@@ -122,8 +122,7 @@ Task<ConnectionIssueType> SessionOnlineGameLoadingController::StartBattle(std::s
   room->SetSeats(source->Players());
   parameters.rules = online::MakePeerRules(source->Players(), _holder, _battleModeProvider);
   const auto controller =
-      New<online::RTSGameReconnectController>(_connector, online::StartOnlineRunner(source, parameters), parameters,
-                                              FillMatchState(*_battleModeProvider, *_holder));
+      New<online::RTSGameReconnectController>(_connector, online::StartOnlineRunner(source, parameters), parameters);
   BattleServices::Register(controller);
 
   const bool isInTime =

@@ -62,7 +62,8 @@ class PeerRules final : public simulation::BattleRules {
         _participants(std::move(participants)),
         _mode(std::move(mode)),
         _config(MetaServer::Config()),
-        _hasUnitSkills(GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::enableUnitSkills)) {}
+        _hasUnitSkills(GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::enableUnitSkills)),
+        _hasBuildingCards(GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureBuildingCards)) {}
 
   std::unique_ptr<lockstep::PlayerSetup> ReadPlayer(const lockstep::Frame& frame, lockstep::PlayerRef player,
                                                     std::span<const std::uint8_t> bytes) const override {
@@ -91,7 +92,7 @@ class PeerRules final : public simulation::BattleRules {
     const auto profile = std::ranges::find(profiles, record.id, &battle::IBattleProfileData::id);
     if (profile == profiles.end()) return false;
     const battle::RuntimePlayerContext context{
-        battle::EngineDB::Assets(), *_config, *_mode->BattleModeConfig, {}, _hasUnitSkills};
+        battle::EngineDB::Assets(), *_config, *_mode->BattleModeConfig, {}, _hasUnitSkills, _hasBuildingCards};
     return IsEqual(
         record, battle::RuntimePlayerDataContainer::Of(context.assets).CreateRuntimePlayer(**profile, isBot, context));
   }
@@ -101,6 +102,7 @@ class PeerRules final : public simulation::BattleRules {
   const std::shared_ptr<const battle::IBattleModeProvider> _mode;
   const std::shared_ptr<protomodel::config::Config> _config;
   const bool _hasUnitSkills;
+  const bool _hasBuildingCards;
 };
 
 }  // namespace

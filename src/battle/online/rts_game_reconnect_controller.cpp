@@ -8,7 +8,6 @@
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/services/application_lifecycle_notifier.h"
-#include "meta/server/meta_server.h"
 #include "platform/core/call_safely.h"
 #include "platform/tasks/frame_loop.h"
 #include "simulation/flow/events.h"
@@ -31,12 +30,8 @@ const LoggerOf<RTSGameReconnectController> s_log;
 }  // namespace
 
 RTSGameReconnectController::RTSGameReconnectController(std::shared_ptr<SessionRealtimeConnector> connector,
-                                                       Ref<SessionRunner> runner, StartParameters parameters,
-                                                       protomodel::requests::MatchState match)
-    : _connector(std::move(connector)),
-      _activeRunner(runner),
-      _parameters(std::move(parameters)),
-      _match(std::move(match)) {
+                                                       Ref<SessionRunner> runner, StartParameters parameters)
+    : _connector(std::move(connector)), _activeRunner(runner), _parameters(std::move(parameters)) {
   UIService::Subscribe<UIRetryReconnectEvent>(this, &Self::OnRetry);
   UIService::Subscribe<UIExitReconnectEvent>(this, &Self::OnExit);
   const auto& events = SessionRunner::Events();
@@ -145,9 +140,6 @@ Task<> RTSGameReconnectController::ReturnToMetaAfterReconnectFailed() {
   if (_gameState <= GameState::Ready) co_return;  // The launch still waits for the battle, and falls back to bots.
 
   s_log.Error("ReturnToMetaAfterReconnectFailed");
-  // The backend hears of it when it can be reached again, and knows whether the others could fight on.
-  _match.surrender = true;
-  MetaServer::LoseMatch({}, _match).Forget();
   GlobalServices::Get<battle::IBattleLoadingScreen>()->Hide(true).Forget();
   // The unload closes all windows, so the popup comes after it.
   co_await session::BattleUnloadTools::UnloadBattleAndLoadMeta(

@@ -6,7 +6,6 @@
 
 #include "battle/online/online_game.h"
 #include "battle/online/session_realtime_connector.h"
-#include "protomodel/requests/requests.proto.h"
 #include "simulation/flow/game_state.h"
 
 namespace game {
@@ -23,9 +22,8 @@ namespace game::online {
 
 class RTSGameReconnectController final : public Implements<IBattleService> {
  public:
-  // The match as it was begun.
   RTSGameReconnectController(std::shared_ptr<SessionRealtimeConnector> connector, Ref<lockstep::SessionRunner> runner,
-                             StartParameters parameters, protomodel::requests::MatchState match);
+                             StartParameters parameters);
 
   void StopGame();
   void UnInitialize();  // From now on it shows nothing and reacts to nothing. A battle that runs goes on.
@@ -48,7 +46,6 @@ class RTSGameReconnectController final : public Implements<IBattleService> {
   const std::shared_ptr<SessionRealtimeConnector> _connector;
   Ref<lockstep::SessionRunner> _activeRunner;
   StartParameters _parameters;
-  protomodel::requests::MatchState _match;
   std::int32_t _snapshotTick = 0;
   simulation::GameState _gameState = simulation::GameState::None;
   CancellationTokenSource _restart;

@@ -134,9 +134,13 @@ void RTSGame::SendPlayerData(Session& game) {
   const auto config = MetaServer::Config();
   // Among people everybody counts as one who has completed the tutorial.
   const auto completed = game.IsOnline() ? battle::TutorialBattles() : CompletedTutorialBattles();
-  const battle::RuntimePlayerContext context{
-      EngineDB::Assets(), *config, *BattleServices::Get<IBattleModeProvider>()->BattleModeConfig, completed,
-      GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::enableUnitSkills)};
+  const auto flags = GlobalServices::Get<IFeatureFlags>();
+  const battle::RuntimePlayerContext context{EngineDB::Assets(),
+                                             *config,
+                                             *BattleServices::Get<IBattleModeProvider>()->BattleModeConfig,
+                                             completed,
+                                             flags->IsActive(FeatureNames::enableUnitSkills),
+                                             flags->IsActive(FeatureNames::featureBuildingCards)};
   const auto& container = battle::RuntimePlayerDataContainer::Of(context.assets);
   const auto send = [&](lockstep::PlayerRef player, const battle::IBattleProfileData& profile, bool isBot) {
     game.SendPlayerData(player, lockstep::ToBytes(container.CreateRuntimePlayer(profile, isBot, context)));

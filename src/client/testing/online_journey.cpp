@@ -149,12 +149,13 @@ void OnlinePerson::BeginBattle() {
       lockstep::SessionOptions{.localPlayers = _inputs->LocalPlayers(), .mode = lockstep::GameMode::Multiplayer});
   _session->Update({});
   const auto config = MetaServer::Config();
-  const battle::RuntimePlayerContext context{
-      EngineDB::Assets(),
-      *config,
-      *_provider->BattleModeConfig,
-      {},
-      GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::enableUnitSkills)};
+  const auto flags = GlobalServices::Get<IFeatureFlags>();
+  const battle::RuntimePlayerContext context{EngineDB::Assets(),
+                                             *config,
+                                             *_provider->BattleModeConfig,
+                                             {},
+                                             flags->IsActive(FeatureNames::enableUnitSkills),
+                                             flags->IsActive(FeatureNames::featureBuildingCards)};
   const auto& container = battle::RuntimePlayerDataContainer::Of(context.assets);
   auto players = _inputs->LocalPlayers().begin();
   const auto send = [&](const battle::IBattleProfileData& profile, bool isBot) {

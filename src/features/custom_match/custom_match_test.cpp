@@ -459,6 +459,7 @@ TEST_F(CustomMatchJourney, WhoeverHasGoneTheGuestFightsOnOrIsToldAndCanLeave) {
 TEST_F(CustomMatchJourney, AGuestBringsOnlyWhatSomebodyCouldHave) {
   const std::pair<const char*, void (*)(battle::RoomPlayerProfile&)> cases[] = {
       {"a level that no card has", [](auto& profile) { profile.cardLevels[0] = 99; }},
+      {"a level that no building has", [](auto& profile) { profile.buildingCardLevels.at(0) = 99; }},
       {"a coat of another card", [](auto& profile) { profile.skins[0] = profile.cards[1] + "_winter"; }},
       {"one card many times",
        [](auto& profile) {

@@ -125,7 +125,7 @@ RuntimePlayer Collection::MakePlayer(const AssetDatabase& assets, const std::str
   profile.teamIdx = team;
   const auto& modes = battle::RuntimeConfigContainerAsset::Of(assets).battleModeConfigContainer;
   return battle::RuntimePlayerDataContainer::Of(assets).CreateRuntimePlayer(
-      profile, isBot, {assets, *_config, *modes.GetConfig(battle::BattleMode::PvpMode1X1), {}, true});
+      profile, isBot, {assets, *_config, *modes.GetConfig(battle::BattleMode::PvpMode1X1), {}, true, true});
 }
 
 }  // namespace game::simulation
