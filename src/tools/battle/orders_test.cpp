@@ -188,6 +188,26 @@ TEST(OrdersTest, ASquadStandsBesideAnotherOnTheSameSideOfAWall) {
   EXPECT_GT(ground.SquadOf(tank).activeCommandPosition.x, 25);
 }
 
+TEST(OrdersTest, ASquadTakesThePlaceThatAnotherLeaves) {
+  const FPVector3 place{0, 0, -28};
+  for (const bool goesIntoCover : {false, true}) {
+    SCOPED_TRACE(goesIntoCover);
+    Ground ground;
+    const auto leaving = ground.Spawn("infantry", place);
+    const auto tank = ground.Spawn("tank", {0, 0, -50});
+    if (goesIntoCover) {
+      for (const auto [entity, cover, transform] : ground.frame.Filter<Cover, Transform3D>())
+        if (transform.position == FPVector3{0, 0, -22}) ground.Order({leaving}, &InCoverCommand::coverEntity, entity);
+    } else {
+      RetreatCommand retreat;
+      retreat.selected = {leaving};
+      ground.Send(retreat);
+    }
+    ground.Order({tank}, &MoveCommand::target, place);
+    EXPECT_LT(Distance(ground.SquadOf(tank).activeCommandPosition, place), 0.1_fp);
+  }
+}
+
 TEST(OrdersTest, DeployedUnitsPackUpToRetreatUnlessANewerOrderComes) {
   const FPVector3 place{0, 0, -40}, elsewhere{20, 0, -40};
   const auto order = [](auto command, auto field, auto value) {
