@@ -594,6 +594,19 @@ TEST_F(BotTest, UsesASkillNowAndThenEvenWhenFrozen) {
   EXPECT_THAT(seconds, ElementsAre(5, 10, 15));
 }
 
+TEST(BotSkillTest, LargerArmiesNeedNoLargerFight) {
+  auto config = Config();
+  config.GlobalBattleModifiers.NumericModifiers = {{NumericModifierKey::TeampointsMaxModifier, 0, 100}};
+  Field field(config, 2, Rules());
+  const auto squad = field.Spawn(0, test::kAside);
+  field.Run(1);
+  field.frame.Get<Squad>(squad)->lastFireTime = field.frame.GameTime();
+  BattlingPlayerSquadsVariant inBattle;
+  inBattle.squadsInBattlePercentage = 0.1_fp;
+  inBattle.lastFireTimeBattleDetectionSeconds = 2;
+  EXPECT_TRUE(inBattle.FindTarget(field.frame, PlayerRef(0)));
+}
+
 TEST_F(BotTest, AimsSkills) {
   DestroyAllSquads();
   const PlayerRef me(0);

@@ -9,6 +9,7 @@
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/resource_system.h"
 #include "simulation/flow/teams.h"
+#include "simulation/model/runtime_config.h"
 #include "simulation/movement/position_utils.h"
 #include "simulation/movement/squads_group.h"
 #include "simulation/skills/skill_effects.h"
@@ -52,7 +53,10 @@ std::optional<SkillInput> BattlingPlayerSquadsVariant::FindTarget(const Frame& f
     latest = squad.lastFireTime;
     target.position = transform.position;
   }
-  return fighting >= squadsInBattlePercentage * state->teamPointsMax ? std::optional(target) : std::nullopt;
+  // Where armies may be larger, as many squads as elsewhere are enough: hardly more of them are in one fight.
+  const auto share = frame.Setup<RuntimeConfig>().GlobalBattleModifiers.ApplyModifier(
+      NumericModifierKey::TeampointsMaxModifier, fighting);
+  return share >= squadsInBattlePercentage * state->teamPointsMax ? std::optional(target) : std::nullopt;
 }
 
 std::optional<SkillInput> OneCapturePointAttackVariant::FindTarget(const Frame& frame, PlayerRef player) const {
