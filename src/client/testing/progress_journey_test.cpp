@@ -68,7 +68,7 @@ TEST_P(ProgressJourney, TheRoadAndItsFundPayEachRewardOnce) {
   Expect("GlobalTab/Notificator");
   Click("GloryRoadPanel/BtnCollectAllGrowthFundRewards", 2);
   ExpectReveals(1);
-  Click("GloryRoadPanel/BasicSlot/Card", 2);
+  Click("GloryRoadPanel/BigBasicSlot/Card", 2);
   ExpectReveals(2);
   ExpectGone("GlobalTab/Notificator");
   Picture("RoadWithFund");
