@@ -10,7 +10,9 @@
 #include "meta/rules/card_collection.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/profile_observer.h"
+#include "platform/animation/tween.h"
 #include "platform/localisation/localisation.h"
+#include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "services/integrations/achievements_checker.h"
@@ -30,6 +32,10 @@ namespace {
 using ShardsEntry = LeagueResource::LootboxShardsEntry;
 
 const LoggerOf<class NewLeagueUIWindow> s_log;
+
+constexpr float kFirstRowDelay = 0.5f;  // seconds
+constexpr float kNextRowDelay = 0.3f;
+constexpr float kRowFade = 0.2f;
 
 int LeagueIndex() { return MetaServer::Profile()->LeagueIdx(*MetaServer::Config()); }
 
@@ -69,22 +75,25 @@ class NewLeagueCollectedObserver final : public Implements<INewLeagueCollectedOb
 // How many shards of one rarity a lootbox held in the league before, and holds now.
 class NewLeagueShardsRow final : public Component {
  public:
+  using Needs = Components<CanvasGroup>;
+
   void Init(const ShardsEntry& now, const LeagueResource* previous) {
     _rarityText->SetText(
         Translate(VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(now.Rarity).localizationKey));
     _rarityView->Setup(now.Rarity);
     _now->SetText(RangeText(&now));
     _before->SetText(RangeText(previous ? FindEntry(previous->LootboxShards, now.Rarity) : nullptr));
-    const bool hasChanged = _before->GetText() != _now->GetText();  // not every league fills the crates
-    SetVisible(_before, hasChanged);
-    SetVisible(_arrow, hasChanged);
+    _hasIncrement = now.Min > 0 || now.Max > 0;
+    GetComponent<CanvasGroup>()->SetAlpha(_hasIncrement ? 0 : 1);
   }
+
+  bool HasIncrement() const { return _hasIncrement; }
+  void AnimateFadeIn() { FadeTo(GetComponent<CanvasGroup>(), 1, kRowFade).BindTo(Ref(this)); }
 
   void Visit(Fields& fields) override {
     fields("_rarityText", _rarityText);
     fields("_rarityView", _rarityView, "_rarityText");
     fields("_before", _before);
-    fields("_arrow", _arrow);
     fields("_now", _now);
   }
 
@@ -94,15 +103,15 @@ class NewLeagueShardsRow final : public Component {
     return found == entries.end() ? nullptr : &*found;
   }
   static std::string RangeText(const ShardsEntry* entry) {
-    if (!entry || entry->Max <= 0) return "-";
+    if (!entry || entry->Min < 0 || entry->Max < 0) return "--";
     return entry->Min == entry->Max ? std::to_string(entry->Max) : Format("{0}-{1}", entry->Min, entry->Max);
   }
 
   Ref<Label> _rarityText;
   Ref<UIRarityView> _rarityView;
   Ref<Label> _before;
-  Ref<GameObject> _arrow;
   Ref<Label> _now;
+  bool _hasIncrement = false;
 };
 
 class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public Implements<IAnimationListener> {
@@ -127,7 +136,7 @@ class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public 
 
   bool CanCloseByEsc() const override { return false; }
   void VisitAnimation(AnimationEvents& events) override {
-    events("OnAppearAnimationFinishes", [this] { _shardsRewardsTable->SetTrigger("Appear"); }, {"Shown", true});
+    events("OnAppearAnimationFinishes", [this] { ShowImprovedRows().Forget(); }, {"Shown", true});
   }
   void Visit(Fields& fields) override {
     UIWindow::Visit(fields);
@@ -136,7 +145,6 @@ class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public 
     fields("_continueButton", _continueButton);
     fields("_skipButton", _skipButton);
     fields("_animator", _animator, ".");
-    fields("_shardsRewardsTable", _shardsRewardsTable);
     fields("_rows", _rows);
     fields("_unitRewardPool", _unitRewardPool);
     fields("_noUnitsContainer", _noUnitsContainer);
@@ -162,6 +170,16 @@ class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public 
     for (std::size_t i = 0; i < _rows.size(); ++i) {
       SetVisible(_rows[i], i < look->LootboxShards.size());
       if (i < look->LootboxShards.size()) _rows[i]->Init(look->LootboxShards[i], previous);
+    }
+  }
+
+  Task<> ShowImprovedRows() {
+    const auto token = _rowsAppearing.Begin(DestroyToken());
+    co_await DelaySeconds(kFirstRowDelay, token);
+    for (const auto& row : _rows) {
+      if (!row->IsActiveAndEnabled() || !row->HasIncrement()) continue;
+      row->AnimateFadeIn();
+      co_await DelaySeconds(kNextRowDelay, token);
     }
   }
 
@@ -191,8 +209,8 @@ class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public 
   Ref<UIButton> _continueButton;
   Ref<UIButton> _skipButton;
   Ref<Animator> _animator;
-  Ref<Animator> _shardsRewardsTable;
   std::vector<Ref<NewLeagueShardsRow>> _rows;
+  LatestLoad _rowsAppearing;
   Ref<UIRewardCardPool> _unitRewardPool;
   Ref<GameObject> _noUnitsContainer;
   Ref<Transform> _someUnitsContainer;
