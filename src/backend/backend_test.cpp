@@ -996,6 +996,8 @@ TEST_F(BackendTest, ASprintGivesWayToTheNextWithItsLastReward) {
     sprint.progress = 2;
     sprint.isPremium = true;
   });
+  using Result = protomodel::rpc::TakeSprintRewardResponse::Result;
+  EXPECT_EQ(client.Ask(calls::TakeSprintReward, "second", 1, false)->result, Result::NoSuchEvent);
   const struct {
     int points;
     bool isPremium;
@@ -1010,6 +1012,7 @@ TEST_F(BackendTest, ASprintGivesWayToTheNextWithItsLastReward) {
     EXPECT_EQ(ValueAt("/eventsCollection/activeEvents/0/id", *response->profile), running) << items;
     EXPECT_EQ(response->newEventActivated, items == "Tokens#3") << items;
   }
+  EXPECT_EQ(client.Ask(calls::TakeSprintReward, "first", 1, false)->result, Result::SprintNotActive);
   EXPECT_EQ(ValueAt("/eventsCollection/expiredEvents", *Finish(MetaServer::GetProfile())), R"(["first"])");
 }
 

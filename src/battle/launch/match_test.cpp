@@ -141,6 +141,7 @@ TEST_F(MatchTest, EveryMatchBecomesABattleAndLeavesNothingBehind) {
        }},
       {"one of four never loads", BattleMode::PvpMode2X2, {Publish, Fight, Fight}, 0, "NotAllPlayersLoaded"},
       {"the opponent doesn't come", BattleMode::PvpMode1X1, {Search}, 0, "NotConnectToRoom"},
+      {"the named master comes and brings nothing", BattleMode::PvpMode1X1, {Join}, 0, "LoadedPlayersLessThen2"},
       {"the opponent is an impostor",
        BattleMode::PvpMode1X1,
        {Fight},
