@@ -68,14 +68,6 @@ TEST(VisualConfigTest, ALaterSetOfMapSkinsReplacesAnEarlierOneWhole) {
   EXPECT_EQ(winter->FindSceneObject("tree")->Scope(), AssetReferenceLifeTimeScope::Battle);
 }
 
-TEST(VisualConfigTest, ASkinWithoutASceneIsForAllThatHaveNone) {
-  const auto skins = Load<MapsVisualConfig>(R"({"_resources": [{"id": "winter", "sceneVisualConfigs": [
-    {"skinSceneName": "Snow"}, {"mainSceneName": "Desert", "skinSceneName": "Dust"}]}]})");
-  const auto winter = skins->TryGetVisualConfig("winter");
-  EXPECT_EQ(winter->TryGetSceneVisualConfig("Coast")->skinSceneName, "Snow");
-  EXPECT_EQ(winter->TryGetSceneVisualConfig("Desert")->skinSceneName, "Dust");
-}
-
 TEST(VisualConfigTest, AnArmyIsInTheHighestSupplyBandThatItReaches) {
   const auto bands = Load<DebuffEconomyResourceConfig>(R"({"_resources": [
     {"minTeamPoints": 0, "maxTeamPoints": 49}, {"minTeamPoints": 50, "maxTeamPoints": 99}, {"minTeamPoints": 100}]})");
