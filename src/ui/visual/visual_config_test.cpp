@@ -68,6 +68,19 @@ TEST(VisualConfigTest, ALaterSetOfMapSkinsReplacesAnEarlierOneWhole) {
   EXPECT_EQ(winter->FindSceneObject("tree")->Scope(), AssetReferenceLifeTimeScope::Battle);
 }
 
+TEST(VisualConfigTest, SkinsGoToAnotherConfigurationOnce) {
+  const auto from = Load<CustomizationCardVisualConfig>(R"({"_resources": {"tank": [
+    {"customId": "tank_winter", "_customName": "New"}, {"customId": "tank_desert"}, {"customId": "tank_old_winter"}]}})");
+  const auto to = Load<CustomizationCardVisualConfig>(
+      R"({"_resources": {"tank": [{"customId": "tank_winter", "_customName": "Own"}], "gun": []}})");
+  for (int i = 0; i < 2; ++i) from->DuplicateElementToAnotherConfigByName(*to, "winter");
+  EXPECT_EQ(to->TryGetCustomizationItemConfigContainer("tank", "tank_winter")->CustomNameKey(), "Own");
+  EXPECT_NE(to->TryGetCustomizationItemConfigContainer("tank", "tank_old_winter"), nullptr);
+  EXPECT_EQ(to->TryGetCustomizationItemConfigContainer("tank", "tank_desert"), nullptr);
+  EXPECT_THROW(to->DuplicateElementToAnotherConfigByName(*Load<CustomizationCardVisualConfig>("{}"), "winter"),
+               KeyNotFoundException);
+}
+
 TEST(VisualConfigTest, AnArmyIsInTheHighestSupplyBandThatItReaches) {
   const auto bands = Load<DebuffEconomyResourceConfig>(R"({"_resources": [
     {"minTeamPoints": 0, "maxTeamPoints": 49}, {"minTeamPoints": 50, "maxTeamPoints": 99}, {"minTeamPoints": 100}]})");
