@@ -110,10 +110,9 @@ void AddFriendLists(Players& players, Answers& answers) {
 }
 
 void AddStatuses(const Config& config, Players& players, const Push& push, Answers& answers) {
-  // A player who is back in the menus without a result has left his seat, if he had one. The relay may not know it yet.
+  // A player who is back in the menus without a result has left his seat, if he had one.
   answers.On(calls::ChangePlayerStatus, [&](Player& player, const auto& request, const auto&) {
     const bool isInMenus = request.status == PlayerStatus::Online || request.status == PlayerStatus::InHub;
-    player.isMissing |= isInMenus && player.isSeated;
     if (isInMenus && !player.match.surrender && LoseLeftMatch(config, player)) {
       UpdateEvent event;
       event.profile = player.profile;

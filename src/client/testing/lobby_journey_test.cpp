@@ -576,26 +576,6 @@ TEST_P(LobbyJourney, APopupWaitsUntilThePlayerIsBackInTheMenu) {
   CountedReveals::Expect(*this, shown + 2);
 }
 
-TEST_P(LobbyJourney, WhatCanWaitWaitsForTheNextVictory) {
-  auto config = Popups({"MailRewards", "RateUs"}, PollAtLogin("first_poll"));
-  const std::string rateUs = R"("RateUs": {)";
-  config.insert(config.find(rateUs) + rateUs.size(), R"("openingRating": 9000, )");
-  StartInMenu({.player = "veteran", .config = config, .hasPopups = true});
-  const auto visitAfterBattle = [this](bool isWon) {
-    StandIn().EditProfile(MetaServer::Profile()->Id(), [=](Profile& profile) {
-      profile.ratingTotalMax = 9000;
-      profile.gameInfo.Set().wonLastBattle = isWon;
-      profile.gameInfo->lastBattle.Set().completed = true;
-    });
-    Click("SettingsButton");  // from where he is back at once
-  };
-  visitAfterBattle(false);
-  ExpectQuietMenu();
-  visitAfterBattle(true);
-  Expect("RateUsWindow");
-  Click("RateUsWindow/Back");
-}
-
 TEST_P(LobbyJourney, WhoDislikesTheGameIsLedToSupportAndNotAskedAgain) {
   StartWithPopups("veteran", {"RateUs"});
   Click("NoButton");

@@ -113,11 +113,14 @@ TEST_F(CollectionsTest, ANewProfileHasItsAvailableDefaultCardsInEveryDeck) {
   EXPECT_TRUE(profile.IsCardInInventory("jet") && profile.IsCardInInventory("jeep"));
 }
 
-TEST_F(CollectionsTest, ASkinFitsOnlyItsOwnCard) {
+TEST_F(CollectionsTest, OnlyAnOwnedSkinIsPutOn) {
   auto profile = MessageFrom<Profile>(
       R"({"inventory": {"cards": {"tank": {}, "jeep": {}}, "unitSkins": {"tank": {"availableSkins": ["snow"]}}}})");
-  EXPECT_FALSE(UnitSkins::ApplySkin("snow", "jeep", profile, config));
+  EXPECT_FALSE(UnitSkins::ApplySkin("sand", "tank", profile, config));
   EXPECT_TRUE(UnitSkins::ApplySkin("snow", "tank", profile, config));
+  EXPECT_FALSE(UnitSkins::ApplySkin("snow", "tank", profile, config));
+  EXPECT_TRUE(UnitSkins::ApplySkin("snow", "jeep", profile, config));
+  EXPECT_FALSE(UnitSkins::ApplySkin("snow", "gone", profile, config));
   EXPECT_TRUE(UnitSkins::ApplySkin("", "tank", profile, config));
 }
 

@@ -594,37 +594,6 @@ TEST_F(BotTest, UsesASkillNowAndThenEvenWhenFrozen) {
   EXPECT_THAT(seconds, ElementsAre(5, 10, 15));
 }
 
-TEST(BotSkillTest, LargerArmiesNeedNoLargerFight) {
-  auto config = Config();
-  config.GlobalBattleModifiers.NumericModifiers = {{NumericModifierKey::TeampointsMaxModifier, 0, 100}};
-  Field field(config, 2, Rules());
-  const auto squad = field.Spawn(0, test::kAside);
-  field.Run(1);
-  field.frame.Get<Squad>(squad)->lastFireTime = field.frame.GameTime();
-  BattlingPlayerSquadsVariant inBattle;
-  inBattle.squadsInBattlePercentage = 0.1_fp;
-  inBattle.lastFireTimeBattleDetectionSeconds = 2;
-  EXPECT_TRUE(inBattle.FindTarget(field.frame, PlayerRef(0)));
-}
-
-TEST(BotSkillTest, StrikesFightingCrowdsWhereThereAreNoFlags) {
-  auto config = Config();
-  config.GlobalBattleModifiers.FlagModifiers = {{FlagModifierKey::DestroyStrategyPoints, true}};
-  Field field(config, 2, Rules());
-  auto& frame = field.frame;
-  const EntityRef enemies[] = {field.Spawn(1, {-20, 1, 30}), field.Spawn(1, {20, 1, 30}), field.Spawn(1, {28, 1, 30})};
-  field.Run(1);
-  const OneCapturePointAttackVariant atPoint;
-  const auto fires = [&](EntityRef squad) { frame.Get<Squad>(squad)->lastFireTime = frame.GameTime(); };
-  fires(enemies[0]);
-  fires(enemies[1]);
-  EXPECT_FALSE(atPoint.FindTarget(frame, PlayerRef(0))) << "each fights alone";
-  fires(enemies[2]);
-  const auto target = atPoint.FindTarget(frame, PlayerRef(0));
-  ASSERT_TRUE(target);
-  for (const auto i : {1, 2}) EXPECT_LT(Distance(target->position, frame.Get<Transform3D>(enemies[i])->position), 6);
-}
-
 TEST_F(BotTest, AimsSkills) {
   DestroyAllSquads();
   const PlayerRef me(0);

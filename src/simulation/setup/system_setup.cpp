@@ -121,7 +121,7 @@ Systems BattleRules::CreateSystems(const BattleSetup& setup) const {
       .AddGroup<CapturePointConquerorClearSystem, CapturePointSystem>("CapturePointSystemGroup")
       .Add<DelayedSpawnSkillProcessingSystem, ResourceSystem>()
       .Add<VictoryPointsSystem, VPDeductingPerPointSystem, DefeatIfLostSystem, RecruitmentSystem>()
-      .AddGroup<BuildingConstructorAddedSystem, ConstructionPointAddedSystem, ConstructionsSystem,
+      .AddGroup<BuildingConstructorAddedSystem, ConstructionsSystemAddAdd, ConstructionsSystem,
                 ConstructionCancellationCooldownSystem, BuildingReconstructionSystem>("ConstructionSystemGroup")
       .Add<RecruitmentInitSystem, DamageAreaSystemAdd, DamageAreaSystem>()
 
