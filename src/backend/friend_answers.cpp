@@ -38,6 +38,7 @@ void AddFriendships(const Config& config, Players& players, const Push& push, An
   });
   answers.On(calls::ApplyFriendInvite, [&, isFull](Player& player, const auto& request, const auto&) {
     using Result = ApplyFriendInviteResponse::Result;
+    if (player.profile.gameInfo.OrEmpty().friends.Find(request.id)) return Result::AlreadyFriends;  // he was quicker
     if (!IsListed(request.id, player.invitations)) return Result::InviteDoesntExist;
     auto& other = *players.Find(request.id);
     if (isFull(player.profile) || isFull(other.profile)) return Result::FriendsListFull;
