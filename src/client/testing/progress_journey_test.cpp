@@ -189,6 +189,17 @@ TEST_P(ProgressJourney, ANationsNextLevelLeadsToItsRewards) {
   Expect("NationLevelUpUIWindow/CurrentLevelText", "6");
   Click("GoToRewardsButton");
   Expect("NationsFundPanel/Title", "USA fund");
+  Close();
+  ExpectMenu();
+
+  // Who is training a unit goes on with it.
+  GlobalServices::Get<IStateSwitcher>()->GoToUnitInfo({}, "usa_infantry", false, "");
+  Expect("UnitInfoUIWindow");
+  EditProfile([](Profile& profile) { ++profile.inventory->progress->levelByNation[protomodel::cards::Nation::USA]; });
+  Expect("NationLevelUpUIWindow/CurrentLevelText", "7");
+  Click("NationLevelUpUIWindow/Back");
+  ExpectGone("NationLevelUpUIWindow");
+  Expect("UnitInfoUIWindow");
 }
 
 // The lobby shows this reward and nothing else.
