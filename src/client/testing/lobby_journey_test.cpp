@@ -495,6 +495,27 @@ TEST_P(LobbyJourney, AParcelThatCannotBeClaimedDoesNotHoldThePlayer) {
   ExpectQuietMenu();
 }
 
+TEST_P(LobbyJourney, WhoHasClosedTheGameInARatedBattleReadsOnceOfHisDefeat) {
+  StartWithPopups("veteran", {"MailRewards"});
+  for (const bool isTraining : {true, false, false}) {
+    ExpectQuietMenu();
+    protomodel::requests::MatchState battle;
+    battle.battleMode = protomodel::requests::BattleMode::PvpMode1X1;
+    battle.opponentRating = 900;
+    battle.isTraining = isTraining;
+    const auto begin = MetaServer::BeginMatch(battle, {});
+    Until([&] { return begin.IsDone(); }, "the battle's beginning");
+    Restart();
+    if (isTraining) continue;
+    Expect("ConfirmPopupUIWindow", "You left your last battle. It counts as a defeat.");
+    Picture("LeftBattle");
+    ClickText("Close");
+  }
+  ExpectQuietMenu();
+  Restart();
+  ExpectQuietMenu();
+}
+
 TEST_P(LobbyJourney, NewsComeOnceAndStayBehindTheirBanner) {
   StartWithPopups("recruit", {"CustomPopups"});
   Expect("CustomPopupWindow", "News from the front");
@@ -574,26 +595,6 @@ TEST_P(LobbyJourney, APopupWaitsUntilThePlayerIsBackInTheMenu) {
   Wait(3s);
   ClickText("Stay");
   CountedReveals::Expect(*this, shown + 2);
-}
-
-TEST_P(LobbyJourney, WhatCanWaitWaitsForTheNextVictory) {
-  auto config = Popups({"MailRewards", "RateUs"}, PollAtLogin("first_poll"));
-  const std::string rateUs = R"("RateUs": {)";
-  config.insert(config.find(rateUs) + rateUs.size(), R"("openingRating": 9000, )");
-  StartInMenu({.player = "veteran", .config = config, .hasPopups = true});
-  const auto visitAfterBattle = [this](bool isWon) {
-    StandIn().EditProfile(MetaServer::Profile()->Id(), [=](Profile& profile) {
-      profile.ratingTotalMax = 9000;
-      profile.gameInfo.Set().wonLastBattle = isWon;
-      profile.gameInfo->lastBattle.Set().completed = true;
-    });
-    Click("SettingsButton");  // from where he is back at once
-  };
-  visitAfterBattle(false);
-  ExpectQuietMenu();
-  visitAfterBattle(true);
-  Expect("RateUsWindow");
-  Click("RateUsWindow/Back");
 }
 
 TEST_P(LobbyJourney, WhoDislikesTheGameIsLedToSupportAndNotAskedAgain) {

@@ -66,7 +66,8 @@ bool IsValidRoomId(const std::string& text) {
 }
 
 // An id that names no room makes that room, so two friends may agree on one.
-class FindCustomMatchByRoomIdState final : public BasicViewState<IFindCustomMatchByRoomIdView> {
+class FindCustomMatchByRoomIdState final : public BasicViewState<IFindCustomMatchByRoomIdView>,
+                                           public UseBackgroundAttribute {
  public:
   using Payload = EmptyPayloadType;
 

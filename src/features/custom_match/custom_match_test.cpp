@@ -213,17 +213,21 @@ TEST_F(CustomMatchJourney, AHostInvitesMovesAndRemovesAFriend) {
   person.partner->Hear<protomodel::rpc::CustomMatchInviteReceivedEvent>(
       RpcMethod::CustomMatchInviteReceived, [&](const auto& event) { invitation = event.roomId; });
   const auto room = OpenRoom("TwoVsTwoButton");
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) { profile.ratingTotalMax = 700; });
+  Click("ChangeMapButton");
+  Expect("NeededRating", "Collect it on the road to glory");
+  Picture("Maps");
+  Close();
   Click("Teams/Seat2/FriendInviteBtn");
   Click("MyFriends/ApplyButton");
   Until([&] { return invitation == room; }, "the invitation");
   Expect("PopupMessageUIWindow", "Your invitation is on its way.");
   Close();
   ExpectGone("PopupMessageUIWindow");
-  Close();
-  ExpectGone("FriendsHubUIWindow");
 
   person.habit = &BehaveAsGuest;
   person.Enter(invitation);
+  ExpectGone("FriendsHubUIWindow");
   Click("Teams/Seat2/HostActionBtn");
   ClickText("To the other team, lower place");
   Click("Teams/Seat4/HostActionBtn");
@@ -298,7 +302,10 @@ TEST_F(CustomMatchJourney, TheScreenFollowsThePlayerFromRoomToRoomAndOut) {
     Until([&] { return CustomRoom(host.client).PlayersByIndex().size() == 2; }, "the player's seat");
     EXPECT_FALSE(host.partner->Ask(calls::GetLobbyInfo)->lobby);
     Weather.isCut = true;
-    CloseApology(SomethingWentWrongPayload(SomethingWentWrongSeverity::GameplayDisconnect));
+    Expect("ConnectionLost");
+    Picture("ConnectionLost");
+    Close();
+    ClickText("Leave");
     ExpectMenu();
     Weather.isCut = false;
     Until([&] { return host.client.CurrentRoom()->players.size() == 1; }, "the player's leaving");
@@ -322,6 +329,8 @@ TEST_F(CustomMatchJourney, WhoCannotEnterARoomIsToldWhy) {
     Click("Training/Available");
     Click("FindGameButton");
     Click("RoomIdInput");
+    Wait(1s);
+    Picture("FindRoom");
     Type("4321");
     Click("SubmitButton");
     Expect("UIWidgetPopupSomethingWentWrong",
@@ -381,6 +390,8 @@ TEST_F(CustomMatchJourney, TheDeckIsEditedInTheRoomAndTheBattleBeginsBelowAQuest
   Until([&] { return GetLobbyMemberStatus(host()) == LobbyMemberStatus::EditsDeck; }, "the guest to be told");
   Close();
   Click("ReadyButton");
+  Expect("ReadinessView/WaitingText");
+  Picture("Waiting");
   Close();
   Expect("ConfirmPopupUIWindow");
   CustomRoom(guest.client).SetReady();

@@ -163,6 +163,13 @@ class CustomMatchesHubView final : public LightUIWindow<CustomMatchesHubView>,
         status != CustomMatchRoomStatus::Disconnected && status != CustomMatchRoomStatus::JoinedRoom;
     SetVisible(_roomConnectionStateObject, isUnderWay);
     if (isUnderWay) _roomConnectionStateText->SetText(Translate(Format("CustomMatches/ROOM_STATUS_{0}", status)));
+    SetVisible(_actions, status != CustomMatchRoomStatus::Disconnected);
+    SetVisible(_connectionLost, status == CustomMatchRoomStatus::Disconnected);
+  }
+
+  void SetAwaitedPlayers(const std::string& names) override {
+    SetVisible(_waitingText, !names.empty());
+    _waitingText->SetText(TranslateWith("Hub/WAITING_FOR", names));
   }
 
   void SwitchToReadinessView() override { ShowOnly({_roomBuildingView, _readinessView}, 1); }
@@ -196,6 +203,9 @@ class CustomMatchesHubView final : public LightUIWindow<CustomMatchesHubView>,
     fields("_editDeckButton", _editDeckButton);
     fields("_roomConnectionStateObject", _roomConnectionStateObject);
     fields("_roomConnectionStateText", _roomConnectionStateText);
+    fields("_actions", _actions);
+    fields("_connectionLost", _connectionLost);
+    fields("_waitingText", _waitingText);
   }
 
  private:
@@ -257,6 +267,9 @@ class CustomMatchesHubView final : public LightUIWindow<CustomMatchesHubView>,
   Ref<UIButton> _editDeckButton;
   Ref<GameObject> _roomConnectionStateObject;
   Ref<Label> _roomConnectionStateText;
+  Ref<GameObject> _actions;
+  Ref<GameObject> _connectionLost;
+  Ref<Label> _waitingText;
 
   BattleMode _currentMode{};
   std::vector<Subscription> _clicks;

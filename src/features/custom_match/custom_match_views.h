@@ -66,6 +66,7 @@ class ICustomMatchesHubView : public Implements<IUISystem> {
                            bool enableHostActions) = 0;                          // Ignores a seat that the mode lacks.
   virtual Task<> SetPlayerAtReadinessView(int index, const RoomSeat& seat) = 0;  // 0 is the player's, 1 his ally's.
   virtual void SetRoomStatus(CustomMatchRoomStatus status) = 0;
+  virtual void SetAwaitedPlayers(const std::string& names) = 0;  // on whom the player waits, once he is ready himself
   virtual void SwitchToReadinessView() = 0;
   virtual void SwitchToRoomBuildView() = 0;
 };

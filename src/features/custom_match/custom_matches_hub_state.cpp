@@ -10,12 +10,14 @@
 #include "battle/online/relay_access.h"
 #include "battle/online/session_realtime_connector.h"
 #include "battle/session/root_battle_state.h"
+#include "features/friends/friends_hub_ui_window.h"
 #include "features/team_hub/maps/map_selection_popup.h"
 #include "framework/controllers_tree/disposables.h"
 #include "framework/logging/log_manager.h"
 #include "meta/rules/map_selection.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/random.h"
+#include "platform/core/text.h"
 #include "platform/device/clipboard.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/all_messages.h"
@@ -165,6 +167,7 @@ void CustomMatchesHubState::ListenToRelay() {
       }),
       client.PlayerEntered.Subscribe([this](const relay::RoomPlayer& member) {
         s_log.Information("OnPlayerEnteredRoom: Player {0} entered room {1}", member.userId, _roomId);
+        friends::FriendsHubUIWindow::GiveWayToTeam();
         _isRosterStale = true;
       }),
       client.PlayerLeft.Subscribe([this](const relay::RoomPlayer& member) {
@@ -198,9 +201,7 @@ void CustomMatchesHubState::OnClientStateChanged(ClientState state) {
     case ClientState::JoiningLobby: return Window->SetRoomStatus(ConnectingToLobby);
     case ClientState::Joining: return Window->SetRoomStatus(_roomId.empty() ? CreatingRoom : JoiningRoom);
     case ClientState::Joined: return Window->SetRoomStatus(JoinedRoom);
-    case ClientState::Disconnected:
-      Window->SetRoomStatus(Disconnected);
-      return FailAndExit(SomethingWentWrongPayload(Severity::GameplayDisconnect)).Forget();
+    case ClientState::Disconnected: return OnConnectionLost();
     default: return;
   }
 }
@@ -218,10 +219,20 @@ void CustomMatchesHubState::OnConnected() {
     _client->JoinOrCreateRoom(_roomId, {.maxPlayers = CapacityOf(_mode), .isVisible = false});
 }
 
+// Nothing can be done in the room any more but to leave it, and no friend can be invited to it.
+void CustomMatchesHubState::OnConnectionLost() {
+  if (_hasFailed) return;
+  _isRosterStale = false;
+  _roomModel->Reset();
+  Window->SetHostView(false);
+  Window->SwitchToRoomBuildView();
+  Window->SetRoomStatus(CustomMatchRoomStatus::Disconnected);
+}
+
 void CustomMatchesHubState::OnCreatedRoom() {
   s_log.Information("OnCreatedRoom: Successfully created room {0}", _client->CurrentRoom()->name);
   Room()->SetMode(_mode);
-  Room()->SetSelectedMap(_shownScene);
+  Room()->SetSelectedMap(MapSelectionExt::GetSelectedMapId(_mode));
 }
 
 void CustomMatchesHubState::OnMasterSwitched() {
@@ -310,6 +321,12 @@ Task<> CustomMatchesHubState::ShowRoster() {
 
   const auto own = std::ranges::find(members, ownId, [](const auto& entry) { return entry.second.userId; });
   if (own == members.end()) co_return;
+  const auto isReady = [](const auto& seat) { return seat.second.status == LobbyMemberStatus::Ready; };
+  std::vector<std::string> awaited;
+  if (isReady(*seats.find(own->first)))
+    for (const auto& seat : seats)
+      if (seat.second.profile && !isReady(seat)) awaited.push_back(seat.second.profile->Name());
+  Window->SetAwaitedPlayers(Join(awaited, ", "));
   for (const auto& [index, member] : members) {
     token.ThrowIfCancelled();
     if (GetTeamIndex(member) == GetTeamIndex(own->second))
@@ -320,7 +337,6 @@ Task<> CustomMatchesHubState::ShowRoster() {
   const bool isFull = std::ssize(members) == CapacityOf(_mode);
   Window->SetNotEnoughPlayersPanel(!isFull);
   Window->SetNextStepBtn(isFull && isHost);
-  const auto isReady = [](const auto& seat) { return seat.second.status == LobbyMemberStatus::Ready; };
   const auto actorOf = [](const auto& entry) { return entry.second.actor; };
   const bool isComplete = std::ranges::equal(members, Members(), {}, actorOf, actorOf);  // nobody has left meanwhile
   if (isFull && isComplete && std::ranges::all_of(seats, isReady)) StartBattle().Forget();
@@ -364,7 +380,7 @@ Task<> CustomMatchesHubState::AskToLeave() {
 Task<> CustomMatchesHubState::ChangeMap() {
   if (!co_await RunOver<team_hub::MapSelectionController>(team_hub::MapSelectionPopupModel::For(_mode))) co_return;
   ShowMap(MapSelectionExt::GetSelectedMapId(_mode));
-  InRoom([this](CustomRoom& room) { room.SetSelectedMap(_shownScene); });
+  InRoom([this](CustomRoom& room) { room.SetSelectedMap(MapSelectionExt::GetSelectedMapId(_mode)); });
 }
 
 Task<> CustomMatchesHubState::EditDeck() {

@@ -1,5 +1,5 @@
 // A custom room from its making or entering to the start of its battle. The state has a connection to the relay of its
-// own, which the battle takes over. A lost connection isn't made again: the player is told, and the room ends.
+// own, which the battle takes over. A lost connection isn't made again: the room says so, and the player leaves it.
 #pragma once
 
 #include <map>
@@ -51,6 +51,7 @@ class CustomMatchesHubState final : public WindowState<ICustomMatchesHubView, IC
   Task<> PollSession();
   void OnClientStateChanged(relay::ClientState state);
   void OnConnected();
+  void OnConnectionLost();
   void CreateRoom();
   void OnCreatedRoom();
   void OnMasterSwitched();

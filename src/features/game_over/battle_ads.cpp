@@ -37,11 +37,13 @@ void MatchRewardMultiplierWithAdController::Attach(BattleMode battleMode, Ref<IA
   _configId = MultiplierAdOf(battleMode);
   _view = view;
   _qualifies = std::move(qualifies);
-  const auto updateButton = [this](bool isAdAvailable) {
-    if (_view) _view->UpdateAdButtonState(isAdAvailable && IsRewardMultiplyAvailable());
-  };
-  updateButton(IsAdsAvailable());
-  _onAvailability = _ads->AvailabilityUpdated.Subscribe(updateButton);
+  UpdateRewardMultiplyButton(IsAdsAvailable());
+  _onAvailability =
+      _ads->AvailabilityUpdated.Subscribe([this](bool isAdAvailable) { UpdateRewardMultiplyButton(isAdAvailable); });
+}
+
+void MatchRewardMultiplierWithAdController::UpdateRewardMultiplyButton(bool isAdAvailable) {
+  if (_view) _view->UpdateAdButtonState(isAdAvailable && IsRewardMultiplyAvailable());
 }
 
 bool MatchRewardMultiplierWithAdController::IsAdsAvailable() const {

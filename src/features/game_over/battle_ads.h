@@ -36,6 +36,8 @@ class MatchRewardMultiplierWithAdController final : public Object {
               std::function<bool()> qualifies);
   void Unload() { _onAvailability.End(); }
 
+  void UpdateRewardMultiplyButton(bool isAdAvailable);
+
   bool IsAdsAvailable() const;
   bool IsRewardMultiplyAvailable() const;
   // Returns whether the reward has grown. Otherwise the player has been told.

@@ -13,7 +13,7 @@ namespace game::game_over {
 
 class IGameOverObserver : public virtual Object {
  public:
-  Event<const MatchData&> OnGameOver;  // once for each match, before its result is shown
+  Event<const MatchData&> OnGameOver;  // before the result is shown, and again when the player returns to it
 
   void FireGameOver(const MatchData& match) { OnGameOver.Raise(match); }
 };

@@ -77,6 +77,8 @@ Task<> GameOverState::OnStart(GameOverStatePayload payload, ResourcesPtr, Childr
   _payload = std::move(payload);
   try {
     _session->Report(_payload.MatchData);
+    _sessionContext->IncrementBattlesCounter();
+    CallSafely([this] { _observer->FireGameOver(*_payload.MatchData); });
     co_await (Current().players ? Reopen() : Open(token));
     _rewardMultiplier->Attach(_payload.MatchData->matchState.battleMode, _view,
                               [this] { return IsDoubleRewardAvailable(); });
@@ -94,8 +96,6 @@ Task<> GameOverState::Open(CancellationToken token) {
   const auto match = _payload.MatchData;
   const auto battle = BattleServices::GetBattleCancellationToken();
   const auto players = Current().players = New<MatchPlayers>(match);
-  _sessionContext->IncrementBattlesCounter();
-  CallSafely([&] { _observer->FireGameOver(*match); });
   {
     const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     auto outcome = co_await Current().outcome;
@@ -134,7 +134,6 @@ GameOverModel GameOverState::MakeModel(MatchOutcome outcome) const {
   // Lessons don't show the points by which they are won.
   const bool isChapter = GameOverUtils::IsHardTutorialBattle();
   const bool isLessonPassed = isChapter && !match.isDefeat;
-  const auto before = _snapshots->GetProfileBeforeBattle();
   auto allies = players.Allies(outcome.playerRatingDelta);
   return {
       .mode = GameOverUtils::GetGameMode(match.matchState.battleMode),
@@ -146,11 +145,16 @@ GameOverModel GameOverState::MakeModel(MatchOutcome outcome) const {
       .nation = allies.empty() ? MetaServer::Profile()->SelectedNation() : allies.front().Nation,
       .allies = std::move(allies),
       .enemies = players.Enemies(outcome.opponentRatingDelta),
-      .progressions = CalculateProgressions(before ? *before : *MetaServer::Profile(), *_featureControl),
+      .progressions = Progressions(),
       .addedItems = std::move(outcome.items),
       .ratingDelta = outcome.playerRatingDelta,
       .ownSide = match.playerTeamData,
   };
+}
+
+std::vector<Progression> GameOverState::Progressions() const {
+  const auto before = _snapshots->GetProfileBeforeBattle();
+  return CalculateProgressions(before ? *before : *MetaServer::Profile(), *_featureControl);
 }
 
 void GameOverState::Listen(Event<>& event, std::function<void()> handler) {
@@ -163,9 +167,9 @@ void GameOverState::Listen(Event<>& event, std::function<void()> handler) {
 void GameOverState::ListenToWindow() {
   Listen(_view->OnContinueClick, [this] { OnContinueClick(); });
   Listen(_view->OnReturnClick, [this] { _view->SwitchState(Page::Result).Forget(); });
-  Listen(_view->OnWatchAdClick, [this] { OnWatchAdClick(); });
+  Listen(_view->OnWatchAdClick, [this] { WatchAd().Forget(); });
   Listen(_view->OnCloseClick, [this] {
-    if (!Current().isAdWatched) _afterBattleAd->TryShowInterstitial();
+    if (!Current().hasAskedForAd) _afterBattleAd->TryShowInterstitial();
     LeaveForLobby();
   });
   _subscriptions.push_back(_view->SocialActionSelector().OnSwitchSocialActionType.Subscribe(
@@ -200,14 +204,14 @@ void GameOverState::ListenToProfile() {
 void GameOverState::UpdateViewWithNewProfile() {
   OfferSubscription();
   _view->SetCompletedQuestsCount(CalculateCompletedQuestCount());
+  _view->UpdateWaitingRewards(Progressions());
   _mvpOffers->RefreshMvpOffer(MetaServer::Profile()->Id(),
                               _payload.MatchData->matchStatistics.matchStatistics.OrEmpty());
 }
 
-// As long as it would still multiply the reward of this battle.
 void GameOverState::OfferSubscription() {
   _subscriptionOffer.End();
-  if (!IsSubscriptionActive() && IsRewardMultipliable())
+  if (!IsSubscriptionActive())
     _subscriptionOffer = _view->OnSubscriptionClick.Subscribe([this] {
       const auto self = SharedOf(this);
       LeaveForSubScreen(GoTo<IBuySubscriptionState>(_resolver));
@@ -217,7 +221,7 @@ void GameOverState::OfferSubscription() {
 
 bool GameOverState::IsDoubleRewardAvailable() const {
   const auto& match = *_payload.MatchData;
-  return !IsSubscriptionActive() && IsRewardMultipliable() && !Current().isAdWatched && !match.matchState.isTraining &&
+  return !IsSubscriptionActive() && IsRewardMultipliable() && !Current().isAdUsed && !match.matchState.isTraining &&
          !match.isDefeat;
 }
 
@@ -227,9 +231,15 @@ void GameOverState::OnContinueClick() {
   LeaveForLobby(GoTo<IBattleManagerState>(_resolver, bootcamp));
 }
 
-void GameOverState::OnWatchAdClick() {
-  if (!std::exchange(Current().isAdWatched, true))
-    _rewardMultiplier->ShowAdAndMultiplyMatchReward(_payload.MatchData->matchState).Forget();
+// An ad that breaks off, or brings nothing, leaves the player his chance.
+Task<> GameOverState::WatchAd() {
+  if (std::exchange(Current().isAdUsed, true)) co_return;
+  Current().hasAskedForAd = true;
+  const auto match = _payload.MatchData;
+  if (co_await _rewardMultiplier->ShowAdAndMultiplyMatchReward(match->matchState) || Current().match != match)
+    co_return;
+  Current().isAdUsed = false;
+  _rewardMultiplier->UpdateRewardMultiplyButton(_rewardMultiplier->IsAdsAvailable());
 }
 
 void GameOverState::LeaveForSubScreen(InstructionPtr instruction) {

@@ -34,7 +34,8 @@ class GameOverSession final : public Implements<session::IMatchReporter> {
     Task<MatchOutcome> outcome;             // as the backend tells it
     std::shared_ptr<MatchPlayers> players;  // null until the result is shown
     bool wasSubscriptionActive = false;     // when the battle ended
-    bool isAdWatched = false;
+    bool hasAskedForAd = false;             // which spares him the interstitial, whatever came of the ad
+    bool isAdUsed = false;                  // or running
   };
 
   GameOverSession() = default;
@@ -69,6 +70,7 @@ class GameOverState final : public Implements<IGameOverState> {
   Task<> Reopen();
   Task<> DoubleReward();
   GameOverModel MakeModel(MatchOutcome outcome) const;
+  std::vector<Progression> Progressions() const;
   void ListenToWindow();
   void ListenToSubScreenButtons();
   void ListenToProfile();
@@ -79,7 +81,7 @@ class GameOverState final : public Implements<IGameOverState> {
   void UpdateViewWithNewProfile();
   void OfferSubscription();
   void OnContinueClick();
-  void OnWatchAdClick();
+  Task<> WatchAd();
   void LeaveForSubScreen(InstructionPtr instruction);
   void LeaveForLobby(InstructionPtr firstScreen = nullptr);
   Task<> UnloadAll();

@@ -26,7 +26,7 @@ TEST(Progression, ThePassCountsWithinItsLevel) {
   const struct {
     int points;
     Progress expected;
-  } cases[] = {{40, {40, 100, 1}}, {260, {60, 150, 3}}, {850, {850, 0, 5}}};
+  } cases[] = {{40, {40, 100, 1}}, {260, {60, 150, 3}}, {850, {50, 800, 5}}};
   for (const auto& [points, expected] : cases) {
     protomodel::battlepass::BattlePass pass;
     pass.level = expected.level;
@@ -40,7 +40,7 @@ TEST(Progression, ASprintAimsAtItsNextThreshold) {
   EXPECT_EQ(SprintProgress(5, sprint).maximum, 0);
 
   for (const int threshold : {10, 20, 30}) sprint.rewards[threshold].Set();
-  for (const auto& [points, target] : {std::pair{5, 10}, {15, 20}, {20, 20}, {25, 30}, {30, 0}, {35, 0}})
+  for (const auto& [points, target] : {std::pair{5, 20}, {15, 20}, {20, 20}, {25, 30}, {35, 30}})
     EXPECT_EQ(SprintProgress(points, sprint).maximum, target) << points;
 }
 

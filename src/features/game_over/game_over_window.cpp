@@ -143,6 +143,10 @@ void AnimatedGameOverUIView::SetGraphsNewMarkVisibility(bool isVisible) { SetVis
 
 void AnimatedGameOverUIView::SetCompletedQuestsCount(int count) { _questsButton->SetNotificatorValue(count); }
 
+void AnimatedGameOverUIView::UpdateWaitingRewards(const std::vector<Progression>& progressions) {
+  _progressionListView->UpdateRewards(progressions);
+}
+
 void AnimatedGameOverUIView::UpdateOfferedButtons() {
   SetVisible(_questsButton, OnQuestsClick.HasHandlers());
   SetVisible(_subscriptionButton, OnSubscriptionClick.HasHandlers());

@@ -93,6 +93,7 @@ class AnimatedGameOverUIView final : public LightUIWindow<AnimatedGameOverUIView
   void SetMVPOfferActive(bool isActive, const std::string& unitId, int discount);
   void SetGraphsNewMarkVisibility(bool isVisible);
   void SetCompletedQuestsCount(int count);
+  void UpdateWaitingRewards(const std::vector<Progression>& progressions);
   // Shows the buttons for quests and the subscription only while their events have listeners.
   void UpdateOfferedButtons();
 

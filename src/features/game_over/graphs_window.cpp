@@ -98,7 +98,6 @@ void GameOverGraphsWindow::Initialize(const GameOverGraphsWindowModel& model) {
   SetVisible(_tiersGraph, model.isSoloMode);
   _tiersGraph->ShowEvents(model.tierUpgrades, duration);
 
-  SetVisible(_victoryPointsTab, !model.strategicPoints.empty());  // without flags nobody loses any
   Draw(*_victoryPointGraph, model.victoryPoints, fromZero(model.victoryPoints, kVictoryPoints),
        _victoryPointsVerticalValues);
   for (std::size_t i = 0; i < _strategicPointGraphViews.size(); ++i) {
@@ -126,7 +125,6 @@ void GameOverGraphsWindow::Visit(Fields& fields) {
   fields("_playerTotalSupplyText", _playerTotalSupplyText);
   fields("_enemyTotalSupplyText", _enemyTotalSupplyText);
   fields("_tabController", _tabController, ".");
-  fields("_victoryPointsTab", _victoryPointsTab);
   fields("_tierGraphSoloVerticalValues", _tierGraphSoloVerticalValues);
   fields("_tierGraphPartyVerticalValues", _tierGraphPartyVerticalValues);
   fields("_victoryPointsVerticalValues", _victoryPointsVerticalValues);

@@ -57,7 +57,6 @@ class GameOverGraphsWindow final : public LightUIWindow<GameOverGraphsWindow> {
   Ref<Label> _playerTotalSupplyText;
   Ref<Label> _enemyTotalSupplyText;
   Ref<UITabController> _tabController;
-  Ref<UIToggleButton> _victoryPointsTab;
   std::vector<int> _tierGraphSoloVerticalValues;
   std::vector<int> _tierGraphPartyVerticalValues;
   std::vector<int> _victoryPointsVerticalValues;

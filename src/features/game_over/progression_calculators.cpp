@@ -31,12 +31,16 @@ struct Profiles {
 Progression RatingProgression(const Profiles& profiles) {
   const auto progress = [&](const Profile& profile) -> Progress {
     const int rating = profile.RatingTotalCurrent();
-    const int goal = LeagueOps::GetRatingGoal(rating, profiles.config);
-    return {rating, goal > rating ? goal : 0};
+    const int next = profiles.config.GetNextRatingRewardIndex(rating);
+    return {rating, next < 0 ? 0 : profiles.config.ratingRewards[next]->points};
   };
   const auto& look = VisualConfigProvider::ProgressionViewVisualConfig();
-  return {Translate(look.RatingProgressionTitle), look.RatingProgressionIcon, progress(profiles.before),
-          progress(profiles.now), LeagueOps::GetAllRatingRewardsAmount(profiles.now, profiles.config)};
+  return {"rating",
+          Translate(look.RatingProgressionTitle),
+          look.RatingProgressionIcon,
+          progress(profiles.before),
+          progress(profiles.now),
+          LeagueOps::GetAllRatingRewardsAmount(profiles.now, profiles.config)};
 }
 
 Progression BattlePassProgression(const Profiles& profiles) {
@@ -46,7 +50,10 @@ Progression BattlePassProgression(const Profiles& profiles) {
     return season ? BattlePassProgress(pass, *season) : Progress();
   };
   const auto& look = VisualConfigProvider::ProgressionViewVisualConfig();
-  return {Translate(look.BattlePassProgressionTitle), look.BattlePassProgressionIcon, progress(profiles.before),
+  return {"pass",
+          Translate(look.BattlePassProgressionTitle),
+          look.BattlePassProgressionIcon,
+          progress(profiles.before),
           progress(profiles.now),
           BattlePassOps::GetAvailableRewardsCount(profiles.now, profiles.config) +
               BattlePassOps::GetCurrentNotClaimedWeeklyQuests(profiles.now, profiles.config)};
@@ -62,14 +69,19 @@ Progression DailyQuestProgression(const Profiles& profiles) {
   const auto ready = std::ranges::count_if(session.quests, [&](const auto& quest) {
     return session.IsQuestReadyToTakeReward(quest.first, profiles.now, profiles.config);
   });
-  return {Translate(VisualConfigProvider::ProgressionViewVisualConfig().DailyQuestProgressionTitle), nullptr,
-          progress(profiles.before), progress(profiles.now), static_cast<int>(ready)};
+  return {"quests",
+          Translate(VisualConfigProvider::ProgressionViewVisualConfig().DailyQuestProgressionTitle),
+          nullptr,
+          progress(profiles.before),
+          progress(profiles.now),
+          static_cast<int>(ready)};
 }
 
 Progression SprintProgression(const Profiles& profiles, const InGameEvent& event,
                               const protomodel::events::SprintConfig& sprint) {
   const auto& eventConfig = profiles.config.events.Get(event.id);
-  Progression progression{.title = eventConfig ? Translate(eventConfig->bannerTitle) : "UNKNOWN EVENT",
+  Progression progression{.id = event.id,
+                          .title = eventConfig ? Translate(eventConfig->bannerTitle) : "UNKNOWN EVENT",
                           .before = SprintProgress(0, sprint),  // unless it had begun before the battle
                           .now = SprintProgress(event.progress, sprint),
                           .rewardsAmount = event.CalculateAttentionPointsCount(profiles.config, profiles.now)};
@@ -83,17 +95,17 @@ Progression SprintProgression(const Profiles& profiles, const InGameEvent& event
 Progress BattlePassProgress(const protomodel::battlepass::BattlePass& pass,
                             const protomodel::battlepass::BattlePassConfig& season) {
   const auto& next = season.blocks.Get(pass.level + 1);
-  if (!next) return {pass.points, 0, pass.level};
   const int floor = pass.level > 1 ? season.blocks.Get(pass.level).OrEmpty().points : 0;
-  return {pass.points - floor, next->points - floor, pass.level};
+  return {pass.points - floor, next ? next->points - floor : floor, pass.level};
 }
 
 Progress SprintProgress(int points, const protomodel::events::SprintConfig& sprint) {
   std::vector<int> thresholds;
   for (const auto& [threshold, reward] : sprint.rewards) thresholds.push_back(threshold);
+  if (thresholds.size() < 2) return {points, 0};
   std::ranges::sort(thresholds);
-  if (thresholds.empty() || points >= thresholds.back()) return {points, 0};
-  return {points, *std::ranges::lower_bound(thresholds, points)};
+  const auto target = std::lower_bound(thresholds.begin() + 1, thresholds.end() - 1, points);
+  return {points, *target};
 }
 
 std::vector<Progression> CalculateProgressions(const Profile& before, IFeatureControlSystem& features) {
@@ -103,10 +115,9 @@ std::vector<Progression> CalculateProgressions(const Profile& before, IFeatureCo
     progressions.push_back(BattlePassProgression(profiles));
     progressions.push_back(DailyQuestProgression(profiles));
   }
-  if (features.IsFeatureOpen(FeatureNames::sprintEvents))  // Until then the menu has no way to its rewards.
-    for (const auto& event : profiles.now.eventsCollection.OrEmpty().activeEvents)
-      if (const auto& sprint = profiles.config.sprintEvents.Get(event->id).OrEmpty(); sprint.isBattleSprint)
-        progressions.push_back(SprintProgression(profiles, *event, sprint));
+  for (const auto& event : profiles.now.eventsCollection.OrEmpty().activeEvents)
+    if (const auto& sprint = profiles.config.sprintEvents.Get(event->id).OrEmpty(); sprint.isBattleSprint)
+      progressions.push_back(SprintProgression(profiles, *event, sprint));
   std::ranges::sort(progressions, std::greater(), &Progression::rewardsAmount);
   return progressions;
 }

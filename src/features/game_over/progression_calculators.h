@@ -28,7 +28,7 @@ namespace game::game_over {
 
 struct Progress {
   int value = 0;
-  int maximum = 0;  // 0 when nothing is left to reach
+  int maximum = 0;  // 0 when there is none
   int level = 0;    // for values that begin anew at each level
 
   bool operator==(const Progress&) const = default;
@@ -36,6 +36,7 @@ struct Progress {
 
 // All that one bar shows.
 struct Progression {
+  std::string id;
   std::string title;
   Ref<Sprite> icon;  // may be null
   Progress before;
@@ -45,7 +46,7 @@ struct Progression {
 
 Progress BattlePassProgress(const protomodel::battlepass::BattlePass& pass,
                             const protomodel::battlepass::BattlePassConfig& season);
-// Towards the lowest threshold that isn't passed. The sprint's first threshold is never the target.
+// Towards the lowest threshold that isn't passed, or the last one. The sprint's first threshold is never the target.
 Progress SprintProgress(int points, const protomodel::events::SprintConfig& sprint);
 
 // From the given profile to the current one, with the most rewards waiting first.

@@ -20,6 +20,7 @@ float Fraction(int value, int maximum) {
 
 void ProgressionView::Init(const Progression& progression) {
   _run.Kill();
+  _id = progression.id;
   _before = progression.before;
   _now = progression.now;
   _title->SetText(progression.title);
@@ -30,8 +31,10 @@ void ProgressionView::Init(const Progression& progression) {
   _progressSprite->SetSprite(progression.icon);
   SetVisible(_progressSprite, progression.icon != nullptr);
   SetVisible(_defaultSprite, progression.icon == nullptr);
-  _rewardsAmount->SetValue(progression.rewardsAmount);
+  ShowRewardsAmount(progression.rewardsAmount);
 }
+
+void ProgressionView::ShowRewardsAmount(int amount) { _rewardsAmount->SetValue(amount); }
 
 void ProgressionView::Animate(float delay, float duration) {
   const float onOldScale = Fraction(_now.value, _before.maximum);
@@ -96,6 +99,12 @@ void ProgressionListView::Animate() {
     delay += look.ProgressionElementStartAnimationDelay;
     view->Animate(delay, look.ProgressAnimationDuration);
   }
+}
+
+void ProgressionListView::UpdateRewards(const std::vector<Progression>& progressions) {
+  for (const auto& view : _views)
+    for (const auto& progression : progressions)
+      if (progression.id == view->Id()) view->ShowRewardsAmount(progression.rewardsAmount);
 }
 
 void ProgressionListView::Visit(Fields& fields) {

@@ -18,6 +18,8 @@ class ProgressionView final : public Component {
  public:
   void Init(const Progression& progression);
   void Animate(float delay, float duration);  // in seconds; a new level or maximum takes a second run
+  void ShowRewardsAmount(int amount);
+  const std::string& Id() const { return _id; }
   void Visit(Fields& fields) override;
 
  private:
@@ -32,6 +34,7 @@ class ProgressionView final : public Component {
   Ref<UINumericNotificator> _rewardsAmount;
   Ref<Image> _progressSprite;
   Ref<GameObject> _defaultSprite;
+  std::string _id;
   Progress _before;
   Progress _now;
   Tween _run;
@@ -42,7 +45,8 @@ class ProgressionViewPool final : public BaseLocalPool<ProgressionView> {};
 class ProgressionListView final : public Component {
  public:
   void CreateProgressionViews(const std::vector<Progression>& progressions);
-  void Animate();  // one bar after another, and only the first time
+  void Animate();                                                    // one bar after another, and only the first time
+  void UpdateRewards(const std::vector<Progression>& progressions);  // which the player may have collected meanwhile
   void Unload() { _progressionViewPool->ReleaseMany(_views); }
   void Visit(Fields& fields) override;
 

@@ -10,7 +10,6 @@
 #include "framework/locators/global_services.h"
 #include "framework/storage/saved_time.h"
 #include "framework/time/time_service.h"
-#include "meta/rules/last_battle.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/of_player.h"
 #include "platform/storage/player_keys.h"
@@ -63,15 +62,12 @@ std::string GrowthFundFeaturePrioritization::TryTakeOffer() {
 
 std::optional<std::string> TakeOfferOfRoad(const std::vector<std::shared_ptr<GrowthFundFeaturePrioritization>>& offers,
                                            ITimeService& time) {
-  // Who comes for his first reward wants to see the road, and who has lost isn't asked for money.
-  const auto profile = MetaServer::Profile();
-  if (HasLostLastBattle(*profile) || profile->leagues.OrEmpty().collectedRatingRewards.empty()) return std::nullopt;
   const auto now = time.GetCurrentUtcTime();
   const auto key = KeyOfPlayer(kPopupShownKey);
   const auto shown = LoadTime(key);
   const std::chrono::seconds cooldown(MetaServer::Config()->featureSettings.OrEmpty().PathToGloryPopUpsCooldown);
   if (shown && now - *shown < cooldown) return std::nullopt;
-  if (!s_offered->isRoadFund && !profile->leagues.OrEmpty().growthFund.OrEmpty().activated) {
+  if (!s_offered->isRoadFund && !MetaServer::Profile()->leagues.OrEmpty().growthFund.OrEmpty().activated) {
     s_offered->isRoadFund = true;
     SaveTime(key, now);
     return IsRoadFundOffered() ? std::optional(std::string()) : std::nullopt;

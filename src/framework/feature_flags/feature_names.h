@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 namespace game {
 
 // The ids of feature flags. A feature of the meta-game has an entry of the same name in the configuration's features.
@@ -58,6 +60,50 @@ struct FeatureNames {
   static constexpr auto newRankedRules = "new_ranked_rules";
   static constexpr auto logChildInstructions = "log_child_instructions";
   static constexpr auto featureOfflineAdsEnabled = "feature_playgap_initialization";
+
+  // Those by which an element of the interface can be shown or hidden.
+  static constexpr auto GetFeatureNames() {
+    return std::array{offers,
+                      gloryRoad,
+                      battlePass,
+                      newbieMarathon,
+                      dailyReward,
+                      friends,
+                      chat,
+                      rateUs,
+                      polls,
+                      sprintEvents,
+                      gachaEvents,
+                      hornOfPlenty,
+                      socialNetworks,
+                      subscription,
+                      mailRewards,
+                      deepLink,
+                      newLeague,
+                      masteryInfo,
+                      jokers,
+                      fundOfRaising,
+                      featurePlayerStatisticsWindowEnabled,
+                      featureGameOverGraphicsEnabled,
+                      featureLocalNotificationEnabled,
+                      featureBuildingCards,
+                      enableStandalone2X2CommunicationsUi,
+                      featureVideoAdsItemShop,
+                      featureVideoAdsItemRearSupport,
+                      featureVideoAdsItemMatchResult,
+                      customPopups,
+                      featureLeaderboardsEventEnd,
+                      featureLeaderboards,
+                      featureDraw,
+                      featureWhatIf,
+                      featureAdditionalAdsPlacements,
+                      tutorialDialogsDelayEnabled,
+                      enableUnitSkills,
+                      masteryJokers,
+                      featureGrowthFundNationsEnabled,
+                      featureGrowthFundMasteryEnabled,
+                      featureGrowthFundSkillsEnabled};
+  }
 };
 
 }  // namespace game

@@ -6,7 +6,6 @@
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/logging/log_manager.h"
-#include "meta/rules/last_battle.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/config/config.h"
 #include "protomodel/features/feature.proto.h"
@@ -101,9 +100,8 @@ InstructionPtr FeatureControlSystem::TryGetStateToRun() {
     if (auto instruction = TryRunGroup(group, 1)) return instruction;
 
   if (_popupsShown >= settings.popUpsCount) return nullptr;
-  const bool hasLost = HasLostLastBattle(*MetaServer::Profile());
   for (auto& [index, group] : _sortedGroups) {
-    if (index < _currentGroupIndex || (hasLost && index == OffersGroupIndex)) continue;
+    if (index < _currentGroupIndex) continue;
     _currentGroupIndex = index + 1;
     if (auto instruction = TryRunGroup(group, index == OffersGroupIndex ? settings.offerPopUpsCount : 1)) {
       ++_popupsShown;

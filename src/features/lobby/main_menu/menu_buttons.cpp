@@ -47,12 +47,14 @@ bool CanUpgrade(const Card& card, const Profile& profile, const Config& config) 
                                   CardCollection::CardSubLevelUpCost(card, config));
 }
 
-// How far the player has come from the last reward to the next one, and how far that is; 0 at the end of the road.
+// How far the player has come from one reward to the next, and how far that is. At the road's end that is its last
+// part.
 std::pair<int, int> WayToNextReward(int rating, const Config& config) {
   const int next = config.GetNextRatingRewardIndex(rating);
   if (next < 0) return {};
   const int from = next > 0 ? config.ratingRewards[next - 1]->points : 0;
-  return {rating - from, config.ratingRewards[next]->points - from};
+  const int length = config.ratingRewards[next]->points - from;
+  return {std::clamp(rating - from, 0, std::max(length, 0)), length};
 }
 
 // The funds are bought and collected on the rating road's own screen.

@@ -159,7 +159,7 @@ void MapElement::ShowLock() {
   SetVisible(_notAvailable, !isOwned && !reward);
   _modeFlag->SetState(isOwned ? ModeFlagEnum::Available : reward ? ModeFlagEnum::Unavailable : ModeFlagEnum::None);
   if (!reward) return;
-  _neededRating->SetText(ProgressTo(reward->points));
+  _neededRating->SetText(isReached ? Translate("Hub/COLLECT_ON_RATING_ROAD") : ProgressTo(reward->points));
   _neededRatingForReward->Initialize(reward->id, reward->points);
   _goToLeagueRewardButton->Initialize(reward->id);
 }

@@ -17,12 +17,6 @@ namespace {
 
 constexpr float kRefreshTimerDelay = 0.25f;  // seconds
 
-// One window of play follows the other without a gap.
-bool IsAlwaysOpen(const protomodel::events::ContestConfig& contest) {
-  constexpr int kMinutesOfDay = 1440;
-  return contest.periodDays > 0 && contest.durationMin >= contest.periodDays * kMinutesOfDay;
-}
-
 }  // namespace
 
 void ActiveContestMatchView::Visit(Fields& fields) {
@@ -33,7 +27,6 @@ void ActiveContestMatchView::Visit(Fields& fields) {
   fields("_ticketImage", _ticketImage);
   fields("_adsPlacement", _adsPlacement);
   fields("_activeItems", _activeItems);
-  fields("_activeClock", _activeClock);
   fields("_activeTimerText", _activeTimerText);
   fields("_notStartedItems", _notStartedItems);
   fields("_notStartedTimerText", _notStartedTimerText);
@@ -59,7 +52,6 @@ void ActiveContestMatchView::RefreshState() {
 
 void ActiveContestMatchView::ShowRunning(const protomodel::events::ContestConfig& contest) {
   ShowCountdown(true, contest.GetPlayableEndTimeMilli());
-  SetVisible(_activeClock, !IsAlwaysOpen(contest));
   const auto terms =
       GlobalServices::Get<protomodel::events::IContestMatchModelProvider>()->GetContestMatchModel(_contestMode);
   const bool hasTickets = terms->IsEnoughTicketsForPlay();

@@ -38,7 +38,6 @@ class ActiveContestMatchView final : public Component {
   Ref<Image> _ticketImage;
   Ref<GameObject> _adsPlacement;
   std::vector<Ref<GameObject>> _activeItems;
-  Ref<GameObject> _activeClock;
   Ref<Label> _activeTimerText;
   std::vector<Ref<GameObject>> _notStartedItems;
   Ref<Label> _notStartedTimerText;

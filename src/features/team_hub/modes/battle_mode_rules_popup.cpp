@@ -3,12 +3,10 @@
 #include <optional>
 
 #include "framework/assets/asset_references.h"
-#include "framework/localisation/localized_time.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/scene_extensions.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/time/time_service.h"
 #include "platform/core/format.h"
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
@@ -87,7 +85,6 @@ Task<> RuleItem::Show(Rule rule, CancellationToken token) {
 
 void WhatIfModeRuleView::Visit(Fields& fields) {
   fields("_name", _name);
-  fields("_next", _next);
   fields("_modeUnavailable", _modeUnavailable);
   fields("_modeAvailable", _modeAvailable);
   fields("_itemPool", _itemPool);
@@ -107,7 +104,6 @@ Task<> WhatIfModeRuleView::ListRules(CancellationToken token) {
       if (contest && IsBlank(preset)) s_log.Warning("The contest {0} presetId is empty", contest->id);
       co_await ListRulesOf(preset, token);
     }
-    ShowNext(preset);
     co_await DelaySeconds(kRefreshDelay, token);
   }
 }
@@ -120,17 +116,6 @@ Task<> WhatIfModeRuleView::ListRulesOf(std::string preset, CancellationToken tok
   const auto mode = co_await GlobalServices::Get<launch::IBattleModifiersConfig>()->GetModeAndAssets(preset);
   if (token.IsCancelled()) co_return;
   for (const auto& rule : RulesOf(mode)) _itemPool->GetOrCreate()->Show(rule, token).Forget();
-}
-
-void WhatIfModeRuleView::ShowNext(const std::string& preset) {
-  const auto next = GlobalServices::Get<IContestMatchProvider>()->TryFindNearestActiveContest(ContestMode::WhatIf);
-  const auto name = next && next->presetId != preset ? NameOf(std::string(next->presetId)) : "";
-  const auto left =
-      name.empty()
-          ? std::string()
-          : GetLocalizedTime(GetRemainTime(*GlobalServices::Get<ITimeService>(), next->GetNextPlayableTimeMilli()));
-  SetVisible(_next, !left.empty());  // there is no text for less than a second
-  if (!left.empty()) _next->SetText(TranslateWith("BattleModifiers/NEXT", Trimmed(left), name));
 }
 
 }  // namespace game::team_hub

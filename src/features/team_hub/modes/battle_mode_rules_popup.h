@@ -60,7 +60,7 @@ class RuleItem final : public Component {
 
 class RuleItemPool final : public BaseLocalPoolExtended<RuleItem> {};
 
-// Lists the modifiers of the contest that can be played now, and names it and the one that follows.
+// Names the contest that can be played now, and lists its modifiers.
 class WhatIfModeRuleView final : public Component {
  public:
   void Visit(Fields& fields) override;
@@ -71,10 +71,8 @@ class WhatIfModeRuleView final : public Component {
  private:
   Task<> ListRules(CancellationToken token);
   Task<> ListRulesOf(std::string preset, CancellationToken token);
-  void ShowNext(const std::string& preset);
 
   Ref<Label> _name;
-  Ref<Label> _next;
   Ref<GameObject> _modeUnavailable;
   std::vector<Ref<GameObject>> _modeAvailable;
   Ref<RuleItemPool> _itemPool;
