@@ -1,15 +1,19 @@
 // Events: draws, supply drops, sprints and their leaderboards.
 #include <gmock/gmock.h>
 
+#include <cmath>
+#include <map>
 #include <thread>
 
 #include "backend/backend.h"
+#include "backend/draws.h"
 #include "client/testing/balance.h"
 #include "client/testing/journey.h"
 #include "client/testing/own_work.h"
 #include "client/testing/rewards.h"
 #include "client/testing/seen_objects.h"
 #include "client/testing/way_back.h"
+#include "features/events/draw/rules_window.h"
 #include "features/events/leaderboards/leaderboard_view.h"
 #include "framework/locators/global_services.h"
 #include "meta/rules/lists.h"
@@ -17,6 +21,9 @@
 #include "meta/server/meta_server.h"
 #include "meta/testing/test_messages.h"
 #include "platform/tasks/frame_loop.h"
+#include "protomodel/config/config.h"
+#include "protomodel/events/draw.proto.h"
+#include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/player/profile_preview.h"
 #include "ui/routes/card_sources.h"
@@ -71,13 +78,13 @@ TEST_P(EventsJourney, ADrawFeaturesTheChosenUnitAndIsPaidOnce) {
   Expect("DrawPage", "Heavy metal");
   Look("Draw");
   Click("SelectButton");
-  Click("Content/Card");
+  Click("Content/AtRest");
   Look("FeaturedUnit");
-  Click("ChooseButton", 2);
+  Click("ButtonSelect", 2);
   Click("ReplaceButton");
   Expect("SelectedCardView");
   Look("FeaturedUnitChosen");
-  Click("SelectedCardView");
+  Click("SelectedCardView/AtRest");
   Expect("CardTooltip");
   Look("FeaturedUnitExplained");
   Close();
@@ -119,11 +126,41 @@ TEST_P(EventsJourney, ADrawFeaturesTheChosenUnitAndIsPaidOnce) {
   }
 }
 
+TEST_F(Journey, TheRulesOfADrawNameItsChances) {
+  Start({.player = "veteran"});
+  const auto config = MetaServer::Config();
+  auto profile = *MetaServer::Profile();
+  profile.inventory->unitSkins.Clear();
+  const auto skins = profile.inventory->unitSkins;
+  constexpr int kOpenings = 20'000;
+  for (const std::string id : {"draw_units", "draw_skins"}) {
+    std::map<std::string, int> drawn;
+    for (int i = 0; i < kOpenings; ++i) {
+      auto event = *events::InGameEventUtils::TryFindActiveEventById(*MetaServer::Profile(), id);
+      event.drawCount = 0;
+      profile.inventory->unitSkins = skins;
+      for (const std::string gained : OpenDraw(*config->eventsCollection->draws.At(id), event, *config, profile))
+        ++drawn[gained.substr(0, gained.find('#'))];
+    }
+    const auto rules = events::RulesOf(id);
+    ASSERT_TRUE(rules) << id;
+    for (const auto& items : {rules->GuaranteedItems, rules->StandardItems}) {
+      EXPECT_FALSE(items.empty()) << id;
+      for (const auto& card : items) {
+        const auto& [chance, amount, item] = dynamic_cast<const ChanceItem&>(*card);
+        EXPECT_NEAR(static_cast<double>(drawn[item->Id]) / kOpenings, chance,
+                    5 * std::sqrt(chance * (1 - chance) / kOpenings))
+            << id << " " << item->Id;
+      }
+    }
+  }
+}
+
 TEST_F(Journey, AUnitToFeatureLeadsToTheEventThatGivesIt) {
   Start({.player = "veteran"});
   Click("DrawButton");
   Click("SelectButton");
-  ClickText("Heavy");
+  Click("usa_heavy_tank/AtRest");
   Wait(500ms);
   CheckScreen();
   Picture("FeaturedUnitOfAnEvent");
@@ -147,6 +184,9 @@ TEST_P(EventsJourney, ASupplyDropHasAWayToItsPrize) {
   Click("GachaButton");
   Expect("GachaPage", "Supply drop");
   Look("Gacha");
+  Click("GachaPage/InGameRulesButton");
+  Look("GachaRules");
+  Close();
   const auto coins = Balance(CurrencyId::Coins);
   Click("OpenLootbox", 2);
   TakeAll();
@@ -252,7 +292,8 @@ TEST_P(EventsJourney, AThousandPlacesOpenAndScrollAtOnce) {
     const auto profile = std::make_shared<protomodel::player::ProfilePreview>();
     profile->id = std::to_string(place);
     profile->name = "<size=200><color=red>" + std::to_string(place);
-    model.Places.push_back({place, 100'000 - place, profile, place == 501});
+    if (place == 502) model.Places.emplace_back(events::PlacesDelimiterModel{place});
+    model.Places.emplace_back(events::PlayerPlaceModel{place, 100'000 - place, profile, place == 501});
   }
   const auto opening = OwnWork([&] {
     list->Init(std::move(model), {}, false);
@@ -260,6 +301,7 @@ TEST_P(EventsJourney, AThousandPlacesOpenAndScrollAtOnce) {
   });
   ExpectQuick("Opening a thousand places", opening, 20ms);
   Expect("LeaderboardView", "<size=200><color=red>501");
+  Expect("LeaderboardView", "From place 502");
   Picture("ThousandPlaces");
   Click("GoToTopButton");
   ExpectQuick("A frame of the way to their top", OwnWork([&] { Wait(960ms); }) / 24, 1ms);

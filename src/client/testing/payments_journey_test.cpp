@@ -242,12 +242,12 @@ const Payment kPayments[] = {
 
     // Events.
     {"Draw",
-     {"DrawButton", "SelectButton", "Content/Card", "ChooseButton", "SkipAnimationCheckBox"},
+     {"DrawButton", "SelectButton", "Content/AtRest", "ButtonSelect", "SkipAnimationCheckBox"},
      ":Draw 1",
      &Has<CurrencyId::Contracts>,
      -1},
     {"Draws",
-     {"DrawButton", "SelectButton", "Content/Card", "ChooseButton"},
+     {"DrawButton", "SelectButton", "Content/AtRest", "ButtonSelect"},
      ":Draw 10",
      &Has<CurrencyId::Contracts>,
      -10},

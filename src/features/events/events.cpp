@@ -20,7 +20,8 @@ namespace {
 
 void RegisterDraws(ContainerBuilder& builder) {
   ComponentClasses::Register<DrawSubscreenView, EventTitleView, HighlightedProgressText, GuaranteedUnitsListView,
-                             PurchaseButtonView, PurchaseButtonViewPool, DrawUnitCardSlot, DrawCardSlotPool>();
+                             PurchaseButtonView, PurchaseButtonViewPool, DrawUnitCardSlot, DrawCardSlotPool,
+                             DrawSelectedUnitCardSlotStateView, DrawCardsList>();
   builder.Register<DrawFeaturedItemsCacher>(Lifetime::Singleton);
   RegisterController<DrawFeaturedItemsCacheUpdateController>(builder);
   builder.Register<DrawAdsFeature>(Lifetime::Singleton);
@@ -32,8 +33,9 @@ void RegisterDraws(ContainerBuilder& builder) {
 
 void RegisterLeaderboards(ContainerBuilder& builder) {
   ComponentClasses::Register<LeaderboardSubscreenView, LeaderboardView, PlayerPlaceView, PlayerPlaceViewPool,
-                             PlayerCrossedRewardLineView, LeaderboardPlaceAndRewardsPreviewView,
-                             LeaderboardLobbyStatusView, TournamentInfoPlayerPlaceView, TournamentPlaceRewardsView,
+                             PlacesDelimiterView, PlacesDelimiterViewPool, PlayerCrossedRewardLineView,
+                             LeaderboardPlaceAndRewardsPreviewView, LeaderboardLobbyStatusView,
+                             TournamentInfoPlayerPlaceView, TournamentPlaceRewardsView,
                              TournamentPlaceRewardsViewPool>();
   RegisterLeaderboardStatuses(builder);
   builder.Register<LeaderboardModelCreator>(Lifetime::Singleton);

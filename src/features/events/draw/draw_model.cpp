@@ -33,20 +33,25 @@ std::string AmountOf(Rarity rarity, const DrawConfig& draw, int league) {
   return rarity == Rarity::Epic ? AmountText(draw.epicRewardAmounts, league) : "";
 }
 
+double ChanceOf(Rarity rarity, const DrawConfig& draw) {
+  if (rarity == Rarity::Rare) return draw.rareDropChance;
+  return rarity == Rarity::Epic ? draw.epicDropChance : 0;
+}
+
 // The item with its chance and amount, where its rarity has them.
 std::shared_ptr<const IItem> WithChance(std::shared_ptr<Item> item, const DrawConfig& draw, const InGameEvent& event,
                                         const Config& config, int league) {
   const auto rarity = VisualConfigUtils::GetRarity(*item, config);
   switch (rarity) {
-    case Rarity::Rare: return std::make_shared<ChanceItem>(draw.rareDropChance, AmountOf(rarity, draw, league), item);
-    case Rarity::Epic: return std::make_shared<ChanceItem>(draw.epicDropChance, AmountOf(rarity, draw, league), item);
+    case Rarity::Rare:
+    case Rarity::Epic:
+      return std::make_shared<ChanceItem>(ChanceOf(rarity, draw), AmountOf(rarity, draw, league), item);
     case Rarity::Legendary: return std::make_shared<ChanceItem>(0, std::to_string(event.mainIncrement + 1), item);
     default: return item;
   }
 }
 
-RewardItems FeaturedRewards(const DrawConfig& draw, const InGameEvent& event, const Config& config,
-                            const Profile& profile) {
+Items FeaturedItems(const DrawConfig& draw, const InGameEvent& event, const Config& config) {
   const bool isFake = !draw.fakeFeaturedRewards.empty();
   auto items = isFake ? ItemParser::Parse(draw.fakeFeaturedRewards, config)
                       : ItemParser::Parse(event.generatedFeaturedItems, config);
@@ -57,17 +62,25 @@ RewardItems FeaturedRewards(const DrawConfig& draw, const InGameEvent& event, co
     else
       s_log.Error("Failed to parse selected draw unit: {0}", event.selectedFeaturedItem);
   }
+  return items;
+}
+
+RewardItems FeaturedRewards(const DrawConfig& draw, const InGameEvent& event, const Config& config,
+                            const Profile& profile) {
   const auto league = profile.LeagueIdx(config);
   RewardItems rewards;
-  for (auto& item : items) rewards.push_back(isFake ? item : WithChance(item, draw, event, config, league));
+  for (auto& item : FeaturedItems(draw, event, config))
+    rewards.push_back(draw.fakeFeaturedRewards.empty() ? WithChance(item, draw, event, config, league) : item);
   return rewards;
 }
 
 }  // namespace
 
-std::string FeaturedAmount(const Item& item, const std::string& drawId, const Profile& profile, const Config& config) {
-  return AmountOf(VisualConfigUtils::GetRarity(item, config),
-                  config.eventsCollection.OrEmpty().draws.Get(drawId).OrEmpty(), profile.LeagueIdx(config));
+double StandardChance(const DrawConfig& draw, const InGameEvent& event, const Config& config) {
+  double featured = 0;
+  for (const auto& item : FeaturedItems(draw, event, config))
+    featured += ChanceOf(VisualConfigUtils::GetRarity(*item, config), draw);
+  return (1 - draw.mainDropChance) * std::max(1 - featured, 0.0);
 }
 
 bool DrawAdsFeature::IsEnabled() const {

@@ -53,8 +53,8 @@ struct DrawSubscreenModel final : EventWindowSubScreenModelBase {
   protomodel::common::CurrencyId CurrencyId{};
 };
 
-// How many cards of a featured unit a draw brings in the player's league, as text; empty where the draw doesn't say so.
-std::string FeaturedAmount(const Item& item, const std::string& drawId, const Profile& profile, const Config& config);
+// The chance that an opening brings the standard reward: neither the main one nor anything featured.
+double StandardChance(const protomodel::events::DrawConfig& draw, const InGameEvent& event, const Config& config);
 
 class DrawAdsFeature final : public Object {
  public:

@@ -2,16 +2,17 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "features/collection/cards/cards_list_view.h"
 #include "framework/pools/local_pool.h"
-#include "platform/ui/image.h"
 #include "platform/ui/label.h"
-#include "ui/items/reward_card.h"
 #include "ui/states/overlay_state.h"
 #include "ui/widgets/button.h"
+#include "ui/widgets/pointer_events.h"
 
 namespace game::events {
 
@@ -19,8 +20,7 @@ struct ItemModel {
   std::string UnitId;
   std::string ItemId;  // as the backend calls what it features of the unit
   std::int64_t Amount = 0;
-  std::string EventId = {};     // of another event that gives the unit
-  std::string AmountText = {};  // in place of the amount, where that isn't one number
+  std::string EventId = {};  // of another event that gives the unit
 };
 
 struct SelectFeaturedUnitViewPayload {
@@ -29,64 +29,88 @@ struct SelectFeaturedUnitViewPayload {
   std::optional<ItemModel> SelectedUnit;
 };
 
-class DrawUnitCardSlot final : public Component {
+// A unit that a draw can feature. It counts as in use while it is featured.
+class DrawUnitCardSlot final : public collection::UnitCardSlot {
  public:
-  Event<const std::string&> Clicked;  // with the unit's id
-  Event<const std::string&> EventWanted;
+  using InUseCheck = std::function<bool(const std::string& cardId)>;
 
-  void Init(const ItemModel& model);
-  void SetSelected(bool isSelected);
-  void SetInUse(bool isInUse);
-  const std::string& UnitId() const { return _unitId; }
-  void Visit(Fields& fields) override;
-
- protected:
-  void OnWake() override;
+  void SetInUseCheck(InUseCheck check) { _isInUseCheck = std::move(check); }
+  bool IsConqueror() const override { return false; }
+  bool IsInUse(const std::string& id) const override { return _isInUseCheck && _isInUseCheck(id); }
+  void ResetState() override;
 
  private:
-  Task<> Click();
-  void Explain();
-  void GoToEvent() { EventWanted.Raise(_eventId); }
+  collection::UpgradeCardResult GetUpgradeStatus(const std::string&, const Card*, const CardConfig&) const override {
+    return {};
+  }
 
-  Ref<UIRewardCard> _card;
-  Ref<GameObject> _selectedState;
-  Ref<UIButton> _infoButton;
-  Ref<UIButton> _eventButton;
-  Ref<GameObject> _inUseState;
-  Ref<Image> _nation;
-  std::string _unitId;
-  std::string _eventId;
+  InUseCheck _isInUseCheck;
 };
 
 class DrawCardSlotPool final : public BaseLocalPool<DrawUnitCardSlot> {};
+
+// The touched card, with what can be done with it.
+class DrawSelectedUnitCardSlotStateView final : public collection::UnitCardSlotStateView {
+ public:
+  void Visit(Fields& fields) override;
+
+ private:
+  void OnWake() override;
+  void OnClick() override;
+  void Select();
+  void Explain();
+
+  Ref<UIButton> _buttonSelect;
+  Ref<UIButton> _buttonTooltip;
+};
+
+class DrawCardsList final : public collection::CardsListView {
+ public:
+  void SetInUseCheck(DrawUnitCardSlot::InUseCheck check) { _isInUseCheck = std::move(check); }
+  void Visit(Fields& fields) override;
+
+ private:
+  int ColumnCount() const override { return 8; }
+  Ref<collection::CardSlot> GetOrCreate(protomodel::cards::CardKind cardKind, Ref<Transform> container) override;
+  void Release(Ref<collection::CardSlot> card) override;
+  void SortCards(collection::CardSlots& cards) override;
+  void CustomItemInitialization(Ref<collection::CardSlot> item) override;
+
+  Ref<DrawCardSlotPool> _cardsPool;
+  DrawUnitCardSlot::InUseCheck _isInUseCheck;
+};
 
 class SelectFeaturedUnitView final : public RawLightUIWindow<SelectFeaturedUnitView> {
  public:
   AsyncEvent<std::string> CardChoose;  // with the unit's id
   Event<const std::string&> EventWanted;
 
-  void Initialize(std::vector<ItemModel> items);               // shows those of the player's nation first
+  void Initialize(const std::vector<ItemModel>& items, CancellationToken token);
   void RefreshView(const std::optional<ItemModel>& featured);  // the unit that is featured now
+  void Release();
   bool RunOutOfUiServiceHistory() const override { return true; }
   void Visit(Fields& fields) override;
 
  private:
   void OnAwake() override;
-  void SelectCard(const std::string& unitId);
-  Task<> ExplainFeatured();
-  Task<> Choose() { return CardChoose.Raise(_selectedCardId); }
+  void OnCardSelected(const std::string& unitId);
+  void OnCardPlaced(const collection::ICardSlotHandler::PlaceEvent& event);
+  void OnPressedBeside(PointerEvent&);
+  void ExplainFeatured();
+  void GoToEvent();
 
   std::vector<Ref<UIButton>> _closeButtons;
   Ref<Label> _titleText;
   Ref<Label> _descriptionText;
   Ref<GameObject> _selectedCardFrame;  // in place of the card while no unit is featured
-  Ref<UIRewardCard> _selectedCardView;
-  Ref<Transform> _cardContainer;
-  Ref<DrawCardSlotPool> _cardsPool;
-  Ref<UIButton> _chooseButton;
+  Ref<DrawUnitCardSlot> _selectedCardView;
+  Ref<UIButton> _featuredUnitButton;
+  Ref<DrawCardsList> _cardsList;
+  Ref<UIButton> _eventButton;                           // to another event that gives the touched unit
+  std::vector<Ref<PointerEvents>> _deselectionSources;  // a touch there, or a drag, leaves no card selected
 
-  std::vector<Ref<DrawUnitCardSlot>> _cards;
-  std::string _selectedCardId;
+  std::vector<ItemModel> _items;
+  std::string _eventId;
   std::string _featuredCardId;
 };
 
@@ -97,6 +121,7 @@ class SelectFeaturedUnitViewController final
 
  private:
   Task<> Prepare(SelectFeaturedUnitViewPayload payload) override;
+  void OnLeaving() override { Window->Release(); }
   Task<> ChooseCard(std::string unitId);
 
   SelectFeaturedUnitViewPayload _payload;

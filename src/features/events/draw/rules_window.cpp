@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "features/events/draw/draw_model.h"
 #include "features/purchases/drop_chances.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
@@ -13,22 +14,21 @@
 #include "protomodel/events/draw.proto.h"
 #include "protomodel/events/gacha.proto.h"
 #include "ui/items/item_facts.h"
-#include "ui/visual/item_looks.h"
 
 namespace game::events {
 namespace {
 
 const LoggerOf<DrawRulesController> s_log;
 
-// Cards of units first, and then the rarest. That share of all draws brings the reward.
-RewardItems ChancedItems(const std::string& reward, double share = 1) {
+// Cards of units first, and then the rarest. The reward itself has that chance.
+RewardItems ChancedItems(const std::string& reward, double rewardChance = 1) {
   if (reward.empty()) return {};
   auto chances = purchases::ChanceGetter::GetChanceCollection(reward);
   StableSortBy(chances,
                [](const ChanceItem& chance) { return std::pair(!chance.item->As<CardShardItem>(), chance.chance); });
   RewardItems items;
   for (auto& chance : chances) {
-    chance.chance *= share;
+    chance.chance *= rewardChance;
     items.push_back(std::make_shared<ChanceItem>(std::move(chance)));
   }
   return items;
@@ -36,7 +36,7 @@ RewardItems ChancedItems(const std::string& reward, double share = 1) {
 
 // Only the first item of the reward is shown. A lootbox is shown by what it holds in the player's league.
 template <class Show>
-RewardItems GuaranteedItems(const std::string& reward, const std::string& eventId, Show show, double share = 1) {
+RewardItems GuaranteedItems(const std::string& reward, const std::string& eventId, Show show, double rewardChance = 1) {
   const auto items = ItemParser::Parse(reward, *MetaServer::Config());
   if (items.empty()) return {};
   const auto& item = *items.front();
@@ -46,7 +46,7 @@ RewardItems GuaranteedItems(const std::string& reward, const std::string& eventI
       for (const auto& part : purchases::ContentsOf(*lootbox))
         if (!part->As<ListItem>()) contents.push_back(show(part));
     });
-    std::ranges::move(ChancedItems(reward, share), std::back_inserter(contents));
+    std::ranges::move(ChancedItems(reward, rewardChance), std::back_inserter(contents));
     return contents;
   }
   if (item.As<UnitSkinItem>() || item.As<CardShardItem>() || item.As<GeneralItem>() || item.As<MasteryPointItem>())
@@ -55,29 +55,7 @@ RewardItems GuaranteedItems(const std::string& reward, const std::string& eventI
   return {};
 }
 
-bool Shows(const RewardItems& cards, const std::string& itemId) {
-  return std::ranges::any_of(cards, [&](const auto& card) {
-    const auto* const chance = dynamic_cast<const ChanceItem*>(card.get());
-    const auto* const item = chance ? chance->item.get() : dynamic_cast<const Item*>(card.get());
-    return item && item->Id == itemId;
-  });
-}
-
-// The share of the draws that bring neither the grand prize nor a featured one.
-double ShareOfStandard(const protomodel::events::DrawConfig& draw, const InGameEvent& event, const Config& config) {
-  using protomodel::cards::Rarity;
-  auto featured = draw.fakeFeaturedRewards.empty() ? ItemParser::Parse(event.generatedFeaturedItems, config)
-                                                   : ItemParser::Parse(draw.fakeFeaturedRewards, config);
-  if (!event.selectedFeaturedItem.empty())
-    if (auto selected = ItemParser::TryParseOneItem(event.selectedFeaturedItem, config))
-      featured.push_back(std::move(selected));
-  double share = 1;
-  for (const auto& item : featured) {
-    const auto rarity = VisualConfigUtils::GetRarity(*item, config);
-    share -= rarity == Rarity::Epic ? draw.epicDropChance : rarity == Rarity::Rare ? draw.rareDropChance : 0;
-  }
-  return share * (1 - draw.mainDropChance);
-}
+}  // namespace
 
 std::optional<DrawRulesViewPayload> RulesOf(const std::string& eventId) {
   const auto config = MetaServer::Config();
@@ -104,14 +82,13 @@ std::optional<DrawRulesViewPayload> RulesOf(const std::string& eventId) {
           return std::make_shared<ChanceItem>(ToDrawItem(std::move(item), *profile, *config, *draw, *event));
         },
         draw->mainDropChance);
-    rules.StandardItems = ChancedItems(draw->standardReward, ShareOfStandard(*draw, *event, *config));
+    rules.StandardItems = ChancedItems(draw->standardReward, StandardChance(*draw, *event, *config));
   } else {
     rules.Attempt = event->progress;
     rules.RequiredAttempt = gacha->guarantAttempts;
     rules.GuaranteedItems =
         GuaranteedItems(gacha->guarantReward, eventId, [](std::shared_ptr<Item> item) { return item; });
-    for (auto& item : ItemParser::Parse(gacha->guarantResetList, *config))
-      if (!Shows(rules.GuaranteedItems, item->Id)) rules.SpecialItems.push_back(std::move(item));
+    std::ranges::move(ItemParser::Parse(gacha->guarantResetList, *config), std::back_inserter(rules.SpecialItems));
     rules.StandardItems = ChancedItems(gacha->standardReward);
     if (!gacha->standardReward.empty())
       rules.Description = Translate(config->events.Get(eventId).OrEmpty().subScreenDescription);
@@ -120,8 +97,6 @@ std::optional<DrawRulesViewPayload> RulesOf(const std::string& eventId) {
     s_log.Warning("Wrong value of GuarantAttempts - {0}. Draw id: {1}", rules.RequiredAttempt, eventId);
   return rules;
 }
-
-}  // namespace
 
 void DrawRulesView::OnAwake() {
   for (const auto& button : _closeButtons) button->Clicked.Subscribe(this, &DrawRulesView::InvokeBackButton);

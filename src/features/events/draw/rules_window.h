@@ -1,6 +1,7 @@
 // The rules of a draw or a gacha: all that it can give, and how likely each thing is.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -25,6 +26,9 @@ struct DrawRulesViewPayload {
   int Attempt = 0;
   int RequiredAttempt = 0;  // below 1 there is no guarantee
 };
+
+// Nullopt, with an error in the log, when the event isn't configured or doesn't run.
+std::optional<DrawRulesViewPayload> RulesOf(const std::string& eventId);
 
 class DrawRulesView final : public RawLightUIWindow<DrawRulesView> {
  public:

@@ -52,7 +52,7 @@ std::optional<LeaderboardRewardMailMessagePayload> TryDeserialize(const Parcel& 
   return std::nullopt;
 }
 
-// The rewards are the player's already when the window opens: closing it in another way leads to them too.
+// The rewards are the player's already when the window opens. It stays until he has looked at them.
 class EventFinishedState final : public OverlayState<LeaderboardFinishedWindow, IStateController<>> {
  public:
   EventFinishedState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IMailFacade> mail,
@@ -79,7 +79,6 @@ class EventFinishedState final : public OverlayState<LeaderboardFinishedWindow, 
     });
     return CompletedTask();
   }
-  void OnCloseClick() override { ClaimRewards(); }
 
   Task<bool> TryClaim() {
     auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();

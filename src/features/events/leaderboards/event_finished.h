@@ -25,6 +25,7 @@ class LeaderboardFinishedWindow final : public RawLightUIWindow<LeaderboardFinis
   AsyncEvent<> ClaimClicked;
 
   void Init(const LeaderboardFinishedWindowModel& model, std::shared_ptr<IAssetProvider> assetProvider);
+  bool CanCloseByEsc() const override { return false; }
   void Visit(Fields& fields) override;
 
  private:

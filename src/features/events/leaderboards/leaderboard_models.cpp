@@ -44,7 +44,7 @@ LeaderboardModel CreateLeaderboardModel(int eventPoints, int thresholdPoints, co
     if (!preview) continue;
     const bool isMine = preview->Id() == profile.Id();
     if (isMine) model.MyPlayerIndex = static_cast<int>(model.Places.size());
-    model.Places.push_back({place + 1, member->points, preview, isMine});
+    model.Places.emplace_back(PlayerPlaceModel{place + 1, member->points, preview, isMine});
   }
   return model;
 }

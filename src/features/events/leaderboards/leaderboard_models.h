@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <variant>
 #include <vector>
 
 #include "features/events/leaderboards/leaderboard_statuses.h"
@@ -18,13 +19,21 @@ struct PlayerPlaceModel {
   bool IsMyPlayer = false;
 };
 
+// A row that names a place, to part those that don't follow one another.
+struct PlacesDelimiterModel {
+  int Place = 0;
+};
+
+using LeaderboardElementModel = std::variant<PlayerPlaceModel, PlacesDelimiterModel>;
+
 struct LeaderboardModel {
-  std::vector<PlayerPlaceModel> Places;  // the best first
+  std::vector<LeaderboardElementModel> Places;  // the best first
   int RemainPointsToParticipate = 0;
   std::optional<int> MyPlayerIndex;
 };
 
-// Puts the top and the player's neighbours together. The own row is made when the backend has left it out.
+// Puts the top and the player's neighbours together, without a delimiter. The own row is made when the backend has left
+// it out.
 LeaderboardModel CreateLeaderboardModel(int eventPoints, int thresholdPoints, const LeaderboardStatus& status,
                                         const Profile& profile);
 

@@ -35,6 +35,10 @@ void PlayerPlaceView::Visit(Fields& fields) {
   fields("_backgroundColor2", _backgroundColor2);
 }
 
+void PlacesDelimiterView::Init(const PlacesDelimiterModel& model) {
+  _delimiterText->SetText(TranslateWith("Events/PLACES_FROM", model.Place));
+}
+
 void LeaderboardView::OnWake() {
   _goToTopButton->Clicked.Subscribe(this, &LeaderboardView::GoUp);
   _goToBottomButton->Clicked.Subscribe(this, &LeaderboardView::GoDown);
@@ -57,8 +61,11 @@ void LeaderboardView::Init(LeaderboardModel model, ProfileClicked onProfileClick
   SetVisible(_noParticipantsView, _model.Places.empty());
   SetVisible(_notEnoughPointsView, _model.RemainPointsToParticipate > 0);
   _remainPointsText->SetText(TranslateWith("Events/POINTS_MISSING", _model.RemainPointsToParticipate));
+  const auto* const own = _model.MyPlayerIndex
+                              ? std::get_if<PlayerPlaceModel>(&_model.Places[static_cast<std::size_t>(MyPlayerIndex())])
+                              : nullptr;
   for (const auto& row : {_myPlayerPlaceTop, _myPlayerPlaceBottom}) {
-    if (_model.MyPlayerIndex) row->Init(_model.Places[static_cast<std::size_t>(MyPlayerIndex())], _onProfileClicked);
+    if (own) row->Init(*own, _onProfileClicked);
     SetVisible(row, false);
   }
   SetVisible(_goToTopButton, false);
@@ -90,15 +97,24 @@ void LeaderboardView::Dispose() {
 }
 
 Ref<RectTransform> LeaderboardView::OnAddItemToScroll(int index) {
-  const auto row = _placeViewPool->GetOrCreate(_infiniteScroll->ScrollRect()->Content());
-  row->Init(_model.Places[static_cast<std::size_t>(index)], _onProfileClicked);
+  const auto content = _infiniteScroll->ScrollRect()->Content();
+  const auto& element = _model.Places[static_cast<std::size_t>(index)];
+  if (const auto* const delimiter = std::get_if<PlacesDelimiterModel>(&element)) {
+    const auto row = _delimiterViewPool->GetOrCreate(content);
+    row->Init(*delimiter);
+    return row->GetRect();
+  }
+  const auto row = _placeViewPool->GetOrCreate(content);
+  row->Init(std::get<PlayerPlaceModel>(element), _onProfileClicked);
   return row->GetRect();
 }
 
 void LeaderboardView::OnRemoveItemFromScroll(Ref<RectTransform> item) {
-  if (const auto row = item ? item->GetComponent<PlayerPlaceView>() : nullptr;
-      row && _placeViewPool->ContainsActive(row))
+  if (!item) return;
+  if (const auto row = item->GetComponent<PlayerPlaceView>(); row && _placeViewPool->ContainsActive(row))
     _placeViewPool->Release(row);
+  else if (const auto delimiter = item->GetComponent<PlacesDelimiterView>())
+    _delimiterViewPool->Release(delimiter);
 }
 
 // A row that is cut by an edge counts as beyond it.
@@ -135,6 +151,7 @@ void LeaderboardView::GoTo(int index) {
 void LeaderboardView::Visit(Fields& fields) {
   fields("_infiniteScroll", _infiniteScroll);
   fields("_placeViewPool", _placeViewPool);
+  fields("_delimiterViewPool", _delimiterViewPool);
   fields("_noParticipantsView", _noParticipantsView);
   fields("_notEnoughPointsView", _notEnoughPointsView);
   fields("_remainPointsText", _remainPointsText);

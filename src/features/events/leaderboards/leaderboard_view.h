@@ -39,6 +39,17 @@ class PlayerPlaceView final : public UIBehaviour {
 
 class PlayerPlaceViewPool final : public BaseLocalPool<PlayerPlaceView> {};
 
+class PlacesDelimiterView final : public UIBehaviour {
+ public:
+  void Init(const PlacesDelimiterModel& model);
+  void Visit(Fields& fields) override { fields("_delimiterText", _delimiterText); }
+
+ private:
+  Ref<Label> _delimiterText;
+};
+
+class PlacesDelimiterViewPool final : public BaseLocalPool<PlacesDelimiterView> {};
+
 class LeaderboardView final : public UIBehaviour {
  public:
   // An update leaves the list where the player has scrolled to.
@@ -63,6 +74,7 @@ class LeaderboardView final : public UIBehaviour {
 
   Ref<InfiniteScrollRect> _infiniteScroll;
   Ref<PlayerPlaceViewPool> _placeViewPool;
+  Ref<PlacesDelimiterViewPool> _delimiterViewPool;
   Ref<GameObject> _noParticipantsView;
   Ref<GameObject> _notEnoughPointsView;
   Ref<Label> _remainPointsText;

@@ -1,5 +1,3 @@
-#include <tuple>
-
 #include "features/events/draw/draw_featured_items.h"
 #include "features/events/draw/draw_page.h"
 #include "features/events/draw/draw_purchaser.h"
@@ -7,7 +5,6 @@
 #include "features/events/draw/rules_window.h"
 #include "features/events/window/in_game_events_state.h"
 #include "framework/logging/log_manager.h"
-#include "framework/utils/stable_sort.h"
 #include "meta/items/item_parser.h"
 #include "meta/needs/need_event_sender.h"
 #include "meta/server/meta_server.h"
@@ -42,14 +39,6 @@ std::string FindEventWith(const std::string& unitId, const Events& events) {
           if (ToItemModel(*item).UnitId == unitId) return event->id;
   }
   return {};
-}
-
-// The rarest units come first, then the heaviest and the most advanced.
-auto PlaceOf(const std::string& unitId) {
-  const auto& unit = MetaServer::Config()->cards.Get(unitId).OrEmpty();
-  const auto& card = MetaServer::Profile()->inventory.OrEmpty().cards.Get(unitId).OrEmpty();
-  return std::tuple(-static_cast<int>(unit.rarity), -unit.combatParameters.OrEmpty().tier, -card.level, -card.subLevel,
-                    unit.type);
 }
 
 }  // namespace
@@ -141,20 +130,14 @@ Task<> InGameEventsState::OnSelectFeatureUnit(std::string eventId) {
   const auto event = InGameEventUtils::TryFindActiveEventById(*MetaServer::Profile(), eventId);
   if (!event) co_return s_log.Error(kNoDrawEvent, eventId);
 
-  const auto toModel = [&eventId](const Item& item) {
-    auto model = ToItemModel(item);
-    model.AmountText = FeaturedAmount(item, eventId, *MetaServer::Profile(), *MetaServer::Config());
-    return model;
-  };
   SelectFeaturedUnitViewPayload payload{.EventId = eventId};
   const auto otherEvents = _services.ActiveEvents->GetActiveEvents(InGameEventsUIWindowMode::Other);
   for (const auto& item : featured) {
-    auto& model = payload.Items.emplace_back(toModel(*item));
+    auto& model = payload.Items.emplace_back(ToItemModel(*item));
     model.EventId = FindEventWith(model.UnitId, otherEvents);
   }
-  StableSortBy(payload.Items, [](const ItemModel& item) { return PlaceOf(item.UnitId); });
   if (const auto selected = ItemParser::TryParseOneItem(event->selectedFeaturedItem, *MetaServer::Config()))
-    payload.SelectedUnit = toModel(*selected);
+    payload.SelectedUnit = ToItemModel(*selected);
   const auto next = co_await RunOver<SelectFeaturedUnitViewController>(std::move(payload));
   if (!next)
     co_return s_log.Warning("[{0}] state was closed, during SelectFeaturedUnitView show", "OnSelectFeatureUnit");
