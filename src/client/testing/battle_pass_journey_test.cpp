@@ -127,6 +127,8 @@ TEST_P(BattlePassJourney, QuestsPayOnce) {
   });
   const int points = MetaServer::Profile()->battlePass->points;
   Click("DailyTab");
+  Expect("Chests1/Amount", "1");
+  Picture("DailyQuests");
   Click("ScrollRect/CollectButton", 2);
   Until([&] { return MetaServer::Profile()->battlePass->points > points; }, "the quest's points");
   Click("WeeklyTab");
