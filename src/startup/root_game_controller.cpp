@@ -97,10 +97,8 @@ Task<InstructionPtr> RootGameController::Execute(ResourcesPtr, ChildrenPtr child
     LoggerOf<RootGameController>().Error(error, "A root state has failed");
     co_await Anyway(TryRunThroughLifecycleToDispose(*_stateMachineRunner, token));
     co_await Anyway(EndBattle());
-    co_await Anyway(
-        WithCancellation(RunSomethingWentWrong(_objectResolver->Resolve<IStateRunner>(),
-                                               SomethingWentWrongPayload::DefaultNonBlocking().AboveLoadingScreen()),
-                         token));
+    co_await Anyway(WithCancellation(
+        RunSomethingWentWrong(SomethingWentWrongPayload::DefaultNonBlocking().AboveLoadingScreen()), token));
     co_await NextFrame(token);  // a lobby that fails at once mustn't keep the frame from ending
     co_await StartMachine(GoTo<IRootLobbyState>(_objectResolver, RootLobbyStatePayload::Default), children, token);
   }

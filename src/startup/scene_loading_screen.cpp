@@ -1,6 +1,5 @@
 #include "startup/scene_loading_screen.h"
 
-#include "framework/state_machine/state_runner.h"
 #include "services/scenes/scene_loader.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/popups/something_went_wrong.h"
@@ -12,8 +11,6 @@ Ref<UILoadingScreenMainWidget> Widget() { return UIServiceCritical::Get<LoadingS
 
 class SceneLoadingScreen final : public Implements<ISceneLoadingScreen> {
  public:
-  explicit SceneLoadingScreen(std::shared_ptr<IStateRunner> runner) : _runner(std::move(runner)) {}
-
   void SetLoading(std::function<float()> progress, float from, float to) override {
     Widget()->SetLoading(std::move(progress), from, to);
   }
@@ -26,11 +23,8 @@ class SceneLoadingScreen final : public Implements<ISceneLoadingScreen> {
   void HideDownload() override { Widget()->SetEnableAssetLoadingUI(false); }
   Task<> ShowDownloadFailure() override {
     const SomethingWentWrongPayload payload(SomethingWentWrongSeverity::RemoteAssetsLoadingFail);
-    return RunSomethingWentWrong(_runner, payload.AboveLoadingScreen());
+    return RunSomethingWentWrong(payload.AboveLoadingScreen());
   }
-
- private:
-  const std::shared_ptr<IStateRunner> _runner;
 };
 
 }  // namespace

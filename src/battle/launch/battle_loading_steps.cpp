@@ -210,7 +210,7 @@ Task<> ReturnToLobby(bool hasLeftLobby, battle::AssetRefMap map, std::exception_
   const bool isFault = failure ? !IsCausedByCancellation(failure) : hasLeftLobby;
   const auto runner = GlobalServices::Get<IStateRunner>();
   if (isFault && runner->OnControllerRunRequested.HasHandlers())  // popups have no runner during the start-up
-    RunSomethingWentWrong(runner, SomethingWentWrongPayload::DefaultNonBlocking().AboveLoadingScreen()).Forget();
+    RunSomethingWentWrong(SomethingWentWrongPayload::DefaultNonBlocking().AboveLoadingScreen()).Forget();
 }
 
 }  // namespace game::launch

@@ -90,7 +90,7 @@ Task<> ShowFailedToFindOpponentPopup(BattleMode mode) {
   const auto payload = isTournament
                            ? SomethingWentWrongPayload::CommunityTournamentNotFindOpponent()
                            : SomethingWentWrongPayload(SomethingWentWrongSeverity::RankedMatchesCannotFindOpponent);
-  return RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), payload.AboveLoadingScreen());
+  return RunSomethingWentWrong(payload.AboveLoadingScreen());
 }
 
 std::shared_ptr<online::SessionRealtimeConnector> ConfigureSessionRealtimeConnector(
@@ -301,7 +301,7 @@ Task<InstructionPtr> BattleModeLauncher::StartCustomMatch(std::shared_ptr<relay:
                            ? SomethingWentWrongPayload(SomethingWentWrongSeverity::CustomMatchJoinRoomFailed,
                                                        Translate("CustomMatches/REASON_LINE_LOST"))
                            : SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected();
-  RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), apology.AboveLoadingScreen()).Forget();
+  RunSomethingWentWrong(apology.AboveLoadingScreen()).Forget();
   co_return GoTo<IRootLobbyState>(resolver, RootLobbyStatePayload::Default);
 }
 

@@ -146,7 +146,7 @@ Task<> RTSGameReconnectController::ReturnToMetaAfterReconnectFailed() {
       BattleServices::Get<battle::IBattleModeProvider>()->CurrentMapName, nullptr);
   GlobalServices::Get<IStateSwitcher>()->GoToLobby();
   const SomethingWentWrongPayload apology(SomethingWentWrongSeverity::GameplayDisconnect);
-  co_await RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), apology.AboveLoadingScreen());
+  co_await RunSomethingWentWrong(apology.AboveLoadingScreen());
 }
 
 }  // namespace game::online

@@ -42,8 +42,7 @@ auto TwoAgainstTwo() {
 bool CanPlayTwoAgainstTwo() { return TwoAgainstTwo().isAvailable; }
 
 void TellWhenTeamsOpen(SomethingWentWrongSeverity severity) {
-  RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(),
-                        SomethingWentWrongPayload(severity, FormatForPlayer("{0}", TwoAgainstTwo().battleModeRating)))
+  RunSomethingWentWrong(SomethingWentWrongPayload(severity, FormatForPlayer("{0}", TwoAgainstTwo().battleModeRating)))
       .Forget();
 }
 

@@ -278,8 +278,7 @@ Task<> JokersExchangeViewController::Exchange() {
     }
   } else {
     if (token.IsCancelled()) co_return;
-    co_await RunSomethingWentWrong(_stateRunner,
-                                   SomethingWentWrongPayload(SomethingWentWrongSeverity::JokerExchangeFailed));
+    co_await RunSomethingWentWrong(SomethingWentWrongPayload(SomethingWentWrongSeverity::JokerExchangeFailed));
     if (HasJokers()) co_return;  // Otherwise they were spent on another device.
   }
   if (token.IsCancelled()) co_return;

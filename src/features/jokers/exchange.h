@@ -10,10 +10,6 @@
 #include "platform/tasks/one_at_a_time.h"
 #include "ui/states/overlay_state.h"
 
-namespace game {
-class IStateRunner;
-}
-
 namespace game::jokers {
 
 struct JokersExchangeViewPayload {
@@ -26,8 +22,7 @@ class IJokersExchangeViewController : public Implements<IStateController<JokersE
 
 class JokersExchangeViewController final : public OverlayState<IJokersExchangeWindow, IJokersExchangeViewController> {
  public:
-  JokersExchangeViewController(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateRunner> stateRunner)
-      : OverlayState(std::move(resolver)), _stateRunner(std::move(stateRunner)) {}
+  using OverlayState::OverlayState;
 
  private:
   bool CanShow(const JokersExchangeViewPayload& payload) override;
@@ -46,7 +41,6 @@ class JokersExchangeViewController final : public OverlayState<IJokersExchangeWi
   bool HasJokers() const;  // the pile that is offered
   JokersExchangeWindowData WindowData() const;
 
-  const std::shared_ptr<IStateRunner> _stateRunner;
   std::unique_ptr<JokerQueue> _queue;
   std::string _selectedCardId;
 };

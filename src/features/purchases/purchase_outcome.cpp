@@ -13,7 +13,7 @@ void TellOfRefusedGoods(const std::string& goods) {
   SomethingWentWrongPayload popup(Severity::ProcessPurchaseResultFailed);
   popup.Title = IsBlank(goods) ? Translate("PopupsMessages/GOODS_REFUSED_TITLE") : goods;
   popup.Text = Translate("PopupsMessages/GOODS_REFUSED");
-  RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), std::move(popup)).Forget();
+  RunSomethingWentWrong(std::move(popup)).Forget();
 }
 
 void TellOfPurchase(PurchaseResult result, Severity severity) {

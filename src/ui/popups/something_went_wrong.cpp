@@ -143,13 +143,13 @@ Task<EmptyPayloadType> SomethingWentWrongController::Execute(ResourcesPtr /*reso
   co_return EmptyPayloadType();
 }
 
-Task<> RunSomethingWentWrong(const std::shared_ptr<IStateRunner>& runner, SomethingWentWrongPayload payload) {
-  return runner->RunControllerToDispose(
+Task<> RunSomethingWentWrong(SomethingWentWrongPayload payload) {
+  return GlobalServices::Get<IStateRunner>()->RunControllerToDispose(
       GoTo<SomethingWentWrongController>(GlobalServices::Get<Resolver>(), std::move(payload)));
 }
 
 void TellOfFailure(SomethingWentWrongSeverity severity) {
-  RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), SomethingWentWrongPayload(severity)).Forget();
+  RunSomethingWentWrong(SomethingWentWrongPayload(severity)).Forget();
 }
 
 void TellOfFailure(Verdict verdict, SomethingWentWrongSeverity severity) {
@@ -161,7 +161,7 @@ void TellOfFailure(Verdict verdict, SomethingWentWrongSeverity severity) {
     payload.Title = Translate("PopupsMessages/UNANSWERED_TITLE");
     payload.Text = Translate("PopupsMessages/UNANSWERED_TEXT");
   }
-  RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), std::move(payload)).Forget();
+  RunSomethingWentWrong(std::move(payload)).Forget();
 }
 
 void RegisterSomethingWentWrong(ContainerBuilder& builder) {

@@ -130,7 +130,7 @@ void TellOfFailure(Verdict verdict,
                    SomethingWentWrongSeverity severity = SomethingWentWrongSeverity::NonBlockingNotification);
 
 // For those who have words of their own, or who wait until the player has closed the popup.
-Task<> RunSomethingWentWrong(const std::shared_ptr<IStateRunner>& runner, SomethingWentWrongPayload payload);
+Task<> RunSomethingWentWrong(SomethingWentWrongPayload payload);
 void RegisterSomethingWentWrong(ContainerBuilder& builder);
 
 }  // namespace game

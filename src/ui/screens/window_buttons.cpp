@@ -32,8 +32,7 @@ bool UIServiceUtils::IsPlayerInTeamAtHub() {
 }
 
 Task<> UIServiceUtils::OpenDeniedPlayerInTeamPopup() {
-  return RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(),
-                               SomethingWentWrongPayload(SomethingWentWrongSeverity::DeniedPlayerInTeam));
+  return RunSomethingWentWrong(SomethingWentWrongPayload(SomethingWentWrongSeverity::DeniedPlayerInTeam));
 }
 
 void UIOpenWindowButton::Visit(Fields& fields) {
