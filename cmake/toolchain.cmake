@@ -13,9 +13,12 @@ endif()
 
 add_link_options(-fuse-ld=mold)
 
-add_compile_options(-Wall -Wextra -Wno-missing-field-initializers -Wnon-virtual-dtor -Werror
+add_compile_options(-Wall -Wextra -Wno-missing-field-initializers -Wnon-virtual-dtor
                     -ffp-contract=off  # devices must agree on the last bit
                     -fno-omit-frame-pointer -pthread)
+if(NOT CMAKE_BUILD_TYPE STREQUAL Release)
+  add_compile_options(-Werror)  # Players may have newer libraries than we do, whose warnings mustn't keep them out.
+endif()
 if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
   # g++ 12 warns of overlaps in std::string that can't be, and of an `if` before the macros of the tests.
   add_compile_options(-Wno-restrict -Wno-dangling-else)

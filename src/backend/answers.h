@@ -101,8 +101,8 @@ void CancelSearch(Player& player, Players& players, const Push& push);
 
 // The activity of a player who is there, for his friends: whether he fights, until his client tells that he is back.
 protomodel::player::PlayerStatus ActivityOf(const Player& player);
-// A rated battle that the player has left for good counts as if he had surrendered. Others are forgotten. Returns
-// whether the profile has changed.
+// A rated battle that the player has left for good counts as if he had surrendered. Others are forgotten, and so are
+// those that the relay has ended for everybody. Returns whether the profile has changed.
 bool LoseLeftMatch(const Config& config, Player& player);
 
 void AddMatchAnswers(const Config& config, Answers& answers);

@@ -19,6 +19,7 @@
 #include "platform/core/random.h"
 #include "platform/core/unobserved_errors.h"
 #include "protomodel/clock.h"
+#include "protomodel/player/mail/mail.proto.h"
 #include "protomodel/rpc/rpcBase.proto.h"
 
 namespace game {
@@ -37,6 +38,20 @@ constexpr int kMostSignUps = 30;  // in a minute. Each account is kept, and take
 
 // Only a result can still show that he has fought on, on another device for example.
 void LeaveMatch(Player& player) { player.match.surrender = !player.match.matchId.empty(); }
+
+// Who has closed the game in a battle has seen no result.
+void WriteOfLeftBattle(Profile& profile) {
+  constexpr auto kId = "left_battle";
+  protomodel::player::mail::Parcel letter;
+  letter.id = kId;
+  letter.timestamp = Now();
+  letter.type = protomodel::player::mail::ParcelType::TextNotification;
+  letter.title = "Letters/FRONT_REPORT";
+  letter.message = "Letters/LEFT_BATTLE";
+  auto& mailbox = profile.mailbox.Set();
+  mailbox.old.Remove(kId);  // It may come again.
+  mailbox.new_.Set(kId, letter);
+}
 
 // Ends a call with an error in place of a response.
 class RefusalException : public Exception {
@@ -191,9 +206,9 @@ void Backend::OpenRoomsWith(Matchmaker::OpenRoom openRoom) {
   _matchmaker.openRoom = std::move(openRoom);
 }
 
-void Backend::NoteBattle(const std::string& playerId, const std::string& room, relay::RelayServer::Seat seat) {
+void Backend::NoteBattle(const std::string& playerId, const std::string& room, bool isOn) {
   const std::lock_guard lock(_mutexOfNews);
-  _news.push_back({playerId, room, seat});
+  _news.push_back({playerId, room, isOn});
 }
 
 void Backend::HearOfBattles() {
@@ -202,19 +217,16 @@ void Backend::HearOfBattles() {
     const std::lock_guard lock(_mutexOfNews);
     all.swap(_news);
   }
-  for (const auto& [playerId, room, seat] : all) HearOfBattle(playerId, room, seat);
+  for (const auto& [playerId, room, isOn] : all) HearOfBattle(playerId, room, isOn);
 }
 
 // A match that has failed is no longer his, so that nothing can count him as having left it.
-void Backend::HearOfBattle(const std::string& playerId, const std::string& room, relay::RelayServer::Seat seat) {
-  using enum relay::RelayServer::Seat;
+void Backend::HearOfBattle(const std::string& playerId, const std::string& room, bool isOn) {
   auto* const player = _players.Find(playerId);
   if (!player || player->matchRoom != room) return;
-  player->isSeated = seat != Failed;
-  player->isMissing = seat == Silent;
-  if (player->isMissing) return;
+  player->isSeated = isOn;
   const auto [from, to] =
-      seat == Taken ? std::tie(player->failedMatch, player->match) : std::tie(player->match, player->failedMatch);
+      isOn ? std::tie(player->failedMatch, player->match) : std::tie(player->match, player->failedMatch);
   if (from.matchId.empty()) return;
   to = std::exchange(from, {});
   CallSafely([&] { _players.Save(*player); });
@@ -394,7 +406,9 @@ void Backend::BeginAnew(Player& player) {
   player.status = PlayerStatus::Online;
   const bool isElsewhere = ClientOf(&player) != nullptr;
   if (isElsewhere || player.lostSince != 0) LeaveMatch(player);
-  if (!isElsewhere && LoseLeftMatch(_config, player)) _players.Keep(player);
+  if (isElsewhere || !LoseLeftMatch(_config, player)) return;
+  WriteOfLeftBattle(player.profile);
+  _players.Keep(player);
 }
 
 void Backend::UpdateSeasons() {

@@ -68,7 +68,7 @@ class Backend final {
   // Matches get their rooms there, and not at the backend's own relay. Called on the backend's thread.
   void OpenRoomsWith(Matchmaker::OpenRoom openRoom);
   // The relay's thread calls these two. They wait for no call, because the battles would wait too.
-  void NoteBattle(const std::string& playerId, const std::string& room, relay::RelayServer::Seat seat);
+  void NoteBattle(const std::string& playerId, const std::string& room, bool isOn);
   std::optional<std::string> SecretOf(const std::string& playerId) const { return _players.SecretOf(playerId); }
   OutsideServices& Outside() { return _outside; }
   void SendEvent(const std::string& playerId, RpcMethod method, const protomodel::Any& event);
@@ -85,7 +85,7 @@ class Backend final {
   bool OnPaid(const WebPayment& payment);
 
   void HearOfBattles();
-  void HearOfBattle(const std::string& playerId, const std::string& room, relay::RelayServer::Seat seat);
+  void HearOfBattle(const std::string& playerId, const std::string& room, bool isOn);
   void Receive(const ClientConnection& client, protomodel::grpc::Frame frame);
   Trouble TroubleOf(RpcMethod method) const;
   void RunMatchmaker(const std::stop_token& stop);
@@ -119,7 +119,7 @@ class Backend final {
   struct BattleNews {
     std::string playerId;
     std::string room;
-    relay::RelayServer::Seat seat;
+    bool isOn;
   };
   std::mutex _mutexOfNews;
   std::vector<BattleNews> _news;  // which the relay has told, and the backend hasn't heard yet

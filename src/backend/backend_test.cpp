@@ -2,13 +2,10 @@
 
 #include <algorithm>
 #include <atomic>
-#include <cctype>
 #include <functional>
 #include <future>
-#include <map>
 #include <nlohmann/json.hpp>
 #include <optional>
-#include <regex>
 #include <set>
 #include <thread>
 #include <tuple>
@@ -17,23 +14,17 @@
 
 #include "backend/answers.h"
 #include "backend/backend.h"
-#include "backend/catch_up.h"
 #include "backend/rewards.h"
-#include "backend/store_purchases.h"
 #include "framework/locators/global_services.h"
 #include "framework/services/device_info.h"
 #include "framework/testing/fake_clock.h"
 #include "framework/testing/test_log.h"
 #include "meta/config/cached_config_manager.h"
-#include "meta/config/config_id.h"
 #include "meta/config/registration.h"
 #include "meta/items/item_parser.h"
 #include "meta/rules/battle_pass_ops.h"
-#include "meta/rules/card_collection.h"
-#include "meta/rules/deck_collection.h"
 #include "meta/rules/in_game_events_ops.h"
 #include "meta/rules/lists.h"
-#include "meta/rules/local_profile_manager.h"
 #include "meta/rules/server_need_sender.h"
 #include "meta/server/meta_server.h"
 #include "meta/testing/test_messages.h"
@@ -47,7 +38,6 @@
 #include "net/service/registration.h"
 #include "net/service/service_manager.h"
 #include "net/testing/fake_login.h"
-#include "platform/assets/asset_catalogue.h"
 #include "platform/core/format.h"
 #include "platform/core/guid.h"
 #include "platform/core/id_hash.h"
@@ -69,13 +59,11 @@
 #include "protomodel/rpc/rpc.proto.h"
 #include "protomodel/runtime/json.h"
 #include "protomodel/subscription/subscription.proto.h"
-#include "services/scenes/scene_names.h"
 
 namespace game {
 namespace {
 
 using ::testing::HasSubstr;
-using ::testing::IsSupersetOf;
 using ::testing::Not;
 
 constexpr int kCallTimeoutInSeconds = 150;
@@ -102,460 +90,6 @@ template <class T>
 T Finish(const Task<T>& task) {
   WaitFor([&] { return task.IsDone(); });
   return task.Result();
-}
-
-TEST(GameContentTest, NamesTheFileOfAMistake) {
-  const TemporaryFolder folder;
-  ReplaceFile(folder.Path() / "cards.json", R"({"cards": {"tank": {"colour": "green"}}})");
-  try {
-    LoadGameContent(folder.Path());
-    FAIL();
-  } catch (const Exception& error) {
-    EXPECT_THAT(Describe(std::current_exception()), HasSubstr("cards.json"));
-    EXPECT_THAT(Describe(std::current_exception()), HasSubstr("colour"));
-  }
-}
-
-// Calls back with every text in the document and the name that it stands under. A number isn't a name.
-void VisitTexts(const nlohmann::json& json, const std::string& name,
-                const std::function<void(const std::string& name, const std::string& text)>& visit) {
-  if (json.is_string()) visit(name, json.get<std::string>());
-  if (json.is_array())
-    for (const auto& element : json) VisitTexts(element, name, visit);
-  if (json.is_object())
-    for (const auto& [key, value] : json.items()) VisitTexts(value, std::isdigit(key[0]) ? name : key, visit);
-}
-
-bool IsItems(const std::string& name) {
-  return name.ends_with("eward") || name.ends_with("ewards") || name.ends_with("ewardPremium") ||
-         name == "dailyRewardByDays" || name == "rewardItemId" || name == "initialItems" || name == "items" ||
-         name == "slots" || name == "featuredRewardsPool";
-}
-
-TEST(GameContentTest, EveryIdIsKnown) {
-  const auto config = LoadGameContent();
-  const auto json = nlohmann::json::parse(protomodel::ToJson(config));
-  const std::multimap<std::string, std::string> sections = {
-      {"cardId", "/cards"},
-      {"units", "/cards"},
-      {"defaultCards", "/cards"},
-      {"selectedDeck", "/cards"},
-      {"obtainableUnitCards", "/cards"},
-      {"skillIds", "/skillConfigs"},
-      {"passiveSkillsIds", "/passiveSkillsConfigs"},
-      {"defaultGenerals", "/generalCards"},
-      {"softTutorialGeneral", "/generalCards"},
-      {"needId", "/needs"},
-      {"questId", "/quests"},
-      {"productId", "/products"},
-      {"advProductId", "/products"},
-      {"maps", "/maps"},
-      {"composition", "/subOffers"},
-      {"composition", "/customPopupPages"},
-      {"questAdId", "/ads"},
-      {"leaderboardId", "/leaderboards"},
-      {"bonusId", "/skillCollection/bonuses"},
-      {"contentGroupId", "/skillCollection/contentGroups"},
-      {"firstRollSkillId", "/skillCollection/skills"},
-      {"chanceId", "/eventsCollection/dropChances"},
-      {"defaultAvatars", "/profileAvatars"},
-      {"defaultFrames", "/profileFrames"},
-  };
-  VisitTexts(json, "", [&](const std::string& name, const std::string& text) {
-    const auto [first, last] = sections.equal_range(name);
-    const auto holds = [&](const auto& section) {
-      return json.at(nlohmann::json::json_pointer(section.second)).contains(text);
-    };
-    EXPECT_TRUE(first == last || std::any_of(first, last, holds)) << name << ": " << text;
-    if (IsItems(name) && !config.oneTimeRewards.Find(text))
-      EXPECT_EQ(ItemParser::Parse(text, config).size(), 1 + std::ranges::count(text, ',')) << name << ": " << text;
-  });
-  // Some screens go by the league that a card names, and others by the league's list.
-  for (const auto& league : config.leagues)
-    for (const auto& id : league->cardIds) EXPECT_EQ(config.cards.Get(id).OrEmpty().leagueId, league->id) << id;
-}
-
-TEST(GameContentTest, EveryTextAndPictureExists) {
-  const auto content = GameContentFolder().parent_path();
-  const std::regex textKey("(\\w+)/([A-Z0-9_]+)");
-  const auto json = nlohmann::json::parse(protomodel::ToJson(LoadGameContent()));
-  VisitTexts(json, "", [&](const std::string&, const std::string& text) {
-    if (text.ends_with(".svg"))
-      EXPECT_TRUE(exists(content / text) || exists(GameContentFolder() / "assets" / text)) << text;
-    if (std::smatch parts; std::regex_match(text, parts, textKey)) {
-      const auto table = content / "Localisation/English" / (parts[1].str() + ".json");
-      EXPECT_TRUE(exists(table) && nlohmann::json::parse(ReadFile(table)).contains(parts[2].str())) << text;
-    }
-  });
-}
-
-TEST(GameContentTest, TheCatalogueKnowsAllRemoteAssets) {
-  const TemporaryFolder copied;
-  copy(GameContentFolder() / "assets", copied.Path(), std::filesystem::copy_options::recursive);
-  AssetCatalogue::Write(copied.Path());
-  EXPECT_EQ(ReadFile(GameContentFolder() / "assets" / AssetCatalogue::kFileName),
-            ReadFile(copied.Path() / AssetCatalogue::kFileName))
-      << "asset_catalogue content/backend/assets writes it anew";
-}
-
-// Addresses are the same in every language.
-TEST(GameContentTest, EveryTextIsInGermanToo) {
-  const auto folder = GameContentFolder().parent_path() / "Localisation";
-  const auto load = [](const std::filesystem::path& table) {
-    return exists(table) ? nlohmann::json::parse(ReadFile(table)) : nlohmann::json::object();
-  };
-  const auto places = [](const std::string& text) {
-    static const std::regex place("\\{[^}]*\\}|<[^>]*>");
-    std::multiset<std::string> all;
-    for (std::sregex_iterator at(text.begin(), text.end(), place), end; at != end; ++at) all.insert(at->str());
-    return all;
-  };
-  std::vector<std::string> tables{""};
-  for (const auto& entry : std::filesystem::directory_iterator(folder / "English"))
-    tables.push_back('/' + entry.path().stem().string());
-  for (const auto& table : tables) {
-    const auto german = load(folder / ("German" + table + ".json"));
-    const auto english = load(folder / ("English" + table + ".json"));
-    for (const auto& [term, value] : english.items()) {
-      const auto text = value.get<std::string>();
-      if (text.starts_with("https://")) continue;
-      EXPECT_EQ(places(german.value(term, "")), places(text)) << table << '/' << term;
-      EXPECT_TRUE(text.empty() || !german.value(term, "").empty()) << table << '/' << term;
-    }
-  }
-}
-
-TEST(GameContentTest, EveryIdHasItsLook) {
-  const auto json = nlohmann::json::parse(protomodel::ToJson(LoadGameContent()));
-  const std::pair<const char*, std::string> looks[] = {
-      {"cards", "Squads"}, {"generalCards", "Generals"}, {"skillConfigs", "Skills"}, {"passiveSkillsConfigs", "Skills"},
-      {"maps", "Maps"},    {"unitSkins", "Skins"},       {"lootboxes", "Tooltips"}};
-  for (const auto& [section, table] : looks) {
-    const auto text = ReadFile(GameContentFolder().parent_path() / "VisualConfig" / (table + ".json"));
-    for (const auto& [id, entry] : json.at(section).items())
-      EXPECT_NE(text.find('"' + id + '"'), std::string::npos) << id << " in " << table;
-  }
-}
-
-TEST(GameContentTest, EveryProductHasItsName) {
-  const auto names =
-      nlohmann::json::parse(ReadFile(GameContentFolder().parent_path() / "Localisation/English/Products.json"));
-  for (const auto& [id, product] : LoadGameContent().products) EXPECT_TRUE(names.contains(std::string(id))) << id;
-}
-
-TEST(GameContentTest, ThereIsAlwaysASeason) {
-  auto config = LoadGameContent();
-  const auto start = protomodel::DeviceNow();
-  for (int day = 0; day < 200; ++day) {
-    const auto now = start + day * protomodel::kDay;
-    MoveSeasons(config, now);
-    EXPECT_TRUE(std::ranges::any_of(config.battlePasses, [&](const auto& season) {
-      return BattlePassOps::IsActive(*season.second, now);
-    })) << day;
-  }
-}
-
-TEST(GameContentTest, EverythingCanBeWonOrBought) {
-  const auto config = LoadGameContent();
-  std::set<std::string> given;
-  const std::function<void(std::string_view)> give = [&](std::string_view reward) {
-    for (const auto& item : ItemParser::Parse(reward, config)) {
-      if (!given.insert(item->Id).second) continue;
-      for (const auto& entry : config.itemsLists.Get(item->Id).OrEmpty().items) give(entry->id);
-      for (const auto& [league, content] : config.lootboxes.Get(item->Id).OrEmpty().leagueRewards) give(content);
-    }
-  };
-  auto json = nlohmann::json::parse(protomodel::ToJson(config));
-  json.erase("lootboxes");  // Only those count that are given themselves.
-  VisitTexts(json, "", [&](const std::string& name, const std::string& text) {
-    if (IsItems(name) || name.starts_with("default")) give(text);
-  });
-  for (const auto& [id, skin] : config.unitSkins)
-    if (skin->priceAmount > 0) given.insert(id);
-
-  for (const auto* const section : {"cards", "generalCards", "unitSkins", "profileAvatars", "profileFrames", "maps"})
-    for (const auto& [id, entry] : json.at(section).items())
-      EXPECT_TRUE(given.contains(id) || entry.value("isTutorialGeneral", false)) << id;  // That one is only lent.
-  for (const auto& [value, name] : EnumeratorsOf(protomodel::common::CurrencyId()))
-    EXPECT_TRUE(given.contains(std::string(name))) << name;
-}
-
-// Somebody who has plenty of everything does all there is to do, as often as it goes. What he can't spend is of no use,
-// and where he doesn't get nobody does.
-TEST(GameContentTest, EverythingHasAUseAndCanBeReached) {
-  using protomodel::common::CurrencyId;
-  constexpr std::int64_t kPlenty = 100'000'000;
-  TestLog::Install();
-  const protomodel::StoppedClock clock(protomodel::DeviceNow());
-  const auto config = LoadGameContent();
-  const TemporaryFolder folder;
-  Players players(folder.Path());
-  Answers answers(players, [&](Profile& profile) { UpdateFunds(config, profile); });
-  AddMatchAnswers(config, answers);
-  AddCollectionAnswers(config, answers);
-  AddSkillAnswers(config, answers);
-  AddEventAnswers(config, players, answers);
-  Player player{.profile = StartingPlayer(GameContentFolder(), "recruit").CreateProfile(config)};
-  player.isDeleted = true;  // so that nothing is written
-  auto& profile = player.profile;
-  for (const auto& [value, name] : EnumeratorsOf(CurrencyId()))
-    profile.currencies[static_cast<CurrencyId>(value)] = kPlenty;
-  for (const auto& [id, card] : config.cards) Grant(Format("{0}#10000,mp_{0}#10000", id), config, profile);
-  for (const auto& [id, general] : config.generalCards) Grant(id + "#10000", config, profile);
-  for (const auto& [id, event] : config.events) InGameEventsOps::ActivateEventById(id, profile, config);
-
-  std::set<std::int32_t> spent;
-  const auto works = [&](const auto& call, const auto&... values) {
-    const auto before = profile;
-    (*answers.Find(call.method))(player, protomodel::Serialize(call.Message(values...)));
-    const bool hasWorked = !(profile == before);
-    for (auto& [currency, amount] : profile.currencies) {
-      if (amount < before.currencies.Get(currency)) spent.insert(currency);
-      amount = kPlenty;
-    }
-    return hasWorked;
-  };
-
-  for (const auto& [id, draw] : config.eventsCollection->draws) works(calls::BuyDraw, id, 1, false);
-  for (const auto& [id, gacha] : config.gachaEvents) works(calls::BuyGacha, id, 1);
-  for (const auto& [id, skin] : config.unitSkins) works(calls::BuyUnitSkin, id);
-  protomodel::requests::MatchState ranked;
-  ranked.battleMode = protomodel::requests::BattleMode::RankedMatches;
-  works(calls::BeginMatch, ranked);
-  profile.currencies[CurrencyId::StandardTickets] = 0;  // Only then the other kind pays.
-  works(calls::BeginMatch, ranked);
-  for (const auto& [id, card] : config.cards) {
-    using protomodel::cards::UpgradeAction;
-    std::vector level(CardCollection::GetCardsSettings(id, config)->subLevels, UpgradeAction::SubLevelUpCard);
-    level.push_back(UpgradeAction::LevelUpCard);
-    while (works(calls::BatchLevelUpCard, id, level)) continue;
-    while (works(calls::LevelUpMastery, id, 1)) continue;
-    for (int slot = 0; works(calls::SetSkill, id, "", slot); ++slot)
-      while (works(calls::BatchSkillUpgrade, id, slot,
-                   std::vector{protomodel::rpc::BatchSkillUpgradeRequest::UpgradeAction::SkillLevelUp}))
-        continue;
-  }
-  for (const auto& [id, general] : config.generalCards)
-    while (works(calls::BatchLevelUpGeneral, id, 1)) continue;
-
-  for (const auto& [value, name] : EnumeratorsOf(CurrencyId())) EXPECT_TRUE(spent.contains(value)) << name;
-  for (const auto nation : config.common->nationsEnabled)
-    EXPECT_FALSE(config.progressLevels.Find(profile.LevelByNation(nation) + 1)) << ToString(nation);
-  for (const auto& [id, general] : profile.inventory->generals)
-    EXPECT_EQ(general->level, config.generalsSettings->upCostByLevel.size()) << id;
-  for (const auto& [id, fund] : config.growthFunds) {
-    const auto& nation = fund->nationLevelCondition;
-    if (nation && !IsListed(nation->nation, config.common->nationsEnabled)) continue;
-    for (const auto& [step, reward] : fund->rewards)
-      EXPECT_GE(profile.growthFunds.At(id)->progress, reward->points) << id;
-  }
-  for (const auto& [mode, search] : config.matchmakingByMode)  // Nobody must be left without an opponent on his way.
-    for (const auto& tier : search->values)
-      EXPECT_EQ(tier->botsEnabled, search->values.front()->botsEnabled) << mode << " from " << tier->minRating;
-}
-
-TEST(GameContentTest, TheStartingPlayersAreReadyToFight) {
-  const auto config = LoadGameContent();
-  for (const auto& file : std::filesystem::directory_iterator(GameContentFolder() / "players")) {
-    SCOPED_TRACE(file.path());
-    TestLog::Install().Clear();
-    const auto profile = StartingPlayer(GameContentFolder(), file.path().stem()).CreateProfile(config);
-    EXPECT_TRUE(DeckCollection::Validate(*profile.GetCurrentDeck(), config, false));
-    EXPECT_TRUE(profile.GetCurrentGeneral());
-    const auto teams = profile.IsBattleModeAvailable(protomodel::requests::BattleMode::PvpMode2X2, config);
-    EXPECT_EQ(teams.isAvailable, profile.ratingTotalMax >= teams.battleModeRating);
-    EXPECT_FALSE(profile.HasNewIcon() || profile.HasNewFrame());
-    for (const auto& [nation, presets] : profile.inventory->deckSet->byNation)
-      for (const auto& id : presets->byIndex.At(0)->cardIds) EXPECT_TRUE(profile.IsCardInInventory(id)) << id;
-    for (const auto& [id, card] : profile.inventory->cards) EXPECT_EQ(card->id, id);
-    for (const auto& id : profile.leagues->collectedRatingRewards)
-      EXPECT_TRUE(FindById(id, config.ratingRewards)) << id;
-    EXPECT_EQ(TestLog::Install().Text(), "");
-  }
-  EXPECT_THROW(StartingPlayer(GameContentFolder(), "../common"), Exception);
-}
-
-// Each section is left out in turn, which also leaves the ids that point into it dangling.
-TEST(GameContentTest, TheRulesGoOnWithoutAnySectionOrPartOfTheProfile) {
-  const auto whole = LoadGameContent();
-  const auto rewards = Join(ItemParser::GetAllPossibleRewardsInGame(whole), ",");
-  const auto returning = StartingPlayer(GameContentFolder(), "returning").CreateProfile(whole);
-  const auto statistics =
-      MessageFrom<protomodel::requests::MatchStatistics>(R"({"won": true, "killedUnitsAmount": 99})");
-  const protomodel::StoppedClock clock(protomodel::DeviceNow());
-  for (const auto section : ConfigId::All()) {
-    SCOPED_TRACE(section);
-    TestLog::Install().Clear();
-    auto config = whole;
-    ConfigId::SetByConfigId(config, Config(), section);
-    for (auto profile : {Profile(), returning, LocalProfileManager::CreateProfile(config)}) {
-      Grant(rewards, config, profile);
-      InGameEventsOps::GenerateEvents(TriggerType::OnLogin, {}, profile, config);
-      ServerNeedSender::ProcessEndMatchEvents(statistics, {}, profile, config);
-      CatchUp(config, profile);
-      const auto caughtUp = profile;
-      CatchUp(config, profile);
-      EXPECT_TRUE(profile == caughtUp);
-    }
-  }
-}
-
-TEST(GameContentTest, WhoseClockWasOnceAheadWaitsForNothingLater) {
-  const auto config = LoadGameContent();
-  auto profile = StartingPlayer(GameContentFolder(), "returning").CreateProfile(config);
-  const auto now = protomodel::DeviceNow();
-  for (const int day : {30, 0, 1}) {
-    const protomodel::StoppedClock clock(now + day * protomodel::kDay);
-    CatchUp(config, profile);
-    if (day != 30) continue;
-    const auto ahead = protomodel::SynchronizedNow();
-    profile.inventory->hornOfPlenty.Set().refreshed = ahead;
-    InGameEventsOps::ActivateEventById("gacha_supplies", profile, config);
-    profile.offersCollection.Set().activeOffers.emplace_back().Set().startTime = ahead;
-  }
-  const auto tomorrow = now + protomodel::kDay;
-  EXPECT_EQ(profile.dailyQuestsSession->startTime, tomorrow);
-  EXPECT_EQ(profile.dailyOffers->refreshed, tomorrow);
-  EXPECT_EQ(profile.dailyLootboxes->refreshed, tomorrow);
-  EXPECT_EQ(profile.inventory->hornOfPlenty->refreshed, now);
-  EXPECT_EQ(profile.eventsCollection->activeEvents.back()->startTime, now);
-  EXPECT_EQ(profile.offersCollection->activeOffers.back()->startTime, now);
-}
-
-TEST(GameContentTest, WhoseClockWasOnceBehindKeepsHisQuestsPointsAndPasses) {
-  using protomodel::kDay;
-  const auto config = LoadGameContent();
-  auto profile = StartingPlayer(GameContentFolder(), "climber").CreateProfile(config);
-  const auto now = protomodel::DeviceNow() / kDay * kDay + kDay / 24;
-  const auto catchUp = [&](std::int64_t time) {
-    const protomodel::StoppedClock clock(time);
-    CatchUp(config, profile);
-    if (!FindById("sprint_victory", profile.eventsCollection->activeEvents))
-      InGameEventsOps::ActivateEventById("sprint_victory", profile, config);
-    return FindById("sprint_victory", profile.eventsCollection->activeEvents);
-  };
-  catchUp(now)->isPremium = true;
-  const auto quests = profile.dailyQuestsSession;
-  catchUp(now - kDay / 4);
-  EXPECT_TRUE(catchUp(now)->isPremium);
-  EXPECT_EQ(profile.dailyQuestsSession, quests);
-  catchUp(now - 8 * kDay);
-  EXPECT_TRUE(catchUp(now)->isPremium);
-}
-
-TEST(GameContentTest, EventsComeAgainAndOldPurchasesAreForgotten) {
-  const auto config = LoadGameContent();
-  auto profile = StartingPlayer(GameContentFolder(), "recruit").CreateProfile(config);
-  const auto first = protomodel::DeviceNow();
-  for (const int day : {0, 20, 40}) {
-    SCOPED_TRACE(day);
-    const protomodel::StoppedClock clock(first + day * protomodel::kDay);
-    CatchUp(config, profile);
-    std::set<std::string> events;
-    for (auto& event : InGameEventsOps::GenerateEvents(TriggerType::OnLogin, {}, profile, config)) {
-      events.insert(event.id);
-      profile.eventsCollection->activeEvents.emplace_back(std::move(event));
-    }
-    EXPECT_THAT(events, IsSupersetOf({"draw_skins", "draw_units", "gacha_supplies", "sprint_victory"}));
-    BookPayment({Format("order{0}", day), "event_pass"}, "sprint_victory", {}, config, profile);
-    EXPECT_EQ(profile.gameInfo->purchasesLast30Days.size(), day == 0 ? 1u : 2u);
-  }
-}
-
-TEST(GameContentTest, APassKeepsTheLevelThatHasComeToCostMore) {
-  const protomodel::StoppedClock clock(protomodel::DeviceNow());
-  const auto config = LoadGameContent();
-  auto profile = StartingPlayer(GameContentFolder(), "recruit").CreateProfile(config);
-  auto& pass = *profile.battlePass;
-  pass.level = 12;
-  pass.points = 1100;  // which were enough for it
-  CatchUp(config, profile);
-  EXPECT_EQ(std::pair(pass.level, pass.points), std::pair(12, config.battlePasses.At(pass.id)->blocks.At(12)->points));
-}
-
-// A file of the battles' content, on top of the one that it is based on.
-nlohmann::json ReadBattleFile(const std::filesystem::path& file) {
-  auto own = nlohmann::json::parse(ReadFile(file));
-  const auto base = own.find("base");
-  if (base == own.end() || !base->is_string()) return own;
-  auto all = ReadBattleFile(GameContentFolder().parent_path() / (base->get<std::string>() + ".json"));
-  all.merge_patch(own);
-  return all;
-}
-
-// Configuration and battles meet in hashes of their ids only, which would hide a slip.
-TEST(GameContentTest, BattlesKnowTheSameIds) {
-  const auto battle = GameContentFolder().parent_path() / "Battle";
-  std::set<std::string> known;
-  for (const auto& file : std::filesystem::recursive_directory_iterator(battle)) {
-    if (file.path().extension() != ".json") continue;
-    const auto json = ReadBattleFile(file.path());
-    VisitTexts(json, "", [&](const std::string& name, const std::string& text) {
-      if (name == "id") known.insert(text == "." ? file.path().stem().string() : text);  // a file's name for short
-      if (name == "scene") known.insert(text.substr(0, text.find('_')));  // the tutorial's maps are variants of others
-    });
-  }
-
-  const auto config = LoadGameContent();
-  std::set<std::string> offered;
-  const auto add = [&](const auto& section) {
-    for (const auto& [id, entry] : section) offered.insert(id);
-  };
-  add(config.cards);
-  add(config.skillConfigs);
-  add(config.passiveSkillsConfigs);
-  for (const auto& [id, map] : config.maps) {
-    offered.insert(map->sceneName);
-    EXPECT_TRUE(SceneName::IsBattleScene(map->sceneName)) << "BattleScenes lacks " << id;
-  }
-  std::vector<std::string> knownToOneSide;
-  std::ranges::set_symmetric_difference(known, offered, std::back_inserter(knownToOneSide));
-  EXPECT_THAT(knownToOneSide, ::testing::IsEmpty());
-}
-
-TEST(GameContentTest, EveryDayHasRulesOfItsOwnWhichSayWhatTheyChange) {
-  const auto content = GameContentFolder().parent_path();
-  const auto json = nlohmann::json::parse(ReadFile(content / "BattleModesConfig.json"));
-  std::set<std::string> terms;
-  std::map<std::string, std::string> iconOf;
-  std::map<std::string, nlohmann::json> changeOf;  // a modifier has one text, whatever the mode
-  for (const auto* const list : {"_numericModifierAssets", "_flagModifierAssets"})
-    for (const auto& asset : json.at(list)) {
-      terms.insert(asset.at("Locale"));
-      iconOf[asset.at("Key")] = asset.at("IconRef");
-    }
-  std::set<std::string> modes;
-  for (const auto& mode : json.at("_battleModes")) {
-    modes.insert(mode.at("_key"));
-    terms.insert(Format("BattleModifiers/MODE_{0}", mode.at("_key").get<std::string>()));
-    for (const auto& modifiers : mode.at("_modifiers"))
-      for (const auto& modifier : modifiers) {
-        EXPECT_TRUE(iconOf.contains(modifier.at("Key"))) << modifier;
-        const auto& change = changeOf.emplace(modifier.at("Key"), modifier).first->second;
-        // That skills are ready again "much sooner" fits each mode.
-        if (modifier.at("Key") != "GeneralSkillCooldownModifier") EXPECT_EQ(change, modifier);
-      }
-  }
-  EXPECT_EQ(changeOf.size(), iconOf.size());
-  for (const auto* const language : {"English", "German"}) {
-    const auto texts = nlohmann::json::parse(ReadFile(content / "Localisation" / language / "BattleModifiers.json"));
-    for (const auto& term : terms) EXPECT_TRUE(texts.contains(term.substr(term.find('/') + 1))) << term;
-  }
-
-  const auto config = LoadGameContent();
-  std::set<std::string> presets;
-  for (int hour = 0; hour < 7 * 24; ++hour) {
-    const protomodel::StoppedClock clock(protomodel::DeviceNow() / protomodel::kDay * protomodel::kDay +
-                                         (hour * 60 + 1) * protomodel::kMinute);
-    int ready = 0;
-    for (const auto& [id, contest] : config.contests) {
-      if (contest->mode != protomodel::events::ContestMode::WhatIf || !contest->IsReadyToPlay()) continue;
-      ++ready;
-      presets.insert(contest->presetId);
-    }
-    EXPECT_EQ(ready, 1) << hour;
-  }
-  EXPECT_EQ(presets, modes);
 }
 
 // Real clients of a real server.
@@ -974,7 +508,11 @@ TEST_F(BackendTest, AVictoryIsRewardedOnce) {
   EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
   const auto outcome = Finish(MetaServer::WinMatch(statistics, state, false, 1));
   EXPECT_GT(outcome.playerRatingDelta, 0);
-  EXPECT_EQ(TokensOf(outcome.items), "Coins#100,PassPoints#20");
+  const auto& reward =
+      config.battleResultsByMode.At(state.battleMode)->battleResult.At(MetaServer::Profile()->SelectedNation());
+  const auto& season = *config.battlePasses.At(MetaServer::Profile()->battlePass->id);
+  EXPECT_EQ(TokensOf(outcome.items),
+            Format("{0},PassPoints#{1}", reward->configs.front()->winningReward, season.pointsPerWin));
   EXPECT_GT(coins(), before);
   EXPECT_TRUE(Finish(MetaServer::WinMatch(statistics, state, false, 1)).items.empty());
 
@@ -1458,6 +996,8 @@ TEST_F(BackendTest, ASprintGivesWayToTheNextWithItsLastReward) {
     sprint.progress = 2;
     sprint.isPremium = true;
   });
+  using Result = protomodel::rpc::TakeSprintRewardResponse::Result;
+  EXPECT_EQ(client.Ask(calls::TakeSprintReward, "second", 1, false)->result, Result::NoSuchEvent);
   const struct {
     int points;
     bool isPremium;
@@ -1472,6 +1012,7 @@ TEST_F(BackendTest, ASprintGivesWayToTheNextWithItsLastReward) {
     EXPECT_EQ(ValueAt("/eventsCollection/activeEvents/0/id", *response->profile), running) << items;
     EXPECT_EQ(response->newEventActivated, items == "Tokens#3") << items;
   }
+  EXPECT_EQ(client.Ask(calls::TakeSprintReward, "first", 1, false)->result, Result::SprintNotActive);
   EXPECT_EQ(ValueAt("/eventsCollection/expiredEvents", *Finish(MetaServer::GetProfile())), R"(["first"])");
 }
 
@@ -1616,18 +1157,37 @@ TEST_F(RestartTest, WhatAPlayerHasOutlastsDaysWeeksAndSeasons) {
     EXPECT_FALSE(look().battlePass->purchased);
     buy();
   }
-  // A clock that was only wrong for a while takes no pass that was bought.
-  const auto pass = *look().battlePass;
-  for (const auto days : {28, -28}) {
-    Stop();
-    clock.Move(std::chrono::days(days));
-    Start();
+  // A clock that was only wrong for a while takes no pass that was bought, nor one that was begun anew and bought
+  // again.
+  for (const bool isRestarted : {false, true}) {
+    SCOPED_TRACE(isRestarted);
+    if (isRestarted) {
+      const int levels = static_cast<int>(season()->blocks.size()) - look().battlePass->level;
+      if (levels > 0) client->Ask(calls::BuyBattlePassLevel, levels);
+      EXPECT_EQ(client->Ask(calls::RefreshBattlePass)->result, rpc::RefreshBattlePassResponse::Result::Success);
+      buy();
+    }
+    backend->EditProfile(look().Id(), [&](Profile& profile) {
+      auto& events = profile.eventsCollection.Set().activeEvents;
+      if (!FindById("sprint_victory", events)) InGameEventsOps::ActivateEventById("sprint_victory", profile, config);
+      FindById("sprint_victory", events)->isPremium = true;
+    });
+    const auto pass = *look().battlePass;
+    for (const auto days : {28, -28}) {
+      Stop();
+      clock.Move(std::chrono::days(days));
+      Start();
+      EXPECT_EQ(look().battlePass->purchased, days < 0);
+      const auto profile = look();
+      const auto* const event = FindById("sprint_victory", profile.eventsCollection->activeEvents);
+      ASSERT_TRUE(event);
+      EXPECT_EQ(event->isPremium, days < 0);
+    }
+    EXPECT_EQ(look().battlePass->id, pass.id);
+    EXPECT_EQ(look().battlePass->level, pass.level);
+    const auto taken = client->Ask(calls::TakeBattlePassReward, pass.level, true)->result;
+    EXPECT_NE(taken, rpc::TakeBattlePassRewardResponse::Result::Success);
   }
-  EXPECT_EQ(look().battlePass->id, pass.id);
-  EXPECT_TRUE(look().battlePass->purchased);
-  EXPECT_EQ(look().battlePass->level, pass.level);
-  const auto taken = client->Ask(calls::TakeBattlePassReward, pass.level, true)->result;
-  EXPECT_NE(taken, rpc::TakeBattlePassRewardResponse::Result::Success);
 }
 
 TEST_F(BackendTest, ABrokenLineCostsNothingForHalfAMinute) {
@@ -1807,8 +1367,9 @@ TEST_F(RestartTest, ACallIsPaidOnceThroughAFullDiskAndARestart) {
     if (isRestarted) Start();
     const auto answer = client->Send(calls::Purchase, buy);
     EXPECT_EQ(answer->result, rpc::PurchaseResponse::Result::Success);
-    EXPECT_THAT(answer->addedItems, ::testing::ElementsAre("Coins#500"));
-    EXPECT_EQ(coins(), before + 500);
+    const auto& reward = config.shopItems.At("coins_1")->reward;
+    EXPECT_THAT(answer->addedItems, ::testing::ElementsAre(reward));
+    EXPECT_EQ(coins(), before + ItemParser::Parse(reward, config).front()->Amount);
   }
   const auto open = calls::Purchase.Message("box_large", "", 90, {});  // No answer is longer.
   const auto first = client->Send(calls::Purchase, open);
@@ -1856,9 +1417,8 @@ TEST_F(RestartTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
     EXPECT_TRUE(Finish(MetaServer::Connect()).isConnected);
     goToMenu();
   };
-  using enum relay::RelayServer::Seat;
-  const auto tellBattle = [&](auto seat, const std::string& room = {}) {
-    backend->NoteBattle(MetaServer::Profile()->Id(), room, seat);
+  const auto tellBattle = [&](bool isOn, const std::string& room = {}) {
+    backend->NoteBattle(MetaServer::Profile()->Id(), room, isOn);
   };
   using namespace std::chrono_literals;
   const struct {
@@ -1868,36 +1428,41 @@ TEST_F(RestartTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
   } cases[] = {
       {"given up", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
        [&] {
-         tellBattle(Silent);
+         tellBattle(true);
          goToMenu();
+       },
+       1},
+      {"given up, and the menu didn't say so", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
+       [&] {
+         tellBattle(true);
+         Finish(MetaServer::BeginMatch(MessageFrom<protomodel::requests::MatchState>(R"({"isTraining": true})"), {}));
        },
        1},
       {"over for everybody", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
        [&] {
-         tellBattle(Silent);
-         tellBattle(Failed);
+         tellBattle(true);
+         tellBattle(false);
          goToMenu();
        },
        0},
       {"given up when an earlier one was over for everybody", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
        [&] {
-         tellBattle(Silent);
-         tellBattle(Failed, "earlier");
+         tellBattle(true);
+         tellBattle(false, "earlier");
          goToMenu();
        },
        1},
-      {"over for everybody, and the game ends", R"({"battleMode": "PvpMode1X1"})", [&] { tellBattle(Failed); }, 0},
+      {"over for everybody, and the game ends", R"({"battleMode": "PvpMode1X1"})", [&] { tellBattle(false); }, 0},
       {"given up after everybody came back", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
        [&] {
-         tellBattle(Failed);
-         tellBattle(Taken);
-         tellBattle(Silent);
+         tellBattle(false);
+         tellBattle(true);
          goToMenu();
        },
        1},
       {"given up after the backend's end", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
        [&] {
-         tellBattle(Silent);
+         tellBattle(true);
          backend.reset();
          Start();
          goToMenu();

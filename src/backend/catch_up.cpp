@@ -130,6 +130,16 @@ void ChangeSeason(const SeasonOfPass& season, const Profile& former, Player& pla
   player.profile.battlePass = std::move(ended.pass);
 }
 
+// A clock that was ahead has ended an event too early. Once it is right again, the event that has begun since has the
+// pass that was bought.
+void KeepEventPasses(const Profile& former, Player& player) {
+  for (const auto& event : former.eventsCollection.OrEmpty().activeEvents)
+    if (event->isPremium) player.eventPasses[event->id] = protomodel::EndOf(event->startTime, event->lifetime);
+  for (auto& event : player.profile.eventsCollection.Set().activeEvents)
+    if (const auto pass = player.eventPasses.find(event->id); pass != player.eventPasses.end())
+      event->isPremium |= protomodel::SynchronizedNow() < pass->second;
+}
+
 void ForgetOldPurchases(Profile& profile) {
   const auto oldest = (protomodel::SynchronizedNow() - 30 * protomodel::kDay) / 1000;
   std::erase_if(profile.gameInfo.Set().purchasesLast30Days,
@@ -190,6 +200,7 @@ void CatchUp(const Config& config, const std::map<std::string, Player>& players,
   PayLeaderboards(player, config, players);
   CatchUp(config, profile);
   RenewEvents(before, config, profile);
+  KeepEventPasses(before, player);
   if (const auto season = seasonOfPass()) ChangeSeason({season->id, season->endTime}, before, player);
 }
 

@@ -27,6 +27,11 @@ using protomodel::customization::AppearanceCollection;
 using protomodel::events::InGameEvent;
 using protomodel::events::SprintConfig;
 
+// Whether an event that isn't running has been the player's.
+bool HasEnded(std::string_view eventId, const Profile& profile) {
+  return IsListed(eventId, profile.eventsCollection.OrEmpty().expiredEvents);
+}
+
 // The client says which events start, and when, but for none that is still to come: it would never end. Their progress
 // is the backend's alone.
 void StartEvents(const UpdateEventsCollectionRequest& request, const Config& config, Profile& profile) {
@@ -61,10 +66,11 @@ void OnSprint(const auto& call, const Config& config, Answers& answers, auto tak
     auto& profile = player.profile;
     if (!config.sprintEvents.Find(request.eventId)) return Result::NoSuchEvent;
     auto* const event = FindById(request.eventId, profile.eventsCollection.Set().activeEvents);
-    if (!event) return Result::SprintNotActive;
+    if (!event) return HasEnded(request.eventId, profile) ? Result::SprintNotActive : Result::NoSuchEvent;
     const Result result = take(request, *event, profile, response.addedItems);
     response.newEventActivated =
         result == Result::Success && InGameEventsOps::TryActivateNextEvent(*event, profile, config);
+    if (response.newEventActivated) player.eventPasses.erase(request.eventId);
     if (response.newEventActivated && !FindById(request.eventId, profile.eventsCollection->activeEvents))
       AddOnce(request.eventId, profile.eventsCollection->expiredEvents);
     return result;
@@ -97,7 +103,7 @@ BuyDrawResponse::Result BuyDraw(const BuyDrawRequest& request, const Config& con
   const auto& draw = config.eventsCollection.OrEmpty().draws.Get(request.eventId);
   if (!draw) return Result::NoSuchEvent;
   auto* const event = FindById(request.eventId, profile.eventsCollection.Set().activeEvents);
-  if (!event) return Result::EventNotActive;
+  if (!event) return HasEnded(request.eventId, profile) ? Result::EventNotActive : Result::NoSuchEvent;
   if (!IsListed(request.openings, draw->openAtOnceOptions)) return Result::WrongOpeningsCount;
   if (request.adsWatched) {
     if (!draw->adsSlot || request.openings != 1) return Result::AdsOpeningNotAvailable;
@@ -119,7 +125,7 @@ BuyGachaResponse::Result BuyGacha(const BuyGachaRequest& request, const Config& 
   const auto& gacha = config.gachaEvents.Get(request.eventId);
   if (!gacha) return Result::NoSuchEvent;
   auto* const event = FindById(request.eventId, profile.eventsCollection.Set().activeEvents);
-  if (!event) return Result::EventNotActive;
+  if (!event) return HasEnded(request.eventId, profile) ? Result::EventNotActive : Result::NoSuchEvent;
   if (request.openings != 1 && request.openings != gacha->openAtOnce) return Result::WrongOpeningsCount;
   if (!Pay(gacha->currencyId, std::int64_t{gacha->priceAmount} * request.openings, config, profile))
     return Result::NotEnoughResources;
@@ -134,7 +140,7 @@ SelectFeaturedItemResponse::Result SelectFeaturedItem(const SelectFeaturedItemRe
   const auto& draw = config.eventsCollection.OrEmpty().draws.Get(request.eventId);
   if (!draw) return Result::NoSuchEvent;
   auto* const event = FindById(request.eventId, profile.eventsCollection.Set().activeEvents);
-  if (!event) return Result::EventNotActive;
+  if (!event) return HasEnded(request.eventId, profile) ? Result::EventNotActive : Result::NoSuchEvent;
   for (const auto& token : SelectableItems(*draw, *event, config)) {
     const std::string_view text = token;
     if (text.substr(0, text.find('#')) != std::string_view(request.itemId)) continue;
@@ -157,7 +163,7 @@ void AddDraws(const Config& config, Answers& answers) {
     const auto& draw = config.eventsCollection.OrEmpty().draws.Get(request.eventId);
     if (!draw) return Result::NoSuchEvent;
     const auto* const event = FindById(request.eventId, player.profile.eventsCollection.Set().activeEvents);
-    if (!event) return Result::EventNotActive;
+    if (!event) return HasEnded(request.eventId, player.profile) ? Result::EventNotActive : Result::NoSuchEvent;
     response.items = SelectableItems(*draw, *event, config);
     return Result::Success;
   });

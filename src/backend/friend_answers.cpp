@@ -38,6 +38,7 @@ void AddFriendships(const Config& config, Players& players, const Push& push, An
   });
   answers.On(calls::ApplyFriendInvite, [&, isFull](Player& player, const auto& request, const auto&) {
     using Result = ApplyFriendInviteResponse::Result;
+    if (player.profile.gameInfo.OrEmpty().friends.Find(request.id)) return Result::AlreadyFriends;  // he was quicker
     if (!IsListed(request.id, player.invitations)) return Result::InviteDoesntExist;
     auto& other = *players.Find(request.id);
     if (isFull(player.profile) || isFull(other.profile)) return Result::FriendsListFull;
@@ -109,10 +110,9 @@ void AddFriendLists(Players& players, Answers& answers) {
 }
 
 void AddStatuses(const Config& config, Players& players, const Push& push, Answers& answers) {
-  // A player who is back in the menus without a result has left his seat, if he had one. The relay may not know it yet.
+  // A player who is back in the menus without a result has left his seat, if he had one.
   answers.On(calls::ChangePlayerStatus, [&](Player& player, const auto& request, const auto&) {
     const bool isInMenus = request.status == PlayerStatus::Online || request.status == PlayerStatus::InHub;
-    player.isMissing |= isInMenus && player.isSeated;
     if (isInMenus && !player.match.surrender && LoseLeftMatch(config, player)) {
       UpdateEvent event;
       event.profile = player.profile;

@@ -67,7 +67,6 @@ BeginMatchResponse::Result BeginMatch(const MatchState& state, const Config& con
   ++game.battlesStarted;
   player.failedMatch = {};
   player.matchRoom = std::exchange(player.foundRoom, {});
-  player.isSeated = false;
   // What is asked for if he leaves. The rest of the report may be long, and is written with each change.
   player.match = {};
   player.match.matchId = battle.matchId;
@@ -192,7 +191,7 @@ bool LoseLeftMatch(const Config& config, Player& player) {
   LoseMatchRequest request;
   request.matchState = std::exchange(player.match, {});
   request.matchId = request.matchState->matchId;
-  request.matchState->surrender |= std::exchange(player.isMissing, false);
+  request.matchState->surrender |= std::exchange(player.isSeated, false);
   const auto& battle = player.profile.gameInfo.OrEmpty().lastBattle.OrEmpty();
   const auto mode = request.matchState->battleMode;
   if (!request.matchState->surrender || request.matchState->isTraining || mode == BattleMode::AiMode1X1 ||

@@ -78,11 +78,12 @@ struct Player {
   protomodel::social::SocialNetwork boundNetwork;  // without an id there is none
   std::vector<std::string> invitations;  // to friendship, by the ids of those who sent them; the latest comes last
   std::int64_t lastSeen = 0;
-  SeasonOfPass season;                     // without an id in accounts of earlier versions
-  EndedPass endedPass;                     // without an id there is none
-  std::int64_t lostSince = 0;              // when his line broke; 0 while he is there
-  protomodel::requests::MatchState match;  // that he has begun last, until its result is known; or no id
-  std::deque<AnsweredCall> answers;        // the last ones
+  SeasonOfPass season;                              // without an id in accounts of earlier versions
+  EndedPass endedPass;                              // without an id there is none
+  std::map<std::string, std::int64_t> eventPasses;  // which he has bought: when their events end, by the events' ids
+  std::int64_t lostSince = 0;                       // when his line broke; 0 while he is there
+  protomodel::requests::MatchState match;           // that he has begun last, until its result is known; or no id
+  std::deque<AnsweredCall> answers;                 // the last ones
   std::string foreignFields;  // what another version has written into the file and this one doesn't know, as JSON
 
   // For as long as the backend runs.
@@ -91,7 +92,6 @@ struct Player {
   std::string foundRoom;                         // on the relay, of the match that was found for him last
   std::string matchRoom;                         // the one of his match
   bool isSeated = false;                         // there, in a battle that hasn't failed
-  bool isMissing = false;                        // from his seat
   protomodel::requests::MatchState failedMatch;  // which was over for everybody at once; some may yet come back to it
   std::shared_ptr<protomodel::lobby::Lobby> lobby;    // the same for all its members
   protomodel::requests::BattleMode searchedBattle{};  // while the player looks for an opponent, alone

@@ -563,16 +563,16 @@ TEST(ScenarioTest, SteersSquadsByTheirTags) {
   battle.Order<ActivateUnitSpawnPointCommand>(R"({"Tag": "guards"})");
   const auto& guards = *frame.Get<Squad>(battle.Tagged("guards"));
   AddTagToSquadCommand tag;
-  tag.Tag = "fifteen letters";
+  tag.Tag = "fourteen chars";
   tag.SquadRef = battle.Owned<Squad>(0);
   battle.Send(0, tag);
-  ASSERT_EQ(battle.Tagged("fifteen letter"), tag.SquadRef);
+  ASSERT_EQ(battle.Tagged("fourteen chars"), tag.SquadRef);
 
   battle.Order<MoveSquadWithTagCommand>(R"({"Tag": "guards", "Target": {"x": 30, "z": -20}, "AttackAllowed": true})");
   EXPECT_EQ(guards.activeCommand, UnitCommand::MoveAggressive);
   EXPECT_LT(Distance(guards.activeCommandPosition.XZ(), {30, -20}), 1);
 
-  battle.Order<AttackUnitWithTag>(R"({"Tag": "fifteen letters", "EnemyTag": "guards"})");
+  battle.Order<AttackUnitWithTag>(R"({"Tag": "fourteen chars", "EnemyTag": "guards"})");
   const auto guard = frame.Resolve(guards.units)[0];
   EXPECT_EQ(frame.Get<Squad>(tag.SquadRef)->activeCommandTarget, guard);
 

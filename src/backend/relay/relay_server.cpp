@@ -449,7 +449,6 @@ void RelayServer::Depart(Client& client, bool keepsPlace) {
   if (!member.seats.empty()) {
     room->battle->Add(member.seats.front(), InputKind::Disconnected);
     member.isMissed = true;
-    if (member.isLost && room->IsMatchmade() && _tellBattle) _tellBattle(client.userId, room->name, Seat::Silent);
   }
 
   // In a room that the players have made themselves, a place is worth keeping only once the battle has started.
@@ -467,7 +466,7 @@ void RelayServer::TellOfFailure(const Room& room) const {
     if (member.isLost && !member.seats.empty() && room.lastHeard - member.left <= kLongestSilence)
       lost.push_back(member.userId);
   if (lost.size() < 2 || !_tellBattle) return;
-  for (const auto& userId : lost) _tellBattle(userId, room.name, Seat::Failed);
+  for (const auto& userId : lost) _tellBattle(userId, room.name, false);
 }
 
 void RelayServer::ChooseMaster(Room& room) {
@@ -591,7 +590,7 @@ void RelayServer::SeatMembers(Room& room) {
       continue;
     }
     if (std::exchange(member.isMissed, false)) room.battle->Add(member.seats.front(), InputKind::Connected);
-    if (room.IsMatchmade() && _tellBattle) _tellBattle(member.userId, room.name, Seat::Taken);
+    if (room.IsMatchmade() && _tellBattle) _tellBattle(member.userId, room.name, true);
     client.isPlaying = true;
     client.nextOrder = 0;
     client.Send(room.battle->StartFor(member.seats));

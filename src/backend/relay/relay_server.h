@@ -48,11 +48,9 @@ class RelayServer {
   // properties or the room's options. In other rooms only the master changes the options, and the properties of others.
   void OpenRoom(const std::string& name, std::vector<std::string> userIds, RelayProperties properties);
   std::size_t RoomCount() const { return _rooms.size(); }
-  // Tells of the players of matches: that one has taken his seat in the battle, that his line has fallen silent, and
-  // that the battle has failed because all lines did at once, which is no player's fault. He may have begun another
-  // one.
-  enum class Seat { Taken, Silent, Failed };
-  using TellBattle = std::function<void(const std::string& userId, const std::string& room, Seat seat)>;
+  // Tells of the players of matches: true when one takes his seat in the battle, and false when the battle is over
+  // because everybody in it fell silent at once, which is no player's fault. He may have begun another one meanwhile.
+  using TellBattle = std::function<void(const std::string& userId, const std::string& room, bool isOn)>;
   void TellBattles(TellBattle tell) { _tellBattle = std::move(tell); }
   // The relays of the world, as clients hear of them; at first this one alone.
   void SetRegions(std::vector<Region> regions) { _regions = std::move(regions); }

@@ -202,6 +202,21 @@ TEST_F(RelayTest, NobodyKeepsOrTriesManyRooms) {
   EXPECT_THAT(guest.client.GoodbyeReason(), HasSubstr("Too many rooms"));
 }
 
+// A line counts as silent after five seconds, so that nobody can come back more often.
+TEST_F(RelayTest, WhoseLineBreaksAgainAndAgainIsLetBackEachTime) {
+  const auto [anna, boris] = Fight();
+  for (int i = 0; i < 60; ++i) {
+    boris.weather.isCut = true;
+    Run(kLongestSilence + 50ms);
+    boris.weather.isCut = false;
+    ASSERT_TRUE(boris.client.ReconnectAndRejoin()) << i;
+    Run(20ms);
+    boris.battle = boris.client.JoinBattle({3, {'B'}});
+    Run(20ms);
+    ASSERT_TRUE(boris.battle && boris.battle->HasStarted()) << i << boris.client.GoodbyeReason();
+  }
+}
+
 TEST_F(RelayTest, OrdersArriveSoonOnceAndInOrderOverABadLine) {
   const auto [anna, boris] = Fight();
   EXPECT_THAT(boris.battle->Start().setup, ElementsAre('A'));

@@ -58,6 +58,7 @@ void EffectFogCreator::Visit(Fields& fields) {
   fields("edgeCurveMult", edgeCurveMult);
   fields("segments", segments);
   fields("cap", cap);
+  fields("fog_", fog_);
 }
 
 void EffectFogCreator::OnEnable() {

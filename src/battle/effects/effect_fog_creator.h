@@ -21,7 +21,8 @@ class EffectFogCreator final : public Component {
   AnimationCurve edgeCurve{{{0, 1}, {1, 1}}};
   float edgeCurveMult = 1;
   int segments = 3;
-  bool cap = true;  // fills the circle
+  bool cap = true;       // fills the circle
+  Ref<GameObject> fog_;  // templates have it, and nothing reads it
 
   void UpdateMesh();
   std::vector<Vector3> CurveCreator() const;

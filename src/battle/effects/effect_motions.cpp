@@ -31,6 +31,7 @@ void EffectAnimatorWind::Visit(Fields& fields) {
   fields("waveAmpl", waveAmpl);
   fields("height", height);
   fields("heightExp", heightExp);
+  fields("update", update);
 }
 
 void EffectAnimatorWind::OnEnable() {

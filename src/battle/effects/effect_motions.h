@@ -41,6 +41,7 @@ class EffectAnimatorWind final : public Component {
   float waveAmpl = 4;
   float height = 4;
   float heightExp = 1;
+  bool update = true;  // templates have it, and nothing reads it
 
   void Visit(Fields& fields) override;
 

@@ -7,6 +7,7 @@
 
 #include "battle/camera/camera_extensions.h"
 #include "battle/camera/home_camera_controller.h"
+#include "battle/content/engine_db.h"
 #include "battle/contracts/current_action.h"
 #include "battle/contracts/team_signals.h"
 #include "battle/hud/battle_blur_screenshot.h"
@@ -44,6 +45,7 @@
 #include "simulation/skills/commands.h"
 #include "simulation/skills/general.h"
 #include "simulation/squads/commands.h"
+#include "simulation/squads/events.h"
 #include "simulation/squads/recruiter.h"
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad.h"
@@ -125,6 +127,16 @@ class HudJourney : public BattleJourney {
   void Use(const std::string& name) {
     Click(name);
     Wait(kMoment);
+  }
+
+  // As if the squad had left a cover.
+  static void TellOfCover(lockstep::EntityRef squad) {
+    const auto& types = battle::EngineDB::Rules()->events;
+    EventOnSquadCoverOut event;
+    event.entityRef = squad;
+    event.session = &Game();
+    for (event.id = 0; types.TypeOf(event.id) != Type::Of<EventOnSquadCoverOut>();) ++event.id;
+    lockstep::SessionRunner::Events()->Dispatch(event, types);
   }
 
   // A message in each slot.
@@ -603,6 +615,15 @@ TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {
     Fight(isPhone, battle::BattleMode::PvpMode2X2);
     CheckScreen();
     Own().tier = 3;
+    // The headquarters lose a fifth of their income to a large army, and a depot that brings as much loses nothing.
+    for (auto [entity, generator, owner] : Stage().Filter<ResourceGenerator, PlayerComponent>()) {
+      if (owner.value != Player()) continue;
+      const auto depot = Stage().Create();
+      Stage().Set(depot, owner);
+      Stage().Set(depot, ResourceGenerator{.supplyPerSecond = generator.supplyPerSecond, .enabled = true});
+      generator.debuffStagesData = {lockstep::AssetIdOf("Battle/Rules/LargeArmy")};
+      break;
+    }
     for (const auto* const card : {"usa_infantry", "usa_scout_car", "usa_rocket_team", "usa_artillery", "usa_tank",
                                    "usa_infantry", "usa_infantry", "usa_anti_tank_gun", "usa_carrier", "usa_scout_car",
                                    "usa_infantry", "usa_rocket_team", "usa_tank", "usa_infantry"})
@@ -614,6 +635,7 @@ TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {
 
     const auto items = Scenes::FindComponent<hud::UITroopsList>()->SquadItems();
     ASSERT_THAT(items, SizeIs(16));
+    Expect("DebuffEconomyUIElement/Tag", "-10%");
     items.back()->GetGameObject()->SetName("Truck");
     Use("Truck/Card");
     Expect("SquadSkill", "Mine");
@@ -648,6 +670,10 @@ TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {
       Press(Key::M);
       Wait(kMoment);
       EXPECT_THAT(Commands<SwitchDeploymentModeCommand>(), SizeIs(1));
+
+      Press(Key::Escape);
+      TellOfCover(items.back()->Squad()->Entity());
+      Expect("SquadSkill");
     }
     LeaveBattle();
   }

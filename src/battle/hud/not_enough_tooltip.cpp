@@ -1,7 +1,6 @@
 #include "battle/hud/not_enough_tooltip.h"
 
 #include "platform/animation/animator.h"
-#include "platform/audio/sound.h"
 #include "platform/core/format.h"
 #include "platform/localisation/localisation.h"
 #include "platform/ui/label.h"
@@ -37,12 +36,11 @@ void UITooltipNotEnoughBattleResources::Show(BattleResource resource, const Tran
   _text->SetText(MessageFor(resource));
   _animator->Play("Show");
   GetTransform()->SetPosition(placement.Position());
-  Sound::PlayOneShot("event:/UI/Error");
 }
 
 std::string UITooltipNotEnoughBattleResources::MessageFor(BattleResource resource) const {
   const auto lacking = [&](const std::string& nameTerm) {
-    const auto& colored = views::GameAppearance::ResourceColors()[resource].GetColorTextTemplate(true);
+    const auto& colored = views::GameAppearance::ColorScheme().battle.resources[resource].GetColorTextTemplate(true);
     return TranslateWith(_term, Format(colored, Translate(nameTerm)));
   };
   switch (resource) {

@@ -140,6 +140,7 @@ TEST_F(PlatesJourney, PlatesSelectDeployAndAttack) {
   EXPECT_THAT(Commands<simulation::AttackUnit>(), SizeIs(1));
   EXPECT_THAT(Commands<simulation::MoveCommand>(), IsEmpty());
 
+  Expect("Deployment/HotkeyHint", "M");
   Click("Deployment/ActiveState");
   Expect("Deployment/ProgressBar");
   EXPECT_THAT(Commands<simulation::SwitchDeploymentModeCommand>(), SizeIs(1));

@@ -45,20 +45,15 @@ void UIResourcesWidget::OnLateFrame() {
   const auto* const state = battle ? battle->State() : nullptr;
   if (!state || !_updates.IsDue(battle->frame, kTicksBetweenUpdates)) return;
   Write(*_supply, "{0}", state->supply.ToInt(), _oldSupply);
-  const bool isOtherArmy = Write(*_teamPoints, "{0}", state->teamPoints, _oldTeamPoints);
-  const bool isOtherLimit = Write(*_teamPointsMax, "/{0}", state->teamPointsMax, _oldTeamPointsMax);
-  if (isOtherArmy || isOtherLimit) ShowDebuff(*battle);  // the next tier may take another share
+  if (Write(*_teamPoints, "{0}", state->teamPoints, _oldTeamPoints)) ShowDebuff(*battle);
+  Write(*_teamPointsMax, "/{0}", state->teamPointsMax, _oldTeamPointsMax);
 }
 
-// A large army takes its share of what the headquarters bring. Depots and towers pay in full.
 void UIResourcesWidget::ShowDebuff(const LocalBattle& battle) const {
-  lockstep::FP taken;
-  for (const auto [entity, generator, owner] :
-       battle.frame.Filter<simulation::ResourceGenerator, simulation::PlayerComponent>())
-    if (generator.enabled && owner.value == battle.player)
-      taken = Max(taken, simulation::GetDebuffStage(battle.frame, generator, battle.player).supplyDecreaseMultiplier);
-  SetVisible(_debuffEconomyUIElement, taken > 0);
-  if (taken > 0) _debuffEconomyUIElement->Init(ToFloat(1 - taken), _oldTeamPoints);
+  const auto [base, debuffed] = simulation::CalculateResourcesByPlayer(battle.frame, battle.player);
+  const bool isReduced = debuffed.supply < base.supply;
+  SetVisible(_debuffEconomyUIElement, isReduced);
+  if (isReduced) _debuffEconomyUIElement->Init(ToFloat(debuffed.supply / base.supply), _oldTeamPoints);
 }
 
 void TeamPointsChangeEventListener::Visit(Fields& fields) { fields("_animator", _animator, "."); }

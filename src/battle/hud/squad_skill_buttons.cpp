@@ -2,6 +2,7 @@
 
 #include "battle/hud/hud_helpers.h"
 #include "battle/sound/voice_package.h"
+#include "battle/views/pooled_entity_view_updater.h"
 #include "battle/views/squad_view.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/localisation/localisation.h"
@@ -98,21 +99,29 @@ const SkillData* SquadSkillButtonBase::SharedSkill() const {
   return shared;
 }
 
+void SquadSkillButtonBase::OnSelectionChanged(const battle::SquadSelectionChangedEvent& /*event*/) {
+  UpdateButtonState(SelectedSquads());
+}
+
+// While nobody with a skill is selected, a squad that enters or leaves a cover has the button to itself.
+void SquadSkillButtonBase::OnCoverChanged(const simulation::SquadCoverEvent& event) {
+  auto squads = _skillAppliers;
+  std::erase_if(squads, [](const auto& squad) { return !squad; });
+  const auto entered = BattleServices::Get<views::PooledEntityViewUpdater>()->GetView<SquadView>(event.entityRef);
+  if (squads.empty() && entered && entered->IsOwnedByPlayer()) squads.push_back(entered);
+  if (entered && std::ranges::count(squads, entered) > 0) UpdateButtonState(std::move(squads));
+}
+
 // Squads that deploy have a button of their own in this place.
-void SquadSkillButtonBase::UpdateButtonState() {
-  _skillAppliers = SelectedSquads();
-  const bool isAnyDeployable = std::ranges::any_of(_skillAppliers, &SquadView::CanDeploy);
-  std::erase_if(_skillAppliers, [](const auto& squad) { return !squad->IsSkillApplier(); });
+void SquadSkillButtonBase::UpdateButtonState(std::vector<Ref<SquadView>> squads) {
+  const bool isAnyDeployable = std::ranges::any_of(SelectedSquads(), &SquadView::CanDeploy) ||
+                               std::ranges::any_of(squads, &SquadView::CanDeploy);
+  std::erase_if(squads, [](const auto& squad) { return !squad->IsSkillApplier(); });
+  _skillAppliers = std::move(squads);
   const auto* const skill = SharedSkill();
   const bool isShown = skill && !isAnyDeployable && IsButtonAvailable(*skill);
   SetVisible(this, isShown);
   if (isShown) ShowSkill();
-}
-
-void SquadSkillButtonBase::OnCoverChanged(const simulation::SquadCoverEvent& event) {
-  if (std::ranges::any_of(_skillAppliers,
-                          [&](const auto& squad) { return squad && squad->Entity() == event.entityRef; }))
-    UpdateButtonState();
 }
 
 void SquadSkillButtonBase::OnUpdated(lockstep::Session& /*game*/) {

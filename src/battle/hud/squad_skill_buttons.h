@@ -55,8 +55,8 @@ class SquadSkillButtonBase : public Component, public Implements<IPointerEnterHa
  private:
   const simulation::SkillData* SharedSkill() const;  // null unless the appliers have one and the same
   bool Explain(TooltipCause cause);
-  void UpdateButtonState();
-  void OnSelectionChanged(const battle::SquadSelectionChangedEvent& /*event*/) { UpdateButtonState(); }
+  void UpdateButtonState(std::vector<Ref<views::SquadView>> squads);
+  void OnSelectionChanged(const battle::SquadSelectionChangedEvent& event);
   void OnCoverChanged(const simulation::SquadCoverEvent& event);
   void OnUpdated(lockstep::Session& game);
 

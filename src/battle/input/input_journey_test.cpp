@@ -20,6 +20,7 @@
 #include "framework/locators/global_services.h"
 #include "platform/input/mouse.h"
 #include "platform/input/touches.h"
+#include "platform/lockstep/transform.h"
 #include "platform/lockstep_view/conversions.h"
 #include "platform/scene/scenes.h"
 #include "platform/tasks/frame_loop.h"
@@ -30,7 +31,9 @@
 #include "simulation/covers/cover.h"
 #include "simulation/flow/teams.h"
 #include "simulation/squads/commands.h"
+#include "simulation/squads/delayed_appearing.h"
 #include "simulation/squads/recruitment.h"
+#include "simulation/squads/squad.h"
 #include "ui/hotkeys/ui_hotkey_hint.h"
 #include "ui/input/input_actions.h"
 
@@ -205,6 +208,20 @@ TEST_F(InputJourney, ModesAndBlockersChangeWhatAClickMeans) {
   const auto input = InputController::Find();
   for (const auto place : {OnScreen(_left), Middle(0, -200)}) ClickAt(place, PointerButton::Secondary);
   EXPECT_THAT(Selected(), IsEmpty());
+
+  // A squad that is still landing hears no order, and neither does anybody else then.
+  const auto landing = Spawn("usa_machine_gun", Me(), Ground(Middle(0, 200)));
+  int place = 0;
+  for (const auto unit : Frame().Resolve(landing->Read<simulation::Squad>()->units))
+    Stage().Set(unit, simulation::DelayedAppearingUnit{
+                          .targetPoint = Frame().Get<lockstep::Transform3D>(unit)->position, .index = place++});
+  Stage().Set(landing->Entity(), simulation::DelayedAppearingSquad());
+  input->ExecuteCommand(SelectSquadsInputCommand{{_left, _right}});
+  Wait(100ms);
+  GameplayCommands::SelectSquad(landing, {});
+  ClickAt(Middle(0, -200), PointerButton::Secondary);
+  EXPECT_THAT(Selected(), IsEmpty());
+  EXPECT_THAT(Commands<MoveCommand>(), IsEmpty());
   ClickAt(OnScreen(_left));
 
   {

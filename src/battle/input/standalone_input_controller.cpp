@@ -203,6 +203,7 @@ Vector2 StandaloneInputController::CameraMoveVector() const {
 
 InputAction& StandaloneInputController::DisbandAction() const { return _actions->Gameplay.DisbandUnit; }
 InputAction& StandaloneInputController::RetreatAction() const { return _actions->Gameplay.Retreat; }
+InputAction& StandaloneInputController::DeploymentAction() const { return _actions->Gameplay.SwitchDeployment; }
 
 // A rectangle may begin on a plate.
 void StandaloneInputController::OnLeftPress() {

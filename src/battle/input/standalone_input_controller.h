@@ -58,6 +58,7 @@ class StandaloneInputController final : public Implements<battle::IDesktopInput,
 
   InputAction& DisbandAction() const;
   InputAction& RetreatAction() const;
+  InputAction& DeploymentAction() const;
 
   StandaloneInputBlocker& Blocker() { return _blocker; }
   SquadSelectionInputController& SquadSelection() { return _hotkeys.value().squadSelection; }

@@ -83,7 +83,7 @@ void ReportFallBackToBots(ConnectionIssueType issue) {
 
 Task<> ShowFailedToFindOpponentPopup(BattleMode mode) {
   const bool isTournament = mode == BattleMode::CommunityTournaments;
-  if (!isTournament && !BattleModeExtension::IsContestMode(mode)) {
+  if (!isTournament && mode != BattleMode::RankedMatches) {
     s_log.Error("Can't find locales for {0} for mode {1}", "ShowFailedToFindOpponentPopup", mode);
     return CompletedTask();
   }
@@ -207,7 +207,7 @@ Task<bool> BattleModeLauncher::HandleRoomConnection(online::MatchmakingResult ma
   auto ownBots = holder->BotProfilesPool();
   const auto connector = ConfigureSessionRealtimeConnector(_battleMode, *player, match);
 
-  const auto roomIssue = co_await EnterRoom(connector);
+  const auto roomIssue = co_await EnterRoom(connector, match.MasterId);
   std::optional issue = roomIssue;
   if (roomIssue == ConnectionIssueType::None) issue = co_await LoadOnlineGame(connector);
   if (!issue || issue == ConnectionIssueType::None) co_return issue.has_value();
@@ -226,9 +226,9 @@ Task<bool> BattleModeLauncher::HandleRoomConnection(online::MatchmakingResult ma
   co_return co_await StartLocalGame();
 }
 
-Task<ConnectionIssueType> BattleModeLauncher::EnterRoom(Connector connector) {
+Task<ConnectionIssueType> BattleModeLauncher::EnterRoom(Connector connector, std::string masterId) {
   const auto holder = BattleServices::Get<battle::BattleProfileHolder>();
-  if (!co_await New<online::SessionRoomConnectStage>(connector, holder, _provider)->Execute())
+  if (!co_await New<online::SessionRoomConnectStage>(connector, holder, _provider, masterId)->Execute())
     co_return ConnectionIssueType::NotConnectToRoom;
   const bool isFit = online::ValidateRoom(*connector->Room(), _provider->GetPlayersPerTeam()) &&
                      holder->CachedBattleProfiles().size() >= _provider->MaxPlayers() &&
@@ -307,7 +307,7 @@ Task<InstructionPtr> BattleModeLauncher::StartCustomMatch(std::shared_ptr<relay:
 
 Task<std::optional<ConnectionIssueType>> BattleModeLauncher::LoadCustomMatch(Connector connector) {
   co_await UnloadHangar();
-  if (const auto issue = co_await EnterRoom(connector); issue != ConnectionIssueType::None) co_return issue;
+  if (const auto issue = co_await EnterRoom(connector, {}); issue != ConnectionIssueType::None) co_return issue;
   co_return co_await LoadOnlineGame(connector);
 }
 

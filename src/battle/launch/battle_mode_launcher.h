@@ -71,7 +71,7 @@ class BattleModeLauncher final : public Object {
   // The steps of an online battle. Each returns what has gone wrong, if anything has. The second returns nothing at all
   // when the backend refuses the match.
   using Connector = std::shared_ptr<online::SessionRealtimeConnector>;
-  Task<online::ConnectionIssueType> EnterRoom(Connector connector);
+  Task<online::ConnectionIssueType> EnterRoom(Connector connector, std::string masterId);
   Task<std::optional<online::ConnectionIssueType>> LoadOnlineGame(Connector connector);
   Task<std::optional<online::ConnectionIssueType>> LoadCustomMatch(Connector connector);
 

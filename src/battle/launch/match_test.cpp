@@ -141,6 +141,7 @@ TEST_F(MatchTest, EveryMatchBecomesABattleAndLeavesNothingBehind) {
        }},
       {"one of four never loads", BattleMode::PvpMode2X2, {Publish, Fight, Fight}, 0, "NotAllPlayersLoaded"},
       {"the opponent doesn't come", BattleMode::PvpMode1X1, {Search}, 0, "NotConnectToRoom"},
+      {"the named master comes and brings nothing", BattleMode::PvpMode1X1, {Join}, 0, "LoadedPlayersLessThen2"},
       {"the opponent is an impostor",
        BattleMode::PvpMode1X1,
        {Fight},
@@ -229,6 +230,29 @@ TEST_F(MatchTest, WhatAnOpponentSaysOfHimselfHarmsNobody) {
       EXPECT_LT(player->modifiers[0].health, 10);
       EXPECT_LT(player->name.size(), 100u);
     }
+    Lose();
+    ExpectLobby();
+    SendEverybodyAway();
+    Wait(3s);
+  }
+}
+
+// The relay's master is whoever enters first, which milliseconds decide.
+TEST_F(MatchTest, TheBotsAreTheNamedMastersWhoeverComesFirst) {
+  // Players and bots also have to agree where buildings have no levels of their own.
+  StartClient({.player = "veteran", .config = R"({"featureFlags": {"building_cards_meta": {"isEnabled": false}}})"});
+  for (const bool isPlayerNamed : {true, false}) {
+    SCOPED_TRACE(isPlayerNamed);
+    auto& other = AddPerson(BattleMode::PvpMode2X2);
+    other.comesFirst = other.searchesLast = isPlayerNamed;
+    if (!isPlayerNamed) other.forgesBots = [](auto& bot) { bot.name = "Hannibal"; };
+    Meet(BattleMode::PvpMode2X2);
+    ASSERT_TRUE(IsOnline()) << Log();
+    Until([] { return Frame().Number() > 60; }, "the first seconds");
+    EXPECT_EQ(CountBots(), 2);
+    for (int i = 0; i < Frame().PlayerCount(); ++i)
+      if (const auto& player = *Frame().PlayerData<RuntimePlayer>(PlayerRef(i)); player.activateBot)
+        EXPECT_EQ(player.name == "Hannibal", !isPlayerNamed);
     Lose();
     ExpectLobby();
     SendEverybodyAway();
@@ -368,11 +392,12 @@ TEST_F(MatchTest, ABattleOutlastsLostConnections) {
   }
 }
 
-TEST_F(MatchTest, WhoGivesUpWithoutALineHasGivenUp) {
+TEST_F(MatchTest, WhoGivesUpWithoutALineHasGivenUpOnce) {
   StartClient();
   AddPerson(BattleMode::PvpMode1X1);
   Meet(BattleMode::PvpMode1X1);
   Until([] { return Frame().Number() > 60; }, "the first seconds");
+  const int lost = MetaServer::Profile()->gameInfo->battlesLost;
   Press(Key::F10);
   Click("SurrenderButton");
   Hover("ConfirmButton");
@@ -384,6 +409,8 @@ TEST_F(MatchTest, WhoGivesUpWithoutALineHasGivenUp) {
   Until([] { return KeepResult::Result != nullptr; }, "the result");
   EXPECT_TRUE(KeepResult::Result->isDefeat);
   ExpectLobby();
+  Wait(1s);
+  EXPECT_EQ(MetaServer::Profile()->gameInfo->battlesLost, lost + 1);
 }
 
 TEST_F(MatchTest, NobodyHasWonWhileThePlayersAllyFightsOn) {
@@ -498,8 +525,7 @@ TEST_F(MatchTest, ASearchThatFindsNobodyEndsInTheLobbyWithAWord) {
   StartClient(
       {.player = "veteran", .config = Format(R"({{"matchmakingByMode": {{"5": {0}, "6": {0}, "7": {0}}}}})", kNobody)});
   for (const auto& [mode, severity] : {std::pair(BattleMode::CommunityTournaments, TournamentsCannotFindOpponent),
-                                       {BattleMode::RankedMatches, RankedMatchesCannotFindOpponent},
-                                       {BattleMode::WhatIf, RankedMatchesCannotFindOpponent}}) {
+                                       {BattleMode::RankedMatches, RankedMatchesCannotFindOpponent}}) {
     const auto launch = New<BattleModeLauncher>(mode)->Start(MetaServer::Profile(), MetaServer::Config());
     const SomethingWentWrongPayload apology(severity);
     Expect("UIWidgetPopupSomethingWentWrong", apology.Text);

@@ -15,6 +15,7 @@ namespace {
 const LoggerOf<SessionRoomConnectStage> s_log;
 
 constexpr std::chrono::seconds kProfileReadDelay{30};
+constexpr std::chrono::seconds kNamedMastersTurn{5};  // Then the relay's master makes the bots.
 
 Deadline StageDeadline(const battle::IBattleModeProvider& provider) {
   const std::chrono::seconds limit(static_cast<int>(provider.BattleModeConfig->BattleConnectionMaxWaitingSeconds));
@@ -29,8 +30,12 @@ std::ptrdiff_t CountActivePlayers(const relay::Room& room) {
 
 SessionRoomConnectStage::SessionRoomConnectStage(std::shared_ptr<SessionRealtimeConnector> connector,
                                                  std::shared_ptr<battle::BattleProfileHolder> holder,
-                                                 std::shared_ptr<battle::IBattleModeProvider> provider)
-    : _connector(std::move(connector)), _holder(std::move(holder)), _provider(std::move(provider)) {}
+                                                 std::shared_ptr<battle::IBattleModeProvider> provider,
+                                                 std::string masterId)
+    : _connector(std::move(connector)),
+      _holder(std::move(holder)),
+      _provider(std::move(provider)),
+      _masterId(std::move(masterId)) {}
 
 Task<bool> SessionRoomConnectStage::Execute() {
   const auto deadline = StageDeadline(*_provider);
@@ -56,13 +61,21 @@ Task<bool> SessionRoomConnectStage::Execute() {
 void SessionRoomConnectStage::PublishProfiles() {
   auto& client = *_connector->RelayClient();
   PlayerExtensions::UpdateLocalPlayerRoomProfile(client, *_holder->PlayerProfile());
-  if (client.IsMaster()) SetRoomBotProfiles(client, _holder->BotProfilesPool());
+  if (_masterId.empty() ? client.IsMaster() : _masterId == client.UserId()) PublishBots();
+}
+
+void SessionRoomConnectStage::PublishBots() {
+  SetRoomBotProfiles(*_connector->RelayClient(), _holder->BotProfilesPool());
 }
 
 Task<bool> SessionRoomConnectStage::ReadBattleProfiles() {
   const Deadline deadline(kProfileReadDelay, _battle);
+  const auto endOfTurn = GameTime::RealSinceStart() + kNamedMastersTurn;
+  bool hasStoodIn = false;
   co_await deadline.WaitUntil([&] {
     const auto* const room = _connector->Room();
+    const bool lacksBots = room && !IsRoomBotProfilesSet(*room) && GameTime::RealSinceStart() >= endOfTurn;
+    if (lacksBots && _connector->RelayClient()->IsMaster() && !std::exchange(hasStoodIn, true)) PublishBots();
     const auto hasProfile = [room](const auto& player) {
       return PlayerExtensions::TryGetRoomPlayerProfile(*room, player.second).has_value();
     };

@@ -13,22 +13,25 @@
 namespace game::online {
 
 // Joins the room, publishes the player's profile, waits for the others, and gives the holder their profiles and bots
-// for the places that stay empty.
+// for the places that stay empty. The bots are as strong as the player whom the backend has named the room's master. In
+// rooms where it has named nobody, they are the relay's master's.
 class SessionRoomConnectStage final : public Object {
  public:
   SessionRoomConnectStage(std::shared_ptr<SessionRealtimeConnector> connector,
                           std::shared_ptr<battle::BattleProfileHolder> holder,
-                          std::shared_ptr<battle::IBattleModeProvider> provider);
+                          std::shared_ptr<battle::IBattleModeProvider> provider, std::string masterId);
 
   Task<bool> Execute();
 
  private:
   void PublishProfiles();
+  void PublishBots();
   Task<bool> ReadBattleProfiles();
 
   const std::shared_ptr<SessionRealtimeConnector> _connector;
   const std::shared_ptr<battle::BattleProfileHolder> _holder;
   const std::shared_ptr<battle::IBattleModeProvider> _provider;
+  const std::string _masterId;
   const CancellationToken _battle = BattleServices::GetBattleCancellationToken();
 };
 

@@ -1,5 +1,7 @@
 #include "battle/plates/score_widgets.h"
 
+#include <algorithm>
+
 #include "battle/contracts/capture_point_utils.h"
 #include "battle/contracts/desktop_input.h"
 #include "battle/contracts/owner_type.h"
@@ -44,7 +46,7 @@ constexpr AnimationId kFilling = "Filling";
 
 void SetSide(std::pair<int, int>& points, const Session& game, int teamIdx, lockstep::FP value) {
   const bool isLocal = simulation::IsPlayerInTeam(game.VerifiedFrame(), battle::LocalPlayerOf(game), teamIdx);
-  (isLocal ? points.first : points.second) = Ceiling(value).ToInt();
+  (isLocal ? points.first : points.second) = std::max(0, Ceiling(value).ToInt());
 }
 
 void Explain(std::string_view titleTerm, std::string_view descriptionTerm, const Vector3& position, bool isHover) {

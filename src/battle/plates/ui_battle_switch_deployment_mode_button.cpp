@@ -20,6 +20,7 @@
 #include "simulation/covers/unit_deployment_data.h"
 #include "simulation/skills/general.h"
 #include "simulation/squads/squad.h"
+#include "ui/hotkeys/ui_hotkey_hint.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/widgets/button.h"
 #include "ui/widgets/progress_bars.h"
@@ -139,11 +140,14 @@ void UIBattleSwitchDeploymentModeButton::Visit(Fields& fields) {
   fields("_stateToDeploy", _stateToDeploy);
   fields("_stateToDefault", _stateToDefault);
   fields("_progressBar", _progressBar);
+  fields("_hotkeyHint", _hotkeyHint, "");
 }
 
 void UIBattleSwitchDeploymentModeButton::OnWake() {
   lockstep::SessionRunner::Events()->updated.Subscribe(this, &UIBattleSwitchDeploymentModeButton::OnBattleStateTick);
   for (const auto& button : {_stateToDeploy, _stateToDefault}) button->Init([this] { SwitchDeploymentMode(); });
+  if (const auto desktop = input::StandaloneInputController::Find(); desktop && _hotkeyHint)
+    _hotkeyHint->SetHint(&desktop->DeploymentAction());
   SetVisible(this, false);
 }
 

@@ -14,6 +14,7 @@ class Image;
 class Label;
 class ProgressBar;
 class UIButton;
+class UIHotkeyHint;
 }  // namespace game
 
 namespace game::lockstep {
@@ -82,6 +83,7 @@ class UIBattleSwitchDeploymentModeButton final : public Component {
   Ref<SwitchDeploymentModeButton> _stateToDeploy;
   Ref<SwitchDeploymentModeButton> _stateToDefault;
   Ref<ProgressBar> _progressBar;
+  Ref<UIHotkeyHint> _hotkeyHint;
 
   bool _isTargetStateToDeploy = false;
   std::optional<Ref<views::UnitDeploymentButtonVisualConfig>> _currentConfig;

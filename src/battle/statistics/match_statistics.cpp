@@ -67,8 +67,11 @@ class EventMatchStatistics : public IMatchStatistics {
         [handler](const Event& event) { handler(event, event.session->VerifiedFrame()); }));
   }
 
-  // Of several values in one second the last one counts: it holds until the next change.
   void Add(const Frame& frame, std::int32_t value) { _series.push_back({SecondOf(frame), value}); }
+  // Of the values in one second only the first is kept.
+  void AddFirst(const Frame& frame, std::int32_t value) {
+    if (_series.empty() || _series.back().time != SecondOf(frame)) Add(frame, value);
+  }
   std::int32_t LastValue() const { return _series.empty() ? 0 : _series.back().value; }
 
   // All samples, or those of one value.
@@ -101,7 +104,8 @@ class SupplyDiffMatchStatistics final : public EventMatchStatistics {
     const auto addNewTick = [this](const auto&, const Frame& frame) { Add(frame, GetTickValue(frame)); };
     On<EventOnResourcePackagePointCollected>(addNewTick);
     On<EventSupplyEarned>(addNewTick);
-    On<EventOnCapturePointStatusChanged>([this](const auto&, const Frame& frame) { Add(frame, GetTickValue(frame)); });
+    On<EventOnCapturePointStatusChanged>(
+        [this](const auto&, const Frame& frame) { AddFirst(frame, GetTickValue(frame)); });
   }
   std::optional<std::int32_t> GetStartValue(const Frame&) const override { return 0; }
   std::optional<std::int32_t> GetEndValue(const Frame& frame) const override { return GetTickValue(frame); }
@@ -131,7 +135,7 @@ class ResourcePackagesCapturedMatchStatistics final : public EventMatchStatistic
  private:
   void Subscribe() override {
     On<EventOnResourcePackagePointCollected>(
-        [this](const auto& event, const Frame& frame) { Add(frame, GetPlayerTeamIdx(frame, event.player)); });
+        [this](const auto& event, const Frame& frame) { AddFirst(frame, GetPlayerTeamIdx(frame, event.player)); });
   }
 
   const std::uint8_t _teamCount;
@@ -152,7 +156,7 @@ class TierUpgradedMatchStatistics final : public EventMatchStatistics {
 
  private:
   void Subscribe() override {
-    On<EventOnPlayerTierUp>([this](const auto& event, const Frame& frame) { Add(frame, event.player.Index()); });
+    On<EventOnPlayerTierUp>([this](const auto& event, const Frame& frame) { AddFirst(frame, event.player.Index()); });
   }
 };
 
@@ -168,7 +172,7 @@ class VictoryPointsMatchStatistics final : public EventMatchStatistics {
  private:
   void Subscribe() override {
     On<EventOnCapturePointStatusChanged>(
-        [this](const auto&, const Frame& frame) { Add(frame, GetTeamVictoryPoints(frame)); });
+        [this](const auto&, const Frame& frame) { AddFirst(frame, GetTeamVictoryPoints(frame)); });
   }
   std::optional<std::int32_t> GetStartValue(const Frame& frame) const override { return GetTeamVictoryPoints(frame); }
   std::optional<std::int32_t> GetEndValue(const Frame& frame) const override { return GetTeamVictoryPoints(frame); }
@@ -193,7 +197,7 @@ class TeamTroopsPointsMatchStatistics final : public EventMatchStatistics {
  private:
   void Subscribe() override {
     On<EventTeamPointsChanged>([this](const auto& event, const Frame& frame) {
-      if (IsPlayerInTeam(frame, event.player, _team)) Add(frame, GetCurrentTeamPoints(frame));
+      if (IsPlayerInTeam(frame, event.player, _team)) AddFirst(frame, GetCurrentTeamPoints(frame));
     });
   }
   std::optional<std::int32_t> GetStartValue(const Frame& frame) const override { return GetCurrentTeamPoints(frame); }
@@ -226,7 +230,7 @@ class StrategicPointsOwnershipMatchStatistics final : public EventMatchStatistic
       const auto* const point = frame.Get<CapturePoint>(event.entityRef);
       if (!point) return;
       const auto id = GetPlayerTeamIdx(frame, _player) == 1 ? point->idForFirstPlayer : point->idForSecondPlayer;
-      if (id == _pointId) Add(frame, GetValue(frame, *point, frame.Get<PlayerComponent>(event.entityRef)));
+      if (id == _pointId) AddFirst(frame, GetValue(frame, *point, frame.Get<PlayerComponent>(event.entityRef)));
     });
   }
   std::optional<std::int32_t> GetStartValue(const Frame&) const override { return 0; }

@@ -22,7 +22,8 @@ class IMatchStatistics {
   virtual void StartCollect() = 0;  // from an empty series
   virtual void StopCollect() = 0;
   virtual void ResetStatistics() = 0;
-  // By whole seconds of the battle. Of several samples in one second the last counts.
+  // By whole seconds of the battle. What is evaluated of these reports expects the rule by which samples of one second
+  // are kept: most kinds keep the first, and an end sample takes its place.
   virtual protomodel::match::TimeSeriesStatistics ToTimeSeriesStatistics() const = 0;
   // Writes the series to its place in a report that lists the teams and the participants already.
   virtual void AddTo(protomodel::match::MatchAllStatistics& report, const lockstep::Frame& frame) const = 0;

@@ -109,11 +109,13 @@ void RTSClickSpawn::OnEnable() {
 }
 
 void RTSClickSpawn::Spawn(std::size_t button) const {
+  constexpr std::size_t kWithoutEffect = 3;
+  const auto effect = button > kWithoutEffect ? button - 1 : button;
   const auto camera = Camera::Main();
-  if (!camera || button >= _clickEffects.size() || !_clickEffects[button]) return;
+  if (!camera || button == kWithoutEffect || effect >= _clickEffects.size() || !_clickEffects[effect]) return;
   if (Touches::IsOverGui(Mouse::Position())) return;
   if (const auto hit = Raycasts::Nearest(camera->ScreenPointToRay(Mouse::Position())))
-    Instantiate(_clickEffects[button])->GetTransform()->SetPosition(hit->point);
+    Instantiate(_clickEffects[effect])->GetTransform()->SetPosition(hit->point);
 }
 
 }  // namespace game::views

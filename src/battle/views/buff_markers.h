@@ -117,7 +117,7 @@ class RTSClickSpawn final : public Component {
  private:
   void Spawn(std::size_t button) const;
 
-  std::vector<Ref<GameObject>> _clickEffects;  // by button
+  std::vector<Ref<GameObject>> _clickEffects;  // by button, without the fourth, which has none
   Subscription _presses;
 };
 

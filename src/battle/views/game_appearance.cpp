@@ -71,13 +71,24 @@ const BattleResourceColorScheme& BattleResourcesColorScheme::operator[](BattleRe
   throw ArgumentOutOfRangeException(Format("got resource: {0}", resource));
 }
 
-void GameAppearance::VFXTemplates::Visit(Fields& fields) {
+void BattleColorScheme::Visit(Fields& fields) { fields("resources", resources); }
+
+void ColorScheme::Visit(Fields& fields) { fields("battle", battle); }
+
+void GameAppearanceBattle::VFXTemplates::Visit(Fields& fields) {
   fields("_capturePointTemplate", CapturePointTemplate);
   fields("_captureBuildingTemplate", CaptureBuildingTemplate);
 }
 
+void GameAppearanceBattle::Visit(Fields& fields) {
+  fields("_playerVFXTemplates", PlayerVFXTemplates);
+  fields("_enemyVFXTemplates", EnemyVFXTemplates);
+}
+
+void GameAppearance::InputScheme::Visit(Fields& fields) { fields("defaultTapMode", defaultTapMode); }
+
 void GameAppearance::Visit(Fields& fields) {
-  fields("resources", _resources);
+  fields("colorScheme", _colorScheme);
   fields("_units", _units);
   fields("_ui", _ui);
   fields("_capturePoints", _capturePoints);
@@ -85,12 +96,11 @@ void GameAppearance::Visit(Fields& fields) {
   fields("_trainingColor", _trainingColor);
   fields("_defaultMasteryLevelBackColor", _defaultMasteryLevelBackColor);
   fields("_currentMasteryLevelBackColor", _currentMasteryLevelBackColor);
-  fields("_playerVFXTemplates", _playerVFXTemplates);
-  fields("_enemyVFXTemplates", _enemyVFXTemplates);
+  fields("_battle", _battle);
   fields("AttentionVictoryPoints", _attentionVictoryPoints);
   fields("MusicFightThemeCooldownSeconds", _musicFightThemeCooldownSeconds);
   fields("PriorityValueForBigNotificationPlate", _priorityValueForBigNotificationPlate);
-  fields("defaultTapMode", _defaultTapMode);
+  fields("_input", _input);
 }
 
 const GameAppearance& GameAppearance::Instance() {
@@ -109,8 +119,9 @@ Color GameAppearance::GetCaptureRingColor(OwnerType type) {
   return GetCapturePointColor(type == OwnerType::Enemy ? OwnerType::Enemy : OwnerType::Player);
 }
 
-const GameAppearance::VFXTemplates& GameAppearance::GetBattleVFXTemplates(OwnerType type) {
-  return type == OwnerType::Enemy ? Instance()._enemyVFXTemplates : Instance()._playerVFXTemplates;
+const GameAppearanceBattle::VFXTemplates& GameAppearance::GetBattleVFXTemplates(OwnerType type) {
+  const auto& battle = Instance()._battle;
+  return type == OwnerType::Enemy ? battle.EnemyVFXTemplates : battle.PlayerVFXTemplates;
 }
 
 }  // namespace game::views

@@ -59,16 +59,37 @@ struct BattleResourcesColorScheme {
   void Visit(Fields& fields);
 };
 
-// Loaded from the asset "GameAppearance" at the first call.
-class GameAppearance {
- public:
+struct BattleColorScheme {
+  BattleResourcesColorScheme resources;
+  void Visit(Fields& fields);
+};
+
+struct ColorScheme {
+  BattleColorScheme battle;
+  void Visit(Fields& fields);
+};
+
+struct GameAppearanceBattle {
   struct VFXTemplates {
     Ref<effects::Ignition> CapturePointTemplate;
     Ref<effects::Ignition> CaptureBuildingTemplate;
     void Visit(Fields& fields);
   };
 
-  static const BattleResourcesColorScheme& ResourceColors() { return Instance()._resources; }
+  VFXTemplates PlayerVFXTemplates, EnemyVFXTemplates;
+  void Visit(Fields& fields);
+};
+
+// Loaded from the asset "GameAppearance" at the first call.
+class GameAppearance {
+ public:
+  struct InputScheme {
+    TapModeType defaultTapMode{1};
+    void Visit(Fields& fields);
+  };
+
+  static const views::ColorScheme& ColorScheme() { return Instance()._colorScheme; }
+  static const InputScheme& Input() { return Instance()._input; }
 
   static Color GetOwnerColor(battle::OwnerType type) { return Instance()._units.GetColorByOwner(type); }
   static Color GetOwnerTypeUiColor(battle::OwnerType type) { return Instance()._ui.GetColorByOwner(type); }
@@ -86,21 +107,21 @@ class GameAppearance {
   static float AttentionVictoryPointsValue() { return Instance()._attentionVictoryPoints; }
   static float MusicFightThemeCooldownSecondsValue() { return Instance()._musicFightThemeCooldownSeconds; }
   static int PriorityForBigNotificationPlateValue() { return Instance()._priorityValueForBigNotificationPlate; }
-  static const VFXTemplates& GetBattleVFXTemplates(battle::OwnerType type);
+  static const GameAppearanceBattle::VFXTemplates& GetBattleVFXTemplates(battle::OwnerType type);
 
   void Visit(Fields& fields);
 
  private:
   static const GameAppearance& Instance();
 
-  BattleResourcesColorScheme _resources;
+  views::ColorScheme _colorScheme;
   ColorSet _units, _ui, _capturePoints;
   Color _levelUpColor, _trainingColor, _defaultMasteryLevelBackColor, _currentMasteryLevelBackColor;
-  VFXTemplates _playerVFXTemplates, _enemyVFXTemplates;
+  GameAppearanceBattle _battle;
   float _attentionVictoryPoints = 100;
   float _musicFightThemeCooldownSeconds = 20;
   int _priorityValueForBigNotificationPlate = 8;
-  TapModeType _defaultTapMode{1};
+  InputScheme _input;
 };
 
 }  // namespace game::views

@@ -2,6 +2,7 @@
 
 #include "battle/land/map_land.h"
 #include "battle/views/battle_entity_view.h"
+#include "battle/views/benchmark_data.h"
 #include "battle/views/blitzkrieg_effect.h"
 #include "battle/views/buff_display.h"
 #include "battle/views/buff_markers.h"
@@ -25,6 +26,7 @@
 #include "battle/views/render_detected_view.h"
 #include "battle/views/resource_package_point_view.h"
 #include "battle/views/select_view.h"
+#include "battle/views/sim_prediction_culling_updater.h"
 #include "battle/views/skill_aim.h"
 #include "battle/views/skill_visual_zone.h"
 #include "battle/views/skill_visual_zones_controller.h"
@@ -86,9 +88,10 @@ void RegisterViewClasses() {
                              SkillProhibitedZone, SkillProhibitedZoneActivator, AoeIndicatorEffect, DefaultVoidZoneView,
                              OwnerDifferedVoidZoneView, ThermiteMixtureVoidZoneView>();
   ComponentClasses::Register<SkillAim, SkillAimPool, TargetedRecruitmentVisualZone, DelayedAppearingTargetDisplay,
-                             ClickPointController, UnitPath, UnitPathController, FoWController, MinimapFoWLayerUI>();
+                             ClickPointController, UnitPath, UnitPathController, FoWController, MinimapFoWLayerUI,
+                             SimPredictionCullingUpdater>();
   ComponentClasses::Register<StrategyPointInfo, UnitDeploymentButtonVisualConfigComponent, land::SeasonalModel>();
-  AssetTypes::Register<EffectsDisplayConfig, TeamMaterialConfig, UnitDeploymentButtonVisualConfig>();
+  AssetTypes::Register<EffectsDisplayConfig, TeamMaterialConfig, UnitDeploymentButtonVisualConfig, BenchmarkData>();
 }
 
 void RegisterViews(ContainerBuilder& builder) {

@@ -44,6 +44,11 @@ void RenderDetectedView::UpdateRenderList() {
   UpdateVisibility(_isVisible, true);
 }
 
+void RenderDetectedView::HandleSkinChanged() {
+  UpdateRenderList();
+  if (_view) UpdateVisibility(_view->IsVisibleOnMap() && _view->IsOwnedByTeam(), true);
+}
+
 void RenderDetectedView::UpdateVisibility(bool isVisible, bool force) {
   if (isVisible == _isVisible && !force) return;
   _isVisible = isVisible;

@@ -25,6 +25,8 @@ class RenderDetectedView final : public Component {
   void Reset();
   // After the objects below it have changed. The new ones are shown or hidden like the old.
   void UpdateRenderList();
+  // The same after a skin was applied. Until the next check it hides an enemy.
+  void HandleSkinChanged();
   void UpdateVisibility(bool isVisible, bool force);
   bool IsVisible() const { return _isVisible; }
 

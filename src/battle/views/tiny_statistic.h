@@ -9,15 +9,27 @@ namespace game::views {
 
 using MeasuredTime = std::chrono::steady_clock::duration;
 
-class TinyTimeRecorder {
+// Records something about a part of the start, and ends with it.
+class TinyRecorder {
  public:
-  explicit TinyTimeRecorder(std::string name = {}) : _name(std::move(name)) {}
-
+  virtual ~TinyRecorder() = 0;
   const std::string& Name() const { return _name; }
-  MeasuredTime Elapsed() const { return std::chrono::steady_clock::now() - _start; }
+
+ protected:
+  explicit TinyRecorder(std::string name) : _name(std::move(name)) {}
 
  private:
   std::string _name;
+};
+inline TinyRecorder::~TinyRecorder() = default;
+
+class TinyTimeRecorder final : public TinyRecorder {
+ public:
+  explicit TinyTimeRecorder(std::string name = {}) : TinyRecorder(std::move(name)) {}
+
+  MeasuredTime Elapsed() const { return std::chrono::steady_clock::now() - _start; }
+
+ private:
   std::chrono::steady_clock::time_point _start = std::chrono::steady_clock::now();
 };
 

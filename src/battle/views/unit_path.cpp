@@ -87,7 +87,7 @@ void UnitPath::Place() {
   if (_target && !_target->GetGameObject()->IsActive()) _target = nullptr;
   if (_target) _end = _target->Position();
   const auto start = _unit->Position();
-  const auto length = std::max(0.0f, Distance(start, _end) - _endPositionOffset);
+  const auto length = Distance(start, _end) - _endPositionOffset;
   _renderer->Positions = {start + kVectorUp * kPathHeight,
                           start + DirectionOf(_end - start) * length + kVectorUp * kPathHeight};
   _renderer->OwnMaterial().Set(properties::kColor, WithAlpha(_color, alpha));

@@ -327,7 +327,7 @@ void UnitView::SkinAppliedHandler(const std::string& /*key*/, Ref<GameObject> sk
   DeinitializeWeapons();
   _currentSkin = skin->GetComponent<UnitSkin>();
   RefreshRenderers();
-  _renderDetectedView->UpdateRenderList();
+  _renderDetectedView->HandleSkinChanged();
   InitializeWeapons();
   ApplySkin(_currentSkin);
   SkinChanged.Raise();

@@ -1,5 +1,7 @@
 #include "battle/views/void_zone_view.h"
 
+#include <utility>
+
 #include "battle/effects/vfx.h"
 #include "battle/views/view_helpers.h"
 #include "framework/logging/log_manager.h"
@@ -88,6 +90,11 @@ void BaseVoidZoneView::OnEntityRefInstantiated(Session& game) {
 void BaseVoidZoneView::OnEntityRefDestroyed(Session& game) {
   if (_aoeIndicatorEffect) _aoeIndicatorEffect->Stop();
   BackToPoolAfter(game.VerifiedFrame().IsValid(Entity()) ? 0 : _returnToPoolDelay).Forget();
+}
+
+void BaseVoidZoneView::OnBattleStateTick(Session& game, const Frame& /*frame*/) {
+  const bool isDetected = ReadDetected(true);
+  if (std::exchange(_isDetected, isDetected) != isDetected) UpdateVisualsByDetection(game, isDetected);
 }
 
 void DefaultVoidZoneView::Visit(Fields& fields) {

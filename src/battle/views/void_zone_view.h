@@ -50,8 +50,12 @@ class BaseVoidZoneView : public BattleEntityView, public IPooledView {
 
   void OnEntityRefInstantiated(Session& game) override;
   void OnEntityRefDestroyed(Session& game) override;
+  void OnBattleStateTick(Session& game, const Frame& frame) override;
+  // When the local player's team begins or ceases to see the zone.
+  virtual void UpdateVisualsByDetection(Session& /*game*/, bool /*isDetected*/) {}
 
  private:
+  bool _isDetected = false;
   float _returnToPoolDelay = 20;
   Ref<AoeIndicatorEffect> _aoeIndicatorEffect;
   Ref<Transform> _scaledToZone;  // takes the zone's diameter as its scale

@@ -45,7 +45,7 @@ void UIBattlePriceView::OnLateFrame() {
 
 void UIBattlePriceView::Redraw() const {
   if (_price == 0) return _priceText->SetText({});
-  const auto& scheme = views::GameAppearance::ResourceColors()[_resource];
+  const auto& scheme = views::GameAppearance::ColorScheme().battle.resources[_resource];
   auto amount = std::to_string(_price);
   if (_showIcon)
     amount = _resource == BattleResource::Time

@@ -1,7 +1,9 @@
 // The battle pass with its rewards, levels and quests.
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <set>
+#include <string>
 
 #include "backend/backend.h"
 #include "client/testing/balance.h"
@@ -89,8 +91,13 @@ TEST_P(BattlePassJourney, ALevelIsPaidOnce) {
   OpenPass();
   const int level = PassLevel();
   const auto tokens = Balance(CurrencyId::Tokens);
+  const auto isShown = [&](int reached) { return std::ranges::count(Texts("Reached"), std::to_string(reached)) > 0; };
+  StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::BuyBattlePassLevel);
   Click("BuyNextLevelButton", 2);
   Click("BattlePassBuyLevelPopup/Button", 2);
+  Until([&] { return isShown(level + 1); }, "the next level, before the answer");
+  EXPECT_EQ(PassLevel(), level);
+  StandIn().SetTrouble(Backend::Trouble::None);
   Until([&] { return PassLevel() > level; }, "the next level");
   Wait(2s);
   EXPECT_EQ(PassLevel(), level + 1);
@@ -103,6 +110,8 @@ TEST_P(BattlePassJourney, ALevelIsPaidOnce) {
   Expect("UIWidgetPopupSomethingWentWrong");
   StandIn().SetTrouble(Backend::Trouble::None);
   Close();
+  EXPECT_TRUE(isShown(level + 1));
+  EXPECT_FALSE(isShown(level + 2));
   Restart();
   EXPECT_EQ(PassLevel(), level + 1);
   EXPECT_EQ(Balance(CurrencyId::Tokens), tokens - price);

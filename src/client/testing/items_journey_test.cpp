@@ -99,7 +99,7 @@ TEST_F(ItemsJourney, EveryKindOfRewardHasItsCardAndItsTooltip) {
       {"PassPremium", {"Premium pass"}, "Premium pass"},
       {"PassLevel#2", {"Pass level"}, ""},
       {"event_pass_quest_week", {"Event pass"}, ""},
-      {"SubsDay#7", {"7 · Subscription days"}, "Subscription days"},
+      {"SubsDay#7", {"7"}, "Subscription days"},
       {"SeasonPoints#30", {"30"}, "Season points"},
   };
   for (const auto& one : cases) {
@@ -263,9 +263,12 @@ TEST_F(ItemsJourney, TheLatestTooltipWins) {
   EXPECT_GT(armor, 0);
   EXPECT_THAT(Texts("CardTooltip/Armor"), ElementsAre("Armour", Format("{0:F1}", armor)));
   EXPECT_THAT(Texts("CardTooltip/Speed"), ElementsAre("Speed", "0.0"));  // not the tank's
-  TooltipExtensions::ShowCardTooltip("usa_super_heavy_tank", middle);    // which the player doesn't have
-  const auto health = Finish(UnitStatsUtils::GetBaseParameters("usa_super_heavy_tank")).Health;
-  EXPECT_THAT(TextsOfTooltip("CardTooltip"), Contains(Format("{0:F1}", health)));
+  for (const std::string id : {"usa_super_heavy_tank", "usa_tank"}) {  // the second is the player's, of a higher level
+    TooltipExtensions::ShowCardTooltip(id, middle);
+    const auto base = Finish(UnitStatsUtils::GetBaseParameters(id));
+    EXPECT_THAT(TextsOfTooltip("CardTooltip"),
+                Contains(Format("{0:F1}", UnitStatsUtils::CalculateParameters(base, id, 1, 1, 0).Health)));
+  }
 
   for (const auto& [text, isWrapped] : {std::pair("A line that is too long for its tooltip", true), {"Short", false}}) {
     TooltipExtensions::ShowOneLineFlexibleTooltip({text}, middle);

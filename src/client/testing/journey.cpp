@@ -422,8 +422,17 @@ Ref<GameObject> Journey::Expect(const std::string& name) {
 }
 
 void Journey::Expect(const std::string& name, const std::string& text) {
-  Until([&] { return std::ranges::count(Texts(name), text) > 0 && !UIService::IsBusy(); },
-        Format("{0} to show \"{1}\"", name, text));
+  constexpr auto kLongEnoughToRead = 500ms;  // What flashes up isn't shown.
+  std::optional<GameTime::Duration> seenSince;
+  const auto isRead = [&] {
+    const auto now = GameTime::RealSinceStart();
+    if (std::ranges::count(Texts(name), text) == 0 || UIService::IsBusy())
+      seenSince.reset();
+    else if (!seenSince)
+      seenSince = now;
+    return seenSince && now - *seenSince >= kLongEnoughToRead;
+  };
+  Until(isRead, Format("{0} to show \"{1}\"", name, text));
   CheckNewScreen();
 }
 

@@ -495,6 +495,27 @@ TEST_P(LobbyJourney, AParcelThatCannotBeClaimedDoesNotHoldThePlayer) {
   ExpectQuietMenu();
 }
 
+TEST_P(LobbyJourney, WhoHasClosedTheGameInARatedBattleReadsOnceOfHisDefeat) {
+  StartWithPopups("veteran", {"MailRewards"});
+  for (const bool isTraining : {true, false, false}) {
+    ExpectQuietMenu();
+    protomodel::requests::MatchState battle;
+    battle.battleMode = protomodel::requests::BattleMode::PvpMode1X1;
+    battle.opponentRating = 900;
+    battle.isTraining = isTraining;
+    const auto begin = MetaServer::BeginMatch(battle, {});
+    Until([&] { return begin.IsDone(); }, "the battle's beginning");
+    Restart();
+    if (isTraining) continue;
+    Expect("ConfirmPopupUIWindow", "You left your last battle. It counts as a defeat.");
+    Picture("LeftBattle");
+    ClickText("Close");
+  }
+  ExpectQuietMenu();
+  Restart();
+  ExpectQuietMenu();
+}
+
 TEST_P(LobbyJourney, NewsComeOnceAndStayBehindTheirBanner) {
   StartWithPopups("recruit", {"CustomPopups"});
   Expect("CustomPopupWindow", "News from the front");

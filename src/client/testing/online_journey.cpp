@@ -109,7 +109,8 @@ void OnlinePerson::PrepareBattle() {
   if (!forgesIdentity) profile.id = id;
   if (forgesProfile) forgesProfile(profile);
   PlayerExtensions::UpdateLocalPlayerRoomProfile(client, profile);
-  if (!client.IsMaster()) return;
+  const bool makesBots = roomsMaster.empty() ? client.IsMaster() : roomsMaster == id;
+  if (!makesBots && !forgesBots) return;
   const auto bots = launch::BotProfileCreator::Request::For(builder->ConfigContainer().Config.botPrototypeRef, false);
   auto pool = launch::BotProfileCreator::GenerateBotProfilesPool(*MetaServer::Profile(), *MetaServer::Config(), bots,
                                                                  forgesIdentity ? 0 : _provider->MaxPlayers());
@@ -243,8 +244,12 @@ void OnlineJourney::TearDown() {
 
 void OnlineJourney::Meet(BattleMode mode) {
   _checksums.clear();
-  for (auto& person : _people)
-    person.partner->Ask(calls::StartSoloGameSearching, "", BattleModeExtension::ToProtocol(mode), false, {});
+  const auto search = [this, mode](bool isLast) {
+    for (const auto& person : _people)
+      if (person.searchesLast == isLast)
+        person.partner->Ask(calls::StartSoloGameSearching, "", BattleModeExtension::ToProtocol(mode), false, {});
+  };
+  search(false);
   const auto launch = New<launch::BattleModeLauncher>(mode)->Start(MetaServer::Profile(), MetaServer::Config());
   const auto isFound = [&] {
     const std::lock_guard lock(_opened->mutex);
@@ -252,6 +257,7 @@ void OnlineJourney::Meet(BattleMode mode) {
   };
   Until([&] { return launch.IsDone() || isFound() || StandIn().IsSearching(MetaServer::Profile()->Id()); },
         "the search");
+  search(true);
   StandIn().SetLongestSearch(0ms);
   Until([&] { return launch.IsDone(); }, "the battle's beginning");
   StandIn().SetLongestSearch(2min);
@@ -289,6 +295,7 @@ void OnlineJourney::OpenRooms() {
   const std::lock_guard lock(_opened->mutex);
   if (_opened->name.empty()) return;
   if (!_opened->players.empty()) {
+    for (auto& person : _people) person.roomsMaster = _opened->players.front();
     Relay.Server.OpenRoom(_opened->name, std::exchange(_opened->players, {}), std::move(_opened->properties));
     for (auto& person : _people)
       if (person.comesFirst) person.Enter(_opened->name);

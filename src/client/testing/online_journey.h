@@ -53,8 +53,10 @@ class OnlinePerson {
   const std::unique_ptr<const Partner> partner;  // his account; include partner.h after all others
   relay::RelayClient client;
   LastStep lastStep = LastStep::Fight;
-  bool comesFirst = false;  // and so is the room's master
-  bool makesRoom = false;   // where there is none of that name
+  bool comesFirst = false;    // and so is the relay's master
+  bool searchesLast = false;  // after the player, whom the backend then names the room's master
+  std::string roomsMaster;    // as the backend has named him; empty in rooms of the players' own
+  bool makesRoom = false;     // where there is none of that name
   bool forgesIdentity = false;
   bool forgesSetup = false;
   // What he says of himself in the room and in the battle, in place of the truth.

@@ -27,9 +27,12 @@ using namespace std::chrono_literals;
 
 class ProgressJourney : public Journey, public ::testing::WithParamInterface<bool> {
  protected:
-  void Open(const std::string& player, const std::string& button, const std::string& window) {
+  void Open(const std::string& player, const std::string& button, const std::string& window, std::string config = "") {
     CountedReveals::s_count = 0;
-    Start({.player = player, .isPhone = GetParam(), .services = [](ContainerBuilder& builder) {
+    Start({.player = player,
+           .isPhone = GetParam(),
+           .config = std::move(config),
+           .services = [](ContainerBuilder& builder) {
              builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
              builder.Register<OpenFeatures>(Lifetime::Singleton).AsImplementedInterfaces();
            }});
@@ -59,7 +62,20 @@ TEST_P(ProgressJourney, TheRoadAndItsFundPayEachRewardOnce) {
       if (reward->points > 50) profile.leagues->collectedRatingRewards.push_back(reward->id);
   });
   CloseOffer();
+  const int rating = MetaServer::Profile()->ratingTotalMax;
+  EditProfile([](Profile& profile) { profile.ratingTotalMax = 0; });
+  Until([] { return MetaServer::Profile()->ratingTotalMax == 0; }, "a newcomer's rating");
   Click("GloryRoadPanel/BuyGrowthFund");
+  Expect("GrowthFundPopupView/NoRewards");  // at once
+  Picture("FundWithoutRewards");
+  Close();
+  EditProfile([=](Profile& profile) { profile.ratingTotalMax = rating; });
+  Until([=] { return MetaServer::Profile()->ratingTotalMax == rating; }, "his own rating");
+  Click("GloryRoadPanel/BuyGrowthFund");
+  Expect("GrowthFundPopupView/Rewards1");
+  Picture("FundWithRewards");
+  const auto promised = Texts("GrowthFundPopupView/Rewards1");
+  const auto tokens = Tokens();
   Click("PurchaseButton", 2);
   ClickText("Cancel");  // which leaves the offer open
   Click("PurchaseButton", 2);
@@ -68,7 +84,8 @@ TEST_P(ProgressJourney, TheRoadAndItsFundPayEachRewardOnce) {
   Expect("GlobalTab/Notificator");
   Click("GloryRoadPanel/BtnCollectAllGrowthFundRewards", 2);
   ExpectReveals(1);
-  Click("GloryRoadPanel/BasicSlot/Card", 2);
+  EXPECT_THAT(promised, ::testing::Contains(std::to_string(Tokens() - tokens)));
+  Click("GloryRoadPanel/BigBasicSlot/Card", 2);
   ExpectReveals(2);
   ExpectGone("GlobalTab/Notificator");
   Picture("RoadWithFund");
@@ -120,6 +137,27 @@ TEST_P(ProgressJourney, ANationsFundIsBoughtOnItsPage) {
   EXPECT_EQ(fund->collectedBasicRewards.size(), fund->collectedPremiumRewards.size());
 }
 
+TEST_P(ProgressJourney, AStepOfAFundMayHaveSeveralRewards) {
+  Open("veteran", "RatingRoadButton", "RatingRewardUIWindow",
+       R"({"growthFunds": {"USA": {"type": "Nation", "nationLevelCondition": {"nation": "USA"}, "productId": "fund_usa",
+           "titleLoc": "Rewards/FUND_USA", "popupDescriptionLoc": "NewGrowthFund/NATION_FUND_DESC",
+           "shopBannerTitle": "Rewards/FUND_USA", "iconAddress": "Icons/NationUsa.svg",
+           "viewBannerAddress": "model:usa_tank", "popupBannerAddress": "model:usa_tank",
+           "shopBannerImage": "model:usa_tank", "rewards": {
+             "10": {"points": 1, "basicReward": "Coins#300,Tokens#15,Contracts#2", "premiumReward": "Tokens#10,Coins#70"},
+             "20": {"points": 90, "basicReward": "Coins#500", "premiumReward": "Tokens#20"}}}}})");
+  CloseOffer();
+  Click("NationsTab");
+  Expect("NationsFundPanel/SmallBasicSlots2", "15");
+  Expect("NationsFundPanel/SmallPremiumSlots2", "70");
+  CheckScreen();
+  Picture("StepWithRewards");
+  const auto coins = Coins();
+  Click("NationsFundPanel/SmallBasicSlots2/Card", 2);  // takes them all
+  ExpectReveals(1);
+  EXPECT_EQ(Coins() - coins, 300);
+}
+
 // Each leads to the other, and the road is open only once.
 TEST_P(ProgressJourney, TheNationsScreenLeadsBackToTheRoad) {
   Open("veteran", "RatingRoadButton", "RatingRewardUIWindow");
@@ -151,6 +189,17 @@ TEST_P(ProgressJourney, ANationsNextLevelLeadsToItsRewards) {
   Expect("NationLevelUpUIWindow/CurrentLevelText", "6");
   Click("GoToRewardsButton");
   Expect("NationsFundPanel/Title", "USA fund");
+  Close();
+  ExpectMenu();
+
+  // Who is training a unit goes on with it.
+  GlobalServices::Get<IStateSwitcher>()->GoToUnitInfo({}, "usa_infantry", false, "");
+  Expect("UnitInfoUIWindow");
+  EditProfile([](Profile& profile) { ++profile.inventory->progress->levelByNation[protomodel::cards::Nation::USA]; });
+  Expect("NationLevelUpUIWindow/CurrentLevelText", "7");
+  Click("NationLevelUpUIWindow/Back");
+  ExpectGone("NationLevelUpUIWindow");
+  Expect("UnitInfoUIWindow");
 }
 
 // The lobby shows this reward and nothing else.

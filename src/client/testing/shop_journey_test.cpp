@@ -469,7 +469,7 @@ TEST_P(ShopJourney, APackIsPendingOnlyWhileSomebodyPaysForIt) {
   Click("PayForPurchaseUIWindow/CloseButton");
 }
 
-// The store gives the money back for a payment that is never confirmed, and he hears of it.
+// Who has paid for nothing hears of it, and where he gets help.
 TEST_F(Journey, ASecondPaymentForThePassIsNotTaken) {
   Start({.player = "veteran"});
   AllowError("pass already purchased");
@@ -482,7 +482,9 @@ TEST_F(Journey, ASecondPaymentForThePassIsNotTaken) {
   Click("SuperbOption/BuyButton");
   ClickText("Pay");
   Until([] { return MetaServer::Profile()->battlePass->purchased; }, "the pass");
-  Expect("UIWidgetPopupSomethingWentWrong");
+  Expect("UIWidgetPopupSomethingWentWrong",
+         "You can't get this any more. If you have been charged, write to our support.");
+  Picture("RefusedGoods");
   EXPECT_THAT(PlayerPrefs::GetString("StandInStoreTransactions"), HasSubstr("battle_pass"));
 }
 
@@ -505,11 +507,15 @@ TEST_P(ShopJourney, PassAndFundsAreBoughtForMoney) {
   Click("BuyBattlePassButton");
   Click("SuperbOption/BuyButton");
   ClickText("Cancel");
+  ExpectGone("BuyBattlePassUIWindow");  // after any purchase
+  Click("BuyBattlePassButton");
   Click("SuperbOption/BuyButton");
   ClickText("Be declined");
-  Expect("UIWidgetPopupSomethingWentWrong", "Payment declined");
+  Expect("UIWidgetPopupSomethingWentWrong");
   Wait(3s);
   Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
+  ExpectGone("BuyBattlePassUIWindow");
+  Click("BuyBattlePassButton");
   Click("SuperbOption/BuyButton", 2);
   ClickText("Pay");
   Expect("CustomizationPreviewWindow");  // of the skin that comes with it

@@ -280,6 +280,7 @@ class Newcomer : public TutorialJourney {
     FollowUntil([=] { return NextChapter() == chapters; });
     FollowUntil([this] { return HasTask("Put your rockets into the deck"); });
     Expect("RatingRoadButton", "River Port");
+    if (_isPhone) PutRocketsIntoFreePlace();
     FollowUntil([this] { return HasTask("Send riflemen to the flag in the middle"); });
     EXPECT_EQ(std::ranges::count(MetaServer::Profile()->GetCurrentDeckCards(), "usa_rocket_team"), 1);
     Picture("first_fight");
@@ -308,6 +309,14 @@ class Newcomer : public TutorialJourney {
   }
 
  private:
+  // Not by the card's own button, at which the finger points.
+  void PutRocketsIntoFreePlace() {
+    FollowUntil([this] { return static_cast<bool>(Find("Cards/usa_rocket_team/AtRest")); });
+    Click("Cards/usa_rocket_team/AtRest");
+    Click("VacantTarget/Here");
+    Until([this] { return !HasTask("Put your rockets into the deck"); }, "the deck to be known");
+  }
+
   void ExpectCalmMenu() {
     for (const char* const later : {"ShopButton", "NewbieMarathonButton", "LeaderboardStatus", "Offer1"})
       EXPECT_FALSE(Find(later)) << later;

@@ -172,8 +172,7 @@ TEST_P(UnitInfoJourney, ACluePaysOnceWhenItIsWatchedToTheEnd) {
   }
 }
 
-// The arrow keys reach the screen beneath the clues, too.
-TEST_P(UnitInfoJourney, CluesGoWithTheirUnit) {
+TEST_P(UnitInfoJourney, NoKeyTurnsThePageBehindAClue) {
   StartInMenu("veteran");
   Click("TroopsButton");
   Click("Cards/usa_repair_truck/AtRest");
@@ -181,9 +180,14 @@ TEST_P(UnitInfoJourney, CluesGoWithTheirUnit) {
   Click("ShowClueButton");
   Expect("Clues/PlayButton");
   Click("Clues/PlayButton");
-  Press(Key::Tab);  // The film covers the tabs.
+  const auto title = Texts("UnitInfoUIWindow/Header");
+  Press(Key::Tab);
   Press(Key::RightArrow);
+  Wait(1s);
+  Click("Clues/CloseButton");
   ExpectGone("Clues");
+  EXPECT_EQ(Texts("UnitInfoUIWindow/Header"), title);
+  Expect("NextCardButton");
   Wait(20s);  // The clip would have ended.
   Expect(kUnitInfo);
 }

@@ -1,5 +1,7 @@
 #include "features/battle_pass/battle_pass_level_item.h"
 
+#include <utility>
+
 #include "features/battle_pass/battle_pass_progress.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
@@ -24,6 +26,8 @@ bool IsOwned(const Item& item) {
   return item.As<UnitSkinItem>() && UnitSkins::HasSkinInProfile(item.Id, *MetaServer::Profile(), *MetaServer::Config());
 }
 
+bool HoldsCoins(const Item& item) { return item.As<LootboxItem>() && IsCoinsLootbox(item); }
+
 void Fill(Ref<RewardSlot> slot, std::string_view reward, bool isClaimed, bool isOpen, bool isReached) {
   const auto item = FirstItemOf(reward);
   slot->SetItem(item);
@@ -45,6 +49,17 @@ void UIBattlepassRewardCard::Visit(Fields& fields) {
 void UIBattlepassRewardCard::SetupInfo(const Item& item, bool showShardCounter) {
   UIRewardCard::SetupInfo(item, showShardCounter);
   SetVisible(_skinBody, item.As<UnitSkinItem>() != nullptr);
+}
+
+UICardFooterGroup::Types UIBattlepassRewardCard::GetFooterLayout(const Item& item, bool showGeneralShards) const {
+  return HoldsCoins(item) ? UICardFooterGroup::Types::IconText : UIRewardCard::GetFooterLayout(item, showGeneralShards);
+}
+
+Ref<Sprite> UIBattlepassRewardCard::GetFooterIcon(const Item& item) const {
+  if (!HoldsCoins(item)) return UIRewardCard::GetFooterIcon(item);
+  const auto* const appearance = ShopVisualConfig::GetAmountIconAppearance(AmountIcon::Coins);
+  if (!appearance) s_log.Error("Item amount icon matching type '{0}' not found.", AmountIcon::Coins);
+  return appearance ? appearance->sprite : nullptr;
 }
 
 void UIBattlepassRewardCard::SetupFooterText(const Item& item, bool showGeneralShards) {
@@ -86,12 +101,13 @@ void UIBattlepassProgressItem::OnWake() {
   _restartButton->Clicked.Subscribe(this, &UIBattlepassProgressItem::Restart);
 }
 
-void UIBattlepassProgressItem::Show(int level, bool withAnimation) {
+void UIBattlepassProgressItem::Show(int level, int levelOfPlayer, bool withAnimation) {
   _level = level;
   _levelView->SetActive(true);
   _restartView->SetActive(false);
-  ShowRewards();
-  ShowConnector(withAnimation);
+  ShowRewards(levelOfPlayer);
+  const bool isActive = BattlePassOps::IsActive(*MetaServer::Config(), MetaServer::Profile()->battlePass.OrEmpty().id);
+  ShowConnector({level, levelOfPlayer >= level, isActive && levelOfPlayer + 1 == level}, withAnimation);
 }
 
 void UIBattlepassProgressItem::ShowRestart() {
@@ -104,29 +120,28 @@ void UIBattlepassProgressItem::ShowRestart() {
   _notReachedState->SetActive(!isReached);
 }
 
-void UIBattlepassProgressItem::ShowRewards() {
+void UIBattlepassProgressItem::ShowRewards(int levelOfPlayer) {
   const auto profile = MetaServer::Profile();
   const auto& pass = profile->battlePass.OrEmpty();
   const auto season = SeasonOfPlayer();
   if (!season) return;
   const auto& block = season->blocks.Get(_level).OrEmpty();
   const auto& claims = pass.blocks.Get(_level).OrEmpty();
-  const bool isReached = pass.level >= _level;
+  const bool isReached = levelOfPlayer >= _level;
   Fill(_freeSlot, block.reward, claims.rewardClaimed, true, isReached);
   Fill(_premiumSlot, block.rewardPremium, claims.rewardPremiumClaimed, pass.purchased, isReached);
-  _currentBackplate->SetActive(pass.level == _level);
+  _currentBackplate->SetActive(levelOfPlayer == _level);
   _highlight->SetActive(block.highlight);
   _indexItem->Initialize(_level);
   SetText(_costText, season->levelUpCost);
 }
 
-void UIBattlepassProgressItem::ShowConnector(bool withAnimation) {
-  const auto profile = MetaServer::Profile();
-  const auto& pass = profile->battlePass.OrEmpty();
-  const bool isReached = pass.level >= _level;
-  const bool isNext = pass.level + 1 == _level && BattlePassOps::IsActive(*MetaServer::Config(), pass.id);
+// An animation goes on when the same is shown again.
+void UIBattlepassProgressItem::ShowConnector(Connector connector, bool withAnimation) {
+  if (std::exchange(_connector, connector) == connector) return;
+  const auto& [level, isReached, isNext] = connector;
   for (const auto& half : {_sliderLeft, _sliderRight}) Tween::KillAll(half);
-  SetVisible(_sliderLeft, _level != 1);
+  SetVisible(_sliderLeft, level != 1);
   SetVisible(_buyNextLevelButton, isNext);
   SetVisible(_indexItem, !isNext);
   _indexItem->SetState(isReached);

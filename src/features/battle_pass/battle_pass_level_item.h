@@ -11,7 +11,7 @@
 
 namespace game::battle_pass {
 
-// Says what a skin is for, and that a locked reward needs the pass.
+// Says what a skin is for, that a crate holds coins, and that a locked reward needs the pass.
 class UIBattlepassRewardCard final : public UIRewardCard {
  public:
   bool needToShowBattlePassTextInTooltip = false;
@@ -19,6 +19,8 @@ class UIBattlepassRewardCard final : public UIRewardCard {
 
  private:
   void SetupInfo(const Item& item, bool showShardCounter) override;
+  UICardFooterGroup::Types GetFooterLayout(const Item& item, bool showGeneralShards) const override;
+  Ref<Sprite> GetFooterIcon(const Item& item) const override;
   void SetupFooterText(const Item& item, bool showGeneralShards) override;
   void ShowTooltip() override;
 
@@ -35,8 +37,8 @@ struct LevelActions {
 class UIBattlepassProgressItem final : public Component {
  public:
   void Connect(std::shared_ptr<const LevelActions> actions) { _actions = std::move(actions); }
-  // Everything is read from the present profile. With the animation the player sees that the level was just bought.
-  void Show(int level, bool withAnimation);
+  // The player's level is the one that he sees: it may have been bought a moment ago, which the animation shows.
+  void Show(int level, int levelOfPlayer, bool withAnimation);
   void ShowRestart();  // the entry behind the last level
   void Visit(Fields& fields) override;
 
@@ -44,8 +46,15 @@ class UIBattlepassProgressItem final : public Component {
   void OnWake() override;
 
  private:
-  void ShowRewards();
-  void ShowConnector(bool withAnimation);
+  struct Connector {
+    int level = 0;
+    bool isReached = false;
+    bool isNext = false;
+    bool operator==(const Connector&) const = default;
+  };
+
+  void ShowRewards(int levelOfPlayer);
+  void ShowConnector(Connector connector, bool withAnimation);
   Task<> BuyNextLevel();
   void Restart() { _actions->restart(); }
   Task<> TakeFree() { return Take(false); }
@@ -68,6 +77,7 @@ class UIBattlepassProgressItem final : public Component {
   Ref<UIButton> _restartButton;
   float _slidersFillTime = 0.6f;
   int _level = 0;
+  Connector _connector;
   std::shared_ptr<const LevelActions> _actions;
 };
 

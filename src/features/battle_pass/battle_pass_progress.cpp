@@ -77,7 +77,7 @@ void BattlePassExperienceSlider::UpdateExperience(bool immediately) {
   }
   // The number follows the bar's animation.
   const auto count = [text = _currentExpText](std::int64_t points, int needed) {
-    text->SetText(FormatForPlayer("{0:N0} / {1:N0}", points, needed));
+    text->SetText(FormatForPlayer("{0:N0} / {1}", points, needed));
   };
   const auto fill = [this, count](float from, float to, int needed) {
     return FillTo(_expSlider, to, std::abs(to - from) * _timeToFillSlider).OnUpdate([bar = _expSlider, count, needed] {

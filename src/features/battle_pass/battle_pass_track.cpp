@@ -45,10 +45,10 @@ void UIBattlePassRewardsWidget::OnWake() {
       .takeReward = [this](bool isPremium, int level) { return TakeRewardClicked.Raise(isPremium, level); },
       .restart = [this] { RestartClicked.Raise(); },
   });
-  _levels.Connect(_infiniteScroll, _progressItemsPool, [actions](int index, UIBattlepassProgressItem& item) {
+  _levels.Connect(_infiniteScroll, _progressItemsPool, [this, actions](int index, UIBattlepassProgressItem& item) {
     item.Connect(actions);
     if (index < std::ssize(MetaServer::Profile()->battlePass.OrEmpty().blocks))
-      item.Show(index + 1, false);
+      item.Show(index + 1, _contents.level, false);
     else
       item.ShowRestart();
   });
@@ -70,7 +70,7 @@ void UIBattlePassRewardsWidget::UpdateView() {
   const auto config = MetaServer::Config();
   if (!SeasonOfPlayer()) return;
   SetVisible(_battlePassCollectAllButton, BattlePassOps::GetAvailableRewardsCount(*profile, *config) > 1);
-  if (!IsActiveAndEnabled() || _purchase.IsBusy()) return;  // A bought level is shown with its animation.
+  if (!IsActiveAndEnabled() || _purchase.IsBusy()) return;  // The level that is being bought is shown already.
   if (_contents == Present()) return _levels.Refresh();
   _contents = Present();
   _levels.Show(static_cast<int>(profile->battlePass->blocks.size()) + 1,
@@ -108,20 +108,30 @@ Task<> UIBattlePassRewardsWidget::OnBuyClicked() {
 }
 
 Task<> UIBattlePassRewardsWidget::BuyLevelAsync() {
-  const auto turn = _purchase.TryEnter();
   const auto config = MetaServer::Config();
-  if (!turn || !BattlePassOps::IsActive(*config, MetaServer::Profile()->battlePass.OrEmpty().id)) co_return;
-  const int cost = LevelUpCost();
-  if (!co_await AwaitAnswer([] { return MetaServer::BuyBattlePassLevel(1); },
-                            SomethingWentWrongSeverity::BuyBattlePassLevelFailed))
-    co_return UpdateView();
-  ZellAnalytics::ItemSpent({.id = "Tokens", .amount = cost, .type = ItemSpendItemType::currency},
-                           NonItemGainType::BattlePassLvl);
-  Sound::PlayOneShot(_levelUpSoundPath);
-  _contents = Present();
+  if (!BattlePassOps::IsActive(*config, MetaServer::Profile()->battlePass.OrEmpty().id)) co_return;
+  if (auto turn = _purchase.TryEnter()) {
+    const int cost = LevelUpCost();
+    ShowBoughtLevel();
+    const auto isBought = co_await AwaitAnswer([] { return MetaServer::BuyBattlePassLevel(1); },
+                                               SomethingWentWrongSeverity::BuyBattlePassLevelFailed);
+    if (isBought) {
+      ZellAnalytics::ItemSpent({.id = "Tokens", .amount = cost, .type = ItemSpendItemType::currency},
+                               NonItemGainType::BattlePassLvl);
+      Sound::PlayOneShot(_levelUpSoundPath);
+    } else {
+      --_contents.level;
+    }
+  }
   UpdateView();
-  _levels.ForEach([level = _contents.level](int index, UIBattlepassProgressItem& item) {
-    if (index + 1 == level) item.Show(level, true);
+}
+
+// The player sees the next level at once. If it can't be bought, the track steps back.
+void UIBattlePassRewardsWidget::ShowBoughtLevel() {
+  ++_contents.level;
+  _levels.ForEach([this](int index, UIBattlepassProgressItem& item) {
+    if (index < std::ssize(MetaServer::Profile()->battlePass.OrEmpty().blocks))
+      item.Show(index + 1, _contents.level, index + 1 == _contents.level);
   });
 }
 

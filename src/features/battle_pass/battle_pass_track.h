@@ -45,6 +45,7 @@ class UIBattlePassRewardsWidget final : public Component {
   static void Fade(Ref<CanvasGroup> button, bool isShown, float seconds);
   void ScrollToCurrent();
   Task<> OnBuyClicked();
+  void ShowBoughtLevel();
 
   Ref<InfiniteScrollRect> _infiniteScroll;
   Ref<UIBattlepassProgressItemsPool> _progressItemsPool;

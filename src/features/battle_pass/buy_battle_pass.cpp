@@ -112,8 +112,8 @@ class BattlePassPremiumSaleReward final : public Component {
     _portrait->Init(_item, -1).Forget();
     _amount->SetText(ToShortString(_item->Amount));
     const auto rarity = VisualConfigUtils::GetRarity(*_item);
-    _rarityBackground->SetColor(
-        VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(rarity).glowSettings.color);
+    _rarityBackground->SetSprite(
+        VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(rarity).battlePassItemBack);
     _newMarker->SetActive(IsNew(*_item));
   }
   void Visit(Fields& fields) override {
@@ -276,15 +276,15 @@ class BuyBattlePassState
     Window->UpdateTimerText(TranslateWith("Battlepass/TIME_LEFT", GetCountdown(std::max(left, TimeSpan()))));
   }
 
-  // A purchase that runs ends the state by itself. What lies over the window would be hidden by the one below it, and
-  // so would the notice that tells why a purchase has failed.
+  // A purchase that runs ends the state by itself, but for one that fails: the notice that tells why would be hidden by
+  // the window below this one.
   void CloseWhenOver() {
     const bool isNoticeDue = GameTime::SinceStart() < _noticeAppears;
     if (_purchase.IsBusy() || isNoticeDue || UIService::TryGetTopWindow() != Window) return;
     const auto profile = MetaServer::Profile();
     const auto& pass = profile->battlePass.OrEmpty();
     const bool isOver = pass.id != _season->id || !BattlePassOps::IsActive(*MetaServer::Config(), _season->id);
-    if (isOver || pass.purchased) End(StateMachineInstruction::GoBack);
+    if (_hasFailed || isOver || pass.purchased) End(StateMachineInstruction::GoBack);
   }
 
   Task<> BuyBattlePass(PassType type) {
@@ -295,6 +295,7 @@ class BuyBattlePassState
     const auto option = OptionOf(type, *_season, _offerId);
     const auto [result, next] = co_await _purchaser->Purchase(option.item, option.productId, UntilStop());
     if (result == PurchaseResult::Failed || result == PurchaseResult::Canceled) {
+      _hasFailed = true;
       _noticeAppears = GameTime::SinceStart() + kLongestWayOfNotice;
       co_return;
     }
@@ -319,6 +320,7 @@ class BuyBattlePassState
   std::shared_ptr<const Season> _season;
   std::string _offerId;
   OneAtATime _purchase;
+  bool _hasFailed = false;
   GameTime::Duration _noticeAppears{};  // at the latest, after a failed purchase
 };
 

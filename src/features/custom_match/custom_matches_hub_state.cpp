@@ -232,7 +232,7 @@ void CustomMatchesHubState::OnConnectionLost() {
 void CustomMatchesHubState::OnCreatedRoom() {
   s_log.Information("OnCreatedRoom: Successfully created room {0}", _client->CurrentRoom()->name);
   Room()->SetMode(_mode);
-  Room()->SetSelectedMap(_shownScene);
+  Room()->SetSelectedMap(MapSelectionExt::GetSelectedMapId(_mode));
 }
 
 void CustomMatchesHubState::OnMasterSwitched() {
@@ -380,7 +380,7 @@ Task<> CustomMatchesHubState::AskToLeave() {
 Task<> CustomMatchesHubState::ChangeMap() {
   if (!co_await RunOver<team_hub::MapSelectionController>(team_hub::MapSelectionPopupModel::For(_mode))) co_return;
   ShowMap(MapSelectionExt::GetSelectedMapId(_mode));
-  InRoom([this](CustomRoom& room) { room.SetSelectedMap(_shownScene); });
+  InRoom([this](CustomRoom& room) { room.SetSelectedMap(MapSelectionExt::GetSelectedMapId(_mode)); });
 }
 
 Task<> CustomMatchesHubState::EditDeck() {

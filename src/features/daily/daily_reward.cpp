@@ -156,9 +156,13 @@ class DailyRewardState
       Window->SetVisualState(day, day <= last                     ? RewardStates::Collected
                                   : day == last + 1 && !isWaiting ? RewardStates::Ready
                                                                   : RewardStates::Available);
-    if (last >= std::ssize(config->dailyRewardByDays)) return Window->SetFullyCollectedState();
     Window->SetTimerValue(left);
-    isWaiting ? Window->SetWaitingForNextReward() : Window->SetCurrentRewardIsReady(_hasFailed);
+    if (isWaiting)
+      Window->SetWaitingForNextReward();
+    else if (last >= std::ssize(config->dailyRewardByDays))
+      Window->SetFullyCollectedState();
+    else
+      Window->SetCurrentRewardIsReady(_hasFailed);
   }
 
   Task<Rewards<bool>> TakeReward() {

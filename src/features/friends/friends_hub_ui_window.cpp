@@ -73,7 +73,7 @@ Task<> FriendsHubUIWindow::OnBeforeShow() {
     const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     co_await _friends->RefreshFriends();
   }
-  ChooseFirstTab();
+  ChooseFirstTab(isKnown);
   UpdateView(!isKnown);
   if (isKnown) _friends->RefreshFriends().Forget();
 }
@@ -105,9 +105,10 @@ Task<> FriendsHubUIWindow::OnFocusReturnAsync() {
   return CompletedTask();
 }
 
-void FriendsHubUIWindow::ChooseFirstTab() {
-  const bool hasNews = !_friends->IncomingFriendsInvites().empty() || _friends->FriendsProfiles().empty();
-  _tabController->SwitchTab(hasNews ? _invitesTabName : _friendsTabName);
+// Who had no friends when he opened the window stays where it was last.
+void FriendsHubUIWindow::ChooseFirstTab(bool hadFriends) {
+  const auto& news = _friends->IncomingFriendsInvites().empty() ? _friendsTabName : _invitesTabName;
+  _tabController->SwitchTab(hadFriends ? news : _tabController->CurrentTabName());
 }
 
 // Without fresh data no invitations to play are offered.
@@ -133,14 +134,10 @@ void FriendsHubUIWindow::UpdateView(bool isDataUpdated) {
 
   SetVisible(_noFriendsYetText, friends.empty());
   SetVisible(_noRecommendationsYetText, invitations.empty() && recommendations.empty());
-  // After the last yes, also to the toast, the page would only say that nobody has invited him yet.
-  const bool isAnswered = !_invitesSlots.empty() && invitations.empty() && recommendations.empty();
-  const bool hasNewFriend = friends.size() > _myFriendsSlots.size();
   ShowSlots(_myFriendsSlots, _myFriendsTransform, std::move(friends));
   ShowSlots(_invitesSlots, _invitesTransform, std::move(invitations));
   ShowSlots(_recentlyPlayersSlots, _recentlyPlayersTransform, std::move(recommendations));
   AddSlots();
-  if (isAnswered && hasNewFriend) _tabController->SwitchTab(_friendsTabName);
 }
 
 void FriendsHubUIWindow::ShowSlots(Slots& slots, Ref<Transform> section, std::vector<FriendsHubModel> models) {

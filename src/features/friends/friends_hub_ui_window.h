@@ -50,7 +50,7 @@ class FriendsHubUIWindow final : public UIWindow {
   void UpdateView(bool isDataUpdated);
   void ShowSlots(Slots& slots, Ref<Transform> section, std::vector<FriendsHubModel> models);
   void AddSlots();
-  void ChooseFirstTab();
+  void ChooseFirstTab(bool hadFriends);
   void ShowInviteButton();
   void OnFriendProfilesUpdated();
   void OnFriendsStatusUpdated();

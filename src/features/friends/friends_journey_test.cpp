@@ -173,7 +173,24 @@ TEST_P(FriendsJourney, WhoeverInviteEachOtherAreFriendsAndOweNoAnswer) {
   Expect("Invites/DenyButton");
   EXPECT_EQ(partner.Ask(calls::ApplyFriendInvite, OwnId())->result, ApplyFriendInviteResponse::Result::Success);
   ExpectGone("Invitation");
-  Expect("MyFriends/OnlineStatusText");  // the page of invitations would be empty
+  Expect("NoRecommendationsYetText");  // The list stays on the page that the player has chosen.
+  Click("FriendsTab");
+  Expect("MyFriends/OnlineStatusText");
+}
+
+TEST_P(FriendsJourney, WhoAcceptsInAToastIsAFriendInTheOpenProfile) {
+  StartInMenu();
+  const Partner partner(Settings());
+  const auto search = MetaServer::FindPlayerProfileById(partner.Id);
+  Until([&] { return search.IsDone(); }, "the profile");
+  OpenFriendsProfile({search.Result(), FriendsPopupState::InviteSend, protomodel::player::PlayerStatus::Online});
+  Expect("AlreadyInvited");
+  partner.Ask(calls::SendFriendInvite, OwnId());
+  Click("Invitation/ApplyButton");
+  Expect("RemoveFromFriends");
+  EXPECT_FALSE(Find("AlreadyInvited"));
+  // He had the same invitation on his screen.
+  EXPECT_EQ(partner.Ask(calls::ApplyFriendInvite, OwnId())->result, ApplyFriendInviteResponse::Result::AlreadyFriends);
 }
 
 TEST_P(FriendsJourney, EachLoginAsksForTheFriendsAnew) {
@@ -182,6 +199,18 @@ TEST_P(FriendsJourney, EachLoginAsksForTheFriendsAnew) {
   BecomeFriends(partner);
   const auto friends = GlobalServices::Get<Resolver>()->Resolve<FriendsListCacher>();
   Until([&] { return friends->FriendsProfiles().size() == 1; }, "the friend's profile");
+
+  StandIn().SetTrouble(Backend::Trouble::Refused, RpcMethod::GetFullFriendsInfo);
+  Until(
+      [&] {
+        friends->RefreshFriends().Forget();
+        return StandIn().HasMetTrouble();
+      },
+      "a refresh that fails");
+  Wait(500ms);
+  EXPECT_EQ(friends->FriendsProfiles().size(), 1u);
+  StandIn().SetTrouble(Backend::Trouble::None);
+
   const auto start = GameTime::SinceStart();
   MetaServer::Disconnect();
   partner.Ask(calls::RemoveFriend, OwnId());

@@ -38,6 +38,10 @@ int Weight(PlayerStatus status) {
 std::string_view IdOf(const Preview& preview) { return preview->id; }
 std::string_view IdOfFriend(const FriendsListCacher::Friend& one) { return one.profile->id; }
 
+void SortByStatus(std::vector<FriendsListCacher::Friend>& friends) {
+  std::ranges::sort(friends, {}, [](const auto& one) { return std::tuple(Weight(one.status), IdOfFriend(one)); });
+}
+
 Preview Take(std::vector<Preview>& previews, const std::string& id) {
   const auto found = std::ranges::find(previews, id, IdOf);
   if (found == previews.end()) return nullptr;
@@ -98,7 +102,7 @@ Task<> FriendsListCacher::GetFullFriendsInfo() {
   _friends.clear();
   for (const auto& [id, entry] : answer.friends)
     if (entry && entry->profile) _friends.push_back({entry->profile.Hold(), entry->status});
-  std::ranges::sort(_friends, {}, [](const Friend& one) { return std::tuple(Weight(one.status), IdOfFriend(one)); });
+  SortByStatus(_friends);
   _outgoing = ListOf(answer.outcomingInvitesProfiles);
   _incoming = ListOf(answer.incomingInvitesProfiles);
   if (std::ranges::any_of(_friends, [this](const Friend& one) { return IsFriendNew(one.profile->id); }))
@@ -152,7 +156,9 @@ RecommendedPlayer FriendsListCacher::GetRecommendedPlayer() {
   const auto own = MetaServer::Profile();
   const auto isSame = [&](const Preview& preview) { return preview->IsSimEquals(*own); };
   const bool hasSame = std::ranges::any_of(_friends, isSame, &Friend::profile);
-  for (const auto& [profile, status] : _friends)
+  auto friends = _friends;  // which may have changed since they were sorted
+  SortByStatus(friends);
+  for (const auto& [profile, status] : friends)
     if (status == PlayerStatus::Online && (!hasSame || isSame(profile))) return {profile, true};
   if (_recommended.empty()) return {};
   const auto found = std::ranges::find_if(_recommended, isSame);

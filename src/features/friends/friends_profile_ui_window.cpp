@@ -19,6 +19,7 @@
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/popups/confirmation.h"
 #include "ui/profile/player_portrait_controller.h"
+#include "ui/screens/screen_events.h"
 #include "ui/states/overlay_state.h"
 #include "ui/states/run_above.h"
 #include "ui/visual/visual_config.h"
@@ -57,7 +58,7 @@ class FriendsProfileUIWindow final : public LightUIWindow<FriendsProfileUIWindow
     SetVisible(_reportButton, !isReportOnCooldown);
     SetVisible(_reportButtonUnavailable, isReportOnCooldown);
     _order = model.OverrideSortingValue;
-    if (Shown()) KeepOrder();
+    if (Shown() && UIService::TryGetTopWindow() == Ref<UIWindow>(this)) KeepOrder();  // no question goes below it
   }
   void Visit(Fields& fields) override {
     UIWindow::Visit(fields);
@@ -113,8 +114,9 @@ class FriendsProfileUIWindow final : public LightUIWindow<FriendsProfileUIWindow
 
 class FriendsProfileState final : public OverlayState<FriendsProfileUIWindow, IStateController<ProfileWindowModel>> {
  public:
-  FriendsProfileState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IPlayerReportController> reports)
-      : OverlayState(std::move(resolver)), _reports(std::move(reports)) {}
+  FriendsProfileState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IPlayerReportController> reports,
+                      std::shared_ptr<Dispatcher<IUIControllerEvent>> uiEvents)
+      : OverlayState(std::move(resolver)), _reports(std::move(reports)), _uiEvents(std::move(uiEvents)) {}
 
  private:
   bool CanShow(const ProfileWindowModel& model) override {
@@ -136,6 +138,9 @@ class FriendsProfileState final : public OverlayState<FriendsProfileUIWindow, IS
     }));
     Hold(MetaServer::Listen<FriendRemovedInfo>(this, [this](const FriendRemovedInfo& event) {  // by the friend himself
       ChangeRelation(event.friendId, FriendsPopupState::NotFriend);
+    }));
+    Hold(_uiEvents->Listen<FriendInviteClickedInfo>(this, [this](const FriendInviteClickedInfo& event) {  // in a toast
+      if (event.isAccepted) ChangeRelation(event.profile->Id(), FriendsPopupState::Friend);
     }));
     FollowStatus().Forget();
     return CompletedTask();
@@ -199,6 +204,7 @@ class FriendsProfileState final : public OverlayState<FriendsProfileUIWindow, IS
   static inline const LoggerOf<FriendsProfileUIWindow> s_log;
 
   const std::shared_ptr<IPlayerReportController> _reports;
+  const std::shared_ptr<Dispatcher<IUIControllerEvent>> _uiEvents;
   ProfileWindowModel _model;
 };
 

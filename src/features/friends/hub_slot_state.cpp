@@ -239,11 +239,8 @@ const HubSlotState& HubSlotState::Of(const HubPlayer& player) {
 
 const HubSlotState& HubSlotState::OfStranger() { return kCanAddToFriends; }
 
-// From a room with a free place friends are invited into that room.
 std::string HubSlotState::ApplyButtonText() const {
-  if (!applyButtonText) return "";
-  if (applyButtonText == &Config::teamUpButtonLocale && HasRoomForFriends()) return Translate("Hub/INVITE");
-  return Translate(VisualConfigProvider::SocialVisualConfig().*applyButtonText);
+  return applyButtonText ? Translate(VisualConfigProvider::SocialVisualConfig().*applyButtonText) : "";
 }
 
 Task<> OpenProfileOf(HubPlayer player) {

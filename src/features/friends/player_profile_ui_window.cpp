@@ -93,6 +93,7 @@ void PopupChangeNickname::UpdateState(const std::string& typed) {
   _changePrice->SetColor(canPay ? _enoughColor : _notEnoughColor);
   if (!isNew) return UpdateError(ErrorReason::None);
   if (!canConfirm) return UpdateError(ErrorReason::BadLength);
+  if (text == _refusal.first) return UpdateError(_refusal.second);
   UpdateError(isFree || canPay ? ErrorReason::None : ErrorReason::NotEnoughMoney);
 }
 
@@ -123,14 +124,20 @@ Task<> PopupChangeNickname::ConfirmAsync() {
   co_await TryChangeName(text);
 }
 
+// The answer brings a profile, and with it another look at what was typed.
+void PopupChangeNickname::Refuse(std::string name, ErrorReason reason) {
+  _refusal = {std::move(name), reason};
+  UpdateError(reason);
+}
+
 Task<> PopupChangeNickname::TryChangeName(std::string text) {
-  if (!_profanityChecker->IsGoodWord(text)) co_return UpdateError(ErrorReason::BadWord);
+  if (!_profanityChecker->IsGoodWord(text)) co_return Refuse(text, ErrorReason::BadWord);
   const bool wasFree = IsChangeFree();
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   const auto change = co_await MetaServer::ChangeProfileName(text);
   // Without an answer the name may be the new one all the same.
   if (change != rpc::ChangeNicknameResponse::Result::Success && MetaServer::Profile()->Name() != text)
-    co_return UpdateError(ErrorReason::ServerError);
+    co_return Refuse(text, ErrorReason::ServerError);
   if (!wasFree)
     ZellAnalytics::ItemSpent({ToString(kCurrency), Settings().nameChangePrice, ItemSpendItemType::currency},
                              NonItemGainType::ChangeNickname);
@@ -167,9 +174,9 @@ void CheckboxUIElement::Visit(Fields& fields) {
 }
 
 Task<> PopupPlayerReport::Open(std::string playerId, std::function<void()> onReported) {
-  s_playerId = std::move(playerId);
-  s_onReported = std::move(onReported);
-  co_await UIService::OpenWindow<PopupPlayerReport>(true);
+  const auto popup = co_await UIService::OpenWindow<PopupPlayerReport>(true);
+  popup->_playerId = std::move(playerId);
+  popup->_onReported = std::move(onReported);
 }
 
 void PopupPlayerReport::OnAwake() {
@@ -201,11 +208,11 @@ void PopupPlayerReport::Send() {
   const auto types = CheckedTypes();
   if (types.empty()) return;
   ShowSendButton(false);
-  GlobalServices::Get<IPlayerReportController>()->SendReport(s_playerId, types, _inputField->GetText(), s_onReported);
+  GlobalServices::Get<IPlayerReportController>()->SendReport(_playerId, types, _inputField->GetText(), _onReported);
   UIService::CloseWindow<PopupPlayerReport>(true).Forget();
   std::vector<std::string> names;
   for (const auto type : types) names.push_back(ToString(type));
-  ZellAnalytics::ShowWindow("PopupPlayerReport", Join(names, ","), s_playerId);
+  ZellAnalytics::ShowWindow("PopupPlayerReport", Join(names, ","), _playerId);
 }
 
 void PopupPlayerReport::ReportChecker::Visit(Fields& fields) {

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "meta/events/meta_events.h"
@@ -48,6 +49,7 @@ class PopupChangeNickname final : public UIWindow {
   void UpdateState(const std::string& text);
   void UpdateStateOfInput();
   void UpdateError(ErrorReason reason);
+  void Refuse(std::string name, ErrorReason reason);
   void Confirm() { ConfirmAsync().Forget(); }
   void OnSubmitted(const std::string&) { Confirm(); }
   Task<> ConfirmAsync();
@@ -63,7 +65,8 @@ class PopupChangeNickname final : public UIWindow {
   Color _enoughColor;
   Color _notEnoughColor;
   std::shared_ptr<ProfanityChecker> _profanityChecker;
-  OneAtATime _change;  // or a second tap would pay again
+  OneAtATime _change;                            // or a second tap would pay again
+  std::pair<std::string, ErrorReason> _refusal;  // the name that wasn't taken last, and why
   Subscription _onProfile;
 };
 
@@ -108,8 +111,8 @@ class PopupPlayerReport final : public UIWindow {
   void ShowSendButton(bool isActive);
   void Send();
 
-  static inline std::string s_playerId;
-  static inline std::function<void()> s_onReported;
+  std::string _playerId;
+  std::function<void()> _onReported;
 
   std::vector<ReportChecker> _checkers;
   Ref<InputField> _inputField;

@@ -170,7 +170,7 @@ void SelectPortraitUIWindow::OnSelected(const std::string& id) {
       .Forget();
   const bool isOwned = Collection().items.Find(id);
   _portraitSelectButton->SetState(Collection().selected == id ? Unchanged : isOwned ? Changed : Locked);
-  if (isOwned) _clickedIds.push_back(id);
+  _clickedIds.push_back(id);
   (isAvatars ? _avatarsToggle : _framesToggle)->SetFlagNewState(_selection->IsAnyFlagNewActive());
 }
 

@@ -23,8 +23,6 @@ namespace {
 
 const LoggerOf<SocialWidgetsUIWindow> s_log;
 
-constexpr std::size_t kMostWaiting = 10;
-
 template <class E>
 const std::shared_ptr<const protomodel::player::IProfile>& SenderOf(const E& invitation) {
   if constexpr (requires { invitation.profilePreview; })
@@ -124,9 +122,7 @@ void SocialWidgetsUIWindow::OnDisable() {
 template <class E>
 void SocialWidgetsUIWindow::OnInviteReceived(const E& event) {
   s_log.Information("[{0}]", "OnInviteReceived");
-  if (!SenderOf(event)) return;
-  _queue.emplace_back(Now(), event);
-  if (_queue.size() > kMostWaiting) _queue.pop_front();  // as after a battle, in which none is shown
+  if (SenderOf(event)) _queue.emplace_back(Now(), event);
 }
 
 SocialWidgetsUIWindow::Settings SocialWidgetsUIWindow::ReadSettings() {
@@ -155,7 +151,7 @@ void SocialWidgetsUIWindow::OnFrame() {
   if (_invitation->Model() && now > _endInvitationShowingTime) HideInvitation();
 }
 
-// Deliberately, one invitation more than each limit is shown. During battles none is.
+// A limit stops only who has passed it, so that one invitation more is shown. During battles none is.
 bool SocialWidgetsUIWindow::CanShowInvitation() const {
   return !BattleServices::GetBattleCancellationToken().CanBeCancelled() && Now() >= _nextShowingTime &&
          _perMinute.shown <= _settings->maxInvitationsPerMinute &&

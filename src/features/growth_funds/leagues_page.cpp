@@ -60,7 +60,6 @@ void UILeagueUnit::Visit(Fields& fields) {
 
 void UIUnitsGroup::Show(protomodel::cards::Nation nation, const std::string& leagueId, bool isLeagueReached) {
   const auto units = UnitsOf(nation, leagueId);
-  SetVisible(this, !units.empty());
   _nation->SetSprite(VisualConfigProvider::NationResourcesConfig().GetResource(nation).SocialHubIcon);
   for (std::size_t i = 0; i < _units.size(); ++i) {
     SetVisible(_units[i], i < units.size());

@@ -9,6 +9,7 @@
 #include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
 #include "protomodel/maps/map.proto.h"
+#include "protomodel/player/inventory/items.proto.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/visual/visual_config.h"
 
@@ -17,13 +18,29 @@ namespace {
 
 const LoggerOf<RoadStep> s_log;
 
+bool IsBig(const Item& item) {
+  if (item.As<MapItem>()) return true;
+  using protomodel::player::inventory::ItemListConfig;
+  return item.As<ListItem>() &&
+         MetaServer::Config()->itemsLists.Get(item.Id).OrEmpty().type == ItemListConfig::ItemListType::Independent;
+}
+
+void Fill(Ref<RewardSlot> slot, const RoadStepModel::Reward& reward, std::size_t index, bool isUsed) {
+  const auto item = isUsed && index < reward.items.size() ? reward.items[index] : nullptr;
+  slot->SetItem(item);
+  if (item) slot->SetState(reward.state);
+}
+
 }  // namespace
 
 void RoadStep::Visit(Fields& fields) {
   fields("_basicSlot", _basicSlot);
-  fields("_flag1X1", _flag1X1, "_basicSlot/");
-  fields("_flag2X2", _flag2X2, "_basicSlot/");
+  fields("_smallBasicSlots", _smallBasicSlots);
+  fields("_bigBasicSlot", _bigBasicSlot);
+  fields("_flag1X1", _flag1X1, "_bigBasicSlot/");
+  fields("_flag2X2", _flag2X2, "_bigBasicSlot/");
   fields("_premiumSlot", _premiumSlot);
+  fields("_smallPremiumSlots", _smallPremiumSlots);
   fields("_indexItem", _indexItem);
   fields("_farthestLeft", _farthestLeft);
   fields("_farthestRight", _farthestRight);
@@ -38,16 +55,18 @@ void RoadStep::Visit(Fields& fields) {
 }
 
 void RoadStep::OnWake() {
-  _basicSlot->TakeClicked.Subscribe(this, &RoadStep::TakeBasic);
+  for (const auto& slot : {_basicSlot, _bigBasicSlot}) slot->TakeClicked.Subscribe(this, &RoadStep::TakeBasic);
   _premiumSlot->TakeClicked.Subscribe(this, &RoadStep::TakePremium);
+  for (const auto& slot : _smallBasicSlots) slot->TakeClicked.Subscribe(this, &RoadStep::TakeBasic);
+  for (const auto& slot : _smallPremiumSlots) slot->TakeClicked.Subscribe(this, &RoadStep::TakePremium);
   _leagueSign->Clicked.Subscribe(this, &RoadStep::ExplainLeague);
 }
 
 void RoadStep::Show(RoadStepModel model) {
   _model = std::move(model);
-  Fill(_basicSlot, _model.basic);
+  ShowBasicRewards();
   ShowMapMode();
-  Fill(_premiumSlot, _model.premium);
+  ShowPremiumRewards();
   _indexItem->Initialize(_model.number);
   _indexItem->SetState(_model.isReached);
   const auto fill = [](Ref<Image> left, Ref<Image> right, const RoadStepModel::Way& way) {
@@ -62,14 +81,25 @@ void RoadStep::Show(RoadStepModel model) {
   _unlockedUnitsWidget->Show(_model.unlocksUnitsOf, _model.areUnitsLocked);
 }
 
-void RoadStep::Fill(Ref<RewardSlot> slot, const RoadStepModel::Reward& reward) {
-  slot->SetItem(reward.item);
-  if (reward.item) slot->SetState(reward.state);
+void RoadStep::ShowBasicRewards() {
+  const auto& reward = _model.basic;
+  const bool isSingle = reward.items.size() == 1;
+  const bool isBig = isSingle && IsBig(*reward.items.front());
+  Fill(_basicSlot, reward, 0, isSingle && !isBig);
+  Fill(_bigBasicSlot, reward, 0, isBig);
+  for (std::size_t i = 0; i < _smallBasicSlots.size(); ++i) Fill(_smallBasicSlots[i], reward, i, !isSingle);
+}
+
+void RoadStep::ShowPremiumRewards() {
+  const auto& reward = _model.premium;
+  const bool isSingle = reward.items.size() == 1;
+  Fill(_premiumSlot, reward, 0, isSingle);
+  for (std::size_t i = 0; i < _smallPremiumSlots.size(); ++i) Fill(_smallPremiumSlots[i], reward, i, !isSingle);
 }
 
 void RoadStep::ShowMapMode() {
   using protomodel::requests::BattleMode;
-  const auto* const map = _model.basic.item ? _model.basic.item->As<MapItem>() : nullptr;
+  const auto* const map = _model.basic.items.empty() ? nullptr : _model.basic.items.front()->As<MapItem>();
   const auto config = MetaServer::Config();
   const auto* const mapConfig = map ? config->maps.Find(map->Id) : nullptr;
   if (map && !mapConfig) s_log.Error("Cannot find map config for id {0}", map->Id);

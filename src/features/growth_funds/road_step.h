@@ -5,9 +5,11 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "features/growth_funds/unlocked_units.h"
 #include "framework/pools/local_pool.h"
+#include "meta/items/item.h"
 #include "platform/ui/image.h"
 #include "ui/items/reward_slot.h"
 
@@ -15,8 +17,8 @@ namespace game::growth_funds {
 
 struct RoadStepModel {
   struct Reward {
-    std::shared_ptr<const Item> item;  // null without a reward
-    std::string text;                  // the same as the configuration has it
+    Items items;
+    std::string text;  // the same as the configuration has it
     RewardStates state{};
     std::function<Task<>()> onTake;
   };
@@ -48,7 +50,8 @@ class RoadStep final : public Component {
   void OnWake() override;
 
  private:
-  static void Fill(Ref<RewardSlot> slot, const RoadStepModel::Reward& reward);
+  void ShowBasicRewards();
+  void ShowPremiumRewards();
   void ShowMapMode();
   void ShowLeague();
   Task<> TakeBasic() { return Take(_model.basic); }
@@ -56,10 +59,14 @@ class RoadStep final : public Component {
   static Task<> Take(RoadStepModel::Reward reward);
   void ExplainLeague();
 
+  // A single reward has the whole place, or more. Of several there are as many as there are small slots.
   Ref<RewardSlot> _basicSlot;
+  Ref<RewardSlot> _bigBasicSlot;  // for maps and collections
+  std::vector<Ref<RewardSlot>> _smallBasicSlots;
   Ref<GameObject> _flag1X1;  // which battles a map is for
   Ref<GameObject> _flag2X2;
   Ref<RewardSlot> _premiumSlot;
+  std::vector<Ref<RewardSlot>> _smallPremiumSlots;
   Ref<IndexItemController> _indexItem;
   Ref<Image> _farthestLeft;
   Ref<Image> _farthestRight;

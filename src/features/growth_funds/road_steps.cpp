@@ -5,6 +5,7 @@
 
 #include "framework/logging/log_manager.h"
 #include "meta/config/growth_fund_reward.h"
+#include "meta/items/item_parser.h"
 #include "meta/rules/lists.h"
 #include "platform/core/text.h"
 #include "protomodel/growthfund/growthfund.proto.h"
@@ -30,11 +31,17 @@ RoadStepModel::Way WayOf(std::int64_t value, std::int64_t previous, std::int64_t
   return {PartOf(value, previous, step), PartOf(value, step, next)};
 }
 
-// A step's reward; null when there is none, or when it can't be read.
-std::shared_ptr<const Item> ItemOf(std::string_view reward, std::string_view textForUnreadable) {
-  auto item = FirstItemOf(reward);
-  if (!item && !IsBlank(reward)) s_log.Error(textForUnreadable, reward);
-  return item;
+// The rating road's steps show their first reward.
+Items ItemOfRoad(std::string_view reward, std::string_view textForUnreadable) {
+  if (auto item = FirstItemOf(reward)) return {std::move(item)};
+  if (!IsBlank(reward)) s_log.Error(textForUnreadable, reward);
+  return {};
+}
+
+Items ItemsOfFund(std::string_view reward, const Config& config) {
+  auto items = ItemParser::Parse(reward, config);
+  if (items.empty() && !IsBlank(reward)) s_log.Error("GrowthFundReward could not parse items {0}", reward);
+  return items;
 }
 
 }  // namespace
@@ -52,9 +59,10 @@ RoadStepModel StepOfRoad(const Profile& profile, const Config& config, int index
   RoadStepModel step{
       .id = reward.id,
       .number = reward.points,
-      .basic = {ItemOf(reward.reward, "Could not parse item '{0}'"), reward.reward,
+      .basic = {ItemOfRoad(reward.reward, "Could not parse item '{0}'"), reward.reward,
                 RewardStateOf(IsListed(reward.id, leagues.collectedRatingRewards), true, isReached)},
-      .premium = {ItemOf(reward.growthFundReward, "Could not parse growth fund item '{0}'"), reward.growthFundReward,
+      .premium = {ItemOfRoad(reward.growthFundReward, "Could not parse growth fund item '{0}'"),
+                  reward.growthFundReward,
                   RewardStateOf(IsListed(reward.id, fund.collectedRewards), fund.activated, isReached)},
       .isReached = isReached,
       .now = WayOf(rating, pointsAt(index - 1), reward.points, pointsAt(index + 1)),
@@ -90,9 +98,9 @@ RoadStepModel StepOfFund(const Profile& profile, const Config& config, const std
   RoadStepModel step{
       .id = key,
       .number = reward.points,
-      .basic = {ItemOf(reward.basicReward, "GrowthFundReward could not parse items {0}"), reward.basicReward,
+      .basic = {ItemsOfFund(reward.basicReward, config), reward.basicReward,
                 RewardStateOf(IsListed(key, state.collectedBasicRewards), true, isReached)},
-      .premium = {ItemOf(reward.premiumReward, "GrowthFundReward could not parse items {0}"), reward.premiumReward,
+      .premium = {ItemsOfFund(reward.premiumReward, config), reward.premiumReward,
                   RewardStateOf(IsListed(key, state.collectedPremiumRewards), state.isPremium, isReached)},
       .isReached = isReached,
       .now = WayOf(progress, costOf(index - 1), costOf(index), costOf(index + 1)),

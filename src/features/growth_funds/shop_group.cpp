@@ -67,7 +67,11 @@ std::vector<GrowthFundShopSlotModel> CreateModels() {
   if (!config->ratingRewards.empty()) models.push_back(CreateGlobalFundModel(*config, *profile));
   for (const auto type : {GrowthFundType::Nation, GrowthFundType::Skill, GrowthFundType::Mastery}) {
     auto owned = funds->GetGrowthFundsByType(type);
-    std::erase_if(owned, [&](const auto& fund) { return !fund.state || funds->IsFundLocked(fund.config->id); });
+    std::erase_if(owned, [&](const auto& fund) {
+      if (fund.state && !funds->IsFundLocked(fund.config->id)) return false;
+      s_log.Warning("Failed to create model for growth fund with id: {0}", fund.config->id);
+      return true;
+    });
     StableSortBy(owned, [&](const auto& fund) { return funds->GetNationForGrowthFund(fund.config->id); });
     for (const auto& [fund, state] : owned) {
       const auto nation = funds->GetNationForGrowthFund(fund->id);

@@ -205,17 +205,9 @@ Task<> JokersExchangeViewController::Hide() {
 
 void JokersExchangeViewController::RefreshList(Nation nation, bool isAnimating) {
   const auto list = Window->CardsListView();
-  const auto cards = _queue->PossibleCards(nation);
-  list->Refresh({_queue->Kind(), MetaServer::Profile(), cards, isAnimating}, UntilStop());
+  list->Refresh({_queue->Kind(), MetaServer::Profile(), _queue->PossibleCards(nation), isAnimating}, UntilStop());
   list->RefreshToggles(nation, _queue->PossibleNations());
   _selectedCardId = list->SelectFirstCard();
-  const auto lacking = std::ranges::find_if(cards, [&](const CardListEntry& card) {
-    const auto progress = FindProgress(card.CardId, _queue->Kind(), *MetaServer::Profile(), *MetaServer::Config());
-    return progress && !progress->IsAtTop() && progress->Owned < progress->Required;
-  });
-  if (lacking == cards.end() || lacking->CardId == _selectedCardId) return;
-  _selectedCardId = lacking->CardId;
-  list->SelectCard(_selectedCardId);
 }
 
 JokersExchangeWindowData JokersExchangeViewController::WindowData() const {

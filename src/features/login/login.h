@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/tasks/task.h"
+
 namespace game {
 class ContainerBuilder;
 class Resolver;
@@ -14,6 +16,6 @@ bool IsCodeLinkActive();
 // Above whatever screen is open.
 void ShowCodeLink();
 void EnterCodeLink();
-void OpenSocialLogin();
+Task<> OpenSocialLogin();  // ends when it is closed
 
 }  // namespace game::login

@@ -202,7 +202,7 @@ class SocialLoginState final : public OverlayState<ISocialLoginWindow, IStateCon
 
 }  // namespace
 
-void OpenSocialLogin() { RunAbove<SocialLoginState>().Forget(); }
+Task<> OpenSocialLogin() { return RunAbove<SocialLoginState>(); }
 
 void RegisterSocialLogin(ContainerBuilder& builder) {
   ComponentClasses::Register<UISocialLoginButton, UISocialLoginOnStartup, UIMultipleAccountsPopupItem>();

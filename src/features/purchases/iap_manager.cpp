@@ -180,10 +180,7 @@ void IAPManager::ProcessDeferred(const StoreProduct& product) {
 
 void IAPManager::OnPurchaseFailed(const StoreProduct& product, StoreFailureReason reason, const std::string& message) {
   Report(product, {}, false, false, "IAP, reason=" + ToString(reason) + "," + MessageText(message));
-  // Nothing was charged, and the player is told so at once. Everything else is handled like a cancelled purchase.
-  const bool isDeclined = reason == StoreFailureReason::PaymentDeclined;
-  if (isDeclined) TellOfDeclinedPayment();
-  const bool isCancelled = isDeclined || reason == StoreFailureReason::UserCancelled;
+  const bool isCancelled = reason == StoreFailureReason::UserCancelled;
   ProductCacheHelper::RemoveFromCache(product.id);
   Tell(product.id, isCancelled ? PurchaseResult::Canceled : PurchaseResult::Failed, StateMachineInstruction::None,
        true);
@@ -278,9 +275,9 @@ bool IAPManager::Settle(const PurchaseOpts& purchase, const Purchased& purchased
          isSuccess ? "" : "Validation, reason=" + ToString(result));
   // The goods may have come with an answer that was lost: screens don't know them yet.
   if (result == PurchaseResult::AlreadyApplied) MetaServer::Raise<ProfileChangedEvent>(MetaServer::Profile());
-  // The store gives back the money for what is never confirmed. Until then it delivers it at each start.
+  // The transaction stays unconfirmed, and the store delivers it again at each start.
   const bool isRefused = !isSuccess && result != PurchaseResult::AlreadyApplied;
-  if (isRefused && ProductCacheHelper::IsProductIdCached(product.id)) TellOfReturnedPayment(product.description);
+  if (isRefused && ProductCacheHelper::IsProductIdCached(product.id)) TellOfRefusedGoods(product.description);
   ProductCacheHelper::RemoveFromCache(product.id);
   Tell(product.id, isRefused ? PurchaseResult::Canceled : result, next, true);
   return true;

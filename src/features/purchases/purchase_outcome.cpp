@@ -9,24 +9,11 @@
 
 namespace game::purchases {
 
-namespace {
-
-void TellOfPayment(std::string title, std::string_view text) {
+void TellOfRefusedGoods(const std::string& goods) {
   SomethingWentWrongPayload popup(Severity::ProcessPurchaseResultFailed);
-  popup.Title = std::move(title);
-  popup.Text = Translate(text);
+  popup.Title = IsBlank(goods) ? Translate("PopupsMessages/GOODS_REFUSED_TITLE") : goods;
+  popup.Text = Translate("PopupsMessages/GOODS_REFUSED");
   RunSomethingWentWrong(GlobalServices::Get<IStateRunner>(), std::move(popup)).Forget();
-}
-
-}  // namespace
-
-void TellOfDeclinedPayment() {
-  TellOfPayment(Translate("PopupsMessages/PAYMENT_DECLINED_TITLE"), "PopupsMessages/PAYMENT_DECLINED");
-}
-
-void TellOfReturnedPayment(const std::string& goods) {
-  TellOfPayment(IsBlank(goods) ? Translate("PopupsMessages/PAYMENT_RETURNED_TITLE") : goods,
-                "PopupsMessages/PAYMENT_RETURNED");
 }
 
 void TellOfPurchase(PurchaseResult result, Severity severity) {

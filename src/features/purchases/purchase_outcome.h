@@ -14,10 +14,8 @@ using Severity = SomethingWentWrongSeverity;
 void TellOfPurchase(PurchaseResult result, Severity severity = Severity::ProcessPurchaseResultFailed);
 // The same of a purchase with the game's own currency, which may have had no answer.
 void TellOfPurchase(const Purchased& purchased);
-// The store has refused the player's money.
-void TellOfDeclinedPayment();
-// The player has paid, and the backend doesn't give the goods any more. Their name tells which, because he may be
-// paying for others by then.
-void TellOfReturnedPayment(const std::string& goods);
+// The player has paid, and the backend doesn't give the goods any more. Whether the store charges him isn't known here.
+// The goods' name tells which, because he may be paying for others by then.
+void TellOfRefusedGoods(const std::string& goods);
 
 }  // namespace game::purchases

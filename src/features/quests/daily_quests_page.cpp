@@ -47,6 +47,7 @@ QuestRowState StateOf(QuestState state) {
 void ChestSlot::Visit(Fields& fields) {
   fields("_collectButton", _collectButton);
   fields("_picture", _picture);
+  fields("_amount", _amount);
   fields("_readyCollectState", _readyCollectState);
   fields("_collectedState", _collectedState);
   fields("_progressBlocks", _progressBlocks);
@@ -73,7 +74,10 @@ void ChestSlot::Init(int rewardIndex) {
   SetVisible(_readyCollectState, state == RewardState::ReadyToTake);
   SetVisible(_collectedState, state == RewardState::Taken);
   _collectButton->SetInteractable(state == RewardState::ReadyToTake);
-  if (const auto reward = FirstItemOf(chest.rewardItemId)) _picture->Init(reward, -1).Forget();
+  const auto reward = FirstItemOf(chest.rewardItemId);
+  if (!reward) return;
+  _picture->Init(reward, -1).Forget();
+  SetText(_amount, reward->Amount);
 }
 
 Task<> ChestSlot::CollectChest() {

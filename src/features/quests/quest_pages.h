@@ -26,6 +26,7 @@ class ChestSlot final : public Component {
 
   Ref<UIButton> _collectButton;
   Ref<MetaItemImage> _picture;
+  Ref<Label> _amount;
   Ref<GameObject> _readyCollectState;
   Ref<GameObject> _collectedState;
   std::vector<Ref<GameObject>> _progressBlocks;

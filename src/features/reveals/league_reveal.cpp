@@ -10,9 +10,9 @@
 #include "meta/rules/card_collection.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/profile_observer.h"
-#include "platform/animation/tween.h"
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/tasks/latest_load.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "services/integrations/achievements_checker.h"
@@ -32,10 +32,6 @@ namespace {
 using ShardsEntry = LeagueResource::LootboxShardsEntry;
 
 const LoggerOf<class NewLeagueUIWindow> s_log;
-
-constexpr float kFirstRowDelay = 0.5f;  // seconds
-constexpr float kNextRowDelay = 0.3f;
-constexpr float kRowFade = 0.2f;
 
 int LeagueIndex() { return MetaServer::Profile()->LeagueIdx(*MetaServer::Config()); }
 
@@ -73,45 +69,78 @@ class NewLeagueCollectedObserver final : public Implements<INewLeagueCollectedOb
 };
 
 // How many shards of one rarity a lootbox held in the league before, and holds now.
-class NewLeagueShardsRow final : public Component {
+class ShardsRewardsWidget final : public Component {
  public:
-  using Needs = Components<CanvasGroup>;
-
-  void Init(const ShardsEntry& now, const LeagueResource* previous) {
+  void Apply(const ShardsEntry& now, const ShardsEntry* before) {
     _rarityText->SetText(
         Translate(VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(now.Rarity).localizationKey));
     _rarityView->Setup(now.Rarity);
-    _now->SetText(RangeText(&now));
-    _before->SetText(RangeText(previous ? FindEntry(previous->LootboxShards, now.Rarity) : nullptr));
+    _labelAmountCurrent->SetText(before ? RangeText(*before) : "--");
+    _labelAmountNew->SetText(RangeText(now));
     _hasIncrement = now.Min > 0 || now.Max > 0;
-    GetComponent<CanvasGroup>()->SetAlpha(_hasIncrement ? 0 : 1);
   }
-
   bool HasIncrement() const { return _hasIncrement; }
-  void AnimateFadeIn() { FadeTo(GetComponent<CanvasGroup>(), 1, kRowFade).BindTo(Ref(this)); }
+  void AnimateFadeIn() { _animator->SetTrigger("FadeIn"); }
+  void ResetAnimator() { _animator->Rebind(); }
 
   void Visit(Fields& fields) override {
     fields("_rarityText", _rarityText);
     fields("_rarityView", _rarityView, "_rarityText");
-    fields("_before", _before);
-    fields("_now", _now);
+    fields("_labelAmountCurrent", _labelAmountCurrent);
+    fields("_labelAmountNew", _labelAmountNew);
+    fields("_animator", _animator, ".");
   }
 
  private:
-  static const ShardsEntry* FindEntry(const std::vector<ShardsEntry>& entries, protomodel::cards::Rarity rarity) {
-    const auto found = std::ranges::find(entries, rarity, &ShardsEntry::Rarity);
-    return found == entries.end() ? nullptr : &*found;
-  }
-  static std::string RangeText(const ShardsEntry* entry) {
-    if (!entry || entry->Min < 0 || entry->Max < 0) return "--";
-    return entry->Min == entry->Max ? std::to_string(entry->Max) : Format("{0}-{1}", entry->Min, entry->Max);
+  static std::string RangeText(const ShardsEntry& entry) {
+    if (entry.Min < 0 || entry.Max < 0) return "--";
+    return entry.Min == entry.Max ? std::to_string(entry.Min) : Format("{0}-{1}", entry.Min, entry.Max);
   }
 
   Ref<Label> _rarityText;
   Ref<UIRarityView> _rarityView;
-  Ref<Label> _before;
-  Ref<Label> _now;
+  Ref<Label> _labelAmountCurrent;
+  Ref<Label> _labelAmountNew;
+  Ref<Animator> _animator;
   bool _hasIncrement = false;
+};
+
+// A row for each rarity that lootboxes hold in the new league.
+class ShardsRewardsTable final : public Component {
+ public:
+  void Initialize(const std::vector<ShardsEntry>& now, const std::vector<ShardsEntry>& before) {
+    for (std::size_t i = 0; i < _rows.size(); ++i) {
+      SetVisible(_rows[i], i < now.size());
+      if (i >= now.size()) continue;
+      const auto found = std::ranges::find(before, now[i].Rarity, &ShardsEntry::Rarity);
+      _rows[i]->ResetAnimator();
+      _rows[i]->Apply(now[i], found == before.end() ? nullptr : &*found);
+    }
+  }
+  // The new amounts follow one another.
+  void TryAnimate() { Animate(_animation.Begin(DestroyToken())).Forget(); }
+
+  void Visit(Fields& fields) override {
+    fields("_rows", _rows);
+    fields("_animationCommonDelay", _animationCommonDelay);
+    fields("_animationItemDelay", _animationItemDelay);
+  }
+
+ private:
+  void OnDisable() override { _animation.Cancel(); }
+  Task<> Animate(CancellationToken token) {
+    co_await DelaySeconds(_animationCommonDelay, token);
+    for (const auto& row : _rows) {
+      if (!row->IsActiveAndEnabled() || !row->HasIncrement()) continue;
+      row->AnimateFadeIn();
+      co_await DelaySeconds(_animationItemDelay, token);
+    }
+  }
+
+  std::vector<Ref<ShardsRewardsWidget>> _rows;
+  float _animationCommonDelay = 0.5f;
+  float _animationItemDelay = 0.3f;
+  LatestLoad _animation;
 };
 
 class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public Implements<IAnimationListener> {
@@ -136,7 +165,7 @@ class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public 
 
   bool CanCloseByEsc() const override { return false; }
   void VisitAnimation(AnimationEvents& events) override {
-    events("OnAppearAnimationFinishes", [this] { ShowImprovedRows().Forget(); }, {"Shown", true});
+    events("OnAppearAnimationFinishes", [this] { _shardsRewardsTable->TryAnimate(); }, {"Shown", true});
   }
   void Visit(Fields& fields) override {
     UIWindow::Visit(fields);
@@ -145,7 +174,7 @@ class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public 
     fields("_continueButton", _continueButton);
     fields("_skipButton", _skipButton);
     fields("_animator", _animator, ".");
-    fields("_rows", _rows);
+    fields("_shardsRewardsTable", _shardsRewardsTable);
     fields("_unitRewardPool", _unitRewardPool);
     fields("_noUnitsContainer", _noUnitsContainer);
     fields("_someUnitsContainer", _someUnitsContainer);
@@ -167,20 +196,8 @@ class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public 
     const auto* const look = ShardsOf(leagueIndex);
     const auto* const previous = look && leagueIndex > 0 ? ShardsOf(leagueIndex - 1) : nullptr;
     if (!look || (!previous && leagueIndex > 0)) return;
-    for (std::size_t i = 0; i < _rows.size(); ++i) {
-      SetVisible(_rows[i], i < look->LootboxShards.size());
-      if (i < look->LootboxShards.size()) _rows[i]->Init(look->LootboxShards[i], previous);
-    }
-  }
-
-  Task<> ShowImprovedRows() {
-    const auto token = _rowsAppearing.Begin(DestroyToken());
-    co_await DelaySeconds(kFirstRowDelay, token);
-    for (const auto& row : _rows) {
-      if (!row->IsActiveAndEnabled() || !row->HasIncrement()) continue;
-      row->AnimateFadeIn();
-      co_await DelaySeconds(kNextRowDelay, token);
-    }
+    _shardsRewardsTable->Initialize(look->LootboxShards,
+                                    previous ? previous->LootboxShards : std::vector<ShardsEntry>());
   }
 
   void ApplyUnitRewards(int leagueIndex) {
@@ -209,8 +226,7 @@ class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public 
   Ref<UIButton> _continueButton;
   Ref<UIButton> _skipButton;
   Ref<Animator> _animator;
-  std::vector<Ref<NewLeagueShardsRow>> _rows;
-  LatestLoad _rowsAppearing;
+  Ref<ShardsRewardsTable> _shardsRewardsTable;
   Ref<UIRewardCardPool> _unitRewardPool;
   Ref<GameObject> _noUnitsContainer;
   Ref<Transform> _someUnitsContainer;
@@ -259,7 +275,7 @@ class NewLeaguePrioritization final : public Implements<IPrioritizingFeature> {
 }  // namespace
 
 void RegisterLeagueReveal(ContainerBuilder& builder) {
-  ComponentClasses::Register<NewLeagueUIWindow, NewLeagueShardsRow>();
+  ComponentClasses::Register<NewLeagueUIWindow, ShardsRewardsWidget, ShardsRewardsTable>();
   builder.Register<NewLeagueCollectedObserver>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<NewLeagueState>(Lifetime::Transient);
   builder.Register<NewLeaguePrioritization>(Lifetime::Singleton).AsImplementedInterfaces();

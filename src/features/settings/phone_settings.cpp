@@ -85,8 +85,9 @@ void UISettingsWidget::OnWake() {
   const auto open = [this](Ref<UIButton> button, std::function<void()> action) {
     _subscriptions.push_back(button->Clicked.Subscribe(std::move(action)));
   };
-  open(_linkAccountButton, &login::OpenSocialLogin);
-  open(_linkedAccountButton, &login::OpenSocialLogin);
+  const auto openSocialLogin = [this] { OpenSocialLogin().Forget(); };
+  open(_linkAccountButton, openSocialLogin);
+  open(_linkedAccountButton, openSocialLogin);
   open(_codeLinkGenerateButton, &login::ShowCodeLink);
   open(_codeLinkEnterButton, &login::EnterCodeLink);
   open(_supportButton, &OpenSupport);
@@ -120,6 +121,12 @@ void UISettingsWidget::UpdateFromProfile(const protomodel::player::Profile& prof
   const bool isBound = login::SocialAccountUtils::BoundNetworkType().has_value();
   SetVisible(_linkedAccountButton, isBound);
   SetVisible(_linkAccountButton, !isBound && login::SocialAccountUtils::IsAnyAvailable());
+}
+
+Task<> UISettingsWidget::OpenSocialLogin() {
+  const auto disabled = DisableToken();
+  co_await login::OpenSocialLogin();
+  if (!disabled.IsCancelled()) UpdateFromProfile(*MetaServer::Profile());
 }
 
 void UISettingsWidget::OnLanguageToggleSwitch(Ref<UIToggleButton> button) {

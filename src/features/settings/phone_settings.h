@@ -50,6 +50,7 @@ class UISettingsWidget final : public Component {
 
  private:
   void UpdateFromProfile(const protomodel::player::Profile& profile);
+  Task<> OpenSocialLogin();
   void OnLanguageToggleSwitch(Ref<UIToggleButton> button);
   void CopyId();
   void SwitchOfficerStyle();

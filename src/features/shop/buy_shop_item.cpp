@@ -6,7 +6,7 @@
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
-#include "platform/tasks/frame_loop.h"
+#include "platform/tasks/completion_source.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/shop/shop.proto.h"
@@ -33,6 +33,19 @@ std::string NameOf(const Item& item) {
 // Such as "20 × Riflemen card".
 std::string TextOf(const Item& item) {
   return TranslateWith("Shop/NAME_AND_AMOUNT", NameOf(item), ToShortString(item.Amount));
+}
+
+// Whether the player agrees to the price. The window holds the source of the answer, which ends with it.
+Task<bool> Confirm(ShopItem shopItem) {
+  const auto window = UIServiceCritical::Get<ConfirmPurchaseUIWindow>();
+  const auto reward = ItemParser::Parse(shopItem->reward, *MetaServer::Config());
+  auto answer = std::make_shared<TaskCompletionSource<bool>>();
+  const auto isAgreed = answer->Task();
+  window->Logic()->Init(shopItem, reward.empty() ? "" : TextOf(*reward.front()),
+                        [answer] { answer->TrySetResult(true); });
+  const auto onClosed = window->Closed.Subscribe([answer = std::move(answer)] { answer->TrySetResult(false); });
+  co_await UIServiceCritical::Show(Type::Of<ConfirmPurchaseUIWindow>(), true);
+  co_return co_await isAgreed;
 }
 
 }  // namespace
@@ -75,15 +88,7 @@ Task<> BuyShopItemController::OpenBuyConfirmationPopup(ShopItem shopItem, Ref<Sh
       co_await _currencyRefillService->CheckAndRefill(shopItem->priceCurrency, shopItem->priceAmount, true);
   if (!CanPay(check)) co_return;
   // A player who has just made up the price has confirmed the purchase with that.
-  if (check == CurrencyCheckResult::Enough) {
-    const auto answer = std::make_shared<bool>(false);
-    const auto window = UIServiceCritical::Get<ConfirmPurchaseUIWindow>();
-    const auto reward = ItemParser::Parse(shopItem->reward, *MetaServer::Config());
-    window->Logic()->Init(shopItem, reward.empty() ? "" : TextOf(*reward.front()), [answer] { *answer = true; });
-    co_await UIServiceCritical::Show(Type::Of<ConfirmPurchaseUIWindow>(), true);
-    co_await WaitUntil([window] { return !window || !window->Shown().value_or(false); });
-    if (!*answer) co_return;
-  }
+  if (check == CurrencyCheckResult::Enough && !co_await Confirm(shopItem)) co_return;
   co_await BuyItem(shopItem, shopSlot, onShowRewards);
 }
 

@@ -83,9 +83,9 @@ void UIConfirmShopItemPurchase::ShowState(bool isEnough, std::string_view header
 void UIConfirmShopItemPurchase::Answer() {
   const auto onYes = std::exchange(_onYes, nullptr);
   if (!onYes) return;
+  onYes();
   ReportButtonClick(UIElementId::ConfirmPurchase_Ok);
   UIServiceCritical::Hide<ConfirmPurchaseUIWindow>(true).Forget();
-  onYes();
 }
 
 void UIConfirmShopItemPurchase::Close() {

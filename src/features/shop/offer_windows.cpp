@@ -23,12 +23,21 @@ using hangar::HangarSlotLoader;
 
 const LoggerOf<SceneStandardOfferSlot> s_log;
 
-// The unit that stands in the hangar for a thing; empty for a skin that belongs to none.
-std::string ModelOf(const Item& reward) {
-  if (!reward.As<UnitSkinItem>()) return reward.Id;
-  const auto& skin = MetaServer::Config()->unitSkins.Get(reward.Id);
-  if (!skin) s_log.Error("Card Id is empty for skin {0}, unit will not be loaded", reward.Id);
-  return skin ? std::string(skin->cardId) : "";
+// What stands in the hangar for a thing.
+struct ModelOfReward {
+  std::string id;  // empty for generals, maps, and a skin that belongs to no unit
+  HangarModelType type{};
+};
+
+ModelOfReward ModelOf(const Item& reward) {
+  if (reward.As<UnitSkinItem>()) {
+    const auto& skin = MetaServer::Config()->unitSkins.Get(reward.Id);
+    if (!skin) s_log.Error("Card Id is empty for skin {0}, unit will not be loaded", reward.Id);
+    return {skin ? std::string(skin->cardId) : "", HangarModelType::Unit};
+  }
+  const auto type = VisualConfigUtils::ResolveHangarItemType(reward);
+  const bool hasModel = type != HangarModelType::General && type != HangarModelType::Map;
+  return {hasModel ? reward.Id : "", type};
 }
 
 }  // namespace
@@ -103,7 +112,24 @@ Task<> SceneStandardOfferSlot::Load() {
       return found == Cards().end() ? CompletedTask() : SetSelected(static_cast<int>(found - Cards().begin()));
     }));
   }
-  return cards.empty() ? CompletedTask() : SetSelected(0);
+  if (cards.empty()) co_return;
+  const auto token = _preloading.Begin(DestroyToken());
+  co_await PreloadModels(token);
+  if (!token.IsCancelled() && _selectedReward < 0) co_await SetSelected(0);
+}
+
+// So that each stands there as soon as it is chosen. One that can't be loaded doesn't keep the others away.
+Task<> SceneStandardOfferSlot::PreloadModels(CancellationToken token) {
+  std::vector<ModelOfReward> models;
+  for (const auto& card : Cards()) models.push_back(ModelOf(*card->GetItem()));
+  for (const auto& [id, type] : models) {
+    if (id.empty() || token.IsCancelled()) continue;
+    const auto loading =
+        HangarSlotLoader::Instance()->PreloadToHangarSlotByType(id, type, HangarSlotLoader::Context::Single, token);
+    co_await loading.Ended();
+    if (const auto error = loading.Error(); error && !IsCausedByCancellation(error))
+      s_log.Error(error, "The model {0} can't be loaded beforehand", id);
+  }
 }
 
 void SceneStandardOfferSlot::Step(int by) {
@@ -134,7 +160,7 @@ void SceneStandardOfferSlot::ShowTexts(const std::shared_ptr<const Item>& reward
   SetVisible(_tagView, false);
   if (isSkin) {
     _skinBonuses->SetSkin(reward->Id);
-    _unitText->SetText(VisualConfigUtils::GetName(CardShardItem(ModelOf(*reward), 1)));
+    _unitText->SetText(VisualConfigUtils::GetName(CardShardItem(ModelOf(*reward).id, 1)));
   }
   SetVisible(_showClueButton,
              reward->As<CardShardItem>() && unit_info::MetaVideoCluePopup::HasCluesForUnit(reward->Id).hasClues);
@@ -147,18 +173,15 @@ void SceneStandardOfferSlot::ShowTexts(const std::shared_ptr<const Item>& reward
 }
 
 Task<> SceneStandardOfferSlot::ShowModel(std::shared_ptr<const Item> reward, CancellationToken token) {
-  const auto model = ModelOf(*reward);
-  if (model.empty()) co_return;
-  const bool isSkin = reward->As<UnitSkinItem>();
-  const auto type = isSkin ? HangarModelType::Unit : VisualConfigUtils::ResolveHangarItemType(*reward);
-  if (type == HangarModelType::General || type == HangarModelType::Map) {  // They have no models.
+  const auto [model, type] = ModelOf(*reward);
+  if (model.empty()) {
     if (const auto stage = HangarSlotLoader::Instance()->Slot()) stage->RemoveUnit();
     co_return;
   }
   const auto slot = co_await HangarSlotLoader::Instance()->LoadSingleHangar(model, CameraHorizontalPosition::Offer,
                                                                             type, false, true, token);
   if (token.IsCancelled()) co_return;
-  if (isSkin) co_await HangarSlotLoader::Instance()->ApplySkin(reward->Id);
+  if (reward->As<UnitSkinItem>()) co_await HangarSlotLoader::Instance()->ApplySkin(reward->Id);
   _rotator->Init(slot);
   std::shared_ptr<IMetaVoicePlayer> voices;
   if (MetaServer::Config()->cards.Find(model) && GlobalServices::TryGet(voices))
@@ -166,6 +189,7 @@ Task<> SceneStandardOfferSlot::ShowModel(std::shared_ptr<const Item> reward, Can
 }
 
 Task<> SceneStandardOfferSlot::Unload(bool unloadModel) {
+  _preloading.Cancel();
   _selection.Cancel();
   _cluePopup->Hide(true);
   if (unloadModel) HangarSlotLoader::Instance()->ResetUnitResources(HangarSlotLoader::Context::Single);

@@ -51,6 +51,7 @@ class SceneStandardOfferSlot final : public ShopBigStandardOfferSlot, public Imp
 
  private:
   void Step(int by);
+  Task<> PreloadModels(CancellationToken token);
   Task<> SetSelected(int newIndex);
   void ShowTexts(const std::shared_ptr<const Item>& reward);
   Task<> ShowModel(std::shared_ptr<const Item> reward, CancellationToken token);
@@ -69,6 +70,7 @@ class SceneStandardOfferSlot final : public ShopBigStandardOfferSlot, public Imp
   Ref<UIButtonWithNumericNotificator> _showClueButton;
 
   int _selectedReward = -1;
+  LatestLoad _preloading;
   LatestLoad _selection;
   OwnAssets _tagAssets;
   std::vector<Subscription> _subscriptions;

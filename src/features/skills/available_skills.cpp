@@ -10,6 +10,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
+#include "meta/rules/lists.h"
 #include "meta/rules/unit_skills.h"
 #include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
@@ -196,20 +197,16 @@ AvailableSkillItemModel MakeItem(const Config& config, const std::string& skillI
           .EffectTypes = BenefitsOf(*content.bonus, DefaultSkillRarity, level)};
 }
 
-// The triggers of all skills, each once.
 Task<ItemWithSpriteDropdownComponentModel<TriggerDropdownOption>> MakeTriggerFilter(
-    std::shared_ptr<const Config> config, std::shared_ptr<IAssetProvider> assets, CancellationToken token) {
+    std::vector<std::string> triggers, std::shared_ptr<IAssetProvider> assets, CancellationToken token) {
   auto& looks = VisualConfigProvider::TriggersVisualConfig();
   ItemWithSpriteDropdownComponentModel<TriggerDropdownOption> model{.CurrentOption = AnyTrigger};
   model.ItemModels.push_back({AnyTrigger, Translate("Common/FILTER_ANY")});
   std::vector<std::string> icons{looks.AnyForFilterSpriteRef.Reference()};
-  for (const auto& [id, skill] : config->skillCollection.OrEmpty().skills) {
-    if (std::ranges::count(model.ItemModels, std::string(skill->triggerId),
-                           &DropdownItemWithSpriteModel<std::string>::Option))
-      continue;
-    const auto trigger = ParseEnum<CardSkillTriggerType>(skill->triggerId);
+  for (const auto& id : triggers) {
+    const auto trigger = ParseEnum<CardSkillTriggerType>(id);
     const auto* const look = trigger ? looks.TryGetConfig(*trigger, EffectType::None) : nullptr;
-    model.ItemModels.push_back({skill->triggerId, look ? Translate(look->NameTerm) : ""});
+    model.ItemModels.push_back({id, look ? Translate(look->NameTerm) : ""});
     icons.push_back(look ? look->SpriteForFilter.Reference() : "");
   }
   const auto sprites = co_await WhenAll(StartAll(
@@ -218,17 +215,14 @@ Task<ItemWithSpriteDropdownComponentModel<TriggerDropdownOption>> MakeTriggerFil
   co_return model;
 }
 
-// The benefits of all skills, each once.
-ItemWithSpriteDropdownComponentModel<BuffDropdownOption> MakeBuffFilter(const Config& config, int level) {
+ItemWithSpriteDropdownComponentModel<BuffDropdownOption> MakeBuffFilter(const std::vector<EffectType>& benefits) {
   auto& looks = VisualConfigProvider::BuffEffectResourcesConfig();
   if (!looks.TryGetResource(AnyBuff)) {
     s_log.Error("BuffEffectResources misconfigured for EffectType.None");
     return {};
   }
   std::vector<EffectType> types{AnyBuff};
-  for (const auto& [id, bonus] : config.skillCollection.OrEmpty().bonuses)
-    for (const auto type : BenefitsOf(*bonus, DefaultSkillRarity, level))
-      if (!std::ranges::count(types, type)) types.push_back(type);
+  types.insert(types.end(), benefits.begin(), benefits.end());
   ItemWithSpriteDropdownComponentModel<BuffDropdownOption> model{.CurrentOption = AnyBuff};
   for (const auto type : types) {
     const auto* const look = looks.TryGetResource(type);
@@ -246,6 +240,19 @@ void SaveCheckpoint() {
 
 }  // namespace
 
+const std::vector<std::string>& SkillFilters::Triggers(const Config& config) {
+  if (_triggers.empty())
+    for (const auto& [id, skill] : config.skillCollection.OrEmpty().skills) AddOnce(skill->triggerId, _triggers);
+  return _triggers;
+}
+
+const std::vector<EffectType>& SkillFilters::Benefits(const Config& config, int skillLevel) {
+  if (_benefits.empty())
+    for (const auto& [id, bonus] : config.skillCollection.OrEmpty().bonuses)
+      for (const auto type : BenefitsOf(*bonus, DefaultSkillRarity, skillLevel)) AddOnce(type, _benefits);
+  return _benefits;
+}
+
 Task<> AvailableSkillsState::Prepare(AvailableSkillsStatePayload payload) {
   Resources()->Attach(_assets);
   _payload = payload;
@@ -253,7 +260,7 @@ Task<> AvailableSkillsState::Prepare(AvailableSkillsStatePayload payload) {
   const auto profile = MetaServer::Profile();
   _buyCost = config->skillCollection.OrEmpty().settings.OrEmpty().skillBuyCost;
   _spinCost = UnitSkills::RollCost(profile->inventory.OrEmpty().cards.Get(payload.UnitCardId).OrEmpty(), *config);
-  AvailableSkillsViewModel model{.BuffsDropdownModel = MakeBuffFilter(*config, payload.SkillLevel),
+  AvailableSkillsViewModel model{.BuffsDropdownModel = MakeBuffFilter(_filters->Benefits(*config, payload.SkillLevel)),
                                  .Level = payload.SkillLevel,
                                  .BuyCost = _buyCost,
                                  .SpinCost = _spinCost,
@@ -262,7 +269,7 @@ Task<> AvailableSkillsState::Prepare(AvailableSkillsStatePayload payload) {
   for (const auto& id : UnitSkills::AvailableIds(*profile, *config, payload.UnitCardId, payload.SlotIdx))
     if (auto item = MakeItem(*config, id, payload.UnitCardId, payload.SkillLevel); !item.Id.empty())
       model.AvailableSkillModels.push_back(std::move(item));
-  model.TriggerDropdownModel = co_await MakeTriggerFilter(config, _assets, UntilStop());
+  model.TriggerDropdownModel = co_await MakeTriggerFilter(_filters->Triggers(*config), _assets, UntilStop());
   Window->Initialize(std::move(model));
   UpdatePurchaseAvailability();
   SaveCheckpoint();
@@ -279,7 +286,10 @@ void AvailableSkillsState::UpdatePurchaseAvailability() {
 Task<> AvailableSkillsState::BuySkill(std::string skillId) {
   const auto turn = Payment.TryEnter();
   if (!turn) co_return;
-  if (!MetaServer::Profile()->IsEnoughCurrency(SkillCurrency, _buyCost)) {
+  const auto profile = MetaServer::Profile();
+  const auto& card = profile->inventory.OrEmpty().cards.Get(_payload.UnitCardId).OrEmpty();
+  if (card.skillBySlot.Get(_payload.SlotIdx).OrEmpty().id == skillId) co_return;  // put there since the list was made
+  if (!profile->IsEnoughCurrency(SkillCurrency, _buyCost)) {
     co_await CheckAndRefill(_buyCost);
     co_return;
   }
@@ -316,6 +326,7 @@ Task<> AvailableSkillsState::PerformLuckySpin() {
 }
 
 void RegisterAvailableSkills(ContainerBuilder& builder) {
+  builder.Register<SkillFilters>(Lifetime::Singleton);
   ComponentClasses::Register<TriggerDropdownComponent, BuffDropdownComponent, AvailableSkillView,
                              AvailableSkillViewPool>();
   RegisterScreen<AvailableSkillsState, AvailableSkillsView, IAvailableSkillsView>(builder);

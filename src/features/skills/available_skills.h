@@ -52,6 +52,17 @@ struct AvailableSkillsViewModel {
   std::function<Task<>()> PerformLuckySpin;
 };
 
+// What skills can be filtered by. Both lists are made once, by the first who asks.
+class SkillFilters final : public Object {
+ public:
+  const std::vector<std::string>& Triggers(const Config& config);
+  const std::vector<EffectType>& Benefits(const Config& config, int skillLevel);
+
+ private:
+  std::vector<std::string> _triggers;
+  std::vector<EffectType> _benefits;
+};
+
 class IAvailableSkillsView : public Implements<IUISystem> {
  public:
   virtual void Initialize(AvailableSkillsViewModel model) = 0;
@@ -63,8 +74,9 @@ class IAvailableSkillsState : public Implements<IStateController<AvailableSkills
 
 class AvailableSkillsState final : public OverlayState<IAvailableSkillsView, IAvailableSkillsState> {
  public:
-  AvailableSkillsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IAssetProvider> assets)
-      : OverlayState(std::move(resolver)), _assets(std::move(assets)) {}
+  AvailableSkillsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IAssetProvider> assets,
+                       std::shared_ptr<SkillFilters> filters)
+      : OverlayState(std::move(resolver)), _assets(std::move(assets)), _filters(std::move(filters)) {}
 
  private:
   Task<> Prepare(AvailableSkillsStatePayload payload) override;
@@ -74,6 +86,7 @@ class AvailableSkillsState final : public OverlayState<IAvailableSkillsView, IAv
   void UpdatePurchaseAvailability();
 
   const std::shared_ptr<IAssetProvider> _assets;
+  const std::shared_ptr<SkillFilters> _filters;
   AvailableSkillsStatePayload _payload;
   int _buyCost = 0;
   int _spinCost = 0;

@@ -262,7 +262,7 @@ UnitSkillLuckySpinRewardModel UnitSkillLuckySpinState::MakeReward(const SpunSkil
 
 int UnitSkillLuckySpinState::ReRollCost() const {
   const auto card = MetaServer::Profile()->inventory.OrEmpty().cards.Get(_payload.CardId).Hold();
-  if (card) return UnitSkills::RollCost(*card, *MetaServer::Config());
+  if (card) return UnitSkills::ReRollCost(*card, *MetaServer::Config());
   s_log.Error("Card ID not found in inventory: {0}", _payload.CardId);
   return -1;
 }

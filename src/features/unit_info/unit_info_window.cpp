@@ -149,7 +149,7 @@ Task<> UnitInfoUIWindow::SwitchToMastery() {
 }
 
 void UnitInfoUIWindow::SwitchTab() {
-  if (_unitInfoWidget->IsClueShown()) return;  // It covers the tabs.
+  if (_unitInfoWidget->IsClueShown()) return;  // It covers the tabs and the arrows.
   const bool hasSkins = _customizationButton->GetGameObject()->IsActive();
   if (_tab == Tab::Mastery)
     SwitchToInfo().Forget();
@@ -211,11 +211,11 @@ Task<> UnitInfoUIWindow::SwitchCard(Ref<CardSlot> slot) {
 }
 
 void UnitInfoUIWindow::ShowNextContent() {
-  if (_tab == Tab::Info) ShowNextCard().Forget();
+  if (_tab == Tab::Info && !_unitInfoWidget->IsClueShown()) ShowNextCard().Forget();
 }
 
 void UnitInfoUIWindow::ShowPrevContent() {
-  if (_tab == Tab::Info) ShowPrevCard().Forget();
+  if (_tab == Tab::Info && !_unitInfoWidget->IsClueShown()) ShowPrevCard().Forget();
 }
 
 }  // namespace game::unit_info

@@ -34,7 +34,7 @@ bool HasHash(const HashesByConfigId& hashes, std::string_view hash) {
   return std::ranges::any_of(hashes, [&](const auto& section) { return section.second == hash; });
 }
 
-// Nothing here would read the sections that only a newer backend knows.
+// What only a newer client can read isn't kept either: that client would find it empty.
 HashesByConfigId KnownSections(const HashesByConfigId& hashes) {
   HashesByConfigId known;
   for (const auto& [configId, hash] : hashes)
@@ -78,7 +78,7 @@ Task<> CachedConfigManager::OnPartialConfig(std::shared_ptr<LoginResponse> respo
   response->configPartial.Set();
   const auto assembly = std::make_shared<Assembly>(
       Assembly{response->configPartial.Hold(), KnownSections(response->usedHashesByConfigId), {}});
-  SetUsedHashes(assembly->used);
+  SetUsedHashes(response->usedHashesByConfigId);
 
   protomodel::Map<std::string, Task<bool>> merges;
   for (const auto& [configId, hash] : assembly->used) merges.Set(configId, MergeCachedConfig(assembly, configId, hash));
@@ -95,7 +95,8 @@ Task<> CachedConfigManager::OnPartialConfig(std::shared_ptr<LoginResponse> respo
 Task<bool> CachedConfigManager::MergeCachedConfig(AssemblyPtr assembly, std::string configId, std::string hash) {
   if (!_catalog.contains(hash)) co_return false;
   const auto cached = co_await _cacheStorage->LoadConfigAsync(hash);
-  if (!cached || !ConfigId::IsSetByConfigId(*cached, configId)) {
+  // An entry may be that of an empty section, but not if it holds others, which have the same hash.
+  if (!cached || (!ConfigId::IsSetByConfigId(*cached, configId) && *cached != Config())) {
     _catalog.erase(hash);
     co_return false;
   }
@@ -139,14 +140,11 @@ Task<> CachedConfigManager::LoadConfigsViaFallbackAsync(AssemblyPtr assembly) {
   co_await SaveNewConfigs(assembly);
 }
 
-// Sections with one hash share an entry, which is written once all of them are there. Empty answers aren't kept: they
-// may come from a proxy on the way.
+// Sections with one hash share an entry, which is written once all of them are there.
 Task<> CachedConfigManager::SaveNewConfigs(AssemblyPtr assembly) {
   protomodel::Map<std::string, std::shared_ptr<Config>> entries;
   for (const auto& [configId, hash] : assembly->used) {
-    if (_catalog.contains(hash) || HasHash(assembly->missing, hash) ||
-        !ConfigId::IsSetByConfigId(*assembly->config, configId))
-      continue;
+    if (_catalog.contains(hash) || HasHash(assembly->missing, hash)) continue;
     auto& entry = entries[hash];
     if (!entry) entry = std::make_shared<Config>();
     ConfigId::SetByConfigId(*entry, *assembly->config, configId);

@@ -125,6 +125,7 @@ TEST_F(CachedConfigTest, SectionsComeFromTheNearestPlaceThatHasThem) {
   const std::string polls = R"({"polls":{"a":{}}})";
   const std::string both = R"({"leagues":[{"points":1}],"polls":{"a":{}}})";
   const std::string used = R"("usedHashesByConfigId": {"leagues": "l1", "polls": "p1"})";
+  const auto sha = ConfigHashOf("polls");
 
   const struct {
     std::string name;
@@ -145,9 +146,9 @@ TEST_F(CachedConfigTest, SectionsComeFromTheNearestPlaceThatHasThem) {
        both,
        {},
        {"l1.bytes", "p1.bytes"}},
-      {"damaged and emptied files",
+      {"damaged and missing files",
        used,
-       {{"l1", "\xff"}, {"p1", ""}},
+       {{"l1", "\xff"}},
        {{"leagues/l1", bytes(leagues)}, {"polls/p1", bytes(both)}},
        "",
        both,
@@ -195,23 +196,39 @@ TEST_F(CachedConfigTest, SectionsComeFromTheNearestPlaceThatHasThem) {
        both,
        {"polls/x"},
        {"x.bytes"}},
-      {"an answer with nothing in it",
+      {"an empty section",
        used,
        {{"l1", bytes(leagues)}},
        {{"polls/p1", ""}},
        "",
        leagues,
        {"polls/p1"},
-       {"l1.bytes"},
-       1},
-      {"hashes that lead elsewhere",
-       R"("usedHashesByConfigId": {"leagues": "../a", "polls": "a?b"})",
+       {"l1.bytes", "p1.bytes"}},
+      {"an empty answer under the hash of something else",
+       R"("usedHashesByConfigId": {"polls": ")" + sha + R"("})",
        {},
+       {{"polls/" + sha, ""}},
+       R"({"config": {"polls": {"a": {}}}, "usedHashesByConfigId": {"polls": ")" + sha + R"("}})",
+       polls,
+       {"polls/" + sha, "polls/" + sha, "polls/" + sha},
+       {sha + ".bytes"}},
+      {"hashes of other kinds",
+       R"("usedHashesByConfigId": {"leagues": "sha256:l1", "polls": "p+1 ?&="})",
        {},
-       R"({"config": {"leagues": [{"points": 1}]}, "usedHashesByConfigId": {"leagues": "../a"}})",
+       {{"leagues/sha256:l1", bytes(leagues)}, {"polls/p+1 ?&=", bytes(polls)}},
+       "",
+       both,
+       {"leagues/sha256:l1", "polls/p+1 ?&="},
+       {"sha256:l1.bytes", "p+1 ?&=.bytes"}},
+      {"a hash that leads elsewhere",
+       R"("usedHashesByConfigId": {"leagues": "../l1"})",
+       {},
+       {{"leagues/../l1", bytes(leagues)}},
+       "",
        leagues,
+       {"leagues/../l1"},
        {},
-       {}},
+       1},
       {"a section that only newer clients know",
        R"("usedHashesByConfigId": {"leagues": "l1", "news": "n1"})",
        {{"l1", bytes(leagues)}},
@@ -350,18 +367,23 @@ TEST(RemoteConfigLoaderTest, TriesAgainWithPauses) {
   }
 }
 
-// The download is never silent, and never ends.
-TEST(RemoteConfigLoaderTest, ADownloadThatDripsHoldsNobodyUp) {
+// A slow line needs its time for the whole configuration. Only silence ends a download.
+TEST(RemoteConfigLoaderTest, AllSectionsComeAtOnceHoweverLongTheyTake) {
+  std::size_t begun = 0;
   const auto loader = New<RemoteConfigLoader>(std::make_shared<ServerSettings>(), &Online,
-                                              [](HttpRequest, CancellationToken token) -> Task<HttpResponse> {
-                                                co_await WaitUntil([] { return false; }, token);
-                                                co_return {};
+                                              [&](HttpRequest request, CancellationToken token) -> Task<HttpResponse> {
+                                                EXPECT_EQ(request.timeLimit, 0s);
+                                                EXPECT_GT(request.longestSilence, 0s);
+                                                ++begun;
+                                                co_await Delay(10min, token);
+                                                co_return {.status = 200};
                                               });
   protomodel::Map<std::string, protomodel::String> hashes;
-  hashes.Set("polls", "p1");
-  const auto start = GameTime::SinceStart();
-  EXPECT_TRUE(Finish(loader->LoadConfigsAsync(hashes, "test", {}), 100ms).empty());
-  EXPECT_LE(GameTime::SinceStart() - start, 61s);
+  for (const auto id : ConfigId::All()) hashes.Set(id, "1");
+  const auto loading = loader->LoadConfigsAsync(hashes, "test", {});
+  FrameLoop::RunFrame(1s);
+  EXPECT_EQ(begun, hashes.size());
+  EXPECT_EQ(Finish(loading, 1s).size(), hashes.size());
 }
 
 TEST(RemoteConfigLoaderTest, StaysAwayWhenTheNetworkIsOff) {

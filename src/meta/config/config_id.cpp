@@ -103,10 +103,9 @@ bool FitsConfigHash(std::string_view message, std::string_view hash) {
 }
 
 bool IsConfigHash(std::string_view hash) {
-  constexpr std::string_view kSafe = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_.=+~";
-  constexpr std::size_t kLongest = 200;  // file systems take 255 bytes, ending included
-  return hash.size() <= kLongest && hash.find_first_not_of(kSafe) == std::string_view::npos &&
-         hash.find_first_not_of('.') != std::string_view::npos;
+  constexpr std::size_t kLongest = 200;  // File systems take 255 bytes, with the endings of the file and its draft.
+  return !IsBlank(hash) && hash.size() <= kLongest && hash != "." && hash != ".." &&
+         hash.find_first_of(std::string_view("/\\\0", 3)) == std::string_view::npos;
 }
 
 }  // namespace game

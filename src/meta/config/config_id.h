@@ -26,8 +26,8 @@ class ConfigId {
   static void SetByConfigId(Config& destination, const Config& source, std::string_view configId);
 };
 
-// Whether the text can be a hash, by which the backend tells versions of a section apart. Files and addresses are named
-// after hashes, so only what is safe there is one: letters, digits and some signs, but nothing like "..".
+// Whether a file can be named after the hash by which the backend tells versions of a section apart. Of what it is made
+// is the backend's business, but none may lead to another folder.
 bool IsConfigHash(std::string_view hash);
 
 // The SHA-256 of a section's message in hexadecimal digits, which is the best hash for it.

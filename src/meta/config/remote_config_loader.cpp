@@ -19,15 +19,6 @@ using namespace std::chrono_literals;
 const LoggerOf<RemoteConfigLoader> s_log;
 
 constexpr auto kLongestSilence = 15s;
-// What hasn't come by then is asked of the backend itself.
-constexpr auto kLongestLoad = 60s;
-// Each download may hold a whole answer in memory.
-constexpr std::size_t kMostAtOnce = 8;
-
-Task<> CancelLater(std::shared_ptr<CancellationTokenSource> source, CancellationToken isDone) {
-  co_await Delay(kLongestLoad, isDone);
-  source->Cancel();
-}
 
 }  // namespace
 
@@ -43,16 +34,9 @@ Task<IRemoteConfigLoader::Configs> RemoteConfigLoader::LoadConfigsAsync(
 
   s_log.Information("Loading {0} configs in parallel", configHashesByConfigId.size());
   const Stopwatch stopwatch;
-  const auto deadline = std::make_shared<CancellationTokenSource>(token);
-  CancellationTokenSource timer;
-  const Subscription stopTimer([&timer] { timer.Cancel(); });
-  CancelLater(deadline, timer.Token()).Forget();
-
   std::vector<std::pair<std::string, Task<std::shared_ptr<Config>>>> loads;
-  for (const auto& [configId, hash] : configHashesByConfigId) {
-    if (loads.size() >= kMostAtOnce) co_await loads[loads.size() - kMostAtOnce].second.Ended();
-    loads.emplace_back(configId, LoadConfigAsync(configId, hash, stage, deadline->Token()));
-  }
+  for (const auto& [configId, hash] : configHashesByConfigId)
+    loads.emplace_back(configId, LoadConfigAsync(configId, hash, stage, token));
 
   for (const auto& [configId, load] : loads) {
     co_await load.Ended();
@@ -76,9 +60,6 @@ Task<IRemoteConfigLoader::Configs> RemoteConfigLoader::LoadConfigsAsync(
 
 Task<std::shared_ptr<Config>> RemoteConfigLoader::LoadConfigAsync(std::string configId, std::string configHash,
                                                                   std::string stage, CancellationToken token) {
-  // Both come from the backend and become part of the address.
-  if (!ConfigId::IsKnown(configId) || !IsConfigHash(configHash))
-    throw ArgumentException("No section can have this id and hash.", configId);
   const auto address = _settings->GetConfigUrl(configId, configHash, stage);
   s_log.Information("Loading config {0} with hash {1} from {2}", configId, configHash, address);
 
@@ -118,8 +99,11 @@ Task<std::shared_ptr<Config>> RemoteConfigLoader::Download(std::string address, 
   if (response.status / 100 != 2) throw Exception(Format("The server answered with status {0}.", response.status));
   co_return co_await RunInBackground([body = std::move(response.body), configHash] {
     auto config = std::make_shared<Config>(protomodel::Parse<Config>(body));
+    if (FitsConfigHash(body, configHash)) return config;
+    // A section may be empty, but a proxy on the way may also have answered in the network's place.
+    if (body.empty()) throw Exception("Nothing has come, and the hash names something.");
     // The backend alone knows what its hashes are made of, so a section that can be read counts all the same.
-    if (!FitsConfigHash(body, configHash)) s_log.Warning("{0} isn't the hash of what came under it", configHash);
+    s_log.Warning("{0} isn't the hash of what came under it", configHash);
     return config;
   });
 }

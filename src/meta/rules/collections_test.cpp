@@ -8,6 +8,7 @@
 #include "meta/rules/league_ops.h"
 #include "meta/rules/local_profile_manager.h"
 #include "meta/rules/offer_item_data.h"
+#include "meta/rules/unit_skills.h"
 #include "meta/rules/unit_skins.h"
 #include "meta/testing/test_messages.h"
 #include "protomodel/clock.h"
@@ -113,11 +114,14 @@ TEST_F(CollectionsTest, ANewProfileHasItsAvailableDefaultCardsInEveryDeck) {
   EXPECT_TRUE(profile.IsCardInInventory("jet") && profile.IsCardInInventory("jeep"));
 }
 
-TEST_F(CollectionsTest, ASkinFitsOnlyItsOwnCard) {
+TEST_F(CollectionsTest, OnlyAnOwnedSkinIsPutOn) {
   auto profile = MessageFrom<Profile>(
       R"({"inventory": {"cards": {"tank": {}, "jeep": {}}, "unitSkins": {"tank": {"availableSkins": ["snow"]}}}})");
-  EXPECT_FALSE(UnitSkins::ApplySkin("snow", "jeep", profile, config));
+  EXPECT_FALSE(UnitSkins::ApplySkin("sand", "tank", profile, config));
   EXPECT_TRUE(UnitSkins::ApplySkin("snow", "tank", profile, config));
+  EXPECT_FALSE(UnitSkins::ApplySkin("snow", "tank", profile, config));
+  EXPECT_TRUE(UnitSkins::ApplySkin("snow", "jeep", profile, config));
+  EXPECT_FALSE(UnitSkins::ApplySkin("snow", "gone", profile, config));
   EXPECT_TRUE(UnitSkins::ApplySkin("", "tank", profile, config));
 }
 
@@ -163,6 +167,15 @@ TEST(EloRatingTest, RoundsAwayFromZeroAndStopsAtIt) {
     const auto changes = EloRating::Calculate(winner, loser, 32, isDraw);
     EXPECT_EQ(std::pair(changes.winner, changes.loser), std::pair(gain, loss)) << winner << " against " << loser;
   }
+}
+
+// The backend may keep an entry for a place without a skill.
+TEST(UnitSkillsTest, ARollCountsSkillsAndAReRollPlaces) {
+  const auto rules = MessageFrom<Config>(
+      R"({"skillCollection": {"settings": {"rollCostBySkillsNumber": {"1": 10, "2": 15, "3": 20}}}})");
+  const auto card = MessageFrom<Card>(R"({"skillBySlot": {"0": {"id": "aim"}, "1": {"id": "drill"}, "2": {}}})");
+  EXPECT_EQ(UnitSkills::RollCost(card, rules), 15);
+  EXPECT_EQ(UnitSkills::ReRollCost(card, rules), 20);
 }
 
 }  // namespace

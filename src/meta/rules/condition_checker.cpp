@@ -34,6 +34,7 @@ bool IsWithinPrices(double sum, double min, double max) { return (min <= 0 || su
 // `regions` are those whose expressions are being evaluated.
 bool Matches(std::string_view expression, std::string_view country, const Config& config,
              std::vector<std::string>& regions) {
+  if (IsBlank(expression)) return true;
   return BoolExpressionEvaluator::Evaluate(expression, country, [&](std::string_view literal, std::string_view) {
     const auto name = ToLower(literal);
     if (name == country) return true;

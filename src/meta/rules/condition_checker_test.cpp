@@ -21,7 +21,7 @@ TEST(ConditionCheckerTest, ConditionsHoldOrFail) {
     "leagues": [{"points": 0}, {"points": 100}], "battlePasses": {"s": {"endTime": 1000}},
     "unitSkins": {"snow": {"rarity": "Epic"}, "sand": {"rarity": "Rare"}},
     "regions": {"eu": {"countryExpression": "FR|dach"}, "dach": {"countryExpression": "DE|AT"},
-                "maze": {"countryExpression": "US|maze"}}})");
+                "maze": {"countryExpression": "US|maze"}, "world": {}}})");
   const auto profile = MessageFrom<Profile>(R"({
     "info": {"country": "de"}, "rating": {"1": 70, "3": 50}, "battlePass": {"id": "s"},
     "gameInfo": {"priceOfPurchases": 30, "purchasesLast30Days": [{"price": 2}, {"price": 3}]},
@@ -49,6 +49,7 @@ TEST(ConditionCheckerTest, ConditionsHoldOrFail) {
       {R"({"battlePassState": "Purchased"})", true, 1001},
       {R"({"countryExpression": "EU&!FR&eu"})", true},
       {R"({"countryExpression": "!maze"})", false},
+      {R"({"countryExpression": "world"})", true},
       {R"({"countryExpression": "(DE"})", false},
       {R"({"offerSkinConditions": [{"skinId": "snow", "cardId": "jeep", "min": 1, "max": 1}, {"min": 5}]})", true},
       {R"({"offerSkinConditions": [{"cardId": "tank", "skinRarity": "Epic", "min": 2, "max": 9}]})", false},

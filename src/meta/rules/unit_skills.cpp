@@ -16,6 +16,13 @@ using protomodel::cards::Rarity;
 
 const LoggerOf<UnitSkills> s_log;
 
+int CostOfRoll(std::ptrdiff_t skills, const Config& config) {
+  const auto* const cost =
+      config.skillCollection.OrEmpty().settings.OrEmpty().rollCostBySkillsNumber.Find(static_cast<int>(skills));
+  if (!cost) s_log.Error("Roll cost not found for next count: {0}", skills);
+  return cost ? *cost : -1;
+}
+
 }  // namespace
 
 std::vector<std::string> UnitSkills::AvailableIds(const Profile& profile, const Config& config, std::string_view cardId,
@@ -48,12 +55,12 @@ int UnitSkills::OpenSlots(const Card& card, const Config& config) {
 }
 
 int UnitSkills::RollCost(const Card& card, const Config& config) {
-  const auto count =
-      std::ranges::count_if(card.skillBySlot, [](const auto& entry) { return !entry.second->id.empty(); });
-  const auto* const cost =
-      config.skillCollection.OrEmpty().settings.OrEmpty().rollCostBySkillsNumber.Find(static_cast<int>(count));
-  if (!cost) s_log.Error("Roll cost not found for next count: {0}", count);
-  return cost ? *cost : -1;
+  return CostOfRoll(
+      std::ranges::count_if(card.skillBySlot, [](const auto& entry) { return !entry.second->id.empty(); }), config);
+}
+
+int UnitSkills::ReRollCost(const Card& card, const Config& config) {
+  return CostOfRoll(std::ssize(card.skillBySlot), config);
 }
 
 UnitSkills::Step UnitSkills::Upgrade(Skill& skill, UpgradeAction action, const Config& config) {

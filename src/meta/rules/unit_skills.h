@@ -24,8 +24,10 @@ class UnitSkills {
   static std::vector<std::string> AvailableIds(const Profile& profile, const Config& config, std::string_view cardId,
                                                int slotIdx);
   static int OpenSlots(const Card& card, const Config& config);
-  // The price of a random skill. It depends on how many skills the card has, and is -1 when the configuration has none.
+  // The price of a random skill, or -1 when the configuration has none. It depends on how many skills the card has. Who
+  // rolls again pays by the entries of skillBySlot, which may also be empty.
   static int RollCost(const Card& card, const Config& config);
+  static int ReRollCost(const Card& card, const Config& config);
 
   struct Step {
     UpgradeResult result{};

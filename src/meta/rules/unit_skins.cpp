@@ -44,7 +44,6 @@ bool UnitSkins::HasSkinInProfile(std::string_view skinId, const Profile& profile
 
 bool UnitSkins::ApplySkin(std::string_view skinId, std::string_view cardId, Profile& profile, const Config& config) {
   if (!HasSkinInProfile(skinId, profile, config) || !profile.IsCardInInventory(cardId)) return false;
-  if (!skinId.empty() && config.unitSkins.At(skinId)->cardId != cardId) return false;
   auto& card = *profile.inventory->cards.At(cardId);
   if (card.skin == skinId) return false;
   card.skin = skinId;

@@ -13,7 +13,7 @@ namespace game {
 class UnitSkins {
  public:
   static bool HasSkinInProfile(std::string_view skinId, const Profile& profile, const Config& config);
-  // Returns whether the card's look has changed. The player must own the card, and the skin must be one of that card.
+  // Returns whether the card's look has changed. The player must own the card and the skin.
   static bool ApplySkin(std::string_view skinId, std::string_view cardId, Profile& profile, const Config& config);
 };
 

@@ -53,12 +53,14 @@ bool IsSoldOut(const IOfferConfig& offer, const Profile& profile) {
   return !offer.Repeatable() && bought >= offer.Quantity();
 }
 
+// What was bought of the family counts only beside another offer that is shown, so that one comes back in the end.
 bool SuiteByFamily(const IOfferConfig& offer, const OffersCollection& offers, const Config& config) {
   if (offer.Family().empty()) return true;
   const auto* const bought = offers.purchasedAmountByFamily.Find(offer.Family());
-  if (bought && *bought >= offer.Quantity()) return false;
+  const bool isSoldOut = bought && *bought >= offer.Quantity();
   return std::ranges::none_of(offers.activeOffers, [&](const auto& active) {
-    return config.offers.Get(active->id).OrEmpty().family == offer.Family();
+    const auto& other = config.offers.Get(active->id);
+    return other && (isSoldOut || other->family == offer.Family());
   });
 }
 

@@ -1,12 +1,12 @@
 #include "meta/triggers/offers_prediction_facade.h"
 
-#include <cstdlib>
 #include <optional>
 
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/http/network_http_client.h"
 #include "framework/logging/log_manager.h"
 #include "framework/services/device_info.h"
+#include "framework/services/outside_settings.h"
 #include "framework/time/time_service.h"
 #include "meta/rules/lists.h"
 #include "platform/core/text.h"
@@ -86,12 +86,8 @@ PredictedOfferData Interpret(const PredictionResponse& prediction, const std::ve
 
 }  // namespace
 
-OffersPredictionSettings OffersPredictionSettings::FromEnvironment() {
-  const auto read = [](const char* name) {
-    const char* const value = std::getenv(name);
-    return value ? value : "";
-  };
-  return {read("GAME_PREDICTION_URL"), read("GAME_PREDICTION_TOKEN")};
+OffersPredictionSettings OffersPredictionSettings::Load() {
+  return {OutsideSettings::Get("GAME_PREDICTION_URL"), OutsideSettings::Get("GAME_PREDICTION_TOKEN")};
 }
 
 OffersPredictionFacade::OffersPredictionFacade(std::shared_ptr<IFeatureFlags> featureFlags,

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/core/cancellation.h"
 #include "platform/core/object.h"
 #include "platform/tasks/task.h"
 #include "protomodel/player/profile.h"
@@ -35,8 +36,8 @@ struct OffersPredictionSettings {
   std::string PredictionServiceBaseUrl;
   std::string PredictionAccessToken;  // a secret
 
-  // Reads GAME_PREDICTION_URL and GAME_PREDICTION_TOKEN.
-  static OffersPredictionSettings FromEnvironment();
+  // Reads the settings GAME_PREDICTION_URL and GAME_PREDICTION_TOKEN (OutsideSettings).
+  static OffersPredictionSettings Load();
 };
 
 class OffersPredictionFacade final : public Implements<IOffersPredictionFacade> {

@@ -39,7 +39,7 @@ class TriggeredRules final : public Implements<ITriggeredRules> {
 }  // namespace
 
 void RegisterTriggeredRules(ContainerBuilder& builder) {
-  builder.Register<OffersPredictionFacade>(Lifetime::Singleton, OffersPredictionSettings::FromEnvironment())
+  builder.Register<OffersPredictionFacade>(Lifetime::Singleton, OffersPredictionSettings::Load())
       .As<IOffersPredictionFacade>();
   builder.Register<TriggeredRules>(Lifetime::Singleton).As<ITriggeredRules>();
 }

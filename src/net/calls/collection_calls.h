@@ -33,7 +33,8 @@ constexpr auto SetSkill =
 constexpr auto ApplyTemporarySkill = Call<ApplyTemporarySkillResponse, Empty>(RpcMethod::ApplyTemporarySkill).Retried();
 
 constexpr auto ApplyUnitSkin =
-    Call<ApplyUnitSkinResponse, &ApplyUnitSkinRequest::skinId, &ApplyUnitSkinRequest::cardId>(RpcMethod::ApplyUnitSkin);
+    Call<ApplyUnitSkinResponse, &ApplyUnitSkinRequest::skinId, &ApplyUnitSkinRequest::cardId>(RpcMethod::ApplyUnitSkin)
+        .WithProfileOfSuccess();
 constexpr auto BuyUnitSkin = Call<BuyUnitSkinResponse, &BuyUnitSkinRequest::skinId>(RpcMethod::BuyUnitSkin);
 
 }  // namespace game::calls

@@ -32,7 +32,7 @@ constexpr auto PurchaseEventPass =
          &PurchaseEventPassRequest::store>(RpcMethod::PurchaseEventPass);
 
 constexpr auto ChangeNickname =
-    Call<ChangeNicknameResponse, &ChangeNicknameRequest::newNickname>(RpcMethod::ChangeNickname);
+    Call<ChangeNicknameResponse, &ChangeNicknameRequest::newNickname>(RpcMethod::ChangeNickname).WithProfileOfSuccess();
 constexpr auto ResetNickname = Call<ResetNicknameResponse, ResetNicknameRequest>(RpcMethod::ResetNickname);
 constexpr auto GetWordsBlacklist =
     Call<GetWordsBlacklistResponse, GetWordsBlacklistRequest>(RpcMethod::GetWordsBlacklist);

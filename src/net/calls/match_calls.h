@@ -14,8 +14,9 @@ constexpr auto GetConfig =
 constexpr auto SaveClient = Call<SaveClientResponse, &SaveClientRequest::clientInfo>(RpcMethod::SaveClient);
 constexpr auto DeleteProfile = Call<Empty, Empty>(RpcMethod::DeleteProfile).WithoutKey();
 
-constexpr auto BeginMatch =
-    Call<BeginMatchResponse, &BeginMatchRequest::matchState>(RpcMethod::BeginMatch).UntilCancelled();
+constexpr auto BeginMatch = Call<BeginMatchResponse, &BeginMatchRequest::matchState>(RpcMethod::BeginMatch)
+                                .UntilCancelled()
+                                .WithProfileOfSuccess();
 constexpr auto LoseMatch = Call<MatchResultResponse, &LoseMatchRequest::EndMatchParameters, &LoseMatchRequest::matchId,
                                 &LoseMatchRequest::matchState>(RpcMethod::LoseMatch)
                                .UntilAnswered();

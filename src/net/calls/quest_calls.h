@@ -24,26 +24,30 @@ constexpr auto TakeMarathonQuestReward =
         RpcMethod::TakeMarathonQuestReward);
 
 constexpr auto CollectDailyReward =
-    Call<CollectDailyRewardResponse, CollectDailyRewardRequest>(RpcMethod::CollectDailyReward);
+    Call<CollectDailyRewardResponse, CollectDailyRewardRequest>(RpcMethod::CollectDailyReward).WithProfileOfSuccess();
 constexpr auto EmptyTheHornOfPlenty =
     Call<EmptyTheHornOfPlentyResponse, &EmptyTheHornOfPlentyRequest::adsViewed>(RpcMethod::EmptyTheHornOfPlenty);
-constexpr auto MarkMailAsRead = Call<MarkMailAsReadResponse, &MarkMailAsReadRequest::id>(RpcMethod::MarkMailAsRead);
+constexpr auto MarkMailAsRead =
+    Call<MarkMailAsReadResponse, &MarkMailAsReadRequest::id>(RpcMethod::MarkMailAsRead).WithProfileOfSuccess();
 
 constexpr auto PurchaseBattlePass =
     Call<PurchaseBattlePassResponse, &PurchaseBattlePassRequest::passId, &PurchaseBattlePassRequest::productId,
          &PurchaseBattlePassRequest::receipt, &PurchaseBattlePassRequest::store>(RpcMethod::PurchaseBattlePass);
 constexpr auto BuyBattlePassLevel =
-    Call<BuyBattlePassLevelResponse, &BuyBattlePassLevelRequest::count>(RpcMethod::BuyBattlePassLevel);
+    Call<BuyBattlePassLevelResponse, &BuyBattlePassLevelRequest::count>(RpcMethod::BuyBattlePassLevel)
+        .WithProfileOfSuccess();
 constexpr auto TakeBattlePassReward =
     Call<TakeBattlePassRewardResponse, &TakeBattlePassRewardRequest::level, &TakeBattlePassRewardRequest::premium>(
-        RpcMethod::TakeBattlePassReward);
+        RpcMethod::TakeBattlePassReward)
+        .WithProfileOfSuccess();
 constexpr auto TakeAllBattlePassRewards =
-    Call<TakeAllBattlePassRewardsResponse, Empty>(RpcMethod::TakeAllBattlePassRewards);
+    Call<TakeAllBattlePassRewardsResponse, Empty>(RpcMethod::TakeAllBattlePassRewards).WithProfileOfSuccess();
 constexpr auto TakeWeeklyQuestReward =
     Call<TakeWeeklyQuestRewardResponse, &TakeWeeklyQuestRewardRequest::weekIdx, &TakeWeeklyQuestRewardRequest::questId>(
-        RpcMethod::TakeWeeklyQuestReward);
+        RpcMethod::TakeWeeklyQuestReward)
+        .WithProfileOfSuccess();
 constexpr auto RefreshBattlePass =
-    Call<RefreshBattlePassResponse, RefreshBattlePassRequest>(RpcMethod::RefreshBattlePass);
+    Call<RefreshBattlePassResponse, RefreshBattlePassRequest>(RpcMethod::RefreshBattlePass).WithProfileOfSuccess();
 constexpr auto MarkWeeklyQuestsAsOld =
     Call<MarkAllWeeklyQuestsAsOldResponse, Empty>(RpcMethod::MarkAllWeeklyQuestsAsOld);
 

@@ -31,7 +31,8 @@ struct ServiceCall {
   RpcMethod method;
   int retries = 0;              // while there is no response
   bool isRefusalFinal = false;  // what the backend has refused isn't asked again
-  bool takesProfile = true;     // the one in a response becomes the player's own, in a refusal too
+  bool takesProfile = true;     // the one in a response becomes the player's own
+  bool takesRefusals = true;    // their profile, too
   bool hasKey = true;
 
   // The same call with other rules.
@@ -49,6 +50,11 @@ struct ServiceCall {
   constexpr ServiceCall WithoutProfile() const {
     auto call = *this;
     call.takesProfile = false;
+    return call;
+  }
+  constexpr ServiceCall WithProfileOfSuccess() const {
+    auto call = *this;
+    call.takesRefusals = false;
     return call;
   }
   constexpr ServiceCall WithoutKey() const {

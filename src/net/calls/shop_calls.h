@@ -36,7 +36,8 @@ constexpr auto ExchangeCurrency =
 constexpr auto ConsumeAndGetAvailableJokers =
     Call<ConsumeAndGetAvailableJokersResponse, ConsumeAndGetAvailableJokersRequest>(
         RpcMethod::ConsumeAndGetAvailableJokers)
-        .Retried();
+        .Retried()
+        .WithProfileOfSuccess();
 constexpr auto ConvertJokersToCards =
     Call<ConvertJokersToCardsResponse, &ConvertJokersToCardsRequest::rarity, &ConvertJokersToCardsRequest::kind,
          &ConvertJokersToCardsRequest::cardId>(RpcMethod::ConvertJokersToCards)
@@ -46,7 +47,8 @@ constexpr auto PurchaseJokerOffer =
 constexpr auto ConsumeAndGetAvailableMasteryJokers =
     Call<ConsumeAndGetAvailableMasteryJokersResponse, ConsumeAndGetAvailableMasteryJokersRequest>(
         RpcMethod::ConsumeAndGetAvailableMasteryJokers)
-        .Retried();
+        .Retried()
+        .WithProfileOfSuccess();
 constexpr auto ConvertMasteryJokers =
     Call<ConvertMasteryJokersResponse, &ConvertMasteryJokersRequest::rarity, &ConvertMasteryJokersRequest::cardId>(
         RpcMethod::ConvertMasteryJokers)

@@ -6,9 +6,12 @@
 
 #include <ctime>
 #include <fstream>
+#include <utility>
 
 namespace game {
 namespace {
+
+std::string s_graphicsCard;
 
 utsname System() {
   utsname system{};
@@ -42,6 +45,9 @@ std::string Device::Model() {
   std::string model;
   return std::getline(file, model) && !model.empty() ? model : System().machine;
 }
+
+const std::string& Device::GraphicsCard() { return s_graphicsCard; }
+void Device::SetGraphicsCard(std::string name) { s_graphicsCard = std::move(name); }
 
 std::int64_t Device::ResidentBytes() {
   std::int64_t allPages = 0;

@@ -127,7 +127,22 @@ TEST_F(SessionTest, AnOnlineBattleIsShownGoingOnWhileInputsAreLate) {
 
   line->SetDelay(1000);
   Poke(*there, 5);
-  run(25);
+  constexpr FPVector2 kSeen{30, 20};
+  constexpr FP kRadius = 20;
+  CullingSystem::Of(here->VerifiedFrame()).SetPredictionArea(kSeen, kRadius);
+  run(2);
+  const auto ahead = here->PredictedFrame().Number() - here->VerifiedFrame().Number();
+  EXPECT_GT(ahead, 0);
+  int stood = 0, rose = 0;
+  for (const auto [entity, walker, now] : here->PredictedFrame().Filter<test::Walker, Transform3D>()) {
+    const auto* const before = here->VerifiedFrame().Get<Transform3D>(entity);
+    if (!before) continue;
+    const bool isSeen = Distance(now.position.XZ(), kSeen) <= kRadius;
+    EXPECT_EQ(now.position.y - before->position.y, FP(isSeen ? ahead : 0));
+    ++(isSeen ? rose : stood);
+  }
+  EXPECT_TRUE(stood > 5 && rose > 5) << stood << " and " << rose;
+  run(23);
   EXPECT_FALSE(here->IsStalling());
   run(15);
   EXPECT_TRUE(here->IsStalling());

@@ -164,22 +164,18 @@ void ListResolutions() {
   if (SDL_GetDesktopDisplayMode(0, &mode) == 0 && !all.empty()) Display::SetResolutions(all, ToResolution(mode));
 }
 
-// With its frame it is no larger than the display, which may be another one than when the size was chosen. Right after
-// full screen the frame isn't known yet: what leaves no room for one is maximised.
+// With its frame it is no larger than the display, which may be another one than when the size was chosen.
 void SetSize(SDL_Window* window, int width, int height) {
   int top = 0;
   int left = 0;
   int bottom = 0;
   int right = 0;
   SDL_GetWindowBordersSize(window, &top, &left, &bottom, &right);
-  bool hasNoRoom = false;
   if (SDL_Rect room; SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window), &room) == 0) {
-    hasNoRoom = height >= room.h;
     width = std::min(width, room.w - left - right);
     height = std::min(height, room.h - top - bottom);
   }
   SDL_SetWindowSize(window, width, height);
-  if (hasNoRoom) SDL_MaximizeWindow(window);
 }
 
 std::shared_ptr<SDL_Surface> SurfaceOf(int width, int height, std::span<const Color32> pixels) {

@@ -6,6 +6,7 @@
 #include <ranges>
 
 #include "platform/core/format.h"
+#include "platform/device/device.h"
 #include "platform/picture/card.h"
 #include "platform/scene/game_object.h"
 #include "platform/tasks/frame_loop.h"
@@ -42,10 +43,14 @@ const PropertyId kPosition("_Position");
 // Textures have their first row at the top, so matrices of our own have to turn the picture over.
 Matrix4 UpsideDown(const Matrix4& toScreen) { return Matrix4::FromPlacement({}, {}, {1, -1, 1}) * toScreen; }
 
-bool IsSoftware(const Ogre::RenderSystem& system) {
-  const auto device = system.getCapabilities()->getDeviceName();
-  return std::ranges::any_of(std::array{"llvmpipe", "softpipe", "SwiftShader"},
-                             [&](const char* name) { return device.find(name) != std::string::npos; });
+// Without the version of the compiler that programs in place of a card name, too.
+std::string NameOfCard(const Ogre::RenderSystem& system) {
+  const auto name = system.getCapabilities()->getDeviceName();
+  return name.substr(0, name.find(" (LLVM"));
+}
+
+bool IsSoftware(const std::string& card) {
+  return card == "llvmpipe" || card == "softpipe" || card.starts_with("SwiftShader");
 }
 
 bool IsOpaque(WorldProgram program) {
@@ -144,7 +149,8 @@ WorldRenderer::WorldRenderer(Ogre::SceneManager& scene, Ogre::Camera& standIn, U
       _quads(kSpriteLayout),
       _wholeScreen(kSpriteLayout),
       _band(MakeBand()) {
-  WorldSettings::Recommend(IsSoftware(_system) ? WorldQuality::Low : WorldQuality::High);
+  Device::SetGraphicsCard(NameOfCard(_system));
+  WorldSettings::Recommend(IsSoftware(Device::GraphicsCard()) ? WorldQuality::Low : WorldQuality::High);
   const std::array<SpriteVertex, 4> corners{
       {{{-1, -1, 0}, {0, 1}, {}}, {{-1, 1, 0}, {0, 0}, {}}, {{1, 1, 0}, {1, 0}, {}}, {{1, -1, 0}, {1, 1}, {}}}};
   _wholeScreen.Set(std::span<const SpriteVertex>(corners));

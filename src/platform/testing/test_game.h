@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/lockstep/bit_stream.h"
+#include "platform/lockstep/culling_system.h"
 #include "platform/lockstep/rules.h"
 #include "platform/lockstep/simulation.h"
 #include "platform/lockstep/transform.h"
@@ -140,6 +141,14 @@ class ChangeSystem : public System {
   }
 };
 
+// Lifts walkers by one in each tick, unless nobody sees them.
+class LiftSystem : public System {
+  void Update(Frame& frame) override {
+    for (auto [entity, walker, transform] : frame.Filter<Walker, Transform3D>())
+      if (!CullingSystem::Of(frame).IsCulled(entity)) transform.position.y += 1;
+  }
+};
+
 class BagSystem : public System {
   void Update(Frame& frame) override {
     auto& globals = frame.Globals<Globals>();
@@ -245,7 +254,7 @@ class TestRules : public Rules {
     SetGlobals<Globals>();
   }
   Systems CreateSystems(const BattleSetup&) const override {
-    auto systems = MakeSystems<PlayerConnectionSystem, StartSystem, PlayerSystem>();
+    auto systems = MakeSystems<CullingSystem, PlayerConnectionSystem, StartSystem, PlayerSystem, LiftSystem>();
     systems.push_back(std::make_unique<SystemGroup>("Changes", MakeSystems<ChangeSystem, BagSystem>()));
     systems.push_back(std::make_unique<ReactionSystem>());
     return systems;

@@ -24,13 +24,16 @@ float HeightOf(const std::vector<Text::Line>& lines) {
   return height;
 }
 
+// The width of the longest part that no line may divide. Signs of the far east may stand on lines of their own.
 float LongestWord(const Text& text) {
+  constexpr char16_t kFirstFarEastern = 0x2E80;
   float longest = 0;
   float width = 0;
   for (const auto& glyph : text.Glyphs()) {
     const auto character = text.Characters()[glyph.character];
     width = character == u' ' || character == u'\n' ? 0 : width + glyph.advance;
     longest = std::max(longest, width);
+    if (character == u'-' || character >= kFirstFarEastern) width = 0;
   }
   return longest;
 }

@@ -279,8 +279,13 @@ TEST_F(UITest, ATextShrinksBeforeAWordIsTorn) {
     "Label": { "fontSize": 20, "minFontSize": 10, "text": "aaaaaaaa" } } } })");
   const auto label = Find<Label>("Text");
   label->GetRect()->SetSizeDelta({label->PreferredSize().x * 0.7f, 500});
-  const auto letters = label->Characters();
-  EXPECT_EQ(letters.front().place.y, letters.back().place.y);
+  const auto firstLetter = [&] { return label->Characters().front().place; };
+  const auto lastLetter = [&] { return label->Characters().back().place; };
+  EXPECT_EQ(firstLetter().y, lastLetter().y);
+  const auto shrunk = firstLetter().height;
+  label->SetText("aaaa-aaa");  // needs no smaller letters: it may go on behind the hyphen
+  EXPECT_GT(firstLetter().y, lastLetter().y);
+  EXPECT_GT(firstLetter().height, shrunk);
 }
 
 TEST_F(UITest, PointersReachTheUppermostThatTakesThem) {

@@ -146,7 +146,6 @@ void WorldLight::OnDisable() { std::erase(s_lights, this); }
 
 WorldQuality WorldSettings::Quality() { return s_chosenQuality.value_or(s_recommendedQuality); }
 void WorldSettings::SetQuality(WorldQuality quality) { s_chosenQuality = quality; }
-WorldQuality WorldSettings::Recommended() { return s_recommendedQuality; }
 void WorldSettings::Recommend(WorldQuality quality) { s_recommendedQuality = quality; }
 
 }  // namespace game

@@ -98,7 +98,6 @@ enum class WorldQuality : std::uint8_t { Low, Medium, High };
 struct WorldSettings {
   static WorldQuality Quality();  // the chosen one, or else the one that suits the graphics card
   static void SetQuality(WorldQuality quality);
-  static WorldQuality Recommended();
   static void Recommend(WorldQuality quality);  // called by the renderer
 };
 

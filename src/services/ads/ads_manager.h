@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/core/cancellation.h"
 #include "platform/core/event.h"
 #include "platform/tasks/task.h"
 #include "protomodel/config/config.h"

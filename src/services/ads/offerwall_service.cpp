@@ -18,11 +18,10 @@ const LoggerOf<OfferwallService> s_log;
 
 std::string GetPlacementName(ServerType server) {
   switch (server) {
-    case ServerType::Local:
     case ServerType::Development: return "ShopDevPlacement";
     case ServerType::PreProduction: return "ShopPreProdPlacement";
     case ServerType::Production: return "ShopProdPlacement";
-    default: throw ArgumentOutOfRangeException("server");
+    default: throw ArgumentOutOfRangeException("server");  // the others have no placement
   }
 }
 

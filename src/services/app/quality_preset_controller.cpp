@@ -20,9 +20,6 @@ bool Holds(const std::vector<std::string>& names, const std::string& name) {
   return std::ranges::find(names, name) != names.end();
 }
 
-// Device groups know graphics cards only by what the renderer recommends for them.
-std::string GraphicsKind() { return WorldSettings::Recommended() == WorldQuality::Low ? "Software" : "Hardware"; }
-
 std::filesystem::path CustomSettingsFile() { return Application::PersistentDataFolder() / "CustomQualitySettings"; }
 
 }  // namespace
@@ -94,7 +91,7 @@ void QualityPresetController::OnFirstFrame() {
   if (!_container) return s_log.Warning("No quality presets container found");
   if (_container->QualityPresets.empty()) s_log.Warning("No graphics presets found. Settings stay unchanged.");
   const auto defaultPreset =
-      _container->FindDefaultPreset(Device::Model(), GraphicsKind(), Device::MemoryInMegabytes());
+      _container->FindDefaultPreset(Device::Model(), Device::GraphicsCard(), Device::MemoryInMegabytes());
   FindAvailablePresets(defaultPreset);
   s_log.Information("Default preset for device [{0}]. Last used preset [{1}]. Custom settings used - {2}",
                     defaultPreset, CurrentPreset(), _customSettingsUsedPrefs.Value());

@@ -1,12 +1,12 @@
 #include "services/integrations/web_pages.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
 #include "framework/http/network_http_client.h"
 #include "framework/logging/log_manager.h"
+#include "framework/services/outside_settings.h"
 #include "net/auth/authenticator.h"
 #include "platform/core/guid.h"
 #include "platform/device/application.h"
@@ -29,18 +29,13 @@ constexpr std::pair<SupportCategory, int> kForms[] = {
     {SupportCategory::SuggestNewFeature, 30}, {SupportCategory::DeleteData, 31},     {SupportCategory::Other, 15},
 };
 
-std::string Variable(const char* name) {
-  const char* const value = std::getenv(name);
-  return value ? value : "";
-}
-
 }  // namespace
 
 WebPageSettings WebPageSettings::For(const ServerSettings& backend) {
   if (const auto standIn = StandInUrl(backend, ""); !standIn.empty())
     return {standIn + "/page/hub", standIn + "/s2s/v1", "none", standIn + "/page/support"};
-  return {Variable("GAME_HUB_URL"), Variable("GAME_HUB_API_URL"), Variable("GAME_HUB_KEY"),
-          Variable("GAME_HELP_DESK_URL")};
+  return {OutsideSettings::Get("GAME_HUB_URL"), OutsideSettings::Get("GAME_HUB_API_URL"),
+          OutsideSettings::Get("GAME_HUB_KEY"), OutsideSettings::Get("GAME_HELP_DESK_URL")};
 }
 
 Task<> OpenGameHub::Open(std::string playerId, std::string playerTag, std::string redirect) {

@@ -20,8 +20,9 @@ struct WebPageSettings {
   std::string hubKey;  // a secret; without it the hub opens without a sign-in
   std::string helpDeskUrl;
 
-  // With the stand-in backend all pages are its own. Otherwise they come from the environment variables GAME_HUB_URL,
-  // GAME_HUB_API_URL, GAME_HUB_KEY and GAME_HELP_DESK_URL, and a page without an address doesn't open.
+  // With the stand-in backend all pages are its own. Otherwise they come from the settings GAME_HUB_URL,
+  // GAME_HUB_API_URL, GAME_HUB_KEY and GAME_HELP_DESK_URL (OutsideSettings), and a page without an address doesn't
+  // open.
   static WebPageSettings For(const ServerSettings& backend);
 };
 

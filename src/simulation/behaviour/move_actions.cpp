@@ -43,7 +43,7 @@ void PassiveAIAction_MoveToPoint::Act(const SquadMember& self) const {
   if (!self.IsLeader()) return;
   auto& frame = self.frame;
   const auto destination = Destination.Resolve(frame, self.entity);
-  if (!SkipDistanceCheck && SquaredDistance(destination.XZ(), self.transform.position.XZ()) <= distanceSkipMaxSqr)
+  if (!SkipDistanceCheck && SquaredDistance(destination.XZ(), self.transform.position.XZ()) <= _distanceSkipMaxSqr)
     return;
   TrySetLookDirection(frame, self.entity, {});
   TrySetMoveTarget(frame, self.entity, destination);
@@ -91,7 +91,7 @@ void PassiveAIAction_MoveToSquadPosition::Visit(Fields& fields) {
 void PassiveAIAction_MoveToPoint::Visit(Fields& fields) {
   fields("Destination", Destination);
   fields("SkipDistanceCheck", SkipDistanceCheck);
-  fields("distanceSkipMaxSqr", distanceSkipMaxSqr);
+  fields("_distanceSkipMaxSqr", _distanceSkipMaxSqr);
 }
 
 void PassiveAIAction_SendSquadMoveCommand::Visit(Fields& fields) { fields("Destination", Destination); }

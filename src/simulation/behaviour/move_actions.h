@@ -27,7 +27,7 @@ struct PassiveAIAction_MoveToSquadPosition : PassiveAIAction {
 struct PassiveAIAction_MoveToPoint : PassiveAIAction {
   AIParam<FPVector3> Destination;
   bool SkipDistanceCheck = true;
-  FP distanceSkipMaxSqr = 2;
+  FP _distanceSkipMaxSqr = 2;
   void Act(const SquadMember& self) const override;
   void Visit(Fields& fields);
 };

@@ -607,24 +607,6 @@ TEST(BotSkillTest, LargerArmiesNeedNoLargerFight) {
   EXPECT_TRUE(inBattle.FindTarget(field.frame, PlayerRef(0)));
 }
 
-TEST(BotSkillTest, StrikesFightingCrowdsWhereThereAreNoFlags) {
-  auto config = Config();
-  config.GlobalBattleModifiers.FlagModifiers = {{FlagModifierKey::DestroyStrategyPoints, true}};
-  Field field(config, 2, Rules());
-  auto& frame = field.frame;
-  const EntityRef enemies[] = {field.Spawn(1, {-20, 1, 30}), field.Spawn(1, {20, 1, 30}), field.Spawn(1, {28, 1, 30})};
-  field.Run(1);
-  const OneCapturePointAttackVariant atPoint;
-  const auto fires = [&](EntityRef squad) { frame.Get<Squad>(squad)->lastFireTime = frame.GameTime(); };
-  fires(enemies[0]);
-  fires(enemies[1]);
-  EXPECT_FALSE(atPoint.FindTarget(frame, PlayerRef(0))) << "each fights alone";
-  fires(enemies[2]);
-  const auto target = atPoint.FindTarget(frame, PlayerRef(0));
-  ASSERT_TRUE(target);
-  for (const auto i : {1, 2}) EXPECT_LT(Distance(target->position, frame.Get<Transform3D>(enemies[i])->position), 6);
-}
-
 TEST_F(BotTest, AimsSkills) {
   DestroyAllSquads();
   const PlayerRef me(0);

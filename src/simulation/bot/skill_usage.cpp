@@ -37,33 +37,6 @@ bool HasJustFired(const Frame& frame, const Squad& squad, FP seconds) {
   return squad.lastFireTime > 0 && frame.GameTime() - squad.lastFireTime <= seconds;
 }
 
-// Where most enemy squads fight side by side. One alone isn't worth a skill.
-std::optional<SkillInput> FindFightingCrowd(const Frame& frame, PlayerRef player) {
-  constexpr FP kReach = 12;
-  constexpr FP kSecondsAfterShot = 3;
-  const auto forbiddenZone = GetForbiddenZone(frame, player);
-  const auto counts = [&](const Squad& squad, PlayerRef owner, FPVector3 position) {
-    return squad.isAlive && !ArePlayersInSameTeam(frame, owner, player) &&
-           HasJustFired(frame, squad, kSecondsAfterShot) && !IsPositionInsideForbiddenZone(position, forbiddenZone);
-  };
-  std::optional<SkillInput> target;
-  std::int32_t most = 1;
-  for (const auto [entity, squad, owner, transform] : frame.Filter<Squad, PlayerComponent, Transform3D>()) {
-    if (!counts(squad, owner.value, transform.position)) continue;
-    std::int32_t count = 0;
-    FPVector3 sum;
-    for (const auto [entity, other, owner, place] : frame.Filter<Squad, PlayerComponent, Transform3D>())
-      if (counts(other, owner.value, place.position) && Distance(place.position, transform.position) <= kReach) {
-        ++count;
-        sum += place.position;
-      }
-    if (count <= most) continue;
-    most = count;
-    target = SkillInput{.position = sum / count};
-  }
-  return target;
-}
-
 }  // namespace
 
 std::optional<SkillInput> BattlingPlayerSquadsVariant::FindTarget(const Frame& frame, PlayerRef player) const {
@@ -87,10 +60,6 @@ std::optional<SkillInput> BattlingPlayerSquadsVariant::FindTarget(const Frame& f
 }
 
 std::optional<SkillInput> OneCapturePointAttackVariant::FindTarget(const Frame& frame, PlayerRef player) const {
-  // Without flags few gather at points, and one squad at a depot would draw every skill.
-  if (holder == PlayerTarget::All &&
-      frame.Setup<RuntimeConfig>().GlobalBattleModifiers.IsFlagEnabled(FlagModifierKey::DestroyStrategyPoints))
-    return FindFightingCrowd(frame, player);
   std::optional<SkillInput> target;
   // With equal numbers of squads the healthier ones win, and after that those that were found first.
   std::tuple<std::int32_t, FP, std::int32_t> most;

@@ -254,9 +254,8 @@ void HealthBuffCalculationSystem::Update(Frame& frame) {
 
       const auto skillHealthBuff = CalculateSkillHealthBuff(frame, unit);
       const auto change = skillHealthBuff - std::exchange(damageable->skillHealthBuff, skillHealthBuff);
-      // The end of a buff wounds, but never kills.
-      if (change != 0)
-        damageable->health = Clamp(damageable->health * (1 + change), FP::kEpsilon, MaxHealth(*damageable));
+      // The end of a buff wounds, but never kills, and leaves no more than the maximum.
+      damageable->health = Clamp(damageable->health * (1 + change), FP::kEpsilon, MaxHealth(*damageable));
     }
 }
 

@@ -160,7 +160,7 @@ void TriggerLinkInitializationSystem::OnAdded(Frame& frame, EntityRef entity, Tr
   for (const auto [unit, source] : frame.Filter<TriggerSource>()) {
     const auto* const card = Require<MetaInfo>(frame, unit, "entity");
     const auto* const unitOwner = card ? Require<PlayerComponent>(frame, unit, "entity") : nullptr;
-    if (!unitOwner) return;  // a fault of the content, which is in the log by now
+    if (!unitOwner) return;  // The content is broken and the log says so; going on would only repeat it for each unit.
     if (unitOwner->value == owner->value && card->idHashcode == target.idHashcode) CreateLink(frame, unit, entity);
   }
 }

@@ -109,7 +109,7 @@ void BuildingConstructorAddedSystem::OnAdded(Frame& frame, EntityRef entity, Bui
     if (const auto* const buildingData = frame.Find(building)) available.Add(buildingData->id.idHashcode, building);
 }
 
-void ConstructionPointAddedSystem::OnAdded(Frame& frame, EntityRef entity, ConstructionPoint&) {
+void ConstructionsSystemAddAdd::OnAdded(Frame& frame, EntityRef entity, ConstructionPoint&) {
   auto* const transform = frame.Get<Transform3D>(entity);
   if (transform && !frame.Has<Building>(entity) && !frame.Has<CapturePoint>(entity))
     transform->position = AttachToTerrain(frame, transform->position);

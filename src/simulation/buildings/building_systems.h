@@ -16,7 +16,7 @@ class BuildingConstructorAddedSystem : public System, public IOnAdded<BuildingCo
 };
 
 // Puts new sites onto the ground.
-class ConstructionPointAddedSystem : public System, public IOnAdded<ConstructionPoint> {
+class ConstructionsSystemAddAdd : public System, public IOnAdded<ConstructionPoint> {
  public:
   void OnAdded(Frame& frame, EntityRef entity, ConstructionPoint& point) override;
 };

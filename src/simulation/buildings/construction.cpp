@@ -80,15 +80,16 @@ struct Order {
   }
 };
 
-// Pays back supply for the time that was left.
-void ReturnSupply(Frame& frame, PlayerRef player, const BuildingData& data, FP timeLeft, FP time) {
-  TryAddResource(frame, player, BattleResourceType::Supply, data.cost * (timeLeft / time), false);
+// Pays back supply for the time that was left, measured by the time that building takes; never more than the price.
+void ReturnSupply(Frame& frame, PlayerRef player, const BuildingData& data, FP timeLeft) {
+  const auto time = data.GetBuildingTime();
+  if (time > 0) TryAddResource(frame, player, BattleResourceType::Supply, data.cost * Min(timeLeft / time, 1), false);
 }
 
 void CancelReconstruction(Frame& frame, PlayerRef player, EntityRef building,
                           const BuildingReconstructionComponent& reconstruction) {
   const auto& data = *frame.Find(reconstruction.newBuildingDataRef);
-  ReturnSupply(frame, player, data, reconstruction.timeLeft, data.GetReconstructionTime());
+  ReturnSupply(frame, player, data, reconstruction.timeLeft);
   frame.Remove<BuildingReconstructionComponent>(building);
   SetDamagerEnabled(frame, building, true);
   frame.Raise<EventOnBuildingReconstructionCanceled>(building, player);
@@ -128,7 +129,7 @@ void CancelConstructBuildingCommand::Execute(Frame& frame, PlayerRef player) {
     return CancelReconstruction(frame, player, buildingRef, *reconstruction);
   const auto* const data = frame.Find(building->assetConf);
   if (building->isBuilt || !data || data->buildingType == ConstructionType::Headquarters) return;
-  ReturnSupply(frame, player, *data, building->buildingTimeLeft, data->GetBuildingTime());
+  ReturnSupply(frame, player, *data, building->buildingTimeLeft);
   RemoveBuilding(frame, buildingRef, true);
 }
 

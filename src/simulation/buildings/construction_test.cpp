@@ -203,7 +203,12 @@ TEST_F(ConstructionTest, PaysBackWhatTheTimeLeftIsWorth) {
   Order(0, "tower");
   EXPECT_EQ(Spent(), 40) << "it is being rebuilt already";
   Cancel(0);
-  EXPECT_EQ(Spent(), 0) << "hardly any time has passed";
+  EXPECT_EQ(Spent(), 0) << "never more than the price";
+  Order(0, "tower");
+  field.Run(2.95_fp);
+  field.StateOf(0).supply = 960;
+  Cancel(0);
+  EXPECT_EQ(Spent(), 20) << "half of the time that it would take to build is left";
   Order(0, "tower");
   field.Run(4.1_fp);
   const auto tower = Standing();

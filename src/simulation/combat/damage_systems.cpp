@@ -64,13 +64,13 @@ FP CalculateDamageOnImmortal(const Frame& frame, EntityRef entity, const Damagea
   return damageable.health - damage < floor ? Max(damageable.health - floor, 0) : damage;
 }
 
-// `health` is the most that the hit can take.
-FP CalculateDamage(Frame& frame, const CustomHit& hit, const Damageable& victim, FP health) {
+// What the hit does, which can be more than there is health.
+FP CalculateDamage(Frame& frame, const CustomHit& hit, const Damageable& victim) {
   if (!IsAlive(victim)) return 0;
   const auto full =
       hit.isOneShotHit ? Max(hit.initialDamage, MaxHealth(victim) + 1) : CalculateModifiedDamage(frame, hit, victim);
   const auto damage = CalculateDamageOnImmortal(frame, hit.victimRef, victim, full);
-  ProcessDamageReceived(frame, hit.victimRef, Min(damage, health));
+  ProcessDamageReceived(frame, hit.victimRef, damage);
   ProcessSquadEfficiencyCalculation(frame, hit.shooterRef, hit.victimRef, damage);
   return damage;
 }
@@ -114,9 +114,7 @@ void ProcessSquadHit(Frame& frame, CustomHit hit) {
   const auto* const victim = frame.Get<Damageable>(hit.victimRef);
   const auto* const squad = unit && frame.IsValid(unit->squad) ? frame.Get<Squad>(unit->squad) : nullptr;
   if (!squad || !victim || !IsAlive(*victim)) return;
-  auto now = *squad;
-  RecalculateValues(frame, now, false);
-  const auto damage = CalculateDamage(frame, hit, *victim, now.health);
+  const auto damage = CalculateDamage(frame, hit, *victim);
 
   const auto units = frame.Resolve(squad->units);
   for (std::int32_t i = 0; i < units.Count(); ++i) {  // by number, as deaths may change the list
@@ -136,7 +134,7 @@ void ProcessSquadHit(Frame& frame, CustomHit hit) {
 FP ProcessSingleHit(Frame& frame, CustomHit hit) {
   auto* const damageable = frame.Get<Damageable>(hit.victimRef);
   if (!damageable) return 0;
-  hit.finalDamage = CalculateDamage(frame, hit, *damageable, damageable->health);
+  hit.finalDamage = CalculateDamage(frame, hit, *damageable);
   OnDamage(frame, hit.victimRef, *damageable, hit);
   TellHit(frame, hit);
   OnDealingDamage(frame, hit);

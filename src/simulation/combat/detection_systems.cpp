@@ -206,10 +206,13 @@ void HighlightBuilding(Frame& frame, const Team& defeated) {
   const auto* const point = frame.Get<Transform3D>(GetStrategicPoint(frame, defeated.index));
   const auto position = point ? point->position : FPVector3();
   const auto [own, other] = GetCommandCentersPositions(frame, defeated.index);
-  CreateHighlight(frame, position, PlayerRef(0), 1);
-  CreateHighlight(frame, position, PlayerRef(2 / frame.PlayerCount()), 2);
-  CreateHighlight(frame, other, PlayerRef(0), 0);
-  CreateHighlight(frame, own, PlayerRef(1), 0);
+  for (const auto& team : frame.Globals<Globals>().teams) {
+    if (!team.slots[0].filled) continue;
+    const auto player = team.slots[0].player;
+    CreateHighlight(frame, position, player, static_cast<std::uint8_t>(team.index));
+    CreateHighlight(frame, own, player, 0);
+    CreateHighlight(frame, other, player, 0);
+  }
 }
 
 }  // namespace game::simulation

@@ -116,11 +116,8 @@ void ApplyMode(Frame& frame, EntityRef entity, const Mode& mode) {
     damager->agroRange = data->AgroRange;
   }
   if (auto* const movable = frame.Get<Movable>(entity)) ModifyMovableSettings(*movable, mode.movementSettings);
-  const auto* const viewData = frame.Find(mode.viewRangeDataRef);
-  if (auto* const view = frame.Get<ViewRange>(entity); view && viewData) {
+  if (auto* const view = frame.Get<ViewRange>(entity); view && frame.Find(mode.viewRangeDataRef))
     view->assetRef = mode.viewRangeDataRef;
-    view->occupyRadius = viewData->radius;
-  }
   const bool changesWeapons = damager && !mode.weaponsSettings.empty();
   if (changesWeapons) ModifyWeaponsSettings(frame, entity, *damager, mode);
   if (frame.Find(mode.damageableDataRef)) ReplaceDamageableData(frame, entity, mode.damageableDataRef);

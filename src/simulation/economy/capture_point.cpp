@@ -28,6 +28,7 @@ void CapturePointData::Visit(Fields& fields) {
   fields("timerDecreaseSpeed", timerDecreaseSpeed);
   fields("timerRecaptureSpeed", timerRecaptureSpeed);
   fields("timeRecoveredSpeed", timeRecoveredSpeed);
+  fields("Thumbnail", Thumbnail);
 }
 
 void VictoryPointThresholdByTeam::Visit(Fields& fields) {
@@ -38,7 +39,7 @@ void VictoryPointThresholdByTeam::Visit(Fields& fields) {
 void VictoryPointData::Visit(Fields& fields) {
   fields("chargePerSec", chargePerSec);
   fields("autoDeductPerSec", autoDeductPerSec);
-  fields("tutorialProtectedThreshold", tutorialProtectedThreshold);
+  fields("tutorialProtectedTreshold", tutorialProtectedTreshold);
   fields("thresholdsByTeams", thresholdsByTeams);
   fields("useNewSystem", useNewSystem);
 }

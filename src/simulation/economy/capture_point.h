@@ -51,6 +51,7 @@ struct CapturePointData : Asset {
   FP timerDecreaseSpeed;   // when the attackers have gone
   FP timerRecaptureSpeed;  // while the other side is in it
   FP timeRecoveredSpeed;   // of a held point
+  std::string Thumbnail;   // the address of its picture
   void Visit(Fields& fields);
 };
 
@@ -62,9 +63,9 @@ struct VictoryPointThresholdByTeam {
 
 // How teams lose victory points.
 struct VictoryPointData : Asset {
-  FP chargePerSec;                              // with fewer points than the others
-  FP autoDeductPerSec;                          // always
-  std::int32_t tutorialProtectedThreshold = 0;  // in a tutorial no team falls below it
+  FP chargePerSec;                             // with fewer points than the others
+  FP autoDeductPerSec;                         // always
+  std::int32_t tutorialProtectedTreshold = 0;  // in a tutorial no team falls below it
   std::vector<VictoryPointThresholdByTeam> thresholdsByTeams;
   bool useNewSystem = false;
   void Visit(Fields& fields);

@@ -39,8 +39,8 @@ void VictoryPointsChange(Frame& frame, Team& team) {
 
 void ClampByThreshold(const Frame& frame, Team& team, const VictoryPointData& data) {
   auto& points = team.state.victoryPoints;
-  if (frame.Setup<RuntimeConfig>().isTutorial && points < data.tutorialProtectedThreshold) {
-    points = data.tutorialProtectedThreshold;
+  if (frame.Setup<RuntimeConfig>().isTutorial && points < data.tutorialProtectedTreshold) {
+    points = data.tutorialProtectedTreshold;
     return;
   }
   const auto found = std::ranges::find(data.thresholdsByTeams, team.index, &VictoryPointThresholdByTeam::teamIndex);

@@ -234,13 +234,11 @@ TEST(MathTest, RowsAddUpAsFarAsTheShorterOneGoes) {
   EXPECT_THAT(numbers, ElementsAre(11, 22, 3));
 }
 
-TEST(QString30Test, CutsWhatIsTooLong) {
-  const std::pair<std::string_view, std::string_view> cases[] = {
-      {"fourteen chars", "fourteen chars"},  {"fifteen letters", "fifteen letter"},
-      {"ёёёёёёёёёёёёёёё", "ёёёёёёёёёёёёёё"}, {"12345678901234😀", "12345678901234"},
-      {"1234567890123😀", "1234567890123"},  {"", ""},
-  };
-  for (const auto& [text, cut] : cases) EXPECT_EQ(std::string_view(QString30(text)), cut);
+TEST(QString30Test, HoldsFourteenUnits) {
+  for (const auto* const text : {"", "fourteen chars", "ёёёёёёёёёёёёёё", "123456789012😀"})
+    EXPECT_EQ(std::string_view(QString30(text)), text);
+  for (const auto* const text : {"fifteen letters", "ёёёёёёёёёёёёёёё", "1234567890123😀"})
+    EXPECT_THROW(QString30{text}, ArgumentException);
 }
 
 }  // namespace

@@ -27,7 +27,10 @@ std::size_t FittingBytes(std::string_view text) {
 
 }  // namespace
 
-QString30::QString30(std::string_view text) { std::copy_n(text.begin(), FittingBytes(text), _text.begin()); }
+QString30::QString30(std::string_view text) {
+  if (FittingBytes(text) < text.size()) throw ArgumentException("String is too long", "str");
+  std::ranges::copy(text, _text.begin());
+}
 
 QString30 QString30::Parse(std::string_view text) {
   if (FittingBytes(text) < text.size()) throw FormatException("String is too long.");

@@ -11,7 +11,7 @@
 
 namespace game::simulation {
 
-// A text of at most 14 UTF-16 units. What is longer is cut; data that holds a longer one is refused.
+// A text of at most 14 UTF-16 units. A longer one raises an ArgumentException.
 class QString30 {
  public:
   constexpr QString30() = default;

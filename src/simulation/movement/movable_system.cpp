@@ -1,5 +1,6 @@
 #include "simulation/movement/movable_system.h"
 
+#include "platform/lockstep/culling_system.h"
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/physics/physics_system.h"
 #include "platform/lockstep/transform.h"
@@ -142,7 +143,9 @@ class Step {
 
 void MovableSystem::Update(Frame& frame) {
   const auto maxFall = PhysicsSystem::Of(frame).Settings().gravity.Length() * frame.DeltaTime();
+  const auto& culling = CullingSystem::Of(frame);
   for (auto [entity, movable, transform, finder] : frame.Filter<Movable, Transform3D, PathFinder>()) {
+    if (culling.IsCulled(entity)) continue;
     auto& stats = movable.stats;
     if (movable.disabled || movable.isFrozen != FrozenBy::None) {
       stats.movement.moveSpeed = stats.movement.rotationSpeed = 0;

@@ -22,19 +22,21 @@ namespace {
 // Where the squad stands, or will stand once it has followed its order.
 FPVector2 PlaceOf(const Squad& squad, const Transform3D& transform) {
   using enum UnitCommand;
-  const bool isSent = squad.activeCommand == MoveAggressive || squad.activeCommand == MoveDefensive ||
-                      squad.activeCommand == Retreat || squad.activeCommand == InCover;
+  const bool isSent =
+      squad.activeCommand == MoveAggressive || squad.activeCommand == MoveDefensive || squad.activeCommand == Retreat;
   return (isSent ? squad.activeCommandPosition : transform.position).XZ();
 }
 
-// The places of all squads of the team but this one. Those in a cover or a carrier take none.
+// The places of all squads of the team but this one. Those in a cover or a carrier take none, nor do those on their way
+// into one.
 const std::vector<FPVector2>& FindTakenPlaces(const Frame& frame, EntityRef self, PlayerRef player) {
   thread_local Scratch<FPVector2> s_taken;
   s_taken.clear();
   for (const auto [entity, squad, transform, owner] : frame.Filter<Squad, Transform3D, PlayerComponent>()) {
     const auto* const coverable = frame.Get<Coverable>(entity);
-    if (entity != self && squad.isAlive && GetOfLeader<PathFinder>(frame, entity) &&
-        !(coverable && coverable->isInCover) && ArePlayersInSameTeam(frame, owner.value, player))
+    const bool isCovered = squad.activeCommand == UnitCommand::InCover || (coverable && coverable->isInCover);
+    if (entity != self && squad.isAlive && GetOfLeader<PathFinder>(frame, entity) && !isCovered &&
+        ArePlayersInSameTeam(frame, owner.value, player))
       s_taken.push_back(PlaceOf(squad, transform));
   }
   return s_taken;
@@ -72,6 +74,7 @@ FPVector3 FindOwnPlace(const Frame& frame, EntityRef squad, FPVector3 target) {
 
   const auto map = GetMapSize(frame);
   const NavGround ground(frame, *data, *finder);
+  const auto reached = ground.PlaceNear(transform->position.XZ(), middle);
   auto zone = FindCaptureZone<CapturePoint>(frame, middle);
   if (!zone) zone = FindCaptureZone<ResourcePackagePoint>(frame, middle);
   for (std::int32_t ring = 1; ring <= kMostRings; ++ring) {
@@ -81,7 +84,7 @@ FPVector3 FindOwnPlace(const Frame& frame, EntityRef squad, FPVector3 target) {
       const bool isNearer = !nearest || SquaredDistance(place, transform->position.XZ()) <
                                             SquaredDistance(*nearest, transform->position.XZ());
       if (isNearer && isFree(place) && map.Contains(place) && ground.Contains(place) &&
-          ground.IsLineOpen(middle, place) && (!zone || zone->Contains(place)))
+          ground.IsLineOpen(reached, place) && (!zone || zone->Contains(place)))
         nearest = place;
     }
     if (nearest) return {nearest->x, target.y, nearest->y};

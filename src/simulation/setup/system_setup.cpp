@@ -1,4 +1,5 @@
 // All systems of a battle, in the order in which they run in every tick and hear of signals.
+#include "platform/lockstep/culling_system.h"
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/navigation/navigation_system.h"
 #include "platform/lockstep/physics/physics_system.h"
@@ -47,9 +48,6 @@
 
 namespace game::simulation {
 namespace {
-
-// Where predicted ticks would leave out what the player doesn't see.
-class CullingSystem : public System {};
 
 // Puts the map's entities into the battle.
 class MapEntitiesSystem : public System {
@@ -121,7 +119,7 @@ Systems BattleRules::CreateSystems(const BattleSetup& setup) const {
       .AddGroup<CapturePointConquerorClearSystem, CapturePointSystem>("CapturePointSystemGroup")
       .Add<DelayedSpawnSkillProcessingSystem, ResourceSystem>()
       .Add<VictoryPointsSystem, VPDeductingPerPointSystem, DefeatIfLostSystem, RecruitmentSystem>()
-      .AddGroup<BuildingConstructorAddedSystem, ConstructionPointAddedSystem, ConstructionsSystem,
+      .AddGroup<BuildingConstructorAddedSystem, ConstructionsSystemAddAdd, ConstructionsSystem,
                 ConstructionCancellationCooldownSystem, BuildingReconstructionSystem>("ConstructionSystemGroup")
       .Add<RecruitmentInitSystem, DamageAreaSystemAdd, DamageAreaSystem>()
 

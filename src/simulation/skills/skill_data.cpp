@@ -137,6 +137,7 @@ void SkillsContainer::PassiveSkillInfo::Visit(Fields& fields) {
 void SkillsContainer::Visit(Fields& fields) {
   fields("info", info);
   fields("passiveSkillInfo", passiveSkillInfo);
+  fields("Path", Path);
 }
 
 }  // namespace game::simulation

@@ -148,6 +148,7 @@ struct SkillsContainer : Asset {
   };
   std::vector<SkillInfo> info;
   std::vector<PassiveSkillInfo> passiveSkillInfo;
+  std::string Path;  // a note of its authors
 
   // Returns the data of the first entry with this id hash, or an empty reference.
   AssetRef<SkillData> TryGetSkillData(std::int32_t idHashcode) const;

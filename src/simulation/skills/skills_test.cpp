@@ -398,6 +398,13 @@ TEST(BuffTest, HealthFollowsItsMaximum) {
   battle.Run<HealthBuffCalculationSystem>();
   EXPECT_EQ(frame.Get<Damageable>(unit)->health, 93.75_fp);
   EXPECT_EQ(frame.Get<Squad>(squad)->maxHealth, 300);
+
+  AddNewBuff(frame, buffs, {&effect, 1}, {.timeLeft = 1});
+  battle.Run<HealthBuffCalculationSystem>();
+  frame.Get<Damageable>(unit)->health = 120;  // healed meanwhile
+  frame.Resolve(buffs).Clear();
+  battle.Run<HealthBuffCalculationSystem>();
+  EXPECT_EQ(frame.Get<Damageable>(unit)->health, 100) << "never more than the maximum";
 }
 
 TEST(BuffTest, CapturePointsFallAndLoseTheirBuildings) {

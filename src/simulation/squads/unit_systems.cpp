@@ -1,6 +1,7 @@
 #include "simulation/squads/unit_systems.h"
 
 #include "platform/core/format.h"
+#include "platform/lockstep/culling_system.h"
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/behaviour/behaviour.h"
@@ -61,6 +62,7 @@ void UnitSystemAdd::OnAdded(Frame& frame, EntityRef entity, Unit& unit) {
 }
 
 void UnitSystem::Update(Frame& frame) {
+  const auto& culling = CullingSystem::Of(frame);
   for (auto [entity, unit, transform] : frame.Filter<Unit, Transform3D>()) {
     if (!unit.isAlive) {
       if (frame.IsPredicted()) continue;
@@ -70,6 +72,7 @@ void UnitSystem::Update(Frame& frame) {
       frame.Destroy(entity);
       continue;
     }
+    if (culling.IsCulled(entity)) continue;
     const auto* const squad = frame.IsValid(unit.squad) ? frame.Get<Squad>(unit.squad) : nullptr;
     if (!squad || !frame.IsValid(squad->leader)) continue;
     if (auto* const damager = frame.Get<Damager>(entity))

@@ -59,7 +59,7 @@ inline std::shared_ptr<AssetDatabase> LoadAssets() {
   const std::pair<const char*, std::string> all[] = {
       {"Players", R"({"type": "InitialPlayerState", "supply": 100, "victoryPoints": 1000})"},
       {"VictoryPoints", R"({"type": "VictoryPointData", "autoDeductPerSec": 1, "chargePerSec": 10,
-          "tutorialProtectedThreshold": 10, "thresholdsByTeams": [{"teamIndex": 2, "threshold": 5}]})"},
+          "tutorialProtectedTreshold": 10, "thresholdsByTeams": [{"teamIndex": 2, "threshold": 5}]})"},
       {"Tiers", R"({"type": "TierData", "data": [{"supplyPerSecond": 2, "teamPoints": 20}]})"},
       {"Settings", R"({"type": "SimulationConfig"})"},
       {"Harmless", R"({"type": "BlockedWeaponsToDamagePropsData", "blockedWeapons": ["Weapons/Pistol"]})"},

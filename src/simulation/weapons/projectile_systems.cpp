@@ -32,7 +32,7 @@ void DestroyProjectile(Frame& frame, EntityRef entity) {
 }
 
 bool IsOutOfWorld(FPVector3 position) {
-  return position.z > kEndOfWorld || Abs(position.x) > kEndOfWorld || Abs(position.y) > kEndOfWorld;
+  return Abs(position.z) > kEndOfWorld || Abs(position.x) > kEndOfWorld || Abs(position.y) > kEndOfWorld;
 }
 
 bool IsViewObstacle(const Frame& frame, const Hit& hit) {

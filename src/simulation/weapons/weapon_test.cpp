@@ -415,6 +415,15 @@ TEST(ProjectileTest, HurtsWhatItMeetsAndLessWhatIsAround) {
   }
 }
 
+TEST(ProjectileTest, LeavesTheWorldOnEverySide) {
+  FiringRange range;
+  const auto& lost = range.events.Of<EventOnProjectileDestroyed>();
+  const FPVector3 velocities[] = {{100, 0, 0}, {-100, 0, 0}, {0, 100, 0}, {0, 0, 100}, {0, 0, -100}};
+  for (const auto& velocity : velocities) Launch(range, {0, 1, 0}).kinematicBody.Velocity = velocity;
+  range.Run(11);
+  EXPECT_THAT(lost, SizeIs(std::size(velocities)));
+}
+
 TEST(ProjectileTest, FellsPropsUnlessItsWeaponIsBlocked) {
   auto config = test::MakeConfig();
   config.blockedWeaponsData = Named<BlockedWeaponsToDamagePropsData>("Fight/Blocked");

@@ -52,16 +52,10 @@ class AnalyticsProperties {
   const Entry* Find(std::string_view key) const;
   std::span<const Entry> All() const { return _entries; }
 
-  // What has been added so far is common to all events; what follows is the event's own.
-  void EndGlobalEntries() { _globalCount = _entries.size(); }
-  std::span<const Entry> GlobalEntries() const { return All().first(_globalCount); }
-  std::span<const Entry> OwnEntries() const { return All().subspan(_globalCount); }
-
  private:
   AnalyticsProperties& AddValue(std::string_view key, Value value);
 
   std::vector<Entry> _entries;
-  std::size_t _globalCount = 0;
 };
 
 }  // namespace game

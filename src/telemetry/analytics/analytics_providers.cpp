@@ -121,19 +121,17 @@ void AppAnalyticsProvider::InitInternal(const std::string& userId) {
 }
 
 void AppAnalyticsProvider::SendDataInternal(const std::string& key, const AnalyticsProperties& data) {
-  constexpr std::size_t kMaxParamsToUse = 25;
+  constexpr std::size_t kMaxParamsToUse = 25;  // of which those that are common to all events come first
   if (!_service->IsAvailable()) return;
   AnalyticsProperties parameters;
-  for (const auto entries : {data.OwnEntries(), data.GlobalEntries()}) {
-    for (const auto& entry : entries) {
-      if (entry.IsNull() || parameters.All().size() == kMaxParamsToUse) continue;
-      if (const auto* const whole = std::get_if<std::int64_t>(&entry.value))
-        parameters.Add(entry.key, *whole);
-      else if (const auto* const fraction = std::get_if<double>(&entry.value))
-        parameters.Add(entry.key, *fraction);
-      else
-        parameters.Add(entry.key, entry.Text());
-    }
+  for (const auto& entry : data.All()) {
+    if (entry.IsNull() || parameters.All().size() == kMaxParamsToUse) continue;
+    if (const auto* const whole = std::get_if<std::int64_t>(&entry.value))
+      parameters.Add(entry.key, *whole);
+    else if (const auto* const fraction = std::get_if<double>(&entry.value))
+      parameters.Add(entry.key, *fraction);
+    else
+      parameters.Add(entry.key, entry.Text());
   }
   _sdk->LogEvent(key, parameters);
 }

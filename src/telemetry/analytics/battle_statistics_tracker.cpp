@@ -99,16 +99,13 @@ class DeckStatisticsTracker final : public Object {
     for (const auto entity : event.session->VerifiedFrame().Entities()) AddLifetime(*event.session, entity);
   }
 
-  // A squad's life is counted once, however many events tell of its end.
-  void AddLifetime(const Session& game, EntityRef squad) {
+  // Each further end of the battle adds the ages of those who live once more.
+  static void AddLifetime(const Session& game, EntityRef squad) {
     auto* const entry = EntryOf(game, squad);
-    if (!entry || std::ranges::count(_counted, squad) > 0) return;
-    _counted.push_back(squad);
+    if (!entry) return;
     const auto& frame = game.VerifiedFrame();
     entry->totalLifetime += WholePart(frame.GameTime() - frame.Get<Squad>(squad)->recruitTime);
   }
-
-  std::vector<EntityRef> _counted;
 };
 
 class ZoomTracker final : public Object {

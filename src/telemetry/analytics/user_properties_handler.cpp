@@ -130,8 +130,7 @@ AnalyticsProperties UserPropertiesHandler::GetUserProperties() {
       .Add("userTag", OnlyIf(isKnown, info.playerTag))
       .Add("clientVersion", (isBeta ? "beta_" : "") + Application::Version())
       .Add("configHashes", GlobalServices::Get<ICachedConfigManager>()->UsedHashesByConfigIdSerialized())
-      .Add("gaUserCountry", info.country)
-      .EndGlobalEntries();
+      .Add("gaUserCountry", info.country);
   return properties;
 }
 

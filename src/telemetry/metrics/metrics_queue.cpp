@@ -1,19 +1,16 @@
 #include "telemetry/metrics/metrics_queue.h"
 
-#include <cstdlib>
-
 #include "framework/assets/asset_provider.h"
 #include "framework/locators/global_services.h"
+#include "framework/services/outside_settings.h"
 #include "framework/storage/string_cipher.h"
 
 namespace game {
 
-MetricsQueueSettings MetricsQueueSettings::FromEnvironment() {
-  MetricsQueueSettings settings;
-  if (const char* const key = std::getenv("GAME_METRICS_KEY")) settings.credentialsKey = key;
-  if (const char* const url = std::getenv("GAME_METRICS_URL")) settings.url = url;
-  if (const char* const scope = std::getenv("GAME_METRICS_SCOPE")) settings.scope = scope;
-  return settings;
+MetricsQueueSettings MetricsQueueSettings::Load() {
+  return {.url = OutsideSettings::Get("GAME_METRICS_URL"),
+          .scope = OutsideSettings::Get("GAME_METRICS_SCOPE"),
+          .credentialsKey = OutsideSettings::Get("GAME_METRICS_KEY")};
 }
 
 Task<std::vector<std::uint8_t>> LoadMetricsCredentials(std::string credentialsKey) {

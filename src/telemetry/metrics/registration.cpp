@@ -94,7 +94,7 @@ std::shared_ptr<TechMetricEventFactory> MakeFactory(Resolver& services) {
 }  // namespace
 
 void RegisterMetrics(ContainerBuilder& builder) {
-  const auto settings = std::make_shared<MetricsQueueSettings>(MetricsQueueSettings::FromEnvironment());
+  const auto settings = std::make_shared<MetricsQueueSettings>(MetricsQueueSettings::Load());
   builder.RegisterInstance(settings);
   builder.Register<Collector>(Lifetime::Singleton).As<ICollector>();
   builder.RegisterFactory<IMessageQueueClient>(Lifetime::Singleton, &MakeClient);

@@ -9,8 +9,11 @@ std::string StoreInfo::GetCurrentStore() {
   switch (Application::Platform()) {
     case RuntimePlatform::Android: return "GooglePlay";
     case RuntimePlatform::IPhone: return "AppStore";
-    default: return "Steam";
+    case RuntimePlatform::Windows:
+    case RuntimePlatform::MacOS: return "Steam";
+    case RuntimePlatform::Linux: return {};  // has none
   }
+  return {};
 }
 
 std::string DesktopStoreData::OpenLink() { return Format("store://app/{0}", AppId); }

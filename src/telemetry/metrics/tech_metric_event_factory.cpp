@@ -3,6 +3,7 @@
 #include "framework/services/device_info.h"
 #include "framework/time/time_service.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/format.h"
 #include "platform/core/guid.h"
 #include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
@@ -65,14 +66,15 @@ std::int64_t TechMetricEventFactory::GetAppActiveTimeMinutes() {
          (profile ? profile->clientInfo.OrEmpty().appActiveMinutes : 0);
 }
 
-// The first country that becomes known stays for good.
+// The run's first metric decides, which may know none yet. A known country stays for good.
 const std::string& TechMetricEventFactory::GetCountry() {
-  if (_country.empty()) _country = PlayerPrefs::GetString(kCountryKey);
-  if (const auto profile = LoggedInProfile(); profile && _country.empty()) {
-    _country = std::string(profile->info.OrEmpty().country);
-    PlayerPrefs::SetString(kCountryKey, _country);
+  if (_country) return *_country;
+  _country = PlayerPrefs::GetString(kCountryKey);
+  if (_country->empty()) {
+    if (const auto profile = LoggedInProfile()) _country = std::string(profile->info.OrEmpty().country);
+    PlayerPrefs::SetString(kCountryKey, *_country);
   }
-  return _country;
+  return *_country;
 }
 
 }  // namespace game

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "framework/http/analytic_tech_stream.h"
@@ -39,7 +40,7 @@ class TechMetricEventFactory final : public Object {
   const int _buildNumber;
   const std::string _sessionId;
   std::string _device;
-  std::string _country;
+  std::optional<std::string> _country;
 };
 
 }  // namespace game

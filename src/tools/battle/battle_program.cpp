@@ -46,7 +46,7 @@ constexpr Option kOptions[] = {
     {"--ladder", "N", false, "as many for each bot that players meet: how often newcomers and the next bot beat it"},
     {"--step", "N", false, "of the ladder, counted from 1; all of them"},
     {"--duels", "N", false, "so many fights for each two kinds of squads: who beats whom at equal cost"},
-    {"--promises", "", false, "what cards and texts say of units and skills, beside what these do"},
+    {"--promises", "", false, "what cards and texts say of units, buildings and skills, beside what these do"},
     {"--record", "FILE", false, "keeps the battle as a replay"},
     {"--replay", "FILE", true, "fights that battle again, and checks that it ends as it did"},
     {"--minutes", "N", true, "of a battle at most; 30, and all of a replay"},

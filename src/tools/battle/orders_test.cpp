@@ -6,6 +6,7 @@
 #include "platform/lockstep/bit_stream.h"
 #include "platform/lockstep/simulation.h"
 #include "simulation/combat/damage_area.h"
+#include "simulation/combat/detection_systems.h"
 #include "simulation/covers/commands.h"
 #include "simulation/covers/cover.h"
 #include "simulation/covers/unit_deployment_systems.h"
@@ -187,6 +188,26 @@ TEST(OrdersTest, ASquadStandsBesideAnotherOnTheSameSideOfAWall) {
   EXPECT_GT(ground.SquadOf(tank).activeCommandPosition.x, 25);
 }
 
+TEST(OrdersTest, ASquadTakesThePlaceThatAnotherLeaves) {
+  const FPVector3 place{0, 0, -28};
+  for (const bool goesIntoCover : {false, true}) {
+    SCOPED_TRACE(goesIntoCover);
+    Ground ground;
+    const auto leaving = ground.Spawn("infantry", place);
+    const auto tank = ground.Spawn("tank", {0, 0, -50});
+    if (goesIntoCover) {
+      for (const auto [entity, cover, transform] : ground.frame.Filter<Cover, Transform3D>())
+        if (transform.position == FPVector3{0, 0, -22}) ground.Order({leaving}, &InCoverCommand::coverEntity, entity);
+    } else {
+      RetreatCommand retreat;
+      retreat.selected = {leaving};
+      ground.Send(retreat);
+    }
+    ground.Order({tank}, &MoveCommand::target, place);
+    EXPECT_LT(Distance(ground.SquadOf(tank).activeCommandPosition, place), 0.1_fp);
+  }
+}
+
 TEST(OrdersTest, DeployedUnitsPackUpToRetreatUnlessANewerOrderComes) {
   const FPVector3 place{0, 0, -40}, elsewhere{20, 0, -40};
   const auto order = [](auto command, auto field, auto value) {
@@ -221,6 +242,27 @@ TEST(OrdersTest, DeployedUnitsPackUpToRetreatUnlessANewerOrderComes) {
     ground.Run(7);
     EXPECT_EQ(ground.SquadOf(squad).activeCommand, followed);
     EXPECT_FALSE(IsSquadDeployedOrDeploying(ground.frame, ground.SquadOf(squad)));
+  }
+}
+
+TEST(OrdersTest, DeployedUnitsSeeFartherAndAreSeenFromNoFarther) {
+  for (const auto& [nation, kind] : {std::pair("usa", "anti_tank_gun"), std::pair("germany", "scout_car")}) {
+    SCOPED_TRACE(kind);
+    Ground ground;
+    const auto squad = ground.Spawn(kind, {-40, 0, -40}, 0, nation);
+    const auto unit = ground.SquadOf(squad).leader;
+    const auto sight = GetModifiedRadius(ground.frame, unit);
+    ground.Spawn("artillery", {10, 0, -40}, 1);
+    ground.Order({squad}, &SwitchDeploymentModeCommand::deployed, true);
+    ground.Run(4);
+    EXPECT_FALSE(ground.frame.Get<ViewRange>(unit)->IsDetectedBy(2));
+    EXPECT_GT(GetModifiedRadius(ground.frame, unit), sight);
+
+    RetreatCommand retreat;
+    retreat.selected = {squad};
+    ground.Send(retreat);
+    ground.Run(5);
+    EXPECT_EQ(GetModifiedRadius(ground.frame, unit), sight);
   }
 }
 

@@ -5,15 +5,20 @@
 #include <ostream>
 
 #include "meta/figures/card_figures.h"
+#include "platform/core/errors.h"
 #include "platform/core/format.h"
+#include "platform/core/id_hash.h"
 #include "platform/lockstep/math/floating.h"
 #include "protomodel/config/config.h"
+#include "simulation/buildings/building.h"
+#include "simulation/combat/commands.h"
 #include "simulation/combat/damageable.h"
 #include "simulation/combat/detection_systems.h"
 #include "simulation/covers/commands.h"
 #include "simulation/covers/unit_deployment.h"
 #include "simulation/movement/movable.h"
 #include "simulation/squads/commands.h"
+#include "simulation/squads/unit.h"
 #include "simulation/weapons/damager.h"
 #include "simulation/weapons/weapon.h"
 #include "simulation/weapons/weapon_data.h"
@@ -25,6 +30,7 @@ namespace {
 
 constexpr std::int32_t kFullMastery = 5;
 constexpr FPVector3 kStart{-45, 0, -57};  // of an open lane
+constexpr FP kInvincible = 9999;
 
 // Without what generals and skills add.
 RuntimePlayer MakePlainPlayer(const Arena& arena, const std::string& nation, std::uint8_t team, std::int32_t mastery) {
@@ -35,13 +41,14 @@ RuntimePlayer MakePlainPlayer(const Arena& arena, const std::string& nation, std
   return player;
 }
 
+// With one squad or building of the card.
 class Range {
  public:
-  Range(const Arena& arena, const std::string& card, std::int32_t mastery, const Simulation::Log& log)
+  Range(const Arena& arena, const std::string& card, bool isBuilding, std::int32_t mastery, const Simulation::Log& log)
       : _trial(arena, {MakePlainPlayer(arena, NationOf(card), 1, mastery), MakePlainPlayer(arena, "usa", 2, 0)}, log),
         _card(card),
-        _squad(_trial.Spawn(card, kStart)),
-        _unit(_trial.LeaderOf(_squad)) {}
+        _squad(isBuilding ? EntityRef() : _trial.Spawn(card, kStart)),
+        _unit(isBuilding ? Build() : _trial.LeaderOf(_squad)) {}
 
   // The greatest speed, and the greatest turn in a second, on a way there and back.
   std::pair<double, double> Drive() {
@@ -70,12 +77,11 @@ class Range {
       _trial.Run(5);
     }
     const auto target = _trial.Spawn("usa_repair_truck", _trial.PositionOf(_unit) + FPVector3{16, 0, 0}, 1);
-    _trial.Order(_squad, &AttackUnit::unitRef, _trial.LeaderOf(target));
+    if (_squad) _trial.Order(_squad, &AttackUnit::unitRef, _trial.LeaderOf(target));
     std::vector<FP> shots;
     _trial.RunUntil(75, [&] {
-      for (const auto squad : {_squad, target})  // nobody falls
-        for (const auto unit : _frame.Resolve(_frame.Get<Squad>(squad)->units))
-          _frame.Get<Damageable>(unit)->health = 9999;
+      for (const auto [entity, unit, damageable] : _frame.Filter<Unit, Damageable>())
+        damageable.health = damageable.maxHealthBase = kInvincible;
       const auto& weapon = MainWeapon();
       if (weapon.lastFireTime == _frame.GameTime()) shots.push_back(weapon.lastFireTime);
       return false;
@@ -106,6 +112,19 @@ class Range {
   double Armour() const { return ToDouble(GetDamageableData(_frame, _unit)->GetArmor(_frame, _unit, HitSide::Front)); }
 
  private:
+  EntityRef Build() {
+    const auto site = _frame.Create();
+    _frame.Set(site, Transform3D{kStart, {}});
+    _frame.Set(site, PlayerComponent{PlayerRef(0)});
+    _frame.Set(site, ConstructionPoint{.constructionsFilter =
+                                           ConstructionType::Fortification | ConstructionType::Infrastructure});
+    ConstructBuildingByIdCommand::Process(_frame, PlayerRef(0), site, IdHash(_card), true);
+    const auto building = _frame.Get<ConstructionPoint>(site)->construction;
+    if (!_frame.Has<Building>(building)) throw InvalidOperationException(Format("Nobody can build {0}", _card));
+    _trial.RunUntil(60, [&] { return bool(_frame.Get<Building>(building)->isBuilt); });
+    return building;
+  }
+
   Trial _trial;
   Frame& _frame = _trial.frame;
   const std::string _card;
@@ -113,47 +132,51 @@ class Range {
   const EntityRef _unit;
 };
 
-UnitPromises MeasureUnit(const Arena& arena, const std::string& card, std::int32_t mastery,
+CardPromises MeasureCard(const Arena& arena, const std::string& card, std::int32_t mastery,
                          const Simulation::Log& log) {
   const CardFigures figures(arena.Assets());
-  const auto says =
-      CardFigures::WithLevels(figures.Of(*figures.Find(card).unit), arena.Cards().Config(), card, 1, 0, mastery);
-  Range range(arena, card, mastery, log);
-  const auto [speed, turn] = range.Drive();
-  UnitPromises unit{card,
-                    mastery,
-                    {{"speed", says.MovementSpeed, speed},
-                     {"turning", says.RotationSpeed, turn},
-                     {"sight", says.ViewRange, range.Sight()},
-                     {"health", says.Health, range.Health()},
-                     {"armour", says.Armor, range.Armour()}}};
-  if (says.FireRate > 0) {
-    unit.promises.push_back({"shots", says.FireRate, range.Shoot()});
-    unit.promises.push_back({"range", says.FireRange, range.FireRange()});
-    unit.promises.push_back({"piercing", says.ArmorPierce, range.Penetration()});
+  const auto [unit, building] = figures.Find(card);
+  const auto says = CardFigures::WithLevels(building ? figures.Of(*building) : figures.Of(*unit),
+                                            arena.Cards().Config(), card, 1, 0, mastery);
+  Range range(arena, card, building != nullptr, mastery, log);
+  CardPromises measured{card, mastery, {}};
+  auto& promises = measured.promises;
+  if (unit) {
+    const auto [speed, turn] = range.Drive();
+    promises = {{"speed", says.MovementSpeed, speed}, {"turning", says.RotationSpeed, turn}};
   }
-  if (says.RepairValue > 0) unit.promises.push_back({"repair", says.RepairValue * 100, range.Repair()});
-  return unit;
+  promises.push_back({"sight", says.ViewRange, range.Sight()});
+  promises.push_back({"health", says.Health, range.Health()});
+  promises.push_back({"armour", says.Armor, range.Armour()});
+  if (says.FireRate > 0) {
+    promises.push_back({"shots", says.FireRate, range.Shoot()});
+    promises.push_back({"range", says.FireRange, range.FireRange()});
+    promises.push_back({"piercing", says.ArmorPierce, range.Penetration()});
+  }
+  if (says.RepairValue > 0) promises.push_back({"repair", says.RepairValue * 100, range.Repair()});
+  return measured;
 }
 
 }  // namespace
 
 bool Promise::IsKept() const { return std::abs(does - says) <= 0.07 * says; }
 
-std::vector<UnitPromises> MeasureUnits(const Arena& arena, const Simulation::Log& log) {
-  std::vector<UnitPromises> units;
-  for (const auto& [id, card] : arena.Cards().Config().cards)
-    if (CardFigures(arena.Assets()).Find(id).unit)
-      for (const auto mastery : {0, kFullMastery}) units.push_back(MeasureUnit(arena, id, mastery, log));
-  return units;
+std::vector<CardPromises> MeasureCards(const Arena& arena, const Simulation::Log& log) {
+  std::vector<CardPromises> cards;
+  for (const auto& [id, card] : arena.Cards().Config().cards) {
+    const auto [unit, building] = CardFigures(arena.Assets()).Find(id);
+    if (unit || building) cards.push_back(MeasureCard(arena, id, 0, log));
+    if (unit) cards.push_back(MeasureCard(arena, id, kFullMastery, log));
+  }
+  return cards;
 }
 
 void MeasurePromises(const Arena& arena, std::ostream& out, const Simulation::Log& log) {
-  out << "What cards say, and what their units do without mastery and with all of it; \"!\" where that isn't the "
-         "same:\n";
-  for (const auto& unit : MeasureUnits(arena, log)) {
-    out << Format("{0,-24} {1}", unit.card, unit.mastery);
-    for (const auto& promise : unit.promises)
+  out << "What cards say, and what their units and buildings do, units also with all of their mastery; \"!\" where "
+         "that isn't the same:\n";
+  for (const auto& card : MeasureCards(arena, log)) {
+    out << Format("{0,-24} {1}", card.card, card.mastery);
+    for (const auto& promise : card.promises)
       out << Format("  {0} {1,6:F1} {2,6:F1}{3}", promise.figure, promise.says, promise.does,
                     promise.IsKept() ? " " : "!");
     out << "\n" << std::flush;

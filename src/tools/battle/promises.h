@@ -1,4 +1,4 @@
-// Compares what cards and texts promise with what units and skills do in a battle.
+// Compares what cards and texts promise with what units, buildings and skills do in a battle.
 #pragma once
 
 #include <iosfwd>
@@ -18,14 +18,14 @@ struct Promise {
   bool IsKept() const;  // but for what the length of a tick may change
 };
 
-struct UnitPromises {
+struct CardPromises {
   std::string card;
   std::int32_t mastery;
   std::vector<Promise> promises;
 };
 
-// Each unit as it is at first and with all of its mastery, on a range where nobody shoots back.
-std::vector<UnitPromises> MeasureUnits(const Arena& arena, const Simulation::Log& log);
+// Each building, and each unit as it is at first and with all of its mastery, on a range where nobody shoots back.
+std::vector<CardPromises> MeasureCards(const Arena& arena, const Simulation::Log& log);
 
 // Prints that table; for each general's skill what has changed soon after, with its text; and for each unit's skill the
 // cards that can have it and on which it never acts.

@@ -9,13 +9,13 @@
 namespace game::simulation {
 namespace {
 
-TEST(PromiseTest, AUnitDoesWhatItsCardSays) {
+TEST(PromiseTest, CardsSayWhatTheirUnitsAndBuildingsDo) {
   const Arena arena;
-  const auto units = MeasureUnits(arena, [](Severity severity, const std::string& text) {
+  const auto cards = MeasureCards(arena, [](Severity severity, const std::string& text) {
     if (severity == Severity::Error) ADD_FAILURE() << text;
   });
-  EXPECT_THAT(units, ::testing::Not(::testing::IsEmpty()));
-  for (const auto& [card, mastery, promises] : units)
+  EXPECT_THAT(cards, ::testing::Not(::testing::IsEmpty()));
+  for (const auto& [card, mastery, promises] : cards)
     for (const auto& promise : promises)
       EXPECT_TRUE(promise.IsKept()) << Format("{0}, mastery {1}: {2} is {3:F1}, not {4:F1}", card, mastery,
                                               promise.figure, promise.does, promise.says);

@@ -29,7 +29,7 @@ ShopItems Filter(const ShopItems& items, bool wantsTokens) {
   ShopItems kept;
   std::ranges::copy_if(items, std::back_inserter(kept), [&](const auto& item) {
     const std::shared_ptr<const Item> reward = ItemParser::TryParseOneItem(item->reward, *config);
-    if (!reward) return true;
+    if (!reward) return !wantsTokens || !item->reward.empty();
     const auto* const currency = reward->As<CurrencyItem>();
     return (currency && currency->currencyId == common::CurrencyId::Tokens) == wantsTokens;
   });

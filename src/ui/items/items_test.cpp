@@ -233,13 +233,13 @@ TEST_F(ItemWidgetsTest, EveryKindOfItemHasItsFactsAndPicture) {
 
 TEST_F(ItemWidgetsTest, ShopItemsAreSortedByTheirReward) {
   ShopItems all;
-  for (const char* reward : {"Coins#5", "tokens#5", "nonsense", "tank#2"}) {
+  for (const char* reward : {"Coins#5", "tokens#5", "nonsense", "tank#2", ""}) {
     auto item = std::make_shared<shop::Item>();
     item->reward = reward;
     all.push_back(item);
   }
   EXPECT_THAT(GetTokenItems(all), ElementsAre(all[1], all[2]));
-  EXPECT_THAT(GetCurrencyItems(all), ElementsAre(all[0], all[2], all[3]));
+  EXPECT_THAT(GetCurrencyItems(all), ElementsAre(all[0], all[2], all[3], all[4]));
 }
 
 TEST(ItemFactsTest, MainRewardsOfDrawsGrow) {

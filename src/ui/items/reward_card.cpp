@@ -117,7 +117,6 @@ std::string FooterTermOf(const Item& item, bool showGeneralShards) {
   if (item.As<LootboxItem>() || (item.As<ListItem>() && ContentCountOf(item) <= 0))
     return ResourceTermOr(item, "ShopItems/LOOTBOX");
   if (IsAny<BattlePassPremiumItem, BattlePassLevelItem>(item)) return ResourceTermOr(item, "");
-  if (item.As<SubscriptionDay>()) return "Shop/PREMIUM_DAYS";
   return "";
 }
 
@@ -319,9 +318,8 @@ void UIRewardCard::SetupFooterText(const Item& item, bool showGeneralShards) {
   } else if (item.As<LootboxItem>() && IsCoinsLootbox(item)) {
     if (const auto coins = CoinsIn(item)) SetFooterValue(ToShortString(coins->Amount));
   } else if (auto term = FooterTermOf(item, showGeneralShards); !term.empty()) {
-    SetFooterTerm(std::move(term), IsAny<BattlePassPremiumItem, BattlePassLevelItem, SubscriptionDay>(item)
-                                       ? std::optional(amount)
-                                       : std::nullopt);
+    SetFooterTerm(std::move(term),
+                  IsAny<BattlePassPremiumItem, BattlePassLevelItem>(item) ? std::optional(amount) : std::nullopt);
   } else {
     SetFooterValue(amount);
   }

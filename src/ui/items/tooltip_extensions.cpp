@@ -90,13 +90,6 @@ void TooltipExtensions::HideTooltips() {
   if (const auto system = System()) system->HideTooltips();
 }
 
-CardTooltipValues TooltipExtensions::Card(const std::string& id) {
-  const auto profile = MetaServer::Profile();
-  const auto& card = profile->inventory.OrEmpty().cards.Get(id);
-  if (!card) return {.id = id, .level = 1};
-  return {.id = id, .level = card->level, .sublevel = card->subLevel, .masteryLevel = card->masteryLevel};
-}
-
 SimpleTooltipValues TooltipExtensions::GetLootboxData(const Item& item) {
   auto [title, description] =
       IsCoinsLootbox(item) ? VisualConfigUtils::GetCurrencyLocalizedStrings(protomodel::common::CurrencyId::Coins)

@@ -50,8 +50,8 @@ class TooltipExtensions {
   }
   static void HideTooltips();
 
-  // With the levels that the player's card has, or with those of a new one.
-  static CardTooltipValues Card(const std::string& id);
+  // A card as it is won, whatever levels the player's own has.
+  static CardTooltipValues Card(const std::string& id) { return {.id = id, .level = 1, .sublevel = 1}; }
 
   // A lootbox's title and description, and the way to its contents where it has a preview.
   static SimpleTooltipValues GetLootboxData(const Item& item);

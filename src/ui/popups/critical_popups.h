@@ -134,6 +134,7 @@ class UIConfirmShopItemPurchase;
 
 class ConfirmPurchaseUIWindow final : public UIWindowCritical {
  public:
+  Event<> Closed;  // by whatever means
   Ref<UIConfirmShopItemPurchase> Logic() const { return _view; }
   void Close();
   bool CanCloseByEsc() const override { return true; }
@@ -143,6 +144,8 @@ class ConfirmPurchaseUIWindow final : public UIWindowCritical {
   void OnAwake() override;
 
  private:
+  void OnHide() override { Closed.Raise(); }
+
   Ref<UIBackButton> _back;
   Ref<UIBackButton> _closeButton;
   Ref<UIConfirmShopItemPurchase> _view;

@@ -120,8 +120,7 @@ class MapsVisualConfig::VisualConfig final : public Implements<IMapVisualConfig>
   }
 
   const SceneVisualConfig* TryGetSceneVisualConfig(const std::string& mainSceneName) const override {
-    auto found = _scenesByName.find(mainSceneName);  // a skin without a scene's name is for all that have none
-    if (found == _scenesByName.end()) found = _scenesByName.find("");
+    const auto found = _scenesByName.find(mainSceneName);
     return found == _scenesByName.end() ? nullptr : &found->second;
   }
 

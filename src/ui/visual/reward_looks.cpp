@@ -70,7 +70,11 @@ const std::string& GrowthFundVisualConfig::GetFundLocale(const std::string& fund
 }
 
 void BattlePassVisualConfig::Visit(Fields& fields) {
+  fields("_battlePassRewardSprite", BattlePassRewardSprite);
+  fields("_levelRewardSprite", LevelRewardSprite);
   fields("_pointRewardSprite", _pointRewardSprite);
+  fields("_battlePassRewardLocalization", BattlePassRewardLocalization);
+  fields("_levelRewardLocalization", LevelRewardLocalization);
   fields("_passPointsRewardsLocalizationName", PassPointsRewardsLocalizationName);
   fields("_passPointsRewardsLocalizationDesc", PassPointsRewardsLocalizationDesc);
 }

@@ -79,6 +79,10 @@ class GrowthFundVisualConfig {
 
 class BattlePassVisualConfig {
  public:
+  AssetReferenceSpriteAdapter BattlePassRewardSprite;
+  AssetReferenceSpriteAdapter LevelRewardSprite;
+  std::string BattlePassRewardLocalization;
+  std::string LevelRewardLocalization;
   std::string PassPointsRewardsLocalizationName;
   std::string PassPointsRewardsLocalizationDesc;
 

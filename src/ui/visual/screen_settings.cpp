@@ -44,6 +44,9 @@ void SocialVisualConfig::Visit(Fields& fields) {
   fields("addButtonLocale", addButtonLocale);
   fields("teamUpButtonLocale", teamUpButtonLocale);
   fields("applyButtonLocale", applyButtonLocale);
+  fields("normalButtonBkg", normalButtonBkg);
+  fields("greenButtonBkg", greenButtonBkg);
+  fields("disableButtonBkg", disableButtonBkg);
 }
 
 void ProgressionViewVisualConfig::Visit(Fields& fields) {

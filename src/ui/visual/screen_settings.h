@@ -58,6 +58,9 @@ struct SocialVisualConfig {
   std::string addButtonLocale;
   std::string teamUpButtonLocale;
   std::string applyButtonLocale;
+  Ref<Sprite> normalButtonBkg;
+  Ref<Sprite> greenButtonBkg;
+  Ref<Sprite> disableButtonBkg;
 
   void Visit(Fields& fields);
 };

@@ -5,6 +5,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "meta/items/item.h"
+#include "meta/server/meta_server.h"
 #include "ui/visual/visual_config.h"
 
 namespace game {
@@ -14,15 +15,16 @@ using protomodel::cards::Rarity;
 using JokerLook = JokersVisualConfig::JokerRaritySettings;
 
 const LoggerOf<JokersVisualConfig> s_jokerLog;
+const LoggerOf<MetaServer> s_olderJokerLog;
 
-JokerLook* FindJoker(std::vector<JokerLook>& looks, const Item& joker, Rarity rarity) {
+JokerLook* FindJoker(std::vector<JokerLook>& looks, const Item& joker, Rarity rarity,
+                     const LoggerBase& log = s_jokerLog) {
   if (rarity == Rarity::NoRarity) {
-    s_jokerLog.Error("Failed to find visual config for joker: {0}", joker.ToString());
+    log.Error("Failed to find visual config for joker: {0}", joker.ToString());
     return nullptr;
   }
   auto* const look = FindLook(looks, &JokerLook::rarity, rarity);
-  if (!look)
-    s_jokerLog.Error("Failed to find visual config for joker: {0}. Parsed rarity: {1}", joker.ToString(), rarity);
+  if (!look) log.Error("Failed to find visual config for joker: {0}. Parsed rarity: {1}", joker.ToString(), rarity);
   return look;
 }
 
@@ -185,6 +187,27 @@ Task<Ref<Sprite>> JokersVisualConfig::GetIcon(protomodel::cards::CardKind jokerT
   if (auto* const icon = FindLook(_icons, &JokerCurrencyIcon::jokerType, jokerType)) return icon->iconRef.LoadAsync();
   s_jokerLog.Error("Couldn't find the icon for {0}", jokerType);
   return FromResult(Ref<Sprite>());
+}
+
+void JokerVisualConfig::Visit(Fields& fields) {
+  fields("_itemTooltipHeaderLoc", ItemTooltipHeaderLoc);
+  fields("_itemTooltipDescriptionLoc", ItemTooltipDescriptionLoc);
+  fields("_unitJokerCollection", _unitJokerCollection);
+  fields("_buildingJokerCollection", _buildingJokerCollection);
+}
+
+JokerLook* JokerVisualConfig::GetVisualConfig(const Item& item) {
+  const auto* const joker = item.As<JokerItem>();
+  if (!joker) throw ArgumentOutOfRangeException("item");
+  return GetUnitJokerVisualConfig(*joker);
+}
+
+JokerLook* JokerVisualConfig::GetUnitJokerVisualConfig(const JokerItem& joker) {
+  return FindJoker(_unitJokerCollection, joker, joker.Rarity, s_olderJokerLog);
+}
+
+JokerLook* JokerVisualConfig::GetBuildingJokerVisualConfig(const JokerItem& joker) {
+  return FindJoker(_buildingJokerCollection, joker, joker.Rarity, s_olderJokerLog);
 }
 
 }  // namespace game

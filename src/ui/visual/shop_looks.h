@@ -210,4 +210,24 @@ class JokersVisualConfig {
   std::vector<JokerRaritySettings> _masteryJokerCollection;
 };
 
+// Looks of jokers as older data has them: without those of mastery, and with one tooltip for all.
+class JokerVisualConfig {
+ public:
+  using JokerRaritySettings = JokersVisualConfig::JokerRaritySettings;
+
+  std::string ItemTooltipHeaderLoc;
+  std::string ItemTooltipDescriptionLoc;
+
+  // As those of the JokersVisualConfig.
+  JokerRaritySettings* GetVisualConfig(const Item& item);
+  JokerRaritySettings* GetUnitJokerVisualConfig(const JokerItem& joker);
+  JokerRaritySettings* GetBuildingJokerVisualConfig(const JokerItem& joker);
+
+  void Visit(Fields& fields);
+
+ private:
+  std::vector<JokerRaritySettings> _unitJokerCollection;
+  std::vector<JokerRaritySettings> _buildingJokerCollection;
+};
+
 }  // namespace game

@@ -1,5 +1,6 @@
 #include "ui/visual/skin_looks.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "framework/logging/log_manager.h"
@@ -80,9 +81,22 @@ CustomizationItemConfigContainer* CustomizationCardVisualConfig::TryGetCustomiza
   return found == customs->end() ? nullptr : &*found;
 }
 
+void CustomizationCardVisualConfig::DuplicateElementToAnotherConfigByName(CustomizationCardVisualConfig& to,
+                                                                          std::string_view containsKey) const {
+  for (const auto& [cardId, customs] : _resources)
+    for (const auto& look : customs) {
+      if (look.customId.find(containsKey) == std::string::npos) continue;
+      auto& others = RequireLook(FindLook(to._resources, cardId), "card", cardId);
+      if (std::ranges::count(others, look.customId, &CustomizationItemConfigContainer::customId) > 0) continue;
+      others.push_back(look);
+      s_log.Debug("Transferred {0}", look.customId);
+    }
+}
+
 void CustomizationCategoryConfig::Visit(Fields& fields) {
   fields("customType", customType);
   fields("customShortName", customShortName);
+  fields("customShortNewName", customShortNewName);
 }
 
 void UnitSkinsConfig::UnitSkinConfig::Visit(Fields& fields) {

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "framework/assets/asset_references.h"
@@ -53,6 +54,9 @@ class CustomizationCardVisualConfig {
   // Returns null when the card has no such skin. An empty id stands for the default look.
   CustomizationItemConfigContainer* TryGetCustomizationItemConfigContainer(const std::string& cardId,
                                                                            const std::string& id);
+  // For authors: copies the looks whose ids contain the key to the same cards of another configuration, which must have
+  // these cards. Looks that it has already stay.
+  void DuplicateElementToAnotherConfigByName(CustomizationCardVisualConfig& to, std::string_view containsKey) const;
   void Visit(Fields& fields);
 
  private:
@@ -62,6 +66,7 @@ class CustomizationCardVisualConfig {
 struct CustomizationCategoryConfig {
   CustomizationCategoryType customType{};
   std::string customShortName;
+  std::string customShortNewName;
   void Visit(Fields& fields);
 };
 

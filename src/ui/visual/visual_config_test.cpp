@@ -68,12 +68,17 @@ TEST(VisualConfigTest, ALaterSetOfMapSkinsReplacesAnEarlierOneWhole) {
   EXPECT_EQ(winter->FindSceneObject("tree")->Scope(), AssetReferenceLifeTimeScope::Battle);
 }
 
-TEST(VisualConfigTest, ASkinWithoutASceneIsForAllThatHaveNone) {
-  const auto skins = Load<MapsVisualConfig>(R"({"_resources": [{"id": "winter", "sceneVisualConfigs": [
-    {"skinSceneName": "Snow"}, {"mainSceneName": "Desert", "skinSceneName": "Dust"}]}]})");
-  const auto winter = skins->TryGetVisualConfig("winter");
-  EXPECT_EQ(winter->TryGetSceneVisualConfig("Coast")->skinSceneName, "Snow");
-  EXPECT_EQ(winter->TryGetSceneVisualConfig("Desert")->skinSceneName, "Dust");
+TEST(VisualConfigTest, SkinsGoToAnotherConfigurationOnce) {
+  const auto from = Load<CustomizationCardVisualConfig>(R"({"_resources": {"tank": [
+    {"customId": "tank_winter", "_customName": "New"}, {"customId": "tank_desert"}, {"customId": "tank_old_winter"}]}})");
+  const auto to = Load<CustomizationCardVisualConfig>(
+      R"({"_resources": {"tank": [{"customId": "tank_winter", "_customName": "Own"}], "gun": []}})");
+  for (int i = 0; i < 2; ++i) from->DuplicateElementToAnotherConfigByName(*to, "winter");
+  EXPECT_EQ(to->TryGetCustomizationItemConfigContainer("tank", "tank_winter")->CustomNameKey(), "Own");
+  EXPECT_NE(to->TryGetCustomizationItemConfigContainer("tank", "tank_old_winter"), nullptr);
+  EXPECT_EQ(to->TryGetCustomizationItemConfigContainer("tank", "tank_desert"), nullptr);
+  EXPECT_THROW(to->DuplicateElementToAnotherConfigByName(*Load<CustomizationCardVisualConfig>("{}"), "winter"),
+               KeyNotFoundException);
 }
 
 TEST(VisualConfigTest, AnArmyIsInTheHighestSupplyBandThatItReaches) {

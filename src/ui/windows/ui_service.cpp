@@ -139,10 +139,9 @@ void UIService::UnloadWindow(Type windowType) {
 
 Task<> UIService::UnloadAllWindows() {
   auto& service = Get();
-  if (std::ranges::any_of(service._windows->All(), [](const auto& one) { return one.second->IsUsedInState(); }))
-    s_log.Warning(
-        "UnloadAllWindows was invoked. It's bad practice because leads to broken view that may be used in States. "
-        "Prefer to close windows by CloseWindow<>");
+  s_log.Warning(
+      "UnloadAllWindows was invoked. It's bad practice because leads to broken view that may be used in States. "
+      "Prefer to close windows by CloseWindow<>");
   return service.Request([&] { return service.UnloadAll(); });
 }
 

@@ -1,6 +1,5 @@
 #include "features/collection/generals/general_skills.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "framework/locators/global_services.h"
@@ -65,11 +64,9 @@ SkillInfoData GetSkillData(const std::string& skillId, int level, bool showNextL
   const auto first = GeneralLookups::GetFirstModifiedPassiveSkillLevel(skillId);
   const auto next = GeneralLookups::GetNextPassiveUnlockedLevel(skillId, level);
   const bool isUnlocked = first.isFound && level >= first.level;
-  const bool isNextStep = isUnlocked && next.isFound && next.level == level + 1;
-  // Before it begins it shows what it will begin with.
-  data.SkillDescription =
-      Describe(skillId, descriptions->GetSkillDescriptionParams(*passive, std::max(level, first.level)),
-               isNextStep ? descriptions->GetNextLevelBonusArgs(*passive, level, next.level) : "");
+  const bool isNextStep = next.isFound && next.level == level + 1;
+  data.SkillDescription = Describe(skillId, descriptions->GetSkillDescriptionParams(*passive, level),
+                                   isNextStep ? descriptions->GetNextLevelBonusArgs(*passive, level, next.level) : "");
   data.IsPassiveSkill = true;
   data.IsUnlocked = isUnlocked;
   if (level < first.level)

@@ -185,7 +185,7 @@ void CardCollectionScreen::Place(Ref<CardSlot> deckSlot, Ref<CardSlot> card, std
   _deckView->InitializeSlot(deckSlot, card->Id());
   card->ResetState();
   FinishEdit();
-  if (tutorialId) TellTutorial(*tutorialId).Forget();
+  TellTutorial(tutorialId).Forget();
 }
 
 void CardCollectionScreen::OnCardReplaced(const ICardSlotHandler::ReplaceEvent& event) {
@@ -203,6 +203,7 @@ void CardCollectionScreen::Replace(Ref<CardSlot> deckSlot, Ref<CardSlot> card) {
   card->ResetState();
   _inventoryView->ResetCardStateById(replaced);
   FinishEdit();
+  TellTutorial(std::nullopt).Forget();
 }
 
 void CardCollectionScreen::OnCardTaken(const ICardSlotHandler::TakeEvent& event) {
@@ -318,13 +319,14 @@ Task<> CardCollectionScreen::SaveCurrentDeck() {
   if ((co_await MetaServer::ChangeDeckSet(decks)).verdict == Verdict::Answered) _unsavedDecks.Clear();
 }
 
-Task<> CardCollectionScreen::TellTutorial(UIElementId id) {
+// A tutorial may wait for a card in the saved deck, by whatever button it has come there.
+Task<> CardCollectionScreen::TellTutorial(std::optional<UIElementId> id) {
   const auto tutorial = TutorialController::Instance();
   std::shared_ptr<INewTutorialFacade> facade;
   if ((tutorial && tutorial->CurrentTutorialStep) ||
       (GlobalServices::TryGet(facade) && facade->IsMetaTutorialInProgress()))
     co_await SaveCurrentDeck();
-  ReportButtonClick(id);
+  if (id) ReportButtonClick(*id);
 }
 
 }  // namespace game::collection

@@ -66,7 +66,7 @@ class CardCollectionScreen final : public Component {
   std::vector<std::string> GetAutofilledDeck() const;
   void UpdateWarning() const;
   void UpdateNationInfoButton();
-  Task<> TellTutorial(UIElementId id);
+  Task<> TellTutorial(std::optional<UIElementId> id);
 
   Ref<DeckView> _deckView;
   Ref<GameObject> _warningNoConqueror;

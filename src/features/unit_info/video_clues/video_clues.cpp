@@ -60,7 +60,6 @@ MetaVideoCluePopup::ClueCount MetaVideoCluePopup::HasCluesForUnit(const std::str
   return {!look->ClueResources.empty(), static_cast<int>(std::ranges::count_if(look->ClueResources, HasNewReward))};
 }
 
-// The arrow keys lead on to the next unit also while the popup is open.
 void MetaVideoCluePopup::Initialize(std::string unitId) {
   if (unitId != _unitId) Hide(true);
   _unitId = std::move(unitId);

@@ -28,7 +28,7 @@ Items ParseTokens(const std::vector<protomodel::String>& tokens);
 
 Verdict VerdictOf(const RpcResult<void>& result);
 
-// The backend's answer, with its profile already taken over.
+// The backend's answer. Where the call's row says so, its profile has become the player's.
 template <class Response>
 struct Answer {
   std::shared_ptr<Response> response;  // null when there was no answer
@@ -90,6 +90,12 @@ std::shared_ptr<protomodel::player::Profile> GetProfileOf(const std::shared_ptr<
   return nullptr;
 }
 
+template <class Response>
+std::shared_ptr<protomodel::player::Profile> GetProfileOfSuccess(const std::shared_ptr<void>& response) {
+  const Answer<Response> answer{std::static_pointer_cast<Response>(response)};
+  return answer.IsSuccess() ? GetProfileOf<Response>(response) : nullptr;
+}
+
 // Null for calls whose profile isn't the player's own.
 Task<RpcResult<void>> Send(RpcRequest request, int retries, ProfileOf profileOf);
 
@@ -98,7 +104,8 @@ template <class Request, class Response, auto... Fields>
 Asked<Response> AskWith(const ServiceCall<Request, Response, Fields...>& call, const Request& message,
                         CancellationToken token = {}) {
   auto request = call.Request(message, std::move(token));
-  return Asked<Response>(Send(std::move(request), call.retries, call.takesProfile ? &GetProfileOf<Response> : nullptr));
+  const auto profileOf = call.takesRefusals ? &GetProfileOf<Response> : &GetProfileOfSuccess<Response>;
+  return Asked<Response>(Send(std::move(request), call.retries, call.takesProfile ? profileOf : nullptr));
 }
 template <class Request, class Response, auto... Fields>
 Asked<Response> Ask(const ServiceCall<Request, Response, Fields...>& call, FieldValue<Fields>... values) {
