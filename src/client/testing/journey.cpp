@@ -245,7 +245,8 @@ void Journey::StartBackend() {
                                        .webPort = run.webPort.Number(),
                                        .relayPort = run.relayPort,
                                        .searchTime = 30ms,
-                                       .newPlayers = run.options.player});
+                                       .newPlayers = run.options.player,
+                                       .hasOtherHabits = run.options.hasOtherBackend});
   run.relayPort = run.backend->RelayPort();
 }
 

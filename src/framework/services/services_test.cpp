@@ -124,8 +124,11 @@ TEST_F(TimeTest, FollowsTheBackendsClock) {
     int synchronizations;
   } logins[] = {
       {0ms, 150ms, 0ms, 1},  // the network's delay may be as long
-      {0ms, 10'000ms, 10'000ms, 2}, {0ms, 10'040ms, 10'000ms, 2},
-      {0ms, 10'100ms, 10'100ms, 3}, {1h, 10'100ms, 10'100ms, 4},  // set just before, when nobody has noticed yet
+      {0ms, 10'000ms, 10'000ms, 2},
+      {0ms, 10'040ms, 10'000ms, 2},
+      {0ms, 10'100ms, 10'100ms, 3},
+      {1h, 10'100ms, 10'100ms, 3},            // set just before, when nobody has noticed yet
+      {1h, 1h + 10'100ms, 1h + 10'100ms, 4},  // set together with the backend's
   };
   for (const auto& login : logins) {
     setForward += login.clockSetForward;

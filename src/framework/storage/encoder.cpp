@@ -4,6 +4,8 @@
 
 #include "framework/logging/log_manager.h"
 #include "framework/storage/string_cipher.h"
+#include "platform/core/fields.h"
+#include "platform/core/json.h"
 #include "platform/device/application.h"
 #include "platform/storage/files.h"
 
@@ -11,6 +13,11 @@ namespace game {
 namespace {
 
 const LoggerOf<CryptEncoder> s_log;
+
+struct StorageSettings {
+  std::string cipherPassword;
+  void Visit(Fields& fields) { fields("cipherPassword", cipherPassword); }
+};
 
 std::string DrawPassword() {
   constexpr std::string_view kCharacters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789!?";
@@ -23,7 +30,9 @@ std::string DrawPassword() {
 
 }  // namespace
 
-CryptEncoder::CryptEncoder() : CryptEncoder(Application::PersistentDataFolder() / "cipher-password") {}
+CryptEncoder::CryptEncoder()
+    : CryptEncoder(Application::PersistentDataFolder() / "cipher-password",
+                   Application::ContentFolder() / "StorageSettings.json") {}
 
 std::string CryptEncoder::Encode(const std::string& sourceData) {
   return sourceData.empty() ? "" : StringCipher::Encrypt(sourceData, Password());
@@ -46,6 +55,8 @@ std::string CryptEncoder::Password() {
     _password = ReadFile(_passwordFile);
     _password.erase(_password.find_last_not_of("\r\n") + 1);  // left by a text editor
   }
+  if (_password.empty() && std::filesystem::exists(_settingsFile))
+    _password = FromJson<StorageSettings>(ReadFile(_settingsFile)).cipherPassword;
   if (_password.empty()) {
     const auto drawn = DrawPassword();
     ReplaceFile(_passwordFile, drawn);

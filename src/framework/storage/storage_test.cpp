@@ -164,9 +164,10 @@ class MemoryStorage final : public Implements<IDataStorage> {
 TEST(DataProviderTest, ReadsWhatItWroteAndWhatEarlierVersionsWrote) {
   const TemporaryFolder folder;
   const auto passwordFile = folder.Path() / "password";
+  const auto settingsFile = folder.Path() / "settings.json";
   const auto storage = New<MemoryStorage>();
   const auto start = [&] {
-    return New<DataProviderBase>(storage, New<JsonSerializer>(), New<CryptEncoder>(passwordFile));
+    return New<DataProviderBase>(storage, New<JsonSerializer>(), New<CryptEncoder>(passwordFile, settingsFile));
   };
   const Record record{"Gr\u00F6\u00DFe", {1, 2, 3}};
 
@@ -184,7 +185,10 @@ TEST(DataProviderTest, ReadsWhatItWroteAndWhatEarlierVersionsWrote) {
   EXPECT_EQ(std::filesystem::status(passwordFile).permissions(),
             std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
 
-  std::ofstream(passwordFile) << "P4ss, w0rd!\n";
+  std::ofstream(settingsFile) << R"({"cipherPassword": "P4ss, w0rd!"})";
+  provider = start();  // The files of this installation need its own password.
+  EXPECT_TRUE(provider->Get<bool>("flag"));
+  std::filesystem::remove(passwordFile);
   provider = start();
   storage->texts = {
       {"encrypted",
@@ -196,6 +200,7 @@ TEST(DataProviderTest, ReadsWhatItWroteAndWhatEarlierVersionsWrote) {
   EXPECT_EQ(provider->Get<Record>("encrypted"), record);
   EXPECT_EQ(provider->Get<Record>("never encrypted"), record);
   for (const auto* key : {"damaged", "of another type", "missing", ""}) EXPECT_EQ(provider->Get<Record>(key), Record());
+  EXPECT_FALSE(exists(passwordFile));
 }
 
 TEST(AesToolTest, DecryptsOrSaysWhyNot) {
