@@ -5,13 +5,10 @@
 
 #include "framework/services/android_device_info.h"
 #include "framework/services/corrected_time.h"
-#include "framework/services/outside_settings.h"
 #include "platform/core/container.h"
 #include "platform/core/unobserved_errors.h"
 #include "platform/device/application.h"
-#include "platform/storage/files.h"
 #include "platform/tasks/frame_loop.h"
-#include "platform/testing/temporary_folder.h"
 
 namespace game {
 namespace {
@@ -26,20 +23,6 @@ TEST(DeviceInfoTest, ParsesVersions) {
                                                      {"1.2.3.4", {1, 2, 3}},
                                                      {"Windows 10 (10.0.19045) 64bit", {}}};
   for (const auto& [text, version] : cases) EXPECT_EQ(OsVersionParser::Parse(text), version) << text;
-}
-
-TEST(OutsideSettingsTest, AreBroughtByAFileAndOverriddenByTheEnvironment) {
-  const TemporaryFolder folder;
-  const auto file = folder.Path() / "OutsideServices.json";
-  const auto get = [&] { return OutsideSettings::Get("GAME_TEST_URL", file); };
-  EXPECT_EQ(get(), "");
-  ReplaceFile(file, R"({"GAME_TEST_URL": "https://file.test"})");
-  EXPECT_EQ(get(), "https://file.test");
-  setenv("GAME_TEST_URL", "https://variable.test", 1);
-  EXPECT_EQ(get(), "https://variable.test");
-  unsetenv("GAME_TEST_URL");
-  ReplaceFile(file, "{");
-  EXPECT_EQ(get(), "");
 }
 
 class FakeAndroid final : public Implements<IAndroidBridge> {

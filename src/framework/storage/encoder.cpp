@@ -3,9 +3,8 @@
 #include <random>
 
 #include "framework/logging/log_manager.h"
+#include "framework/storage/build_settings.h"
 #include "framework/storage/string_cipher.h"
-#include "platform/core/fields.h"
-#include "platform/core/json.h"
 #include "platform/device/application.h"
 #include "platform/storage/files.h"
 
@@ -13,11 +12,6 @@ namespace game {
 namespace {
 
 const LoggerOf<CryptEncoder> s_log;
-
-struct StorageSettings {
-  std::string cipherPassword;
-  void Visit(Fields& fields) { fields("cipherPassword", cipherPassword); }
-};
 
 std::string DrawPassword() {
   constexpr std::string_view kCharacters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789!?";
@@ -32,7 +26,7 @@ std::string DrawPassword() {
 
 CryptEncoder::CryptEncoder()
     : CryptEncoder(Application::PersistentDataFolder() / "cipher-password",
-                   Application::ContentFolder() / "StorageSettings.json") {}
+                   Application::ContentFolder() / "BuildSettings.json") {}
 
 std::string CryptEncoder::Encode(const std::string& sourceData) {
   return sourceData.empty() ? "" : StringCipher::Encrypt(sourceData, Password());
@@ -55,8 +49,7 @@ std::string CryptEncoder::Password() {
     _password = ReadFile(_passwordFile);
     _password.erase(_password.find_last_not_of("\r\n") + 1);  // left by a text editor
   }
-  if (_password.empty() && std::filesystem::exists(_settingsFile))
-    _password = FromJson<StorageSettings>(ReadFile(_settingsFile)).cipherPassword;
+  if (_password.empty()) _password = BuildSettings::Get("GAME_CIPHER_PASSWORD", _settingsFile);
   if (_password.empty()) {
     const auto drawn = DrawPassword();
     ReplaceFile(_passwordFile, drawn);

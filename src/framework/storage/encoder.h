@@ -19,11 +19,10 @@ class IEncoder : public virtual Object {
 // is. From any thread.
 class CryptEncoder final : public Implements<IEncoder> {
  public:
-  // A build whose players have files of earlier versions names their password in "StorageSettings.json" of its content:
-  // {"cipherPassword": "..."}
+  // A build whose players have files of earlier versions names their password: GAME_CIPHER_PASSWORD (BuildSettings).
   CryptEncoder();
-  // The first file holds the installation's own password. Where there is none, the settings' one counts. If they don't
-  // name any either, the first use draws one and keeps it in that file.
+  // The first file holds the installation's own password. Where there is none, that of the build's settings counts. If
+  // they don't name any either, the first use draws one and keeps it in that file.
   CryptEncoder(std::filesystem::path passwordFile, std::filesystem::path settingsFile)
       : _passwordFile(std::move(passwordFile)), _settingsFile(std::move(settingsFile)) {}
 

@@ -8,6 +8,7 @@
 #include <numeric>
 #include <thread>
 
+#include "framework/storage/build_settings.h"
 #include "framework/storage/data_provider.h"
 #include "framework/storage/dump_files.h"
 #include "framework/storage/player_prefs_wrap.h"
@@ -185,7 +186,7 @@ TEST(DataProviderTest, ReadsWhatItWroteAndWhatEarlierVersionsWrote) {
   EXPECT_EQ(std::filesystem::status(passwordFile).permissions(),
             std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
 
-  std::ofstream(settingsFile) << R"({"cipherPassword": "P4ss, w0rd!"})";
+  std::ofstream(settingsFile) << R"({"GAME_CIPHER_PASSWORD": "P4ss, w0rd!"})";
   provider = start();  // The files of this installation need its own password.
   EXPECT_TRUE(provider->Get<bool>("flag"));
   std::filesystem::remove(passwordFile);
@@ -301,6 +302,20 @@ TEST(DumpFilesTest, DumpsThatAreTooOldGo) {
   checker.ClearOldFiles();
   EXPECT_EQ(ReadFile(young), "young");
   EXPECT_FALSE(exists(old));
+}
+
+TEST(BuildSettingsTest, AreBroughtByAFileAndOverriddenByTheEnvironment) {
+  const TemporaryFolder folder;
+  const auto file = folder.Path() / "BuildSettings.json";
+  const auto get = [&] { return BuildSettings::Get("GAME_TEST_URL", file); };
+  EXPECT_EQ(get(), "");
+  ReplaceFile(file, R"({"GAME_TEST_URL": "https://file.test"})");
+  EXPECT_EQ(get(), "https://file.test");
+  setenv("GAME_TEST_URL", "https://variable.test", 1);
+  EXPECT_EQ(get(), "https://variable.test");
+  unsetenv("GAME_TEST_URL");
+  ReplaceFile(file, "{");
+  EXPECT_EQ(get(), "");
 }
 
 }  // namespace
