@@ -31,9 +31,9 @@
 #include "simulation/squads/commands.h"
 #include "simulation/squads/recruitment.h"
 #include "ui/routes/friends.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/shop_states.h"
 #include "ui/routes/social.h"
-#include "ui/routes/state_switcher.h"
 
 namespace game::game_over {
 namespace {
@@ -295,7 +295,7 @@ TEST_F(GameOverJourney, ABattleThatIsUnloadedWhileItsResultIsAwaitedCountsAllThe
 TEST_F(GameOverJourney, ABattleThatEndsBeforeAnybodyHasEnteredHasAResult) {
   Start({.player = "climber"});
   StartBattle(BattleMode::PvpMode1X1);
-  GlobalServices::Get<IStateSwitcher>()->GoToGameOverWindow(
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToGameOverWindow(
       std::make_shared<MatchData>(MatchData{.reason = simulation::DefeatReason::Surrender}), 0);
   Expect("ResultPage", "The enemy has surrendered");
   ExpectLobby();
