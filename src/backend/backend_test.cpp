@@ -930,6 +930,16 @@ TEST_F(BackendTest, DecksHoldOnlyWhatThePlayerOwns) {
   }
 }
 
+TEST_F(BackendTest, ACardWearsOnlySkinsThatWereMadeForIt) {
+  const Backend backend({.players = folder.Path() / "players", .newPlayers = "veteran"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  client.Ask(calls::BuyUnitSkin, "usa_infantry_winter");
+  for (const auto& [card, isTaken] : {std::pair("usa_tank", false), std::pair("usa_infantry", true)}) {
+    const auto answer = client.Ask(calls::ApplyUnitSkin, "usa_infantry_winter", card);
+    EXPECT_EQ(answer->result == rpc::ApplyUnitSkinResponse::Result::Success, isTaken) << card;
+  }
+}
+
 TEST_F(BackendTest, WhoSearchesHasADeckToFightWith) {
   using protomodel::cards::Deck;
   using Result = rpc::StartSoloGameSearchingResponse::Result;

@@ -169,10 +169,12 @@ void AddCollectionAnswers(const Config& config, Answers& answers) {
     return Master(request, config, player.profile);
   });
 
+  // No screen offers another card's skin. It would disguise the unit, and lend it the health that it adds there.
   answers.On(calls::ApplyUnitSkin, [&config](Player& player, const auto& request, const auto&) {
     const auto& card = player.profile.inventory.OrEmpty().cards.Get(request.cardId);
+    const bool fits = request.skinId.empty() || config.unitSkins.Get(request.skinId).OrEmpty().cardId == request.cardId;
     return (card && card->skin == request.skinId) ||
-           UnitSkins::ApplySkin(request.skinId, request.cardId, player.profile, config);
+           (fits && UnitSkins::ApplySkin(request.skinId, request.cardId, player.profile, config));
   });
   answers.On(calls::BuyUnitSkin, [&config](Player& player, const auto& request, const auto&) {
     using Result = BuyUnitSkinResponse::Result;
