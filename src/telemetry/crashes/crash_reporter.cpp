@@ -158,6 +158,8 @@ void StartCrashReports(Resolver& services) {
       allTags.Add("PlayerId", alive->Resolve<Authenticator>()->PlayerId());
     } catch (const Exception&) {  // Unreadable credentials may be the very thing that is being reported.
     }
+    if (const auto profile = MetaServer::ProfileThatAvailableAfterInitialize())
+      allTags.Add("PlayerTag", std::string(profile->Tag()));
     alive->Resolve<ICollector>()->Post("crashes",
                                        ToReportJson(report, allTags.Text(), *alive->Resolve<ServerSettings>()));
   });
