@@ -137,7 +137,7 @@ void HitMap(Frame& frame, EntityRef entity, const Projectile& projectile, const 
   const Impact impact(frame, projectile, hit.point);
   impact.DoRadiusDamage({});
   impact.SpawnVoidZone();
-  TrySendPropDamagedEvent(frame, hit, entity, projectile.weaponEntity);
+  TrySendPropDamagedEvent(frame, hit, entity, entity);
   frame.Destroy(entity);
 }
 

@@ -63,7 +63,7 @@ void CheckProjectileHit(Frame& frame, EntityRef entity, const Projectile& projec
   OnProjectileHit(frame, entity, projectile, hit);
   if (projectile.shapeCastQueryIndex == 0) return;
   for (const auto& near : queries.HitsOf(projectile.shapeCastQueryIndex - 1))
-    TrySendPropDamagedEvent(frame, near, hit.point, projectile.weaponEntity);
+    TrySendPropDamagedEvent(frame, near, hit.point, entity);
 }
 
 }  // namespace
