@@ -6,6 +6,8 @@
 #include "battle/online/battle_room.h"
 #include "battle/online/deadline.h"
 #include "framework/logging/log_manager.h"
+#include "platform/core/errors.h"
+#include "platform/core/format.h"
 #include "ui/screens/screen_events.h"
 #include "ui/windows/ui_service.h"
 
@@ -89,7 +91,9 @@ Task<bool> SessionRoomConnectStage::ReadBattleProfiles() {
     s_log.Trace("Trying to cache {0} profile", player.userId);
     auto profile = PlayerExtensions::TryGetRoomPlayerProfile(*room, player);
     if (!profile) {
-      s_log.Warning("One of players in room possibly disconnected and it's ttl ended: {0}", player.userId);
+      const InvalidOperationException error(Format("There is no profile of the player {0}.", player.userId));
+      s_log.Write(LogLevel::Warning, std::make_exception_ptr(error),
+                  "One of players in room possibly disconnected and it's ttl ended. See exception below");
       continue;
     }
     s_log.Trace("CacheRoomProfileAsBotProfile: {0} cached", profile->id);

@@ -14,7 +14,7 @@ namespace game::session {
 
 class ISessionContextProvider : public virtual Object {
  public:
-  virtual std::int32_t BattlesCount() const = 0;  // finished since the application started
+  virtual std::int32_t BattlesCount() const = 0;  // shown results since the start; each return to one counts
   virtual void IncrementBattlesCounter() = 0;
 };
 
