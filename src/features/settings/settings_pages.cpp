@@ -240,8 +240,8 @@ SettingsPageModel BuildControlsPage(InputActions& actions, const Rebind& rebind,
   for (std::size_t slot = 0; slot < UnitSelectActions::kSlots; ++slot) {
     auto& action = actions.UnitSelect.Actions()[slot];
     const auto number = std::to_string(slot + 1);
-    key("Settings/SELECT_SQUAD", action, 0, false, number);
-    key("Settings/FOCUS_SQUAD", action, 0, kBlocked, number, " (2x)");  // pressed twice
+    key("Settings/SELECT_SQUAD", action, 0, false, number, " [x1]");  // pressed once
+    key("Settings/FOCUS_SQUAD", action, 0, kBlocked, number, " [x2]");
   }
   page.push_back(ButtonRow("", "Settings/RESET_CONTROLS", std::move(reset)));
   return page;
