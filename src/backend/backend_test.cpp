@@ -449,7 +449,9 @@ TEST_F(BackendTest, WhatIsPaidOnAPageComesByMailOnce) {
     SCOPED_TRACE(item);
     const auto link = Finish(MetaServer::YooMoneyServer()->GetYooMoneyPaymentLink(item, "<b>Pack", product)).value();
     const auto id = link.substr(link.rfind('/') + 1);
-    const auto visit = [&](const std::string& end) { return backend.Outside().Page(Format("/page/pay/{0}{1}", id, end)); };
+    const auto visit = [&](const std::string& end) {
+      return backend.Outside().Page(Format("/page/pay/{0}{1}", id, end));
+    };
     EXPECT_THAT(visit("").body, ::testing::AllOf(HasSubstr("&#60;b&#62;Pack"), HasSubstr(id + "/confirm")));
     const auto parcel = [&id] { return MetaServer::Profile()->mailbox.OrEmpty().new_.Get(id).OrEmpty(); };
     EXPECT_TRUE(parcel().id.empty());
