@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "framework/controllers_tree/controller_registration.h"
 #include "framework/storage/player_prefs_wrap.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/of_player.h"

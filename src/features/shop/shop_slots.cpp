@@ -15,6 +15,7 @@
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
 #include "platform/storage/player_keys.h"
+#include "platform/tasks/frame_loop.h"
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"

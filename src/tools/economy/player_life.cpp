@@ -19,6 +19,7 @@
 #include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/cards/deck.proto.h"
 #include "protomodel/cards/general.proto.h"
+#include "protomodel/cards/joker.proto.h"
 #include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/events/contest_match_model.h"

@@ -6,6 +6,7 @@
 #include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/container.h"
 #include "platform/core/text.h"
 #include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"

@@ -12,6 +12,8 @@
 #include "platform/localisation/localisation.h"
 #include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
+#include "platform/tasks/combine.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/label.h"
 #include "protomodel/config/config.h"
