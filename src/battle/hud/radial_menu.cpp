@@ -2,6 +2,7 @@
 
 #include "platform/input/touches.h"
 #include "platform/localisation/localisation.h"
+#include "platform/scene/game_object.h"
 #include "platform/scene/space_math.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"

@@ -5,6 +5,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
+#include "protomodel/cards/deck.proto.h"
 #include "protomodel/config/config.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/visual/visual_config.h"

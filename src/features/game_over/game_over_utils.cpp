@@ -11,6 +11,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/clock.h"
+#include "protomodel/match/match.proto.h"
 #include "protomodel/player/profile.h"
 #include "services/guidance/tutorial_controller.h"
 #include "services/guidance/tutorial_step_data.h"

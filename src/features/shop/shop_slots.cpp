@@ -19,6 +19,7 @@
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/inventory/items.proto.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/shop/shop.proto.h"
 #include "services/ads/ads_manager.h"

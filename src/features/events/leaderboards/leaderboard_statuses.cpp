@@ -13,6 +13,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/events/sprint.proto.h"
+#include "protomodel/leaderboard/event_leaderboard_config.h"
 #include "protomodel/runtime/json.h"
 
 namespace game::events {

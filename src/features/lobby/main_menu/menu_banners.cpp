@@ -18,6 +18,7 @@
 #include "platform/ui/label.h"
 #include "protomodel/config/config.h"
 #include "protomodel/dailyrewards/dailyRewards.proto.h"
+#include "protomodel/player/inventory/horn_of_plenty.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "services/guidance/tutorial_facade.h"
