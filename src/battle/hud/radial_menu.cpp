@@ -1,5 +1,6 @@
 #include "battle/hud/radial_menu.h"
 
+#include "framework/logging/log_manager.h"
 #include "platform/input/touches.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/game_object.h"

@@ -1,6 +1,7 @@
 #include "features/game_over/card_statistics_views.h"
 
 #include "features/team_hub/loading/deck_views.h"
+#include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/server/meta_server.h"
 #include "platform/ui/image.h"

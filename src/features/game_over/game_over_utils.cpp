@@ -7,6 +7,7 @@
 #include "battle/launch/bot_profile_creator.h"
 #include "battle/session/gameplay_stopwatch.h"
 #include "framework/locators/battle_services.h"
+#include "framework/logging/log_manager.h"
 #include "meta/needs/need_event_sender.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"

@@ -17,6 +17,7 @@
 #include "protomodel/events/gacha.proto.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/events/sprint.proto.h"
+#include "protomodel/player/inventory/items.proto.h"
 #include "protomodel/shop/dynamic_offer_config.h"
 #include "protomodel/shop/i_offer_config.h"
 #include "protomodel/shop/offer.h"
