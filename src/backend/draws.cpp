@@ -4,7 +4,10 @@
 
 #include "meta/items/item_parser.h"
 #include "meta/rules/lists.h"
+#include "platform/core/format.h"
 #include "platform/core/random.h"
+#include "protomodel/cards/card.proto.h"
+#include "protomodel/cards/general.proto.h"
 #include "protomodel/events/draw.proto.h"
 #include "protomodel/events/gacha.proto.h"
 

@@ -17,6 +17,7 @@
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/events/sprint.proto.h"
 #include "protomodel/leaderboard/leaderboard.proto.h"
+#include "protomodel/player/inventory/inventory.h"
 #include "protomodel/social/social.proto.h"
 
 namespace game {

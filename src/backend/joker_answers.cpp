@@ -6,6 +6,7 @@
 #include "meta/rules/card_collection.h"
 #include "meta/rules/joker_rules.h"
 #include "net/calls/shop_calls.h"
+#include "platform/core/format.h"
 #include "platform/core/text.h"
 #include "protomodel/cards/general.proto.h"
 #include "protomodel/cards/joker.proto.h"

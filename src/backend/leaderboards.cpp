@@ -9,8 +9,10 @@
 #include "platform/core/format.h"
 #include "platform/core/id_hash.h"
 #include "protomodel/clock.h"
+#include "protomodel/customization/customization.proto.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/events/sprint.proto.h"
+#include "protomodel/leaderboard/event_leaderboard_config.h"
 #include "protomodel/leaderboard/leaderboard.proto.h"
 #include "protomodel/player/mail/mail.proto.h"
 

@@ -5,6 +5,10 @@
 
 #include "backend/players.h"
 
+namespace protomodel::leaderboard {
+struct LeaderboardStatus;
+}
+
 namespace game {
 
 // `key` names leaderboard and sprint, "id|eventId". The player has no place before he has the points to enter.

@@ -14,6 +14,7 @@
 #include "platform/core/format.h"
 #include "platform/core/guid.h"
 #include "platform/core/id_hash.h"
+#include "protomodel/cards/card.proto.h"
 #include "protomodel/clock.h"
 #include "protomodel/leagues/league.proto.h"
 #include "protomodel/player/inventory/inventory.h"

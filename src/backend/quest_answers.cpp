@@ -14,6 +14,7 @@
 #include "protomodel/player/mail/mail.proto.h"
 #include "protomodel/quest/daily_quests_session.h"
 #include "protomodel/quest/quest_progression.h"
+#include "protomodel/subscription/subscription.proto.h"
 
 namespace game {
 namespace {

@@ -12,6 +12,7 @@
 #include "meta/rules/server_need_sender.h"
 #include "net/calls/shop_calls.h"
 #include "platform/core/guid.h"
+#include "protomodel/accumulatedad/ad.proto.h"
 #include "protomodel/clock.h"
 #include "protomodel/leagues/league.proto.h"
 #include "protomodel/quest/quest.proto.h"

@@ -10,15 +10,18 @@
 #include "meta/items/item_parser.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/offer_item_data.h"
+#include "platform/core/format.h"
 #include "platform/core/guid.h"
 #include "platform/core/json.h"
 #include "platform/core/text.h"
+#include "protomodel/accumulatedad/ad.proto.h"
 #include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/mail/mail.proto.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/shop/i_offer_config.h"
 #include "protomodel/shop/offer.h"
+#include "protomodel/shop/offer_config.h"
 #include "protomodel/shop/shop.proto.h"
 
 namespace game {

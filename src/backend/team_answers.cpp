@@ -5,6 +5,7 @@
 #include "backend/matchmaker.h"
 #include "backend/ranked_tickets.h"
 #include "net/calls/friend_calls.h"
+#include "protomodel/friends/friend.proto.h"
 #include "protomodel/lobbymember/lobbymember.proto.h"
 
 namespace game {

@@ -9,6 +9,7 @@
 #include "framework/state_machine/state_runner.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "platform/tasks/combine.h"
+#include "platform/tasks/frame_loop.h"
 #include "startup/connection.h"
 #include "ui/effects/shader_time.h"
 #include "ui/popups/something_went_wrong.h"

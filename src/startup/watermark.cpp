@@ -7,6 +7,7 @@
 #include "net/settings/server_settings.h"
 #include "platform/assets/assets.h"
 #include "platform/core/container.h"
+#include "platform/core/format.h"
 #include "platform/scene/scenes.h"
 #include "platform/ui/label.h"
 #include "protomodel/config/config.h"

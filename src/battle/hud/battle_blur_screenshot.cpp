@@ -1,6 +1,7 @@
 #include "battle/hud/battle_blur_screenshot.h"
 
 #include "battle/camera/camera_extensions.h"
+#include "platform/scene/game_object.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/image.h"
 #include "platform/world/camera.h"

@@ -5,6 +5,7 @@
 #include "battle/hud/skill_aiming.h"
 #include "battle/hud/skill_buttons.h"
 #include "battle/statistics/hashcode_cachers.h"
+#include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/animation/animator.h"
 #include "simulation/economy/player_state.h"

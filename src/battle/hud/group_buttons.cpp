@@ -7,6 +7,9 @@
 #include "platform/animation/animator.h"
 #include "platform/input/touches.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/ui/image.h"
+#include "platform/ui/label.h"
+#include "platform/ui/pointer.h"
 
 namespace game::hud {
 

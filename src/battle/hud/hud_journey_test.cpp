@@ -25,6 +25,7 @@
 #include "client/testing/battle_journey.h"
 #include "client/testing/number_from.h"
 #include "framework/locators/battle_services.h"
+#include "platform/core/format.h"
 #include "platform/core/id_hash.h"
 #include "platform/input/mouse.h"
 #include "platform/input/touches.h"

@@ -1,7 +1,9 @@
 #include "battle/hud/radial_menu.h"
 
+#include "framework/logging/log_manager.h"
 #include "platform/input/touches.h"
 #include "platform/localisation/localisation.h"
+#include "platform/scene/game_object.h"
 #include "platform/scene/space_math.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"

@@ -3,6 +3,7 @@
 #include "battle/hud/hud_helpers.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/localisation/localisation.h"
+#include "platform/ui/image.h"
 #include "simulation/economy/resource_package.h"
 #include "simulation/flow/globals.h"
 

@@ -4,6 +4,8 @@
 #include "battle/plates/economy_elements.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/animation/animator.h"
+#include "platform/core/format.h"
+#include "platform/ui/label.h"
 #include "simulation/economy/events.h"
 #include "simulation/economy/resource_system.h"
 #include "simulation/flow/players.h"

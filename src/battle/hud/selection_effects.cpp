@@ -3,6 +3,7 @@
 #include "battle/hud/hud_helpers.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/animation/animator.h"
+#include "platform/core/format.h"
 #include "services/guidance/game_triggers.h"
 #include "telemetry/analytics/battle_analytics.h"
 #include "ui/widgets/button.h"

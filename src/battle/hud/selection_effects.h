@@ -6,6 +6,7 @@
 
 namespace game {
 class Animator;
+class RectTransform;
 class UIButton;
 }  // namespace game
 

@@ -12,6 +12,7 @@
 #include "battle/hud/skill_buttons.h"
 #include "battle/views/prohibited_zone.h"
 #include "battle/views/skill_aim.h"
+#include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/lockstep_view/conversions.h"
 #include "platform/scene/template.h"

@@ -4,6 +4,7 @@
 #include "battle/hud/hud_helpers.h"
 #include "battle/widgets/long_tap.h"
 #include "framework/localisation/localized_time.h"
+#include "framework/logging/log_manager.h"
 #include "framework/scene/rich_text.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"

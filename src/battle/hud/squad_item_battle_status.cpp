@@ -2,6 +2,7 @@
 
 #include "battle/hud/hud_helpers.h"
 #include "battle/views/squad_view.h"
+#include "platform/core/format.h"
 #include "platform/lockstep/transform.h"
 #include "platform/tasks/frame_loop.h"
 #include "simulation/buffs/buff_data.h"

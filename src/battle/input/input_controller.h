@@ -16,6 +16,10 @@
 #include "battle/input/squads_selection_controller.h"
 #include "platform/scene/component.h"
 
+namespace game::lockstep {
+class Session;
+}
+
 namespace game::input {
 
 class StandaloneInputController;

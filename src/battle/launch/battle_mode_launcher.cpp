@@ -16,6 +16,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "platform/core/text.h"
+#include "platform/localisation/localisation.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/requests/battle_mode_extensions.h"

@@ -5,6 +5,7 @@
 
 #include "battle/launch/map_launch_settings.h"
 #include "battle/launch/tutorial_load_controllers.h"
+#include "framework/assets/view_loader.h"
 #include "framework/controllers_tree/controller.h"
 
 namespace game::launch {

@@ -8,6 +8,7 @@
 #include "battle/contracts/battle_mode_provider.h"
 #include "battle/contracts/battle_profile_holder.h"
 #include "platform/lockstep_view/session_runner.h"
+#include "platform/tasks/task.h"
 #include "simulation/flow/game_state.h"
 #include "simulation/model/runtime_config.h"
 

@@ -5,6 +5,7 @@
 
 #include "battle/launch/session_local_game_load_controller.h"
 #include "battle/online/battle_connection_issue_event.h"
+#include "platform/tasks/task.h"
 
 namespace game::online {
 class BattleRoom;

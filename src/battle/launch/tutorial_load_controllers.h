@@ -8,6 +8,7 @@
 
 #include "battle/launch/session_local_game_load_controller.h"
 #include "platform/core/stopwatch.h"
+#include "platform/tasks/task.h"
 
 namespace game::launch {
 

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "battle/notifications/default_notification_visualizer.h"
+#include "platform/core/date_time.h"
 #include "platform/ui/graphic.h"
 
 namespace game::minimap {

@@ -10,6 +10,7 @@
 #include "battle/views/squad_view.h"
 #include "battle/widgets/battle_frame.h"
 #include "framework/locators/find_service.h"
+#include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/lockstep/transform.h"
 #include "platform/logging/logger.h"

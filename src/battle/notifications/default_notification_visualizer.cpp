@@ -10,6 +10,7 @@
 #include "battle/widgets/battle_frame.h"
 #include "framework/locators/find_service.h"
 #include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
 #include "platform/localisation/localisation.h"
 #include "platform/lockstep/event_dispatcher.h"
 #include "platform/lockstep_view/session_runner.h"

@@ -6,6 +6,7 @@
 #include "battle/contracts/team_signals.h"
 #include "battle/notifications/notification.h"
 #include "framework/pools/local_pool.h"
+#include "platform/core/date_time.h"
 #include "platform/tasks/task.h"
 
 namespace game {

@@ -12,6 +12,7 @@
 #include "battle/plates/score_widgets.h"
 #include "battle/views/view_helpers.h"
 #include "battle/widgets/former_squads.h"
+#include "framework/logging/log_manager.h"
 #include "platform/lockstep/event_dispatcher.h"
 #include "platform/lockstep/session.h"
 #include "platform/lockstep/transform.h"

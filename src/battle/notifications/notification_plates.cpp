@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/core/format.h"
 #include "platform/scene/game_object.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/label.h"

@@ -6,6 +6,7 @@
 #include "battle/camera/home_camera_controller.h"
 #include "battle/notifications/ui_minimap_notifications.h"
 #include "battle/views/game_appearance.h"
+#include "framework/logging/log_manager.h"
 #include "platform/localisation/localisation.h"
 #include "platform/logging/logger.h"
 #include "platform/tasks/frame_loop.h"

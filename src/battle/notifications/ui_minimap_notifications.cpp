@@ -3,6 +3,7 @@
 #include "battle/contracts/map_settings_holder.h"
 #include "battle/views/view_helpers.h"
 #include "framework/locators/find_service.h"
+#include "framework/logging/log_manager.h"
 #include "platform/logging/logger.h"
 #include "platform/scene/space_math.h"
 

@@ -8,6 +8,7 @@
 #include "battle/content/battle_mode.h"
 #include "meta/events/meta_events.h"
 #include "meta/server/player_team.h"
+#include "platform/core/cancellation.h"
 #include "platform/tasks/task.h"
 
 namespace game::battle {

@@ -8,6 +8,7 @@
 #include "battle/views/unit_view.h"
 #include "battle/views/view_helpers.h"
 #include "battle/views/weapon_view.h"
+#include "framework/logging/log_manager.h"
 #include "framework/scene/scene_extensions.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/core/player_numbers.h"

@@ -6,6 +6,7 @@
 
 #include "battle/input/standalone_input_controller.h"
 #include "battle/widgets/battle_frame.h"
+#include "framework/logging/log_manager.h"
 #include "framework/scene/scene_extensions.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/logging/logger.h"

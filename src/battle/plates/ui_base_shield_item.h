@@ -13,6 +13,7 @@
 namespace game {
 class Camera;
 class UIButton;
+enum class PointerButton : std::uint8_t;
 }  // namespace game
 
 namespace game::input {

@@ -9,6 +9,7 @@
 #include "battle/views/cover_view.h"
 #include "framework/locators/find_service.h"
 #include "framework/scene/view_extensions.h"
+#include "platform/core/format.h"
 #include "platform/ui/label.h"
 #include "simulation/covers/cover.h"
 #include "simulation/model/runtime_config.h"

@@ -11,6 +11,7 @@
 #include "battle/views/deployment_looks.h"
 #include "battle/views/view_helpers.h"
 #include "battle/widgets/card_icons.h"
+#include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/logging/logger.h"
 #include "platform/tasks/frame_loop.h"

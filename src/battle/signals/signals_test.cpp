@@ -2,6 +2,7 @@
 
 #include "battle/signals/team_communications_antispam_service.h"
 #include "battle/signals/team_signalization_service.h"
+#include "platform/core/format.h"
 #include "platform/tasks/frame_loop.h"
 
 namespace game::signals {

@@ -3,6 +3,7 @@
 #include "battle/views/pooled_entity_view_updater.h"
 #include "battle/views/view_helpers.h"
 #include "platform/core/call_safely.h"
+#include "platform/tasks/frame_loop.h"
 #include "simulation/combat/detection.h"
 #include "simulation/flow/players.h"
 

@@ -12,6 +12,7 @@
 #include "platform/animation/animator.h"
 #include "platform/audio/sound.h"
 #include "platform/scene/template.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/world/object_renderer.h"
 #include "simulation/buffs/buff_list.h"
 #include "simulation/economy/player_state.h"

@@ -7,6 +7,7 @@
 #include "framework/scene/scene_extensions.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/animation/animator.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/world/particle_system.h"
 
 namespace game::views {

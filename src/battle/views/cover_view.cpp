@@ -7,6 +7,7 @@
 #include "battle/views/select_view.h"
 #include "battle/views/view_helpers.h"
 #include "framework/scene/scene_extensions.h"
+#include "platform/tasks/frame_loop.h"
 #include "services/audio/entity_audio.h"
 #include "simulation/covers/cover.h"
 

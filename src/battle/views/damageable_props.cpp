@@ -8,6 +8,7 @@
 #include "battle/views/view_contracts.h"
 #include "battle/views/view_helpers.h"
 #include "platform/core/random.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/world/collider.h"
 #include "platform/world/mesh_renderer.h"
 #include "simulation/flow/globals.h"

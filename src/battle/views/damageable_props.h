@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "battle/views/battle_entity_view.h"
+#include "platform/scene/math.h"
 #include "simulation/combat/events.h"
 
 namespace game::effects {

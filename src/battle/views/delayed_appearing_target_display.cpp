@@ -12,6 +12,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "platform/scene/template.h"
+#include "protomodel/cards/card.proto.h"
 #include "simulation/flow/players.h"
 #include "simulation/model/entity_tag.h"
 #include "simulation/squads/delayed_appearing.h"

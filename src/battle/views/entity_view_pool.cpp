@@ -12,6 +12,7 @@
 #include "platform/lockstep/prototype.h"
 #include "platform/lockstep_view/entity_view_updater.h"
 #include "platform/scene/template.h"
+#include "platform/tasks/frame_loop.h"
 #include "simulation/buildings/building_data.h"
 #include "simulation/model/entity_prewarm_config.h"
 #include "simulation/squads/squad.h"

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "battle/views/gameplay_object_view.h"
+#include "platform/scene/math.h"
 #include "simulation/combat/events.h"
 #include "simulation/squads/events.h"
 

@@ -5,6 +5,7 @@
 #include "framework/scene/view_extensions.h"
 #include "platform/audio/sound.h"
 #include "platform/lockstep/physics/physics_system.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/world/line_renderer.h"
 #include "services/app/taptic_manager.h"
 #include "simulation/flow/players.h"

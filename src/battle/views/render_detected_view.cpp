@@ -3,6 +3,7 @@
 #include "battle/views/gameplay_object_view.h"
 #include "battle/views/view_helpers.h"
 #include "framework/scene/view_extensions.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/world/collider.h"
 #include "platform/world/object_renderer.h"
 

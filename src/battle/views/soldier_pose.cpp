@@ -5,6 +5,7 @@
 #include "battle/views/view_helpers.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/core/random.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/world/mesh_renderer.h"
 #include "platform/world/model.h"
 

@@ -10,6 +10,7 @@
 #include "framework/scene/scene_extensions.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/core/random.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/world/camera.h"
 #include "platform/world/collider.h"
 #include "services/audio/entity_audio.h"

@@ -8,6 +8,7 @@
 #include "framework/scene/view_extensions.h"
 #include "framework/services/platform_utils.h"
 #include "platform/animation/animator.h"
+#include "platform/tasks/frame_loop.h"
 #include "simulation/covers/unit_deployment.h"
 
 namespace game::views {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "battle/views/entity_events.h"
+#include "platform/scene/math.h"
 #include "platform/tasks/task.h"
 #include "simulation/squads/events.h"
 

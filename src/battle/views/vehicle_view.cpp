@@ -8,6 +8,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/animation/animator.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/world/mesh_renderer.h"
 #include "platform/world/particle_system.h"
 #include "services/audio/entity_audio.h"

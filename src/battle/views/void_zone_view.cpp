@@ -6,6 +6,7 @@
 #include "battle/views/view_helpers.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/world/particle_system.h"
 #include "simulation/combat/void_zone.h"
 

@@ -2,6 +2,7 @@
 
 #include "battle/views/unit_view.h"
 #include "battle/views/view_helpers.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/world/object_renderer.h"
 
 namespace game::views {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "battle/views/entity_events.h"
+#include "platform/scene/math.h"
 #include "simulation/combat/events.h"
 #include "simulation/weapons/turret.h"
 #include "simulation/weapons/weapon.h"

@@ -1,5 +1,6 @@
 #include "battle/widgets/card_icons.h"
 
+#include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "platform/logging/logger.h"
 #include "platform/ui/image.h"

@@ -4,6 +4,7 @@
 #include "battle/views/building_view.h"
 #include "battle/widgets/battle_frame.h"
 #include "framework/locators/find_service.h"
+#include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/ui/ui_element_id.h"
 #include "meta/needs/need_event_sender.h"

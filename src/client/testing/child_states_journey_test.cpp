@@ -6,6 +6,7 @@
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
+#include "platform/tasks/frame_loop.h"
 #include "protomodel/player/profile.h"
 #include "ui/items/higher_services.h"
 #include "ui/routes/card_states.h"

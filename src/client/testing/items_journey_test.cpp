@@ -4,13 +4,18 @@
 #include "battle/content/engine_db.h"
 #include "client/testing/journey.h"
 #include "meta/items/item_parser.h"
+#include "meta/rules/card_collection.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/container.h"
+#include "platform/core/format.h"
 #include "platform/input/mouse.h"
 #include "platform/screen_check/screen_check.h"
 #include "platform/testing/find.h"
 #include "platform/testing/frames.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/screen.h"
+#include "protomodel/config/config.h"
+#include "protomodel/match/match.proto.h"
 #include "simulation/skills/skill_data.h"
 #include "ui/items/higher_services.h"
 #include "ui/items/lootbox_item.h"
@@ -67,16 +72,22 @@ class ItemsJourney : public Journey {
 
 TEST_F(ItemsJourney, EveryKindOfRewardHasItsCardAndItsTooltip) {
   StartWithTable();
+  const auto config = MetaServer::Config();
+  const auto beside = [&](int owned, const std::string& card, int level) {
+    return Format("{0}/{1}", owned, CardCollection::GetCardsSettings(card, *config)->upCostByLevel.At(level));
+  };
+  const auto dawson = Format("40/{0}", config->generalsSettings->upCostByLevel.At(3));
+  const auto winter = Format("+{0}%", *config->TryGetSkinHpBuffInPercentage("usa_tank_winter"));
   const struct {
     std::string item;
     Lines card;
     std::string inTooltip;
   } cases[] = {
-      {"usa_tank#10", {"Tank", "10", "50/8"}, "Damage"},
-      {"usa_super_heavy_tank#1", {"Fortress", "1", "0/2", "New"}, "Health"},
-      {"germany_heavy_tank#1", {"Heavy", "1", "0/4", "New"}, "Health"},
-      {"usa_general_scout#5", {"5", "40/15"}, "Maj. Dawson"},
-      {"usa_tank_winter", {"+2%", "Skin", "New"}, "Details"},
+      {"usa_tank#10", {"Tank", "10", beside(50, "usa_tank", 2)}, "Damage"},
+      {"usa_super_heavy_tank#1", {"Fortress", "1", beside(0, "usa_super_heavy_tank", 1), "New"}, "Health"},
+      {"germany_heavy_tank#1", {"Heavy", "1", beside(0, "germany_heavy_tank", 1), "New"}, "Health"},
+      {"usa_general_scout#5", {"5", dawson}, "Maj. Dawson"},
+      {"usa_tank_winter", {winter, "Skin", "New"}, "Details"},
       {"ThreeBridges", {"New map"}, "Three Bridges"},
       {"Coins#1200", {"1200"}, "Coins"},
       {"Tokens#50", {"50"}, "Tokens"},

@@ -4,6 +4,7 @@
 #include "client/testing/journey.h"
 #include "features/lobby/custom_popup/window_switcher.h"
 #include "framework/locators/global_services.h"
+#include "meta/server/meta_server.h"
 #include "platform/assets/assets.h"
 #include "platform/device/application.h"
 #include "services/app/quality_preset_controller.h"

@@ -8,6 +8,7 @@
 #include "framework/state_machine/state_runner.h"
 #include "meta/server/meta_server.h"
 #include "platform/scene/game_object.h"
+#include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "ui/routes/legacy_state_switcher.h"
@@ -52,6 +53,7 @@ class SkillsJourney : public Journey, public ::testing::WithParamInterface<bool>
     return profile->inventory->cards.Get(cardId).OrEmpty().skillBySlot.Get(slot).OrEmpty();
   }
   static std::int64_t Points() { return MetaServer::Profile()->GetCurrencyAmount(SkillCurrency); }
+  static const protomodel::skill::SkillsSettings& Prices() { return *MetaServer::Config()->skillCollection->settings; }
 };
 
 INSTANTIATE_TEST_SUITE_P(, SkillsJourney, ::testing::Bool(), [](auto run) { return run.param ? "Phone" : "Desktop"; });
@@ -62,7 +64,7 @@ TEST_P(SkillsJourney, ASkillIsBoughtAndRaisedOnItsOwnCard) {
   OpenSkills("usa_infantry");
   BuySkill("SkillViews1", "While retreating");
   Expect("SkillViews1/NameText", "Fast retreat");
-  EXPECT_EQ(Points(), points - 50);
+  EXPECT_EQ(Points(), points - Prices().skillBuyCost);
 
   Click("SkillViews1/UpgradeLevelButton");
   Click("SkillViews1/UpgradeLevelButton");
@@ -89,7 +91,11 @@ TEST_P(SkillsJourney, ASkillIsBoughtAndRaisedOnItsOwnCard) {
   EXPECT_EQ(skill.id, "unit_fast_retreat");
   EXPECT_EQ(skill.level, 4);
   EXPECT_EQ(skill.rarity, 2);
-  EXPECT_EQ(Points(), points - 50 - 5 - 10 - 20 - 30);
+  const auto& common = *Prices().byRarity.At(1);
+  const auto& uncommon = *Prices().byRarity.At(2);
+  EXPECT_EQ(Points(), points - Prices().skillBuyCost - common.upCostByCurrentLevel.At(1) -
+                          common.upCostByCurrentLevel.At(2) - common.rarityUpCost -
+                          uncommon.upCostByCurrentLevel.At(3));
   EXPECT_TRUE(SkillOf("usa_machine_gun", 0).id.empty());
 }
 
@@ -157,7 +163,7 @@ TEST_P(SkillsJourney, APurchaseOutlastsAShortRefusal) {
   ExpectGone("AvailableSkillsView");
   EXPECT_FALSE(Find("UIWidgetPopupSomethingWentWrong"));
   EXPECT_EQ(SkillOf("usa_infantry", 0).id, "unit_fast_retreat");
-  EXPECT_EQ(Points(), points - 50);
+  EXPECT_EQ(Points(), points - Prices().skillBuyCost);
 }
 
 }  // namespace

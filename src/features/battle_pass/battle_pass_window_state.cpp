@@ -5,6 +5,7 @@
 #include "framework/controllers_tree/controller_registration.h"
 #include "meta/server/meta_server.h"
 #include "platform/scene/component_classes.h"
+#include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "services/ads/ads_manager.h"

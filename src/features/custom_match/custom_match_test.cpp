@@ -11,6 +11,7 @@
 #include "features/custom_match/custom_room.h"
 #include "features/team_hub/maps/map_selection_popup.h"
 #include "framework/assets/view_loader.h"
+#include "framework/locators/global_services.h"
 #include "framework/state_machine/state_runner.h"
 #include "meta/rules/map_selection.h"
 #include "meta/server/meta_server.h"

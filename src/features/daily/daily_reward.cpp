@@ -13,6 +13,7 @@
 #include "platform/scene/component_classes.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
+#include "protomodel/dailyrewards/dailyRewards.proto.h"
 #include "protomodel/player/profile.h"
 #include "ui/items/item_facts.h"
 #include "ui/items/reward_slot.h"

@@ -17,6 +17,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/clock.h"
 #include "protomodel/config/config.h"
+#include "protomodel/events/marathon.proto.h"
 #include "protomodel/player/profile.h"
 #include "ui/features/controlled_features_ui_element.h"
 #include "ui/items/item_facts.h"

@@ -8,6 +8,7 @@
 #include "features/friends/profile_relation.h"
 #include "features/friends/profile_views.h"
 #include "features/friends/warning_popup.h"
+#include "framework/controllers_tree/controller_registration.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/server/meta_server.h"

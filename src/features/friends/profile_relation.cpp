@@ -2,6 +2,7 @@
 
 #include "features/friends/warning_popup.h"
 #include "framework/locators/global_services.h"
+#include "platform/core/format.h"
 #include "protomodel/player/profile.proto.h"
 #include "ui/routes/friends.h"
 

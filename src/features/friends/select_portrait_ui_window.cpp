@@ -12,6 +12,7 @@
 #include "platform/localisation/localisation.h"
 #include "platform/ui/label.h"
 #include "protomodel/config/config.h"
+#include "protomodel/customization/customization.proto.h"
 #include "protomodel/player/profile.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/profile/player_portrait_controller.h"

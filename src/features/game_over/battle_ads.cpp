@@ -4,6 +4,7 @@
 #include "features/game_over/game_over_utils.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
+#include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"

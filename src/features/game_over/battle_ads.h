@@ -7,6 +7,7 @@
 
 #include "meta/items/item.h"
 #include "platform/core/event.h"
+#include "platform/scene/ref.h"
 #include "platform/tasks/task.h"
 #include "protomodel/requests/requests.proto.h"
 

@@ -1,10 +1,12 @@
 #include "features/game_over/card_statistics_views.h"
 
 #include "features/team_hub/loading/deck_views.h"
+#include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/server/meta_server.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
+#include "protomodel/cards/deck.proto.h"
 #include "protomodel/config/config.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/visual/visual_config.h"

@@ -14,6 +14,7 @@
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/locators/battle_services.h"
+#include "framework/locators/global_services.h"
 #include "framework/state_machine/state_runner.h"
 #include "services/ads/ads_manager.h"
 #include "services/integrations/achievements_checker.h"

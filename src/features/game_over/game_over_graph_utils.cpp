@@ -5,6 +5,7 @@
 
 #include "battle/contracts/capture_point_utils.h"
 #include "features/game_over/game_over_utils.h"
+#include "protomodel/match/match.proto.h"
 
 namespace game::game_over {
 namespace {

@@ -17,6 +17,7 @@
 #include "features/game_over/game_over.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/battle_services.h"
+#include "framework/locators/global_services.h"
 #include "meta/rules/subscription_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"

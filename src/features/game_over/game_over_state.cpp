@@ -10,6 +10,7 @@
 #include "features/game_over/mvp_offer.h"
 #include "features/game_over/units_statistics_state.h"
 #include "framework/locators/battle_services.h"
+#include "framework/logging/log_manager.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "framework/logging/log_manager.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/core/object.h"
+#include "platform/scene/ref.h"
 
 namespace protomodel::battlepass {
 struct BattlePass;

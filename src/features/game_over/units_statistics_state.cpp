@@ -5,6 +5,7 @@
 #include "features/game_over/card_statistics_views.h"
 #include "features/game_over/game_over_analytics_handler.h"
 #include "features/game_over/mvp_offer.h"
+#include "framework/logging/log_manager.h"
 #include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"

@@ -15,6 +15,7 @@
 #include "platform/storage/player_keys.h"
 #include "protomodel/config/config.h"
 #include "protomodel/features/feature.proto.h"
+#include "protomodel/features/featureSettings.proto.h"
 #include "protomodel/player/profile.h"
 
 namespace game::growth_funds {

@@ -9,6 +9,7 @@
 #include "meta/rules/lists.h"
 #include "platform/core/text.h"
 #include "protomodel/growthfund/growthfund.proto.h"
+#include "protomodel/leagues/league.proto.h"
 #include "ui/items/item_facts.h"
 
 namespace game::growth_funds {

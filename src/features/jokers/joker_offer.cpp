@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "framework/controllers_tree/controller_registration.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"

@@ -6,6 +6,7 @@
 #include "net/auth/authenticator.h"
 #include "net/service/service_manager.h"
 #include "platform/core/container.h"
+#include "protomodel/rpc/rpc.proto.h"
 #include "services/integrations/social_sign_in.h"
 #include "telemetry/analytics/user_properties_handler.h"
 #include "telemetry/metrics/loading_funnel.h"

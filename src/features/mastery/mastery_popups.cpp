@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "framework/controllers_tree/controller_registration.h"
 #include "framework/storage/player_prefs_wrap.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/of_player.h"
@@ -9,6 +10,7 @@
 #include "platform/storage/player_keys.h"
 #include "protomodel/config/config.h"
 #include "protomodel/events/common.proto.h"
+#include "protomodel/events/in_game_event.h"
 #include "protomodel/player/profile.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/progress_states.h"

@@ -9,6 +9,7 @@
 #include "features/purchases/goods_view.h"
 #include "features/purchases/purchase_outcome.h"
 #include "features/purchases/shop_slot_price.h"
+#include "framework/controllers_tree/controller_registration.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
 #include "framework/utils/stable_sort.h"

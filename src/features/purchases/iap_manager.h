@@ -10,6 +10,7 @@
 #include <unordered_map>
 
 #include "features/purchases/other_stores.h"
+#include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "services/store/in_app_store.h"
 #include "telemetry/analytics/product_prices.h"

@@ -10,6 +10,7 @@
 #include "platform/device/application.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/player/mail/mail.proto.h"
+#include "protomodel/player/profile.h"
 
 namespace game::purchases {
 namespace {

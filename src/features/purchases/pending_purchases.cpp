@@ -11,6 +11,7 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/shop/offer.h"
+#include "protomodel/shop/offer_config.h"
 
 namespace game::purchases {
 namespace {

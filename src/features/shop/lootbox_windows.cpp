@@ -4,6 +4,7 @@
 #include <random>
 
 #include "features/purchases/drop_chances.h"
+#include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/random.h"

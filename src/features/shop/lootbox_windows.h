@@ -3,6 +3,10 @@
 
 #include "features/shop/buy_shop_item.h"
 
+namespace game {
+class ContainerBuilder;
+}
+
 namespace game::shop {
 
 Task<> OpenLootbox(ShopItem lootbox, OnShowRewards onShowRewards);  // ends when it is closed

@@ -18,6 +18,7 @@
 #include "platform/localisation/localisation.h"
 #include "platform/storage/player_keys.h"
 #include "platform/tasks/frame_loop.h"
+#include "protomodel/accumulatedad/ad.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/items.proto.h"
 #include "protomodel/player/profile.h"

@@ -6,6 +6,7 @@
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
+#include "protomodel/accumulatedad/ad.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/shop/offer.h"

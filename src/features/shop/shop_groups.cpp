@@ -17,6 +17,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
+#include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/items.proto.h"
 #include "protomodel/player/profile.h"

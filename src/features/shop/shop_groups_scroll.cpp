@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "meta/needs/need_event_sender.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/ui/layout.h"
 #include "services/guidance/game_triggers.h"
 

@@ -6,6 +6,7 @@
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/frame_loop.h"
+#include "protomodel/cards/card.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/purchases.h"

@@ -24,6 +24,7 @@
 #include "platform/world/camera.h"
 #include "protomodel/events/contest_config.h"
 #include "protomodel/events/contest_match_provider.h"
+#include "protomodel/lobbymember/lobbymember.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "ui/routes/card_states.h"

@@ -2,6 +2,7 @@
 
 #include "features/team_hub/hub/lobby_change.h"
 #include "features/team_hub/maps/map_element.h"
+#include "protomodel/lobbymember/lobbymember.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 
 namespace game::team_hub {

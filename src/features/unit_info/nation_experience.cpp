@@ -4,6 +4,7 @@
 
 #include "framework/utils/display_text.h"
 #include "meta/server/meta_server.h"
+#include "platform/animation/animator.h"
 #include "platform/assets/assets.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/template.h"

@@ -13,6 +13,10 @@
 #include "ui/effects/deliverable_resource.h"
 #include "ui/items/tooltip_extensions.h"
 
+namespace game {
+class Animator;
+}
+
 namespace game::unit_info {
 
 class NationExperienceHandler final : public Component {

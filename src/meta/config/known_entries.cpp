@@ -6,6 +6,10 @@
 
 #include "framework/logging/log_manager.h"
 #include "platform/core/enum_names.h"
+#include "protomodel/cards/card.proto.h"
+#include "protomodel/cards/combat_parameters.h"
+#include "protomodel/cards/general.proto.h"
+#include "protomodel/shop/shop.proto.h"
 
 namespace game {
 namespace {

@@ -28,6 +28,10 @@
 #include "platform/world/camera.h"
 #include "platform/world/mesh_renderer.h"
 
+#include <SDL_syswm.h>  // last: it brings macros like None
+#include <X11/Xatom.h>
+#undef None
+
 namespace game {
 
 void PrintTo(const Color32& color, std::ostream* out) { *out << +color.r << " " << +color.g << " " << +color.b; }
@@ -311,6 +315,32 @@ TEST_F(PictureTest, TheWorldBehindAnOpaqueInterfaceIsNotDrawn) {
     still.Move();
     EXPECT_EQ(still.IsDrawn(), isSeen) << what;
   }
+}
+
+// Window managers put it around a window a moment after that has left full screen.
+void PutFrameAround(SDL_Window* window, long width, long top, long bottom) {
+  SDL_SysWMinfo system;
+  SDL_VERSION(&system.version);
+  ASSERT_TRUE(SDL_GetWindowWMInfo(window, &system));
+  const auto [display, place] = std::pair(system.info.x11.display, system.info.x11.window);
+  const long sizes[] = {width, width, top, bottom};
+  XChangeProperty(display, place, XInternAtom(display, "_NET_FRAME_EXTENTS", False), XA_CARDINAL, 32, PropModeReplace,
+                  reinterpret_cast<const unsigned char*>(sizes), 4);
+  XSync(display, False);
+}
+
+TEST_F(PictureTest, AWindowBackFromFullScreenLeavesRoomForItsFrame) {
+  const auto window = Window::Open("Test", 400, 300);
+  ASSERT_TRUE(window);
+  const auto [width, height, rate] = Display::CurrentResolution();
+  for (const auto mode : {FullScreenMode::FullScreenWindow, FullScreenMode::Windowed}) {
+    Display::Change({.width = width, .height = height, .mode = mode});
+    window->HandleEvents();
+  }
+  PutFrameAround(SDL_GetWindowFromID(1), 2, 30, 4);
+  window->HandleEvents();
+  window->HandleEvents();
+  EXPECT_EQ(Screen::Size(), (Vector2{static_cast<float>(width - 4), static_cast<float>(height - 34)}));
 }
 
 TEST_F(PictureTest, WindowsTellWhatHappens) {

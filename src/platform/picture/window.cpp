@@ -164,16 +164,22 @@ void ListResolutions() {
   if (SDL_GetDesktopDisplayMode(0, &mode) == 0 && !all.empty()) Display::SetResolutions(all, ToResolution(mode));
 }
 
-// With its frame it is no larger than the display, which may be another one than when the size was chosen.
-void SetSize(SDL_Window* window, int width, int height) {
+// What the window manager has put around the window, together on both sides.
+Resolution FrameOf(SDL_Window* window) {
   int top = 0;
   int left = 0;
   int bottom = 0;
   int right = 0;
   SDL_GetWindowBordersSize(window, &top, &left, &bottom, &right);
+  return {left + right, top + bottom};
+}
+
+// With its frame it is no larger than the display, which may be another one than when the size was chosen.
+void SetSize(SDL_Window* window, int width, int height) {
+  const auto frame = FrameOf(window);
   if (SDL_Rect room; SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window), &room) == 0) {
-    width = std::min(width, room.w - left - right);
-    height = std::min(height, room.h - top - bottom);
+    width = std::min(width, room.w - frame.width);
+    height = std::min(height, room.h - frame.height);
   }
   SDL_SetWindowSize(window, width, height);
 }
@@ -294,7 +300,20 @@ bool Window::HandleEvents() {
   for (SDL_Event event; SDL_PollEvent(&event);) {
     if (!IsOvertaken(event) && !IsDuplicateTouch(event)) CallSafely([&] { Handle(event); });
   }
+  MakeRoomForFrame();
   return !_isClosed;
+}
+
+// A new window has no frame yet, and neither has one that comes back from full screen.
+void Window::MakeRoomForFrame() {
+  constexpr auto kWithoutFrame = SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED | SDL_WINDOW_MINIMIZED;
+  auto* const window = _window.get();
+  if (!_awaitsFrame || (SDL_GetWindowFlags(window) & kWithoutFrame) || FrameOf(window) == Resolution{}) return;
+  _awaitsFrame = false;
+  int width = 0;
+  int height = 0;
+  SDL_GetWindowSize(window, &width, &height);
+  SetSize(window, width, height);
 }
 
 void Window::Handle(const SDL_Event& event) {
@@ -386,6 +405,7 @@ void Window::FollowDisplay() {
                                   : settings.mode == FullScreenMode::FullScreenWindow  ? SDL_WINDOW_FULLSCREEN_DESKTOP
                                                                                        : 0);
   if (!Display::IsFullScreen() && settings.width > 0) SetSize(window, settings.width, settings.height);
+  _awaitsFrame = true;
   if (settings.mode == FullScreenMode::MaximizedWindow) SDL_MaximizeWindow(window);
 }
 

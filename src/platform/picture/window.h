@@ -47,6 +47,7 @@ class Window {
   void HandleChange(int change);
   void FitScreen();
   void FollowDisplay();
+  void MakeRoomForFrame();
   void KeepSize() const;
   void ShowCursor();
   std::chrono::nanoseconds ShortestFrame() const;
@@ -62,6 +63,7 @@ class Window {
   std::unique_ptr<Renderer> _renderer;
   DisplaySettings _followed;  // by the window, when they last changed
   std::chrono::steady_clock::time_point _drawn;
+  bool _awaitsFrame = true;
   bool _isPaused = false;
   bool _isClosed = false;
 };

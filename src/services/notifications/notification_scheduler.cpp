@@ -11,6 +11,7 @@
 #include "platform/core/text.h"
 #include "platform/device/application.h"
 #include "platform/localisation/localisation.h"
+#include "protomodel/notifications/notifications.proto.h"
 #include "services/notifications/notification_controller.h"
 #include "services/notifications/notification_triggers.h"
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/core/format.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "protomodel/cards/nation_name.h"
 #include "simulation/flow/teams.h"

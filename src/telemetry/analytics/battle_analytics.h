@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/core/object.h"
 #include "protomodel/cards/common.proto.h"
 #include "simulation/flow/player_statistics.h"
 #include "telemetry/analytics/signal_type.h"

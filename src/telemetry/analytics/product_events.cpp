@@ -6,6 +6,7 @@
 #include "meta/rules/map_selection.h"
 #include "meta/server/item_traits.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/format.h"
 #include "platform/core/text.h"
 #include "platform/device/application.h"
 #include "protomodel/cards/card.proto.h"

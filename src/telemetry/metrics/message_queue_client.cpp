@@ -8,6 +8,7 @@
 #include "framework/http/network_http_client.h"
 #include "framework/storage/base64.h"
 #include "framework/time/time_service.h"
+#include "platform/core/format.h"
 #include "platform/tasks/background.h"
 #include "platform/tasks/frame_loop.h"
 #include "telemetry/metrics/metric_json.h"

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "battle/content/battle_content.h"
+#include "platform/core/format.h"
 #include "platform/core/id_hash.h"
 #include "platform/lockstep/bit_stream.h"
 #include "platform/lockstep/simulation.h"

@@ -19,6 +19,7 @@
 #include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/cards/deck.proto.h"
 #include "protomodel/cards/general.proto.h"
+#include "protomodel/cards/joker.proto.h"
 #include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/events/contest_match_model.h"
@@ -27,7 +28,9 @@
 #include "protomodel/events/marathon.proto.h"
 #include "protomodel/mastery/mastery.proto.h"
 #include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/mail/mail.proto.h"
 #include "protomodel/quest/daily_quests_session.h"
+#include "protomodel/shop/shop.proto.h"
 #include "protomodel/unitskin/unitSkin.proto.h"
 
 namespace game::economy {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "platform/core/errors.h"
+#include "platform/scene/game_object.h"
 #include "platform/ui/label.h"
 
 namespace game {

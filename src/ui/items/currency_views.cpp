@@ -2,6 +2,7 @@
 
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
+#include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
 #include "meta/server/meta_server.h"

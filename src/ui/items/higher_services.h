@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/core/object.h"
 #include "platform/lockstep/asset.h"
 #include "platform/lockstep/values.h"
 #include "protomodel/cards/common.proto.h"

@@ -6,6 +6,7 @@
 #include "framework/scene/view_extensions.h"
 #include "meta/server/profile_observer.h"
 #include "platform/audio/sound.h"
+#include "platform/tasks/frame_loop.h"
 #include "ui/visual/visual_config.h"
 
 namespace game {

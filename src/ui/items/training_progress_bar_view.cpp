@@ -1,6 +1,7 @@
 #include "ui/items/training_progress_bar_view.h"
 
 #include "framework/scene/view_extensions.h"
+#include "platform/core/errors.h"
 
 namespace game {
 

@@ -1,11 +1,13 @@
 #include "ui/items/unit_stats.h"
 
+#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "meta/figures/card_figures.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"
 #include "platform/lockstep/math/floating.h"
 #include "platform/lockstep/prototype.h"
+#include "platform/tasks/frame_loop.h"
 #include "simulation/squads/recruit_config.h"
 #include "ui/items/higher_services.h"
 

@@ -4,6 +4,7 @@
 
 #include "framework/locators/global_services.h"
 #include "platform/assets/assets.h"
+#include "platform/core/format.h"
 #include "platform/scene/scenes.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/image.h"

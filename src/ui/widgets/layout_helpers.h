@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "platform/scene/game_object.h"
 #include "platform/ui/layout.h"
 
 namespace game {

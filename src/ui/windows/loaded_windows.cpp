@@ -8,6 +8,7 @@
 #include "platform/assets/assets.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
+#include "platform/tasks/combine.h"
 #include "ui/windows/ui_service.h"
 
 namespace game {

@@ -4,6 +4,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/server/meta_server.h"
+#include "protomodel/cards/deck.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "services/guidance/tutorial_controller.h"

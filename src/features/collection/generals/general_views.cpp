@@ -8,6 +8,7 @@
 #include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/animation/tween.h"
+#include "platform/localisation/localisation.h"
 #include "platform/ui/canvas.h"
 #include "protomodel/cards/general.proto.h"
 #include "protomodel/config/config.h"

@@ -1,6 +1,7 @@
 // The values in the descriptions of generals' skills, and what the next level adds to them.
 #pragma once
 
+#include "platform/core/object.h"
 #include "ui/items/higher_services.h"
 
 namespace game::collection {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "platform/lockstep/asset.h"
+#include "platform/tasks/task.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
 #include "protomodel/cards/combat_parameters.h"

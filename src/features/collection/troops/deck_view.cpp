@@ -4,6 +4,7 @@
 
 #include "framework/scene/view_extensions.h"
 #include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
 #include "platform/scene/template.h"
 #include "platform/tasks/combine.h"
 #include "protomodel/cards/deck.proto.h"

@@ -10,12 +10,18 @@
 #include "meta/rules/card_collection.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/container.h"
 #include "platform/core/stopwatch.h"
 #include "platform/core/text.h"
+#include "protomodel/events/draw.proto.h"
+#include "protomodel/events/gacha.proto.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/events/sprint.proto.h"
+#include "protomodel/player/inventory/items.proto.h"
+#include "protomodel/shop/dynamic_offer_config.h"
 #include "protomodel/shop/i_offer_config.h"
 #include "protomodel/shop/offer.h"
+#include "protomodel/shop/offer_config.h"
 
 namespace game::events {
 namespace {

@@ -14,8 +14,10 @@
 #include "ui/routes/card_sources.h"
 
 namespace game {
+class ContainerBuilder;
 class ITimeService;
-}
+class Resolver;
+}  // namespace game
 
 namespace game::events {
 

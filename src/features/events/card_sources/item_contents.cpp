@@ -4,6 +4,7 @@
 
 #include "meta/items/item_parser.h"
 #include "protomodel/config/config.h"
+#include "protomodel/player/inventory/items.proto.h"
 
 namespace game::events {
 namespace {

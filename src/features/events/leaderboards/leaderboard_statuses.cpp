@@ -6,12 +6,14 @@
 #include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/container.h"
 #include "platform/core/text.h"
 #include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/events/sprint.proto.h"
+#include "protomodel/leaderboard/event_leaderboard_config.h"
 #include "protomodel/runtime/json.h"
 
 namespace game::events {

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "framework/feature_flags/feature_flags.h"
+#include "platform/core/cancellation.h"
 #include "platform/core/date_time.h"
 #include "platform/core/event.h"
 #include "platform/tasks/task.h"
@@ -19,6 +20,10 @@ namespace protomodel::events {
 struct InGameEvent;
 struct SprintConfig;
 }  // namespace protomodel::events
+
+namespace game {
+class ContainerBuilder;
+}
 
 namespace game::events {
 

@@ -13,6 +13,7 @@
 #include "meta/rules/league_ops.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/container.h"
 #include "platform/storage/player_keys.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"

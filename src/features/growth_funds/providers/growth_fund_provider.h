@@ -10,8 +10,13 @@
 #include <vector>
 
 #include "meta/items/item.h"
+#include "platform/core/object.h"
 #include "protomodel/growthfund/growthfund.proto.h"
 #include "protomodel/leagues/league.proto.h"
+
+namespace game {
+class ContainerBuilder;
+}
 
 namespace game::growth_funds {
 

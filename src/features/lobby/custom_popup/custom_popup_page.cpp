@@ -10,6 +10,7 @@
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
 #include "platform/ui/scroll_view.h"

@@ -9,6 +9,7 @@
 #include "meta/server/meta_server.h"
 #include "protomodel/config/config.h"
 #include "protomodel/features/feature.proto.h"
+#include "protomodel/features/featureSettings.proto.h"
 #include "protomodel/player/profile.h"
 
 namespace game::lobby {

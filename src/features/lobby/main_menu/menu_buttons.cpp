@@ -12,6 +12,7 @@
 #include "meta/rules/league_ops.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/leagues/league.proto.h"

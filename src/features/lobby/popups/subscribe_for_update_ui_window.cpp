@@ -6,6 +6,7 @@
 #include "platform/device/application.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
 #include "ui/items/currency_views.h"
 #include "ui/items/item_facts.h"
 #include "ui/widgets/web_links.h"

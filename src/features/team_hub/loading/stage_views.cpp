@@ -18,6 +18,7 @@
 #include "platform/core/random.h"
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/frame_loop.h"
+#include "protomodel/matchmaking/matchmaking.proto.h"
 #include "protomodel/requests/requests.proto.h"
 #include "services/app/taptic_config.h"
 #include "services/app/taptic_manager.h"

@@ -12,6 +12,8 @@
 #include "platform/core/format.h"
 #include "platform/localisation/localisation.h"
 #include "platform/logging/console.h"
+#include "protomodel/leagues/league.proto.h"
+#include "protomodel/player/inventory/inventory.h"
 #include "ui/routes/custom_match_room_model.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/progress_states.h"

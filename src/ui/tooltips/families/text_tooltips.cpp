@@ -4,6 +4,7 @@
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
 #include "platform/localisation/localisation.h"
+#include "platform/tasks/frame_loop.h"
 
 namespace game {
 namespace {
