@@ -73,7 +73,7 @@ class TutorialContent : public Journey {
         if (text.starts_with("/Zones/"))
           EXPECT_TRUE(scene["children"]["Zones"]["children"].contains(text.substr(7))) << graph << " wants " << text;
         const std::set<std::string> keys{
-            "SpawnUnit",       "GetSquadShield", "SquadTag", "Tag", "_tag", "Tags", "SetInvulnerabilityHpThreshold",
+            "SpawnUnit",       "GetSquadShield", "SquadTag", "Tag", "_tag", "0", "1", "SetInvulnerabilityHpThreshold",
             "AttackTaggedUnit"};
         const auto tag = R"("tag":")" + text + '"';
         EXPECT_TRUE(!keys.contains(key) || squads.find(tag) != std::string::npos || land.find(tag) != std::string::npos)

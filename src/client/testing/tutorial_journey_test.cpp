@@ -20,6 +20,7 @@
 #include "client/testing/seen_objects.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
+#include "platform/assets/assets.h"
 #include "platform/core/id_hash.h"
 #include "platform/core/text.h"
 #include "platform/graph/graph.h"
@@ -42,6 +43,7 @@
 #include "simulation/flow/players.h"
 #include "simulation/squads/commands.h"
 #include "simulation/squads/squad.h"
+#include "tutorial/steps/tutorial_ui_window.h"
 #include "tutorial/ui/mission_hub_element.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/windows/ui_service.h"
@@ -571,6 +573,50 @@ TEST_F(TutorialJourney, TheCloseKeyWorksWhileAFingerPointsAtTheNextBattle) {
   ExpectGone("TutorialWidget/Finger");
 }
 
+TEST_F(TutorialJourney, AFingerIsBoundToItsControlAsTheStepSays) {
+  struct Case {
+    const char* name;
+    bool isPart, follows;
+    int order;
+    float way, size;
+  };
+  constexpr Case kCases[] = {{"stays", false, false, -1, 0, 1},
+                             {"follows", false, true, -1, 200, 1},
+                             {"is a part", true, false, -1, 200, 1.5f},
+                             {"lies above the menu", false, false, 100'000, 0, 1}};
+  Start();
+  const auto load = Assets::Load<TutorialUIData>("Tutorial/Steps/BattleOnScreen");
+  Until([&] { return load.IsDone(); });
+  const auto data = load.Result();
+  const auto control = UIService::TryGetUIObject(UIElementId::MainMenu_BattleBtn)->GetTransform();
+  const auto place = control->Position();
+  const auto scale = control->LocalScale();
+  const auto point = [&] {
+    tutorial::TutorialUIWindow::Widget()->SetFinger(data);
+    UIServiceCritical::Show<tutorial::TutorialUIWindow>(false).Forget();
+    Wait(200ms);
+    return Find("TutorialWidget/Finger")->GetTransform();
+  };
+  for (const auto& one : kCases) {
+    SCOPED_TRACE(one.name);
+    data->fingerParentedTo = one.isPart;
+    data->follow = one.follows;
+    data->overrideFingerOrderSorting = one.order;
+    const auto finger = point();
+    const auto first = finger->Position();
+    control->SetPosition(place - Vector3{200, 0, 0});
+    control->SetLocalScale(scale * 1.5f);
+    Wait(100ms);
+    EXPECT_NEAR(first.x - finger->Position().x, one.way, 1);
+    EXPECT_NEAR(finger->LocalScale().x, one.size, 0.01f);
+    control->SetPosition(place);
+    control->SetLocalScale(scale);
+  }
+  data->overrideFingerOrderSorting = 0;
+  EXPECT_GT(point()->Position().y, Screen::Size().y) << "the menu lies above it";
+  UIServiceCritical::Hide<tutorial::TutorialUIWindow>(false).Forget();
+}
+
 TEST_F(TutorialJourney, AStepMayWantSeveralClicks) {
   Start();
   const auto owner = GameObject::Create("Step");
@@ -615,6 +661,22 @@ TEST_F(TutorialJourney, ATaskOfTheMenuDoesNotLieOverOtherScreens) {
   EXPECT_FALSE(HasTask("Visit your troops"));
 }
 
+TEST_F(TutorialJourney, ALessonOfTheMenuLivesThroughABattle) {
+  Start({.checksScreens = false, .endsInMenu = false});
+  AllowError("battlesWon should be greater than 0");
+  MetaServer::ModifyClientInfo([](auto& info) { info.completedTutorials.clear(); });
+  Restart();
+  FollowUntil([this] { return HasTask("Visit your troops"); });
+  const auto lessons = graph::Graph::Running();
+  ChooseBattle();
+  Expect("Tier1");
+  Wait(1s);
+  EXPECT_FALSE(HasTask("Visit your troops"));
+  LeaveBattle();
+  FollowUntil([this] { return HasTask("Visit your troops"); });
+  EXPECT_EQ(graph::Graph::Running(), lessons);
+}
+
 TEST_F(TutorialJourney, AMissionFollowsTheTutorialsUntilItIsDone) {
   const auto hasDrawn = [] {
     return std::ranges::count(MetaServer::Profile()->clientInfo->passedTutorialCheckpoints, "mission_draws") > 0;
@@ -642,7 +704,7 @@ TEST_F(TutorialJourney, AMissionFollowsTheTutorialsUntilItIsDone) {
   Restart();
   Expect(kMenu);
   Wait(1s);
-  EXPECT_TRUE(Scenes::FindComponents<tutorial::MissionHubElement>(true).empty()) << "the overlay isn't needed any more";
+  EXPECT_FALSE(Find("CurrentMissionText"));
 }
 
 TEST_F(TutorialJourney, TheFirstTrainingIsExplained) {

@@ -162,7 +162,6 @@ Task<InstructionPtr> RootLobbyState::Execute(ResourcesPtr, ChildrenPtr children,
 }
 
 Task<> RootLobbyState::OnStop(CancellationToken) {
-  _tutorials->HoldMetaTutorial();
   if (_featureFlags->IsActive("feature_forceUnloadAllAssetsScopes_enabled")) AddressedUnloader::Instance().UnloadAll();
   AddressedUnloader::Instance().OnAssetsScopeEnd(AssetReferenceLifeTimeScope::Meta);
   MetaServer::Unsubscribe<AuthenticatedEvent>(this);

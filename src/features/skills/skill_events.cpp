@@ -67,7 +67,7 @@ void SendSkillRarityUpgradeEvent(const std::string& cardId, const Skill& skill, 
 bool SkillTutorialProvider::CanStartTutorial() {
   const auto tutorial = TutorialController::Instance();
   if (!GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::enableUnitSkills) ||
-      (tutorial && tutorial->CurrentTutorial))
+      (tutorial && (tutorial->CurrentTutorial || tutorial->IsHinting())))
     return false;
   const auto profile = MetaServer::Profile();
   const auto& cards = profile->inventory.OrEmpty().cards;

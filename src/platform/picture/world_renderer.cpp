@@ -50,7 +50,7 @@ std::string NameOfCard(const Ogre::RenderSystem& system) {
 }
 
 bool IsSoftware(const std::string& card) {
-  return card == "llvmpipe" || card == "softpipe" || card.starts_with("SwiftShader");
+  return card == "llvmpipe" || card == "softpipe" || card.find("SwiftShader") != std::string::npos;
 }
 
 bool IsOpaque(WorldProgram program) {

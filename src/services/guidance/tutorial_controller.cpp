@@ -77,6 +77,11 @@ void TutorialController::TryShowTutorialWidget(Ref<TutorialStepData> data, Ref<T
   if (const auto runner = _runner.lock()) runner->TryShowTutorialWidget(data, prevData);
 }
 
+bool TutorialController::IsHinting() const {
+  const auto runner = _runner.lock();
+  return runner && runner->IsHinting();
+}
+
 void TutorialController::SaveCheckpoint(CheckpointType checkpointType, const std::string& checkpoint) {
   switch (checkpointType) {
     case CheckpointType::SavedDuringTutorial: _checkpoints->insert(checkpoint); return;

@@ -29,6 +29,7 @@ class ITutorialStepRunner : public virtual Object {
   virtual void ActivateTutorial(Ref<TutorialStartData> data, bool skipCompleteCheck) = 0;
   virtual void FinishCurrentTutorialImmediately(bool saveProgress) = 0;
   virtual void TryShowTutorialWidget(Ref<TutorialStepData> data, Ref<TutorialStepData> prevData) = 0;
+  virtual bool IsHinting() const = 0;
 };
 
 class TutorialController final : public Object {
@@ -57,6 +58,7 @@ class TutorialController final : public Object {
   void ActivateTutorial(Ref<TutorialStartData> data, bool skipCompleteCheck);
   void FinishCurrentTutorialImmediately(bool saveProgress);
   void TryShowTutorialWidget(Ref<TutorialStepData> data, Ref<TutorialStepData> prevData);
+  bool IsHinting() const;  // whether a finger points at something outside of all steps
 
   void SaveCheckpoint(CheckpointType checkpointType, const std::string& checkpoint);
   // Looks only at the checkpoints of this run, not at those in the profile.

@@ -83,9 +83,6 @@ class NewTutorialFacade final : public Implements<INewTutorialFacade> {
     co_await MetaTutorials().LoadSpecificMetaTutorial(&config->MetaTutorial, index);
   }
 
-  void HoldMetaTutorial() override {
-    if (_metaTutorials) _metaTutorials->HoldMetaTutorial();
-  }
   void SkipCurrentMetaTutorial() override {
     if (_metaTutorials) _metaTutorials->SkipCurrentMetaTutorial();
   }

@@ -37,10 +37,9 @@ class INewTutorialFacade : public virtual Object {
   virtual Task<> LoadMissionController(int index) = 0;
   virtual Task<bool> IsSwitchToBootcampOnBattlesManagerOpen(std::shared_ptr<protomodel::player::Profile> profile) = 0;
 
-  // Starts the next one that the player hasn't completed. While the lobby is left it is held, and begins anew with the
-  // next call. When none is left, the missions come.
+  // Starts the next one that the player hasn't completed, unless it runs already: it lives through battles. When none
+  // is left, the missions come.
   virtual Task<> LoadMetaTutorial() = 0;
-  virtual void HoldMetaTutorial() = 0;
   virtual Task<> LoadSpecificMetaTutorial(int index) = 0;
   virtual void SkipCurrentMetaTutorial() = 0;
   virtual bool IsMetaTutorialInProgress(simulation::TutorialId tutorialId) = 0;
@@ -60,7 +59,6 @@ class IMetaTutorialController : public virtual Object {
 
   virtual Task<> StartTutorial(const AllMetaTutorialsData* allData) = 0;
   virtual Task<> LoadSpecificMetaTutorial(const AllMetaTutorialsData* allData, int index) = 0;
-  virtual void HoldMetaTutorial() = 0;
   virtual void SkipCurrentMetaTutorial() = 0;
   virtual simulation::TutorialId CurrentTutorialId() const = 0;  // 0 while none runs
 };

@@ -80,13 +80,13 @@ struct TutorialUIData {
   };
 
   UIElementId fingerElement{};
-  bool fingerParentedTo = false;
+  bool fingerParentedTo = false;  // the finger moves and grows with the element, whose units its offset has
   Vector2 fingerOffset;
-  bool follow = false;
+  bool follow = false;  // the finger goes where the element goes, instead of where it was first
   FingerType fingerType{};
   int angle = 0;  // degrees
   std::vector<simulation::Need> fingerHideNeedsOr;
-  int overrideFingerOrderSorting = -1;  // -1 draws the finger just above its element
+  int overrideFingerOrderSorting = -1;  // -1 shows the finger unless something lies on its element
 
   UIElementId ringElement{};
   Vector2 ringOffset;
@@ -126,7 +126,7 @@ struct TutorialMapData {
   FingerType fingerType{};
   Target target;
   std::vector<simulation::Need> fingerHideNeedsOr;
-  int overrideFingerOrderSorting = -1;
+  int overrideFingerOrderSorting = -1;  // otherwise windows of a higher order hide the finger
 
   Vector3 cameraPosition;
   Target cameraTarget;

@@ -54,6 +54,7 @@ LocalNotificationsData LocalNotificationDataRepository::Get() {
 
 void LocalNotificationDataRepository::Update(LocalNotificationsData data) {
   _data = std::move(data);
+  OnUpdated.Raise();
   try {
     _dataProvider->Set(kDataKey, *_data);
   } catch (...) {
@@ -80,14 +81,15 @@ void NotificationScheduler::Dispose() {
   s_log.Information("NotificationScheduler disposed.");
 }
 
-// The record is written once for the whole batch, because each write waits for the disk.
+// Each notification is recorded as soon as it is posted: the next start has to know those of a client that was killed.
 void NotificationScheduler::ScheduleNotifications() {
   const auto config = MetaServer::Config();
   const auto batchId = NewBatchId();
-  auto data = _repository->Get();
-  const auto countBefore = data.MetaData.size();
-  const auto posts = _controller->OnNotificationSchedule.Subscribe(
-      [&](const GameNotification& posted) { data.MetaData.push_back(RecordOf(posted)); });
+  const auto posts = _controller->OnNotificationSchedule.Subscribe([this](const GameNotification& posted) {
+    auto data = _repository->Get();
+    data.MetaData.push_back(RecordOf(posted));
+    _repository->Update(std::move(data));
+  });
   int index = 0;
   for (const auto& [due, delay] :
        FindDueNotifications(*MetaServer::Profile(), *config, _timeService->GetCurrentUtcTime())) {
@@ -98,7 +100,6 @@ void NotificationScheduler::ScheduleNotifications() {
                                        {index++, batchId, due->id}});
     s_log.Information("Scheduled notification: {0} in {1} minutes", due->id, delay);
   }
-  if (data.MetaData.size() > countBefore) _repository->Update(std::move(data));
   s_log.Information("Finished scheduling notifications for batch {0}. Total scheduled: {1}", batchId, index);
 }
 

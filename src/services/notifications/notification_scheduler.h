@@ -40,6 +40,8 @@ using ILocalNotificationsRepository = IRepository<LocalNotificationsData>;
 
 class LocalNotificationDataRepository final : public Implements<ILocalNotificationsRepository> {
  public:
+  Event<> OnUpdated;
+
   explicit LocalNotificationDataRepository(std::shared_ptr<IDataProvider> dataProvider)
       : _dataProvider(std::move(dataProvider)) {}
 

@@ -1,6 +1,7 @@
 #include "telemetry/metrics/performance_metrics.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/services/device_info.h"
@@ -90,6 +91,7 @@ void FpsAnalyticTracker::FillBuckets(std::int64_t milliseconds) {
 }
 
 Task<> FpsAnalyticsControllerRunner::Start(std::any payload, CancellationToken token) {
+  _isRunning = true;
   _tracker->Initialize(PathInTree());
   return ControllerRunnerDecorator::Start(std::move(payload), std::move(token));
 }
@@ -104,9 +106,9 @@ Task<> FpsAnalyticsControllerRunner::Dispose(CancellationToken token) {
   return ControllerRunnerDecorator::Dispose(std::move(token));
 }
 
+// A controller that runs again adds to what it has counted before.
 void FpsAnalyticsControllerRunner::EndSpan() {
-  _tracker->FlushMetrics();
-  _tracker->Reset();
+  if (std::exchange(_isRunning, false)) _tracker->FlushMetrics();
 }
 
 void LowMemoryTracker::Initialize() { Application::LowMemory().Subscribe(this, &LowMemoryTracker::OnLowMemory); }

@@ -50,6 +50,7 @@ class FpsAnalyticsControllerRunner final : public ControllerRunnerDecorator {
   void EndSpan();
 
   const std::shared_ptr<FpsAnalyticTracker> _tracker;
+  bool _isRunning = false;
 };
 
 class LowMemoryTracker final : public Object {

@@ -32,13 +32,15 @@ const MetaTutorialData* MetaTutorialController::GetNextTutorial() const {
 }
 
 Task<> MetaTutorialController::LoadNextOrClear() {
+  const auto profile = MetaServer::ProfileThatAvailableAfterInitialize();
+  const bool isOfOther = profile && _player.IsReplacedBy(*profile);
   const auto* const next = GetNextTutorial();
   if (!next) {
     _currentTutorialId = {};
     _finish.End();
     ReleaseStateMachine();
     NoneLeft.Raise();
-  } else if (next->Id != _currentTutorialId || !_host) {
+  } else if (next->Id != _currentTutorialId || isOfOther) {
     s_log.Information("Starting tutorial {0}", next->Id);
     co_await StartGraph(*next);
   }

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "meta/server/of_player.h"
 #include "platform/core/cancellation.h"
 #include "platform/core/subscription.h"
 #include "services/guidance/tutorial_facade.h"
@@ -12,12 +13,11 @@ namespace game::tutorial {
 class StateGraphHost;
 
 // Runs the lobby's tutorials one after another, without those that the player has completed. A graph says by an event
-// that its tutorial is over. None runs outside of the lobby, where its hints would stand over a battle.
+// that its tutorial is over. It lives through battles, and takes its hints away meanwhile.
 class MetaTutorialController final : public Implements<IMetaTutorialController> {
  public:
   Task<> StartTutorial(const AllMetaTutorialsData* allData) override;
   Task<> LoadSpecificMetaTutorial(const AllMetaTutorialsData* allData, int index) override;
-  void HoldMetaTutorial() override { ReleaseStateMachine(); }
   void SkipCurrentMetaTutorial() override { CompleteTutorial(); }
   simulation::TutorialId CurrentTutorialId() const override { return _currentTutorialId; }
 
@@ -30,6 +30,7 @@ class MetaTutorialController final : public Implements<IMetaTutorialController> 
 
   const AllMetaTutorialsData* _metaTutorialData = nullptr;
   simulation::TutorialId _currentTutorialId{};  // 0 while none runs
+  LastPlayer _player;
   Ref<StateGraphHost> _host;
   CancellationTokenSource _loading;
   Subscription _finish;

@@ -19,6 +19,7 @@
 #include "tutorial/steps/step_runner.h"
 #include "tutorial/triggers/battle_triggers.h"
 #include "tutorial/ui/info_panels.h"
+#include "tutorial/ui/mission_hub_element.h"
 #include "tutorial/ui/tutorial_ui_steps.h"
 #include "tutorial/ui/tutorial_window.h"
 
@@ -52,6 +53,7 @@ class TutorialLoadingHelper final : public Implements<ITutorialScenarioLoader> {
   }
 
   Task<> LoadMission(std::string graph) override {
+    co_await MissionHub::Instance()->Init();
     const auto host = GameObject::Create("MissionController")->AddComponent<FlowGraphHost>();
     co_await host->StartGraph(std::move(graph), {});
   }

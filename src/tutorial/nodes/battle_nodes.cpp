@@ -1,5 +1,7 @@
 // Nodes that script the battlefield: they send the scenario's commands and read the battle's last tick.
 #include <algorithm>
+#include <array>
+#include <span>
 
 #include "battle/contracts/battle_mode_provider.h"
 #include "battle/contracts/battle_objects_container.h"
@@ -281,9 +283,14 @@ class SetScoresNode final : public FlowNode {
 
 // As if the player had done it himself. An empty tag means the squads without one, and what is selected already stays
 // as it is.
+// Each of its inputs names a tag; an empty one means the squads without any.
 class SelectSquadsNode final : public FlowNode {
  public:
-  void Visit(Fields& fields) override { fields("Tags", _tags); }
+  void Visit(Fields& fields) override {
+    constexpr const char* kNames[] = {"0", "1", "2", "3", "4", "5", "6", "7", "8", "9"};
+    fields("InputControl", _inputControl);
+    for (std::size_t i = 0; i < Count(); ++i) fields(kNames[i], _tags[i]);
+  }
 
  protected:
   void Run() override {
@@ -292,12 +299,17 @@ class SelectSquadsNode final : public FlowNode {
     if (!input || !objects) return;
     input::SelectSquadsInputCommand command;
     for (const auto& squad : objects->SquadViews())
-      if (std::ranges::count(_tags, squad->TutorialTag()) > 0) command.views.push_back(squad);
+      if (std::ranges::any_of(std::span(_tags).first(Count()),
+                              [&](const auto& tag) { return tag.Get() == squad->TutorialTag(); }))
+        command.views.push_back(squad);
     if (!std::ranges::is_permutation(command.views, input->SelectedSquads())) input->ExecuteCommand(command);
   }
 
  private:
-  std::vector<std::string> _tags;
+  std::size_t Count() const { return static_cast<std::size_t>(std::clamp(_inputControl, 1, 10)); }
+
+  int _inputControl = 1;
+  std::array<Input<std::string>, 10> _tags;
 };
 
 void DeselectAll() {

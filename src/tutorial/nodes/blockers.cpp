@@ -19,19 +19,16 @@ using notifications::UIGameplayNotificationsController;
 
 Ref<TutorialBlocker> s_instance;
 
-// Holds a condition that denies something for as long as it is blocked.
+// Denies something for as long as it is blocked.
 class ConditionBlocker final : public Implements<IBlocker> {
  public:
-  using Add = std::function<Subscription(std::function<bool()> condition)>;
-  explicit ConditionBlocker(Add add) : _add(std::move(add)) {}
-  void SetBlocked(bool isBlocked) override {
-    _condition.End();
-    if (isBlocked) _condition = _add([] { return false; });
-  }
+  explicit ConditionBlocker(const std::function<Subscription(std::function<bool()> condition)>& add)
+      : _condition(add([this] { return !_isBlocked; })) {}
+  void SetBlocked(bool isBlocked) override { _isBlocked = isBlocked; }
 
  private:
-  const Add _add;
-  Subscription _condition;
+  bool _isBlocked = false;
+  const Subscription _condition;
 };
 
 class SwitchBlocker final : public Implements<IBlocker> {

@@ -290,17 +290,12 @@ class SplitOutputNode final : public Node {
   std::vector<Branch> _options;
 };
 
-// The first mission loads the overlay, which whoever has done them all never needs.
-class AddMissionNode final : public WaitingNode {
+class AddMissionNode final : public FlowNode {
  public:
   void Visit(Fields& fields) override { fields("Mission", _mission); }
 
  protected:
-  Task<> Run(CancellationToken) override {
-    const auto hub = MissionHub::Instance();
-    hub->AddMission(_mission.Get());
-    return hub->Init();
-  }
+  void Run() override { MissionHub::Instance()->AddMission(_mission.Get()); }
 
  private:
   Input<Ref<MissionData>> _mission;

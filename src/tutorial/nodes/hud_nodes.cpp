@@ -30,7 +30,7 @@ using notifications::UIGameplayNotificationsController;
 using Elements = std::vector<UIElementId>;
 
 // The groups of buttons that a tutorial locks but for one. Each is found anew, and is empty while it isn't on screen.
-// A button's key says which one it is.
+// A button's key says which one it is; the nodes that lock the others and that find it name it as graphs know it.
 template <class Key>
 using Buttons = std::vector<std::pair<Key, Ref<UIObject>>>;
 
@@ -42,6 +42,8 @@ Ref<T> FindPart(UIElementId id) {
 
 struct TutorialBuildingButtonsHelper {
   using Key = int;
+  static constexpr auto kBlockField = "ButtonIndex";
+  static constexpr auto kGetField = "ButtonIndex";
   static Buttons<int> All() {
     const auto panel = UIService::TryGetUIObject(UIElementId::BattleHud_BuildingSpecialization);
     const auto widget = panel ? panel->GetComponentInParent<plates::UIBuildingConstructionWidget>() : nullptr;
@@ -55,6 +57,8 @@ struct TutorialBuildingButtonsHelper {
 
 struct TutorialGeneralSkillButtonsHelper {
   using Key = int;
+  static constexpr auto kBlockField = "ButtonIndex";
+  static constexpr auto kGetField = "ButtonIndex";
   static Buttons<int> All() {
     const auto general = Scenes::FindComponent<hud::WidgetGeneralInBattle>();
     Buttons<int> all;
@@ -67,6 +71,8 @@ struct TutorialGeneralSkillButtonsHelper {
 
 struct TutorialRecruitButtonsHelper {
   using Key = std::string;
+  static constexpr auto kBlockField = "_cardId";
+  static constexpr auto kGetField = "CardId";
   static Buttons<std::string> All() {
     Buttons<std::string> all;
     if (const auto panel = FindPart<hud::UIRecruitmentPanel>(UIElementId::RecruitmentPanel))
@@ -79,6 +85,8 @@ struct TutorialRecruitButtonsHelper {
 
 struct TutorialTroopsButtonsHelper {
   using Key = lockstep::AssetRef<simulation::SquadData>;
+  static constexpr auto kBlockField = "SquadData";
+  static constexpr auto kGetField = "SquadData";
   static Buttons<Key> All() {
     Buttons<Key> all;
     if (const auto list = FindPart<hud::UITroopsList>(UIElementId::TroopsList))
@@ -111,7 +119,7 @@ Ref<UIObject> FindButton(const typename Group::Key& key) {
 template <class Group>
 class BlockAllButtonsExceptOne final : public FlowNode {
  public:
-  void Visit(Fields& fields) override { fields("Button", _key); }
+  void Visit(Fields& fields) override { fields(Group::kBlockField, _key); }
   void OnEnd() override { UnblockAll<Group>(); }
 
  protected:
@@ -125,7 +133,7 @@ template <class Group>
 class GetButton final : public ValueNode {
  public:
   void Visit(Fields& fields) override {
-    fields("Button", _key);
+    fields(Group::kGetField, _key);
     fields("OutputButton", _button);
   }
 
@@ -271,17 +279,22 @@ class HideUIElements final : public FlowNode {
 class ShowUIElements final : public FlowNode {
  public:
   void Visit(Fields& fields) override { fields("ElementsList", _list); }
+  void OnEnd() override {
+    if (_known) UIService::ShowUIElements(_known->Elements);  // others may have hidden them since
+  }
 
  protected:
   void Run() override {
-    if (const auto list = _list.Get())
-      UIService::ShowUIElements(list->Elements);
+    _known = _list.Get();
+    if (_known)
+      UIService::ShowUIElements(_known->Elements);
     else
       LoggerOf<ShowUIElements>().Error("Elements list is null");
   }
 
  private:
   Input<Ref<UIElementsList>> _list;
+  Ref<UIElementsList> _known;
 };
 
 class SetTutorialUIStep final : public FlowNode {

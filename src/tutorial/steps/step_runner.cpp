@@ -163,6 +163,11 @@ void TutorialStepRunner::TryShowTutorialWidget(Ref<TutorialStepData> data, Ref<T
   if (const auto window = data->uiData->openingWindowType.Get()) OpenWindow(window).Forget();
 }
 
+bool TutorialStepRunner::IsHinting() const {
+  const auto hints = FingerShowController::Instance();
+  return hints && hints->IsTutorialActive();
+}
+
 bool TutorialStepRunner::IsCompletedBy(const TutorialStepData& step, const NeedParamsCollection& events,
                                        bool isProgress) const {
   const auto holds = [&](const std::vector<Ref<NeedAsset>>& needs, bool all) {
@@ -268,8 +273,7 @@ void TutorialStepRunner::Report(const std::string& step, TutorialProgressState p
 // The step's guidance belongs to one window, and is hidden while another lies on it. A single finger hides with its
 // control.
 void TutorialStepRunner::OnOpened(const OnWindowOpened& event) {
-  const auto hints = FingerShowController::Instance();
-  const bool isRunning = TryActivateTutorial() || (hints && hints->IsTutorialActive());
+  const bool isRunning = TryActivateTutorial() || IsHinting();
   const auto step = _controller->CurrentTutorialStep;
   const auto parent = step && step->uiData ? step->uiData->parentedWindowType.Get() : Type();
   if (parent && parent == event.windowType)

@@ -47,6 +47,7 @@ class TutorialStepRunner final : public Implements<ITutorialStepRunner, INeedEve
   void ActivateTutorial(Ref<TutorialStartData> data, bool skipCompleteCheck) override;
   void FinishCurrentTutorialImmediately(bool saveProgress) override;
   void TryShowTutorialWidget(Ref<TutorialStepData> data, Ref<TutorialStepData> prevData) override;
+  bool IsHinting() const override;
   void CheckNeedEvent(simulation::NeedType type, const NeedParam* param) override;
 
  private:

@@ -111,12 +111,13 @@ bool UITutorialWidget::ShowHint(const TutorialUIData& data) {
 bool UITutorialWidget::ShowNavigationArrow(const TutorialMapData& data) {
   if (data.target.MetaConnector.IsNone() && data.mapFingerPosition == Vector3()) return false;
   const auto finder = std::make_shared<EntityPositionFinder>(data.target, data.mapFingerPosition);
-  _navigationArrow->Show([finder] { return finder->GetPosition(); }, data.fingerType, data.target.mapFingerOffset);
+  _navigationArrow->Show([finder] { return finder->GetPosition(); }, data.fingerType, data.target.mapFingerOffset,
+                         data.overrideFingerOrderSorting);
   return true;
 }
 
 Task<> UITutorialWidget::ShowFinger(Ref<TutorialUIData> data) {
-  if (const auto element = co_await FindElement(data->fingerElement, _step)) _finger->Set(data, element);
+  if (const auto element = co_await FindElement(data->fingerElement, _step)) _finger->SetAsTold(data, element);
 }
 
 Task<> UITutorialWidget::ShowBubble(TutorialHintElement::Data data, UIElementId anchor) {
@@ -136,7 +137,7 @@ Task<> UITutorialWidget::ShowSelectionArea(TutorialUIData::SelectionAreaData dat
   const auto element =
       data.elementId == UIElementId::None ? Ref<UIObject>() : co_await FindElement(data.elementId, _step);
   if (element || data.elementId == UIElementId::None)
-    _selectionArea->Set(data.type, data.localPosition, data.size, element);
+    _selectionArea->Set(data.type, data.localPosition, data.size, element, data.elementId);
 }
 
 Task<> UITutorialWidget::ShowRing(Ref<TutorialUIData> data) {

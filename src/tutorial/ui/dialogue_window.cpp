@@ -103,7 +103,7 @@ void DialogueWindow::HideImmediately() {
 
 void DialogueWindow::OnHideEnd() {
   if (std::exchange(_showAfterEndingAnimation, false))
-    ApplyData(false);
+    ApplyData(IsCharacterSet());
   else if (!IsCharacterSet())
     _windowContainer->SetActive(false);
 }

@@ -17,6 +17,7 @@
 #include "platform/world/camera.h"
 #include "services/guidance/game_triggers.h"
 #include "services/guidance/tutorial_controller.h"
+#include "ui/windows/ui_service.h"
 
 namespace game::tutorial {
 namespace {
@@ -52,6 +53,17 @@ struct Lead {
 bool IsInside(Vector2 point, Vector2 border) {
   const auto size = Screen::Size();
   return point.x > border.x && point.x < size.x - border.x && point.y > border.y && point.y < size.y - border.y;
+}
+
+// Whether a window of a higher order lies at that point of the screen. The overlay itself doesn't count.
+bool IsBelowWindow(Vector2 point, int order, Ref<Transform> overlay) {
+  for (const auto& hit : UIPicture::ObjectsAt(point)) {
+    if (hit->GetTransform()->IsBelow(overlay)) continue;
+    for (auto above = hit->GetTransform(); above; above = above->Parent())
+      if (const auto canvas = above->GetComponent<Canvas>(); canvas && canvas->IsRoot())
+        return canvas->SortingOrder() > order;
+  }
+  return false;
 }
 
 // Whether something larger lies on the control, a window for example. Neighbours that overlap don't count, nor does the
@@ -166,6 +178,8 @@ void TutorialFingerElement::Set(FingerType fingerType, int angle, Vector2 offset
   _fingerType = fingerType;
   _angle = angle;
   _offset = offset;
+  _bond = Bond::IsPart;
+  _highestOrder = -1;
   _isLeading = false;
   uiObject->MarkAsFingerParentedToThis(true);
   SetAlphaSmoothly(0, 1);  // at once, as it is off
@@ -179,25 +193,42 @@ void TutorialFingerElement::Set(Ref<TutorialUIData> data, Ref<UIObject> uiObject
   _data = data;
 }
 
+void TutorialFingerElement::SetAsTold(Ref<TutorialUIData> data, Ref<UIObject> uiObject) {
+  Set(data, uiObject);
+  _bond = data->fingerParentedTo ? Bond::IsPart : data->follow ? Bond::Follows : Bond::None;
+  _firstCentre = CentreOf(*uiObject);
+  _highestOrder = data->overrideFingerOrderSorting;
+  uiObject->MarkAsFingerParentedToThis(_bond == Bond::IsPart);
+  OnLateFrame();
+}
+
 void TutorialFingerElement::OnLateFrame() {
+  const Vector3 outOfSight{0, 10000, 0};  // not off: it has to notice when the control is back
+  if (_bond == Bond::Follows) {           // also to a control that was made anew
+    if (const auto present = UIService::TryGetUIObject(_data->fingerElement)) _uiObject = present;
+    if (!_uiObject) return GetTransform()->SetPosition(outOfSight);
+  }
   if (!_uiObject) return Disable();
   if (_data) _offset = _data->fingerOffset;
-  // Out of sight, not off: it has to notice when the control is back.
-  const bool isSeen =
-      _uiObject->GetGameObject()->IsActiveInHierarchy() && !IsCovered(*_uiObject, GetTransform()->Parent());
-  if (!isSeen) return GetTransform()->SetPosition({0, 10000, 0});
-  const auto centre = CentreOf(*_uiObject);
+  const auto overlay = GetTransform()->Parent();
+  const auto centre = _bond == Bond::None ? _firstCentre : CentreOf(*_uiObject);
+  const bool isCovered = _highestOrder == -1 ? IsCovered(*_uiObject, overlay)
+                                             : IsBelowWindow({centre.x, centre.y}, _highestOrder, overlay);
+  if (!_uiObject->GetGameObject()->IsActiveInHierarchy() || isCovered) return GetTransform()->SetPosition(outOfSight);
   // Controls that follow the map leave the screen with it.
   const bool isLeading = !IsInside({centre.x, centre.y}, {});
   if (std::exchange(_isLeading, isLeading) != isLeading)
     TutorialFingerBase::Set(isLeading ? FingerType::Arrow : _fingerType, _angle);
+  const auto unit = overlay->LossyScale().x;
   if (isLeading) {
     const Lead lead({centre.x, centre.y});
+    GetTransform()->SetLocalScale({1, 1, 1});
     GetTransform()->SetLocalAngles({0, 0, lead.angle});
     GetTransform()->SetPosition({lead.place.x, lead.place.y, 0});
   } else {
-    const auto unit = GetTransform()->LossyScale().x;
-    GetTransform()->SetPosition(centre + Vector3{_offset.x, _offset.y, 0} * unit);
+    const auto ownUnit = _bond == Bond::IsPart ? _uiObject->GetTransform()->LossyScale().x : unit;
+    GetTransform()->SetLocalScale(Vector3{1, 1, 1} * (ownUnit / unit));
+    GetTransform()->SetPosition(centre + Vector3{_offset.x, _offset.y, 0} * ownUnit);
   }
 }
 
@@ -211,12 +242,13 @@ void TutorialFingerElement::Disable() {
 // Navigation arrow
 
 // Guidance that is renewed doesn't begin its gesture anew.
-void TutorialNavigationArrowElement::Show(Finder target, FingerType fingerType, Vector3 offset) {
+void TutorialNavigationArrowElement::Show(Finder target, FingerType fingerType, Vector3 offset, int highestOrder) {
   const bool isShown = _target && _fingerType == fingerType && _offset == offset && _target() == target();
   _target = std::move(target);
   if (isShown) return;
   _fingerType = fingerType;
   _offset = offset;
+  _highestOrder = highestOrder;
   _alreadyOnScreen = false;
   const auto tutorials = TutorialController::Instance();
   _isSoftTutor =
@@ -232,28 +264,30 @@ void TutorialNavigationArrowElement::Hide() {
   Disable();
 }
 
+void TutorialNavigationArrowElement::HideParts() {
+  _arrow->SetAlpha(0);
+  _innerFinger->GetGameObject()->SetActive(false);
+  _alreadyOnScreen = false;
+}
+
 void TutorialNavigationArrowElement::OnFrame() {
   const auto camera = camera::HomeCameraController::Instance() ? camera::CameraExtensions::GetCamera() : nullptr;
   const auto target = camera && _target ? _target() : std::nullopt;
-  if (!target) {
-    _arrow->SetAlpha(0);
-    _innerFinger->GetGameObject()->SetActive(false);
-    _alreadyOnScreen = false;
-    return;
-  }
+  if (!target) return HideParts();
 
   const auto size = Screen::Size();
   auto point = camera->WorldToScreenPoint(*target);
   if (point.z < 0) point = {size.x - point.x, -size.y, 0};  // behind the camera everything is mirrored
   const Vector2 place{point.x, point.y};
   const bool isOnScreen = IsInside(place, _isSoftTutor ? Vector2() : size * Lead::kBorderSize);
+  const Lead lead(place);
+  const auto shown = isOnScreen ? place : lead.place;
+  if (_highestOrder != -1 && IsBelowWindow(shown, _highestOrder, GetTransform()->Parent())) return HideParts();
   _arrow->SetAlpha(isOnScreen ? 0 : 1);
   if (isOnScreen && !_alreadyOnScreen) _innerFinger->Set(_fingerType, 0);
   _innerFinger->GetGameObject()->SetActive(isOnScreen);
   _alreadyOnScreen = isOnScreen;
 
-  const Lead lead(place);
-  const auto shown = isOnScreen ? place : lead.place;
   GetTransform()->SetPosition(Vector3{shown.x, shown.y, 0} + _offset * GetTransform()->LossyScale().x);
   if (!isOnScreen) _arrow->GetTransform()->SetLocalAngles({0, 0, lead.angle});
 }
@@ -322,10 +356,11 @@ void TutorialRingElement::Place() {
 }
 
 void TutorialSelectionAreaElement::Set(TutorialUIData::SelectionType type, Vector2 position, Vector2 size,
-                                       Ref<UIObject> parent) {
+                                       Ref<UIObject> parent, UIElementId id) {
   using enum TutorialUIData::SelectionType;
   if (type != Box && type != Circle) throw ArgumentOutOfRangeException("type");
   _parent = parent;
+  _id = id;
   _position = position;
   _box->SetActive(type == Box);
   _circle->SetActive(type == Circle);
@@ -336,6 +371,11 @@ void TutorialSelectionAreaElement::Set(TutorialUIData::SelectionType type, Vecto
 
 void TutorialSelectionAreaElement::OnLateFrame() {
   if (_parent.Id() == 0) return GetRect()->SetAnchoredPosition(_position);
+  if (!_parent && _id != UIElementId::None) {  // a shop makes its slots anew
+    const auto present = UIService::TryGetUIObject(_id);
+    if (!present) return GetTransform()->SetPosition({0, 10000, 0});
+    _parent = present;
+  }
   if (!_parent) return Disable();  // its control is gone
   const auto unit = GetTransform()->LossyScale().x;
   GetTransform()->SetPosition(CentreOf(*_parent) + Vector3{_position.x, _position.y, 0} * unit);

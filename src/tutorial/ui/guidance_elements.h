@@ -90,8 +90,11 @@ class TutorialFingerBase : public BaseTutorialElement {
 // screen together with the map below it, an arrow leads there.
 class TutorialFingerElement final : public TutorialFingerBase {
  public:
+  // These two go with the control as if they were a part of it, and have its size.
   void Set(FingerType fingerType, int angle, Vector2 offset, Ref<UIObject> uiObject);
   void Set(Ref<TutorialUIData> data, Ref<UIObject> uiObject);  // a changed offset in the data counts at once
+  // The data also says whether it goes with the control, and which windows it lies above.
+  void SetAsTold(Ref<TutorialUIData> data, Ref<UIObject> uiObject);
   Ref<UIObject> Target() const { return _uiObject; }
   void Disable() override;
 
@@ -99,11 +102,16 @@ class TutorialFingerElement final : public TutorialFingerBase {
   void OnLateFrame() override;
 
  private:
+  enum class Bond : std::uint8_t { IsPart, Follows, None };
+
   Ref<UIObject> _uiObject;
   Ref<TutorialUIData> _data;
   Vector2 _offset;
   FingerType _fingerType{};
   int _angle = 0;
+  Bond _bond{};
+  Vector3 _firstCentre;  // of the control; counts without a bond
+  int _highestOrder = -1;
   bool _isLeading = false;
 };
 
@@ -112,7 +120,8 @@ class TutorialNavigationArrowElement final : public BaseTutorialElement {
  public:
   using Finder = std::function<std::optional<Vector3>()>;
 
-  void Show(Finder target, FingerType fingerType, Vector3 offset);
+  // It hides below windows of a higher order; with -1 it lies above all that its overlay lies above.
+  void Show(Finder target, FingerType fingerType, Vector3 offset, int highestOrder = -1);
   void Hide();
   void FadeTo(float alpha) { _innerFinger->SetAlphaSmoothly(alpha, 10); }
 
@@ -122,11 +131,14 @@ class TutorialNavigationArrowElement final : public BaseTutorialElement {
   void OnFrame() override;
 
  private:
+  void HideParts();
+
   Ref<CanvasGroup> _arrow;
   Ref<TutorialFingerBase> _innerFinger;
   Finder _target;
   FingerType _fingerType{};
   Vector3 _offset;
+  int _highestOrder = -1;
   bool _alreadyOnScreen = false;
   bool _isSoftTutor = false;  // the whole screen counts as in view
 };
@@ -179,8 +191,10 @@ class TutorialRingElement final : public BaseTutorialElement {
 
 class TutorialSelectionAreaElement final : public BaseTutorialElement {
  public:
-  // Without a control the position counts from the middle of the overlay.
-  void Set(TutorialUIData::SelectionType type, Vector2 position, Vector2 size, Ref<UIObject> parent);
+  // Without a control the position counts from the middle of the overlay. With an id the area moves on to a control
+  // that takes the place of this one; otherwise it goes with it.
+  void Set(TutorialUIData::SelectionType type, Vector2 position, Vector2 size, Ref<UIObject> parent,
+           UIElementId id = UIElementId::None);
   void Visit(Fields& fields) override;
 
  protected:
@@ -190,6 +204,7 @@ class TutorialSelectionAreaElement final : public BaseTutorialElement {
   Ref<GameObject> _box;
   Ref<GameObject> _circle;
   Ref<UIObject> _parent;
+  UIElementId _id{};
   Vector2 _position;
 };
 
