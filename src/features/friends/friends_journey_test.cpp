@@ -328,10 +328,13 @@ TEST_P(FriendsJourney, AFriendWhoDeclinesOrGoesIsNoticed) {
   EXPECT_FALSE(Find("MyFriends/FlagNew"));
 
   Click("MyFriends/OpenProfileButton");
-  Expect("RemoveFromFriends");
+  Click("RemoveFromFriends");
+  Expect("ConfirmPopupUIWindow");
   partner.Ask(calls::RemoveFriend, OwnId());
   Expect("AddToFriendsButton");
   EXPECT_FALSE(Find("RemoveFromFriends"));
+  ClickText("Remove friend");
+  ExpectNotice("You aren't friends any more.");
 }
 
 TEST_P(FriendsJourney, ANameIsPaidOnceAndEverybodySeesIt) {

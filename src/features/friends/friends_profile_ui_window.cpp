@@ -192,7 +192,9 @@ class FriendsProfileState final : public OverlayState<FriendsProfileUIWindow, IS
                       UntilStop()))
       co_return;
     auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    const bool isRemoved = co_await MetaServer::RemoveFriend(id) == rpc::RemoveFriendResponse::Result::Success;
+    // He may have gone by himself meanwhile, and an answer may be lost.
+    const bool isRemoved = co_await MetaServer::RemoveFriend(id) == rpc::RemoveFriendResponse::Result::Success ||
+                           !MetaServer::Profile()->gameInfo.OrEmpty().friends.Find(id);
     if (isRemoved) {
       ZellAnalytics::UpdateFriends("deleteFriend", "", id);
       ChangeRelation(id, FriendsPopupState::NotFriend);

@@ -74,6 +74,8 @@ class NationLevelUpState final : public WindowState<NationLevelUpUIWindow, INati
     Listen(Window->GoToRewardsClicked, [this] { GoToRewards(); });
   }
   void OnShown() override { Sound::PlayOneShot(Look().levelUpJingle); }
+  // At once: the menu lies behind it until the next screen is there.
+  Task<> Hide() override { return UIService::CloseWindow<NationLevelUpUIWindow>(false); }
 
   void GoToRewards() {
     const auto funds = _funds->GetGrowthFundsByNation(_nation);
