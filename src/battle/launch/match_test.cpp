@@ -17,6 +17,9 @@
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/input/mouse.h"
+#include "platform/lockstep/culling_system.h"
+#include "platform/lockstep/transform.h"
+#include "platform/lockstep_view/conversions.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/transform.h"
 #include "platform/ui/keyboard.h"
@@ -29,6 +32,7 @@
 #include "simulation/flow/teams.h"
 #include "simulation/model/runtime_player.h"
 #include "simulation/squads/commands.h"
+#include "simulation/squads/unit.h"
 #include "ui/popups/something_went_wrong.h"
 
 namespace game::launch {
@@ -390,6 +394,31 @@ TEST_F(MatchTest, ABattleOutlastsLostConnections) {
     EXPECT_EQ(Game().ChecksumAt(last), checksum);
     replay->Shutdown();
   }
+}
+
+TEST_F(MatchTest, WhatThePictureShowsMovesOnWhileInputsAreLate) {
+  StartClient();
+  AddPerson(BattleMode::PvpMode1X1);
+  Meet(BattleMode::PvpMode1X1);
+  Until([] { return Frame().Number() > 60; }, "the first seconds");
+  const auto camera = camera::HomeCameraController::Instance();
+  camera->LookAt({}, true, true);
+  Wait(100ms);
+  Weather.isCut = true;
+  camera->ProjectFrustumOnGround();
+  std::vector<lockstep::EntityRef> atCorners;
+  for (auto [soldier, unit, transform] : Stage().Filter<simulation::Unit, lockstep::Transform3D>()) {
+    const auto corner = static_cast<int>(atCorners.size());
+    if (corner == 4) break;
+    const auto place =
+        Lerp(camera->GetProjectedOnGroundCorner(corner), camera->GetProjectedOnGroundCorner((corner + 2) % 4), 0.03f);
+    transform.position = lockstep::ToFPVector3(place);
+    atCorners.push_back(soldier);
+  }
+  ASSERT_THAT(atCorners, SizeIs(4));
+  Until([] { return Game().PredictedFrame().Number() > Frame().Number() + 3; }, "the late inputs");
+  const auto& culling = lockstep::CullingSystem::Of(Frame());
+  for (const auto soldier : atCorners) EXPECT_FALSE(culling.IsCulled(soldier)) << soldier.index;
 }
 
 TEST_F(MatchTest, WhoGivesUpWithoutALineHasGivenUpOnce) {

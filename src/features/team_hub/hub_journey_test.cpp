@@ -490,11 +490,15 @@ TEST_F(HubJourney, NobodyIsLeftInATeamThatTheMenuDoesNotShow) {
   }
 }
 
-TEST_F(HubJourney, TheHubStaysWhileTheBackendRefusesCalls) {
+TEST_F(HubJourney, TheHubOutlastsALostLineAndRefusedCalls) {
   StartInMenu({.player = "returning",
                .config = R"({"featureFlags": {"enable_standalone_2x2_communications_ui": {"isEnabled": false}}})"});
   const Partner partner(Settings());
+  StandIn().SetTrouble(Backend::Trouble::Cut, RpcMethod::FindPlayerById);
   FormTeam(partner);
+  Until([this] { return StandIn().HasMetTrouble(); }, "the lost line");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Expect("DownPlayerView", "In a team");
   Hover("ReadyButton");
   StandIn().SetTrouble(Backend::Trouble::Refused);
   Click("ReadyButton");

@@ -16,6 +16,7 @@
 #include "simulation/combat/detection_systems.h"
 #include "simulation/covers/commands.h"
 #include "simulation/covers/unit_deployment.h"
+#include "simulation/flow/players.h"
 #include "simulation/movement/movable.h"
 #include "simulation/squads/commands.h"
 #include "simulation/squads/unit.h"

@@ -278,6 +278,8 @@ void TeamHubUIWindows::OnTeamChanged(const PlayerTeam::News& news) {
   const auto& lobby = news.now;
   if (_leaving.IsBusy() || news.IsNewTeam()) return;
   if (!lobby) return Leave().Forget();
+  // A lost line may have taken the answer along. The login after it brings the team again.
+  if (!_teamMemberProfile) RefreshPartner().Forget();
 
   switch (CompareLobbies(*before, *lobby, OwnId())) {
     case LobbyChange::Stale: return;
