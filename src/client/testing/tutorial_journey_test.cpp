@@ -44,7 +44,6 @@
 #include "simulation/squads/commands.h"
 #include "simulation/squads/squad.h"
 #include "tutorial/steps/tutorial_ui_window.h"
-#include "tutorial/ui/mission_hub_element.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/windows/ui_service.h"
 
