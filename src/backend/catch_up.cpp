@@ -23,6 +23,7 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
+#include "protomodel/shop/offer.h"
 #include "protomodel/shop/offers.proto.h"
 #include "protomodel/shop/shop.proto.h"
 #include "protomodel/skill/skill.proto.h"

@@ -147,7 +147,7 @@ void TellOthers(const Player& player, int maxWaitingTime, Players& players, cons
   for (const auto& member : player.lobby->members) {
     if (member->id == player.id) continue;
     const auto& other = *players.Find(member->id);
-    rpc::LobbyChangedEvent event;
+    protomodel::rpc::LobbyChangedEvent event;
     event.lobby = TeamOf(other);
     event.maxWaitingTime = maxWaitingTime;
     push(other, RpcMethod::LobbyChanged, Any::Pack(event));

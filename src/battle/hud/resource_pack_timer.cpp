@@ -4,6 +4,7 @@
 #include "framework/scene/view_extensions.h"
 #include "platform/localisation/localisation.h"
 #include "platform/ui/image.h"
+#include "platform/ui/label.h"
 #include "simulation/economy/resource_package.h"
 #include "simulation/flow/globals.h"
 

@@ -19,6 +19,8 @@
 #include "protomodel/config/config.h"
 #include "protomodel/events/marathon.proto.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/quest/need_config.h"
+#include "protomodel/quest/quest_step_progression.h"
 #include "ui/features/controlled_features_ui_element.h"
 #include "ui/items/item_facts.h"
 #include "ui/items/reward_slot.h"

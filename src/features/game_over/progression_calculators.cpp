@@ -11,6 +11,7 @@
 #include "protomodel/config/config.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/events/sprint.proto.h"
+#include "protomodel/leagues/league.proto.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
 #include "ui/routes/feature_control.h"

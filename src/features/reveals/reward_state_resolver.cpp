@@ -9,7 +9,9 @@
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/profile_observer.h"
+#include "protomodel/cards/card.proto.h"
 #include "protomodel/maps/map.proto.h"
+#include "protomodel/player/inventory/items.proto.h"
 #include "ui/items/item_facts.h"
 #include "ui/routes/legacy_state_switcher.h"
 

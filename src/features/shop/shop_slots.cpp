@@ -17,6 +17,7 @@
 #include "platform/storage/player_keys.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/cards/card.proto.h"
+#include "protomodel/cards/general.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/inventory/items.proto.h"

@@ -8,6 +8,7 @@
 #include "platform/localisation/localisation.h"
 #include "platform/storage/player_prefs.h"
 #include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
 #include "protomodel/settings/localization.proto.h"
 
 namespace game {

@@ -20,6 +20,7 @@
 #include "protomodel/cards/joker.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/events/draw.proto.h"
+#include "protomodel/events/gacha.proto.h"
 #include "protomodel/events/sprint.proto.h"
 #include "protomodel/growthfund/growthfund.proto.h"
 #include "protomodel/leagues/league.proto.h"

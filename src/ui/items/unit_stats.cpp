@@ -8,6 +8,7 @@
 #include "platform/lockstep/math/floating.h"
 #include "platform/lockstep/prototype.h"
 #include "platform/tasks/frame_loop.h"
+#include "protomodel/config/config.h"
 #include "simulation/squads/recruit_config.h"
 #include "ui/items/higher_services.h"
 
