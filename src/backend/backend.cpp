@@ -97,11 +97,12 @@ LoginResponse Decline(LoginResponse::LoginResult result) {
 
 Backend::Backend(const Options& options)
     : _oldestVersion(options.oldestVersion),
+      _hasOtherHabits(options.hasOtherHabits),
       _longestBreak(options.longestBreak),
       _isShared(DistanceTo(options.address) != Distance::ThisMachine),
       _config(LoadGameContent(options.content)),
       _newPlayers(options.content, options.newPlayers),
-      _sections(_config),
+      _sections(_config, _hasOtherHabits),
       _web(_sections, IdentityOfAccounts(options.players)),
       _outside(options.players / "Collected", [this](const WebPayment& payment) { return OnPaid(payment); }),
       _players(options.players),
@@ -347,6 +348,7 @@ Any Backend::Answer(const ClientConnection& client, RpcMethod method, std::strin
       if (const auto& network = signUp.networkToBind.OrEmpty();
           IsNetworkToken(network) && !_players.FindByNetwork(network))
         player.boundNetwork = network;
+      player.isNew = true;
       return Any::Pack(LogIn(client, info, player));
     }
     case RpcMethod::SignIn: return Any::Pack(SignIn(client, protomodel::Parse<SignInRequest>(request)));
@@ -367,7 +369,13 @@ Any Backend::AnswerPlayer(Player& player, RpcMethod method, std::string_view req
   if (method == RpcMethod::Ping) return Any::Pack(protomodel::Parse<PingMessage>(request));
   const auto* const answer = _answers.Find(method);
   if (!answer) throw RefusalException(RpcErrorType::InvalidRequest, Format("There is no call {0}.", method));
-  return (*answer)(player, request);
+  auto response = (*answer)(player, request);
+  if (_hasOtherHabits && method == RpcMethod::GetFullFriendsInfo) {
+    auto friends = protomodel::Parse<GetFullFriendsInfoResponse>(response.value);
+    friends.result = {};
+    response = Any::Pack(friends);
+  }
+  return response;
 }
 
 LoginResponse Backend::SignIn(const ClientConnection& client, const SignInRequest& request) {
@@ -382,7 +390,11 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
                         : network.id.empty() ? player->secret == request.secret
                                              : IsNetworkToken(network);
   if (!isProven) return Decline(LoginResponse::LoginResult::WrongCredentials);
-  request.reconnect ? Resume(*player) : BeginAnew(*player);
+  // A client tells whether it has signed in before. The one that has made the account hasn't, and may be in a battle.
+  const bool isNew = std::exchange(player->isNew, false);
+  const bool mayBeKept =
+      Now() - player->lastSeen <= std::chrono::milliseconds(relay::RelayServer::kPlaceIsKept).count();
+  request.reconnect || (isNew && mayBeKept) ? Resume(*player) : BeginAnew(*player);
   return LogIn(client, info, *player);
 }
 
@@ -412,7 +424,7 @@ void Backend::BeginAnew(Player& player) {
 }
 
 void Backend::UpdateSeasons() {
-  if (MoveSeasons(_config, Now())) _sections = ConfigSections(_config);
+  if (MoveSeasons(_config, Now())) _sections = ConfigSections(_config, _hasOtherHabits);
 }
 
 // Earlier versions noted no season. Whoever wasn't there in the last one has the pass of an earlier round.

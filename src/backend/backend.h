@@ -40,6 +40,9 @@ class Backend final {
     std::chrono::milliseconds longestBreak{30'000};  // of a player's line that costs him neither team nor search
     int oldestVersion = 0;                           // of clients that are let in
     std::string newPlayers = "recruit";              // the starting player that a sign-up becomes
+    // For tests: what other backends may do in their own way. Sections of the configuration are named by Base64 and are
+    // listed though they are empty, and friends come without a result.
+    bool hasOtherHabits = false;
   };
   explicit Backend(const Options& options);
   Backend(const Backend&) = delete;
@@ -108,6 +111,7 @@ class Backend final {
   Player& PlayerOf(const ClientConnection& client);
 
   const int _oldestVersion;
+  const bool _hasOtherHabits;
   const std::chrono::milliseconds _longestBreak;
   const bool _isShared;  // with other machines, whose players may be anybody
   Config _config;        // Its seasons move on, under the mutex.

@@ -546,13 +546,18 @@ TEST_F(BackendTest, ADefeatCostsRecruitsNoRating) {
   }
 }
 
-TEST_F(BackendTest, QuestsCountEveryBattleOfOneAgainstOneButNoTraining) {
+TEST_F(BackendTest, QuestsCountTheirOwnModeAndSprintsEveryVictoryOverPeople) {
   Backend backend({.players = folder.Path() / "players"});
   protomodel::requests::MatchStatistics statistics;
   statistics.won = true;
-  using protomodel::requests::BattleMode;
-  for (const auto mode :
-       {BattleMode::AiMode1X1, BattleMode::CommunityTournaments, BattleMode::RankedMatches, BattleMode::WhatIf}) {
+  using enum protomodel::requests::BattleMode;
+  const struct {
+    protomodel::requests::BattleMode mode;
+    const char* quest;
+    const char* sprint;
+  } cases[] = {{PvpMode1X1, "Coins#100", "10"},  {PvpMode2X2, "", "10"}, {RankedMatches, "", "10"}, {WhatIf, "", "10"},
+               {CommunityTournaments, "", "10"}, {AiMode1X1, "", ""}};
+  for (const auto& [mode, quest, sprint] : cases) {
     SCOPED_TRACE(ToString(mode));
     const TemporaryFolder device;
     const Client client(backend, backend.WebPort(), device.Path(), New<MemoryCredentials>());
@@ -561,13 +566,10 @@ TEST_F(BackendTest, QuestsCountEveryBattleOfOneAgainstOneButNoTraining) {
     });
     protomodel::requests::MatchState state;
     state.battleMode = mode;
-    for (const bool isTraining : {true, false}) {
-      state.isTraining = isTraining;
-      EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
-      Finish(MetaServer::WinMatch(statistics, state, false, 1));
-      EXPECT_EQ(TokensOf(Finish(MetaServer::TakeMarathonQuestReward(1, "win_1")).items), isTraining ? "" : "Coins#100");
-      EXPECT_EQ(ValueAt("/eventsCollection/activeEvents/0/progress", *MetaServer::Profile()), isTraining ? "" : "10");
-    }
+    EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
+    Finish(MetaServer::WinMatch(statistics, state, false, 1));
+    EXPECT_EQ(TokensOf(Finish(MetaServer::TakeMarathonQuestReward(1, "win_1")).items), quest);
+    EXPECT_EQ(ValueAt("/eventsCollection/activeEvents/0/progress", *MetaServer::Profile()), sprint);
   }
 }
 

@@ -5,6 +5,7 @@
 #include <set>
 #include <vector>
 
+#include "framework/storage/base64.h"
 #include "meta/config/config_id.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
@@ -21,6 +22,13 @@ using protomodel::Map;
 using protomodel::Part;
 using protomodel::rpc::GetConfigRequest;
 using protomodel::rpc::GetConfigResponse;
+
+std::string InBase64(std::string_view hexadecimal) {
+  std::string bytes;
+  for (std::size_t i = 0; i < hexadecimal.size(); i += 2)
+    bytes += static_cast<char>(std::stoi(std::string(hexadecimal.substr(i, 2)), nullptr, 16));
+  return ToBase64(bytes);
+}
 
 template <class T>
 void Complete(T&) {}
@@ -100,13 +108,14 @@ Config LoadGameContent(const std::filesystem::path& folder) {
   return config;
 }
 
-ConfigSections::ConfigSections(const Config& config) {
+ConfigSections::ConfigSections(const Config& config, bool hasOtherHabits) {
   for (const auto id : ConfigId::All()) {
-    if (!ConfigId::IsSetByConfigId(config, id)) continue;
+    if (!ConfigId::IsSetByConfigId(config, id) && !hasOtherHabits) continue;
     Config section;
     ConfigId::SetByConfigId(section, config, id);
     const auto& message = _messages[std::string(id)] = protomodel::Serialize(section);
-    _hashes.Set(id, ConfigHashOf(message));
+    const auto hash = ConfigHashOf(message);
+    _hashes.Set(id, hasOtherHabits ? InBase64(hash) : hash);
   }
 }
 

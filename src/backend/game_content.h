@@ -35,9 +35,9 @@ bool MoveSeasons(Config& config, std::int64_t now);
 // The configuration as clients get it: section by section, under hashes that follow from the content.
 class ConfigSections {
  public:
-  explicit ConfigSections(const Config& config);
+  explicit ConfigSections(const Config& config, bool hasOtherHabits = false);
 
-  // By section id, as a login lists them. What is empty isn't listed.
+  // By section id, as a login lists them. What is empty isn't listed, unless the backend has other habits.
   const protomodel::Map<std::string, protomodel::String>& Hashes() const { return _hashes; }
 
   // The message with this section alone; null for another hash than the current one.

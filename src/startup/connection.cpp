@@ -20,6 +20,14 @@ using namespace std::chrono_literals;
 using protomodel::rpc::RpcErrorType;
 
 constexpr auto kPauseAfterRefusal = 5s;
+// A client that is too old stays so. Only a backend that goes back to an earlier version lets it in again.
+constexpr auto kPauseForUpdate = 5min;
+
+// Backends tell a maintenance's end in milliseconds, some in seconds.
+DateTime EndOfMaintenance(std::int64_t epoch) {
+  constexpr std::int64_t kMostSeconds = 100'000'000'000;  // as milliseconds they lie in 1973
+  return FromEpochMilli(epoch < kMostSeconds ? epoch * 1000 : epoch);
+}
 
 template <class Window>
 bool IsShown() {
@@ -57,7 +65,8 @@ Task<> ConnectUntilLetIn(std::function<void(ConnectResult)> onRefusal) {
     const auto [isConnected, result] = co_await MetaServer::Connect();
     if (isConnected) co_return;
     if (onRefusal) onRefusal(result);
-    co_await Delay(kPauseAfterRefusal);
+    const bool isTooOld = result == ConnectResult::UnsupportedVersion || result == ConnectResult::VersionDowngrade;
+    co_await Delay(isTooOld ? kPauseForUpdate : kPauseAfterRefusal);
   }
 }
 
@@ -97,7 +106,7 @@ void ReconnectMetaWidget::OnUpdateRequired(const UpdateRequiredEvent&) {
 // Only another login tells when it is over, and the transport tries none by itself.
 void ReconnectMetaWidget::OnMaintenance(const MaintenanceEvent& event) {
   HideAll<ReconnectMetaUIWindowCritical, UpdateRequiredPopup>();
-  if (!IsInBattle()) MaintenancePopup::ShowUntil(FromEpochMilli(event.estimatedEndTime)).Forget();
+  if (!IsInBattle()) MaintenancePopup::ShowUntil(EndOfMaintenance(event.estimatedEndTime)).Forget();
   const auto& services = MetaServer::Instance()->Services();
   if (!services->IsDisconnected())
     services->Disconnect();

@@ -73,7 +73,7 @@
 #include "ui/input/ui_input_actions.h"
 #include "ui/items/meta_voice_player.h"
 #include "ui/popups/popups.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/screens/screens.h"
 #include "ui/screens/service_hooks.h"
 #include "ui/stand_ins/stand_in_services.h"

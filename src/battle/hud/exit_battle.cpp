@@ -11,8 +11,8 @@
 #include "telemetry/analytics/battle_analytics.h"
 #include "ui/hotkeys/ui_hotkey_hint.h"
 #include "ui/input/ui_input_actions.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/settings_state.h"
-#include "ui/routes/state_switcher.h"
 #include "ui/screens/screen_events.h"
 #include "ui/widgets/switcher.h"
 #include "ui/windows/ui_service.h"
@@ -101,7 +101,7 @@ void UIExitBattleWidget::OnWake() {
 
 void UIExitBattleWidget::ShowExitMenu() {
   if (!StandaloneInputController::IsEnabled()) return ExitBattleUIWindow::Open();
-  GlobalServices::Get<IStateSwitcher>()->GoToSettings(SettingsMode::Game);
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToSettings(SettingsMode::Game);
   UIService::RaiseNew<MissClicked>();
 }
 

@@ -29,7 +29,7 @@
 #include "simulation/model/map.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/popups/something_went_wrong.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 
 namespace game::launch {
 namespace {
@@ -59,7 +59,7 @@ Task<> LoadMetaOnCancel() {
   co_await session::WaitForSceneLoader();
   if (const auto hangar = session::HangarScene(); !hangar.empty())
     co_await SceneLoader::Instance().LoadScene(hangar, 0, 1).SetActiveScene(hangar).Execute();
-  GlobalServices::Get<IStateSwitcher>()->GoToLobbyIdle();
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToLobbyIdle();
   co_await DelayFrames(2);
   UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(false).Forget();
 }
@@ -69,7 +69,7 @@ Task<> AbandonBattle(battle::AssetRefMap map) {
   co_await session::BattleUnloadTools::UnloadBattleAndLoadMeta(battle::SceneNameOf(EngineDB::Assets(), map),
                                                                lockstep::SessionRunner::Default());
   co_await GlobalServices::Get<IBattleLoadingScreen>()->Hide(false);
-  GlobalServices::Get<IStateSwitcher>()->GoToLobby();
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToLobby();
 }
 
 }  // namespace
@@ -195,11 +195,11 @@ Task<> UnloadHangar() {
 
 Task<> LeaveLobby() {
   co_await UnloadHangar();
-  GlobalServices::Get<IStateSwitcher>()->GoToBattle();
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToBattle();
 }
 
 Task<> WaitForBattleState() {
-  const auto observer = GlobalServices::Get<IStateSwitcherObserver>();
+  const auto observer = GlobalServices::Get<ILegacyStateSwitcherObserver>();
   const auto latest = GameTime::RealSinceStart() + kLongestStateSwitch;
   co_await WaitUntil(
       [&] { return observer->OnGameOverStateRequested.HasHandlers() || GameTime::RealSinceStart() > latest; });

@@ -37,8 +37,8 @@
 #include "simulation/skills/modifiers.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/battle_states.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/lobby_states.h"
-#include "ui/routes/state_switcher.h"
 
 #include "backend/backend.h"
 

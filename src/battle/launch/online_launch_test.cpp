@@ -23,7 +23,7 @@
 #include "platform/storage/files.h"
 #include "platform/testing/temporary_folder.h"
 #include "ui/popups/something_went_wrong.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 
 namespace game::launch {
 namespace {
@@ -181,8 +181,9 @@ class OnlineTest : public BattleJourney {
   void GetReady() {
     LiveUntil([this] { return Find("ReadyButton") != nullptr; }, "the host's next step");
     Click("ReadyButton");
-    LiveUntil([] { return GlobalServices::Get<IStateSwitcherObserver>()->OnGameOverStateRequested.HasHandlers(); },
-              "the battle's beginning");
+    LiveUntil(
+        [] { return GlobalServices::Get<ILegacyStateSwitcherObserver>()->OnGameOverStateRequested.HasHandlers(); },
+        "the battle's beginning");
   }
 
   Report Fight(BattleMode mode, const std::function<void()>& script) {

@@ -14,7 +14,7 @@
 #include "telemetry/analytics/battle_analytics.h"
 #include "ui/popups/reconnect_widget.h"
 #include "ui/popups/something_went_wrong.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::online {
@@ -144,7 +144,7 @@ Task<> RTSGameReconnectController::ReturnToMetaAfterReconnectFailed() {
   // The unload closes all windows, so the popup comes after it.
   co_await session::BattleUnloadTools::UnloadBattleAndLoadMeta(
       BattleServices::Get<battle::IBattleModeProvider>()->CurrentMapName, nullptr);
-  GlobalServices::Get<IStateSwitcher>()->GoToLobby();
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToLobby();
   const SomethingWentWrongPayload apology(SomethingWentWrongSeverity::GameplayDisconnect);
   co_await RunSomethingWentWrong(apology.AboveLoadingScreen());
 }

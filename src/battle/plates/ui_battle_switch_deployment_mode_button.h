@@ -82,8 +82,8 @@ class UIBattleSwitchDeploymentModeButton final : public Component {
 
   Ref<SwitchDeploymentModeButton> _stateToDeploy;
   Ref<SwitchDeploymentModeButton> _stateToDefault;
-  Ref<ProgressBar> _progressBar;
   Ref<UIHotkeyHint> _hotkeyHint;
+  Ref<ProgressBar> _progressBar;
 
   bool _isTargetStateToDeploy = false;
   std::optional<Ref<views::UnitDeploymentButtonVisualConfig>> _currentConfig;

@@ -6,13 +6,13 @@
 #include "meta/server/meta_server.h"
 #include "platform/tasks/combine.h"
 #include "ui/input/ui_input_actions.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/states/child_states.h"
 #include "ui/windows/ui_input_controller.h"
 
 namespace game::session {
 
-RootBattleState::RootBattleState(std::shared_ptr<IStateSwitcherObserver> stateSwitcherObserver,
+RootBattleState::RootBattleState(std::shared_ptr<ILegacyStateSwitcherObserver> stateSwitcherObserver,
                                  std::shared_ptr<IProfileSnapshotCreator> profileSnapshotCreator,
                                  std::shared_ptr<statistics::IMatchStatisticsCollector> matchStatisticsCollector,
                                  std::shared_ptr<IUIInputActions> uiInputActions, std::shared_ptr<ChildStates> settings)

@@ -12,7 +12,7 @@
 
 namespace game {
 class ChildStates;
-class IStateSwitcherObserver;
+class ILegacyStateSwitcherObserver;
 class IUIInputActions;
 }  // namespace game
 namespace game::battle {
@@ -31,7 +31,7 @@ class IProfileSnapshotCreator;
 // it.
 class RootBattleState final : public Implements<IRootBattleState> {
  public:
-  RootBattleState(std::shared_ptr<IStateSwitcherObserver> stateSwitcherObserver,
+  RootBattleState(std::shared_ptr<ILegacyStateSwitcherObserver> stateSwitcherObserver,
                   std::shared_ptr<IProfileSnapshotCreator> profileSnapshotCreator,
                   std::shared_ptr<statistics::IMatchStatisticsCollector> matchStatisticsCollector,
                   std::shared_ptr<IUIInputActions> uiInputActions, std::shared_ptr<ChildStates> settings);
@@ -41,7 +41,7 @@ class RootBattleState final : public Implements<IRootBattleState> {
   Task<> OnStop(CancellationToken) override;
 
  private:
-  const std::shared_ptr<IStateSwitcherObserver> _stateSwitcherObserver;
+  const std::shared_ptr<ILegacyStateSwitcherObserver> _stateSwitcherObserver;
   const std::shared_ptr<IProfileSnapshotCreator> _profileSnapshotCreator;
   const std::shared_ptr<statistics::IMatchStatisticsCollector> _matchStatisticsCollector;
   const std::shared_ptr<IUIInputActions> _uiInputActions;

@@ -28,7 +28,7 @@
 #include "simulation/flow/events.h"
 #include "simulation/flow/teams.h"
 #include "ui/popups/reconnect_widget.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/fade_screen.h"
 #include "ui/windows/ui_service.h"
@@ -182,7 +182,7 @@ Task<> RTSGame::ProcessDefeat(DefeatReason reason, std::uint8_t teamIdx, bool go
   }
   if (battle.IsCancelled()) co_return;
   if (_simGame) _simGame->SendCommand(simulation::StopGameCommand());
-  GlobalServices::Get<IStateSwitcher>()->GoToGameOverWindow(std::move(matchData), _player.Index());
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToGameOverWindow(std::move(matchData), _player.Index());
 }
 
 Task<> RTSGame::ShowEnd(DefeatReason reason, std::uint8_t teamIdx) {

@@ -17,7 +17,7 @@
 #include "simulation/flow/commands.h"
 #include "simulation/flow/teams.h"
 #include "ui/popups/loading_screen.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 
 namespace game {
 namespace {
@@ -31,7 +31,9 @@ bool IsClientRunning() {
   return GlobalServices::TryGet(services);
 }
 
-bool IsInBattleState() { return GlobalServices::Get<IStateSwitcherObserver>()->OnGameOverStateRequested.HasHandlers(); }
+bool IsInBattleState() {
+  return GlobalServices::Get<ILegacyStateSwitcherObserver>()->OnGameOverStateRequested.HasHandlers();
+}
 
 }  // namespace
 
@@ -87,7 +89,7 @@ void BattleJourney::LeaveBattle() {
   const auto unload = session::BattleUnloadTools::UnloadBattleAndLoadMeta(
       BattleServices::Get<battle::IBattleModeProvider>()->CurrentMapName, lockstep::SessionRunner::Default());
   Until([&] { return unload.IsDone(); }, "the battle's unload");
-  GlobalServices::Get<IStateSwitcher>()->GoToLobby();
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToLobby();
   ExpectLobby();
 }
 
@@ -101,7 +103,7 @@ void BattleJourney::ExpectLobby() {
       [] {
         return !IsBattleOpen() && !Scenes::Find(session::kBattleScene) &&
                UIServiceCritical::Get<LoadingScreenMainUIWindowCritical>()->Shown() != true &&
-               GlobalServices::Get<IStateSwitcherObserver>()->OnStateRequested.HasHandlers();
+               GlobalServices::Get<ILegacyStateSwitcherObserver>()->OnStateRequested.HasHandlers();
       },
       "the lobby");
 }

@@ -20,9 +20,9 @@
 #include "protomodel/quest/daily_quests_session.h"
 #include "protomodel/runtime/json.h"
 #include "ui/routes/hub_states.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/purchases.h"
 #include "ui/routes/reward_states.h"
-#include "ui/routes/state_switcher.h"
 
 namespace game {
 namespace {
@@ -162,7 +162,7 @@ TEST_P(BattlePassJourney, AnOpenPopupEndsWithAWindowThatIsLeft) {
   OpenPass();
   Click("InfoButton");
   Expect("BattlePassRulesPopup/Close");
-  GlobalServices::Get<IStateSwitcher>()->GoToState(
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(
       GoTo<ITeamHubState>(GlobalServices::Get<Resolver>(), {protomodel::requests::BattleMode::AiMode1X1}));
   Click("TeamHubUIWindows/Back");
   Click("BattlePassButton");

@@ -14,8 +14,8 @@
 #include "meta/server/meta_server.h"
 #include "protomodel/all_messages.h"
 #include "protomodel/runtime/json.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/reward_states.h"
-#include "ui/routes/state_switcher.h"
 
 namespace game {
 namespace {
@@ -105,7 +105,7 @@ TEST_P(BrokenContent, LetsEveryScreenOpenOrDecline) {
   for (const auto& control : SeenControls()) buttons.insert(control->Name());
   for (const auto& button : buttons) Visit(button, [&] { PressFirst({button.c_str()}); });
   for (const auto& [screen, instruction] : Screens(ids[0], ids[1], ids[2], ids[3]))
-    Visit(screen, [&] { GlobalServices::Get<IStateSwitcher>()->GoToState(instruction); });
+    Visit(screen, [&] { GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(instruction); });
   for (const auto& id : ids)
     Visit("reveal of " + id, [&] {
       GlobalServices::Get<IRewardsDisplayer>()->Show(
@@ -160,7 +160,7 @@ TEST_F(Journey, KindsOfALaterVersionCloseNoScreen) {
   for (const auto& [name, way] : Screens("usa_tank", "usa_general_scout", "usa_tank_winter", "ThreeBridges")) {
     ExpectMenu();
     SCOPED_TRACE(name);
-    GlobalServices::Get<IStateSwitcher>()->GoToState(way);
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(way);
     Wait(1s);
     do {
       ReturnToMenu(*this);

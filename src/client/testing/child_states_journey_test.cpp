@@ -9,9 +9,9 @@
 #include "protomodel/player/profile.h"
 #include "ui/items/higher_services.h"
 #include "ui/routes/card_states.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/purchases.h"
 #include "ui/routes/social.h"
-#include "ui/routes/state_switcher.h"
 #include "ui/states/child_states.h"
 
 namespace game {
@@ -123,7 +123,7 @@ TEST_F(Journey, WhatLiesOverAScreenOpensOnceAndEndsWithIt) {
       cover.open();
       Expect(cover.window);
       if (end == "left")
-        GlobalServices::Get<IStateSwitcher>()->GoToShop(ShopGroup::Bank, "", NavigationType::shards, "");
+        GlobalServices::Get<ILegacyStateSwitcher>()->GoToShop(ShopGroup::Bank, "", NavigationType::shards, "");
       else if (*cover.closes)
         Click(cover.closes);
       else

@@ -18,7 +18,7 @@
 #include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/windows/ui_service.h"
 
 namespace game {
@@ -126,7 +126,7 @@ class GoneThings : public Journey, public ::testing::WithParamInterface<Loss> {
 
   void Open(const Destination& place) {
     for (const auto& [name, way] : Screens("usa_tank", "usa_general_scout", "usa_tank_winter", "ThreeBridges"))
-      if (name == place.screen) GlobalServices::Get<IStateSwitcher>()->GoToState(way);
+      if (name == place.screen) GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(way);
     if (!place.way.empty()) Click(place.way);
     const bool isMenu = place.screen.empty() && place.way.empty();
     Until([&] { return (TopWindow() == kMenu) == isMenu && !UIService::IsBusy(); }, place.screen + " " + place.way);

@@ -39,7 +39,7 @@
 #include "startup/init.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/routes/feature_control.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/windows/ui_service.h"
 
 namespace game {
@@ -245,7 +245,8 @@ void Journey::StartBackend() {
                                        .webPort = run.webPort.Number(),
                                        .relayPort = run.relayPort,
                                        .searchTime = 30ms,
-                                       .newPlayers = run.options.player});
+                                       .newPlayers = run.options.player,
+                                       .hasOtherHabits = run.options.hasOtherBackend});
   run.relayPort = run.backend->RelayPort();
 }
 
@@ -445,7 +446,9 @@ void Journey::ExpectMenu() {
   Until(&HearsRequests, "the menu to hear requests");
 }
 
-bool Journey::HearsRequests() { return GlobalServices::Get<IStateSwitcherObserver>()->OnStateRequested.HasHandlers(); }
+bool Journey::HearsRequests() {
+  return GlobalServices::Get<ILegacyStateSwitcherObserver>()->OnStateRequested.HasHandlers();
+}
 
 Ref<GameObject> Journey::Find(const std::string& name) const {
   const auto objects = SeenObjects(name);

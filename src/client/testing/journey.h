@@ -53,6 +53,7 @@ class Journey : public ::testing::Test {
     std::function<void(ContainerBuilder&)> services;  // registered after the client's own, which they replace
     bool hasPopups = false;                           // otherwise the lobby offers none by itself
     bool answersFirstQuestions = true;  // the terms, for example; otherwise Start doesn't wait for the first screen
+    bool hasOtherBackend = false;       // See Backend::Options::hasOtherHabits.
     bool checksScreens = true;
     bool endsInMenu = true;      // whether the close key has to lead there at the end
     std::filesystem::path data;  // an earlier run's, with which it goes on; otherwise the player is a new one

@@ -26,11 +26,11 @@
 #include "ui/popups/critical_popups.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/hub_states.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/progress_states.h"
 #include "ui/routes/reward_states.h"
 #include "ui/routes/settings_state.h"
 #include "ui/routes/shop_states.h"
-#include "ui/routes/state_switcher.h"
 #include "ui/windows/ui_service.h"
 
 namespace game {
@@ -239,7 +239,7 @@ TEST_F(Journey, ADeckThatCantFightIsExplained) {
   Click("BattleButton");
   Expect("PopupMessageUIWindow");
   const auto services = GlobalServices::Get<Resolver>();
-  GlobalServices::Get<IStateSwitcher>()->GoToState(GoTo<IMetaCardsState>(services));
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(GoTo<IMetaCardsState>(services));
   ExpectGone(kMenu);
   Close();
   Expect(kMenu);

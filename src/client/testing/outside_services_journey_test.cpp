@@ -28,9 +28,9 @@
 #include "telemetry/analytics/zell_analytics.h"
 #include "telemetry/attribution/attribution.h"
 #include "telemetry/attribution/attribution_sdk.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/notification_request_state.h"
 #include "ui/routes/progress_states.h"
-#include "ui/routes/state_switcher.h"
 #include "ui/stand_ins/stand_in_sheet.h"
 
 namespace game {
@@ -325,7 +325,7 @@ TEST_F(OutsideServicesTest, TheInvitationToRemindersGivesWayToAnotherScreen) {
   Start({.player = "veteran", .isPhone = true});
   ExpectMenu();
   const auto services = GlobalServices::Get<Resolver>();
-  const auto switcher = GlobalServices::Get<IStateSwitcher>();
+  const auto switcher = GlobalServices::Get<ILegacyStateSwitcher>();
   switcher->GoToState(GoTo<INotificationEnableRequestState>(services, NotificationEnableRequestTrigger::Login));
   Expect("LocalNotificationEnableRequestView");
   Wait(1s);

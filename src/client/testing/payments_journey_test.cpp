@@ -32,7 +32,7 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 
 namespace game {
 namespace {
@@ -478,7 +478,7 @@ class Payments : public Journey, public ::testing::WithParamInterface<Payment> {
     switch (payment.from) {
       case From::Menu: break;
       case From::Unit:
-        GlobalServices::Get<IStateSwitcher>()->GoToUnitInfo({}, payment.card, false, "");
+        GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, payment.card, false, "");
         Expect("UnitInfoUIWindow");
         break;
       case From::Jokers: run(GoTo<jokers::IJokersExchangeState>(services)); break;

@@ -21,7 +21,7 @@
 #include "platform/ui/screen.h"
 #include "protomodel/player/mail/mail.proto.h"
 #include "protomodel/player/profile.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 
 namespace game {
 
@@ -200,7 +200,7 @@ void Presser::GoToAnyScreen() {
   const auto& [name, instruction] = *std::ranges::min_element(screens, {}, visits);
   ++s_visits[name];
   Tell("(to " + name + ")");
-  GlobalServices::Get<IStateSwitcher>()->GoToState(instruction);
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(instruction);
   Wait(1s);
 }
 

@@ -22,7 +22,7 @@
 #include "protomodel/quest/daily_quests_session.h"
 #include "protomodel/shop/offer.h"
 #include "protomodel/shop/shop.proto.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 
 namespace game {
 namespace {
@@ -84,7 +84,7 @@ TEST_F(Journey, AnOpenScreenFollowsTheAccount) {
     ExpectMenu();
     Wait(1s);  // The last screen may still hear requests while it ends.
     for (const auto& [screen, way] : screens())
-      if (screen == name) GlobalServices::Get<IStateSwitcher>()->GoToState(way);
+      if (screen == name) GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(way);
     const auto isOnItsWay = [&] { return TopWindow() == kMenu || TopWindow() == "UIWaitingServerWidget"; };
     for (int i = 0; i < 60 && isOnItsWay(); ++i) Wait(100ms);
     Wait(2500ms);

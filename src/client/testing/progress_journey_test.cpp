@@ -17,8 +17,8 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "telemetry/attribution/attribution_sdk.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/reward_states.h"
-#include "ui/routes/state_switcher.h"
 
 namespace game {
 namespace {
@@ -193,7 +193,7 @@ TEST_P(ProgressJourney, ANationsNextLevelLeadsToItsRewards) {
   ExpectMenu();
 
   // Who is training a unit goes on with it.
-  GlobalServices::Get<IStateSwitcher>()->GoToUnitInfo({}, "usa_infantry", false, "");
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, "usa_infantry", false, "");
   Expect("UnitInfoUIWindow");
   EditProfile([](Profile& profile) { ++profile.inventory->progress->levelByNation[protomodel::cards::Nation::USA]; });
   Expect("NationLevelUpUIWindow/CurrentLevelText", "7");
@@ -268,7 +268,7 @@ TEST_P(ProgressJourney, TheRearSupportsRevealMayLeadElsewhere) {
   Click("Buttons/Collect");
   Until([&] { return TopWindow() != "RearSupportUIWindow"; }, "the reveal");
   Wait(1s);
-  GlobalServices::Get<IStateSwitcher>()->GoToMetaCards();
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToMetaCards();
   Expect("MetaCardsUIWindow");
   Wait(2s);
   EXPECT_FALSE(Find("LocalNotificationEnableRequestView"));

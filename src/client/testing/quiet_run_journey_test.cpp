@@ -1,4 +1,5 @@
-// The terminal shows warnings and errors alone, so an ordinary player's stays empty.
+// The terminal shows warnings and errors alone, so an ordinary player's stays empty, but for the one with which each
+// battle begins and ends.
 #include <gmock/gmock.h>
 
 #include <sstream>
@@ -23,7 +24,9 @@ class QuietRun : public OnlineJourney {
     std::vector<std::string> lines;
     std::istringstream log(Log());
     for (std::string line; std::getline(log, line);)
-      if (line.starts_with("WARNING ") || line.starts_with("ERROR ")) lines.push_back(line);
+      if ((line.starts_with("WARNING ") && !line.starts_with("WARNING UnloadAllWindows was invoked")) ||
+          line.starts_with("ERROR "))
+        lines.push_back(line);
     return lines;
   }
 };

@@ -17,8 +17,8 @@
 #include "services/guidance/game_triggers.h"
 #include "simulation/scenario/need.h"
 #include "ui/routes/feature_control.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/reward_states.h"
-#include "ui/routes/state_switcher.h"
 
 namespace game {
 namespace {
@@ -250,7 +250,7 @@ TEST_P(RevealsJourney, ANewLeagueShowsWhatItUnlocks) {
   Until([] { return ProfileObserver::PreviousLeagueIdx() >= 0; }, "the promotion");
   for (const auto& feature : GlobalServices::Get<Resolver>()->ResolveAll<IPrioritizingFeature>())
     if (feature->FeatureName() == FeatureNames::newLeague)
-      GlobalServices::Get<IStateSwitcher>()->GoToState(feature->TryGetStateMachineInstruction());
+      GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(feature->TryGetStateMachineInstruction());
   Expect("NewLeagueUIWindow", "Corporal");
   Look("NewLeague", 4s);
   EXPECT_THAT(Texts("SomeUnitsContainer"), Contains("Germany"));

@@ -11,12 +11,12 @@
 #include "ui/routes/card_states.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/hub_states.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/notification_request_state.h"
 #include "ui/routes/progress_states.h"
 #include "ui/routes/reward_states.h"
 #include "ui/routes/settings_state.h"
 #include "ui/routes/shop_states.h"
-#include "ui/routes/state_switcher.h"
 
 namespace game {
 
@@ -86,7 +86,7 @@ std::vector<std::pair<std::string, InstructionPtr>> Screens(const std::string& c
 std::string GoToNextScreen(std::set<std::string>& visited) {
   for (const auto& [name, instruction] : Screens("usa_tank", "usa_general_scout", "usa_tank_winter", "ThreeBridges")) {
     if (!visited.insert(name).second) continue;
-    GlobalServices::Get<IStateSwitcher>()->GoToState(instruction);
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(instruction);
     return name;
   }
   return "";

@@ -30,9 +30,9 @@
 #include "protomodel/player/profile.h"
 #include "protomodel/runtime/json.h"
 #include "protomodel/shop/shop.proto.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/reward_states.h"
 #include "ui/routes/shop_states.h"
-#include "ui/routes/state_switcher.h"
 
 namespace game {
 namespace {
@@ -490,7 +490,7 @@ TEST_F(Journey, ASecondPaymentForThePassIsNotTaken) {
 
 TEST_P(ShopJourney, PassAndFundsAreBoughtForMoney) {
   Start({.player = "veteran", .isPhone = GetParam()});
-  GlobalServices::Get<IStateSwitcher>()->GoToShop(ShopGroup::GrowthFund, "", NavigationType::icon, "");
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToShop(ShopGroup::GrowthFund, "", NavigationType::icon, "");
   Expect("GrowthFundsTab/Selected");
   Wait(1s);
   EXPECT_TRUE(FreePointOf(Find("GrowthFundsTab")));
@@ -608,7 +608,7 @@ TEST_P(ShopJourney, EveryKindOfOfferCostsWhatItSays) {
 
   if (GetParam()) {  // Only phones have ads.
     const auto coins = Coins();
-    GlobalServices::Get<IStateSwitcher>()->GoToState(
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(
         GoToOffer(GlobalServices::Get<Resolver>(), {.Model = MetaServer::Profile()->GetOffer("scouts")}));
     for (int i = 0; i < 3; ++i) {
       Until([i] { return MetaServer::Profile()->GetOffer("scouts")->watchedAds == i; }, "the last ad's credit");

@@ -10,7 +10,7 @@
 #include "platform/scene/game_object.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 
 namespace game::skills {
 namespace {
@@ -133,7 +133,7 @@ TEST_P(SkillsJourney, WhoCannotPayForPointsInTheBankComesToTheShop) {
     profile.currencies[SkillCurrency] = profile.currencies[protomodel::common::CurrencyId::Tokens] = 0;
   });
   Until([] { return Points() == 0; }, "the new balances");
-  GlobalServices::Get<IStateSwitcher>()->GoToUnitInfo({}, "usa_infantry", false, "");
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, "usa_infantry", false, "");
   Click("Skills/ManageButton");
   Click("SkillViews1/Choose");
   Click("SpinButton", 2);

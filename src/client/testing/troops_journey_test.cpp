@@ -18,7 +18,7 @@
 #include "protomodel/player/profile.h"
 #include "simulation/squads/recruiter.h"
 #include "simulation/squads/recruitment.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/screens/screen_events.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/ui_service.h"
@@ -199,7 +199,7 @@ TEST_F(Journey, WhoAsksForTheTroopsTwiceCanLeaveThem) {
   Start({.player = "veteran"});
   Click("TroopsButton");
   Expect(kTroops);
-  GlobalServices::Get<IStateSwitcher>()->GoToMetaCards();
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToMetaCards();
   Wait(1s);
   Close();
   Expect(kMenu);
@@ -270,7 +270,7 @@ TEST_F(Journey, ALongListIsSortedAndScrolledAtOnce) {
 
 TEST_F(Journey, ThreeHundredCardsDontHoldTheTroopsUp) {
   const auto open = [this](const std::string& what) {
-    GlobalServices::Get<IStateSwitcher>()->GoToMetaCards();
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToMetaCards();
     Milliseconds slowest{};
     for (int frame = 0; frame < 120; ++frame) slowest = std::max(slowest, OwnWork([&] { Wait(16ms); }));
     ExpectQuick("The slowest frame of " + what, slowest, 50ms);

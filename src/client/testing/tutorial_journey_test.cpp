@@ -44,7 +44,7 @@
 #include "simulation/squads/commands.h"
 #include "simulation/squads/squad.h"
 #include "tutorial/steps/tutorial_ui_window.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/windows/ui_service.h"
 
 namespace game {
@@ -261,7 +261,7 @@ void StartChapter(Journey& journey, int chapter, bool opensTheTroopsMeanwhile = 
   journey.Until([&] { return config.IsDone(); });
   const auto scenario = config.Result()->Chapters.at(static_cast<std::size_t>(chapter));
   const auto load = GlobalServices::Get<ITutorialScenarioLoader>()->LoadScenario(scenario, chapter, false);
-  if (opensTheTroopsMeanwhile) GlobalServices::Get<IStateSwitcher>()->GoToMetaCards();
+  if (opensTheTroopsMeanwhile) GlobalServices::Get<ILegacyStateSwitcher>()->GoToMetaCards();
   journey.Until([&] { return load.IsDone(); });
 }
 

@@ -17,7 +17,7 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/screens/window_buttons.h"
 #include "ui/visual/visual_config.h"
 
@@ -43,7 +43,7 @@ class UnitInfoJourney : public Journey, public ::testing::WithParamInterface<boo
 
   void Open(const std::string& cardId) {
     ExpectMenu();
-    GlobalServices::Get<IStateSwitcher>()->GoToUnitInfo({}, cardId, false, "");
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, cardId, false, "");
     Expect(kUnitInfo);
     Until([&] { return ModelInSight(cardId); }, "the model of " + cardId);
   }
@@ -238,7 +238,8 @@ TEST_P(UnitInfoJourney, SkinsAreBoughtOnceAndWorn) {
 TEST_P(UnitInfoJourney, RewardsThatAreSkinsArePreviewedOneByOne) {
   StartInMenu("veteran");
   Wait(600ms);
-  GlobalServices::Get<IStateSwitcher>()->GoToCustomizationPreview({{"usa_tank_winter", 2.5}, {"usa_tank_desert"}});
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToCustomizationPreview(
+      {{"usa_tank_winter", 2.5}, {"usa_tank_desert"}});
   Expect("CustomizationPreviewWindow/SkinName", "Winter Coat");
   Until([&] { return ModelInSight("usa_tank"); }, "the model");
   Look("SkinPreview");

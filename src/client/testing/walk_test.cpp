@@ -39,7 +39,7 @@
 #include "platform/ui/keyboard.h"
 #include "protomodel/player/profile.h"
 #include "ui/popups/waiting_screen.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/stand_ins/stand_in_ad.h"
 #include "ui/stand_ins/stand_in_sheet.h"
 #include "ui/windows/ui_service.h"
@@ -368,7 +368,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     Wait(40ms);
     Keyboard::Release(Key::Escape);
   }
-  void AskForAnotherScreen() { GlobalServices::Get<IStateSwitcher>()->GoToMetaCards(); }
+  void AskForAnotherScreen() { GlobalServices::Get<ILegacyStateSwitcher>()->GoToMetaCards(); }
   void Invite() {
     if (!_friend) _friend = std::make_unique<Partner>(Settings());
     _friend->Ask(calls::SendFriendInvite, MetaServer::Profile()->Id());

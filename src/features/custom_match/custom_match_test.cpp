@@ -329,8 +329,6 @@ TEST_F(CustomMatchJourney, WhoCannotEnterARoomIsToldWhy) {
     Click("Training/Available");
     Click("FindGameButton");
     Click("RoomIdInput");
-    Wait(1s);
-    Picture("FindRoom");
     Type("4321");
     Click("SubmitButton");
     Expect("UIWidgetPopupSomethingWentWrong",

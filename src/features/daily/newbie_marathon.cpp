@@ -23,6 +23,7 @@
 #include "ui/items/reward_slot.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/routes/progress_states.h"
+#include "ui/screens/screen_events.h"
 #include "ui/states/window_state.h"
 #include "ui/windows/light_window.h"
 #include "ui/windows/ui_input_controller.h"
@@ -253,15 +254,16 @@ class NewbieMarathonState final : public WindowState<NewbieMarathonUIWindow, INe
   Task<> Prepare(EmptyPayloadType) override {
     Window->Initialize();
     Listen(Window->CollectDayReward,
-           [this](int day) { return Take([=] { return MetaServer::TakeMarathonDayReward(day); }); });
+           [this](int day) { return Take(day, [=] { return MetaServer::TakeMarathonDayReward(day); }); });
     Listen(Window->CollectQuestReward, [this](int day, std::string questId) {
-      return Take([=] { return MetaServer::TakeMarathonQuestReward(day, questId); });
+      return Take(day, [=] { return MetaServer::TakeMarathonQuestReward(day, questId); });
     });
     return CompletedTask();
   }
   // The buttons are busy until the reveal is over.
-  Task<> Take(std::function<Task<Rewards<bool>>()> take) {
-    co_await Collect(std::move(take), {.obtainSource = ObtainSource::Donate});
+  Task<> Take(int day, std::function<Task<Rewards<bool>>()> take) {
+    if (co_await Collect(std::move(take), {.obtainSource = ObtainSource::Donate}))
+      UIService::RaiseNew<QuestRewardCollectedEvent>([day](auto& event) { event.SetUp(day); });
   }
 };
 

@@ -15,6 +15,7 @@
 #include "protomodel/player/profile.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/profile/player_portrait_controller.h"
+#include "ui/screens/screen_events.h"
 #include "ui/widgets/toggle_buttons.h"
 
 namespace game::friends {
@@ -163,6 +164,8 @@ void SelectPortraitUIWindow::OnSelected(const std::string& id) {
   using enum UIPortraitSelectButton::SelectionState;
   const auto profile = MetaServer::Profile();
   const bool isAvatars = _state == SelectionState::Avatars;
+  UIService::RaiseNew<PortraitSelectionChanged>(
+      [&](auto& event) { (isAvatars ? event.avatarId : event.frameId) = id; });
   SetTexts(id);
   _samplePortrait
       ->SetUpUnchangeable(isAvatars ? id : std::string(profile->Icon()), isAvatars ? std::string(profile->Frame()) : id,

@@ -12,6 +12,7 @@
 #include "battle/session/session_context.h"
 #include "battle/statistics/match_data.h"
 #include "client/testing/battle_journey.h"
+#include "client/testing/rewards.h"
 #include "client/testing/visited.h"
 #include "features/game_over/game_over.h"
 #include "framework/controllers_tree/controller_registration.h"
@@ -30,9 +31,9 @@
 #include "simulation/squads/commands.h"
 #include "simulation/squads/recruitment.h"
 #include "ui/routes/friends.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/shop_states.h"
 #include "ui/routes/social.h"
-#include "ui/routes/state_switcher.h"
 
 namespace game::game_over {
 namespace {
@@ -294,7 +295,7 @@ TEST_F(GameOverJourney, ABattleThatIsUnloadedWhileItsResultIsAwaitedCountsAllThe
 TEST_F(GameOverJourney, ABattleThatEndsBeforeAnybodyHasEnteredHasAResult) {
   Start({.player = "climber"});
   StartBattle(BattleMode::PvpMode1X1);
-  GlobalServices::Get<IStateSwitcher>()->GoToGameOverWindow(
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToGameOverWindow(
       std::make_shared<MatchData>(MatchData{.reason = simulation::DefeatReason::Surrender}), 0);
   Expect("ResultPage", "The enemy has surrendered");
   ExpectLobby();
@@ -386,14 +387,18 @@ TEST_F(GameOverJourney, AWatchedAdDoublesAWinOnceAndSparesTheInterstitial) {
 
 // Popups come in turn, whatever the battle has brought. The content keeps those that ask for money for later.
 TEST_F(GameOverJourney, ANewcomersFirstDefeatsAreFollowedByNoOffer) {
-  Start({.hasPopups = true, .endsInMenu = false});
+  Start({.hasPopups = true});
+  Click("DailyRewardsUIWindow/CollectButton");
+  TakeRewards(*this, "DailyRewardsUIWindow");
+  Click("DailyRewardsUIWindow/Back");
+  ExpectMenu();
   std::vector<std::string> opened;
   for (int battle = 0; battle < 4; ++battle) {
     StartBattle(BattleMode::PvpMode1X1);
     Pass(11min);
     Lose();
     ExpectLobby();
-    for (Wait(3s); TopWindow() != "MetaMainUIWindow"; Wait(3s)) {
+    for (Wait(3s); TopWindow() != kMenu && opened.size() < 9; Wait(3s)) {
       opened.push_back(TopWindow());
       Close();
     }

@@ -18,8 +18,8 @@
 #include "platform/scene/component_classes.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/progress_states.h"
-#include "ui/routes/state_switcher.h"
 
 namespace game::growth_funds {
 namespace {
@@ -229,7 +229,7 @@ class GrowthFundGroupView final : public shop::ShopGroupView {
   }
 
   static void GoToFund(const std::string& fundId) {
-    GlobalServices::Get<IStateSwitcher>()->GoToState(
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(
         GoTo<IRatingRewardState>(GlobalServices::Get<Resolver>(), {.growthFundId = fundId}));
   }
 

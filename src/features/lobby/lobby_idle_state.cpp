@@ -30,9 +30,9 @@
 #include "ui/popups/popup_message.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/hub_states.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/lobby_scene.h"
 #include "ui/routes/progress_states.h"
-#include "ui/routes/state_switcher.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::lobby {
@@ -77,15 +77,13 @@ bool AreWindowsAtRest() { return !UIService::IsBusy(); }
 
 }  // namespace
 
-LobbyIdleState::LobbyIdleState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
-                               std::shared_ptr<IFeatureControlSystem> featureControl,
-                               std::shared_ptr<IRankedMatchStatusKeeper> rankedStatus,
-                               std::shared_ptr<IPlatformUtils> platform,
-                               std::shared_ptr<ISkillTutorialProvider> skillTutorial,
-                               std::shared_ptr<events::LeaderboardModelCreator> leaderboardModels,
-                               std::shared_ptr<events::LeaderboardStatusStorage> leaderboardStatuses,
-                               std::shared_ptr<events::LeaderboardStatusChecker> leaderboards,
-                               std::shared_ptr<OpenGameHub> gameHub)
+LobbyIdleState::LobbyIdleState(
+    std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+    std::shared_ptr<IFeatureControlSystem> featureControl, std::shared_ptr<IRankedMatchStatusKeeper> rankedStatus,
+    std::shared_ptr<IPlatformUtils> platform, std::shared_ptr<ISkillTutorialProvider> skillTutorial,
+    std::shared_ptr<events::LeaderboardModelCreator> leaderboardModels,
+    std::shared_ptr<events::LeaderboardStatusStorage> leaderboardStatuses,
+    std::shared_ptr<events::LeaderboardStatusChecker> leaderboards, std::shared_ptr<OpenGameHub> gameHub)
     : _resolver(std::move(resolver)),
       _requests(std::move(requests)),
       _featureControl(std::move(featureControl)),

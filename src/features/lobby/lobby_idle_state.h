@@ -16,7 +16,7 @@ namespace game {
 class IFeatureControlSystem;
 class IPlatformUtils;
 class ISkillTutorialProvider;
-class IStateSwitcherObserver;
+class ILegacyStateSwitcherObserver;
 class OpenGameHub;
 }  // namespace game
 
@@ -35,7 +35,7 @@ class MetaMainUIWindow;
 // when that goes back. It is no WindowState, because its window outlives it and stays below the other screens.
 class LobbyIdleState final : public Implements<ILobbyIdleState> {
  public:
-  LobbyIdleState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcherObserver> requests,
+  LobbyIdleState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
                  std::shared_ptr<IFeatureControlSystem> featureControl,
                  std::shared_ptr<IRankedMatchStatusKeeper> rankedStatus, std::shared_ptr<IPlatformUtils> platform,
                  std::shared_ptr<ISkillTutorialProvider> skillTutorial,
@@ -64,7 +64,7 @@ class LobbyIdleState final : public Implements<ILobbyIdleState> {
   bool HasPopup() const { return _popup && !_popup.IsDone(); }
 
   const std::shared_ptr<Resolver> _resolver;
-  const std::shared_ptr<IStateSwitcherObserver> _requests;
+  const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;
   const std::shared_ptr<IFeatureControlSystem> _featureControl;
   const std::shared_ptr<IRankedMatchStatusKeeper> _rankedStatus;
   const std::shared_ptr<IPlatformUtils> _platform;

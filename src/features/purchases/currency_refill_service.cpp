@@ -197,7 +197,7 @@ class BuyCurrencyWindow final : public LightUIWindow<BuyCurrencyWindow> {
 
 class BuyCurrencyState final : public OverlayState<BuyCurrencyWindow, IStateController<BankVisit>> {
  public:
-  BuyCurrencyState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IStateSwitcher> screens)
+  BuyCurrencyState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcher> screens)
       : OverlayState(std::move(resolver)), _screens(std::move(screens)) {}
 
  private:
@@ -225,7 +225,7 @@ class BuyCurrencyState final : public OverlayState<BuyCurrencyWindow, IStateCont
     if (co_await _visit.buy(pack) || _visit.isNeedless()) End(StateMachineInstruction::GoBack);
   }
 
-  const std::shared_ptr<IStateSwitcher> _screens;
+  const std::shared_ptr<ILegacyStateSwitcher> _screens;
   BankVisit _visit;
 };
 

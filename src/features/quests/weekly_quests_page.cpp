@@ -17,7 +17,7 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "ui/popups/await_answer.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 
 namespace game::quests {
 namespace {
@@ -169,7 +169,7 @@ void UIBattlePassWeeklyQuestWidget::AddQuest(int week, const std::string& questI
       .onCollect = [this, week, questId] { return Collect(week, questId); },
   };
   if (BattlePassOps::IsActive(*config, pass.id))
-    model.onBuyPass = [] { GlobalServices::Get<IStateSwitcher>()->GoToBuyBattlePass("battlePassSeasonQuest"); };
+    model.onBuyPass = [] { GlobalServices::Get<ILegacyStateSwitcher>()->GoToBuyBattlePass("battlePassSeasonQuest"); };
   _rows.push_back(_questItemLocalPool->GetOrCreate(_weeklyQuestsContent));
   _rows.back()->Show(std::move(model));
 }

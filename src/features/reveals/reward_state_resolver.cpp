@@ -10,7 +10,7 @@
 #include "meta/server/meta_server.h"
 #include "meta/server/profile_observer.h"
 #include "ui/items/item_facts.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 
 namespace game::reveals {
 namespace {

@@ -8,7 +8,7 @@
 #include "ui/routes/reward_states.h"
 
 namespace game {
-class IStateSwitcher;
+class ILegacyStateSwitcher;
 }
 
 namespace game::reveals {
@@ -33,14 +33,14 @@ class RewardStateResolver final : public Implements<IRewardStateResolver> {
 class RewardsDisplayer final : public Implements<IRewardsDisplayer> {
  public:
   RewardsDisplayer(std::shared_ptr<IRewardStateResolver> rewardStateResolver,
-                   std::shared_ptr<IStateSwitcher> stateSwitcher)
+                   std::shared_ptr<ILegacyStateSwitcher> stateSwitcher)
       : _rewardStateResolver(std::move(rewardStateResolver)), _stateSwitcher(std::move(stateSwitcher)) {}
 
   void Show(const GainedRewards& rewards, bool runAsChildState) override;
 
  private:
   const std::shared_ptr<IRewardStateResolver> _rewardStateResolver;
-  const std::shared_ptr<IStateSwitcher> _stateSwitcher;
+  const std::shared_ptr<ILegacyStateSwitcher> _stateSwitcher;
 };
 
 }  // namespace game::reveals

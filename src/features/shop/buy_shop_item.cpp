@@ -15,8 +15,8 @@
 #include "services/notifications/notifications_tools.h"
 #include "ui/popups/await_answer.h"
 #include "ui/popups/critical_popups.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/purchases.h"
-#include "ui/routes/state_switcher.h"
 #include "ui/visual/item_looks.h"
 
 namespace game::shop {

@@ -12,7 +12,7 @@ namespace game {
 class IAdsManager;
 class ICurrencyRefillService;
 class IIAPPurchaser;
-class IStateSwitcher;
+class ILegacyStateSwitcher;
 }  // namespace game
 
 namespace game::shop {
@@ -27,7 +27,7 @@ using OnShowRewards = std::function<void(const ShopItem& shopItem, const Items& 
 class BuyShopItemController final : public Object {
  public:
   BuyShopItemController(std::shared_ptr<IAdsManager> adsManager, std::shared_ptr<ICurrencyRefillService> refill,
-                        std::shared_ptr<IIAPPurchaser> purchaser, std::shared_ptr<IStateSwitcher> screens)
+                        std::shared_ptr<IIAPPurchaser> purchaser, std::shared_ptr<ILegacyStateSwitcher> screens)
       : _adsManager(std::move(adsManager)),
         _currencyRefillService(std::move(refill)),
         _purchaser(std::move(purchaser)),
@@ -44,7 +44,7 @@ class BuyShopItemController final : public Object {
   const std::shared_ptr<IAdsManager> _adsManager;
   const std::shared_ptr<ICurrencyRefillService> _currencyRefillService;
   const std::shared_ptr<IIAPPurchaser> _purchaser;
-  const std::shared_ptr<IStateSwitcher> _screens;
+  const std::shared_ptr<ILegacyStateSwitcher> _screens;
   OneAtATime _purchase;
 };
 

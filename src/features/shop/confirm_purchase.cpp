@@ -8,7 +8,7 @@
 #include "ui/items/amounts.h"
 #include "ui/popups/critical_popups.h"
 #include "ui/popups/waiting_screen.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/screens/window_buttons.h"
 #include "ui/windows/ui_service.h"
 
@@ -27,7 +27,7 @@ Task<> SwitchToBankOnNotEnoughCurrency() {
     UIService::TryGetLoadedWindow<shop::ShopUIWindow>()->ScrollToGroup(ShopGroup::Bank, false,
                                                                        NavigationType::notEnoughCurrency);
   else
-    GlobalServices::Get<IStateSwitcher>()->GoToShop(ShopGroup::Bank, "", NavigationType::notEnoughCurrency, "");
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToShop(ShopGroup::Bank, "", NavigationType::notEnoughCurrency, "");
 }
 
 Task<> OpenShopOnBankClick() {
@@ -36,7 +36,7 @@ Task<> OpenShopOnBankClick() {
     co_return;
   }
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  GlobalServices::Get<IStateSwitcher>()->GoToShop(ShopGroup::Bank, "", NavigationType::notEnoughCurrency, "");
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToShop(ShopGroup::Bank, "", NavigationType::notEnoughCurrency, "");
 }
 
 }  // namespace

@@ -25,7 +25,7 @@
 #include "protomodel/shop/offer.h"
 #include "telemetry/analytics/product_prices.h"
 #include "telemetry/analytics/zell_analytics.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/visual/item_looks.h"
 #include "ui/windows/ui_service.h"
 
@@ -202,7 +202,7 @@ Task<> ShopBigStandardOfferSlot::BuyOffer() {
   std::weak_ptr<StateMachineInstruction> reveal;
   if (next && next != StateMachineInstruction::None) {
     reveal = next;
-    GlobalServices::Get<IStateSwitcher>()->GoToReveal(std::move(next));
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToReveal(std::move(next));
   }
   // The slot may have been given another offer while the player paid: then nothing of this one's is to be closed.
   if (OfferId() == std::string(offer->id)) Purchased();

@@ -11,8 +11,8 @@
 #include "protomodel/shop/offer.h"
 #include "services/ads/ads_manager.h"
 #include "ui/popups/watch_ad.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/mail.h"
-#include "ui/routes/state_switcher.h"
 #include "ui/screens/service_hooks.h"
 #include "ui/windows/ui_service.h"
 
@@ -71,7 +71,7 @@ Task<> OfferWatchAdsButton::WatchAds() {
   if (_offer && _offer->id == offer->id) Refresh();
   const auto resolver = GlobalServices::Get<Resolver>();
   if (resolver->Resolve<IMailRewardOnNewMailInOtherMenuState>()->ShouldControllerRun())
-    GlobalServices::Get<IStateSwitcher>()->GoToReveal(
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToReveal(
         GoTo<IMailRewardOnNewMailInOtherMenuState>(resolver, {Type::Of<IMailRewardOnNewMailInOtherMenuState>()}));
 }
 

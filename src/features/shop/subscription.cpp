@@ -131,7 +131,7 @@ class ShopSlotSubscriptionPlanItem final : public Component {
     const auto [result, next] =
         co_await GlobalServices::Get<IIAPPurchaser>()->Purchase({_shopItem->id}, _shopItem->productId, {});
     if (result == PurchaseResult::Success && next && next != StateMachineInstruction::None)
-      GlobalServices::Get<IStateSwitcher>()->GoToReveal(next);
+      GlobalServices::Get<ILegacyStateSwitcher>()->GoToReveal(next);
   }
 
   Ref<UIButton> _buyButton;
@@ -344,7 +344,7 @@ class SubscriptionPopupActivator final : public Component {
   void OnWake() override { _subscribeButton->Clicked.Subscribe(this, &SubscriptionPopupActivator::GoToSubscription); }
 
  private:
-  void GoToSubscription() { GlobalServices::Get<IStateSwitcher>()->GoToSubscription(); }
+  void GoToSubscription() { GlobalServices::Get<ILegacyStateSwitcher>()->GoToSubscription(); }
 
   Ref<UIButton> _subscribeButton;
 };

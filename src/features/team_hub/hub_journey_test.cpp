@@ -28,11 +28,11 @@
 #include "protomodel/player/profile.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/hub_states.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/progress_states.h"
 #include "ui/routes/reward_states.h"
 #include "ui/routes/shop_states.h"
 #include "ui/routes/social.h"
-#include "ui/routes/state_switcher.h"
 
 namespace game::team_hub {
 namespace {
@@ -264,7 +264,7 @@ TEST_F(HubJourney, WhatIfIsFoughtByTheRulesOfTheDayAlsoAfterMidnight) {
 TEST_F(HubJourney, TheFirstStartOfATrainingOnlyExplainsIt) {
   StartInMenu({});
   MetaServer::ModifyClientInfo([](auto& clientInfo) { clientInfo.battleManagerAiClicked = false; });
-  GlobalServices::Get<IStateSwitcher>()->GoToState(
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(
       GoTo<ITeamHubState>(GlobalServices::Get<Resolver>(), {BattleMode::AiMode1X1}));
   Click("StartBattleButton");
   Wait(1s);

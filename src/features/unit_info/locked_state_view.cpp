@@ -5,7 +5,7 @@
 #include "meta/server/meta_server.h"
 #include "protomodel/config/config.h"
 #include "protomodel/leagues/league.proto.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/screens/window_buttons.h"
 #include "ui/visual/visual_config.h"
 
@@ -37,7 +37,7 @@ void InfoScreenLockedStateView::Initialize(int currentIndex) {
 
 Task<> InfoScreenLockedStateView::ShowLeagues() {
   if (UIServiceUtils::IsPlayerInTeamAtHub()) co_return co_await UIServiceUtils::OpenDeniedPlayerInTeamPopup();
-  GlobalServices::Get<IStateSwitcher>()->GoToLeagueRewardsState(false, "", _leagueId);
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToLeagueRewardsState(false, "", _leagueId);
 }
 
 }  // namespace game::unit_info

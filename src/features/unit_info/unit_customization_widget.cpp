@@ -19,8 +19,8 @@
 #include "protomodel/unitskin/unitSkin.proto.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/popups/await_answer.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/purchases.h"
-#include "ui/routes/state_switcher.h"
 #include "ui/screens/window_buttons.h"
 
 namespace game::unit_info {
@@ -205,7 +205,7 @@ Task<> UIUnitCustomizationWidget::BuySkinHandler(std::string skinId) {
 
 Task<> UIUnitCustomizationWidget::OpenBattlePassWindow() {
   if (UIServiceUtils::IsPlayerInTeamAtHub()) co_return co_await UIServiceUtils::OpenDeniedPlayerInTeamPopup();
-  GlobalServices::Get<IStateSwitcher>()->GoToBattlePass(true, _battlePassBlockId);
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToBattlePass(true, _battlePassBlockId);
 }
 
 }  // namespace game::unit_info

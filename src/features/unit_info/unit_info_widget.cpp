@@ -17,8 +17,8 @@
 #include "ui/items/meta_voice_player.h"
 #include "ui/popups/critical_popups.h"
 #include "ui/routes/jokers.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/purchases.h"
-#include "ui/routes/state_switcher.h"
 #include "ui/screens/window_buttons.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/ui_service.h"
@@ -338,17 +338,17 @@ void UIUnitInfoWidget::OnJokersBought(const CardLevelSilentChangedEvent&) {
 Task<> UIUnitInfoWidget::GoToDraw() {
   if (UIServiceUtils::IsPlayerInTeamAtHub()) co_return co_await UIServiceUtils::OpenDeniedPlayerInTeamPopup();
   co_await BatchLevelUpCard();
-  GlobalServices::Get<IStateSwitcher>()->GoToDraw("");
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToDraw("");
 }
 
 Task<> UIUnitInfoWidget::GoToOffer() {
   if (UIServiceUtils::IsPlayerInTeamAtHub()) co_return co_await UIServiceUtils::OpenDeniedPlayerInTeamPopup();
   co_await BatchLevelUpCard();
-  GlobalServices::Get<IStateSwitcher>()->GoToOffer(_status.Source, Type::Of<UnitInfoUIWindow>(), true, true, true,
-                                                   [this] {
-                                                     UpdateFakeCardState();
-                                                     DisplayHangarUnit(_token).Forget();
-                                                   });
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToOffer(_status.Source, Type::Of<UnitInfoUIWindow>(), true, true, true,
+                                                         [this] {
+                                                           UpdateFakeCardState();
+                                                           DisplayHangarUnit(_token).Forget();
+                                                         });
 }
 
 Task<> UIUnitInfoWidget::OnMasteryInfoClick() {

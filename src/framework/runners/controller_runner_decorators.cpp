@@ -33,27 +33,27 @@ Task<> SafeSubControllerRun(std::vector<RunnerPtr> runners, std::function<Task<>
 
 Task<> LoggerControllerRunner::Initialize(CancellationToken token) {
   LogStart("Initialize");
-  return LogEnd("Initialize", ControllerRunnerDecorator::Initialize(token), token);
+  return LogEnd("Initialize", ControllerRunnerDecorator::Initialize(token));
 }
 
 Task<> LoggerControllerRunner::Start(std::any payload, CancellationToken token) {
   LogStart("Start");
-  return LogEnd("Start", ControllerRunnerDecorator::Start(std::move(payload), token), token);
+  return LogEnd("Start", ControllerRunnerDecorator::Start(std::move(payload), token));
 }
 
 Task<std::any> LoggerControllerRunner::Execute(CancellationToken token) {
   LogStart("Execute");
-  return LogEnd("Execute", ControllerRunnerDecorator::Execute(token), token);
+  return LogEnd("Execute", ControllerRunnerDecorator::Execute(token));
 }
 
 Task<> LoggerControllerRunner::Stop(CancellationToken token) {
   LogStart("Stop");
-  return LogEnd("Stop", ControllerRunnerDecorator::Stop(token), token);
+  return LogEnd("Stop", ControllerRunnerDecorator::Stop(token));
 }
 
 Task<> LoggerControllerRunner::Dispose(CancellationToken token) {
   LogStart("Dispose");
-  return LogEnd("Dispose", ControllerRunnerDecorator::Dispose(token), token);
+  return LogEnd("Dispose", ControllerRunnerDecorator::Dispose(token));
 }
 
 void LoggerControllerRunner::LogStart(std::string_view phase) const {
@@ -61,22 +61,19 @@ void LoggerControllerRunner::LogStart(std::string_view phase) const {
 }
 
 template <class T>
-Task<T> LoggerControllerRunner::LogEnd(std::string_view phase, Task<T> running, CancellationToken token) {
+Task<T> LoggerControllerRunner::LogEnd(std::string_view phase, Task<T> running) {
   co_await running.Ended();
   if (const auto error = running.Error())
-    LogFailure(phase, error, token.IsCancelled() || !token.CanBeCancelled());
+    LogFailure(phase, error);
   else
     _logger.Information("[{0}] Finish {1}", PathInTree(), phase);
   co_return co_await std::move(running);
 }
 
-void LoggerControllerRunner::LogFailure(std::string_view phase, const std::exception_ptr& error,
-                                        bool isAskedToEnd) const {
+void LoggerControllerRunner::LogFailure(std::string_view phase, const std::exception_ptr& error) const {
   if (IsReportedByChild(error)) return;
   if (!IsCausedByCancellation(error))
     _logger.Error(BaseException(error), "Exception in controller {0} during state {1}", PathInTree(), phase);
-  else if (isAskedToEnd)
-    _logger.Information("[{0}] Cancelled {1}", PathInTree(), phase);
   else
     _logger.Warning("OperationCanceledException in controller {0} during state {1}", PathInTree(), phase);
 }

@@ -54,8 +54,8 @@ class LoggerControllerRunner final : public ControllerRunnerDecorator {
  private:
   void LogStart(std::string_view phase) const;
   template <class T>
-  Task<T> LogEnd(std::string_view phase, Task<T> running, CancellationToken token);
-  void LogFailure(std::string_view phase, const std::exception_ptr& error, bool isAskedToEnd) const;
+  Task<T> LogEnd(std::string_view phase, Task<T> running);
+  void LogFailure(std::string_view phase, const std::exception_ptr& error) const;
 
   Logger _logger;
 };

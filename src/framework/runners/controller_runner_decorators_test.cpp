@@ -130,6 +130,7 @@ TEST_F(DecoratorsTest, EachPhaseIsLoggedAndEachFailureOnce) {
   EXPECT_TRUE(IsCausedByCancellation(hasQuit.Error()));
   std::erase_if(s_lines, [](const auto& line) { return line.starts_with("Information"); });
   EXPECT_THAT(s_lines, ElementsAre("Error: Exception in controller /Parent/Main during state Execute child failed",
+                                   "Warning: OperationCanceledException in controller /Main during state Execute",
                                    "Warning: OperationCanceledException in controller /Quitter during state Execute"));
 }
 

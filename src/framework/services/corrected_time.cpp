@@ -48,11 +48,13 @@ void TimeService::SynchronizeWithServerResponseTime(std::int64_t serverUtcTime) 
     const auto difference =
         std::chrono::round<std::chrono::milliseconds>(FromEpochMilli(serverUtcTime) - DeviceClock::UtcNow());
     const auto offset = std::chrono::abs(difference) < kOffsetNetworkLagThreshold ? 0ms : difference;
-    if (_serverTimeOffsetWasSet && std::chrono::abs(offset - _serverTimeOffset) <= kOffsetChangeThreshold) return;
+    // The offset covers every change of the clock so far, also one that wasn't measured yet.
+    _actualBootTime = BootTime(_deviceInfo->GetSystemUptime());
+    const auto correction = _serverTimeOffset + (_cachedBootTime - _actualBootTime);
+    if (_serverTimeOffsetWasSet && std::chrono::abs(offset - correction) <= kOffsetChangeThreshold) return;
     _serverTimeOffset = offset;
     _serverTimeOffsetWasSet = true;
-    // The offset covers every change of the clock so far, also one that wasn't measured yet.
-    _cachedBootTime = _actualBootTime = BootTime(_deviceInfo->GetSystemUptime());
+    _cachedBootTime = _actualBootTime;
   }
   SendToMainThread([this] { TimeSynchronizedWithServer.Raise(); });
 }

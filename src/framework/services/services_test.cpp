@@ -5,13 +5,10 @@
 
 #include "framework/services/android_device_info.h"
 #include "framework/services/corrected_time.h"
-#include "framework/services/outside_settings.h"
 #include "platform/core/container.h"
 #include "platform/core/unobserved_errors.h"
 #include "platform/device/application.h"
-#include "platform/storage/files.h"
 #include "platform/tasks/frame_loop.h"
-#include "platform/testing/temporary_folder.h"
 
 namespace game {
 namespace {
@@ -26,20 +23,6 @@ TEST(DeviceInfoTest, ParsesVersions) {
                                                      {"1.2.3.4", {1, 2, 3}},
                                                      {"Windows 10 (10.0.19045) 64bit", {}}};
   for (const auto& [text, version] : cases) EXPECT_EQ(OsVersionParser::Parse(text), version) << text;
-}
-
-TEST(OutsideSettingsTest, AreBroughtByAFileAndOverriddenByTheEnvironment) {
-  const TemporaryFolder folder;
-  const auto file = folder.Path() / "OutsideServices.json";
-  const auto get = [&] { return OutsideSettings::Get("GAME_TEST_URL", file); };
-  EXPECT_EQ(get(), "");
-  ReplaceFile(file, R"({"GAME_TEST_URL": "https://file.test"})");
-  EXPECT_EQ(get(), "https://file.test");
-  setenv("GAME_TEST_URL", "https://variable.test", 1);
-  EXPECT_EQ(get(), "https://variable.test");
-  unsetenv("GAME_TEST_URL");
-  ReplaceFile(file, "{");
-  EXPECT_EQ(get(), "");
 }
 
 class FakeAndroid final : public Implements<IAndroidBridge> {
@@ -124,8 +107,11 @@ TEST_F(TimeTest, FollowsTheBackendsClock) {
     int synchronizations;
   } logins[] = {
       {0ms, 150ms, 0ms, 1},  // the network's delay may be as long
-      {0ms, 10'000ms, 10'000ms, 2}, {0ms, 10'040ms, 10'000ms, 2},
-      {0ms, 10'100ms, 10'100ms, 3}, {1h, 10'100ms, 10'100ms, 4},  // set just before, when nobody has noticed yet
+      {0ms, 10'000ms, 10'000ms, 2},
+      {0ms, 10'040ms, 10'000ms, 2},
+      {0ms, 10'100ms, 10'100ms, 3},
+      {1h, 10'100ms, 10'100ms, 3},            // set just before, when nobody has noticed yet
+      {1h, 1h + 10'100ms, 1h + 10'100ms, 4},  // set together with the backend's
   };
   for (const auto& login : logins) {
     setForward += login.clockSetForward;

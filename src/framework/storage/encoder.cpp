@@ -3,6 +3,7 @@
 #include <random>
 
 #include "framework/logging/log_manager.h"
+#include "framework/storage/build_settings.h"
 #include "framework/storage/string_cipher.h"
 #include "platform/device/application.h"
 #include "platform/storage/files.h"
@@ -23,7 +24,9 @@ std::string DrawPassword() {
 
 }  // namespace
 
-CryptEncoder::CryptEncoder() : CryptEncoder(Application::PersistentDataFolder() / "cipher-password") {}
+CryptEncoder::CryptEncoder()
+    : CryptEncoder(Application::PersistentDataFolder() / "cipher-password",
+                   Application::ContentFolder() / "BuildSettings.json") {}
 
 std::string CryptEncoder::Encode(const std::string& sourceData) {
   return sourceData.empty() ? "" : StringCipher::Encrypt(sourceData, Password());
@@ -46,6 +49,7 @@ std::string CryptEncoder::Password() {
     _password = ReadFile(_passwordFile);
     _password.erase(_password.find_last_not_of("\r\n") + 1);  // left by a text editor
   }
+  if (_password.empty()) _password = BuildSettings::Get("GAME_CIPHER_PASSWORD", _settingsFile);
   if (_password.empty()) {
     const auto drawn = DrawPassword();
     ReplaceFile(_passwordFile, drawn);

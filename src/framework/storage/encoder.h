@@ -19,9 +19,12 @@ class IEncoder : public virtual Object {
 // is. From any thread.
 class CryptEncoder final : public Implements<IEncoder> {
  public:
+  // A build whose players have files of earlier versions names their password: GAME_CIPHER_PASSWORD (BuildSettings).
   CryptEncoder();
-  // The file holds the password. Where there is none, the first use draws one and keeps it there.
-  explicit CryptEncoder(std::filesystem::path passwordFile) : _passwordFile(std::move(passwordFile)) {}
+  // The first file holds the installation's own password. Where there is none, that of the build's settings counts. If
+  // they don't name any either, the first use draws one and keeps it in that file.
+  CryptEncoder(std::filesystem::path passwordFile, std::filesystem::path settingsFile)
+      : _passwordFile(std::move(passwordFile)), _settingsFile(std::move(settingsFile)) {}
 
   std::string Encode(const std::string& sourceData) override;
   std::string Decode(const std::string& sourceData) override;
@@ -30,6 +33,7 @@ class CryptEncoder final : public Implements<IEncoder> {
   std::string Password();
 
   const std::filesystem::path _passwordFile;
+  const std::filesystem::path _settingsFile;
   std::mutex _mutex;
   std::string _password;
 };

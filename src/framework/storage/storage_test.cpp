@@ -8,6 +8,7 @@
 #include <numeric>
 #include <thread>
 
+#include "framework/storage/build_settings.h"
 #include "framework/storage/data_provider.h"
 #include "framework/storage/dump_files.h"
 #include "framework/storage/player_prefs_wrap.h"
@@ -164,9 +165,10 @@ class MemoryStorage final : public Implements<IDataStorage> {
 TEST(DataProviderTest, ReadsWhatItWroteAndWhatEarlierVersionsWrote) {
   const TemporaryFolder folder;
   const auto passwordFile = folder.Path() / "password";
+  const auto settingsFile = folder.Path() / "settings.json";
   const auto storage = New<MemoryStorage>();
   const auto start = [&] {
-    return New<DataProviderBase>(storage, New<JsonSerializer>(), New<CryptEncoder>(passwordFile));
+    return New<DataProviderBase>(storage, New<JsonSerializer>(), New<CryptEncoder>(passwordFile, settingsFile));
   };
   const Record record{"Gr\u00F6\u00DFe", {1, 2, 3}};
 
@@ -184,7 +186,10 @@ TEST(DataProviderTest, ReadsWhatItWroteAndWhatEarlierVersionsWrote) {
   EXPECT_EQ(std::filesystem::status(passwordFile).permissions(),
             std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
 
-  std::ofstream(passwordFile) << "P4ss, w0rd!\n";
+  std::ofstream(settingsFile) << R"({"GAME_CIPHER_PASSWORD": "P4ss, w0rd!"})";
+  provider = start();  // The files of this installation need its own password.
+  EXPECT_TRUE(provider->Get<bool>("flag"));
+  std::filesystem::remove(passwordFile);
   provider = start();
   storage->texts = {
       {"encrypted",
@@ -196,6 +201,7 @@ TEST(DataProviderTest, ReadsWhatItWroteAndWhatEarlierVersionsWrote) {
   EXPECT_EQ(provider->Get<Record>("encrypted"), record);
   EXPECT_EQ(provider->Get<Record>("never encrypted"), record);
   for (const auto* key : {"damaged", "of another type", "missing", ""}) EXPECT_EQ(provider->Get<Record>(key), Record());
+  EXPECT_FALSE(exists(passwordFile));
 }
 
 TEST(AesToolTest, DecryptsOrSaysWhyNot) {
@@ -296,6 +302,20 @@ TEST(DumpFilesTest, DumpsThatAreTooOldGo) {
   checker.ClearOldFiles();
   EXPECT_EQ(ReadFile(young), "young");
   EXPECT_FALSE(exists(old));
+}
+
+TEST(BuildSettingsTest, AreBroughtByAFileAndOverriddenByTheEnvironment) {
+  const TemporaryFolder folder;
+  const auto file = folder.Path() / "BuildSettings.json";
+  const auto get = [&] { return BuildSettings::Get("GAME_TEST_URL", file); };
+  EXPECT_EQ(get(), "");
+  ReplaceFile(file, R"({"GAME_TEST_URL": "https://file.test"})");
+  EXPECT_EQ(get(), "https://file.test");
+  setenv("GAME_TEST_URL", "https://variable.test", 1);
+  EXPECT_EQ(get(), "https://variable.test");
+  unsetenv("GAME_TEST_URL");
+  ReplaceFile(file, "{");
+  EXPECT_EQ(get(), "");
 }
 
 }  // namespace

@@ -107,6 +107,23 @@ TEST_F(CollectionsTest, ADeckTakesEachCardOfItsNationOnce) {
   EXPECT_THAT(deck.cardIds, ElementsAre("rifles", "jeep", "gun", "tank"));
 }
 
+TEST_F(CollectionsTest, AnEditedDeckKeepsWhatThisVersionDoesntKnow) {
+  using DeckSet = DeckCollection::DeckSet;
+  const auto decks = [](const char* cards) {
+    return MessageFrom<DeckSet>(
+        Format(R"({{"byNation": {{"3": {{"byIndex": {{"0": {{"cardIds": {0} }} }} }} }} }})", cards));
+  };
+  const std::tuple<const char*, const char*, const char*> cases[] = {
+      {R"(["relic", "tank"])", R"(["jeep"])", R"(["jeep","relic"])"},
+      {R"(["tank", "relic"])", R"(["relic", "tank"])", R"(["relic","tank"])"},
+      {R"(["relic"])", R"(["tank", "jeep", "gun"])", R"(["tank","jeep","gun"])"}};
+  for (const auto& [former, edited, saved] : cases) {
+    auto result = decks(edited);
+    DeckCollection::KeepUnknownCards(decks(former), result, config);
+    EXPECT_EQ(ValueAt("/byNation/3/byIndex/0/cardIds", result), saved);
+  }
+}
+
 TEST_F(CollectionsTest, ANewProfileHasItsAvailableDefaultCardsInEveryDeck) {
   const auto profile = LocalProfileManager::CreateProfile(config);
   EXPECT_EQ(ValueAt("/inventory/deckSet/byNation/3/byIndex/1", profile),

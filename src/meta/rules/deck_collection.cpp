@@ -112,6 +112,16 @@ bool DeckCollection::Validate(const DeckSet& deckSet, const Config& config) {
   return true;
 }
 
+void DeckCollection::KeepUnknownCards(const DeckSet& former, DeckSet& decks, const Config& config) {
+  for (auto& [nation, presets] : decks.byNation) {
+    for (auto& [index, deck] : presets->byIndex) {
+      for (const auto& id : former.byNation.Get(nation).OrEmpty().byIndex.Get(index).OrEmpty().cardIds)
+        if (!id.empty() && !config.cards.Find(id) && std::ssize(deck->cardIds) < config.deckSettings.OrEmpty().maxCards)
+          AddOnce(id, deck->cardIds);
+    }
+  }
+}
+
 int DeckCollection::GetTypeCardsCount(const Deck& deck, CardType type, const Config& config) {
   int count = 0;
   for (const auto& id : deck.cardIds) {

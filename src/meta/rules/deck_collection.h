@@ -38,6 +38,10 @@ class DeckCollection {
   static bool Validate(const DeckSet& deckSet, const Config& config);
   static bool QuietValidate(const DeckSet& deckSet, const Config& config) { return Validate(deckSet, config); }
 
+  // Gives edited decks back the cards that the former ones held and that this version doesn't know, as far as there is
+  // room: nobody has seen them, and so nobody has taken them out.
+  static void KeepUnknownCards(const DeckSet& former, DeckSet& decks, const Config& config);
+
   // Returns -1 when the deck has an unknown unit.
   static int GetTypeCardsCount(const Deck& deck, protomodel::cards::CardType type, const Config& config);
 

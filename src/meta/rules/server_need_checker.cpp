@@ -1,7 +1,6 @@
 #include "meta/rules/server_need_checker.h"
 
 #include <algorithm>
-#include <array>
 #include <initializer_list>
 
 #include "framework/logging/log_manager.h"
@@ -28,12 +27,9 @@ using protomodel::quest::DefeatReason;
 using protomodel::quest::EntityType;
 using protomodel::quest::NeedConfig;
 using protomodel::quest::NeedType;
-using protomodel::requests::BattleMode;
 using Counters = protomodel::Map<std::int32_t, std::int32_t>;
 using CountersByTags = protomodel::Map<std::int64_t, std::int32_t>;
 
-constexpr std::array kModesOfOneAgainstOne = {BattleMode::AiMode1X1, BattleMode::CommunityTournaments,
-                                              BattleMode::RankedMatches, BattleMode::WhatIf};
 constexpr std::int64_t kAnyTags = 1;
 constexpr int kLongestSubNeedChain = 16;
 
@@ -83,7 +79,7 @@ class MatchCounter {
 
   int Count() const {
     if (HasSubNeed(_need)) return MeetsSubNeed();
-    if (!IsOfWantedMode()) return 0;
+    if (!ServerNeedChecker::CheckBattleMode(_match.state.battleMode, _need)) return 0;
     const auto& s = _statistics;
     switch (TypeOf(_need)) {
       case NeedType::BuildingBuilt: return Buildings(s.createdBuildingAmount, s.buildingsConstructedByType);
@@ -113,15 +109,6 @@ class MatchCounter {
   }
 
  private:
-  // Every battle of one against one that the backend has arranged counts as such, whatever its rules and stakes: also a
-  // newcomer's, who first meets a bot.
-  bool IsOfWantedMode() const {
-    const auto mode = _match.state.battleMode;
-    const bool isOneAgainstOne = !_match.state.isTraining && IsListed(mode, kModesOfOneAgainstOne);
-    return ServerNeedChecker::CheckBattleMode(mode, _need) ||
-           (isOneAgainstOne && ServerNeedChecker::CheckBattleMode(BattleMode::PvpMode1X1, _need));
-  }
-
   // The lookups return null when the need doesn't ask in this way, or when the match has no such entry.
   const int* ById(const Counters& counters) const {
     return _need.cardIdHashCode != 0 ? counters.Find(_need.cardIdHashCode) : nullptr;

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 #include "meta/testing/test_meta.h"
 #include "platform/core/format.h"
 #include "platform/tasks/completion_source.h"
@@ -164,6 +166,27 @@ TEST_F(MetaServerTest, ALoginDoesntTakeBackWhatWasAnsweredAfterIt) {
   EXPECT_EQ(MetaServer::Profile()->Id(), "later");
   Login(1);
   EXPECT_NE(MetaServer::Profile()->Id(), "later");
+}
+
+// The backend told its time when it let the player in.
+TEST(LoginTimeTest, IsAsOldAsTheConfigurationTookToCome) {
+  class Clock final : public Implements<ITimeService> {
+   public:
+    DateTime GetCurrentUtcTime() override { return {}; }
+    DateTime GetLocalTime() override { return {}; }
+    void UpdateActualBootTime(std::int64_t) override {}
+    void SynchronizeWithServerResponseTime(std::int64_t time) override { told = time; }
+    std::int64_t told = 0;
+  };
+  const auto clock = New<Clock>();
+  const TestMeta meta([&](ContainerBuilder& builder) { builder.RegisterInstance<ITimeService>(clock); });
+  meta.meta->Initialize();
+  meta.SetLogin({}, {});
+  meta.client->login.response->time = 1'000'000;
+  meta.client->OnLoginAccepted.Raise();
+  std::this_thread::sleep_for(20ms);
+  meta.client->OnAuthenticationSuccess.Raise(meta.client->login.response);
+  EXPECT_GE(clock->told, 1'000'020);
 }
 
 TEST_F(MetaServerTest, SavesEditsTogether) {

@@ -61,7 +61,10 @@ void RemoteServer::ListenToLogins() {
   const auto keep = [this](Subscription subscription) { _subscriptions.push_back(std::move(subscription)); };
   _events->Subscribe<ProfileChangedEvent>(
       this, [this](const ProfileChangedEvent& event) { _announcedProfile = event.profile; });
-  keep(_services->OnLoginAccepted.Subscribe([this] { _hasLaterProfile = false; }));
+  keep(_services->OnLoginAccepted.Subscribe([this] {
+    _hasLaterProfile = false;
+    _sinceLogin = Stopwatch();
+  }));
   keep(_services->OnConnectionFail.Subscribe([this](const ClientException&) { Invoke<DisconnectedEvent>(); }));
   keep(_services->OnServerMaintenance.Subscribe([this](std::int64_t ends) { Invoke<MaintenanceEvent>(ends); }));
   keep(_services->OnDisconnected.Subscribe([this] { Invoke<DisconnectedEvent>(); }));
@@ -83,7 +86,9 @@ void RemoteServer::OnAuthenticated(std::shared_ptr<LoginResponse> response) {
     s_log.Error("The login has brought no profile. The player cannot start the game");
     return;
   }
-  _timeService->SynchronizeWithServerResponseTime(response->time);
+  // The configuration has come meanwhile, which may take long.
+  if (response->time > 0)
+    _timeService->SynchronizeWithServerResponseTime(response->time + _sinceLogin.ElapsedMilliseconds());
   AnnounceLogin(std::move(response)).Forget();
 }
 

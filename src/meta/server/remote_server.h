@@ -12,6 +12,7 @@
 #include "meta/server/i_server.h"
 #include "meta/server/triggered_rules.h"
 #include "net/service/service_manager.h"
+#include "platform/core/stopwatch.h"
 #include "platform/tasks/completion_source.h"
 
 namespace game {
@@ -65,6 +66,7 @@ class RemoteServer final : public Implements<IServer> {
   bool _fetchedServerProfile = false;
   bool _hasLaterProfile = false;  // than that of the last login, whose configuration may still be on its way
   std::shared_ptr<const protomodel::player::Profile> _announcedProfile;
+  Stopwatch _sinceLogin;             // since its answer has come
   CancellationTokenSource _account;  // cancelled when another one may come
 
   std::shared_ptr<SaveRequest> _activeSaveRequest;  // of edits that no save has taken along yet

@@ -6,7 +6,7 @@
 #include "framework/http/network_http_client.h"
 #include "framework/logging/log_manager.h"
 #include "framework/services/device_info.h"
-#include "framework/services/outside_settings.h"
+#include "framework/storage/build_settings.h"
 #include "framework/time/time_service.h"
 #include "meta/rules/lists.h"
 #include "platform/core/text.h"
@@ -87,7 +87,7 @@ PredictedOfferData Interpret(const PredictionResponse& prediction, const std::ve
 }  // namespace
 
 OffersPredictionSettings OffersPredictionSettings::Load() {
-  return {OutsideSettings::Get("GAME_PREDICTION_URL"), OutsideSettings::Get("GAME_PREDICTION_TOKEN")};
+  return {BuildSettings::Get("GAME_PREDICTION_URL"), BuildSettings::Get("GAME_PREDICTION_TOKEN")};
 }
 
 OffersPredictionFacade::OffersPredictionFacade(std::shared_ptr<IFeatureFlags> featureFlags,

@@ -36,7 +36,7 @@ struct OffersPredictionSettings {
   std::string PredictionServiceBaseUrl;
   std::string PredictionAccessToken;  // a secret
 
-  // Reads the settings GAME_PREDICTION_URL and GAME_PREDICTION_TOKEN (OutsideSettings).
+  // Reads the settings GAME_PREDICTION_URL and GAME_PREDICTION_TOKEN (BuildSettings).
   static OffersPredictionSettings Load();
 };
 

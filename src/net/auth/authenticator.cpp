@@ -142,7 +142,7 @@ Task<LoginResult> Authenticator::LoginWithProfileId(std::shared_ptr<IAuthenticat
   request.playerId = Read(_playerId);
   request.secret = Read(_secret);
   request.info = GetClientInfo();
-  request.reconnect = request.playerId == _lastPlayerId;
+  request.reconnect = _authenticatedBefore;
   for (const auto& hash : _configs->Hashes()) request.configHashes.emplace_back(hash);
   const auto login = co_await client->SendAuthentication(RpcMethod::SignIn, Any::Pack(request));
   if (IsSuccess(login, "SignIn", OnAuthenticationDecline)) {

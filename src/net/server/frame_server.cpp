@@ -342,6 +342,19 @@ WebAnswer AnswerTo(const http::request<http::string_body>& request, const FrameS
                         request.body()});
 }
 
+constexpr int kMostFiles = 900;  // A program may have 1024 by default.
+constexpr int kMostLinesOfOneMachine = 32;
+constexpr int kMostRequestsOfOneMachine = 128;  // Its lines included. A first login asks for all sections at once.
+
+// Another machine leaves room and time for the rest. The system is asked for its connections, because gRPC doesn't tell
+// when one ends: for all files that takes less than a millisecond.
+bool HasMore(Machine machine, int most) {
+  if (asio::ip::address_v4(machine).is_loopback()) return false;
+  int count = 0;
+  for (int file = 0; file < kMostFiles; ++file) count += MachineBehind(file) == machine;
+  return count > most;
+}
+
 asio::awaitable<void> ServeWeb(Reports& reports, beast::tcp_stream stream, std::chrono::milliseconds longestSilence) {
   stream.expires_after(kLongestRequest);
   try {
@@ -353,7 +366,9 @@ asio::awaitable<void> ServeWeb(Reports& reports, beast::tcp_stream stream, std::
     if (websocket::is_upgrade(request)) {
       // Only browsers name an origin, and no web page has any business with a server on the player's machine.
       if (request.count(http::field::origin) > 0) co_return;
-      const auto connection = std::make_shared<WebConnection>(reports, MachineBehind(stream.socket().native_handle()));
+      const auto machine = MachineBehind(stream.socket().native_handle());
+      if (HasMore(machine, kMostLinesOfOneMachine)) co_return;
+      const auto connection = std::make_shared<WebConnection>(reports, machine);
       stream.expires_never();
       co_await connection->Serve(std::move(stream), std::move(request), longestSilence);
     } else {
@@ -368,18 +383,6 @@ asio::awaitable<void> ServeWeb(Reports& reports, beast::tcp_stream stream, std::
   }
 }
 
-constexpr int kMostFiles = 900;  // A program may have 1024 by default.
-
-// Another machine leaves room and time for the rest. The system is asked for its lines, because gRPC doesn't tell when
-// one ends: for all files that takes less than a millisecond.
-bool HasTooMany(const asio::ip::address_v4& machine) {
-  constexpr int kMostOfOneMachine = 32;
-  int count = 0;
-  for (int file = 0; file < kMostFiles && !machine.is_loopback(); ++file)
-    count += MachineBehind(file) == machine.to_uint();
-  return count > kMostOfOneMachine;
-}
-
 // Whatever becomes of one connection, the next one is taken. The system numbers open files from below, so that a number
 // tells how many there are, and leaves some to the accounts.
 template <class Function>
@@ -389,7 +392,8 @@ asio::awaitable<void> Listen(tcp::acceptor& acceptor, Function take) {
     beast::error_code error;
     tcp::endpoint client;
     tcp::socket socket = co_await acceptor.async_accept(client, asio::redirect_error(asio::use_awaitable, error));
-    if (!error && socket.native_handle() < kMostFiles && !HasTooMany(client.address().to_v4())) {
+    if (!error && socket.native_handle() < kMostFiles &&
+        !HasMore(client.address().to_v4().to_uint(), kMostRequestsOfOneMachine)) {
       take(std::move(socket));
     } else if (error) {
       asio::steady_timer pause(acceptor.get_executor(), kPause);

@@ -280,7 +280,7 @@ TEST_P(ConnectionTest, LogsInAtLast) {
     EXPECT_TRUE(client.Finish(SetNation(client)));
     EXPECT_EQ(client.credentials->values["PlayerIdLocal"], "player");
   }
-  EXPECT_THAT(TestLog::Install().Text(), Not(HasSubstr("hush-hush")));
+  EXPECT_THAT(TestLog::Install().Text(), ::testing::AllOf(HasSubstr("sequence = "), Not(HasSubstr("hush-hush"))));
 }
 
 // A backend in trouble isn't stormed.

@@ -63,7 +63,7 @@ TEST(AuthenticatorTest, FindsTheWayIn) {
     std::string playerIdAfterwards;
   } cases[] = {
       {"a known player", "old", "s", {"a"}, {{kOk}, {kOk}}, {"old", "old again"}, "old"},
-      {"an id without a secret", "old", "", {}, {{kOk}}, {"sign up"}, "new"},
+      {"an id without a secret", "old", "", {}, {{kOk}, {kOk}, {kOk}}, {"sign up", "new", "new again"}, "new"},
       {"networks in their order",
        "",
        "",
@@ -79,7 +79,7 @@ TEST(AuthenticatorTest, FindsTheWayIn) {
        "s",
        {},
        {{kWrong}, {kOk}, {kWrong}, {kOk}},
-       {"old", "sign up", "new again", "old"},
+       {"old", "sign up", "new", "old"},
        "old"},
       {"silence changes nothing", "old", "s", {}, {{}, {kOk}}, {"old", "old"}, "old"},
   };

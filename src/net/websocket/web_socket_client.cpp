@@ -21,9 +21,13 @@ const LoggerOf<WebSocketClient> s_log;
 
 bool IsOver(float seconds, float limit) { return limit > 0 && seconds > limit; }
 
+// At the level of other news: the log leaves out finer ones.
 template <class... T>
 void Trace(const ConnectionSettings& settings, std::string_view text, const T&... arguments) {
-  if (settings.logTracingEnabled) s_log.Trace(text, arguments...);
+  if (settings.logTracingEnabled) s_log.Information(text, arguments...);
+}
+void TraceWarning(const ConnectionSettings& settings, std::string_view text) {
+  if (settings.logTracingEnabled) s_log.Warning(text);
 }
 
 }  // namespace
@@ -64,6 +68,7 @@ void WebSocketClient::Act(float seconds) {
       if (!IsOver(_connectionTimer, static_cast<float>(_settings.connectionTimeoutInSeconds))) return;
       _descriptionOfError = Format("Connection timed out. _connectionTimeoutInSeconds: {0} _connectionTimer: {1}",
                                    _settings.connectionTimeoutInSeconds, _connectionTimer);
+      Trace(_settings, _descriptionOfError);
       return CloseSocket(Code::Timeout);
     case State::ConnectedAuthenticating: return WriteLogin();
     case State::ConnectedWaitingAuthenticationResult: return WaitForLogin(seconds);
@@ -94,6 +99,7 @@ void WebSocketClient::WaitForLogin(float seconds) {
   _loginTimer += seconds;
   if (_requestClose) {
     _descriptionOfError = Format("Connection close requested during {0}", _state.load());
+    Trace(_settings, _descriptionOfError);
     CloseSocket();
   } else if (IsOver(_loginTimer, 2 * static_cast<float>(_settings.callTimeoutInSeconds))) {
     Fail(Code::AuthenticationTimeout);
@@ -108,6 +114,7 @@ void WebSocketClient::ExchangeCalls(float seconds) {
   }
   if (_requestClose) {
     _descriptionOfError = Format("Connection close requested during {0}", _state.load());
+    Trace(_settings, _descriptionOfError);
     AbortCalls();
     return CloseSocket();
   }
@@ -268,7 +275,7 @@ void WebSocketClient::Handle(const WebSocket::Event& event) {
 
 void WebSocketClient::Receive(const std::string& message) {
   const auto frame = FromWebMessage(message);
-  if (!frame) return Trace(_settings, "ReceiveFrame(): unknown frame");
+  if (!frame) return TraceWarning(_settings, "ReceiveFrame(): unknown frame");
   if (frame->type == FrameType::Event) {
     Trace(_settings, "ReceiveFrame: flags = {0}, length = {1} bytes", frame->type, message.size());
     return _events.Handle(frame->method, "", frame->payload->value);
@@ -284,7 +291,7 @@ void WebSocketClient::Receive(const std::string& message) {
     const auto call = _waiting.extract(found).mapped().call;
     ReceiveAnswer(*call, *frame, message.size());
   } else {
-    Trace(_settings, "ReceiveFrame: unexpected RPC response");
+    TraceWarning(_settings, "ReceiveFrame: unexpected RPC response");
   }
 }
 
@@ -325,7 +332,9 @@ void WebSocketClient::ResendWaitingCalls(bool all) {
     }
     const bool isLost = call->WasRepeatedOften();
     if (!all && !isLost) s_log.Warning("Server \"<color=red>{0}</color>\" call timed out. Retrying...", call->Method());
-    if (!isLost) Trace(_settings, "Retrying waiting call {0} (sequence={1})", call->Method(), call->Sequence());
+    if (!isLost)
+      Trace(_settings, "Retrying waiting call {0} (sequence={1}, retry={2})", call->Method(), call->Sequence(),
+            call->Repetitions());
     (isLost ? lost : repeated).push_back(call);
     i = _waiting.erase(i);
   }

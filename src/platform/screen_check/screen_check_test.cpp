@@ -54,7 +54,7 @@ class ShortFormTest : public ::testing::Test {
       "$gold": "#FFCC00", "$accent": "$gold/50", "$words": "Words",
       "text": { "Label": { "text": "$words", "fontSize": 30, "minFontSize": 20, "wraps": false } },
       "button": { "Button": {}, "touch": true, "box": {}, "size": [200, 80], "children": { "Text": "text" } },
-      "window": { "Canvas": {}, "slot": "Body", "size": "*", "children": { "Body": { "SafeArea": {} } } },
+      "window": { "Canvas": {}, "slot": "Body", "size": "*", "children": { "Body": { "SafeAreaController": {} } } },
       "broken": { "base": "lost" }, "endless": { "children": { "More": "endless" } } })");
     Write("Offer", R"({ "OfferView": {}, "column": 10, "pad": 20, "size": [300, "fit"], "children": {
       "Head": { "row": 4, "children": { "Name": "text", "Star": { "color": "$accent", "size": 30, "each": 3 } } },
@@ -136,7 +136,7 @@ TEST_F(ShortFormTest, TheCheckFindsEachKindOfFault) {
       {R"("A": { "base": "button", "at": "center", "touch": false })", "A: can't be hit"},
       {R"("A": { "base": "Offer", "at": "center", "children": { "Name": null } })",
        "the field OfferView._name is empty"},
-      {R"("Body": { "SafeArea": null }, "A": { "base": "button", "at": ["right", 20, 0], "$words": "" },
+      {R"("Body": { "SafeAreaController": null }, "A": { "base": "button", "at": ["right", 20, 0], "$words": "" },
           "B": { "base": "text", "at": "center" })",
        "A: is off the screen (2340x1080)"},
   };

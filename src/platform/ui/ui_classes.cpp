@@ -9,7 +9,7 @@
 #include "platform/ui/layout.h"
 #include "platform/ui/plain_looks.h"
 #include "platform/ui/pointer.h"
-#include "platform/ui/safe_area.h"
+#include "platform/ui/safe_area_controller.h"
 #include "platform/ui/scroll_view.h"
 #include "platform/ui/slider.h"
 #include "platform/ui/toggle.h"
@@ -17,7 +17,7 @@
 namespace game {
 
 void RegisterUIClasses() {
-  ComponentClasses::Register<RectTransform, Canvas, GraphicRaycaster, CanvasGroup, RectMask, SafeArea>();
+  ComponentClasses::Register<RectTransform, Canvas, GraphicRaycaster, CanvasGroup, RectMask, SafeAreaController>();
   ComponentClasses::Register<Graphic, Image, RawImage, Label>();
   ComponentClasses::Register<LayoutElement, LayoutGroup, HorizontalLayoutGroup, VerticalLayoutGroup, FlowLayoutGroup,
                              GridLayoutGroup, ContentSizeFitter>();

@@ -6,7 +6,7 @@
 #include "framework/feature_flags/feature_names.h"
 #include "framework/http/network_http_client.h"
 #include "framework/logging/log_manager.h"
-#include "framework/services/outside_settings.h"
+#include "framework/storage/build_settings.h"
 #include "net/auth/authenticator.h"
 #include "platform/core/guid.h"
 #include "platform/device/application.h"
@@ -34,8 +34,8 @@ constexpr std::pair<SupportCategory, int> kForms[] = {
 WebPageSettings WebPageSettings::For(const ServerSettings& backend) {
   if (const auto standIn = StandInUrl(backend, ""); !standIn.empty())
     return {standIn + "/page/hub", standIn + "/s2s/v1", "none", standIn + "/page/support"};
-  return {OutsideSettings::Get("GAME_HUB_URL"), OutsideSettings::Get("GAME_HUB_API_URL"),
-          OutsideSettings::Get("GAME_HUB_KEY"), OutsideSettings::Get("GAME_HELP_DESK_URL")};
+  return {BuildSettings::Get("GAME_HUB_URL"), BuildSettings::Get("GAME_HUB_API_URL"),
+          BuildSettings::Get("GAME_HUB_KEY"), BuildSettings::Get("GAME_HELP_DESK_URL")};
 }
 
 Task<> OpenGameHub::Open(std::string playerId, std::string playerTag, std::string redirect) {

@@ -21,7 +21,7 @@ struct WebPageSettings {
   std::string helpDeskUrl;
 
   // With the stand-in backend all pages are its own. Otherwise they come from the settings GAME_HUB_URL,
-  // GAME_HUB_API_URL, GAME_HUB_KEY and GAME_HELP_DESK_URL (OutsideSettings), and a page without an address doesn't
+  // GAME_HUB_API_URL, GAME_HUB_KEY and GAME_HELP_DESK_URL (BuildSettings), and a page without an address doesn't
   // open.
   static WebPageSettings For(const ServerSettings& backend);
 };

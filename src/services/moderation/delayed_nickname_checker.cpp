@@ -12,17 +12,23 @@ namespace game {
 
 Task<> DelayedNicknameChecker::Initialize(std::function<bool()> isSafeToUpdate) {
   _isSafeToUpdate = std::move(isSafeToUpdate);
-  MetaServer::Subscribe<AuthenticatedEvent>(this, [this](const AuthenticatedEvent&) { Check().Forget(); });
+  MetaServer::Subscribe<AuthenticatedEvent>(this, [this](const AuthenticatedEvent&) { FetchList().Forget(); });
+  _events->Subscribe<ProfanityListUpdatedEvent>(this, [this](const ProfanityListUpdatedEvent&) {
+    if (_isChecking) CheckName().Forget();  // The client's own words come before.
+  });
   const auto config = Assets::Load<ProfanityConfig>("ProfanityConfig");
   _checker->Init(*co_await config, LoadWordsBlacklist(Application::ContentFolder() / "words_blacklist.txt"));
 }
 
-Task<> DelayedNicknameChecker::Check() {
+Task<> DelayedNicknameChecker::FetchList() {
   if (std::exchange(_isChecking, true)) co_return;
-  const Subscription done([this] { _isChecking = false; });
   co_await Delay(std::chrono::seconds(10), _end.Token());
-  if (!_checker->UpdateList(co_await MetaServer::GetBadWordsList())) co_return;
+  _checker->UpdateList(co_await MetaServer::GetBadWordsList());
+}
+
+Task<> DelayedNicknameChecker::CheckName() {
   co_await WaitUntil(_isSafeToUpdate, _end.Token());
+  _isChecking = false;
   if (!_checker->IsGoodWord(MetaServer::Profile()->Name())) MetaServer::ResetProfileName().Forget();
 }
 

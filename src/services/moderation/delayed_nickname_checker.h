@@ -9,23 +9,30 @@
 namespace game {
 
 class ProfanityChecker;
+struct ProfanityListUpdatedEvent;
+template <class V>
+class Dispatcher;
 
-// A while after each login it fetches the backend's blacklist. If that has new words and the player's name is among
-// them, it has the name reset.
+// A while after a login it fetches the backend's blacklist. If that has new words and the player's name is among them,
+// it has the name reset. Later logins do so again only once there were new words.
 class DelayedNicknameChecker final : public Implements<IDisposable> {
  public:
-  explicit DelayedNicknameChecker(std::shared_ptr<ProfanityChecker> checker) : _checker(std::move(checker)) {}
+  DelayedNicknameChecker(std::shared_ptr<ProfanityChecker> checker,
+                         std::shared_ptr<Dispatcher<ProfanityListUpdatedEvent>> events)
+      : _checker(std::move(checker)), _events(std::move(events)) {}
 
   // Also gives the checker the words and rules that come with the client. The reset waits for a safe moment.
   Task<> Initialize(std::function<bool()> isSafeToUpdate);
   void Dispose() override { _end.Cancel(); }
 
  private:
-  Task<> Check();
+  Task<> FetchList();
+  Task<> CheckName();
 
   const std::shared_ptr<ProfanityChecker> _checker;
+  const std::shared_ptr<Dispatcher<ProfanityListUpdatedEvent>> _events;
   std::function<bool()> _isSafeToUpdate;
-  bool _isChecking = false;
+  bool _isChecking = false;  // from a login until the name has been tested against new words
   CancellationTokenSource _end;
 };
 

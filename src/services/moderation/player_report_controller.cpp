@@ -36,6 +36,8 @@ Task<> PlayerReportController::Send(std::string playerId, ReportTypes types, std
 
 void RegisterModeration(ContainerBuilder& builder) {
   builder.Register<PlayerReportController>(Lifetime::Singleton).AsImplementedInterfaces();
+  builder.Register<ProfanityListUpdatedEvent>(Lifetime::Singleton);
+  builder.Register<ProfanityEventBus>(Lifetime::Singleton);
   builder.Register<ProfanityChecker>(Lifetime::Singleton);
   builder.Register<DelayedNicknameChecker>(Lifetime::Singleton);
 }

@@ -53,10 +53,10 @@ void ProfanityChecker::Init(const ProfanityConfig& config, const std::vector<std
   _skip = ToCodePoints(config.SkipChars);
 }
 
-bool ProfanityChecker::UpdateList(const std::vector<std::string>& words) {
+void ProfanityChecker::UpdateList(const std::vector<std::string>& words) {
   const auto before = _badWords.size();
   for (const auto& word : words) _badWords.insert(LowerCase(word));
-  return _badWords.size() > before;
+  if (_badWords.size() > before) _events->Invoke(_events->Get<ProfanityListUpdatedEvent>()).Forget();
 }
 
 bool ProfanityChecker::IsGoodWord(std::string_view text) const {

@@ -14,8 +14,13 @@
 namespace game {
 namespace {
 
+std::shared_ptr<ProfanityEventBus> NewBus() {
+  return New<ProfanityEventBus>(std::vector{std::make_shared<ProfanityListUpdatedEvent>()});
+}
+
 TEST(ProfanityCheckerTest, FindsListedWordsBehindTheirDisguises) {
-  const auto checker = New<ProfanityChecker>();
+  const auto bus = NewBus();
+  const auto checker = New<ProfanityChecker>(bus);
   checker->Init({.ReplacementList = {"1#i", "$#ss", "a#b#c"}, .SkipChars = ". "},
                 {"helo", "hi", "Bad Word", "Дурак", "boss", "a+b"});
   const std::pair<const char*, bool> cases[] = {
@@ -25,14 +30,18 @@ TEST(ProfanityCheckerTest, FindsListedWordsBehindTheirDisguises) {
   };
   for (const auto& [name, isGood] : cases) EXPECT_EQ(checker->IsGoodWord(name), isGood) << name;
 
-  EXPECT_FALSE(checker->UpdateList({"hi"}));
-  EXPECT_TRUE(checker->UpdateList({"hi", "othello"}));
+  int updates = 0;
+  bus->Subscribe<ProfanityListUpdatedEvent>(checker.get(), [&](const ProfanityListUpdatedEvent&) { ++updates; });
+  checker->UpdateList({"hi"});
+  EXPECT_EQ(updates, 0);
+  checker->UpdateList({"hi", "othello"});
+  EXPECT_EQ(updates, 1);
   EXPECT_FALSE(checker->IsGoodWord("othello"));
 }
 
 TEST(ProfanityCheckerTest, InsultsAreRefusedInBothLanguagesAndOrdinaryNamesAreNot) {
   const auto content = Application::ContentFolder();
-  const auto checker = New<ProfanityChecker>();
+  const auto checker = New<ProfanityChecker>(NewBus());
   checker->Init(FromJson<ProfanityConfig>(ReadFile(content / "ProfanityConfig.json")),
                 LoadWordsBlacklist(content / "words_blacklist.txt"));
   for (const auto* const insult : {"Asshole", "F.u.c.k", "N1gger", "Hitler", "Arschl0ch", "Hurensohn", "SCHEISSE"})

@@ -2,15 +2,15 @@
 
 #include "framework/assets/asset_provider.h"
 #include "framework/locators/global_services.h"
-#include "framework/services/outside_settings.h"
+#include "framework/storage/build_settings.h"
 #include "framework/storage/string_cipher.h"
 
 namespace game {
 
 MetricsQueueSettings MetricsQueueSettings::Load() {
-  return {.url = OutsideSettings::Get("GAME_METRICS_URL"),
-          .scope = OutsideSettings::Get("GAME_METRICS_SCOPE"),
-          .credentialsKey = OutsideSettings::Get("GAME_METRICS_KEY")};
+  return {.url = BuildSettings::Get("GAME_METRICS_URL"),
+          .scope = BuildSettings::Get("GAME_METRICS_SCOPE"),
+          .credentialsKey = BuildSettings::Get("GAME_METRICS_KEY")};
 }
 
 Task<std::vector<std::uint8_t>> LoadMetricsCredentials(std::string credentialsKey) {

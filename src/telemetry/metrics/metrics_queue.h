@@ -21,7 +21,7 @@ struct MetricsQueueSettings {
   // The setting GAME_METRICS_KEY names it.
   std::string credentialsKey;
 
-  static MetricsQueueSettings Load();  // from OutsideSettings
+  static MetricsQueueSettings Load();  // from BuildSettings
 };
 
 // Neither key nor credentials belong into logs.

@@ -9,7 +9,7 @@
 #include "ui/items/higher_services.h"
 #include "ui/items/item_facts.h"
 #include "ui/items/reward_details.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/visual/item_looks.h"
 
 namespace game {
@@ -107,7 +107,7 @@ void TooltipExtensions::ShowLootboxItems(const std::string& lootboxId) {
 
 void TooltipExtensions::ShowSkinPreview(const std::string& itemId, std::optional<double> chance) {
   HideTooltips();
-  GlobalServices::Get<IStateSwitcher>()->GoToCustomizationPreview({{itemId, chance}});
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToCustomizationPreview({{itemId, chance}});
 }
 
 void SimpleTooltipActivator::Visit(Fields& fields) {

@@ -1,4 +1,4 @@
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 
 #include <gmock/gmock.h>
 
@@ -106,7 +106,7 @@ TEST(StateSwitcherTest, RoutesLeadToTheirStates) {
   auto& log = TestLog::Install();
   log.Clear();
   const auto services = BuildServices();
-  const auto observer = services->Resolve<IStateSwitcherObserver>();
+  const auto observer = services->Resolve<ILegacyStateSwitcherObserver>();
   const Subscription listeners[] = {
       Follow(observer->OnStateRequested, "state"),
       Follow(observer->OnRunChildrenStateRequested, "child"),
@@ -116,7 +116,7 @@ TEST(StateSwitcherTest, RoutesLeadToTheirStates) {
   };
   const auto window = Type::Of<struct MainMenu>();
 
-  auto& to = *services->Resolve<IStateSwitcher>();
+  auto& to = *services->Resolve<ILegacyStateSwitcher>();
   const std::pair<std::function<void()>, std::string> cases[] = {
       {[&] { to.GoToState(GoTo<IMetaCardsState>(services)); }, "state: IMetaCardsState()"},
       {[&] { to.GoToReveal(GoTo<IMetaCardsState>(services)); }, "state: IMetaCardsState()"},
@@ -158,9 +158,9 @@ TEST(StateSwitcherTest, RoutesLeadToTheirStates) {
 TEST(StateSwitcherTest, TheWayOutOfABattleWaitsForWhoeverHearsIt) {
   TestLog::Install().Clear();
   const auto services = BuildServices();
-  const auto observer = services->Resolve<IStateSwitcherObserver>();
-  services->Resolve<IStateSwitcher>()->GoToGameOverWindow(nullptr, 3);
-  services->Resolve<IStateSwitcher>()->GoToMetaCards();
+  const auto observer = services->Resolve<ILegacyStateSwitcherObserver>();
+  services->Resolve<ILegacyStateSwitcher>()->GoToGameOverWindow(nullptr, 3);
+  services->Resolve<ILegacyStateSwitcher>()->GoToMetaCards();
   FrameLoop::RunFrame({});
   const Subscription listeners[] = {Follow(observer->OnStateRequested, "state"),
                                     Follow(observer->OnGameOverStateRequested, "game over")};
@@ -173,9 +173,9 @@ TEST(StateSwitcherTest, TheWayOutOfABattleWaitsForWhoeverHearsIt) {
 // Between two screens nobody hears it. Where the game starts in a battle, it mustn't reach the first screen after that.
 TEST(StateSwitcherTest, TheWayIntoABattleWaitsForTheNextScreen) {
   const auto services = BuildServices();
-  const auto observer = services->Resolve<IStateSwitcherObserver>();
+  const auto observer = services->Resolve<ILegacyStateSwitcherObserver>();
   for (const bool isInBattle : {false, true}) {
-    services->Resolve<IStateSwitcher>()->GoToBattle();
+    services->Resolve<ILegacyStateSwitcher>()->GoToBattle();
     FrameLoop::RunFrame({});
     if (isInBattle) {
       const auto battle = Follow(observer->OnGameOverStateRequested, "game over");
@@ -192,9 +192,10 @@ TEST(StateSwitcherTest, TheWayIntoABattleWaitsForTheNextScreen) {
 TEST(StateSwitcherTest, ABattlesResultGoesWithTheBattle) {
   const auto services = BuildServices();
   BattleServices::Initialize();
-  services->Resolve<IStateSwitcher>()->GoToGameOverWindow(nullptr, 3);
+  services->Resolve<ILegacyStateSwitcher>()->GoToGameOverWindow(nullptr, 3);
   BattleServices::DeInitialise();
-  const auto nextBattle = Follow(services->Resolve<IStateSwitcherObserver>()->OnGameOverStateRequested, "game over");
+  const auto nextBattle =
+      Follow(services->Resolve<ILegacyStateSwitcherObserver>()->OnGameOverStateRequested, "game over");
   FrameLoop::RunFrame({});
   FrameLoop::RunFrame({});
   EXPECT_EQ(std::exchange(s_heard, {}), "");
@@ -205,11 +206,11 @@ TEST(StateSwitcherTest, ABattlesResultGoesWithTheBattle) {
 // forgotten.
 TEST(StateSwitcherTest, TheUppermostStateDecidesWhetherItFollows) {
   const auto services = BuildServices();
-  const auto observer = services->Resolve<IStateSwitcherObserver>();
+  const auto observer = services->Resolve<ILegacyStateSwitcherObserver>();
   const auto below = Follow(observer->OnStateRequested, "state below");
   auto closing = observer->OnStateRequested.Subscribe([](const auto&) { return false; });
-  services->Resolve<IStateSwitcher>()->GoToMetaCards();
-  services->Resolve<IStateSwitcher>()->GoToReveal(GoTo<IGeneralInfoState>(services, {"fox"}));
+  services->Resolve<ILegacyStateSwitcher>()->GoToMetaCards();
+  services->Resolve<ILegacyStateSwitcher>()->GoToReveal(GoTo<IGeneralInfoState>(services, {"fox"}));
   FrameLoop::RunFrame({});
   EXPECT_EQ(std::exchange(s_heard, {}), "");
   closing.End();

@@ -42,6 +42,26 @@ struct CardLevelSilentChangedEvent final : IUIControllerEvent {
   void Reset() override { UnitId.clear(); }
 };
 
+// The player has clicked an avatar or a frame in the choice of his portrait. One of the two is set.
+struct PortraitSelectionChanged final : IUIControllerEvent {
+  std::string avatarId;
+  std::string frameId;
+  void Reset() override {
+    avatarId.clear();
+    frameId.clear();
+  }
+};
+
+// A reward of this day of the newbie marathon has been collected.
+struct QuestRewardCollectedEvent final : IUIControllerEvent {
+  int Day = 0;
+  QuestRewardCollectedEvent& SetUp(int day) {
+    Day = day;
+    return *this;
+  }
+  void Reset() override { SetUp(0); }
+};
+
 struct CameraDragStateChanged final : IUIControllerEvent {
   bool value = false;  // whether the camera is being dragged
   void Reset() override { value = false; }

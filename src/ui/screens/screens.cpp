@@ -12,8 +12,8 @@ void RegisterScreenParts(ContainerBuilder& builder) {
                BattleDoubleStateButtonSelected, MetaCardsOpened, UnitInfoOpened, UnitInfoClosed, CardCollectionExited,
                CardLevelSilentChangedEvent, ProfileLoadingStatusChangedEvent, FakeCurrencyChanged,
                BuildingSpecializationUIVisibilityChanged, UnitSelectedEvent, RallyPointSet, AssetsLifeTimeScopeEndEvent,
-               TierButtonStateChanged, GeneralLevelUppedUIEvent, FriendInviteClickedInfo, ShopLootboxRefreshedEvent>(
-      builder);
+               TierButtonStateChanged, GeneralLevelUppedUIEvent, FriendInviteClickedInfo, ShopLootboxRefreshedEvent,
+               PortraitSelectionChanged, QuestRewardCollectedEvent>(builder);
   ComponentClasses::Register<UILinkButton, UIOpenWindowButton, OpenShopStateButton, UIButtonMissClick, SwitchingButton,
                              CameraDragRaycastDisabler, CameraDragSelectableDisabler>();
 }

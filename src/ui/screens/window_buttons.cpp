@@ -5,7 +5,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/scene/vector_extensions.h"
 #include "ui/popups/something_went_wrong.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/windows/critical_service.h"
 #include "ui/windows/ui_service.h"
 
@@ -64,7 +64,7 @@ void OpenShopStateButton::Visit(Fields& fields) { fields("_id", _id); }
 void OpenShopStateButton::OnAwake() { Clicked.Subscribe(this, &OpenShopStateButton::OpenState); }
 
 void OpenShopStateButton::OpenState() {
-  GlobalServices::Get<IStateSwitcher>()->GoToShop(ShopGroup::Bank, "", NavigationType::shards, _id);
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToShop(ShopGroup::Bank, "", NavigationType::shards, _id);
 }
 
 void UIButtonMissClick::OnWake() { GetComponent<Button>()->Clicked.Subscribe(this, &UIButtonMissClick::OnClick); }

@@ -15,8 +15,8 @@
 #include "platform/tasks/completion_source.h"
 #include "platform/tasks/one_at_a_time.h"
 #include "ui/popups/await_answer.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/reward_states.h"
-#include "ui/routes/state_switcher.h"
 #include "ui/states/child_states.h"
 
 namespace game {
@@ -105,7 +105,7 @@ class ScreenState : public virtual Object {
 
   const Type _state;
   const Type _window;
-  const std::shared_ptr<IStateSwitcherObserver> _requests = Services->Resolve<IStateSwitcherObserver>();
+  const std::shared_ptr<ILegacyStateSwitcherObserver> _requests = Services->Resolve<ILegacyStateSwitcherObserver>();
   const std::shared_ptr<ChildStates> _childStates = Services->Resolve<ChildStates>();
   OneAtATime _collecting;
   TaskCompletionSource<InstructionPtr> _result;

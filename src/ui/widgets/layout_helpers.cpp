@@ -2,12 +2,12 @@
 
 namespace game {
 
-void LayoutElementPreferredWidthSetter::OnWake() {
+void LayoutElementPreferedWidthSetter::OnWake() {
   _layoutElement = GetComponent<LayoutElement>();
   if (!_reference) SetEnabled(false);
 }
 
-void LayoutElementPreferredWidthSetter::OnLateFrame() {
+void LayoutElementPreferedWidthSetter::OnLateFrame() {
   if (_reference && _layoutElement) _layoutElement->SetPreferredWidth(_reference->SizeDelta().x);
 }
 

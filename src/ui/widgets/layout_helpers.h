@@ -8,7 +8,7 @@
 namespace game {
 
 // Lets its layout element ask for the width of another rectangle.
-class LayoutElementPreferredWidthSetter final : public UIBehaviour {
+class LayoutElementPreferedWidthSetter final : public UIBehaviour {
  public:
   void Visit(Fields& fields) override { fields("_reference", _reference); }
 

@@ -116,7 +116,7 @@ void RegisterWidgetClasses() {
                              ImageView, ImageSelectableView>();
   ComponentClasses::Register<UILabeledBar, UILabeledImageBar, UILabeledRectBar, UILabeledSliderBar,
                              StatsProgressBarView>();
-  ComponentClasses::Register<LayoutElementPreferredWidthSetter, DestroyOnAwake, PlatformOnly, CrutchButtonSounder,
+  ComponentClasses::Register<LayoutElementPreferedWidthSetter, DestroyOnAwake, PlatformOnly, CrutchButtonSounder,
                              UILayoutRebuilder, UICloseButton, UIHomeButton, UISwitcher>();
   ComponentClasses::Register<PrintingText, TextBubble, DeliverableResource, SmallTriggerAnimation, PopupAnimationEvents,
                              AsyncAnimator, EquipmentAnimationController>();

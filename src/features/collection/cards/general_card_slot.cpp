@@ -7,7 +7,7 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "services/guidance/tutorial_controller.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/ui_service.h"
 
@@ -54,7 +54,7 @@ void GeneralCardSlotStateView::SetCanUpgrade(bool value) {
 }
 
 void GeneralCardSlotStateView::OpenInfoScreen() {
-  GlobalServices::Get<IStateSwitcher>()->GoToGeneralInfo(Slot()->Id());
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToGeneralInfo(Slot()->Id());
 }
 
 void NormalGeneralCardSlotStateView::OnClick() {

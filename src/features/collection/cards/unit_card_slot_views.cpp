@@ -9,7 +9,7 @@
 #include "protomodel/config/config.h"
 #include "services/guidance/game_triggers.h"
 #include "services/guidance/tutorial_controller.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/show_when_loaded.h"
 #include "ui/windows/ui_object.h"
@@ -118,7 +118,7 @@ void UnitCardSlotStateView::SetMastery(std::int64_t count) {
 }
 
 void UnitCardSlotStateView::GoToUnitInfo() const {
-  GlobalServices::Get<IStateSwitcher>()->GoToUnitInfo(Slot(), "", false, "MetaCardsUIWindow");
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo(Slot(), "", false, "MetaCardsUIWindow");
 }
 
 void UnitCardSlotStateView::OpenInfoScreen() {

@@ -20,8 +20,8 @@
 #include "ui/popups/critical_popups.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/jokers.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/progress_states.h"
-#include "ui/routes/state_switcher.h"
 #include "ui/screens/screen_events.h"
 #include "ui/screens/window_buttons.h"
 #include "ui/windows/ui_service.h"
@@ -55,13 +55,13 @@ void LeaveUnlessInTeam(Leave leave) {
   if (UIServiceUtils::IsPlayerInTeamAtHub())
     UIServiceUtils::OpenDeniedPlayerInTeamPopup().Forget();
   else
-    leave(*GlobalServices::Get<IStateSwitcher>());
+    leave(*GlobalServices::Get<ILegacyStateSwitcher>());
 }
 
 void ShowOfferPopup(const std::string& offerId) {
   ShowPopup("UnitInfoScreen/GENERAL_OFFER_FOUND_TITLE", "UnitInfoScreen/GENERAL_OFFER_FOUND_DESC",
             "UnitInfoScreen/GENERAL_BUTTON_LOOK_AT", [offerId] {
-              LeaveUnlessInTeam([&](IStateSwitcher& to) {
+              LeaveUnlessInTeam([&](ILegacyStateSwitcher& to) {
                 to.GoToShop(ShopGroup::SpecialOffers, offerId, NavigationType::shards, "");
               });
             });
@@ -70,7 +70,7 @@ void ShowOfferPopup(const std::string& offerId) {
 void ShowEventPopup(const std::string& eventId, InGameEventsUIWindowMode mode) {
   ShowPopup("UnitInfoScreen/GENERAL_EVENT_FOUND_TITLE", "UnitInfoScreen/GENERAL_EVENT_FOUND_DESC",
             "UnitInfoScreen/GENERAL_BUTTON_LOOK_AT", [=] {
-              GlobalServices::Get<IStateSwitcher>()->GoToState(GoTo<IInGameEventsState>(
+              GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(GoTo<IInGameEventsState>(
                   GlobalServices::Get<Resolver>(), {.GameEventsUIWindowMode = mode, .ActiveEventId = eventId}));
             });
 }
@@ -206,7 +206,7 @@ void GeneralMetaLevelUpGroup::GetNow() {
   const auto& source = _cardProposal->Source;
   switch (_cardProposal->Type) {
     case ProposalType::Sprint: return ShowEventPopup(source, InGameEventsUIWindowMode::Other);
-    case ProposalType::Draw: return LeaveUnlessInTeam([&](IStateSwitcher& to) { to.GoToDraw(source); });
+    case ProposalType::Draw: return LeaveUnlessInTeam([&](ILegacyStateSwitcher& to) { to.GoToDraw(source); });
     case ProposalType::Offer: return ShowOfferPopup(source);
   }
   LoggerOf<GeneralMetaLevelUpGroup>().Error("Unknown proposal type:{0}", _cardProposal->Type);
@@ -214,8 +214,8 @@ void GeneralMetaLevelUpGroup::GetNow() {
 
 void GeneralMetaLevelUpGroup::GoToOffer() {
   if (_cardProposal)
-    GlobalServices::Get<IStateSwitcher>()->GoToOffer(_cardProposal->Source, Type::Of<GeneralInfoUIWindow>(), true, true,
-                                                     true, nullptr);
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToOffer(_cardProposal->Source, Type::Of<GeneralInfoUIWindow>(), true,
+                                                           true, true, nullptr);
 }
 
 void GeneralMetaLevelUpGroup::ExplainNationLevel() {

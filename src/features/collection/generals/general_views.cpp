@@ -13,7 +13,7 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/screens/screen_events.h"
 #include "ui/screens/window_buttons.h"
 #include "ui/visual/visual_config.h"
@@ -90,7 +90,7 @@ void GeneralShardsCounter::UpdateDisplay() {
 Task<> GeneralShardsCounter::BuyShards() {
   if (_generalId.empty()) co_return;
   if (UIServiceUtils::IsPlayerInTeamAtHub()) co_return co_await UIServiceUtils::OpenDeniedPlayerInTeamPopup();
-  GlobalServices::Get<IStateSwitcher>()->GoToShop(ShopGroup::LootBoxes, _generalId, NavigationType::shards, "");
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToShop(ShopGroup::LootBoxes, _generalId, NavigationType::shards, "");
 }
 
 void OfficerInfoSoundsService::Reset() { std::exchange(_current, {}).Stop(); }

@@ -307,8 +307,10 @@ void CardCollectionScreen::UpdateNationInfoButton() {
 
 Task<> CardCollectionScreen::SaveCurrentDeck() {
   if (!_inventory) co_return;
-  const auto decks = WithoutEmptyPlaces(_inventory->deckSet.OrEmpty());
-  if (decks == WithoutEmptyPlaces(MetaServer::Profile()->inventory.OrEmpty().deckSet.OrEmpty())) {
+  const auto former = WithoutEmptyPlaces(MetaServer::Profile()->inventory.OrEmpty().deckSet.OrEmpty());
+  auto decks = WithoutEmptyPlaces(_inventory->deckSet.OrEmpty());
+  DeckCollection::KeepUnknownCards(former, decks, *MetaServer::Config());
+  if (decks == former) {
     _unsavedDecks.Clear();
     co_return;
   }

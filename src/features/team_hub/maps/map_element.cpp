@@ -13,8 +13,8 @@
 #include "platform/localisation/localisation.h"
 #include "platform/logging/console.h"
 #include "ui/routes/custom_match_room_model.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/progress_states.h"
-#include "ui/routes/state_switcher.h"
 #include "ui/screens/window_buttons.h"
 #include "ui/visual/map_looks.h"
 #include "ui/visual/visual_config.h"
@@ -75,7 +75,7 @@ void GoToLeagueRewardButton::Initialize(std::string rewardId) { _rewardId = std:
 
 void GoToLeagueRewardButton::ShowReward() {
   if (UIServiceUtils::IsPlayerInTeamAtHub()) return UIServiceUtils::OpenDeniedPlayerInTeamPopup().Forget();
-  GlobalServices::Get<IStateSwitcher>()->GoToLeagueRewardsState(false, _rewardId, "");
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToLeagueRewardsState(false, _rewardId, "");
 }
 
 void NeededRatingForReward::Visit(Fields& fields) {

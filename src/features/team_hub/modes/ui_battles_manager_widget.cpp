@@ -11,8 +11,8 @@
 #include "meta/server/meta_server.h"
 #include "platform/core/format.h"
 #include "platform/tasks/combine.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/progress_states.h"
-#include "ui/routes/state_switcher.h"
 
 namespace game::team_hub {
 namespace {
@@ -96,7 +96,7 @@ void BattleModeButton::UpdateSelectedMapName(const std::string& mapName) {
 }
 
 void BattleModeButton::OnUnlockClicked() {
-  GlobalServices::Get<IStateSwitcher>()->GoToLeagueRewardsState(false, _rewardId, "");
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToLeagueRewardsState(false, _rewardId, "");
 }
 
 void UIBattlesManagerWidget::ModeButton::Visit(Fields& fields) {

@@ -11,7 +11,7 @@
 #include "ui/items/tag_views.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/items/unit_stats.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/visual/visual_config.h"
 
 namespace game {
@@ -27,7 +27,7 @@ std::function<void()> WayToDraw(const std::string& cardId, const protomodel::con
   const auto eventId = draws ? draws->TryFindEventIdByCard(cardId, *MetaServer::Profile(), config) : std::nullopt;
   if (!eventId) return nullptr;
   return [id = *eventId] {
-    GlobalServices::Get<IStateSwitcher>()->GoToDraw(id);
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToDraw(id);
     TooltipExtensions::HideTooltips();
   };
 }

@@ -9,7 +9,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "ui/items/tooltip_extensions.h"
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/visual/unit_parameters.h"
 #include "ui/visual/visual_config.h"
 
@@ -34,7 +34,7 @@ void LeagueInfoTooltipView::Setup(const protomodel::leagues::League& league, Sta
 }
 
 void LeagueInfoTooltipView::GoToDraw() {
-  GlobalServices::Get<IStateSwitcher>()->GoToDraw("");
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToDraw("");
   TooltipExtensions::HideTooltips();
 }
 

@@ -1,4 +1,4 @@
-#include "framework/services/outside_settings.h"
+#include "framework/storage/build_settings.h"
 
 #include <cstdlib>
 #include <map>
@@ -11,15 +11,15 @@
 namespace game {
 namespace {
 
-const LoggerOf<OutsideSettings> s_log;
+const LoggerOf<BuildSettings> s_log;
 
 }  // namespace
 
-std::string OutsideSettings::Get(const std::string& name) {
-  return Get(name, Application::ContentFolder() / "OutsideServices.json");
+std::string BuildSettings::Get(const std::string& name) {
+  return Get(name, Application::ContentFolder() / "BuildSettings.json");
 }
 
-std::string OutsideSettings::Get(const std::string& name, const std::filesystem::path& file) {
+std::string BuildSettings::Get(const std::string& name, const std::filesystem::path& file) {
   if (const char* const value = std::getenv(name.c_str())) return value;
   if (!std::filesystem::exists(file)) return {};
   try {
@@ -27,7 +27,7 @@ std::string OutsideSettings::Get(const std::string& name, const std::filesystem:
     const auto found = all.find(name);
     return found == all.end() ? "" : found->second;
   } catch (const std::exception&) {  // Its text may quote a secret.
-    s_log.Error("The settings of outside services can't be read: {0}", file.string());
+    s_log.Error("The build's settings can't be read: {0}", file.string());
     return {};
   }
 }

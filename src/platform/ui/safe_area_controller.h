@@ -6,7 +6,7 @@
 namespace game {
 
 // Keeps its object clear of notches and system bars. The object above it has to fill the screen.
-class SafeArea final : public UIBehaviour {
+class SafeAreaController final : public UIBehaviour {
  protected:
   void OnEnable() override;
   void OnDisable() override { _onScreenChange.End(); }

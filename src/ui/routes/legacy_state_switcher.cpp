@@ -1,4 +1,4 @@
-#include "ui/routes/state_switcher.h"
+#include "ui/routes/legacy_state_switcher.h"
 
 #include <utility>
 
@@ -14,12 +14,12 @@
 namespace game {
 namespace {
 
-const LoggerOf<class StateSwitcher> s_log;
+const LoggerOf<class LegacyStateSwitcher> s_log;
 
-class StateSwitcher final : public Implements<IStateSwitcher, IStateSwitcherObserver> {
+class LegacyStateSwitcher final : public Implements<ILegacyStateSwitcher, ILegacyStateSwitcherObserver> {
  public:
-  StateSwitcher(std::shared_ptr<Resolver> resolver, protomodel::player::GetProfile getProfile,
-                protomodel::config::GetConfig getConfig)
+  LegacyStateSwitcher(std::shared_ptr<Resolver> resolver, protomodel::player::GetProfile getProfile,
+                      protomodel::config::GetConfig getConfig)
       : _resolver(std::move(resolver)), _getProfile(std::move(getProfile)), _getConfig(std::move(getConfig)) {}
 
   void GoToState(InstructionPtr instruction) override { Ask(OnStateRequested, std::move(instruction)); }
@@ -134,7 +134,7 @@ bool ScreenRequests::Raise(InstructionPtr instruction) const {
 }
 
 void RegisterStateSwitcher(ContainerBuilder& builder) {
-  builder.Register<StateSwitcher>(Lifetime::Singleton).AsImplementedInterfaces();
+  builder.Register<LegacyStateSwitcher>(Lifetime::Singleton).AsImplementedInterfaces();
 }
 
 }  // namespace game

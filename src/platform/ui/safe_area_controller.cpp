@@ -1,15 +1,15 @@
-#include "platform/ui/safe_area.h"
+#include "platform/ui/safe_area_controller.h"
 
 #include "platform/ui/screen.h"
 
 namespace game {
 
-void SafeArea::OnEnable() {
+void SafeAreaController::OnEnable() {
   _onScreenChange = Screen::Changed().Subscribe([this] { Fit(); });
   Fit();
 }
 
-void SafeArea::Fit() {
+void SafeAreaController::Fit() {
   const auto size = Screen::Size();
   const auto area = Screen::SafeArea();
   if (area.width <= 0 || area.height <= 0) return;  // a device reports that while it is being turned

@@ -36,7 +36,7 @@ class ScreenRequests {
   const std::shared_ptr<Handlers> _handlers = std::make_shared<Handlers>();  // shared with the subscriptions
 };
 
-class IStateSwitcherObserver : public virtual Object {
+class ILegacyStateSwitcherObserver : public virtual Object {
  public:
   ScreenRequests OnStateRequested;             // all that have no event of their own
   ScreenRequests OnRunChildrenStateRequested;  // to run as the listening state's own child
@@ -45,7 +45,7 @@ class IStateSwitcherObserver : public virtual Object {
   ScreenRequests OnSettingsRequested;
 };
 
-class IStateSwitcher : public virtual Object {
+class ILegacyStateSwitcher : public virtual Object {
  public:
   virtual void GoToState(InstructionPtr instruction) = 0;
   virtual void GoToReveal(InstructionPtr instruction) = 0;

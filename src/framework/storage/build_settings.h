@@ -1,4 +1,4 @@
-// Addresses and keys of outside services. None is in the repository: a build for players brings them along.
+// Addresses, keys and passwords that a build for players brings along. None is in the repository.
 #pragma once
 
 #include <filesystem>
@@ -6,9 +6,9 @@
 
 namespace game {
 
-class OutsideSettings {
+class BuildSettings {
  public:
-  // The environment variable of that name, or else what the optional file OutsideServices.json in the content folder
+  // The environment variable of that name, or else what the optional file BuildSettings.json in the content folder
   // says, which uses the same names: {"GAME_HELP_DESK_URL": "https://..."}. Empty if neither has it. Some are secrets.
   static std::string Get(const std::string& name);
   static std::string Get(const std::string& name, const std::filesystem::path& file);

@@ -1,0 +1,40 @@
+#include <gmock/gmock.h>
+
+#include "client/testing/battle_journey.h"
+#include "client/testing/partner.h"
+#include "meta/server/meta_server.h"
+#include "platform/lockstep/math/floating.h"
+#include "protomodel/player/profile.h"
+#include "simulation/buildings/building_systems.h"
+#include "simulation/skills/modifiers.h"
+
+namespace game {
+namespace {
+
+// What the stand-in does isn't all that a backend may do.
+TEST_F(BattleJourney, AtAnotherBackendAPlayerSignsInSeesHisFriendsAndFights) {
+  Start({.player = "veteran",
+         .config = R"({"featureFlags": {"building_cards_meta": {"isEnabled": false}}})",
+         .hasOtherBackend = true});
+  auto partner = std::make_unique<Partner>(Settings());
+  partner->Ask(calls::SendFriendInvite, MetaServer::Profile()->Id());
+  Click("Invitation/ApplyButton");
+  Until([&] { return MetaServer::Profile()->gameInfo->friends.Find(partner->Id); }, "a friend");
+  partner = nullptr;
+
+  Restart();
+  Click("FriendsButton");
+  Expect("MyFriends/OnlineStatusText", "Seen recently");
+  Close();
+  EXPECT_THAT(Log(), ::testing::Not(::testing::HasSubstr("using GetConfig RPC")));
+
+  StartBattle();
+  const auto pillbox = simulation::InstantiateBuilding(Stage(), {lockstep::AssetIdOf("Battle/Buildings/usa/Pillbox")},
+                                                       {30, 0, -60}, {}, lockstep::PlayerRef(0));
+  EXPECT_GT(ToDouble(simulation::GetModifiers(Stage(), pillbox).health), 1);
+  Win();
+  ExpectLobby();
+}
+
+}  // namespace
+}  // namespace game
