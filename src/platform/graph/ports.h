@@ -92,10 +92,10 @@ class Input final : public InputPort {
 
   T Get() const {
     if (!_source) return _constant;
-    const auto value = _source->Read();
     if constexpr (std::is_same_v<T, std::any>) {
-      return value;
+      return _source->Read();
     } else {
+      const auto value = _source->Read();
       const auto* const found = std::any_cast<std::conditional_t<detail::kIsNumber<T>, double, T>>(&value);
       return found ? static_cast<T>(*found) : T{};
     }
