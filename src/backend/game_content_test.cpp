@@ -393,7 +393,7 @@ TEST(GameContentTest, WhoseClockWasOnceBehindKeepsHisQuestsPointsAndPasses) {
 
 TEST(GameContentTest, EventsComeAgainAndOldPurchasesAreForgotten) {
   const auto config = LoadGameContent();
-  auto profile = StartingPlayer(GameContentFolder(), "recruit").CreateProfile(config);
+  auto profile = StartingPlayer(GameContentFolder(), "climber").CreateProfile(config);
   const auto first = protomodel::DeviceNow();
   for (const int day : {0, 20, 40}) {
     SCOPED_TRACE(day);

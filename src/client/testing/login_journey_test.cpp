@@ -48,7 +48,7 @@ TEST_F(Journey, ALoginBringsTheOfferTheEventsAndTheNewsOnce) {
   const auto started = [&] { return at("/offersCollection") + at("/eventsCollection"); };
   const auto today = [&] { return std::pair(at("/dailyQuestsSession"), at("/dailyOffers/lastGenerated")); };
 
-  Start({.config = R"({"features": {"CustomPopups": {"openingRating": 0}}})"});
+  Start({.player = "climber"});
   expectEachOnce();
   const auto first = started();
   const auto [quests, dailyOffers] = today();
