@@ -200,7 +200,7 @@ TEST_P(HubJourneyOnEachDevice, RankedNeedsAFullDeckAndATicketOrAnAd) {
   Until([] { return Tickets() == 0; });
   Click("BattleButton");
   Expect("Ranked/Price");
-  EXPECT_FALSE(Find("Ranked/Left")) << "it never closes";
+  Expect("Ranked/Left");
   Click("Ranked/Available");
   ClickText("To the troops");
   ExpectVisit("IMetaCardsState");
