@@ -60,6 +60,7 @@ TEST_P(ProgressJourney, TheRoadAndItsFundPayEachRewardOnce) {
     profile.leagues.Set().collectedRatingRewards.clear();
     for (const auto& reward : MetaServer::Config()->ratingRewards)
       if (reward->points > 50) profile.leagues->collectedRatingRewards.push_back(reward->id);
+    std::erase(profile.inventory.Set().maps, MetaServer::Config()->ratingRewards.front()->reward);
   });
   CloseOffer();
   const int rating = MetaServer::Profile()->ratingTotalMax;
@@ -85,6 +86,8 @@ TEST_P(ProgressJourney, TheRoadAndItsFundPayEachRewardOnce) {
   Click("GloryRoadPanel/BtnCollectAllGrowthFundRewards", 2);
   ExpectReveals(1);
   EXPECT_THAT(promised, ::testing::Contains(std::to_string(Tokens() - tokens)));
+  Click("GloryRoadPanel/ToLeft");  // to the map that still waits
+  ExpectGone("GloryRoadPanel/ToLeft");
   Click("GloryRoadPanel/BigBasicSlot/Card", 2);
   ExpectReveals(2);
   ExpectGone("GlobalTab/Notificator");
