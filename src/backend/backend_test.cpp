@@ -557,9 +557,12 @@ TEST_F(BackendTest, QuestsCountTheirOwnModeAndSprintsEveryVictoryOverPeople) {
     protomodel::requests::BattleMode mode;
     const char* quest;
     const char* sprint;
-  } cases[] = {{PvpMode1X1, "Coins#100", "10"},  {PvpMode2X2, "", "10"}, {RankedMatches, "", "10"}, {WhatIf, "", "10"},
-               {CommunityTournaments, "", "10"}, {AiMode1X1, "", ""}};
-  for (const auto& [mode, quest, sprint] : cases) {
+    bool isTraining = false;
+  } cases[] = {{PvpMode1X1, "Coins#100", "10"},  {PvpMode2X2, "", "10"},
+               {RankedMatches, "", "10"},        {WhatIf, "", "10"},
+               {CommunityTournaments, "", "10"}, {AiMode1X1, "", "", true},
+               {AiMode1X1, "Coins#100", "10"}};  // a newcomer's, who first meets a bot
+  for (const auto& [mode, quest, sprint, isTraining] : cases) {
     SCOPED_TRACE(ToString(mode));
     const TemporaryFolder device;
     const Client client(backend, backend.WebPort(), device.Path(), New<MemoryCredentials>());
@@ -568,6 +571,7 @@ TEST_F(BackendTest, QuestsCountTheirOwnModeAndSprintsEveryVictoryOverPeople) {
     });
     protomodel::requests::MatchState state;
     state.battleMode = mode;
+    state.isTraining = isTraining;
     EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
     Finish(MetaServer::WinMatch(statistics, state, false, 1));
     EXPECT_EQ(TokensOf(Finish(MetaServer::TakeMarathonQuestReward(1, "win_1")).items), quest);

@@ -162,6 +162,8 @@ bool EndMatch(bool isWin, const Request& request, const Config& config, Player& 
   game.wonLastBattle = isWin;
   game.streak = isWin ? game.streak + 1 : 0;
   game.lastBattleTime = Now();
+  // A newcomer who looks for an opponent in 1v1 first meets a bot, and has won his 1v1 battle all the same.
+  if (state.battleMode == BattleMode::AiMode1X1 && !state.isTraining) state.battleMode = BattleMode::PvpMode1X1;
   if (isPaid) ServerNeedSender::ProcessEndMatchEvents(request.EndMatchParameters.OrEmpty(), state, profile, config);
   return true;
 }
