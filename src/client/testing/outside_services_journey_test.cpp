@@ -152,7 +152,7 @@ TEST_F(OutsideServicesTest, EarlyEventsReachTheirServicesInOrderBeforeTheLaunch)
   EXPECT_THAT(firstEvents, ElementsAre("show", "firstShopVisit", "show", "launchFirstTime", "launchAnyTime"));
   const auto parameters = Json::parse(Received("analytics", "values")[0]);
   EXPECT_EQ(parameters.size(), 25);
-  EXPECT_EQ(parameters["screenName"], "first");
+  EXPECT_FALSE(parameters.contains("screenName")) << "what is common to all events comes first";
   EXPECT_THAT(Received("attribution", "event"), ElementsAre("firstShopVisit", "launchFirstTime", "launchAnyTime"));
 
   Until([] { return !MetaServer::Profile()->clientInfo->notificationTokens.empty(); }, "the push token");
