@@ -493,8 +493,13 @@ TEST_F(MatchTest, GivingUpCostsRatingUnlessEverybodyHasLostTheRelay) {
     Click(one.comesTooLate ? "RetryButton" : "ExitButton");
     ClickText(SomethingWentWrongPayload(SomethingWentWrongSeverity::GameplayDisconnect).ButtonText);
     ExpectLobby();
-    Wait(1s);
-    EXPECT_EQ(MetaServer::Profile()->CurrentRating() < rating, one.isDefeat);
+    const auto hasLost = [=] { return MetaServer::Profile()->CurrentRating() < rating; };
+    if (one.isDefeat) {
+      Until(hasLost, "the defeat");
+    } else {
+      Wait(1s);
+      EXPECT_FALSE(hasLost());
+    }
     Weather.isCut = false;
     SendEverybodyAway();
   }

@@ -201,7 +201,8 @@ class TeamTroopsPointsMatchStatistics final : public EventMatchStatistics {
     });
   }
   std::optional<std::int32_t> GetStartValue(const Frame& frame) const override { return GetCurrentTeamPoints(frame); }
-  std::optional<std::int32_t> GetEndValue(const Frame&) const override { return LastValue(); }
+  // Not the last value: of two squads in the last second only one would count.
+  std::optional<std::int32_t> GetEndValue(const Frame& frame) const override { return GetCurrentTeamPoints(frame); }
 
   std::int32_t GetCurrentTeamPoints(const Frame& frame) const {
     std::int32_t sum = 0;
