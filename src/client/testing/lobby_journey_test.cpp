@@ -517,7 +517,7 @@ TEST_P(LobbyJourney, WhoHasClosedTheGameInARatedBattleReadsOnceOfHisDefeat) {
 }
 
 TEST_P(LobbyJourney, NewsComeOnceAndStayBehindTheirBanner) {
-  StartWithPopups("recruit", {"CustomPopups"});
+  StartWithPopups("climber", {"CustomPopups"});
   Expect("CustomPopupWindow", "News from the front");
   ClickText("Read on");
   ClickText("Share your tactics");

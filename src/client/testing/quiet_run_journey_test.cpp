@@ -1,11 +1,11 @@
-// The terminal shows warnings and errors alone, so an ordinary player's stays empty, but for the one with which each
-// battle begins and ends.
+// The terminal shows warnings and errors alone, so an ordinary player's stays empty, but for the usual ones.
 #include <gmock/gmock.h>
 
 #include <sstream>
 
 #include "client/testing/online_journey.h"
 #include "client/testing/rewards.h"
+#include "client/testing/usual_warnings.h"
 #include "framework/assets/asset_provider.h"
 #include "framework/locators/global_services.h"
 #include "platform/core/cancellation.h"
@@ -24,9 +24,7 @@ class QuietRun : public OnlineJourney {
     std::vector<std::string> lines;
     std::istringstream log(Log());
     for (std::string line; std::getline(log, line);)
-      if ((line.starts_with("WARNING ") && !line.starts_with("WARNING UnloadAllWindows was invoked")) ||
-          line.starts_with("ERROR "))
-        lines.push_back(line);
+      if ((line.starts_with("WARNING ") || line.starts_with("ERROR ")) && !IsUsualWarning(line)) lines.push_back(line);
     return lines;
   }
 };

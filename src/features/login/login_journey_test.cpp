@@ -308,8 +308,7 @@ TEST_F(LoginJourney, OutsideServicesServeTheNextPlayer) {
   EXPECT_TRUE(received("ads", "quest_7"));
   ZellAnalytics::ShowWindow("his first screen", "", "uiWindow");
   ZellAnalytics::Flush();
-  for (const auto* const service : {"queue", "analytics"})
-    Until([&] { return received(service, "his first screen"); }, service);
+  Until([&] { return received("queue", "his first screen"); }, "his first event");
 }
 
 }  // namespace

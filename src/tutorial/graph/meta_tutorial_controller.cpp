@@ -3,6 +3,7 @@
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "platform/scene/scenes.h"
+#include "platform/tasks/frame_loop.h"
 #include "protomodel/player/profile.h"
 #include "services/guidance/tutorial_controller.h"
 #include "tutorial/graph/graph_hosts.h"
@@ -39,6 +40,7 @@ Task<> MetaTutorialController::LoadNextOrClear() {
     _currentTutorialId = {};
     _finish.End();
     ReleaseStateMachine();
+    co_await NextFrame();  // The overlay goes with the tutorial, and its hints with the overlay.
     NoneLeft.Raise();
   } else if (next->Id != _currentTutorialId || isOfOther) {
     s_log.Information("Starting tutorial {0}", next->Id);
