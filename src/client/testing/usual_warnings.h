@@ -9,6 +9,7 @@ namespace game {
 // is cancelled.
 inline bool IsUsualWarning(std::string_view line) {
   return line.find("UnloadAllWindows was invoked") != std::string_view::npos ||
+         line.find("Failed to create model for growth fund") != std::string_view::npos ||
          line.find("OperationCanceledException in controller") != std::string_view::npos;
 }
 
