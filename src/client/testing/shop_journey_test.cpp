@@ -402,7 +402,7 @@ TEST_P(ShopJourney, TheFirstVisitStopsWhereTheLaterOnesDo) {
 }
 
 TEST_P(ShopJourney, AnOfferIsBoughtFromItsPopupAndLeavesTheShop) {
-  Start({.isPhone = GetParam()});
+  Start({.isPhone = GetParam(), .config = R"({"features": {"Offers": {"openingRating": 0}}})"});
   Click("OffersBanner/Offer1");
   Expect("OfferUIWindow");
   const auto before = std::pair(Coins(), Tokens());
