@@ -348,7 +348,7 @@ Any Backend::Answer(const ClientConnection& client, RpcMethod method, std::strin
       if (const auto& network = signUp.networkToBind.OrEmpty();
           IsNetworkToken(network) && !_players.FindByNetwork(network))
         player.boundNetwork = network;
-      player.isNew = true;
+      player.hasNewCredentials = true;
       return Any::Pack(LogIn(client, info, player));
     }
     case RpcMethod::SignIn: return Any::Pack(SignIn(client, protomodel::Parse<SignInRequest>(request)));
@@ -390,11 +390,13 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
                         : network.id.empty() ? player->secret == request.secret
                                              : IsNetworkToken(network);
   if (!isProven) return Decline(LoginResponse::LoginResult::WrongCredentials);
-  // A client tells whether it has signed in before. The one that has made the account hasn't, and may be in a battle.
-  const bool isNew = std::exchange(player->isNew, false);
+  // A client tells whether it has signed in with its credentials before. One that had them from its last login hasn't,
+  // and may be in a battle.
+  const bool isByNetwork = !network.id.empty();
+  const bool hadNewCredentials = std::exchange(player->hasNewCredentials, isByNetwork) && !isByNetwork;
   const bool mayBeKept =
       Now() - player->lastSeen <= std::chrono::milliseconds(relay::RelayServer::kPlaceIsKept).count();
-  request.reconnect || (isNew && mayBeKept) ? Resume(*player) : BeginAnew(*player);
+  request.reconnect || (hadNewCredentials && mayBeKept) ? Resume(*player) : BeginAnew(*player);
   return LogIn(client, info, *player);
 }
 

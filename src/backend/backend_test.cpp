@@ -1534,6 +1534,30 @@ TEST_F(RestartTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
   }
 }
 
+TEST_F(RestartTest, ABrokenLineCostsNoBattleRightAfterASignInByANetwork) {
+  Start();
+  protomodel::social::SocialNetwork network;
+  network.id = "hannibal";
+  network.token = backend->Outside().SignIn(ToString(network.networkType), network.id, "elephant");
+  client->Ask(calls::BindSocialNetwork, network);
+  const std::string id = MetaServer::Profile()->Id();
+  client.reset();
+
+  const Device device(*backend, backend->WebPort(), folder.Path() / "other", New<MemoryCredentials>());
+  const auto manager = device.Get<ServiceManager>();
+  manager->GetAuthenticator()->SetAuthenticatedNetworks({network}, nullptr);
+  const auto defeats = [&] {
+    const auto login = Finish(manager->ConnectImmediate()).response;
+    return login ? std::optional(login->profile->gameInfo->battlesLost) : std::nullopt;
+  };
+  const auto before = defeats();
+  device.Ask(calls::BeginMatch, MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "PvpMode1X1"})"));
+  manager->Disconnect(true);
+  EXPECT_TRUE(WaitFor([&] { return !backend->IsConnected(id); }));
+  EXPECT_TRUE(before);
+  EXPECT_EQ(defeats(), before);
+}
+
 TEST_F(BackendTest, ADamagedAccountStopsNobodyElseAndIsNotGivenUp) {
   const auto players = folder.Path() / "players";
   const auto credentials = New<MemoryCredentials>();
