@@ -43,15 +43,17 @@ const PropertyId kPosition("_Position");
 // Textures have their first row at the top, so matrices of our own have to turn the picture over.
 Matrix4 UpsideDown(const Matrix4& toScreen) { return Matrix4::FromPlacement({}, {}, {1, -1, 1}) * toScreen; }
 
-// Without the version of the compiler that programs in place of a card name, too.
+constexpr const char* kSoftware[] = {"llvmpipe", "softpipe", "SwiftShader"};  // programs in place of a card
+
+// Programs tell their version, too, and a virtual machine's card whatever draws for it: "virgl (llvmpipe (LLVM 15))".
 std::string NameOfCard(const Ogre::RenderSystem& system) {
-  const auto name = system.getCapabilities()->getDeviceName();
-  return name.substr(0, name.find(" (LLVM"));
+  auto name = system.getCapabilities()->getDeviceName();
+  for (const std::string program : kSoftware)
+    if (name.find(program) != std::string::npos) return program;
+  return name;
 }
 
-bool IsSoftware(const std::string& card) {
-  return card == "llvmpipe" || card == "softpipe" || card.find("SwiftShader") != std::string::npos;
-}
+bool IsSoftware(const std::string& card) { return std::ranges::find(kSoftware, card) != std::end(kSoftware); }
 
 bool IsOpaque(WorldProgram program) {
   return program == WorldProgram::Lit || program == WorldProgram::Caster || program == WorldProgram::Ground ||
