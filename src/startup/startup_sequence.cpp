@@ -267,6 +267,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
        {{"progress", &S::ShowLoadingBar},
         {"accounts to log in with", &S::Use<&login::OfferSocialNetworks>},
         {"connection to the backend", &S::ConnectToServer},  // however long the backend turns the client away
+        {"log upload on request", &S::Call<&ISendLogsToServerFacade::TrySendLogsIfFfWasEnabled>},
         {"notifications", &S::Use<&StartLocalNotifications>},
         {"matchmaking notice", &S::ShowMatchmakingNotice},
         {"preload of remote assets", &S::PreloadRemoteAssets},

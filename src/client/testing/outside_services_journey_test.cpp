@@ -163,6 +163,12 @@ TEST_F(OutsideServicesTest, EarlyEventsReachTheirServicesInOrderBeforeTheLaunch)
               AllOf(Not(HasSubstr(token)), Not(HasSubstr("PRIVATE KEY")), Not(HasSubstr("Bearer"))));
 }
 
+TEST_F(OutsideServicesTest, TheBackendCanAskForAPlayersLogs) {
+  Start({.config = R"({"featureFlags": {"feature_sendLogs_afterNextLogin_enabled": {"isEnabled": true}}})"});
+  Until([&] { return StandIn().Outside().Received("queue").find("FeatureFlagWasEnabled") != std::string::npos; },
+        "the logs");
+}
+
 class AttributionWithoutNetwork final : public Implements<IAttributionSdk> {
  public:
   std::string customer;
