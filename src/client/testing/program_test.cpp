@@ -4,7 +4,6 @@
 #include <fstream>
 
 #include "client/testing/program.h"
-#include "client/testing/usual_warnings.h"
 #include "framework/testing/test_log.h"
 #include "framework/time/time_service.h"
 #include "platform/device/application.h"
@@ -83,7 +82,7 @@ TEST_F(ProgramTest, EndsCleanlyWhenItIsAskedTo) {
     EXPECT_THAT(output, Not(HasSubstr("[Information]")));
     if (awaited == inGame || draws) EXPECT_THAT(output, Not(HasSubstr("[Error]")));
     // Neither the client nor its libraries have anything to say to a player whose start needs no help.
-    if ((awaited == inGame || draws) && environment.empty()) EXPECT_EQ(WithoutUsualWarnings(output), "");
+    if ((awaited == inGame || draws) && environment.empty()) EXPECT_EQ(output, "");
   }
 }
 
@@ -105,7 +104,7 @@ TEST_F(ProgramTest, EndsCleanlyWhenItsWindowIsClosedAsABattleBegins) {
     ASSERT_TRUE(game.Logs("Scenes loaded")) << game.Log();
     CloseWindowsOf(game.Id());
     EXPECT_EQ(game.ExitCode(), 0);
-    EXPECT_EQ(WithoutUsualWarnings(game.Output()), "");
+    EXPECT_EQ(game.Output(), "");
   }
 }
 

@@ -1,11 +1,11 @@
-// The terminal shows warnings and errors alone, so an ordinary player's stays empty, but for the usual ones.
+// The terminal shows warnings and errors alone, so an ordinary player's stays empty.
 #include <gmock/gmock.h>
 
 #include <sstream>
 
+#include "client/terminal.h"
 #include "client/testing/online_journey.h"
 #include "client/testing/rewards.h"
-#include "client/testing/usual_warnings.h"
 #include "framework/assets/asset_provider.h"
 #include "framework/locators/global_services.h"
 #include "platform/core/cancellation.h"
