@@ -92,11 +92,13 @@ void RenewEvents(const Profile& former, const Config& config, Profile& profile) 
   if (isAnyRenewed) FeatureItems(config, profile);
 }
 
+bool IsFuture(std::int64_t time) { return time > protomodel::SynchronizedNow() + protomodel::kDay; }
+
 // Whoever has once played with a clock that was ahead would wait until that day for all that is renewed. But the clock
 // may as well be behind now, and what ends then is over once it is right again.
 void EndFuture(Profile& profile) {
   const auto end = [now = protomodel::SynchronizedNow()](auto& time) {
-    if (time > now + protomodel::kDay) time = now;
+    if (IsFuture(time)) time = now;
   };
   if (profile.dailyQuestsSession) end(profile.dailyQuestsSession->startTime);
   if (profile.dailyOffers) end(profile.dailyOffers->refreshed);
@@ -108,7 +110,7 @@ void EndFuture(Profile& profile) {
     end(profile.inventory->hornOfPlenty->refreshedSubscriptionBonus);
   }
   for (auto& event : profile.eventsCollection.Set().activeEvents) {
-    if (event->progress == 0 && !event->isPremium) end(event->startTime);
+    end(event->startTime);
     end(event->refreshedTime);
   }
   for (auto& offer : profile.offersCollection.Set().activeOffers) end(offer->startTime);
@@ -130,6 +132,25 @@ void ChangeSeason(const SeasonOfPass& season, const Profile& former, Player& pla
   if (!isAnotherSeason || ended.season.end != season.end) return;
   player.season = ended.season;
   player.profile.battlePass = std::move(ended.pass);
+}
+
+// A clock that is behind makes running events begin anew. Once their first beginning has come, they end as they would
+// have, with all that was reached in them.
+void RestoreEventStarts(Player& player) {
+  for (auto& event : player.profile.eventsCollection.Set().activeEvents)
+    if (const auto start = player.eventStarts.find(event->id);
+        start != player.eventStarts.end() && !IsFuture(start->second))
+      event->startTime = std::max<std::int64_t>(event->startTime, start->second);
+}
+
+void NoteEventStarts(const Profile& former, Player& player) {
+  const auto& running = player.profile.eventsCollection.OrEmpty().activeEvents;
+  std::erase_if(player.eventStarts, [&](const auto& start) { return !FindById(start.first, running); });
+  for (const auto& event : former.eventsCollection.OrEmpty().activeEvents) {
+    const auto* const now = FindById(event->id, running);
+    if (now && now->startTime < event->startTime && (event->progress != 0 || event->isPremium))
+      player.eventStarts.try_emplace(event->id, event->startTime);
+  }
 }
 
 // A clock that was ahead has ended an event too early. Once it is right again, the event that has begun since has the
@@ -194,6 +215,7 @@ void CatchUp(const Config& config, Profile& profile) {
 
 void CatchUp(const Config& config, const std::map<std::string, Player>& players, Player& player) {
   auto& profile = player.profile;
+  RestoreEventStarts(player);
   const auto before = profile;
   const auto seasonOfPass = [&] { return BattlePassOps::GetConfig(config, profile.battlePass.OrEmpty().id); };
   if (const auto season = seasonOfPass();
@@ -201,6 +223,7 @@ void CatchUp(const Config& config, const std::map<std::string, Player>& players,
     BattlePassOps::CompleteOld(profile, *season, config);
   PayLeaderboards(player, config, players);
   CatchUp(config, profile);
+  NoteEventStarts(before, player);
   RenewEvents(before, config, profile);
   KeepEventPasses(before, player);
   if (const auto season = seasonOfPass()) ChangeSeason({season->id, season->endTime}, before, player);

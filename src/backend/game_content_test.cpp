@@ -359,6 +359,7 @@ TEST(GameContentTest, WhoseClockWasOnceAheadWaitsForNothingLater) {
     const auto ahead = protomodel::SynchronizedNow();
     profile.inventory->hornOfPlenty.Set().refreshed = ahead;
     InGameEventsOps::ActivateEventById("gacha_supplies", profile, config);
+    profile.eventsCollection->activeEvents.back()->progress = 1;
     profile.offersCollection.Set().activeOffers.emplace_back().Set().startTime = ahead;
   }
   const auto tomorrow = now + protomodel::kDay;
@@ -373,22 +374,30 @@ TEST(GameContentTest, WhoseClockWasOnceAheadWaitsForNothingLater) {
 TEST(GameContentTest, WhoseClockWasOnceBehindKeepsHisQuestsPointsAndPasses) {
   using protomodel::kDay;
   const auto config = LoadGameContent();
-  auto profile = StartingPlayer(GameContentFolder(), "climber").CreateProfile(config);
   const auto now = protomodel::DeviceNow() / kDay * kDay + kDay / 24;
+  Player player;
+  auto& profile = player.profile;
+  {
+    const protomodel::StoppedClock clock(now);
+    profile = StartingPlayer(GameContentFolder(), "climber").CreateProfile(config);
+  }
   const auto catchUp = [&](std::int64_t time) {
     const protomodel::StoppedClock clock(time);
-    CatchUp(config, profile);
+    CatchUp(config, {}, player);
     if (!FindById("sprint_victory", profile.eventsCollection->activeEvents))
       InGameEventsOps::ActivateEventById("sprint_victory", profile, config);
     return FindById("sprint_victory", profile.eventsCollection->activeEvents);
   };
-  catchUp(now)->isPremium = true;
+  auto& sprint = *catchUp(now);
+  sprint.isPremium = true;
+  sprint.progress = 1;
+  const auto before = sprint;
   const auto quests = profile.dailyQuestsSession;
   catchUp(now - kDay / 4);
   EXPECT_TRUE(catchUp(now)->isPremium);
   EXPECT_EQ(profile.dailyQuestsSession, quests);
   catchUp(now - 8 * kDay);
-  EXPECT_TRUE(catchUp(now)->isPremium);
+  EXPECT_TRUE(*catchUp(now) == before);
 }
 
 TEST(GameContentTest, EventsComeAgainAndOldPurchasesAreForgotten) {

@@ -93,6 +93,7 @@ Player ReadAccount(const std::filesystem::path& file) {
           .endedPass = {{notes.value("endedSeason", ""), notes.value("endedSeasonEnd", std::int64_t{})},
                         protomodel::FromJson<BattlePass>(notes.value("endedPass", Json::object()).dump(), true)},
           .eventPasses = notes.value("eventPasses", std::map<std::string, std::int64_t>()),
+          .eventStarts = notes.value("eventStarts", std::map<std::string, std::int64_t>()),
           .lostSince = notes.value("lostSince", std::int64_t{}),
           .match = protomodel::FromJson<MatchState>(notes.value("match", Json::object()).dump(), true),
           .answers = ReadAnswers(notes.value("answers", Json::array())),
@@ -203,6 +204,7 @@ void Players::Save(const Player& player) const {
                  {"endedSeasonEnd", player.endedPass.season.end},
                  {"endedPass", Json::parse(protomodel::ToJson(player.endedPass.pass))},
                  {"eventPasses", player.eventPasses},
+                 {"eventStarts", player.eventStarts},
                  {"lostSince", player.lostSince},
                  {"match", Json::parse(protomodel::ToJson(player.match))},
                  {"answers", NotesOf(player.answers)}};

@@ -81,6 +81,7 @@ struct Player {
   SeasonOfPass season;                              // without an id in accounts of earlier versions
   EndedPass endedPass;                              // without an id there is none
   std::map<std::string, std::int64_t> eventPasses;  // which he has bought: when their events end, by the events' ids
+  std::map<std::string, std::int64_t> eventStarts;  // the first ones of running events that a clock has made begin anew
   std::int64_t lostSince = 0;                       // when his line broke; 0 while he is there
   protomodel::requests::MatchState match;           // that he has begun last, until its result is known; or no id
   std::deque<AnsweredCall> answers;                 // the last ones
