@@ -23,7 +23,7 @@ Task<> DelayedNicknameChecker::Initialize(std::function<bool()> isSafeToUpdate) 
 Task<> DelayedNicknameChecker::FetchList() {
   if (std::exchange(_isChecking, true)) co_return;
   co_await Delay(std::chrono::seconds(10), _end.Token());
-  _checker->UpdateList(co_await MetaServer::GetBadWordsList());
+  if (!_checker->UpdateList(co_await MetaServer::GetBadWordsList())) _isChecking = false;
 }
 
 Task<> DelayedNicknameChecker::CheckName() {

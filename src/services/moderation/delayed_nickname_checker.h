@@ -13,8 +13,8 @@ struct ProfanityListUpdatedEvent;
 template <class V>
 class Dispatcher;
 
-// A while after a login it fetches the backend's blacklist. If that has new words and the player's name is among them,
-// it has the name reset. Later logins do so again only once there were new words.
+// A while after each login it fetches the backend's blacklist. If that has new words and the player's name is among
+// them, it has the name reset.
 class DelayedNicknameChecker final : public Implements<IDisposable> {
  public:
   DelayedNicknameChecker(std::shared_ptr<ProfanityChecker> checker,
@@ -32,7 +32,7 @@ class DelayedNicknameChecker final : public Implements<IDisposable> {
   const std::shared_ptr<ProfanityChecker> _checker;
   const std::shared_ptr<Dispatcher<ProfanityListUpdatedEvent>> _events;
   std::function<bool()> _isSafeToUpdate;
-  bool _isChecking = false;  // from a login until the name has been tested against new words
+  bool _isChecking = false;  // from a login until there are no new words, or the name has been tested against them
   CancellationTokenSource _end;
 };
 

@@ -53,10 +53,12 @@ void ProfanityChecker::Init(const ProfanityConfig& config, const std::vector<std
   _skip = ToCodePoints(config.SkipChars);
 }
 
-void ProfanityChecker::UpdateList(const std::vector<std::string>& words) {
+bool ProfanityChecker::UpdateList(const std::vector<std::string>& words) {
   const auto before = _badWords.size();
   for (const auto& word : words) _badWords.insert(LowerCase(word));
-  if (_badWords.size() > before) _events->Invoke(_events->Get<ProfanityListUpdatedEvent>()).Forget();
+  if (_badWords.size() == before) return false;
+  _events->Invoke(_events->Get<ProfanityListUpdatedEvent>()).Forget();
+  return true;
 }
 
 bool ProfanityChecker::IsGoodWord(std::string_view text) const {

@@ -33,7 +33,7 @@ class ProfanityChecker final : public Object {
   explicit ProfanityChecker(std::shared_ptr<ProfanityEventBus> events) : _events(std::move(events)) {}
 
   void Init(const ProfanityConfig& config, const std::vector<std::string>& builtInWords);
-  void UpdateList(const std::vector<std::string>& words);
+  bool UpdateList(const std::vector<std::string>& words);  // says whether any of them was new
 
   // A text is bad when, with look-alikes replaced and repeated letters folded, it is a whole word of an entry.
   bool IsGoodWord(std::string_view text) const;
