@@ -148,6 +148,9 @@ TEST(DamageTest, IsCountedForBothSides) {
   const auto house = range.Set(TeamComponent{}, Damageable{.assetRef = Named<DamageableData>("Fight/Bomb")},
                                Cover{.coverData = Named<CoverData>("Fight/House")});
   hit(house, 20);
+  const auto tank = range.Place(0, "Fight/Steel", {-60, 0, 60});
+  frame.Set(tank, MetaInfo{.idHashcode = {8}});
+  hit(tank, 50);
   DestroyBuilding(frame, placeTower());
   range.Advance();
 
@@ -161,6 +164,7 @@ TEST(DamageTest, IsCountedForBothSides) {
   EXPECT_EQ(damage(shooter.damageByInCover, 1000), 710);
   EXPECT_EQ(damage(shooter.damageByInCover, 1001), 5);
   EXPECT_EQ(damage(victim.receivedDamageById, 7), 201);
+  EXPECT_EQ(damage(victim.blockDamageById, 8), 50);
   EXPECT_THAT((std::array{shooter.unitsKilled, shooter.killedSquadsAmount, shooter.buildingsDestroyed,
                           shooter.neutralCoverDestroyedAmount}),
               ElementsAre(3, 1, 1, 1));

@@ -44,7 +44,7 @@ FP CalculateModifiedDamage(Frame& frame, const CustomHit& hit, const Damageable&
   const auto armor = data ? data->GetArmor(frame, hit.victimRef, hit.hitSide) : 0;
   const auto blocked = Clamp01((armor - hit.penetration) / kEffectiveArmorUpperBound);
   auto damage = (1 - blocked) * hit.initialDamage;
-  ProcessBlockedDamageStatistics(frame, hit.shooterRef, hit.initialDamage - damage);
+  ProcessBlockedDamageStatistics(frame, hit.victimRef, hit.initialDamage - damage);
   FP skillBonus = 0;
   FP botScale = 1;
   if (frame.IsValid(hit.shooterRef)) {
