@@ -238,9 +238,12 @@ TEST(HealthTest, ComesBackByWhatSuitsTheBody) {
     const auto& heals = range.events.Of<EventOnHeal>();
     const auto entity = range.Place(0, data, {});
     range.frame.Get<Damageable>(entity)->health = before;
+    range.frame.Set(entity, MetaInfo{.idHashcode = {7}});
     for (const auto effect : effects) GiveBuff(range.frame, entity, effect, 0.25_fp);
     range.Run(1);
     EXPECT_EQ(Round(range.HealthOf(entity)), after);
+    const auto counts = TryGetStatistics(range.frame, PlayerRef(0))->restoredHealthById;
+    EXPECT_NEAR(range.frame.Resolve(counts).GetOrAdd(7), (after - before).ToInt(), 1);
     EXPECT_EQ(heals.empty(), after == before);
   }
 }

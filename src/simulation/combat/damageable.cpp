@@ -148,12 +148,14 @@ FP CalculateSkillHealthBuff(const Frame& frame, EntityRef entity) {
 void AddHealth(Frame& frame, EntityRef entity, Damageable& damageable, FP value) {
   if (value == 0) return;
   const auto maximum = MaxHealth(damageable);
+  const auto health = Min(maximum, damageable.health + value);
   const auto* const owner = frame.Get<PlayerComponent>(entity);
   if (damageable.health != maximum && owner) {
-    ProcessRestoredHealthStatistics(frame, entity, owner->value, value.ToInt());
+    // A tick restores less than a point, so those are counted that the health passes.
+    ProcessRestoredHealthStatistics(frame, entity, owner->value, health.ToInt() - damageable.health.ToInt());
     SendNeedEvent(frame, NeedType::HealthChanged);
   }
-  damageable.health = Min(maximum, damageable.health + value);
+  damageable.health = health;
   if (!frame.IsValid(entity)) return;
   frame.Raise<EventOnHeal>(entity);
   frame.Signal(&ISignalOnHeal::OnHeal, entity);
