@@ -441,6 +441,15 @@ TEST(VoidZoneTest, ComesLateAndSparesWhoeverLeaves) {
   }
 }
 
+TEST(VoidZoneTest, KillsForItsPlayer) {
+  FiringRange range;
+  range.PlaceSquad(1, {});
+  range.frame.Signal(&ISignalSpawnVoidZone::SpawnVoidZone, PlayerRef(0), EntityRef(), Named<VoidZoneData>("Fight/Fire"),
+                     FPVector3(), FP(100), FP());
+  range.Run(1);
+  EXPECT_EQ(TryGetStatistics(range.frame, PlayerRef(0))->killedSquadsAmount, 1);
+}
+
 TEST(VoidZoneTest, FrightensEnemies) {
   FiringRange range;
   const auto squad = range.PlaceSquad(1, {});

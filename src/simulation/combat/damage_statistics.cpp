@@ -22,6 +22,11 @@ EntityType TypeOf(const Frame& frame, EntityRef entity) {
   return frame.Has<Unit>(entity) ? EntityType::Squad : EntityType::None;
 }
 
+PlayerRef AttackerOf(const Frame& frame, const CustomHit& hit) {
+  const auto shooter = OwnerOf(frame, hit.shooterRef);
+  return shooter ? shooter : hit.player;
+}
+
 // Null if the entity isn't a building.
 const BuildingData* BuildingDataOf(const Frame& frame, EntityRef entity) {
   const auto* const building = frame.Get<Building>(entity);
@@ -30,7 +35,7 @@ const BuildingData* BuildingDataOf(const Frame& frame, EntityRef entity) {
 
 void SendFirstBloodAchievedNeedEvent(Frame& frame, const CustomHit& hit) {
   if (frame.IsPredicted() || frame.Globals<Globals>().killedSquadsCount != 0) return;
-  const auto shooter = OwnerOf(frame, hit.shooterRef);
+  const auto shooter = AttackerOf(frame, hit);
   const auto* const data = frame.PlayerData<RuntimePlayer>(shooter);
   SendNeedEvent(frame, NeedType::FirstBloodAchieved,
                 {.value = 1,
@@ -53,7 +58,7 @@ void CountKilledUnit(Frame& frame, const CustomHit& hit, const Unit& unit, Playe
 }  // namespace
 
 void WriteStatistic(Frame& frame, const CustomHit& hit) {
-  const auto player = OwnerOf(frame, hit.shooterRef);
+  const auto player = AttackerOf(frame, hit);
   auto* const statistics = TryGetStatistics(frame, player);
   if (!statistics) return;
   frame.Resolve(statistics->damageByEntityType).GetOrAdd(TypeOf(frame, hit.victimRef)) += hit.finalDamage;
@@ -73,7 +78,7 @@ void WriteStatistic(Frame& frame, const CustomHit& hit) {
 
 void WriteDeadStatistic(Frame& frame, const CustomHit& hit) {
   const auto* const building = BuildingDataOf(frame, hit.victimRef);
-  const auto player = OwnerOf(frame, hit.shooterRef);
+  const auto player = AttackerOf(frame, hit);
   if (auto* const statistics = TryGetStatistics(frame, player)) {
     if (const auto* const unit = frame.Get<Unit>(hit.victimRef)) {
       ++statistics->unitsKilled;
@@ -90,7 +95,7 @@ void WriteDeadStatistic(Frame& frame, const CustomHit& hit) {
 
 void SendCoverDestroyedNeedEvent(Frame& frame, const CustomHit& hit, EntityRef cover) {
   if (frame.IsPredicted()) return;
-  const auto shooter = OwnerOf(frame, hit.shooterRef);
+  const auto shooter = AttackerOf(frame, hit);
   const auto owner = OwnerOf(frame, cover);
   SendNeedEvent(frame, NeedType::CoverDestroyed, {.value = 1, .value2 = owner.Index(), .playerRef = shooter});
   if (!owner) ProcessCoverDestroyedStatistics(frame, shooter);

@@ -60,8 +60,10 @@ void HitVictim(Frame& frame, EntityRef victim, const Dictionary<EntityRef, VoidZ
     const auto* const zone = frame.Get<VoidZone>(zoneRef);
     const auto* const transform = frame.Get<Transform3D>(zoneRef);
     const auto* const data = zone ? FindDamagingData(frame, *zone) : nullptr;
-    if (data && transform && zone->currentPeriodTime >= data->period)
-      CreateHitEntity(frame, MakeHit(frame, victim, transform->position, *data, *zone, entry.shooterRef));
+    if (!data || !transform || zone->currentPeriodTime < data->period) continue;
+    auto hit = MakeHit(frame, victim, transform->position, *data, *zone, entry.shooterRef);
+    hit.player = OwnerOf(frame, zoneRef);
+    CreateHitEntity(frame, hit);
   }
 }
 

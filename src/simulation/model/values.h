@@ -67,6 +67,10 @@ class Padded<T> : public T {
  public:
   using T::T;
   constexpr Padded(T value = {}) : T(value) {}  // NOLINT
+  template <class Type = FieldType>
+  static Type DescribeField() {
+    return FieldTypeOf<T>();
+  }
 
  private:
   std::array<std::uint8_t, 8 - sizeof(T)> _reserved{};

@@ -19,6 +19,7 @@ void CustomHit::Visit(Fields& fields) {
   fields("isCriticalHit", isCriticalHit);
   fields("isOneShotHit", isOneShotHit);
   fields("effectType", effectType);
+  fields("player", player);
 }
 
 }  // namespace game::simulation

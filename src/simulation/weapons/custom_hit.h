@@ -23,6 +23,7 @@ struct CustomHit {
   Bool32 isCriticalHit;
   Bool32 isOneShotHit;  // kills whatever it hits
   Padded<EffectType> effectType = EffectType::None;
+  Padded<PlayerRef> player;  // whose it is where there is no shooter
 
   bool IsFlammable() const { return damageType == DamageType::Fire; }
   void Visit(Fields& fields);
