@@ -5,6 +5,7 @@
 
 #include "battle/views/game_appearance.h"
 #include "framework/logging/log_manager.h"
+#include "meta/figures/card_figures.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
@@ -27,10 +28,10 @@ const LoggerOf<class MasteryProgressionParametersMapFiller> s_log;
 constexpr std::size_t kGainsInRow = 2;
 
 // What the level has gained since the last row that names the parameter.
-MasteryGain GainOf(UnitParameter type, const UnitParameterBonusConfig& bonus, const CombatValues& base,
+MasteryGain GainOf(UnitParameter type, const CombatValues& base, const CombatValues& mastered,
                    const std::vector<MasteryLevelGains>& earlier) {
   const auto value = UnitStatsUtils::GetValue(base, type);
-  const auto total = value + value * bonus.multiplicator + bonus.additiveValue;
+  const auto total = UnitStatsUtils::GetValue(mastered, type);
   for (auto row = earlier.rbegin(); row != earlier.rend(); ++row) {
     const auto before = std::ranges::find(row->Gains, type, &MasteryGain::Type);
     if (before == row->Gains.end()) continue;
@@ -63,9 +64,10 @@ std::vector<MasteryLevelGains> GetMasteryProgression(const CombatValues& base, c
       break;
     }
     MasteryLevelGains row{.Level = level};
+    const auto mastered = CardFigures::WithMastery(base, card, level);
     for (const auto& [type, bonus] : bonuses->bonusByParameterType)
       if (Improves(type, *bonus, level > 1 ? previous->second : nullptr))
-        row.Gains.push_back(GainOf(static_cast<UnitParameter>(type), *bonus, base, rows));
+        row.Gains.push_back(GainOf(static_cast<UnitParameter>(type), base, mastered, rows));
     if (row.Gains.size() != kGainsInRow)
       s_log.Error(row.Gains.size() > kGainsInRow
                       ? "Bonuses count more than 2 is unsupported for mastery progression. Take first 2"

@@ -36,6 +36,7 @@ TEST(MasteryTest, TheTableSaysWhatEachLevelAdds) {
 
 TEST(MasteryTest, AFigureKnowsTheNextLevelThatImprovesIt) {
   const auto card = MessageFrom<CardConfig>(kCard);
+  const CombatValues base{.Armor = 30, .FireRange = 30, .ViewRange = 30};
   const struct {
     UnitParameter type;
     int masteryLevel;
@@ -47,7 +48,7 @@ TEST(MasteryTest, AFigureKnowsTheNextLevelThatImprovesIt) {
       {UnitParameter::ViewRange, 2, 30, 30, 0, 0},
   };
   for (const auto& expected : cases) {
-    const auto value = MasteredParameter::Of(30, expected.type, card, expected.masteryLevel);
+    const auto value = MasteredParameter::Of(base, expected.type, card, expected.masteryLevel);
     EXPECT_DOUBLE_EQ(value.current, expected.current);
     EXPECT_DOUBLE_EQ(value.next, expected.next);
     EXPECT_EQ(value.parameterLevel, expected.parameterLevel);

@@ -1,20 +1,20 @@
 #include "features/mastery/parameter_rows.h"
 
 #include "framework/scene/view_extensions.h"
+#include "meta/figures/card_figures.h"
 #include "platform/core/player_numbers.h"
 #include "platform/localisation/localisation.h"
 #include "ui/items/tooltip_extensions.h"
-#include "ui/items/unit_stats.h"
 #include "ui/visual/unit_parameters.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/show_when_loaded.h"
 
 namespace game::mastery {
 
-MasteredParameter MasteredParameter::Of(double baseValue, UnitParameter type, const CardConfig& card,
+MasteredParameter MasteredParameter::Of(const CombatValues& base, UnitParameter type, const CardConfig& card,
                                         int masteryLevel) {
   const auto valueAt = [&](int level) {
-    return UnitStatsUtils::CalculateMasteryParameter(baseValue, type, card, level);
+    return CardFigures::ValueOf(CardFigures::WithMastery(base, card, level), type);
   };
   const auto& levels = card.unitParameters.OrEmpty().bonusesByMasteryLevel;
   const auto parameterLevelAt = [&](int level) -> const protomodel::mastery::UnitParameterBonusConfig* {
@@ -82,8 +82,7 @@ void UIUnitInfoMasteryParameter::ShowIcon() {
 void UIUnitInfoMasteryParameter::UpdateView(const CombatValues& base, int cardMasteryLevel, const CardConfig& card) {
   const bool isNewCard = _cardId != card.id;
   _cardId = card.id;
-  const auto before = std::exchange(
-      _value, MasteredParameter::Of(UnitStatsUtils::GetValue(base, _type), _type, card, cardMasteryLevel));
+  const auto before = std::exchange(_value, MasteredParameter::Of(base, _type, card, cardMasteryLevel));
   ShowValue(!isNewCard && _value.parameterLevel != before.parameterLevel);
 
   const auto gain = _value.next - _value.current;

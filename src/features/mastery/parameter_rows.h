@@ -26,7 +26,7 @@ struct MasteredParameter {
   int parameterLevel = 0;    // how often it has been improved
   int nextMasteryLevel = 0;  // 0 when none improves it any more
 
-  static MasteredParameter Of(double baseValue, UnitParameter type, const CardConfig& card, int masteryLevel);
+  static MasteredParameter Of(const CombatValues& base, UnitParameter type, const CardConfig& card, int masteryLevel);
 };
 
 // Damage or health, which the card's own levels raise.

@@ -43,14 +43,21 @@ constexpr std::pair<UnitParameter, double CombatValues::*> kMasteredValues[] = {
     {UnitParameter::DamageRadius, &CombatValues::DamageRadius},
 };
 
-// As in battles: the last pause of a clip passes while it reloads, and a wait ends in the tick after it.
-double ShotsPerMinute(const simulation::WeaponData& weapon) {
+// The seconds that a clip takes. As in battles: its last pause passes while it reloads, and a wait ends in the tick
+// after it. A higher rate of fire shortens only the pauses, or the reload after a single shot.
+struct ClipTime {
+  double pauses;
+  double rest;
+};
+
+ClipTime TimeOf(const simulation::WeaponData& weapon) {
   constexpr double kTick = 0.05;
   const auto pause = ToDouble(weapon.FireRateMax);
+  const auto reload = ToDouble(weapon.ReloadTimeMax);
   const auto clip = weapon.ClipAmmoMax;
-  if (clip < 1) return 60 / pause;
-  const auto reload = ToDouble(weapon.ReloadTimeMax) + clip * ToDouble(weapon.PreparationTime());
-  return 60 * clip / ((clip - 1) * (pause + kTick) + reload + kTick);
+  if (clip < 1) return {pause, 0};
+  const auto waits = clip * (ToDouble(weapon.PreparationTime()) + kTick);
+  return clip == 1 ? ClipTime{reload, waits} : ClipTime{(clip - 1) * pause, reload + waits};
 }
 
 }  // namespace
@@ -126,7 +133,9 @@ void CardFigures::Fill(AssetRef<simulation::WeaponData> asset, CombatValues& val
   values.CriticalDamage = ToDouble(weapon->CriticalDamage);
   values.FireReloadTime = ToDouble(weapon->ReloadTimeMax);
   values.DamageRadius = ToDouble(weapon->GetProjectileData().damageRadius);
-  values.FireRate = ShotsPerMinute(*weapon);
+  const auto [pauses, rest] = TimeOf(*weapon);
+  values.FireRate = 60 * std::max(weapon->ClipAmmoMax, 1) / (pauses + rest);
+  values.PauseShare = pauses / (pauses + rest);
 }
 
 void CardFigures::Fill(AssetRef<simulation::BuffZoneData> asset, CombatValues& values) const {
@@ -143,9 +152,15 @@ CombatValues CardFigures::WithLevels(CombatValues values, const protomodel::conf
   const auto modifiers = CardCollection::CalculateParametersModifiers(cardId, level, subLevel, config);
   values.TotalDamage *= modifiers.Values().TotalDamage;
   values.Health *= modifiers.Values().Health;
-  const auto& card = *config.cards.At(cardId);
+  return WithMastery(values, *config.cards.At(cardId), masteryLevel);
+}
+
+CombatValues CardFigures::WithMastery(CombatValues values, const protomodel::cards::CardConfig& card,
+                                      int masteryLevel) {
+  const auto rate = values.FireRate;
   for (const auto& [type, value] : kMasteredValues)
     values.*value = WithMastery(values.*value, type, card, masteryLevel);
+  if (rate > 0) values.FireRate = rate / (1 - values.PauseShare * (1 - rate / values.FireRate));
   return values;
 }
 

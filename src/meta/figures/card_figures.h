@@ -50,6 +50,7 @@ class CardFigures {
   // The level counts for damage and health, the mastery for all others.
   static CombatValues WithLevels(CombatValues values, const protomodel::config::Config& config,
                                  const std::string& cardId, int level, int subLevel, int masteryLevel);
+  static CombatValues WithMastery(CombatValues values, const protomodel::cards::CardConfig& card, int masteryLevel);
   static double WithMastery(double value, UnitParameter type, const protomodel::cards::CardConfig& card,
                             int masteryLevel);
   static double BonusOf(const protomodel::mastery::UnitMasteryLevelParameterBonusesConfig& bonuses, UnitParameter type,

@@ -26,6 +26,7 @@ struct CombatValues {
   double RepairValue = 0;
   double RepairRange = 0;
   double DamageRadius = 0;
+  double PauseShare = 1;  // of the time that shots take: the part that a higher rate of fire shortens
 };
 
 // Takes room for the values only when they are written: the records of the configuration never get them.

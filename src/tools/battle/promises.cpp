@@ -154,13 +154,14 @@ CardPromises MeasureCard(const Arena& arena, const std::string& card, std::int32
     promises.push_back({"range", says.FireRange, range.FireRange()});
     promises.push_back({"piercing", says.ArmorPierce, range.Penetration()});
   }
-  if (says.RepairValue > 0) promises.push_back({"repair", says.RepairValue * 100, range.Repair()});
+  // What repairs is given anew each second, and is missing for a tick.
+  if (says.RepairValue > 0) promises.push_back({"repair", says.RepairValue * 100, range.Repair(), 0.07});
   return measured;
 }
 
 }  // namespace
 
-bool Promise::IsKept() const { return std::abs(does - says) <= 0.07 * says; }
+bool Promise::IsKept() const { return std::abs(does - says) <= tolerance * says; }
 
 std::vector<CardPromises> MeasureCards(const Arena& arena, const Simulation::Log& log) {
   std::vector<CardPromises> cards;

@@ -14,8 +14,9 @@ struct Promise {
   std::string_view figure;
   double says;
   double does;
+  double tolerance = 0.02;  // the share that the length of a tick may change
 
-  bool IsKept() const;  // but for what the length of a tick may change
+  bool IsKept() const;
 };
 
 struct CardPromises {
