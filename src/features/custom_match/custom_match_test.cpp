@@ -228,7 +228,10 @@ TEST_F(CustomMatchJourney, AHostInvitesMovesAndRemovesAFriend) {
 
   person.habit = &BehaveAsGuest;
   person.Enter(invitation);
-  ExpectGone("FriendsHubUIWindow");
+  Until([&] { return person.client.CurrentRoom() != nullptr; }, "the friend's seat");
+  Wait(1s);
+  Expect("FriendsHubUIWindow");  // Two more can be invited.
+  Close();
   Click("Teams/Seat2/HostActionBtn");
   ClickText("To the other team, lower place");
   Click("Teams/Seat4/HostActionBtn");
@@ -262,7 +265,10 @@ TEST_F(CustomMatchJourney, WhoTakesTheSeatDuringTheHostsQuestionIsNotRemoved) {
           "a seat");
     return person;
   };
+  Click("FriendInviteBtn");
+  Expect("FriendsHubUIWindow");
   auto& first = enter();
+  ExpectGone("FriendsHubUIWindow");  // The room is full.
   Click("HostActionBtn");
   Expect("ConfirmPopupUIWindow");
   first.Leave();
@@ -304,6 +310,7 @@ TEST_F(CustomMatchJourney, TheScreenFollowsThePlayerFromRoomToRoomAndOut) {
     EXPECT_FALSE(host.partner->Ask(calls::GetLobbyInfo)->lobby);
     Weather.isCut = true;
     Expect("ConnectionLost");
+    EXPECT_FALSE(Find("FriendInviteBtn"));
     Picture("ConnectionLost");
     Close();
     ClickText("Leave");

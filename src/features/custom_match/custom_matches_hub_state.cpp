@@ -167,7 +167,8 @@ void CustomMatchesHubState::ListenToRelay() {
       }),
       client.PlayerEntered.Subscribe([this](const relay::RoomPlayer& member) {
         s_log.Information("OnPlayerEnteredRoom: Player {0} entered room {1}", member.userId, _roomId);
-        friends::FriendsHubUIWindow::GiveWayToTeam();
+        UpdateSharedModel();
+        if (_roomModel->AvailableSlots <= 0) friends::FriendsHubUIWindow::GiveWayToTeam();  // nobody is missing
         _isRosterStale = true;
       }),
       client.PlayerLeft.Subscribe([this](const relay::RoomPlayer& member) {
