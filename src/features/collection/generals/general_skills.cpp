@@ -1,5 +1,6 @@
 #include "features/collection/generals/general_skills.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "framework/locators/global_services.h"
@@ -65,8 +66,10 @@ SkillInfoData GetSkillData(const std::string& skillId, int level, bool showNextL
   const auto next = GeneralLookups::GetNextPassiveUnlockedLevel(skillId, level);
   const bool isUnlocked = first.isFound && level >= first.level;
   const bool isNextStep = next.isFound && next.level == level + 1;
-  data.SkillDescription = Describe(skillId, descriptions->GetSkillDescriptionParams(*passive, level),
-                                   isNextStep ? descriptions->GetNextLevelBonusArgs(*passive, level, next.level) : "");
+  // One that isn't open yet tells what it will give.
+  data.SkillDescription =
+      Describe(skillId, descriptions->GetSkillDescriptionParams(*passive, std::max(level, first.level)),
+               isUnlocked && isNextStep ? descriptions->GetNextLevelBonusArgs(*passive, level, next.level) : "");
   data.IsPassiveSkill = true;
   data.IsUnlocked = isUnlocked;
   if (level < first.level)
