@@ -59,7 +59,7 @@ class FriendsProfileUIWindow final : public LightUIWindow<FriendsProfileUIWindow
     SetVisible(_reportButton, !isReportOnCooldown);
     SetVisible(_reportButtonUnavailable, isReportOnCooldown);
     _order = model.OverrideSortingValue;
-    if (Shown() && UIService::TryGetTopWindow() == Ref<UIWindow>(this)) KeepOrder();  // no question goes below it
+    if (Shown()) KeepOrder();
   }
   void Visit(Fields& fields) override {
     UIWindow::Visit(fields);
@@ -92,8 +92,8 @@ class FriendsProfileUIWindow final : public LightUIWindow<FriendsProfileUIWindow
     KeepOrder();
     return CompletedTask();
   }
-  void KeepOrder() {
-    if (_order != 0) SetSortingOrder(_order);
+  void KeepOrder() {  // No question goes below it.
+    if (_order != 0 && UIService::TryGetTopWindow() == Ref<UIWindow>(this)) SetSortingOrder(_order);
   }
 
   Ref<PlayerNameController> _name;

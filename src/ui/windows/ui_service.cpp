@@ -433,10 +433,10 @@ Task<> UIService::ShowStack() {
     const auto background = co_await ProcessBlackBackground(seen.front());
     if (!background->Shown()) co_await background->Show(false);
   }
+  NumberStack();  // A window may choose another place when it is shown.
   for (const auto& window : seen) co_await window->ShowAnyway(false);
   if (hidingBackground) co_await hidingBackground;
   if (!seen.empty()) seen.front()->kept = false;
-  NumberStack();
 }
 
 int UIService::HighestOrder() {

@@ -58,12 +58,16 @@ class ProbeWindow : public UIWindow {
  public:
   bool OpenPreviousWindow() const override { return opensPrevious; }
   bool opensPrevious = true;
+  int ownOrder = 0;
 
  protected:
   void OnAwake() override {
     if (s_plan.name == "awake") RunNow("awake");
   }
-  Task<> OnBeforeShow() override { return Run("before show"); }
+  Task<> OnBeforeShow() override {
+    if (ownOrder > 0) SetSortingOrder(ownOrder);
+    return Run("before show");
+  }
   Task<> OnShow() override { return Run("show"); }
   void OnBeforeHide() override { RunNow("before hide"); }
   void OnHide() override { RunNow("hide"); }
@@ -560,6 +564,16 @@ TEST_F(UIServiceTest, AWindowBesideTheStackCanBeShownAgainAtAnyMomentOfItsEnd) {
     EXPECT_TRUE(troops->Shown() && troops->GetComponent<Canvas>()->IsActiveAndEnabled());
     EXPECT_EQ(troops->GetComponent<CanvasGroup>()->Alpha(), 1);
   }
+}
+
+TEST_F(UIServiceTest, AWindowThatHasChosenItsPlaceKeepsIt) {
+  FinishSoon(UIService::OpenWindow<Home>(false));
+  FinishSoon(UIService::PreloadWindow<Offer>())->ownOrder = 9801;
+  const auto offer = FinishSoon(UIService::OpenWindow<Offer>(false));
+  const auto question = FinishSoon(UIService::OpenWindow<Question>(false));
+  EXPECT_GT(question->SortingOrder(), 9801);
+  FinishSoon(UIService::CloseCurrentWindow(false));
+  EXPECT_EQ(offer->SortingOrder(), 9801);
 }
 
 TEST_F(UIServiceTest, WindowsHearInTurn) {
