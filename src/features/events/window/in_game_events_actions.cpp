@@ -33,7 +33,7 @@ Task<> InGameEventsState::OnBuyLootbox(std::shared_ptr<const protomodel::events:
 }
 
 Task<> InGameEventsState::OnGoToUnitState(std::string cardId) {
-  co_await RunStateMachine(GoTo<INewUnitState>(Services, {std::move(cardId), NewUnitViewStage::NewUnit}));
+  co_await RunStateMachine(GoTo<INewUnitState>(Services, {std::move(cardId), NewUnitViewStage::Details}));
 }
 
 Task<> InGameEventsState::OnBuyEventPass(std::string eventId, bool isProposal) {
