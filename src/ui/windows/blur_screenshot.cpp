@@ -48,7 +48,10 @@ Task<> UIBlurScreenshot::Blur() {
 }
 
 void UIBlurScreenshot::Clear() {
-  if (_image) _image->SetTexture({});
+  if (_image) {
+    _image->SetTexture({});
+    _image->SetEnabled(false);  // without a picture it is a veil
+  }
   _picture = nullptr;
   _isVisible = false;
 }
