@@ -123,8 +123,11 @@ TEST_F(SettingsJourney, AKeyIsMovedAlsoWhenItIsTaken) {
   Picture("DesktopControls");
   ClickText("R");
   Expect("KeyBindingNotification");
+  Expect("AwaitsKey");  // the row that was clicked
+  Picture("AwaitsKey");
   Press(Key::G);
   ExpectGone("KeyBindingNotification");
+  ExpectGone("AwaitsKey");
   EXPECT_EQ(KeyOf(Actions().Gameplay.Retreat), "<Keyboard>/g");
 
   // Whoever goes to another page has given it up.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "features/settings/key_rebinder.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/state_machine/state_runner.h"
@@ -175,6 +176,13 @@ void KeyBindingRow::OnInit() {
   _button->SetInteractable(!model.isBlocked);
   _button->Clicked.Subscribe(this, &KeyBindingRow::OnClicked);
   _rebinding = model.action->Rebound.Subscribe([this] { ShowTexts(); });
+  // Whatever begins or ends isn't this row's: it marks itself afterwards.
+  _waiting = GlobalServices::Get<KeyRebinder>()->Waiting.Subscribe([this](bool) { SetVisible(_awaitsKey, false); });
+}
+
+void KeyBindingRow::OnClicked() {
+  Element<KeyBindingModel>().onClicked();
+  SetVisible(_awaitsKey, true);
 }
 
 void KeyBindingRow::ShowTexts() {
@@ -188,6 +196,7 @@ void KeyBindingRow::Visit(Fields& fields) {
   SettingsRow::Visit(fields);
   fields("_button", _button);
   fields("_buttonText", _buttonText);
+  fields("_awaitsKey", _awaitsKey);
   fields("_defaultTextColor", _defaultTextColor);
   fields("_notSetTextColor", _notSetTextColor);
 }

@@ -104,13 +104,15 @@ class KeyBindingRow final : public SettingsRow {
  private:
   void OnInit() override;
   void ShowTexts() override;
-  void OnClicked() { Element<KeyBindingModel>().onClicked(); }
+  void OnClicked();
 
   Ref<UIButton> _button;
   Ref<Label> _buttonText;
+  Ref<GameObject> _awaitsKey;
   Color _defaultTextColor;
   Color _notSetTextColor;
   Subscription _rebinding;
+  Subscription _waiting;
 };
 
 // Templates of a window's rows: one for each kind of control that its pages have.
