@@ -52,7 +52,8 @@ ModeButtonLook LookOf(const ModeStanding& standing, bool hidesCompletely) {
   const bool hasRating = standing.currentRating >= standing.targetRating;
   if (!standing.isVisible || (hidesCompletely && !(hasRating && standing.isAvailable))) return ModeButtonLook::Hidden;
   if (standing.isAvailable) return ModeButtonLook::Available;
-  return hasRating ? ModeButtonLook::ReadyToUnlock : ModeButtonLook::Unavailable;
+  if (!hasRating) return ModeButtonLook::Unavailable;
+  return standing.rewardId.empty() ? ModeButtonLook::Closed : ModeButtonLook::ReadyToUnlock;
 }
 
 void BattleModeButton::Visit(Fields& fields) {
@@ -66,6 +67,7 @@ void BattleModeButton::Visit(Fields& fields) {
   fields("toShow", _toShow);
   fields("_unavailable", _unavailable, "");
   fields("_readyToUnlock", _readyToUnlock, "");
+  fields("_closed", _closed, "");
   fields("_unlockButton", _unlockButton, "");
   fields("_mapNameText", _mapNameText, "");
 }
@@ -82,8 +84,8 @@ void BattleModeButton::Initialize(const ModeStanding& standing, std::function<Ta
   SetActiveFast(_toHide, look == ModeButtonLook::Hidden);
   SetActiveFast(_toShow, look != ModeButtonLook::Hidden);
   for (const auto& text : _ratingTexts) text->SetText(Format("{0}/{1}", standing.currentRating, standing.targetRating));
-  ShowOnly({_available, _unavailable, _readyToUnlock}, look);
-  SetVisible(_unlockButton, !standing.isAvailable);
+  ShowOnly({_available, _unavailable, _readyToUnlock, _closed}, look);
+  SetVisible(_unlockButton, !standing.isAvailable && look != ModeButtonLook::Closed);
   SetVisible(this, look != ModeButtonLook::Hidden);
 }
 

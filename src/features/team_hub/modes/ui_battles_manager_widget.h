@@ -31,7 +31,8 @@ struct ModeStanding {
   std::string rewardId;  // the rating reward that unlocks it
 };
 
-enum class ModeButtonLook : std::uint8_t { Available, Unavailable, ReadyToUnlock, Hidden };
+// Closed is a mode that the player has reached and the backend doesn't offer now.
+enum class ModeButtonLook : std::uint8_t { Available, Unavailable, ReadyToUnlock, Closed, Hidden };
 
 // A button that hides completely is seen only once its mode is available and its rating is reached.
 ModeButtonLook LookOf(const ModeStanding& standing, bool hidesCompletely);
@@ -63,6 +64,7 @@ class BattleModeButton final : public Component {
   // These may be null.
   Ref<GameObject> _unavailable;
   Ref<GameObject> _readyToUnlock;
+  Ref<GameObject> _closed;
   Ref<UIButton> _unlockButton;
   Ref<Label> _mapNameText;
 
