@@ -124,8 +124,13 @@ void UIBuildingShieldState::Init(const Frame& frame, Ref<BuildingView> view) {
   _resourceIncome = 0;
   SetVisible(_resourcePerSec, false);
   if (_updateBar) _updateBar->Init(view);
-  if (_name) _name->SetBuilding(*view->BuildingData(), view->Entity());
-  _level->SetText(Format("{0}", std::max(view->GetLevel(frame), 1)));
+  ShowBuilding(frame);
+}
+
+void UIBuildingShieldState::ShowBuilding(const Frame& frame) {
+  _shownBuilding = _view->BuildingData();
+  if (_name) _name->SetBuilding(*_shownBuilding, _view->Entity());
+  _level->SetText(Format("{0}", std::max(_view->GetLevel(frame), 1)));
 }
 
 void UIBuildingShieldState::CleanUp() {
@@ -135,6 +140,7 @@ void UIBuildingShieldState::CleanUp() {
 
 void UIBuildingShieldState::OnLateFrame() {
   if (!_view || !_view->Game()) return;
+  if (_view->BuildingData() != _shownBuilding) ShowBuilding(_view->Game()->VerifiedFrame());  // it was rebuilt
   _healthBar->UpdateWith(*_view);
   if (_resourcePerSec) UpdateResourceCounter(_view->Game()->VerifiedFrame());
   UpdateInternal();

@@ -106,6 +106,7 @@ class UIBuildingShieldState : public Component {
   Ref<views::BuildingView> _view;
 
  private:
+  void ShowBuilding(const Frame& frame);
   void UpdateResourceCounter(const Frame& frame);
 
   Ref<UIBuildingUpgradeBar> _updateBar;
@@ -114,6 +115,7 @@ class UIBuildingShieldState : public Component {
   Ref<Label> _resourcePerSec;  // hidden for a building without income
   Ref<Label> _level;
 
+  const simulation::BuildingData* _shownBuilding = nullptr;
   Ref<views::CapturePointView> _relatedCapturePoint;
   bool _updateBuildingSpot = false;
   float _resourceIncome = 0;

@@ -259,6 +259,7 @@ void BuildingView::OnReconstructionFinished(const EventOnBuildingReconstructionF
   if (!IsReconstructing()) return;
   CompleteBuildingProcess(false);
   _buildingData = std::exchange(_newBuildingData, nullptr);
+  _buildingLevel = 0;  // that of another card
   InitRange(Game()->PredictedFrame());
   InitializeWeapons();
 }
