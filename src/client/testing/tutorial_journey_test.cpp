@@ -706,6 +706,23 @@ TEST_F(TutorialJourney, AMissionFollowsTheTutorialsUntilItIsDone) {
   EXPECT_FALSE(Find("CurrentMissionText"));
 }
 
+TEST_F(TutorialJourney, AMissionEndsWithTheRiflemenOfEitherNation) {
+  Start();
+  const auto edit = [this](const auto& change) { StandIn().EditProfile(MetaServer::Profile()->Id(), change); };
+  MetaServer::ModifyClientInfo([](auto& info) { info.passedTutorialCheckpoints.clear(); });
+  edit([](auto& profile) {
+    profile.collectedOneTimeRewards.emplace_back("chapter_2");
+    profile.inventory->cards.At("usa_infantry")->level = 1;
+  });
+  Restart();
+  Expect("CurrentMissionText", "Train your riflemen");
+  Click("ButtonStart");
+  edit([](auto& profile) { profile.inventory->cards.At("germany_infantry")->level = 2; });
+  Until(
+      [] { return std::ranges::count(MetaServer::Profile()->clientInfo->passedTutorialCheckpoints, "mission_troops"); },
+      "the end of the mission");
+}
+
 TEST_F(TutorialJourney, TheFirstTrainingIsExplained) {
   Start();
   MetaServer::ModifyClientInfo([](auto& info) { info.battleManagerAiClicked = false; });
