@@ -29,6 +29,7 @@
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/items/higher_services.h"
 #include "ui/items/item_facts.h"
+#include "ui/items/item_titles.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/visual/item_looks.h"
 #include "ui/visual/visual_config.h"
@@ -107,6 +108,13 @@ std::int64_t BonusOf(const protomodel::shop::Item& item) {
   if (MetaServer::Profile()->gameInfo.OrEmpty().packPurchases.Find(item.packId)) return 0;
   const auto bonus = ItemParser::Parse(item.bonusReward, *MetaServer::Config());
   return bonus.size() == 1 ? bonus.front()->Amount : 0;
+}
+
+// Mastery points are those of a unit.
+protomodel::cards::Nation NationOf(const Item& reward) {
+  if (const auto* const points = reward.As<MasteryPointItem>())
+    return MetaServer::Config()->cards.Get(points->CardId).OrEmpty().nation;
+  return VisualConfigUtils::GetNation(reward);
 }
 
 }  // namespace
@@ -192,6 +200,7 @@ void ShopSlotSingleItem::Fill() {
     goods.SetRarity(VisualConfigUtils::GetRarity(*reward));
     goods.SetPicture(reward);
   }
+  ShowNation(_nation, reward ? NationOf(*reward) : protomodel::cards::Nation::NoNation);
   SetVisible(_info, reward != nullptr);
   ShowOwned();
   ShowAsBought(IsDailyOffer() && !Sold()->enabled);
@@ -239,6 +248,7 @@ void ShopSlotSingleItem::Visit(Fields& fields) {
   fields("_bonusWidget", _bonusWidget, "");
   fields("_bonusText", _bonusText, "");
   fields("_info", _info, "");
+  fields("_nation", _nation, "");
   fields("_shardsBar", _shardsBar, "");
   fields("_price", _price, "");
 }

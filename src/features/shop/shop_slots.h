@@ -94,6 +94,7 @@ class ShopSlotSingleItem final : public ShopSlot {
   Ref<GameObject> _bonusWidget;
   Ref<Label> _bonusText;
   Ref<UIButton> _info;
+  Ref<Image> _nation;  // of a unit or a general
   Ref<UILabeledBar> _shardsBar;
   Ref<GameObject> _price;
   bool _isBought = false;

@@ -65,6 +65,13 @@ ItemTitleModel ItemTitleModel::Of(const std::string& cardId) {
   return title;
 }
 
+void ShowNation(Ref<Image> sign, protomodel::cards::Nation nation) {
+  const bool hasNation = nation != protomodel::cards::Nation::NoNation;
+  SetVisible(sign, hasNation);
+  if (sign && hasNation)
+    sign->SetSprite(VisualConfigProvider::NationResourcesConfig().GetResource(nation).SocialHubIcon);
+}
+
 void ItemTitleView::Init(const ItemTitleModel& model) {
   ShowText(_itemName, model.Name);
   ShowText(_unitShieldName, model.ShieldName);

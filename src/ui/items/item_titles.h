@@ -5,7 +5,9 @@
 
 #include "meta/items/item.h"
 #include "platform/scene/math.h"
+#include "platform/ui/image.h"
 #include "platform/ui/label.h"
+#include "protomodel/cards/common.proto.h"
 
 namespace game {
 
@@ -20,6 +22,9 @@ struct ItemTitleModel {
   static ItemTitleModel Of(const Item& item);
   static ItemTitleModel Of(const std::string& cardId);
 };
+
+// Where things of both nations lie side by side. The sign may be null, and is hidden for what belongs to no nation.
+void ShowNation(Ref<Image> sign, protomodel::cards::Nation nation);
 
 class ItemTitleView final : public Component {
  public:

@@ -15,6 +15,7 @@
 #include "protomodel/player/inventory/items.proto.h"
 #include "protomodel/unitskin/unitSkin.proto.h"
 #include "ui/items/item_facts.h"
+#include "ui/items/item_titles.h"
 #include "ui/items/rarity_views.h"
 #include "ui/items/reward_details.h"
 #include "ui/items/skin_bonuses.h"
@@ -442,10 +443,7 @@ void UILootboxRewardCard::SetupInfo(const Item& item, bool showShardCounter) {
   const auto name = IsAny<CardShardItem, MasteryPointItem>(item) ? "" : VisualConfigUtils::GetName(item);
   SetVisible(_itemName, !name.empty());
   _itemName->SetText(name);
-  const auto nation = VisualConfigUtils::GetNation(item);
-  const bool hasNation = nation != protomodel::cards::Nation::NoNation;
-  SetVisible(_nation, hasNation);
-  if (hasNation) _nation->SetSprite(VisualConfigProvider::NationResourcesConfig().GetResource(nation).SocialHubIcon);
+  ShowNation(_nation, VisualConfigUtils::GetNation(item));
 }
 
 }  // namespace game

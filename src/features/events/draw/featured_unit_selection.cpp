@@ -7,7 +7,9 @@
 #include "framework/scene/view_extensions.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
+#include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
+#include "ui/items/item_titles.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/routes/progress_states.h"
 #include "ui/windows/ui_service.h"
@@ -27,7 +29,15 @@ void DeselectCard() {
 
 }  // namespace
 
-void DrawUnitCardSlot::ResetState() { SetState(IsInUse(Id()) ? CardSlotState::InUse : CardSlotState::Normal); }
+void DrawUnitCardSlot::ResetState() {
+  ShowNation(_nation, MetaServer::Config()->cards.Get(Id()).OrEmpty().nation);
+  SetState(IsInUse(Id()) ? CardSlotState::InUse : CardSlotState::Normal);
+}
+
+void DrawUnitCardSlot::Visit(Fields& fields) {
+  UnitCardSlot::Visit(fields);
+  fields("_nation", _nation);
+}
 
 void DrawSelectedUnitCardSlotStateView::Visit(Fields& fields) {
   UnitCardSlotStateView::Visit(fields);

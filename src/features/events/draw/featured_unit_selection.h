@@ -38,6 +38,7 @@ class DrawUnitCardSlot final : public collection::UnitCardSlot {
   bool IsConqueror() const override { return false; }
   bool IsInUse(const std::string& id) const override { return _isInUseCheck && _isInUseCheck(id); }
   void ResetState() override;
+  void Visit(Fields& fields) override;
 
  private:
   collection::UpgradeCardResult GetUpgradeStatus(const std::string&, const Card*, const CardConfig&) const override {
@@ -45,6 +46,7 @@ class DrawUnitCardSlot final : public collection::UnitCardSlot {
   }
 
   InUseCheck _isInUseCheck;
+  Ref<Image> _nation;
 };
 
 class DrawCardSlotPool final : public BaseLocalPool<DrawUnitCardSlot> {};
