@@ -111,6 +111,18 @@ TEST_P(UnitInfoJourney, WhoLacksCardsIsLedToTheDraws) {
   Expect("DrawPage");
 }
 
+TEST_P(UnitInfoJourney, AUnitOfALaterLeagueLeadsToItsPlaceOnTheRoad) {
+  StartInMenu("veteran");
+  Click("TroopsButton");
+  Expect("MetaCardsUIWindow");
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, "usa_super_heavy_tank", false, "");
+  Expect(kUnitInfo);
+  Click("ShowLeagues");
+  Expect("RatingRewardUIWindow");
+  Expect("LeagueName", "General");
+  Look("PlaceOnTheRoad");
+}
+
 // He may look at a unit without any clue by then.
 TEST_P(UnitInfoJourney, ACluesRewardMayComeLate) {
   StartInMenu("veteran");

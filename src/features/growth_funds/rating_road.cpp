@@ -126,8 +126,6 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
   }
 
   void OnShown() override {
-    if (!_payload.rewardId.empty())
-      Window->GloryRoadPanel->ScrollToStep(MetaServer::Config()->GetRatingRewardIndex(_payload.rewardId));
     if (!_payload.canShowGrowthFundPopup) return;
     if (auto fundId = TakeOfferOfRoad(_offers, *_time)) OfferFund(std::move(*fundId)).Forget();
   }
@@ -138,6 +136,9 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     const auto type = fundId.empty() ? GrowthFundType::None : _funds->GetTypeForGrowthFund(fundId);
     if (!_payload.rewardId.empty() || type == GrowthFundType::None) {
       Window->Tabs()->SwitchTab<UIGloryRoadPanel>();
+      // The window is shown again when the one that led here has closed, and each time the road begins anew.
+      if (!_payload.rewardId.empty())
+        Window->GloryRoadPanel->ScrollToStep(MetaServer::Config()->GetRatingRewardIndex(_payload.rewardId));
     } else if (type == GrowthFundType::Nation) {
       _nation = _funds->GetNationForGrowthFund(fundId);
       Window->Tabs()->SwitchTab<UINationsFundPanel>();

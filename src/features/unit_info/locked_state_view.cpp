@@ -1,5 +1,7 @@
 #include "features/unit_info/locked_state_view.h"
 
+#include <algorithm>
+
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
@@ -37,7 +39,12 @@ void InfoScreenLockedStateView::Initialize(int currentIndex) {
 
 Task<> InfoScreenLockedStateView::ShowLeagues() {
   if (UIServiceUtils::IsPlayerInTeamAtHub()) co_return co_await UIServiceUtils::OpenDeniedPlayerInTeamPopup();
-  GlobalServices::Get<ILegacyStateSwitcher>()->GoToLeagueRewardsState(false, "", _leagueId);
+  const auto config = MetaServer::Config();
+  const auto& steps = config->ratingRewards;
+  const auto first = std::ranges::find_if(steps, [this](const auto& step) { return step->leagueId == _leagueId; });
+  std::string firstId;
+  if (first != steps.end()) firstId = (*first)->id;
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToLeagueRewardsState(false, firstId, _leagueId);
 }
 
 }  // namespace game::unit_info
