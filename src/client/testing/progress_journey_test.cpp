@@ -106,6 +106,8 @@ TEST_P(ProgressJourney, TheRoadAndItsFundPayEachRewardOnce) {
   EXPECT_TRUE(profile->leagues->growthFund->activated);
   EXPECT_TRUE(IsListed(first, profile->leagues->collectedRatingRewards));
   EXPECT_TRUE(IsListed(first, profile->leagues->growthFund->collectedRewards));
+  Click("RatingRoadButton");
+  Expect("NationsFundPanel/Title");  // Only there something is left to collect.
 }
 
 TEST_P(ProgressJourney, ALeagueSaysWhichUnitsAreStillToBeFound) {

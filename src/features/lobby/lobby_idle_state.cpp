@@ -172,7 +172,9 @@ void LobbyIdleState::ListenToWindow() {
   _subscriptions.push_back(_leaderboards->OnUpdated.Subscribe([this] { ShowLeaderboards(); }));
   _subscriptions.push_back(FollowProfile(this, [this] { ShowLeaderboards(); }));
   Route<INewbieMarathonState>(window.OpenNewbieMarathonClick);
-  Route<IRatingRewardState>(window.OnOpenRatingRewardWindowClick, {.canShowGrowthFundPopup = true});
+  _subscriptions.push_back(window.OnOpenRatingRewardWindowClick.Subscribe([this](const std::string& fundId) {
+    Leave(GoTo<IRatingRewardState>(_resolver, {.canShowGrowthFundPopup = true, .growthFundId = fundId}));
+  }));
   Route<ISettingsState>(window.OpenSettingsClick, {SettingsMode::Meta});
   Route<IRearSupportState>(window.OnOpenRearSupportClick);
   Route<IMetaCardsState>(window.OnTroopsClick);

@@ -58,14 +58,21 @@ std::pair<int, int> WayToNextReward(int rating, const Config& config) {
   return {std::clamp(rating - from, 0, std::max(length, 0)), length};
 }
 
+struct FundRewards {
+  Items items;
+  std::string firstFund;  // with the first of them
+};
+
 // The funds are bought and collected on the rating road's own screen.
-Items FundRewards(const Config& config) {
+FundRewards FindFundRewards(const Config& config) {
   const auto funds = GlobalServices::Get<growth_funds::IGrowthFundProvider>();
   const auto provider = GlobalServices::Get<growth_funds::IGrowthFundRewardsProvider>();
-  Items rewards;
-  for (const auto& [id, fund] : config.growthFunds)
-    if (!funds->IsFundLocked(id))
-      std::ranges::move(provider->GetAllReadyToTakeRewards(id, false), std::back_inserter(rewards));
+  FundRewards rewards;
+  for (const auto& [id, fund] : config.growthFunds) {
+    if (funds->IsFundLocked(id)) continue;
+    std::ranges::move(provider->GetAllReadyToTakeRewards(id, false), std::back_inserter(rewards.items));
+    if (rewards.firstFund.empty() && !rewards.items.empty()) rewards.firstFund = id;
+  }
   return rewards;
 }
 
@@ -147,9 +154,10 @@ void DrawMainMenuButton::Visit(Fields& fields) {
 
 void RoadToGloryMainMenuButton::UpdateView(const Profile& profile) {
   const auto config = MetaServer::Config();
-  const auto fundRewards = FundRewards(*config);
-  const int waiting =
-      LeagueOps::GetAllRatingRewardsAmount(profile, *config) + static_cast<int>(std::ssize(fundRewards));
+  const auto [fundRewards, firstFund] = FindFundRewards(*config);
+  const int waitingOnRoad = LeagueOps::GetAllRatingRewardsAmount(profile, *config);
+  const int waiting = waitingOnRoad + static_cast<int>(std::ssize(fundRewards));
+  _fundToOpen = waitingOnRoad > 0 ? "" : firstFund;
   _badge->SetValue(waiting);
   const auto [gone, length] = WayToNextReward(profile.RatingTotalCurrent(), *config);
   const auto part = length > 0 ? static_cast<float>(gone) / static_cast<float>(length) : 0;

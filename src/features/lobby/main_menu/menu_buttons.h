@@ -80,20 +80,23 @@ class DrawMainMenuButton final : public Component {
 // Counts the rewards that wait on the rating road; without any its bar shows the way to the next one, which it names.
 class RoadToGloryMainMenuButton final : public Component {
  public:
-  Event<> OnOpenWindow;
+  Event<const std::string&> OnOpenWindow;  // with the fund where the rewards are, if the road itself has none
 
   void UpdateView(const protomodel::player::Profile& profile);
   void Visit(Fields& fields) override;
 
  protected:
-  void OnWake() override { _button->Clicked.PassTo(this, OnOpenWindow); }
+  void OnWake() override { _button->Clicked.Subscribe(this, &RoadToGloryMainMenuButton::Open); }
 
  private:
+  void Open() { OnOpenWindow.Raise(_fundToOpen); }
+
   Ref<UIButton> _button;
   Ref<UINumericNotificator> _badge;
   Ref<ProgressBar> _progress;
   Ref<Label> _goal;
   Ref<Label> _progressText;
+  std::string _fundToOpen;
 };
 
 }  // namespace game::lobby

@@ -44,7 +44,6 @@ std::vector<MetaMainUIWindow::Connection> MetaMainUIWindow::Connections() {
   connect(_battlePassButton, &UIButton::Clicked, OnShowBattlePassClick);
   connect(_gachaButton, &events::GachaMainMenuButton::OnOpenGachaWindow, OnOpenGachaEventWindowClick);
   connect(_eventsButton, &events::EventMainMenuButton::OnOpenSprintEventWindow, OnOpenSprintWindowClick);
-  connect(_ratingRoadButton, &RoadToGloryMainMenuButton::OnOpenWindow, OnOpenRatingRewardWindowClick);
   connect(_newbieMarathonButton, &UIButton::Clicked, OpenNewbieMarathonClick);
   connect(_settingsButton, &UIButton::Clicked, OpenSettingsClick);
   connect(_rearSupportBanner, &RearSupportMenuBanner::OnOpenRearSupportClicked, OnOpenRearSupportClick);
@@ -58,6 +57,9 @@ void MetaMainUIWindow::OnAwake() {
   Localisation::LanguageChanges().Subscribe(this, &MetaMainUIWindow::UpdateView);
   for (const auto& [signal, event] : Connections())
     _clicks.push_back(signal->Subscribe([this, event] { Pass(*event); }));
+  if (_ratingRoadButton)
+    _clicks.push_back(_ratingRoadButton->OnOpenWindow.Subscribe(
+        [this](const std::string& fundId) { Pass(OnOpenRatingRewardWindowClick, fundId); }));
   if (_customPopupBanner)
     _clicks.push_back(_customPopupBanner->OnClick.Subscribe(
         [this](const CustomPopupConfigPtr& config) { Pass(OnCustomPopupBannerClick, config); }));

@@ -50,8 +50,8 @@ class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
   Event<> OnShowBattlePassClick;
   Event<> OnOpenGachaEventWindowClick;
   Event<> OnOpenSprintWindowClick;
-  Event<const std::string&> OnLeaderboardStatusClick;  // with the event's id
-  Event<> OnOpenRatingRewardWindowClick;
+  Event<const std::string&> OnLeaderboardStatusClick;       // with the event's id
+  Event<const std::string&> OnOpenRatingRewardWindowClick;  // with the fund whose tab opens
   Event<> OpenNewbieMarathonClick;
   Event<> OpenSettingsClick;
   Event<> OnOpenRearSupportClick;
