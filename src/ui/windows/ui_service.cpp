@@ -11,6 +11,7 @@
 #include "ui/windows/hooks.h"
 #include "ui/windows/light_window.h"
 #include "ui/windows/loaded_windows.h"
+#include "ui/windows/window_turns.h"
 
 namespace game {
 namespace {
@@ -42,7 +43,7 @@ UIService* UIService::s_instance = nullptr;
 UIService::UIService(Ref<Transform> container, Ref<Canvas> raycastBlocker,
                      std::shared_ptr<Dispatcher<IUIControllerEvent>> dispatcher, std::function<int()> generationsToKeep)
     : _container(container),
-      _raycastBlocker(raycastBlocker),
+      _turns(New<WindowTurns>(raycastBlocker)),
       _dispatcher(std::move(dispatcher)),
       _windows(New<LoadedWindows>(container, std::move(generationsToKeep),
                                   [this](Type windowType) { return IsOnStack(windowType); })) {
@@ -68,7 +69,6 @@ Task<> UIService::InitWindows(std::vector<UIWindows::WindowSettings> windows) {
   }
   const auto background = co_await GetBackground();
   co_await background->Hide(false);
-  if (_raycastBlocker) _raycastBlocker->SetEnabled(false);
 }
 
 // The public functions
@@ -86,7 +86,7 @@ Task<> UIService::OpenSpawnedWindowRaw(Type windowType, Ref<UIWindow> window, bo
 Task<> UIService::CloseCurrentWindow(bool isAnimated) {
   auto& service = Get();
   s_log.Information("[CloseWindowInternal] start");
-  if (service._operations > 0) {
+  if (IsBusy()) {
     s_log.Information("[CloseWindowInternal] service is busy");
     return CompletedTask();
   }
@@ -133,7 +133,7 @@ Ref<UIWindow> UIService::TryGetLoadedWindow(Type windowType) {
 void UIService::UnloadWindow(Type windowType) {
   auto& service = Get();
   const auto window = TryGetLoadedWindow(windowType);
-  if (window && service._operations == 0 && !service.IsOnStack(windowType) && !window->IsUsedInState())
+  if (window && !IsBusy() && !service.IsOnStack(windowType) && !window->IsUsedInState())
     service._windows->Mark(windowType);
 }
 
@@ -164,7 +164,7 @@ Ref<UIWindow> UIService::TryGetTopWindow() {
 }
 
 int UIService::CurrentSortingOrder() { return s_instance ? s_instance->HighestOrder() : 0; }
-bool UIService::IsBusy() { return Get()._operations > 0; }
+bool UIService::IsBusy() { return Get()._turns->IsBusy(); }
 Ref<Transform> UIService::SpawnedWindowsContainer() { return Get()._container; }
 
 const AssetReferenceUIWindow& UIService::ReferenceOf(Type windowType) { return Get()._windows->TemplateOf(windowType); }
@@ -174,32 +174,16 @@ Event<Type>& UIService::Openings() {
   return event;
 }
 
-// The order of operations
-
-Subscription UIService::Begin(bool blocksPointers) {
-  ++_operations;
-  if (blocksPointers && _raycastBlocker) _raycastBlocker->SetEnabled(true);
-  return Subscription([self = SharedOf(this), blocksPointers] {
-    --self->_operations;
-    if (blocksPointers && self->_raycastBlocker) self->_raycastBlocker->SetEnabled(false);
-  });
-}
-
-// Operations keep their order: a window that is opened and then closed is closed in the end.
-Task<> UIService::WaitForTurn() {
-  const auto ticket = _ticketsGiven++;
-  const Subscription served([this] { ++_ticketsServed; });
-  co_await WaitUntil([this, ticket] { return _ticketsServed == ticket && _operations == 0; });
-}
+// Requests
 
 Task<> UIService::Request(std::function<Task<>()> operation) {
-  const bool isAskedByHook = _operations > 0 && IsInHook();
+  const bool isAskedByHook = _turns->IsAskedByHook();
   auto running = operation();
   return isAskedByHook ? CompletedTask() : running;
 }
 
 Task<Ref<UIWindow>> UIService::RequestOpen(Type windowType, bool isAnimated, std::string source) {
-  const bool isAskedByHook = _operations > 0 && IsInHook();
+  const bool isAskedByHook = _turns->IsAskedByHook();
   auto opening = Open(windowType, isAnimated, std::move(source), OwnerOfNext());
   return isAskedByHook ? _windows->Get(windowType) : opening;
 }
@@ -209,10 +193,10 @@ Task<Ref<UIWindow>> UIService::RequestOpen(Type windowType, bool isAnimated, std
 Task<Ref<UIWindow>> UIService::Open(Type windowType, bool isAnimated, std::string source, Owner owner) {
   const auto name = windowType.Name();
   s_log.Information("[{0}:{1}] start opening {2}, animated: {3}", "UIService", "OpenWindowInternal", name, isAnimated);
-  if (_operations > 0)
+  if (_turns->IsBusy())
     s_log.Information("[{0}:{1}] failed to open {2}, isBusy: {3}. Waiting for until is busy would be false",
                       "UIService", "OpenWindowInternal", name, true);
-  co_await WaitForTurn();
+  co_await _turns->Wait();
   if (CurrentType() != windowType) co_return co_await OpenOnTop(windowType, isAnimated, std::move(source), owner);
   s_log.Information("[{0}:{1}] current window is already what we want open", "UIService", "OpenWindowInternal");
   const auto window = co_await _windows->Get(windowType);
@@ -221,7 +205,7 @@ Task<Ref<UIWindow>> UIService::Open(Type windowType, bool isAnimated, std::strin
 }
 
 Task<Ref<UIWindow>> UIService::OpenOnTop(Type windowType, bool isAnimated, std::string source, Owner owner) {
-  auto operation = Begin(true);
+  auto operation = _turns->Begin(true);
   Openings().Raise(windowType);
   const auto window = co_await _windows->Get(windowType);
   if (window->_fadesOnShow) co_await Fade(&IFadeScreen::Show);
@@ -278,7 +262,7 @@ Task<> UIService::ShowOver(Ref<UIWindow> previous, Ref<UIWindow> window, bool is
 }
 
 Task<> UIService::OpenBeside(Type windowType, Ref<UIWindow> window, bool isAnimated) {
-  auto operation = Begin(false);
+  auto operation = _turns->Begin(false);
   std::erase_if(_unstacked, [&](const Unstacked& one) { return one.window == window; });
   _unstacked.push_back({window, HighestOrder() + kSortingOrderIncrement});
   window->SetSortingOrder(_unstacked.back().order);
@@ -303,12 +287,12 @@ Task<> UIService::OpenBeside(Type windowType, Ref<UIWindow> window, bool isAnima
 // Closing
 
 Task<> UIService::CloseClass(Type windowType, bool isAnimated, bool isLight) {
-  co_await WaitForTurn();
+  co_await _turns->Wait();
   if (IsOnStack(windowType)) co_await Close(windowType, isAnimated, isLight || windowType != CurrentType());
 }
 
 Task<> UIService::Close(Type windowType, bool isAnimated, bool isByClass) {
-  auto operation = Begin(true);
+  auto operation = _turns->Begin(true);
   const auto name = windowType.Name();
   if (!isByClass) s_log.Information("[CloseWindowInternal] closing {0}", name);
   const bool isCovered = windowType != CurrentType();
@@ -361,7 +345,7 @@ Task<> UIService::TakeAway(Type windowType, Ref<UIWindow> window, bool isAnimate
 // Its owner may let go of the window meanwhile, as at the end of the scene.
 Task<> UIService::CloseBeside(Type windowType, Ref<UIWindow> window, bool isAnimated) {
   const auto name = windowType.Name();
-  auto operation = Begin(false);
+  auto operation = _turns->Begin(false);
   if (window) co_await Succeeds(window->RunBeforeClose(), name);
   if (window) co_await window->HideAnyway(isAnimated);
   if (window) Try(name, [&] { window->RunClose(); });
@@ -495,8 +479,8 @@ Task<> UIService::Fade(Task<> (IFadeScreen::*fade)()) {
 }
 
 Task<> UIService::UnloadAll() {
-  co_await WaitForTurn();
-  const auto operation = Begin(true);
+  co_await _turns->Wait();
+  const auto operation = _turns->Begin(true);
   for (const auto& [windowType, window] : _windows->All()) {
     if (!window) continue;  // a hook has destroyed it
     if (IsOnStack(windowType)) {

@@ -17,7 +17,6 @@
 
 #include <algorithm>
 #include <concepts>
-#include <cstdint>
 #include <exception>
 #include <functional>
 #include <memory>
@@ -29,7 +28,6 @@
 #include "framework/events/dispatcher.h"
 #include "platform/core/cancellation.h"
 #include "platform/core/errors.h"
-#include "platform/core/subscription.h"
 #include "platform/tasks/task.h"
 #include "ui/windows/ui_elements.h"
 #include "ui/windows/ui_events.h"
@@ -40,6 +38,7 @@ namespace game {
 
 class IFadeScreen;
 class LoadedWindows;
+class WindowTurns;
 
 class UIService final : public Object, public UIElementsCollector, public UIHideController {
  public:
@@ -186,9 +185,6 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
   Task<Ref<UIWindow>> Fetch(Type windowType);
   static Task<> PreloadTemplate(Type windowType, CancellationToken token);
 
-  // Others wait until the subscription ends.
-  Subscription Begin(bool blocksPointers);
-  Task<> WaitForTurn();
   Task<> Request(std::function<Task<>()> operation);
   Task<Ref<UIWindow>> RequestOpen(Type windowType, bool isAnimated, std::string source);
 
@@ -222,15 +218,12 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
   static UIService* s_instance;
 
   Ref<Transform> _container;
-  Ref<Canvas> _raycastBlocker;
+  std::shared_ptr<WindowTurns> _turns;
   std::shared_ptr<Dispatcher<IUIControllerEvent>> _dispatcher;
   std::shared_ptr<LoadedWindows> _windows;
   std::vector<Stacked> _stack;
   std::vector<Unstacked> _unstacked;
   std::vector<std::pair<Owner, CancellationTokenSource>> _visits;  // that somebody wants to hear the end of
-  int _operations = 0;
-  std::uint32_t _ticketsGiven = 0;
-  std::uint32_t _ticketsServed = 0;
 };
 
 }  // namespace game
