@@ -371,11 +371,11 @@ void CustomMatchesHubState::UpdateSharedModel() {
 // What the player does
 
 Task<> CustomMatchesHubState::AskToLeave() {
-  if (_isLaunching || std::exchange(_isAskingToLeave, true)) co_return;
+  const auto turn = _leaving.TryEnter();
+  if (!turn || _isLaunching) co_return;
   co_await RunOver<ConfirmationState>(ConfirmationStatePayload::AbandonCustomMatch([this] {
     if (!_isLaunching) Exit();
   }));
-  _isAskingToLeave = false;
 }
 
 Task<> CustomMatchesHubState::ChangeMap() {

@@ -10,6 +10,7 @@
 
 #include "features/custom_match/custom_match_views.h"
 #include "features/custom_match/custom_room.h"
+#include "platform/tasks/one_at_a_time.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/custom_match_room_model.h"
 #include "ui/routes/hub_states.h"
@@ -92,7 +93,7 @@ class CustomMatchesHubState final : public WindowState<ICustomMatchesHubView, IC
   std::set<std::string> _changedProfiles;  // of the members whose decks may be others by now
   std::vector<std::string> _usedRooms;     // as far as they are known
   bool _isRosterStale = false;
-  bool _isAskingToLeave = false;
+  OneAtATime _leaving;
   bool _isLaunching = false;
   bool _hasFailed = false;
 };
