@@ -132,8 +132,8 @@ void ReconnectMetaWidget::FollowBattles() {
 }
 
 Task<> ReconnectMetaWidget::Reconnect() {
-  if (std::exchange(_isReconnecting, true)) co_return;
-  const Subscription end([this] { _isReconnecting = false; });
+  const auto turn = _reconnection.TryEnter();
+  if (!turn) co_return;
   co_await ConnectUntilLetIn();
 }
 

@@ -8,6 +8,7 @@
 #include "framework/controllers_tree/controller.h"
 #include "meta/server/meta_server.h"
 #include "platform/scene/component.h"
+#include "platform/tasks/one_at_a_time.h"
 
 namespace game {
 
@@ -45,7 +46,7 @@ class ReconnectMetaWidget final : public Component {
   Subscription _frames;
   bool _wasInBattle = false;
   bool _canReconnect = true;
-  bool _isReconnecting = false;
+  OneAtATime _reconnection;
   std::weak_ptr<void> _trouble;  // as long as the popup tells of it
 };
 

@@ -39,9 +39,8 @@ std::vector<std::string> GetNationsLabelToPreload(const std::vector<Nation>& nat
 }  // namespace
 
 Task<> RemoteAssetsNotBlockingShadowLoader::ShadowPreloadAssets() {
-  if (_isInProgress || !_getProfile() || !_getConfig()) co_return;
-  _isInProgress = true;
-  const auto progress = Subscription([this] { _isInProgress = false; });
+  const auto turn = _preload.TryEnter();
+  if (!turn || !_getProfile() || !_getConfig()) co_return;
   const auto keys = GetImageKeys();
   s_imagesLog.Information("Start to preload {0}", Join(keys, ", "));
   co_await _assetProvider->PreloadAssetsAsync(nullptr, {}, keys);
@@ -127,12 +126,11 @@ void RemoteAssetsShadowLoader::RemoteAssetsDownloadingProgressTracking(const std
 }
 
 Task<> RemoteAssetsShadowLoader::ShadowPreloadAssets() {
-  if (!_notBlockingShadowPreloadInProgress) co_await StartNotBlockingShadowPreloadAssets({});
+  const auto turn = _shadowPreload.TryEnter();
+  if (turn) co_await StartNotBlockingShadowPreloadAssets({});
 }
 
 Task<> RemoteAssetsShadowLoader::StartNotBlockingShadowPreloadAssets(CancellationToken token) {
-  _notBlockingShadowPreloadInProgress = true;
-  const auto progress = Subscription([this] { _notBlockingShadowPreloadInProgress = false; });
   const auto keys = GetNotBlockingKeys();
   if (keys.empty() || co_await _assetProvider->GetAssetsDownloadSize(token, keys) < 1) co_return;
   s_log.Information("[StartNotBlockingShadowPreloadAssets] Was started for {0}", Join(keys, ";"));

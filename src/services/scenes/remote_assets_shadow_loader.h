@@ -12,6 +12,7 @@
 #include "platform/core/cancellation.h"
 #include "platform/core/subscription.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/tasks/one_at_a_time.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "services/scenes/remote_assets_initialization.h"
@@ -70,7 +71,7 @@ class RemoteAssetsNotBlockingShadowLoader final : public Implements<IRemoteAsset
   const std::shared_ptr<IAssetProvider> _assetProvider;
   const protomodel::player::GetProfile _getProfile;
   const protomodel::config::GetConfig _getConfig;
-  bool _isInProgress = false;
+  OneAtATime _preload;
 };
 
 struct RemoteAssetsDownloadingProgressTrackingMetricEvent {
@@ -129,7 +130,7 @@ class RemoteAssetsShadowLoader final
   Task<> _loadAllAssets;
   DownloadStatus _previousDownloadStatusReport;
   GameTime::Duration _timeLoadStarted{};
-  bool _notBlockingShadowPreloadInProgress = false;
+  OneAtATime _shadowPreload;
 };
 
 // Both loaders and what makes their assets known. Nothing has to be there before play.

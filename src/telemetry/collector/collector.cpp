@@ -50,12 +50,13 @@ void Collector::Post(std::string service, std::string json) {
   if (!IsAvailable() || _end.IsCancelled()) return;
   if (_waiting.size() >= kMostWaitingRecords) _waiting.pop_front();
   _waiting.push_back({std::move(service), std::move(json)});
-  if (!std::exchange(_isDelivering, true)) Deliver().Forget();
+  Deliver().Forget();
 }
 
 // A record that the collector refuses is dropped; one that didn't reach it is sent again.
 Task<> Collector::Deliver() {
-  const Subscription done([this] { _isDelivering = false; });
+  const auto turn = _delivery.TryEnter();
+  if (!turn) co_return;
   while (!_waiting.empty() && !_end.IsCancelled()) {
     auto record = std::move(_waiting.front());
     _waiting.pop_front();

@@ -9,6 +9,7 @@
 
 #include "platform/core/cancellation.h"
 #include "platform/core/object.h"
+#include "platform/tasks/one_at_a_time.h"
 #include "platform/tasks/task.h"
 
 namespace game {
@@ -51,7 +52,7 @@ class Collector final : public Implements<ICollector, IDisposable> {
 
   const std::shared_ptr<ServerSettings> _settings;
   std::deque<Record> _waiting;
-  bool _isDelivering = false;
+  OneAtATime _delivery;
   CancellationTokenSource _end;
 };
 

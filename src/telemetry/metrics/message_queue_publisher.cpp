@@ -37,13 +37,13 @@ void MessageQueuePublisher::TriggerFlush() {
 }
 
 Task<> MessageQueuePublisher::Flush() {
-  co_await WaitUntil([this] { return !_sendingInProgress; }, _cancellationTokenSource.Token());
+  co_await WaitUntil([this] { return !_sending.IsBusy(); }, _cancellationTokenSource.Token());
   co_await SendDataAsync();
 }
 
 Task<> MessageQueuePublisher::SendDataAsync() {
-  if (!_isInitialized || _sendingInProgress) co_return;
-  _sendingInProgress = true;
+  const auto turn = _sending.TryEnter();
+  if (!turn || !_isInitialized) co_return;
   try {
     for (auto due = std::ssize(_unsentMessages); due > 0;) {
       auto slice = NextSlice();
@@ -56,7 +56,6 @@ Task<> MessageQueuePublisher::SendDataAsync() {
     if (const auto error = std::current_exception(); !IsCancellation(error))
       s_log.Warning("Error during sending event. {0}", error);
   }
-  _sendingInProgress = false;
 }
 
 std::vector<std::string> MessageQueuePublisher::NextSlice() const {

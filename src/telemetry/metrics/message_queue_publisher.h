@@ -7,6 +7,7 @@
 #include <string>
 
 #include "platform/core/cancellation.h"
+#include "platform/tasks/one_at_a_time.h"
 #include "platform/tasks/task.h"
 
 namespace game {
@@ -43,7 +44,7 @@ class MessageQueuePublisher final : public Implements<IMessageQueuePublisher, ID
   CancellationTokenSource _cancellationTokenSource;
   bool _hasBegun = false;
   bool _isInitialized = false;
-  bool _sendingInProgress = false;
+  OneAtATime _sending;
 };
 
 }  // namespace game

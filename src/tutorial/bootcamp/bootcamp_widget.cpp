@@ -231,13 +231,11 @@ Task<> BootcampWidget::OnChapterClicked(int index) {
 
 // Whether the reward was given is what the profile says afterwards.
 Task<> BootcampWidget::CollectReward(int index) {
-  if (std::exchange(_isCollecting, true)) co_return;
-  const Ref<BootcampWidget> self(this);  // The window may be unloaded meanwhile.
-  const Subscription end([self] {
-    if (self) self->_isCollecting = false;
-  });
+  const auto turn = _collection.TryEnter();
+  if (!turn) co_return;
   const auto data = _data.at(static_cast<std::size_t>(index));
   if (data.ChapterRewardState != ChapterRewardState::ReadyToCollect || !_model.OnRewardCollected) co_return;
+  const Ref<BootcampWidget> self(this);  // The window may be unloaded meanwhile.
   co_await _model.OnRewardCollected(data.Scenario->RewardId, data.RewardItem);
   if (!self) co_return;
   Show();
@@ -247,11 +245,8 @@ Task<> BootcampWidget::CollectReward(int index) {
 
 // A reward that is still on its way holds up no battle.
 Task<> BootcampWidget::RunGame() {
-  if (std::exchange(_isStarting, true)) co_return;
-  const Ref<BootcampWidget> self(this);
-  const Subscription end([self] {
-    if (self) self->_isStarting = false;
-  });
+  const auto turn = _start.TryEnter();
+  if (!turn) co_return;
   const auto data = _chapterInfo->Data();
   co_await GlobalServices::Get<ITutorialScenarioLoader>()->LoadScenario(data.Scenario, data.ChapterIndexInList, false);
 }

@@ -8,6 +8,7 @@
 #include "platform/assets/asset_reference.h"
 #include "platform/graphics/sprite.h"
 #include "platform/tasks/latest_load.h"
+#include "platform/tasks/one_at_a_time.h"
 #include "services/guidance/tutorials_config.h"
 #include "tutorial/bootcamp/knowledge_base.h"
 
@@ -144,8 +145,8 @@ class BootcampWidget final : public Component, public Implements<team_hub::IBoot
   std::vector<Ref<ChapterUIElement>> _chapters;
   std::vector<Subscription> _clicks;
   int _unlockedHintsCount = 0;
-  bool _isCollecting = false;
-  bool _isStarting = false;
+  OneAtATime _collection;
+  OneAtATime _start;
 };
 
 // Registers the loading screen of the chapters as well.

@@ -7,6 +7,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/tasks/one_at_a_time.h"
 #include "tutorial/nodes/node_bases.h"
 #include "tutorial/ui/info_panels.h"
 #include "ui/windows/ui_object.h"
@@ -368,8 +369,8 @@ class ShowInfoPanelNode final : public WaitingNode {
 
  protected:
   Task<> Run(CancellationToken token) override {
-    if (std::exchange(_processing, true)) co_return;
-    const Subscription end([this] { _processing = false; });
+    const auto turn = _page.TryEnter();
+    if (!turn) co_return;
     const auto type = TypeOfInfoPanel(_panelType);
     const auto window = co_await UIService::OpenWindow(type, _isAnimated);
     if (const auto element = UIService::TryGetUIObject(UIElementId::TutorialInfoPanelContinueButton))
@@ -383,7 +384,7 @@ class ShowInfoPanelNode final : public WaitingNode {
   InfoPanelType _panelType{};
   bool _isAnimated = true;
   bool _waitUntilClosed = false;
-  bool _processing = false;
+  OneAtATime _page;
   Subscription _click;
 };
 

@@ -71,19 +71,14 @@ Task<> ConfirmationState::OnStart(ConfirmationStatePayload payload, ResourcesPtr
 }
 
 void ConfirmationState::Close() {
-  if (!_isAnswering) PopupController::Close();
+  if (!_answer.IsBusy()) PopupController::Close();
 }
 
 Task<> ConfirmationState::Answer(std::function<Task<>()> action, bool closes) {
-  if (HasEnded() || std::exchange(_isAnswering, true)) co_return;
-  std::exception_ptr failure;
-  try {
-    if (action) co_await action();
-  } catch (...) {
-    failure = std::current_exception();
-  }
-  _isAnswering = false;  // after a failure the player can try again
-  if (failure) std::rethrow_exception(failure);
+  auto turn = _answer.TryEnter();
+  if (!turn || HasEnded()) co_return;
+  if (action) co_await action();  // after a failure the player can try again
+  turn->End();
   if (closes)
     Close();
   else

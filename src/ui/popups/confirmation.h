@@ -12,6 +12,7 @@
 
 #include "framework/assets/view_loader.h"
 #include "framework/state_machine/state_runner.h"
+#include "platform/tasks/one_at_a_time.h"
 #include "ui/popups/popup.h"
 
 namespace game {
@@ -72,7 +73,7 @@ class ConfirmationState final : public PopupController, public Implements<IState
 
   const std::shared_ptr<IViewLoader<IConfirmationWindow>> _viewLoader;
   const std::shared_ptr<IUIContainer> _uiContainer;
-  bool _isAnswering = false;
+  OneAtATime _answer;
 };
 
 // Whether the player accepts. He doesn't when he closes the popup, or when its asker ends before he has answered.
