@@ -5,6 +5,7 @@
 
 #include "meta/server/meta_server.h"
 #include "platform/tasks/frame_loop.h"
+#include "protomodel/clock.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/subscription/subscription.proto.h"
 #include "telemetry/analytics/user_properties_handler.h"
@@ -33,7 +34,7 @@ void SubscriptionObserver::Initialize() {
 
 void SubscriptionObserver::CheckAndUpdateValues(const protomodel::player::Profile& profile) {
   const auto endTime = profile.subscription.OrEmpty().endTime;
-  const bool isActive = profile.GetSubscriptionStatus(Now(), false);
+  const bool isActive = profile.GetSubscriptionStatus(protomodel::SynchronizedNow(), false);
   const bool hasFlipped = isActive != _isActive;
   const bool hasMoved = endTime != _subscriptionEndTime;
   _isActive = isActive;
@@ -49,9 +50,9 @@ void SubscriptionObserver::CheckAndUpdateValues(const protomodel::player::Profil
 // The clock may be set back while it waits.
 Task<> SubscriptionObserver::MonitorActiveStatus(CancellationToken token) {
   do {
-    const auto left = std::max(_subscriptionEndTime - Now(), std::int64_t{0});
+    const auto left = std::max(_subscriptionEndTime - protomodel::SynchronizedNow(), std::int64_t{0});
     co_await DelayRealtime(std::chrono::milliseconds(left) + kCheckDelay, token);
-  } while (Now() < _subscriptionEndTime);
+  } while (protomodel::SynchronizedNow() < _subscriptionEndTime);
   CheckAndUpdateValues(*MetaServer::Profile());
 }
 

@@ -3,7 +3,6 @@
 
 #include <cstdint>
 
-#include "framework/time/time_service.h"
 #include "meta/events/meta_events.h"
 #include "platform/core/cancellation.h"
 #include "platform/tasks/task.h"
@@ -21,8 +20,6 @@ struct SubscriptionStatusChanged final : IUIControllerEvent {
 // backend.
 class SubscriptionObserver final : public Object {
  public:
-  explicit SubscriptionObserver(std::shared_ptr<ITimeService> timeService) : _timeService(std::move(timeService)) {}
-
   void Initialize();  // once, before the first login
   bool IsSubscriptionActive() const { return _isActive; }
 
@@ -30,9 +27,7 @@ class SubscriptionObserver final : public Object {
   void CheckAndUpdateValues(const protomodel::player::Profile& profile);
   void OnItemGained(const ItemGainedEvent& event);
   Task<> MonitorActiveStatus(CancellationToken token);
-  std::int64_t Now() const { return ToEpochMilli(_timeService->GetCurrentUtcTime()); }
 
-  const std::shared_ptr<ITimeService> _timeService;
   bool _isActive = false;
   std::int64_t _subscriptionEndTime = -1;
   CancellationTokenSource _monitor;

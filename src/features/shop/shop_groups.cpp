@@ -9,7 +9,6 @@
 #include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
 #include "framework/services/platform_utils.h"
-#include "framework/time/time_service.h"
 #include "framework/utils/stable_sort.h"
 #include "meta/items/item_parser.h"
 #include "meta/rules/daily_offer_ops.h"
@@ -18,6 +17,7 @@
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/frame_loop.h"
+#include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/items.proto.h"
 #include "protomodel/player/profile.h"
@@ -115,7 +115,7 @@ void DailyOffersShopGroupView::OnFrame() {
 
 void DailyOffersShopGroupView::UpdateRefreshTime() {
   _refreshTimeCurrent = kRefreshTimeInterval;
-  const auto now = ToEpochMilli(GlobalServices::Get<ITimeService>()->GetCurrentUtcTime());
+  const auto now = protomodel::SynchronizedNow();
   const TimeParts left(std::chrono::milliseconds(DailyOfferOps::GetNextRefreshTime(*MetaServer::Config()) - now));
   _refreshTimeText->SetText(TranslateWith("Shop/REFRESH_TIME", left.hours, left.minutes));
 }

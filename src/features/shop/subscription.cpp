@@ -8,7 +8,6 @@
 #include "features/shop/shop_states.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/time/time_service.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
@@ -17,6 +16,7 @@
 #include "platform/scene/component_classes.h"
 #include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
+#include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/customization/customization.proto.h"
 #include "protomodel/features/feature.proto.h"
@@ -277,9 +277,7 @@ class BuySubscriptionState : public WindowState<SubscriptionPopup, IBuySubscript
 class BuySubscriptionOnStartState final : public BuySubscriptionState,
                                           public Implements<IOnDemandController<InstructionPtr>> {
  public:
-  BuySubscriptionOnStartState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ITimeService> timeService)
-      : BuySubscriptionState(std::move(resolver)), _timeService(std::move(timeService)) {}
-
+  using BuySubscriptionState::BuySubscriptionState;
   using Interfaces = void(IBuySubscriptionState, IOnDemandController<InstructionPtr>);
 
   bool ShouldControllerRun() override {
@@ -288,21 +286,19 @@ class BuySubscriptionOnStartState final : public BuySubscriptionState,
     const auto text = PlayerPrefs::GetString(KeyOfPlayer(kLastShown), "0");
     std::int64_t lastShown = 0;
     std::from_chars(text.data(), text.data() + text.size(), lastShown);
-    return Now() >= lastShown + MetaServer::Config()->subscriptionSettings.OrEmpty().mainMenuPopupCooldownShow;
+    return protomodel::SynchronizedNow() >=
+           lastShown + MetaServer::Config()->subscriptionSettings.OrEmpty().mainMenuPopupCooldownShow;
   }
   InstructionPtr GetDefaultResult() override { return StateMachineInstruction::GoBack; }
 
   Task<> OnStart(EmptyPayloadType payload, ResourcesPtr resources, ChildrenPtr children,
                  CancellationToken token) override {
-    PlayerPrefs::SetString(KeyOfPlayer(kLastShown), Format("{0}", Now()));
+    PlayerPrefs::SetString(KeyOfPlayer(kLastShown), Format("{0}", protomodel::SynchronizedNow()));
     return BuySubscriptionState::OnStart(payload, resources, children, std::move(token));
   }
 
  private:
   static constexpr auto kLastShown = "LastSubscriptionShownMsKey";
-  std::int64_t Now() const { return ToEpochMilli(_timeService->GetCurrentUtcTime()); }
-
-  const std::shared_ptr<ITimeService> _timeService;
 };
 
 class BuySubscriptionFeaturePrioritization final : public Implements<IPrioritizingFeature> {

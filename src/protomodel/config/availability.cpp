@@ -20,8 +20,7 @@ bool IsOpen(const Part<cards::ItemAvailabilityParameters>& window, std::int64_t 
 bool IsAvailable(const cards::CardConfig& card) {
   std::shared_ptr<game::ITimeService> timeService;
   const bool hasService = !StoppedClock::IsStopped() && game::GlobalServices::TryGet(timeService);
-  return IsOpen(card.availabilityParameters,
-                hasService ? game::ToEpochMilli(timeService->GetCurrentUtcTime()) : DeviceNow());
+  return IsOpen(card.availabilityParameters, hasService ? SynchronizedNow() : DeviceNow());
 }
 
 bool IsAvailable(const cards::GeneralCardConfig& general) {

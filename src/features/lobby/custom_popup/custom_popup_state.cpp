@@ -7,11 +7,11 @@
 #include "framework/assets/asset_provider.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/logging/log_manager.h"
-#include "framework/time/time_service.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/of_player.h"
 #include "platform/device/application.h"
 #include "platform/scene/component_classes.h"
+#include "protomodel/clock.h"
 #include "protomodel/common/triggers.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
@@ -36,7 +36,6 @@ std::shared_ptr<protomodel::custompopup::CustomPopupState> ProgressOf(const std:
 
 struct CustomPopupWrappedData {
   CustomPopupConfigPtr config;
-  std::shared_ptr<ITimeService> time;
 
   std::string Id() const { return config->id; }
   bool IsInsideActiveCollection() const { return ProgressOf(Id()) != nullptr; }
@@ -44,7 +43,7 @@ struct CustomPopupWrappedData {
   bool IsTimerActive() const {
     constexpr std::int64_t kNoEnd = -1;
     const auto& life = config->conditions.OrEmpty().lifeTime;
-    const auto now = ToEpochMilli(time->GetCurrentUtcTime());
+    const auto now = protomodel::SynchronizedNow();
     return !life || (life->startTime <= now && (life->endTime == kNoEnd || now <= life->endTime));
   }
 };
@@ -52,8 +51,6 @@ struct CustomPopupWrappedData {
 // A disposable popup waits here until it has been watched, any other one for as long as the player has it.
 class CustomPopupPopulator final : public DataPopulator<CustomPopupWrappedData> {
  public:
-  explicit CustomPopupPopulator(std::shared_ptr<ITimeService> time) : _time(std::move(time)) {}
-
   OfPlayer<bool> WasShown;  // any custom popup, in this run of the client
 
   void Populate() override {
@@ -63,12 +60,9 @@ class CustomPopupPopulator final : public DataPopulator<CustomPopupWrappedData> 
       const auto config = MetaServer::Config()->customPopupTriggers.Get(id).Hold();
       if (config && !config->composition.empty() &&
           (popup->state == CustomPopupStateType::Active || !config->isDisposable))
-        InsertByPriority({config, _time});
+        InsertByPriority({config});
     }
   }
-
- private:
-  const std::shared_ptr<ITimeService> _time;
 };
 
 std::vector<CustomPopupPageConfig> PageConfigs(const std::vector<protomodel::String>& pageIds) {

@@ -5,7 +5,6 @@
 #include "features/lobby/main_menu/main_menu_battle.h"
 #include "framework/localisation/localized_time.h"
 #include "framework/locators/global_services.h"
-#include "framework/time/time_service.h"
 #include "meta/rules/daily_rewards_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/animation/tween.h"
@@ -16,6 +15,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/label.h"
+#include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/dailyrewards/dailyRewards.proto.h"
 #include "protomodel/player/inventory/horn_of_plenty.proto.h"
@@ -32,8 +32,6 @@ using namespace std::chrono_literals;
 constexpr auto kOfferShownKey = "LobbyOfferShownTimestamp";
 
 bool IsTimeForTimers() { return GameTime::FrameCount() % 10 == 0; }
-
-DateTime SynchronizedTime() { return GlobalServices::Get<ITimeService>()->GetCurrentUtcTime(); }
 
 bool AreDailyRewardsOver() {
   const auto keeper = MetaServer::Profile()->dailyRewardsKeeper.Hold();
@@ -152,9 +150,9 @@ void RearSupportMenuBanner::UpdateProgress() {
   _fullState->SetActive(isFull);
   if (isFull) return _timerText->SetText(Translate("RearSupport/FILLED_BANNER"));
   _progress->SetValueImmediate(filling);
-  const auto fullAt = FromEpochMilli(inventory.hornOfPlenty.OrEmpty().refreshed) +
-                      std::chrono::minutes(config->common.OrEmpty().hornOfPlentyFillingMinutes);
-  _timerText->SetText(GetLocalizedHoursMinutesTime(fullAt - SynchronizedTime()));
+  const auto fullAt = protomodel::EndOf(inventory.hornOfPlenty.OrEmpty().refreshed,
+                                        config->common.OrEmpty().hornOfPlentyFillingMinutes * protomodel::kMinute);
+  _timerText->SetText(GetLocalizedHoursMinutesTime(std::chrono::milliseconds(fullAt - protomodel::SynchronizedNow())));
 }
 
 void RearSupportMenuBanner::Visit(Fields& fields) {
@@ -167,11 +165,11 @@ void RearSupportMenuBanner::Visit(Fields& fields) {
 bool OfferCooldownHandler::IsUnderCooldown(const protomodel::config::Config& config) {
   const auto shown = PlayerPrefs::GetString(KeyOfPlayer(kOfferShownKey));
   return !shown.empty() &&
-         config.common.OrEmpty().lobbyOfferCooldown >= ToEpochMilli(SynchronizedTime()) - std::stoll(shown);
+         config.common.OrEmpty().lobbyOfferCooldown >= protomodel::SynchronizedNow() - std::stoll(shown);
 }
 
 void OfferCooldownHandler::SaveTimestamp() {
-  PlayerPrefs::SetString(KeyOfPlayer(kOfferShownKey), std::to_string(ToEpochMilli(SynchronizedTime())));
+  PlayerPrefs::SetString(KeyOfPlayer(kOfferShownKey), std::to_string(protomodel::SynchronizedNow()));
 }
 
 }  // namespace game::lobby

@@ -4,12 +4,12 @@
 #include "features/lobby/popups/lobby_popups.h"
 #include "features/lobby/popups/support_message_ui_window.h"
 #include "framework/logging/log_manager.h"
-#include "framework/time/time_service.h"
 #include "meta/needs/need_checker.h"
 #include "meta/server/meta_server.h"
 #include "platform/device/application.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
+#include "protomodel/clock.h"
 #include "protomodel/player/profile.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/states/popup_state.h"
@@ -82,8 +82,7 @@ class SupportMessageState final : public WindowState<SupportMessageUIWindow, ISt
 
 class RateUsState final : public PopupState<RateUsWindow> {
  public:
-  RateUsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ITimeService> timeService)
-      : PopupState(std::move(resolver)), _timeService(std::move(timeService)) {}
+  using PopupState::PopupState;
 
   static std::string GetLinkToStore() { return Translate("Links/STORE"); }
 
@@ -91,8 +90,8 @@ class RateUsState final : public PopupState<RateUsWindow> {
     const auto profile = MetaServer::Profile();
     const auto& info = profile->clientInfo.OrEmpty();
     const auto& config = VisualConfigProvider::RateUsConfig();
-    const auto waitingEnd = FromEpochMilli(info.rateUsShownLastTime) + std::chrono::days(config.waitingTimeInDays);
-    if (info.rateUsShown || waitingEnd >= _timeService->GetCurrentUtcTime()) return false;
+    const auto waitingEnd = protomodel::EndOf(info.rateUsShownLastTime, config.waitingTimeInDays * protomodel::kDay);
+    if (info.rateUsShown || waitingEnd >= protomodel::SynchronizedNow()) return false;
     return info.rateUsNeedToShow || std::ranges::any_of(config.activateRateUsNeedsOr, [](const auto& group) {
              return EngineNeedChecker::CheckNeed(group.needsAnd, nullptr, true);
            });
@@ -112,8 +111,8 @@ class RateUsState final : public PopupState<RateUsWindow> {
   }
 
   void OnCloseClick() override {
-    const auto now = ToEpochMilli(_timeService->GetCurrentUtcTime());
-    MetaServer::ModifyClientInfo([now](auto& clientInfo) { clientInfo.rateUsShownLastTime = now; });
+    MetaServer::ModifyClientInfo(
+        [](auto& clientInfo) { clientInfo.rateUsShownLastTime = protomodel::SynchronizedNow(); });
     End(StateMachineInstruction::GoBack);
     Report("later");
   }
@@ -131,8 +130,6 @@ class RateUsState final : public PopupState<RateUsWindow> {
     MarkAsAnswered();
     End(GoTo<SupportMessageState>(Services));
   }
-
-  const std::shared_ptr<ITimeService> _timeService;
 };
 
 using RateUsFeaturePrioritization = OnDemandFeature<RateUsState>;
