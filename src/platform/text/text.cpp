@@ -360,37 +360,33 @@ const std::vector<Text::Line>& Text::Lines(float width) const {
   if (_width >= 0) width = std::min(width, _width);  // more makes no difference
   if (width == _linesWidth) return _lines;
   _linesWidth = width;
-  auto& lines = _lines;
-  lines.clear();
-  std::vector<bool> breaks;
+  _lines.clear();
   std::size_t first = 0;
-  std::size_t lastBreak = 0;
   float used = 0;
-  for (std::size_t i = 0; i < _glyphs.size(); ++i) {
-    const auto& glyph = _glyphs[i];
-    if (_characters[glyph.character] == '\n') {
-      lines.push_back(LineOf(first, i));
-      first = i + 1;
-      used = 0;
-      continue;
-    }
-    used += glyph.advance;
-    if (used <= width) continue;
-    if (IsSpace(glyph) || i == first) continue;  // spaces may hang over, and one letter stands on every line
+  std::vector<bool> breaks;
+  // Behind the last word before a glyph that doesn't fit any more, or within the only word.
+  const auto findEnd = [&](std::size_t glyph) {
     if (breaks.empty()) breaks = Breaks();
-    lastBreak = i;
-    while (lastBreak > first && !breaks[_glyphs[lastBreak].character]) --lastBreak;
-    if (lastBreak == first) {  // a word that is longer than the line
-      lastBreak = i;
-      while (lastBreak > first + 1 && _glyphs[lastBreak].character == _glyphs[lastBreak - 1].character) --lastBreak;
-    }
-    lines.push_back(LineOf(first, lastBreak));
-    first = lastBreak;
+    auto end = glyph;
+    while (end > first && !breaks[_glyphs[end].character]) --end;
+    if (end > first) return end;
+    end = glyph;
+    while (end > first + 1 && _glyphs[end].character == _glyphs[end - 1].character) --end;
+    return end;
+  };
+  for (std::size_t i = 0; i < _glyphs.size(); ++i) {
+    const bool isNewLine = _characters[_glyphs[i].character] == '\n';
+    used += _glyphs[i].advance;
+    // Spaces may hang over, and one letter stands on every line.
+    if (!isNewLine && (used <= width || IsSpace(_glyphs[i]) || i == first)) continue;
+    const auto end = isNewLine ? i : findEnd(i);
+    _lines.push_back(LineOf(first, end));
+    first = isNewLine ? end + 1 : end;
     i = first - 1;
     used = 0;
   }
-  lines.push_back(LineOf(first, _glyphs.size()));
-  return lines;
+  _lines.push_back(LineOf(first, _glyphs.size()));
+  return _lines;
 }
 
 std::vector<std::size_t> Text::VisualOrder(const Line& line) const {
