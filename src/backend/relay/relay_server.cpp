@@ -4,11 +4,10 @@
 #include <openssl/rand.h>
 
 #include <algorithm>
-#include <set>
 #include <utility>
 
 #include "backend/relay/relay_battle.h"
-#include "net/relay/match_room.h"
+#include "backend/relay/relay_room.h"
 
 namespace game::relay {
 namespace {
@@ -31,8 +30,6 @@ constexpr Time kLongestGathering = 30s;          // Then a match's battle begins
 constexpr std::size_t kMostLines = 4;            // of one player
 constexpr std::size_t kLongestName = 64;
 constexpr std::size_t kMostListedRooms = 900;  // Their names fit into one message.
-constexpr Time kListPeriod = 1s;               // At most so often a client gets them.
-constexpr std::size_t kMostMembers = 8;
 
 // A client has done what no sound one does.
 class Violation : public Exception {
@@ -43,51 +40,6 @@ void Require(bool isSo, const char* reason) {
   if (!isSo) throw Violation(reason);
 }
 
-// Properties that know their size, so that a change costs no more than what it changes.
-class SizedProperties {
- public:
-  struct Size {
-    std::size_t count = 0;
-    std::size_t bytes = 0;
-  };
-
-  SizedProperties() = default;
-  explicit SizedProperties(RelayProperties values) : _values(std::move(values)), _bytes(SizeOf(_values)) {}
-
-  const RelayProperties& Values() const { return _values; }
-  std::size_t Bytes() const { return _bytes; }
-
-  Size SizeAfter(const RelayProperties& changes) const {
-    Size size{_values.size(), _bytes};
-    for (const auto& [key, value] : changes) {
-      if (const auto old = _values.find(key); old != _values.end()) {
-        --size.count;
-        size.bytes -= key.size() + old->second.Size();
-      }
-      if (value.IsNone()) continue;
-      ++size.count;
-      size.bytes += key.size() + value.Size();
-    }
-    return size;
-  }
-
-  void Change(const RelayProperties& changes) {
-    _bytes = SizeAfter(changes).bytes;
-    Apply(changes, _values);
-  }
-
- private:
-  RelayProperties _values;
-  std::size_t _bytes = 0;
-};
-
-// What one player has the relay send to the others of a room, whose lines may be slow. The room keeps it when he
-// leaves, so that nobody gains by coming back.
-struct Quota {
-  Allowance bytes{4 << 10, 64 << 10};
-  Allowance events{10, 10};
-};
-
 std::string NewChallenge() {
   std::string bytes(16, 0);
   if (RAND_bytes(reinterpret_cast<unsigned char*>(bytes.data()), static_cast<int>(bytes.size())) != 1)
@@ -97,134 +49,13 @@ std::string NewChallenge() {
 
 }  // namespace
 
-struct RelayServer::Client {
-  Line line;
-  std::string challenge = NewChallenge();
-  std::string userId;  // Empty until it is proven.
-  std::string version;
-  Time connected{}, heard{}, spoken{};
-  bool isInLobby = false;
-  bool knowsRooms = false;  // The latest list was sent to him.
-  Time listed = -kListPeriod;
-  bool isSilent = false;
-  std::optional<std::string> goodbye;  // Once it is set, the client is only waiting to be removed.
-
-  Room* room = nullptr;
-  std::int32_t actor = 0;
-  std::optional<AskSeats> seatRequest;  // It waits until the battle has started.
-  bool isPlaying = false;
-  std::int32_t nextOrder = 0;
-
-  Allowance traffic{64 << 10, 1 << 20};
-
-  void Send(const Message& message, Delivery delivery = Delivery::Reliable) const {
-    if (!goodbye) line.send(Encode(message), delivery);
-  }
-};
-
-struct RelayServer::Member {
-  std::string userId;
-  SizedProperties properties;
-  Client* client = nullptr;         // Null while the member is inactive.
-  std::int64_t activeSince = 0;     // The members' order of arrival.
-  Time left{};                      // When he was last heard.
-  bool isLost = false;              // His line fell silent.
-  std::vector<std::int32_t> seats;  // His own, and then those of his bots.
-  bool isMissed = false;            // The battle knows that he has left.
-  Allowance orderBytes{2 << 10, 16 << 10};
-  Allowance returns{0.2, 5};  // To the battle: each time he gets its whole history.
-};
-
-struct RelayServer::Room {
-  std::string name;
-  RoomOptions options;
-  SizedProperties properties;
-  std::string version;
-  std::map<std::int32_t, Member> members;  // By actor.
-  std::int32_t lastActor = 0;
-  std::int64_t arrivals = 0;
-  std::int32_t master = 0;
-  std::map<std::string, Quota> quotas;         // By user id.
-  std::map<std::string, std::string> writers;  // User ids, by the room's properties that they have set.
-  Time lastHeard{};                            // From those who have left.
-
-  // Only the rooms of the backend have these.
-  std::vector<std::string> invited;
-  std::set<std::string> awaited;  // Who is invited and hasn't come yet.
-  std::set<std::string> fixedKeys;
-  Time opened{};
-
-  std::optional<RelayBattle> battle;
-  Time sinceTick{};
-  std::size_t nextBeat = 0;  // Of this tick.
-
-  bool IsMatchmade() const { return !invited.empty(); }
-
-  // Where the backend says nothing of a player, nobody else may speak for it. The teams of other rooms are their
-  // master's.
-  bool IsBackends(const std::string& key) const {
-    return fixedKeys.contains(key) || key.starts_with(kProfileKey) ||
-           (IsMatchmade() && key.find(kTeamIndexKey) != key.npos);
-  }
-
-  auto Find(const std::string& userId) {
-    return std::ranges::find_if(members, [&](const auto& member) { return member.second.userId == userId; });
-  }
-
-  void Broadcast(const Message& message, const Client* except = nullptr) const {
-    for (const auto& [actor, member] : members)
-      if (member.client && member.client != except) member.client->Send(message);
-  }
-
-  void SendToPlayers(const Inputs& inputs, Delivery delivery) const {
-    for (const auto& [actor, member] : members)
-      if (member.client && member.client->isPlaying) member.client->Send(inputs, delivery);
-  }
-
-  // With these changes of his. It takes nothing from what others may add.
-  SizedProperties::Size SizeAddedBy(const std::string& userId, const RelayProperties& changes) const {
-    RelayProperties added;
-    for (const auto& [key, writer] : writers)
-      if (writer == userId) added.insert(*properties.Values().find(key));
-    return SizedProperties(std::move(added)).SizeAfter(changes);
-  }
-
-  void NoteWriter(const std::string& userId, const RelayProperties& changes) {
-    for (const auto& [key, value] : changes) {
-      if (value.IsNone())
-        writers.erase(key);
-      else
-        writers[key] = userId;
-    }
-  }
-
-  std::size_t PropertyBytes() const {
-    auto bytes = properties.Bytes();
-    for (const auto& [actor, member] : members) bytes += member.properties.Bytes();
-    return bytes;
-  }
-
-  std::optional<JoinCode> RefusalOf(const Client& client, EnterMode mode) {
-    if (mode == EnterMode::Create) return JoinCode::RoomExists;
-    if (!version.empty() && version != client.version) return JoinCode::OtherVersion;
-    if (const auto member = Find(client.userId); member != members.end())
-      return member->second.client && mode != EnterMode::Rejoin ? std::optional(JoinCode::AlreadyActive) : std::nullopt;
-    // The first rejoin of an invited player counts as his join.
-    if (IsMatchmade() && std::ranges::count(invited, client.userId) == 0) return JoinCode::NoSuchRoom;
-    if (!IsMatchmade() && mode == EnterMode::Rejoin) return JoinCode::NotAmongInactive;
-    // Whoever comes later has no seat, and could only send something to the others.
-    if (!options.isOpen || (battle && !IsMatchmade())) return JoinCode::RoomClosed;
-    const auto most = options.maxPlayers > 0 ? std::min<std::size_t>(options.maxPlayers, kMostMembers) : kMostMembers;
-    return members.size() >= most ? std::optional(JoinCode::RoomFull) : std::nullopt;
-  }
-};
-
 RelayServer::RelayServer(FindSecret findSecret) : _findSecret(std::move(findSecret)) {}
 
 RelayServer::~RelayServer() = default;
 
 RelayServer::ClientId RelayServer::Connect(Line line) {
-  auto& client = *(_clients[++_lastClient] = std::make_unique<Client>(Client{.line = std::move(line)}));
+  auto& client = *(_clients[++_lastClient] =
+                       std::make_unique<Client>(Client{.line = std::move(line), .challenge = NewChallenge()}));
   client.connected = client.heard = client.spoken = _now;
   client.Send(Challenge{client.challenge});
   return _lastClient;
@@ -331,7 +162,7 @@ void RelayServer::On(Client& client, JoinLobby) {
 
 // Later when he has had a list just now.
 void RelayServer::ListRooms(Client& client) const {
-  if (!client.isInLobby || client.knowsRooms || _now - client.listed < kListPeriod) return;
+  if (!client.isInLobby || client.knowsRooms || _now - client.listed < Client::kListPeriod) return;
   client.Send(RoomList{_listedRooms});
   client.knowsRooms = true;
   client.listed = _now;
