@@ -108,7 +108,7 @@ std::optional<Options> ParseOptions(std::span<char*> arguments) {
 // that was used last there does for any of them.
 std::filesystem::path DataFolderFor(const Address& backend) {
   const auto folders = Application::PersistentDataFolder() / "Backends";
-  const auto own = folders / Format("{0}:{1}", backend.host, backend.port);
+  auto own = folders / Format("{0}:{1}", backend.host, backend.port);
   if (exists(own) || !exists(folders) || DistanceTo(backend.host) != Distance::PrivateNetwork) return own;
   std::filesystem::path latest;
   for (const auto& folder : std::filesystem::directory_iterator(folders))

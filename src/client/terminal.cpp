@@ -18,9 +18,9 @@ void Terminal::LogFormat(ConsoleMessageType type, std::string_view format, std::
   const auto text = FormatSpan(format, arguments);
   if (type == ConsoleMessageType::Warning && IsUsualWarning(text)) return;
   static const std::regex s_tags("</?(color|b|i)(=[^>]*)?>");
-  std::cerr << std::regex_replace(text, s_tags, "") << std::endl;
+  std::cerr << std::regex_replace(text, s_tags, "") << '\n';
 }
 
-void Terminal::LogException(const std::exception_ptr& exception) { std::cerr << Describe(exception) << std::endl; }
+void Terminal::LogException(const std::exception_ptr& exception) { std::cerr << Describe(exception) << '\n'; }
 
 }  // namespace game

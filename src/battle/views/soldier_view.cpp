@@ -245,7 +245,7 @@ void SoldierView::FallAcrossTheScreen() {
   const auto direction = [](const Vector3& forward) { return DirectionOf(Vector3{forward.x, 0, forward.z}); };
   const auto transform = GetTransform();
   if (std::abs(Dot(direction(transform->Forward()), direction(camera->GetTransform()->Forward()))) < kAlongView) return;
-  const auto turn = game::Random::Between(60.0f, 120.0f) * (game::Random::Between(0, 2) == 0 ? 1 : -1);
+  const auto turn = game::Random::Between(60.0f, 120.0f) * (game::Random::Between(0, 2) == 0 ? 1.0f : -1.0f);
   transform->SetRotation(Quaternion::FromAxis({0, 1, 0}, turn) * transform->Rotation());
 }
 

@@ -430,9 +430,8 @@ class FrameServer::Implementation {
     const auto takeGrpc = [this](tcp::socket socket) {
       beast::error_code error;  // The client may have gone.
       if (const auto peer = socket.remote_endpoint(error); error || !peer.address().is_loopback()) return;
-      socket.set_option(tcp::no_delay(true), error);
-      if (!error) socket.native_non_blocking(true, error);
-      if (!error) grpc::AddInsecureChannelFromFd(_server.get(), socket.release());
+      if (socket.set_option(tcp::no_delay(true), error) || socket.native_non_blocking(true, error)) return;
+      grpc::AddInsecureChannelFromFd(_server.get(), socket.release());
     };
     const auto takeWeb = [this, longestSilence](tcp::socket socket) {
       asio::co_spawn(_reports.thread, ServeWeb(_reports, beast::tcp_stream(std::move(socket)), longestSilence),

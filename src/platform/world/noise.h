@@ -18,7 +18,7 @@ constexpr float HashChance(std::uint32_t a, std::uint32_t b = 0) {
 
 // Smooth hills from 0 to 1, about one unit apart, for points within 4,096 of the origin.
 inline float ValueNoise(Vector2 point) {
-  constexpr unsigned kSide = 64;
+  constexpr std::size_t kSide = 64;
   static constexpr auto kHeights = [] {
     std::array<float, kSide * kSide> heights{};
     for (unsigned i = 0; i < heights.size(); ++i) heights[i] = HashChance(i);

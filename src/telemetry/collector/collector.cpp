@@ -25,9 +25,10 @@ std::string StandInUrl(const ServerSettings& settings, std::string_view path) {
 
 std::string EscapeForUrl(std::string_view text) {
   std::string escaped;
-  for (const unsigned char c : text) {
-    const bool isPlain = (c < 128 && std::isalnum(c)) || std::string_view("-._~").find(c) != std::string_view::npos;
-    escaped += isPlain ? std::string(1, c) : Format("%{0:X2}", static_cast<int>(c));
+  for (const char c : text) {
+    const auto byte = static_cast<unsigned char>(c);
+    const bool isPlain = (byte < 128 && std::isalnum(byte)) || std::string_view("-._~").find(c) != text.npos;
+    escaped += isPlain ? std::string(1, c) : Format("%{0:X2}", static_cast<int>(byte));
   }
   return escaped;
 }

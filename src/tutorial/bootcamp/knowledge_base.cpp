@@ -111,7 +111,7 @@ void KnowledgeBaseWindow::SetTab(int index) {
 void KnowledgeBaseWindow::HidePage() {
   _loading.Cancel();
   if (_page) Destroy(std::exchange(_page, nullptr));
-  if (_currentHintIndex >= 0 && _currentHintIndex < std::min<int>(std::ssize(_lines), _availableTabsCount))
+  if (_currentHintIndex >= 0 && _currentHintIndex < std::min(static_cast<int>(_lines.size()), _availableTabsCount))
     _lines[static_cast<std::size_t>(_currentHintIndex)]->SetState(
         KnowledgeBaseSelectorLine::InfoState::NotSelectedNormal);
 }
@@ -132,7 +132,7 @@ void KnowledgeBaseWindow::ScrollToLine() const {
   const auto seen = list->GetComponent<RectTransform>()->WorldCorners();
   const auto line = _lines[static_cast<std::size_t>(_currentHintIndex)]->GetComponent<RectTransform>()->WorldCorners();
   if (line[0].y >= seen[0].y && line[2].y <= seen[2].y) return;
-  const auto last = std::max<float>(std::ssize(_lines) - 1, 1);
+  const auto last = std::max(static_cast<float>(_lines.size()) - 1, 1.0f);
   list->SetVerticalNormalizedPosition(1 - static_cast<float>(_currentHintIndex) / last);
 }
 
