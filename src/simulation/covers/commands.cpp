@@ -48,7 +48,8 @@ void SwitchDeploymentModeCommand::Execute(Frame& frame, PlayerRef player) {
 void RepairSquad::Execute(Frame& frame, PlayerRef player) {
   if (!IsValidRepairTarget(frame, targetRef)) return;
   ValidateSelected(frame, player, selected);
-  for (const auto squad : selected) RepairCommand(frame, squad, targetRef);
+  for (const auto squad : selected)
+    if (GetOfLeader<Repairer>(frame, squad)) RepairCommand(frame, squad, targetRef);  // the others go on
 }
 
 void InCoverCommand::Visit(Fields& fields) {
