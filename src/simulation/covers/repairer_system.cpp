@@ -38,7 +38,7 @@ FP DistanceTo(const Frame& frame, EntityRef target, FPVector3 position) {
   return Max(0, Distance(transform->position, position) - (obstacle ? obstacle->radius : 0));
 }
 
-bool TryRepair(Frame& frame, EntityRef entity, Repairer& repairer, const Unit& unit, const Transform3D& transform) {
+bool TryRepair(Frame& frame, EntityRef entity, Repairer& repairer, const Unit& unit) {
   const auto* const data = frame.Find(repairer.assetConfig);
   const auto* const ownSquad = frame.Get<Squad>(unit.squad);
   const auto* const squad = frame.Get<Squad>(repairer.target);
@@ -49,7 +49,6 @@ bool TryRepair(Frame& frame, EntityRef entity, Repairer& repairer, const Unit& u
     return false;
   }
   if (IsInFight(frame, *ownSquad, *data)) return false;
-  repairer.targetDistance = DistanceTo(frame, repairer.target, transform.position);
   const auto* const buffs = frame.Get<BuffList>(squad ? squad->leader : repairer.target);
   if (repairer.targetDistance > data->GetRepairRange(frame, entity) || !buffs ||
       IsEffectApplied(frame, buffs->timedBuffs, EffectType::LockHealAndRepair))
@@ -80,9 +79,10 @@ FP RepairerData::GetRepairRange(const Frame& frame, EntityRef repairer) const {
 
 void RepairerSystem::Update(Frame& frame) {
   for (auto [entity, repairer, unit, transform] : frame.Filter<Repairer, Unit, Transform3D>()) {
+    repairer.targetDistance = DistanceTo(frame, repairer.target, transform.position);  // it comes also under fire
     repairer.reloadDelay -= frame.DeltaTime();
     if (repairer.reloadDelay > 0) continue;
-    const bool repairs = TryRepair(frame, entity, repairer, unit, transform);
+    const bool repairs = TryRepair(frame, entity, repairer, unit);
     if (repairs == repairer.repairing) continue;
     repairer.repairing = repairs;
     if (repairs)

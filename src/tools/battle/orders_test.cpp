@@ -7,6 +7,7 @@
 #include "platform/lockstep/bit_stream.h"
 #include "platform/lockstep/simulation.h"
 #include "simulation/combat/damage_area.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/combat/detection_systems.h"
 #include "simulation/covers/commands.h"
 #include "simulation/covers/cover.h"
@@ -312,6 +313,23 @@ TEST(OrdersTest, AttacksAreTakenUpAgain) {
   ground.Run(5);
   for (const auto weapon : ground.frame.Resolve(ground.frame.Get<Damager>(ground.SquadOf(squad).leader)->weapons))
     EXPECT_GT(ground.frame.Get<Weapon>(weapon)->lastFireTime, 0);
+}
+
+// Repair trucks work only after a quiet moment, but needn't wait for that where they were hit.
+TEST(OrdersTest, OnlyRepairTrucksFollowAnOrderToRepairAndTheyDoUnderFire) {
+  Ground ground;
+  const auto tank = ground.Spawn("tank", {30, 0, -40});
+  const auto truck = ground.Spawn("repair_truck", {-10, 0, -40});
+  const auto soldiers = ground.Spawn("infantry", {-20, 0, -40});
+  ground.Order({soldiers}, &MoveCommand::target, {-50, 0, -40});
+  ground.frame.Get<Damageable>(ground.SquadOf(tank).leader)->health /= 2;
+  ground.Run(0.1_fp);
+  ground.Order({truck, soldiers}, &RepairSquad::targetRef, tank);
+  EXPECT_EQ(ground.SquadOf(soldiers).activeCommand, UnitCommand::MoveDefensive);
+  EXPECT_TRUE(ground.RunUntil(15, [&] {
+    ground.SquadOf(truck).lastDamageTime = ground.frame.GameTime();
+    return Distance(ground.PositionOf(truck), ground.PositionOf(tank)) < 15;
+  }));
 }
 
 TEST(OrdersTest, SoldiersAtTheEdgeOfTheirRangeComeNearEnoughAndFaceTheirTarget) {
