@@ -22,7 +22,7 @@ class DailyRewardsOps {
   static std::optional<Items> TryGetRewardItems(const Profile& profile, const Config& config);
   static bool HasAvailableRewardToCollect(const Profile& profile, const Config& config);
 
-  static TimeSpan GetLeftTime(const protomodel::dailyRewards::DailyRewardsKeeper& keeper);  // by the device's clock
+  static TimeSpan GetLeftTime(const protomodel::dailyRewards::DailyRewardsKeeper& keeper);
   static std::int64_t GetCurrentDate();  // today's midnight UTC, in Unix milliseconds
 };
 

@@ -94,9 +94,9 @@ struct Profile final : ProfileFields, IProfile {
   bool GetSubscriptionStatus(std::int64_t now, bool respectPrivacy) const override;
 
   // Timers. Without such a timer no time is left.
-  std::int64_t GetTimeLeftMilli(std::string_view id) const;      // by the device's clock, 0 once it has ended
+  std::int64_t GetTimeLeftMilli(std::string_view id) const;      // 0 once it has ended
   std::int64_t GetTimeEndedMilli(std::string_view id) const;     // Unix milliseconds
-  game::TimeSpan GetAdCooldown(std::string_view eventId) const;  // by the time service, negative once it has ended
+  game::TimeSpan GetAdCooldown(std::string_view eventId) const;  // negative once it has ended
 
   // Progress.
   bool IsTutorialCompleted(int tutorialId) const;

@@ -6,7 +6,6 @@
 
 namespace protomodel::poll {
 
-// By the device's clock.
 struct Poll final : PollFields {
   bool IsActive() const;
   game::TimeSpan TimeRemaining() const;  // negative once the poll has ended

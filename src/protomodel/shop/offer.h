@@ -27,7 +27,7 @@ struct Offer final : OfferFields {
   // Whether it can still be bought. Some offers have a lifetime of -1 and no end.
   bool HasEnded(std::int64_t now) const;
 
-  // Whether a countdown runs, by the device's clock.
+  // Whether a countdown runs.
   bool IsActive() const;
   game::TimeSpan TimeRemaining() const;  // negative once the offer has ended
 };

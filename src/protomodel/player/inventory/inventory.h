@@ -50,7 +50,7 @@ struct Inventory final : InventoryFields {
   bool HasAnyMasteryCard() const;
   int GetMasteryPoints(std::string_view cardId) const;
 
-  // The horn of plenty: how full it is, from 0 to 1 by the device's clock, and the whole minutes until it is full.
+  // The horn of plenty: how full it is, from 0 to 1, and the whole minutes until it is full.
   float GetHornOfPlentyProgress(const config::Config& config) const;
   std::int64_t GetHornOfPlentyMinutesLeft(const config::Config& config, game::DateTime now) const;
 };
