@@ -95,8 +95,10 @@ Task<> CachedConfigManager::OnPartialConfig(std::shared_ptr<LoginResponse> respo
 Task<bool> CachedConfigManager::MergeCachedConfig(AssemblyPtr assembly, std::string configId, std::string hash) {
   if (!_catalog.contains(hash)) co_return false;
   const auto cached = co_await _cacheStorage->LoadConfigAsync(hash);
-  // An entry may be that of an empty section, but not if it holds others, which have the same hash.
-  if (!cached || (!ConfigId::IsSetByConfigId(*cached, configId) && *cached != Config())) {
+  // An entry may be that of an empty section, but not if it holds others, which have the same hash, or if the hash
+  // names something: then its file has lost its content.
+  const bool mayLackIt = cached && *cached == Config() && FitsConfigHash("", hash);
+  if (!cached || (!ConfigId::IsSetByConfigId(*cached, configId) && !mayLackIt)) {
     _catalog.erase(hash);
     co_return false;
   }
