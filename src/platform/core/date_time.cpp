@@ -25,6 +25,7 @@ TimeSpan DeviceClock::LocalOffset(DateTime utc) {
   const auto seconds =
       static_cast<std::time_t>(std::chrono::floor<std::chrono::seconds>(utc).time_since_epoch().count());
   std::tm local{};
+  tzset();  // The player may have travelled since the last call.
   localtime_r(&seconds, &local);
   return std::chrono::seconds(local.tm_gmtoff);
 }
