@@ -10,11 +10,12 @@ namespace {
 
 std::function<DateTime()> s_replacement;
 
+// The standard conversion counts nanoseconds, which end in 2262.
+std::time_t SecondOf(DateTime utc) { return std::chrono::floor<std::chrono::seconds>(utc).time_since_epoch().count(); }
+
 }  // namespace
 
-std::string ToString(DateTime time) {
-  return fmt::format("{:%Y-%m-%d %H:%M:%S}", std::chrono::floor<std::chrono::seconds>(time));
-}
+std::string ToString(DateTime time) { return fmt::format("{:%Y-%m-%d %H:%M:%S}", fmt::gmtime(SecondOf(time))); }
 
 DateTime DeviceClock::UtcNow() {
   if (s_replacement) return s_replacement();
@@ -22,11 +23,10 @@ DateTime DeviceClock::UtcNow() {
 }
 
 TimeSpan DeviceClock::LocalOffset(DateTime utc) {
-  const auto seconds =
-      static_cast<std::time_t>(std::chrono::floor<std::chrono::seconds>(utc).time_since_epoch().count());
+  const auto second = SecondOf(utc);
   std::tm local{};
   tzset();  // The player may have travelled since the last call.
-  localtime_r(&seconds, &local);
+  localtime_r(&second, &local);
   return std::chrono::seconds(local.tm_gmtoff);
 }
 
