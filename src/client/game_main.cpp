@@ -11,6 +11,7 @@
 #include <cctype>
 #include <charconv>
 #include <csignal>
+#include <cstdlib>
 #include <filesystem>
 #include <iostream>
 #include <optional>
@@ -127,6 +128,15 @@ void ChooseDataFolder(const Options& options) {
     Application::SetPersistentDataFolder(DataFolderFor(*options.backend));
 }
 
+// The proxy that the environment names doesn't lead to this machine, nor to a neighbour's.
+void GoPastProxy(const std::optional<Address>& backend) {
+  std::string hosts = "127.0.0.1";
+  if (backend && DistanceTo(backend->host) != Distance::Internet) hosts += "," + backend->host;
+  for (const char* const name : {"no_proxy", "NO_PROXY"})
+    if (const char* const others = std::getenv(name)) hosts += Format(",{0}", others);
+  setenv("no_proxy", hosts.c_str(), 1);
+}
+
 void ShowIcon(Window& window) {
   const auto file = Application::ContentFolder() / "Art/LeagueCaptain.svg";
   CallSafely([&] { window.SetIcon(DrawSvg(file.filename().string(), ReadFile(file))); });
@@ -193,6 +203,7 @@ void ListenToSignals() {
 
 int Main(const Options& options) {
   ListenToSignals();
+  GoPastProxy(options.backend);  // before there are threads
   const auto phone = options.isPhone ? StandInPhone::Use() : Subscription();
   auto localBackend = options.player.empty() ? LocalBackend() : LocalBackend::OfStartingPlayer(options.player);
   if (!options.backend) localBackend.LeavePortsOfOthers();
