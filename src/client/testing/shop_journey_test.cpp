@@ -395,6 +395,9 @@ TEST_P(ShopJourney, TheFirstVisitStopsWhereTheLaterOnesDo) {
     EXPECT_TRUE(Find("TicketsTab/Selected"));
     places.push_back(Expect("Tickets/List")->GetComponent<RectTransform>()->WorldCorners()[1].y);
     Picture("ShopForTickets");
+    Click("DailyTab");
+    Click("HeaderTickets");
+    Expect("TicketsTab/Selected");
     Close();
     ExpectMenu();
   }

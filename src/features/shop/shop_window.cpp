@@ -33,6 +33,7 @@ bool ShopUIWindow::IsOpen() {
 
 void ShopUIWindow::OnAwake() {
   for (const auto& button : _headerPlusButtons) button->Clicked.Subscribe(this, &ShopUIWindow::ShowBank);
+  _headerTickets->Clicked.Subscribe(this, &ShopUIWindow::ShowTickets);
   _offersShopGroupView->OnShowOfferClick.PassTo(this, OnShowOfferClick);
   _subscriptions.push_back(_groupsScroll->GroupReached.Subscribe([](ShopGroup group) {
     if (group == ShopGroup::Bank || group == ShopGroup::Tokens) TrySendBankVisitAnalytics(NavigationType::tab);
@@ -108,6 +109,7 @@ void ShopUIWindow::Visit(Fields& fields) {
   fields("_offersShopGroupView", _offersShopGroupView);
   fields("_groupViews", _groupViews);
   fields("_headerPlusButtons", _headerPlusButtons);
+  fields("_headerTickets", _headerTickets);
 }
 
 }  // namespace game::shop

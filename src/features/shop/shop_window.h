@@ -44,12 +44,14 @@ class ShopUIWindow final : public LightUIWindow<ShopUIWindow>,
  private:
   void ScrollToTarget();
   void ShowBank() { ScrollToGroup(ShopGroup::Bank, false, NavigationType::icon); }
+  void ShowTickets() { ScrollToGroup(ShopGroup::Tickets, false, NavigationType::icon); }
   static void TrySendBankVisitAnalytics(NavigationType navigation);
 
   Ref<ShopGroupsScroll> _groupsScroll;
   Ref<SpecialOffersShopGroupView> _offersShopGroupView;
   std::vector<Ref<ShopGroupView>> _groupViews;  // from the top to the bottom
   std::vector<Ref<UIButton>> _headerPlusButtons;
+  Ref<UIButton> _headerTickets;
 
   ShopModel _model;
   bool _isFresh = false;  // the model has asked for a place that hasn't been shown yet
