@@ -43,7 +43,9 @@ void TabToggle::SetValueNoCallback(bool value) {
 }
 
 void TabToggle::SetLocked(bool isLocked) {
-  if (std::exchange(_isLocked, isLocked) != isLocked) OnToggleValueChanged(IsOn());
+  if (std::exchange(_isLocked, isLocked) == isLocked) return;
+  _toggle->SetInteractable(!IsLocked());
+  OnToggleValueChanged(IsOn());
 }
 
 void TabToggle::SetGroupVisual(bool isOn) {
