@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "features/shop/confirm_purchase.h"
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
@@ -16,6 +18,7 @@
 #include "services/guidance/game_triggers.h"
 #include "ui/items/meta_voice_player.h"
 #include "ui/popups/critical_popups.h"
+#include "ui/popups/popup_message.h"
 #include "ui/routes/jokers.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/purchases.h"
@@ -42,6 +45,8 @@ int LeagueIndex(const std::string& leagueId, const Config& config) {
   const auto found = std::ranges::find_if(config.leagues, [&](const auto& league) { return league->id == leagueId; });
   return found == config.leagues.end() ? 0 : static_cast<int>(found - config.leagues.begin());
 }
+
+bool HasDraws() { return GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureDraw); }
 
 }  // namespace
 
@@ -180,7 +185,8 @@ void UIUnitInfoWidget::ShowNotOwned() {
   const auto config = MetaServer::Config();
   const int league = LeagueIndex(_cardConfig->leagueId, *config);
   const bool isOffered = _status.ProposalType == ProposalType::Offer;
-  _trainingProgressBarView->ApplyLevel({.isLocked = MetaServer::Profile()->LeagueIdx(*config) < league,
+  // Where there are no draws, the way to the card is the one that is shown for a league ahead.
+  _trainingProgressBarView->ApplyLevel({.isLocked = MetaServer::Profile()->LeagueIdx(*config) < league || !HasDraws(),
                                         .instantly = true,
                                         .availableInDraw = !isOffered,
                                         .availableInOffer = isOffered});
@@ -311,6 +317,9 @@ Task<> UIUnitInfoWidget::OfferShards() {
 }
 
 Task<> UIUnitInfoWidget::ProposeDraw() {
+  if (!HasDraws())
+    return Tell({Translate("Shop/NOT_ENOUGH_SHARDS_HEADER"), Translate("UnitInfoScreen/INSUFFICIENT_CARDS"),
+                 Translate("UnitInfoScreen/UNDERSTAND_BUTTON")});
   UIServiceCritical::Get<ConfirmPurchaseUIWindow>()->Logic()->ShowNotEnoughShardsState([this] { GoToDraw().Forget(); });
   return UIServiceCritical::Show(Type::Of<ConfirmPurchaseUIWindow>(), true);
 }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/localisation/localized_time.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
@@ -31,6 +33,7 @@ void LeagueInfoTooltipView::Setup(const protomodel::leagues::League& league, Sta
   _globalRankRequired->SetText(TranslateWith("WidgetTooltips/LEAGUE_INFO_REQUIRED_RANK_TEXT", league.points));
   _description->SetText(Translate("WidgetTooltips/LEAGUE_INFO_DESCRIPTION"));
   ShowOnly({_achievedGroup, _currentGroup, _notAchievedGroup}, standing);
+  SetVisible(_goToDrawButton, GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureDraw));
 }
 
 void LeagueInfoTooltipView::GoToDraw() {
