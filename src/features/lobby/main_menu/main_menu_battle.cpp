@@ -4,12 +4,14 @@
 #include "framework/scene/view_extensions.h"
 #include "framework/storage/player_prefs_wrap.h"
 #include "meta/rules/deck_collection.h"
+#include "meta/rules/lists.h"
 #include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/animation/animator.h"
 #include "platform/scene/scenes.h"
 #include "platform/storage/player_keys.h"
 #include "platform/ui/image.h"
+#include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "services/guidance/tutorial_controller.h"
@@ -111,7 +113,12 @@ void MetaMainNationSelector::OnWake() {
   _onProfile = FollowProfile(this, [this] { Mark(MetaServer::Profile()->SelectedNation()); });
 }
 
-void MetaMainNationSelector::OnEnable() { Mark(MetaServer::Profile()->SelectedNation()); }
+void MetaMainNationSelector::OnEnable() {
+  const auto config = MetaServer::Config();
+  for (const auto& entry : _entries)
+    SetVisible(entry.Button, IsListed(entry.Nation, config->common.OrEmpty().nationsEnabled));
+  Mark(MetaServer::Profile()->SelectedNation());
+}
 
 void MetaMainNationSelector::SelectNation(Nation nation) {
   MetaServer::SetNation(nation).Forget();
