@@ -10,6 +10,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
 #include <chrono>
 #include <cstdlib>
@@ -17,6 +18,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <string_view>
 #include <system_error>
 #include <thread>
 
@@ -41,7 +43,8 @@ constexpr auto kLongestWatchPeriod = 60s;
 
 const LoggerOf<LocalBackend> s_log;
 
-bool Answers(int port) {
+// The connection, or -1.
+int ConnectTo(int port) {
   sockaddr_in address{};
   address.sin_family = AF_INET;
   address.sin_port = htons(static_cast<std::uint16_t>(port));
@@ -49,10 +52,28 @@ bool Answers(int port) {
   const int connection = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
   // Another program may hold the port and take no connections. The end of the game would wait for it.
   const timeval longestWait{.tv_sec = 1};
-  setsockopt(connection, SOL_SOCKET, SO_SNDTIMEO, &longestWait, sizeof(longestWait));
-  const bool isThere = connect(connection, reinterpret_cast<sockaddr*>(&address), sizeof(address)) == 0;
+  for (const int direction : {SO_SNDTIMEO, SO_RCVTIMEO})
+    setsockopt(connection, SOL_SOCKET, direction, &longestWait, sizeof(longestWait));
+  if (connect(connection, reinterpret_cast<sockaddr*>(&address), sizeof(address)) == 0) return connection;
   close(connection);
-  return isThere;
+  return -1;
+}
+
+bool Answers(int port) {
+  const int connection = ConnectTo(port);
+  return connection >= 0 && close(connection) == 0;
+}
+
+// Whether something else than a backend answers at its ports: another program of this user, or a service of the system.
+bool HasOtherProgram(int port) {
+  const int web = ConnectTo(port + 1);
+  if (web < 0) return Answers(port);
+  constexpr std::string_view kQuestion = "GET /identity HTTP/1.1\r\n\r\n";
+  std::array<char, 256> answer{};  // more than a backend says
+  send(web, kQuestion.data(), kQuestion.size(), MSG_NOSIGNAL);
+  const auto size = recv(web, answer.data(), answer.size(), MSG_WAITALL);
+  close(web);
+  return size == std::ssize(answer) || !std::string_view(answer.data()).starts_with("HTTP/1.1 200");
 }
 
 // Whether a client of this user holds the log of a backend.
@@ -148,7 +169,7 @@ void LocalBackend::LeavePortsOfOthers() {
   std::optional<int> free;
   for (; port < usual + kMostUsers * kPortsOfUser; port += kPortsOfUser) {
     if (IsLocked(LogFile())) return;
-    if (!free && !HasForeignPort(port, kPorts)) free = port;
+    if (!free && !HasForeignPort(port, kPorts) && !HasOtherProgram(port)) free = port;
   }
   port = free.value_or(usual);
 }

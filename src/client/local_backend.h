@@ -17,8 +17,8 @@ struct LocalBackend {
   // for all of a user's clients, so it is found before a client chooses its own data folder.
   std::filesystem::path folder = PrivateFolder();
 
-  // Another user of this machine may have a backend of his own at these ports. Then it goes to others, where this
-  // user's clients find each other's.
+  // Another user of this machine may have a backend of his own at these ports, or some program may use them. Then it
+  // goes to others, where this user's clients find each other's.
   void LeavePortsOfOthers();
 
   // Each starting player has a stand-in of its own, whose new accounts begin as that player. An unknown name raises an
