@@ -694,6 +694,7 @@ class ClockAhead {
 
 TEST_F(BackendTest, OnlyWhoHasFoughtIsPaidForGivingUp) {
   ClockAhead clock;
+  clock.MoveTo((protomodel::DeviceNow() / protomodel::kDay + 1) * protomodel::kDay);  // far from the next midnight
   const Backend backend({.players = folder.Path() / "players"});
   const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
   protomodel::requests::MatchState state;
