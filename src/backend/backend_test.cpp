@@ -840,6 +840,9 @@ TEST_F(BackendTest, ARankedMatchCostsATicketAndItsRewardCanBeTripled) {
 }
 
 TEST_F(BackendTest, WhatWaitsForAReturningPlayerIsTakenOnce) {
+  ClockAhead clock;
+  constexpr int kDaysOfSeason = 10;  // He has been away for 8 days, and the other season has other quests.
+  clock.MoveTo(config.battlePasses.At("winter")->startTime + kDaysOfSeason * protomodel::kDay);
   Backend backend({.players = folder.Path() / "players", .newPlayers = "returning"});
   const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
   backend.EditProfile(MetaServer::Profile()->Id(), [this](Profile& profile) {

@@ -15,6 +15,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/core/container.h"
 #include "platform/core/format.h"
+#include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
@@ -173,12 +174,14 @@ TEST_P(BattlePassJourney, AnOpenPopupEndsWithAWindowThatIsLeft) {
 
 TEST_P(BattlePassJourney, AWeekOpensWhileThePlayerWaitsForIt) {
   OpenPass();
+  auto& begin = MetaServer::Config()->battlePasses[MetaServer::Profile()->battlePass->id]->startTime;
+  begin = protomodel::DeviceNow();  // In a season's last week none would be closed.
   Click("WeeklyTab");
   Wait(1s);
   const auto closed = Texts("Opens").size();
   ASSERT_GT(closed, 0U);
   constexpr std::chrono::milliseconds kWeek = std::chrono::weeks(1);
-  MetaServer::Config()->battlePasses[MetaServer::Profile()->battlePass->id]->startTime -= kWeek.count();
+  begin -= kWeek.count();
   Until([&] { return Texts("Opens").size() == closed - 1; }, "the next week");
 }
 

@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <map>
+#include <string_view>
 
 #include "backend/backend.h"
 #include "client/testing/balance.h"
@@ -521,9 +522,13 @@ TEST_P(ShopJourney, PassAndFundsAreBoughtForMoney) {
   Click("BuyBattlePassButton");
   Click("SuperbOption/BuyButton", 2);
   ClickText("Pay");
-  Expect("CustomizationPreviewWindow");  // of the skin that comes with it
-  Picture("SkinOfThePass");
-  Close();
+  const std::string_view gift =
+      MetaServer::Config()->battlePasses.At(MetaServer::Profile()->battlePass->id)->superbAdvReward;
+  if (gift.ends_with("usa_tank_winter")) {  // Every other season brings no skin.
+    Expect("CustomizationPreviewWindow");
+    Picture("SkinOfThePass");
+    Close();
+  }
   Expect("BattlePassUIWindow");
   EXPECT_EQ(PendingPurchases(), 0);
   Restart();
