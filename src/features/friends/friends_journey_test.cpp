@@ -323,6 +323,7 @@ TEST_P(FriendsJourney, AFriendWhoDeclinesOrGoesIsNoticed) {
   ExpectNotice("Your invitation was declined.");
   ExpectGone("Awaiting");
   Close();
+  ExpectGone("NewFriendsFlag");
   Click("FriendsButton");
   Expect("MyFriends/OnlineStatusText");
   EXPECT_FALSE(Find("MyFriends/FlagNew"));

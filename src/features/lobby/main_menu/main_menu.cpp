@@ -54,7 +54,7 @@ Task<> MainMenu::RefreshFriendsButton() {
   const auto answer = co_await MetaServer::GetFriendIncomingInvitesAmount();
   if (destroyed.IsCancelled()) co_return;
   if (answer.result != rpc::GetIncomingFriendInvitesAmountResponse::Result::Failed) SetInvitations(answer.amount);
-  if (HasUnseenFriends(*MetaServer::Profile())) _newFriendsFlag->SetActive(true);
+  _newFriendsFlag->SetActive(HasUnseenFriends(*MetaServer::Profile()));
 }
 
 void MainMenu::OnInviteAnswered(const FriendInviteClickedInfo& answer) {
