@@ -1,7 +1,7 @@
 #include <random>
 
 #include "backend/answers.h"
-#include "net/calls/event_calls.h"
+#include "net/calls/profile_calls.h"
 
 namespace game {
 namespace {

@@ -114,6 +114,7 @@ void AddFundAnswers(const Config& config, Answers& answers);
 void AddQuestAnswers(const Config& config, Answers& answers);
 void AddPassAnswers(const Config& config, Answers& answers);
 void AddEventAnswers(const Config& config, Players& players, Answers& answers);
+void AddProfileAnswers(const Config& config, Players& players, Answers& answers);
 // Whether the network of another company knows the token for the account's.
 using IsNetworkToken = std::function<bool(const protomodel::social::SocialNetwork& network)>;
 void AddAccountAnswers(Players& players, const IsNetworkToken& isNetworkToken, Answers& answers);

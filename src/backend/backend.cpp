@@ -257,6 +257,7 @@ Answers Backend::MakeAnswers(const Options& options) {
   AddQuestAnswers(_config, answers);
   AddPassAnswers(_config, answers);
   AddEventAnswers(_config, _players, answers);
+  AddProfileAnswers(_config, _players, answers);
   AddAccountAnswers(_players, [this](const auto& network) { return IsNetworkToken(network); }, answers);
   AddFriendAnswers(_config, _players, _push, answers);
   AddTeamAnswers(_config, _players, _push, answers);

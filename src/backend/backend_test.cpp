@@ -32,6 +32,7 @@
 #include "net/calls/event_calls.h"
 #include "net/calls/friend_calls.h"
 #include "net/calls/match_calls.h"
+#include "net/calls/profile_calls.h"
 #include "net/calls/quest_calls.h"
 #include "net/calls/shop_calls.h"
 #include "net/relay/relay_client.h"

@@ -16,7 +16,7 @@
 #include "features/friends/hub_slot_state.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
-#include "net/calls/event_calls.h"
+#include "net/calls/profile_calls.h"
 #include "platform/localisation/localisation.h"
 #include "platform/storage/files.h"
 #include "platform/tasks/frame_loop.h"

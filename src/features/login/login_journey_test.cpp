@@ -13,7 +13,7 @@
 #include "framework/state_machine/state_runner.h"
 #include "meta/rules/map_selection.h"
 #include "meta/server/meta_server.h"
-#include "net/calls/event_calls.h"
+#include "net/calls/profile_calls.h"
 #include "platform/assets/assets.h"
 #include "platform/graph/graph.h"
 #include "platform/storage/files.h"

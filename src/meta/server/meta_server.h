@@ -18,6 +18,7 @@
 #include "meta/server/operations/event_operations.h"
 #include "meta/server/operations/friend_operations.h"
 #include "meta/server/operations/match_operations.h"
+#include "meta/server/operations/profile_operations.h"
 #include "meta/server/operations/quest_operations.h"
 #include "meta/server/operations/shop_operations.h"
 
@@ -49,6 +50,7 @@ class MetaServer final : public Object,
                          public ShopOperations,
                          public QuestOperations,
                          public EventOperations,
+                         public ProfileOperations,
                          public FriendOperations,
                          public GeneralLookups {
  public:

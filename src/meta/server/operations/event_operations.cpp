@@ -1,13 +1,9 @@
 #include "meta/server/operations/event_operations.h"
 
-#include <unicode/uchar.h>
-#include <unicode/unistr.h>
-
 #include "meta/server/operations/operation.h"
 #include "net/calls/event_calls.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/player/profile.h"
-#include "protomodel/social/social.proto.h"
 
 namespace game {
 namespace {
@@ -40,20 +36,6 @@ EventOperations::Openings TakeOpenings(const Answer<Response>& answer, EventType
   RaiseItemsGained(all, {.gainedSourceType = SourceType::GachaEventReward,
                          .sourceInGameEventInfo = EventInfo{type, std::move(eventId), std::to_string(attempts), {}}});
   return openings;
-}
-
-// Without what is neither a letter, a digit nor white space. Nullopt when there are more than 256 characters, as the
-// backend counts them.
-std::optional<std::string> CleanComment(const std::string& dirty) {
-  const auto comment = icu::UnicodeString::fromUTF8(dirty);
-  if (comment.length() > 256) return std::nullopt;
-  icu::UnicodeString clean;
-  for (std::int32_t i = 0; i < comment.length(); ++i) {
-    const auto character = comment[i];
-    if (u_isalpha(character) || u_isdigit(character) || u_isUWhiteSpace(character)) clean.append(character);
-  }
-  std::string text;
-  return clean.toUTF8String(text);
 }
 
 }  // namespace
@@ -126,82 +108,6 @@ Task<Purchased> EventOperations::PurchaseEventPass(std::string passId, std::stri
   if (answer.IsRefused()) s_log.Warning("Unable to buy event pass ({0}): {1}", answer->result, answer->cause);
   RaiseProfileChanged();
   co_return ToPurchased(answer);
-}
-
-Task<Outcome<rpc::ChangeNicknameResponse::Result>> EventOperations::ChangeProfileName(std::string newValue) {
-  const auto answer = co_await Ask(calls::ChangeNickname, newValue);
-  RaiseProfileChanged();
-  co_return answer.Result();
-}
-
-Task<> EventOperations::ResetProfileName() {
-  co_await Ask(calls::ResetNickname);
-  RaiseProfileChanged();
-}
-
-Task<std::vector<std::string>> EventOperations::GetBadWordsList() {
-  const auto words = (co_await Ask(calls::GetWordsBlacklist)).ResponseOr().words;
-  co_return std::vector<std::string>(words.begin(), words.end());
-}
-
-Task<Outcome<rpc::ChangeCustomizationResult>> EventOperations::ChangeProfileAvatar(std::string avatarId) {
-  const auto answer = co_await Ask(calls::ChangeProfileAvatar, avatarId);
-  RaiseProfileChanged();
-  co_return answer.Result();
-}
-
-Task<Outcome<rpc::ChangeCustomizationResult>> EventOperations::ChangeProfileFrame(std::string frameId) {
-  const auto answer = co_await Ask(calls::ChangeProfileFrame, frameId);
-  RaiseProfileChanged();
-  co_return answer.Result();
-}
-
-Task<> EventOperations::MarkProfileAvatarsAsOld(std::vector<std::string> avatarIds) {
-  co_await Ask(calls::MarkProfileAvatarsAsOld, {avatarIds.begin(), avatarIds.end()});
-  RaiseProfileChanged();
-}
-
-Task<> EventOperations::MarkProfileFramesAsOld(std::vector<std::string> frameIds) {
-  co_await Ask(calls::MarkProfileFramesAsOld, {frameIds.begin(), frameIds.end()});
-  RaiseProfileChanged();
-}
-
-Task<std::shared_ptr<rpc::BindSocialNetworkResponse>> EventOperations::BindSocialNetwork(
-    protomodel::social::SocialNetwork socialNetwork) {
-  co_return (co_await Ask(calls::BindSocialNetwork, std::move(socialNetwork))).response;
-}
-
-Task<Outcome<bool>> EventOperations::UnbindSocialNetwork(protomodel::social::SocialNetwork) {
-  co_return (co_await Ask(calls::UnbindSocialNetwork)).Success();
-}
-
-Task<std::optional<std::string>> EventOperations::CreateCodeLink() {
-  const auto answer = co_await Ask(calls::CreateCodeLink);
-  if (answer.IsRefused()) s_log.Error("Failed to create code link");
-  if (!answer) co_return std::nullopt;
-  co_return answer->link;
-}
-
-Task<Answered<rpc::ActivateCodeLinkResponse>> EventOperations::ActivateCodeLink(std::string link) {
-  co_return (co_await Ask(calls::ActivateCodeLink, link)).ResponseOr();
-}
-
-Task<std::shared_ptr<protomodel::player::Profile>> EventOperations::FindPlayerProfileById(std::string playerId) {
-  const auto answer = co_await Ask(calls::FindPlayerProfileById, playerId);
-  co_return answer.IsSuccess() ? answer->profile.Hold() : nullptr;
-}
-
-Task<std::shared_ptr<protomodel::player::Profile>> EventOperations::FindPlayerProfileByTag(std::string playerTag) {
-  const auto answer = co_await Ask(calls::FindPlayerProfileByTag, playerTag);
-  co_return answer.IsSuccess() ? answer->profile.Hold() : nullptr;
-}
-
-Task<Outcome<rpc::SendPlayerReportResponse::Result>> EventOperations::SendPlayerReport(
-    std::string reportedPlayerId, std::vector<protomodel::common::PlayerReportType> reportTypes,
-    std::string dirtyComment) {
-  const auto comment = CleanComment(dirtyComment);
-  if (!comment) co_return rpc::SendPlayerReportResponse::Result::Failed;
-  co_return (co_await Ask(calls::SendPlayerReport, reportedPlayerId, std::move(reportTypes), *comment)).Result();
 }
 
 }  // namespace game

@@ -1,4 +1,4 @@
-// In-game events, the player's name and look, social accounts, and what one does about other players.
+// In-game events.
 #pragma once
 
 #include <memory>
@@ -27,29 +27,6 @@ class EventOperations {
   static Task<std::optional<std::vector<std::string>>> GetSelectableFeaturedItems(std::string eventId);
   static Task<Outcome<bool>> SelectFeaturedItem(std::string eventId, std::string itemId);
   static Task<Purchased> PurchaseEventPass(std::string passId, std::string receipt);
-
-  static Task<Outcome<rpc::ChangeNicknameResponse::Result>> ChangeProfileName(std::string newValue);
-  static Task<> ResetProfileName();
-  static Task<std::vector<std::string>> GetBadWordsList();
-  static Task<Outcome<rpc::ChangeCustomizationResult>> ChangeProfileAvatar(std::string avatarId);
-  static Task<Outcome<rpc::ChangeCustomizationResult>> ChangeProfileFrame(std::string frameId);
-  static Task<> MarkProfileAvatarsAsOld(std::vector<std::string> avatarIds);
-  static Task<> MarkProfileFramesAsOld(std::vector<std::string> frameIds);
-
-  // Null when there is no answer.
-  static Task<std::shared_ptr<rpc::BindSocialNetworkResponse>> BindSocialNetwork(
-      protomodel::social::SocialNetwork socialNetwork);
-  static Task<Outcome<bool>> UnbindSocialNetwork(protomodel::social::SocialNetwork socialNetwork);
-  static Task<std::optional<std::string>> CreateCodeLink();
-  static Task<Answered<rpc::ActivateCodeLinkResponse>> ActivateCodeLink(std::string link);
-
-  // Null when there is no such player.
-  static Task<std::shared_ptr<protomodel::player::Profile>> FindPlayerProfileById(std::string playerId);
-  static Task<std::shared_ptr<protomodel::player::Profile>> FindPlayerProfileByTag(std::string playerTag);
-  // A comment of more than 256 characters fails. Of a shorter one letters, digits and white space are sent.
-  static Task<Outcome<rpc::SendPlayerReportResponse::Result>> SendPlayerReport(
-      std::string reportedPlayerId, std::vector<protomodel::common::PlayerReportType> reportTypes,
-      std::string dirtyComment);
 };
 
 }  // namespace game
