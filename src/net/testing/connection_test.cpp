@@ -321,7 +321,7 @@ int OpenSocket(const ServerSettings& settings) {
   sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
   address.sin_port = htons(static_cast<std::uint16_t>(std::stoi(url->substr(url->rfind(':') + 1))));
   const int one = socket(AF_INET, SOCK_STREAM, 0);
-  if (one >= 0) connect(one, reinterpret_cast<const sockaddr*>(&address), sizeof(address));
+  if (one >= 0) EXPECT_EQ(connect(one, reinterpret_cast<const sockaddr*>(&address), sizeof(address)), 0);
   return one;
 }
 
