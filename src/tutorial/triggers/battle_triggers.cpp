@@ -91,17 +91,18 @@ class LootboxRewardsStateChangedTrigger final : public GameTriggerOf<LootboxRewa
 
 // Actions of the player
 
-class AttackSquadTrigger final : public SquadTrigger<input::AttackSquadInputEvent> {
+class AttackSquadTrigger final : public GameTriggerOf<input::AttackSquadInputEvent> {
  public:
   void Visit(Fields& fields) override {
     GameTrigger::Visit(fields);
-    fields("_tag", SquadTag);
+    fields("_tag", _tag);
   }
 
  protected:
-  bool CheckEventParameters(const input::AttackSquadInputEvent& event) override {
-    return HasTag(event.Squad, SquadTag);
-  }
+  bool CheckEventParameters(const input::AttackSquadInputEvent& event) override { return HasTag(event.Squad, _tag); }
+
+ private:
+  std::string _tag;
 };
 
 class SquadSelectedTrigger final : public SquadTrigger<battle::SquadSelectionChangedEvent>, public ILastingTrigger {
