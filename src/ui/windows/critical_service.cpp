@@ -137,9 +137,9 @@ Task<Ref<UIWindowCritical>> UIServiceCritical::SpawnWindow(Type type) {
   const auto found = std::ranges::find_if(all, [&](const auto& one) { return one.type.Get() == type; });
   if (found == all.end())
     throw InvalidOperationException(Format("The critical windows have no matching element for {0}.", type.Name()));
-  const auto settings = *found;
-  const auto window = co_await settings.reference.Instantiate(GetTransform());
-  window->SetSortingOrder(settings.sortingOrder);
+  const auto sortingOrder = found->sortingOrder;
+  const auto window = co_await found->reference.Instantiate(GetTransform());
+  window->SetSortingOrder(sortingOrder);
   _windows.emplace_back(type, window);
   // The others follow soon, and some have large pictures, which are drawn meanwhile.
   for (auto& other : _selectedContainer->Windows) other.reference.Load();
