@@ -30,7 +30,7 @@ std::string TextOf(const std::filesystem::path& file) {
 }
 
 Program::Program(const std::string& environment, const std::string& options, std::filesystem::path data)
-    : _data(data.empty() ? _folder.Path() : std::move(data)) {
+    : _data(data.empty() ? _folder.Path() : data) {
   const auto game = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "client/game";
   // Graphics drivers keep memory, so leaks aren't checked.
   std::string arguments[] = {

@@ -29,7 +29,7 @@ std::string Percent(int tenths) { return FormatForPlayer("{0}%", tenths / 10.0);
 
 std::string ModifierText(Rarity rarity, int level, bool showNextLvlDelta, const BonusConfig& bonus) {
   const auto strength = StrengthOf(bonus, rarity, level).value_or(0);
-  const auto text = "<color=white>" + Percent(strength) + "</color>";
+  auto text = "<color=white>" + Percent(strength) + "</color>";
   const auto next = showNextLvlDelta ? StrengthOf(bonus, rarity, level + 1).value_or(strength) : strength;
   if (next == strength) return text;
   return text + "<color=#2FCE75>" + (next > strength ? "+" : "") + Percent(next - strength) + "</color>";

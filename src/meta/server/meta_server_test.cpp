@@ -287,7 +287,7 @@ class Substitute final : public Implements<IServer> {
     rpc::SetNationResponse response;
     response.result = rpc::SetNationResponse::Result::Success;
     response.profile.Set().info.Set().id = "me";
-    co_return {request.response.read(protomodel::Serialize(response)), {}};
+    co_return RpcResult<void>{request.response.read(protomodel::Serialize(response)), {}};
   }
   void ApplyServerProfile(std::shared_ptr<protomodel::player::Profile> changed) override { profile = changed; }
   void ModifyClientInfo(const ClientInfoEdit&) override {}

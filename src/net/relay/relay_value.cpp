@@ -6,7 +6,7 @@ namespace game {
 
 std::size_t RelayValue::Size() const {
   std::size_t size = sizeof(*this);
-  for (const auto& text : _texts) size += sizeof(text) + text.size();
+  for (const auto& text : _texts) size += sizeof(std::string) + text.size();
   return size;
 }
 

@@ -55,9 +55,9 @@ std::int64_t Profile::Modified() const { return info.OrEmpty().modified; }
 std::int64_t Profile::GetPreviousSession() const { return info.OrEmpty().previousSession; }
 bool Profile::HasNewIcon() const { return HasNew(Avatars(*this)); }
 bool Profile::HasNewFrame() const { return HasNew(Frames(*this)); }
-void Profile::SetName(std::string name) { info.Set().name = std::move(name); }
-void Profile::SetAvatar(std::string id) { customization.Set().avatars.Set().selected = std::move(id); }
-void Profile::SetFrame(std::string id) { customization.Set().frames.Set().selected = std::move(id); }
+void Profile::SetName(std::string name) { info.Set().name = name; }
+void Profile::SetAvatar(std::string id) { customization.Set().avatars.Set().selected = id; }
+void Profile::SetFrame(std::string id) { customization.Set().frames.Set().selected = id; }
 
 int Profile::CurrentRating() { return RatingByNation(SelectedNation()); }
 void Profile::SetCurrentRating(int value) { rating[SelectedNation()] = value; }

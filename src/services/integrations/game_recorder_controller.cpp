@@ -36,7 +36,10 @@ std::shared_ptr<Texture> Shrunk(const Texture& picture) {
   const int step = std::max(1, picture.Width() / kWidth);
   Texture::Picture small{.width = picture.Width() / step, .height = picture.Height() / step};
   for (int y = 0; y < small.height; ++y)
-    for (int x = 0; x < small.width; ++x) small.pixels.push_back(picture.Pixels()[(y * picture.Width() + x) * step]);
+    for (int x = 0; x < small.width; ++x) {
+      const int source = (y * picture.Width() + x) * step;
+      small.pixels.push_back(picture.Pixels()[source]);
+    }
   return New<Texture>("Recording", std::move(small));
 }
 

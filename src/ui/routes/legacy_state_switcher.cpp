@@ -22,7 +22,7 @@ class LegacyStateSwitcher final : public Implements<ILegacyStateSwitcher, ILegac
                       protomodel::config::GetConfig getConfig)
       : _resolver(std::move(resolver)), _getProfile(std::move(getProfile)), _getConfig(std::move(getConfig)) {}
 
-  void GoToState(InstructionPtr instruction) override { Ask(OnStateRequested, std::move(instruction)); }
+  void GoToState(InstructionPtr instruction) override { Ask(OnStateRequested, instruction); }
   void GoToReveal(InstructionPtr instruction) override {
     AskUntilFollowed(&OnStateRequested, std::move(instruction)).Forget();
   }

@@ -37,7 +37,7 @@ Task<RpcResult<void>> Send(RpcRequest request, int retries, ProfileOf profileOf)
   const auto server = MetaServer::Instance()->Server();
   const auto token = request.options.token;
   auto result = co_await server->Send(std::move(request), retries);
-  if (token.IsCancelled()) co_return {};
+  if (token.IsCancelled()) co_return RpcResult<void>();
   if (result.response && profileOf) server->ApplyServerProfile(profileOf(result.response));
   co_return result;
 }

@@ -70,14 +70,14 @@ bool Inventory::TrySwitchDeck(int index) {
   return true;
 }
 
-void Inventory::ReplaceCurrentGeneral(std::string id) { GetCurrentDeck().second->generalCardId = std::move(id); }
+void Inventory::ReplaceCurrentGeneral(std::string id) { GetCurrentDeck().second->generalCardId = id; }
 
 void Inventory::PlaceCardInDeckAtIndex(std::string id, int targetIndex) {
   if (targetIndex < 0) throw game::ArgumentOutOfRangeException("targetIndex");
   auto& cardIds = GetCurrentDeckCards();
   const auto at = static_cast<std::size_t>(targetIndex);
   if (cardIds.size() < at) cardIds.resize(at);
-  cardIds.insert(cardIds.begin() + targetIndex, std::move(id));
+  cardIds.insert(cardIds.begin() + targetIndex, id);
 }
 
 void Inventory::RemoveEmptyFromDeckCards() { std::erase(GetCurrentDeckCards(), ""); }
