@@ -43,18 +43,21 @@ constexpr auto kLongestWatchPeriod = 60s;
 
 const LoggerOf<LocalBackend> s_log;
 
+sockaddr_in AddressOf(int port) {
+  return {.sin_family = AF_INET,
+          .sin_port = htons(static_cast<std::uint16_t>(port)),
+          .sin_addr = {.s_addr = htonl(INADDR_LOOPBACK)}};
+}
+
 // The connection, or -1.
 int ConnectTo(int port) {
-  sockaddr_in address{};
-  address.sin_family = AF_INET;
-  address.sin_port = htons(static_cast<std::uint16_t>(port));
-  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  const auto address = AddressOf(port);
   const int connection = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
   // Another program may hold the port and take no connections. The end of the game would wait for it.
   const timeval longestWait{.tv_sec = 1};
   for (const int direction : {SO_SNDTIMEO, SO_RCVTIMEO})
     setsockopt(connection, SOL_SOCKET, direction, &longestWait, sizeof(longestWait));
-  if (connect(connection, reinterpret_cast<sockaddr*>(&address), sizeof(address)) == 0) return connection;
+  if (connect(connection, reinterpret_cast<const sockaddr*>(&address), sizeof(address)) == 0) return connection;
   close(connection);
   return -1;
 }
@@ -64,10 +67,19 @@ bool Answers(int port) {
   return connection >= 0 && close(connection) == 0;
 }
 
+// Whether a program has the UDP port. It needn't answer.
+bool IsUdpPortTaken(int port) {
+  const auto address = AddressOf(port);
+  const int end = socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+  const bool isTaken = bind(end, reinterpret_cast<const sockaddr*>(&address), sizeof(address)) != 0;
+  close(end);
+  return isTaken;
+}
+
 // Whether something else than a backend answers at its ports: another program of this user, or a service of the system.
 bool HasOtherProgram(int port) {
   const int web = ConnectTo(port + 1);
-  if (web < 0) return Answers(port);
+  if (web < 0) return Answers(port) || IsUdpPortTaken(port + 2);
   constexpr std::string_view kQuestion = "GET /identity HTTP/1.1\r\n\r\n";
   std::array<char, 256> answer{};  // more than a backend says
   send(web, kQuestion.data(), kQuestion.size(), MSG_NOSIGNAL);
