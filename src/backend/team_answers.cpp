@@ -1,4 +1,5 @@
 #include <chrono>
+#include <cmath>
 #include <utility>
 
 #include "backend/answers.h"
@@ -7,6 +8,7 @@
 #include "net/calls/friend_calls.h"
 #include "protomodel/friends/friend.proto.h"
 #include "protomodel/lobbymember/lobbymember.proto.h"
+#include "protomodel/matchmaking/matchmaking.proto.h"
 
 namespace game {
 namespace {
@@ -20,7 +22,6 @@ using protomodel::player::PlayerStatus;
 using protomodel::requests::BattleMode;
 
 constexpr std::size_t kTeam = 2;
-constexpr int kSearchSeconds = 30;  // as players see it
 // Of one player in a minute, however his client is made.
 constexpr int kMostInvitations = 10;
 constexpr int kMostTeamChanges = 120;
@@ -143,6 +144,13 @@ bool CanFight(Player& player, const Config& config) {
   return !player.battleProfile.IsNone();
 }
 
+// As a client shows it to whoever searches alone, and to the leader's friend.
+int EstimateSearch(Profile& leader, BattleMode mode, const Config& config) {
+  const auto tier = config.FindMatchmakingByModeConfig(static_cast<float>(leader.CurrentRating()), mode);
+  const auto time = tier ? tier->searchTime.OrEmpty() : protomodel::matchmaking::SearchTimeConfig();
+  return static_cast<int>(std::ceil(time.searchSeconds + time.randomDeltaSeconds));
+}
+
 void TellOthers(const Player& player, int maxWaitingTime, Players& players, const Push& push) {
   for (const auto& member : player.lobby->members) {
     if (member->id == player.id) continue;
@@ -157,14 +165,15 @@ void TellOthers(const Player& player, int maxWaitingTime, Players& players, cons
 void AddLobby(const Config& config, Players& players, const Push& push, Answers& answers) {
   // Answers a call that changes the player's lobby, and tells the other members. `change` returns whether it has.
   const auto onChange = [&](const auto& call, bool isForMaster, auto change) {
-    answers.On(call, [=, &players, &push](Player& player, const auto& request, auto& response) {
+    answers.On(call, [=, &config, &players, &push](Player& player, const auto& request, auto& response) {
       if (!player.lobby || !player.teamChanges.Allows(kMostTeamChanges)) return false;
       auto& lobby = *player.lobby;
       const bool isChanged = (!isForMaster || lobby.masterId == player.id) && change(player, request, lobby);
       response.lobby = TeamOf(player);
       if (!isChanged) return false;
       int maxWaitingTime = 0;
-      if constexpr (requires { response.maxWaitingTime; }) maxWaitingTime = response.maxWaitingTime = kSearchSeconds;
+      if constexpr (requires { response.maxWaitingTime; })
+        maxWaitingTime = response.maxWaitingTime = EstimateSearch(player.profile, lobby.battleMode, config);
       TellOthers(player, maxWaitingTime, players, push);
       return true;
     });

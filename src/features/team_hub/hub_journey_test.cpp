@@ -460,6 +460,8 @@ TEST_F(HubJourney, WhoIsReadyStaysSoUntilHisProfileChanges) {
   rename("Hannibal");
   Wait(3s);
   EXPECT_TRUE(isSearching());
+  const auto estimate = TranslateWith("LoadingScreen/ESTIMATED_TIME", 7);
+  EXPECT_THAT(Texts("LabelTimeEstimated"), ElementsAre(estimate)) << "His friend sees what the configuration says.";
   StandIn().SetLongestSearch({});
   ExpectBattle(battle::BattleMode::PvpMode2X2, "AfterAChange");
 }
