@@ -223,12 +223,10 @@ TEST_F(CustomMatchJourney, AHostInvitesMovesAndRemovesAFriend) {
   Click("MyFriends/ApplyButton");
   Until([&] { return invitation == room; }, "the invitation");
   Expect("PopupMessageUIWindow", "Your invitation is on its way.");
-  Close();
-  ExpectGone("PopupMessageUIWindow");
 
   person.habit = &BehaveAsGuest;
   person.Enter(invitation);
-  Until([&] { return person.client.CurrentRoom() != nullptr; }, "the friend's seat");
+  ExpectGone("PopupMessageUIWindow");
   Wait(1s);
   Expect("FriendsHubUIWindow");  // Two more can be invited.
   Close();

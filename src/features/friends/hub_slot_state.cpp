@@ -14,6 +14,7 @@
 #include "meta/server/player_team.h"
 #include "platform/core/player_numbers.h"
 #include "platform/localisation/localisation.h"
+#include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "telemetry/analytics/zell_analytics.h"
@@ -124,20 +125,30 @@ Task<> InviteToTeam(HubPlayer player) { return SendTeamInvite(player.profile, Te
 
 Task<> ExplainVersion(HubPlayer) { return Warn(WarningPopupType::MismatchedSimVersion); }
 
+// The notice is over when somebody has come.
+Task<> TellOfInvitation(std::shared_ptr<const CustomMatchRoomModel> room, int freeSlots) {
+  CancellationTokenSource end;
+  const auto notice = Tell(
+      {.ContentText = Translate("CustomMatches/SUCCESS_FRIEND_INVITE_SENT"), .Style = PopupStyle::Panel}, end.Token());
+  co_await WaitUntil([&] { return notice.IsDone() || room->AvailableSlots < freeSlots; });
+  end.Cancel();
+  co_await notice;
+}
+
 Task<> InviteToCustomMatch(HubPlayer player) {
   const auto profile = player.profile;
   const auto room = GlobalServices::Get<CustomMatchRoomModel>();
   const auto mode = room->Mode;
   const auto roomId = room->RoomId;
+  const auto freeSlots = room->AvailableSlots;
   if (mode == BattleMode::CustomPvpMode2X2 && !CanPlayTwoAgainstTwo())
     co_return TellWhenTeamsOpen(SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForCanTeamUp);
-  if (room->AvailableSlots <= 0)
-    co_return TellOfFailure(SomethingWentWrongSeverity::NoAvaialbleSlotsToInviteToCustomMatches);
+  if (freeSlots <= 0) co_return TellOfFailure(SomethingWentWrongSeverity::NoAvaialbleSlotsToInviteToCustomMatches);
   if (!IsSameVersion(*profile)) co_return co_await Warn(WarningPopupType::MismatchedSimVersion);
 
   const auto warning = WarningFor(co_await MetaServer::SendCustomMatchInvite(profile->Id(), roomId, mode));
   if (warning != WarningPopupType::None) co_return co_await Warn(warning);
-  Tell({.ContentText = Translate("CustomMatches/SUCCESS_FRIEND_INVITE_SENT"), .Style = PopupStyle::Panel}).Forget();
+  TellOfInvitation(room, freeSlots).Forget();
 }
 
 const HubSlotState kIncomingFriendInvitation{.name = "IncomingFriendInvitationSlotState",

@@ -60,13 +60,14 @@ Task<> PopupMessageController::OnStart(PopupMessageStatePayload payload, Resourc
   co_await ShowPopup(view, payload.OnCloseAction, payload.SortingOrder, resources, token);
 }
 
-Task<> Tell(PopupMessageStatePayload notice) {
-  return RunPopupMessage(GlobalServices::Get<IStateRunner>(), std::move(notice));
+Task<> Tell(PopupMessageStatePayload notice, CancellationToken asker) {
+  return RunPopupMessage(GlobalServices::Get<IStateRunner>(), std::move(notice), std::move(asker));
 }
 
-Task<> RunPopupMessage(const std::shared_ptr<IStateRunner>& runner, PopupMessageStatePayload payload) {
+Task<> RunPopupMessage(const std::shared_ptr<IStateRunner>& runner, PopupMessageStatePayload payload,
+                       CancellationToken asker) {
   return runner->RunControllerToDispose(
-      GoTo<PopupMessageController>(GlobalServices::Get<Resolver>(), std::move(payload)));
+      GoTo<PopupMessageController>(GlobalServices::Get<Resolver>(), std::move(payload)), std::move(asker));
 }
 
 void RegisterPopupMessage(ContainerBuilder& builder) {

@@ -89,9 +89,10 @@ class PopupMessageController final : public PopupController,
   const std::shared_ptr<IUIContainer> _uiContainer;
 };
 
-// Ends when the popup is gone.
-Task<> Tell(PopupMessageStatePayload notice);
-Task<> RunPopupMessage(const std::shared_ptr<IStateRunner>& runner, PopupMessageStatePayload payload);
+// Ends when the popup is gone, which goes when the caller's token is cancelled.
+Task<> Tell(PopupMessageStatePayload notice, CancellationToken asker = {});
+Task<> RunPopupMessage(const std::shared_ptr<IStateRunner>& runner, PopupMessageStatePayload payload,
+                       CancellationToken asker = {});
 void RegisterPopupMessage(ContainerBuilder& builder);
 
 }  // namespace game
