@@ -441,13 +441,19 @@ TEST(VoidZoneTest, ComesLateAndSparesWhoeverLeaves) {
   }
 }
 
-TEST(VoidZoneTest, KillsForItsPlayer) {
-  FiringRange range;
-  range.PlaceSquad(1, {});
-  range.frame.Signal(&ISignalSpawnVoidZone::SpawnVoidZone, PlayerRef(0), EntityRef(), Named<VoidZoneData>("Fight/Fire"),
-                     FPVector3(), FP(100), FP());
-  range.Run(1);
-  EXPECT_EQ(TryGetStatistics(range.frame, PlayerRef(0))->killedSquadsAmount, 1);
+TEST(VoidZoneTest, KillsForItsPlayerButNotHisOwn) {
+  for (const auto victim : {1, 0}) {
+    FiringRange range;
+    range.PlaceSquad(victim, {});
+    range.frame.Signal(&ISignalSpawnVoidZone::SpawnVoidZone, PlayerRef(0), EntityRef(),
+                       Named<VoidZoneData>("Fight/Gas"), FPVector3(), FP(100), FP());
+    range.Run(1);
+    const auto& killer = *TryGetStatistics(range.frame, PlayerRef(0));
+    EXPECT_EQ(killer.killedSquadsAmount, victim);
+    EXPECT_EQ(killer.firstBloodAchieved, victim == 1);
+    const auto lost = TryGetStatistics(range.frame, PlayerRef(victim))->lostSquadsById;
+    EXPECT_EQ(range.frame.Resolve(lost).GetOrAdd(IdHash("rifles")), 1);
+  }
 }
 
 TEST(VoidZoneTest, FrightensEnemies) {

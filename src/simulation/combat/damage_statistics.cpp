@@ -7,6 +7,7 @@
 #include "simulation/flow/globals.h"
 #include "simulation/flow/players.h"
 #include "simulation/flow/statistics.h"
+#include "simulation/flow/teams.h"
 #include "simulation/model/runtime_player.h"
 #include "simulation/scenario/need_events.h"
 #include "simulation/squads/squad.h"
@@ -22,9 +23,11 @@ EntityType TypeOf(const Frame& frame, EntityRef entity) {
   return frame.Has<Unit>(entity) ? EntityType::Squad : EntityType::None;
 }
 
+// Nobody where his own side's gas hurts the victim.
 PlayerRef AttackerOf(const Frame& frame, const CustomHit& hit) {
   const auto shooter = OwnerOf(frame, hit.shooterRef);
-  return shooter ? shooter : hit.player;
+  if (shooter || ArePlayersInSameTeam(frame, hit.player, OwnerOf(frame, hit.victimRef))) return shooter;
+  return hit.player;
 }
 
 // Null if the entity isn't a building.
@@ -44,14 +47,16 @@ void SendFirstBloodAchievedNeedEvent(Frame& frame, const CustomHit& hit) {
                  .playerRef = shooter});
 }
 
-void CountKilledUnit(Frame& frame, const CustomHit& hit, const Unit& unit, PlayerRef player) {
+// The squad is lost whoever has killed it.
+void CountDeadUnit(Frame& frame, const CustomHit& hit, const Unit& unit, PlayerRef player) {
   const auto* const squad = frame.Get<Squad>(unit.squad);
   if (!squad) return;
   auto now = *squad;
   RecalculateValues(frame, now, false);
   if (now.isAlive) return;
-  ProcessSquadKilledStatistics(frame, unit.squad, player);
   ProcessSquadLostStatistics(frame, unit.squad);
+  if (!player) return;
+  ProcessSquadKilledStatistics(frame, unit.squad, player);
   SendFirstBloodAchievedNeedEvent(frame, hit);
 }
 
@@ -77,13 +82,12 @@ void WriteStatistic(Frame& frame, const CustomHit& hit) {
 }
 
 void WriteDeadStatistic(Frame& frame, const CustomHit& hit) {
+  const auto* const unit = frame.Get<Unit>(hit.victimRef);
   const auto* const building = BuildingDataOf(frame, hit.victimRef);
   const auto player = AttackerOf(frame, hit);
+  if (unit) CountDeadUnit(frame, hit, *unit, player);
   if (auto* const statistics = TryGetStatistics(frame, player)) {
-    if (const auto* const unit = frame.Get<Unit>(hit.victimRef)) {
-      ++statistics->unitsKilled;
-      CountKilledUnit(frame, hit, *unit, player);
-    }
+    if (unit) ++statistics->unitsKilled;
     if (building) {
       ++statistics->buildingsDestroyed;
       ++frame.Resolve(statistics->buildingsDestroyedByType).GetOrAdd(building->buildingType);

@@ -96,6 +96,8 @@ inline const std::shared_ptr<const BattleRules>& FightRules() {
         {"Fight/Fire", R"({"type": "DamagingVoidZoneData", "voidZonePrototype": "Fight/Fire/Entity", "radius": 5,
             "lifetime": 2.5, "damage": 5, "period": 1,
             "voidZoneDelaySpawnPrototype": "Fight/Fire/Fuse"})"},
+        {"Fight/Gas", R"({"type": "DamagingVoidZoneData", "voidZonePrototype": "Fight/Fire/Entity", "radius": 5,
+            "lifetime": 2.5, "damage": 5, "period": 1, "playerTarget": "All"})"},
         {"Fight/Fire/Fuse", R"({"type": "EntityPrototype", "components": {"VoidZoneDelaySpawn": {},
             "PlayerComponent": {}}})"},
         {"Fight/Terror", R"({"type": "VoidZoneData", "voidZonePrototype": "Fight/Fire/Entity", "radius": 5,
