@@ -678,10 +678,7 @@ std::string ReceiptFor(std::string_view productId) {
 class ClockAhead {
  public:
   ClockAhead() {
-    DeviceClock::Replace([this] {
-      return std::chrono::time_point_cast<TimeSpan>(std::chrono::system_clock::now() +
-                                                    std::chrono::milliseconds(_ahead.load()));
-    });
+    DeviceClock::Replace([this] { return DeviceClock::UtcNow() + std::chrono::milliseconds(_ahead.load()); });
   }
   ClockAhead(const ClockAhead&) = delete;
   ~ClockAhead() { DeviceClock::Replace({}); }

@@ -163,14 +163,8 @@ std::multimap<std::string, std::string> EnglishTexts() {
   return texts;
 }
 
-// Journeys begin at noon, so that none of them comes upon the next day's quests and offers by itself.
-void UseClockFromNoon(std::chrono::seconds later = {}) {
-  using namespace std::chrono;
-  static const auto s_untilNoon = [] {
-    const auto now = floor<seconds>(system_clock::now());
-    return (hours(36) - (now - floor<days>(now))) % hours(24);
-  }();
-  DeviceClock::Replace([later] { return time_point_cast<TimeSpan>(system_clock::now() + s_untilNoon + later); });
+void MoveClock(std::chrono::seconds ahead) {
+  DeviceClock::Replace([ahead] { return DeviceClock::UtcNow() + ahead; });
 }
 
 // Each window that is seen, with its texts.
@@ -206,7 +200,7 @@ struct Journey::Run {
       Application::UrlOpenings().Subscribe([this](const std::string& url) { openedLinks.push_back(url); });
 };
 
-Journey::Journey() { UseClockFromNoon(); }
+Journey::Journey() = default;
 
 Journey::~Journey() { DeviceClock::Replace({}); }
 
@@ -226,13 +220,13 @@ void Journey::Start(Options options) {
 void Journey::Restart(std::chrono::seconds later) {
   StopClient();
   _run->clockShift += later;
-  UseClockFromNoon(_run->clockShift);
+  MoveClock(_run->clockShift);
   StartClient();
 }
 
 // The client follows a sudden change of its device's clock only when the backend tells the same.
 void Journey::Pass(std::chrono::seconds time) {
-  UseClockFromNoon(_run->clockShift += time);
+  MoveClock(_run->clockShift += time);
   GlobalServices::Get<ITimeService>()->SynchronizeWithServerResponseTime(ToEpochMilli(DeviceClock::UtcNow()));
 }
 
@@ -312,7 +306,7 @@ void Journey::End() {
   StopClient();
   for (const auto& error : Errors()) ADD_FAILURE() << "Error in the log: " << error;
   _run = nullptr;
-  UseClockFromNoon();
+  DeviceClock::Replace({});
 }
 
 void Journey::Until(const std::function<bool()>& isSo, const std::string& what) {

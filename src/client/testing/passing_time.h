@@ -19,8 +19,7 @@ class PassingTime {
   // Before each start, because a journey's end sets the clock back.
   void Begin() {
     _passed = std::chrono::hours::zero();
-    DeviceClock::Replace(
-        [this] { return std::chrono::time_point_cast<TimeSpan>(std::chrono::system_clock::now() + _passed.load()); });
+    DeviceClock::Replace([this] { return DeviceClock::UtcNow() + _passed.load(); });
   }
   void Pass(std::chrono::hours time) { _passed = _passed.load() + time; }
   std::chrono::hours Passed() const { return _passed; }

@@ -90,7 +90,7 @@ TEST_F(ProgramTest, EndsCleanlyWhenItIsAskedTo) {
 TEST_F(ProgramTest, EndsCleanlyWhenItsWindowIsClosedAsABattleBegins) {
   SharedBackend tutorial("");
   const TemporaryFolder data;
-  DeviceClock::Replace([] { return std::chrono::time_point_cast<TimeSpan>(std::chrono::system_clock::now() - 1h); });
+  DeviceClock::Replace([] { return DeviceClock::UtcNow() - 1h; });
   {
     Program first("", "--headless " + tutorial.Option(), data.Path());
     ASSERT_TRUE(first.Logs("All loading funnel took")) << first.Log();

@@ -2,6 +2,7 @@
 
 #include <fmt/chrono.h>
 
+#include <cstdlib>
 #include <ctime>
 #include <utility>
 
@@ -9,6 +10,13 @@ namespace game {
 namespace {
 
 std::function<DateTime()> s_replacement;
+thread_local bool s_isReplacementAsked = false;
+
+// Tests have a day of their own, and so have the programs that they start: in seconds from the machine's clock.
+std::chrono::seconds ShiftOfMachine() {
+  const char* const shift = std::getenv("GAME_CLOCK_SHIFT");
+  return std::chrono::seconds(shift ? std::atoll(shift) : 0);
+}
 
 // The standard conversion counts nanoseconds, which end in 2262.
 std::time_t SecondOf(DateTime utc) { return std::chrono::floor<std::chrono::seconds>(utc).time_since_epoch().count(); }
@@ -18,8 +26,14 @@ std::time_t SecondOf(DateTime utc) { return std::chrono::floor<std::chrono::seco
 std::string ToString(DateTime time) { return fmt::format("{:%Y-%m-%d %H:%M:%S}", fmt::gmtime(SecondOf(time))); }
 
 DateTime DeviceClock::UtcNow() {
-  if (s_replacement) return s_replacement();
-  return std::chrono::time_point_cast<TimeSpan>(std::chrono::system_clock::now());
+  if (s_replacement && !s_isReplacementAsked) {
+    s_isReplacementAsked = true;  // If it asks here in its turn, it gets the device's clock.
+    const auto now = s_replacement();
+    s_isReplacementAsked = false;
+    return now;
+  }
+  static const std::chrono::seconds s_shift = ShiftOfMachine();
+  return std::chrono::time_point_cast<TimeSpan>(std::chrono::system_clock::now() + s_shift);
 }
 
 TimeSpan DeviceClock::LocalOffset(DateTime utc) {
