@@ -134,6 +134,7 @@ void GoPastProxy(const std::optional<Address>& backend) {
   if (backend && DistanceTo(backend->host) != Distance::Internet) hosts += "," + backend->host;
   for (const char* const name : {"no_proxy", "NO_PROXY"})
     if (const char* const others = std::getenv(name)) hosts += Format(",{0}", others);
+  if (hosts.ends_with(",*")) hosts = "*";  // In a list it would mean nothing.
   setenv("no_proxy", hosts.c_str(), 1);
 }
 

@@ -62,7 +62,7 @@ TEST_F(ProgramTest, EndsCleanlyWhenItIsAskedTo) {
       {"", "--headless " + _withBackend, inGame, SIGTERM, false},
       {"", "--headless " + _withBackend, inGame, SIGHUP, false},
       {"", "--headless --backend 127.0.0.1:1", "SocialAuthentication took", SIGINT, false},  // nothing answers there
-      {"--unset=DISPLAY", _withBackend, inGame, SIGTERM, false},
+      {"--unset=DISPLAY --unset=no_proxy http_proxy=http://127.0.0.1:9", _withBackend, inGame, SIGTERM, false},
       {"", _withBackend, firstQuestion, SIGINT, true},
       {"", _withBackend, firstQuestion, kClose, true},
   };

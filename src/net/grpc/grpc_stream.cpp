@@ -16,6 +16,7 @@
 #include <thread>
 
 #include "framework/logging/log_manager.h"
+#include "net/settings/distance.h"
 
 namespace game {
 namespace detail {
@@ -49,10 +50,12 @@ void SetUpLibrary() {
 std::shared_ptr<grpc::Channel> MakeChannel(std::string address) {
   static std::once_flag s_once;
   std::call_once(s_once, SetUpLibrary);
+  const bool isNear = DistanceTo(address) == Distance::ThisMachine;
   const bool isSecure = address.starts_with("https://") || address.starts_with("wss://");
   if (const auto scheme = address.find("://"); scheme != std::string::npos) address.erase(0, scheme + 3);
   grpc::ChannelArguments arguments;
   arguments.SetMaxReceiveMessageSize(kLargestReceivedMessage);
+  arguments.SetInt(GRPC_ARG_ENABLE_HTTP_PROXY, isNear ? 0 : 1);  // The environment's doesn't lead to this machine.
   arguments.SetInt(GRPC_ARG_PER_RPC_RETRY_BUFFER_SIZE, kRetryBuffer);
   // The client itself decides when to try again: after a long outage the library would wait for minutes.
   arguments.SetInt(GRPC_ARG_INITIAL_RECONNECT_BACKOFF_MS, kLongestReconnectPause);
