@@ -7,6 +7,7 @@
 #include "battle/content/engine_db.h"
 #include "battle/contracts/region_latency.h"
 #include "battle/online/deadline.h"
+#include "battle/online/rules_hash.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "net/settings/distance.h"
@@ -142,9 +143,8 @@ class SessionRegionLatencyRetriever final : public Implements<battle::ISessionRe
 };
 
 std::uint64_t HashRulesAndContent() {
-  const auto rules = battle::EngineDB::Rules();
-  auto text = std::to_string(rules->events.Count());
-  for (const auto size : rules->components.Sizes()) text += Format(" {0}", size);
+  std::string text = RulesHash();
+  for (const auto size : battle::EngineDB::Rules()->components.Sizes()) text += Format(" {0}", size);
 
   for (const auto& file : FilesBelow(simulation::ContentFolder() / "Battle"))
     if (file.extension() == ".json") text += file.filename().string() + ReadFile(file);
