@@ -67,19 +67,22 @@ bool Answers(int port) {
   return connection >= 0 && close(connection) == 0;
 }
 
-// Whether a program has the UDP port. It needn't answer.
-bool IsUdpPortTaken(int port) {
+// Whether a program has the port. It needn't answer.
+bool IsTaken(int port, int kind) {
   const auto address = AddressOf(port);
-  const int end = socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+  const int end = socket(AF_INET, kind | SOCK_CLOEXEC, 0);
+  const int hasReuse = kind == SOCK_STREAM;  // as a backend: old connections hold no port
+  setsockopt(end, SOL_SOCKET, SO_REUSEADDR, &hasReuse, sizeof(hasReuse));
   const bool isTaken = bind(end, reinterpret_cast<const sockaddr*>(&address), sizeof(address)) != 0;
   close(end);
   return isTaken;
 }
 
-// Whether something else than a backend answers at its ports: another program of this user, or a service of the system.
+// Whether something else than a backend has one of its ports: another program of this user, or a service of the system.
 bool HasOtherProgram(int port) {
+  if (!IsTaken(port, SOCK_STREAM) && !IsTaken(port + 1, SOCK_STREAM) && !IsTaken(port + 2, SOCK_DGRAM)) return false;
   const int web = ConnectTo(port + 1);
-  if (web < 0) return Answers(port) || IsUdpPortTaken(port + 2);
+  if (web < 0) return true;
   constexpr std::string_view kQuestion = "GET /identity HTTP/1.1\r\n\r\n";
   std::array<char, 256> answer{};  // more than a backend says
   send(web, kQuestion.data(), kQuestion.size(), MSG_NOSIGNAL);

@@ -14,10 +14,10 @@ namespace {
 // Has the port, and answers nobody.
 class OtherProgram {
  public:
-  OtherProgram(int kind, int port) : _socket(socket(AF_INET, kind | SOCK_CLOEXEC, 0)) {
+  OtherProgram(int kind, int port, bool listens) : _socket(socket(AF_INET, kind | SOCK_CLOEXEC, 0)) {
     sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(static_cast<std::uint16_t>(port))};
     EXPECT_EQ(bind(_socket, reinterpret_cast<sockaddr*>(&address), sizeof(address)), 0);
-    if (kind == SOCK_STREAM) EXPECT_EQ(listen(_socket, 1), 0);
+    if (listens) EXPECT_EQ(listen(_socket, 1), 0);
   }
   OtherProgram(const OtherProgram&) = delete;
   ~OtherProgram() { close(_socket); }
@@ -36,10 +36,18 @@ TEST(LocalBackendTest, LeavesPortsThatAnotherProgramHas) {
   int port = 12'000 + getpid() % 1'000 * 10;
   for (int attempt = 0; choosePort(port) != port; port += 1'000) ASSERT_LT(++attempt, 10);
 
-  const std::pair<int, int> taken[] = {{SOCK_STREAM, port}, {SOCK_STREAM, port + 1}, {SOCK_DGRAM, port + 2}};
-  for (const auto& [kind, number] : taken) {
-    const OtherProgram other(kind, number);
-    EXPECT_NE(choosePort(port), port) << number;
+  const struct {
+    int kind, port;
+    bool listens;
+  } taken[] = {
+      {SOCK_STREAM, port, true},
+      {SOCK_STREAM, port, false},
+      {SOCK_STREAM, port + 1, true},
+      {SOCK_DGRAM, port + 2, false},
+  };
+  for (const auto& [kind, number, listens] : taken) {
+    const OtherProgram other(kind, number, listens);
+    EXPECT_NE(choosePort(port), port) << number << listens;
   }
   const Backend backend(
       {.players = folder.Path() / "players", .grpcPort = port, .webPort = port + 1, .relayPort = port + 2});
