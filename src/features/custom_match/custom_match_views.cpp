@@ -165,8 +165,9 @@ class CustomMatchesHubView final : public LightUIWindow<CustomMatchesHubView>,
     if (isUnderWay) _roomConnectionStateText->SetText(Translate(Format("CustomMatches/ROOM_STATUS_{0}", status)));
     SetVisible(_actions, status != CustomMatchRoomStatus::Disconnected);
     SetVisible(_connectionLost, status == CustomMatchRoomStatus::Disconnected);
+    // Friends who are invited without a room would come to a team.
     for (const auto* const slots : {&_playerViewsFor1vs1, &_playerViewsFor2vs2})
-      for (const auto& slot : *slots) SetVisible(slot->FriendInviteBtn, status != CustomMatchRoomStatus::Disconnected);
+      for (const auto& slot : *slots) SetVisible(slot->FriendInviteBtn, status == CustomMatchRoomStatus::JoinedRoom);
   }
 
   void SetAwaitedPlayers(const std::string& names) override {
