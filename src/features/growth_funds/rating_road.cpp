@@ -14,7 +14,6 @@
 #include "meta/config/growth_fund_reward.h"
 #include "meta/items/item_parser.h"
 #include "meta/rules/league_ops.h"
-#include "meta/rules/lists.h"
 #include "meta/rules/nation_progress.h"
 #include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
@@ -202,8 +201,7 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
 
   UINationsFundPanel::NationTab TabOf(Nation nation) const {
     const auto id = GrowthFundRewardExt::ToGrowthFundId(nation);
-    const auto config = MetaServer::Config();
-    const bool isOpen = IsListed(nation, config->common.OrEmpty().nationsEnabled) && !_funds->IsFundLocked(id);
+    const bool isOpen = !_funds->IsFundLocked(id);
     return {isOpen, isOpen ? WaitingIn(id) : 0};
   }
 

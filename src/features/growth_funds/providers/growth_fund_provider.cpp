@@ -66,11 +66,12 @@ bool IsRatingLocked(const GrowthFundConfig& config) {
          !ConditionChecker::SuiteLeagueCondition({config.ratingCondition}, *MetaServer::Profile());
 }
 
-// Any unit of the nation opens its fund, whatever the nation's level.
+// Any unit of the nation opens its fund, whatever the nation's level. A nation that is switched off has no page for it.
 bool IsNationLevelLocked(const GrowthFundConfig& fundConfig) {
   if (!fundConfig.nationLevelCondition) return false;
   const auto profile = MetaServer::Profile();
   const auto config = MetaServer::Config();
+  if (!IsListed(fundConfig.nationLevelCondition->nation, config->common.OrEmpty().nationsEnabled)) return true;
   return std::ranges::none_of(profile->inventory.OrEmpty().cards, [&](const auto& entry) {
     const auto card = config->cards.Get(entry.first).Hold();
     return card && !CardCollection::IsBuilding(*card) && card->nation == fundConfig.nationLevelCondition->nation;
