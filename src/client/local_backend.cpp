@@ -122,7 +122,7 @@ pid_t StartBackend(const std::string& program, const std::string& file, const Lo
   const int error = posix_spawn(&process, program.c_str(), &files, &attributes, pointers.data(), environ);
   posix_spawnattr_destroy(&attributes);
   posix_spawn_file_actions_destroy(&files);
-  if (error) throw std::system_error(error, std::generic_category(), program);
+  if (error) throw std::system_error(error, std::generic_category(), Format("{0} >> {1}", program, file));
   return process;
 }
 
@@ -168,9 +168,7 @@ Task<> KeepAlive(std::string file, LocalBackend backend, Task<bool> start) {
 std::filesystem::path LocalBackend::PrivateFolder() {
   const char* const runtime = std::getenv("XDG_RUNTIME_DIR");
   const bool isUsable = runtime && access(runtime, W_OK | X_OK) == 0;
-  const auto folder = isUsable ? std::filesystem::path(runtime) : Application::PersistentDataFolder();
-  std::filesystem::create_directories(folder);
-  return folder;
+  return isUsable ? std::filesystem::path(runtime) : Application::PersistentDataFolder();
 }
 
 std::filesystem::path LocalBackend::LogFile() const {
