@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <iostream>
 #include <map>
+#include <nlohmann/json.hpp>
 #include <optional>
 #include <set>
 #include <thread>
@@ -19,6 +20,7 @@
 #include "net/grpc/grpc_client.h"
 #include "net/testing/kept_port.h"
 #include "platform/core/json.h"
+#include "platform/core/json_document.h"
 #include "platform/core/text.h"
 #include "platform/device/application.h"
 #include "platform/device/stand_in_phone.h"
@@ -111,11 +113,18 @@ bool IsPastLoading() {
   return !UIServiceCritical::Get<LoadingScreenMainUIWindowCritical>()->Shown().value_or(true) && !UIService::IsBusy();
 }
 
-// A copy of the stand-in's content with one more file, which is read last.
+// A copy of the stand-in's content with one more file, which is read last. What is null there is in no other either.
 std::filesystem::path ContentWith(const std::string& config, const std::filesystem::path& folder) {
   if (config.empty()) return GameContentFolder();
   std::filesystem::copy(GameContentFolder(), folder,
                         std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
+  const auto added = ParseJson(config);
+  for (const auto& file : std::filesystem::directory_iterator(folder)) {
+    if (file.path().extension() != ".json") continue;
+    auto content = ParseJson(ReadFile(file.path()));
+    for (const auto& [section, value] : added.items())
+      if (value.is_null() && content.erase(section) > 0) ReplaceFile(file.path(), content.dump());
+  }
   ReplaceFile(folder / "~journey.json", config);
   return folder;
 }

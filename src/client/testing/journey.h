@@ -49,7 +49,9 @@ class Journey : public ::testing::Test {
     std::string player = "recruit";  // a file of content/backend/players
     bool isPhone = false;
     std::string language;  // English, unless GAME_LANGUAGE says something else
-    std::string config;    // JSON that is merged into the stand-in's configuration; a map's entry is replaced whole
+    // JSON that is merged into the stand-in's configuration. A map's entry is replaced whole, and a section that is
+    // null is left out.
+    std::string config;
     std::function<void(ContainerBuilder&)> services;  // registered after the client's own, which they replace
     bool hasPopups = false;                           // otherwise the lobby offers none by itself
     bool answersFirstQuestions = true;  // the terms, for example; otherwise Start doesn't wait for the first screen

@@ -36,5 +36,30 @@ TEST_F(BattleJourney, AtAnotherBackendAPlayerSignsInSeesHisFriendsAndFights) {
   ExpectLobby();
 }
 
+struct Lack {
+  const char* section;  // of the configuration, which the backend leaves out
+  std::vector<const char*> way;
+  const char* place;
+  const char* text;            // is seen there
+  const char* gone = nullptr;  // and this isn't
+};
+
+class OtherConfiguration : public Journey, public ::testing::WithParamInterface<Lack> {};
+
+INSTANTIATE_TEST_SUITE_P(
+    , OtherConfiguration,
+    ::testing::Values(
+        Lack{"dailyQuests", {"BattlePassButton", "DailyTab"}, "DailyPage", "No daily quests right now", "ChestBar"},
+        Lack{"weeklyQuests", {"BattlePassButton", "WeeklyTab"}, "WeeklyPage", "No weekly quests right now", "Opens"}),
+    [](const auto& run) { return run.param.section; });
+
+TEST_P(OtherConfiguration, NothingIsShownOfWhatIsNotThere) {
+  const auto& [section, way, place, text, gone] = GetParam();
+  Start({.player = "veteran", .config = Format(R"({{"{0}": null}})", section)});
+  for (const auto* const control : way) Click(control);
+  Expect(place, text);
+  if (gone) ExpectGone(gone);
+}
+
 }  // namespace
 }  // namespace game

@@ -89,6 +89,8 @@ Task<> ChestSlot::CollectChest() {
 
 void UIBattlePassDailyQuestsWidget::Visit(Fields& fields) {
   fields("_dailyQuestsContent", _dailyQuestsContent);
+  fields("_chestBar", _chestBar);
+  fields("_emptyNote", _emptyNote);
   fields("_scrollRect", _scrollRect);
   fields("_questItemLocalPool", _questItemLocalPool);
   fields("_chests", _chests);
@@ -140,6 +142,8 @@ void UIBattlePassDailyQuestsWidget::UpdateScreen() {
     _rows.push_back(_questItemLocalPool->GetOrCreate(_dailyQuestsContent));
     _rows.back()->Show(ModelOf(id));
   }
+  SetVisible(_chestBar, !_rows.empty());
+  SetVisible(_emptyNote, _rows.empty());
 
   const auto chestCount = config->dailyQuestSessionReward.size();
   if (chestCount > _chests.size()) s_log.Error("There are only {0} places for daily chests", _chests.size());

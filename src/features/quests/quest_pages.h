@@ -60,6 +60,8 @@ class UIBattlePassDailyQuestsWidget final : public Component {
   void ShowTimer(int seconds);
 
   Ref<Transform> _dailyQuestsContent;
+  Ref<GameObject> _chestBar;
+  Ref<GameObject> _emptyNote;
   Ref<ScrollView> _scrollRect;
   Ref<QuestRowPool> _questItemLocalPool;
   std::vector<Ref<ChestSlot>> _chests;
@@ -105,10 +107,12 @@ class UIBattlePassWeeklyQuestWidget final : public Component {
 
  private:
   void UpdateScreen();
+  void AddWeeks();
   void AddQuest(int week, const std::string& questId, bool isOpen);
   Task<> Collect(int week, std::string questId);
 
   Ref<Transform> _weeklyQuestsContent;
+  Ref<GameObject> _emptyNote;
   Ref<ScrollView> _scrollRect;
   Ref<QuestRowPool> _questItemLocalPool;
   Ref<WeekHeadingPool> _questSeparatorLocalPool;

@@ -96,6 +96,7 @@ void WeekHeading::ShowTimer() {
 
 void UIBattlePassWeeklyQuestWidget::Visit(Fields& fields) {
   fields("_weeklyQuestsContent", _weeklyQuestsContent);
+  fields("_emptyNote", _emptyNote);
   fields("_scrollRect", _scrollRect);
   fields("_questItemLocalPool", _questItemLocalPool);
   fields("_questSeparatorLocalPool", _questSeparatorLocalPool);
@@ -123,6 +124,11 @@ void UIBattlePassWeeklyQuestWidget::UpdateScreen() {
   _openWeeks = CountOpenWeeks();
   _questItemLocalPool->ReleaseMany(_rows);
   _questSeparatorLocalPool->ReleaseMany(_headings);
+  AddWeeks();
+  SetVisible(_emptyNote, _rows.empty());
+}
+
+void UIBattlePassWeeklyQuestWidget::AddWeeks() {
   const auto profile = MetaServer::Profile();
   const auto& pass = profile->battlePass.OrEmpty();
   const auto season = BattlePassOps::GetConfig(*MetaServer::Config(), pass.id);
@@ -133,7 +139,7 @@ void UIBattlePassWeeklyQuestWidget::UpdateScreen() {
     if (BattlePassOps::IsWeekAvailable(*season, index)) open.emplace_back(index, &*week);
   for (const auto& [week, id] : SortQuests(open)) AddQuest(week, id, true);
   for (const auto& [index, week] : pass.weeks) {
-    if (BattlePassOps::IsWeekAvailable(*season, index)) continue;
+    if (BattlePassOps::IsWeekAvailable(*season, index) || week->quests.empty()) continue;
     _headings.push_back(_questSeparatorLocalPool->GetOrCreate(_weeklyQuestsContent));
     _headings.back()->Show(index, BattlePassOps::GetWeekUnlockTime(*season, index));
     for (const auto& quest : SortQuests({{index, &*week}})) AddQuest(index, quest.id, false);
