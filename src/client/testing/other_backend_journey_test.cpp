@@ -50,6 +50,7 @@ INSTANTIATE_TEST_SUITE_P(
     , OtherConfiguration,
     ::testing::Values(
         Lack{"dailyQuests", {"BattlePassButton", "DailyTab"}, "DailyPage", "No daily quests right now", "ChestBar"},
+        Lack{"dailyQuestSettings", {"NewbieMarathonButton"}, "DayTitle", "Day 1", "TimerContainer"},
         Lack{"weeklyQuests", {"BattlePassButton", "WeeklyTab"}, "WeeklyPage", "No weekly quests right now", "Opens"}),
     [](const auto& run) { return run.param.section; });
 

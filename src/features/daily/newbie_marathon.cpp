@@ -213,7 +213,8 @@ class NewbieMarathonUIWindow final : public LightUIWindow<NewbieMarathonUIWindow
   void UpdateTimer() {
     if (CurrentDay() != _today) Refresh();  // The next one has begun while the player looks on.
     const auto config = MetaServer::Config();
-    const bool hasNextDay = _today < std::ssize(config->marathonDays);
+    // Without the settings of the daily refresh no other day ever opens.
+    const bool hasNextDay = config->dailyQuestSettings && _today < std::ssize(config->marathonDays);
     SetVisible(_timerContainer, hasNextDay);
     if (!hasNextDay) return;
     const auto left = Quests::Marathon::GetLastRefreshTime(*config) + protomodel::kDay - protomodel::SynchronizedNow();
