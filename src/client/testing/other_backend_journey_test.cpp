@@ -1,9 +1,12 @@
 #include <gmock/gmock.h>
 
+#include "backend/backend.h"
 #include "client/testing/battle_journey.h"
 #include "client/testing/partner.h"
 #include "meta/server/meta_server.h"
 #include "platform/lockstep/math/floating.h"
+#include "protomodel/player/inventory/horn_of_plenty.proto.h"
+#include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "simulation/buildings/building_systems.h"
 #include "simulation/skills/modifiers.h"
@@ -60,6 +63,13 @@ TEST_P(OtherConfiguration, NothingIsShownOfWhatIsNotThere) {
   for (const auto* const control : way) Click(control);
   Expect(place, text);
   if (gone) ExpectGone(gone);
+}
+
+TEST_F(Journey, TheMenuLeadsToNothingThatIsNotThere) {
+  Start({.player = "veteran"});
+  Expect("RearSupportBanner");
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) { profile.inventory->hornOfPlenty = {}; });
+  ExpectGone("RearSupportBanner");
 }
 
 }  // namespace

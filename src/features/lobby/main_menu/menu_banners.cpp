@@ -144,13 +144,14 @@ void RearSupportMenuBanner::UpdateProgress() {
   const auto config = MetaServer::Config();
   if (!profile || !config) return;
   const auto& inventory = profile->inventory.OrEmpty();
+  if (!inventory.hornOfPlenty) return GetGameObject()->SetActive(false);
   const float filling = inventory.GetHornOfPlentyProgress(*config);
   const bool isFull = filling >= 1;
   _progress->GetGameObject()->SetActive(!isFull);
   _fullState->SetActive(isFull);
   if (isFull) return _timerText->SetText(Translate("RearSupport/FILLED_BANNER"));
   _progress->SetValueImmediate(filling);
-  const auto fullAt = protomodel::EndOf(inventory.hornOfPlenty.OrEmpty().refreshed,
+  const auto fullAt = protomodel::EndOf(inventory.hornOfPlenty->refreshed,
                                         config->common.OrEmpty().hornOfPlentyFillingMinutes * protomodel::kMinute);
   _timerText->SetText(GetLocalizedHoursMinutesTime(std::chrono::milliseconds(fullAt - protomodel::SynchronizedNow())));
 }

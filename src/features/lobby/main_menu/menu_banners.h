@@ -76,7 +76,7 @@ class GoToBootcampBanner final : public FeatureControlledUIElementBase {
   bool _isFeatureEnabled = false;
 };
 
-// Shows how full the horn of plenty is.
+// Shows how full the horn of plenty is. It goes where the player has none.
 class RearSupportMenuBanner final : public Component {
  public:
   Event<> OnOpenRearSupportClicked;
