@@ -87,7 +87,7 @@ class RearSupportUIWindow final : public LightUIWindow<RearSupportUIWindow> {
     const auto config = MetaServer::Config();
     if (!profile->inventory->hornOfPlenty) return;
     const auto& horn = *profile->inventory->hornOfPlenty;
-    const auto fillingTime = config->common->hornOfPlentyFillingMinutes * protomodel::kMinute;
+    const auto fillingTime = config->common.OrEmpty().hornOfPlentyFillingMinutes * protomodel::kMinute;
     const auto now = protomodel::SynchronizedNow();
     const float progress = GetFilledPart(horn.refreshed, now, fillingTime);
     const auto bonus = PartOf(config->subscriptionSettings.OrEmpty().hornOfPlentyBonusHard,
