@@ -54,6 +54,7 @@ INSTANTIATE_TEST_SUITE_P(
     ::testing::Values(
         Lack{"dailyQuests", {"BattlePassButton", "DailyTab"}, "DailyPage", "No daily quests right now", "ChestBar"},
         Lack{"dailyQuestSettings", {"NewbieMarathonButton"}, "DayTitle", "Day 1", "TimerContainer"},
+        Lack{"oneTimeRewards", {"SubscriptionButton"}, "States", "Choose a plan to begin.", "TrialButton"},
         Lack{"weeklyQuests", {"BattlePassButton", "WeeklyTab"}, "WeeklyPage", "No weekly quests right now", "Opens"}),
     [](const auto& run) { return run.param.section; });
 
@@ -66,8 +67,9 @@ TEST_P(OtherConfiguration, NothingIsShownOfWhatIsNotThere) {
 }
 
 TEST_F(Journey, TheMenuLeadsToNothingThatIsNotThere) {
-  Start({.player = "veteran"});
+  Start({.player = "veteran", .config = R"({"shopItems": null})"});
   Expect("RearSupportBanner");
+  ExpectGone("SubscriptionButton");
   StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) { profile.inventory->hornOfPlenty = {}; });
   ExpectGone("RearSupportBanner");
 }

@@ -27,6 +27,7 @@
 #include "services/audio/audio_extensions.h"
 #include "telemetry/analytics/product_prices.h"
 #include "telemetry/analytics/zell_analytics.h"
+#include "ui/features/controlled_features_ui_element.h"
 #include "ui/items/item_picture.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
@@ -50,6 +51,24 @@ std::int64_t DaysIn(const Items& items) {
   for (const auto& item : items)
     if (item->As<SubscriptionDay>()) return item->Amount;
   return 0;
+}
+
+// The free item begins a trial, by a reward that the configuration has to know.
+std::int64_t TrialDays(const protomodel::shop::Item& free) {
+  const auto config = MetaServer::Config();
+  return DaysIn(ItemParser::Parse(config->oneTimeRewards.Get(free.reward).OrEmpty().reward, *config));
+}
+
+bool IsPlan(const protomodel::shop::Item& item) {
+  return item.type == protomodel::shop::GoodsType::Subscription && !item.productId.empty();
+}
+bool IsTrial(const protomodel::shop::Item& item) {
+  return item.type == protomodel::shop::GoodsType::Subscription && item.productId.empty() && TrialDays(item) > 0;
+}
+
+bool IsSold() {
+  return std::ranges::any_of(MetaServer::Config()->shopItems,
+                             [](const auto& item) { return IsPlan(*item.second) || IsTrial(*item.second); });
 }
 
 // The avatar and the frame that come with a plan.
@@ -177,10 +196,8 @@ class ShopSlotSubscription final : public Component {
     _freeItem = nullptr;
     for (const auto& slot : _itemSlots) slot->GetGameObject()->SetActive(false);
     for (const auto& [id, item] : MetaServer::Config()->shopItems) {
-      if (item->type != protomodel::shop::GoodsType::Subscription) continue;
-      if (item->productId.empty()) {
-        _freeItem = item.Hold();
-      } else if (item->slot >= 1 && item->slot <= std::ssize(_itemSlots)) {
+      if (IsTrial(*item)) _freeItem = item.Hold();
+      if (IsPlan(*item) && item->slot >= 1 && item->slot <= std::ssize(_itemSlots)) {
         const auto& slot = _itemSlots[item->slot - 1];
         slot->GetGameObject()->SetActive(true);
         slot->Init(item.Hold());
@@ -204,13 +221,10 @@ class ShopSlotSubscription final : public Component {
     _trialButton->GetGameObject()->SetActive(state == ButtonState::Trial);
     _lockedByMinViewedAds->SetActive(state == ButtonState::LockedByAds);
     _activeState->SetActive(state == ButtonState::Active);
-    _inactiveState->SetActive(state == ButtonState::Inactive);
-    if (state == ButtonState::Trial) _trialText->SetText(TranslateWith("Shop/TRY_FREE", TrialDays()));
-  }
-
-  std::int64_t TrialDays() const {
-    const auto config = MetaServer::Config();
-    return DaysIn(ItemParser::Parse(config->oneTimeRewards.Get(_freeItem->reward).OrEmpty().reward, *config));
+    const bool hasPlans =
+        std::ranges::any_of(_itemSlots, [](const auto& slot) { return slot->GetGameObject()->IsActive(); });
+    _inactiveState->SetActive(state == ButtonState::Inactive && hasPlans);
+    if (state == ButtonState::Trial) _trialText->SetText(TranslateWith("Shop/TRY_FREE", TrialDays(*_freeItem)));
   }
 
   Task<> BuyTrial() {
@@ -282,7 +296,7 @@ class BuySubscriptionOnStartState final : public BuySubscriptionState,
 
   bool ShouldControllerRun() override {
     constexpr int kLowerRating = 300;
-    if (IsActive() || MetaServer::Profile()->ratingTotalMax < kLowerRating) return false;
+    if (IsActive() || !IsSold() || MetaServer::Profile()->ratingTotalMax < kLowerRating) return false;
     const auto text = PlayerPrefs::GetString(KeyOfPlayer(kLastShown), "0");
     std::int64_t lastShown = 0;
     std::from_chars(text.data(), text.data() + text.size(), lastShown);
@@ -326,9 +340,23 @@ class SubscriptionGroupView final : public ShopGroupView {
   }
   Task<> OnShow(const ShopModel&) override {
     GetGameObject()->SetActive(GlobalServices::Get<IFeatureControlSystem>()->IsFeatureOpen(kSubscription) &&
-                               MetaServer::Profile()->subscription);
+                               MetaServer::Profile()->subscription && (IsSold() || IsActive()));
     return CompletedTask();
   }
+};
+
+// The main menu's way to the popup.
+class SubscriptionMenuBanner final : public ControlledFeaturesUIElement {
+ public:
+  bool LastActiveState() const override { return ControlledFeaturesUIElement::LastActiveState() && HasContent(); }
+
+ protected:
+  void OnEnable() override {
+    if (!HasContent()) GetGameObject()->SetActive(false);
+  }
+
+ private:
+  static bool HasContent() { return IsSold() || IsActive(); }
 };
 
 // On any screen: a button that leads to the popup.
@@ -349,7 +377,8 @@ class SubscriptionPopupActivator final : public Component {
 
 void RegisterSubscription(ContainerBuilder& builder) {
   ComponentClasses::Register<SubscriptionBonusItemState, ShopSlotSubscriptionPlanItem, ShopSlotSubscription,
-                             SubscriptionPopup, SubscriptionPopupActivator, SubscriptionGroupView>();
+                             SubscriptionPopup, SubscriptionPopupActivator, SubscriptionGroupView,
+                             SubscriptionMenuBanner>();
   builder.Register<BuySubscriptionState>(Lifetime::Transient).As<IBuySubscriptionState>();
   builder.Register<BuySubscriptionOnStartState>(Lifetime::Transient);
   builder.Register<BuySubscriptionFeaturePrioritization>(Lifetime::Singleton).AsImplementedInterfaces();
