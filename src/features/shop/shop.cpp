@@ -18,7 +18,7 @@ void RegisterShop(ContainerBuilder& builder) {
   ComponentClasses::Register<ShopSlot, ShopSlotUIObjectIdUpdater, ShopSlotPool, ShopSlotSingleItem, ShopSlotLootbox,
                              ShopSlotDropPreview, ShopGroupView, DailyOffersShopGroupView, LootboxShopGroupView,
                              CurrenciesGroupView, TokensGroupView, WebshopGroupView, AghanimShopSlot, ShopGroupButton,
-                             ShopGroupsScroll, ShopUIWindow, UIConfirmShopItemPurchase>();
+                             ShopGroupsScroll, ShopBalance, ShopUIWindow, UIConfirmShopItemPurchase>();
   ComponentClasses::Register<OfferSlotBase, OfferSlotPool, ShopBigStandardOfferSlot, ShopBattlePassOfferSlot,
                              SmallLobbyOfferSlot, SpecialOffersShopGroupView, SpecialOfferBanner, OfferUIWindow,
                              OfferWatchAdsButton, SceneStandardOfferSlot, OfferSceneUIWindow,

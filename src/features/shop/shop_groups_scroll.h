@@ -44,6 +44,7 @@ class ShopGroupsScroll final : public UIBehaviour {
   void Init(std::vector<Ref<ShopGroupView>> groups);
   void UpdateButtons();  // a group without anything to show has none
 
+  bool Has(ShopGroup group) const { return static_cast<bool>(Find(group)); }
   ShopGroup CurrentGroup() const { return _currentGroup; }
   // The bank as a whole begins with its first group.
   void ScrollToGroup(ShopGroup group, bool immediately);

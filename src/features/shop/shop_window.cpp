@@ -26,20 +26,30 @@ PlayerPrefsWrapInt Visits() { return {KeyOfPlayer("shopVisitsSession"), 0, nullp
 
 }  // namespace
 
+void ShopBalance::Update(const ShopGroupsScroll& groups) {
+  const bool isSold = groups.Has(_group);
+  _button->SetInteractable(isSold);
+  _plus->SetActive(isSold);
+}
+
+void ShopBalance::Visit(Fields& fields) {
+  fields("_group", _group);
+  fields("_button", _button, ".");
+  fields("_plus", _plus);
+}
+
 bool ShopUIWindow::IsOpen() {
   const auto window = UIService::TryGetLoadedWindow<ShopUIWindow>();
   return window && window->IsUsedInState();
 }
 
 void ShopUIWindow::OnAwake() {
-  for (const auto& button : _headerPlusButtons) button->Clicked.Subscribe(this, &ShopUIWindow::ShowBank);
-  _headerTickets->Clicked.Subscribe(this, &ShopUIWindow::ShowTickets);
+  for (const auto& balance : _balances) balance->Clicked.Subscribe(this, &ShopUIWindow::TopUp);
   _offersShopGroupView->OnShowOfferClick.PassTo(this, OnShowOfferClick);
   _subscriptions.push_back(_groupsScroll->GroupReached.Subscribe([](ShopGroup group) {
     if (group == ShopGroup::Bank || group == ShopGroup::Tokens) TrySendBankVisitAnalytics(NavigationType::tab);
   }));
-  _subscriptions.push_back(
-      _offersShopGroupView->OnOffersRefreshed.Subscribe([this] { _groupsScroll->UpdateButtons(); }));
+  _subscriptions.push_back(_offersShopGroupView->OnOffersRefreshed.Subscribe([this] { UpdateButtons(); }));
 }
 
 Task<> ShopUIWindow::Initialize(ShopModel model, const IScrollInputAction* scrollAction) {
@@ -48,7 +58,13 @@ Task<> ShopUIWindow::Initialize(ShopModel model, const IScrollInputAction* scrol
   _isFresh = true;
   co_await WhenAll(StartAll(_groupViews, [&](const auto& view) { return view->OnShow(_model); }));
   _groupsScroll->Init(_groupViews);
-  _onProfile = FollowProfile(this, [this] { _groupsScroll->UpdateButtons(); });
+  UpdateButtons();
+  _onProfile = FollowProfile(this, [this] { UpdateButtons(); });
+}
+
+void ShopUIWindow::UpdateButtons() {
+  _groupsScroll->UpdateButtons();
+  for (const auto& balance : _balances) balance->Update(*_groupsScroll);
 }
 
 // It is also shown again when what lay above it has gone; then it stays where it was.
@@ -108,8 +124,7 @@ void ShopUIWindow::Visit(Fields& fields) {
   fields("_groupsScroll", _groupsScroll);
   fields("_offersShopGroupView", _offersShopGroupView);
   fields("_groupViews", _groupViews);
-  fields("_headerPlusButtons", _headerPlusButtons);
-  fields("_headerTickets", _headerTickets);
+  fields("_balances", _balances);
 }
 
 }  // namespace game::shop

@@ -15,6 +15,25 @@ namespace game::shop {
 
 class SpecialOffersShopGroupView;
 
+// A balance in the shop's header. While the shop sells more of it, there is a plus that leads there.
+class ShopBalance final : public Component {
+ public:
+  Event<ShopGroup> Clicked;
+
+  void Update(const ShopGroupsScroll& groups);
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override { _button->Clicked.Subscribe(this, &ShopBalance::Click); }
+
+ private:
+  void Click() { Clicked.Raise(_group); }
+
+  ShopGroup _group{};
+  Ref<UIButton> _button;
+  Ref<GameObject> _plus;
+};
+
 // One long page: the groups of goods below one another, and buttons that scroll to them.
 class ShopUIWindow final : public LightUIWindow<ShopUIWindow>,
                            public Implements<IUIWindowInputSwitchTab, INeedValueSource> {
@@ -42,16 +61,15 @@ class ShopUIWindow final : public LightUIWindow<ShopUIWindow>,
   void OnUpdate() override;
 
  private:
+  void UpdateButtons();
   void ScrollToTarget();
-  void ShowBank() { ScrollToGroup(ShopGroup::Bank, false, NavigationType::icon); }
-  void ShowTickets() { ScrollToGroup(ShopGroup::Tickets, false, NavigationType::icon); }
+  void TopUp(ShopGroup group) { ScrollToGroup(group, false, NavigationType::icon); }
   static void TrySendBankVisitAnalytics(NavigationType navigation);
 
   Ref<ShopGroupsScroll> _groupsScroll;
   Ref<SpecialOffersShopGroupView> _offersShopGroupView;
   std::vector<Ref<ShopGroupView>> _groupViews;  // from the top to the bottom
-  std::vector<Ref<UIButton>> _headerPlusButtons;
-  Ref<UIButton> _headerTickets;
+  std::vector<Ref<ShopBalance>> _balances;
 
   ShopModel _model;
   bool _isFresh = false;  // the model has asked for a place that hasn't been shown yet
