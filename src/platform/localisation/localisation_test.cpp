@@ -51,8 +51,10 @@ TEST(LocalisationTest, SpeaksThePlayersLanguage) {
   text->SetTerm("Shop/TIME");
   Localisation::SetLanguage("English");
   EXPECT_EQ(text->GetComponent<Label>()->GetText(), "{0}h {1}m");
-  text->SetTerm("Shop/NOTHING");
-  EXPECT_EQ(text->GetComponent<Label>()->GetText(), "Shop/NOTHING");
+  for (const auto& [term, shown] : {std::pair("Shop/NOTHING", ""), {"80%", "80%"}, {"/", "/"}, {"", ""}}) {
+    text->SetTerm(term);
+    EXPECT_EQ(text->GetComponent<Label>()->GetText(), shown);
+  }
   Scenes::Clear();
   UnobservedErrors::SetHandler(nullptr);
 }

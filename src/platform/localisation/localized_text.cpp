@@ -16,6 +16,7 @@ std::string TermForDevice(const std::string& term) {
 
 void LocalizedText::SetTerm(std::string term) {
   _term = std::move(term);
+  if (_term.empty()) GetComponent<Label>()->SetText("");  // and not the former term's text
   Show();
 }
 
@@ -33,7 +34,8 @@ void LocalizedText::OnEnable() {
 void LocalizedText::Show() const {
   if (_term.empty()) return;
   const auto text = Translate(TermForDevice(_term), true);
-  GetComponent<Label>()->SetText(text.empty() ? _term : text);
+  const bool isOfTable = _term.find('/', 1) != _term.npos;
+  GetComponent<Label>()->SetText(text.empty() && !isOfTable ? _term : text);
 }
 
 void LocalizedText::Register() { ComponentClasses::Register<LocalizedText>(); }

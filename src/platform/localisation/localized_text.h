@@ -11,7 +11,7 @@ namespace game {
 // The term's form for fingers, if these are in use and it has one: its name has "_TOUCH" behind it.
 std::string TermForDevice(const std::string& term);
 
-// Shows a term's text in the label beside it; the term itself when there is no text.
+// Shows a term's text in the label beside it. What belongs to no table, such as "80%", is the text itself.
 class LocalizedText final : public Component {
  public:
   using Needs = Components<Label>;
