@@ -52,6 +52,7 @@ class OtherConfiguration : public Journey, public ::testing::WithParamInterface<
 INSTANTIATE_TEST_SUITE_P(
     , OtherConfiguration,
     ::testing::Values(
+        Lack{"availableLocalizationConfig", {"SettingsButton"}, "StandaloneSettingsUIWindow", "English"},
         Lack{"dailyQuests", {"BattlePassButton", "DailyTab"}, "DailyPage", "No daily quests right now", "ChestBar"},
         Lack{"dailyQuestSettings", {"NewbieMarathonButton"}, "DayTitle", "Day 1", "TimerContainer"},
         Lack{"oneTimeRewards", {"SubscriptionButton"}, "States", "Choose a plan to begin.", "TrialButton"},

@@ -70,7 +70,8 @@ void AchievementsChecker::TryToAddCurrentLanguageAsUsed() {
   if (std::ranges::count(used(), language) == 0)
     MetaServer::ModifyClientInfo(
         [&](auto& clientInfo) { clientInfo.achievementsProgress.Set().usedLanguages.push_back(language); });
-  if (used().size() >= MetaServer::Config()->availableLocalizationConfig.OrEmpty().languageCode.size())
+  const auto offered = MetaServer::Config()->availableLocalizationConfig.OrEmpty().languageCode.size();
+  if (used().size() >= (offered > 0 ? offered : Localisation::Languages().size()))
     _controller->SetAchievement("SECRET_MULTILINGUAL");
 }
 

@@ -44,9 +44,11 @@ Language LanguageExtensions::GetLanguageEnumByName(const std::string& name) {
   return Language::English;
 }
 
+// A backend that names none leaves the choice to the client.
 bool LanguageExtensions::IsLanguageAvailable(Language language) {
-  return HasTexts(GetLanguageNameByEnum(language)) &&
-         std::ranges::count(MetaServer::Config()->availableLocalizationConfig.OrEmpty().languageCode, language) > 0;
+  const auto config = MetaServer::Config();
+  const auto& offered = config->availableLocalizationConfig.OrEmpty().languageCode;
+  return HasTexts(GetLanguageNameByEnum(language)) && (offered.empty() || std::ranges::count(offered, language) > 0);
 }
 
 void LanguageExtensions::ShowAndRemember(Language language) {
