@@ -57,10 +57,8 @@ std::vector<std::string> RemoteAssetsNotBlockingShadowLoader::GetImageKeys() con
   for (const auto& event : profile->eventsCollection.OrEmpty().activeEvents)
     if (const auto& eventConfig = config->events.Get(event->id))
       keys.insert(keys.end(), {eventConfig->bannerBack, eventConfig->bannerFront, eventConfig->subScreenImage});
-  if (const auto& passId = profile->battlePass.OrEmpty().id; !passId.empty()) {  // there may be none right now
-    const auto& pass = config->battlePasses.At(passId);
+  if (const auto& pass = config->battlePasses.Get(profile->battlePass.OrEmpty().id))
     keys.insert(keys.end(), {pass->buyWindowSprite, pass->mainMenuSprite, pass->superbItemBackSprite});
-  }
   return keys;
 }
 

@@ -241,9 +241,8 @@ TEST_F(ScenesTest, RemoteAssetsComeInTheBackground) {
   EXPECT_EQ(preload.Status(), TaskStatus::Failed);
   provider->end = {};
   profile->battlePass->id = "gone";
-  EXPECT_TRUE(images->ShadowPreloadAssets().Error());
-  profile->battlePass->id = "pass";
   EXPECT_FALSE(images->ShadowPreloadAssets().IsDone());
+  EXPECT_THAT(std::exchange(provider->preloaded, {}), ElementsAre("o1", "o2", "e1", "", ""));
 
   const auto stream = New<TechStream>();
   const auto loader = New<RemoteAssetsShadowLoader>(provider, getProfile, getConfig, stream);
