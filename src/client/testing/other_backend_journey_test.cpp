@@ -55,6 +55,7 @@ INSTANTIATE_TEST_SUITE_P(
         Lack{"availableLocalizationConfig", {"SettingsButton"}, "StandaloneSettingsUIWindow", "English"},
         Lack{"dailyQuests", {"BattlePassButton", "DailyTab"}, "DailyPage", "No daily quests right now", "ChestBar"},
         Lack{"dailyQuestSettings", {"NewbieMarathonButton"}, "DayTitle", "Day 1", "TimerContainer"},
+        Lack{"leaderboards", {}, kMenu, "Marathon", "LeaderboardStatus"},
         Lack{"oneTimeRewards", {"SubscriptionButton"}, "States", "Choose a plan to begin.", "TrialButton"},
         Lack{"shopItems", {"ShopButton"}, "ShopUIWindow/Title", "Shop", "Header/Plus"},
         Lack{"weeklyQuests", {"BattlePassButton", "WeeklyTab"}, "WeeklyPage", "No weekly quests right now", "Opens"}),

@@ -124,7 +124,8 @@ void LobbyIdleState::ShowLeaderboards() {
   std::optional<events::LeaderboardLobbyStatusModel> status;
   const bool areEventsOpen = _featureControl->IsFeatureOpen(FeatureNames::sprintEvents);
   const auto season = areEventsOpen ? events::TryFindActiveSeasonEvent(*profile, *config) : nullptr;
-  if (const auto eventConfig = season ? config->events.Get(season->id).Hold() : nullptr)
+  const auto eventConfig = season ? config->events.Get(season->id).Hold() : nullptr;
+  if (eventConfig && _leaderboardModels->HasLeaderboard(season->id))
     status = {season->id, eventConfig->bannerTitle, _leaderboardModels->CreatePlayerPlace(season->id)};
   if (season) HideWhenOver(season).Forget();
   _window->ShowLeaderboardStatus(status);

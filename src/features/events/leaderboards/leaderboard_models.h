@@ -53,6 +53,9 @@ class LeaderboardModelCreator final : public Object {
         _storage(std::move(storage)),
         _checker(std::move(checker)) {}
 
+  bool HasLeaderboard(const std::string& sprintId) const {
+    return _configs.TryGetLeaderboardConfigs(sprintId).has_value();
+  }
   TournamentInfoPlayerPlaceModel CreatePlayerPlace(const std::string& sprintId) const;
   RewardItems CreatePreviewRewards(const std::string& sprintId) const;
   // The last known status. The backend is asked when there is none yet.
