@@ -17,7 +17,7 @@ using Json = nlohmann::ordered_json;
 using lockstep::FP;
 using simulation::ParamModifier;
 
-Json Write(void* value, const FieldType& type, std::string_view topFieldName);
+Json Write(const void* value, const FieldType& type, std::string_view topFieldName);
 
 std::string TextOf(FP number) { return Format("{0}", lockstep::ToFloat(number)); }
 
@@ -40,7 +40,7 @@ class OrderedMembers final : public Fields {
   std::map<std::tuple<bool, std::string, std::string>, Json> _members;
 };
 
-Json Write(void* value, const FieldType& type, std::string_view topFieldName) {
+Json Write(const void* value, const FieldType& type, std::string_view topFieldName) {
   if (&type == &FieldTypeOf<FP>()) return {{"value", TextOf(*static_cast<const FP*>(value))}};
   if (&type == &FieldTypeOf<ParamModifier>()) {
     const auto& modifier = *static_cast<const ParamModifier*>(value);
@@ -48,21 +48,20 @@ Json Write(void* value, const FieldType& type, std::string_view topFieldName) {
   }
   if (type.kind == FieldKind::Record) {
     OrderedMembers members(topFieldName);
-    type.visit(value, members);
+    type.Visit(value, members);
     return members.ToObject();
   }
   if (type.kind != FieldKind::List) return Json::parse(ToJson(value, type));
   auto list = Json::array();
   for (std::size_t i = 0; i < type.count(value); ++i)
-    list.push_back(Write(type.at(value, i), type.element(), topFieldName));
+    list.push_back(Write(type.At(value, i), type.element(), topFieldName));
   return list;
 }
 
 }  // namespace
 
-// Visiting changes nothing, but it is the same for reading and for writing.
 std::string ToLogJson(const void* value, const FieldType& type, std::string_view topFieldName) {
-  return Write(const_cast<void*>(value), type, topFieldName).dump(2);
+  return Write(value, type, topFieldName).dump(2);
 }
 
 }  // namespace game::battle

@@ -8,7 +8,7 @@ namespace {
 
 class FieldList final : public Fields {
  public:
-  FieldList(void* record, const FieldType& type) { type.visit(record, *this); }
+  FieldList(const void* record, const FieldType& type) { type.Visit(record, *this); }
 
   std::vector<std::pair<void*, const FieldType*>> all;
 
@@ -35,16 +35,13 @@ class RecordCopier final : public Fields {
 }  // namespace
 
 bool EqualFields(const void* a, const void* b, const FieldType& type) {
-  // Visiting and reaching into a value take it as changeable; nothing here changes it.
-  auto* const left = const_cast<void*>(a);
-  auto* const right = const_cast<void*>(b);
   switch (type.kind) {
     case FieldKind::Single: return *static_cast<const float*>(a) == *static_cast<const float*>(b);
     case FieldKind::Double: return *static_cast<const double*>(a) == *static_cast<const double*>(b);
     case FieldKind::Text: return *static_cast<const std::string*>(a) == *static_cast<const std::string*>(b);
     case FieldKind::Record: {
-      const FieldList x(left, type);
-      const FieldList y(right, type);
+      const FieldList x(a, type);
+      const FieldList y(b, type);
       return std::equal(x.all.begin(), x.all.end(), y.all.begin(), y.all.end(), [](const auto& one, const auto& other) {
         return EqualFields(one.first, other.first, *one.second);
       });
@@ -56,7 +53,7 @@ bool EqualFields(const void* a, const void* b, const FieldType& type) {
       if (count != type.count(b)) return false;
       for (std::size_t i = 0; i < count; ++i) {
         if (type.keyAt && type.keyAt(a, i) != type.keyAt(b, i)) return false;
-        if (!EqualFields(type.at(left, i), type.at(right, i), type.element())) return false;
+        if (!EqualFields(type.At(a, i), type.At(b, i), type.element())) return false;
       }
       return true;
     }
@@ -74,14 +71,12 @@ void CopyFields(const void* from, void* to, const FieldType& type, const CopiedR
     }
     case FieldKind::List:
     case FieldKind::Map:
-    case FieldKind::Optional: {
-      auto* const source = const_cast<void*>(from);
+    case FieldKind::Optional:
       type.clear(to);
       for (std::size_t i = 0; i < type.count(from); ++i)
-        CopyFields(type.at(source, i), type.add ? type.add(to, type.keyAt ? type.keyAt(from, i) : "") : type.at(to, i),
+        CopyFields(type.At(from, i), type.add ? type.add(to, type.keyAt ? type.keyAt(from, i) : "") : type.at(to, i),
                    type.element(), copied);
       break;
-    }
     case FieldKind::Reference:
       type.copy(from, to);
       if (copied) copied(to, type);

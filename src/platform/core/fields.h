@@ -106,6 +106,10 @@ struct FieldType {
   // References, and values that are more than their bytes
   bool (*equal)(const void* a, const void* b) = nullptr;
   void (*copy)(const void* from, void* to) = nullptr;
+
+  // For visitors and callers that only read.
+  void Visit(const void* record, Fields& reader) const { visit(const_cast<void*>(record), reader); }
+  const void* At(const void* all, std::size_t index) const { return at(const_cast<void*>(all), index); }
 };
 
 template <class T>

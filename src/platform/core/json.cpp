@@ -118,7 +118,6 @@ void StoreWhole(const Json& json, void* value, const FieldType& type) {
 }
 
 Json Write(const void* value, const FieldType& type) {
-  auto* const changeable = const_cast<void*>(value);
   switch (type.kind) {
     case FieldKind::Bool: return *static_cast<const bool*>(value);
     case FieldKind::Signed:
@@ -130,21 +129,21 @@ Json Write(const void* value, const FieldType& type) {
     case FieldKind::Value: return type.toText(value);
     case FieldKind::Record: {
       Writer writer;
-      type.visit(changeable, writer);
+      type.Visit(value, writer);
       return std::move(writer.json);
     }
     case FieldKind::List: {
       auto json = Json::array();
-      for (std::size_t i = 0; i < type.count(value); ++i) json.push_back(Write(type.at(changeable, i), type.element()));
+      for (std::size_t i = 0; i < type.count(value); ++i) json.push_back(Write(type.At(value, i), type.element()));
       return json;
     }
     case FieldKind::Map: {
       auto json = Json::object();
       for (std::size_t i = 0; i < type.count(value); ++i)
-        json[type.keyAt(value, i)] = Write(type.at(changeable, i), type.element());
+        json[type.keyAt(value, i)] = Write(type.At(value, i), type.element());
       return json;
     }
-    case FieldKind::Optional: return type.count(value) ? Write(type.at(changeable, 0), type.element()) : Json();
+    case FieldKind::Optional: return type.count(value) ? Write(type.At(value, 0), type.element()) : Json();
     case FieldKind::Reference: break;
   }
   return {};

@@ -39,9 +39,7 @@ std::string Enumeration(const void* value, const FieldType& type) {
 }  // namespace
 
 std::string ToMetricJson(const void* value, const FieldType& type) {
-  const auto element = [&](std::size_t index) {
-    return ToMetricJson(type.at(const_cast<void*>(value), index), type.element());
-  };
+  const auto element = [&](std::size_t index) { return ToMetricJson(type.At(value, index), type.element()); };
   switch (type.kind) {
     case FieldKind::Single: return Fraction<float>(value);
     case FieldKind::Double: return Fraction<double>(value);
@@ -70,7 +68,7 @@ JsonObjectText& JsonObjectText::AddJson(std::string_view key, std::string_view j
 
 JsonObjectText& JsonObjectText::AddFieldsOf(const void* record, const FieldType& type) {
   MemberWriter writer(*this);
-  type.visit(const_cast<void*>(record), writer);
+  type.Visit(record, writer);
   return *this;
 }
 
