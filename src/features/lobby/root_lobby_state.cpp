@@ -32,7 +32,6 @@ namespace {
 constexpr float kSceneFrom = 0.3f;
 constexpr float kSceneTo = 0.95f;
 
-using protomodel::lobby::LobbyStatus;
 using protomodel::lobbymember::LobbyMemberStatus;
 using protomodel::requests::BattleMode;
 
@@ -88,11 +87,10 @@ Task<> RootLobbyState::OnInitialize(ResourcesPtr resources, CancellationToken) {
   return CompletedTask();
 }
 
-// A team that comes from a battle meets in its hub again. The call also ends a search that is still under way, and a
-// friend who still fights finds the hub afterwards.
+// A team that comes from a battle meets in its hub again. The call also ends a search that is still under way. A friend
+// who still fights finds the hub afterwards, and one who is there already hears who has come back.
 Task<> RootLobbyState::OnStart(RootLobbyStatePayload payload, ResourcesPtr, ChildrenPtr, CancellationToken token) {
-  if (const auto& team = _team->Current(); team && team->status >= LobbyStatus::Searching)
-    MetaServer::ChangeLobbyMemberStatus(LobbyMemberStatus::NotReady).Forget();
+  if (_team->Current()) MetaServer::ChangeLobbyMemberStatus(LobbyMemberStatus::NotReady).Forget();
   _player.IsReplacedBy(*MetaServer::Profile());
   MetaServer::Subscribe<AuthenticatedEvent>(this, [this](const AuthenticatedEvent& event) {
     event.config->RefreshItemsAvailabilityCache();

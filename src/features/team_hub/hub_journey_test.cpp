@@ -516,14 +516,26 @@ TEST_F(HubJourney, ATeamFightsAgainAndOneThatFormsDuringABattleIsShownAfterwards
                .config = R"({"featureFlags": {"enable_standalone_2x2_communications_ui": {"isEnabled": false}}})"});
   const Partner partner(Settings());
   FormTeam(partner);
-  for (const char* const picture : {"TeamBattle", "TeamAgain"}) {
+  int news = 0;
+  partner.Hear<rpc::LobbyChangedEvent>(RpcMethod::LobbyChanged, [&](const auto&) { ++news; });
+  const auto returnWith = [&](int rating) {
+    StandIn().EditProfile(partner.Id, [&](Profile& profile) { profile.SetCurrentRating(rating); });
+    partner.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::NotReady);
+  };
+  for (const auto& [picture, isPartnerFirst, rating] :
+       {std::tuple("TeamBattle", true, 711), {"TeamAgain", false, 722}}) {
     Click("ReadyButton");
     Expect("WaitingText");
     partner.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::Ready);
     ExpectBattle(battle::BattleMode::PvpMode2X2, picture);
+    if (isPartnerFirst) returnWith(rating);
+    news = 0;
     Lose();
     ExpectLobby();
     Expect("DownPlayerView", "In a team");
+    Until([&] { return news > 0; }, "the partner to hear that the player is back");
+    if (!isPartnerFirst) returnWith(rating);
+    Expect("DownPlayerView", Format("{0}", rating));
   }
   Click("TeamHubUIWindows/Back");
   Expect(kMenu);

@@ -281,7 +281,8 @@ void TeamHubUIWindows::OnTeamChanged(const PlayerTeam::News& news) {
   // A lost line may have taken the answer along. The login after it brings the team again.
   if (!_teamMemberProfile) RefreshPartner().Forget();
 
-  switch (CompareLobbies(*before, *lobby, OwnId())) {
+  const auto change = CompareLobbies(*before, *lobby, OwnId());
+  switch (change) {
     case LobbyChange::Stale: return;
     case LobbyChange::BecameReady: ShowReadiness(); return Start(this, _model.OnStartButtonClickedAsync).Forget();
     case LobbyChange::PartnerLeft: return Leave().Forget();
@@ -295,6 +296,8 @@ void TeamHubUIWindows::OnTeamChanged(const PlayerTeam::News& news) {
     UpdateView();
   else if (lobby->mapId != before->mapId)
     UpdateMapInfo(lobby->mapId);
+  else if (change == LobbyChange::Other && lobby->status == LobbyStatus::NotReady)
+    RefreshPartner().Forget();  // He has come back from the battle, with another rating.
 }
 
 // Most of these events, as the one with the friends each minute, bring the same profile again: the player stays ready.
