@@ -159,6 +159,15 @@ TEST_F(ItemsJourney, ACardShowsItsLastItemAndIntroducesASkinOnce) {
   EXPECT_THAT(Texts("Slot"), Contains("Special"));
 }
 
+TEST_F(ItemsJourney, ACardWhosePictureIsMissingStopsLoading) {
+  StartWithTable({.config = R"({"profileAvatars": {"avatar_new": {"rewardSprite": "Art/AvatarNew.svg"}}})"});
+  AllowError("Art/AvatarNew.svg");
+  Put<UIRewardCard>("Items/RewardCard", "Card")->Initialize(ItemOf("avatar_new"));
+  Expect("Card", "Portrait");
+  ExpectGone("Card/LoadingObj");
+  EXPECT_FALSE(Find("Card/IconImage"));
+}
+
 class LimitedCards final : public Implements<ILimitedCardsCache, IDrawGuaranteedCardsCache> {
   bool IsCardLimited(const std::string&) const override { return true; }
   std::optional<std::string> TryFindEventIdByCard(const std::string&, const protomodel::player::Profile&,

@@ -351,15 +351,20 @@ Task<> UIRewardCard::SetupPortrait(std::shared_ptr<const Item> item) {
   SetVisible(_iconImage, false);
   SetVisible(_loadingObj, true);
   const auto* const map = item->As<MapItem>();
-  const auto sprite = co_await (map ? VisualConfigUtils::GetMapSprite(*map, _isWide)
-                                    : VisualConfigUtils::GetSprite(item, _assetProvider.Get(), -1));
-  if (!load.IsCancelled()) ShowPortrait(sprite);
+  try {
+    const auto sprite = co_await (map ? VisualConfigUtils::GetMapSprite(*map, _isWide)
+                                      : VisualConfigUtils::GetSprite(item, _assetProvider.Get(), -1));
+    if (!load.IsCancelled()) ShowPortrait(sprite);
+  } catch (...) {
+    if (!load.IsCancelled()) ShowPortrait(nullptr);
+    throw;
+  }
 }
 
 void UIRewardCard::ShowPortrait(Ref<Sprite> sprite) {
   _portraitLoad.Cancel();
   _iconImage->SetSprite(sprite);
-  SetVisible(_iconImage, true);
+  SetVisible(_iconImage, sprite != nullptr);
   SetVisible(_loadingObj, false);
 }
 
