@@ -14,6 +14,8 @@
 namespace game {
 namespace {
 
+constexpr std::chrono::milliseconds kRest(100);  // after which a scale is no longer taken for an animation's
+
 std::vector<Ref<Graphic>> s_changed;
 std::vector<Ref<Graphic>> s_fading;
 std::uint64_t s_lastVersion = 0;
@@ -87,7 +89,18 @@ float Graphic::PixelsPerUnit() const {
   const Canvas* outermost = nullptr;
   for (const auto* above = GetRect().Get(); above; above = above->RectAbove())
     if (above->GetParts().canvas) outermost = above->GetParts().canvas;
-  return outermost ? outermost->ScaleFactor() : 1;
+  return (outermost ? outermost->ScaleFactor() : 1) * _sharpScale;
+}
+
+// What is shrunken stays as it is: it would be soft as soon as it grows.
+void Graphic::NoteScale(float scale) {
+  scale = std::max(scale, 1.0f);
+  if (scale == _sharpScale) return;
+  const auto now = GameTime::RealSinceStart();
+  if (std::exchange(_notedScale, scale) != scale) _notedAt = now;
+  if (now - _notedAt < kRest) return;
+  _sharpScale = scale;
+  SetVerticesDirty();
 }
 
 void Graphic::SetVerticesDirty() {

@@ -1,6 +1,7 @@
 // Graphics, the visible elements of the interface.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 
 #include "platform/graphics/material.h"
@@ -53,6 +54,10 @@ class Graphic : public UIBehaviour {
   Ref<Material> RenderedMaterial() const { return _renderedMaterial; }
   std::uint64_t Version() const { return _version; }  // different from that of every other look
   bool SnapsToPixels() const { return _snapsToPixels; }
+  // The scale, within its canvas, at which the mesh is sharp. An enlarged graphic gets a new mesh once its scale has
+  // lasted for a moment, so that no animation pays for it.
+  float SharpScale() const { return _sharpScale; }
+  void NoteScale(float scale);
   static void StepFades();
   // Makes anew what has changed since.
   static void RebuildChanged();
@@ -60,7 +65,7 @@ class Graphic : public UIBehaviour {
  protected:
   virtual void BuildMesh(UIMesh& mesh);
   virtual Ref<Material> MaterialForRendering() { return GetMaterial(); }
-  float PixelsPerUnit() const;  // of its canvas, however the graphic itself is scaled at the moment
+  float PixelsPerUnit() const;  // at the scale for which its mesh is made, not at that of the moment
 
   void Validate() override;
   void OnEnable() override;
@@ -77,6 +82,7 @@ class Graphic : public UIBehaviour {
   bool _areVerticesDirty = true;
   bool _isMaterialDirty = true;
   bool _isQueued = false;
+  float _sharpScale = 1;
   Color _tint;
   std::uint64_t _version = 0;
   Ref<Material> _renderedMaterial;
@@ -89,6 +95,8 @@ class Graphic : public UIBehaviour {
   Color _tintAfter;
   float _fadeTime = 0;
   float _faded = 1;  // part of the way from one to the other
+  float _notedScale = 1;
+  std::chrono::nanoseconds _notedAt{};
 };
 
 }  // namespace game

@@ -137,7 +137,9 @@ class Walk {
     const auto tint32 = tint == Color() ? Color32() : Color32::From(tint);
     if (!isTarget && (tint32.a == 0 || graphic.Mesh().Vertices.empty())) return;
     auto place = Place::Of(rect.LocalToWorld());
-    const bool isStill = place.IsUpright() && IsNear(place.x.x, from.scale) && IsNear(place.y.y, from.scale);
+    const bool isEven = place.IsUpright() && IsNear(place.x.x, place.y.y);
+    const bool isStill = isEven && IsNear(place.x.x, from.scale * graphic.SharpScale());
+    if (isEven && !isStill) graphic.NoteScale(place.x.x / from.scale);
     if (isStill && graphic.SnapsToPixels()) place.origin = ToPixel(place.origin);
     _view.items.push_back(
         {&graphic, graphic.Version(), place, tint32, from.clip, isTarget, isStill && !graphic.SnapsToPixels()});

@@ -517,6 +517,28 @@ TEST_F(UITest, DropdownsOfferTheirOptions) {
   EXPECT_THAT(TakeNotes(), ElementsAre("1"));
 }
 
+// Letters are as sharp as those of a larger font, but no animation waits for them.
+TEST_F(UITest, EnlargedTextsAreMadeAnewOnceTheyRest) {
+  Load(R"({ "Canvas": {}, "children": {
+    "Enlarged": { "Label": { "text": "Tank", "fontSize": 20 } }, "Large": { "Label": { "text": "Tank", "fontSize": 40 } } } })");
+  const auto label = Find<Label>("Enlarged");
+  const auto first = label->Version();
+  for (float scale = 0.2f; scale < 2; scale += 0.1f) {
+    label->GetRect()->SetLocalScale({scale, scale, 1});
+    Frames(2);
+    EXPECT_EQ(label->Version(), first) << scale;
+  }
+  label->GetRect()->SetLocalScale({2, 2, 1});
+  Frames(20);
+  const auto& vertices = label->Mesh().Vertices;
+  const auto& large = Find<Label>("Large")->Mesh().Vertices;
+  ASSERT_EQ(vertices.size(), large.size());
+  for (std::size_t i = 0; i < large.size(); ++i) EXPECT_EQ(vertices[i].uv, large[i].uv) << i;
+  const auto sharp = label->Version();
+  Frames(20);
+  EXPECT_EQ(label->Version(), sharp);
+}
+
 TEST_F(UITest, ScrollViewsMoveTheirContent) {
   Load(R"({ "Canvas": {}, "children": { "View": {
     "Graphic": {}, "RectMask": {}, "RectTransform": { "sizeDelta": [200, 200] },
