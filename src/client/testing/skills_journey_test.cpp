@@ -39,6 +39,7 @@ class SkillsJourney : public Journey, public ::testing::WithParamInterface<bool>
   void ConfirmSkill(const std::string& slot, const std::string& trigger) {
     Click(slot + "/Choose");
     Click("TriggersDropdown/DropdownButton");
+    Expect("TriggersDropdown/Chosen");
     ClickText(trigger);
     Click("ItemsScrollView/BuyButton", 2);
     Click("ConfirmPopupUIWindow/AcceptGreen");

@@ -110,6 +110,7 @@ TEST_F(SettingsJourney, WhatIsChosenForTheDisplayShowsInEachOfItsRows) {
     ClickText("1280 x 720 @ 60Hz");
     EXPECT_EQ(Display::Current().mode, FullScreenMode::ExclusiveFullScreen);
     ClickText("Full screen");
+    Expect("ChosenEntry", "Full screen");
     ClickText("Window");
     EXPECT_EQ(Display::Current().mode, FullScreenMode::Windowed);
   }

@@ -1,11 +1,15 @@
 #include "platform/ui/dropdown.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 #include "platform/core/fields.h"
 #include "platform/scene/template.h"
 #include "platform/ui/canvas.h"
+#include "platform/ui/layout.h"
+#include "platform/ui/screen.h"
+#include "platform/ui/scroll_view.h"
 
 namespace game {
 namespace {
@@ -32,6 +36,7 @@ void Dropdown::Visit(Fields& fields) {
   fields("label", _label);
   fields("list", _list);
   fields("entry", _entry);
+  fields("chosenEntry", _chosenEntry, "");
   fields("options", _options);
   fields("value", _value);
 }
@@ -39,7 +44,8 @@ void Dropdown::Visit(Fields& fields) {
 void Dropdown::OnWake() {
   Selectable::OnWake();
   if (_list) _list->GetGameObject()->SetActive(false);
-  if (_entry) _entry->GetGameObject()->SetActive(false);
+  for (const auto& pattern : {_entry, _chosenEntry})
+    if (pattern) pattern->GetGameObject()->SetActive(false);
   SetValueSilently(_value);
 }
 
@@ -70,7 +76,8 @@ void Dropdown::Open() {
   if (_isOpen || !_list || !_entry || _options.empty()) return;
   _isOpen = true;
   for (int i = 0; i < static_cast<int>(_options.size()); ++i) {
-    const auto entry = Instantiate(_entry, _entry->GetTransform()->Parent());
+    const auto entry =
+        Instantiate(i == _value && _chosenEntry ? _chosenEntry : _entry, _entry->GetTransform()->Parent());
     if (const auto label = entry->GetComponentInChildren<Label>(true))
       label->SetText(_options[static_cast<std::size_t>(i)]);
     entry->GetGameObject()->SetActive(true);
@@ -80,14 +87,53 @@ void Dropdown::Open() {
   const auto object = _list->GetGameObject();
   (object->GetComponent<Canvas>() ? object->GetComponent<Canvas>() : object->AddComponent<Canvas>())->SetOnTop(true);
   object->SetActive(true);
+  Place(*_entries[static_cast<std::size_t>(_value)]->GetRect());
   Toggled.Raise(true);
+}
+
+// Where there is more room, as high as that allows, with the chosen entry in the middle.
+void Dropdown::Place(const RectTransform& chosen) {
+  constexpr float kMargin = 16;
+  const auto scroll = _list->GetComponentInChildren<ScrollView>();
+  if (!scroll) return;
+  const auto content = scroll->Content();
+  Layout::RebuildNow(*content);
+
+  const auto unit = _list->LossyScale().y;
+  const auto own = GetRect()->WorldCorners();
+  const auto gap = own[0].y - _list->WorldCorners()[1].y;
+  const auto below = (own[0].y - gap) / unit - kMargin;
+  const auto above = (Screen::Size().y - own[1].y - gap) / unit - kMargin;
+  const auto wanted = content->Size().y + _list->Size().y - scroll->Viewport()->Size().y;
+  const bool isAbove = wanted > below && above > below;
+  if (isAbove) TurnOver();
+  _list->SetSize(Axis::Vertical, std::min(wanted, isAbove ? above : below));
+
+  // The content hangs from the top.
+  const auto view = scroll->Viewport()->Size().y;
+  const auto depth = content->LocalRect().Max().y - chosen.LocalPosition().y - chosen.LocalRect().Center().y;
+  const auto hidden = std::max(content->Size().y - view, 0.0f);
+  content->SetAnchoredPosition({content->AnchoredPosition().x, std::clamp(depth - view / 2, 0.0f, hidden)});
+}
+
+// Puts the list on the other side of the choice.
+void Dropdown::TurnOver() {
+  _isAbove = !_isAbove;
+  const auto [low, high, pivot] = std::tuple(_list->AnchorMin(), _list->AnchorMax(), _list->Pivot());
+  const auto position = _list->AnchoredPosition();
+  _list->SetAnchors({low.x, 1 - high.y}, {high.x, 1 - low.y});
+  _list->SetPivot({pivot.x, 1 - pivot.y});
+  _list->SetAnchoredPosition({position.x, -position.y});
 }
 
 void Dropdown::Close() {
   if (!std::exchange(_isOpen, false)) return;
   for (const auto& entry : std::exchange(_entries, {}))
     if (entry) Destroy(entry->GetGameObject());
-  if (_list) _list->GetGameObject()->SetActive(false);
+  if (_list) {
+    _list->GetGameObject()->SetActive(false);
+    if (_isAbove) TurnOver();
+  }
   Toggled.Raise(false);
 }
 

@@ -20,7 +20,9 @@ class Dropdown final : public Selectable, public Implements<IPointerClickHandler
   void SetValue(int value);
   void SetValueSilently(int value);
 
-  // The choice's label, the list, and the button in it that is the pattern for all entries.
+  // The choice's label, the list, and the button in it that is the pattern for its entries. A template may also have a
+  // "chosenEntry", which is the pattern for the present choice, and a ScrollView in its list. That list then keeps to
+  // the screen, whichever side of the choice has the room.
   void SetParts(Ref<Label> label, Ref<RectTransform> list, Ref<Button> entry);
 
   bool IsOpen() const { return _isOpen; }
@@ -36,13 +38,18 @@ class Dropdown final : public Selectable, public Implements<IPointerClickHandler
   void OnDisable() override;
 
  private:
+  void Place(const RectTransform& chosen);
+  void TurnOver();
+
   Ref<Label> _label;
   Ref<RectTransform> _list;
   Ref<Button> _entry;
+  Ref<Button> _chosenEntry;
   std::vector<std::string> _options;
   std::vector<Ref<Button>> _entries;
   int _value = 0;
   bool _isOpen = false;
+  bool _isAbove = false;  // the list
 };
 
 }  // namespace game

@@ -517,6 +517,45 @@ TEST_F(UITest, DropdownsOfferTheirOptions) {
   EXPECT_THAT(TakeNotes(), ElementsAre("1"));
 }
 
+TEST_F(UITest, LongListsOfDropdownsKeepToTheScreenAndShowTheChoice) {
+  Load(R"({ "Canvas": {}, "children": {
+    "Dropdown": { "Graphic": {}, "Dropdown": { "label": "Label", "list": "List", "entry": "List/Content/Entry", "chosenEntry": "List/Content/ChosenEntry" }, "children": {
+      "Label": { "Label": {} },
+      "List": { "RectTransform": { "anchorMin": [0, 1], "anchorMax": [1, 1], "pivot": [0.5, 1], "anchoredPosition": [0, -104], "sizeDelta": [0, 100] },
+        "ScrollView": { "content": "Content", "horizontal": false }, "children": {
+          "Content": { "RectTransform": { "anchorMin": [0, 1], "anchorMax": [1, 1], "pivot": [0.5, 1], "sizeDelta": [0, 0] },
+            "VerticalLayoutGroup": { "controlsHeight": false, "expandsWidth": true }, "ContentSizeFitter": { "vertical": "Preferred" }, "children": {
+              "Entry": { "Graphic": {}, "Button": {}, "children": { "Text": { "Label": {} } } },
+              "ChosenEntry": { "Graphic": {}, "Button": {}, "children": { "Text": { "Label": {} } } } } } } } } } } })");
+  const auto dropdown = Find<Dropdown>("Dropdown");
+  const struct {
+    int options;
+    float y;  // of the dropdown, from the middle of the screen
+    bool isAbove;
+  } cases[] = {{40, -400, true}, {40, 300, false}, {3, -100, false}, {3, -400, true}};
+  for (const auto& [options, y, isAbove] : cases) {
+    SCOPED_TRACE(testing::Message() << options << " options at " << y);
+    std::vector<std::string> texts;
+    for (int i = 0; i < options; ++i) texts.push_back(std::to_string(i));
+    dropdown->SetOptions(texts);
+    dropdown->GetRect()->SetAnchoredPosition({0, y});
+    for (const auto value : {0, options / 2, options - 1}) {
+      dropdown->SetValue(value);
+      Click({960, 540 + y});
+      Frames(1);
+      const auto list = Find("Dropdown/List")->WorldCorners();
+      EXPECT_GE(list[0].y, 0);
+      EXPECT_LE(list[1].y, 1080);
+      EXPECT_EQ(list[0].y > 540 + y, isAbove);
+      const auto chosen = Find("Dropdown/List/Content")->GetChild(2 + value)->As<RectTransform>()->WorldCorners();
+      EXPECT_GE(chosen[0].y, list[0].y - 1);
+      EXPECT_LE(chosen[1].y, list[1].y + 1);
+      dropdown->Close();
+      Frames(1);
+    }
+  }
+}
+
 // Letters are as sharp as those of a larger font, but no animation waits for them.
 TEST_F(UITest, EnlargedTextsAreMadeAnewOnceTheyRest) {
   Load(R"({ "Canvas": {}, "children": {

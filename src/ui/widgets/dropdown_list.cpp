@@ -12,6 +12,13 @@ const LoggerOf<detail::DropdownList> s_log;
 
 }  // namespace
 
+void DropdownItemBase::Visit(Fields& fields) {
+  fields("_button", _button, ".");
+  fields("_chosen", _chosen, "");
+}
+
+void DropdownItemBase::SetChosen(bool isChosen) { SetVisible(_chosen, isChosen); }
+
 void DropdownItemBase::OnWake() { _button->Clicked.Subscribe(this, &DropdownItemBase::OnClick); }
 
 // A copy: the list may be filled anew meanwhile.

@@ -49,7 +49,8 @@ struct DropdownModel {
 class DropdownItemBase : public Component {
  public:
   void SetOnClick(std::function<void()> onClick) { _onClick = std::move(onClick); }
-  void Visit(Fields& fields) override { fields("_button", _button, "."); }
+  void SetChosen(bool isChosen);
+  void Visit(Fields& fields) override;
 
  protected:
   void OnWake() override;
@@ -58,6 +59,7 @@ class DropdownItemBase : public Component {
   void OnClick();
 
   Ref<UIButton> _button;
+  Ref<GameObject> _chosen;  // shows that it is the current one
   std::function<void()> _onClick;
 };
 
@@ -129,7 +131,8 @@ class DropdownComponentBase : public detail::DropdownList {
     if (!Accepts(_model.ItemModels.size())) return;
     for (const auto& entry : _model.ItemModels) {
       if (entry == TItemModel()) continue;
-      const auto item = _items.emplace_back(_itemPool->GetOrCreate(List(), static_cast<int>(_items.size())));
+      const auto item = _itemPool->GetOrCreate(List(), static_cast<int>(_items.size()));
+      _items.emplace_back(entry.Option, item);
       item->SetOnClick([this, option = entry.Option] { Choose(option); });
       item->Initialize(entry);
     }
@@ -138,7 +141,7 @@ class DropdownComponentBase : public detail::DropdownList {
 
   // Gives the entries back to their pool.
   void Uninitialize() {
-    for (const auto& item : std::exchange(_items, {}))
+    for (const auto& [option, item] : std::exchange(_items, {}))
       if (item) _itemPool->Release(item);
   }
 
@@ -160,11 +163,12 @@ class DropdownComponentBase : public detail::DropdownList {
     if (found == entries.end()) return;
     _currentOption = found->Option;
     ShowCurrent(found->Text);
+    for (const auto& [itsOption, item] : _items) item->SetChosen(itsOption == _currentOption);
     if (!isEmpty) HideDropdown();
   }
 
   Ref<TItemPool> _itemPool;
-  std::vector<Ref<TItem>> _items;
+  std::vector<std::pair<Option, Ref<TItem>>> _items;
   DropdownModel<TItemModel> _model;
   OnItemSelected _onItemSelected;
   Option _currentOption{};
