@@ -309,6 +309,8 @@ Task<> UIUnitInfoWidget::RefillAndTrain(int price) {
 }
 
 Task<> UIUnitInfoWidget::OfferShards() {
+  const auto turn = _shardsOffer.TryEnter();
+  if (!turn) co_return;
   co_await BatchLevelUpCard();
   const auto jokers = GlobalServices::Get<IJokerOfferService>();
   if (jokers->TryShowOfferByShards(_state.card, *MetaServer::Config(), *MetaServer::Profile(), true, nullptr))

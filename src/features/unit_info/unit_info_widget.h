@@ -12,6 +12,7 @@
 #include "features/unit_info/slots_iterator.h"
 #include "features/unit_info/unit_info_view_model.h"
 #include "features/unit_info/video_clues/video_clues.h"
+#include "platform/tasks/one_at_a_time.h"
 #include "services/audio/entity_audio.h"
 #include "ui/features/controlled_features_ui_element.h"
 #include "ui/items/card_parts.h"
@@ -150,6 +151,7 @@ class UIUnitInfoWidget final : public Component {
   SimulatedCard _state;
   bool _isOwned = false;
   collection::UpgradeCardResult _status;
+  OneAtATime _shardsOffer;
   bool _isUpgradingForJokers = false;
   bool _trainingLocked = false;
   Tween _tagsFade;
