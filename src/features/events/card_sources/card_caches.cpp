@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "features/events/card_sources/item_contents.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
 #include "framework/time/time_service.h"
 #include "framework/utils/stable_sort.h"
@@ -116,6 +117,7 @@ void DrawGuaranteedCardsCache::Fill(const Config& config) {
 std::optional<std::string> DrawGuaranteedCardsCache::TryFindEventIdByCard(const std::string& cardId,
                                                                           const Profile& profile,
                                                                           const Config& config) const {
+  if (!config.IsFeatureEnabled(FeatureNames::featureDraw)) return std::nullopt;
   if (!config.eventsCollection) {
     s_drawsLog.Error(kLookupFailed, cardId, "EventsCollection");
     return std::nullopt;
