@@ -5,9 +5,11 @@
 if(NOT DEFINED CCACHE)
   find_program(CCACHE ccache)
 endif()
-# With these settings a second work tree or a clean checkout finds everything compiled (see precompiled.cmake).
+# With these settings a second work tree or a clean checkout finds everything compiled (see precompiled.cmake). The cache
+# tells languages apart, because the compiler's messages have one, and ./test sets another than the developer's own.
 if(CCACHE)
-  set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_PCH_EXTSUM=1
+  set(CMAKE_CXX_COMPILER_LAUNCHER env -u LC_ALL -u LC_CTYPE -u LC_MESSAGES LANG=C.UTF-8
+                                  CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_PCH_EXTSUM=1
                                   CCACHE_SLOPPINESS=pch_defines,time_macros ${CCACHE})
 endif()
 
