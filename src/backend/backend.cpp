@@ -357,6 +357,7 @@ Any Backend::Answer(const ClientConnection& client, RpcMethod method, std::strin
   }
   auto& player = PlayerOf(client);
   player.lastSeen = Now();
+  if (std::exchange(player.hasSignedIn, false)) player.hasNewCredentials = false;
   UpdateSeasons();
   // A client that has been there for so long that it knows no season any more gets the new ones with another login.
   if (method == RpcMethod::Ping && player.lastKnownSeason != 0 && player.lastKnownSeason < Now()) client->Cut();
@@ -394,10 +395,11 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
   // A client tells whether it has signed in with its credentials before. One that had them from its last login hasn't,
   // and may be in a battle.
   const bool isByNetwork = !network.id.empty();
-  const bool hadNewCredentials = std::exchange(player->hasNewCredentials, isByNetwork) && !isByNetwork;
   const bool mayBeKept =
       Now() - player->lastSeen <= std::chrono::milliseconds(relay::RelayServer::kPlaceIsKept).count();
-  request.reconnect || (hadNewCredentials && mayBeKept) ? Resume(*player) : BeginAnew(*player);
+  request.reconnect || (player->hasNewCredentials && !isByNetwork && mayBeKept) ? Resume(*player) : BeginAnew(*player);
+  player->hasNewCredentials |= isByNetwork;
+  player->hasSignedIn = !isByNetwork;
   return LogIn(client, info, *player);
 }
 

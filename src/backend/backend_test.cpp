@@ -1557,6 +1557,10 @@ TEST_F(RestartTest, ABrokenLineCostsNoBattleRightAfterASignInByANetwork) {
   manager->Disconnect(true);
   EXPECT_TRUE(WaitFor([&] { return !backend->IsConnected(id); }));
   EXPECT_TRUE(before);
+
+  backend->SetTrouble(Backend::Trouble::Cut, RpcMethod::SignIn);  // It breaks again before the client is back.
+  EXPECT_FALSE(defeats());
+  backend->SetTrouble(Backend::Trouble::None);
   EXPECT_EQ(defeats(), before);
 }
 
