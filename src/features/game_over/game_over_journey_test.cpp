@@ -255,6 +255,11 @@ TEST_P(GameOverOnABadLine, TheResultArrivesExactlyOnce) {
   const Account before;
   StartBattle(BattleMode::PvpMode1X1);
   StandIn().SetTrouble(GetParam());
+  if (GetParam() == Backend::Trouble::Cut) {  // It is lost before the battle ends, and again with each login.
+    MetaServer::GetProfile().Forget();
+    Until([&] { return StandIn().HasMetTrouble(); }, "the broken line");
+    Wait(20s);
+  }
   Win();
   Wait(40s);
   EXPECT_FALSE(Find("ResultPage"));
