@@ -219,10 +219,15 @@ TEST_F(CustomMatchJourney, AHostInvitesMovesAndRemovesAFriend) {
   Expect("NeededRating", "Collect it on the road to glory");
   Picture("Maps");
   Close();
-  Click("Teams/Seat2/FriendInviteBtn");
+  auto& stranger = AddPerson(battle::BattleMode::CustomMatch2X2);
+  stranger.Enter(room);
+  Expect("Teams/Seat2/HostActionBtn");
+  Click("Teams/Seat3/FriendInviteBtn");
   Click("MyFriends/ApplyButton");
   Until([&] { return invitation == room; }, "the invitation");
   Expect("PopupMessageUIWindow", "Your invitation is on its way.");
+  stranger.Leave();
+  Wait(1s);
 
   person.habit = &BehaveAsGuest;
   person.Enter(invitation);
@@ -247,6 +252,14 @@ TEST_F(CustomMatchJourney, AHostInvitesMovesAndRemovesAFriend) {
   ClickText("Remove");
   Until([&] { return !person.client.CurrentRoom(); }, "the friend to go");
   ExpectGone("Teams/Seat4/HostActionBtn");
+
+  Click("Teams/Seat2/FriendInviteBtn");
+  Click("MyFriends/ApplyButton");
+  Expect("PopupMessageUIWindow", "Your invitation is on its way.");
+  Weather.isCut = true;
+  ExpectGone("PopupMessageUIWindow");
+  ExpectGone("FriendsHubUIWindow");  // There it would invite to a team.
+  Expect("ConnectionLost");
   Close();
   ClickText("Leave");
   ExpectGone("RoomIdText");

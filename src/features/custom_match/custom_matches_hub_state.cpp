@@ -174,6 +174,7 @@ void CustomMatchesHubState::ListenToRelay() {
       client.PlayerLeft.Subscribe([this](const relay::RoomPlayer& member) {
         s_log.Information("OnPlayerLeftRoom: Player {0} left room {1}", member.userId, _roomId);
         _profiles.erase(member.userId);
+        UpdateSharedModel();
         InRoom(&CustomRoom::AbandonReadiness);
         _isRosterStale = true;
       }),
@@ -225,6 +226,7 @@ void CustomMatchesHubState::OnConnectionLost() {
   if (_hasFailed) return;
   _isRosterStale = false;
   _roomModel->Reset();
+  friends::FriendsHubUIWindow::GiveWayToTeam();  // It would invite to a team.
   Window->SetHostView(false);
   Window->SwitchToRoomBuildView();
   Window->SetRoomStatus(CustomMatchRoomStatus::Disconnected);

@@ -1,5 +1,7 @@
 #include "features/friends/hub_slot_state.h"
 
+#include <utility>
+
 #include "battle/contracts/region_latency.h"
 #include "features/friends/friends_hub_ui_window.h"
 #include "features/friends/friends_profile_ui_window.h"
@@ -125,12 +127,15 @@ Task<> InviteToTeam(HubPlayer player) { return SendTeamInvite(player.profile, Te
 
 Task<> ExplainVersion(HubPlayer) { return Warn(WarningPopupType::MismatchedSimVersion); }
 
-// The notice is over when somebody has come.
-Task<> TellOfInvitation(std::shared_ptr<const CustomMatchRoomModel> room, int freeSlots) {
+// The notice is over when somebody has come, or the player isn't in the room any more.
+Task<> TellOfInvitation(std::shared_ptr<const CustomMatchRoomModel> room, std::string roomId, int freeSlots) {
   CancellationTokenSource end;
   const auto notice = Tell(
       {.ContentText = Translate("CustomMatches/SUCCESS_FRIEND_INVITE_SENT"), .Style = PopupStyle::Panel}, end.Token());
-  co_await WaitUntil([&] { return notice.IsDone() || room->AvailableSlots < freeSlots; });
+  co_await WaitUntil([&] {
+    const int before = std::exchange(freeSlots, room->AvailableSlots);  // There are more when somebody leaves.
+    return notice.IsDone() || freeSlots < before || room->RoomId != roomId;
+  });
   end.Cancel();
   co_await notice;
 }
@@ -148,7 +153,7 @@ Task<> InviteToCustomMatch(HubPlayer player) {
 
   const auto warning = WarningFor(co_await MetaServer::SendCustomMatchInvite(profile->Id(), roomId, mode));
   if (warning != WarningPopupType::None) co_return co_await Warn(warning);
-  TellOfInvitation(room, freeSlots).Forget();
+  TellOfInvitation(room, roomId, freeSlots).Forget();
 }
 
 const HubSlotState kIncomingFriendInvitation{.name = "IncomingFriendInvitationSlotState",
