@@ -1,6 +1,7 @@
 #include "platform/ui/dropdown.h"
 
 #include <algorithm>
+#include <cmath>
 #include <tuple>
 #include <utility>
 
@@ -87,6 +88,7 @@ void Dropdown::Open() {
   const auto object = _list->GetGameObject();
   (object->GetComponent<Canvas>() ? object->GetComponent<Canvas>() : object->AddComponent<Canvas>())->SetOnTop(true);
   object->SetActive(true);
+  _openedAt = GetRect()->WorldCorners()[0].y;
   Place(*_entries[static_cast<std::size_t>(_value)]->GetRect());
   Toggled.Raise(true);
 }
@@ -145,11 +147,14 @@ void Dropdown::OnPointerClick(PointerEvent& event) {
     Open();
 }
 
-// Whatever else is pressed closes it.
+// Whatever else is pressed closes it, and so does a page that is scrolled away with it, or a screen of another size.
 void Dropdown::OnFrame() {
   if (!_isOpen) return;
   const auto selected = PointerInput::Selected();
-  if (selected != GetGameObject() && !(selected && selected->GetTransform()->IsBelow(GetTransform()))) Close();
+  const auto own = GetRect()->WorldCorners();
+  const bool hasMoved = std::abs(own[0].y - _openedAt) > own[1].y - own[0].y;
+  if (hasMoved || (selected != GetGameObject() && !(selected && selected->GetTransform()->IsBelow(GetTransform()))))
+    Close();
 }
 
 void Dropdown::OnDisable() {

@@ -50,6 +50,7 @@ class Dropdown final : public Selectable, public Implements<IPointerClickHandler
   int _value = 0;
   bool _isOpen = false;
   bool _isAbove = false;  // the list
+  float _openedAt = 0;    // how high on the screen it stood when the list opened
 };
 
 }  // namespace game

@@ -554,6 +554,12 @@ TEST_F(UITest, LongListsOfDropdownsKeepToTheScreenAndShowTheChoice) {
       Frames(1);
     }
   }
+
+  // The list has its place on the screen as it was.
+  Click({960, 540 - 400});
+  dropdown->GetRect()->SetAnchoredPosition({0, -200});
+  Frames(1);
+  EXPECT_FALSE(dropdown->IsOpen());
 }
 
 // Letters are as sharp as those of a larger font, but no animation waits for them.
