@@ -1,6 +1,7 @@
 #include "platform/ui/picture.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <ranges>
 #include <tuple>
@@ -9,6 +10,7 @@
 
 #include "platform/ui/canvas.h"
 #include "platform/ui/graphic.h"
+#include "platform/ui/image.h"
 #include "platform/ui/screen.h"
 
 namespace game {
@@ -47,6 +49,12 @@ struct Clip {
     return point.x >= min.x && point.x < max.x && point.y >= min.y && point.y < max.y &&
            std::ranges::all_of(sides, [point](const HalfPlane& side) { return side.DistanceTo(point) >= 0; });
   }
+  bool ContainsAll(Vector2 low, Vector2 high) const {
+    return low.x >= min.x && high.x <= max.x && low.y >= min.y && high.y <= max.y &&
+           std::ranges::all_of(sides, [=](const HalfPlane& side) {
+             return side.DistanceTo({side.normal.x > 0 ? low.x : high.x, side.normal.y > 0 ? low.y : high.y}) >= 0;
+           });
+  }
   bool operator==(const Clip& other) const {
     return min == other.min && max == other.max &&
            std::ranges::equal(sides, other.sides, [](const HalfPlane& a, const HalfPlane& b) {
@@ -81,6 +89,17 @@ struct Inherited {
   bool isCanvasOpen = true;
   float scale = 1;  // of the canvas, when nothing is being scaled
 };
+
+// The sizes of the cut corners of the box that a mask shows, clockwise from the top left. Nothing sticks out there.
+std::array<float, 4> CutCorners(const RectTransform& rect) {
+  std::array<float, 4> sizes{};
+  for (const auto* const graphic : rect.GetParts().graphics)
+    if (const auto* const image = dynamic_cast<const Image*>(graphic))
+      if (const auto& box = image->GetBox(); box && !box->round) sizes = box->corners;
+  const auto area = rect.LocalRect();
+  for (auto& size : sizes) size = std::min({size, area.width / 2, area.height / 2});
+  return sizes;
+}
 
 class Walk {
  public:
@@ -151,20 +170,27 @@ class Walk {
     const auto area = rect.LocalRect();
     const auto min = place * area.Min();
     const auto max = place * area.Max();
+    const auto isMirrored = place.x.x * place.y.y < place.x.y * place.y.x;
+    const auto add = [&](Vector2 point, Vector2 along) {
+      const auto normal = isMirrored ? Vector2{along.y, -along.x} : Vector2{-along.y, along.x};
+      clip.sides.push_back({normal, Dot(normal, point)});
+    };
     if (place.IsUpright()) {
       clip.min = {std::max(clip.min.x, min.x), std::max(clip.min.y, min.y)};
       clip.max = {std::min(clip.max.x, max.x), std::min(clip.max.y, max.y)};
     } else {
-      const auto isMirrored = place.x.x * place.y.y < place.x.y * place.y.x;
-      const auto add = [&](Vector2 point, Vector2 along) {
-        const auto normal = isMirrored ? Vector2{along.y, -along.x} : Vector2{-along.y, along.x};
-        clip.sides.push_back({normal, Dot(normal, point)});
-      };
       add(min, place.x);
       add(max, place.y);
       add(max, place.x * -1);
       add(min, place.y * -1);
     }
+    const auto [left, low] = area.Min();
+    const auto [right, high] = area.Max();
+    const auto cuts = CutCorners(rect);
+    if (cuts[0] > 0) add(place * Vector2{left + cuts[0], high}, place.x * -1 + place.y * -1);
+    if (cuts[1] > 0) add(place * Vector2{right, high - cuts[1]}, place.x * -1 + place.y);
+    if (cuts[2] > 0) add(place * Vector2{right - cuts[2], low}, place.x + place.y);
+    if (cuts[3] > 0) add(place * Vector2{left, low + cuts[3]}, place.x + place.y * -1);
     _view.clips.push_back(std::move(clip));
     return static_cast<std::uint32_t>(_view.clips.size() - 1);
   }
@@ -207,8 +233,7 @@ Visibility Through(const Clip& clip, const Place& place, const Rect& bounds) {
   if (max.x <= std::max(clip.min.x, 0.0f) || min.x >= std::min(clip.max.x, screen.x) ||
       max.y <= std::max(clip.min.y, 0.0f) || min.y >= std::min(clip.max.y, screen.y))
     return Visibility::None;
-  const bool isInside = min.x >= clip.min.x && max.x <= clip.max.x && min.y >= clip.min.y && max.y <= clip.max.y;
-  return isInside && clip.sides.empty() ? Visibility::Whole : Visibility::Part;
+  return clip.ContainsAll(min, max) ? Visibility::Whole : Visibility::Part;
 }
 
 // Clips the quads from `first` on.

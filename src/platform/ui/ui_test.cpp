@@ -584,6 +584,21 @@ TEST_F(UITest, EnlargedTextsAreMadeAnewOnceTheyRest) {
   EXPECT_EQ(label->Version(), sharp);
 }
 
+TEST_F(UITest, NothingSticksOutOfTheCutCornersOfAMask) {
+  Load(R"({ "Canvas": {}, "children": { "Mask": {
+    "RectTransform": { "sizeDelta": [200, 200] }, "RectMask": {}, "Image": { "box": { "corners": [40, 0, 20, 0] }, "color": [0, 0, 0, 0] },
+    "children": { "Inside": { "RectTransform": { "sizeDelta": [300, 300] }, "Graphic": {} } } } } })");
+  Frames(1);
+  ASSERT_FALSE(UIPicture::Vertices().empty());
+  for (const auto& vertex : UIPicture::Vertices()) {
+    const auto [x, y] = vertex.position - Vector2{960, 540};
+    EXPECT_LE(y - x, 160.01f);
+    EXPECT_LE(x - y, 180.01f);
+  }
+  const auto count = [](Vector2 point) { return UIPicture::ObjectsAt(point).size(); };
+  EXPECT_GT(count({865, 595}), count({865, 635}));
+}
+
 TEST_F(UITest, ScrollViewsMoveTheirContent) {
   Load(R"({ "Canvas": {}, "children": { "View": {
     "Graphic": {}, "RectMask": {}, "RectTransform": { "sizeDelta": [200, 200] },
