@@ -115,7 +115,8 @@ std::vector<Progression> CalculateProgressions(const Profile& before, IFeatureCo
   std::vector progressions{RatingProgression(profiles)};
   if (features.IsFeatureOpen(FeatureNames::battlePass)) {
     progressions.push_back(BattlePassProgression(profiles));
-    progressions.push_back(DailyQuestProgression(profiles));
+    if (!profiles.now.dailyQuestsSession.OrEmpty().quests.empty())
+      progressions.push_back(DailyQuestProgression(profiles));
   }
   for (const auto& event : profiles.now.eventsCollection.OrEmpty().activeEvents)
     if (const auto& sprint = profiles.config.sprintEvents.Get(event->id).OrEmpty(); sprint.isBattleSprint)
