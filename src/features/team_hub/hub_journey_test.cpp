@@ -384,7 +384,7 @@ TEST_F(HubJourney, AMemberFollowsALeaderWhoIsQuicker) {
   for (const auto& [name, goOn, expect] : cases) {
     SCOPED_TRACE(name);
     leader.Ask(calls::SendTeamInvite, id, {});
-    MetaServer::ApplyTeamInvite(leader.Id, leader.Id, {}).Forget();
+    Click("SocialWidgetsUIWindow/ApplyButton");
     Hover("ReadyButton");
     EXPECT_FALSE(Find("MapSelectionButton"));
     leader.Ask(calls::ChangeMap, leader.Ask(calls::GetLobbyInfo)->lobby->id, "LostCastle");
