@@ -5,6 +5,7 @@
 
 #include "battle/content/battle_content.h"
 #include "battle/content/engine_db.h"
+#include "battle/content/game_modes.h"
 #include "battle/contracts/region_latency.h"
 #include "battle/online/deadline.h"
 #include "battle/online/rules_hash.h"
@@ -148,6 +149,8 @@ std::uint64_t HashRulesAndContent() {
 
   for (const auto& file : FilesBelow(simulation::ContentFolder() / "Battle"))
     if (file.extension() == ".json") text += file.filename().string() + ReadFile(file);
+  // Game modes change the rules, too.
+  text += ReadFile(simulation::ContentFolder() / Format("{0}.json", battle::GameModes::AddressedKey));
   return lockstep::AssetIdOf(text);
 }
 
