@@ -145,9 +145,11 @@ void ShowIcon(Window& window) {
 
 std::shared_ptr<ServerSettings> FindBackend(const std::optional<Address>& address, const LocalBackend& local) {
   const auto settings = ServerSettings::Load(Application::ContentFolder() / "NetworkServerSettings.json");
+  // Whoever has this machine's ports, another backend that the settings name stays the player's.
+  const bool isLocal = settings->Server() == ServerType::Local || !local.options.empty();
   if (address)
     settings->SelectStandIn(address->host, address->port);
-  else if (local.port != LocalBackend::kUsualPort)
+  else if (isLocal && local.port != LocalBackend::kUsualPort)
     settings->SelectStandIn("127.0.0.1", local.port);
   return settings;
 }
