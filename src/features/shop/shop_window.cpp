@@ -14,6 +14,7 @@
 #include "services/guidance/game_triggers.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/input/ui_input_actions.h"
+#include "ui/windows/ui_object.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::shop {
@@ -29,6 +30,7 @@ PlayerPrefsWrapInt Visits() { return {KeyOfPlayer("shopVisitsSession"), 0, nullp
 void ShopBalance::Update(const ShopGroupsScroll& groups) {
   const bool isSold = groups.Has(_group);
   _button->SetInteractable(isSold);
+  if (const auto element = GetComponent<UIObject>()) element->SetDisabledManually(!isSold);
   _plus->SetActive(isSold);
 }
 
