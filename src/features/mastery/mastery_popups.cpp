@@ -39,6 +39,8 @@ class UIMasteryInfoPopup final : public LightUIWindow<UIMasteryInfoPopup> {
  public:
   Event<> YesClicked;
 
+  void SetLeadsToPoints(bool isSo) { _yesButton->GetGameObject()->SetActive(isSo); }
+
   void Visit(Fields& fields) override {
     UIWindow::Visit(fields);
     fields("_yesButton", _yesButton);
@@ -67,6 +69,7 @@ class MasteryInfoState final : public PopupState<UIMasteryInfoPopup, IMasteryInf
   Task<> Prepare(EmptyPayloadType) override {
     MasteryShown().SetValue(true);
     *s_isStateOpen = true;
+    Window->SetLeadsToPoints(!FindDrawOfPoints().empty());
     Listen(Window->YesClicked, [this] { GoToEvents(); });
     return CompletedTask();
   }
@@ -76,12 +79,15 @@ class MasteryInfoState final : public PopupState<UIMasteryInfoPopup, IMasteryInf
     PopupState::OnCloseClick();
   }
 
-  void GoToEvents() {
-    const auto eventId = FindActiveEvent([](const InGameEventConfig& event) {
+  static std::string FindDrawOfPoints() {
+    return FindActiveEvent([](const InGameEventConfig& event) {
       return event.type == InGameEventType::Draw && event.rewardType == EventRewardType::Mastery;
     });
-    End(GoTo<IInGameEventsState>(Services,
-                                 {.GameEventsUIWindowMode = InGameEventsUIWindowMode::Draw, .ActiveEventId = eventId}));
+  }
+
+  void GoToEvents() {
+    End(GoTo<IInGameEventsState>(
+        Services, {.GameEventsUIWindowMode = InGameEventsUIWindowMode::Draw, .ActiveEventId = FindDrawOfPoints()}));
   }
 
   static inline const OfPlayer<bool> s_isStateOpen;
