@@ -55,19 +55,24 @@ bool IsInside(Vector2 point, Vector2 border) {
   return point.x > border.x && point.x < size.x - border.x && point.y > border.y && point.y < size.y - border.y;
 }
 
+// That of its window.
+Ref<Canvas> RootCanvasOf(Ref<Transform> element) {
+  for (; element; element = element->Parent())
+    if (const auto canvas = element->GetComponent<Canvas>(); canvas && canvas->IsRoot()) return canvas;
+  return {};
+}
+
 // Whether a window of a higher order lies at that point of the screen. The overlay itself doesn't count.
 bool IsBelowWindow(Vector2 point, int order, Ref<Transform> overlay) {
   for (const auto& hit : UIPicture::ObjectsAt(point)) {
     if (hit->GetTransform()->IsBelow(overlay)) continue;
-    for (auto above = hit->GetTransform(); above; above = above->Parent())
-      if (const auto canvas = above->GetComponent<Canvas>(); canvas && canvas->IsRoot())
-        return canvas->SortingOrder() > order;
+    if (const auto canvas = RootCanvasOf(hit->GetTransform())) return canvas->SortingOrder() > order;
   }
   return false;
 }
 
-// Whether something larger lies on the control, a window for example. Neighbours that overlap don't count, nor does the
-// overlay itself.
+// Whether a window lies on the control, or something larger in its own one. Neighbours that overlap don't count, nor
+// does the overlay itself.
 bool IsCovered(const UIObject& control, Ref<Transform> overlay) {
   const auto rect = control.GetComponent<RectTransform>();
   const auto middle = CentreOf(control);
@@ -76,6 +81,7 @@ bool IsCovered(const UIObject& control, Ref<Transform> overlay) {
   const auto hit = hits.front()->GetTransform();
   const auto parent = control.GetTransform()->Parent();
   if (hit->IsBelow(overlay) || (parent && hit->IsBelow(parent)) || control.GetTransform()->IsBelow(hit)) return false;
+  if (RootCanvasOf(hit) != RootCanvasOf(control.GetTransform())) return true;
   const auto own = ScreenRectOf(*rect);
   const auto above = hits.front()->GetComponent<RectTransform>();
   return above && ScreenRectOf(*above).width > own.width * 1.5f;
