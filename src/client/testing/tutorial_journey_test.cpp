@@ -148,7 +148,9 @@ class TutorialJourney : public BattleJourney {
 
   // Sends his squads away for good, and lets go of them, unless that is locked.
   void ForgetSquads() {
-    if (PressFirst({"Disband/Available"})) Click("DisbandConfirmationTip/Confirm");
+    if (Find("Disband/Available")) Tap(MiddleOf("Disband/Available"), PointerButton::Primary);
+    Wait(100ms);
+    if (Find("DisbandConfirmationTip")) Click("DisbandConfirmationTip/Confirm");
     if (!_isPhone) Press(Key::Escape);
   }
 
