@@ -184,6 +184,13 @@ void SetSize(SDL_Window* window, int width, int height) {
   SDL_SetWindowSize(window, width, height);
 }
 
+// SDL makes the whole desktop as large as the new mode. A display that isn't in its corner would fall off it, and X
+// would end the game.
+bool CanChangeMode(SDL_Window* window) {
+  SDL_Rect place;
+  return SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &place) == 0 && place.x == 0 && place.y == 0;
+}
+
 std::shared_ptr<SDL_Surface> SurfaceOf(int width, int height, std::span<const Color32> pixels) {
   constexpr int kDepth = 32;
   return {SDL_CreateRGBSurfaceWithFormatFrom(const_cast<Color32*>(pixels.data()), width, height, kDepth,
@@ -395,15 +402,17 @@ void Window::FollowDisplay() {
   const auto before = std::exchange(_followed, settings);
   if (before.width == settings.width && before.height == settings.height && before.mode == settings.mode)
     return;  // The player may have given the window another size since.
-  if (settings.mode == FullScreenMode::ExclusiveFullScreen && settings.width > 0) {
+  const bool isExclusive = settings.mode == FullScreenMode::ExclusiveFullScreen && CanChangeMode(window);
+  if (isExclusive && settings.width > 0) {
     const SDL_DisplayMode wanted{0, settings.width, settings.height, 0, nullptr};
     SDL_DisplayMode closest;
     if (SDL_GetClosestDisplayMode(SDL_GetWindowDisplayIndex(window), &wanted, &closest))
       SDL_SetWindowDisplayMode(window, &closest);
   }
-  SDL_SetWindowFullscreen(window, settings.mode == FullScreenMode::ExclusiveFullScreen ? SDL_WINDOW_FULLSCREEN
-                                  : settings.mode == FullScreenMode::FullScreenWindow  ? SDL_WINDOW_FULLSCREEN_DESKTOP
-                                                                                       : 0);
+  SDL_SetWindowFullscreen(window, isExclusive               ? SDL_WINDOW_FULLSCREEN
+                                  : Display::IsFullScreen() ? SDL_WINDOW_FULLSCREEN_DESKTOP
+                                                            : 0);
+  SDL_PumpEvents();  // SDL may still hold the X server after a change of mode, and the next picture would wait for ever
   if (!Display::IsFullScreen() && settings.width > 0) SetSize(window, settings.width, settings.height);
   _awaitsFrame = true;
   if (settings.mode == FullScreenMode::MaximizedWindow) SDL_MaximizeWindow(window);
