@@ -241,8 +241,9 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) :
   SDL_SetEventFilter(&StampEvent, nullptr);
   SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
   if (SDL_Rect room; SDL_GetDisplayUsableBounds(0, &room) == 0) {
-    width = std::min(width, room.w);
-    height = std::min(height, room.h);
+    const int scale = std::max(1, std::min(room.w / 1900, room.h / 1000));  // 2 where pixels are half as large
+    width = std::min(scale * width, room.w);
+    height = std::min(scale * height, room.h);
   }
   const auto flags = SDL_WINDOW_ALLOW_HIGHDPI | (isHidden ? SDL_WINDOW_HIDDEN : SDL_WINDOW_RESIZABLE);
   constexpr int kAnywhere = SDL_WINDOWPOS_UNDEFINED;
