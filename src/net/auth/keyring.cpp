@@ -10,9 +10,10 @@
 namespace game {
 namespace {
 
+// While the keyring is locked, it finds nothing by the schema's name, and wouldn't ask for its password.
 const SecretSchema* Schema() {
   static const SecretSchema schema = {
-      "game.Credentials", SECRET_SCHEMA_NONE, {{"place", SECRET_SCHEMA_ATTRIBUTE_STRING}}};
+      "game.Credentials", SECRET_SCHEMA_DONT_MATCH_NAME, {{"place", SECRET_SCHEMA_ATTRIBUTE_STRING}}};
   return &schema;
 }
 
