@@ -23,10 +23,12 @@ enum class Place : std::uint8_t { File, Keyring };
 struct Record {
   Place place = Place::File;
   Values values;
+  std::string name;  // the values' place in the keyring, which stays when the folder is moved
 
   void Visit(Fields& fields) {
     fields("place", place);
     fields("values", values);
+    fields("name", name);
   }
 };
 
@@ -38,6 +40,14 @@ T ReadSecrets(const std::string& text, const std::string& where) {
   } catch (const FormatException&) {
     throw FormatException(Format("The credentials in {0} are damaged.", where));
   }
+}
+
+// Begins where nothing lies yet, in a new keyring too. The system may ask the player for that, so no frame waits for
+// it.
+std::string LoadOrBegin(const Keyring& keyring, const std::string& name) {
+  auto text = keyring.load(name);
+  if (text.empty()) keyring.store(name, text = ToJson(Values()));
+  return text;
 }
 
 class CredentialStore final : public Implements<ICredentialStore> {
@@ -70,9 +80,10 @@ class CredentialStore final : public Implements<ICredentialStore> {
     if (_place) co_return;
     auto record = std::filesystem::exists(_file) ? ReadSecrets<Record>(ReadFile(_file), _file) : co_await Choose();
     if (record.place == Place::Keyring) {
-      const auto text = co_await RunInBackground([keyring = _keyring, file = _file] { return keyring.load(file); });
-      if (!text) throw InvalidOperationException("The keyring stays locked.");
-      record.values = ReadSecrets<Values>(*text, "the keyring");
+      if (!record.name.empty()) _name = record.name;
+      const auto text =
+          co_await RunInBackground([keyring = _keyring, name = _name] { return LoadOrBegin(keyring, name); });
+      record.values = ReadSecrets<Values>(text, "the keyring");
     }
     _values.merge(record.values);  // what was set meanwhile comes first
     _place = record.place;
@@ -93,20 +104,18 @@ class CredentialStore final : public Implements<ICredentialStore> {
  private:
   // Chooses the file when the keyring can't be used: it can't hold credentials then.
   Task<Record> Choose() {
-    const auto attempt = RunInBackground([keyring = _keyring, file = _file] {
-      if (!keyring.load(file)) keyring.store(file, ToJson(Values()));
-    });
+    const auto attempt = RunInBackground([keyring = _keyring, name = _name] { LoadOrBegin(keyring, name); });
     co_await attempt.Ended();
     if (const auto error = attempt.Error())
       s_log.Information("Credentials lie in a file, for want of a keyring: {0}", MessageOf(error));
-    const Record record{attempt.Error() ? Place::File : Place::Keyring, {}};
+    const Record record{attempt.Error() ? Place::File : Place::Keyring, {}, _name};
     ReplaceFile(_file, ToJson(record));
     co_return record;
   }
 
   void Save() {
     if (*_place == Place::Keyring)
-      _keyring.store(_file, ToJson(_values));
+      _keyring.store(_name, ToJson(_values));
     else
       ReplaceFile(_file, ToJson(Record{Place::File, _values}));
     _hasUnsaved = false;
@@ -114,6 +123,7 @@ class CredentialStore final : public Implements<ICredentialStore> {
 
   const std::filesystem::path _file;
   const Keyring _keyring;
+  std::string _name = _file;    // in the keyring
   std::optional<Place> _place;  // absent before Unlock
   Values _values;
   bool _hasUnsaved = false;

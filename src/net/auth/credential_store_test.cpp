@@ -20,9 +20,9 @@ struct FakeKeyring {
   bool isMissing = false;
 
   Keyring Functions() {
-    return {[this](const std::string& place) -> std::optional<std::string> {
-              if (isMissing) throw Exception("No keyring");
-              return isLocked || !texts.contains(place) ? std::nullopt : std::optional(texts[place]);
+    return {[this](const std::string& place) {
+              if (isMissing || isLocked) throw Exception("No keyring");
+              return texts[place];
             },
             [this](const std::string& place, const std::string& text) {
               if (isMissing) throw Exception("No keyring");
@@ -69,6 +69,28 @@ TEST(CredentialStoreTest, StaysWhereItBegan) {
       EXPECT_EQ(second->Get("late"), "hush-hush");
     }
   }
+}
+
+TEST(CredentialStoreTest, AccountsMoveWithTheirFolderAndEndWithTheirKeyring) {
+  const TemporaryFolder folder;
+  std::filesystem::create_directory(folder.Path() / "old");
+  FakeKeyring keyring;
+  const auto first = OpenCredentialStore(folder.Path() / "old", keyring.Functions());
+  ASSERT_TRUE(Unlock(*first));
+  first->Set({{"id", "anna"}});
+  std::filesystem::rename(folder.Path() / "old", folder.Path() / "new");
+  const auto moved = OpenCredentialStore(folder.Path() / "new", keyring.Functions());
+  ASSERT_TRUE(Unlock(*moved));
+  EXPECT_EQ(moved->Get("id"), "anna");
+
+  keyring.texts.clear();
+  const auto next = OpenCredentialStore(folder.Path() / "new", keyring.Functions());
+  ASSERT_TRUE(Unlock(*next));
+  EXPECT_EQ(next->Get("id"), "");
+  next->Set({{"id", "berta"}});
+  const auto last = OpenCredentialStore(folder.Path() / "new", keyring.Functions());
+  ASSERT_TRUE(Unlock(*last));
+  EXPECT_EQ(last->Get("id"), "berta");
 }
 
 TEST(CredentialStoreTest, TheSecondClientOfAFolderWaitsAndFindsTheAccount) {

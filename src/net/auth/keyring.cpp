@@ -23,12 +23,40 @@ void ThrowIfFailed(GError* error) {
   throw Exception(owned->message);
 }
 
-std::optional<std::string> Load(const std::string& place) {
+// Asks the player for the keyring's password if need be. What isn't in an open one is gone, with an earlier keyring
+// whose password was lost, for example.
+void Open() {
+  GError* error = nullptr;
+  const std::unique_ptr<SecretService, decltype(&g_object_unref)> service(
+      secret_service_get_sync(SECRET_SERVICE_NONE, nullptr, &error), &g_object_unref);
+  ThrowIfFailed(error);
+  const std::unique_ptr<SecretCollection, decltype(&g_object_unref)> keyring(
+      secret_collection_for_alias_sync(service.get(), SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE, nullptr,
+                                       &error),
+      &g_object_unref);
+  ThrowIfFailed(error);
+  if (!keyring) return;  // the first text makes it
+  GList all{keyring.get(), nullptr, nullptr};
+  const int opened = secret_service_unlock_sync(service.get(), &all, nullptr, nullptr, &error);
+  ThrowIfFailed(error);
+  if (opened == 0) throw InvalidOperationException("The keyring stays locked.");
+}
+
+std::string Load(const std::string& place) {
+  Open();
   GError* error = nullptr;
   const std::unique_ptr<char, decltype(&secret_password_free)> text(
       secret_password_lookup_sync(Schema(), nullptr, &error, "place", place.c_str(), nullptr), &secret_password_free);
   ThrowIfFailed(error);
-  return text ? std::optional<std::string>(text.get()) : std::nullopt;
+  if (text) return text.get();
+  // Another keyring may hold it and stay locked: the one that was the usual one earlier.
+  GList* const items =
+      secret_password_search_sync(Schema(), SECRET_SEARCH_NONE, nullptr, &error, "place", place.c_str(), nullptr);
+  ThrowIfFailed(error);
+  const bool isLocked = items != nullptr;
+  g_list_free_full(items, &g_object_unref);
+  if (isLocked) throw InvalidOperationException("The keyring stays locked.");
+  return "";
 }
 
 void Store(const std::string& place, const std::string& text) {
