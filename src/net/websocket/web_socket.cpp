@@ -1,5 +1,6 @@
 #include "net/websocket/web_socket.h"
 
+#include <algorithm>
 #include <boost/asio/ssl.hpp>
 #include <boost/beast/ssl.hpp>
 #include <deque>
@@ -25,6 +26,7 @@ using Kind = Event::Kind;
 constexpr std::size_t kLargestMessage = 40 << 20;
 constexpr std::size_t kSmallestMessage = 6;
 constexpr std::chrono::seconds kLongestSilence{30};  // the library asks for a sign of life after half of it
+constexpr std::chrono::seconds kTimeForFirstAddress{2};
 
 struct Address {
   explicit Address(std::string_view url) {
@@ -154,8 +156,8 @@ class ConnectionOver final : public Connection, public std::enable_shared_from_t
     const auto target = IsBlank(_proxy) ? _server : Address(_proxy);
     const auto endpoints = co_await Find(target);
     if (_isClosed) throw boost::system::system_error(asio::error::operation_aborted);
+    co_await ConnectToOneOf({endpoints.begin(), endpoints.end()});
     connection.expires_after(kLongestSilence);
-    co_await connection.async_connect(endpoints, use_awaitable);
     if (!IsBlank(_proxy)) co_await AskProxy(connection);
     if constexpr (requires { _socket.next_layer().async_handshake(asio::ssl::stream_base::client, use_awaitable); }) {
       auto& secure = _socket.next_layer();
@@ -168,6 +170,24 @@ class ConnectionOver final : public Connection, public std::enable_shared_from_t
     _socket.read_message_max(kLargestMessage);
     _socket.binary(true);
     co_await _socket.async_handshake(_server.host + ":" + _server.port, _server.path, use_awaitable);
+  }
+
+  // Where IPv6 is set up and leads nowhere, its addresses still come first, and nobody says that they are dead. So
+  // those of the other kind have their turn early.
+  asio::awaitable<void> ConnectToOneOf(std::vector<tcp::endpoint> endpoints) {
+    auto& connection = beast::get_lowest_layer(_socket);
+    const auto first = endpoints.front();
+    const auto isOther = [&](const auto& endpoint) { return endpoint.protocol() != first.protocol(); };
+    if (const auto other = std::ranges::find_if(endpoints, isOther); other != endpoints.end()) {
+      connection.expires_after(kTimeForFirstAddress);
+      boost::system::error_code error;
+      co_await connection.async_connect(first, asio::redirect_error(use_awaitable, error));
+      if (!error) co_return;
+      if (_isClosed) throw boost::system::system_error(error);
+      std::rotate(endpoints.begin(), other, endpoints.end());
+    }
+    connection.expires_after(kLongestSilence);
+    co_await connection.async_connect(endpoints, use_awaitable);
   }
 
   asio::awaitable<void> AskProxy(beast::tcp_stream& connection) {

@@ -3,11 +3,16 @@
 #include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <netdb.h>
+#include <poll.h>
 
 #include <atomic>
 #include <chrono>
+#include <optional>
 #include <string_view>
 #include <thread>
+
+#include "net/websocket/asio.h"
+#include "platform/core/format.h"
 
 namespace {
 
@@ -16,6 +21,7 @@ using namespace std::chrono_literals;
 constexpr auto kSlowName = "slow.test";
 constexpr auto kSlowAnswer = 2s;
 std::atomic s_isSearching = false;
+constexpr auto kNameOfBothKinds = "both.test";  // of this machine, by IPv6 and IPv4
 
 }  // namespace
 
@@ -27,6 +33,10 @@ extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo
     return EAI_NONAME;
   }
   static const auto s_real = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
+  if (name && name == std::string_view(kNameOfBothKinds)) {
+    const int error = s_real("::1", service, hints, found);
+    return error ? error : s_real("127.0.0.1", service, hints, &(*found)->ai_next);
+  }
   return s_real(name, service, hints, found);
 }
 
@@ -42,6 +52,47 @@ TEST(WebSocketTest, EndsAtOnceWhileItsServerIsStillLookedUp) {
     start = std::chrono::steady_clock::now();
   }
   EXPECT_LT(std::chrono::steady_clock::now() - start, kSlowAnswer / 2);
+}
+
+TEST(WebSocketTest, ReachesAServerWhoseIpv6AddressIsDead) {
+  using asio::ip::tcp;
+  asio::io_context context;
+  tcp::acceptor server(context, {asio::ip::address_v4::loopback(), 0});
+  const auto port = server.local_endpoint().port();
+  tcp::acceptor dead(context);
+  tcp::socket last(context);
+  try {
+    dead.open(tcp::v6());
+    dead.bind({asio::ip::address_v6::loopback(), port});
+    dead.listen(0);
+    last.connect(dead.local_endpoint());  // From now on the system answers nobody there.
+  } catch (const boost::system::system_error&) {
+    GTEST_SKIP() << "This machine has no IPv6";
+  }
+  WebSocket socket(Format("ws://{0}:{1}", kNameOfBothKinds, port), "");
+  socket.Connect();
+  pollfd arrival{server.native_handle(), POLLIN, 0};
+  EXPECT_EQ(poll(&arrival, 1, 10'000), 1);
+}
+
+TEST(WebSocketTest, AnAddressThatWasReachedMayBeSlow) {
+  using asio::ip::tcp;
+  asio::io_context context;
+  std::optional<tcp::acceptor> proxy;
+  try {
+    proxy.emplace(context, tcp::endpoint(asio::ip::address_v6::loopback(), 0));
+  } catch (const boost::system::system_error&) {
+    GTEST_SKIP() << "This machine has no IPv6";
+  }
+  WebSocket socket("ws://game.test", Format("http://{0}:{1}", kNameOfBothKinds, proxy->local_endpoint().port()));
+  socket.Connect();
+  auto connection = proxy->accept();
+  std::this_thread::sleep_for(2500ms);
+  asio::write(connection, asio::buffer(std::string_view("HTTP/1.1 200 OK\r\n\r\n")));
+  std::string requests;
+  boost::system::error_code error;
+  asio::read_until(connection, asio::dynamic_buffer(requests), "GET / ", error);
+  EXPECT_FALSE(error) << error.message();
 }
 
 }  // namespace
