@@ -44,7 +44,7 @@ void HideAll() {
 bool IsInBattle() {
   if (!SceneName::IsBattleScene(Scenes::Active()->Name())) return false;
   const auto* const game = views::RunningGame();
-  return !game || game->VerifiedFrame().Globals<simulation::Globals>().gameState != simulation::GameState::Stopped;
+  return !game || game->VerifiedFrame().Globals<simulation::Globals>().gameState < simulation::GameState::Ending;
 }
 
 // What no better network would mend: the credentials or the account can't be read, for example. The reason is a term,
@@ -87,6 +87,7 @@ void ReconnectMetaWidget::OnWake() {
 
 void ReconnectMetaWidget::OnLoginFailed(const ServerException& error) {
   if (error.ErrorType() == RpcErrorType::Maintenance) return;
+  _mustUpdate = false;
   HideAll<MaintenancePopup, UpdateRequiredPopup>();
   if (IsInBattle()) return HideAll<ReconnectMetaUIWindowCritical>();
   const bool isOfBackend = error.ErrorType() == RpcErrorType::Technical;
@@ -99,12 +100,14 @@ void ReconnectMetaWidget::OnLoginFailed(const ServerException& error) {
 }
 
 void ReconnectMetaWidget::OnUpdateRequired(const UpdateRequiredEvent&) {
+  _mustUpdate = true;
   HideAll<ReconnectMetaUIWindowCritical, MaintenancePopup>();
   if (!IsInBattle()) UIServiceCritical::Show<UpdateRequiredPopup>(true).Forget();
 }
 
 // Only another login tells when it is over, and the transport tries none by itself.
 void ReconnectMetaWidget::OnMaintenance(const MaintenanceEvent& event) {
+  _mustUpdate = false;
   HideAll<ReconnectMetaUIWindowCritical, UpdateRequiredPopup>();
   if (!IsInBattle()) MaintenancePopup::ShowUntil(EndOfMaintenance(event.estimatedEndTime)).Forget();
   const auto& services = MetaServer::Instance()->Services();
@@ -127,6 +130,8 @@ void ReconnectMetaWidget::FollowBattles() {
     return;
   if (isInBattle)
     HideAll<ReconnectMetaUIWindowCritical>();
+  else if (_mustUpdate)  // It would be long until another login says so.
+    UIServiceCritical::Show<UpdateRequiredPopup>(true).Forget();
   else if (_canReconnect && !IsShown<MaintenancePopup>() && !IsShown<UpdateRequiredPopup>())
     Show();
 }
@@ -138,6 +143,7 @@ Task<> ReconnectMetaWidget::Reconnect() {
 }
 
 void ReconnectMetaWidget::OnAuthenticated(const AuthenticatedEvent&) {
+  _mustUpdate = false;
   HideAll<ReconnectMetaUIWindowCritical, MaintenancePopup, UpdateRequiredPopup>();
   if (!_trouble.expired()) HideAll<WidgetPopupInfo>();  // which others use too
 }

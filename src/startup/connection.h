@@ -46,6 +46,7 @@ class ReconnectMetaWidget final : public Component {
   Subscription _frames;
   bool _wasInBattle = false;
   bool _canReconnect = true;
+  bool _mustUpdate = false;  // as far as the last login has told
   OneAtATime _reconnection;
   std::weak_ptr<void> _trouble;  // as long as the popup tells of it
 };

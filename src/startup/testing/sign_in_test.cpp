@@ -119,7 +119,8 @@ TEST_F(SignInTest, ABattleIsNotCoveredWhileTheBackendIsAway) {
   ASSERT_TRUE(TestClient::RunUntil([&] { return IsInGame() && !IsShown<LoadingScreenMainUIWindowCritical>(); }))
       << TestLog::Install().Text();
   const auto lobby = Scenes::Active();
-  Scenes::SetActive(Scenes::Create(std::string(SceneName::Coastlane)));
+  const auto battle = Scenes::Create(std::string(SceneName::Coastlane));
+  Scenes::SetActive(battle);
   _backend.reset();
   ASSERT_TRUE(TestClient::RunUntil([] { return MetaServer::Instance()->Services()->IsDisconnected(); }));
   TestClient::Pass(std::chrono::seconds(20));
@@ -129,6 +130,15 @@ TEST_F(SignInTest, ABattleIsNotCoveredWhileTheBackendIsAway) {
   Scenes::SetActive(lobby);
   TestClient::Pass(std::chrono::seconds(1));
   EXPECT_TRUE(IsShown<ReconnectMetaUIWindowCritical>());
+
+  // Who must update isn't told that he only has to wait.
+  Scenes::SetActive(battle);
+  StartBackend(1);
+  TestClient::Pass(std::chrono::seconds(20));
+  EXPECT_FALSE(IsShown<UpdateRequiredPopup>());
+  Scenes::SetActive(lobby);
+  TestClient::Pass(std::chrono::seconds(1));
+  EXPECT_TRUE(IsShown<UpdateRequiredPopup>());
 }
 
 TEST_F(SignInTest, WhoeverIsTurnedAwayAtTheStartCanAnswerThePopup) {
