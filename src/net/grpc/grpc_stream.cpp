@@ -53,6 +53,7 @@ std::shared_ptr<grpc::Channel> MakeChannel(std::string address) {
   const bool isNear = DistanceTo(address) == Distance::ThisMachine;
   const bool isSecure = address.starts_with("https://") || address.starts_with("wss://");
   if (const auto scheme = address.find("://"); scheme != std::string::npos) address.erase(0, scheme + 3);
+  address.resize(std::min(address.find('/'), address.size()));  // A path would count as a part of the name.
   grpc::ChannelArguments arguments;
   arguments.SetMaxReceiveMessageSize(kLargestReceivedMessage);
   arguments.SetInt(GRPC_ARG_ENABLE_HTTP_PROXY, isNear ? 0 : 1);  // The environment's doesn't lead to this machine.
