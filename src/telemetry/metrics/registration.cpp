@@ -58,13 +58,12 @@ Task<std::string> FetchStandInKeyFile(std::string url, CancellationToken token) 
 }
 
 Task<std::string> DecryptKeyFile(MetricsQueueSettings settings) {
-  if (settings.url.empty() || settings.credentialsKey.empty())
-    throw NotSupportedException("The message queue isn't set up for this backend.");
   const auto bytes = co_await LoadMetricsCredentials(settings.credentialsKey);
   co_return std::string(bytes.begin(), bytes.end());
 }
 
-// For a backend that another player shares: he has no queue, and nobody reads the metrics.
+// For a backend that another player shares: he has no queue, and nobody reads the metrics. Nor does anybody those of a
+// build whose settings name none, and they would wait for it in vain, ever more of them.
 class NoMessageQueue final : public Implements<IMessageQueueClient> {
  public:
   Task<> Initialize(CancellationToken) override { return CompletedTask(); }
@@ -76,7 +75,8 @@ std::shared_ptr<IMessageQueueClient> MakeClient(Resolver& services) {
   const auto path = Format("/v1/{0}:publish", settings.topicPath);
   const auto backend = services.Resolve<ServerSettings>();
   const auto standIn = StandInUrl(*backend, "/queue");
-  if (standIn.empty() && backend->Server() == ServerType::Local) return New<NoMessageQueue>();
+  const bool isSetUp = !settings.url.empty() && !settings.credentialsKey.empty();
+  if (standIn.empty() && (!isSetUp || backend->Server() == ServerType::Local)) return New<NoMessageQueue>();
   const auto loadKeyFile = [=](CancellationToken token) {
     return standIn.empty() ? DecryptKeyFile(settings) : FetchStandInKeyFile(standIn + "/key", token);
   };
