@@ -12,6 +12,7 @@
 #include "framework/pools/pooling_installer.h"
 #include "framework/services/company_web_links.h"
 #include "framework/services/platform_utils.h"
+#include "meta/config/cache_storage.h"
 #include "platform/animation/animation_classes.h"
 #include "platform/core/random.h"
 #include "platform/device/application.h"
@@ -115,7 +116,10 @@ Task<> ExplainFailure(std::exception_ptr error, CancellationToken end) {
                                                                               : UIWindowsContainerType::Mobile);
   const auto popup = co_await windows->GetOrSpawnWindow<FailedStartPopup>();
   popup->Explain(MessageOf(error));
-  const auto retry = popup->OnRetryClick.Subscribe([] { ApplicationRestarter::Restart(); });
+  const auto retry = popup->OnRetryClick.Subscribe([] {
+    CachedConfigCleaner::ClearCache();  // The kept configuration may be the reason.
+    ApplicationRestarter::Restart();
+  });
   const auto quit = popup->OnQuitClick.Subscribe([] { Application::RequestQuit(); });
   co_await popup->Show(true);
   co_await WaitUntil([] { return false; }, end);

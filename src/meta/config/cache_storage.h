@@ -54,7 +54,7 @@ class LocalCacheStorage final : public Implements<ICacheStorage> {
   const std::filesystem::path _localCacheDir;
 };
 
-// Looks after the cache's files from outside, for developers: a client that runs doesn't notice.
+// Looks after the cache's files from outside: a client that runs doesn't notice.
 class CachedConfigCleaner {
  public:
   static std::filesystem::path GetCacheDirectory();
