@@ -59,6 +59,12 @@ void KeepLibrariesQuiet() {
   if (setHandler) reinterpret_cast<int (*)(decltype(&IgnoreError))>(setHandler)(&IgnoreError);
 }
 
+// The sound server may move the sound to headphones that are plugged in. Older versions of OpenAL forbid that, unless a
+// file allows it.
+void LetServerMoveSound() {
+  setenv("ALSOFT_CONF", (Application::ContentFolder() / "Audio" / "OpenAL.conf").c_str(), /*replace=*/0);
+}
+
 // Half as large as what the synthesiser makes.
 std::vector<std::int16_t> ToIntegers(const std::vector<float>& samples) {
   std::vector<std::int16_t> integers(samples.size());
@@ -97,6 +103,7 @@ auto OrderOf(const auto& voiceOrSource) { return std::pair(voiceOrSource.run, vo
 
 std::shared_ptr<Speakers> Speakers::Open() {
   KeepLibrariesQuiet();
+  LetServerMoveSound();
   return OpenOn(alcOpenDevice(nullptr), {});
 }
 
