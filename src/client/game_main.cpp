@@ -219,7 +219,7 @@ int Main(const Options& options) {
   Application::SetExamplePages(StandInUrl(*backend, "/page/"));
   const auto window = options.isHeadless ? nullptr : Window::Open(Application::ProductName(), 1280, 720);
   if (window) ShowIcon(*window);
-  const auto speakers = options.isHeadless ? nullptr : Speakers::Open();
+  if (!options.isHeadless) Speakers::KeepOpen().Forget();
   CancellationTokenSource end;
   // Where nobody is, or where somebody wants to see a career, the first questions have an answer.
   const bool knowsAnswers = !options.player.empty() || (!window && backend->Server() == ServerType::Local);

@@ -7,8 +7,10 @@
 #include <dlfcn.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <cstdlib>
+#include <string_view>
 
 #include "platform/audio/sound_bank.h"
 #include "platform/device/application.h"
@@ -17,6 +19,7 @@
 #include "platform/speakers/synthesiser.h"
 #include "platform/tasks/background.h"
 #include "platform/tasks/combine.h"
+#include "platform/tasks/frame_loop.h"
 
 namespace game {
 
@@ -38,22 +41,21 @@ using StoredTrack = Speakers::StoredTrack;
 // The gain of the whole, which the sounds' own levels leave to the limiter.
 constexpr float kGain = 2;
 
-std::shared_ptr<Speakers> OpenOn(ALCdevice* handle, std::vector<ALCint> attributes) {
+// Null where there is none.
+std::unique_ptr<Speakers::Device> OpenDevice(ALCdevice* handle, std::vector<ALCint> attributes = {}) {
   attributes.insert(attributes.end(), {ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, ALC_HRTF_SOFT, ALC_FALSE, 0});
   auto device =
       std::make_unique<Speakers::Device>(handle, handle ? alcCreateContext(handle, attributes.data()) : nullptr);
-  if (device->context) return New<Speakers>(std::move(device));
-  Console::Log("There is no sound device. The game goes on without sound.");
-  return nullptr;
+  return device->context ? std::move(device) : nullptr;
 }
 
 void IgnoreError(const char*, int, const char*, int, const char*, ...) {}  // as ALSA calls it
 
 // Without a sound device, OpenAL and ALSA below it fill the terminal with errors. Whoever looks for the reason sets the
-// variable himself.
+// variable himself, to more than the 0 that a game finds after its restart.
 void KeepLibrariesQuiet() {
-  if (std::getenv("ALSOFT_LOGLEVEL")) return;
-  setenv("ALSOFT_LOGLEVEL", "0", /*replace=*/1);
+  setenv("ALSOFT_LOGLEVEL", "0", /*replace=*/0);
+  if (std::getenv("ALSOFT_LOGLEVEL") != std::string_view("0")) return;
   void* const alsa = dlopen("libasound.so.2", RTLD_LAZY);  // the one that OpenAL loads
   void* const setHandler = alsa ? dlsym(alsa, "snd_lib_error_set_handler") : nullptr;
   if (setHandler) reinterpret_cast<int (*)(decltype(&IgnoreError))>(setHandler)(&IgnoreError);
@@ -104,12 +106,31 @@ auto OrderOf(const auto& voiceOrSource) { return std::pair(voiceOrSource.run, vo
 std::shared_ptr<Speakers> Speakers::Open() {
   KeepLibrariesQuiet();
   LetServerMoveSound();
-  return OpenOn(alcOpenDevice(nullptr), {});
+  if (auto device = OpenDevice(alcOpenDevice(nullptr))) return New<Speakers>(std::move(device));
+  Console::Log("There is no sound device. The game goes on without sound.");
+  return nullptr;
+}
+
+// A sound server that has just been started may take its time to answer, so that it isn't asked on the main thread.
+Task<> Speakers::KeepOpen() {
+  constexpr std::chrono::seconds kPeriod{2};
+  bool isPaused = false;
+  const auto pauses = Application::Pauses().Subscribe([&](bool value) { isPaused = value; });
+  for (auto speakers = Open();;) {
+    co_await DelayRealtime(kPeriod);
+    if (speakers && speakers->IsConnected()) continue;
+    speakers = nullptr;  // before there are others
+    auto device = co_await RunInBackground([] { return OpenDevice(alcOpenDevice(nullptr)); });
+    if (!device) continue;
+    speakers = New<Speakers>(std::move(device));
+    speakers->_isPaused = isPaused;
+  }
 }
 
 std::shared_ptr<Speakers> Speakers::OpenLoopback() {
-  return OpenOn(alcLoopbackOpenDeviceSOFT(nullptr), {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT,
-                                                     ALC_FLOAT_SOFT, ALC_FREQUENCY, kLoopbackRate});
+  return New<Speakers>(OpenDevice(
+      alcLoopbackOpenDeviceSOFT(nullptr),
+      {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT, ALC_FREQUENCY, kLoopbackRate}));
 }
 
 Speakers::Speakers(std::unique_ptr<Device> device) : _device(std::move(device)), _freeSources(Mixer::kMostVoices) {
@@ -129,6 +150,12 @@ Speakers::~Speakers() {
   for (const auto& source : _sources) End(source);
   alDeleteSources(static_cast<ALsizei>(_freeSources.size()), _freeSources.data());
   for (const auto& [event, buffers] : _buffers) alDeleteBuffers(static_cast<ALsizei>(buffers.size()), buffers.data());
+}
+
+bool Speakers::IsConnected() const {
+  ALCint isConnected = 0;
+  alcGetIntegerv(_device->handle, ALC_CONNECTED, 1, &isConnected);
+  return isConnected;
 }
 
 std::vector<float> Speakers::Render(int frames) {

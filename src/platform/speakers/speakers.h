@@ -22,6 +22,8 @@ class Speakers final : public Object, ISoundOutput {
 
   // Null where there is no sound device; the log says so.
   static std::shared_ptr<Speakers> Open();
+  // Plays until the frame loop shuts down. When the device is lost, or while there is none, it looks for another one.
+  static Task<> KeepOpen();
   // Plays into memory, and only when Render is called.
   static std::shared_ptr<Speakers> OpenLoopback();
 
@@ -49,6 +51,7 @@ class Speakers final : public Object, ISoundOutput {
   void Discard(const SoundEvent& event) override;
   void Play(std::span<const Voice> voices) override;
 
+  bool IsConnected() const;
   static Task<> PrepareAll(std::weak_ptr<Speakers> weak);
   void Store(const SoundEvent& event, const std::vector<std::shared_ptr<const StoredTrack>>& tracks);
   void Hurry(const SoundEvent* event);
