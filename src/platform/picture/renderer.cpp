@@ -83,8 +83,13 @@ Renderer::Renderer(unsigned long window, int width, int height) : _log(std::make
     _root.setRenderSystem(_root.getAvailableRenderers().front());
     _root.initialise(false);
     const Ogre::NameValuePairList options{{"parentWindowHandle", std::to_string(window)}, {"vsync", "true"}};
-    _window = _root.createRenderWindow("Window", static_cast<unsigned>(width), static_cast<unsigned>(height), false,
-                                       &options);
+    try {
+      _window = _root.createRenderWindow("Window", static_cast<unsigned>(width), static_cast<unsigned>(height), false,
+                                         &options);
+    } catch (const Ogre::Exception&) {
+      _root.getRenderSystem()->detachRenderTarget("Window");  // or the library crashes as it ends
+      throw;
+    }
     _scene = _root.createSceneManager();
     _camera = _scene->createCamera("Camera");
     _scene->getRootSceneNode()->createChildSceneNode()->attachObject(_camera);
