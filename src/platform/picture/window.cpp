@@ -11,6 +11,7 @@
 
 #include "platform/core/call_safely.h"
 #include "platform/core/errors.h"
+#include "platform/core/format.h"
 #include "platform/core/text.h"
 #include "platform/device/application.h"
 #include "platform/device/clipboard.h"
@@ -220,12 +221,28 @@ void SaveDisplay(const DisplaySettings& settings) {
   PlayerPrefs::Save();
 }
 
+bool HasDisplay() {
+  const bool isThere = SDL_VideoInit("x11") == 0;
+  if (isThere) SDL_VideoQuit();
+  return isThere;
+}
+
+// Whoever has clicked the game's icon sees no console.
+void ShowFailure(const std::string& title, std::string_view reason) {
+  const auto text = Format("The game can't draw. It needs OpenGL 3.3 and a working graphics driver.\n\n{0}", reason);
+  SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title.c_str(), text.c_str(), nullptr);
+}
+
 }  // namespace
 
 std::unique_ptr<Window> Window::Open(const std::string& title, int width, int height) {
   try {
     return std::unique_ptr<Window>(new Window(title, width, height, false));
   } catch (const Exception& error) {
+    if (HasDisplay()) {
+      ShowFailure(title, error.what());
+      throw;
+    }
     Console::Warning("The game runs without a window: {0}", error.what());
     return nullptr;
   }

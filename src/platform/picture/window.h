@@ -29,7 +29,7 @@ class Renderer;
 
 class Window {
  public:
-  // Null where there is no display, or none that can be drawn on; the console says why.
+  // Null where there is no display, which the console says. Tells the player and throws where none can be drawn on.
   static std::unique_ptr<Window> Open(const std::string& title, int width, int height);
   // Only for pictures, of whatever size the screen is set to.
   static std::unique_ptr<Window> OpenHidden();
