@@ -156,6 +156,13 @@ WorldRenderer::WorldRenderer(Ogre::SceneManager& scene, Ogre::Camera& standIn, U
   const std::array<SpriteVertex, 4> corners{
       {{{-1, -1, 0}, {0, 1}, {}}, {{-1, 1, 0}, {0, 0}, {}}, {{1, 1, 0}, {1, 0}, {}}, {{1, -1, 0}, {1, 1}, {}}}};
   _wholeScreen.Set(std::span<const SpriteVertex>(corners));
+  try {
+    const Canvas smallest(_standIn, 1, 1, Ogre::PF_BYTE_RGBA, kSamples);
+    _system._setViewport(smallest.Target().getViewport(0));
+    _samples = kSamples;
+  } catch (const Ogre::Exception&) {
+    // Some drivers have fewer samples, and the library then finds no depth for them.
+  }
 }
 
 WorldRenderer::~WorldRenderer() {
@@ -249,10 +256,10 @@ void WorldRenderer::DrawSmoothly(const Camera& camera, Ogre::RenderTarget& targe
   const auto width = static_cast<int>(target.getWidth());
   const auto height = static_cast<int>(target.getHeight());
   auto& canvas =
-      _smoothCanvases.try_emplace({width, height}, _standIn, width, height, Ogre::PF_BYTE_RGBA, kSamples).first->second;
+      _smoothCanvases.try_emplace({width, height}, _standIn, width, height, Ogre::PF_BYTE_RGBA, _samples).first->second;
   canvas.lastUse = GameTime::FrameCount();
   Draw(camera, WorldQuality::High, canvas.Target());
-  canvas.Target().swapBuffers();  // resolves the samples
+  canvas.Target().swapBuffers();  // resolves the samples, if there are any
 
   Begin(target, {0, 0, 0, 0});
   Look({});

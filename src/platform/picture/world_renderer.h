@@ -91,6 +91,7 @@ class WorldRenderer {
   std::map<std::pair<int, int>, Canvas> _smoothCanvases;  // by their size
   std::unordered_map<InstanceId, Canvas> _drawnTextures;
 
+  int _samples = 0;  // of a pixel that is drawn smoothly
   Ogre::Viewport* _viewport = nullptr;
   Ogre::Pass* _passInUse = nullptr;
   Matrix4 _toScreen;
