@@ -59,7 +59,9 @@ struct Renderer::Log : Ogre::LogListener {
   Log() { manager.createLog("", true, false, true)->addListener(this); }
   void messageLogged(const Ogre::String& message, Ogre::LogMessageLevel level, bool /*maskDebug*/,
                      const Ogre::String& /*logName*/, bool& /*skipThisMessage*/) override {
-    if (level >= Ogre::LML_WARNING) Console::Warning("{0}", message);
+    // Programs are validated before their textures have units, and some drivers say so.
+    if (level >= Ogre::LML_WARNING && message.find("GLSL validation result") == message.npos)
+      Console::Warning("{0}", message);
   }
 
   Ogre::LogManager manager;
