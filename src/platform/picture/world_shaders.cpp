@@ -53,6 +53,9 @@ float Sunny(vec3 p) {
 #endif
 }
 
+// Only what rises may be asked of smoothstep.
+float Fading(float from, float to, float x) { return 1.0 - smoothstep(from, to, x); }
+
 float Chance(vec2 p) { return fract(sin(dot(p, vec2(127.1, 311.7))) * 43758.547); }
 )";
 
@@ -190,7 +193,7 @@ in vec3 uv;
 
 void main() {
   vec4 c = color * texture(picture, uv.xy);
-  if (progress >= 0.0) c.a *= smoothstep(0.0, 0.05, progress * 2.0 - uv.z) * smoothstep(1.0, 0.4, progress * 2.0 - uv.z);
+  if (progress >= 0.0) c.a *= smoothstep(0.0, 0.05, progress * 2.0 - uv.z) * Fading(0.4, 1.0, progress * 2.0 - uv.z);
   result = vec4(c.rgb * c.a, c.a * (1.0 - glow));
 }
 )";
@@ -261,7 +264,7 @@ void main() {
   p.xz += sin(p.y * _FlutterFrequency.xy + time * _FlutterSpeed.xy + first * 40.0) * _FlutterMagnitude.xy;
 
   color = _Color * mix(vec4(1), _ColorVariation, second);
-  color.a *= float(uv0.z < _Amount) * smoothstep(_CameraRange.x + _CameraRange.y, _CameraRange.x, distance(p, eye));
+  color.a *= float(uv0.z < _Amount) * Fading(_CameraRange.x, _CameraRange.x + _CameraRange.y, distance(p, eye));
   float size = mix(_SizeRange.x, _SizeRange.y, first) * float(color.a > 0.0);
   vec3 across = normalize(cross(eye - p, fall));
 #ifdef RAIN
@@ -280,7 +283,7 @@ in vec2 corner;
 
 void main() {
   vec4 c = color * texture(picture, corner * 0.5 + 0.5);
-  c.a *= smoothstep(1.0, 0.4, length(corner));
+  c.a *= Fading(0.4, 1.0, length(corner));
   result = vec4(c.rgb * c.a, c.a);
 }
 )";
