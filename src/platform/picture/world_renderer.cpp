@@ -173,8 +173,7 @@ bool WorldRenderer::DrawFrame(Ogre::RenderTarget& target, const Camera* main) {
   _drawCount = 0;
   std::erase_if(_meshes, [](const auto& one) { return one.second.IsOrphan(); });
   std::erase_if(_drawnTextures, [](const auto& one) { return !one.second.original; });
-  std::erase_if(_smoothCanvases,
-                [](const auto& one) { return GameTime::FrameCount() - one.second.lastUse > kIdleFrames; });
+  ForgetCanvases({static_cast<int>(target.getWidth()), static_cast<int>(target.getHeight())});
 
   for (const auto* const camera : Camera::All())
     if (camera->TargetTexture()) DrawTexture(*camera);
@@ -185,6 +184,15 @@ bool WorldRenderer::DrawFrame(Ogre::RenderTarget& target, const Camera* main) {
     Draw(*main, WorldSettings::Quality(), target);
   MakeNextProgram();
   return true;
+}
+
+// A window whose edge is dragged has another size in each frame. The library keeps the depth of all of them.
+void WorldRenderer::ForgetCanvases(std::pair<int, int> size) {
+  const auto former = std::exchange(_size, size);
+  const auto isOver = [&](const auto& one) {
+    return (one.first == former && former != size) || GameTime::FrameCount() - one.second.lastUse > kIdleFrames;
+  };
+  if (std::erase_if(_smoothCanvases, isOver) > 0) _system._cleanupDepthBuffers(false);
 }
 
 bool WorldRenderer::AddTo(Fingerprint& frame, const Camera* main) {

@@ -55,6 +55,7 @@ class WorldRenderer {
     Ogre::TexturePtr _texture;
   };
 
+  void ForgetCanvases(std::pair<int, int> size);
   Canvas& DrawTexture(const Camera& camera);
   void DrawSmoothly(const Camera& camera, Ogre::RenderTarget& target);
   void Draw(const Camera& camera, WorldQuality quality, Ogre::RenderTarget& target);
@@ -99,6 +100,7 @@ class WorldRenderer {
   Vector3 _ahead;
   float _shadowTexel = 0;  // in metres
   int _drawCount = 0;
+  std::pair<int, int> _size;  // of the main camera's picture
 };
 
 }  // namespace game
