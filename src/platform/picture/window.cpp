@@ -185,11 +185,14 @@ void SetSize(SDL_Window* window, int width, int height) {
   SDL_SetWindowSize(window, width, height);
 }
 
-// SDL makes the whole desktop as large as the new mode. A display that isn't in its corner would fall off it, and X
-// would end the game.
-bool CanChangeMode(SDL_Window* window) {
+// SDL makes the whole desktop as large as the new mode, unless other displays need more of it. X would end the game if
+// this one then reached beyond it: where it isn't in the corner, or has others beside it and becomes larger.
+bool CanTake(const SDL_DisplayMode& mode, int display) {
   SDL_Rect place;
-  return SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &place) == 0 && place.x == 0 && place.y == 0;
+  SDL_DisplayMode usual;
+  if (SDL_GetDisplayBounds(display, &place) != 0 || place.x != 0 || place.y != 0) return false;
+  return SDL_GetNumVideoDisplays() == 1 ||
+         (SDL_GetDesktopDisplayMode(display, &usual) == 0 && mode.w <= usual.w && mode.h <= usual.h);
 }
 
 std::shared_ptr<SDL_Surface> SurfaceOf(int width, int height, std::span<const Color32> pixels) {
@@ -420,12 +423,13 @@ void Window::FollowDisplay() {
   const auto before = std::exchange(_followed, settings);
   if (before.width == settings.width && before.height == settings.height && before.mode == settings.mode)
     return;  // The player may have given the window another size since.
-  const bool isExclusive = settings.mode == FullScreenMode::ExclusiveFullScreen && CanChangeMode(window);
-  if (isExclusive && settings.width > 0) {
+  bool isExclusive = settings.mode == FullScreenMode::ExclusiveFullScreen && settings.width > 0;
+  if (isExclusive) {
+    const int display = SDL_GetWindowDisplayIndex(window);
     const SDL_DisplayMode wanted{0, settings.width, settings.height, 0, nullptr};
     SDL_DisplayMode closest;
-    if (SDL_GetClosestDisplayMode(SDL_GetWindowDisplayIndex(window), &wanted, &closest))
-      SDL_SetWindowDisplayMode(window, &closest);
+    isExclusive = SDL_GetClosestDisplayMode(display, &wanted, &closest) && CanTake(closest, display);
+    if (isExclusive) SDL_SetWindowDisplayMode(window, &closest);
   }
   SDL_SetWindowFullscreen(window, isExclusive               ? SDL_WINDOW_FULLSCREEN
                                   : Display::IsFullScreen() ? SDL_WINDOW_FULLSCREEN_DESKTOP
