@@ -2,6 +2,7 @@
 
 #include <libsecret/secret.h>
 
+#include <cstdlib>
 #include <memory>
 
 #include "platform/core/errors.h"
@@ -23,9 +24,25 @@ void ThrowIfFailed(GError* error) {
   throw Exception(owned->message);
 }
 
+// KDE's keyring is found only while it runs, and whoever looks for one starts another, which lacks the account, or
+// none.
+void WakeKeyringOfKde() {
+  const char* const version = std::getenv("KDE_SESSION_VERSION");
+  if (!version) return;
+  const std::unique_ptr<GDBusConnection, decltype(&g_object_unref)> bus(
+      g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr), &g_object_unref);
+  if (!bus) return;
+  const auto name = std::string("kwalletd") + version;
+  auto* const answer = g_dbus_connection_call_sync(bus.get(), ("org.kde." + name).c_str(), ("/modules/" + name).c_str(),
+                                                   "org.kde.KWallet", "isEnabled", nullptr, nullptr,
+                                                   G_DBUS_CALL_FLAGS_NONE, -1, nullptr, nullptr);
+  if (answer) g_variant_unref(answer);
+}
+
 // Asks the player for the keyring's password if need be. What isn't in an open one is gone, with an earlier keyring
 // whose password was lost, for example.
 void Open() {
+  WakeKeyringOfKde();
   GError* error = nullptr;
   const std::unique_ptr<SecretService, decltype(&g_object_unref)> service(
       secret_service_get_sync(SECRET_SERVICE_NONE, nullptr, &error), &g_object_unref);
