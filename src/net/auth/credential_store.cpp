@@ -50,6 +50,11 @@ std::string LoadOrBegin(const Keyring& keyring, const std::string& name) {
   return text;
 }
 
+bool IsOfAnotherFolder(const std::string& name, const std::filesystem::path& file) {
+  std::error_code failure;
+  return !std::filesystem::equivalent(name, file, failure);
+}
+
 class CredentialStore final : public Implements<ICredentialStore> {
  public:
   // What lies in the file is there at once. For the keyring the system may have to ask the player.
@@ -84,6 +89,7 @@ class CredentialStore final : public Implements<ICredentialStore> {
       const auto text =
           co_await RunInBackground([keyring = _keyring, name = _name] { return LoadOrBegin(keyring, name); });
       record.values = ReadSecrets<Values>(text, "the keyring");
+      if (IsOfAnotherFolder(_name, _file)) co_await BeginCopy(text);
     }
     _values.merge(record.values);  // what was set meanwhile comes first
     _place = record.place;
@@ -102,6 +108,14 @@ class CredentialStore final : public Implements<ICredentialStore> {
   }
 
  private:
+  // A copied folder begins with the account of the other one, and a moved one with its own. From then on nobody else
+  // changes it.
+  Task<> BeginCopy(std::string text) {
+    _name = _file;
+    co_await RunInBackground([keyring = _keyring, name = _name, text] { keyring.store(name, text); });
+    ReplaceFile(_file, ToJson(Record{Place::Keyring, {}, _name}));
+  }
+
   // Chooses the file when the keyring can't be used: it can't hold credentials then.
   Task<Record> Choose() {
     const auto attempt = RunInBackground([keyring = _keyring, name = _name] { LoadOrBegin(keyring, name); });

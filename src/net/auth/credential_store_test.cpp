@@ -93,6 +93,25 @@ TEST(CredentialStoreTest, AccountsMoveWithTheirFolderAndEndWithTheirKeyring) {
   EXPECT_EQ(last->Get("id"), "berta");
 }
 
+TEST(CredentialStoreTest, ACopiedFolderHasTheAccountAndLeavesTheFirstOnesAlone) {
+  const TemporaryFolder folder;
+  std::filesystem::create_directory(folder.Path() / "first");
+  FakeKeyring keyring;
+  const auto first = OpenCredentialStore(folder.Path() / "first", keyring.Functions());
+  ASSERT_TRUE(Unlock(*first));
+  first->Set({{"id", "anna"}});
+  std::filesystem::copy(folder.Path() / "first", folder.Path() / "copy");
+  for (const auto* const id : {"anna", "berta"}) {
+    const auto copy = OpenCredentialStore(folder.Path() / "copy", keyring.Functions());
+    ASSERT_TRUE(Unlock(*copy));
+    EXPECT_EQ(copy->Get("id"), id);
+    copy->Set({{"id", "berta"}});
+  }
+  const auto again = OpenCredentialStore(folder.Path() / "first", keyring.Functions());
+  ASSERT_TRUE(Unlock(*again));
+  EXPECT_EQ(again->Get("id"), "anna");
+}
+
 TEST(CredentialStoreTest, TheSecondClientOfAFolderWaitsAndFindsTheAccount) {
   const TemporaryFolder folder;
   FakeKeyring keyring;
