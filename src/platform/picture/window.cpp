@@ -336,7 +336,9 @@ bool Window::HandleEvents() {
 void Window::MakeRoomForFrame() {
   constexpr auto kWithoutFrame = SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED | SDL_WINDOW_MINIMIZED;
   auto* const window = _window.get();
-  if (!_awaitsFrame || (SDL_GetWindowFlags(window) & kWithoutFrame) || FrameOf(window) == Resolution{}) return;
+  if (!_awaitsFrame || Display::IsFullScreen() || (SDL_GetWindowFlags(window) & kWithoutFrame) ||
+      FrameOf(window) == Resolution{})
+    return;
   _awaitsFrame = false;
   int width = 0;
   int height = 0;
