@@ -43,6 +43,9 @@ struct Address {
     port = colon != std::string_view::npos ? authority.substr(colon + 1) : isSecure ? "443" : "80";
   }
 
+  // As browsers name it. A proxy may tell its servers apart by that.
+  std::string Authority() const { return port == (isSecure ? "443" : "80") ? host : host + ":" + port; }
+
   bool isSecure = false;
   std::string host;
   std::string port;
@@ -170,7 +173,7 @@ class ConnectionOver final : public Connection, public std::enable_shared_from_t
     _socket.set_option(websocket::stream_base::timeout{kLongestSilence, kLongestSilence, true});
     _socket.read_message_max(kLargestMessage);
     _socket.binary(true);
-    co_await _socket.async_handshake(_server.host + ":" + _server.port, _server.path, use_awaitable);
+    co_await _socket.async_handshake(_server.Authority(), _server.path, use_awaitable);
   }
 
   // Nobody says that an address is dead, and a server may have several. So each but the last has only a short turn. The

@@ -98,7 +98,7 @@ TEST(WebSocketTest, AnAddressThatWasReachedMayBeSlow) {
   asio::write(connection, asio::buffer(std::string_view("HTTP/1.1 200 OK\r\n\r\n")));
   std::string requests;
   boost::system::error_code error;
-  asio::read_until(connection, asio::dynamic_buffer(requests), "GET / ", error);
+  asio::read_until(connection, asio::dynamic_buffer(requests), "Host: game.test\r\n", error);
   EXPECT_FALSE(error) << error.message();
 }
 
