@@ -134,6 +134,11 @@ void Renderer::SetVSync(bool hasVSync) {
 }
 
 bool Renderer::Draw() {
+  // SDL tells of a new size before the window manager has given it, and the library then finds the old one.
+  if (_windowSize != Vector2{static_cast<float>(_window->getWidth()), static_cast<float>(_window->getHeight())}) {
+    Resize(static_cast<int>(_windowSize.x), static_cast<int>(_windowSize.y));
+    DrawAnew();
+  }
   const auto* const camera = VisibleCamera();
   const auto fingerprint = TakeFingerprint(camera);
   if (std::exchange(_fingerprint, fingerprint) == fingerprint && fingerprint != 0) {
