@@ -261,9 +261,10 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) :
   SDL_SetEventFilter(&StampEvent, nullptr);
   SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
   if (SDL_Rect room; SDL_GetDisplayUsableBounds(0, &room) == 0) {
-    const int scale = std::max(1, std::min(room.w / 1900, room.h / 1000));  // 2 where pixels are half as large
-    width = std::min(scale * width, room.w);
-    height = std::min(scale * height, room.h);
+    // On screens with more pixels than most it takes as much of the room.
+    const auto scale = std::max(1.0f, std::min(static_cast<float>(room.w) / 1920, static_cast<float>(room.h) / 1080));
+    width = std::min(static_cast<int>(scale * static_cast<float>(width)), room.w);
+    height = std::min(static_cast<int>(scale * static_cast<float>(height)), room.h);
   }
   const auto flags = SDL_WINDOW_ALLOW_HIGHDPI | (isHidden ? SDL_WINDOW_HIDDEN : SDL_WINDOW_RESIZABLE);
   constexpr int kAnywhere = SDL_WINDOWPOS_UNDEFINED;
