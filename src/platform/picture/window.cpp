@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <csignal>
 #include <optional>
 #include <span>
 #include <thread>
@@ -233,6 +234,7 @@ bool HasDisplay() {
 // Whoever has clicked the game's icon sees no console.
 void ShowFailure(const std::string& title, std::string_view reason) {
   const auto text = Format("The game can't draw. It needs OpenGL 3.3 and a working graphics driver.\n\n{0}", reason);
+  for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, SIG_DFL);  // Nobody else listens while this waits.
   SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title.c_str(), text.c_str(), nullptr);
 }
 
