@@ -25,6 +25,7 @@ class Renderer {
   Renderer(unsigned long window, int width, int height);
   ~Renderer();
 
+  // The window. Where the screen has another size, its picture is stretched to fill the window.
   void Resize(int width, int height);
   void SetVSync(bool hasVSync);
   // Draws and waits for the screen, unless that shows the same already. Returns whether it has.
@@ -40,6 +41,7 @@ class Renderer {
     CardTexture(const CardTexture&) = delete;
     ~CardTexture();
     Ogre::TexturePtr texture;
+    const Vector2 size;
   };
   struct Copy {
     explicit Copy(Texture& original);
@@ -49,6 +51,7 @@ class Renderer {
     bool isOpaque = false;
   };
 
+  void DrawWindow(const Camera* camera);
   const Camera* VisibleCamera() const;                // the main one; null while the interface hides all that it sees
   std::size_t TakeFingerprint(const Camera* camera);  // 0 for a frame that has to be drawn in any case
   void Draw(Ogre::RenderTarget& target, const Camera* camera);
@@ -72,6 +75,8 @@ class Renderer {
   std::unordered_map<InstanceId, Copy> _copies;
   std::unordered_map<std::string, Ogre::MaterialPtr> _looks;  // by shader and keywords
   std::unique_ptr<WorldRenderer> _world;
+  Vector2 _windowSize;
+  std::unique_ptr<CardTexture> _stretched;  // the screen's picture, while the window has another size
 };
 
 }  // namespace game
