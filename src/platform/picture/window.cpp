@@ -321,8 +321,7 @@ void Window::ShowCursor() {
 
 bool Window::HandleEvents() {
   ShowCursor();
-  // A pointer that is elsewhere isn't dragged in to the edge.
-  SDL_SetWindowMouseGrab(_window.get(), PointerInput::IsConfined() && Mouse::IsInWindow() ? SDL_TRUE : SDL_FALSE);
+  ConfinePointer();
   if (TextInput::IsWanted() != (SDL_IsTextInputActive() == SDL_TRUE))
     TextInput::IsWanted() ? SDL_StartTextInput() : SDL_StopTextInput();
   for (SDL_Event event; SDL_PollEvent(&event);) {
@@ -330,6 +329,15 @@ bool Window::HandleEvents() {
   }
   MakeRoomForFrame();
   return !_isClosed;
+}
+
+// Barriers hold the pointer, no grab: with one the desktop couldn't lock its screen, nor show anything above the game.
+// A pointer that is elsewhere isn't dragged in to the edge.
+void Window::ConfinePointer() {
+  SDL_Rect room{};
+  if (PointerInput::IsConfined() && Mouse::IsInWindow()) SDL_GetWindowSize(_window.get(), &room.w, &room.h);
+  const Resolution size{room.w, room.h};
+  if (std::exchange(_pointerRoom, size) != size) SDL_SetWindowMouseRect(_window.get(), room.w > 0 ? &room : nullptr);
 }
 
 // A new window has no frame yet, and neither has one that comes back from full screen.
