@@ -79,7 +79,8 @@ Renderer::Copy::Copy(Texture& original)
       card(std::to_string(original.GetInstanceId()), original.Width(), original.Height(),
            original.UsesMipmaps ? Ogre::TU_DEFAULT : Ogre::TU_DYNAMIC_WRITE_ONLY) {}
 
-Renderer::Renderer(unsigned long window, int width, int height) : _log(std::make_unique<Log>()), _root("", "", "") {
+Renderer::Renderer(unsigned long window, int width, int height)
+    : _log(std::make_unique<Log>()), _root("", "", ""), _width(width), _height(height) {
   Translated([&] {
     _root.loadPlugin(OGRE_PLUGINS "/RenderSystem_GL3Plus");
     _root.setRenderSystem(_root.getAvailableRenderers().front());
@@ -121,10 +122,23 @@ Renderer::~Renderer() { Camera::SetCapture(nullptr); }
 int Renderer::WorldDrawCount() const { return _world->DrawCount(); }
 
 void Renderer::Resize(int width, int height) {
+  _width = width;
+  _height = height;
+  FitWindow();
+}
+
+// It takes the size that the system has given the window around it, which may come later than the news of it.
+void Renderer::FitWindow() {
   Translated([&] {
-    _window->resize(static_cast<unsigned>(width), static_cast<unsigned>(height));
+    _window->resize(static_cast<unsigned>(_width), static_cast<unsigned>(_height));
     _window->windowMovedOrResized();  // now it knows
   });
+}
+
+unsigned long Renderer::Canvas() const {
+  unsigned long canvas = 0;
+  _window->getCustomAttribute("WINDOW", &canvas);
+  return canvas;
 }
 
 void Renderer::SetVSync(bool hasVSync) {
@@ -132,6 +146,10 @@ void Renderer::SetVSync(bool hasVSync) {
 }
 
 bool Renderer::Draw() {
+  if (static_cast<int>(_window->getWidth()) != _width || static_cast<int>(_window->getHeight()) != _height) {
+    FitWindow();
+    DrawAnew();
+  }
   const auto* const camera = VisibleCamera();
   const auto fingerprint = TakeFingerprint(camera);
   if (std::exchange(_fingerprint, fingerprint) == fingerprint && fingerprint != 0) {

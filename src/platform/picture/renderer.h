@@ -29,6 +29,7 @@ class Renderer {
   void SetVSync(bool hasVSync);
   // Draws and waits for the screen, unless that shows the same already. Returns whether it has.
   bool Draw();
+  unsigned long Canvas() const;          // the X window inside that one, on which it draws
   void DrawAnew() { _fingerprint = 0; }  // the next time, because the window has lost what it showed
   std::shared_ptr<Texture> Capture();    // of the screen's size, as of the frame that was made last
   int WorldDrawCount() const;            // of that frame
@@ -49,6 +50,7 @@ class Renderer {
     bool isOpaque = false;
   };
 
+  void FitWindow();
   const Camera* VisibleCamera() const;                // the main one; null while the interface hides all that it sees
   std::size_t TakeFingerprint(const Camera* camera);  // 0 for a frame that has to be drawn in any case
   void Draw(Ogre::RenderTarget& target, const Camera* camera);
@@ -62,6 +64,8 @@ class Renderer {
   std::unique_ptr<Log> _log;
   Ogre::Root _root;
   Ogre::RenderWindow* _window = nullptr;
+  int _width;  // that the window is to have
+  int _height;
   Ogre::SceneManager* _scene = nullptr;  // stays empty: the library draws only through one
   Ogre::Camera* _camera = nullptr;
 

@@ -116,10 +116,11 @@ bool IsDuplicateTouch(const SDL_Event& event) {
 bool IsButton(const SDL_Event& event) { return event.type == SDL_MOUSEBUTTONDOWN || event.type == SDL_MOUSEBUTTONUP; }
 
 // SDL stamps an event when a frame collects it. X tells beforehand when the button really moved.
-int StampEvent(void* /*data*/, SDL_Event* event) {
+int StampEvent(void* isExposed, SDL_Event* event) {
   static Uint32 s_time = 0;
   if (event->type == SDL_SYSWMEVENT) {
     const auto& original = event->syswm.msg->msg.x11.event;
+    if (original.type == Expose) *static_cast<bool*>(isExposed) = true;
     if (original.type == ButtonPress || original.type == ButtonRelease)
       s_time = static_cast<Uint32>(original.xbutton.time);
     return 0;
@@ -258,7 +259,7 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) :
   _copies = Clipboard::Copies().Subscribe([](const std::string& text) { SDL_SetClipboardText(text.c_str()); });
   Check(SDL_VideoInit("x11") == 0);  // what the renderer can draw on
   _system = {this, [](void*) { SDL_VideoQuit(); }};
-  SDL_SetEventFilter(&StampEvent, nullptr);
+  SDL_SetEventFilter(&StampEvent, &_isExposed);
   SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
   if (SDL_Rect room; SDL_GetDisplayUsableBounds(0, &room) == 0) {
     const int scale = std::max(1, std::min(room.w / 1900, room.h / 1000));  // 2 where pixels are half as large
@@ -274,6 +275,7 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) :
   Check(SDL_GetWindowWMInfo(_window.get(), &system));
   _renderer = std::make_unique<Renderer>(system.info.x11.window, width, height);
   if (!isHidden) {
+    XSelectInput(system.info.x11.display, _renderer->Canvas(), ExposureMask);  // SDL knows only the window around it
     SetLetters([display = system.info.x11.display](Key key) { return LetterOn(key, display); });
     ListResolutions();
     Display::Change(LoadDisplay());
@@ -327,6 +329,7 @@ bool Window::HandleEvents() {
   for (SDL_Event event; SDL_PollEvent(&event);) {
     if (!IsOvertaken(event) && !IsDuplicateTouch(event)) CallSafely([&] { Handle(event); });
   }
+  if (std::exchange(_isExposed, false)) _renderer->DrawAnew();
   MakeRoomForFrame();
   return !_isClosed;
 }

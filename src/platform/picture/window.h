@@ -68,6 +68,7 @@ class Window {
   bool _awaitsFrame = true;
   bool _isPaused = false;
   bool _isClosed = false;
+  bool _isExposed = false;  // and has lost what it showed, as when a monitor comes or goes
 };
 
 }  // namespace game
