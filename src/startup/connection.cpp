@@ -4,6 +4,7 @@
 
 #include "battle/views/view_helpers.h"
 #include "framework/time/time_service.h"
+#include "net/auth/keyring.h"
 #include "net/service/service_manager.h"
 #include "platform/localisation/localisation.h"
 #include "platform/lockstep/session.h"
@@ -59,7 +60,8 @@ std::weak_ptr<void> ShowTrouble(std::string_view title, std::string_view text, c
   const auto use = std::make_shared<bool>();
   const auto more = HasTranslation(reason) ? " " + Translate(reason) : "";
   UIServiceCritical::Get<WidgetPopupInfo>()->InitText(Translate(title), Translate(text) + more,
-                                                      Translate("PopupsMessages/DEVICE_TROUBLE_BUTTON"), [use] {});
+                                                      Translate("PopupsMessages/DEVICE_TROUBLE_BUTTON"),
+                                                      [use] { AskForKeyringAgain(); });
   UIServiceCritical::Show<WidgetPopupInfo>(true).Forget();
   return use;
 }
