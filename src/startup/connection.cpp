@@ -11,6 +11,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "services/scenes/scene_names.h"
 #include "simulation/flow/globals.h"
+#include "simulation/flow/players.h"
 #include "ui/popups/critical_popups.h"
 
 namespace game {
@@ -40,11 +41,16 @@ void HideAll() {
 }
 
 // A battle goes on without the backend, and nothing may cover it. The login is tried again and again, so the player
-// hears what is wrong afterwards, when the result waits for the backend.
+// hears what is wrong afterwards, when the result waits for the backend. For whoever has given up that is at once,
+// though his ally may fight on.
 bool IsInBattle() {
   if (!SceneName::IsBattleScene(Scenes::Active()->Name())) return false;
   const auto* const game = views::RunningGame();
-  return !game || game->VerifiedFrame().Globals<simulation::Globals>().gameState < simulation::GameState::Ending;
+  if (!game) return true;
+  const auto& frame = game->VerifiedFrame();
+  const auto& globals = frame.Globals<simulation::Globals>();
+  const auto avatar = globals.playerAvatarRefs.at(static_cast<std::size_t>(game->LocalPlayers().front().Index()));
+  return globals.gameState < simulation::GameState::Ending && !frame.Has<simulation::Surrendered>(avatar);
 }
 
 // What no better network would mend: the credentials or the account can't be read, for example. The reason is a term,

@@ -129,6 +129,12 @@ void Renderer::Resize(int width, int height) {
   });
 }
 
+unsigned long Renderer::Canvas() const {
+  unsigned long canvas = 0;
+  _window->getCustomAttribute("WINDOW", &canvas);
+  return canvas;
+}
+
 void Renderer::SetVSync(bool hasVSync) {
   Translated([&] { _window->setVSyncEnabled(hasVSync); });
 }

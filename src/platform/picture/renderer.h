@@ -30,6 +30,7 @@ class Renderer {
   void SetVSync(bool hasVSync);
   // Draws and waits for the screen, unless that shows the same already. Returns whether it has.
   bool Draw();
+  unsigned long Canvas() const;          // the X window inside that one, on which it draws
   void DrawAnew() { _fingerprint = 0; }  // the next time, because the window has lost what it showed
   std::shared_ptr<Texture> Capture();    // of the screen's size, as of the frame that was made last
   int WorldDrawCount() const;            // of that frame

@@ -118,10 +118,11 @@ bool IsDuplicateTouch(const SDL_Event& event) {
 bool IsButton(const SDL_Event& event) { return event.type == SDL_MOUSEBUTTONDOWN || event.type == SDL_MOUSEBUTTONUP; }
 
 // SDL stamps an event when a frame collects it. X tells beforehand when the button really moved.
-int StampEvent(void* /*data*/, SDL_Event* event) {
+int StampEvent(void* isExposed, SDL_Event* event) {
   static Uint32 s_time = 0;
   if (event->type == SDL_SYSWMEVENT) {
     const auto& original = event->syswm.msg->msg.x11.event;
+    if (original.type == Expose) *static_cast<bool*>(isExposed) = true;
     if (original.type == ButtonPress || original.type == ButtonRelease)
       s_time = static_cast<Uint32>(original.xbutton.time);
     return 0;
@@ -260,7 +261,7 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) :
   _copies = Clipboard::Copies().Subscribe([](const std::string& text) { SDL_SetClipboardText(text.c_str()); });
   Check(SDL_VideoInit("x11") == 0);  // what the renderer can draw on
   _system = {this, [](void*) { SDL_VideoQuit(); }};
-  SDL_SetEventFilter(&StampEvent, nullptr);
+  SDL_SetEventFilter(&StampEvent, &_isExposed);
   SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
   if (SDL_Rect room; SDL_GetDisplayUsableBounds(0, &room) == 0) {
     // On screens with more pixels than most it takes as much of the room.
@@ -277,6 +278,7 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) :
   Check(SDL_GetWindowWMInfo(_window.get(), &system));
   _renderer = std::make_unique<Renderer>(system.info.x11.window, width, height);
   if (!isHidden) {
+    XSelectInput(system.info.x11.display, _renderer->Canvas(), ExposureMask);  // SDL knows only the window around it
     SetLetters([display = system.info.x11.display](Key key) { return LetterOn(key, display); });
     ListResolutions(_window.get());
     Display::Change(LoadDisplay());
@@ -324,15 +326,24 @@ void Window::ShowCursor() {
 
 bool Window::HandleEvents() {
   ShowCursor();
-  // A pointer that is elsewhere isn't dragged in to the edge.
-  SDL_SetWindowMouseGrab(_window.get(), PointerInput::IsConfined() && Mouse::IsInWindow() ? SDL_TRUE : SDL_FALSE);
+  ConfinePointer();
   if (TextInput::IsWanted() != (SDL_IsTextInputActive() == SDL_TRUE))
     TextInput::IsWanted() ? SDL_StartTextInput() : SDL_StopTextInput();
   for (SDL_Event event; SDL_PollEvent(&event);) {
     if (!IsOvertaken(event) && !IsDuplicateTouch(event)) CallSafely([&] { Handle(event); });
   }
+  if (std::exchange(_isExposed, false)) _renderer->DrawAnew();
   MakeRoomForFrame();
   return !_isClosed;
+}
+
+// Barriers hold the pointer, no grab: with one the desktop couldn't lock its screen, nor show anything above the game.
+// A pointer that is elsewhere isn't dragged in to the edge.
+void Window::ConfinePointer() {
+  SDL_Rect room{};
+  if (PointerInput::IsConfined() && Mouse::IsInWindow()) SDL_GetWindowSize(_window.get(), &room.w, &room.h);
+  const Resolution size{room.w, room.h};
+  if (std::exchange(_pointerRoom, size) != size) SDL_SetWindowMouseRect(_window.get(), room.w > 0 ? &room : nullptr);
 }
 
 // A new window has no frame yet, and neither has one that comes back from full screen.
