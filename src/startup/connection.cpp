@@ -11,6 +11,7 @@
 #include "platform/scene/scenes.h"
 #include "platform/tasks/frame_loop.h"
 #include "services/scenes/scene_names.h"
+#include "simulation/flow/avatars.h"
 #include "simulation/flow/globals.h"
 #include "simulation/flow/players.h"
 #include "ui/popups/critical_popups.h"
@@ -49,9 +50,10 @@ bool IsInBattle() {
   const auto* const game = views::RunningGame();
   if (!game) return true;
   const auto& frame = game->VerifiedFrame();
-  const auto& globals = frame.Globals<simulation::Globals>();
-  const auto avatar = globals.playerAvatarRefs.at(static_cast<std::size_t>(game->LocalPlayers().front().Index()));
-  return globals.gameState < simulation::GameState::Ending && !frame.Has<simulation::Surrendered>(avatar);
+  const auto& players = game->LocalPlayers();  // none in a replay
+  const bool hasGivenUp =
+      !players.empty() && frame.Has<simulation::Surrendered>(simulation::TryGetPlayerAvatarRef(frame, players.front()));
+  return !hasGivenUp && frame.Globals<simulation::Globals>().gameState < simulation::GameState::Ending;
 }
 
 // What no better network would mend: the credentials or the account can't be read, for example. The reason is a term,
