@@ -24,6 +24,7 @@
 #include "client/terminal.h"
 #include "features/login/first_answers.h"
 #include "framework/logging/file_log_manager.h"
+#include "net/auth/keyring.h"
 #include "net/settings/distance.h"
 #include "platform/assets/drawn_pictures.h"
 #include "platform/core/call_safely.h"
@@ -267,6 +268,7 @@ int main(int count, char** arguments) {
   } catch (const std::exception& error) {
     std::cerr << "The client can't run: " << error.what() << '\n';
   }
+  game::StopWaitingForKeyring();
   game::FinishBackgroundWork();
   if (game::Application::IsRestartRequested()) execv("/proc/self/exe", arguments);
   return status;
