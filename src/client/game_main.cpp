@@ -24,6 +24,7 @@
 #include "client/terminal.h"
 #include "features/login/first_answers.h"
 #include "framework/logging/file_log_manager.h"
+#include "net/auth/keyring.h"
 #include "net/settings/distance.h"
 #include "platform/assets/drawn_pictures.h"
 #include "platform/core/call_safely.h"
@@ -143,14 +144,16 @@ void ShowIcon(Window& window) {
   CallSafely([&] { window.SetIcon(DrawSvg(file.filename().string(), ReadFile(file))); });
 }
 
-std::shared_ptr<ServerSettings> FindBackend(const std::optional<Address>& address, const LocalBackend& local) {
+// Whoever has this machine's ports, another backend that the settings name stays the player's.
+std::shared_ptr<ServerSettings> FindBackend(const std::optional<Address>& address, LocalBackend& local) {
   const auto settings = ServerSettings::Load(Application::ContentFolder() / "NetworkServerSettings.json");
-  // Whoever has this machine's ports, another backend that the settings name stays the player's.
   const bool isLocal = settings->Server() == ServerType::Local || !local.options.empty();
-  if (address)
+  if (address) {
     settings->SelectStandIn(address->host, address->port);
-  else if (isLocal && local.port != LocalBackend::kUsualPort)
-    settings->SelectStandIn("127.0.0.1", local.port);
+  } else if (isLocal) {
+    local.LeavePortsOfOthers();
+    if (local.port != LocalBackend::kUsualPort) settings->SelectStandIn("127.0.0.1", local.port);
+  }
   return settings;
 }
 
@@ -209,7 +212,6 @@ int Main(const Options& options) {
   GoPastProxy(options.backend);  // before there are threads
   const auto phone = options.isPhone ? StandInPhone::Use() : Subscription();
   auto localBackend = options.player.empty() ? LocalBackend() : LocalBackend::OfStartingPlayer(options.player);
-  if (!options.backend) localBackend.LeavePortsOfOthers();
   ChooseDataFolder(options);
   Console::SetHandler(New<Terminal>());
   LogManager::SetImplementation(New<FileLogManager>(New<CrashReporter>(Application::PersistentDataFolder())));
@@ -266,6 +268,7 @@ int main(int count, char** arguments) {
   } catch (const std::exception& error) {
     std::cerr << "The client can't run: " << error.what() << '\n';
   }
+  game::StopWaitingForKeyring();
   game::FinishBackgroundWork();
   if (game::Application::IsRestartRequested()) execv("/proc/self/exe", arguments);
   return status;

@@ -4,12 +4,14 @@
 
 #include "battle/views/view_helpers.h"
 #include "framework/time/time_service.h"
+#include "net/auth/keyring.h"
 #include "net/service/service_manager.h"
 #include "platform/localisation/localisation.h"
 #include "platform/lockstep/session.h"
 #include "platform/scene/scenes.h"
 #include "platform/tasks/frame_loop.h"
 #include "services/scenes/scene_names.h"
+#include "simulation/flow/avatars.h"
 #include "simulation/flow/globals.h"
 #include "simulation/flow/players.h"
 #include "ui/popups/critical_popups.h"
@@ -48,9 +50,10 @@ bool IsInBattle() {
   const auto* const game = views::RunningGame();
   if (!game) return true;
   const auto& frame = game->VerifiedFrame();
-  const auto& globals = frame.Globals<simulation::Globals>();
-  const auto avatar = globals.playerAvatarRefs.at(static_cast<std::size_t>(game->LocalPlayers().front().Index()));
-  return globals.gameState < simulation::GameState::Ending && !frame.Has<simulation::Surrendered>(avatar);
+  const auto& players = game->LocalPlayers();  // none in a replay
+  const bool hasGivenUp =
+      !players.empty() && frame.Has<simulation::Surrendered>(simulation::TryGetPlayerAvatarRef(frame, players.front()));
+  return !hasGivenUp && frame.Globals<simulation::Globals>().gameState < simulation::GameState::Ending;
 }
 
 // What no better network would mend: the credentials or the account can't be read, for example. The reason is a term,
@@ -59,7 +62,8 @@ std::weak_ptr<void> ShowTrouble(std::string_view title, std::string_view text, c
   const auto use = std::make_shared<bool>();
   const auto more = HasTranslation(reason) ? " " + Translate(reason) : "";
   UIServiceCritical::Get<WidgetPopupInfo>()->InitText(Translate(title), Translate(text) + more,
-                                                      Translate("PopupsMessages/DEVICE_TROUBLE_BUTTON"), [use] {});
+                                                      Translate("PopupsMessages/DEVICE_TROUBLE_BUTTON"),
+                                                      [use] { AskForKeyringAgain(); });
   UIServiceCritical::Show<WidgetPopupInfo>(true).Forget();
   return use;
 }

@@ -94,10 +94,12 @@ Task<LoginResult> Authenticator::Authenticate(std::shared_ptr<IAuthenticationCli
   co_await identified.Ended();
   const auto silence = identified.Error();
 
-  // Signing up without the stored credentials would leave the player's account behind.
-  const auto reservation = _credentials->Reserve();
+  // Signing up without the stored credentials would leave the player's account behind. Who holds them isn't asked for
+  // the keyring's password again, in the middle of a battle for example.
+  const bool holdsThem = !_playerId.held.empty() && !_secret.held.empty();
+  const auto reservation = holdsThem ? FromResult(std::shared_ptr<void>()) : _credentials->Reserve();
   co_await reservation.Ended();
-  const auto unlocked = _credentials->Unlock();
+  const auto unlocked = holdsThem ? CompletedTask() : _credentials->Unlock();
   co_await unlocked.Ended();
   if (const auto error = unlocked.Error()) {
     s_log.Error(error, "The credentials can't be read");

@@ -10,6 +10,7 @@
 #include "platform/storage/files.h"
 #include "platform/tasks/background.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/tasks/one_at_a_time.h"
 
 namespace game {
 namespace {
@@ -23,7 +24,7 @@ enum class Place : std::uint8_t { File, Keyring };
 struct Record {
   Place place = Place::File;
   Values values;
-  std::string name;  // the values' place in the keyring, which stays when the folder is moved
+  std::string name;  // the values' place in the keyring, which is the file's own until the folder is moved or copied
 
   void Visit(Fields& fields) {
     fields("place", place);
@@ -42,17 +43,19 @@ T ReadSecrets(const std::string& text, const std::string& where) {
   }
 }
 
-// Begins where nothing lies yet, in a new keyring too. The system may ask the player for that, so no frame waits for
-// it.
-std::string LoadOrBegin(const Keyring& keyring, const std::string& name) {
-  auto text = keyring.load(name);
-  if (text.empty()) keyring.store(name, text = ToJson(Values()));
+// Gives the place the account of an earlier one, if that is still there, and begins where nothing lies yet, in a new
+// keyring too. The system may ask the player for that, so no frame waits for it.
+std::string LoadOrBegin(const Keyring& keyring, const std::string& name, const std::string& earlier = {}) {
+  const auto own = keyring.load(name);
+  auto text = earlier.empty() ? own : keyring.load(earlier);
+  if (text.empty()) text = own.empty() ? ToJson(Values()) : own;
+  if (text != own) keyring.store(name, text);
   return text;
 }
 
-bool IsOfAnotherFolder(const std::string& name, const std::filesystem::path& file) {
+bool IsSameFile(const std::filesystem::path& one, const std::filesystem::path& other) {
   std::error_code failure;
-  return !std::filesystem::equivalent(name, file, failure);
+  return std::filesystem::equivalent(one, other, failure);
 }
 
 class CredentialStore final : public Implements<ICredentialStore> {
@@ -78,6 +81,7 @@ class CredentialStore final : public Implements<ICredentialStore> {
       _place.reset();
       _values.clear();
     }
+    _reservation = lock;
     co_return lock;
   }
 
@@ -85,11 +89,16 @@ class CredentialStore final : public Implements<ICredentialStore> {
     if (_place) co_return;
     auto record = std::filesystem::exists(_file) ? ReadSecrets<Record>(ReadFile(_file), _file) : co_await Choose();
     if (record.place == Place::Keyring) {
-      if (!record.name.empty()) _name = record.name;
+      // A copied folder begins with the account of the other one, and a moved one with its own. From then on nobody
+      // else changes it. Earlier clients wrote no name.
+      const bool isOwn = IsSameFile(record.name, _file);
+      _name = isOwn ? record.name : _file.string();
       const auto text =
-          co_await RunInBackground([keyring = _keyring, name = _name] { return LoadOrBegin(keyring, name); });
+          co_await RunInBackground([keyring = _keyring, name = _name, earlier = isOwn ? std::string() : record.name] {
+            return LoadOrBegin(keyring, name, earlier);
+          });
       record.values = ReadSecrets<Values>(text, "the keyring");
-      if (IsOfAnotherFolder(_name, _file)) co_await BeginCopy(text);
+      if (_name != record.name) ReplaceFile(_file, ToJson(Record{Place::Keyring, {}, _name}));
     }
     _values.merge(record.values);  // what was set meanwhile comes first
     _place = record.place;
@@ -108,14 +117,6 @@ class CredentialStore final : public Implements<ICredentialStore> {
   }
 
  private:
-  // A copied folder begins with the account of the other one, and a moved one with its own. From then on nobody else
-  // changes it.
-  Task<> BeginCopy(std::string text) {
-    _name = _file;
-    co_await RunInBackground([keyring = _keyring, name = _name, text] { keyring.store(name, text); });
-    ReplaceFile(_file, ToJson(Record{Place::Keyring, {}, _name}));
-  }
-
   // Chooses the file when the keyring can't be used: it can't hold credentials then.
   Task<Record> Choose() {
     const auto attempt = RunInBackground([keyring = _keyring, name = _name] { LoadOrBegin(keyring, name); });
@@ -128,10 +129,21 @@ class CredentialStore final : public Implements<ICredentialStore> {
   }
 
   void Save() {
-    if (*_place == Place::Keyring)
-      _keyring.store(_name, ToJson(_values));
-    else
-      ReplaceFile(_file, ToJson(Record{Place::File, _values}));
+    if (*_place == Place::Keyring) return SaveInKeyring().Forget();
+    ReplaceFile(_file, ToJson(Record{Place::File, _values}));
+    _hasUnsaved = false;
+  }
+
+  // The keyring may have been locked again, and no frame waits for its password. Other clients of this folder do.
+  Task<> SaveInKeyring() {
+    const auto turn = _saving.TryEnter();
+    if (!turn) co_return;  // The values go with those that are on their way.
+    const auto reservation = _reservation.lock();
+    std::string text;
+    do {
+      text = ToJson(_values);
+      co_await RunInBackground([keyring = _keyring, name = _name, text] { keyring.store(name, text); });
+    } while (text != ToJson(_values));
     _hasUnsaved = false;
   }
 
@@ -141,6 +153,8 @@ class CredentialStore final : public Implements<ICredentialStore> {
   std::optional<Place> _place;  // absent before Unlock
   Values _values;
   bool _hasUnsaved = false;
+  OneAtATime _saving;
+  std::weak_ptr<void> _reservation;
 };
 
 }  // namespace

@@ -6,6 +6,7 @@
 
 #include "platform/core/errors.h"
 #include "platform/storage/files.h"
+#include "platform/tasks/background.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/testing/frames.h"
 #include "platform/testing/temporary_folder.h"
@@ -31,10 +32,22 @@ struct FakeKeyring {
   }
 };
 
+// What the store has to save is in the keyring afterwards.
+void RunFramesUntilSaved() {
+  do FrameLoop::RunFrame(std::chrono::milliseconds(1));
+  while (IsWorkingInBackground());
+}
+
 bool Unlock(ICredentialStore& store) {
   const auto task = store.Unlock();
-  while (!task.IsDone()) FrameLoop::RunFrame(std::chrono::milliseconds(1));
+  while (!task.IsDone()) RunFramesUntilSaved();
+  RunFramesUntilSaved();
   return !task.Error();
+}
+
+void Set(ICredentialStore& store, const ICredentialStore::Values& values) {
+  store.Set(values);
+  RunFramesUntilSaved();
 }
 
 TEST(CredentialStoreTest, StaysWhereItBegan) {
@@ -50,7 +63,7 @@ TEST(CredentialStoreTest, StaysWhereItBegan) {
     const auto first = OpenCredentialStore(folder.Path(), keyring.Functions());
     first->Set({{"early", "1"}});
     ASSERT_TRUE(Unlock(*first));
-    first->Set({{"late", "hush-hush"}});
+    Set(*first, {{"late", "hush-hush"}});
 
     const auto file = folder.Path() / "credentials.json";
     EXPECT_EQ(ReadFile(file).find("hush") != std::string::npos, !beginsWithKeyring);
@@ -77,7 +90,9 @@ TEST(CredentialStoreTest, AccountsMoveWithTheirFolderAndEndWithTheirKeyring) {
   FakeKeyring keyring;
   const auto first = OpenCredentialStore(folder.Path() / "old", keyring.Functions());
   ASSERT_TRUE(Unlock(*first));
-  first->Set({{"id", "anna"}});
+  Set(*first, {{"id", "anna"}});
+  ReplaceFile(folder.Path() / "old/credentials.json", R"({"place": 1, "values": {}})");  // as earlier clients wrote it
+  ASSERT_TRUE(Unlock(*OpenCredentialStore(folder.Path() / "old", keyring.Functions())));
   std::filesystem::rename(folder.Path() / "old", folder.Path() / "new");
   const auto moved = OpenCredentialStore(folder.Path() / "new", keyring.Functions());
   ASSERT_TRUE(Unlock(*moved));
@@ -87,7 +102,7 @@ TEST(CredentialStoreTest, AccountsMoveWithTheirFolderAndEndWithTheirKeyring) {
   const auto next = OpenCredentialStore(folder.Path() / "new", keyring.Functions());
   ASSERT_TRUE(Unlock(*next));
   EXPECT_EQ(next->Get("id"), "");
-  next->Set({{"id", "berta"}});
+  Set(*next, {{"id", "berta"}});
   const auto last = OpenCredentialStore(folder.Path() / "new", keyring.Functions());
   ASSERT_TRUE(Unlock(*last));
   EXPECT_EQ(last->Get("id"), "berta");
@@ -99,37 +114,60 @@ TEST(CredentialStoreTest, ACopiedFolderHasTheAccountAndLeavesTheFirstOnesAlone) 
   FakeKeyring keyring;
   const auto first = OpenCredentialStore(folder.Path() / "first", keyring.Functions());
   ASSERT_TRUE(Unlock(*first));
-  first->Set({{"id", "anna"}});
+  Set(*first, {{"id", "anna"}});
   std::filesystem::copy(folder.Path() / "first", folder.Path() / "copy");
   for (const auto* const id : {"anna", "berta"}) {
     const auto copy = OpenCredentialStore(folder.Path() / "copy", keyring.Functions());
     ASSERT_TRUE(Unlock(*copy));
     EXPECT_EQ(copy->Get("id"), id);
-    copy->Set({{"id", "berta"}});
+    Set(*copy, {{"id", "berta"}});
   }
   const auto again = OpenCredentialStore(folder.Path() / "first", keyring.Functions());
   ASSERT_TRUE(Unlock(*again));
   EXPECT_EQ(again->Get("id"), "anna");
 }
 
-TEST(CredentialStoreTest, TheSecondClientOfAFolderWaitsAndFindsTheAccount) {
+TEST(CredentialStoreTest, AFolderThatComesAndGoesHasAnAccountOnEachComputer) {
   const TemporaryFolder folder;
-  FakeKeyring keyring;
-  keyring.isMissing = true;
-  const auto first = OpenCredentialStore(folder.Path(), keyring.Functions());
-  const auto second = OpenCredentialStore(folder.Path(), keyring.Functions());
-  ASSERT_TRUE(Unlock(*second));
-  auto signUp = first->Reserve();
-  const auto turn = second->Reserve();
-  ASSERT_TRUE(Unlock(*first));
-  first->Set({{"id", "anna"}});
-  Frames(20);
-  EXPECT_FALSE(turn.IsDone());
+  auto place = folder.Path() / "stick";
+  std::filesystem::create_directory(place);
+  struct {
+    std::string id;
+    std::filesystem::path place;
+    FakeKeyring keyring;
+  } computers[] = {{"anna", folder.Path() / "first", {}}, {"berta", folder.Path() / "second", {}}};
+  for (const bool isFirstVisit : {true, false, false}) {
+    for (auto& computer : computers) {
+      std::filesystem::rename(place, computer.place);
+      place = computer.place;
+      const auto store = OpenCredentialStore(place, computer.keyring.Functions());
+      ASSERT_TRUE(Unlock(*store));
+      EXPECT_EQ(store->Get("id"), isFirstVisit ? "" : computer.id);
+      Set(*store, {{"id", computer.id}});
+    }
+  }
+}
 
-  signUp = {};
-  Finish(turn);
-  ASSERT_TRUE(Unlock(*second));
-  EXPECT_EQ(second->Get("id"), "anna");
+TEST(CredentialStoreTest, TheSecondClientOfAFolderWaitsAndFindsTheAccount) {
+  for (const bool hasKeyring : {false, true}) {
+    const TemporaryFolder folder;
+    FakeKeyring keyring;
+    keyring.isMissing = !hasKeyring;
+    const auto first = OpenCredentialStore(folder.Path(), keyring.Functions());
+    const auto second = OpenCredentialStore(folder.Path(), keyring.Functions());
+    ASSERT_TRUE(Unlock(*second));
+    auto signUp = first->Reserve();
+    const auto turn = second->Reserve();
+    ASSERT_TRUE(Unlock(*first));
+    Frames(20);
+    EXPECT_FALSE(turn.IsDone());
+
+    first->Set({{"id", "anna"}});
+    signUp = {};
+    Finish(turn);
+    ASSERT_TRUE(Unlock(*second));
+    EXPECT_EQ(second->Get("id"), "anna");
+  }
 }
 
 TEST(CredentialStoreTest, ErrorsShowNoSecrets) {

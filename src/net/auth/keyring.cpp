@@ -2,8 +2,14 @@
 
 #include <libsecret/secret.h>
 
+#include <atomic>
+#include <chrono>
 #include <cstdlib>
+#include <future>
 #include <memory>
+#include <thread>
+#include <type_traits>
+#include <utility>
 
 #include "platform/core/errors.h"
 #include "platform/device/application.h"
@@ -24,56 +30,102 @@ void ThrowIfFailed(GError* error) {
   throw Exception(owned->message);
 }
 
+std::atomic<bool> s_isRefused = false;  // The player has closed the question for a password.
+std::atomic<bool> s_isEnding = false;
+
+// Runs what may ask the player for a password. When the program ends it waits a second longer, which is enough where
+// nothing is asked. The question itself stays: some keyrings crash when it is taken back.
+template <class Question>
+auto Ask(Question question) {
+  std::packaged_task<std::invoke_result_t<Question>()> task(std::move(question));
+  auto answer = task.get_future();
+  std::thread(std::move(task)).detach();
+  int waitsAtEnd = 50;
+  while (answer.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready)
+    if (s_isEnding && --waitsAtEnd == 0)
+      throw InvalidOperationException("The program ends before the keyring is open.");
+  return answer.get();
+}
+
+[[noreturn]] void StayLocked() {
+  s_isRefused = true;
+  throw InvalidOperationException("The keyring stays locked.");
+}
+
 // KDE's keyring is found only while it runs, and whoever looks for one starts another, which lacks the account, or
-// none.
-void WakeKeyringOfKde() {
+// none. It is opened or made in its own way: libsecret would wait for ever when the player doesn't want a new one.
+void OpenKeyringOfKde() {
   const char* const version = std::getenv("KDE_SESSION_VERSION");
   if (!version) return;
   const std::unique_ptr<GDBusConnection, decltype(&g_object_unref)> bus(
       g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr), &g_object_unref);
   if (!bus) return;
   const auto name = std::string("kwalletd") + version;
-  auto* const answer = g_dbus_connection_call_sync(bus.get(), ("org.kde." + name).c_str(), ("/modules/" + name).c_str(),
-                                                   "org.kde.KWallet", "isEnabled", nullptr, nullptr,
-                                                   G_DBUS_CALL_FLAGS_NONE, -1, nullptr, nullptr);
-  if (answer) g_variant_unref(answer);
+  const auto call = [&](const char* method, GVariant* arguments = nullptr) {
+    return std::unique_ptr<GVariant, decltype(&g_variant_unref)>(
+        g_dbus_connection_call_sync(bus.get(), ("org.kde." + name).c_str(), ("/modules/" + name).c_str(),
+                                    "org.kde.KWallet", method, arguments, nullptr, G_DBUS_CALL_FLAGS_NONE, G_MAXINT,
+                                    nullptr, nullptr),
+        &g_variant_unref);
+  };
+  const auto isTrue = [](const auto& answer) {
+    gboolean value = FALSE;
+    if (answer) g_variant_get(answer.get(), "(b)", &value);
+    return value != FALSE;
+  };
+  if (!isTrue(call("isEnabled"))) return;
+  const auto usual = call("networkWallet");
+  if (!usual) return;
+  const char* wallet = nullptr;
+  g_variant_get(usual.get(), "(&s)", &wallet);
+  if (isTrue(call("isOpen", g_variant_new("(s)", wallet)))) return;
+  if (s_isRefused) StayLocked();
+  gint32 handle = -1;
+  if (const auto opened = call("open", g_variant_new("(sxs)", wallet, gint64{0}, Application::ProductName().c_str())))
+    g_variant_get(opened.get(), "(i)", &handle);
+  if (handle < 0) StayLocked();
 }
 
-// Asks the player for the keyring's password if need be. What isn't in an open one is gone, with an earlier keyring
-// whose password was lost, for example.
+// Asks the player for the keyring's password if need be, and for that of a new one where there is none. What isn't in
+// an open one is gone, with an earlier keyring whose password was lost, for example.
 void Open() {
-  WakeKeyringOfKde();
+  OpenKeyringOfKde();
   GError* error = nullptr;
   const std::unique_ptr<SecretService, decltype(&g_object_unref)> service(
       secret_service_get_sync(SECRET_SERVICE_NONE, nullptr, &error), &g_object_unref);
   ThrowIfFailed(error);
-  const std::unique_ptr<SecretCollection, decltype(&g_object_unref)> keyring(
+  std::unique_ptr<SecretCollection, decltype(&g_object_unref)> keyring(
       secret_collection_for_alias_sync(service.get(), SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE, nullptr,
                                        &error),
       &g_object_unref);
   ThrowIfFailed(error);
-  if (!keyring) return;  // the first text makes it
+  if (keyring && !secret_collection_get_locked(keyring.get())) return;
+  if (s_isRefused) StayLocked();
+  if (!keyring) {
+    keyring.reset(secret_collection_create_sync(service.get(), "Default keyring", SECRET_COLLECTION_DEFAULT,
+                                                SECRET_COLLECTION_CREATE_NONE, nullptr, &error));
+    if (!keyring) s_isRefused = true;
+    return ThrowIfFailed(error);
+  }
   GList all{keyring.get(), nullptr, nullptr};
   const int opened = secret_service_unlock_sync(service.get(), &all, nullptr, nullptr, &error);
   ThrowIfFailed(error);
-  if (opened == 0) throw InvalidOperationException("The keyring stays locked.");
+  if (opened == 0) StayLocked();
 }
 
 std::string Load(const std::string& place) {
   Open();
+  // Another keyring may hold it and be locked: the one that was the usual one earlier.
+  const auto flags = s_isRefused ? SECRET_SEARCH_NONE : SECRET_SEARCH_UNLOCK;
   GError* error = nullptr;
-  const std::unique_ptr<char, decltype(&secret_password_free)> text(
-      secret_password_lookup_sync(Schema(), nullptr, &error, "place", place.c_str(), nullptr), &secret_password_free);
+  GList* const items = secret_password_search_sync(Schema(), flags, nullptr, &error, "place", place.c_str(), nullptr);
   ThrowIfFailed(error);
-  if (text) return text.get();
-  // Another keyring may hold it and stay locked: the one that was the usual one earlier.
-  GList* const items =
-      secret_password_search_sync(Schema(), SECRET_SEARCH_NONE, nullptr, &error, "place", place.c_str(), nullptr);
-  ThrowIfFailed(error);
-  const bool isLocked = items != nullptr;
+  if (!items) return "";
+  const std::unique_ptr<SecretValue, decltype(&secret_value_unref)> text(
+      secret_retrievable_retrieve_secret_sync(SECRET_RETRIEVABLE(items->data), nullptr, nullptr), &secret_value_unref);
   g_list_free_full(items, &g_object_unref);
-  if (isLocked) throw InvalidOperationException("The keyring stays locked.");
-  return "";
+  if (!text) StayLocked();
+  return secret_value_get_text(text.get());
 }
 
 void Store(const std::string& place, const std::string& text) {
@@ -85,6 +137,16 @@ void Store(const std::string& place, const std::string& text) {
 
 }  // namespace
 
-Keyring SystemKeyring() { return {&Load, &Store}; }
+Keyring SystemKeyring() {
+  return {[](const std::string& place) { return Ask([place] { return Load(place); }); },
+          [](const std::string& place, const std::string& text) {
+            Ask(&Open);
+            Store(place, text);
+          }};
+}
+
+void AskForKeyringAgain() { s_isRefused = false; }
+
+void StopWaitingForKeyring() { s_isEnding = true; }
 
 }  // namespace game

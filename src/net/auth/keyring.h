@@ -15,4 +15,10 @@ struct Keyring {
 
 Keyring SystemKeyring();
 
+// Once the player has closed the system's question for a password, it comes again only after this.
+void AskForKeyringAgain();
+
+// For a program that ends: what is being stored in an open keyring still gets there, but nothing waits for the player.
+void StopWaitingForKeyring();
+
 }  // namespace game

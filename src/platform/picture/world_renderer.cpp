@@ -192,7 +192,9 @@ void WorldRenderer::ForgetCanvases(std::pair<int, int> size) {
   const auto isOver = [&](const auto& one) {
     return (one.first == former && former != size) || GameTime::FrameCount() - one.second.lastUse > kIdleFrames;
   };
-  if (std::erase_if(_smoothCanvases, isOver) > 0) _system._cleanupDepthBuffers(false);
+  if (std::erase_if(_smoothCanvases, isOver) == 0) return;
+  _system._cleanupDepthBuffers(false);
+  _system._setViewport(nullptr);  // The library has turned to the other canvases, and believes it is where it was.
 }
 
 bool WorldRenderer::AddTo(Fingerprint& frame, const Camera* main) {
