@@ -137,13 +137,7 @@ int main(int count, char** words) {
               << options.players.string() << '\n'
               << std::flush;
     int signal = 0;
-    if (status.mode == game::ServerStatus::Mode::Maintenance) {
-      const auto left = game::FromEpochMilli(status.maintenanceEnds) - game::DeviceClock::UtcNow();
-      const timespec time{.tv_sec = std::chrono::ceil<std::chrono::seconds>(left).count(), .tv_nsec = 0};
-      signal = sigtimedwait(&signals, nullptr, &time);
-      backend.SetStatus({});
-    }
-    if (signal <= 0) sigwait(&signals, &signal);
+    sigwait(&signals, &signal);
     if (s_haveGamesEnded) backend.ForgetClients();
     return 0;
   } catch (...) {

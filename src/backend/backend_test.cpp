@@ -1678,8 +1678,12 @@ TEST_F(BackendTest, NoEditIsLost) {
 TEST_F(BackendTest, TheWebSideKnowsItsAddresses) {
   const ConfigSections sections(config);
   ConfigWeb web(sections);
-  web.SetStatus({.mode = ServerStatus::Mode::Maintenance, .maintenanceEnds = 7});
-  EXPECT_THAT(web.Get("/status").body, HasSubstr(R"("maintenanceEnds":7)"));
+  for (const auto& [minutes, mode] :
+       {std::pair(-1, ServerStatus::Mode::Online), {1, ServerStatus::Mode::Maintenance}}) {
+    const auto end = ToEpochMilli(DeviceClock::UtcNow() + std::chrono::minutes(minutes));
+    web.SetStatus({.mode = ServerStatus::Mode::Maintenance, .maintenanceEnds = end});
+    EXPECT_EQ(FromJson<ServerStatus>(web.Get("/status").body).mode, mode);
+  }
   EXPECT_EQ(web.Get("/configs/any/cards/" + sections.Hashes().At("cards")).status, 200);
   for (const auto* const path : {"", "/", "/configs", "/configs/test/cards", "/configs/test/cards/0", "/configs/../x"})
     EXPECT_EQ(web.Get(path).status, 404) << path;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 
+#include "framework/time/time_service.h"
 #include "platform/core/guid.h"
 #include "platform/core/json.h"
 #include "platform/core/text.h"
@@ -17,7 +18,10 @@ void ConfigWeb::SetStatus(ServerStatus status) {
 
 ServerStatus ConfigWeb::Status() const {
   const std::lock_guard lock(_mutex);
-  return _status;
+  auto status = _status;
+  const bool isOver = status.maintenanceEnds > 0 && status.maintenanceEnds <= ToEpochMilli(DeviceClock::UtcNow());
+  if (isOver) status.mode = ServerStatus::Mode::Online;
+  return status;
 }
 
 WebAnswer ConfigWeb::Get(std::string_view path) const {

@@ -20,7 +20,7 @@ class ConfigWeb {
   explicit ConfigWeb(const ConfigSections& sections, std::string identity = {})
       : _sections(sections), _identity(std::move(identity)) {}
 
-  void SetStatus(ServerStatus status);
+  void SetStatus(ServerStatus status);  // a maintenance ends by itself at its time
   ServerStatus Status() const;
   WebAnswer Get(std::string_view path) const;
 

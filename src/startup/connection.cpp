@@ -11,7 +11,9 @@
 #include "platform/scene/scenes.h"
 #include "platform/tasks/frame_loop.h"
 #include "services/scenes/scene_names.h"
+#include "simulation/flow/avatars.h"
 #include "simulation/flow/globals.h"
+#include "simulation/flow/players.h"
 #include "ui/popups/critical_popups.h"
 
 namespace game {
@@ -41,11 +43,17 @@ void HideAll() {
 }
 
 // A battle goes on without the backend, and nothing may cover it. The login is tried again and again, so the player
-// hears what is wrong afterwards, when the result waits for the backend.
+// hears what is wrong afterwards, when the result waits for the backend. For whoever has given up that is at once,
+// though his ally may fight on.
 bool IsInBattle() {
   if (!SceneName::IsBattleScene(Scenes::Active()->Name())) return false;
   const auto* const game = views::RunningGame();
-  return !game || game->VerifiedFrame().Globals<simulation::Globals>().gameState < simulation::GameState::Ending;
+  if (!game) return true;
+  const auto& frame = game->VerifiedFrame();
+  const auto& players = game->LocalPlayers();  // none in a replay
+  const bool hasGivenUp =
+      !players.empty() && frame.Has<simulation::Surrendered>(simulation::TryGetPlayerAvatarRef(frame, players.front()));
+  return !hasGivenUp && frame.Globals<simulation::Globals>().gameState < simulation::GameState::Ending;
 }
 
 // What no better network would mend: the credentials or the account can't be read, for example. The reason is a term,

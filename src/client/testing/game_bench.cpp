@@ -58,7 +58,7 @@ class Player final : public BattleJourney {
     Start({.player = "veteran", .checksScreens = false, .endsInMenu = false});
     if (!hasWindow) return;
     _window = Window::Open("Benchmark", 1920, 1080);
-    _speakers = Speakers::Open();
+    Speakers::KeepOpen().Forget();
     while (TopWindow() != kMenu) Frame();
   }
   ~Player() override { TearDown(); }
@@ -119,7 +119,6 @@ class Player final : public BattleJourney {
  private:
   void TestBody() override {}
 
-  std::shared_ptr<Speakers> _speakers;
   std::unique_ptr<Window> _window;
 };
 

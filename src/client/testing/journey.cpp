@@ -132,7 +132,8 @@ std::filesystem::path ContentWith(const std::string& config, const std::filesyst
 std::shared_ptr<ServerSettings> SettingsFor(const Backend& backend) {
   return std::make_shared<ServerSettings>(FromJson<ServerSettings>(
       Format(R"({{"_version": 1, "_cdnBaseUrl": "http://127.0.0.1:{0}/configs", "_localGrpcUrl": "127.0.0.1:{1}",
-                  "_masterLocalUrl": "http://127.0.0.1:{0}/status", "_pingDelaySeconds": 60, "_relayPort": {2},
+                  "_localUrl": "http://127.0.0.1:{0}", "_masterLocalUrl": "http://127.0.0.1:{0}/status",
+                  "_pingDelaySeconds": 60, "_relayPort": {2},
                   "_connection": {{"useGrpc": true, "callTimeoutInSeconds": 40}}}})",
              backend.WebPort(), backend.GrpcPort(), backend.RelayPort())));
 }

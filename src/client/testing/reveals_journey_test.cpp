@@ -19,6 +19,7 @@
 #include "ui/routes/feature_control.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/reward_states.h"
+#include "ui/visual/visual_config.h"
 
 namespace game {
 namespace {
@@ -241,21 +242,49 @@ TEST_P(RevealsJourney, MasteryIsIntroducedOnce) {
   }
 }
 
-TEST_P(RevealsJourney, ANewLeagueShowsWhatItUnlocks) {
+TEST_P(RevealsJourney, ANewLeagueShowsWhatItBrings) {
+  using enum protomodel::cards::Rarity;
+  using Shards = std::vector<LeagueResource::LootboxShardsEntry>;
+  struct Case {
+    const char* name;
+    Shards before, now;
+    std::vector<std::string> rows;
+  };
+  const Case cases[] = {{"Same", {{Common, 6, 18}}, {{Common, 6, 18}}, {}},
+                        {"Less", {{Common, 6, 18}, {Rare, 2, 4}}, {{Common, 6, 12}}, {}},
+                        {"More",
+                         {{Common, 6, 18}, {Uncommon, 3, 3}, {Rare, 2, 4}},
+                         {{Common, 8, 24}, {Uncommon, 3, 5}, {Rare, 2, 4}, {Epic, 1, 1}},
+                         {"Cards in crates", "Common", "6-18", "8-24", "Uncommon", "3", "3-5", "Epic", "--", "1"}}};
   StartInMenu("climber");
-  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
-    profile.SetCurrentRating(profile.CurrentRating() + 30);
-    profile.ratingTotalMax = profile.RatingTotalCurrent();
-  });
-  Until([] { return ProfileObserver::PreviousLeagueIdx() >= 0; }, "the promotion");
-  for (const auto& feature : GlobalServices::Get<Resolver>()->ResolveAll<IPrioritizingFeature>())
-    if (feature->FeatureName() == FeatureNames::newLeague)
-      GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(feature->TryGetStateMachineInstruction());
-  Expect("NewLeagueUIWindow", "Corporal");
-  Look("NewLeague", 4s);
-  EXPECT_THAT(Texts("SomeUnitsContainer"), Contains("Germany"));
-  Continue("NewLeagueUIWindow");
-  EXPECT_EQ(ProfileObserver::PreviousLeagueIdx(), -1);
+  const auto rate = [this](int points) {
+    const auto before = MetaServer::Profile();
+    StandIn().EditProfile(before->Id(), [=](Profile& profile) {
+      profile.SetCurrentRating(profile.CurrentRating() + points);
+      if (points > 0) ++profile.ratingTotalMax;
+    });
+    Until([&] { return MetaServer::Profile() != before; }, "the new rating");
+  };
+  auto& looks = VisualConfigProvider::LeagueResourcesConfig();
+  for (const auto& [name, before, now, rows] : cases) {
+    SCOPED_TRACE(name);
+    looks.TryGet("recruit")->LootboxShards = before;
+    looks.TryGet("corporal")->LootboxShards = now;
+    rate(30);
+    for (const auto& feature : GlobalServices::Get<Resolver>()->ResolveAll<IPrioritizingFeature>())
+      if (feature->FeatureName() == FeatureNames::newLeague)
+        GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(feature->TryGetStateMachineInstruction());
+    Expect("NewLeagueUIWindow", "Corporal");
+    Look(std::string("NewLeague") + name, 5s);
+    EXPECT_EQ(Texts("ShardsRewardsTable"), rows);
+    EXPECT_THAT(Texts("SomeUnitsContainer"), Contains("Germany"));
+    Continue("NewLeagueUIWindow");
+    EXPECT_EQ(ProfileObserver::PreviousLeagueIdx(), -1);
+    Expect("RatingRewardUIWindow");
+    Close();
+    ExpectMenu();
+    rate(-30);
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(, RevealsJourney, ::testing::Bool(),

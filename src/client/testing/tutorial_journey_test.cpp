@@ -154,6 +154,14 @@ class TutorialJourney : public BattleJourney {
     if (!_isPhone) Press(Key::Escape);
   }
 
+  bool CanUseSkill(const std::string& button) {
+    for (int i = 0; i < (_isPhone ? 2 : 1); ++i) {  // On a phone the first tap only explains it.
+      Tap(MiddleOf(button), PointerButton::Primary);
+      Wait(600ms);
+    }
+    return static_cast<bool>(Find(button + "/CooldownText"));
+  }
+
   // The one that the tutorial speaks of.
   static void SendSquadsToFlag(int metresBehindIt) {
     simulation::MoveCommand order;
@@ -381,6 +389,17 @@ TEST_P(Pupil, CannotDismissTheSquadThatHeIsToOrder) {
   Wait(3s);  // A squad is selected for him.
   ForgetSquads();
   FollowUntil([this] { return NextChapter() == 2 && Find("BattlesManagerUIWindow"); });
+}
+
+TEST_P(Pupil, CannotUseTheSkillsThatTheLessonLocks) {
+  _isPhone = GetParam();
+  Start({.isPhone = _isPhone, .checksScreens = false});
+  StartChapter(*this, 2);
+  FollowUntil([this] { return HasTask("Call for reinforcements"); });
+  Wait(1s);
+  EXPECT_FALSE(CanUseSkill("Skills/Skill1"));
+  EXPECT_FALSE(CanUseSkill("Skills/Skill3"));
+  LeaveBattle();
 }
 
 // He goes for the flag before anybody asks, and away again.

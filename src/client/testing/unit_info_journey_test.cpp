@@ -293,6 +293,7 @@ TEST_P(UnitInfoJourney, PagingDuringLoadsEndsWithTheRightModelAlone) {
   }
   EXPECT_GT(pages, 3);
   Wait(3s);
+  EXPECT_FALSE(next()->Interactable());
   Look("PagedToTheLast");
   std::vector<std::string> units;
   for (const auto& [id, card] : MetaServer::Config()->cards)

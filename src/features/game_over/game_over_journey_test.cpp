@@ -248,38 +248,49 @@ INSTANTIATE_TEST_SUITE_P(, GameOverOfEachMode,
                                            KindOfResult{BattleMode::CustomMatch1X1, "Coastlane", false, 0}),
                          [](const auto& info) { return ToString(info.param.mode); });
 
-class GameOverOnABadLine : public GameOverJourney, public ::testing::WithParamInterface<Backend::Trouble> {};
+struct BadLine {
+  Backend::Trouble trouble;
+  bool leavesAlly = false;  // who fights on when the player gives up
+};
+
+class GameOverOnABadLine : public GameOverJourney, public ::testing::WithParamInterface<BadLine> {};
 
 TEST_P(GameOverOnABadLine, TheResultArrivesExactlyOnce) {
+  const auto [trouble, leavesAlly] = GetParam();
   Start({.player = "climber"});
   const Account before;
-  StartBattle(BattleMode::PvpMode1X1);
-  StandIn().SetTrouble(GetParam());
-  if (GetParam() == Backend::Trouble::Cut) {  // It is lost before the battle ends, and again with each login.
+  StartBattle(leavesAlly ? BattleMode::PvpMode2X2 : BattleMode::PvpMode1X1, leavesAlly ? "ThreeBridges" : "Coastlane");
+  StandIn().SetTrouble(trouble);
+  if (trouble == Backend::Trouble::Cut) {  // It is lost before the battle ends, and again with each login.
     MetaServer::GetProfile().Forget();
     Until([&] { return StandIn().HasMetTrouble(); }, "the broken line");
     Wait(20s);
+    EXPECT_FALSE(Find("ReconnectMetaUIWindowCritical"));
   }
-  Win();
+  leavesAlly ? Game().SendCommand(simulation::SurrenderCommand()) : Win();
   Wait(40s);
   EXPECT_FALSE(Find("ResultPage"));
-  EXPECT_EQ(Find("ReconnectMetaUIWindowCritical") != nullptr, GetParam() == Backend::Trouble::Cut);
+  EXPECT_EQ(Find("ReconnectMetaUIWindowCritical") != nullptr, trouble == Backend::Trouble::Cut);
 
   StandIn().SetTrouble(Backend::Trouble::None);
   Click("ContinueButton");
-  Until([&] { return Account().won > before.won; }, "the new profile");
+  Until([&] { return Account() != before; }, "the new profile");
   const Account after;
-  EXPECT_EQ(after.won, before.won + 1);
-  ExpectCoinsCard(after.coins - before.coins);
+  EXPECT_EQ(after.won, before.won + (leavesAlly ? 0 : 1));
+  EXPECT_EQ(after.lost, before.lost + (leavesAlly ? 1 : 0));
+  if (!leavesAlly) ExpectCoinsCard(after.coins - before.coins);
   ExpectLobby();
   Restart();
   EXPECT_EQ(Account(), after);
 }
 
 INSTANTIATE_TEST_SUITE_P(, GameOverOnABadLine,
-                         ::testing::Values(Backend::Trouble::Late, Backend::Trouble::Silent, Backend::Trouble::Cut,
-                                           Backend::Trouble::Refused),
-                         [](const auto& info) { return Format("{0}", info.param); });
+                         ::testing::Values(BadLine{Backend::Trouble::Late}, BadLine{Backend::Trouble::Silent},
+                                           BadLine{Backend::Trouble::Cut}, BadLine{Backend::Trouble::Refused},
+                                           BadLine{Backend::Trouble::Cut, true}),
+                         [](const auto& info) {
+                           return Format("{0}{1}", info.param.trouble, info.param.leavesAlly ? "AndAnAllyLeft" : "");
+                         });
 
 TEST_F(GameOverJourney, ABattleThatIsUnloadedWhileItsResultIsAwaitedCountsAllTheSame) {
   Start({.player = "climber"});

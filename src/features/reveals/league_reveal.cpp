@@ -68,18 +68,20 @@ class NewLeagueCollectedObserver final : public Implements<INewLeagueCollectedOb
   const std::shared_ptr<AchievementsChecker> _achievements;
 };
 
+bool HasRisen(const ShardsEntry& now, const ShardsEntry& before) {
+  return now.Min > std::max(before.Min, 0) || now.Max > std::max(before.Max, 0);
+}
+
 // How many shards of one rarity a lootbox held in the league before, and holds now.
 class ShardsRewardsWidget final : public Component {
  public:
-  void Apply(const ShardsEntry& now, const ShardsEntry* before) {
+  void Apply(const ShardsEntry& now, const ShardsEntry& before) {
     _rarityText->SetText(
         Translate(VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(now.Rarity).localizationKey));
     _rarityView->Setup(now.Rarity);
-    _labelAmountCurrent->SetText(before ? RangeText(*before) : "--");
+    _labelAmountCurrent->SetText(RangeText(before));
     _labelAmountNew->SetText(RangeText(now));
-    _hasIncrement = now.Min > 0 || now.Max > 0;
   }
-  bool HasIncrement() const { return _hasIncrement; }
   void AnimateFadeIn() { _animator->SetTrigger("FadeIn"); }
   void ResetAnimator() { _animator->Rebind(); }
 
@@ -102,20 +104,23 @@ class ShardsRewardsWidget final : public Component {
   Ref<Label> _labelAmountCurrent;
   Ref<Label> _labelAmountNew;
   Ref<Animator> _animator;
-  bool _hasIncrement = false;
 };
 
-// A row for each rarity that lootboxes hold in the new league.
+// A row for each rarity of which lootboxes hold more in the new league. Without any the table isn't seen.
 class ShardsRewardsTable final : public Component {
  public:
   void Initialize(const std::vector<ShardsEntry>& now, const std::vector<ShardsEntry>& before) {
-    for (std::size_t i = 0; i < _rows.size(); ++i) {
-      SetVisible(_rows[i], i < now.size());
-      if (i >= now.size()) continue;
-      const auto found = std::ranges::find(before, now[i].Rarity, &ShardsEntry::Rarity);
-      _rows[i]->ResetAnimator();
-      _rows[i]->Apply(now[i], found == before.end() ? nullptr : &*found);
+    for (const auto& row : _rows) SetVisible(row, false);
+    auto row = _rows.begin();
+    for (const auto& entry : now) {
+      const auto found = std::ranges::find(before, entry.Rarity, &ShardsEntry::Rarity);
+      const auto old = found == before.end() ? ShardsEntry{.Min = -1, .Max = -1} : *found;
+      if (row == _rows.end() || !HasRisen(entry, old)) continue;
+      SetVisible(*row, true);
+      (*row)->ResetAnimator();
+      (*row++)->Apply(entry, old);
     }
+    SetVisible(this, row != _rows.begin());
   }
   // The new amounts follow one another.
   void TryAnimate() { Animate(_animation.Begin(DestroyToken())).Forget(); }
@@ -131,7 +136,7 @@ class ShardsRewardsTable final : public Component {
   Task<> Animate(CancellationToken token) {
     co_await DelaySeconds(_animationCommonDelay, token);
     for (const auto& row : _rows) {
-      if (!row->IsActiveAndEnabled() || !row->HasIncrement()) continue;
+      if (!row->IsActiveAndEnabled()) continue;
       row->AnimateFadeIn();
       co_await DelaySeconds(_animationItemDelay, token);
     }

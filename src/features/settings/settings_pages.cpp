@@ -87,15 +87,6 @@ void ChangeDisplay(const std::function<void(DisplaySettings&)>& edit) {
   Display::Change(settings);
 }
 
-// That of the whole screen, whatever the size of a window on it.
-Resolution ScreenResolution() {
-  const auto& chosen = Display::Current();
-  for (const auto& one : Display::Resolutions())
-    if (chosen.mode == FullScreenMode::ExclusiveFullScreen && one.width == chosen.width && one.height == chosen.height)
-      return one;
-  return Display::CurrentResolution();
-}
-
 SettingsModel ResolutionRow() {
   const auto all = Display::Resolutions();
   const auto texts = [all] {
@@ -104,7 +95,7 @@ SettingsModel ResolutionRow() {
     return texts;
   };
   return {"Settings/RESOLUTION",
-          DropdownModel{texts, PlaceOf(all, ScreenResolution()),
+          DropdownModel{texts, PlaceOf(all, Display::PictureResolution()),
                         [all](int i) {
                           const auto& one = all[static_cast<std::size_t>(i)];
                           ChangeDisplay([&](auto& settings) {

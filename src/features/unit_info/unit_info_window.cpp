@@ -17,6 +17,7 @@
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/routes/jokers.h"
 #include "ui/screens/screen_events.h"
+#include "ui/windows/ui_object.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::unit_info {
@@ -194,8 +195,11 @@ void UnitInfoUIWindow::OnSkinApplying(bool isInProgress) {
 void UnitInfoUIWindow::UpdateArrows() {
   _slotsIterator.SetSlot(_model.Slot);
   _slotsIterator.UpdateCardSlots();
+  const bool isLast = !_slotsIterator.NextSlot();
   _prevCardButton->SetInteractable(static_cast<bool>(_slotsIterator.PrevSlot()));
-  _nextCardButton->SetInteractable(static_cast<bool>(_slotsIterator.NextSlot()));
+  _nextCardButton->SetInteractable(!isLast);
+  // Tutorials know this one by its id, which would switch it on again.
+  if (const auto element = _nextCardButton->GetComponent<UIObject>()) element->SetDisabledManually(isLast);
 }
 
 // The model of the card before may still be on its way: only the last one is shown.

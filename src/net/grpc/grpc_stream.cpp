@@ -26,7 +26,6 @@ namespace {
 constexpr int kLargestReceivedMessage = 40 << 20;
 // A backend that sends more than this before the main thread has taken any of it loses its connection.
 constexpr std::size_t kMostUnreadBytes = 128 << 20;
-constexpr int kRetryBuffer = 4 << 20;
 constexpr int kLongestReconnectPause = 1'000;  // milliseconds
 constexpr int kLongestConnecting = 10'000;
 constexpr int kSilenceThatServersAllow = 300'000;
@@ -57,7 +56,9 @@ std::shared_ptr<grpc::Channel> MakeChannel(std::string address) {
   grpc::ChannelArguments arguments;
   arguments.SetMaxReceiveMessageSize(kLargestReceivedMessage);
   arguments.SetInt(GRPC_ARG_ENABLE_HTTP_PROXY, isNear ? 0 : 1);  // The environment's doesn't lead to this machine.
-  arguments.SetInt(GRPC_ARG_PER_RPC_RETRY_BUFFER_SIZE, kRetryBuffer);
+  // The client itself opens a new call after a failed one. The library's own retries end the program when something on
+  // the way, such as a hotel's login page, answers without a status of the call.
+  arguments.SetInt(GRPC_ARG_ENABLE_RETRIES, 0);
   // The client itself decides when to try again: after a long outage the library would wait for minutes.
   arguments.SetInt(GRPC_ARG_INITIAL_RECONNECT_BACKOFF_MS, kLongestReconnectPause);
   arguments.SetInt(GRPC_ARG_MAX_RECONNECT_BACKOFF_MS, kLongestReconnectPause);

@@ -4,9 +4,11 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <thread>
 
 #include "net/testing/kept_port.h"
 #include "net/testing/test_client.h"
+#include "net/websocket/asio.h"
 #include "platform/core/format.h"
 #include "platform/core/json.h"
 
@@ -507,6 +509,32 @@ TEST(GrpcClientTest, SilenceEndsTheConnection) {
   const auto watcher = client.services->OnDisconnected.Subscribe([&] { isDisconnected = true; });
   EXPECT_TRUE(client.RunUntil([&] { return isDisconnected; }));
   EXPECT_TRUE(client.RunUntil([&] { return client.transport->IsAuthenticated(); }));
+}
+
+// Not every web server on the way knows calls: that of a login page may answer "200" and end.
+TEST(GrpcClientTest, OutlivesAnAnswerWithoutAStatusOfTheCall) {
+  using asio::ip::tcp;
+  TestLog::Install();
+  asio::io_context context;
+  tcp::acceptor server(context, {asio::ip::address_v4::loopback(), 0});
+  std::thread answers([&] {
+    auto connection = server.accept();
+    constexpr std::string_view kSettings("\0\0\0\4\0\0\0\0\0", 9);
+    constexpr std::string_view kStatus200AndEnd("\0\0\1\1\5\0\0\0\1\x88", 10);
+    asio::write(connection, asio::buffer(kSettings));
+    std::string received;
+    asio::read_until(connection, asio::dynamic_buffer(received), "FrameService/Do");
+    asio::write(connection, asio::buffer(kStatus200AndEnd));
+  });
+  const auto address = Format(R"({{"_localGrpcUrl": "http://127.0.0.1:{0}"}})", server.local_endpoint().port());
+  auto settings = FromJson<ServerSettings>(address);
+  settings.SetConnection({.useGrpc = true});
+  const TestClient client(settings);
+  bool hasFailed = false;
+  const auto watcher = client.services->OnAuthenticatedFail.Subscribe([&](const auto&) { hasFailed = true; });
+  client.services->ConnectImmediate().Forget();
+  EXPECT_TRUE(client.RunUntil([&] { return hasFailed; }));
+  answers.join();
 }
 
 // What one player has left unsent isn't sent for the next.

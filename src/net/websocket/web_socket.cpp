@@ -1,6 +1,7 @@
 #include "net/websocket/web_socket.h"
 
 #include <algorithm>
+#include <array>
 #include <boost/asio/ssl.hpp>
 #include <boost/beast/ssl.hpp>
 #include <deque>
@@ -26,7 +27,7 @@ using Kind = Event::Kind;
 constexpr std::size_t kLargestMessage = 40 << 20;
 constexpr std::size_t kSmallestMessage = 6;
 constexpr std::chrono::seconds kLongestSilence{30};  // the library asks for a sign of life after half of it
-constexpr std::chrono::seconds kTimeForFirstAddress{2};
+constexpr std::chrono::seconds kTimeForAddress{2};
 
 struct Address {
   explicit Address(std::string_view url) {
@@ -41,6 +42,9 @@ struct Address {
     host = authority.substr(0, colon);
     port = colon != std::string_view::npos ? authority.substr(colon + 1) : isSecure ? "443" : "80";
   }
+
+  // As browsers name it. A proxy may tell its servers apart by that.
+  std::string Authority() const { return port == (isSecure ? "443" : "80") ? host : host + ":" + port; }
 
   bool isSecure = false;
   std::string host;
@@ -169,25 +173,24 @@ class ConnectionOver final : public Connection, public std::enable_shared_from_t
     _socket.set_option(websocket::stream_base::timeout{kLongestSilence, kLongestSilence, true});
     _socket.read_message_max(kLargestMessage);
     _socket.binary(true);
-    co_await _socket.async_handshake(_server.host + ":" + _server.port, _server.path, use_awaitable);
+    co_await _socket.async_handshake(_server.Authority(), _server.path, use_awaitable);
   }
 
-  // Where IPv6 is set up and leads nowhere, its addresses still come first, and nobody says that they are dead. So
-  // those of the other kind have their turn early.
+  // Nobody says that an address is dead, and a server may have several. So each but the last has only a short turn. The
+  // second one is of the other kind, because where IPv6 leads nowhere, all of its addresses still come first.
   asio::awaitable<void> ConnectToOneOf(std::vector<tcp::endpoint> endpoints) {
     auto& connection = beast::get_lowest_layer(_socket);
-    const auto first = endpoints.front();
-    const auto isOther = [&](const auto& endpoint) { return endpoint.protocol() != first.protocol(); };
-    if (const auto other = std::ranges::find_if(endpoints, isOther); other != endpoints.end()) {
-      connection.expires_after(kTimeForFirstAddress);
+    const auto isOther = [&](const auto& endpoint) { return endpoint.protocol() != endpoints.front().protocol(); };
+    if (const auto other = std::ranges::find_if(endpoints, isOther); other != endpoints.end())
+      std::rotate(endpoints.begin() + 1, other, other + 1);
+    for (const auto& endpoint : endpoints) {
+      const bool isLast = &endpoint == &endpoints.back();
+      connection.expires_after(isLast ? kLongestSilence : kTimeForAddress);
       boost::system::error_code error;
-      co_await connection.async_connect(first, asio::redirect_error(use_awaitable, error));
+      co_await connection.async_connect(std::array{endpoint}, asio::redirect_error(use_awaitable, error));
       if (!error) co_return;
-      if (_isClosed) throw boost::system::system_error(error);
-      std::rotate(endpoints.begin(), other, endpoints.end());
+      if (isLast || _isClosed) throw boost::system::system_error(error);
     }
-    connection.expires_after(kLongestSilence);
-    co_await connection.async_connect(endpoints, use_awaitable);
   }
 
   asio::awaitable<void> AskProxy(beast::tcp_stream& connection) {

@@ -21,7 +21,8 @@ using namespace std::chrono_literals;
 constexpr auto kSlowName = "slow.test";
 constexpr auto kSlowAnswer = 2s;
 std::atomic s_isSearching = false;
-constexpr auto kNameOfBothKinds = "both.test";  // of this machine, by IPv6 and IPv4
+constexpr auto kNameOfBothKinds = "both.test";   // of this machine, by IPv6 and IPv4
+constexpr auto kNameOfTwoMachines = "two.test";  // of which the second one is this
 
 }  // namespace
 
@@ -33,8 +34,9 @@ extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo
     return EAI_NONAME;
   }
   static const auto s_real = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
-  if (name && name == std::string_view(kNameOfBothKinds)) {
-    const int error = s_real("::1", service, hints, found);
+  for (const auto& [both, first] : {std::pair(kNameOfBothKinds, "::1"), std::pair(kNameOfTwoMachines, "127.0.0.2")}) {
+    if (!name || name != std::string_view(both)) continue;
+    const int error = s_real(first, service, hints, found);
     return error ? error : s_real("127.0.0.1", service, hints, &(*found)->ai_next);
   }
   return s_real(name, service, hints, found);
@@ -54,25 +56,30 @@ TEST(WebSocketTest, EndsAtOnceWhileItsServerIsStillLookedUp) {
   EXPECT_LT(std::chrono::steady_clock::now() - start, kSlowAnswer / 2);
 }
 
-TEST(WebSocketTest, ReachesAServerWhoseIpv6AddressIsDead) {
+TEST(WebSocketTest, ReachesAServerWhoseFirstAddressIsDead) {
   using asio::ip::tcp;
-  asio::io_context context;
-  tcp::acceptor server(context, {asio::ip::address_v4::loopback(), 0});
-  const auto port = server.local_endpoint().port();
-  tcp::acceptor dead(context);
-  tcp::socket last(context);
-  try {
-    dead.open(tcp::v6());
-    dead.bind({asio::ip::address_v6::loopback(), port});
-    dead.listen(0);
-    last.connect(dead.local_endpoint());  // From now on the system answers nobody there.
-  } catch (const boost::system::system_error&) {
-    GTEST_SKIP() << "This machine has no IPv6";
+  const std::pair<const char*, const char*> cases[] = {{kNameOfBothKinds, "::1"}, {kNameOfTwoMachines, "127.0.0.2"}};
+  for (const auto& [name, first] : cases) {
+    asio::io_context context;
+    tcp::acceptor server(context, {asio::ip::address_v4::loopback(), 0});
+    const auto port = server.local_endpoint().port();
+    const tcp::endpoint address(asio::ip::make_address(first), port);
+    tcp::acceptor dead(context);
+    tcp::socket last(context);
+    try {
+      dead.open(address.protocol());
+      dead.bind(address);
+      dead.listen(0);
+      last.connect(address);  // From now on the system answers nobody there.
+    } catch (const boost::system::system_error&) {
+      EXPECT_TRUE(address.address().is_v6()) << "Only of IPv6 machines may have none";
+      continue;
+    }
+    WebSocket socket(Format("ws://{0}:{1}", name, port), "");
+    socket.Connect();
+    pollfd arrival{server.native_handle(), POLLIN, 0};
+    EXPECT_EQ(poll(&arrival, 1, 10'000), 1) << name;
   }
-  WebSocket socket(Format("ws://{0}:{1}", kNameOfBothKinds, port), "");
-  socket.Connect();
-  pollfd arrival{server.native_handle(), POLLIN, 0};
-  EXPECT_EQ(poll(&arrival, 1, 10'000), 1);
 }
 
 TEST(WebSocketTest, AnAddressThatWasReachedMayBeSlow) {
@@ -91,7 +98,7 @@ TEST(WebSocketTest, AnAddressThatWasReachedMayBeSlow) {
   asio::write(connection, asio::buffer(std::string_view("HTTP/1.1 200 OK\r\n\r\n")));
   std::string requests;
   boost::system::error_code error;
-  asio::read_until(connection, asio::dynamic_buffer(requests), "GET / ", error);
+  asio::read_until(connection, asio::dynamic_buffer(requests), "Host: game.test\r\n", error);
   EXPECT_FALSE(error) << error.message();
 }
 

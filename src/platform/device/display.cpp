@@ -13,6 +13,15 @@ std::string ToString(const Resolution& resolution) {
 void Display::SetResolutions(std::vector<Resolution> all, const Resolution& current) {
   s_resolutions = std::move(all);
   s_current = current;
+  Changes().Raise();
+}
+
+Resolution Display::PictureResolution() {
+  for (const auto& one : s_resolutions)
+    if (s_settings.mode == FullScreenMode::ExclusiveFullScreen && one.width == s_settings.width &&
+        one.height == s_settings.height)
+      return one;
+  return s_current;
 }
 
 void Display::Change(const DisplaySettings& settings) {

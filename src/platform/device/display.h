@@ -31,6 +31,7 @@ class Display {
  public:
   static const std::vector<Resolution>& Resolutions() { return s_resolutions; }
   static const Resolution& CurrentResolution() { return s_current; }  // of the display itself
+  static Resolution PictureResolution();  // that the player has chosen for full screen, or the display's own
   static void SetResolutions(std::vector<Resolution> all, const Resolution& current);
 
   static const DisplaySettings& Current() { return s_settings; }

@@ -1,6 +1,9 @@
 #include <SDL.h>
 #include <gmock/gmock.h>
 
+#include <chrono>
+#include <thread>
+
 #include "platform/core/fields.h"
 #include "platform/device/application.h"
 #include "platform/device/display.h"
@@ -30,6 +33,7 @@
 
 #include <SDL_syswm.h>  // last: it brings macros like None
 #include <X11/Xatom.h>
+#include <X11/Xutil.h>
 #undef None
 
 namespace game {
@@ -315,6 +319,45 @@ TEST_F(PictureTest, TheWorldBehindAnOpaqueInterfaceIsNotDrawn) {
     still.Move();
     EXPECT_EQ(still.IsDrawn(), isSeen) << what;
   }
+}
+
+// Whether the screen itself comes to show the color in the window's middle.
+bool Shows(SDL_Window* window, unsigned long color) {
+  SDL_SysWMinfo system;
+  SDL_VERSION(&system.version);
+  int width = 0;
+  int height = 0;
+  SDL_GetWindowSize(window, &width, &height);
+  for (int i = 0; SDL_GetWindowWMInfo(window, &system) && i < 200; ++i) {
+    auto* const image =
+        XGetImage(system.info.x11.display, system.info.x11.window, width / 2, height / 2, 1, 1, AllPlanes, ZPixmap);
+    const auto shown = XGetPixel(image, 0, 0) & 0xffffff;
+    XDestroyImage(image);
+    if (shown == color) return true;
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));  // drivers may take a moment
+  }
+  return false;
+}
+
+TEST_F(PictureTest, TheWindowIsDrawnWhileOldPhotographsAreForgotten) {
+  const StillWindow still;
+  ASSERT_TRUE(still.window);
+  still.tile->GetRect()->SetAnchors({0, 0}, {1, 1});  // hides the world
+  still.tile->GetRect()->SetSizeDelta({0, 0});
+  std::ranges::fill(still.tile->picture->Edit(), Color32{255, 255, 255});
+  const auto isShown = [&](const Color& color, unsigned long pixel) {
+    still.tile->SetColor(color);
+    return still.IsDrawn() && Shows(SDL_GetWindowFromID(1), pixel);
+  };
+  for (const int size : {32, 64}) {
+    const auto camera = GameObject::Create("photographer")->AddComponent<Camera>();
+    camera->RenderToTexture(size, size);
+    camera->Capture();
+    Destroy(camera->GetGameObject());
+    EXPECT_TRUE(isShown({1, 0, 0}, 0xff0000));
+    Frames(200);
+  }
+  EXPECT_TRUE(isShown({0, 0, 1}, 0x0000ff));
 }
 
 // Window managers put it around a window a moment after that has left full screen.

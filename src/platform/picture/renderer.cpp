@@ -70,7 +70,8 @@ struct Renderer::Log : Ogre::LogListener {
 Renderer::CardTexture::CardTexture(const std::string& name, int width, int height, int usage)
     : texture(Ogre::TextureManager::getSingleton().createManual(
           name, kGroup, Ogre::TEX_TYPE_2D, static_cast<Ogre::uint>(width), static_cast<Ogre::uint>(height),
-          usage & Ogre::TU_AUTOMIPMAP ? static_cast<int>(Ogre::MIP_UNLIMITED) : 0, Ogre::PF_BYTE_RGBA, usage)) {}
+          usage & Ogre::TU_AUTOMIPMAP ? static_cast<int>(Ogre::MIP_UNLIMITED) : 0, Ogre::PF_BYTE_RGBA, usage)),
+      size(static_cast<float>(width), static_cast<float>(height)) {}
 
 Renderer::CardTexture::~CardTexture() { Ogre::TextureManager::getSingleton().remove(texture); }
 
@@ -121,10 +122,17 @@ Renderer::~Renderer() { Camera::SetCapture(nullptr); }
 int Renderer::WorldDrawCount() const { return _world->DrawCount(); }
 
 void Renderer::Resize(int width, int height) {
+  _windowSize = {static_cast<float>(width), static_cast<float>(height)};
   Translated([&] {
     _window->resize(static_cast<unsigned>(width), static_cast<unsigned>(height));
     _window->windowMovedOrResized();  // now it knows
   });
+}
+
+unsigned long Renderer::Canvas() const {
+  unsigned long canvas = 0;
+  _window->getCustomAttribute("WINDOW", &canvas);
+  return canvas;
 }
 
 void Renderer::SetVSync(bool hasVSync) {
@@ -132,6 +140,11 @@ void Renderer::SetVSync(bool hasVSync) {
 }
 
 bool Renderer::Draw() {
+  // SDL tells of a new size before the window manager has given it, and the library then finds the old one.
+  if (_windowSize != Vector2{static_cast<float>(_window->getWidth()), static_cast<float>(_window->getHeight())}) {
+    Resize(static_cast<int>(_windowSize.x), static_cast<int>(_windowSize.y));
+    DrawAnew();
+  }
   const auto* const camera = VisibleCamera();
   const auto fingerprint = TakeFingerprint(camera);
   if (std::exchange(_fingerprint, fingerprint) == fingerprint && fingerprint != 0) {
@@ -139,10 +152,27 @@ bool Renderer::Draw() {
     return false;
   }
   Translated([&] {
-    Draw(*_window, camera);
+    DrawWindow(camera);
     _window->swapBuffers();
   });
   return true;
+}
+
+void Renderer::DrawWindow(const Camera* camera) {
+  const auto size = Screen::Size();
+  if (size == _windowSize) {
+    _stretched = nullptr;
+    return Draw(*_window, camera);
+  }
+  const auto width = static_cast<int>(size.x);
+  const auto height = static_cast<int>(size.y);
+  if (!_stretched || _stretched->size != size) {
+    _stretched = nullptr;  // before there is another one of its name
+    _stretched = std::make_unique<CardTexture>("Stretched", width, height, Ogre::TU_RENDERTARGET);
+    _stretched->texture->getBuffer()->getRenderTarget()->addViewport(_camera);
+  }
+  Draw(*_stretched->texture->getBuffer()->getRenderTarget(), camera);
+  _world->Copy(_stretched->texture, *_window);
 }
 
 std::size_t Renderer::TakeFingerprint(const Camera* camera) {

@@ -25,10 +25,12 @@ class Renderer {
   Renderer(unsigned long window, int width, int height);
   ~Renderer();
 
+  // The window. Where the screen has another size, its picture is stretched to fill the window.
   void Resize(int width, int height);
   void SetVSync(bool hasVSync);
   // Draws and waits for the screen, unless that shows the same already. Returns whether it has.
   bool Draw();
+  unsigned long Canvas() const;          // the X window inside that one, on which it draws
   void DrawAnew() { _fingerprint = 0; }  // the next time, because the window has lost what it showed
   std::shared_ptr<Texture> Capture();    // of the screen's size, as of the frame that was made last
   int WorldDrawCount() const;            // of that frame
@@ -40,6 +42,7 @@ class Renderer {
     CardTexture(const CardTexture&) = delete;
     ~CardTexture();
     Ogre::TexturePtr texture;
+    const Vector2 size;
   };
   struct Copy {
     explicit Copy(Texture& original);
@@ -49,6 +52,7 @@ class Renderer {
     bool isOpaque = false;
   };
 
+  void DrawWindow(const Camera* camera);
   const Camera* VisibleCamera() const;                // the main one; null while the interface hides all that it sees
   std::size_t TakeFingerprint(const Camera* camera);  // 0 for a frame that has to be drawn in any case
   void Draw(Ogre::RenderTarget& target, const Camera* camera);
@@ -72,6 +76,8 @@ class Renderer {
   std::unordered_map<InstanceId, Copy> _copies;
   std::unordered_map<std::string, Ogre::MaterialPtr> _looks;  // by shader and keywords
   std::unique_ptr<WorldRenderer> _world;
+  Vector2 _windowSize;
+  std::unique_ptr<CardTexture> _stretched;  // the screen's picture, while the window has another size
 };
 
 }  // namespace game

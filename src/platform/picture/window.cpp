@@ -3,6 +3,8 @@
 #include <SDL.h>
 
 #include <algorithm>
+#include <cmath>
+#include <csignal>
 #include <optional>
 #include <span>
 #include <thread>
@@ -116,10 +118,11 @@ bool IsDuplicateTouch(const SDL_Event& event) {
 bool IsButton(const SDL_Event& event) { return event.type == SDL_MOUSEBUTTONDOWN || event.type == SDL_MOUSEBUTTONUP; }
 
 // SDL stamps an event when a frame collects it. X tells beforehand when the button really moved.
-int StampEvent(void* /*data*/, SDL_Event* event) {
+int StampEvent(void* isExposed, SDL_Event* event) {
   static Uint32 s_time = 0;
   if (event->type == SDL_SYSWMEVENT) {
     const auto& original = event->syswm.msg->msg.x11.event;
+    if (original.type == Expose) *static_cast<bool*>(isExposed) = true;
     if (original.type == ButtonPress || original.type == ButtonRelease)
       s_time = static_cast<Uint32>(original.xbutton.time);
     return 0;
@@ -152,17 +155,18 @@ void OpenLink(const std::string& url) {
   if (!(isPage || IsLetter(url)) || SDL_OpenURL(url.c_str()) != 0) Console::Warning("Can't open {0}", url);
 }
 
-Resolution ToResolution(const SDL_DisplayMode& mode) { return {mode.w, mode.h, mode.refresh_rate}; }
-
-// From the largest to the smallest, as the system tells them.
-void ListResolutions() {
-  SDL_DisplayMode mode;
+// Those of the display that the window is on, from the largest to the smallest. Its rate stays as it is.
+void ListResolutions(SDL_Window* window) {
+  const int display = SDL_GetWindowDisplayIndex(window);
+  SDL_DisplayMode own;
+  if (SDL_GetDesktopDisplayMode(display, &own) != 0) return;
   std::vector<Resolution> all;
-  for (int i = 0; i < SDL_GetNumDisplayModes(0); ++i) {
-    if (SDL_GetDisplayMode(0, i, &mode) != 0) continue;
-    if (const auto one = ToResolution(mode); std::ranges::count(all, one) == 0) all.push_back(one);
+  for (int i = 0; i < SDL_GetNumDisplayModes(display); ++i) {
+    SDL_DisplayMode mode;
+    if (SDL_GetDisplayMode(display, i, &mode) != 0) continue;
+    if (const Resolution one{mode.w, mode.h, own.refresh_rate}; std::ranges::count(all, one) == 0) all.push_back(one);
   }
-  if (SDL_GetDesktopDisplayMode(0, &mode) == 0 && !all.empty()) Display::SetResolutions(all, ToResolution(mode));
+  if (!all.empty()) Display::SetResolutions(all, {own.w, own.h, own.refresh_rate});
 }
 
 // What the window manager has put around the window, together on both sides.
@@ -185,14 +189,12 @@ void SetSize(SDL_Window* window, int width, int height) {
   SDL_SetWindowSize(window, width, height);
 }
 
-// SDL makes the whole desktop as large as the new mode, unless other displays need more of it. X would end the game if
-// this one then reached beyond it: where it isn't in the corner, or has others beside it and becomes larger.
-bool CanTake(const SDL_DisplayMode& mode, int display) {
-  SDL_Rect place;
-  SDL_DisplayMode usual;
-  if (SDL_GetDisplayBounds(display, &place) != 0 || place.x != 0 || place.y != 0) return false;
-  return SDL_GetNumVideoDisplays() == 1 ||
-         (SDL_GetDesktopDisplayMode(display, &usual) == 0 && mode.w <= usual.w && mode.h <= usual.h);
+// Another resolution is only the picture's. The display keeps its mode: a change could fail beside a second one, and
+// would outlast a game that crashes.
+float PictureScale(int height) {
+  const auto picture = Display::PictureResolution();
+  if (picture == Display::CurrentResolution() || height == 0) return 1;
+  return static_cast<float>(picture.height) / static_cast<float>(height);
 }
 
 std::shared_ptr<SDL_Surface> SurfaceOf(int width, int height, std::span<const Color32> pixels) {
@@ -233,6 +235,7 @@ bool HasDisplay() {
 // Whoever has clicked the game's icon sees no console.
 void ShowFailure(const std::string& title, std::string_view reason) {
   const auto text = Format("The game can't draw. It needs OpenGL 3.3 and a working graphics driver.\n\n{0}", reason);
+  for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, SIG_DFL);  // Nobody else listens while this waits.
   SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title.c_str(), text.c_str(), nullptr);
 }
 
@@ -258,12 +261,13 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) :
   _copies = Clipboard::Copies().Subscribe([](const std::string& text) { SDL_SetClipboardText(text.c_str()); });
   Check(SDL_VideoInit("x11") == 0);  // what the renderer can draw on
   _system = {this, [](void*) { SDL_VideoQuit(); }};
-  SDL_SetEventFilter(&StampEvent, nullptr);
+  SDL_SetEventFilter(&StampEvent, &_isExposed);
   SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
   if (SDL_Rect room; SDL_GetDisplayUsableBounds(0, &room) == 0) {
-    const int scale = std::max(1, std::min(room.w / 1900, room.h / 1000));  // 2 where pixels are half as large
-    width = std::min(scale * width, room.w);
-    height = std::min(scale * height, room.h);
+    // On screens with more pixels than most it takes as much of the room.
+    const auto scale = std::max(1.0f, std::min(static_cast<float>(room.w) / 1920, static_cast<float>(room.h) / 1080));
+    width = std::min(static_cast<int>(scale * static_cast<float>(width)), room.w);
+    height = std::min(static_cast<int>(scale * static_cast<float>(height)), room.h);
   }
   const auto flags = SDL_WINDOW_ALLOW_HIGHDPI | (isHidden ? SDL_WINDOW_HIDDEN : SDL_WINDOW_RESIZABLE);
   constexpr int kAnywhere = SDL_WINDOWPOS_UNDEFINED;
@@ -274,8 +278,9 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) :
   Check(SDL_GetWindowWMInfo(_window.get(), &system));
   _renderer = std::make_unique<Renderer>(system.info.x11.window, width, height);
   if (!isHidden) {
+    XSelectInput(system.info.x11.display, _renderer->Canvas(), ExposureMask);  // SDL knows only the window around it
     SetLetters([display = system.info.x11.display](Key key) { return LetterOn(key, display); });
-    ListResolutions();
+    ListResolutions(_window.get());
     Display::Change(LoadDisplay());
     FollowDisplay();
     FitScreen();
@@ -321,15 +326,24 @@ void Window::ShowCursor() {
 
 bool Window::HandleEvents() {
   ShowCursor();
-  // A pointer that is elsewhere isn't dragged in to the edge.
-  SDL_SetWindowMouseGrab(_window.get(), PointerInput::IsConfined() && Mouse::IsInWindow() ? SDL_TRUE : SDL_FALSE);
+  ConfinePointer();
   if (TextInput::IsWanted() != (SDL_IsTextInputActive() == SDL_TRUE))
     TextInput::IsWanted() ? SDL_StartTextInput() : SDL_StopTextInput();
   for (SDL_Event event; SDL_PollEvent(&event);) {
     if (!IsOvertaken(event) && !IsDuplicateTouch(event)) CallSafely([&] { Handle(event); });
   }
+  if (std::exchange(_isExposed, false)) _renderer->DrawAnew();
   MakeRoomForFrame();
   return !_isClosed;
+}
+
+// Barriers hold the pointer, no grab: with one the desktop couldn't lock its screen, nor show anything above the game.
+// A pointer that is elsewhere isn't dragged in to the edge.
+void Window::ConfinePointer() {
+  SDL_Rect room{};
+  if (PointerInput::IsConfined() && Mouse::IsInWindow()) SDL_GetWindowSize(_window.get(), &room.w, &room.h);
+  const Resolution size{room.w, room.h};
+  if (std::exchange(_pointerRoom, size) != size) SDL_SetWindowMouseRect(_window.get(), room.w > 0 ? &room : nullptr);
 }
 
 // A new window has no frame yet, and neither has one that comes back from full screen.
@@ -390,6 +404,9 @@ void Window::HandleChange(int change) {
   };
   switch (change) {
     case SDL_WINDOWEVENT_DISPLAY_CHANGED:
+      ListResolutions(_window.get());
+      FitScreen();
+      break;
     case SDL_WINDOWEVENT_SIZE_CHANGED: FitScreen(); break;
     case SDL_WINDOWEVENT_LEAVE: Mouse::Leave(); break;
     case SDL_WINDOWEVENT_FOCUS_GAINED:
@@ -408,11 +425,12 @@ void Window::FitScreen() {
   int height = 0;
   SDL_GetWindowSizeInPixels(_window.get(), &width, &height);  // more than the window's size where pixels are small
   _renderer->Resize(width, height);
-  Screen::SetSize({static_cast<float>(width), static_cast<float>(height)});
+  const float scale = PictureScale(height);
+  Screen::SetSize({std::round(static_cast<float>(width) * scale), std::round(static_cast<float>(height) * scale)});
   if (float dpi = 0; StandInPhone::IsInUse())
-    Touches::SetDpi(static_cast<float>(width) / StandInPhone::kWidth);
+    Touches::SetDpi(Screen::Size().x / StandInPhone::kWidth);
   else if (SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(_window.get()), &dpi, nullptr, nullptr) == 0 && dpi > 0)
-    Touches::SetDpi(dpi);
+    Touches::SetDpi(dpi * scale);
   if (SDL_DisplayMode mode;
       SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(_window.get()), &mode) == 0 && mode.refresh_rate > 0)
     Monitor::SetRefreshRate(mode.refresh_rate);
@@ -425,21 +443,11 @@ void Window::FollowDisplay() {
   const auto before = std::exchange(_followed, settings);
   if (before.width == settings.width && before.height == settings.height && before.mode == settings.mode)
     return;  // The player may have given the window another size since.
-  bool isExclusive = settings.mode == FullScreenMode::ExclusiveFullScreen && settings.width > 0;
-  if (isExclusive) {
-    const int display = SDL_GetWindowDisplayIndex(window);
-    const SDL_DisplayMode wanted{0, settings.width, settings.height, 0, nullptr};
-    SDL_DisplayMode closest;
-    isExclusive = SDL_GetClosestDisplayMode(display, &wanted, &closest) && CanTake(closest, display);
-    if (isExclusive) SDL_SetWindowDisplayMode(window, &closest);
-  }
-  SDL_SetWindowFullscreen(window, isExclusive               ? SDL_WINDOW_FULLSCREEN
-                                  : Display::IsFullScreen() ? SDL_WINDOW_FULLSCREEN_DESKTOP
-                                                            : 0);
-  SDL_PumpEvents();  // SDL may still hold the X server after a change of mode, and the next picture would wait for ever
+  SDL_SetWindowFullscreen(window, Display::IsFullScreen() ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
   if (!Display::IsFullScreen() && settings.width > 0) SetSize(window, settings.width, settings.height);
   _awaitsFrame = true;
   if (settings.mode == FullScreenMode::MaximizedWindow) SDL_MaximizeWindow(window);
+  FitScreen();
 }
 
 bool Window::Draw() {

@@ -47,6 +47,7 @@ class Window {
   void HandleChange(int change);
   void FitScreen();
   void FollowDisplay();
+  void ConfinePointer();
   void MakeRoomForFrame();
   void KeepSize() const;
   void ShowCursor();
@@ -62,10 +63,12 @@ class Window {
   Ref<Texture> _cursorPicture;
   std::unique_ptr<Renderer> _renderer;
   DisplaySettings _followed;  // by the window, when they last changed
+  Resolution _pointerRoom;    // that it may not leave; without a size it may
   std::chrono::steady_clock::time_point _drawn;
   bool _awaitsFrame = true;
   bool _isPaused = false;
   bool _isClosed = false;
+  bool _isExposed = false;  // and has lost what it showed, as when a monitor comes or goes
 };
 
 }  // namespace game

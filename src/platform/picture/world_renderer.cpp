@@ -192,7 +192,9 @@ void WorldRenderer::ForgetCanvases(std::pair<int, int> size) {
   const auto isOver = [&](const auto& one) {
     return (one.first == former && former != size) || GameTime::FrameCount() - one.second.lastUse > kIdleFrames;
   };
-  if (std::erase_if(_smoothCanvases, isOver) > 0) _system._cleanupDepthBuffers(false);
+  if (std::erase_if(_smoothCanvases, isOver) == 0) return;
+  _system._cleanupDepthBuffers(false);
+  _system._setViewport(nullptr);  // The library has turned to the other canvases, and believes it is where it was.
 }
 
 bool WorldRenderer::AddTo(Fingerprint& frame, const Camera* main) {
@@ -268,13 +270,16 @@ void WorldRenderer::DrawSmoothly(const Camera& camera, Ogre::RenderTarget& targe
   canvas.lastUse = GameTime::FrameCount();
   Draw(camera, WorldQuality::High, canvas.Target());
   canvas.Target().swapBuffers();  // resolves the samples, if there are any
+  Copy(canvas.GetTexture(), target);
+}
 
+void WorldRenderer::Copy(const Ogre::TexturePtr& picture, Ogre::RenderTarget& target) {
   Begin(target, {0, 0, 0, 0});
   Look({});
   auto& pass = Use(WorldProgram::Copy);
-  pass.getTextureUnitState(kPictureUnit)->setTexture(canvas.GetTexture());
+  pass.getTextureUnitState(kPictureUnit)->setTexture(picture);
   Render(_wholeScreen.Range(0, 1), pass);
-  pass.getTextureUnitState(kPictureUnit)->setTexture(_upload(*Texture::White()));  // lets the canvas go in its time
+  pass.getTextureUnitState(kPictureUnit)->setTexture(_upload(*Texture::White()));  // lets the picture go in its time
 }
 
 void WorldRenderer::Draw(const Camera& camera, WorldQuality quality, Ogre::RenderTarget& target) {
@@ -448,7 +453,8 @@ Ogre::Pass& WorldRenderer::PassOf(WorldProgram program) {
   auto& material = _programs[{program, _picture.Quality()}];
   if (material) return *material->getTechnique(0)->getPass(0);
 
-  const bool readsShadows = _picture.Quality() != WorldQuality::Low && program != WorldProgram::Caster;
+  const bool readsShadows =
+      _picture.Quality() != WorldQuality::Low && program != WorldProgram::Caster && program != WorldProgram::Copy;
   const auto name = Format("World {0} {1}", ToString(program), ToString(_picture.Quality()));
   const auto sources = WorldSources::Of(program, readsShadows);
   material = Ogre::MaterialManager::getSingleton().create(name, Ogre::RGN_DEFAULT);

@@ -33,6 +33,8 @@ class WorldRenderer {
   bool AddTo(Fingerprint& frame, const Camera* main);
   void Skip() { _composed = nullptr; }
   void Capture(const Camera& camera);
+  // Fills the target with the picture, whatever the size of either.
+  void Copy(const Ogre::TexturePtr& picture, Ogre::RenderTarget& target);
   Ogre::TexturePtr DrawnInto(const Texture& texture) const;  // null unless a camera has drawn into it
 
   int DrawCount() const { return _drawCount; }  // of the last frame

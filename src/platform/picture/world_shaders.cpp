@@ -329,7 +329,7 @@ constexpr std::string_view kCopyFragments = R"(
 in vec2 uv;
 
 void main() {
-  vec4 c = texelFetch(picture, ivec2(uv * vec2(textureSize(picture, 0))), 0);
+  vec4 c = texture(picture, uv);
   c.a = max(c.a, max(c.r, max(c.g, c.b)));
   result = vec4(c.rgb / max(c.a, 0.001), c.a);
 }

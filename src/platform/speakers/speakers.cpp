@@ -10,7 +10,9 @@
 #include <chrono>
 #include <cmath>
 #include <cstdlib>
+#include <future>
 #include <string_view>
+#include <thread>
 
 #include "platform/audio/sound_bank.h"
 #include "platform/device/application.h"
@@ -23,15 +25,13 @@
 
 namespace game {
 
+using namespace std::chrono_literals;
+
 struct Speakers::Device {
   ALCdevice* handle;
   ALCcontext* context;
 
-  ~Device() {
-    alcMakeContextCurrent(nullptr);
-    if (context) alcDestroyContext(context);
-    if (handle) alcCloseDevice(handle);
-  }
+  ~Device();
 };
 
 namespace {
@@ -41,11 +41,24 @@ using StoredTrack = Speakers::StoredTrack;
 // The gain of the whole, which the sounds' own levels leave to the limiter.
 constexpr float kGain = 2;
 
+// The game stands still no longer than that for a sound server.
+constexpr auto kLongestWait = 1s;
+
+// A sound server that hangs answers after half a minute, or never. So it is asked on a thread of its own, for which
+// neither a frame nor the end of the program has to wait.
+template <class Function>
+auto AskServer(Function question) {
+  std::packaged_task<std::invoke_result_t<Function>()> task(std::move(question));
+  auto answer = task.get_future();
+  std::thread(std::move(task)).detach();
+  return answer;
+}
+
 // Null where there is none.
 std::unique_ptr<Speakers::Device> OpenDevice(ALCdevice* handle, std::vector<ALCint> attributes = {}) {
+  if (!handle) return nullptr;
   attributes.insert(attributes.end(), {ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, ALC_HRTF_SOFT, ALC_FALSE, 0});
-  auto device =
-      std::make_unique<Speakers::Device>(handle, handle ? alcCreateContext(handle, attributes.data()) : nullptr);
+  auto device = std::make_unique<Speakers::Device>(handle, alcCreateContext(handle, attributes.data()));
   return device->context ? std::move(device) : nullptr;
 }
 
@@ -103,27 +116,35 @@ auto OrderOf(const auto& voiceOrSource) { return std::pair(voiceOrSource.run, vo
 
 }  // namespace
 
-std::shared_ptr<Speakers> Speakers::Open() {
-  KeepLibrariesQuiet();
-  LetServerMoveSound();
-  if (auto device = OpenDevice(alcOpenDevice(nullptr))) return New<Speakers>(std::move(device));
-  Console::Log("There is no sound device. The game goes on without sound.");
-  return nullptr;
+Speakers::Device::~Device() {
+  alcMakeContextCurrent(nullptr);
+  const auto close = [device = handle, last = context] {
+    if (last) alcDestroyContext(last);
+    alcCloseDevice(device);
+  };
+  AskServer(close).wait_for(kLongestWait);
 }
 
-// A sound server that has just been started may take its time to answer, so that it isn't asked on the main thread.
 Task<> Speakers::KeepOpen() {
-  constexpr std::chrono::seconds kPeriod{2};
+  constexpr auto kPeriod = 2s;
+  KeepLibrariesQuiet();
+  LetServerMoveSound();
   bool isPaused = false;
   const auto pauses = Application::Pauses().Subscribe([&](bool value) { isPaused = value; });
-  for (auto speakers = Open();;) {
-    co_await DelayRealtime(kPeriod);
-    if (speakers && speakers->IsConnected()) continue;
+  std::shared_ptr<Speakers> speakers;
+  for (bool isFirst = true;; isFirst = false) {
+    auto opening = AskServer([] { return OpenDevice(alcOpenDevice(nullptr)); });
+    if (isFirst) opening.wait_for(kLongestWait);  // so that the first music is heard from its beginning
+    co_await WaitUntil([&] { return opening.wait_for(0s) == std::future_status::ready; });
+    if (auto device = opening.get()) {
+      speakers = New<Speakers>(std::move(device));
+      speakers->_isPaused = isPaused;
+    } else if (isFirst) {
+      Console::Log("There is no sound device. The game goes on without sound.");
+    }
+    do co_await DelayRealtime(kPeriod);
+    while (speakers && speakers->IsConnected());
     speakers = nullptr;  // before there are others
-    auto device = co_await RunInBackground([] { return OpenDevice(alcOpenDevice(nullptr)); });
-    if (!device) continue;
-    speakers = New<Speakers>(std::move(device));
-    speakers->_isPaused = isPaused;
   }
 }
 

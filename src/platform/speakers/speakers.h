@@ -20,8 +20,6 @@ class Speakers final : public Object, ISoundOutput {
  public:
   static constexpr int kLoopbackRate = 48000;
 
-  // Null where there is no sound device; the log says so.
-  static std::shared_ptr<Speakers> Open();
   // Plays until the frame loop shuts down. When the device is lost, or while there is none, it looks for another one.
   static Task<> KeepOpen();
   // Plays into memory, and only when Render is called.

@@ -81,7 +81,9 @@ bool IsCovered(const UIObject& control, Ref<Transform> overlay) {
   const auto hit = hits.front()->GetTransform();
   const auto parent = control.GetTransform()->Parent();
   if (hit->IsBelow(overlay) || (parent && hit->IsBelow(parent)) || control.GetTransform()->IsBelow(hit)) return false;
-  if (RootCanvasOf(hit) != RootCanvasOf(control.GetTransform())) return true;
+  const auto window = RootCanvasOf(control.GetTransform());
+  if (const auto other = RootCanvasOf(hit); window && other != window)
+    return other->SortingOrder() >= window->SortingOrder();  // below a control that takes no pointers lies a lower one
   const auto own = ScreenRectOf(*rect);
   const auto above = hits.front()->GetComponent<RectTransform>();
   return above && ScreenRectOf(*above).width > own.width * 1.5f;

@@ -55,7 +55,7 @@ void UIButton::OnPointerClick(PointerEvent& /*event*/) {
 }
 
 void UIButton::Click(const Event<>& clicked, const AsyncEvent<>& clickedAsync) {
-  if (!Interactable() || _isClickProcessing) return;
+  if (!GetButton()->CanInteract() || _isClickProcessing) return;
   clicked.Raise();
   RunClick(&clickedAsync).Forget();
 }

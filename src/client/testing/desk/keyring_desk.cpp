@@ -6,7 +6,6 @@
 #include <string>
 
 #include "client/testing/program.h"
-#include "platform/core/format.h"
 #include "platform/testing/temporary_folder.h"
 
 namespace game {
