@@ -13,11 +13,17 @@ namespace {
 
 bool Run(const std::string& command) { return std::system((command + " >/dev/null 2>&1").c_str()) == 0; }
 
-// The next who looks for the keyring starts it anew, and finds it locked.
-bool LogOut() {
+bool Lock() {
   return Run(
-      "kill $(dbus-send --print-reply=literal --dest=org.freedesktop.DBus / "
-      "org.freedesktop.DBus.GetConnectionUnixProcessID string:org.freedesktop.secrets | grep -o '[0-9]*$')");
+      "dbus-send --print-reply --dest=org.freedesktop.secrets /org/freedesktop/secrets "
+      "org.freedesktop.Secret.Service.Lock array:objpath:/org/freedesktop/secrets/aliases/default");
+}
+
+// The next who looks for the keyring starts it anew, and finds it locked. It gets some time to write its file.
+bool LogOut() {
+  return Lock() &&
+         Run("sleep 2; kill $(dbus-send --print-reply=literal --dest=org.freedesktop.DBus / "
+             "org.freedesktop.DBus.GetConnectionUnixProcessID string:org.freedesktop.secrets | grep -o '[0-9]*$')");
 }
 
 bool DeleteKeyring() {
@@ -64,7 +70,7 @@ TEST_F(KeyringDesk, AnAccountWaitsForItsKeyringAndEndsWithIt) {
   ASSERT_TRUE(DeleteKeyring());
   Play("n e w Tab n e w Return", signUp);
 
-  ASSERT_TRUE(LogOut());
+  ASSERT_TRUE(Lock());
   Program client("", "--headless " + _backend.Option(), _folder.Path() / _data);
   ASSERT_TRUE(Eventually(&AsksForPassword));
   kill(client.Id(), SIGTERM);
