@@ -134,10 +134,11 @@ TEST(StandInIdentityTest, AnotherUsersPortIsToldFromTheOwn) {
 
 TEST(AuthenticatorTest, ALockedStoreIsNotAnEmptyOne) {
   const auto credentials = New<MemoryCredentials>();
-  credentials->unlock = []() -> Task<> {
+  const auto stayLocked = []() -> Task<> {
     throw InvalidOperationException("Locked");
     co_return;
   };
+  credentials->unlock = stayLocked;
   const auto authenticator = New<Authenticator>(credentials, New<FakeConfigCache>(), New<StandaloneDeviceInfo>(),
                                                 std::make_shared<ServerSettings>());
   const auto server = New<LoginServer>();
@@ -155,6 +156,14 @@ TEST(AuthenticatorTest, ALockedStoreIsNotAnEmptyOne) {
   credentials->unlock = [] { return CompletedTask(); };
   EXPECT_TRUE(failsAs(ClientException::Code::ConnectionFailed));
   EXPECT_TRUE(server->asked.empty());
+
+  // It may be locked again while the client runs, and a reconnect doesn't need it.
+  authenticator->SetBackendIdentifier({});
+  server->answers = {{Result::Success}, {Result::Success}};
+  authenticator->Authenticate(server).Result();
+  credentials->unlock = stayLocked;
+  authenticator->Authenticate(server).Result();
+  EXPECT_THAT(server->asked, ElementsAre("sign up", "new"));
 }
 
 class ServiceManagerTest : public ::testing::Test {

@@ -28,7 +28,7 @@ using Kind = Event::Kind;
 constexpr std::size_t kLargestMessage = 40 << 20;
 constexpr std::size_t kSmallestMessage = 6;
 constexpr std::chrono::seconds kLongestSilence{30};  // the library asks for a sign of life after half of it
-constexpr std::chrono::seconds kTimeForAddress{2};
+constexpr std::chrono::seconds kFirstTurn{2};
 
 struct Address {
   explicit Address(std::string_view url) {
@@ -175,20 +175,24 @@ class ConnectionOver final : public Connection, public std::enable_shared_from_t
     co_await _socket.async_handshake(_server.Authority(), _server.path, use_awaitable);
   }
 
-  // Nobody says that an address is dead, and a server may have several. So each but the last has only a short turn. The
-  // second one is of the other kind, because where IPv6 leads nowhere, all of its addresses still come first.
+  // Nobody says that an address is dead, and a server may have several. So they take turns, which grow for slow lines.
+  // The second one is of the other kind, because where IPv6 leads nowhere, all of its addresses still come first.
   asio::awaitable<void> ConnectToOneOf(std::vector<tcp::endpoint> endpoints) {
     auto& connection = beast::get_lowest_layer(_socket);
     const auto isOther = [&](const auto& endpoint) { return endpoint.protocol() != endpoints.front().protocol(); };
     if (const auto other = std::ranges::find_if(endpoints, isOther); other != endpoints.end())
       std::rotate(endpoints.begin() + 1, other, other + 1);
-    for (const auto& endpoint : endpoints) {
-      const bool isLast = &endpoint == &endpoints.back();
-      connection.expires_after(isLast ? kLongestSilence : kTimeForAddress);
+    for (auto turn = endpoints.size() == 1 ? kLongestSilence : kFirstTurn;; turn *= 2) {
       boost::system::error_code error;
-      co_await connection.async_connect(std::array{endpoint}, asio::redirect_error(use_awaitable, error));
-      if (!error) co_return;
-      if (isLast || _isClosed) throw boost::system::system_error(error);
+      bool isSilent = false;
+      for (const auto& endpoint : endpoints) {
+        connection.expires_after(turn);
+        co_await connection.async_connect(std::array{endpoint}, asio::redirect_error(use_awaitable, error));
+        if (!error) co_return;
+        if (_isClosed) throw boost::system::system_error(error);
+        isSilent |= error == beast::error::timeout;
+      }
+      if (!isSilent || turn >= kLongestSilence) throw boost::system::system_error(error);
     }
   }
 

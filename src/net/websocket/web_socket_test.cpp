@@ -56,6 +56,19 @@ TEST(WebSocketTest, EndsAtOnceWhileItsServerIsStillLookedUp) {
   EXPECT_LT(std::chrono::steady_clock::now() - start, kSlowAnswer / 2);
 }
 
+// An address at which the system answers nobody until it accepts a connection.
+struct SilentAddress {
+  SilentAddress(asio::io_context& context, const asio::ip::tcp::endpoint& address) : server(context), last(context) {
+    server.open(address.protocol());
+    server.bind(address);
+    server.listen(0);
+    last.connect(server.local_endpoint());
+  }
+
+  asio::ip::tcp::acceptor server;
+  asio::ip::tcp::socket last;
+};
+
 TEST(WebSocketTest, ReachesAServerWhoseFirstAddressIsDead) {
   using asio::ip::tcp;
   const std::pair<const char*, const char*> cases[] = {{kNameOfBothKinds, "::1"}, {kNameOfTwoMachines, "127.0.0.2"}};
@@ -64,13 +77,9 @@ TEST(WebSocketTest, ReachesAServerWhoseFirstAddressIsDead) {
     tcp::acceptor server(context, {asio::ip::address_v4::loopback(), 0});
     const auto port = server.local_endpoint().port();
     const tcp::endpoint address(asio::ip::make_address(first), port);
-    tcp::acceptor dead(context);
-    tcp::socket last(context);
+    std::optional<SilentAddress> dead;
     try {
-      dead.open(address.protocol());
-      dead.bind(address);
-      dead.listen(0);
-      last.connect(address);  // From now on the system answers nobody there.
+      dead.emplace(context, address);
     } catch (const boost::system::system_error&) {
       EXPECT_TRUE(address.address().is_v6()) << "Only of IPv6 machines may have none";
       continue;
@@ -80,6 +89,19 @@ TEST(WebSocketTest, ReachesAServerWhoseFirstAddressIsDead) {
     pollfd arrival{server.native_handle(), POLLIN, 0};
     EXPECT_EQ(poll(&arrival, 1, 10'000), 1) << name;
   }
+}
+
+TEST(WebSocketTest, TriesEachAddressAgainWhenAllAreSilent) {
+  asio::io_context context;
+  SilentAddress slow(context, {asio::ip::make_address("127.0.0.2"), 0});
+  const auto port = slow.server.local_endpoint().port();
+  const SilentAddress dead(context, {asio::ip::address_v4::loopback(), port});
+  WebSocket socket(Format("ws://{0}:{1}", kNameOfTwoMachines, port), "");
+  socket.Connect();
+  std::this_thread::sleep_for(2500ms);
+  slow.server.accept();
+  pollfd arrival{slow.server.native_handle(), POLLIN, 0};
+  EXPECT_EQ(poll(&arrival, 1, 10'000), 1);
 }
 
 TEST(WebSocketTest, AnAddressThatWasReachedMayBeSlow) {

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <csignal>
+#include <cstdlib>
 #include <optional>
 #include <span>
 #include <thread>
@@ -338,10 +339,13 @@ bool Window::HandleEvents() {
 }
 
 // Barriers hold the pointer, no grab: with one the desktop couldn't lock its screen, nor show anything above the game.
+// In a Wayland session they hold nothing, and there a grab is in nobody's way.
 // A pointer that is elsewhere isn't dragged in to the edge.
 void Window::ConfinePointer() {
+  const bool isConfined = PointerInput::IsConfined() && Mouse::IsInWindow();
+  if (std::getenv("WAYLAND_DISPLAY")) return SDL_SetWindowMouseGrab(_window.get(), isConfined ? SDL_TRUE : SDL_FALSE);
   SDL_Rect room{};
-  if (PointerInput::IsConfined() && Mouse::IsInWindow()) SDL_GetWindowSize(_window.get(), &room.w, &room.h);
+  if (isConfined) SDL_GetWindowSize(_window.get(), &room.w, &room.h);
   const Resolution size{room.w, room.h};
   if (std::exchange(_pointerRoom, size) != size) SDL_SetWindowMouseRect(_window.get(), room.w > 0 ? &room : nullptr);
 }

@@ -6,7 +6,6 @@
 #include <string>
 
 #include "client/testing/program.h"
-#include "platform/core/format.h"
 #include "platform/testing/temporary_folder.h"
 
 namespace game {
@@ -14,14 +13,24 @@ namespace {
 
 bool Run(const std::string& command) { return std::system((command + " >/dev/null 2>&1").c_str()) == 0; }
 
-bool TellKeyring(const std::string& path, const std::string& call) {
+bool Lock() {
   return Run(
-      Format("dbus-send --session --print-reply --dest=org.freedesktop.secrets "
-             "/org/freedesktop/secrets{0} org.freedesktop.Secret.{1}",
-             path, call));
+      "dbus-send --print-reply --dest=org.freedesktop.secrets /org/freedesktop/secrets "
+      "org.freedesktop.Secret.Service.Lock array:objpath:/org/freedesktop/secrets/aliases/default");
 }
 
-bool Lock() { return TellKeyring("", "Service.Lock array:objpath:/org/freedesktop/secrets/aliases/default"); }
+// The next who looks for the keyring starts it anew, and finds it locked. It gets some time to write its file.
+bool LogOut() {
+  return Lock() &&
+         Run("sleep 2; kill $(dbus-send --print-reply=literal --dest=org.freedesktop.DBus / "
+             "org.freedesktop.DBus.GetConnectionUnixProcessID string:org.freedesktop.secrets | grep -o '[0-9]*$')");
+}
+
+bool DeleteKeyring() {
+  return Run(
+      "dbus-send --print-reply --dest=org.freedesktop.secrets /org/freedesktop/secrets/aliases/default "
+      "org.freedesktop.Secret.Collection.Delete");
+}
 
 bool AsksForPassword() { return Run("xdotool search --onlyvisible --class gcr-prompter"); }
 
@@ -52,13 +61,13 @@ TEST_F(KeyringDesk, AnAccountWaitsForItsKeyringAndEndsWithIt) {
   const std::string signIn = "SignIn</color>\" call successful";
   Play("p w Tab p w Return", signUp);  // There is no keyring yet, and its password is chosen.
 
-  ASSERT_TRUE(Lock());
+  ASSERT_TRUE(LogOut());
   Play("Escape", "The credentials can't be read");
   std::filesystem::rename(_folder.Path() / _data, _folder.Path() / "moved");
   _data = "moved";
   Play("p w Return", signIn);
 
-  ASSERT_TRUE(TellKeyring("/aliases/default", "Collection.Delete"));
+  ASSERT_TRUE(DeleteKeyring());
   Play("n e w Tab n e w Return", signUp);
 
   ASSERT_TRUE(Lock());
