@@ -83,29 +83,47 @@ void OpenKeyringOfKde() {
   if (handle < 0) StayLocked();
 }
 
-// Asks the player for the keyring's password if need be, and for that of a new one where there is none. What isn't in
-// an open one is gone, with an earlier keyring whose password was lost, for example.
-void Open() {
-  OpenKeyringOfKde();
+using Collection = std::unique_ptr<SecretCollection, decltype(&g_object_unref)>;
+
+// Null where there is none.
+Collection FindKeyring() {
   GError* error = nullptr;
   const std::unique_ptr<SecretService, decltype(&g_object_unref)> service(
       secret_service_get_sync(SECRET_SERVICE_NONE, nullptr, &error), &g_object_unref);
   ThrowIfFailed(error);
-  std::unique_ptr<SecretCollection, decltype(&g_object_unref)> keyring(
-      secret_collection_for_alias_sync(service.get(), SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE, nullptr,
-                                       &error),
-      &g_object_unref);
+  Collection keyring(secret_collection_for_alias_sync(service.get(), SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE,
+                                                      nullptr, &error),
+                     &g_object_unref);
   ThrowIfFailed(error);
+  return keyring;
+}
+
+void MakeKeyring() {
+  GError* error = nullptr;
+  const Collection keyring(secret_collection_create_sync(nullptr, "Default keyring", SECRET_COLLECTION_DEFAULT,
+                                                         SECRET_COLLECTION_CREATE_NONE, nullptr, &error),
+                           &g_object_unref);
+  if (!keyring) s_isRefused = true;
+  ThrowIfFailed(error);
+}
+
+// Asks the player for the keyring's password if need be, and for that of a new one where there is none. What isn't in
+// an open one is gone, with an earlier keyring whose password was lost, for example.
+void Open() {
+  OpenKeyringOfKde();
+  const auto keyring = FindKeyring();
   if (keyring && !secret_collection_get_locked(keyring.get())) return;
   if (s_isRefused) StayLocked();
   if (!keyring) {
-    keyring.reset(secret_collection_create_sync(service.get(), "Default keyring", SECRET_COLLECTION_DEFAULT,
-                                                SECRET_COLLECTION_CREATE_NONE, nullptr, &error));
-    if (!keyring) s_isRefused = true;
-    return ThrowIfFailed(error);
+    // Other programs may ask for a new one at the same time. GNOME's keyring answers only the first of them.
+    auto making = RunDetached(&MakeKeyring);
+    while (making.wait_for(std::chrono::milliseconds(500)) != std::future_status::ready)
+      if (FindKeyring()) return;
+    return making.get();
   }
+  GError* error = nullptr;
   GList all{keyring.get(), nullptr, nullptr};
-  const int opened = secret_service_unlock_sync(service.get(), &all, nullptr, nullptr, &error);
+  const int opened = secret_service_unlock_sync(nullptr, &all, nullptr, nullptr, &error);
   ThrowIfFailed(error);
   if (opened == 0) StayLocked();
 }

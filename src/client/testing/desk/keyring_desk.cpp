@@ -59,7 +59,11 @@ class KeyringDesk : public testing::Test {
 TEST_F(KeyringDesk, AnAccountWaitsForItsKeyringAndEndsWithIt) {
   const std::string signUp = "SignUp</color>\" call successful";
   const std::string signIn = "SignIn</color>\" call successful";
-  Play("p w Tab p w Return", signUp);  // There is no keyring yet, and its password is chosen.
+  {
+    Program other("", "--headless " + _backend.Option());  // asks at the same time
+    Play("p w Tab p w Return", signUp);                    // There is no keyring yet, and its password is chosen.
+    EXPECT_TRUE(other.Logs(signUp)) << other.Log();
+  }
 
   ASSERT_TRUE(LogOut());
   Play("Escape", "The credentials can't be read");
