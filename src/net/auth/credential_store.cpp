@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "framework/logging/log_manager.h"
+#include "platform/core/errors.h"
 #include "platform/core/format.h"
 #include "platform/core/json.h"
 #include "platform/storage/file_lock.h"
@@ -121,6 +122,7 @@ class CredentialStore final : public Implements<ICredentialStore> {
   Task<Record> Choose() {
     const auto attempt = RunInBackground([keyring = _keyring, name = _name] { LoadOrBegin(keyring, name); });
     co_await attempt.Ended();
+    if (IsCancellation(attempt.Error())) co_await attempt;  // The program ends, and its next start asks again.
     if (const auto error = attempt.Error())
       s_log.Information("Credentials lie in a file, for want of a keyring: {0}", MessageOf(error));
     const Record record{attempt.Error() ? Place::File : Place::Keyring, {}, _name};

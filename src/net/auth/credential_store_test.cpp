@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <map>
+#include <semaphore>
 
 #include "platform/core/errors.h"
 #include "platform/storage/files.h"
@@ -168,6 +169,26 @@ TEST(CredentialStoreTest, TheSecondClientOfAFolderWaitsAndFindsTheAccount) {
     ASSERT_TRUE(Unlock(*second));
     EXPECT_EQ(second->Get("id"), "anna");
   }
+}
+
+TEST(CredentialStoreTest, WhoClosesTheGameWhileTheKeyringAsksFindsItTheNextTime) {
+  const TemporaryFolder folder;
+  FakeKeyring keyring;
+  auto asking = keyring.Functions();
+  std::binary_semaphore answer(0);
+  asking.load = [&, load = asking.load](const std::string& place) {
+    answer.acquire();
+    return load(place);
+  };
+  OpenCredentialStore(folder.Path(), asking)->Unlock().Forget();
+  FrameLoop::Shutdown();
+  answer.release();
+  RunFramesUntilSaved();
+
+  const auto next = OpenCredentialStore(folder.Path(), keyring.Functions());
+  ASSERT_TRUE(Unlock(*next));
+  Set(*next, {{"id", "anna"}});
+  EXPECT_EQ(ReadFile(folder.Path() / "credentials.json").find("anna"), std::string::npos);
 }
 
 TEST(CredentialStoreTest, ErrorsShowNoSecrets) {

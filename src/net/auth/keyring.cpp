@@ -7,10 +7,9 @@
 #include <cstdlib>
 #include <future>
 #include <memory>
-#include <thread>
-#include <type_traits>
 #include <utility>
 
+#include "platform/core/detached.h"
 #include "platform/core/errors.h"
 #include "platform/device/application.h"
 
@@ -37,9 +36,7 @@ std::atomic<bool> s_isEnding = false;
 // nothing is asked. The question itself stays: some keyrings crash when it is taken back.
 template <class Question>
 auto Ask(Question question) {
-  std::packaged_task<std::invoke_result_t<Question>()> task(std::move(question));
-  auto answer = task.get_future();
-  std::thread(std::move(task)).detach();
+  auto answer = RunDetached(std::move(question));
   int waitsAtEnd = 50;
   while (answer.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready)
     if (s_isEnding && --waitsAtEnd == 0)

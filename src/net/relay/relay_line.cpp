@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "net/relay/udp_peer.h"
+#include "platform/core/detached.h"
 
 namespace game::relay {
 namespace {
@@ -26,13 +27,11 @@ constexpr enet_uint32 kPollMilliseconds = 2;
 // Nothing but the end of the process stops a search for a name, so a thread of its own does it. Returns nothing when
 // there is no such name, or when the line ends before it is found.
 std::optional<ENetAddress> FindHost(const std::string& name, int port, const std::stop_token& end) {
-  std::promise<std::optional<ENetAddress>> source;
-  auto found = source.get_future();
-  std::thread([name, port, source = std::move(source)]() mutable {
+  auto found = RunDetached([name, port] {
     ENetAddress address{.port = static_cast<enet_uint16>(port)};
     const bool isFound = enet_address_set_host(&address, name.c_str()) == 0;
-    source.set_value(isFound ? std::optional(address) : std::nullopt);
-  }).detach();
+    return isFound ? std::optional(address) : std::nullopt;
+  });
   while (found.wait_for(5ms) != std::future_status::ready)
     if (end.stop_requested()) return {};
   return found.get();

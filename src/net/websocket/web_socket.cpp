@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "net/websocket/asio.h"
+#include "platform/core/detached.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
 #include "platform/core/text.h"
@@ -55,12 +56,10 @@ struct Address {
 // Nothing stops a search for a name, and the library's own thread for it would hold up the end of the socket. So it is
 // left to a thread that nobody waits for.
 asio::awaitable<tcp::resolver::results_type> Find(Address address) {
-  std::packaged_task<tcp::resolver::results_type()> search([address = std::move(address)] {
+  auto found = RunDetached([address = std::move(address)] {
     asio::io_context context;
     return tcp::resolver(context).resolve(address.host, address.port);
   });
-  auto found = search.get_future();
-  std::thread(std::move(search)).detach();
   asio::steady_timer timer(co_await asio::this_coro::executor);
   while (found.wait_for(std::chrono::seconds(0)) != std::future_status::ready) {
     timer.expires_after(std::chrono::milliseconds(2));

@@ -21,7 +21,7 @@ std::string ToString(const Resolution& resolution);  // "1920 x 1080 @ 60Hz"
 enum class FullScreenMode : std::uint8_t { ExclusiveFullScreen, FullScreenWindow, MaximizedWindow, Windowed };
 
 struct DisplaySettings {
-  int width = 0;  // of the window; 0 for its usual size
+  int width = 0;  // of the window, or in full screen of the picture; 0 for the usual size
   int height = 0;
   FullScreenMode mode = FullScreenMode::Windowed;
   bool hasVSync = true;

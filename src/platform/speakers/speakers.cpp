@@ -12,9 +12,9 @@
 #include <cstdlib>
 #include <future>
 #include <string_view>
-#include <thread>
 
 #include "platform/audio/sound_bank.h"
+#include "platform/core/detached.h"
 #include "platform/device/application.h"
 #include "platform/logging/console.h"
 #include "platform/speakers/recording.h"
@@ -41,18 +41,8 @@ using StoredTrack = Speakers::StoredTrack;
 // The gain of the whole, which the sounds' own levels leave to the limiter.
 constexpr float kGain = 2;
 
-// The game stands still no longer than that for a sound server.
+// A sound server that hangs answers after half a minute, or never. The game stands still for it no longer than that.
 constexpr auto kLongestWait = 1s;
-
-// A sound server that hangs answers after half a minute, or never. So it is asked on a thread of its own, for which
-// neither a frame nor the end of the program has to wait.
-template <class Function>
-auto AskServer(Function question) {
-  std::packaged_task<std::invoke_result_t<Function>()> task(std::move(question));
-  auto answer = task.get_future();
-  std::thread(std::move(task)).detach();
-  return answer;
-}
 
 // Null where there is none.
 std::unique_ptr<Speakers::Device> OpenDevice(ALCdevice* handle, std::vector<ALCint> attributes = {}) {
@@ -122,7 +112,7 @@ Speakers::Device::~Device() {
     if (last) alcDestroyContext(last);
     alcCloseDevice(device);
   };
-  AskServer(close).wait_for(kLongestWait);
+  RunDetached(close).wait_for(kLongestWait);
 }
 
 Task<> Speakers::KeepOpen() {
@@ -133,7 +123,7 @@ Task<> Speakers::KeepOpen() {
   const auto pauses = Application::Pauses().Subscribe([&](bool value) { isPaused = value; });
   std::shared_ptr<Speakers> speakers;
   for (bool isFirst = true;; isFirst = false) {
-    auto opening = AskServer([] { return OpenDevice(alcOpenDevice(nullptr)); });
+    auto opening = RunDetached([] { return OpenDevice(alcOpenDevice(nullptr)); });
     if (isFirst) opening.wait_for(kLongestWait);  // so that the first music is heard from its beginning
     co_await WaitUntil([&] { return opening.wait_for(0s) == std::future_status::ready; });
     if (auto device = opening.get()) {
