@@ -39,8 +39,9 @@ class MetaServerTest : public ::testing::Test {
   }
 
   // Logs in as a player of whom the backend keeps this number.
-  void Login(int battlesBot) {
+  void Login(int battlesBot, const std::string& player = "") {
     Profile profile;
+    profile.info.Set().id = player;
     profile.clientInfo.Set().battlesBot = battlesBot;
     _meta.SetLogin(profile, {});
     const auto connected = MetaServer::Connect();
@@ -149,6 +150,8 @@ TEST_F(MetaServerTest, TellsOfLogins) {
   TakeEvents();
   Login(4);
   EXPECT_THAT(TakeEvents(), ElementsAre("login", "profile 4"));
+  Login(5, "another");  // whose backend has taken the first one's address, for example
+  EXPECT_THAT(TakeEvents(), ElementsAre("login", "profile 5"));
 }
 
 // Calls are answered while the configuration of a login is still on its way.
@@ -250,7 +253,7 @@ TEST_F(MetaServerTest, DropsEditsWhenThePlayerChanges) {
 
 TEST_F(MetaServerTest, TakesInPushes) {
   Initialize();
-  Login(1);
+  Login(1, "me");
   std::string seen;
   MetaServer::Subscribe<FriendAddedInfo>(_listener.get(), [&](const FriendAddedInfo& event) {
     seen += "friend " + event.friendPreview->Id() + " " + MetaServer::Profile()->Id();

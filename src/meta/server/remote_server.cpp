@@ -114,8 +114,11 @@ Task<> RemoteServer::AnnounceLogin(std::shared_ptr<LoginResponse> response) {
 
 void RemoteServer::ApplyServerProfile(std::shared_ptr<protomodel::player::Profile> profile) {
   if (!profile || profile == _profile) return;
-  if (_profile && _fetchedServerProfile) profile->clientInfo = protomodel::Part(_profile->clientInfo);  // a copy
-  if (!_profile || _profile->Id() != profile->Id()) SetPlayerOfKeys(profile->Id());
+  const bool isOtherPlayer = !_profile || _profile->Id() != profile->Id();
+  if (isOtherPlayer)
+    SetPlayerOfKeys(profile->Id());
+  else if (_fetchedServerProfile)
+    profile->clientInfo = protomodel::Part(_profile->clientInfo);  // a copy
   _profile = std::move(profile);
   _fetchedServerProfile = true;
   _hasLaterProfile = true;
