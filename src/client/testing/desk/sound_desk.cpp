@@ -24,6 +24,7 @@ bool IsHeardFrom(const std::string& device) {
 }
 
 TEST(SoundDesk, TheGameIsHeardWhateverBecomesOfItsDevice) {
+  if (!Succeeds("command -v pulseaudio >/dev/null")) GTEST_SKIP() << "PulseAudio can't be installed here.";
   const SharedBackend backend("veteran");
   Program game("DBUS_SESSION_BUS_ADDRESS=disabled:", backend.Option());
   EXPECT_TRUE(IsHeardFrom("speakers"));
