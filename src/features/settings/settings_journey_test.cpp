@@ -1,9 +1,11 @@
 // Every setting has its effect, at once and in the next run.
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "client/testing/battle_journey.h"
+#include "features/settings/settings_pages.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/device/display.h"
@@ -114,6 +116,12 @@ TEST_F(SettingsJourney, WhatIsChosenForTheDisplayShowsInEachOfItsRows) {
     ClickText("Window");
     EXPECT_EQ(Display::Current().mode, FullScreenMode::Windowed);
   }
+
+  Display::Change({.width = 1280, .height = 720});  // The window has this size, which is also a resolution.
+  const auto page = BuildMainPage();
+  const auto row = std::ranges::find(page, "Settings/BORDERLESS", &SettingsModel::titleTerm);
+  for (const bool isBorderless : {true, false}) std::get<ToggleModel>(row->element).onStateChanged(isBorderless);
+  EXPECT_EQ(Display::PictureResolution(), Display::CurrentResolution());
   Display::Change({});
 }
 

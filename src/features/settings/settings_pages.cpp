@@ -87,6 +87,11 @@ void ChangeDisplay(const std::function<void(DisplaySettings&)>& edit) {
   Display::Change(settings);
 }
 
+void TakeSizeOfDisplay(DisplaySettings& settings) {
+  settings.width = Display::CurrentResolution().width;
+  settings.height = Display::CurrentResolution().height;
+}
+
 SettingsModel ResolutionRow() {
   const auto all = Display::Resolutions();
   const auto texts = [all] {
@@ -112,8 +117,7 @@ SettingsModel ScreenModeRow() {
           DropdownModel{Terms({"Settings/FULL_SCREEN", "Settings/WINDOWED"}), Display::IsFullScreen() ? 0 : 1,
                         [](int i) {
                           ChangeDisplay([i](auto& settings) {
-                            settings.width = Display::CurrentResolution().width;
-                            settings.height = Display::CurrentResolution().height;
+                            TakeSizeOfDisplay(settings);
                             settings.mode = i == 0 ? FullScreenMode::ExclusiveFullScreen : FullScreenMode::Windowed;
                           });
                         }},
@@ -123,6 +127,7 @@ SettingsModel ScreenModeRow() {
 void SetBorderless(bool isBorderless) {
   ChangeDisplay([isBorderless](auto& settings) {
     const auto without = Display::IsFullScreen() ? FullScreenMode::ExclusiveFullScreen : FullScreenMode::Windowed;
+    if (!Display::IsFullScreen()) TakeSizeOfDisplay(settings);  // The window's isn't a resolution that he has chosen.
     settings.mode = isBorderless ? FullScreenMode::FullScreenWindow : without;
   });
 }

@@ -178,7 +178,8 @@ void Box::Visit(Fields& fields) {
 }
 
 void Box::Build(UIMesh& mesh, const Rect& place, const Color& color, float pixel) const {
-  const auto snap = [pixel](float value) { return std::floor(value / pixel + 0.5f) * pixel; };
+  // Halves go down, because the middle's go up: a box of odd size would move by a whole pixel.
+  const auto snap = [pixel](float value) { return std::ceil(value / pixel - 0.5f - 1.0f / 64) * pixel; };
   const Vector2 min{snap(place.x), snap(place.y)};
   const Rect area{min.x, min.y, snap(place.Max().x) - min.x, snap(place.Max().y) - min.y};
   if (area.width <= 0 || area.height <= 0) return;

@@ -766,6 +766,23 @@ TEST_F(UITest, BoxesThatComeAgainAreWholeAndHaveNoDarkEdges) {
   }
 }
 
+TEST_F(UITest, ABoxFillsScreensOfOddSize) {
+  Load(R"({ "Canvas": {}, "children": { "Veil": { "Image": { "box": {} } } } })");
+  Find("Veil")->Fill();
+  for (const Vector2 size : {Vector2{1365, 768}, {1281, 721}, {1707, 961}, {2731, 1537}, {999, 777}, {1920, 1080}}) {
+    Screen::SetSize(size);
+    Frames(1);
+    Vector2 min = size;
+    Vector2 max;
+    for (const auto& [position, uv, color] : UIPicture::Vertices()) {
+      min = {std::min(min.x, position.x), std::min(min.y, position.y)};
+      max = {std::max(max.x, position.x), std::max(max.y, position.y)};
+    }
+    EXPECT_LT(Length(min), 0.1f) << size.x;
+    EXPECT_LT(Length(max - size), 0.1f) << size.x;
+  }
+}
+
 TEST_F(UITest, ViewsThatNobodyHasDrawnCanBeUsed) {
   ComponentClasses::Register<Shop, Offer>();
   const auto shop = Instantiate(MakePlainTemplate("Shop", Type::Of<Shop>()))->GetComponent<Shop>();
