@@ -36,6 +36,8 @@ std::atomic<bool> s_isEnding = false;
 // nothing is asked. The question itself stays: some keyrings crash when it is taken back.
 template <class Question>
 auto Ask(Question question) {
+  // The end of the X server ends the program on the spot, and that, too, waits for the thread that asks.
+  [[maybe_unused]] static const int registration = std::atexit(&StopWaitingForKeyring);
   auto answer = RunDetached(std::move(question));
   int waitsAtEnd = 50;
   while (answer.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready)

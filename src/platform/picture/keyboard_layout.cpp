@@ -13,6 +13,8 @@ namespace {
 
 constexpr SDL_Keycode kLastOfLatin = 0x24F;
 
+int s_keyboardEvent = 0;  // the type that all events of X's keyboard extension have
+
 // Not for keys that are words, nor for digits, which every keyboard has in one row.
 bool BearsSign(Key key) {
   return (key >= Key::A && key <= Key::Z) || (key >= Key::Minus && key <= Key::Backslash) ||
@@ -51,6 +53,24 @@ std::string LetterOn(Key key, void* display) {
   auto letter = SDL_GetKeyFromScancode(static_cast<SDL_Scancode>(key));
   if (letter & SDLK_SCANCODE_MASK) letter = AccentOn(key, static_cast<Display*>(display));
   return letter <= SDLK_SPACE || letter > kLastOfLatin ? "" : SDL_GetKeyName(ToCapital(letter));
+}
+
+void HearOfLayouts(void* display) {
+  auto* const server = static_cast<Display*>(display);
+  if (XkbQueryExtension(server, nullptr, &s_keyboardEvent, nullptr, nullptr, nullptr))
+    XkbSelectEventDetails(server, XkbUseCoreKbd, XkbStateNotify, XkbGroupLockMask, XkbGroupLockMask);
+}
+
+void PassOnLayout(const void* event) {
+  const auto& original = *static_cast<const XkbEvent*>(event);
+  if (s_keyboardEvent == 0 || original.type != s_keyboardEvent || original.any.xkb_type != XkbStateNotify ||
+      !(original.state.changed & XkbGroupLockMask))
+    return;
+  XEvent news{};
+  news.xmapping.type = MappingNotify;
+  news.xmapping.display = original.any.display;
+  news.xmapping.request = MappingKeyboard;
+  XPutBackEvent(original.any.display, &news);
 }
 
 }  // namespace game

@@ -126,6 +126,7 @@ int StampEvent(void* isExposed, SDL_Event* event) {
     if (original.type == Expose) *static_cast<bool*>(isExposed) = true;
     if (original.type == ButtonPress || original.type == ButtonRelease)
       s_time = static_cast<Uint32>(original.xbutton.time);
+    PassOnLayout(&original);
     return 0;
   }
   if (s_time != 0 && IsButton(*event)) event->button.timestamp = std::exchange(s_time, 0);
@@ -280,6 +281,7 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) :
   _renderer = std::make_unique<Renderer>(system.info.x11.window, width, height);
   if (!isHidden) {
     XSelectInput(system.info.x11.display, _renderer->Canvas(), ExposureMask);  // SDL knows only the window around it
+    HearOfLayouts(system.info.x11.display);
     SetLetters([display = system.info.x11.display](Key key) { return LetterOn(key, display); });
     ListResolutions(_window.get());
     Display::Change(LoadDisplay());
