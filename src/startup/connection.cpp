@@ -7,6 +7,7 @@
 #include "net/auth/keyring.h"
 #include "net/service/service_manager.h"
 #include "platform/localisation/localisation.h"
+#include "platform/localisation/localized_text.h"
 #include "platform/lockstep/session.h"
 #include "platform/scene/scenes.h"
 #include "platform/tasks/frame_loop.h"
@@ -56,6 +57,13 @@ bool IsInBattle() {
   return !hasGivenUp && frame.Globals<simulation::Globals>().gameState < simulation::GameState::Ending;
 }
 
+// A server that can't prove who it is counts as out of reach. Where this device's date is wrong, that is every server,
+// and the player alone can mend it.
+std::string ReasonOf(const ServerException& error) {
+  const bool isUnproven = Describe(error.Inner()).find("certificate") != std::string::npos;
+  return isUnproven ? "PopupsMessages/CONNECTION_UNPROVEN_TEXT" : "PopupsMessages/CONNECTION_LOST_TEXT";
+}
+
 // What no better network would mend: the credentials or the account can't be read, for example. The reason is a term,
 // or words that are only for the log. What it returns lives until the popup is closed or filled by somebody else.
 std::weak_ptr<void> ShowTrouble(std::string_view title, std::string_view text, const std::string& reason = {}) {
@@ -83,6 +91,7 @@ Task<> ConnectUntilLetIn(std::function<void(ConnectResult)> onRefusal) {
 void ReconnectMetaWidget::Visit(Fields& fields) {
   fields("_connectionLostSignal", _connectionLostSignal);
   fields("_connectionLostPlate", _connectionLostPlate);
+  fields("_message", _message);
   fields("_canReconnect", _canReconnect);
 }
 
@@ -98,6 +107,7 @@ void ReconnectMetaWidget::OnWake() {
 void ReconnectMetaWidget::OnLoginFailed(const ServerException& error) {
   if (error.ErrorType() == RpcErrorType::Maintenance) return;
   _mustUpdate = false;
+  _message->SetTerm(ReasonOf(error));
   HideAll<MaintenancePopup, UpdateRequiredPopup>();
   if (IsInBattle()) return HideAll<ReconnectMetaUIWindowCritical>();
   const bool isOfBackend = error.ErrorType() == RpcErrorType::Technical;

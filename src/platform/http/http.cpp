@@ -40,7 +40,10 @@ class Exchange {
     Add("Expect:");  // or a large body waits for a permission that few servers give
     Set(CURLOPT_URL, _request.url.c_str());
     Set(CURLOPT_PROTOCOLS_STR, "http,https");
-    Set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+    Set(CURLOPT_REDIR_PROTOCOLS_STR, _request.url.starts_with("https:") ? "https" : "http,https");
+    // The folder of certificates has the same as their file. With it the library would read all of them anew for each
+    // connection, and a first login, which makes some eighty at once, would take seconds.
+    Set(CURLOPT_CAPATH, static_cast<const char*>(nullptr));
     Set(CURLOPT_FOLLOWLOCATION, 1L);
     Set(CURLOPT_MAXREDIRS, 10L);
     Set(CURLOPT_NOSIGNAL, 1L);

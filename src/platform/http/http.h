@@ -1,4 +1,5 @@
-// Exchanges over HTTP and HTTPS. No other protocol is spoken, also when a server redirects to one.
+// Exchanges over HTTP and HTTPS. No other protocol is spoken, also when a server redirects to one, and none that is
+// encrypted goes on in the clear.
 #pragma once
 
 #include <chrono>

@@ -1,4 +1,9 @@
 #include <gmock/gmock.h>
+#include <grpcpp/generic/async_generic_service.h>
+#include <grpcpp/server.h>
+#include <grpcpp/server_builder.h>
+#include <openssl/pem.h>
+#include <openssl/x509.h>
 
 #include <optional>
 
@@ -110,6 +115,50 @@ TEST_F(SignInTest, ThePlayerIsToldWhatIsWrongAndLetInAfterwards) {
     EXPECT_TRUE(TestClient::RunUntil([&] { return IsInGame() && !trouble.isTold(); })) << TestLog::Install().Text();
   }
   EXPECT_EQ(TestLog::Install().Text().find(_credentials->values.at("SecretLocal")), std::string::npos);
+}
+
+template <class T>
+std::string ToPem(T write) {
+  const std::unique_ptr<BIO, decltype(&BIO_free)> text(BIO_new(BIO_s_mem()), &BIO_free);
+  write(text.get());
+  char* begin = nullptr;
+  const auto size = BIO_get_mem_data(text.get(), &begin);
+  return {begin, static_cast<std::size_t>(size)};
+}
+
+// A key, and a certificate for this machine that only its owner vouches for.
+grpc::SslServerCredentialsOptions::PemKeyCertPair MakeOwnCertificate() {
+  const std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(EVP_RSA_gen(2048), &EVP_PKEY_free);
+  const std::unique_ptr<X509, decltype(&X509_free)> certificate(X509_new(), &X509_free);
+  X509_gmtime_adj(X509_getm_notBefore(certificate.get()), -3600);
+  X509_gmtime_adj(X509_getm_notAfter(certificate.get()), 3600);
+  auto* const name = X509_get_subject_name(certificate.get());
+  X509_NAME_add_entry_by_txt(name, "CN", MBSTRING_ASC, reinterpret_cast<const unsigned char*>("127.0.0.1"), -1, -1, 0);
+  X509_set_issuer_name(certificate.get(), name);
+  X509_set_pubkey(certificate.get(), key.get());
+  X509_sign(certificate.get(), key.get(), EVP_sha256());
+  return {ToPem([&](BIO* text) { PEM_write_bio_PrivateKey(text, key.get(), nullptr, nullptr, 0, nullptr, nullptr); }),
+          ToPem([&](BIO* text) { PEM_write_bio_X509(text, certificate.get()); })};
+}
+
+TEST_F(SignInTest, AServerThatCannotProveItselfGetsNoLoginAndThePlayerHearsOfHisDate) {
+  grpc::SslServerCredentialsOptions proof;
+  proof.pem_key_cert_pairs.push_back(MakeOwnCertificate());
+  grpc::CallbackGenericService service;
+  grpc::ServerBuilder builder;
+  int port = 0;
+  builder.AddListeningPort("127.0.0.1:0", grpc::SslServerCredentials(proof), &port);
+  builder.RegisterCallbackGenericService(&service);
+  const auto server = builder.BuildAndStart();
+  ASSERT_TRUE(server);
+  _settings = std::make_shared<ServerSettings>(FromJson<ServerSettings>(
+      Format(R"({{"_localGrpcUrl": "https://127.0.0.1:{0}", "_connection": {{"useGrpc": true}}}})", port)));
+  StartClient();
+  ASSERT_TRUE(TestClient::RunUntil(&IsShown<ReconnectMetaUIWindowCritical>)) << TestLog::Install().Text();
+  std::vector<std::string> texts;
+  for (const auto& label : UIServiceCritical::Get<ReconnectMetaUIWindowCritical>()->GetComponentsInChildren<Label>())
+    texts.push_back(label->GetText());
+  EXPECT_THAT(texts, ::testing::Contains(Translate("PopupsMessages/CONNECTION_UNPROVEN_TEXT")));
 }
 
 TEST_F(SignInTest, ABattleIsNotCoveredWhileTheBackendIsAway) {
