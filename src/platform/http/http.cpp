@@ -41,6 +41,7 @@ class Exchange {
     Set(CURLOPT_URL, _request.url.c_str());
     Set(CURLOPT_PROTOCOLS_STR, "http,https");
     Set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+    Set(CURLOPT_CAPATH, nullptr);  // Without it the library reads the authorities' file once, not for each connection.
     Set(CURLOPT_FOLLOWLOCATION, 1L);
     Set(CURLOPT_MAXREDIRS, 10L);
     Set(CURLOPT_NOSIGNAL, 1L);
