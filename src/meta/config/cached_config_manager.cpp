@@ -1,6 +1,7 @@
 #include "meta/config/cached_config_manager.h"
 
 #include <algorithm>
+#include <chrono>
 #include <nlohmann/json.hpp>
 #include <utility>
 
@@ -14,7 +15,12 @@
 namespace game {
 namespace {
 
+using namespace std::chrono_literals;
 using HashesByConfigId = protomodel::Map<std::string, protomodel::String>;
+
+// A few sections that are empty in the network are mostly meant to be. A backend that is silent about them holds up no
+// login for longer.
+constexpr auto kLongestDoubt = 15s;
 
 const LoggerOf<CachedConfigManager> s_log;
 
@@ -135,12 +141,18 @@ Task<> CachedConfigManager::LoadConfigsViaFallbackAsync(AssemblyPtr assembly) {
   for (const auto& [configId, hash] : assembly->used)
     if (!HasHash(assembly->missing, hash)) held.push_back(hash);
 
+  const auto doubts = assembly->doubtful.size();
+  const bool mayBeComplete = doubts == assembly->missing.size() && doubts < assembly->used.size();
+  CancellationTokenSource patience;
   std::shared_ptr<protomodel::rpc::GetConfigResponse> response;
   try {
-    response = co_await _getConfig(std::move(held));
+    auto answer = _getConfig(std::move(held), patience.Token());
+    if (mayBeComplete) answer = WithTimeout(std::move(answer), kLongestDoubt);
+    response = co_await std::move(answer);
   } catch (const std::exception& error) {
     s_log.Error("GetConfig fallback failed: " + std::string(error.what()));
   }
+  patience.Cancel();
   if (!response) co_return;
 
   for (const auto& [configId, hash] : response->usedHashesByConfigId) {

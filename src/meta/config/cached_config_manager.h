@@ -32,8 +32,8 @@ class ICachedConfigManager : public Implements<IConfigCache> {
 class CachedConfigManager final : public Implements<ICachedConfigManager> {
  public:
   // Asks the backend for all sections but those with the given hashes. Null without an answer.
-  using GetConfigCall =
-      std::function<Task<std::shared_ptr<protomodel::rpc::GetConfigResponse>>(std::vector<std::string> configHashes)>;
+  using GetConfigCall = std::function<Task<std::shared_ptr<protomodel::rpc::GetConfigResponse>>(
+      std::vector<std::string> configHashes, CancellationToken token)>;
 
   CachedConfigManager(std::shared_ptr<ICacheStorage> cacheStorage,
                       std::shared_ptr<IRemoteConfigLoader> remoteConfigLoader, std::shared_ptr<ServerSettings> settings,

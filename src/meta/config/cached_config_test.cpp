@@ -81,9 +81,9 @@ class CachedConfigTest : public ::testing::Test {
     const auto loader = New<RemoteConfigLoader>(
         settings, &Online, [this](HttpRequest request, CancellationToken) { return FromResult(Answer(request.url)); });
     return New<CachedConfigManager>(New<LocalCacheStorage>(folder.Path()), loader, settings,
-                                    [this](std::vector<std::string> hashes) {
+                                    [this](std::vector<std::string> hashes, CancellationToken) {
                                       held = std::move(hashes);
-                                      return FromResult(backend);
+                                      return isBackendSilent ? silence.Task() : FromResult(backend);
                                     });
   }
 
@@ -107,6 +107,8 @@ class CachedConfigTest : public ::testing::Test {
   TemporaryFolder folder;
   Texts network;  // contents by "section/hash"
   std::shared_ptr<GetConfigResponse> backend;
+  bool isBackendSilent = false;
+  TaskCompletionSource<std::shared_ptr<GetConfigResponse>> silence;
   std::vector<std::string> downloads;
   std::vector<std::string> held;  // of the last question to the backend
 
@@ -283,6 +285,15 @@ TEST_F(CachedConfigTest, SectionsComeFromTheNearestPlaceThatHasThem) {
     EXPECT_EQ(protomodel::ToJson(*login->configPartial), c.result);
     EXPECT_EQ(downloads.size(), c.downloadsAgain);
   }
+}
+
+TEST_F(CachedConfigTest, WhoLacksOnlyAnEmptySectionDoesNotWaitLongForASilentBackend) {
+  isBackendSilent = true;
+  network = {{"leagues/l1", protomodel::Serialize(ConfigWith("leagues"))}, {"polls/p1", ""}};
+  const auto login = Login(R"({"usedHashesByConfigId": {"leagues": "l1", "polls": "p1"}})");
+  Finish(Start()->OnPartialConfig(login), 1s);
+  EXPECT_EQ(*login->configPartial, ConfigWith("leagues"));
+  EXPECT_THAT(Files(), ElementsAre("l1.bytes"));
 }
 
 TEST_F(CachedConfigTest, TellsWhatItHas) {

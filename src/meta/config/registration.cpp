@@ -14,10 +14,12 @@ using protomodel::rpc::GetConfigRequest;
 using protomodel::rpc::GetConfigResponse;
 
 // The service manager itself needs the configuration: it is looked up when it is called.
-Task<std::shared_ptr<GetConfigResponse>> GetConfig(std::vector<std::string> configHashes) {
+Task<std::shared_ptr<GetConfigResponse>> GetConfig(std::vector<std::string> configHashes, CancellationToken token) {
   GetConfigRequest request;
   request.clientConfigHashes = {configHashes.begin(), configHashes.end()};
-  return GlobalServices::Get<ServiceManager>()->SendWithRetry<GetConfigResponse>(RpcMethod::GetConfig, request);
+  constexpr int kRetries = 5;
+  return GlobalServices::Get<ServiceManager>()->SendWithRetry<GetConfigResponse>(
+      RpcMethod::GetConfig, request, kRetries, {.token = std::move(token), .isRefusalFinal = true});
 }
 
 }  // namespace
