@@ -444,17 +444,28 @@ TEST_F(MatchTest, WhoGivesUpWithoutALineHasGivenUpOnce) {
 
 TEST_F(MatchTest, NobodyHasWonWhileThePlayersAllyFightsOn) {
   StartClient({.player = "veteran"}, true);
-  for (int i = 0; i < 3; ++i) AddPerson(BattleMode::PvpMode2X2);
-  Meet(BattleMode::PvpMode2X2);
-  Until([] { return Frame().Number() > 60; }, "the first seconds");
-  Press(Key::F10);
-  Click("SurrenderButton");
-  Click("ConfirmButton");
-  Expect("ResultPage", "You have surrendered");
-  Expect("EnemyBlocks2");
-  EXPECT_FALSE(Find("Winner"));
-  Picture("GivenUpAlone");
-  ExpectLobby();
+  for (const bool fightsOn : {true, false}) {
+    SCOPED_TRACE(fightsOn);
+    std::vector<OnlinePerson*> others;
+    for (int i = 0; i < 3; ++i) others.push_back(&AddPerson(BattleMode::PvpMode2X2));
+    Meet(BattleMode::PvpMode2X2);
+    Until([] { return Frame().Number() > 60; }, "the first seconds");
+    const auto isAlly = [me = Game().LocalPlayers().front()](const auto* other) {
+      return simulation::ArePlayersInSameTeam(Frame(), me, other->Seat());
+    };
+    if (!fightsOn) (*std::ranges::find_if(others, isAlly))->Send(simulation::SurrenderCommand());
+    Wait(1s);
+    Press(Key::F10);
+    Click("SurrenderButton");
+    Click("ConfirmButton");
+    Expect("ResultPage", "You have surrendered");
+    Expect("EnemyBlocks2");
+    EXPECT_EQ(Find("Winner") == nullptr, fightsOn);
+    if (fightsOn) Picture("GivenUpAlone");
+    ExpectLobby();
+    SendEverybodyAway();
+    Wait(3s);
+  }
 }
 
 TEST_F(MatchTest, WhoHasLeftIsNotShownAsTheWinner) {

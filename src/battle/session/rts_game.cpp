@@ -26,6 +26,7 @@
 #include "platform/world/camera.h"
 #include "simulation/flow/commands.h"
 #include "simulation/flow/events.h"
+#include "simulation/flow/globals.h"
 #include "simulation/flow/teams.h"
 #include "ui/popups/reconnect_widget.h"
 #include "ui/routes/legacy_state_switcher.h"
@@ -161,10 +162,11 @@ void RTSGame::OnPlayerDefeated(const simulation::EventOnPlayerDefeated& event) {
 }
 
 void RTSGame::OnPlayerSurrendered(const simulation::EventOnPlayerSurrendered& event) {
-  if (event.session == _simGame && event.player == _player)
-    ProcessDefeat(DefeatReason::Surrender, simulation::GetPlayerTeamIdx(_simGame->VerifiedFrame(), _player),
-                  _simGame->IsOnline())
-        .Forget();
+  if (event.session != _simGame || event.player != _player) return;
+  const auto& frame = _simGame->VerifiedFrame();
+  const bool isOver = frame.Globals<simulation::Globals>().gameState >= simulation::GameState::Ending;
+  ProcessDefeat(DefeatReason::Surrender, simulation::GetPlayerTeamIdx(frame, _player), _simGame->IsOnline() && !isOver)
+      .Forget();
 }
 
 Task<> RTSGame::ProcessDefeat(DefeatReason reason, std::uint8_t teamIdx, bool goesOn) {
