@@ -1,3 +1,4 @@
+#include <dlfcn.h>
 #include <gmock/gmock.h>
 #include <sys/resource.h>
 #include <sys/syscall.h>
@@ -6,6 +7,7 @@
 #include <atomic>
 #include <thread>
 
+#include "net/grpc/grpc_stream.h"
 #include "net/testing/kept_port.h"
 #include "net/testing/test_client.h"
 #include "net/websocket/asio.h"
@@ -14,13 +16,23 @@
 
 namespace {
 std::atomic<std::int64_t> s_clockShift = 0;  // in seconds, of the time of day
-}
+std::atomic<bool> s_areNamesLost = false;    // to gRPC, which asks for them by a library of its own
+std::atomic<int> s_namesAskedFor = 0;
+}  // namespace
 
 // Every library of this program asks here.
 extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
   const auto result = static_cast<int>(syscall(SYS_clock_gettime, clock, time));
   if (clock == CLOCK_REALTIME) time->tv_sec += s_clockShift;
   return result;
+}
+
+extern "C" int ares_init_options(void** channel, void* options, int mask) {
+  constexpr int kOutOfMemory = 15;
+  ++s_namesAskedFor;
+  if (s_areNamesLost) return kOutOfMemory;
+  static const auto real = reinterpret_cast<decltype(&ares_init_options)>(dlsym(RTLD_NEXT, "ares_init_options"));
+  return real(channel, options, mask);
 }
 
 namespace game {
@@ -535,6 +547,20 @@ TEST(GrpcClientTest, OutlivesAnAnswerWithoutAStatusOfTheCall) {
   client.services->ConnectImmediate().Forget();
   EXPECT_TRUE(client.RunUntil([&] { return hasFailed; }));
   answers.join();
+}
+
+// A laptop wakes up, or its router starts anew: names can't be found for a while.
+TEST(GrpcClientTest, AsksForTheServersNameAtEachAttempt) {
+  GrpcChannel channel("http://server.invalid:1");
+  const Subscription end([] { s_areNamesLost = false; });
+  s_areNamesLost = true;
+  s_namesAskedFor = 0;
+  for (int attempt = 1; attempt <= 3; ++attempt) {
+    const auto stream = channel.Open("/protomodel.grpc.FrameService/Do");
+    bool hasEnded = false;
+    TestClient::RunUntil([&] { return hasEnded = hasEnded || stream->TakeProgress().hasEnded; });
+    EXPECT_GE(s_namesAskedFor, attempt);
+  }
 }
 
 // What one player has left unsent isn't sent for the next.
