@@ -9,6 +9,7 @@
 #include "net/testing/kept_port.h"
 #include "net/testing/test_client.h"
 #include "net/websocket/asio.h"
+#include "platform/core/date_time.h"
 #include "platform/core/format.h"
 #include "platform/core/json.h"
 
@@ -419,17 +420,24 @@ TEST_P(ConnectionTest, ConcurrentAccessEndsTheConnection) {
 }
 
 TEST_P(ConnectionTest, MaintenanceIsToldAndEnds) {
-  backend.SetStatus(R"({"mode": 1, "maintenanceEnds": 77})");
-  const TestClient client(Settings({.masterCheckEnabled = true, .masterCallTimeout = 5, .masterCallAttempts = 2}));
-  std::int64_t ends = 0;
-  const auto told = client.services->OnServerMaintenance.Subscribe([&](std::int64_t time) { ends = time; });
-  const auto connection = client.Finish(client.services->ConnectImmediate());
-  EXPECT_FALSE(connection.isConnected);
-  EXPECT_EQ(connection.stats.Exception->ErrorType(), RpcErrorType::Maintenance);
-  EXPECT_EQ(ends, 77);
-  backend.SetStatus("{}");
-  FrameLoop::RunFrame(300s);  // the answer is kept for so long
-  EXPECT_TRUE(client.Connect());
+  const auto now = std::chrono::floor<std::chrono::milliseconds>(DeviceClock::UtcNow().time_since_epoch());
+  const struct {
+    std::chrono::milliseconds end;
+    std::chrono::seconds lifetime;  // of the answer
+  } maintenances[] = {{77ms, 300s}, {now + 60s, 60s}};
+  for (const auto& [end, lifetime] : maintenances) {
+    backend.SetStatus(Format(R"({{"mode": 1, "maintenanceEnds": {0}}})", end.count()));
+    const TestClient client(Settings({.masterCheckEnabled = true, .masterCallTimeout = 5, .masterCallAttempts = 2}));
+    std::int64_t told = 0;
+    const auto listener = client.services->OnServerMaintenance.Subscribe([&](std::int64_t time) { told = time; });
+    const auto connection = client.Finish(client.services->ConnectImmediate());
+    EXPECT_FALSE(connection.isConnected);
+    EXPECT_EQ(connection.stats.Exception->ErrorType(), RpcErrorType::Maintenance);
+    EXPECT_EQ(told, end.count());
+    backend.SetStatus("{}");
+    FrameLoop::RunFrame(lifetime);
+    EXPECT_TRUE(client.Connect());
+  }
 }
 
 TEST_P(ConnectionTest, DeclinedVersionsAreAnswered) {
