@@ -407,7 +407,8 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
 // no longer keeps his place, or a search that would be over by now.
 void Backend::Resume(Player& player) {
   const auto isPast = [](std::int64_t time, std::chrono::milliseconds limit) { return Now() - time > limit.count(); };
-  if (player.lostSince != 0 && isPast(player.lostSince, relay::RelayServer::kPlaceIsKept)) LeaveMatch(player);
+  // His client may yet report a result. If it comes to the menus without one, he has left his seat.
+  if (player.lostSince != 0 && isPast(player.lostSince, relay::RelayServer::kPlaceIsKept)) player.isSeated = true;
   if (player.searchedBattle == BattleMode::None || !isPast(player.searchedSince, _matchmaker.longestSearch)) return;
   player.searchedBattle = BattleMode::None;
   player.searchResult = {Now(), RpcMethod::MatchSearchTimedOut, Any::Pack(MatchSearchTimedOutEvent())};

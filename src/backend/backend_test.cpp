@@ -693,8 +693,9 @@ class ClockAhead {
 TEST_F(BackendTest, OnlyWhoHasFoughtIsPaidForGivingUp) {
   ClockAhead clock;
   clock.MoveTo((protomodel::DeviceNow() / protomodel::kDay + 1) * protomodel::kDay);  // far from the next midnight
-  const Backend backend({.players = folder.Path() / "players"});
-  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  Backend backend({.players = folder.Path() / "players"});
+  const auto credentials = New<MemoryCredentials>();
+  const Client client(backend, backend.WebPort(), folder.Path(), credentials);
   protomodel::requests::MatchState state;
   state.battleMode = protomodel::requests::BattleMode::PvpMode1X1;
   protomodel::requests::MatchStatistics statistics;
@@ -716,6 +717,17 @@ TEST_F(BackendTest, OnlyWhoHasFoughtIsPaidForGivingUp) {
     EXPECT_EQ(TokensOf(Finish(MetaServer::LoseMatch(statistics, state)).items), items) << minutes;
     EXPECT_EQ(quests() == before, items.empty()) << minutes;
   }
+
+  // Nor does it pay to close the game at once and to come back later.
+  EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
+  const std::string id = MetaServer::Profile()->Id();
+  client.Get<ServiceManager>()->Disconnect(true);
+  EXPECT_TRUE(WaitFor([&] { return !backend.IsConnected(id); }));
+  clock.Move(std::chrono::hours(1));
+  const Device again(backend, backend.WebPort(), folder.Path() / "again", credentials);
+  const auto battle = Finish(again.Get<ServiceManager>()->ConnectImmediate()).response->profile->gameInfo->lastBattle;
+  EXPECT_TRUE(battle->completed);
+  EXPECT_TRUE(battle->rewards.empty());
 }
 
 // A veteran's device and the backend, which both end and start again with what they have kept.
@@ -1494,7 +1506,13 @@ TEST_F(RestartTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
       {"after a broken line", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
        [&] { client->Get<ServiceManager>()->Disconnect(); }, 1},
       {"away for a moment", R"({"battleMode": "PvpMode1X1"})", [&] { loseLine(0min); }, 0},
-      {"away for too long", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})", [&] { loseLine(6min); }, 1},
+      {"away for too long", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
+       [&] {
+         const int defeats = MetaServer::Profile()->gameInfo->battlesLost;
+         loseLine(6min);  // He hears of it in the menu, and not when his next battle begins.
+         EXPECT_TRUE(WaitFor([&] { return MetaServer::Profile()->gameInfo->battlesLost > defeats; }));
+       },
+       1},
       {"training", R"({"battleMode": "AiMode1X1", "isTraining": true})", {}, 0},
       {"reported", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
        [&] {

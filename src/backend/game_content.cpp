@@ -1,5 +1,7 @@
 #include "backend/game_content.h"
 
+#include <openssl/sha.h>
+
 #include <algorithm>
 #include <limits>
 #include <set>
@@ -23,11 +25,14 @@ using protomodel::Part;
 using protomodel::rpc::GetConfigRequest;
 using protomodel::rpc::GetConfigResponse;
 
-std::string InBase64(std::string_view hexadecimal) {
-  std::string bytes;
-  for (std::size_t i = 0; i < hexadecimal.size(); i += 2)
-    bytes += static_cast<char>(std::stoi(std::string(hexadecimal.substr(i, 2)), nullptr, 16));
-  return ToBase64(bytes);
+std::string HashOf(std::string_view message, bool isInBase64) {
+  std::string digest(SHA256_DIGEST_LENGTH, '\0');
+  SHA256(reinterpret_cast<const unsigned char*>(message.data()), message.size(),
+         reinterpret_cast<unsigned char*>(digest.data()));
+  if (isInBase64) return ToBase64(digest);
+  std::string digits;
+  for (const char byte : digest) digits += Format("{0:x2}", static_cast<unsigned char>(byte));
+  return digits;
 }
 
 template <class T>
@@ -114,8 +119,7 @@ ConfigSections::ConfigSections(const Config& config, bool hasOtherHabits) {
     Config section;
     ConfigId::SetByConfigId(section, config, id);
     const auto& message = _messages[std::string(id)] = protomodel::Serialize(section);
-    const auto hash = ConfigHashOf(message);
-    _hashes.Set(id, hasOtherHabits ? InBase64(hash) : hash);
+    _hashes.Set(id, HashOf(message, hasOtherHabits));
   }
 }
 

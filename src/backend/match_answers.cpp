@@ -88,10 +88,12 @@ int ApplyLeague(int loss, int rating, const Config& config) {
   return league ? static_cast<int>(loss * league->multiplierDefeat) : loss;
 }
 
-// Giving up at once would otherwise earn more than fighting.
-bool IsPaid(bool isWin, const MatchState& state, const protomodel::player::LastBattle& battle) {
+// Giving up at once would otherwise earn more than fighting. Whoever has closed the game gave up then, and not when he
+// comes back.
+bool IsPaid(bool isWin, const MatchState& state, const Player& player) {
   constexpr auto kEarliestPaidSurrender = 2 * protomodel::kMinute;
-  return isWin || !state.surrender || Now() - battle.time >= kEarliestPaidSurrender;
+  const auto end = player.lostSince != 0 ? player.lostSince : Now();
+  return isWin || !state.surrender || end - player.profile.gameInfo->lastBattle->time >= kEarliestPaidSurrender;
 }
 
 // A battle that counts for the rating also earns points for the pass.
@@ -146,7 +148,7 @@ bool EndMatch(bool isWin, const Request& request, const Config& config, Player& 
   const auto& rated = isWin ? result.winningReward : result.losingReward;
   const auto& training = isWin ? result.trainingWinningReward : result.trainingLosingReward;
   battle.rewardsDoubled = result.adsRewardMultiplier > 1 && profile.GetSubscriptionStatus(Now(), false);
-  const bool isPaid = IsPaid(isWin, state, battle);
+  const bool isPaid = IsPaid(isWin, state, player);
   if (isPaid)
     response.addedItems = battle.rewards =
         GrantTimes(battle.rewardsDoubled ? result.adsRewardMultiplier : 1,

@@ -1,5 +1,7 @@
+#include <dlfcn.h>
 #include <enet/enet.h>
 #include <gmock/gmock.h>
+#include <netdb.h>
 #include <poll.h>
 
 #include <algorithm>
@@ -27,6 +29,7 @@ using Time = MemoryRelay::Time;
 
 constexpr auto kSlowName = "slow.example";
 constexpr auto kSlowAnswer = 2s;
+constexpr auto kNameOfTwoMachines = "two.example";  // of which the second one is this
 
 std::optional<std::string> SecretOf(const std::string& userId) { return "secret of " + userId; }
 
@@ -604,11 +607,25 @@ TEST(UdpRelayTest, ALineEndsAtOnceWhileItsRelayIsStillLookedUp) {
   EXPECT_LT(std::chrono::steady_clock::now() - start, kSlowAnswer / 2);
 }
 
+TEST(UdpRelayTest, IsReachedWhenTheFirstAddressOfItsNameIsDead) {
+  UdpRelay relay(0, &SecretOf);
+  const auto line = OpenUdpLine(kNameOfTwoMachines, relay.Port());
+  std::vector<std::string> received;
+  while ((received = line->TakeReceived()).empty() && !line->IsDead()) std::this_thread::sleep_for(1ms);
+  EXPECT_FALSE(received.empty());  // The relay speaks first.
+}
+
 }  // namespace
 }  // namespace game::relay
 
 // The tests' own name server.
-extern "C" int enet_address_set_host(ENetAddress* address, const char* name) {
-  if (game::relay::kSlowName == std::string_view(name)) std::this_thread::sleep_for(game::relay::kSlowAnswer);
-  return enet_address_set_host_ip(address, name);
+extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints, addrinfo** found) {
+  static const auto s_real = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
+  if (name && name == std::string_view(game::relay::kSlowName)) {
+    std::this_thread::sleep_for(game::relay::kSlowAnswer);
+    return EAI_NONAME;
+  }
+  if (!name || name != std::string_view(game::relay::kNameOfTwoMachines)) return s_real(name, service, hints, found);
+  const int error = s_real("127.0.0.2", service, hints, found);
+  return error ? error : s_real("127.0.0.1", service, hints, &(*found)->ai_next);
 }

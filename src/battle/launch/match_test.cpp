@@ -457,6 +457,28 @@ TEST_F(MatchTest, NobodyHasWonWhileThePlayersAllyFightsOn) {
   ExpectLobby();
 }
 
+TEST_F(MatchTest, WhoHasLeftIsNotShownAsTheWinner) {
+  StartClient({.player = "veteran"}, true);
+  const auto rating = std::to_string(MetaServer::Profile()->CurrentRating());  // of every new player here
+  for (const bool hasLeft : {false, true}) {
+    SCOPED_TRACE(hasLeft);
+    auto& opponent = AddPerson(BattleMode::PvpMode1X1);
+    Meet(BattleMode::PvpMode1X1);
+    Until([] { return Frame().Number() > 60; }, "the first seconds");
+    if (hasLeft) opponent.Leave();
+    Wait(1s);
+    Game().SendCommand(simulation::SurrenderCommand());
+    Expect("ResultPage", "You have surrendered");
+    Expect("Enemies");
+    EXPECT_EQ(Find("Winner") == nullptr, hasLeft);
+    EXPECT_EQ(Find("WinStreak") == nullptr, hasLeft);
+    EXPECT_EQ(std::ranges::count(Texts("Enemies"), rating) > 0, hasLeft);
+    ExpectLobby();
+    SendEverybodyAway();
+    Wait(3s);
+  }
+}
+
 TEST_F(MatchTest, GivingUpCostsRatingUnlessEverybodyHasLostTheRelay) {
   const struct {
     const char* name;

@@ -19,6 +19,7 @@ struct MatchData {
     simulation::RuntimePlayer playerData;
     // Its dictionaries lie in the battle's frame: they can be resolved until the battle is unloaded.
     simulation::PlayerStatistics playerStatistics;
+    bool hasLeft = false;  // A bot has taken his place.
   };
 
   protomodel::requests::MatchStatistics matchStatistics;  // the local player's report

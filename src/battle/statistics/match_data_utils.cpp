@@ -14,6 +14,8 @@
 #include "protomodel/customization/customization.proto.h"
 #include "protomodel/find_by_hash.h"
 #include "protomodel/match/match.proto.h"
+#include "simulation/bot/bot.h"
+#include "simulation/bot/bot_helper.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/economy_data.h"
 #include "simulation/flow/globals.h"
@@ -39,7 +41,9 @@ void FillPlayerDataByTeam(const Frame& frame, PlayerRef localPlayer, MatchData& 
        frame.Filter<PlayerComponent, TeamComponent, PlayerStatistics>()) {
     const auto* const setup = frame.PlayerData<RuntimePlayer>(owner.value);
     if (!setup) continue;
-    (team.index == ownTeam ? data.playerTeamData : data.enemyTeamData).push_back({owner.value, *setup, statistics});
+    const auto* const bot = frame.Get<Bot>(TryGetBotRef(frame, owner.value));
+    (team.index == ownTeam ? data.playerTeamData : data.enemyTeamData)
+        .push_back({owner.value, *setup, statistics, bot && bot->isReplacingPlayer});
     if (team.index != ownTeam && !data.enemyVictoryPoints)
       data.enemyVictoryPoints = std::max(GetTeam(frame, team.index).state.victoryPoints.ToInt(), 0);
   }
@@ -113,7 +117,7 @@ protomodel::requests::MatchState CreateMatchState(const Frame& frame, const Matc
   state.durationSec = static_cast<std::int32_t>(data.time);
   state.loseTeamId = std::to_string(teamIdx);
   for (const auto* const team : {&data.playerTeamData, &data.enemyTeamData})
-    for (const auto& [player, setup, statistics] : *team) {
+    for (const auto& [player, setup, statistics, hasLeft] : *team) {
       if (state.playerStates.Find(setup.id)) continue;  // the statistics log a repeated id
       auto& entry = state.playerStates[setup.id].Set();
       entry.playerId = setup.id;

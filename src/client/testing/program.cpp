@@ -33,12 +33,12 @@ Program::Program(const std::string& environment, const std::string& options, std
     : _data(data.empty() ? _folder.Path() : data) {
   const auto game = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "client/game";
   // Graphics drivers keep memory, so leaks aren't checked.
-  std::string arguments[] = {
-      "sh", "-c",
-      Format("exec env --default-signal=HUP {0} ASAN_OPTIONS=detect_leaks=0 '{1}' --data '{2}' {3} >'{4}/output' 2>&1",
-             environment, game.string(), _data.string(), options, _folder.Path().string())};
-  char* pointers[] = {arguments[0].data(), arguments[1].data(), arguments[2].data(), nullptr};
-  if (posix_spawnp(&_id, "sh", nullptr, nullptr, pointers, environ) != 0) throw Exception("There is no shell.");
+  const auto command = Format(
+      "exec env --default-signal=HUP {0} ASAN_OPTIONS=detect_leaks=0 \"$0\" --data \"$1\" {1} >\"$2/output\" 2>&1",
+      environment, options);
+  const char* arguments[] = {"sh", "-c", command.c_str(), game.c_str(), _data.c_str(), _folder.Path().c_str(), nullptr};
+  if (posix_spawnp(&_id, "sh", nullptr, nullptr, const_cast<char**>(arguments), environ) != 0)
+    throw Exception("There is no shell.");
 }
 
 Program::~Program() {

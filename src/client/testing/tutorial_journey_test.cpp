@@ -397,6 +397,8 @@ TEST_P(Pupil, CannotUseTheSkillsThatTheLessonLocks) {
   StartChapter(*this, 2);
   FollowUntil([this] { return HasTask("Call for reinforcements"); });
   Wait(1s);
+  if (!_isPhone)
+    for (const auto key : {Key::Q, Key::F}) Press(key);
   EXPECT_FALSE(CanUseSkill("Skills/Skill1"));
   EXPECT_FALSE(CanUseSkill("Skills/Skill3"));
   LeaveBattle();

@@ -1,5 +1,7 @@
 #include "features/game_over/game_over_state.h"
 
+#include <algorithm>
+
 #include "battle/camera/home_camera_controller.h"
 #include "battle/contracts/battle_mode_provider.h"
 #include "battle/session/battle_unload_tools.h"
@@ -140,7 +142,8 @@ GameOverModel GameOverState::MakeModel(MatchOutcome outcome) const {
       .mode = GameOverUtils::GetGameMode(match.matchState.battleMode),
       .result = GameOverUtils::GetGameResult(match),
       .reasonText = isLessonPassed ? Translate("GameOver/REASON_WIN_LESSON") : GameOverUtils::GetReasonText(match),
-      .goesOn = match.goesOn,
+      .haveEnemiesWon =
+          !match.goesOn && !std::ranges::all_of(match.enemyTeamData, &MatchData::WrappedPlayerData::hasLeft),
       .isReopen = _payload.IsReopening,
       .isChapter = isChapter,
       .nation = allies.empty() ? MetaServer::Profile()->SelectedNation() : allies.front().Nation,

@@ -96,7 +96,7 @@ void ProcessStatistics(const MatchData& match, lockstep::PlayerRef localPlayer) 
   auto& record = BattleAnalytics::BattleStats();
   BattleFinishData finish{.reason = match.reason};
   for (const auto* const team : {&match.playerTeamData, &match.enemyTeamData})
-    for (const auto& [player, data, statistics] : *team) {
+    for (const auto& [player, data, statistics, hasLeft] : *team) {
       finish.players.push_back(
           {unitsByPlayer.Get(data.id).OrEmpty().MostValuableCardId, data.team, player == localPlayer});
       if (player != localPlayer) continue;

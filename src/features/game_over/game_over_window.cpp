@@ -57,7 +57,7 @@ PlayerBlocksById AnimatedGameOverUIView::Fill(const GameOverModel& model) {
     SetVisible(layout.view, fits);
     if (fits) blocks = layout.view->FillPlayerBlocks(model.allies, model.enemies);
   }
-  SetVisible(_enemiesHaveWon, !model.goesOn);
+  for (const auto& mark : _enemiesHaveWon) SetVisible(mark, model.haveEnemiesWon);
   SetVisible(_jointTotals, model.mode == GameMode::Double);
   for (const auto& detail : _details) SetVisible(detail, true);
   for (const auto& element : GetComponentsInChildren<FeatureControlledUIElementBase>(true)) element->UpdateView();

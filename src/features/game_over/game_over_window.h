@@ -52,7 +52,7 @@ struct GameOverModel {
   GameMode mode{};
   GameResult result{};
   std::string reasonText;
-  bool goesOn = false;  // without the player, so that nobody has won yet
+  bool haveEnemiesWon = false;  // Not while the battle goes on without the player, nor if they have all left it.
   bool isReopen = false;
   bool isChapter = false;
   protomodel::cards::Nation nation{};  // of the rating card
@@ -128,8 +128,8 @@ class AnimatedGameOverUIView final : public LightUIWindow<AnimatedGameOverUIView
   Ref<UIButton> _playerStatisticsButton;
   std::vector<Ref<Label>> _battleReasonTexts;
   std::vector<PlayerBlock> _playerBlocks;
-  Ref<GameObject> _enemiesHaveWon;  // the mark of a team that has beaten the player's
-  Ref<GameObject> _jointTotals;     // says that the totals are those of two players
+  std::vector<Ref<GameObject>> _enemiesHaveWon;  // the marks of a team that has beaten the player's
+  Ref<GameObject> _jointTotals;                  // says that the totals are those of two players
   Ref<SoundEmitter> _victoryJingle;
   Ref<SoundEmitter> _defeatJingle;
   Ref<SocialActionSelectorViewBase> _socialActionSelectorView;

@@ -54,7 +54,8 @@ std::vector<PlayerBlockViewModel> MatchPlayers::Team(const TeamData& team, bool 
   std::vector<PlayerBlockViewModel> models;
   for (const auto& member : team) {
     const auto& player = member.playerData;
-    const bool isDecided = !_match->goesOn || IsLocal(player.id);
+    // Who has left loses, though a bot may have won in his place, unless he still comes back to see it.
+    const bool isDecided = IsLocal(player.id) || !(_match->goesOn || (hasWon && member.hasLeft));
     PlayerBlockViewModel model{
         .Id = player.id,
         .PlayerName = player.name,

@@ -42,6 +42,15 @@ HashesByConfigId KnownSections(const HashesByConfigId& hashes) {
   return known;
 }
 
+// An entry's tag lists those of its sections that are empty. What it neither holds nor lists isn't known: its file may
+// have lost its content, or the section has come to share the hash since.
+std::string EmptySection(std::string_view configId) { return Format("/{0}/", configId); }
+
+bool Knows(const Config& entry, std::string_view configId) {
+  return ConfigId::IsSetByConfigId(entry, configId) ||
+         std::string_view(entry.tag).find(EmptySection(configId)) != std::string_view::npos;
+}
+
 }  // namespace
 
 // The configuration of one login on its way.
@@ -49,6 +58,7 @@ struct CachedConfigManager::Assembly {
   std::shared_ptr<Config> config;
   HashesByConfigId used;
   HashesByConfigId missing;
+  std::vector<std::string> doubtful;  // missing, and empty in the content delivery network
 };
 
 CachedConfigManager::CachedConfigManager(std::shared_ptr<ICacheStorage> cacheStorage,
@@ -95,10 +105,7 @@ Task<> CachedConfigManager::OnPartialConfig(std::shared_ptr<LoginResponse> respo
 Task<bool> CachedConfigManager::MergeCachedConfig(AssemblyPtr assembly, std::string configId, std::string hash) {
   if (!_catalog.contains(hash)) co_return false;
   const auto cached = co_await _cacheStorage->LoadConfigAsync(hash);
-  // An entry may be that of an empty section, but not if it holds others, which have the same hash, or if the hash
-  // names something: then its file has lost its content.
-  const bool mayLackIt = cached && *cached == Config() && FitsConfigHash("", hash);
-  if (!cached || (!ConfigId::IsSetByConfigId(*cached, configId) && !mayLackIt)) {
+  if (!cached || !Knows(*cached, configId)) {
     _catalog.erase(hash);
     co_return false;
   }
@@ -110,6 +117,11 @@ Task<> CachedConfigManager::LoadMissingConfigsAsync(AssemblyPtr assembly) {
   s_log.Information("Loading {0} missing configs from CDN", assembly->missing.size());
   const auto stage = GetStage(_settings->Server());
   for (const auto& [configId, section] : co_await _remoteConfigLoader->LoadConfigsAsync(assembly->missing, stage)) {
+    // A section may be empty, but a proxy on the way may also have answered in the network's place.
+    if (!ConfigId::IsSetByConfigId(*section, configId)) {
+      assembly->doubtful.push_back(configId);
+      continue;
+    }
     if (!assembly->missing.Remove(configId)) continue;
     ConfigId::SetByConfigId(*assembly->config, *section, configId);
     s_log.Information("Successfully loaded and cached config {0} from CDN", configId);
@@ -139,6 +151,8 @@ Task<> CachedConfigManager::LoadConfigsViaFallbackAsync(AssemblyPtr assembly) {
     // A newer version than the login's serves this run only: the next login will list it, or a newer one still.
     if (hash == *wanted) assembly->missing.Remove(configId);
   }
+  for (const auto& configId : assembly->doubtful)
+    if (!response->usedHashesByConfigId.Find(configId)) assembly->missing.Remove(configId);
   co_await SaveNewConfigs(assembly);
 }
 
@@ -150,6 +164,7 @@ Task<> CachedConfigManager::SaveNewConfigs(AssemblyPtr assembly) {
     auto& entry = entries[hash];
     if (!entry) entry = std::make_shared<Config>();
     ConfigId::SetByConfigId(*entry, *assembly->config, configId);
+    if (!ConfigId::IsSetByConfigId(*entry, configId)) entry->tag = entry->tag + EmptySection(configId);
   }
   std::vector<Task<>> saves;
   for (const auto& [hash, entry] : entries) {

@@ -125,7 +125,6 @@ TEST_F(CachedConfigTest, SectionsComeFromTheNearestPlaceThatHasThem) {
   const std::string polls = R"({"polls":{"a":{}}})";
   const std::string both = R"({"leagues":[{"points":1}],"polls":{"a":{}}})";
   const std::string used = R"("usedHashesByConfigId": {"leagues": "l1", "polls": "p1"})";
-  const auto sha = ConfigHashOf("polls");
 
   const struct {
     std::string name;
@@ -155,13 +154,13 @@ TEST_F(CachedConfigTest, SectionsComeFromTheNearestPlaceThatHasThem) {
        {"leagues/l1", "polls/p1"},
        {"l1.bytes", "p1.bytes"}},
       {"a file that has lost its content",
-       R"("usedHashesByConfigId": {"polls": ")" + sha + R"("})",
-       {{sha, ""}},
-       {{"polls/" + sha, bytes(polls)}},
+       used,
+       {{"l1", bytes(leagues)}, {"p1", ""}},
+       {{"polls/p1", bytes(polls)}},
        "",
-       polls,
-       {"polls/" + sha},
-       {sha + ".bytes"}},
+       both,
+       {"polls/p1"},
+       {"l1.bytes", "p1.bytes"}},
       {"the network has nothing, the backend has",
        used,
        {{"l1", bytes(leagues)}},
@@ -204,22 +203,39 @@ TEST_F(CachedConfigTest, SectionsComeFromTheNearestPlaceThatHasThem) {
        both,
        {"polls/x"},
        {"x.bytes"}},
-      {"an empty section",
+      {"an empty section, which the backend confirms",
+       R"("usedHashesByConfigId": {"leagues": "x", "polls": "x"})",
+       {},
+       {{"leagues/x", bytes(leagues)}, {"polls/x", ""}},
+       R"({"config": {"leagues": [{"points": 1}]}, "usedHashesByConfigId": {"leagues": "x", "polls": "x"}})",
+       leagues,
+       {"leagues/x", "polls/x"},
+       {"x.bytes"}},
+      {"an empty section, which the backend doesn't mention",
+       used,
+       {{"l1", bytes(leagues)}},
+       {{"polls/p1", ""}},
+       "{}",
+       leagues,
+       {"polls/p1"},
+       {"l1.bytes", "p1.bytes"}},
+      {"an empty answer in the network's place",
+       used,
+       {{"l1", bytes(leagues)}},
+       {{"polls/p1", ""}},
+       R"({"config": {"polls": {"a": {}}}, "usedHashesByConfigId": {"leagues": "l1", "polls": "p1"}})",
+       both,
+       {"polls/p1"},
+       {"l1.bytes", "p1.bytes"}},
+      {"an empty answer while the backend is silent",
        used,
        {{"l1", bytes(leagues)}},
        {{"polls/p1", ""}},
        "",
        leagues,
        {"polls/p1"},
-       {"l1.bytes", "p1.bytes"}},
-      {"an empty answer under the hash of something else",
-       R"("usedHashesByConfigId": {"polls": ")" + sha + R"("})",
-       {},
-       {{"polls/" + sha, ""}},
-       R"({"config": {"polls": {"a": {}}}, "usedHashesByConfigId": {"polls": ")" + sha + R"("}})",
-       polls,
-       {"polls/" + sha, "polls/" + sha, "polls/" + sha},
-       {sha + ".bytes"}},
+       {"l1.bytes"},
+       1},
       {"hashes of other kinds",
        R"("usedHashesByConfigId": {"leagues": "sha256:l1", "polls": "p+1 ?&="})",
        {},
@@ -348,13 +364,11 @@ TEST(RemoteConfigLoaderTest, TriesAgainWithPauses) {
     std::vector<HttpResponse> answers;  // a status of 0 stands for no answer
     bool isLoaded;
     GameTime::Duration shortest;
-    std::string hash = "p1";
   } cases[] = {
       {"at once", {{200, content}}, true, 0s},
       {"the server is away for a while", {{0, ""}, {503, "Busy"}, {200, content}}, true, 2s},
       {"the answer is something else", {{200, "<html>"}, {200, content}}, true, 1s},
       {"it refuses", {{403, content}, {403, content}, {403, content}}, false, 2s},
-      {"its hash was made of something else", {{200, content}}, true, 0s, ConfigHashOf("source text")},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -367,7 +381,7 @@ TEST(RemoteConfigLoaderTest, TriesAgainWithPauses) {
         });
     const auto start = GameTime::SinceStart();
     protomodel::Map<std::string, protomodel::String> hashes;
-    hashes.Set("polls", c.hash);
+    hashes.Set("polls", "p1");
     const auto configs = Finish(loader->LoadConfigsAsync(hashes, "test", {}), 100ms);
     EXPECT_EQ(configs.size(), c.isLoaded ? 1 : 0);
     EXPECT_EQ(next, c.answers.size());

@@ -1,13 +1,9 @@
 #include "meta/config/config_id.h"
 
-#include <openssl/sha.h>
-
-#include <array>
 #include <functional>
 #include <type_traits>
 #include <utility>
 
-#include "platform/core/format.h"
 #include "platform/core/text.h"
 #include "protomodel/config/config.h"
 
@@ -86,20 +82,6 @@ bool ConfigId::IsSetByConfigId(const Config& config, std::string_view configId) 
 
 void ConfigId::SetByConfigId(Config& destination, const Config& source, std::string_view configId) {
   if (const auto* const section = Sections().Find(configId)) section->set(destination, source);
-}
-
-std::string ConfigHashOf(std::string_view message) {
-  std::array<unsigned char, SHA256_DIGEST_LENGTH> digest;
-  SHA256(reinterpret_cast<const unsigned char*>(message.data()), message.size(), digest.data());
-  std::string hash;
-  for (const int byte : digest) hash += Format("{0:x2}", byte);
-  return hash;
-}
-
-bool FitsConfigHash(std::string_view message, std::string_view hash) {
-  const bool isDigest = hash.size() == 2 * SHA256_DIGEST_LENGTH &&
-                        hash.find_first_not_of("0123456789abcdefABCDEF") == std::string_view::npos;
-  return !isDigest || ToLower(hash) == ConfigHashOf(message);
 }
 
 bool IsConfigHash(std::string_view hash) {

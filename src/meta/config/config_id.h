@@ -30,9 +30,4 @@ class ConfigId {
 // is the backend's business, but none may lead to another folder.
 bool IsConfigHash(std::string_view hash);
 
-// The SHA-256 of a section's message in hexadecimal digits, which is the best hash for it.
-std::string ConfigHashOf(std::string_view message);
-// Whether the message can be the one with that hash. A hash of another form is only a name, which fits every message.
-bool FitsConfigHash(std::string_view message, std::string_view hash);
-
 }  // namespace game

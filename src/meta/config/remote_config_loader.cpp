@@ -69,7 +69,7 @@ Task<std::shared_ptr<Config>> RemoteConfigLoader::LoadConfigAsync(std::string co
     const Stopwatch last;
     std::exception_ptr error;
     try {
-      const auto config = co_await Download(address, configHash, token);
+      const auto config = co_await Download(address, token);
       s_log.Information(
           "Successfully loaded config {0} from {1}. Hash: {2}, attempts: {3}/{4}, total duration: {5}ms, "
           "last attempt duration: {6}ms",
@@ -93,19 +93,11 @@ Task<std::shared_ptr<Config>> RemoteConfigLoader::LoadConfigAsync(std::string co
   co_return nullptr;
 }
 
-Task<std::shared_ptr<Config>> RemoteConfigLoader::Download(std::string address, std::string configHash,
-                                                           CancellationToken token) {
+Task<std::shared_ptr<Config>> RemoteConfigLoader::Download(std::string address, CancellationToken token) {
   auto response = co_await _send({.url = std::move(address), .longestSilence = kLongestSilence}, token);
   if (response.status / 100 != 2) throw Exception(Format("The server answered with status {0}.", response.status));
-  co_return co_await RunInBackground([body = std::move(response.body), configHash] {
-    auto config = std::make_shared<Config>(protomodel::Parse<Config>(body));
-    if (FitsConfigHash(body, configHash)) return config;
-    // A section may be empty, but a proxy on the way may also have answered in the network's place.
-    if (body.empty()) throw Exception("Nothing has come, and the hash names something.");
-    // The backend alone knows what its hashes are made of, so a section that can be read counts all the same.
-    s_log.Warning("{0} isn't the hash of what came under it", configHash);
-    return config;
-  });
+  co_return co_await RunInBackground(
+      [body = std::move(response.body)] { return std::make_shared<Config>(protomodel::Parse<Config>(body)); });
 }
 
 }  // namespace game

@@ -47,7 +47,7 @@ class RemoteConfigLoader final : public Implements<IRemoteConfigLoader> {
  private:
   Task<std::shared_ptr<Config>> LoadConfigAsync(std::string configId, std::string configHash, std::string stage,
                                                 CancellationToken token);
-  Task<std::shared_ptr<Config>> Download(std::string address, std::string configHash, CancellationToken token);
+  Task<std::shared_ptr<Config>> Download(std::string address, CancellationToken token);
 
   std::shared_ptr<ServerSettings> _settings;
   GetStatus _getStatus;

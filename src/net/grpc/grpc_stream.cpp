@@ -27,7 +27,7 @@ constexpr int kLargestReceivedMessage = 40 << 20;
 // A backend that sends more than this before the main thread has taken any of it loses its connection.
 constexpr std::size_t kMostUnreadBytes = 128 << 20;
 constexpr int kLongestReconnectPause = 1'000;  // milliseconds
-constexpr int kLongestConnecting = 10'000;
+constexpr int kLongestConnecting = 8'000;      // to one address: behind a dead one a login is still in time
 constexpr int kSilenceThatServersAllow = 300'000;
 constexpr int kLongestUnansweredTime = 10'000;
 

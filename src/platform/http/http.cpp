@@ -138,7 +138,8 @@ class TransferThread {
         const auto code = message->data.result;
         PostToMainThread([exchange = Remove(message->easy_handle), code] { exchange->End(code); });
       }
-      curl_multi_poll(_multi.get(), nullptr, 0, 60'000, nullptr);
+      // The library doesn't wake for a server's next address when it has given up one, so an exchange looks by itself.
+      curl_multi_poll(_multi.get(), nullptr, 0, _running.empty() ? 60'000 : 100, nullptr);
     }
     while (!_running.empty()) Remove(_running.begin()->first);
   }

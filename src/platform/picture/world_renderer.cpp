@@ -156,17 +156,23 @@ WorldRenderer::WorldRenderer(Ogre::SceneManager& scene, Ogre::Camera& standIn, U
   const std::array<SpriteVertex, 4> corners{
       {{{-1, -1, 0}, {0, 1}, {}}, {{-1, 1, 0}, {0, 0}, {}}, {{1, 1, 0}, {1, 0}, {}}, {{1, -1, 0}, {1, 1}, {}}}};
   _wholeScreen.Set(std::span<const SpriteVertex>(corners));
-  try {
-    const Canvas smallest(_standIn, 1, 1, Ogre::PF_BYTE_RGBA, kSamples);
-    _system._setViewport(smallest.Target().getViewport(0));
-    _samples = kSamples;
-  } catch (const Ogre::Exception&) {
-    // Some drivers have fewer samples, and the library then finds no depth for them.
-  }
+  if (CanDrawOn(Ogre::PF_BYTE_RGBA, kSamples)) _samples = kSamples;
+  _canCastShadows = CanDrawOn(Ogre::PF_DEPTH16, 0);
 }
 
 WorldRenderer::~WorldRenderer() {
   for (const auto& [key, program] : _programs) program->getTechnique(0)->getPass(0)->removeAllTextureUnitStates();
+}
+
+// Some drivers have fewer samples, and the library then finds no depth for them. Others draw no depth without colours.
+bool WorldRenderer::CanDrawOn(Ogre::PixelFormat format, int samples) {
+  try {
+    const Canvas smallest(_standIn, 1, 1, format, samples);
+    _system._setViewport(smallest.Target().getViewport(0));
+    return true;
+  } catch (const Ogre::Exception&) {
+    return false;
+  }
 }
 
 bool WorldRenderer::DrawFrame(Ogre::RenderTarget& target, const Camera* main) {
@@ -201,7 +207,7 @@ bool WorldRenderer::AddTo(Fingerprint& frame, const Camera* main) {
   for (const auto* const camera : Camera::All()) {
     if (!camera->TargetTexture() && camera != main) continue;
     if (!RenderPass::All().empty()) return false;
-    _picture.Compose(*camera, camera->TargetTexture() ? WorldQuality::High : WorldSettings::Quality());
+    Compose(*camera, camera->TargetTexture() ? WorldQuality::High : WorldSettings::Quality());
     _composed = camera;
     frame.AddTexture(camera->TargetTexture().Get());
     frame.Add(camera->Projection() * camera->WorldToCamera());
@@ -282,18 +288,23 @@ void WorldRenderer::Copy(const Ogre::TexturePtr& picture, Ogre::RenderTarget& ta
   pass.getTextureUnitState(kPictureUnit)->setTexture(_upload(*Texture::White()));  // lets the picture go in its time
 }
 
+void WorldRenderer::Compose(const Camera& camera, WorldQuality quality) {
+  _picture.Compose(camera, _canCastShadows ? quality : WorldQuality::Low);
+}
+
 void WorldRenderer::Draw(const Camera& camera, WorldQuality quality, Ogre::RenderTarget& target) {
-  if (std::exchange(_composed, nullptr) != &camera) _picture.Compose(camera, quality);
+  if (std::exchange(_composed, nullptr) != &camera) Compose(camera, quality);
   _ahead = Normalized(Scaled(camera.GetTransform()->Forward(), {1, 0, 1}));
   for (const auto& batch : _picture.Batches())
     if (!batch.instances.empty()) CopyOf(*batch.mesh).SetInstances(batch.instances);
   _quads.Set(_picture.Vertices());
-  if (quality != WorldQuality::Low) DrawShadowMap();
+  if (_picture.Quality() != WorldQuality::Low) DrawShadowMap();
 
   Begin(target, camera.Background);
   Look(camera.Projection() * camera.WorldToCamera());
   DrawPasses(camera, INT_MIN, RenderPass::kAfterOpaques);
-  DrawBatches(WorldProgram::Lit, quality == WorldQuality::Low);  // before the ground, much of which they hide
+  // Before the ground, much of which they hide.
+  DrawBatches(WorldProgram::Lit, _picture.Quality() == WorldQuality::Low);
   DrawSurfaces(true);
   DrawPasses(camera, RenderPass::kAfterOpaques, RenderPass::kAfterTransparents);
   const auto markCount = DrawMarks();

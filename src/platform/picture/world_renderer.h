@@ -58,8 +58,10 @@ class WorldRenderer {
   };
 
   void ForgetCanvases(std::pair<int, int> size);
+  bool CanDrawOn(Ogre::PixelFormat format, int samples);
   Canvas& DrawTexture(const Camera& camera);
   void DrawSmoothly(const Camera& camera, Ogre::RenderTarget& target);
+  void Compose(const Camera& camera, WorldQuality quality);
   void Draw(const Camera& camera, WorldQuality quality, Ogre::RenderTarget& target);
   void DrawShadowMap();
   void DrawBatches(WorldProgram program, bool isCoarse);
@@ -95,6 +97,7 @@ class WorldRenderer {
   std::unordered_map<InstanceId, Canvas> _drawnTextures;
 
   int _samples = 0;  // of a pixel that is drawn smoothly
+  bool _canCastShadows = false;
   Ogre::Viewport* _viewport = nullptr;
   Ogre::Pass* _passInUse = nullptr;
   Matrix4 _toScreen;

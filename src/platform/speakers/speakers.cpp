@@ -11,6 +11,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <future>
+#include <string>
 #include <string_view>
 
 #include "platform/audio/sound_bank.h"
@@ -52,6 +53,12 @@ std::unique_ptr<Speakers::Device> OpenDevice(ALCdevice* handle, std::vector<ALCi
   return device->context ? std::move(device) : nullptr;
 }
 
+// Null where there is none.
+void* FindInAlsa(const char* function) {
+  static void* const library = dlopen("libasound.so.2", RTLD_LAZY);  // the one that OpenAL loads
+  return library ? dlsym(library, function) : nullptr;
+}
+
 void IgnoreError(const char*, int, const char*, int, const char*, ...) {}  // as ALSA calls it
 
 // Without a sound device, OpenAL and ALSA below it fill the terminal with errors. Whoever looks for the reason sets the
@@ -59,15 +66,22 @@ void IgnoreError(const char*, int, const char*, int, const char*, ...) {}  // as
 void KeepLibrariesQuiet() {
   setenv("ALSOFT_LOGLEVEL", "0", /*replace=*/0);
   if (std::getenv("ALSOFT_LOGLEVEL") != std::string_view("0")) return;
-  void* const alsa = dlopen("libasound.so.2", RTLD_LAZY);  // the one that OpenAL loads
-  void* const setHandler = alsa ? dlsym(alsa, "snd_lib_error_set_handler") : nullptr;
+  void* const setHandler = FindInAlsa("snd_lib_error_set_handler");
   if (setHandler) reinterpret_cast<int (*)(decltype(&IgnoreError))>(setHandler)(&IgnoreError);
 }
 
-// The sound server may move the sound to headphones that are plugged in. Older versions of OpenAL forbid that, unless a
-// file allows it.
-void LetServerMoveSound() {
-  setenv("ALSOFT_CONF", (Application::ContentFolder() / "Audio" / "OpenAL.conf").c_str(), /*replace=*/0);
+// OpenAL reads alsoft.conf in the folders of this variable, the last one first, and then the player's own.
+void AddSettings() {
+  const char* const set = std::getenv("XDG_CONFIG_DIRS");
+  const std::string folders = set && *set ? set : "/etc/xdg";
+  const auto own = ":" + (Application::ContentFolder() / "Audio").string();
+  if (!folders.ends_with(own)) setenv("XDG_CONFIG_DIRS", (folders + own).c_str(), /*replace=*/1);
+}
+
+// Where no sound server runs at the first attempt, OpenAL stays with ALSA. That leads to a server which has come since,
+// but only once it has read its settings again.
+void RefreshAlsa() {
+  if (void* const forget = FindInAlsa("snd_config_update_free_global")) reinterpret_cast<int (*)()>(forget)();
 }
 
 // Half as large as what the synthesiser makes.
@@ -118,12 +132,15 @@ Speakers::Device::~Device() {
 Task<> Speakers::KeepOpen() {
   constexpr auto kPeriod = 2s;
   KeepLibrariesQuiet();
-  LetServerMoveSound();
+  AddSettings();
   bool isPaused = false;
   const auto pauses = Application::Pauses().Subscribe([&](bool value) { isPaused = value; });
   std::shared_ptr<Speakers> speakers;
   for (bool isFirst = true;; isFirst = false) {
-    auto opening = RunDetached([] { return OpenDevice(alcOpenDevice(nullptr)); });
+    auto opening = RunDetached([] {
+      RefreshAlsa();
+      return OpenDevice(alcOpenDevice(nullptr));
+    });
     if (isFirst) opening.wait_for(kLongestWait);  // so that the first music is heard from its beginning
     co_await WaitUntil([&] { return opening.wait_for(0s) == std::future_status::ready; });
     if (auto device = opening.get()) {

@@ -11,7 +11,9 @@
 namespace game {
 namespace {
 
-bool Run(const std::string& command) { return std::system((command + " >/dev/null 2>&1").c_str()) == 0; }
+constexpr auto kUnreadable = "The credentials can't be read";
+
+bool Run(const std::string& command) { return std::system(("{ " + command + "; } >/dev/null 2>&1").c_str()) == 0; }
 
 bool Lock() {
   return Run(
@@ -19,12 +21,16 @@ bool Lock() {
       "org.freedesktop.Secret.Service.Lock array:objpath:/org/freedesktop/secrets/aliases/default");
 }
 
-// The next who looks for the keyring starts it anew, and finds it locked. It gets some time to write its file.
-bool LogOut() {
-  return Lock() &&
-         Run("sleep 2; kill $(dbus-send --print-reply=literal --dest=org.freedesktop.DBus / "
-             "org.freedesktop.DBus.GetConnectionUnixProcessID string:org.freedesktop.secrets | grep -o '[0-9]*$')");
+// Ends the program that offers this on the bus, if there is one.
+bool End(const std::string& name) {
+  return Run(
+      "kill $(dbus-send --print-reply=literal --dest=org.freedesktop.DBus / "
+      "org.freedesktop.DBus.GetConnectionUnixProcessID string:" +
+      name + " | grep -o '[0-9]*$')");
 }
+
+// The next who looks for the keyring starts it anew, and finds it locked. It gets some time to write its file.
+bool LogOut() { return Lock() && Run("sleep 2") && End("org.freedesktop.secrets"); }
 
 bool DeleteKeyring() {
   return Run(
@@ -34,21 +40,40 @@ bool DeleteKeyring() {
 
 bool AsksForPassword() { return Run("xdotool search --onlyvisible --class gcr-prompter"); }
 
-// Presses these keys as soon as the keyring asks for its password.
 bool Answer(const std::string& keys) {
-  return Eventually(&AsksForPassword) && Run("sleep 1; xdotool key --delay 50 " + keys) &&
-         Eventually([] { return !AsksForPassword(); });
+  return Run("sleep 1; xdotool key --delay 50 " + keys) && Eventually([] { return !AsksForPassword(); });
 }
 
 class KeyringDesk : public testing::Test {
  protected:
-  // Starts the client, and ends it once it has logged in or failed to.
+  // The program that asks for passwords ends ten seconds after the last one, and a question that comes just then is
+  // lost. Each client has a new one.
+  Program Start() {
+    End("org.gnome.keyring.SystemPrompter");
+    std::filesystem::remove(_folder.Path() / _data / "logs.log");  // of the client before
+    return {"", "--headless " + _backend.Option(), _folder.Path() / _data};
+  }
+
+  // Starts the client, answers the keyring's questions, and ends the client once it has logged in or failed to. The
+  // keyring takes one password in 256 for a refusal, where the key between it and the program that asks begins with a
+  // zero, and the player does it all again.
   void Play(const std::string& keys, const std::string& outcome) {
-    Program client("", "--headless " + _backend.Option(), _folder.Path() / _data);
-    EXPECT_TRUE(Answer(keys)) << outcome;
-    EXPECT_TRUE(client.Logs(outcome)) << client.Log();
-    kill(client.Id(), SIGTERM);
-    EXPECT_EQ(client.ExitCode(), 0);
+    std::string log;
+    const auto isLogged = [&](const std::string& text) { return log.find(text) != std::string::npos; };
+    for (int tries = 0; tries < 3; ++tries) {
+      Program client = Start();
+      EXPECT_TRUE(Eventually([&] {
+        if (AsksForPassword()) Answer(keys);
+        log = client.Log();
+        return isLogged("State Authenticating was for");
+      }));
+      kill(client.Id(), SIGTERM);
+      EXPECT_EQ(client.ExitCode(), 0);
+      const bool isInFile = isLogged("Credentials lie in a file");
+      if (isInFile) std::filesystem::remove(_folder.Path() / _data / "credentials.json");
+      if (keys == "Escape" || (!isInFile && !isLogged(kUnreadable))) break;
+    }
+    EXPECT_TRUE(isLogged(outcome)) << log;
   }
 
   const SharedBackend _backend;
@@ -66,7 +91,7 @@ TEST_F(KeyringDesk, AnAccountWaitsForItsKeyringAndEndsWithIt) {
   }
 
   ASSERT_TRUE(LogOut());
-  Play("Escape", "The credentials can't be read");
+  Play("Escape", kUnreadable);
   std::filesystem::rename(_folder.Path() / _data, _folder.Path() / "moved");
   _data = "moved";
   Play("p w Return", signIn);
@@ -75,7 +100,7 @@ TEST_F(KeyringDesk, AnAccountWaitsForItsKeyringAndEndsWithIt) {
   Play("n e w Tab n e w Return", signUp);
 
   ASSERT_TRUE(Lock());
-  Program client("", "--headless " + _backend.Option(), _folder.Path() / _data);
+  Program client = Start();
   ASSERT_TRUE(Eventually(&AsksForPassword));
   kill(client.Id(), SIGTERM);
   EXPECT_EQ(client.ExitCode(), 0);

@@ -14,6 +14,9 @@ namespace {
 
 using namespace std::chrono_literals;
 
+constexpr auto kStartServer = "pulseaudio --daemonize --exit-idle-time=-1";
+constexpr auto kEndServer = "pulseaudio --kill && sleep 1";
+
 bool Succeeds(const std::string& command) { return std::system(command.c_str()) == 0; }
 
 // What the device plays is recorded until something isn't silent.
@@ -32,7 +35,7 @@ TEST(SoundDesk, TheGameIsHeardWhateverBecomesOfItsDevice) {
   EXPECT_TRUE(IsHeardFrom("headphones"));
   EXPECT_TRUE(Succeeds("pactl unload-module $(pactl list short modules | grep headphones | cut -f1)"));
   EXPECT_TRUE(IsHeardFrom("speakers"));
-  EXPECT_TRUE(Succeeds("pulseaudio --kill && sleep 1 && pulseaudio --daemonize --exit-idle-time=-1"));
+  EXPECT_TRUE(Succeeds(kEndServer) && Succeeds(kStartServer));
   EXPECT_TRUE(IsHeardFrom("speakers"));
 
   // A sound server that hangs doesn't hold up the end of the game.
@@ -42,6 +45,12 @@ TEST(SoundDesk, TheGameIsHeardWhateverBecomesOfItsDevice) {
   EXPECT_EQ(game.ExitCode(), 0);
   EXPECT_LT(std::chrono::steady_clock::now() - begin, 15s);
   EXPECT_TRUE(Succeeds("kill -CONT $(cat $XDG_RUNTIME_DIR/pulse/pid)"));
+
+  EXPECT_TRUE(Succeeds(kEndServer));
+  Program early("DBUS_SESSION_BUS_ADDRESS=disabled:", backend.Option());
+  EXPECT_TRUE(early.Logs("There is no sound device"));
+  EXPECT_TRUE(Succeeds(kStartServer));
+  EXPECT_TRUE(IsHeardFrom("speakers"));
 }
 
 }  // namespace
