@@ -123,8 +123,9 @@ Task<> CachedConfigManager::LoadMissingConfigsAsync(AssemblyPtr assembly) {
   s_log.Information("Loading {0} missing configs from CDN", assembly->missing.size());
   const auto stage = GetStage(_settings->Server());
   for (const auto& [configId, section] : co_await _remoteConfigLoader->LoadConfigsAsync(assembly->missing, stage)) {
-    // A section may be empty, but a proxy on the way may also have answered in the network's place.
-    if (!ConfigId::IsSetByConfigId(*section, configId)) {
+    // A section may be empty, but a proxy on the way may also have answered in the network's place. That matters where
+    // the answer would be kept.
+    if (!ConfigId::IsSetByConfigId(*section, configId) && IsConfigHash(assembly->used.At(configId))) {
       assembly->doubtful.push_back(configId);
       continue;
     }

@@ -63,6 +63,7 @@ std::shared_ptr<grpc::Channel> MakeChannel(std::string address) {
   arguments.SetInt(GRPC_ARG_INITIAL_RECONNECT_BACKOFF_MS, kLongestReconnectPause);
   arguments.SetInt(GRPC_ARG_MAX_RECONNECT_BACKOFF_MS, kLongestReconnectPause);
   arguments.SetInt(GRPC_ARG_MIN_RECONNECT_BACKOFF_MS, kLongestConnecting);
+  arguments.SetInt(GRPC_ARG_DNS_ARES_QUERY_TIMEOUT_MS, kLongestConnecting);
   // A connection that gets no sign of life for what it has sent is given up. Otherwise logins would go on waiting on it
   // after a long outage, because the system repeats its packets ever more seldom.
   arguments.SetInt(GRPC_ARG_KEEPALIVE_TIME_MS, kSilenceThatServersAllow);
@@ -89,7 +90,7 @@ CallFrame ToFrame(const grpc::ByteBuffer& buffer) {
 
 // One thread that ends the operations of all calls.
 struct GrpcQueue {
-  explicit GrpcQueue(const std::string& address) : channel(MakeChannel(address)), stub(channel) {}
+  explicit GrpcQueue(std::string address_) : address(std::move(address_)) {}
   ~GrpcQueue() {
     {
       std::unique_lock lock(mutex);
@@ -100,8 +101,20 @@ struct GrpcQueue {
   }
   void Run();
 
-  std::shared_ptr<grpc::Channel> channel;
-  grpc::GenericStub stub;
+  // While the server's name can't be found, the library asks for it ever more seldom, in the end every two minutes. A
+  // new channel asks at once. One that has connected knows the addresses, and keeps them.
+  void PrepareToConnect() {
+    if (!hasConnected && channel->GetState(false) == GRPC_CHANNEL_TRANSIENT_FAILURE) {
+      channel = MakeChannel(address);
+      stub = grpc::GenericStub(channel);
+    }
+    grpc::experimental::ChannelResetConnectionBackoff(channel.get());
+  }
+
+  const std::string address;
+  std::shared_ptr<grpc::Channel> channel = MakeChannel(address);
+  grpc::GenericStub stub{channel};
+  std::atomic<bool> hasConnected = false;
   grpc::CompletionQueue queue;
   std::mutex mutex;
   std::condition_variable idle;
@@ -167,6 +180,7 @@ class GrpcCall final : public std::enable_shared_from_this<GrpcCall> {
 
   void OnStarted(bool isOk) {
     if (!isOk) return Finish();
+    _queue.hasConnected = true;
     _isReading = true;
     _stream->Read(&_incoming, Ending(&GrpcCall::OnRead));
     Change(_canWrite, true);
@@ -273,7 +287,7 @@ GrpcChannel::GrpcChannel(const std::string& address) : _queue(std::make_unique<d
 GrpcChannel::~GrpcChannel() = default;
 
 std::unique_ptr<GrpcStream> GrpcChannel::Open(const std::string& method) {
-  grpc::experimental::ChannelResetConnectionBackoff(_queue->channel.get());
+  _queue->PrepareToConnect();
   const auto call = std::make_shared<detail::GrpcCall>(*_queue, method);
   call->Start();
   return std::make_unique<GrpcStream>(call);

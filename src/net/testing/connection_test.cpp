@@ -1,3 +1,4 @@
+#include <dlfcn.h>
 #include <gmock/gmock.h>
 #include <sys/resource.h>
 #include <sys/syscall.h>
@@ -6,21 +7,33 @@
 #include <atomic>
 #include <thread>
 
+#include "net/grpc/grpc_stream.h"
 #include "net/testing/kept_port.h"
 #include "net/testing/test_client.h"
 #include "net/websocket/asio.h"
+#include "platform/core/date_time.h"
 #include "platform/core/format.h"
 #include "platform/core/json.h"
 
 namespace {
 std::atomic<std::int64_t> s_clockShift = 0;  // in seconds, of the time of day
-}
+std::atomic<bool> s_areNamesLost = false;    // to gRPC, which asks for them by a library of its own
+std::atomic<int> s_namesAskedFor = 0;
+}  // namespace
 
 // Every library of this program asks here.
 extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
   const auto result = static_cast<int>(syscall(SYS_clock_gettime, clock, time));
   if (clock == CLOCK_REALTIME) time->tv_sec += s_clockShift;
   return result;
+}
+
+extern "C" int ares_init_options(void** channel, void* options, int mask) {
+  constexpr int kOutOfMemory = 15;
+  ++s_namesAskedFor;
+  if (s_areNamesLost) return kOutOfMemory;
+  static const auto real = reinterpret_cast<decltype(&ares_init_options)>(dlsym(RTLD_NEXT, "ares_init_options"));
+  return real(channel, options, mask);
 }
 
 namespace game {
@@ -419,17 +432,24 @@ TEST_P(ConnectionTest, ConcurrentAccessEndsTheConnection) {
 }
 
 TEST_P(ConnectionTest, MaintenanceIsToldAndEnds) {
-  backend.SetStatus(R"({"mode": 1, "maintenanceEnds": 77})");
-  const TestClient client(Settings({.masterCheckEnabled = true, .masterCallTimeout = 5, .masterCallAttempts = 2}));
-  std::int64_t ends = 0;
-  const auto told = client.services->OnServerMaintenance.Subscribe([&](std::int64_t time) { ends = time; });
-  const auto connection = client.Finish(client.services->ConnectImmediate());
-  EXPECT_FALSE(connection.isConnected);
-  EXPECT_EQ(connection.stats.Exception->ErrorType(), RpcErrorType::Maintenance);
-  EXPECT_EQ(ends, 77);
-  backend.SetStatus("{}");
-  FrameLoop::RunFrame(300s);  // the answer is kept for so long
-  EXPECT_TRUE(client.Connect());
+  const auto now = std::chrono::floor<std::chrono::milliseconds>(DeviceClock::UtcNow().time_since_epoch());
+  const struct {
+    std::chrono::milliseconds end;
+    std::chrono::seconds lifetime;  // of the answer
+  } maintenances[] = {{77ms, 300s}, {now + 60s, 60s}};
+  for (const auto& [end, lifetime] : maintenances) {
+    backend.SetStatus(Format(R"({{"mode": 1, "maintenanceEnds": {0}}})", end.count()));
+    const TestClient client(Settings({.masterCheckEnabled = true, .masterCallTimeout = 5, .masterCallAttempts = 2}));
+    std::int64_t told = 0;
+    const auto listener = client.services->OnServerMaintenance.Subscribe([&](std::int64_t time) { told = time; });
+    const auto connection = client.Finish(client.services->ConnectImmediate());
+    EXPECT_FALSE(connection.isConnected);
+    EXPECT_EQ(connection.stats.Exception->ErrorType(), RpcErrorType::Maintenance);
+    EXPECT_EQ(told, end.count());
+    backend.SetStatus("{}");
+    FrameLoop::RunFrame(lifetime);
+    EXPECT_TRUE(client.Connect());
+  }
 }
 
 TEST_P(ConnectionTest, DeclinedVersionsAreAnswered) {
@@ -535,6 +555,20 @@ TEST(GrpcClientTest, OutlivesAnAnswerWithoutAStatusOfTheCall) {
   client.services->ConnectImmediate().Forget();
   EXPECT_TRUE(client.RunUntil([&] { return hasFailed; }));
   answers.join();
+}
+
+// A laptop wakes up, or its router starts anew: names can't be found for a while.
+TEST(GrpcClientTest, AsksForTheServersNameAtEachAttempt) {
+  GrpcChannel channel("http://server.invalid:1");
+  const Subscription end([] { s_areNamesLost = false; });
+  s_areNamesLost = true;
+  s_namesAskedFor = 0;
+  for (int attempt = 1; attempt <= 3; ++attempt) {
+    const auto stream = channel.Open("/protomodel.grpc.FrameService/Do");
+    bool hasEnded = false;
+    TestClient::RunUntil([&] { return hasEnded = hasEnded || stream->TakeProgress().hasEnded; });
+    EXPECT_GE(s_namesAskedFor, attempt);
+  }
 }
 
 // What one player has left unsent isn't sent for the next.

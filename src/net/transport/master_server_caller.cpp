@@ -1,6 +1,9 @@
 #include "net/transport/master_server_caller.h"
 
+#include <algorithm>
+
 #include "framework/logging/log_manager.h"
+#include "platform/core/date_time.h"
 #include "platform/core/format.h"
 #include "platform/core/json.h"
 #include "platform/core/text.h"
@@ -13,13 +16,21 @@ namespace {
 using namespace std::chrono_literals;
 using StatusPtr = std::shared_ptr<const ServerStatus>;
 
-constexpr auto kCacheExpireTime = 300s;
+constexpr std::chrono::milliseconds kCacheExpireTime = 300s;
 
 const LoggerOf<MasterServerCaller> s_log;
 
 const StatusPtr& DefaultStatus() {
   static const StatusPtr status = std::make_shared<ServerStatus>();
   return status;
+}
+
+// Who waits for the end of a maintenance is let in then, and not minutes later.
+std::chrono::milliseconds LifetimeOf(const ServerStatus& status) {
+  const std::chrono::milliseconds end(status.maintenanceEnds);
+  const auto now = std::chrono::floor<std::chrono::milliseconds>(DeviceClock::UtcNow().time_since_epoch());
+  const bool hasEnd = status.mode == ServerStatus::Mode::Maintenance && end > now;
+  return hasEnd ? std::min(kCacheExpireTime, end - now) : kCacheExpireTime;
 }
 
 Task<std::string> Get(std::string url, std::chrono::seconds timeLimit) {
@@ -32,7 +43,7 @@ Task<std::string> Get(std::string url, std::chrono::seconds timeLimit) {
 
 Task<StatusPtr> MasterServerCaller::GetStatus() {
   if (!_settings->Connection().masterCheckEnabled) co_return DefaultStatus();
-  if (_cached && GameTime::RealSinceStart() - _cachedAt < kCacheExpireTime) co_return _cached;
+  if (_cached && GameTime::RealSinceStart() < _expires) co_return _cached;
   if (!_refresh || _refresh.IsDone()) _refresh = RefreshStatus();
   co_return co_await _refresh;
 }
@@ -46,7 +57,7 @@ Task<StatusPtr> MasterServerCaller::RefreshStatus() {
   } else {
     _cached = request.Result() ? request.Result() : DefaultStatus();
   }
-  _cachedAt = GameTime::RealSinceStart();
+  _expires = GameTime::RealSinceStart() + LifetimeOf(*_cached);
   co_return _cached;
 }
 

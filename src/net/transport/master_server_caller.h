@@ -15,7 +15,7 @@ class MasterServerCaller final : public Object {
   Event<const RpcStats&> OnRequestFinished;  // of every attempt
 
   // Never null and never a failure: a backend whose status is unknown counts as online. All callers share one request,
-  // and its answer for five minutes.
+  // and its answer for five minutes, or until the maintenance is over that it tells of.
   Task<std::shared_ptr<const ServerStatus>> GetStatus();
 
  private:
@@ -25,7 +25,7 @@ class MasterServerCaller final : public Object {
   std::shared_ptr<ServerSettings> _settings;
   Task<std::shared_ptr<const ServerStatus>> _refresh;
   std::shared_ptr<const ServerStatus> _cached;
-  std::chrono::nanoseconds _cachedAt{};
+  std::chrono::nanoseconds _expires{};
 };
 
 }  // namespace game

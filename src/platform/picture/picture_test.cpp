@@ -2,8 +2,10 @@
 #include <gmock/gmock.h>
 
 #include <chrono>
+#include <cstdlib>
 #include <thread>
 
+#include "platform/core/errors.h"
 #include "platform/core/fields.h"
 #include "platform/device/application.h"
 #include "platform/device/display.h"
@@ -370,6 +372,16 @@ void PutFrameAround(SDL_Window* window, long width, long top, long bottom) {
   XChangeProperty(display, place, XInternAtom(display, "_NET_FRAME_EXTENTS", False), XA_CARDINAL, 32, PropModeReplace,
                   reinterpret_cast<const unsigned char*>(sizes), 4);
   XSync(display, False);
+}
+
+TEST_F(PictureTest, OnlyWhereNobodySitsIsThereNoWindow) {
+  const std::string display = std::getenv("DISPLAY");
+  for (const auto* const variable : {"DISPLAY", "WAYLAND_DISPLAY"}) unsetenv(variable);
+  EXPECT_FALSE(Window::Open("Test", 400, 300));
+  setenv("WAYLAND_DISPLAY", "without-an-x-server", /*replace=*/1);
+  EXPECT_THROW(Window::Open("Test", 400, 300), InvalidOperationException);
+  unsetenv("WAYLAND_DISPLAY");
+  setenv("DISPLAY", display.c_str(), /*replace=*/1);
 }
 
 TEST_F(PictureTest, AWindowBackFromFullScreenLeavesRoomForItsFrame) {

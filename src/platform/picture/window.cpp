@@ -228,15 +228,15 @@ void SaveDisplay(const DisplaySettings& settings) {
   PlayerPrefs::Save();
 }
 
-bool HasDisplay() {
+bool HasXServer() {
   const bool isThere = SDL_VideoInit("x11") == 0;
   if (isThere) SDL_VideoQuit();
   return isThere;
 }
 
 // Whoever has clicked the game's icon sees no console.
-void ShowFailure(const std::string& title, std::string_view reason) {
-  const auto text = Format("The game can't draw. It needs OpenGL 3.3 and a working graphics driver.\n\n{0}", reason);
+void ShowFailure(const std::string& title, std::string_view need, std::string_view reason) {
+  const auto text = Format("The game can't draw. It needs {0}.\n\n{1}", need, reason);
   for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, SIG_DFL);  // Nobody else listens while this waits.
   SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title.c_str(), text.c_str(), nullptr);
 }
@@ -247,8 +247,9 @@ std::unique_ptr<Window> Window::Open(const std::string& title, int width, int he
   try {
     return std::unique_ptr<Window>(new Window(title, width, height, false));
   } catch (const Exception& error) {
-    if (HasDisplay()) {
-      ShowFailure(title, error.what());
+    const bool hasXServer = HasXServer();
+    if (hasXServer || std::getenv("WAYLAND_DISPLAY")) {
+      ShowFailure(title, hasXServer ? "OpenGL 3.3 and a working graphics driver" : "Xwayland", error.what());
       throw;
     }
     Console::Warning("The game runs without a window: {0}", error.what());
