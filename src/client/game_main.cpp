@@ -139,6 +139,16 @@ void GoPastProxy(const std::optional<Address>& backend) {
   setenv("no_proxy", hosts.c_str(), 1);
 }
 
+// The library for gRPC knows the variable in small letters alone, and the proxy only by its whole address.
+void NameProxyForAll() {
+  for (const char* const name : {"https_proxy", "HTTPS_PROXY"}) {
+    const std::string proxy = std::getenv(name) ? std::getenv(name) : "";
+    if (proxy.empty()) continue;
+    setenv("https_proxy", (proxy.find("://") == proxy.npos ? "http://" + proxy : proxy).c_str(), 1);
+    return;
+  }
+}
+
 void ShowIcon(Window& window) {
   const auto file = Application::ContentFolder() / "Art/LeagueCaptain.svg";
   CallSafely([&] { window.SetIcon(DrawSvg(file.filename().string(), ReadFile(file))); });
@@ -209,7 +219,8 @@ void ListenToSignals() {
 
 int Main(const Options& options) {
   ListenToSignals();
-  GoPastProxy(options.backend);  // before there are threads
+  NameProxyForAll();  // before there are threads, like the next one
+  GoPastProxy(options.backend);
   const auto phone = options.isPhone ? StandInPhone::Use() : Subscription();
   auto localBackend = options.player.empty() ? LocalBackend() : LocalBackend::OfStartingPlayer(options.player);
   ChooseDataFolder(options);
