@@ -29,6 +29,7 @@
 #include "platform/assets/drawn_pictures.h"
 #include "platform/core/call_safely.h"
 #include "platform/core/format.h"
+#include "platform/core/text.h"
 #include "platform/device/application.h"
 #include "platform/device/memory_watch.h"
 #include "platform/device/stand_in_phone.h"
@@ -154,6 +155,12 @@ void ShowIcon(Window& window) {
   CallSafely([&] { window.SetIcon(DrawSvg(file.filename().string(), ReadFile(file))); });
 }
 
+// For failures that leave no popup, as when fonts are missing. The box doesn't wrap its lines.
+void ShowFailure(const std::exception_ptr& error) {
+  const auto reason = Replaced(MessageOf(error), ": ", ":\n");
+  Window::ShowFailure(Application::ProductName(), Format("The game couldn't start.\n\n{0}", reason));
+}
+
 // Whoever has this machine's ports, another backend that the settings name stays the player's.
 std::shared_ptr<ServerSettings> FindBackend(const std::optional<Address>& address, LocalBackend& local) {
   const auto settings = ServerSettings::Load(Application::ContentFolder() / "NetworkServerSettings.json");
@@ -245,6 +252,7 @@ int Main(const Options& options) {
     if (window && game.Error() && !IsCausedByCancellation(game.Error())) {
       s_log.Error(game.Error(), "The client can't go on");
       co_await ExplainFailure(game.Error(), end.Token()).Ended();
+      if (!end.IsCancelled()) ShowFailure(game.Error());
     }
     co_await game;
   });

@@ -150,10 +150,13 @@ TEST_F(ProgramTest, SaysInItsWindowWhyTheStartHasFailed) {
   const TemporaryFolder content, data;
   copy(Application::ContentFolder(), content.Path(), std::filesystem::copy_options::recursive);
   std::ofstream(content.Path() / "Windows/MaintenancePopup.json") << "{";
+  const auto closed = data.Path() / "closed";  // Nobody can look into it.
+  create_symlink(closed, closed);
   const std::string otherContent = "GAME_CONTENT_FOLDER=" + content.Path().string();
   for (const auto& [environment, options, reason] :
        {std::tuple(otherContent, _withBackend, "MaintenancePopup"),
-        std::tuple(std::string(), _withBackend + " --data /proc/nowhere", "/proc/nowhere/")}) {
+        std::tuple(std::string(), _withBackend + " --data /proc/nowhere", "/proc/nowhere/"),
+        std::tuple(std::string(), _withBackend + " --data " + closed.string(), "/closed/")}) {
     Program game(environment, options, data.Path());
     EXPECT_TRUE(Eventually([&] { return game.Output().find("The client can't go on") != std::string::npos; }));
     kill(game.Id(), SIGTERM);

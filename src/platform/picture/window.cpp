@@ -234,14 +234,12 @@ bool HasXServer() {
   return isThere;
 }
 
-// Whoever has clicked the game's icon sees no console.
-void ShowFailure(const std::string& title, std::string_view need, std::string_view reason) {
-  const auto text = Format("The game can't draw. It needs {0}.\n\n{1}", need, reason);
+}  // namespace
+
+void Window::ShowFailure(const std::string& title, const std::string& text) {
   for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, SIG_DFL);  // Nobody else listens while this waits.
   SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title.c_str(), text.c_str(), nullptr);
 }
-
-}  // namespace
 
 std::unique_ptr<Window> Window::Open(const std::string& title, int width, int height) {
   try {
@@ -249,7 +247,8 @@ std::unique_ptr<Window> Window::Open(const std::string& title, int width, int he
   } catch (const Exception& error) {
     const bool hasXServer = HasXServer();
     if (hasXServer || std::getenv("WAYLAND_DISPLAY")) {
-      ShowFailure(title, hasXServer ? "OpenGL 3.3 and a working graphics driver" : "Xwayland", error.what());
+      const auto need = hasXServer ? "OpenGL 3.3 and a working graphics driver" : "Xwayland";
+      ShowFailure(title, Format("The game can't draw. It needs {0}.\n\n{1}", need, error.what()));
       throw;
     }
     Console::Warning("The game runs without a window: {0}", error.what());

@@ -33,6 +33,8 @@ class Window {
   static std::unique_ptr<Window> Open(const std::string& title, int width, int height);
   // Only for pictures, of whatever size the screen is set to.
   static std::unique_ptr<Window> OpenHidden();
+  // In the system's own box, until the player closes it. Whoever has clicked the game's icon sees no console.
+  static void ShowFailure(const std::string& title, const std::string& text);
   ~Window();
 
   void SetIcon(const Texture::Picture& picture);

@@ -15,9 +15,7 @@ using Json = nlohmann::json;
 
 class Store {
  public:
-  explicit Store(std::filesystem::path file) : _file(std::move(file)) {
-    if (std::filesystem::exists(_file)) Load();
-  }
+  explicit Store(std::filesystem::path file) : _file(std::move(file)) { Load(); }
 
   const Json& Values() const { return _values; }
   Json& Change() {
@@ -34,6 +32,7 @@ class Store {
  private:
   void Load() {
     try {
+      if (!std::filesystem::exists(_file)) return;
       auto values = Json::parse(ReadFile(_file));
       if (!values.is_object()) throw FormatException("Expected an object.");
       _values = std::move(values);

@@ -12,6 +12,7 @@
 #include <cstring>
 #include <span>
 
+#include "platform/core/call_safely.h"
 #include "platform/core/format.h"
 #include "platform/storage/files.h"
 
@@ -71,10 +72,11 @@ void OnFatalSignal(int signal) {
 }  // namespace
 
 CrashMarker::CrashMarker(const std::filesystem::path& file) {
-  if (exists(file)) {
+  CallSafely([&] {  // Another user may have left it or own its folder.
+    if (!exists(file)) return;
     _lastCrash = ReadFile(file);
     DeleteFile(file);
-  }
+  });
   std::strncpy(s_path, file.c_str(), sizeof(s_path) - 1);
   std::strncpy(s_firstLine, Format("Signal 00, build {0}\n", FindBuildId()).c_str(), sizeof(s_firstLine) - 1);
   void* frame = nullptr;
