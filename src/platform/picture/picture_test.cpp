@@ -466,6 +466,14 @@ TEST_F(PictureTest, WindowsTellWhatHappens) {
     EXPECT_TRUE(Touches::Fingers().empty());
   }
 
+  // The touch has taken the pointer along, which SDL doesn't know.
+  SDL_SysWMmsg original{};
+  original.msg.x11.event.xbutton = {.type = ButtonPress, .x = 42, .y = 99};
+  push(SDL_SYSWMEVENT, [&](SDL_Event& event) { event.syswm.msg = &original; });
+  push(SDL_MOUSEBUTTONDOWN, [](SDL_Event& event) { event.button.button = SDL_BUTTON_LEFT; });
+  window->HandleEvents();
+  EXPECT_EQ(PointerInput::Position(), (Vector2{42.5f, 200.5f}));
+
   Display::Change({.width = 3000, .height = 2000});  // as it was chosen on a larger display
   window->HandleEvents();
   EXPECT_LE(Screen::Size().x, Display::CurrentResolution().width);

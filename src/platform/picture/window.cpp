@@ -121,18 +121,22 @@ void HandleFinger(const SDL_TouchFingerEvent& event) {
 
 bool IsButton(const SDL_Event& event) { return event.type == SDL_MOUSEBUTTONDOWN || event.type == SDL_MOUSEBUTTONUP; }
 
-// SDL stamps an event when a frame collects it. X tells beforehand when the button really moved.
+// SDL stamps an event when a frame collects it, and misses that a touch has taken the pointer along. X tells beforehand
+// when and where the button really moved.
 int StampEvent(void* isExposed, SDL_Event* event) {
-  static Uint32 s_time = 0;
+  static std::optional<XButtonEvent> s_button;
   if (event->type == SDL_SYSWMEVENT) {
     const auto& original = event->syswm.msg->msg.x11.event;
     if (original.type == Expose) *static_cast<bool*>(isExposed) = true;
-    if (original.type == ButtonPress || original.type == ButtonRelease)
-      s_time = static_cast<Uint32>(original.xbutton.time);
+    if (original.type == ButtonPress || original.type == ButtonRelease) s_button = original.xbutton;
     PassOnLayout(&original);
     return 0;
   }
-  if (s_time != 0 && IsButton(*event)) event->button.timestamp = std::exchange(s_time, 0);
+  if (!s_button || !IsButton(*event)) return 1;
+  event->button.timestamp = static_cast<Uint32>(s_button->time);
+  event->button.x = s_button->x;
+  event->button.y = s_button->y;
+  s_button.reset();
   return 1;
 }
 
