@@ -9,6 +9,7 @@
 #include "platform/core/fields.h"
 #include "platform/device/application.h"
 #include "platform/device/display.h"
+#include "platform/input/mouse.h"
 #include "platform/input/touches.h"
 #include "platform/picture/window.h"
 #include "platform/scene/component_classes.h"
@@ -440,25 +441,38 @@ TEST_F(PictureTest, WindowsTellWhatHappens) {
   EXPECT_EQ(PointerInput::Position(), (Vector2{99.5f, 299.5f}));
   EXPECT_TRUE(PointerInput::IsPressed(PointerButton::Secondary));
 
-  // SDL reports a touch as a finger and as the mouse. It counts once, and on a desktop not as a finger.
+  // On a phone a touch is a finger, and on a desktop it holds the left button, whatever other fingers do.
+  const auto finger = [&](Uint32 type, SDL_FingerID id, float place) {
+    push(type, [=](SDL_Event& event) {
+      event.tfinger.fingerId = id;
+      event.tfinger.x = event.tfinger.y = place;
+    });
+    window->HandleEvents();
+  };
   for (const bool isPhone : {true, false}) {
     Touches::SetMouseIsAFinger(isPhone);
-    for (const bool isDown : {true, false}) {
-      push(isDown ? SDL_MOUSEBUTTONDOWN : SDL_MOUSEBUTTONUP, [](SDL_Event& event) {
-        event.button.which = SDL_TOUCH_MOUSEID;
-        event.button.button = SDL_BUTTON_LEFT;
-      });
-      push(isDown ? SDL_FINGERDOWN : SDL_FINGERUP, [](SDL_Event& event) { event.tfinger.x = event.tfinger.y = 0.25f; });
-    }
-    window->HandleEvents();
+    finger(SDL_FINGERDOWN, 7, 0.25f);
+    finger(SDL_FINGERDOWN, 8, 0.5f);
+    finger(SDL_FINGERUP, 8, 0.5f);
+    EXPECT_EQ(PointerInput::Position(), (Vector2{100, 225}));
+    EXPECT_TRUE(PointerInput::IsPressed());
+    EXPECT_EQ(Mouse::IsPressed(PointerButton::Primary), !isPhone);
+    finger(SDL_FINGERUP, 7, 0.25f);
+    EXPECT_FALSE(PointerInput::IsPressed());
     FrameLoop::RunFrame({});
-    std::vector<Vector2> fingers;
-    for (const auto& finger : Touches::Fingers()) fingers.push_back(finger->ScreenPosition);
-    EXPECT_EQ(fingers, std::vector<Vector2>(isPhone, {100, 225}));
+    EXPECT_EQ(Touches::Fingers().size(), isPhone ? 2u : 0u);
     FrameLoop::RunFrame({});
     FrameLoop::RunFrame({});
     EXPECT_TRUE(Touches::Fingers().empty());
   }
+
+  // The touch has taken the pointer along, which SDL doesn't know.
+  SDL_SysWMmsg original{};
+  original.msg.x11.event.xbutton = {.type = ButtonPress, .x = 42, .y = 99};
+  push(SDL_SYSWMEVENT, [&](SDL_Event& event) { event.syswm.msg = &original; });
+  push(SDL_MOUSEBUTTONDOWN, [](SDL_Event& event) { event.button.button = SDL_BUTTON_LEFT; });
+  window->HandleEvents();
+  EXPECT_EQ(PointerInput::Position(), (Vector2{42.5f, 200.5f}));
 
   Display::Change({.width = 3000, .height = 2000});  // as it was chosen on a larger display
   window->HandleEvents();

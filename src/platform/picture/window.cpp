@@ -90,46 +90,53 @@ void HandleKeyDown(const SDL_KeyboardEvent& event) {
 void HandleButton(const SDL_MouseButtonEvent& event) {
   const auto button = ButtonOf(event.button);
   if (!button) return;
-  if (event.type == SDL_MOUSEBUTTONDOWN) {
-    Mouse::Press(*button);
-  } else {
-    Mouse::Release(*button);
-    if (event.which == SDL_TOUCH_MOUSEID) Mouse::Leave();
+  event.type == SDL_MOUSEBUTTONDOWN ? Mouse::Press(*button) : Mouse::Release(*button);
+}
+
+// On a desktop one finger at a time holds the mouse's left button. SDL could do that too, but it presses where the
+// pointer was before when the window manager looks at the touch first, as most do to raise the window.
+void HandleFingerAsMouse(const SDL_TouchFingerEvent& event, Vector2 position) {
+  static SDL_FingerID s_holder = 0;
+  const bool isHeld = Mouse::IsPressed(PointerButton::Primary);
+  if (event.type == SDL_FINGERDOWN) {
+    if (isHeld) return;
+    s_holder = event.fingerId;
+    Mouse::Move(position);
+    Mouse::Press();
+  } else if (isHeld && event.fingerId == s_holder) {
+    Mouse::Move(position);
+    if (event.type != SDL_FINGERUP) return;
+    Mouse::Release();
+    Mouse::Leave();
   }
 }
 
 void HandleFinger(const SDL_TouchFingerEvent& event) {
   const Vector2 position{event.x * Screen::Size().x, (1 - event.y) * Screen::Size().y};
+  if (Mouse::IsPresent()) return HandleFingerAsMouse(event, position);
   if (event.type == SDL_FINGERDOWN) return Touches::Press(event.fingerId, position);
   Touches::Move(event.fingerId, position);
   if (event.type == SDL_FINGERUP) Touches::Release(event.fingerId);
 }
 
-// SDL tells of a touch twice, as a finger and as the mouse. A phone takes the finger, a desktop the mouse.
-bool IsDuplicateTouch(const SDL_Event& event) {
-  switch (event.type) {
-    case SDL_MOUSEMOTION: return event.motion.which == SDL_TOUCH_MOUSEID && !Mouse::IsPresent();
-    case SDL_MOUSEBUTTONDOWN:
-    case SDL_MOUSEBUTTONUP: return event.button.which == SDL_TOUCH_MOUSEID && !Mouse::IsPresent();
-    case SDL_FINGERDOWN: return Mouse::IsPresent();
-    default: return false;
-  }
-}
-
 bool IsButton(const SDL_Event& event) { return event.type == SDL_MOUSEBUTTONDOWN || event.type == SDL_MOUSEBUTTONUP; }
 
-// SDL stamps an event when a frame collects it. X tells beforehand when the button really moved.
+// SDL stamps an event when a frame collects it, and misses that a touch has taken the pointer along. X tells beforehand
+// when and where the button really moved.
 int StampEvent(void* isExposed, SDL_Event* event) {
-  static Uint32 s_time = 0;
+  static std::optional<XButtonEvent> s_button;
   if (event->type == SDL_SYSWMEVENT) {
     const auto& original = event->syswm.msg->msg.x11.event;
     if (original.type == Expose) *static_cast<bool*>(isExposed) = true;
-    if (original.type == ButtonPress || original.type == ButtonRelease)
-      s_time = static_cast<Uint32>(original.xbutton.time);
+    if (original.type == ButtonPress || original.type == ButtonRelease) s_button = original.xbutton;
     PassOnLayout(&original);
     return 0;
   }
-  if (s_time != 0 && IsButton(*event)) event->button.timestamp = std::exchange(s_time, 0);
+  if (!s_button || !IsButton(*event)) return 1;
+  event->button.timestamp = static_cast<Uint32>(s_button->time);
+  event->button.x = s_button->x;
+  event->button.y = s_button->y;
+  s_button.reset();
   return 1;
 }
 
@@ -261,6 +268,7 @@ std::unique_ptr<Window> Window::OpenHidden() { return std::unique_ptr<Window>(ne
 Window::Window(const std::string& title, int width, int height, bool isHidden) : _isHidden(isHidden) {
   if (!isHidden) _links = Application::UrlOpenings().Subscribe(OpenLink);
   _copies = Clipboard::Copies().Subscribe([](const std::string& text) { SDL_SetClipboardText(text.c_str()); });
+  SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
   Check(SDL_VideoInit("x11") == 0);  // what the renderer can draw on
   _system = {this, [](void*) { SDL_VideoQuit(); }};
   SDL_SetEventFilter(&StampEvent, &_isExposed);
@@ -333,7 +341,7 @@ bool Window::HandleEvents() {
   if (TextInput::IsWanted() != (SDL_IsTextInputActive() == SDL_TRUE))
     TextInput::IsWanted() ? SDL_StartTextInput() : SDL_StopTextInput();
   for (SDL_Event event; SDL_PollEvent(&event);) {
-    if (!IsOvertaken(event) && !IsDuplicateTouch(event)) CallSafely([&] { Handle(event); });
+    if (!IsOvertaken(event)) CallSafely([&] { Handle(event); });
   }
   if (std::exchange(_isExposed, false)) _renderer->DrawAnew();
   MakeRoomForFrame();

@@ -139,9 +139,9 @@ void ScrollView::OnEndDrag(PointerEvent& event) {
 
 void ScrollView::OnScroll(PointerEvent& event) {
   if (!_content) return;
-  auto delta = event.ScrollDelta * _wheelStep;
-  if (!_isVertical && delta.x == 0) delta.x = delta.y;  // the wheel moves whatever there is to move
-  Vector2 moved{_isHorizontal ? delta.x : 0, _isVertical ? -delta.y : 0};
+  auto delta = event.ScrollDelta * -_wheelStep;          // The content moves against the view.
+  if (!_isVertical && delta.x == 0) delta.x = -delta.y;  // The wheel moves whatever there is to move, down is onwards.
+  Vector2 moved{_isHorizontal ? delta.x : 0, _isVertical ? delta.y : 0};
   MoveContent(moved);
   Vector2 back;
   for (const auto axis : kAxes)

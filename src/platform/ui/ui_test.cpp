@@ -643,6 +643,18 @@ TEST_F(UITest, ScrollViewsMoveTheirContent) {
   EXPECT_NEAR(content->AnchoredPosition().y, 740, 0.1f);
 }
 
+TEST_F(UITest, AWheelToTheRightOrDownLeadsOnInARow) {
+  Load(R"({ "Canvas": {}, "children": { "View": {
+    "Graphic": {}, "RectMask": {}, "RectTransform": { "sizeDelta": [200, 200] },
+    "ScrollView": { "content": "Content", "vertical": false },
+    "children": { "Content": { "RectTransform": { "anchorMin": [0, 0], "anchorMax": [0, 1], "sizeDelta": [1000, 0], "pivot": [0, 0.5] } } } } } })");
+  PointerInput::Move({960, 540});
+  for (const auto& [wheel, place] : {std::pair{Vector2{1, 0}, -60.0f}, {{0, -1}, -120}, {{-1, 0}, -60}, {{0, 1}, 0}}) {
+    PointerInput::Scroll(wheel);
+    EXPECT_NEAR(Find("View/Content")->AnchoredPosition().x, place, 0.1f);
+  }
+}
+
 TEST_F(UITest, ImagesAreCutAndFilled) {
   const auto texture = New<Texture>("texture", 30, 30);
   const auto sprite = New<Sprite>("sprite", texture, Padding{10, 10, 10, 10});
