@@ -14,6 +14,7 @@
 #include "backend/testing/memory_relay.h"
 #include "net/relay/match_room.h"
 #include "net/relay/relay_client.h"
+#include "net/relay/udp_peer.h"
 #include "platform/core/format.h"
 #include "platform/core/subscription.h"
 
@@ -613,6 +614,17 @@ TEST(UdpRelayTest, IsReachedWhenTheFirstAddressOfItsNameIsDead) {
   std::vector<std::string> received;
   while ((received = line->TakeReceived()).empty() && !line->IsDead()) std::this_thread::sleep_for(1ms);
   EXPECT_FALSE(received.empty());  // The relay speaks first.
+}
+
+TEST(UdpRelayTest, NobodyElseCanConnectToALine) {
+  const ENetAddress here{.host = htonl(INADDR_LOOPBACK)};
+  const auto relay = MakeUdpHost(&here, 1);
+  const auto line = OpenUdpLine(kNameOfTwoMachines, relay->address.port);
+  ENetEvent event;
+  ASSERT_GT(enet_host_service(relay.get(), &event, 60'000), 0);
+  const auto stranger = MakeUdpHost(nullptr, 1);
+  enet_host_connect(stranger.get(), &event.peer->address, kChannels, 0);
+  EXPECT_EQ(enet_host_service(stranger.get(), &event, 500), 0);
 }
 
 }  // namespace

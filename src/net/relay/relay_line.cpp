@@ -75,6 +75,7 @@ class UdpLine final : public IRelayLine {
     if (addresses.empty()) return;
     const auto host = MakeUdpHost(nullptr, addresses.size());
     if (!host) return;
+    host->duplicatePeers = 0;  // Nobody may connect to this end, where the places of further addresses are free.
     _candidates = addresses.size();
     auto next = addresses.begin();
     auto turn = Clock::now();
