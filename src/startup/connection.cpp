@@ -6,6 +6,7 @@
 #include "framework/time/time_service.h"
 #include "net/auth/keyring.h"
 #include "net/service/service_manager.h"
+#include "net/transport/maintenance_end.h"
 #include "platform/localisation/localisation.h"
 #include "platform/localisation/localized_text.h"
 #include "platform/lockstep/session.h"
@@ -26,12 +27,6 @@ using protomodel::rpc::RpcErrorType;
 constexpr auto kPauseAfterRefusal = 5s;
 // A client that is too old stays so. Only a backend that goes back to an earlier version lets it in again.
 constexpr auto kPauseForUpdate = 5min;
-
-// Backends tell a maintenance's end in milliseconds, some in seconds.
-DateTime EndOfMaintenance(std::int64_t epoch) {
-  constexpr std::int64_t kMostSeconds = 100'000'000'000;  // as milliseconds they lie in 1973
-  return FromEpochMilli(epoch < kMostSeconds ? epoch * 1000 : epoch);
-}
 
 template <class Window>
 bool IsShown() {
@@ -129,7 +124,8 @@ void ReconnectMetaWidget::OnUpdateRequired(const UpdateRequiredEvent&) {
 void ReconnectMetaWidget::OnMaintenance(const MaintenanceEvent& event) {
   _mustUpdate = false;
   HideAll<ReconnectMetaUIWindowCritical, UpdateRequiredPopup>();
-  if (!IsInBattle()) MaintenancePopup::ShowUntil(EndOfMaintenance(event.estimatedEndTime)).Forget();
+  const auto end = FromEpochMilli(MaintenanceEndInMilliseconds(event.estimatedEndTime));
+  if (!IsInBattle()) MaintenancePopup::ShowUntil(end).Forget();
   const auto& services = MetaServer::Instance()->Services();
   if (!services->IsDisconnected())
     services->Disconnect();

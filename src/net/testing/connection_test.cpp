@@ -432,20 +432,20 @@ TEST_P(ConnectionTest, ConcurrentAccessEndsTheConnection) {
 }
 
 TEST_P(ConnectionTest, MaintenanceIsToldAndEnds) {
-  const auto now = std::chrono::floor<std::chrono::milliseconds>(DeviceClock::UtcNow().time_since_epoch());
+  const auto inAMinute = std::chrono::floor<std::chrono::seconds>(DeviceClock::UtcNow().time_since_epoch()) + 60s;
   const struct {
-    std::chrono::milliseconds end;
+    std::int64_t end;
     std::chrono::seconds lifetime;  // of the answer
-  } maintenances[] = {{77ms, 300s}, {now + 60s, 60s}};
+  } maintenances[] = {{77, 300s}, {std::chrono::milliseconds(inAMinute).count(), 60s}, {inAMinute.count(), 60s}};
   for (const auto& [end, lifetime] : maintenances) {
-    backend.SetStatus(Format(R"({{"mode": 1, "maintenanceEnds": {0}}})", end.count()));
+    backend.SetStatus(Format(R"({{"mode": 1, "maintenanceEnds": {0}}})", end));
     const TestClient client(Settings({.masterCheckEnabled = true, .masterCallTimeout = 5, .masterCallAttempts = 2}));
     std::int64_t told = 0;
     const auto listener = client.services->OnServerMaintenance.Subscribe([&](std::int64_t time) { told = time; });
     const auto connection = client.Finish(client.services->ConnectImmediate());
     EXPECT_FALSE(connection.isConnected);
     EXPECT_EQ(connection.stats.Exception->ErrorType(), RpcErrorType::Maintenance);
-    EXPECT_EQ(told, end.count());
+    EXPECT_EQ(told, end);
     backend.SetStatus("{}");
     FrameLoop::RunFrame(lifetime);
     EXPECT_TRUE(client.Connect());

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/logging/log_manager.h"
+#include "net/transport/maintenance_end.h"
 #include "platform/core/date_time.h"
 #include "platform/core/format.h"
 #include "platform/core/json.h"
@@ -27,7 +28,7 @@ const StatusPtr& DefaultStatus() {
 
 // Who waits for the end of a maintenance is let in then, and not minutes later.
 std::chrono::milliseconds LifetimeOf(const ServerStatus& status) {
-  const std::chrono::milliseconds end(status.maintenanceEnds);
+  const std::chrono::milliseconds end(MaintenanceEndInMilliseconds(status.maintenanceEnds));
   const auto now = std::chrono::floor<std::chrono::milliseconds>(DeviceClock::UtcNow().time_since_epoch());
   const bool hasEnd = status.mode == ServerStatus::Mode::Maintenance && end > now;
   return hasEnd ? std::min(kCacheExpireTime, end - now) : kCacheExpireTime;
