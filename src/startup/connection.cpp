@@ -52,11 +52,13 @@ bool IsInBattle() {
   return !hasGivenUp && frame.Globals<simulation::Globals>().gameState < simulation::GameState::Ending;
 }
 
+constexpr auto kConnectionLost = "PopupsMessages/CONNECTION_LOST_TEXT";
+
 // A server that can't prove who it is counts as out of reach. Where this device's date is wrong, that is every server,
 // and the player alone can mend it.
 std::string ReasonOf(const ServerException& error) {
   const bool isUnproven = Describe(error.Inner()).find("certificate") != std::string::npos;
-  return isUnproven ? "PopupsMessages/CONNECTION_UNPROVEN_TEXT" : "PopupsMessages/CONNECTION_LOST_TEXT";
+  return isUnproven ? "PopupsMessages/CONNECTION_UNPROVEN_TEXT" : kConnectionLost;
 }
 
 // What no better network would mend: the credentials or the account can't be read, for example. The reason is a term,
@@ -160,6 +162,7 @@ Task<> ReconnectMetaWidget::Reconnect() {
 
 void ReconnectMetaWidget::OnAuthenticated(const AuthenticatedEvent&) {
   _mustUpdate = false;
+  _message->SetTerm(kConnectionLost);  // Without a network no failed login would say so when the line is lost.
   HideAll<ReconnectMetaUIWindowCritical, MaintenancePopup, UpdateRequiredPopup>();
   if (!_trouble.expired()) HideAll<WidgetPopupInfo>();  // which others use too
 }

@@ -5,6 +5,7 @@
 #include <openssl/pem.h>
 #include <openssl/x509.h>
 
+#include <algorithm>
 #include <optional>
 
 #include "backend/backend.h"
@@ -141,6 +142,13 @@ grpc::SslServerCredentialsOptions::PemKeyCertPair MakeOwnCertificate() {
           ToPem([&](BIO* text) { PEM_write_bio_X509(text, certificate.get()); })};
 }
 
+bool SpeaksOfTheDate() {
+  const auto labels = UIServiceCritical::Get<ReconnectMetaUIWindowCritical>()->GetComponentsInChildren<Label>(true);
+  return std::ranges::any_of(labels, [](const auto& label) {
+    return label->GetText() == Translate("PopupsMessages/CONNECTION_UNPROVEN_TEXT");
+  });
+}
+
 TEST_F(SignInTest, AServerThatCannotProveItselfGetsNoLoginAndThePlayerHearsOfHisDate) {
   grpc::SslServerCredentialsOptions proof;
   proof.pem_key_cert_pairs.push_back(MakeOwnCertificate());
@@ -155,10 +163,20 @@ TEST_F(SignInTest, AServerThatCannotProveItselfGetsNoLoginAndThePlayerHearsOfHis
       Format(R"({{"_localGrpcUrl": "https://127.0.0.1:{0}", "_connection": {{"useGrpc": true}}}})", port)));
   StartClient();
   ASSERT_TRUE(TestClient::RunUntil(&IsShown<ReconnectMetaUIWindowCritical>)) << TestLog::Install().Text();
-  std::vector<std::string> texts;
-  for (const auto& label : UIServiceCritical::Get<ReconnectMetaUIWindowCritical>()->GetComponentsInChildren<Label>())
-    texts.push_back(label->GetText());
-  EXPECT_THAT(texts, ::testing::Contains(Translate("PopupsMessages/CONNECTION_UNPROVEN_TEXT")));
+  EXPECT_TRUE(SpeaksOfTheDate());
+}
+
+TEST_F(SignInTest, WhoHasPutHisDateRightHearsNoMoreOfIt) {
+  StartBackend();
+  StartClient();
+  ASSERT_TRUE(TestClient::RunUntil([&] { return IsInGame(); })) << TestLog::Install().Text();
+  const auto services = MetaServer::Instance()->Services();
+  services->OnAuthenticatedFail.Raise(ServerException(std::make_exception_ptr(Exception("A bad certificate"))));
+  EXPECT_TRUE(SpeaksOfTheDate());
+  _backend.reset();
+  ASSERT_TRUE(TestClient::RunUntil([&] { return services->IsDisconnected(); }));
+  StartBackend();
+  EXPECT_TRUE(TestClient::RunUntil([] { return !SpeaksOfTheDate(); })) << TestLog::Install().Text();
 }
 
 TEST_F(SignInTest, ABattleIsNotCoveredWhileTheBackendIsAway) {
