@@ -418,6 +418,20 @@ TEST_F(BattleViewsTest, EachPlayersUnitsWearHisOwnSkins) {
   for (const auto tank : tanks) skins.push_back(skinOf(tank)->Name());
   EXPECT_THAT(skins, ElementsAre("usa_tank_winter", "usa_tank_winter", "usa_tank", "usa_tank"));
   EXPECT_EQ(battle.Updater().GetView<SquadView>(tanks.front())->GetUnitsSkin(), "usa_tank_winter");
+
+  // The view of a tank in snowfall goes to a player whose tanks have none.
+  const auto view = LeaderOf(battle, tanks.front());
+  const auto hasSnowfall = [&] { return view->GetTransform()->Find("Snowflakes") != nullptr; };
+  EXPECT_TRUE(hasSnowfall());
+  Disband(battle.Stage(), tanks.front());
+  battle.RunFor(Corpse::kSeconds + 3);
+  for (float x = -60; !view->Entity(); x += 8) {
+    ASSERT_LT(x, 60);
+    battle.AddSquad("usa_tank", 2, {x, 0, 60});
+    battle.RunFrame();
+  }
+  battle.RunFor(1);
+  EXPECT_FALSE(hasSnowfall());
 }
 
 // A client that reconnects makes all views anew, and its statistics go on.

@@ -135,6 +135,7 @@ void SkinEffectsApplierComponent::OnWake() {
 
 void SkinEffectsApplierComponent::ApplySkinEffect(const std::string& skinId) {
   if (_currentSkinId == skinId || !GetGameObject()) return;
+  RemoveSkinEffect();  // A model skin goes without a word when another one comes.
   _currentSkinId = skinId;
   const auto entry = std::ranges::find(_skinsWithEffects, skinId, &SkinEffectEntry::skinId);
   _currentSkinEffects = entry == _skinsWithEffects.end() ? nullptr : &*entry;
