@@ -13,6 +13,7 @@
 #include "battle/hud/battle_blur_screenshot.h"
 #include "battle/hud/hud_helpers.h"
 #include "battle/hud/plain_tier_up_button.h"
+#include "battle/hud/skill_aiming.h"
 #include "battle/hud/skill_buttons.h"
 #include "battle/hud/troops_list.h"
 #include "battle/input/standalone_input_controller.h"
@@ -36,6 +37,7 @@
 #include "platform/ui/rect_transform.h"
 #include "platform/ui/screen.h"
 #include "platform/world/camera.h"
+#include "platform/world/mesh_renderer.h"
 #include "simulation/combat/commands.h"
 #include "simulation/covers/commands.h"
 #include "simulation/economy/commands.h"
@@ -296,6 +298,10 @@ TEST_F(HudJourney, SkillsAreAimedWithTheMouse) {
   Own().battlePoints = 100;
   Press(Key::E);
   Mouse::Move(Middle());
+  Wait(kMoment);
+  const auto arrow = Scenes::FindComponent<hud::RectSkillAim>();
+  EXPECT_TRUE(arrow->GetComponentInChildren<MeshRenderer>()) << "its size is seen before it is drawn";
+  EXPECT_LT(Distance(arrow->GetTransform()->Position(), *hud::GroundUnder(Middle())), 0.1f);
   const auto ahead = *hud::GroundUnder(Middle()) - *hud::GroundUnder(Middle() + Vector2{200, 0});
   Pull(Middle() + Vector2{200, 0});
   Picture("HudArrow");

@@ -16,6 +16,7 @@
 #include "framework/scene/view_extensions.h"
 #include "platform/lockstep_view/conversions.h"
 #include "platform/scene/template.h"
+#include "platform/ui/screen.h"
 #include "platform/world/camera.h"
 #include "platform/world/mesh_renderer.h"
 #include "services/guidance/game_triggers.h"
@@ -202,7 +203,11 @@ void RectangleSelection::OnEnable() {
   SetCameraShake(false);
   if (_skillData) ShapeArrow();
   _aim->TrySetActive(!_joystick);
-  _aim->TrySetArrowActive(false);
+  _aim->TrySetArrowActive(!_joystick);
+  if (_joystick) return;
+  PlaceAt(PointerInput::Position());
+  if (const auto middle = GroundUnder(Screen::Size() * 0.5f))
+    _aim->SetRotation(LookRotation(*middle + kVectorForward - _zoneStartPoint));
 }
 
 void RectangleSelection::OnDisable() {
@@ -242,6 +247,7 @@ void RectangleSelection::OnLateFrame() {
   } else {
     const auto mouse = PointerInput::Position();
     PlaceAt(mouse);
+    _aim->SetColor(ColorFor(SkillVisualZonesUtils::IsPositionBlocked(_zoneStartPoint)));
     if (_hintTransform) _hintTransform->SetPosition({mouse.x, mouse.y + _hintOffsetY, 0});
   }
 }
@@ -277,7 +283,7 @@ bool RectangleSelection::IsBlocked() const {
 // After a release on forbidden ground the aiming goes on.
 void RectangleSelection::Release() {
   SetDragging(false);
-  _aim->TrySetArrowActive(false);
+  _aim->TrySetArrowActive(!_joystick);
   if (_direction != Vector2() && !IsBlocked()) SendSkill(_zoneStartPoint, _direction);
 }
 

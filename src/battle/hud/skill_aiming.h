@@ -104,7 +104,8 @@ class ConfirmPositionButton final : public SkillGestureUIElementBase {
   float _diameter = 1;
 };
 
-// With a joystick the arrow starts under that; without one the control fills the screen and takes the mouse's drag.
+// With a joystick the arrow starts under that, and is seen while it is drawn. Without one the control fills the screen
+// and takes the mouse's drag, and the arrow lies under the mouse before it, too.
 class RectangleSelection final : public SkillGestureUIElementBase,
                                  public Implements<IBeginDragHandler, IDragHandler, IEndDragHandler> {
  public:
