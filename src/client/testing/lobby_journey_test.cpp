@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <chrono>
+#include <set>
 #include <thread>
 
 #include "backend/backend.h"
@@ -19,8 +20,10 @@
 #include "platform/device/application.h"
 #include "platform/input/mouse.h"
 #include "platform/scene/scenes.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/ui/image.h"
 #include "platform/ui/keyboard.h"
+#include "platform/ui/rect_transform.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "ui/popups/critical_popups.h"
@@ -40,6 +43,7 @@ using namespace std::chrono_literals;
 using ::testing::Contains;
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
+using ::testing::SizeIs;
 
 std::string PollAtLogin(const std::string& name) {
   return "\"" + name + R"(": {
@@ -164,6 +168,19 @@ TEST_F(Journey, AnEventIsNewUntilItsOwnPageWasSeen) {
     ExpectMenu();
   }
   EXPECT_FALSE(Find("EventsButton/NewFlag"));
+}
+
+TEST_F(Journey, TheMenuStandsStillWhileItsNextOfferComes) {
+  Start({.player = "veteran"});
+  ExpectMenu();
+  Wait(3s);
+  const auto offer = Texts("OffersBanner");
+  const auto below = Expect("DailyRewardsBanner")->GetComponent<RectTransform>();
+  std::set<float> places;
+  const auto look = FrameLoop::AddListener(FramePhase::Last, [&] { places.insert(below->WorldCorners()[0].y); });
+  Until([&] { return Texts("OffersBanner") != offer; }, "the next offer");
+  Wait(1s);
+  EXPECT_THAT(places, SizeIs(1));
 }
 
 // Seasons, modes and funds have pictures that may still have to be downloaded.

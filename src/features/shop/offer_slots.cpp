@@ -52,11 +52,14 @@ Items ParseToken(const std::string& token) {
 
 Task<> OfferSlotBase::Initialize(std::shared_ptr<IAssetProvider> assets, OfferPtr offer, std::string placement) {
   const auto filling = _filling.Begin(DestroyToken());
-  GetGameObject()->SetActive(false);
+  HideUntilFilled();
   _initialized = false;
   _offer = std::move(offer);
   _offerConfig = MetaServer::Config()->GetOfferConfig(_offer->id);
-  if (!_offerConfig) co_return s_log.Error("Offer config not found for offer id={0}", _offer->id);
+  if (!_offerConfig) {
+    GetGameObject()->SetActive(false);
+    co_return s_log.Error("Offer config not found for offer id={0}", _offer->id);
+  }
   _title->SetTerm(TitleTerm());
   SetDiscount();
   co_await InitializeInternal();

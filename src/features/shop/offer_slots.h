@@ -47,6 +47,7 @@ class OfferSlotBase : public Component {
  protected:
   void OnFrame() override;
 
+  virtual void HideUntilFilled() { GetGameObject()->SetActive(false); }
   virtual Task<> InitializeInternal() { return CompletedTask(); }
   virtual std::string TitleTerm() const;
   virtual std::string BackgroundKey() const;
@@ -125,6 +126,7 @@ class SmallLobbyOfferSlot final : public OfferSlotBase {
 
  protected:
   void OnWake() override;
+  void HideUntilFilled() override {}  // or the menu's rows below would move up for a moment
   std::string TitleTerm() const override;
   std::string BackgroundKey() const override;
 
