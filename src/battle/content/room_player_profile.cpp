@@ -8,7 +8,6 @@
 #include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
 #include "platform/core/enum_names.h"
-#include "platform/core/errors.h"
 #include "platform/core/fields.h"
 #include "platform/core/id_hash.h"
 #include "platform/lockstep/bit_stream.h"
@@ -35,7 +34,8 @@ using simulation::EffectType;
 
 const LoggerOf<RoomPlayerProfile> s_log;
 
-// There is a slot for each effect of the bonus; those of unknown types leave empty slots at the end.
+// There is a slot for each effect of the bonus. Those of unknown types, and those that the skill lacks at its rarity or
+// level, leave empty slots at the end. One that lacks all has none.
 std::vector<simulation::Effect> MakeEffects(const BonusConfig& bonus, const Skill& skill) {
   std::vector<simulation::Effect> effects;
   for (const auto& [statType, effect] : bonus.effectsByStatType) {
@@ -44,11 +44,11 @@ std::vector<simulation::Effect> MakeEffects(const BonusConfig& bonus, const Skil
       s_log.Error("Can't parse the statType {0}", statType);
       continue;
     }
-    const std::int64_t thousandths =
-        effect->modifiersByRarity.At(skill.rarity)->modifierByLevelThousandths.At(skill.level);
-    effects.push_back({.value = FP::FromRaw(thousandths * FP(1).raw / 1000), .type = type});
+    const auto& byLevel = effect->modifiersByRarity.Get(skill.rarity).OrEmpty().modifierByLevelThousandths;
+    if (const auto* const thousandths = byLevel.Find(skill.level))
+      effects.push_back({.value = FP::FromRaw(std::int64_t{*thousandths} * FP(1).raw / 1000), .type = type});
   }
-  effects.resize(bonus.effectsByStatType.size());
+  if (!effects.empty()) effects.resize(bonus.effectsByStatType.size());
   return effects;
 }
 
@@ -108,20 +108,15 @@ bool CanHaveSkill(const SkillConfigCollection& all, const std::string& cardId, c
   const auto bytes = lockstep::ToBytes(skill);
   const auto known = std::ranges::find(all.skills, skill.IdHash, [](const auto& entry) { return IdHash(entry.first); });
   if (known == all.skills.end()) return false;
-  const auto& effects = all.bonuses.Get(known->second->bonusId).OrEmpty().effectsByStatType;
-  if (effects.empty()) return false;
-  for (const auto& [rarity, levels] : effects.begin()->second->modifiersByRarity)
-    for (const auto& [level, modifier] : levels->modifierByLevelThousandths) {
-      Skill candidate;
-      candidate.id = known->first;
-      candidate.rarity = rarity;
-      candidate.level = level;
-      try {
+  for (const auto& [statType, effect] : all.bonuses.Get(known->second->bonusId).OrEmpty().effectsByStatType)
+    for (const auto& [rarity, levels] : effect->modifiersByRarity)
+      for (const auto& [level, modifier] : levels->modifierByLevelThousandths) {
+        Skill candidate;
+        candidate.id = known->first;
+        candidate.rarity = rarity;
+        candidate.level = level;
         if (const auto made = MakeSkill(all, cardId, candidate); made && lockstep::ToBytes(*made) == bytes) return true;
-      } catch (const KeyNotFoundException&) {
-        // Another effect of the bonus ends at a lower level.
       }
-    }
   return false;
 }
 

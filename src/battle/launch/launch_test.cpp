@@ -126,6 +126,11 @@ TEST_F(LaunchTest, ThePlayerFightsWithWhatHeOwns) {
   auto& skill = tank.skillBySlot[0].Set();
   skill.id = "unit_landing";
   skill.rarity = skill.level = 1;
+  auto& unlisted = tank.skillBySlot[1].Set();
+  unlisted.id = "unit_sharp_eyes";
+  unlisted.rarity = 1;
+  unlisted.level = 9;  // at which the configuration gives it no effect
+  AllowError("For buff sight was added 0 effects");
   inventory.cards.At("usa_pillbox")->level = 4;
   const auto deck = MetaServer::Profile()->GetCurrentDeckCards();
   const auto config = MetaServer::Config();
