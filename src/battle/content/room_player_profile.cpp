@@ -38,10 +38,10 @@ const LoggerOf<RoomPlayerProfile> s_log;
 // level, leave empty slots at the end. One that lacks all has none.
 std::vector<simulation::Effect> MakeEffects(const BonusConfig& bonus, const Skill& skill) {
   std::vector<simulation::Effect> effects;
-  for (const auto& [statType, effect] : bonus.effectsByStatType) {
-    const auto type = ParseEnum<EffectType>(statType, true).value_or(EffectType::None);
+  for (const auto& [key, effect] : bonus.effectsByStatType) {
+    const auto type = ParseEnum<EffectType>(effect->statType, true).value_or(EffectType::None);
     if (type == EffectType::None) {
-      s_log.Error("Can't parse the statType {0}", statType);
+      s_log.Error("Can't parse the statType {0}", effect->statType);
       continue;
     }
     const auto& byLevel = effect->modifiersByRarity.Get(skill.rarity).OrEmpty().modifierByLevelThousandths;
@@ -108,7 +108,7 @@ bool CanHaveSkill(const SkillConfigCollection& all, const std::string& cardId, c
   const auto bytes = lockstep::ToBytes(skill);
   const auto known = std::ranges::find(all.skills, skill.IdHash, [](const auto& entry) { return IdHash(entry.first); });
   if (known == all.skills.end()) return false;
-  for (const auto& [statType, effect] : all.bonuses.Get(known->second->bonusId).OrEmpty().effectsByStatType)
+  for (const auto& [key, effect] : all.bonuses.Get(known->second->bonusId).OrEmpty().effectsByStatType)
     for (const auto& [rarity, levels] : effect->modifiersByRarity)
       for (const auto& [level, modifier] : levels->modifierByLevelThousandths) {
         Skill candidate;
