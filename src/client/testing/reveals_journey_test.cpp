@@ -111,7 +111,7 @@ TEST_P(RevealsJourney, APopupMergesAndSortsItsCardsAndNamesTheSender) {
   Picture("ManyCards");
   Expect("CardsManyScroll", "Tank");
   EXPECT_FALSE(Find("SourceOfRewardText"));
-  TapAnywhere();
+  Close();
   ExpectGone(kPopup);
 }
 

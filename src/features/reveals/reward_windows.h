@@ -60,6 +60,7 @@ class RewardReceiveUIWindow final : public LightUIWindowCritical<RewardReceiveUI
  public:
   Ref<UILootboxRewardWidget> Logic() const { return _widget; }
   Task<> ShowReward(std::shared_ptr<RewardScreenData> data) override { return _widget->ShowReward(*data); }
+  bool CanCloseByEsc() const override { return true; }
   void TryCancel() override { _widget->Tap(); }  // Its state waits for a tap, and would wait forever were it hidden.
   void Visit(Fields& fields) override;
 
