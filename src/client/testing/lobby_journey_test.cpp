@@ -576,7 +576,10 @@ TEST_P(LobbyJourney, OneSurveyIsEnoughForAVisit) {
          .isPhone = GetParam(),
          .config = Popups({"Polls"}, PollAtLogin("first_poll") + "," + PollAtLogin("second_poll")),
          .hasPopups = true});
+  StandIn().SetTrouble(Backend::Trouble::Late);
   Click("GoButton");
+  Close();  // which waits for the reward
+  StandIn().SetTrouble(Backend::Trouble::None);
   ExpectGone("PollUIWindow");
   TakeRewards(*this, kMenu);
   ExpectQuietMenu();

@@ -106,6 +106,10 @@ class PollState final : public PopupState<PollUIWindow> {
     return CompletedTask();
   }
 
+  void OnCloseClick() override {
+    if (!_grant.IsBusy()) PopupState::OnCloseClick();  // otherwise the reward is about to be shown
+  }
+
   // The state waits for the reward, because a reveal that is requested between two states has no listener.
   Task<> TakePart() {
     const auto turn = _grant.TryEnter();
