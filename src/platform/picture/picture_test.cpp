@@ -399,6 +399,25 @@ TEST_F(PictureTest, AWindowBackFromFullScreenLeavesRoomForItsFrame) {
   EXPECT_EQ(Screen::Size(), (Vector2{static_cast<float>(width - 4), static_cast<float>(height - 34)}));
 }
 
+TEST_F(PictureTest, TheDesktopsMenuCanBeReachedFromABattle) {
+  const auto window = Window::Open("Test", 400, 300);
+  ASSERT_TRUE(window);
+  PointerInput::SetConfined(true);
+  Mouse::Move({200, 150});
+  const auto isHeldAfter = [&](int type, int mode) {
+    SDL_SysWMmsg original{};
+    original.msg.x11.event.xfocus = {.type = type, .mode = mode};
+    SDL_Event event{.syswm = {.type = SDL_SYSWMEVENT, .msg = &original}};
+    SDL_PushEvent(&event);
+    window->HandleEvents();
+    return SDL_GetWindowMouseRect(SDL_GetWindowFromID(1)) != nullptr;
+  };
+  EXPECT_TRUE(isHeldAfter(FocusIn, NotifyNormal));
+  EXPECT_FALSE(isHeldAfter(FocusOut, NotifyGrab));
+  EXPECT_TRUE(isHeldAfter(FocusIn, NotifyUngrab));
+  PointerInput::SetConfined(false);
+}
+
 TEST_F(PictureTest, WindowsTellWhatHappens) {
   auto window = Window::Open("Test", 400, 300);
   ASSERT_TRUE(window);

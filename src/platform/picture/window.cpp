@@ -121,6 +121,8 @@ void HandleFinger(const SDL_TouchFingerEvent& event) {
 
 bool IsButton(const SDL_Event& event) { return event.type == SDL_MOUSEBUTTONDOWN || event.type == SDL_MOUSEBUTTONUP; }
 
+bool s_isKeyboardTaken = false;  // by the desktop, for a menu or a question above the game, of which SDL doesn't tell
+
 // SDL stamps an event when a frame collects it, and misses that a touch has taken the pointer along. X tells beforehand
 // when and where the button really moved.
 int StampEvent(void* isExposed, SDL_Event* event) {
@@ -129,6 +131,8 @@ int StampEvent(void* isExposed, SDL_Event* event) {
     const auto& original = event->syswm.msg->msg.x11.event;
     if (original.type == Expose) *static_cast<bool*>(isExposed) = true;
     if (original.type == ButtonPress || original.type == ButtonRelease) s_button = original.xbutton;
+    if (original.type == FocusIn || original.type == FocusOut)
+      s_isKeyboardTaken = original.type == FocusOut && original.xfocus.mode == NotifyGrab;
     PassOnLayout(&original);
     return 0;
   }
@@ -352,7 +356,7 @@ bool Window::HandleEvents() {
 // In a Wayland session they hold nothing, and there a grab is in nobody's way.
 // A pointer that is elsewhere isn't dragged in to the edge.
 void Window::ConfinePointer() {
-  const bool isConfined = PointerInput::IsConfined() && Mouse::IsInWindow();
+  const bool isConfined = PointerInput::IsConfined() && Mouse::IsInWindow() && !s_isKeyboardTaken;
   if (std::getenv("WAYLAND_DISPLAY")) return SDL_SetWindowMouseGrab(_window.get(), isConfined ? SDL_TRUE : SDL_FALSE);
   SDL_Rect room{};
   if (isConfined) SDL_GetWindowSize(_window.get(), &room.w, &room.h);
