@@ -418,6 +418,21 @@ TEST_F(PictureTest, TheDesktopsMenuCanBeReachedFromABattle) {
   PointerInput::SetConfined(false);
 }
 
+TEST_F(PictureTest, WhatIsCopiedCanBePastedIntoAField) {
+  const auto window = Window::Open("Test", 400, 300);
+  ASSERT_TRUE(window);
+  const auto field = Instantiate(LoadTemplate("Field", R"({ "Graphic": {}, "InputField": { "characterLimit": 6 } })"))
+                         ->GetComponent<InputField>();
+  field->Focus();
+  SDL_SetClipboardText(" GCSUPH\r\nValid for 15m\n");
+  SDL_Event event{};
+  event.type = SDL_KEYDOWN;
+  event.key.keysym = {.scancode = SDL_SCANCODE_V, .sym = SDLK_v, .mod = KMOD_LCTRL};
+  SDL_PushEvent(&event);
+  window->HandleEvents();
+  EXPECT_EQ(field->GetText(), "GCSUPH");
+}
+
 TEST_F(PictureTest, WindowsTellWhatHappens) {
   auto window = Window::Open("Test", 400, 300);
   ASSERT_TRUE(window);

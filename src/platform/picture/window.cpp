@@ -78,9 +78,21 @@ std::optional<PointerButton> ButtonOf(int number) {
   }
 }
 
+bool IsPaste(const SDL_Keysym& key) {
+  return (key.sym == SDLK_v && (key.mod & KMOD_CTRL)) || (key.sym == SDLK_INSERT && (key.mod & KMOD_SHIFT));
+}
+
+// A field has one line. The white space around a code is often copied with it.
+void Paste() {
+  const std::unique_ptr<char, decltype(&SDL_free)> copied(SDL_GetClipboardText(), &SDL_free);
+  auto text = Trimmed(copied.get());
+  TextInput::Type(Trimmed(TakePart(text, '\n')));
+}
+
 void HandleKeyDown(const SDL_KeyboardEvent& event) {
   const auto key = KeyOf(event.keysym.scancode);
   if (TextInput::IsWanted() && key != Key::Escape) {
+    if (IsPaste(event.keysym)) return Paste();
     if (const auto edit = EditKeyOf(event.keysym.sym)) TextInput::Press(*edit);
   } else {
     Keyboard::Press(key);
