@@ -436,7 +436,8 @@ TEST_P(ConnectionTest, MaintenanceIsToldAndEnds) {
   const struct {
     std::int64_t end;
     std::chrono::seconds lifetime;  // of the answer
-  } maintenances[] = {{77, 300s}, {std::chrono::milliseconds(inAMinute).count(), 60s}, {inAMinute.count(), 60s}};
+  } maintenances[] = {
+      {0, 300s}, {77, 5s}, {std::chrono::milliseconds(inAMinute).count(), 60s}, {inAMinute.count(), 60s}};
   for (const auto& [end, lifetime] : maintenances) {
     backend.SetStatus(Format(R"({{"mode": 1, "maintenanceEnds": {0}}})", end));
     const TestClient client(Settings({.masterCheckEnabled = true, .masterCallTimeout = 5, .masterCallAttempts = 2}));

@@ -18,6 +18,7 @@ using namespace std::chrono_literals;
 using StatusPtr = std::shared_ptr<const ServerStatus>;
 
 constexpr std::chrono::milliseconds kCacheExpireTime = 300s;
+constexpr std::chrono::milliseconds kShortestLifetime = 5s;
 
 const LoggerOf<MasterServerCaller> s_log;
 
@@ -26,12 +27,13 @@ const StatusPtr& DefaultStatus() {
   return status;
 }
 
-// Who waits for the end of a maintenance is let in then, and not minutes later.
+// Who waits for the end of a maintenance is let in then, and not minutes later. When it has come by this device's clock
+// alone, or is late, the backend is soon asked again.
 std::chrono::milliseconds LifetimeOf(const ServerStatus& status) {
+  if (status.mode != ServerStatus::Mode::Maintenance || status.maintenanceEnds == 0) return kCacheExpireTime;
   const std::chrono::milliseconds end(MaintenanceEndInMilliseconds(status.maintenanceEnds));
   const auto now = std::chrono::floor<std::chrono::milliseconds>(DeviceClock::UtcNow().time_since_epoch());
-  const bool hasEnd = status.mode == ServerStatus::Mode::Maintenance && end > now;
-  return hasEnd ? std::min(kCacheExpireTime, end - now) : kCacheExpireTime;
+  return std::clamp(end - now, kShortestLifetime, kCacheExpireTime);
 }
 
 Task<std::string> Get(std::string url, std::chrono::seconds timeLimit) {
