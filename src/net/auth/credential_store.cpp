@@ -44,14 +44,18 @@ T ReadSecrets(const std::string& text, const std::string& where) {
   }
 }
 
-// Gives the place the account of an earlier one, if that is still there, and begins where nothing lies yet, in a new
-// keyring too. The system may ask the player for that, so no frame waits for it.
-std::string LoadOrBegin(const Keyring& keyring, const std::string& name, const std::string& earlier = {}) {
-  const auto own = keyring.load(name);
+// Gives the folder the account of its earlier name, if that is still there, and begins where nothing lies yet, in a new
+// keyring too. Returns the name under which it lies now, and the account. The system may ask the player for that, so no
+// frame waits for it.
+std::pair<std::string, std::string> LoadOrBegin(const Keyring& keyring, std::string name,
+                                                const std::string& earlier = {}) {
+  auto own = keyring.load(name);
   auto text = earlier.empty() ? own : keyring.load(earlier);
   if (text.empty()) text = own.empty() ? ToJson(Values()) : own;
+  // The account of a folder that was here before stays: wherever that is now, it looks for it under this name.
+  for (; !own.empty() && own != text; own = keyring.load(name)) name += "'";
   if (text != own) keyring.store(name, text);
-  return text;
+  return {name, text};
 }
 
 bool IsSameFile(const std::filesystem::path& one, const std::filesystem::path& other) {
@@ -93,12 +97,11 @@ class CredentialStore final : public Implements<ICredentialStore> {
       // A copied folder begins with the account of the other one, and a moved one with its own. From then on nobody
       // else changes it. Earlier clients wrote no name.
       const bool isOwn = IsSameFile(record.name, _file);
-      _name = isOwn ? record.name : _file.string();
-      const auto text =
-          co_await RunInBackground([keyring = _keyring, name = _name, earlier = isOwn ? std::string() : record.name] {
-            return LoadOrBegin(keyring, name, earlier);
-          });
+      const auto [name, text] = co_await RunInBackground(
+          [keyring = _keyring, name = isOwn ? record.name : _file.string(),
+           earlier = isOwn ? std::string() : record.name] { return LoadOrBegin(keyring, name, earlier); });
       record.values = ReadSecrets<Values>(text, "the keyring");
+      _name = name;
       if (_name != record.name) ReplaceFile(_file, ToJson(Record{Place::Keyring, {}, _name}));
     }
     _values.merge(record.values);  // what was set meanwhile comes first

@@ -128,6 +128,27 @@ TEST(CredentialStoreTest, ACopiedFolderHasTheAccountAndLeavesTheFirstOnesAlone) 
   EXPECT_EQ(again->Get("id"), "anna");
 }
 
+TEST(CredentialStoreTest, FoldersThatSwapTheirNamesKeepTheirAccounts) {
+  const TemporaryFolder folder;
+  FakeKeyring keyring;
+  const auto open = [&](const std::string& name) {
+    const auto store = OpenCredentialStore(folder.Path() / name, keyring.Functions());
+    EXPECT_TRUE(Unlock(*store));
+    return store;
+  };
+  for (const std::string name : {"anna", "berta"}) {
+    std::filesystem::create_directory(folder.Path() / name);
+    Set(*open(name), {{"id", name}});
+  }
+  std::filesystem::rename(folder.Path() / "anna", folder.Path() / "other");
+  std::filesystem::rename(folder.Path() / "berta", folder.Path() / "anna");
+  std::filesystem::rename(folder.Path() / "other", folder.Path() / "berta");
+  for (int start = 0; start < 2; ++start) {
+    EXPECT_EQ(open("anna")->Get("id"), "berta");
+    EXPECT_EQ(open("berta")->Get("id"), "anna");
+  }
+}
+
 TEST(CredentialStoreTest, AFolderThatComesAndGoesHasAnAccountOnEachComputer) {
   const TemporaryFolder folder;
   auto place = folder.Path() / "stick";
