@@ -181,7 +181,7 @@ TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {
   ExpectGone("PillboxShields/Selected");
   EXPECT_THAT(Commands<simulation::CancelConstructBuildingCommand>(), SizeIs(1));
   Wait(500ms);
-  EXPECT_THAT(Texts("Notifications"), Not(Contains("Your building is destroyed"))) << "it was called off";
+  EXPECT_THAT(Texts("Notifications"), Not(Contains("You have lost a building"))) << "it was called off";
 
   for (const auto [entity, house] : Frame().Filter<simulation::Cover>(lockstep::Without<simulation::Unit>()))
     if (house.squadCapacity > 0 && !house.hideUnits) cover = entity;

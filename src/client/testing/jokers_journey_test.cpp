@@ -143,7 +143,7 @@ const UselessJokers kUselessJokers[] = {
        FinishCommonCards(profile);
        profile.inventory->masteryJokers.Set().byRarity.Set(Rarity::Common, 10);
      },
-     "Your units have all mastery, so these became jokers for cards.",
+     "Your units are fully mastered, so these became jokers for cards.",
      [](const Profile& profile) -> std::int64_t {
        return profile.inventory->jokers.OrEmpty().byRarity.Get(Rarity::Common);
      },

@@ -486,8 +486,7 @@ TEST_F(Journey, ASecondPaymentForThePassIsNotTaken) {
   Click("SuperbOption/BuyButton");
   ClickText("Pay");
   Until([] { return MetaServer::Profile()->battlePass->purchased; }, "the pass");
-  Expect("UIWidgetPopupSomethingWentWrong",
-         "You can't get this any more. If you have been charged, write to our support.");
+  Expect("UIWidgetPopupSomethingWentWrong", "You can't get this any more. If you have been charged, write to us.");
   Picture("RefusedGoods");
   EXPECT_THAT(PlayerPrefs::GetString("StandInStoreTransactions"), HasSubstr("battle_pass"));
 }

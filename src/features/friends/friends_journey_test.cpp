@@ -455,7 +455,7 @@ TEST_P(FriendsJourney, AStrangerIsAskedOnce) {
   Until([&] { return first.IsDone(); }, "the invitation");
   EXPECT_EQ(TopWindow(), kMenu);
   ask().Forget();
-  ExpectNotice("You have invited this player before.");
+  ExpectNotice("You have already invited this player.");
 }
 
 TEST_F(BattleJourney, AfterABattleInvitationsAppearAgain) {

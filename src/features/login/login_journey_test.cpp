@@ -116,7 +116,7 @@ TEST_F(DamagedAccountJourney, WhoseFileTheBackendCannotReadIsToldSoAndGetsInLate
   DeleteFile(account);
   create_directory(account);
   RestartBackend();
-  Expect("WidgetPopupInfo/TitleText", "You can't be logged in");
+  Expect("WidgetPopupInfo/TitleText", "We can't sign you in");
   Picture("ServerTrouble");
   std::filesystem::remove(account);
   ReplaceFile(account, whole);
