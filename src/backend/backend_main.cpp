@@ -37,7 +37,7 @@ The game's backend, for the players of this machine or of its network. It ends o
   --port PORT               of gRPC, 7350 by default, for the players of this machine. The next one is for websocket
                             and HTTP, the one after it for the relay
   --new-players NAME        begin as recruit, climber, returning or veteran, and not with the tutorial
-  --maintenance MINUTES     nobody is let in for so long
+  --maintenance MINUTES     nobody is let in for that long
   --oldest-version VERSION  of the clients that are let in
   --while-locked FILE       ends when no other program has the file locked any more
 )";
@@ -84,7 +84,7 @@ Arguments Read(std::span<char*> words) {
        [&](const auto& port) {
          options.grpcPort = NumberFrom(port);
          if (options.grpcPort < 1 || options.grpcPort > kLatestPort)
-           throw game::Exception(game::Format("{0} isn't a port with two others behind it.", port));
+           throw game::Exception(game::Format("{0} isn't a port with two others after it.", port));
          options.webPort = options.grpcPort + 1;
          options.relayPort = options.grpcPort + 2;
        }},
@@ -101,7 +101,7 @@ Arguments Read(std::span<char*> words) {
     const auto reader = readers.find(words[i]);
     if (reader == readers.end())
       throw game::Exception(game::Format("There is no option {0}; --help names them all.", words[i]));
-    if (i + 1 == words.size()) throw game::Exception(game::Format("{0} needs a value behind it.", words[i]));
+    if (i + 1 == words.size()) throw game::Exception(game::Format("{0} needs a value after it.", words[i]));
     reader->second(words[i + 1]);
   }
   // The address of all networks at once would be this machine's too, where the game looks for a backend of its own.
