@@ -320,6 +320,9 @@ TEST_F(BackendTest, TwoPlayersMeet) {
   ASSERT_TRUE(WaitFor([&] { return heard->Last<TeamInviteAppliedInfo>().has_value(); }));
   EXPECT_EQ(heard->Last<TeamInviteAppliedInfo>()->lobby->members.size(), 2u);
   Finish(MetaServer::ChangeLobbyMemberStatus(LobbyMemberStatus::Ready));
+  EXPECT_EQ(boris.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus(4))->result,
+            rpc::ChangeLobbyMemberStatusResponse::Result::Failed)
+      << "no hub can show it";
   boris.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::Ready);
   EXPECT_TRUE(WaitFor(
       [&] { return heard->Last<LobbyChangedEvent>()->lobby->status == protomodel::lobby::LobbyStatus::Ready; }));

@@ -180,6 +180,8 @@ void AddLobby(const Config& config, Players& players, const Push& push, Answers&
   };
 
   onChange(calls::ChangeLobbyMemberStatus, false, [](const Player& player, const auto& request, Lobby& lobby) {
+    // The others' hubs can't show any other.
+    if (request.newStatus < LobbyMemberStatus::None || request.newStatus > LobbyMemberStatus::EditsDeck) return false;
     const bool isAfterBattle = lobby.status == LobbyStatus::Battle;
     bool areReady = true;
     for (auto& member : lobby.members) {
