@@ -23,7 +23,7 @@ constexpr int kUsualPatience = 300;  // seconds of real time, because battles ar
 
 void LeaveBattle() {
   PressFirst({"BattleMenuUIWindow/SurrenderButton", "ExitWindow/ConfirmButton", "Exit", "ContinueButton", "ExitButton",
-              "Back"});
+              "Back", "Close"});
 }
 
 // Unlike a journey's key it doesn't wait until the screen is at rest.
@@ -71,7 +71,7 @@ void GoBackUntil(Journey& journey, const std::function<bool()>& isThere) {
     // Some can't be closed, but lead on: a reward that waits to be collected, for example.
     if (journey.TopWindow() == window)
       PressFirst({"CloseButton", "CollectButton", "SkipButton", "FinalButton", "ContinueButton", "GoToRewardsButton",
-                  "InvisibleBackgroundButton", "SkipRouletteButton", "NewSkillView/Pick",
+                  "ClaimRewardButton", "InvisibleBackgroundButton", "SkipRouletteButton", "NewSkillView/Pick",
                   // A deck needs somebody who can take flags.
                   "usa_infantry/AtRest", "usa_infantry/UseButton", "germany_infantry/AtRest",
                   "germany_infantry/UseButton"});
