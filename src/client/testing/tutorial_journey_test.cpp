@@ -729,21 +729,43 @@ TEST_F(TutorialJourney, AMissionFollowsTheTutorialsUntilItIsDone) {
   EXPECT_FALSE(Find("CurrentMissionText"));
 }
 
-TEST_F(TutorialJourney, AMissionEndsWithTheRiflemenOfEitherNation) {
-  Start();
-  const auto edit = [this](const auto& change) { StandIn().EditProfile(MetaServer::Profile()->Id(), change); };
-  MetaServer::ModifyClientInfo([](auto& info) { info.passedTutorialCheckpoints.clear(); });
-  edit([](auto& profile) {
-    profile.collectedOneTimeRewards.emplace_back("chapter_2");
-    profile.inventory->cards.At("usa_infantry")->level = 1;
-  });
-  Restart();
-  Expect("CurrentMissionText", "Train your riflemen");
-  Click("ButtonStart");
-  edit([](auto& profile) { profile.inventory->cards.At("germany_infantry")->level = 2; });
+class MissionOfTheRiflemen : public TutorialJourney {
+ protected:
+  void Begin() {
+    Start();
+    MetaServer::ModifyClientInfo([](auto& info) { info.passedTutorialCheckpoints.clear(); });
+    Edit([](auto& profile) {
+      profile.collectedOneTimeRewards.emplace_back("chapter_2");
+      auto& riflemen = *profile.inventory->cards.At("usa_infantry");
+      riflemen.level = 1;
+      riflemen.shards = 10;
+    });
+    Restart();
+    Expect("CurrentMissionText", "Train your riflemen");
+    Click("ButtonStart");
+  }
+  void Edit(const std::function<void(protomodel::player::Profile&)>& change) {
+    StandIn().EditProfile(MetaServer::Profile()->Id(), change);
+  }
+};
+
+TEST_F(MissionOfTheRiflemen, EndsWithThoseOfEitherNation) {
+  Begin();
+  Edit([](auto& profile) { profile.inventory->cards.At("germany_infantry")->level = 2; });
   Until(
       [] { return std::ranges::count(MetaServer::Profile()->clientInfo->passedTutorialCheckpoints, "mission_troops"); },
       "the end of the mission");
+}
+
+TEST_F(MissionOfTheRiflemen, LeadsToThemWhateverElseThePlayerTouches) {
+  Begin();
+  FollowUntil([this] { return static_cast<bool>(Find("MetaCardsUIWindow")); });
+  Click("Deck/UnitCardSlot1/AtRest");
+  Click("Deck/UseButton");
+  Expect("Deck/UnitCardSlot1", "MG");  // in their place
+  Click("Cards/usa_infantry/AtRest");
+  Click("Cards/UseButton");
+  FollowUntil([] { return MetaServer::Profile()->inventory->cards.At("usa_infantry")->level == 2; });
 }
 
 TEST_F(TutorialJourney, TheFirstTrainingIsExplained) {

@@ -8,20 +8,27 @@ void TutorialCardIdUpdater::Visit(Fields& fields) {
   fields("_metaTutorialCardId", _metaTutorialCardId);
 }
 
+// A slot shows one card after another, and most of them have the same id.
+void TutorialCardIdUpdater::SetId(UIElementId id) {
+  if (uiObject->Id() != id) uiObject->UpdateId(id);
+}
+
 void MetaCardDeckSlotUIObjectIdUpdater::UpdateObjectId(const CardSlot& slot) {
   uiObject->UpdateId(slot.Id() == _riflemanCardId ? UIElementId::WidgetMetaCards_DeckSlot_Rifleman
                                                   : UIElementId::WidgetMetaCards_DeckSlot);
 }
 
 void MetaCardUIObjectIdUpdater::UpdateObjectId(const CardSlot& slot) {
-  if (slot.Id() == _metaTutorialCardId) uiObject->UpdateId(UIElementId::MetaCard_MetaTutorialCard);
-  if (slot.Id() == _riflemanCardId)
-    uiObject->UpdateId(slot.InDeck() ? UIElementId::WidgetMetaCards_DeckSlot_Rifleman
-                                     : UIElementId::MetaCard_RiflemanCard);
+  using enum UIElementId;
+  const auto ofRifleman = slot.InDeck() ? WidgetMetaCards_DeckSlot_Rifleman : MetaCard_RiflemanCard;
+  SetId(slot.Id() == _metaTutorialCardId ? MetaCard_MetaTutorialCard
+        : slot.Id() == _riflemanCardId   ? ofRifleman
+                                         : WidgetMetaCards_Card);
 }
 
 void MetaCardUseButtonUIObjectIdUpdater::UpdateObjectId(const CardSlot& slot) {
-  if (slot.Id() == _metaTutorialCardId) uiObject->UpdateId(UIElementId::MetaCard_MetaTutorialUseCardBtn);
+  using enum UIElementId;
+  SetId(slot.Id() == _metaTutorialCardId ? MetaCard_MetaTutorialUseCardBtn : MetaCard_UseCardBtn);
 }
 
 }  // namespace game::collection

@@ -12,6 +12,8 @@ class TutorialCardIdUpdater : public CardSlotIdUpdater {
   void Visit(Fields& fields) override;
 
  protected:
+  void SetId(UIElementId id);
+
   std::string _riflemanCardId = "USA_Rifleman";
   std::string _metaTutorialCardId = "USA_Flamethrower";
 };
@@ -21,8 +23,7 @@ class MetaCardDeckSlotUIObjectIdUpdater final : public TutorialCardIdUpdater {
   void UpdateObjectId(const CardSlot& slot) override;
 };
 
-// These two name the button that selects the tutorial's card, and the one that takes it into the deck. On other cards
-// the buttons keep the template's id.
+// These two name the button that selects the tutorial's card, and the one that takes it into the deck.
 class MetaCardUIObjectIdUpdater final : public TutorialCardIdUpdater {
  public:
   void UpdateObjectId(const CardSlot& slot) override;
