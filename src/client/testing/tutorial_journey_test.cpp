@@ -751,10 +751,14 @@ class MissionOfTheRiflemen : public TutorialJourney {
 
 TEST_F(MissionOfTheRiflemen, EndsWithThoseOfEitherNation) {
   Begin();
-  Edit([](auto& profile) { profile.inventory->cards.At("germany_infantry")->level = 2; });
-  Until(
-      [] { return std::ranges::count(MetaServer::Profile()->clientInfo->passedTutorialCheckpoints, "mission_troops"); },
-      "the end of the mission");
+  Edit([](auto& profile) { profile.inventory->cards.At("germany_infantry")->shards = 10; });
+  ChooseNation(protomodel::cards::Nation::Germany);
+  FollowUntil([this] { return static_cast<bool>(Find("MetaCardsUIWindow")); });
+  Click("Cards/germany_infantry/InDeck");
+  Expect("UnitInfoUIWindow", "Grenadiers");
+  FollowUntil([] {
+    return std::ranges::count(MetaServer::Profile()->clientInfo->passedTutorialCheckpoints, "mission_troops") > 0;
+  });
 }
 
 TEST_F(MissionOfTheRiflemen, LeadsToThemWhateverElseThePlayerTouches) {
@@ -765,7 +769,10 @@ TEST_F(MissionOfTheRiflemen, LeadsToThemWhateverElseThePlayerTouches) {
   Expect("Deck/UnitCardSlot1", "MG");  // in their place
   Click("Cards/usa_infantry/AtRest");
   Click("Cards/UseButton");
+  Click("Cards/usa_machine_gun/InDeck");
+  Expect("UnitInfoUIWindow", "Machine Gunners");
   FollowUntil([] { return MetaServer::Profile()->inventory->cards.At("usa_infantry")->level == 2; });
+  EXPECT_EQ(MetaServer::Profile()->inventory->cards.At("usa_machine_gun")->subLevel, 0);
 }
 
 TEST_F(TutorialJourney, TheFirstTrainingIsExplained) {

@@ -7,6 +7,7 @@
 
 #include "features/unit_info/unit_customization_widget.h"
 #include "features/unit_info/unit_info_widget.h"
+#include "ui/guidance/card_place.h"
 #include "ui/widgets/toggle_buttons.h"
 #include "ui/windows/light_window.h"
 #include "ui/windows/ui_input_controller.h"
@@ -18,11 +19,11 @@ class UnitSkillsWidget;
 namespace game::unit_info {
 
 class UnitInfoUIWindow final : public LightUIWindow<UnitInfoUIWindow>,
-                               public Implements<IUIWindowInputSwitchTab, IUIWindowInputSwitchContent> {
+                               public Implements<IUIWindowInputSwitchTab, IUIWindowInputSwitchContent, ICardPlace> {
  public:
   Event<> OnTabChanged;
 
-  const std::string& CardId() const { return _model.CardId; }
+  const std::string& CardId() const override { return _model.CardId; }
   bool OpenPreviousWindow() const override { return false; }
 
   void Init(UnitInfoViewModel model, CancellationToken token);  // for each opening, and for each card that follows

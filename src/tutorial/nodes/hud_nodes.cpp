@@ -20,6 +20,7 @@
 #include "simulation/squads/squad_data.h"
 #include "tutorial/nodes/node_bases.h"
 #include "tutorial/ui/tutorial_ui_steps.h"
+#include "ui/guidance/card_place.h"
 #include "ui/windows/seen_element.h"
 #include "ui/windows/ui_service.h"
 
@@ -184,14 +185,21 @@ class IsUIObjectActive final : public ValueNode {
  public:
   void Visit(Fields& fields) override {
     fields("ElementId", _id);
+    fields("CardId", _cardId);
     fields("Output", _output);
   }
 
  private:
+  bool IsOfCard(const UIObject& element) const {
+    const auto place = element.GetComponentInParent<ICardPlace>();
+    return place && place->CardId() == _cardId;
+  }
+
   UIElementId _id{};
+  std::string _cardId;  // to which the element has to belong; may be empty
   Output<bool> _output{[this] {
     const auto element = UIService::TryGetUIObject(_id);
-    return element && IsSeen(*element);
+    return element && IsSeen(*element) && (_cardId.empty() || IsOfCard(*element));
   }};
 };
 

@@ -16,6 +16,7 @@
 #include "platform/tasks/task.h"
 #include "platform/ui/canvas.h"
 #include "protomodel/player/inventory/inventory.h"
+#include "ui/guidance/card_place.h"
 #include "ui/guidance/id_updater.h"
 #include "ui/items/skin_bonuses.h"
 #include "ui/visual/shop_looks.h"
@@ -89,7 +90,7 @@ class CardSlotStateView : public Component {
 
 using CardSlotIdUpdater = BaseDynamicUIObjectIdUpdater<CardSlot>;
 
-class CardSlot : public Component {
+class CardSlot : public Component, public Implements<ICardPlace> {
  public:
   using Inventory = protomodel::player::inventory::Inventory;
   using InventoryPtr = std::shared_ptr<const Inventory>;
@@ -124,6 +125,7 @@ class CardSlot : public Component {
   virtual void UpdateData(const UpdateCardData& /*data*/) {}
 
   const std::string& Id() const { return _id; }
+  const std::string& CardId() const override { return _id; }
   const InventoryPtr& GetInventory() const { return _inventory; }
   bool InDeck() const { return _isInDeck; }
   int IndexInDeck() const { return _indexInDeck; }  // -1 before there was one
