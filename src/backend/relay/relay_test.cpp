@@ -506,7 +506,8 @@ TEST(UdpRelayTest, CarriesABattleOverRealSockets) {
   EXPECT_THAT(boris.GoodbyeReason(), HasSubstr("ended"));
 }
 
-// One client's way to the relay, which can be cut.
+// One client's way to the relay, which can be cut. It carries no larger packets than IPv6 asks of any network, and
+// drops others without a word, as many tunnels do.
 class Cable {
  public:
   explicit Cable(int relayPort)
@@ -536,6 +537,8 @@ class Cable {
   std::atomic<bool> isCut = false;
 
  private:
+  static constexpr int kLargestPacket = 1280 - 40 - 8;  // without its headers
+
   static sockaddr_in AddressOf(int port) {
     sockaddr_in address{};
     address.sin_family = AF_INET;
@@ -556,7 +559,7 @@ class Cable {
     socklen_t size = sizeof(sockaddr_in);
     const auto length =
         recvfrom(from, bytes.data(), bytes.size(), 0, reinterpret_cast<sockaddr*>(sender), sender ? &size : nullptr);
-    if (length > 0 && !isCut)
+    if (length > 0 && length <= kLargestPacket && !isCut)
       sendto(to, bytes.data(), static_cast<std::size_t>(length), 0, reinterpret_cast<const sockaddr*>(&receiver),
              sizeof receiver);
   }
@@ -600,6 +603,24 @@ TEST(UdpRelayTest, AGapInTheLineCostsNoMoreThanItself) {
   }
   std::ranges::sort(late);
   EXPECT_LT(late[2], 300ms);  // A busy machine may hold up one or the other.
+}
+
+TEST(UdpRelayTest, LargeMessagesPassANarrowLineBothWays) {
+  const ENetAddress here{.host = htonl(INADDR_LOOPBACK)};
+  const auto relay = MakeUdpHost(&here, 1);
+  const Cable cable(relay->address.port);
+  const auto line = OpenUdpLine("127.0.0.1", cable.Port());
+  const std::string message(5000, 'm');
+  line->Send(message, Delivery::Reliable);
+  std::vector<std::string> received;
+  for (ENetEvent event; received.empty() && enet_host_service(relay.get(), &event, 10'000) > 0;
+       received = line->TakeReceived()) {
+    if (event.type != ENET_EVENT_TYPE_RECEIVE) continue;
+    const UdpPacket packet(event.packet, &enet_packet_destroy);
+    if (packet->dataLength > 0) SendPacket(*event.peer, MakePacket(BytesOf(*packet), Delivery::Reliable));
+  }
+  ASSERT_EQ(received.size(), 1);
+  EXPECT_EQ(received[0].size(), message.size());
 }
 
 TEST(UdpRelayTest, ALineEndsAtOnceWhileItsRelayIsStillLookedUp) {

@@ -3,8 +3,15 @@
 #include <enet/time.h>
 
 #include <algorithm>
+#include <span>
 
 namespace game::relay {
+namespace {
+
+// Every network carries as much, with its headers. By default ENet sends more, which tunnels may drop without a word.
+constexpr enet_uint32 kLargestDatagram = 1200;
+
+}  // namespace
 
 UdpHost MakeUdpHost(const ENetAddress* address, std::size_t mostPeers) {
   static const bool s_isReady = enet_initialize() == 0;
@@ -12,6 +19,8 @@ UdpHost MakeUdpHost(const ENetAddress* address, std::size_t mostPeers) {
   if (host) {
     host->maximumPacketSize = kLargestMessage;
     host->maximumWaitingData = 32 * kLargestMessage;
+    host->mtu = kLargestDatagram;
+    for (auto& peer : std::span(host->peers, host->peerCount)) peer.mtu = kLargestDatagram;
   }
   return host;
 }
