@@ -60,8 +60,12 @@ PurchaseResponse::Result Purchase(const PurchaseRequest& request, const Config& 
   if (isStoreItem) {
     const auto result = CheckPayment<Result>(request.receipt, item->productId, profile);
     if (result != Result::Success) return result;
-  } else if (!Pay(item->priceCurrency, std::int64_t{item->priceAmount} * amount, config, profile)) {
-    return Result::NotEnoughResources;
+  } else {
+    // A crate costs what the player's shop says, which is renewed once a day.
+    const auto* const crate = FindById(request.itemId, profile.dailyLootboxes.OrEmpty().items);
+    const auto& price = crate ? *crate : *item;
+    if (!Pay(price.priceCurrency, std::int64_t{price.priceAmount} * amount, config, profile))
+      return Result::NotEnoughResources;
   }
   if (!item->adsPlacementId.empty()) {
     if (profile.GetTimeLeftMilli(item->adsPlacementId) > 0) return Result::NotAvailable;

@@ -259,6 +259,11 @@ void Journey::RestartBackend() {
   StartBackend();
 }
 
+void Journey::RestartBackend(const std::string& config) {
+  _run->options.config = config;
+  RestartBackend();
+}
+
 void Journey::StartClient() {
   auto& run = *_run;
   StartBackend();

@@ -105,8 +105,9 @@ class Journey : public ::testing::Test {
   const std::vector<std::string>& OpenedLinks() const;
 
   Backend& StandIn();  // for SetTrouble and SendEvent
-  // While the client runs, which loses its connection.
+  // While the client runs, which loses its connection. The new configuration replaces that of the options.
   void RestartBackend();
+  void RestartBackend(const std::string& config);
   const ServerSettings& Settings() const;  // with which a TestClient reaches it as a second player
 
  protected:

@@ -3,9 +3,11 @@
 
 #include <cmath>
 #include <map>
+#include <regex>
 #include <string_view>
 
 #include "backend/backend.h"
+#include "backend/game_content.h"
 #include "client/testing/balance.h"
 #include "client/testing/journey.h"
 #include "client/testing/rewards.h"
@@ -21,6 +23,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/input/mouse.h"
 #include "platform/localisation/localisation.h"
+#include "platform/storage/files.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/rect_transform.h"
@@ -227,6 +230,37 @@ TEST_F(Journey, EveryPriceIsPaidOnceOrNotAtAll) {
         EXPECT_EQ(Goods(), goods);
       }
     }
+  }
+}
+
+// A file of the configuration in which all costs ten times as much.
+std::string Dearer(const char* file) {
+  static const std::regex s_price("(priceAmount|firstPriceAmountInt|refreshPrice|levelUpCost)\": [1-9]\\d*");
+  return std::regex_replace(ReadFile(GameContentFolder() / file), s_price, "$&0");
+}
+
+TEST_F(Journey, NobodyPaysANewPriceWithoutSeeingIt) {
+  Start({.player = "veteran"});
+  for (const auto& sale : kSales) {
+    SCOPED_TRACE(sale.name);
+    for (const auto* const step : sale.way) Click(step);
+    Expect(sale.button);
+    const auto config = MetaServer::Config();
+    RestartBackend(Dearer(sale.call == RpcMethod::BuyBattlePassLevel ? "battle_pass.json" : "shop.json"));
+    Until([&] { return MetaServer::Config() != config && !Find("ReconnectMetaUIWindowCritical"); }, "the next login");
+    Wait(1s);
+    const bool isOffer = sale.call == RpcMethod::PurchaseOffer;
+    if (isOffer) Expect("SpecialOffers", "3000");
+    const auto before = std::pair(Coins(), Tokens());
+    if (Find(sale.button)) {
+      const int price = isOffer ? 3000 : PriceOf(*this, sale);
+      Click(sale.button);
+      Wait(3s);
+      EXPECT_LE(before.first - Coins(), price);
+      EXPECT_LE(before.second - Tokens(), price);
+    }
+    RestartBackend("");
+    ReturnToMenu(*this);
   }
 }
 

@@ -157,9 +157,10 @@ void BattlePassUIWindow::Refresh(bool immediately) {
   ShowTimer();
 }
 
-// They were about the season in which they were opened.
+// They were about the season in which they were opened, and its price of a level.
 void BattlePassUIWindow::CloseOldQuestions() {
-  const std::string season = MetaServer::Profile()->battlePass.OrEmpty().id;
+  const auto config = SeasonOfPlayer();
+  const std::pair season(std::string(MetaServer::Profile()->battlePass.OrEmpty().id), config ? config->levelUpCost : 0);
   if (std::exchange(_season, season) == season && _isSeasonRunning) return;
   for (const Ref<BattlePassPopupBase> popup :
        {Ref<BattlePassPopupBase>(_battlePassBuyLevelPopup), Ref<BattlePassPopupBase>(_battlePassRestartPopup)})

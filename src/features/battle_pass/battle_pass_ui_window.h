@@ -98,8 +98,8 @@ class BattlePassUIWindow final : public LightUIWindow<BattlePassUIWindow>, publi
   std::vector<Ref<BattlePassPopupBase>> _popups;
 
   BattlePassWindowModel _model;
-  bool _hasChosenPage = false;  // the page stays until the player closes the window
-  std::string _season;          // and whether it was running, when it was last shown
+  bool _hasChosenPage = false;          // the page stays until the player closes the window
+  std::pair<std::string, int> _season;  // its price of a level, and whether it was running, when last shown
   bool _isSeasonRunning = false;
   std::string _art;
   OwnAssets _assets;

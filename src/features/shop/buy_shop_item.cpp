@@ -84,11 +84,16 @@ Task<> BuyShopItemController::BuyInStore(ShopItem shopItem) {
 
 Task<> BuyShopItemController::OpenBuyConfirmationPopup(ShopItem shopItem, Ref<ShopSlot> shopSlot,
                                                        OnShowRewards onShowRewards) {
+  const auto asked = MetaServer::Config()->GetShopItem(shopItem->id);  // null for a daily offer
   const auto check =
       co_await _currencyRefillService->CheckAndRefill(shopItem->priceCurrency, shopItem->priceAmount, true);
   if (!CanPay(check)) co_return;
   // A player who has just made up the price has confirmed the purchase with that.
   if (check == CurrencyCheckResult::Enough && !co_await Confirm(shopItem)) co_return;
+  // A login may have brought another price meanwhile, to which nobody has agreed.
+  const auto present = MetaServer::Config()->GetShopItem(shopItem->id);
+  if (asked && present && *present != *asked)
+    co_return co_await OpenBuyConfirmationPopup(present, shopSlot, std::move(onShowRewards));
   co_await BuyItem(shopItem, shopSlot, onShowRewards);
 }
 

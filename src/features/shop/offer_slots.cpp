@@ -132,6 +132,7 @@ Task<> ShopBigStandardOfferSlot::InitializeInternal() {
 void ShopBigStandardOfferSlot::Update(OfferPtr offer) {
   OfferSlotBase::Update(std::move(offer));
   SetQuantity();
+  UpdateOfferPrice();
   UpdateWatchAdsButton();
 }
 

@@ -82,12 +82,6 @@ void DailyOffersShopGroupView::OnWake() {
   _refreshDailyOffersButton->ClickedAsync.Subscribe(this, &DailyOffersShopGroupView::TryRefreshDailyOffers);
 }
 
-Task<> DailyOffersShopGroupView::OnShow(const ShopModel& model) {
-  _refreshDailyOffersButtonText->SetText(
-      Format("{0}", MetaServer::Config()->dailyOffersSettings.OrEmpty().refreshPrice));
-  return ItemsGroupView::OnShow(model);
-}
-
 int DailyOffersShopGroupView::FreeSlots() const {
   const auto profile = MetaServer::Profile();
   return static_cast<int>(std::ranges::count_if(
@@ -105,6 +99,7 @@ void DailyOffersShopGroupView::RefreshItems() {
   std::vector<ShopItem> items;
   for (const auto& [slot, item] : bySlot) items.push_back(item);
   Fill(std::move(items), true);
+  _refreshDailyOffersButtonText->SetText(Format("{0}", config->dailyOffersSettings.OrEmpty().refreshPrice));
   UpdateRefreshTime();
 }
 

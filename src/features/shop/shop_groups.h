@@ -43,7 +43,6 @@ class DailyOffersShopGroupView final : public ItemsGroupView {
  public:
   ShopGroup Group() const override { return ShopGroup::DailyOffers; }
   int FreeSlots() const override;
-  Task<> OnShow(const ShopModel& model) override;
   void Visit(Fields& fields) override;
 
  protected:
