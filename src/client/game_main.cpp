@@ -136,7 +136,11 @@ void GoPastProxy(const std::optional<Address>& backend) {
   if (backend && DistanceTo(backend->host) != Distance::Internet) hosts += "," + backend->host;
   for (const char* const name : {"no_proxy", "NO_PROXY"})
     if (const char* const others = std::getenv(name)) hosts += Format(",{0}", others);
-  if (hosts.ends_with(",*")) hosts = "*";  // In a list it would mean nothing.
+  std::ranges::replace(hosts, ' ', ',');  // The library for gRPC takes lists apart at commas alone.
+  if (hosts.ends_with(",*")) {
+    hosts = "*";  // In a list it would mean nothing, and that library doesn't know it at all.
+    for (const char* const name : {"https_proxy", "http_proxy"}) unsetenv(name);
+  }
   setenv("no_proxy", hosts.c_str(), 1);
 }
 
