@@ -49,13 +49,13 @@ void SetUpLibrary() {
 std::shared_ptr<grpc::Channel> MakeChannel(std::string address) {
   static std::once_flag s_once;
   std::call_once(s_once, SetUpLibrary);
-  const bool isNear = DistanceTo(address) == Distance::ThisMachine;
+  const bool isNear = DistanceTo(address) != Distance::Internet;
   const bool isSecure = address.starts_with("https://") || address.starts_with("wss://");
   if (const auto scheme = address.find("://"); scheme != std::string::npos) address.erase(0, scheme + 3);
   address.resize(std::min(address.find('/'), address.size()));  // A path would count as a part of the name.
   grpc::ChannelArguments arguments;
   arguments.SetMaxReceiveMessageSize(kLargestReceivedMessage);
-  arguments.SetInt(GRPC_ARG_ENABLE_HTTP_PROXY, isNear ? 0 : 1);  // The environment's doesn't lead to this machine.
+  arguments.SetInt(GRPC_ARG_ENABLE_HTTP_PROXY, isNear ? 0 : 1);  // The environment's doesn't lead there.
   // The client itself opens a new call after a failed one. The library's own retries end the program when something on
   // the way, such as a hotel's login page, answers without a status of the call.
   arguments.SetInt(GRPC_ARG_ENABLE_RETRIES, 0);
