@@ -11,6 +11,7 @@
 #include "platform/lockstep/math/floating.h"
 #include "protomodel/config/config.h"
 #include "simulation/buildings/building.h"
+#include "simulation/buildings/building_data.h"
 #include "simulation/combat/commands.h"
 #include "simulation/combat/damageable.h"
 #include "simulation/combat/detection_systems.h"
@@ -19,6 +20,8 @@
 #include "simulation/flow/players.h"
 #include "simulation/movement/movable.h"
 #include "simulation/squads/commands.h"
+#include "simulation/squads/recruit_config.h"
+#include "simulation/squads/squad_data.h"
 #include "simulation/squads/unit.h"
 #include "simulation/weapons/damager.h"
 #include "simulation/weapons/weapon.h"
@@ -133,6 +136,23 @@ class Range {
   const EntityRef _unit;
 };
 
+// Menus read the price and the tier from the backend's configuration, and battles from their own data.
+std::vector<Promise> ComparePrices(const Arena& arena, const std::string& card, const BuildingData* building) {
+  const auto& says = arena.Cards().Config().cards.At(card)->combatParameters.OrEmpty();
+  const auto exactly = [](std::string_view figure, std::int32_t said, std::int32_t done) {
+    return Promise{figure, static_cast<double>(said), static_cast<double>(done), 0};
+  };
+  if (building) return {exactly("supplies", says.supplyCost, building->cost)};
+  const auto& assets = arena.Assets();
+  for (const auto* const asset : assets.All())
+    if (const auto* const recruit = lockstep::AssetAs<RecruitConfig>(asset);
+        recruit && recruit->info.idHashcode == IdHash(card))
+      return {exactly("supplies", says.supplyCost, recruit->info.price.supply),
+              exactly("tier", says.tier, recruit->info.tier),
+              exactly("army", says.teamPointCost, assets.Find(recruit->info.descriptionAsset)->TeamPointsCost)};
+  throw InvalidOperationException(Format("Nobody can recruit {0}", card));
+}
+
 CardPromises MeasureCard(const Arena& arena, const std::string& card, std::int32_t mastery,
                          const Simulation::Log& log) {
   const CardFigures figures(arena.Assets());
@@ -140,11 +160,12 @@ CardPromises MeasureCard(const Arena& arena, const std::string& card, std::int32
   const auto says = CardFigures::WithLevels(building ? figures.Of(*building) : figures.Of(*unit),
                                             arena.Cards().Config(), card, 1, 0, mastery);
   Range range(arena, card, building != nullptr, mastery, log);
-  CardPromises measured{card, mastery, {}};
+  CardPromises measured{card, mastery, ComparePrices(arena, card, building)};
   auto& promises = measured.promises;
   if (unit) {
     const auto [speed, turn] = range.Drive();
-    promises = {{"speed", says.MovementSpeed, speed}, {"turning", says.RotationSpeed, turn}};
+    promises.push_back({"speed", says.MovementSpeed, speed});
+    promises.push_back({"turning", says.RotationSpeed, turn});
   }
   promises.push_back({"sight", says.ViewRange, range.Sight()});
   promises.push_back({"health", says.Health, range.Health()});
