@@ -81,6 +81,7 @@ TEST(AuthenticatorTest, FindsTheWayIn) {
        {{kWrong}, {kOk}, {kWrong}, {kOk}},
        {"old", "sign up", "new", "old"},
        "old"},
+      {"those that were good before are kept", "old", "s", {}, {{kOk}, {kWrong}}, {"old", "old again"}, "old"},
       {"silence changes nothing", "old", "s", {}, {{}, {kOk}}, {"old", "old"}, "old"},
   };
   for (const auto& one : cases) {
