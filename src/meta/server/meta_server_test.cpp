@@ -141,9 +141,9 @@ TEST_F(MetaServerTest, TellsOfLogins) {
 
   _meta.client->Disconnect();
   EXPECT_THAT(TakeEvents(), ElementsAre("lost"));
-  Login(2);  // as the same player: the client knows better
+  Login(2);
   Login(3);
-  EXPECT_THAT(TakeEvents(), ElementsAre("login", "profile 1", "login", "profile 1"));
+  EXPECT_THAT(TakeEvents(), ElementsAre("login", "profile 2", "login", "profile 3"));
   EXPECT_EQ(runs, 2);
 
   MetaServer::Disconnect();
@@ -249,6 +249,51 @@ TEST_F(MetaServerTest, DropsEditsWhenThePlayerChanges) {
   EXPECT_THAT(Saves(5), IsEmpty());
   Login(7);
   EXPECT_THAT(Saves(5), ::testing::Each(7));
+}
+
+// The game stays open on the computer, while the player goes on with his phone and pays there.
+TEST_F(MetaServerTest, KeepsItsOwnEditsAndThoseOfAnotherDevice) {
+  Initialize();
+  Login(1);
+  MetaServer::ModifyClientInfo([](auto& info) {
+    info.shopVisitsTotal = 7;
+    info.completedTutorials = {1, 2};
+    info.privateSubscriptionStatus = true;
+  });
+  EXPECT_THAT(Saves(2), ElementsAre(1));
+  _isSilent = true;
+  MetaServer::ModifyClientInfo([](auto& info) {  // which the backend may have heard, or not
+    info.botIndex = 5;
+    info.nextTutorialChapter = 1;
+    info.completedTutorials = {2, 3};
+    info.privateSubscriptionStatus = false;
+  });
+  EXPECT_THAT(Saves(1), ElementsAre(1));
+  _isSilent = false;
+  _meta.client->Disconnect();
+  EXPECT_THAT(Saves(2), IsEmpty());
+
+  Profile profile;
+  profile.info.Set().id = "";
+  auto& info = profile.clientInfo.Set();
+  info.battlesBot = 2;
+  info.shopVisitsTotal = 7;
+  info.nextTutorialChapter = 3;
+  info.completedTutorials = {1, 2, 4};
+  info.privateSubscriptionStatus = true;
+  info.pendingPurchasesByProductId["tokens"].Set();
+  constexpr auto kFieldOfLaterVersion = "\xba\x3e\x01n";
+  protomodel::Merge(kFieldOfLaterVersion, info);
+  _meta.SetLogin(profile, {});
+  MetaServer::Connect().Result();
+  EXPECT_THAT(Saves(2), ElementsAre(2));
+  const auto& own = *MetaServer::Profile()->clientInfo;
+  EXPECT_EQ(std::pair(own.shopVisitsTotal, own.botIndex), std::pair(7, 5));
+  EXPECT_TRUE(own.pendingPurchasesByProductId.Find("tokens"));
+  EXPECT_EQ(own.nextTutorialChapter, 3);
+  EXPECT_FALSE(own.privateSubscriptionStatus);
+  EXPECT_THAT(own.completedTutorials, ElementsAre(2, 4, 3));
+  EXPECT_THAT(protomodel::Serialize(own), ::testing::HasSubstr(kFieldOfLaterVersion));
 }
 
 TEST_F(MetaServerTest, TakesInPushes) {

@@ -1,9 +1,12 @@
 #include "meta/server/remote_server.h"
 
+#include <algorithm>
+#include <concepts>
 #include <utility>
 
 #include "framework/logging/log_manager.h"
 #include "meta/config/known_entries.h"
+#include "meta/rules/lists.h"
 #include "net/calls/match_calls.h"
 #include "platform/storage/player_keys.h"
 #include "platform/tasks/combine.h"
@@ -16,6 +19,8 @@
 namespace game {
 namespace {
 
+using protomodel::player::ClientInfo;
+
 const LoggerOf<RemoteServer> s_log;
 
 // Whether the player has gained, paid or chosen something. Logins and the client's own notes are no progress.
@@ -23,6 +28,33 @@ bool HasProgressed(const protomodel::player::Profile& before, protomodel::player
   now.info = before.info;
   now.clientInfo = before.clientInfo;
   return now != before;
+}
+
+// This device has edited a field of the client's part, and perhaps another one too. This one's value stays, but numbers
+// that both have edited, which count how far the player has come, take the larger one, and lists and maps the edits of
+// both.
+template <class T>
+void AddEdits(const T&, const T&, T&) {}
+template <std::integral T>
+void AddEdits(const T& saved, const T& others, T& own) {
+  if (others != saved) own = std::max(own, others);
+}
+template <class T>
+void AddEdits(const std::vector<T>& saved, const std::vector<T>& others, std::vector<T>& own) {
+  auto all = others;
+  std::erase_if(all, [&](const T& value) { return IsListed(value, saved) && !IsListed(value, own); });
+  for (const auto& value : own)
+    if (!IsListed(value, saved)) AddOnce(value, all);
+  own = std::move(all);
+}
+template <class K, class V>
+void AddEdits(const protomodel::Map<K, V>& saved, const protomodel::Map<K, V>& others, protomodel::Map<K, V>& own) {
+  auto all = others;
+  for (const auto& [key, value] : saved)
+    if (!own.Find(key)) all.Remove(key);
+  for (const auto& [key, value] : own)
+    if (const auto* const former = saved.Find(key); !former || *former != value) all.Set(key, value);
+  own = std::move(all);
 }
 
 }  // namespace
@@ -63,16 +95,21 @@ void RemoteServer::ListenToLogins() {
       this, [this](const ProfileChangedEvent& event) { _announcedProfile = event.profile; });
   keep(_services->OnLoginAccepted.Subscribe([this] {
     _hasLaterProfile = false;
+    _infoBeforeLogin = _savedInfo;
     _sinceLogin = Stopwatch();
   }));
   keep(_services->OnConnectionFail.Subscribe([this](const ClientException&) { Invoke<DisconnectedEvent>(); }));
   keep(_services->OnServerMaintenance.Subscribe([this](std::int64_t ends) { Invoke<MaintenanceEvent>(ends); }));
-  keep(_services->OnDisconnected.Subscribe([this] { Invoke<DisconnectedEvent>(); }));
+  keep(_services->OnDisconnected.Subscribe([this] {
+    std::exchange(_line, {}).Cancel();
+    Invoke<DisconnectedEvent>();
+  }));
   keep(_services->OnErrorReceived.Subscribe(
       [this](protomodel::rpc::RpcErrorType type) { Invoke<ServerErrorReceivedEvent>(type); }));
 }
 
 void RemoteServer::OnAuthenticated(std::shared_ptr<LoginResponse> response) {
+  if (response->profile) TakeEditsOfOthers(*response->profile);
   if (!_profile || !_hasLaterProfile) ApplyServerProfile(response->profile.Hold());
   if (response->configPartial) {
     _config = response->configPartial.Hold();
@@ -112,13 +149,33 @@ Task<> RemoteServer::AnnounceLogin(std::shared_ptr<LoginResponse> response) {
   if (response->profile) Invoke<ProfileChangedEvent>(_profile);
 }
 
+// The player may have gone on with another device, and paid there. What this one hasn't edited since its last save is
+// taken from there, but for the platform, which each device tells for itself.
+void RemoteServer::TakeEditsOfOthers(const protomodel::player::Profile& profile) {
+  if (!_infoBeforeLogin || _profile->Id() != profile.Id() || !profile.clientInfo) return;
+  auto& own = _profile->clientInfo.Set();
+  ClientInfo::VisitFields([&](int, std::string_view name, auto field) {
+    ClientInfo saved, edited;  // with this field alone
+    saved.*field = (*_infoBeforeLogin).*field;
+    edited.*field = own.*field;
+    const auto& others = (*profile.clientInfo).*field;
+    if (edited != saved)
+      AddEdits(saved.*field, others, own.*field);
+    else if (name != "platform")
+      own.*field = others;
+  });
+  own.unknownFields = profile.clientInfo->unknownFields;  // of a later version on the other device
+  if (_savedInfo == _infoBeforeLogin) _savedInfo = std::make_shared<ClientInfo>(*profile.clientInfo);
+}
+
 void RemoteServer::ApplyServerProfile(std::shared_ptr<protomodel::player::Profile> profile) {
   if (!profile || profile == _profile) return;
   const bool isOtherPlayer = !_profile || _profile->Id() != profile->Id();
-  if (isOtherPlayer)
-    SetPlayerOfKeys(profile->Id());
-  else if (_fetchedServerProfile)
+  if (isOtherPlayer) SetPlayerOfKeys(profile->Id());
+  if (!isOtherPlayer && _fetchedServerProfile)
     profile->clientInfo = protomodel::Part(_profile->clientInfo);  // a copy
+  else
+    _savedInfo = std::make_shared<ClientInfo>(profile->clientInfo.OrEmpty());
   _profile = std::move(profile);
   _fetchedServerProfile = true;
   _hasLaterProfile = true;
@@ -134,6 +191,7 @@ void RemoteServer::AnnounceProfile() {
 
 void RemoteServer::ResetFetchedProfileState() {
   _fetchedServerProfile = false;
+  _savedInfo = nullptr;
   std::exchange(_account, {}).Cancel();
   if (const auto save = std::exchange(_activeSaveRequest, nullptr)) save->TrySetResult();
 }
@@ -189,7 +247,7 @@ Task<> RemoteServer::ModifyClientInfoAsync(ClientInfoEdit action, CancellationTo
 Task<> RemoteServer::InternalUpdate() {
   if (!_fetchedServerProfile || !_config) co_return;
   for (const auto& rules : _rules) co_await rules->UpdateTimers();
-  co_await SaveClient();
+  if (!_services->IsDisconnected()) co_await SaveClient();
 }
 
 Task<> RemoteServer::SavePendingEdits() {
@@ -197,13 +255,14 @@ Task<> RemoteServer::SavePendingEdits() {
   if (_fetchedServerProfile && !_services->IsDisconnected()) co_await SaveClient();
 }
 
-// One save at a time: transports repeat what stays without an answer, and would do so behind a newer one.
+// One save at a time, and only on the line for which it was made: transports repeat what stays without an answer, and
+// would do so behind a newer one, or one of another device.
 Task<> RemoteServer::SaveClient() {
   if (!_activeSaveRequest || _isSaving) co_return;
   const auto save = std::exchange(_activeSaveRequest, nullptr);
   const auto account = _account.Token();
   const auto message = calls::SaveClient.Message(_profile->clientInfo);
-  const auto sent = Send(calls::SaveClient.Request(message), calls::SaveClient.retries);
+  const auto sent = Send(calls::SaveClient.Request(message, _line.Token()), calls::SaveClient.retries);
   _isSaving = true;
   co_await sent.Ended();
   _isSaving = false;
@@ -213,7 +272,9 @@ Task<> RemoteServer::SaveClient() {
   else if (error)
     s_log.Error(error, "The client's part of the profile can't be saved");
   const bool isAnswered = !error && sent.Result().response;
-  if (!isAnswered && !account.IsCancelled() && !_activeSaveRequest)
+  if (isAnswered)
+    _savedInfo = std::make_shared<ClientInfo>(message.clientInfo.OrEmpty());
+  else if (!account.IsCancelled() && !_activeSaveRequest)
     _activeSaveRequest = std::make_shared<SaveRequest>();
   save->TrySetResult();
 }

@@ -48,6 +48,7 @@ class RemoteServer final : public Implements<IServer> {
   template <class Push, class Handler>
   void On(RpcMethod method, Handler handler);
 
+  void TakeEditsOfOthers(const protomodel::player::Profile& profile);
   Task<> FetchProfile(CancellationToken token);
   void AnnounceProfile();
 
@@ -65,9 +66,13 @@ class RemoteServer final : public Implements<IServer> {
   std::shared_ptr<protomodel::config::Config> _config;
   bool _fetchedServerProfile = false;
   bool _hasLaterProfile = false;  // than that of the last login, whose configuration may still be on its way
+  // The client's part of the profile as this device has last got or saved it, and had before the last login.
+  std::shared_ptr<const protomodel::player::ClientInfo> _savedInfo;
+  std::shared_ptr<const protomodel::player::ClientInfo> _infoBeforeLogin;
   std::shared_ptr<const protomodel::player::Profile> _announcedProfile;
   Stopwatch _sinceLogin;             // since its answer has come
   CancellationTokenSource _account;  // cancelled when another one may come
+  CancellationTokenSource _line;     // cancelled when it breaks
 
   std::shared_ptr<SaveRequest> _activeSaveRequest;  // of edits that no save has taken along yet
   bool _isSaving = false;
