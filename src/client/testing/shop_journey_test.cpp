@@ -235,8 +235,18 @@ TEST_F(Journey, EveryPriceIsPaidOnceOrNotAtAll) {
 
 // A file of the configuration in which all costs ten times as much.
 std::string Dearer(const char* file) {
-  static const std::regex s_price("(priceAmount|firstPriceAmountInt|refreshPrice|levelUpCost)\": [1-9]\\d*");
+  static const std::regex s_price(
+      "(priceAmount|firstPriceAmountInt|refreshPrice|levelUpCost|nameChangePrice|skillBuyCost|\\d+)\": "
+      "[1-9]\\d*(?![\\d.])");
   return std::regex_replace(ReadFile(GameContentFolder() / file), s_price, "$&0");
+}
+
+void LogInAgain(Journey& journey, const std::string& config) {
+  const auto before = MetaServer::Config();
+  journey.RestartBackend(config);
+  journey.Until([&] { return MetaServer::Config() != before && !journey.Find("ReconnectMetaUIWindowCritical"); },
+                "the next login");
+  journey.Wait(1s);
 }
 
 TEST_F(Journey, NobodyPaysANewPriceWithoutSeeingIt) {
@@ -245,10 +255,7 @@ TEST_F(Journey, NobodyPaysANewPriceWithoutSeeingIt) {
     SCOPED_TRACE(sale.name);
     for (const auto* const step : sale.way) Click(step);
     Expect(sale.button);
-    const auto config = MetaServer::Config();
-    RestartBackend(Dearer(sale.call == RpcMethod::BuyBattlePassLevel ? "battle_pass.json" : "shop.json"));
-    Until([&] { return MetaServer::Config() != config && !Find("ReconnectMetaUIWindowCritical"); }, "the next login");
-    Wait(1s);
+    LogInAgain(*this, Dearer(sale.call == RpcMethod::BuyBattlePassLevel ? "battle_pass.json" : "shop.json"));
     const bool isOffer = sale.call == RpcMethod::PurchaseOffer;
     if (isOffer) Expect("SpecialOffers", "3000");
     const auto before = std::pair(Coins(), Tokens());
@@ -262,6 +269,76 @@ TEST_F(Journey, NobodyPaysANewPriceWithoutSeeingIt) {
     RestartBackend("");
     ReturnToMenu(*this);
   }
+}
+
+TEST_F(Journey, OtherScreensShowTheirNewPricesToo) {
+  Start({.player = "veteran"});
+  StandIn().EditProfile(MetaServer::Profile()->Id(),
+                        [](Profile& profile) { profile.gameInfo->usedFreeNameChangesCount = 100; });
+  const auto choosesSkill = [&](const char* card = "usa_infantry") {
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, card, false, "");
+    Click("Skills/ManageButton");
+    Click("SkillViews1/Choose");
+  };
+  struct Place {
+    const char* button;
+    const char* file;
+    std::function<void()> open;
+  };
+  const Place places[] = {
+      {"ConfirmAvailableMoney", "common.json",
+       [&] {
+         for (const auto* const step : {"AvatarButton", "ChangeNameButton", "PopupChangeNickname/InputField"})
+           Click(step);
+         Type("Oakfield");
+       }},
+      {"OfferSceneUIWindow/BuyButton", "shop.json",
+       [&] {
+         GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(GoTo<IOffersState>(
+             GlobalServices::Get<Resolver>(), {.Model = MetaServer::Profile()->GetOffer("officer")}));
+       }},
+      {"ItemsScrollView/BuyButton", "skills.json", choosesSkill},
+      {"SpinButton", "skills.json", choosesSkill},
+      {"ReRollButton", "skills.json",
+       [&] {
+         choosesSkill();
+         Click("SpinButton");
+       }},
+      {"BuyCurrencyWindow/Buy", "shop.json",
+       [&] {
+         StandIn().EditProfile(MetaServer::Profile()->Id(),
+                               [](Profile& profile) { profile.currencies[CurrencyId::SkillPoints] = 0; });
+         choosesSkill("usa_machine_gun");
+         Click("ItemsScrollView/BuyButton");
+       }},
+  };
+  for (const auto& place : places) {
+    SCOPED_TRACE(place.button);
+    place.open();
+    Expect(place.button);
+    const auto price = Texts(place.button).back();
+    RestartBackend(Dearer(place.file));
+    Expect(place.button, price + "0");
+    RestartBackend("");
+    ReturnToMenu(*this);
+  }
+}
+
+TEST_F(Journey, CoinsAreExchangedAtTheRateThatIsShown) {
+  Start({.player = "veteran"});
+  const auto edit = [&](void (*change)(Profile&)) {
+    const auto before = MetaServer::Profile();
+    StandIn().EditProfile(before->Id(), change);
+    Until([&] { return MetaServer::Profile() != before; }, "the new profile");
+  };
+  edit([](Profile& profile) { profile.currencies[CurrencyId::Coins] = 0; });
+  for (const auto* const step : {"ShopButton", "CratesTab", "Lootboxes/SlotCurrencyImage", "BuySingle"}) Click(step);
+  Expect("ExchangeCurrencyWindow", "14");
+  const auto tokens = Tokens();
+  edit([](Profile& profile) { profile.rating = {}; });  // In a lower league they are dearer.
+  Click("ExchangeCurrencyWindow/Confirm");
+  Expect("ExchangeCurrencyWindow", "15");
+  EXPECT_EQ(Tokens(), tokens);
 }
 
 TEST_F(Journey, WhoeverPressesUntilHeSeesWhatHeHasBoughtPaysOnce) {

@@ -15,6 +15,7 @@
 #include "meta/items/item_parser.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/rules/item_effects.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/profile_observer.h"
 #include "platform/localisation/localisation.h"
@@ -256,9 +257,17 @@ class BuyBattlePassState
     for (const auto& productId : {_season->productId, _season->advProductId})
       ZellAnalytics::ShowBattlePass(_offerId.empty() ? std::string(_season->id) : _offerId, productId,
                                     "fullScreenPopUp", payload.source, payload.navigationType);
+    Hold(FollowProfile(this, [this] { FollowSeason(); }));
     ShowTimer();
     const auto art = co_await Load(_season->buyWindowSprite);
     Window->SetArt(art, co_await Load(_season->superbItemBackSprite));
+  }
+  // A login may bring other goods for the same money.
+  void FollowSeason() {
+    const auto season = SeasonOfPlayer();
+    if (!season || season->id != _season->id || *season == *_season) return;
+    _season = season;
+    Window->SetSeason(*_season, _offerId);
   }
   // A picture that can't be loaded doesn't keep the player from buying.
   Task<Ref<Sprite>> Load(std::string address) {

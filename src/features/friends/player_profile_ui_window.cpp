@@ -68,7 +68,6 @@ void PopupChangeNickname::OnAwake() {
   _inputField->ValueChanged.Subscribe(this, &Self::UpdateState);
   _inputField->Submitted.Subscribe(this, &Self::OnSubmitted);
   _inputField->SetCharacterLimit(Settings().nameLengthMax);
-  SetText(_changePrice, Settings().nameChangePrice);
   _onProfile = FollowProfile(this, [this] { UpdateStateOfInput(); });
   UpdateStateOfInput();
 }
@@ -90,6 +89,7 @@ void PopupChangeNickname::UpdateState(const std::string& typed) {
   SetVisible(_confirmAvailable, canConfirm && isFree);
   SetVisible(_confirmAvailableMoney, canConfirm && !isFree);
   SetVisible(_confirmUnavailable, !canConfirm);
+  SetText(_changePrice, Settings().nameChangePrice);
   _changePrice->SetColor(canPay ? _enoughColor : _notEnoughColor);
   if (!isNew) return UpdateError(ErrorReason::None);
   if (!canConfirm) return UpdateError(ErrorReason::BadLength);

@@ -13,6 +13,7 @@
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
 #include "framework/utils/stable_sort.h"
+#include "meta/events/meta_events.h"
 #include "meta/rules/exchange_currency_ops.h"
 #include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
@@ -214,6 +215,8 @@ class BuyCurrencyState final : public OverlayState<BuyCurrencyWindow, IStateCont
     Hold(FollowProfile(this, [this] {
       if (_visit.isNeedless()) End(StateMachineInstruction::GoBack);
     }));
+    // A login may bring other packs, or prices.
+    Hold(MetaServer::Listen<AuthenticatedEvent>(this, [this](const auto&) { Window->SetUp(_visit); }));
     return CompletedTask();
   }
   Task<> Hide() override { return UIService::CloseWindow<BuyCurrencyWindow>(true); }  // as OpenPreviousWindow says
@@ -274,6 +277,7 @@ class CurrencyRefillService final : public Implements<ICurrencyRefillService> {
     const auto isConfirmed = std::make_shared<bool>(false);
     co_await RunAbove<ExchangeCurrencyState>({amount, tokens, isConfirmed});
     if (!*isConfirmed || !CanPay(co_await CheckAndRefill(CurrencyId::Tokens, tokens, true))) co_return false;
+    if (TokensFor(amount) != tokens) co_return co_await ExchangeCoins(amount);  // A login has brought another rate.
     co_return HasWorked(co_await AwaitAnswer(
         [=] { return MetaServer::ExchangeCurrency(CurrencyId::Tokens, CurrencyId::Coins, amount); }));
   }

@@ -13,6 +13,7 @@
 #include "framework/storage/player_prefs_wrap.h"
 #include "framework/utils/display_text.h"
 #include "meta/items/item_parser.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
@@ -118,6 +119,9 @@ void ShopBigStandardOfferSlot::OnWake() {
   _buyButton->ClickedAsync.Subscribe(this, &ShopBigStandardOfferSlot::BuyOffer);
   if (_infoButton) _infoButton->Clicked.Subscribe(this, &ShopBigStandardOfferSlot::OpenInfo);
   GlobalServices::Get<IapEventBus>()->Subscribe<IAPUpdatedEvent>(this, [this](const auto&) { UpdateOfferPrice(); });
+  _onProfile = FollowProfile(this, [this] {
+    if (MetaServer::Config()->GetOfferConfig(OfferId())) UpdateOfferPrice();
+  });
 }
 
 Task<> ShopBigStandardOfferSlot::InitializeInternal() {
@@ -132,7 +136,6 @@ Task<> ShopBigStandardOfferSlot::InitializeInternal() {
 void ShopBigStandardOfferSlot::Update(OfferPtr offer) {
   OfferSlotBase::Update(std::move(offer));
   SetQuantity();
-  UpdateOfferPrice();
   UpdateWatchAdsButton();
 }
 

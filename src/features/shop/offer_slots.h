@@ -108,6 +108,7 @@ class ShopBigStandardOfferSlot : public OfferSlotBase {
   std::vector<Ref<UIRewardCard>> _cardInstances;
   bool _isLocked = false;
   OneAtATime _purchase;
+  Subscription _onProfile;
 };
 
 // Shows the cheapest kind of the pass, and leads to the window in which all of them are bought.

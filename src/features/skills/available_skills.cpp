@@ -31,20 +31,21 @@ using simulation::CardSkillTriggerType;
 
 const LoggerOf<AvailableSkillsState> s_log;
 
-UIButtonState PriceState(bool canPay) { return canPay ? UIButtonState::Available : UIButtonState::NotAvailable; }
+UIButtonState StateOf(SkillPrice price) {
+  return price.CanPay ? UIButtonState::Available : UIButtonState::NotAvailable;
+}
 
 class TriggerDropdownComponent final : public ItemWithSpriteDropdownComponent<TriggerDropdownOption> {};
 class BuffDropdownComponent final : public ItemWithSpriteDropdownComponent<BuffDropdownOption> {};
 
 class AvailableSkillView final : public Component {
  public:
-  void Initialize(const AvailableSkillItemModel& model, int level, int cost, std::function<Task<>(std::string)> buy) {
+  void Initialize(const AvailableSkillItemModel& model, int level, std::function<Task<>(std::string)> buy) {
     _model = model;
     _buy = std::move(buy);
     _nameText->SetText(model.Name);
     _descriptionText->SetText(model.Description);
     _levelText->SetText(ShortLevelText(level));
-    SetText(_costText, cost);
     _rarityFrontHexagon->SetColor(VisualConfigProvider::RarityResourcesConfig()
                                       .GetRaritySettings(DefaultSkillRarity)
                                       .glowSettings.skillFrontColor);
@@ -53,7 +54,10 @@ class AvailableSkillView final : public Component {
   }
   const AvailableSkillItemModel& Model() const { return _model; }
   bool HasEffectType(EffectType type) const { return std::ranges::count(_model.EffectTypes, type) > 0; }
-  void ApplyButtonState(UIButtonState state) { _buyButtonStateApplier->ApplyState(state); }
+  void SetPrice(SkillPrice price) {
+    SetText(_costText, price.Cost);
+    _buyButtonStateApplier->ApplyState(StateOf(price));
+  }
 
   void Visit(Fields& fields) override {
     fields("_skillIcon", _skillIcon);
@@ -93,7 +97,6 @@ class AvailableSkillsView final : public RawLightUIWindow<AvailableSkillsView>,
  public:
   void Initialize(AvailableSkillsViewModel model) override {
     Uninitialize();
-    SetText(_spinCostText, model.SpinCost);
     _performLuckySpin = model.PerformLuckySpin;
     _triggersDropdown->Initialize(std::move(model.TriggerDropdownModel), [this](const auto& option) {
       _trigger = option;
@@ -105,15 +108,16 @@ class AvailableSkillsView final : public RawLightUIWindow<AvailableSkillsView>,
     });
     for (const auto& skill : model.AvailableSkillModels) {
       const auto view = _skillViewPool->GetOrCreate(_skillViewContainer);
-      view->Initialize(skill, model.Level, model.BuyCost, model.Buy);
+      view->Initialize(skill, model.Level, model.Buy);
       _skillViews.push_back(view);
     }
     Filter().Forget();
   }
 
-  void SetAvailability(bool canBuy, bool canSpin) override {
-    for (const auto& view : _skillViews) view->ApplyButtonState(PriceState(canBuy));
-    _spinButtonStateApplier->ApplyState(PriceState(canSpin));
+  void SetPrices(SkillPrice buy, SkillPrice spin) override {
+    for (const auto& view : _skillViews) view->SetPrice(buy);
+    SetText(_spinCostText, spin.Cost);
+    _spinButtonStateApplier->ApplyState(StateOf(spin));
   }
 
   void Uninitialize() override {
@@ -258,12 +262,8 @@ Task<> AvailableSkillsState::Prepare(AvailableSkillsStatePayload payload) {
   _payload = payload;
   const auto config = MetaServer::Config();
   const auto profile = MetaServer::Profile();
-  _buyCost = config->skillCollection.OrEmpty().settings.OrEmpty().skillBuyCost;
-  _spinCost = UnitSkills::RollCost(profile->inventory.OrEmpty().cards.Get(payload.UnitCardId).OrEmpty(), *config);
   AvailableSkillsViewModel model{.BuffsDropdownModel = MakeBuffFilter(_filters->Benefits(*config, payload.SkillLevel)),
                                  .Level = payload.SkillLevel,
-                                 .BuyCost = _buyCost,
-                                 .SpinCost = _spinCost,
                                  .Buy = [this](std::string id) { return BuySkill(std::move(id)); },
                                  .PerformLuckySpin = [this] { return PerformLuckySpin(); }};
   for (const auto& id : UnitSkills::AvailableIds(*profile, *config, payload.UnitCardId, payload.SlotIdx))
@@ -271,26 +271,31 @@ Task<> AvailableSkillsState::Prepare(AvailableSkillsStatePayload payload) {
       model.AvailableSkillModels.push_back(std::move(item));
   model.TriggerDropdownModel = co_await MakeTriggerFilter(_filters->Triggers(*config), _assets, UntilStop());
   Window->Initialize(std::move(model));
-  UpdatePurchaseAvailability();
+  UpdatePrices();
   SaveCheckpoint();
-  Hold(FollowProfile(this, [this] { UpdatePurchaseAvailability(); }));
+  Hold(FollowProfile(this, [this] { UpdatePrices(); }));
 }
 
-void AvailableSkillsState::UpdatePurchaseAvailability() {
+// A login may bring new ones.
+void AvailableSkillsState::UpdatePrices() {
+  const auto config = MetaServer::Config();
   const auto profile = MetaServer::Profile();
-  Window->SetAvailability(profile->IsEnoughCurrency(SkillCurrency, _buyCost),
-                          profile->IsEnoughCurrency(SkillCurrency, _spinCost));
+  _buyCost = config->skillCollection.OrEmpty().settings.OrEmpty().skillBuyCost;
+  _spinCost = UnitSkills::RollCost(profile->inventory.OrEmpty().cards.Get(_payload.UnitCardId).OrEmpty(), *config);
+  Window->SetPrices({_buyCost, profile->IsEnoughCurrency(SkillCurrency, _buyCost)},
+                    {_spinCost, profile->IsEnoughCurrency(SkillCurrency, _spinCost)});
 }
 
-// After a refill the player taps again: he may have changed his mind.
+// After a refill, or a change of the price, the player taps again: he may have changed his mind.
 Task<> AvailableSkillsState::BuySkill(std::string skillId) {
   const auto turn = Payment.TryEnter();
   if (!turn) co_return;
   const auto profile = MetaServer::Profile();
   const auto& card = profile->inventory.OrEmpty().cards.Get(_payload.UnitCardId).OrEmpty();
   if (card.skillBySlot.Get(_payload.SlotIdx).OrEmpty().id == skillId) co_return;  // put there since the list was made
-  if (!profile->IsEnoughCurrency(SkillCurrency, _buyCost)) {
-    co_await CheckAndRefill(_buyCost);
+  const int cost = _buyCost;
+  if (!profile->IsEnoughCurrency(SkillCurrency, cost)) {
+    co_await CheckAndRefill(cost);
     co_return;
   }
   if (!co_await Ask({.TitleText = Translate("UnitSkills/BUY_SKILL_CONFIRMATION_TITLE"),
@@ -298,24 +303,26 @@ Task<> AvailableSkillsState::BuySkill(std::string skillId) {
                      .AcceptButton = {.Text = Translate("Common/CONFIRM_COMMON"), .Style = ButtonStyle::Green},
                      .CancelButton = {Translate("Common/CANCEL")},
                      .DisableBackgroundCloseAction = true},
-                    UntilStop()))
+                    UntilStop()) ||
+      cost != _buyCost)
     co_return;
   const auto skill = co_await SetSkill({_payload.UnitCardId, _payload.SlotIdx}, skillId, UntilStop());
   if (!skill) co_return;
-  SendSkillPurchaseEvent(_payload.UnitCardId, _payload.SlotIdx, _buyCost);
+  SendSkillPurchaseEvent(_payload.UnitCardId, _payload.SlotIdx, cost);
   End(StateMachineInstruction::GoBack);
 }
 
 Task<> AvailableSkillsState::PerformLuckySpin() {
   const auto turn = Payment.TryEnter();
   if (!turn) co_return;
-  if (!MetaServer::Profile()->IsEnoughCurrency(SkillCurrency, _spinCost)) {
-    co_await CheckAndRefill(_spinCost);
+  const int cost = _spinCost;
+  if (!MetaServer::Profile()->IsEnoughCurrency(SkillCurrency, cost)) {
+    co_await CheckAndRefill(cost);
     co_return;
   }
   const auto skill = co_await SetSkill({_payload.UnitCardId, _payload.SlotIdx}, "", UntilStop());
   if (!skill) co_return;
-  SendSpinSkillEvent(_payload.UnitCardId, _payload.SlotIdx, _spinCost);
+  SendSpinSkillEvent(_payload.UnitCardId, _payload.SlotIdx, cost);
   co_await RunChild(
       GoTo<IUnitSkillLuckySpinState>(Services, {.CardId = _payload.UnitCardId,
                                                 .SkillIdx = _payload.SlotIdx,

@@ -41,13 +41,16 @@ using BuffDropdownOption = std::optional<EffectType>;
 inline constexpr auto AnyTrigger = "Any";
 inline constexpr auto AnyBuff = EffectType::None;
 
+struct SkillPrice {
+  int Cost = 0;
+  bool CanPay = false;
+};
+
 struct AvailableSkillsViewModel {
   std::vector<AvailableSkillItemModel> AvailableSkillModels;
   ItemWithSpriteDropdownComponentModel<TriggerDropdownOption> TriggerDropdownModel;
   ItemWithSpriteDropdownComponentModel<BuffDropdownOption> BuffsDropdownModel;
   int Level = DefaultSkillLevel;
-  int BuyCost = 0;
-  int SpinCost = 0;
   std::function<Task<>(std::string skillId)> Buy;
   std::function<Task<>()> PerformLuckySpin;
 };
@@ -66,7 +69,7 @@ class SkillFilters final : public Object {
 class IAvailableSkillsView : public Implements<IUISystem> {
  public:
   virtual void Initialize(AvailableSkillsViewModel model) = 0;
-  virtual void SetAvailability(bool canBuy, bool canSpin) = 0;
+  virtual void SetPrices(SkillPrice buy, SkillPrice spin) = 0;
   virtual void Uninitialize() = 0;
 };
 
@@ -83,7 +86,7 @@ class AvailableSkillsState final : public OverlayState<IAvailableSkillsView, IAv
 
   Task<> BuySkill(std::string skillId);
   Task<> PerformLuckySpin();
-  void UpdatePurchaseAvailability();
+  void UpdatePrices();
 
   const std::shared_ptr<IAssetProvider> _assets;
   const std::shared_ptr<SkillFilters> _filters;

@@ -11,13 +11,13 @@
 #include "framework/utils/collections.h"
 #include "framework/utils/display_text.h"
 #include "meta/rules/unit_skills.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/animation/animator.h"
 #include "platform/audio/sound.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "ui/popups/something_went_wrong.h"
-#include "ui/routes/purchases.h"
 #include "ui/visual/item_looks.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/hold_button.h"
@@ -117,7 +117,6 @@ class UnitSkillLuckySpinView final : public RawLightUIWindow<UnitSkillLuckySpinV
  public:
   Task<> Initialize(UnitSkillLuckySpinViewModel model, CancellationToken token) override {
     _reRoll = model.ReRoll;
-    _reRollCost->SetText(model.ReRollCost);
     const bool hasChoice = !model.OldSkillModel.Skill.Id.empty();
     SetVisible(_oldSkillView, hasChoice);
     std::vector<Task<>> loads{_newSkillView->Initialize(model.NewSkillModel, model.Level, token)};
@@ -131,8 +130,9 @@ class UnitSkillLuckySpinView final : public RawLightUIWindow<UnitSkillLuckySpinV
     if (!token.IsCancelled()) _roulette->Initialize(std::move(wheel));
   }
 
-  void SetReRollButtonState(bool isAvailable) override {
-    _reRollButtonStateApplier->ApplyState(isAvailable ? UIButtonState::Available : UIButtonState::NotAvailable);
+  void SetReRollPrice(const std::string& cost, bool canPay) override {
+    _reRollCost->SetText(cost);
+    _reRollButtonStateApplier->ApplyState(canPay ? UIButtonState::Available : UIButtonState::NotAvailable);
   }
 
   void RunRoulette() override {
@@ -216,9 +216,7 @@ UnitSkillLuckySpinItemModel MakeItem(const Config& config, const std::string& sk
 
 Task<> UnitSkillLuckySpinState::Prepare(UnitSkillLuckySpinStatePayload payload) {
   _payload = std::move(payload);
-  Listen(_refill->RefillSuccess, [this](protomodel::common::CurrencyId currency) {
-    if (currency == SkillCurrency) UpdateReRollAvailability();
-  });
+  Hold(FollowProfile(this, [this] { UpdateReRollPrice(); }));
   return InitializeView();
 }
 
@@ -235,7 +233,6 @@ Task<> UnitSkillLuckySpinState::InitializeView() {
                              _payload.Level),
       .NewSkillModel = MakeReward(_payload.TargetSkill, [this] { return SelectNewSkill(); }),
       .OldSkillModel = MakeReward(_payload.PreviousSkill, [this] { return SelectOldSkill(); }),
-      .ReRollCost = ToShortString(std::int64_t{ReRollCost()}),
       .ReRoll = [this] { return ReRoll(); }};
   for (const auto& id : ids) {
     const auto rarity = static_cast<Rarity>(
@@ -243,7 +240,7 @@ Task<> UnitSkillLuckySpinState::InitializeView() {
     model.Items.push_back(MakeItem(*config, id, DefaultSkillRarity, rarity, _payload.Level));
   }
   co_await Window->Initialize(std::move(model), UntilStop());
-  UpdateReRollAvailability();
+  UpdateReRollPrice();
 }
 
 UnitSkillLuckySpinRewardModel UnitSkillLuckySpinState::MakeReward(const SpunSkill& skill,
@@ -267,8 +264,10 @@ int UnitSkillLuckySpinState::ReRollCost() const {
   return -1;
 }
 
-void UnitSkillLuckySpinState::UpdateReRollAvailability() {
-  Window->SetReRollButtonState(MetaServer::Profile()->IsEnoughCurrency(SkillCurrency, ReRollCost()));
+void UnitSkillLuckySpinState::UpdateReRollPrice() {
+  const auto cost = ReRollCost();
+  Window->SetReRollPrice(ToShortString(std::int64_t{cost}),
+                         MetaServer::Profile()->IsEnoughCurrency(SkillCurrency, cost));
 }
 
 Task<> UnitSkillLuckySpinState::ReRoll() {

@@ -8,7 +8,6 @@
 
 #include "features/skills/skill_payments.h"
 #include "platform/tasks/one_at_a_time.h"
-#include "ui/routes/purchases.h"
 #include "ui/states/overlay_state.h"
 
 namespace game::skills {
@@ -47,14 +46,13 @@ struct UnitSkillLuckySpinViewModel {
   UnitSkillLuckySpinItemModel TargetItem;
   UnitSkillLuckySpinRewardModel NewSkillModel;
   UnitSkillLuckySpinRewardModel OldSkillModel;  // without a skill there is nothing to choose
-  std::string ReRollCost;
   std::function<Task<>()> ReRoll;
 };
 
 class IUnitSkillLuckySpinView : public Implements<IUISystem> {
  public:
   virtual Task<> Initialize(UnitSkillLuckySpinViewModel model, CancellationToken token) = 0;
-  virtual void SetReRollButtonState(bool isAvailable) = 0;
+  virtual void SetReRollPrice(const std::string& cost, bool canPay) = 0;
   virtual void RunRoulette() = 0;
 };
 
@@ -65,8 +63,7 @@ class UnitSkillLuckySpinState final : public OverlayState<IUnitSkillLuckySpinVie
  public:
   static constexpr int MaxItemsInRoulette = 30;
 
-  UnitSkillLuckySpinState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ICurrencyRefillService> refill)
-      : OverlayState(std::move(resolver)), _refill(std::move(refill)) {}
+  using OverlayState::OverlayState;
 
  private:
   Task<> Prepare(UnitSkillLuckySpinStatePayload payload) override;
@@ -77,12 +74,11 @@ class UnitSkillLuckySpinState final : public OverlayState<IUnitSkillLuckySpinVie
   Task<> InitializeView();
   UnitSkillLuckySpinRewardModel MakeReward(const SpunSkill& skill, std::function<Task<>()> onSelect) const;
   int ReRollCost() const;
-  void UpdateReRollAvailability();
+  void UpdateReRollPrice();
   Task<> ReRoll();
   Task<> SelectNewSkill();
   Task<> SelectOldSkill();
 
-  const std::shared_ptr<ICurrencyRefillService> _refill;
   UnitSkillLuckySpinStatePayload _payload;  // with the skills of the last turn
   OneAtATime _payment;
 };
