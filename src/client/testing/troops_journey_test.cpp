@@ -144,6 +144,16 @@ TEST_P(TroopsJourney, ANewPlayerKeepsAUnitThatCapturesPoints) {
   Leave();
 }
 
+TEST_P(TroopsJourney, WhoOwnsNoUnitThatCapturesPointsIsLetOut) {
+  Start({.player = "veteran", .isPhone = GetParam()});
+  StandIn().EditProfile(MetaServer::Profile()->Id(),
+                        [](Profile& profile) { profile.inventory->cards.Remove("usa_infantry"); });
+  Until([] { return !MetaServer::Profile()->IsCardInInventory("usa_infantry"); }, "the profile without the card");
+  Click("TroopsButton");
+  Expect(kTroops);
+  Leave();
+}
+
 TEST_P(TroopsJourney, ACardOpensItsNationAtOnce) {
   constexpr auto kCard = "germany_infantry";
   Start({.player = "recruit", .isPhone = GetParam()});

@@ -152,11 +152,11 @@ void CardCollectionScreen::Release() {
 
 bool CardCollectionScreen::HasConqueror() const {
   const auto config = MetaServer::Config();
-  const auto isConqueror = [&](const auto& id) {
+  const auto isConqueror = [&, nation = _inventory->SelectedNation()](const auto& id) {
     const auto& card = config->cards.Get(id);
-    return card && IsConqueror(*card);
+    return card && card->nation == nation && IsConqueror(*card);
   };
-  // A player who owns no such unit may leave the screen without one.
+  // A player who owns no such unit of the nation may leave the screen without one.
   return std::ranges::any_of(_inventory->GetCurrentDeckCards(), isConqueror) ||
          std::ranges::none_of(_inventory->cards, [&](const auto& owned) { return isConqueror(owned.first); });
 }
