@@ -8,6 +8,7 @@
 #include "battle/contracts/game_recording.h"
 #include "battle/contracts/rts_game.h"
 #include "battle/launch/battle_loading_steps.h"
+#include "battle/online/deadline.h"
 #include "battle/session/battle_resources_load_utils.h"
 #include "battle/session/completed_tutorial_battles.h"
 #include "battle/signals/communications_initializer.h"
@@ -72,7 +73,7 @@ Task<bool> SessionLocalGameLoadController::StartLocalGame() {
   const auto scenes = BattleScenes::Of(_runtimeConfig);
   BattleAnalytics::BattleStats().mapName = scenes.scene;
   const auto& opponent = SeatParticipants();
-  if (!co_await BeginMatch(MakeMatchState(*_battleModeProvider, opponent.rating, opponent.nation))) co_return false;
+  if (!co_await BeginMatchSoon(MakeMatchState(*_battleModeProvider, opponent.rating, opponent.nation))) co_return false;
 
   const auto timeBeforeVersusScreen = GameTime::RealNow();
   co_await Step(ShowVersusScreen(scenes.scene));
@@ -126,6 +127,16 @@ Task<> SessionLocalGameLoadController::Step(Task<> step) const {
 
 Task<bool> SessionLocalGameLoadController::BeginMatch(protomodel::requests::MatchState state) const {
   const bool hasBegun = co_await MetaServer::BeginMatch(std::move(state), _battle);
+  _battle.ThrowIfCancelled();
+  co_return hasBegun;
+}
+
+Task<bool> SessionLocalGameLoadController::BeginMatchSoon(protomodel::requests::MatchState state) const {
+  constexpr std::chrono::seconds kLongestWait{60};  // Later the player may have left his device.
+  CancellationTokenSource call(_battle);
+  const auto beginning = MetaServer::BeginMatch(std::move(state), call.Token());
+  if (!co_await online::Deadline(kLongestWait, _battle).WaitUntil([&] { return beginning.IsDone(); })) call.Cancel();
+  const bool hasBegun = co_await beginning;
   _battle.ThrowIfCancelled();
   co_return hasBegun;
 }

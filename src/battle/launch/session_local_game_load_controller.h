@@ -40,6 +40,8 @@ class SessionLocalGameLoadController : public virtual Object {
   // Awaits a step, and goes no further where the battle has ended meanwhile.
   Task<> Step(Task<> step) const;
   Task<bool> BeginMatch(protomodel::requests::MatchState state) const;
+  // The same for a battle that counts. It doesn't begin by itself when the backend comes back after a long time.
+  Task<bool> BeginMatchSoon(protomodel::requests::MatchState state) const;
   Task<> ShowVersusScreen(std::string sceneName) const;
   // Scripted battles go by the game's scaled time, others by the real one.
   Ref<lockstep::SessionRunner> StartLocalGameInternal(bool forcesScaledTime = false) const;

@@ -316,6 +316,19 @@ TEST_F(HubJourney, TheSearchCanBeCancelledTheMapIsExplainedAndEachMapTutorialHol
   screen->Hide(false).Forget();
 }
 
+TEST_F(HubJourney, NoBattleBeginsByItselfLongAfterTheSearch) {
+  StartInMenu({.player = "veteran"});
+  AllowError("BeginMatch");
+  StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::BeginMatch);
+  for (const std::string button : {"BattleButton", "OneAgainstOne/Available", "StartBattleButton"}) Click(button);
+  Expect("UIWidgetPopupSomethingWentWrong");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Close();
+  ExpectMenu();
+  Wait(1min);
+  EXPECT_EQ(TopWindow(), kMenu);
+}
+
 TEST_F(HubJourney, ATeamChoosesItsMapGetsReadyAndStarts) {
   StartInMenu({.player = "returning"});
   const Partner partner(Settings());
