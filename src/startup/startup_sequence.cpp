@@ -16,6 +16,7 @@
 #include "battle/views/view_helpers.h"
 #include "features/events/card_sources/card_caches.h"
 #include "features/friends/friends.h"
+#include "features/game_over/game_over.h"
 #include "features/login/code_link.h"
 #include "features/login/social_accounts.h"
 #include "features/purchases/purchases.h"
@@ -278,7 +279,9 @@ const std::vector<Stage>& StartupSequence::Stages() {
       {PCSocialAuthentication, {{"first sign-in", &S::AskForOldAccount}}},
       {SettingsInit, {{"settings", &S::ApplySettings}, {"watermark", &S::Use<&ShowWatermark>}}},
       {VideoAdsInit, {{"ads", &S::Use<&StartVideoAds>}}},
-      {WasConnectedToServer, {{"friend recommendations", &S::Use<&friends::StartRecommendations>}}},
+      {WasConnectedToServer,
+       {{"friend recommendations", &S::Use<&friends::StartRecommendations>},
+        {"the last victory", &S::Use<&game_over::TellLastVictory>}}},
       {AnalyticsInit,
        {{"attribution", &S::Leave<&AttributionInitialize::Initialize>},
         {"attribution of links", &S::Call<&AttributionListener::StartListening>},

@@ -6,6 +6,7 @@
 
 namespace game {
 class ContainerBuilder;
+class Resolver;
 struct MatchData;
 }  // namespace game
 
@@ -19,5 +20,7 @@ class IGameOverObserver : public virtual Object {
 };
 
 void RegisterGameOver(ContainerBuilder& builder);
+// The backend may have been away when the last battle was won, and until the game was closed.
+void TellLastVictory(Resolver& services);
 
 }  // namespace game::game_over

@@ -18,6 +18,7 @@
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/battle_services.h"
 #include "framework/locators/global_services.h"
+#include "framework/time/time_service.h"
 #include "meta/rules/subscription_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"
@@ -364,6 +365,23 @@ TEST_F(GameOverJourney, ClosingTheGameInARankedBattleIsADefeatUnlessItIsWon) {
     EXPECT_EQ(after.won, before.won + (isWon ? 1 : 0));
     EXPECT_EQ(after.lost, before.lost + (isWon ? 0 : 1));
     EXPECT_EQ(after.rating > before.rating, isWon);
+  }
+}
+
+TEST_F(GameOverJourney, AVictoryCountsThoughTheGameIsClosedBeforeTheBackendIsBack) {
+  Start({.player = "veteran"});
+  for (const auto mode : {BattleMode::PvpMode1X1, BattleMode::RankedMatches}) {
+    const Account before;
+    StartBattle(mode);
+    RestartBackend();
+    StandIn().SetStatus({ServerStatus::Mode::Maintenance, ToEpochMilli(DeviceClock::UtcNow()) + 600'000});
+    Win();
+    Expect("MaintenancePopup");
+    Restart();
+    BattleServices::DeInitialise();  // as the program's end would have done
+    Until([&] { return Account().won == before.won + 1; }, "the victory");
+    EXPECT_EQ(Account().lost, before.lost);
+    EXPECT_GT(Account().rating, before.rating);
   }
 }
 

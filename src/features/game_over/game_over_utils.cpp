@@ -1,19 +1,29 @@
 #include "features/game_over/game_over_utils.h"
 
+#include <limits>
+
 #include "battle/content/engine_db.h"
 #include "battle/content/runtime_config_container.h"
 #include "battle/contracts/battle_mode_provider.h"
 #include "battle/contracts/rts_game.h"
 #include "battle/launch/bot_profile_creator.h"
 #include "battle/session/gameplay_stopwatch.h"
+#include "features/game_over/game_over.h"
 #include "framework/locators/battle_services.h"
+#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
+#include "framework/storage/data_provider.h"
 #include "meta/needs/need_event_sender.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/call_safely.h"
+#include "platform/core/container.h"
 #include "platform/localisation/localisation.h"
+#include "platform/storage/player_keys.h"
 #include "protomodel/clock.h"
 #include "protomodel/match/match.proto.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/rpc/rpc.proto.h"
+#include "protomodel/runtime/json.h"
 #include "services/guidance/tutorial_controller.h"
 #include "services/guidance/tutorial_step_data.h"
 #include "telemetry/analytics/battle_analytics.h"
@@ -45,6 +55,17 @@ Task<MatchOutcome> CompleteHardTutorialBattle(MatchPtr match, battle::BattleDesc
   return MetaServer::CompleteTutorialBattle(battle.TutorialBattleId, match->matchStatistics);
 }
 
+std::string VictoryKey() { return KeyOfPlayer("LastVictory"); }
+
+// For the next start, if the game is closed before the backend has answered.
+void KeepVictory(const MatchData& match) {
+  protomodel::rpc::WinMatchRequest victory;
+  victory.matchId = MetaServer::Profile()->gameInfo.OrEmpty().lastBattle.OrEmpty().matchId;
+  victory.EndMatchParameters = match.matchStatistics;
+  victory.matchState = match.matchState;
+  GlobalServices::Get<IDataProvider>()->SetAsync(VictoryKey(), protomodel::ToJson(victory)).Forget();
+}
+
 Task<MatchOutcome> ProcessVictory(MatchPtr match) {
   MetaServer::ModifyClientInfo([](auto& info) { ++info.battlesBot; });
   const bool isEasyGame = session::GameplayStopwatch::Instance()->IsEasyGame() && !launch::BotSettingsContainer::IsFTUE;
@@ -65,6 +86,7 @@ Task<MatchOutcome> ProcessVictory(MatchPtr match) {
         co_await MetaServer::CompleteTutorialBattle(protomodel::tutorial::TutorialBattle::Hard, match->matchStatistics);
     ZellAnalytics::EngagementEvent(EngagementEvents::hardTutorialFinished);
   } else {
+    KeepVictory(*match);
     outcome = co_await MetaServer::WinMatch(match->matchStatistics, match->matchState, isEasyGame, BotsAmount());
   }
 
@@ -142,6 +164,20 @@ std::string GameOverUtils::GetReasonText(const MatchData& match) {
 bool GameOverUtils::IsHardTutorialBattle() {
   const auto battle = BattleServices::Get<battle::IBattleModeProvider>();
   return battle && battle->IsTutorialBattle() && !battle->IsSoftTutorial;
+}
+
+void TellLastVictory(Resolver& services) {
+  CallSafely([&] {
+    const auto kept = services.Resolve<IDataProvider>()->Get<std::string>(VictoryKey());
+    if (kept.empty()) return;
+    const auto victory = protomodel::FromJson<protomodel::rpc::WinMatchRequest>(kept, true);
+    const auto profile = MetaServer::Profile();
+    const auto& battle = profile->gameInfo.OrEmpty().lastBattle.OrEmpty();
+    if (battle.completed || battle.matchId != victory.matchId) return;
+    MetaServer::WinMatch(victory.EndMatchParameters.OrEmpty(), victory.matchState.OrEmpty(), false,
+                         std::numeric_limits<int>::max())
+        .Forget();
+  });
 }
 
 bool IsSubscriptionActive() {
