@@ -137,6 +137,19 @@ TEST_P(ShopJourney, TheTokensComeOnceHoweverThePurchaseBreaks) {
   EXPECT_THAT(Log(), Not(HasSubstr("\"Payload\"")));
 }
 
+// The account's other devices don't know of this one's store. They may buy the same, or be started so often that the
+// purchase counts as forgotten.
+TEST_P(ShopJourney, WhatIsPaidLaterComesWhateverAnotherDeviceDoesMeanwhile) {
+  StartInShop({});
+  OpenTokens();
+  const auto before = Tokens();
+  Click("Tokens/Buy", 2);
+  ClickText("Pay later");
+  CloseNotes();
+  MetaServer::ModifyClientInfo([](auto& info) { info.pendingPurchasesByProductId.Clear(); });
+  Until([&] { return Tokens() == before + 100; }, "the tokens");
+}
+
 TEST_F(Journey, WhatIsBoughtIsShownBeforeAGiftThatCameMeanwhile) {
   Start({.player = "veteran"});
   Click("ShopButton");

@@ -6,6 +6,8 @@
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "net/calls/match_calls.h"
+#include "platform/storage/player_keys.h"
+#include "platform/storage/player_prefs.h"
 #include "platform/tasks/combine.h"
 #include "protomodel/clock.h"
 #include "protomodel/config/config.h"
@@ -25,6 +27,10 @@ constexpr std::chrono::seconds kLongestSave{15};
 const LoggerOf<ProductCacheHelper> s_log;
 
 const ClientInfo& Info() { return MetaServer::Profile()->clientInfo.OrEmpty(); }
+
+// What this device's store is being paid for. The account's entry may be gone by then: other devices don't know of this
+// store's purchases, let the entries grow old with each of their starts, and buy the same product.
+std::string KeyOnDevice(const std::string& productId) { return KeyOfPlayer("PendingPurchase:" + productId); }
 
 void Write(const std::string& productId, const ItemData& item) {
   PendingPurchaseData entry;
@@ -47,6 +53,11 @@ Task<> SaveForCertain(std::string productId) {
   }
 }
 
+void RemoveEntry(const std::string& productId) {
+  MetaServer::ModifyClientInfo([&](ClientInfo& info) { info.pendingPurchasesByProductId.Remove(productId); });
+  s_log.Information("RemoveFromCache ({0})", productId);
+}
+
 // Older versions have noted the bare part of an offer.
 ItemData WithOffer(const std::string& itemId) {
   for (const auto& offer : MetaServer::Profile()->offersCollection.OrEmpty().activeOffers) {
@@ -59,11 +70,12 @@ ItemData WithOffer(const std::string& itemId) {
 }  // namespace
 
 bool ProductCacheHelper::IsProductIdCached(const std::string& productId) {
-  return Info().pendingPurchasesByProductId.Find(productId);
+  return PlayerPrefs::HasKey(KeyOnDevice(productId)) || Info().pendingPurchasesByProductId.Find(productId);
 }
 
 ItemData ProductCacheHelper::GetCachedItem(const std::string& productId) {
-  return ItemData::DeserializeFromString(Info().pendingPurchasesByProductId.Get(productId).OrEmpty().itemId);
+  const std::string ofAccount = Info().pendingPurchasesByProductId.Get(productId).OrEmpty().itemId;
+  return ItemData::DeserializeFromString(PlayerPrefs::GetString(KeyOnDevice(productId), ofAccount));
 }
 
 Task<ProductCacheHelper::Caching> ProductCacheHelper::CacheItemAsync(std::string productId, ItemData item) {
@@ -75,20 +87,22 @@ Task<ProductCacheHelper::Caching> ProductCacheHelper::CacheItemAsync(std::string
     RemoveFromCache(productId);
     co_return Caching::NotSaved;
   }
+  PlayerPrefs::SetString(KeyOnDevice(productId), item.SerializeToString());
+  PlayerPrefs::Save();
   s_log.Information("CacheItemId ({0}, {1})", productId, item.SerializeToString());
   co_return Caching::Cached;
 }
 
 void ProductCacheHelper::UpdateLifetime(const std::string& productId) {
-  if (!IsProductIdCached(productId)) return;
+  if (!Info().pendingPurchasesByProductId.Find(productId)) return;
   MetaServer::ModifyClientInfo(
       [&](ClientInfo& info) { info.pendingPurchasesByProductId[productId].Set().lifetime = kStarts; });
 }
 
 void ProductCacheHelper::RemoveFromCache(const std::string& productId) {
   if (!IsProductIdCached(productId)) return;
-  MetaServer::ModifyClientInfo([&](ClientInfo& info) { info.pendingPurchasesByProductId.Remove(productId); });
-  s_log.Information("RemoveFromCache ({0})", productId);
+  PlayerPrefs::DeleteKey(KeyOnDevice(productId));
+  RemoveEntry(productId);
 }
 
 void ProductCacheHelper::Migrate() {
@@ -107,7 +121,7 @@ void ProductCacheHelper::InvalidateCachedPurchases() {
   MetaServer::ModifyClientInfo([](ClientInfo& info) {
     for (auto& [productId, entry] : info.pendingPurchasesByProductId) --entry.Set().lifetime;
   });
-  for (const auto& productId : over) RemoveFromCache(productId);
+  for (const auto& productId : over) RemoveEntry(productId);
 }
 
 }  // namespace game::purchases
