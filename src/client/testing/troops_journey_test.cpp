@@ -81,6 +81,22 @@ TEST_P(TroopsJourney, EveryEditOfADeckIsKept) {
   }
 }
 
+TEST_P(TroopsJourney, WhatAnotherDeviceHasMadeOfADeckIsKept) {
+  OpenTroops("veteran");
+  ClickText("Deck 2");
+  Click("Cards/usa_tank/AtRest");
+  Click("Cards/UseButton");
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    std::erase(profile.inventory->deckSet->byNation[Nation::USA]->byIndex[0]->cardIds, "usa_tank");
+  });
+  Until([] { return DeckOf(Nation::USA, 0).size() == 7; }, "the other device's deck");
+  ClickText("Deck 1");
+  Expect("Deck/UnitCardSlot8/Vacant");
+  Leave();
+  EXPECT_THAT(DeckOf(Nation::USA, 1), Contains("usa_tank"));
+  EXPECT_THAT(DeckOf(Nation::USA, 0), Not(Contains("usa_tank")));
+}
+
 TEST_P(TroopsJourney, AGeneralRisesAsFarAsHisNation) {
   OpenTroops("veteran");
   Click("GeneralCard/AtRest");

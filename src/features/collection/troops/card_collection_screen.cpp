@@ -140,9 +140,31 @@ void CardCollectionScreen::UpdateInventory() {
 void CardCollectionScreen::OnProfileChanged() {
   const auto inventory = MetaServer::Profile()->inventory.Hold();
   if (!_inventory || !inventory) return;
+  const bool hasNewDecks = TakeDecksOfOthers(*inventory);
+  if (hasNewDecks) _deckView->SetCards();
   auto seen = *inventory;  // The decks are the player's own affair while he edits them.
   if (_shown) seen.deckSet = _shown->deckSet;
-  if (!_shown || seen != *_shown) UpdateInventory();
+  if (hasNewDecks || !_shown || seen != *_shown) UpdateInventory();
+  _shown = inventory;
+}
+
+// The player may have edited decks on another device meanwhile. Those that he hasn't touched here are taken from there.
+bool CardCollectionScreen::TakeDecksOfOthers(const Inventory& inventory) {
+  if (!_shown) return false;
+  const auto edited = WithoutEmptyPlaces(_inventory->deckSet.OrEmpty());
+  bool hasTaken = false;
+  for (const auto& [nation, presets] : inventory.deckSet.OrEmpty().byNation) {
+    for (const auto& [index, deck] : presets->byIndex) {
+      const auto in = [&](const DeckSet& decks) {
+        return decks.byNation.Get(nation).OrEmpty().byIndex.Get(index).OrEmpty();
+      };
+      const auto former = in(_shown->deckSet.OrEmpty());
+      if (*deck == former || in(edited) != former) continue;
+      _inventory->deckSet.Set().byNation[nation].Set().byIndex[index] = deck;
+      hasTaken = true;
+    }
+  }
+  return hasTaken;
 }
 
 void CardCollectionScreen::Release() {

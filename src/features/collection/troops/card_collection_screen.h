@@ -54,6 +54,7 @@ class CardCollectionScreen final : public Component {
   void OnDeckSwitched(const DeckSwitchedEvent&) { ShowNewDeck(); }
   void OnNationSwitched(const NationSwitchedEvent& event);
   void OnProfileChanged();
+  bool TakeDecksOfOthers(const Inventory& inventory);
   void OnSlotStateChanged(CardSlotState previous, CardSlotState state) const;
   void OnPressedBeside(PointerEvent&) { ResetSelectedCard(); }
 
