@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "features/login/login.h"
+#include "features/login/social_accounts.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/localisation/localized_time.h"
@@ -15,10 +16,12 @@
 #include "meta/server/meta_server.h"
 #include "net/auth/authenticator.h"
 #include "net/service/service_manager.h"
+#include "platform/localisation/localisation.h"
 #include "platform/tasks/combine.h"
 #include "platform/tasks/one_at_a_time.h"
 #include "platform/ui/input_field.h"
 #include "protomodel/player/profile.h"
+#include "ui/popups/confirmation.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/social.h"
@@ -156,6 +159,11 @@ constexpr auto kFeatureFlag = "feature_codeLink_enabled";
 constexpr std::chrono::minutes kNewAccountAge{2};
 constexpr std::chrono::minutes kCodeLinkLifetime{15};
 
+bool IsNewAccount(Resolver& services) {
+  const auto created = FromEpochMilli(MetaServer::Profile()->info.OrEmpty().created);
+  return services.Resolve<ITimeService>()->GetCurrentUtcTime() - created <= kNewAccountAge;
+}
+
 class GenerateNewCodeLinkState final : public OverlayState<IGenerateCodeLinkView, IStateController<>> {
  public:
   using OverlayState::OverlayState;
@@ -192,7 +200,9 @@ class SignInWithCodeLinkState final : public OverlayState<ICodeLinkInputView, IS
     const auto turn = _login.TryEnter();
     if (!turn) co_return;
     UIFadeScreen::Instance()->Show().Forget();
-    const auto uncover = UIFadeScreen::HideAtEnd();
+    auto uncover = UIFadeScreen::HideAtEnd();
+    // The answer may wait for what the player does in a popup, such as "Signed in elsewhere".
+    const auto trouble = MetaServer::Listen<ServerErrorReceivedEvent>(this, [&](const auto&) { uncover.End(); });
     const auto answer = co_await MetaServer::ActivateCodeLink(code);
     s_log.Information("Code link activation: {0}", answer.result);
     // Without an answer the code may well be right.
@@ -200,6 +210,19 @@ class SignInWithCodeLinkState final : public OverlayState<ICodeLinkInputView, IS
       co_return _windows->ShowWarning(WarningPopupType::UniversalError).Forget();
     if (answer.result != rpc::ActivateCodeLinkResponse::Result::Success)
       co_return TellOfFailure(SomethingWentWrongSeverity::WrongCodeLinkCode);
+    // Perhaps only this device can sign in to the present account.
+    if (answer.playerId != MetaServer::Profile()->Id() && !IsNewAccount(*Services) &&
+        !SocialAccountUtils::BoundNetworkType()) {
+      uncover.End();
+      if (!co_await Ask({.TitleText = Translate("Login/LEAVE_ACCOUNT"),
+                         .ContentText = TranslateWith("Login/LEAVE_ACCOUNT_TEXT", MetaServer::Profile()->Name()),
+                         .AcceptButton = {Translate("Login/SWITCH")},
+                         .CancelButton = {Translate("Login/KEEP")}},
+                        UntilStop()))
+        co_return;
+      UIFadeScreen::Instance()->Show().Forget();
+      uncover = UIFadeScreen::HideAtEnd();
+    }
     if (co_await SwitchAccount(answer.playerId, answer.secret)) End(StateMachineInstruction::Exit);
   }
 
@@ -219,9 +242,7 @@ class SuggestToPlayMobileState final : public OverlayState<ISuggestInstallMobile
 };
 
 bool IsNewAccountOfDesktop(Resolver& services) {
-  const auto created = FromEpochMilli(MetaServer::Profile()->info.OrEmpty().created);
-  return services.Resolve<IPlatformUtils>()->IsStandalone() && IsCodeLinkActive() &&
-         services.Resolve<ITimeService>()->GetCurrentUtcTime() - created <= kNewAccountAge;
+  return services.Resolve<IPlatformUtils>()->IsStandalone() && IsCodeLinkActive() && IsNewAccount(services);
 }
 
 // Runs again each time that the player returns to the question, because he may have signed in to another account.

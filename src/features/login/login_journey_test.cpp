@@ -86,6 +86,33 @@ TEST_F(Journey, ANewPlayerAcceptsTheTermsOnceAndMayBringHisAccount) {
   EXPECT_EQ(OwnId(), phone.Id);
 }
 
+TEST_F(Journey, WhoMayLoseHisAccountToACodeIsAsked) {
+  Start({.player = "veteran", .isPhone = true});
+  Pass(3min);
+  const auto former = OwnId();
+  const Partner other(Settings());
+  Click("SettingsButton");
+  Click("CodeLinkEnterButton");
+  Click("CodeInput");
+  Type(other.Ask(calls::CreateCodeLink)->link);
+  {
+    const TestClient computer(Settings());
+    computer.authenticator->ChangeAuthenticationData(former, *StandIn().SecretOf(former));
+    ASSERT_TRUE(computer.Connect());
+    Click("ConfirmCodeButton");
+    Click("ConcurrentAccessPopup/ReconnectButton");
+  }
+  Expect("ConfirmPopupUIWindow", "Leave this account?");
+  Picture("LeaveAccount");
+  ClickText("Keep playing");
+  ExpectGone("ConfirmPopupUIWindow");
+  EXPECT_EQ(OwnId(), former);
+  Click("ConfirmCodeButton");
+  ClickText("Switch");
+  Until([&] { return OwnId() == other.Id; }, "the other account");
+  ExpectMenu();
+}
+
 class DamagedAccountJourney : public Journey {
  protected:
   const TemporaryFolder _data;  // The client and its backend still write there when the test is over.
