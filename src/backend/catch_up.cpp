@@ -173,10 +173,13 @@ void ForgetOldPurchases(Profile& profile) {
 
 void CompleteDeck(protomodel::cards::Deck& deck, const Config& config, const Profile& profile) {
   for (auto* const ids : {&deck.cardIds, &deck.buildingIds})
-    std::erase_if(*ids, [&](const auto& id) { return !profile.IsCardInInventory(id); });
+    std::erase_if(*ids, [&](const auto& id) { return !config.cards.Find(id) || !profile.IsCardInInventory(id); });
+  if (config.deckSettings && std::ssize(deck.cardIds) > config.deckSettings->maxCards)
+    deck.cardIds.resize(config.deckSettings->maxCards);
   if (!profile.IsGeneralInInventory(deck.generalCardId)) deck.generalCardId = "";
+  // Nobody fights without one, so that he keeps one who is gone until he has another.
   for (const auto& [id, general] : profile.inventory.OrEmpty().generals)
-    if (deck.generalCardId.empty() && config.generalCards.Get(id).OrEmpty().nation == deck.nation)
+    if (!config.generalCards.Find(deck.generalCardId) && config.generalCards.Get(id).OrEmpty().nation == deck.nation)
       deck.generalCardId = id;
 }
 

@@ -16,7 +16,8 @@ void CatchUp(const Config& config, Profile& profile);
 // its season still owe it.
 void CatchUp(const Config& config, const std::map<std::string, Player>& players, Player& player);
 
-// Make decks fit for battle: without cards that the player doesn't own, and with a general if he owns one for them.
+// Make decks fit for battle: without cards that the player doesn't own, that are no longer configured or that are too
+// many, and with a general if he owns one for them.
 void CompleteDeck(protomodel::cards::Deck& deck, const Config& config, const Profile& profile);
 void CompleteDecks(const Config& config, Profile& profile);
 

@@ -42,8 +42,7 @@ bool IsPossible(const protomodel::cards::Deck& deck, protomodel::cards::Nation n
   auto completed = deck;
   CompleteDeck(completed, config, profile);
   return deck.nation == nation && std::ssize(deck.cardIds) <= config.deckSettings.OrEmpty().maxCards &&
-         fit(deck.cardIds) && fit(deck.buildingIds) &&
-         (deck.generalCardId.empty() || (general && general->nation == nation)) && completed == deck;
+         fit(deck.cardIds) && fit(deck.buildingIds) && (!general || general->nation == nation) && completed == deck;
 }
 
 ChangeDeckSetResponse::Result Check(const protomodel::cards::DeckSet& decks, const Config& config,

@@ -49,8 +49,12 @@
 namespace game {
 namespace {
 
+using ::testing::AllOf;
+using ::testing::Contains;
 using ::testing::HasSubstr;
 using ::testing::IsSupersetOf;
+using ::testing::Not;
+using ::testing::SizeIs;
 
 TEST(GameContentTest, NamesTheFileOfAMistake) {
   const TemporaryFolder folder;
@@ -428,6 +432,24 @@ TEST(GameContentTest, APassKeepsTheLevelThatHasComeToCostMore) {
   pass.points = 1100;  // which were enough for it
   CatchUp(config, profile);
   EXPECT_EQ(std::pair(pass.level, pass.points), std::pair(12, config.battlePasses.At(pass.id)->blocks.At(12)->points));
+}
+
+// Or the backend would refuse every change to them.
+TEST(GameContentTest, DecksFollowAConfigurationThatHasShrunk) {
+  const protomodel::StoppedClock clock(protomodel::DeviceNow());
+  auto config = LoadGameContent();
+  auto profile = StartingPlayer(GameContentFolder(), "veteran").CreateProfile(config);
+  const auto& deck = *profile.inventory->deckSet->byNation.At(protomodel::cards::Nation::USA)->byIndex.At(0);
+  const std::string general = deck.generalCardId;
+  config.cards.Remove("usa_infantry");
+  config.generalCards.Remove(general);
+  config.deckSettings->maxCards = 6;
+  CatchUp(config, profile);
+  EXPECT_THAT(deck.cardIds, AllOf(SizeIs(6), Not(Contains("usa_infantry"))));
+  EXPECT_EQ(deck.generalCardId, general);  // for want of another
+  profile.inventory->generals["usa_general_air"].Set();
+  CatchUp(config, profile);
+  EXPECT_EQ(deck.generalCardId, "usa_general_air");
 }
 
 // A file of the battles' content, on top of the one that it is based on.
