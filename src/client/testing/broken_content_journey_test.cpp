@@ -144,6 +144,11 @@ TEST_F(Journey, KindsOfALaterVersionCloseNoScreen) {
   card.combatParameters->tier = 99;
   card.id = "tier_from_tomorrow";
   later.cards.Set(card.id, card);
+  for (const auto& [id, item] : known->shopItems) {
+    if (item->previewUnits.empty()) continue;
+    later.shopItems.Set(id, *item);
+    later.shopItems.At(id)->previewUnits = "usa_tank, " + card.id;
+  }
   for (const auto& [id, need] : known->needs) {
     later.needs.Set(id, *need);
     later.needs.At(id)->comparison = 99;

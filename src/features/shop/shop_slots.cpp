@@ -256,6 +256,7 @@ void ShopSlotSingleItem::Visit(Fields& fields) {
 void ShopSlotDropPreview::Initialize(const protomodel::shop::Item& shopItem) {
   std::vector<std::string> units;
   for (auto rest = Trimmed(shopItem.previewUnits); !rest.empty();) units.emplace_back(Trimmed(TakePart(rest, ',')));
+  std::erase_if(units, [config = MetaServer::Config()](const auto& id) { return !config->cards.Find(id); });
   GetGameObject()->SetActive(!units.empty());
   if (units.empty()) return;
   for (std::size_t i = 0; i < _items.size(); ++i) {
