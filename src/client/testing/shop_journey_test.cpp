@@ -456,6 +456,15 @@ int SumOf(const std::vector<std::string>& numbers) {
   return sum;
 }
 
+// Or he would pay for nothing.
+TEST_P(ShopJourney, ADailyOfferOfACardThatIsGoneIsNotShown) {
+  StartInShop({.player = "veteran"});
+  const auto shown = SeenObjects("DailyOffers/Info").size();
+  StandIn().EditProfile(MetaServer::Profile()->Id(),
+                        [](Profile& profile) { profile.dailyOffers->items[1]->reward = "usa_gone#8"; });
+  Until([&] { return SeenObjects("DailyOffers/Info").size() == shown - 1; }, "one offer less");
+}
+
 TEST_P(ShopJourney, DailyOffersAreBoughtOnceAndMadeNewForTokens) {
   Start({.isPhone = GetParam()});
   Expect("ShopButton/Notification");

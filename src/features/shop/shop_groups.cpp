@@ -93,7 +93,8 @@ void DailyOffersShopGroupView::RefreshItems() {
   std::map<int, ShopItem> bySlot;
   for (const auto& item : MetaServer::Profile()->dailyOffers.OrEmpty().items) {
     const auto& source = config->dailyOffersItems.Get(item->id);
-    if (source && source->slot >= 1 && source->slot <= config->dailyOffersSettings.OrEmpty().slotsCount)
+    if (source && source->slot >= 1 && source->slot <= config->dailyOffersSettings.OrEmpty().slotsCount &&
+        !ItemParser::Parse(item->reward, *config).empty())  // Its card may have been taken out of the game since.
       bySlot[source->slot] = item.Hold();
   }
   std::vector<ShopItem> items;
