@@ -34,8 +34,8 @@ constexpr auto kLootbox = "LootboxRewardUIWindow";
 
 class RevealsJourney : public Journey, public ::testing::WithParamInterface<bool> {
  protected:
-  void StartInMenu(std::string player) {
-    Start({.player = std::move(player), .isPhone = GetParam()});
+  void StartInMenu(std::string player, std::string config = "") {
+    Start({.player = std::move(player), .isPhone = GetParam(), .config = std::move(config)});
     Expect(kMenu);
     Until([] { return static_cast<bool>(Camera::Main()); }, "the camp");
   }
@@ -256,7 +256,7 @@ TEST_P(RevealsJourney, ANewLeagueShowsWhatItBrings) {
                          {{Common, 6, 18}, {Uncommon, 3, 3}, {Rare, 2, 4}},
                          {{Common, 8, 24}, {Uncommon, 3, 5}, {Rare, 2, 4}, {Epic, 1, 1}},
                          {"Cards in crates", "Common", "6-18", "8-24", "Uncommon", "3", "3-5", "Epic", "--", "1"}}};
-  StartInMenu("climber");
+  StartInMenu("climber", R"({"cards": {"usa_repair_truck": {"type": 99}}})");  // of a kind that comes later
   const auto rate = [this](int points) {
     const auto before = MetaServer::Profile();
     StandIn().EditProfile(before->Id(), [=](Profile& profile) {

@@ -13,6 +13,7 @@
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/tasks/latest_load.h"
+#include "protomodel/cards/card.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "services/integrations/achievements_checker.h"
@@ -209,13 +210,14 @@ class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public 
     const auto config = MetaServer::Config();
     const bool showsBuildings = GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureBuildingCards);
     for (const std::string cardId : config->leagues[leagueIndex]->cardIds) {
-      if (!showsBuildings && CardCollection::IsBuilding(cardId, *config)) continue;
+      const auto& unit = config->cards.Get(cardId);  // null where this version doesn't know its kind
+      if (!unit || (!showsBuildings && CardCollection::IsBuilding(*unit))) continue;
       const auto card = _unitRewardPool->GetOrCreate(_someUnitsContainer);
       SetVisible(card, true);
       card->Initialize(std::make_shared<CardShardItem>(cardId, 1), true, false);
       card->SetupFooterLayout(nullptr, UICardFooterGroup::Types::TextOnly);
-      const auto nation = config->cards.At(cardId)->nation;
-      card->TryUpdateText(Translate(VisualConfigProvider::NationResourcesConfig().GetResource(nation).nameLocKey));
+      card->TryUpdateText(
+          Translate(VisualConfigProvider::NationResourcesConfig().GetResource(unit->nation).nameLocKey));
     }
     SetVisible(_someUnitsContainer, _unitRewardPool->ActiveObjectsCount() > 0);
     SetVisible(_noUnitsContainer, _unitRewardPool->ActiveObjectsCount() == 0);
