@@ -651,6 +651,17 @@ TEST_F(BackendTest, AnOfferHoldsWhatTheConfigurationSaysWhateverAClientSends) {
             rpc::PurchaseOfferResponse::Result::FailedToValidate);
 }
 
+TEST_F(BackendTest, NobodyPaysForWhatIsGone) {
+  Backend backend({.players = folder.Path() / "players", .newPlayers = "veteran"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  std::string offer;
+  backend.EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) {
+    offer = profile.dailyOffers->items[1]->id;
+    profile.dailyOffers->items[1]->reward = "usa_gone#8";
+  });
+  EXPECT_EQ(client.Ask(calls::Purchase, offer, "", 1, {})->result, rpc::PurchaseResponse::Result::NotAvailable);
+}
+
 TEST_F(BackendTest, AnOfferHasItsPriceWhicheverPartIsNamed) {
   Backend backend({.players = folder.Path() / "players"});
   const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());

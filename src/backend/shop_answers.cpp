@@ -6,6 +6,7 @@
 #include "backend/rewards.h"
 #include "backend/store_purchases.h"
 #include "meta/items/amounts.h"
+#include "meta/items/item_parser.h"
 #include "meta/rules/daily_offer_ops.h"
 #include "meta/rules/exchange_currency_ops.h"
 #include "meta/rules/lists.h"
@@ -61,6 +62,7 @@ PurchaseResponse::Result Purchase(const PurchaseRequest& request, const Config& 
     const auto result = CheckPayment<Result>(request.receipt, item->productId, profile);
     if (result != Result::Success) return result;
   } else {
+    if (ItemParser::Parse(item->reward, config).empty()) return Result::NotAvailable;  // It is gone since yesterday.
     // A crate costs what the player's shop says, which is renewed once a day.
     const auto* const crate = FindById(request.itemId, profile.dailyLootboxes.OrEmpty().items);
     const auto& price = crate ? *crate : *item;
