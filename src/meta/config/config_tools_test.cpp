@@ -48,11 +48,13 @@ TEST(KnownEntriesTest, WhatNoScreenCanShowIsLeftOut) {
   TestLog::Install().Clear();
   auto config = protomodel::FromJson<protomodel::config::Config>(R"({
     "cards": {"tank": {"id": "tank"}, "airship": {"type": 99}, "relic": {"rarity": 99}},
+    "unitSkins": {"snow": {"cardId": "tank"}, "cloud": {"cardId": "airship"}},
     "generalCards": {"lee": {"id": "lee"}, "martian": {"nation": 99}},
     "shopItems": {"coins": {"id": "coins"}, "gems": {"priceCurrency": 999}}})");
   LeaveOutUnknownEntries(config);
   EXPECT_EQ(config.cards.size() + config.generalCards.size() + config.shopItems.size(), 3);
   EXPECT_TRUE(config.cards.Find("tank") && config.generalCards.Find("lee") && config.shopItems.Find("coins"));
+  EXPECT_TRUE(config.unitSkins.Find("snow") && !config.unitSkins.Find("cloud"));
   EXPECT_NE(TestLog::Install().Text().find("The card airship"), std::string::npos);
 }
 

@@ -10,6 +10,7 @@
 #include "protomodel/cards/combat_parameters.h"
 #include "protomodel/cards/general.proto.h"
 #include "protomodel/shop/shop.proto.h"
+#include "protomodel/unitskin/unitSkin.proto.h"
 
 namespace game {
 namespace {
@@ -42,6 +43,7 @@ void LeaveOutUnknownEntries(protomodel::config::Config& config) {
   Keep("card", config.cards, [](const auto& card) {
     return AreKnown(card.type, card.rarity, card.nation) && card.combatParameters.OrEmpty().tier <= kHighestTier;
   });
+  Keep("skin", config.unitSkins, [&](const auto& skin) { return config.cards.Find(skin.cardId) != nullptr; });
   Keep("general", config.generalCards, [](const auto& card) { return AreKnown(card.rarity, card.nation); });
   Keep("shop item", config.shopItems, [](const auto& item) { return AreKnown(item.type, item.priceCurrency); });
 }
