@@ -39,20 +39,6 @@ constexpr int kMostSignUps = 30;  // in a minute. Each account is kept, and take
 // Only a result can still show that he has fought on, on another device for example.
 void LeaveMatch(Player& player) { player.match.surrender = !player.match.matchId.empty(); }
 
-// Who has closed the game in a battle has seen no result.
-void WriteOfLeftBattle(Profile& profile) {
-  constexpr auto kId = "left_battle";
-  protomodel::player::mail::Parcel letter;
-  letter.id = kId;
-  letter.timestamp = Now();
-  letter.type = protomodel::player::mail::ParcelType::TextNotification;
-  letter.title = "Letters/FRONT_REPORT";
-  letter.message = "Letters/LEFT_BATTLE";
-  auto& mailbox = profile.mailbox.Set();
-  mailbox.old.Remove(kId);  // It may come again.
-  mailbox.new_.Set(kId, letter);
-}
-
 // Ends a call with an error in place of a response.
 class RefusalException : public Exception {
  public:
@@ -424,9 +410,8 @@ void Backend::BeginAnew(Player& player) {
   player.status = PlayerStatus::Online;
   const bool isElsewhere = ClientOf(&player) != nullptr;
   if (isElsewhere || player.lostSince != 0) LeaveMatch(player);
-  if (isElsewhere || !LoseLeftMatch(_config, player)) return;
-  WriteOfLeftBattle(player.profile);
-  _players.Keep(player);
+  // His client may yet report a victory for which it had no line. If it comes to the menus without one, he has lost.
+  if (!isElsewhere && player.match.surrender) player.leftSince = player.lostSince != 0 ? player.lostSince : Now();
 }
 
 void Backend::UpdateSeasons() {

@@ -739,7 +739,9 @@ TEST_F(BackendTest, OnlyWhoHasFoughtIsPaidForGivingUp) {
   EXPECT_TRUE(WaitFor([&] { return !backend.IsConnected(id); }));
   clock.Move(std::chrono::hours(1));
   const Device again(backend, backend.WebPort(), folder.Path() / "again", credentials);
-  const auto battle = Finish(again.Get<ServiceManager>()->ConnectImmediate()).response->profile->gameInfo->lastBattle;
+  EXPECT_TRUE(Finish(again.Get<ServiceManager>()->ConnectImmediate()).response);
+  again.Ask(calls::ChangePlayerStatus, protomodel::player::PlayerStatus::Online);
+  const auto battle = again.Ask(calls::GetProfile)->profile->gameInfo->lastBattle;
   EXPECT_TRUE(battle->completed);
   EXPECT_TRUE(battle->rewards.empty());
 }
@@ -1561,9 +1563,10 @@ TEST_F(RestartTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
     if (meanwhile) meanwhile();
     for (int i = 0; i < 2; ++i) {
       Start();
-      const auto& after = *MetaServer::Profile();
-      EXPECT_EQ(after.gameInfo->battlesLost - before.gameInfo->battlesLost, defeats);
-      EXPECT_EQ(after.RatingTotalCurrent() < before.RatingTotalCurrent(), defeats > 0);
+      goToMenu();
+      const auto count = [&] { return MetaServer::Profile()->gameInfo->battlesLost - before.gameInfo->battlesLost; };
+      EXPECT_TRUE(WaitFor([&] { return count() == defeats; })) << count();
+      EXPECT_EQ(MetaServer::Profile()->RatingTotalCurrent() < before.RatingTotalCurrent(), defeats > 0);
     }
   }
 }

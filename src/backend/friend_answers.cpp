@@ -113,7 +113,8 @@ void AddStatuses(const Config& config, Players& players, const Push& push, Answe
   // A player who is back in the menus without a result has left his seat, if he had one.
   answers.On(calls::ChangePlayerStatus, [&](Player& player, const auto& request, const auto&) {
     const bool isInMenus = request.status == PlayerStatus::Online || request.status == PlayerStatus::InHub;
-    if (isInMenus && !player.match.surrender && LoseLeftMatch(config, player)) {
+    const bool mayGoOnElsewhere = player.match.surrender && player.leftSince == 0;
+    if (isInMenus && !mayGoOnElsewhere && LoseLeftMatch(config, player)) {
       UpdateEvent event;
       event.profile = player.profile;
       push(player, RpcMethod::Update, Any::Pack(event));

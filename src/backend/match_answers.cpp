@@ -58,6 +58,7 @@ BeginMatchResponse::Result BeginMatch(const MatchState& state, const Config& con
   if (ticket == TicketCheck::NotEnoughTickets) return Result::NotEnoughTickets;
   if (ticket == TicketCheck::AdsLimitReached) return Result::AdsLimitReached;
   LoseLeftMatch(config, player);
+  player.leftSince = 0;
   auto& profile = player.profile;
   auto& game = profile.gameInfo.Set();
   auto& battle = game.lastBattle.Set() = {};
@@ -92,7 +93,7 @@ int ApplyLeague(int loss, int rating, const Config& config) {
 // comes back.
 bool IsPaid(bool isWin, const MatchState& state, const Player& player) {
   constexpr auto kEarliestPaidSurrender = 2 * protomodel::kMinute;
-  const auto end = player.lostSince != 0 ? player.lostSince : Now();
+  const auto end = player.leftSince != 0 ? player.leftSince : Now();
   return isWin || !state.surrender || end - player.profile.gameInfo->lastBattle->time >= kEarliestPaidSurrender;
 }
 
@@ -170,6 +171,20 @@ bool EndMatch(bool isWin, const Request& request, const Config& config, Player& 
   return true;
 }
 
+// Who has closed the game in a battle has seen no result.
+void WriteOfLeftBattle(Profile& profile) {
+  constexpr auto kId = "left_battle";
+  protomodel::player::mail::Parcel letter;
+  letter.id = kId;
+  letter.timestamp = Now();
+  letter.type = protomodel::player::mail::ParcelType::TextNotification;
+  letter.title = "Letters/FRONT_REPORT";
+  letter.message = "Letters/LEFT_BATTLE";
+  auto& mailbox = profile.mailbox.Set();
+  mailbox.old.Remove(kId);  // It may come again.
+  mailbox.new_.Set(kId, letter);
+}
+
 // The multiplier includes the reward that the player has had already. Points for the pass aren't multiplied.
 bool MultiplyReward(const DoubleMatchRewardRequest& request, const Config& config, Profile& profile,
                     DoubleMatchRewardResponse& response) {
@@ -203,7 +218,9 @@ bool LoseLeftMatch(const Config& config, Player& player) {
       FindResult(mode, battle.matchNation, battle.ratingBefore, config).eloCoefficient == 0)
     return false;
   MatchResultResponse unseen;
-  return EndMatch(false, request, config, player, unseen);
+  if (!EndMatch(false, request, config, player, unseen)) return false;
+  if (player.leftSince != 0) WriteOfLeftBattle(player.profile);
+  return true;
 }
 
 void AddMatchAnswers(const Config& config, Answers& answers) {

@@ -21,6 +21,7 @@
 #include "framework/time/time_service.h"
 #include "meta/rules/subscription_ops.h"
 #include "meta/server/meta_server.h"
+#include "net/service/service_manager.h"
 #include "platform/core/id_hash.h"
 #include "platform/localisation/localisation.h"
 #include "platform/lockstep_view/session_runner.h"
@@ -351,7 +352,7 @@ TEST_F(GameOverJourney, TheGraphOfAnArmyEndsWithItsSize) {
 
 TEST_F(GameOverJourney, ClosingTheGameInARankedBattleIsADefeatUnlessItIsWon) {
   Start({.player = "veteran"});
-  for (const bool isWon : {false, true}) {
+  for (const bool isWon : {true, false}) {
     const Account before;
     StartBattle(BattleMode::RankedMatches, "");
     if (isWon) {
@@ -361,9 +362,9 @@ TEST_F(GameOverJourney, ClosingTheGameInARankedBattleIsADefeatUnlessItIsWon) {
     }
     Restart();
     BattleServices::DeInitialise();  // as the program's end would have done
+    Until([&] { return Account().lost == before.lost + (isWon ? 0 : 1); }, "the end of the battle");
     const Account after;
     EXPECT_EQ(after.won, before.won + (isWon ? 1 : 0));
-    EXPECT_EQ(after.lost, before.lost + (isWon ? 0 : 1));
     EXPECT_EQ(after.rating > before.rating, isWon);
   }
 }
@@ -383,6 +384,21 @@ TEST_F(GameOverJourney, AVictoryCountsThoughTheGameIsClosedBeforeTheBackendIsBac
     EXPECT_EQ(Account().lost, before.lost);
     EXPECT_GT(Account().rating, before.rating);
   }
+}
+
+TEST_F(GameOverJourney, AVictoryCountsThoughTheGameIsClosedWithoutALine) {
+  Start({.player = "veteran"});
+  const Account before;
+  StartBattle(BattleMode::RankedMatches);
+  StandIn().SetTrouble(Backend::Trouble::Cut, protomodel::rpc::RpcMethod::SignIn);
+  MetaServer::Instance()->Services()->Disconnect();
+  Win();
+  Expect("ReconnectMetaUIWindowCritical");
+  Restart();
+  BattleServices::DeInitialise();  // as the program's end would have done
+  Until([&] { return Account().won == before.won + 1; }, "the victory");
+  EXPECT_EQ(Account().lost, before.lost);
+  EXPECT_GT(Account().rating, before.rating);
 }
 
 TEST_F(GameOverJourney, AWatchedAdDoublesAWinOnceAndSparesTheInterstitial) {
