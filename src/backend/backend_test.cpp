@@ -23,6 +23,7 @@
 #include "meta/config/registration.h"
 #include "meta/items/item_parser.h"
 #include "meta/rules/battle_pass_ops.h"
+#include "meta/rules/card_collection.h"
 #include "meta/rules/in_game_events_ops.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/server_need_sender.h"
@@ -508,6 +509,7 @@ TEST_F(BackendTest, AVictoryIsRewardedOnce) {
   statistics.createdUnitsAmount = statistics.killedUnitsAmount = statistics.createdBuildingAmount = 20;
   statistics.strategicPointsCapturedAmount = statistics.resourcePointsCapturedAmount = 20;  // whatever the day asks for
   statistics.skillActivatedCount = 20;
+  statistics.createdUnitsById[IdHash("usa_infantry")] = 1;
   const auto coins = [] { return MetaServer::Profile()->GetCurrencyAmount(CurrencyId::Coins); };
   const auto before = coins();
 
@@ -517,8 +519,8 @@ TEST_F(BackendTest, AVictoryIsRewardedOnce) {
   const auto& reward =
       config.battleResultsByMode.At(state.battleMode)->battleResult.At(MetaServer::Profile()->SelectedNation());
   const auto& season = *config.battlePasses.At(MetaServer::Profile()->battlePass->id);
-  EXPECT_EQ(TokensOf(outcome.items),
-            Format("{0},PassPoints#{1}", reward->configs.front()->winningReward, season.pointsPerWin));
+  EXPECT_EQ(TokensOf(outcome.items), Format("{0},PassPoints#{1},mp_usa_infantry#3",
+                                            reward->configs.front()->winningReward, season.pointsPerWin));
   EXPECT_GT(coins(), before);
   EXPECT_TRUE(Finish(MetaServer::WinMatch(statistics, state, false, 1)).items.empty());
 
@@ -530,11 +532,14 @@ TEST_F(BackendTest, AVictoryIsRewardedOnce) {
   const auto lootbox = Finish(MetaServer::TakeDailyQuestLootboxByIndex(0));
   EXPECT_TRUE(lootbox.result);
   EXPECT_GT(lootbox.items.size(), 1u);
+  EXPECT_FALSE(Finish(MetaServer::TakeDailyQuestLootboxByIndex(0)).result);
 
   const auto rich = coins();
+  const int price =
+      CardCollection::CardSubLevelUpCost(*MetaServer::Profile()->inventory->cards.At("usa_infantry"), config);
   EXPECT_TRUE(Finish(MetaServer::BatchLevelUpCard("usa_infantry", {protomodel::cards::UpgradeAction::SubLevelUpCard})));
-  EXPECT_LT(coins(), rich);
-  EXPECT_EQ(Finish(MetaServer::Purchase("coins_1", "", 1)).result, PurchaseResult::Success);
+  EXPECT_EQ(coins(), rich - price);
+  EXPECT_EQ(Finish(MetaServer::Purchase("coins_1", "", 2)).items.size(), 2u);
   EXPECT_EQ(Finish(MetaServer::Purchase("coins_1", "", 1000)).result, PurchaseResult::Failed);
 }
 
@@ -877,12 +882,23 @@ TEST_F(BackendTest, WhatWaitsForAReturningPlayerIsTakenOnce) {
         R"({"won": true, "createdUnitsAmount": 100, "killedUnitsAmount": 15})");
     const auto state = MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "PvpMode1X1"})");
     for (int i = 0; i < 3; ++i) ServerNeedSender::ProcessEndMatchEvents(victory, state, profile, config);
+    profile.leagues->collectedRatingRewards.clear();
+    profile.inventory->progress.Set().levelByNation[protomodel::cards::Nation::Germany] = 2;
+    profile.growthFunds["Germany"].Set().isPremium = true;
   });
+  const auto fromFund = [](std::string step) -> Task<Rewards<bool>> {
+    const auto taken = co_await MetaServer::CollectGrowthFundReward("Germany", step, true);
+    co_return {.items = taken.items};
+  };
   const std::pair<std::function<Task<Rewards<bool>>()>, std::string> takings[] = {
+      {[&] { return fromFund("20"); }, "Tokens#20"},
+      {[&] { return fromFund("30"); }, ""},  // not reached yet
+      {[] { return MetaServer::CollectRatingReward("road_100"); }, "usa_scout_car#5,germany_scout_car#5"},
       {[] { return MetaServer::MarkMailAsRead("welcome_back"); }, "Coins#500,Tokens#25"},
-      {[] { return MetaServer::EmptyTheHornOfPlenty(false); }, "Coins#200"},
+      {[] { return MetaServer::EmptyTheHornOfPlenty(true); }, "Coins#400"},
       {[] { return MetaServer::CollectDailyReward(); }, "Coins#100"},
       {[] { return MetaServer::TakeMarathonQuestReward(3, "win_3"); }, "Coins#200"},
+      {[] { return MetaServer::TakeMarathonDayReward(3); }, ""},  // its other quests wait
       {[] { return MetaServer::TakeSprintReward("sprint_victory", 10, 0, false); }, "Coins#50"},
       {[] { return MetaServer::TakeAllSprintRewards("sprint_victory", 0); }, "Coins#125"},
       {[] { return MetaServer::TakeWeeklyQuestReward(0, "win_3"); }, "PassPoints#100"},
@@ -952,6 +968,7 @@ TEST_F(BackendTest, DecksHoldOnlyWhatThePlayerOwns) {
   const std::pair<std::function<void(DeckSet&)>, Result> changes[] = {
       {[&](DeckSet& decks) { deckOf(decks).cardIds.pop_back(); }, Result::Success},
       {[&](DeckSet& decks) { deckOf(decks).cardIds.back() = missing; }, Result::WrongDeck},
+      {[&](DeckSet& decks) { deckOf(decks).cardIds.back() = deckOf(decks).cardIds.front(); }, Result::WrongDeck},
       {[&](DeckSet& decks) { deckOf(decks).buildingIds.emplace_back("no_such_building"); }, Result::WrongDeck},
       {[&](DeckSet& decks) { deckOf(decks).generalCardId = ""; }, Result::WrongDeck},
       {[](DeckSet& decks) { decks.byNation.At(decks.selected)->selectedIndex = 99; }, Result::NoSuchDeck},
