@@ -104,6 +104,7 @@ TEST_P(SkillsJourney, TheWheelStopsOnTheSkillThatIsKept) {
   StartInMenu();
   OpenSkills("usa_infantry");
   BuySkill("SkillViews1", "While retreating");
+  Click("SkillViews1/UpgradeLevelButton");
   for (const bool takesNew : {false, true}) {
     Click("SkillViews1/Replace");
     Click("SpinButton", 2);
@@ -116,6 +117,7 @@ TEST_P(SkillsJourney, TheWheelStopsOnTheSkillThatIsKept) {
     Click(takesNew ? "NewSkillView/Pick" : "OldSkillView/Pick", 2);
     ExpectGone("AvailableSkillsView");
     EXPECT_EQ(SkillOf("usa_infantry", 0).id, takesNew ? rolled.id : before.id);
+    EXPECT_EQ(SkillOf("usa_infantry", 0).level, 2) << "is paid for";
   }
 }
 
