@@ -1681,6 +1681,22 @@ TEST_F(BackendTest, TheFirstOfTwoClientsStaysOut) {
   EXPECT_TRUE(Finish(MetaServer::GetProfile()));
 }
 
+// The client signs in as somebody else after a lost line, where another backend has taken the first one's address.
+TEST_F(BackendTest, TheNextPlayerGetsNothingThatTheLastOneHasBegun) {
+  Backend backend({.players = folder.Path() / "players"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  backend.EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) { profile.highestLeague = 3; });
+  const Device other(backend, backend.WebPort(), folder.Path() / "other", New<MemoryCredentials>());
+  const auto next = Finish(other.Get<ServiceManager>()->ConnectImmediate()).response;
+  client.Get<ServiceManager>()->GetAuthenticator()->ChangeAuthenticationData(next->playerId, next->secret);
+  backend.SetTrouble(Backend::Trouble::Cut, RpcMethod::ChangeNickname);
+  const auto renaming = MetaServer::ChangeProfileName("Hannibal");
+  EXPECT_TRUE(WaitFor([&] { return backend.HasMetTrouble(); }));
+  backend.SetTrouble(Backend::Trouble::None);
+  EXPECT_TRUE(WaitFor([&] { return renaming.IsDone() && MetaServer::Profile()->Id() == next->playerId; }));
+  EXPECT_EQ(Finish(MetaServer::GetProfile())->Name(), next->profile->Name());
+}
+
 TEST_F(BackendTest, AMatchBeginsOnceThroughEveryTrouble) {
   using Trouble = Backend::Trouble;
   Backend backend({.players = folder.Path() / "players"});
