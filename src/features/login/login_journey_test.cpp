@@ -233,6 +233,13 @@ TEST_F(LoginJourney, UnsavedDecksStayWithTheirPlayer) {
   Expect("MetaCardsUIWindow");
   leaveTroops();
   EXPECT_EQ(MetaServer::Profile()->inventory->deckSet.OrEmpty(), decks);
+
+  // Nor does the next player get those of the screen that his login closes.
+  Click("TroopsButton");
+  Click("Deck/UnitCardSlot8/AtRest");
+  Click("Deck/UseButton");
+  ChangeTo(Partner(Settings()));
+  EXPECT_EQ(MetaServer::Profile()->inventory->deckSet.OrEmpty(), decks);
 }
 
 // The way from the troops to a unit doesn't wait until its screen has closed.
