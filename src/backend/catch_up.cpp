@@ -163,6 +163,15 @@ void KeepEventPasses(const Profile& former, Player& player) {
       event->isPremium |= protomodel::SynchronizedNow() < pass->second;
 }
 
+// Whoever has chosen a nation that is in play no longer goes on with another one.
+void ChooseNation(const Config& config, Profile& profile) {
+  const auto& nations = config.common.OrEmpty().nationsEnabled;
+  if (IsListed(profile.SelectedNation(), nations)) return;
+  for (const auto nation : nations)
+    if (profile.inventory.OrEmpty().deckSet.OrEmpty().byNation.Find(nation))
+      return profile.SetSelectedNation(nation);
+}
+
 void ForgetOldPurchases(Profile& profile) {
   const auto oldest = (protomodel::SynchronizedNow() - 30 * protomodel::kDay) / 1000;
   std::erase_if(profile.gameInfo.Set().purchasesLast30Days,
@@ -212,6 +221,7 @@ void CatchUp(const Config& config, Profile& profile) {
   BattlePassOps::CheckProfileStateNeedEvent(profile, config);
   RenewFreeTickets(config, profile);
   ForgetOldPurchases(profile);
+  ChooseNation(config, profile);
   CompleteDecks(config, profile);
   UpdateFunds(config, profile);
 }

@@ -450,6 +450,9 @@ TEST(GameContentTest, DecksFollowAConfigurationThatHasShrunk) {
   profile.inventory->generals["usa_general_air"].Set();
   CatchUp(config, profile);
   EXPECT_EQ(deck.generalCardId, "usa_general_air");
+  std::erase(config.common->nationsEnabled, protomodel::cards::Nation::USA);
+  CatchUp(config, profile);
+  EXPECT_EQ(profile.SelectedNation(), protomodel::cards::Nation::Germany);
 }
 
 // A file of the battles' content, on top of the one that it is based on.
