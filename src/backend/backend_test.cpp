@@ -1656,8 +1656,12 @@ TEST_F(BackendTest, TheNextBackendKnowsTheNetworkAndKeepsWhatAnotherVersionWrote
         device.Ask(calls::BindSocialNetwork, network);
     }
     auto json = nlohmann::json::parse(ReadFile(account));
-    EXPECT_EQ(json["profile"].value("medals", 0), round);
-    json["profile"]["medals"] = round + 1;
+    const auto medals = {"/profile/medals"_json_pointer, "/profile/dailyLootboxes/items/0/medals"_json_pointer,
+                         "/notes/medals"_json_pointer};
+    for (const auto& medal : medals) {
+      EXPECT_EQ(json.value(medal, 0), round) << medal;
+      json[medal] = round + 1;
+    }
     ReplaceFile(account, json.dump());
   }
 }

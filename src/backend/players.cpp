@@ -29,23 +29,29 @@ constexpr auto kNotes = "notes";  // what an account's file holds beside a login
 
 using Json = nlohmann::ordered_json;
 
-// Collects the fields that only the first of two objects has, by their paths.
+// Collects, by their paths, the fields that only the first of two objects has, and lists of which the second has
+// another part.
 void CollectForeign(const Json& all, const Json& known, const Json::json_pointer& place, Json& foreign) {
   for (const auto& [name, value] : all.items()) {
     const auto field = place / name;
     const auto same = known.find(name);
     if (same == known.end())
-      foreign[field.to_string()] = value;
+      foreign[field.to_string()] = {{"all", value}};
     else if (value.is_object() && same->is_object())
       CollectForeign(value, *same, field, foreign);
+    else if (value.is_array() && value != *same)
+      foreign[field.to_string()] = {{"all", value}, {"known", *same}};
   }
 }
 
-// Adds them again. Those of an entry that has gone meanwhile would bring it back, and are dropped.
+// Adds them again. Those of an entry that has gone meanwhile would bring it back, and those of a list that has changed
+// would undo that. They are dropped.
 void AddForeign(const Json& foreign, Json& account) {
   for (const auto& [path, value] : foreign.items()) {
     const Json::json_pointer field(path);
-    if (account.contains(field.parent_pointer()) && !account.contains(field)) account[field] = value;
+    if (!account.contains(field.parent_pointer())) continue;
+    const auto now = account.contains(field) ? account[field] : Json();
+    if (now == value.value("known", Json())) account[field] = value["all"];
   }
 }
 
@@ -61,6 +67,19 @@ Json NotesOf(const std::deque<AnsweredCall>& answers) {
     notes.insert(notes.begin(), Json{{"key", answer->key}, {"response", ToBase64(answer->response)}});
   }
   return notes;
+}
+
+Json NotesOf(const Player& player) {
+  return {{"season", player.season.id},
+          {"seasonEnd", player.season.end},
+          {"endedSeason", player.endedPass.season.id},
+          {"endedSeasonEnd", player.endedPass.season.end},
+          {"endedPass", Json::parse(protomodel::ToJson(player.endedPass.pass))},
+          {"eventPasses", player.eventPasses},
+          {"eventStarts", player.eventStarts},
+          {"lostSince", player.lostSince},
+          {"match", Json::parse(protomodel::ToJson(player.match))},
+          {"answers", NotesOf(player.answers)}};
 }
 
 std::deque<AnsweredCall> ReadAnswers(const Json& notes) {
@@ -84,20 +103,23 @@ Player ReadAccount(const std::filesystem::path& file) {
   }
   if (account.playerId != file.stem().string() || account.secret.empty() || !account.profile)
     throw FormatException("An account has the id that its file is named after, a secret and a profile.");
-  return {.id = account.playerId,
-          .secret = account.secret,
-          .profile = *account.profile,
-          .boundNetwork = account.boundNetwork.OrEmpty(),
-          .lastSeen = account.time != 0 ? account.time : account.profile->Modified(),  // as earlier versions had it
-          .season = {notes.value("season", ""), notes.value("seasonEnd", std::int64_t{})},
-          .endedPass = {{notes.value("endedSeason", ""), notes.value("endedSeasonEnd", std::int64_t{})},
-                        protomodel::FromJson<BattlePass>(notes.value("endedPass", Json::object()).dump(), true)},
-          .eventPasses = notes.value("eventPasses", std::map<std::string, std::int64_t>()),
-          .eventStarts = notes.value("eventStarts", std::map<std::string, std::int64_t>()),
-          .lostSince = notes.value("lostSince", std::int64_t{}),
-          .match = protomodel::FromJson<MatchState>(notes.value("match", Json::object()).dump(), true),
-          .answers = ReadAnswers(notes.value("answers", Json::array())),
-          .foreignFields = foreign.empty() ? "" : foreign.dump()};
+  Player player{
+      .id = account.playerId,
+      .secret = account.secret,
+      .profile = *account.profile,
+      .boundNetwork = account.boundNetwork.OrEmpty(),
+      .lastSeen = account.time != 0 ? account.time : account.profile->Modified(),  // as earlier versions had it
+      .season = {notes.value("season", ""), notes.value("seasonEnd", std::int64_t{})},
+      .endedPass = {{notes.value("endedSeason", ""), notes.value("endedSeasonEnd", std::int64_t{})},
+                    protomodel::FromJson<BattlePass>(notes.value("endedPass", Json::object()).dump(), true)},
+      .eventPasses = notes.value("eventPasses", std::map<std::string, std::int64_t>()),
+      .eventStarts = notes.value("eventStarts", std::map<std::string, std::int64_t>()),
+      .lostSince = notes.value("lostSince", std::int64_t{}),
+      .match = protomodel::FromJson<MatchState>(notes.value("match", Json::object()).dump(), true),
+      .answers = ReadAnswers(notes.value("answers", Json::array()))};
+  CollectForeign(notes, NotesOf(player), Json::json_pointer() / kNotes, foreign);
+  if (!foreign.empty()) player.foreignFields = foreign.dump();
+  return player;
 }
 
 }  // namespace
@@ -197,17 +219,8 @@ void Players::Save(const Player& player) const {
   account.time = player.lastSeen;
   if (!player.boundNetwork.id.empty()) account.boundNetwork = player.boundNetwork;
   auto all = Json::parse(protomodel::ToJson(account));
+  all[kNotes] = NotesOf(player);
   if (!player.foreignFields.empty()) AddForeign(Json::parse(player.foreignFields), all);
-  all[kNotes] = {{"season", player.season.id},
-                 {"seasonEnd", player.season.end},
-                 {"endedSeason", player.endedPass.season.id},
-                 {"endedSeasonEnd", player.endedPass.season.end},
-                 {"endedPass", Json::parse(protomodel::ToJson(player.endedPass.pass))},
-                 {"eventPasses", player.eventPasses},
-                 {"eventStarts", player.eventStarts},
-                 {"lostSince", player.lostSince},
-                 {"match", Json::parse(protomodel::ToJson(player.match))},
-                 {"answers", NotesOf(player.answers)}};
   ReplaceFile(_folder / (player.id + ".json"), all.dump(1));
 }
 
