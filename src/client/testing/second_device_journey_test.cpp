@@ -1,0 +1,39 @@
+// The player leaves a popup open here, and goes on with another device. When he comes back, it doesn't sell him what he
+// has bought there, nor at the former price, and it gives him what it shows.
+#include "backend/backend.h"
+#include "client/testing/journey.h"
+#include "framework/locators/global_services.h"
+#include "meta/rules/lists.h"
+#include "meta/server/meta_server.h"
+#include "platform/storage/player_prefs.h"
+#include "protomodel/cards/card.proto.h"
+#include "protomodel/events/in_game_event.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/profile.h"
+#include "ui/routes/legacy_state_switcher.h"
+
+namespace game {
+namespace {
+
+class SecondDevice : public Journey {
+ protected:
+  void OnOtherDevice(const std::function<void(Profile&)>& edit) {
+    const auto before = MetaServer::Profile();
+    StandIn().EditProfile(before->Id(), edit);
+    Until([&] { return MetaServer::Profile() != before; }, "the new profile");
+  }
+};
+
+TEST_F(SecondDevice, AnEventPassIsNotSoldTwice) {
+  Start({.player = "veteran"});
+  Click("EventsButton");
+  Click("SprintPage/BuyButton");
+  Expect("BuyEventPassPopupView/BuyButton");
+  OnOtherDevice(
+      [](Profile& profile) { FindById("sprint_victory", profile.eventsCollection->activeEvents)->isPremium = true; });
+  Expect("BuyEventPassPopupView/Purchased");
+  ExpectGone("BuyEventPassPopupView/BuyButton");
+}
+
+}  // namespace
+}  // namespace game
