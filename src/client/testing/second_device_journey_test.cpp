@@ -35,5 +35,24 @@ TEST_F(SecondDevice, AnEventPassIsNotSoldTwice) {
   ExpectGone("BuyEventPassPopupView/BuyButton");
 }
 
+TEST_F(SecondDevice, JokersCostWhatTheirOfferSays) {
+  Start({.player = "veteran"});
+  const auto setShards = [&](int shards) {
+    OnOtherDevice([&](Profile& profile) {
+      auto& card = *profile.inventory->cards.At("usa_artillery");
+      card.subLevel = 2;
+      card.shards = shards;
+    });
+  };
+  setShards(12);
+  Click("TroopsButton");
+  Click("Deck/UnitCardSlot7/AtRest");
+  Click("Deck/UpgradeButton");
+  Expect("JokersOfferPopup/YesButton");
+  const auto price = Texts("JokersOfferPopup/YesButton");
+  setShards(11);
+  Until([&] { return Texts("JokersOfferPopup/YesButton") != price; }, "the new price");
+}
+
 }  // namespace
 }  // namespace game
