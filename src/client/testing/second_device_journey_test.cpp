@@ -15,12 +15,35 @@
 namespace game {
 namespace {
 
+constexpr auto kInfantry = "usa_infantry";
+
+protomodel::skill::Skill Skill(const char* id) {
+  protomodel::skill::Skill skill;
+  skill.id = id;
+  skill.level = 1;
+  skill.rarity = 1;
+  return skill;
+}
+
 class SecondDevice : public Journey {
  protected:
   void OnOtherDevice(const std::function<void(Profile&)>& edit) {
     const auto before = MetaServer::Profile();
     StandIn().EditProfile(before->Id(), edit);
     Until([&] { return MetaServer::Profile() != before; }, "the new profile");
+  }
+  void PutSkill(const char* id) {
+    OnOtherDevice([&](Profile& profile) { profile.inventory->cards.At(kInfantry)->skillBySlot.Set(0, Skill(id)); });
+  }
+  void OpenSkillsOnOffer(const std::string& way) {
+    ExpectMenu();
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, kInfantry, false, "");
+    Click("Skills/ManageButton");
+    ClickText(way);
+    Expect("AvailableSkillsView/SpinButton");
+  }
+  static std::string HeldSkill() {
+    return MetaServer::Profile()->inventory->cards.At(kInfantry)->skillBySlot.Get(0).OrEmpty().id;
   }
 };
 
@@ -52,6 +75,33 @@ TEST_F(SecondDevice, JokersCostWhatTheirOfferSays) {
   const auto price = Texts("JokersOfferPopup/YesButton");
   setShards(11);
   Until([&] { return Texts("JokersOfferPopup/YesButton") != price; }, "the new price");
+}
+
+TEST_F(SecondDevice, ADrawnSkillIsPutWhereAnotherHasComeMeanwhile) {
+  Start({.player = "veteran"});
+  OpenSkillsOnOffer("Choose skill");
+  PutSkill("unit_drill");
+  Click("SpinButton");
+  Click("SkipRouletteButton");
+  Expect("OldSkillView");
+  Click("NewSkillView/Pick");
+  Until([] { return HeldSkill() != "unit_drill"; }, "the new skill");
+}
+
+// The backend keeps one drawn skill until it is taken.
+TEST_F(SecondDevice, NoSkillIsTakenThatWasDrawnForAnotherUnit) {
+  Start({.player = "veteran"});
+  PutSkill("unit_drill");
+  OpenSkillsOnOffer("Replace");
+  Click("SpinButton");
+  Click("SkipRouletteButton");
+  Expect("NewSkillView/Pick");
+  OnOtherDevice([](Profile& profile) {
+    auto& waiting = profile.inventory->temporarySkill.Set();
+    waiting.cardId = "usa_tank";
+    waiting.skill = Skill("unit_drill");
+  });
+  ExpectGone("UnitSkillLuckySpinView");
 }
 
 }  // namespace
