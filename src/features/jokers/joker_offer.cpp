@@ -10,6 +10,7 @@
 #include "framework/storage/saved_time.h"
 #include "framework/utils/display_text.h"
 #include "meta/items/item_parser.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
@@ -95,7 +96,13 @@ class JokersOfferState final : public OverlayState<JokersOfferPopup, IStateContr
     _offer = std::move(offer);
     Window->SetUp(_offer.terms);
     Listen(Window->YesClicked, [this] { return Exchange(); });
+    Hold(FollowProfile(this, [this] { UpdateTerms(); }));
     return CompletedTask();
+  }
+  // The card may have changed on another device, and the price with it.
+  void UpdateTerms() {
+    const auto terms = JokerRules::FindOffer(_offer.cardId, nullptr, *MetaServer::Profile(), *MetaServer::Config());
+    if (terms && !Payment.IsBusy()) Window->SetUp(_offer.terms = *terms);
   }
   void OnLeaving() override { Finish(false); }
 

@@ -216,7 +216,10 @@ UnitSkillLuckySpinItemModel MakeItem(const Config& config, const std::string& sk
 
 Task<> UnitSkillLuckySpinState::Prepare(UnitSkillLuckySpinStatePayload payload) {
   _payload = std::move(payload);
-  Hold(FollowProfile(this, [this] { UpdateReRollPrice(); }));
+  Hold(FollowProfile(this, [this] {
+    UpdateReRollPrice();
+    if (HasSpunElsewhere()) End(StateMachineInstruction::GoBack);
+  }));
   return InitializeView();
 }
 
@@ -255,6 +258,15 @@ UnitSkillLuckySpinRewardModel UnitSkillLuckySpinState::MakeReward(const SpunSkil
   model.TriggerIconAddress = TriggerIconAddress(*config, *content.skill, skill.Rarity, _payload.Level);
   if (model.TriggerIconAddress.empty()) s_log.Error("Unable to fetch trigger icon for skill [{0}]", skill.Id);
   return model;
+}
+
+// The backend keeps one skill until it is taken, so it would now give the one that waits on the other device.
+bool UnitSkillLuckySpinState::HasSpunElsewhere() const {
+  const auto profile = MetaServer::Profile();
+  const auto& waiting = profile->inventory.OrEmpty().temporarySkill.OrEmpty();
+  return !_payment.IsBusy() && !_payload.PreviousSkill.Id.empty() && waiting.skill &&
+         (waiting.cardId != _payload.CardId || waiting.slotIdx != _payload.SkillIdx ||
+          waiting.skill->id != _payload.TargetSkill.Id);
 }
 
 int UnitSkillLuckySpinState::ReRollCost() const {

@@ -247,8 +247,8 @@ Task<> RemoteServer::ModifyClientInfoAsync(ClientInfoEdit action, CancellationTo
 }
 
 Task<> RemoteServer::InternalUpdate() {
-  if (!_fetchedServerProfile || !_config) co_return;
-  for (const auto& rules : _rules) co_await rules->UpdateTimers();
+  if (!_fetchedServerProfile || !_config || _services->IsDisconnected()) co_return;
+  for (const auto& rules : _rules) co_await rules->UpdateTimers(_line.Token());
   if (!_services->IsDisconnected()) co_await SaveClient();
 }
 

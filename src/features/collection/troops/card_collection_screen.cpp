@@ -101,6 +101,7 @@ void CardCollectionScreen::Initialize(CardSlot::GoToEvents onGoToEventsWindow) {
   if (auto unsaved = std::exchange(_unsavedDecks, {}); unsaved && isSamePlayer) {
     unsaved->selected = _inventory->SelectedNation();  // which may have been chosen in the menu meanwhile
     _inventory->deckSet = std::move(unsaved);
+    TakeDecksOfOthers(MetaServer::Profile()->inventory.OrEmpty());
   }
   _skins.Clear();
   _deckSwitcher->Initialize(_inventory);
