@@ -150,6 +150,17 @@ TEST_P(ShopJourney, WhatIsPaidLaterComesWhateverAnotherDeviceDoesMeanwhile) {
   Until([&] { return Tokens() == before + 100; }, "the tokens");
 }
 
+TEST_F(Journey, WhoHasPaidForWhatIsGoneMeanwhileHearsOfIt) {
+  Start({.player = "veteran"});
+  AllowError("tokens_1");  // Of what he has paid for only the name is left.
+  AllowError("Unable to buy item (WrongItemId)");
+  for (const auto* const step : {"ShopButton", "TokensTab", "Tokens/Buy"}) Click(step);
+  ClickText("Pay later");
+  Click("PayForPurchaseUIWindow/CloseButton");
+  RestartBackend(R"({"shopItems": null})");
+  Expect("UIWidgetPopupSomethingWentWrong", "You can't get this any more. If you have been charged, write to us.");
+}
+
 TEST_F(Journey, WhatIsBoughtIsShownBeforeAGiftThatCameMeanwhile) {
   Start({.player = "veteran"});
   Click("ShopButton");
