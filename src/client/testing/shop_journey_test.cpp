@@ -348,6 +348,15 @@ TEST_F(Journey, OtherScreensShowTheirNewPricesToo) {
   }
 }
 
+TEST_F(Journey, ASubscriptionShowsItsNewPlans) {
+  Start({.player = "veteran"});
+  Click("SubscriptionButton");
+  Expect("Plan1", "7 days");
+  RestartBackend(R"({"shopItems": {"subscription_7": {
+    "enabled": true, "type": "Subscription", "productId": "subscription_week", "reward": "SubsDay#5", "slot": 1}}})");
+  Expect("Plan1", "5 days");
+}
+
 TEST_F(Journey, CoinsAreExchangedAtTheRateThatIsShown) {
   Start({.player = "veteran"});
   const auto edit = [&](void (*change)(Profile&)) {
