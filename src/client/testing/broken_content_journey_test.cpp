@@ -140,6 +140,11 @@ TEST_F(Journey, KindsOfALaterVersionCloseNoScreen) {
   AddLaterKinds(known->cards, later.cards);
   AddLaterKinds(known->generalCards, later.generalCards);
   AddLaterKinds(known->shopItems, later.shopItems);
+  AddLaterKinds(known->unitSkins, later.unitSkins);
+  later.subOffers.Set("officer_pack", *known->subOffers.At("officer_pack"));
+  later.subOffers.At("officer_pack")->firstCurrencyId = static_cast<protomodel::common::CurrencyId>(99);
+  later.eventsCollection = known->eventsCollection;
+  later.eventsCollection->draws.At("draw_units")->currencyId = static_cast<protomodel::common::CurrencyId>(99);
   auto card = *known->cards.At("usa_tank");
   card.combatParameters->tier = 99;
   card.id = "tier_from_tomorrow";

@@ -150,6 +150,17 @@ TEST_P(ShopJourney, WhatIsPaidLaterComesWhateverAnotherDeviceDoesMeanwhile) {
   Until([&] { return Tokens() == before + 100; }, "the tokens");
 }
 
+TEST_F(Journey, WhoHasPaidForWhatIsGoneMeanwhileHearsOfIt) {
+  Start({.player = "veteran"});
+  AllowError("tokens_1");  // Of what he has paid for only the name is left.
+  AllowError("Unable to buy item (WrongItemId)");
+  for (const auto* const step : {"ShopButton", "TokensTab", "Tokens/Buy"}) Click(step);
+  ClickText("Pay later");
+  Click("PayForPurchaseUIWindow/CloseButton");
+  RestartBackend(R"({"shopItems": null})");
+  Expect("UIWidgetPopupSomethingWentWrong", "You can't get this any more. If you have been charged, write to us.");
+}
+
 TEST_F(Journey, WhatIsBoughtIsShownBeforeAGiftThatCameMeanwhile) {
   Start({.player = "veteran"});
   Click("ShopButton");
@@ -335,6 +346,15 @@ TEST_F(Journey, OtherScreensShowTheirNewPricesToo) {
     RestartBackend("");
     ReturnToMenu(*this);
   }
+}
+
+TEST_F(Journey, ASubscriptionShowsItsNewPlans) {
+  Start({.player = "veteran"});
+  Click("SubscriptionButton");
+  Expect("Plan1", "7 days");
+  RestartBackend(R"({"shopItems": {"subscription_7": {
+    "enabled": true, "type": "Subscription", "productId": "subscription_week", "reward": "SubsDay#5", "slot": 1}}})");
+  Expect("Plan1", "5 days");
 }
 
 TEST_F(Journey, CoinsAreExchangedAtTheRateThatIsShown) {

@@ -224,11 +224,13 @@ std::optional<IAPManager::PurchaseOpts> IAPManager::Describe(const StoreProduct&
     return std::nullopt;
   }
   const auto item = ProductCacheHelper::GetCachedItem(product.id);
-  const auto type = config->FindPurchaseTypeByItemId(item.ItemId, product.id);
-  if (!type || !CanValidate(*type)) {
-    s_log.Error("Unable to find item for product {0}. Transaction id {1}", product.id, product.transactionId);
-    return std::nullopt;
+  auto type = config->FindPurchaseTypeByItemId(item.ItemId, product.id);
+  if (!type) {
+    // It isn't sold any more, but has been paid for. The backend decides what becomes of that, and the player hears it.
+    s_log.Warning("Unable to find item for product {0}. Transaction id {1}", product.id, product.transactionId);
+    type = item.OfferId.empty() ? PurchaseType::Item : PurchaseType::Offer;
   }
+  if (!CanValidate(*type)) return std::nullopt;
   if (type == PurchaseType::Offer) return PurchaseOpts{*type, item.OfferId, item.ItemId, product};
   return PurchaseOpts{*type, item.ItemId, "", product};
 }

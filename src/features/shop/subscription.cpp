@@ -8,6 +8,7 @@
 #include "features/shop/shop_states.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
+#include "meta/events/meta_events.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
@@ -182,6 +183,11 @@ class ShopSlotSubscription final : public Component {
   void OnWake() override {
     _trialButton->ClickedAsync.Subscribe(this, &ShopSlotSubscription::BuyTrial);
     _onProfile = FollowProfile(this, [this] { RefreshViewState(); });
+    // A login may bring other plans.
+    _onLogin = MetaServer::Listen<AuthenticatedEvent>(this, [this](const auto&) {
+      ReadCatalogue();
+      RefreshViewState();
+    });
     UIService::Subscribe<SubscriptionStatusChanged>(this, [this](const auto&) { RefreshViewState(); });
   }
   void OnEnable() override {
@@ -248,6 +254,7 @@ class ShopSlotSubscription final : public Component {
   ShopItem _freeItem;
   OneAtATime _trial;
   Subscription _onProfile;
+  Subscription _onLogin;
 };
 
 class ISubscriptionPopup : public Implements<IUISystem> {};

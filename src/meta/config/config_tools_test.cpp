@@ -48,13 +48,18 @@ TEST(KnownEntriesTest, WhatNoScreenCanShowIsLeftOut) {
   TestLog::Install().Clear();
   auto config = protomodel::FromJson<protomodel::config::Config>(R"({
     "cards": {"tank": {"id": "tank"}, "airship": {"type": 99}, "relic": {"rarity": 99}},
-    "unitSkins": {"snow": {"cardId": "tank"}, "cloud": {"cardId": "airship"}},
+    "unitSkins": {"snow": {"cardId": "tank"}, "cloud": {"cardId": "airship"}, "gold": {"cardId": "tank", "rarity": 99}},
     "generalCards": {"lee": {"id": "lee"}, "martian": {"nation": 99}},
-    "shopItems": {"coins": {"id": "coins"}, "gems": {"priceCurrency": 999}}})");
+    "shopItems": {"coins": {"id": "coins"}, "gems": {"priceCurrency": 999}},
+    "subOffers": {"for_coins": {}, "for_gems": {"firstCurrencyId": 999}},
+    "offers": {"sale": {"composition": ["for_coins", "for_gems"]}, "gem_sale": {"composition": ["for_gems"]}},
+    "events": {"sprint": {"id": "sprint"}, "gem_draw": {"id": "gem_draw"}},
+    "eventsCollection": {"draws": {"gem_draw": {"currencyId": 999}}}})");
   LeaveOutUnknownEntries(config);
   EXPECT_EQ(config.cards.size() + config.generalCards.size() + config.shopItems.size(), 3);
   EXPECT_TRUE(config.cards.Find("tank") && config.generalCards.Find("lee") && config.shopItems.Find("coins"));
-  EXPECT_TRUE(config.unitSkins.Find("snow") && !config.unitSkins.Find("cloud"));
+  EXPECT_TRUE(config.unitSkins.Find("snow") && config.offers.Find("sale") && config.events.Find("sprint"));
+  EXPECT_EQ(config.unitSkins.size() + config.offers.size() + config.events.size(), 3);
   EXPECT_NE(TestLog::Install().Text().find("The card airship"), std::string::npos);
 }
 

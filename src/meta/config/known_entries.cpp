@@ -9,6 +9,10 @@
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/cards/combat_parameters.h"
 #include "protomodel/cards/general.proto.h"
+#include "protomodel/events/draw.proto.h"
+#include "protomodel/events/gacha.proto.h"
+#include "protomodel/shop/offer_config.h"
+#include "protomodel/shop/offers.proto.h"
 #include "protomodel/shop/shop.proto.h"
 #include "protomodel/unitskin/unitSkin.proto.h"
 
@@ -43,9 +47,19 @@ void LeaveOutUnknownEntries(protomodel::config::Config& config) {
   Keep("card", config.cards, [](const auto& card) {
     return AreKnown(card.type, card.rarity, card.nation) && card.combatParameters.OrEmpty().tier <= kHighestTier;
   });
-  Keep("skin", config.unitSkins, [&](const auto& skin) { return config.cards.Find(skin.cardId) != nullptr; });
+  Keep("skin", config.unitSkins,
+       [&](const auto& skin) { return config.cards.Find(skin.cardId) && AreKnown(skin.rarity, skin.currencyId); });
   Keep("general", config.generalCards, [](const auto& card) { return AreKnown(card.rarity, card.nation); });
   Keep("shop item", config.shopItems, [](const auto& item) { return AreKnown(item.type, item.priceCurrency); });
+  Keep("part of an offer", config.subOffers,
+       [](const auto& part) { return AreKnown(part.firstCurrencyId, part.secondCurrencyId); });
+  Keep("offer", config.offers, [&](const auto& offer) {
+    return offer.composition.empty() || config.subOffers.Find(offer.composition.front());
+  });
+  Keep("event", config.events, [&](const auto& event) {
+    return AreKnown(config.eventsCollection.OrEmpty().draws.Get(event.id).OrEmpty().currencyId,
+                    config.gachaEvents.Get(event.id).OrEmpty().currencyId);
+  });
 }
 
 }  // namespace game

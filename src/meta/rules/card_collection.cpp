@@ -1,5 +1,7 @@
 #include "meta/rules/card_collection.h"
 
+#include <algorithm>
+
 #include "meta/items/amounts.h"
 #include "meta/rules/check.h"
 #include "protomodel/cards/general.proto.h"
@@ -48,7 +50,7 @@ Result LevelUp(Card& card, const Settings& settings) {
     s_log.Error("Max level reached");
     return Result::MaxLevelReached;
   }
-  if (card.subLevel != settings.subLevels) {
+  if (card.subLevel < settings.subLevels) {
     s_log.Error("Sub-level requirement not reached: got {0}, want {1}", card.subLevel, settings.subLevels);
     return Result::ConditionNotMet;
   }
@@ -144,7 +146,9 @@ CombatParameters CardCollection::CalculateParametersModifiers(std::string_view c
   auto modifiers = DefaultModifiers();
   if (const auto settings = GetCardsSettings(cardId, config)) {
     modifiers.supplyCost = modifiers.teamPointCost = 1;
-    MultiplyParameters(modifiers, FetchLevelModifier(level, subLevel, *settings));
+    // The ladder may have got shorter since the card has climbed it. Above its top a card is as strong as there.
+    if (!settings->modifierByLevel.Find(level)) level = std::min(level, settings->maxLevel);
+    MultiplyParameters(modifiers, FetchLevelModifier(level, std::min(subLevel, settings->subLevels), *settings));
   }
   return modifiers;
 }

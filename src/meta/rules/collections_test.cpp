@@ -67,6 +67,22 @@ TEST_F(CollectionsTest, ACardClimbsItsLadder) {
   }
 }
 
+TEST_F(CollectionsTest, ACardAboveAShortenedLadderIsAsStrongAsItsTopAndCanRise) {
+  using enum UpgradeAction;
+  using Result = protomodel::rpc::BatchLevelUpCardResponse::Result;
+  const struct {
+    int level, subLevel;
+    double health;
+    Result levelUp;
+  } cases[] = {{2, 9, 3, Result::Success}, {9, 0, 4.5, Result::MaxLevelReached}};
+  for (const auto& [level, subLevel, health, levelUp] : cases) {
+    auto card = MessageFrom<Card>(Format(R"({{"id": "tank", "level": {0}, "subLevel": {1} }})", level, subLevel));
+    EXPECT_EQ(CardCollection::CalculateParametersModifiers(card, config).Values().Health, health);
+    const auto step = CardCollection::NewUpgradeCardActionOpts(card, config, LevelUpCard).value();
+    EXPECT_EQ(CardCollection::UpgradeCardAction(step), levelUp);
+  }
+}
+
 TEST_F(CollectionsTest, AGeneralNeverRisesAboveTheLevelOfHisNation) {
   const struct {
     const char* nationLevels;

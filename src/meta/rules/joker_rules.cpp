@@ -37,7 +37,7 @@ struct Shards {
 std::optional<Shards> ShardsOfCard(const Card& card, const Config& config) {
   const auto settings = CardCollection::GetCardsSettings(card, config);
   const auto* const required = settings ? settings->upCostByLevel.Find(card.level) : nullptr;
-  if (!required || card.subLevel != settings->subLevels) return std::nullopt;
+  if (!required || card.subLevel < settings->subLevels) return std::nullopt;
   return Shards{CardCollection::GetCardRarity(card.id, config), card.shards, *required};
 }
 

@@ -102,7 +102,7 @@ Ref<Sprite> CardSubLevelResourcesConfig::GetSprite(const protomodel::cards::Card
 Ref<Sprite> CardSubLevelResourcesConfig::GetSprite(int cardLevel, int subLevel, const std::string& cardId) const {
   const auto config = MetaServer::Config();
   const auto rarity = static_cast<int>(config->cards.At(cardId)->rarity);
-  if (cardLevel == config->cardsSettings.OrEmpty().byRarity.At(rarity)->maxLevel) return _max;
+  if (cardLevel >= config->cardsSettings.OrEmpty().byRarity.At(rarity)->maxLevel) return _max;
   if (subLevel < 0 || subLevel >= std::ssize(_level)) throw ArgumentOutOfRangeException("subLevel");
   return _level[subLevel];
 }

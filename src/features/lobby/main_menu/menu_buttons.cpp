@@ -42,7 +42,7 @@ bool CanUpgrade(const Card& card, const Profile& profile, const Config& config) 
   if (!CardExt::IsCardAvailable(card, config) || !config.IsCardAvailable(card.id)) return false;
   if (IsMasteryUpgradeAvailable(card, profile, config)) return true;
   const auto settings = CardCollection::GetCardsSettings(card, config);
-  if (!settings || card.level == settings->maxLevel) return false;
+  if (!settings || card.level >= settings->maxLevel) return false;
   if (card.subLevel >= settings->subLevels) return card.shards >= settings->upCostByLevel.Get(card.level);
   return profile.IsEnoughCurrency(protomodel::common::CurrencyId::Coins,
                                   CardCollection::CardSubLevelUpCost(card, config));
