@@ -383,7 +383,16 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
   const bool isByNetwork = !network.id.empty();
   const bool mayBeKept =
       Now() - player->lastSeen <= std::chrono::milliseconds(relay::RelayServer::kPlaceIsKept).count();
-  request.reconnect || (player->hasNewCredentials && !isByNetwork && mayBeKept) ? Resume(*player) : BeginAnew(*player);
+  if (request.reconnect) {
+    Resume(*player);
+  } else if (player->hasNewCredentials && !isByNetwork && mayBeKept) {
+    // If he comes to the menus without a result, he may have closed the game, or fight on with another device.
+    player->leftSince = player->lostSince;
+    if (ClientOf(player)) LeaveMatch(*player);
+    Resume(*player);
+  } else {
+    BeginAnew(*player);
+  }
   player->hasNewCredentials |= isByNetwork;
   player->hasSignedIn = !isByNetwork;
   return LogIn(client, info, *player);

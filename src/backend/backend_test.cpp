@@ -752,6 +752,29 @@ TEST_F(BackendTest, OnlyWhoHasFoughtIsPaidForGivingUp) {
 }
 
 // A veteran's device and the backend, which both end and start again with what they have kept.
+// Until the player has signed in for a second time, a game that is closed, a lost line and another device look the
+// same.
+TEST_F(BackendTest, WhoeverClosesTheGameInItsFirstSessionReadsThatHeHasLost) {
+  Backend backend({.players = folder.Path() / "players"});
+  for (const bool isClosed : {true, false}) {
+    const auto credentials = New<MemoryCredentials>();
+    const Client client(backend, backend.WebPort(), folder.Path() / std::to_string(isClosed), credentials);
+    const std::string id = MetaServer::Profile()->Id();
+    const auto match = MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "PvpMode1X1"})");
+    EXPECT_TRUE(Finish(MetaServer::BeginMatch(match, {})));
+    backend.NoteBattle(id, "", true);
+    if (isClosed) client.Get<ServiceManager>()->Disconnect(true);
+    if (isClosed) EXPECT_TRUE(WaitFor([&] { return !backend.IsConnected(id); }));
+
+    const Device other(backend, backend.WebPort(), folder.Path() / "other", credentials);
+    EXPECT_TRUE(Finish(other.Get<ServiceManager>()->ConnectImmediate()).response);
+    other.Ask(calls::ChangePlayerStatus, protomodel::player::PlayerStatus::Online);
+    const auto profile = other.Ask(calls::GetProfile)->profile;
+    EXPECT_EQ(profile->gameInfo->lastBattle->completed, isClosed);
+    EXPECT_EQ(profile->mailbox.OrEmpty().new_.Find("left_battle") != nullptr, isClosed);
+  }
+}
+
 class RestartTest : public BackendTest {
  protected:
   void Stop() {
