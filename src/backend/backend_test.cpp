@@ -1685,6 +1685,7 @@ TEST_F(BackendTest, TheNextBackendKnowsTheNetworkAndKeepsWhatAnotherVersionWrote
       EXPECT_EQ(json.value(medal, 0), round) << medal;
       json[medal] = round + 1;
     }
+    json["notes"]["season"] = {{"id", "winter"}};
     ReplaceFile(account, json.dump());
   }
 }

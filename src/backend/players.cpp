@@ -8,6 +8,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/storage/base64.h"
 #include "meta/rules/lists.h"
+#include "platform/core/call_safely.h"
 #include "platform/core/errors.h"
 #include "platform/core/guid.h"
 #include "platform/storage/files.h"
@@ -19,8 +20,6 @@
 namespace game {
 namespace {
 
-using protomodel::battlepass::BattlePass;
-using protomodel::requests::MatchState;
 using protomodel::rpc::LoginResponse;
 
 const LoggerOf<Players> s_log;
@@ -82,10 +81,22 @@ Json NotesOf(const Player& player) {
           {"answers", NotesOf(player.answers)}};
 }
 
-std::deque<AnsweredCall> ReadAnswers(const Json& notes) {
-  std::deque<AnsweredCall> answers;
-  for (const auto& note : notes) answers.push_back({note.at("key"), FromBase64(note.at("response")), true});
-  return answers;
+void Read(const Json& note, std::deque<AnsweredCall>& answers) {
+  for (const auto& answer : note) answers.push_back({answer.at("key"), FromBase64(answer.at("response")), true});
+}
+template <protomodel::IsMessage M>
+void Read(const Json& note, M& message) {
+  message = protomodel::FromJson<M>(note.dump(), true);
+}
+template <class T>
+void Read(const Json& note, T& value) {
+  value = note.get<T>();
+}
+
+// One that another version writes in its own way is as good as none, and costs nobody the account.
+template <class T>
+void ReadNote(const Json& notes, const char* name, T& value) {
+  if (const auto note = notes.find(name); note != notes.end()) CallSafely([&] { Read(*note, value); });
 }
 
 Player ReadAccount(const std::filesystem::path& file) {
@@ -108,15 +119,17 @@ Player ReadAccount(const std::filesystem::path& file) {
       .secret = account.secret,
       .profile = *account.profile,
       .boundNetwork = account.boundNetwork.OrEmpty(),
-      .lastSeen = account.time != 0 ? account.time : account.profile->Modified(),  // as earlier versions had it
-      .season = {notes.value("season", ""), notes.value("seasonEnd", std::int64_t{})},
-      .endedPass = {{notes.value("endedSeason", ""), notes.value("endedSeasonEnd", std::int64_t{})},
-                    protomodel::FromJson<BattlePass>(notes.value("endedPass", Json::object()).dump(), true)},
-      .eventPasses = notes.value("eventPasses", std::map<std::string, std::int64_t>()),
-      .eventStarts = notes.value("eventStarts", std::map<std::string, std::int64_t>()),
-      .lostSince = notes.value("lostSince", std::int64_t{}),
-      .match = protomodel::FromJson<MatchState>(notes.value("match", Json::object()).dump(), true),
-      .answers = ReadAnswers(notes.value("answers", Json::array()))};
+      .lastSeen = account.time != 0 ? account.time : account.profile->Modified()};  // as earlier versions had it
+  ReadNote(notes, "season", player.season.id);
+  ReadNote(notes, "seasonEnd", player.season.end);
+  ReadNote(notes, "endedSeason", player.endedPass.season.id);
+  ReadNote(notes, "endedSeasonEnd", player.endedPass.season.end);
+  ReadNote(notes, "endedPass", player.endedPass.pass);
+  ReadNote(notes, "eventPasses", player.eventPasses);
+  ReadNote(notes, "eventStarts", player.eventStarts);
+  ReadNote(notes, "lostSince", player.lostSince);
+  ReadNote(notes, "match", player.match);
+  ReadNote(notes, "answers", player.answers);
   CollectForeign(notes, NotesOf(player), Json::json_pointer() / kNotes, foreign);
   if (!foreign.empty()) player.foreignFields = foreign.dump();
   return player;
