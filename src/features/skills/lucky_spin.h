@@ -76,6 +76,7 @@ class UnitSkillLuckySpinState final : public OverlayState<IUnitSkillLuckySpinVie
   int ReRollCost() const;
   void UpdateReRollPrice();
   Task<> ReRoll();
+  bool HoldsNewSkill() const;
   Task<> SelectNewSkill();
   Task<> SelectOldSkill();
 
