@@ -28,7 +28,6 @@ namespace game {
 namespace {
 
 using namespace std::chrono_literals;
-using protomodel::common::CurrencyId;
 
 constexpr auto kTank = "usa_tank";
 constexpr auto kScout = "usa_general_scout";
@@ -42,7 +41,10 @@ void Enrich(Profile& profile) {
     if (card->masteryLevel < 3) ++card->masteryLevel;
     for (auto& [slot, skill] : card->skillBySlot) ++skill->level;
   }
-  for (auto& [id, general] : profile.inventory->generals) general->shards += 7;
+  for (auto& [id, general] : profile.inventory->generals) {
+    general->shards += 7;
+    general->level = general->level % 10 + 1;
+  }
   for (auto& [id, points] : profile.inventory->masteryPointsByCard) points->amount += 5;
   auto& pass = profile.battlePass.Set();
   pass.purchased = true;
