@@ -476,13 +476,19 @@ int SumOf(const std::vector<std::string>& numbers) {
   return sum;
 }
 
-// Or he would pay for nothing.
+// Or he would pay for nothing, or look for what the badges promise.
 TEST_P(ShopJourney, ADailyOfferOfACardThatIsGoneIsNotShown) {
   StartInShop({.player = "veteran"});
   const auto shown = SeenObjects("DailyOffers/Info").size();
-  StandIn().EditProfile(MetaServer::Profile()->Id(),
-                        [](Profile& profile) { profile.dailyOffers->items[1]->reward = "usa_gone#8"; });
-  Until([&] { return SeenObjects("DailyOffers/Info").size() == shown - 1; }, "one offer less");
+  const auto free = SumOf(Texts("Tabs/Counter"));
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    for (const int place : {0, 1}) profile.dailyOffers->items[place]->reward = "usa_gone#8";  // The first one is free.
+  });
+  Until([&] { return SeenObjects("DailyOffers/Info").size() == shown - 2; }, "two offers less");
+  EXPECT_EQ(SumOf(Texts("Tabs/Counter")), free - 1);
+  Close();
+  ExpectMenu();
+  EXPECT_EQ(SumOf(Texts("ShopButton/Notification")), free - 1);
 }
 
 TEST_P(ShopJourney, DailyOffersAreBoughtOnceAndMadeNewForTokens) {

@@ -287,11 +287,7 @@ Task<> UnitSkillLuckySpinState::ReRoll() {
   if (!turn) co_return;
   const auto cost = ReRollCost();
   if (!co_await CheckAndRefill(cost)) co_return;
-  const auto held = MetaServer::Profile()
-                        ->inventory.OrEmpty()
-                        .cards.Get(_payload.CardId)
-                        .OrEmpty()
-                        .skillBySlot.Get(_payload.SkillIdx);
+  const auto held = FindHeldSkill({_payload.CardId, _payload.SkillIdx});
   const auto skill = co_await SetSkill({_payload.CardId, _payload.SkillIdx}, "", UntilStop());
   if (!skill) co_return;
   SendSpinRerollEvent(_payload.CardId, _payload.SkillIdx, cost);
@@ -301,13 +297,19 @@ Task<> UnitSkillLuckySpinState::ReRoll() {
   if (IsOpen()) Window->RunRoulette();
 }
 
-// A skill for an empty slot is there already. A choice that fails can be made again.
+bool UnitSkillLuckySpinState::HoldsNewSkill() const {
+  const auto held = FindHeldSkill({_payload.CardId, _payload.SkillIdx});
+  return held && held->id == _payload.TargetSkill.Id;
+}
+
+// A skill for an empty slot is there already. A choice that fails can be made again, unless only its answer was lost.
 Task<> UnitSkillLuckySpinState::SelectNewSkill() {
   const auto turn = _payment.TryEnter();
   if (!turn) co_return;
-  if (_payload.PreviousSkill.Id.empty() || co_await MetaServer::ApplyTemporarySkill())
-    co_return End(StateMachineInstruction::GoBack);
-  TellOfFailure(SomethingWentWrongSeverity::NonBlockingNotification);
+  if (_payload.PreviousSkill.Id.empty()) co_return End(StateMachineInstruction::GoBack);
+  const auto isTaken = co_await MetaServer::ApplyTemporarySkill();
+  if (isTaken || HoldsNewSkill()) co_return End(StateMachineInstruction::GoBack);
+  TellOfFailure(isTaken.verdict);
 }
 
 Task<> UnitSkillLuckySpinState::SelectOldSkill() {

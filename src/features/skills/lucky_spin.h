@@ -77,6 +77,7 @@ class UnitSkillLuckySpinState final : public OverlayState<IUnitSkillLuckySpinVie
   int ReRollCost() const;
   void UpdateReRollPrice();
   Task<> ReRoll();
+  bool HoldsNewSkill() const;
   Task<> SelectNewSkill();
   Task<> SelectOldSkill();
 
