@@ -816,7 +816,10 @@ TEST_F(BackendTest, APassBringsTheSeasonsGoodsAtEveryPrice) {
     const std::pair<std::string, std::string> kinds[] = {{pass->productId, "season_normal"},
                                                          {pass->advProductId, "season_plus"},
                                                          {pass->superbProductId, "season_superb"}};
+    const auto& coat = *config.unitSkins.At("usa_tank_winter");
+    const bool sellsCoat = std::string_view(pass->superbAdvReward).find("usa_tank_winter") != std::string_view::npos;
     for (const auto& [productId, part] : kinds) {
+      std::int64_t purses[2] = {};  // by whether the coat was owned before
       for (const bool ownsCoat : {false, true}) {
         SCOPED_TRACE(Format("{0} {1} {2}", pass->id, part, ownsCoat));
         std::set<std::string> gains;
@@ -827,6 +830,7 @@ TEST_F(BackendTest, APassBringsTheSeasonsGoodsAtEveryPrice) {
           });
           EXPECT_EQ(isOffer ? buyOffer(part) : buy(productId), "Success");
           const auto profile = *client.Ask(calls::GetProfile)->profile;
+          purses[ownsCoat] = profile.GetCurrencyAmount(coat.currencyId);
           gains.insert(ValueAt("/currencies", profile) + ValueAt("/inventory/unitSkins", profile) +
                        ValueAt("/battlePass", profile));
           EXPECT_EQ(buyOffer(part), "NotAvailable");
@@ -834,6 +838,7 @@ TEST_F(BackendTest, APassBringsTheSeasonsGoodsAtEveryPrice) {
         }
         EXPECT_EQ(gains.size(), 1u) << Join(std::vector(gains.begin(), gains.end()), "\n");
       }
+      EXPECT_EQ(purses[1] - purses[0], sellsCoat && part == "season_superb" ? coat.priceAmount : 0) << part;
     }
     clock.MoveTo(pass->endTime + 1000);
   }
@@ -865,7 +870,10 @@ TEST_F(BackendTest, ARankedMatchCostsATicketAndItsRewardCanBeTripled) {
   EXPECT_TRUE(client.Ask(calls::DoubleMatchReward, at("/gameInfo/lastBattle/matchId"), state)->addedItems.empty());
   EXPECT_EQ(TokensOf(Finish(MetaServer::CollectRatingReward("road_200")).items), "ThreeBridges#1");
 
-  while (search(true) == SearchResult::Success) ASSERT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
+  for (int used = 1; used < config.common->freeTicketsPerDay; ++used) {
+    EXPECT_EQ(search(true), SearchResult::Success);
+    ASSERT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
+  }
   EXPECT_EQ(search(true), SearchResult::AdsLimitReached);
   EXPECT_EQ(client.Ask(calls::BeginMatch, state)->result, rpc::BeginMatchResponse::Result::AdsLimitReached);
 }
@@ -1155,6 +1163,7 @@ TEST_F(RestartTest, WhatAPlayerHasOutlastsDaysWeeksAndSeasons) {
     client->Ask(calls::TakeBattlePassReward, look().battlePass->level, true);
     backend->EditProfile(look().Id(), [](Profile& profile) {
       profile.gameInfo->usedFreeTickets = MetaServer::Config()->common->freeTicketsPerDay;
+      profile.currencies[protomodel::common::CurrencyId::StandardTickets] = 5;
     });
   };
   const auto owns = [&] {
@@ -1196,8 +1205,9 @@ TEST_F(RestartTest, WhatAPlayerHasOutlastsDaysWeeksAndSeasons) {
     EXPECT_TRUE(hasFreeTickets());
     EXPECT_EQ(after.battlePass->id != before.battlePass->id, isOfSeason);
     EXPECT_EQ(after.battlePass->purchased, !isOfSeason);
-    const auto coins = protomodel::common::CurrencyId::Coins;
-    EXPECT_EQ(after.currencies.Get(coins) > before.currencies.Get(coins), isOfSeason) << "what was reached is paid";
+    using enum protomodel::common::CurrencyId;
+    EXPECT_EQ(after.currencies.Get(Coins) > before.currencies.Get(Coins), isOfSeason) << "what was reached is paid";
+    EXPECT_EQ(after.currencies.Get(StandardTickets), 5) << "more than a day brings";
 
     buy();
     const auto owned = owns();
