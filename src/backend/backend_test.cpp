@@ -656,6 +656,11 @@ TEST_F(BackendTest, AnOfferHoldsWhatTheConfigurationSaysWhateverAClientSends) {
             rpc::PurchaseOfferResponse::Result::FailedToValidate);
 }
 
+std::string ReceiptFor(std::string_view productId) {
+  const auto order = nlohmann::json{{"orderId", NewGuid()}, {"productId", productId}}.dump();
+  return nlohmann::json{{"Payload", nlohmann::json{{"json", order}}.dump()}}.dump();
+}
+
 TEST_F(BackendTest, NobodyPaysForWhatIsGone) {
   Backend backend({.players = folder.Path() / "players", .newPlayers = "veteran"});
   const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
@@ -663,8 +668,19 @@ TEST_F(BackendTest, NobodyPaysForWhatIsGone) {
   backend.EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) {
     offer = profile.dailyOffers->items[1]->id;
     profile.dailyOffers->items[1]->reward = "usa_gone#8";
+    for (const auto* const id : {"tank", "officer"}) {
+      auto& special = profile.offersCollection.Set().activeOffers.emplace_back().Set();
+      special.id = id;
+      special.reward = "usa_gone#8";
+      special.productId = id == std::string("tank") ? "tank_pack" : "";
+      special.lifetime = -1;
+    }
   });
   EXPECT_EQ(client.Ask(calls::Purchase, offer, "", 1, {})->result, rpc::PurchaseResponse::Result::NotAvailable);
+  for (const auto* const id : {"tank", "officer"})
+    EXPECT_EQ(client.Ask(calls::PurchaseOffer, id, "", ReceiptFor("tank_pack"), {})->result,
+              rpc::PurchaseOfferResponse::Result::NotAvailable)
+        << id;
 }
 
 TEST_F(BackendTest, AnOfferHasItsPriceWhicheverPartIsNamed) {
@@ -686,11 +702,6 @@ TEST_F(BackendTest, AnOfferHasItsPriceWhicheverPartIsNamed) {
           << part;
     }
   }
-}
-
-std::string ReceiptFor(std::string_view productId) {
-  const auto order = nlohmann::json{{"orderId", NewGuid()}, {"productId", productId}}.dump();
-  return nlohmann::json{{"Payload", nlohmann::json{{"json", order}}.dump()}}.dump();
 }
 
 // The clock of clients and backend, which goes on by itself and which a test moves ahead while they run.
