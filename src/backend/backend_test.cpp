@@ -754,6 +754,12 @@ TEST_F(BackendTest, OnlyWhoHasFoughtIsPaidForGivingUp) {
   client.Get<ServiceManager>()->Disconnect(true);
   EXPECT_TRUE(WaitFor([&] { return !backend.IsConnected(id); }));
   clock.Move(std::chrono::hours(1));
+  {
+    const Device closedAtOnce(backend, backend.WebPort(), folder.Path() / "closed", credentials);
+    EXPECT_TRUE(Finish(closedAtOnce.Get<ServiceManager>()->ConnectImmediate()).response);
+  }
+  EXPECT_TRUE(WaitFor([&] { return !backend.IsConnected(id); }));
+  clock.Move(std::chrono::hours(1));
   const Device again(backend, backend.WebPort(), folder.Path() / "again", credentials);
   EXPECT_TRUE(Finish(again.Get<ServiceManager>()->ConnectImmediate()).response);
   again.Ask(calls::ChangePlayerStatus, protomodel::player::PlayerStatus::Online);
