@@ -464,8 +464,13 @@ TEST(GameContentTest, ADrawGivesWhatItGuaranteesOnTime) {
   for (int opening = 1; opening <= 31; ++opening)
     for (const auto& token : OpenDraw(draw, event, config, profile))
       openings[ItemParser::TryParseToken(token, config)->Id].push_back(opening);
+  const std::string featured = ItemParser::TryParseToken(event.selectedFeaturedItem, config)->Id;
   EXPECT_THAT(openings["usa_super_heavy_tank"], ElementsAre(30));
-  EXPECT_THAT(openings[ItemParser::TryParseToken(event.selectedFeaturedItem, config)->Id], ElementsAre(10, 20, 31));
+  EXPECT_THAT(openings[featured], ElementsAre(10, 20, 31));
+
+  config.cards.Remove(featured);
+  FeatureItems(config, profile);
+  for (int opening = 1; opening <= 10; ++opening) EXPECT_FALSE(OpenDraw(draw, event, config, profile).empty());
 }
 
 TEST(GameContentTest, EachPlaceOnALeaderboardHasItsReward) {
