@@ -70,11 +70,12 @@ void RenewFreeTickets(const Config& config, Profile& profile) {
   tickets = std::max<std::int64_t>(tickets, config.common.OrEmpty().standardTicketsReplenishCount);
 }
 
-// The levels of a season may come to ask for more while it runs. Nobody loses the one that he has reached.
-void KeepPassLevel(const Config& config, Profile& profile) {
+// A season may get more levels while it runs, or come to ask for more. Nobody loses the level that he has reached.
+void FollowPassLevels(const Config& config, Profile& profile) {
   if (!profile.battlePass) return;
   auto& pass = *profile.battlePass;
   const auto& blocks = config.battlePasses.Get(pass.id).OrEmpty().blocks;
+  for (const auto& [level, block] : blocks) pass.blocks[level].Set();
   pass.points = std::max(pass.points, blocks.Get(pass.level).OrEmpty().points);
 }
 
@@ -202,7 +203,7 @@ void CatchUp(const Config& config, Profile& profile) {
   EndEvents(config, profile);
   FeatureItems(config, profile);
   BattlePassOps::Update(profile, config);
-  KeepPassLevel(config, profile);
+  FollowPassLevels(config, profile);
   if (DailyQuestOps::NeedToRefresh(profile, config)) DailyQuestOps::RefreshDailyQuests(profile, config);
   if (DailyOfferOps::NeedToRefresh(profile, config)) DailyOfferOps::Refresh(profile, config);
   if (DailyLootboxOps::NeedToRefresh(profile, config)) DailyLootboxOps::Refresh(profile, config, false);

@@ -510,6 +510,19 @@ TEST(GameContentTest, APassKeepsTheLevelThatHasComeToCostMore) {
   EXPECT_EQ(std::pair(pass.level, pass.points), std::pair(12, config.battlePasses.At(pass.id)->blocks.At(12)->points));
 }
 
+TEST(GameContentTest, APassGetsTheLevelsThatItsSeasonGetsLater) {
+  const protomodel::StoppedClock clock(protomodel::DeviceNow());
+  auto config = LoadGameContent();
+  auto profile = StartingPlayer(GameContentFolder(), "recruit").CreateProfile(config);
+  auto& pass = *profile.battlePass;
+  auto& levels = config.battlePasses.At(pass.id)->blocks;
+  const int last = static_cast<int>(levels.size()) + 1;
+  levels[last].Set().reward = "Coins#7";
+  pass.level = last;
+  CatchUp(config, profile);
+  EXPECT_EQ(TokensOf(BattlePassOps::GetBlockReward(profile, config, last, false).items), "Coins#7");
+}
+
 // Or the backend would refuse every change to them.
 TEST(GameContentTest, DecksFollowAConfigurationThatHasShrunk) {
   const protomodel::StoppedClock clock(protomodel::DeviceNow());
