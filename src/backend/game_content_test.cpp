@@ -271,6 +271,9 @@ TEST(GameContentTest, EverythingHasAUseAndCanBeReached) {
     }
     return hasWorked;
   };
+  const auto repeat = [&](const auto&... call) {
+    for (int times = 0; works(call...); ++times) ASSERT_LT(times, 100) << "It never ends.";
+  };
 
   for (const auto& [id, draw] : config.eventsCollection->draws) works(calls::BuyDraw, id, 1, false);
   for (const auto& [id, gacha] : config.gachaEvents) works(calls::BuyGacha, id, 1);
@@ -284,15 +287,13 @@ TEST(GameContentTest, EverythingHasAUseAndCanBeReached) {
     using protomodel::cards::UpgradeAction;
     std::vector level(CardCollection::GetCardsSettings(id, config)->subLevels, UpgradeAction::SubLevelUpCard);
     level.push_back(UpgradeAction::LevelUpCard);
-    while (works(calls::BatchLevelUpCard, id, level)) continue;
-    while (works(calls::LevelUpMastery, id, 1)) continue;
+    repeat(calls::BatchLevelUpCard, id, level);
+    repeat(calls::LevelUpMastery, id, 1);
     for (int slot = 0; works(calls::SetSkill, id, "", slot); ++slot)
-      while (works(calls::BatchSkillUpgrade, id, slot,
-                   std::vector{protomodel::rpc::BatchSkillUpgradeRequest::UpgradeAction::SkillLevelUp}))
-        continue;
+      repeat(calls::BatchSkillUpgrade, id, slot,
+             std::vector{protomodel::rpc::BatchSkillUpgradeRequest::UpgradeAction::SkillLevelUp});
   }
-  for (const auto& [id, general] : config.generalCards)
-    while (works(calls::BatchLevelUpGeneral, id, 1)) continue;
+  for (const auto& [id, general] : config.generalCards) repeat(calls::BatchLevelUpGeneral, id, 1);
 
   for (const auto& [value, name] : EnumeratorsOf(CurrencyId())) EXPECT_TRUE(spent.contains(value)) << name;
   for (const auto nation : config.common->nationsEnabled)
