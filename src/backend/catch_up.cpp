@@ -39,13 +39,18 @@ bool ComesBack(std::string_view eventId, const Config& config) {
          config.eventsCollection.OrEmpty().draws.Get(eventId).OrEmpty().repeatable;
 }
 
+// One that the configuration has no longer ends at once. It may be in a later one again, and then begins anew.
 void EndEvents(const Config& config, Profile& profile) {
   auto& events = profile.eventsCollection.Set();
   std::vector<protomodel::String> running;
-  for (const auto& event : events.activeEvents) running.push_back(event->id);
+  for (auto& event : events.activeEvents) {
+    running.push_back(event->id);
+    if (!config.events.Find(event->id)) InGameEventsOps::ProcessExpired(*event, profile, config);
+  }
   InGameEventsOps::UpdateExpired(profile, config);
   for (const auto& id : running)
-    if (!FindById(id, events.activeEvents) && !ComesBack(id, config)) AddOnce(id, events.expiredEvents);
+    if (!FindById(id, events.activeEvents) && config.events.Find(id) && !ComesBack(id, config))
+      AddOnce(id, events.expiredEvents);
 }
 
 int ProgressOf(const protomodel::growthfund::GrowthFundConfig& fund, const Profile& profile) {

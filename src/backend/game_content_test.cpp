@@ -524,6 +524,23 @@ TEST(GameContentTest, APassGetsTheLevelsThatItsSeasonGetsLater) {
   EXPECT_EQ(TokensOf(BattlePassOps::GetBlockReward(profile, config, last, false).items), "Coins#7");
 }
 
+TEST(GameContentTest, AnEventThatIsConfiguredNoLongerPaysAndCanComeAgain) {
+  const protomodel::StoppedClock clock(protomodel::DeviceNow());
+  const auto config = LoadGameContent();
+  auto without = config;
+  without.events.Remove("sprint_victory");
+  auto profile = StartingPlayer(GameContentFolder(), "climber").CreateProfile(config);
+  InGameEventsOps::ActivateEventById("sprint_victory", profile, config);
+  profile.eventsCollection->activeEvents.back()->progress = 10;
+  const auto coins = [&] { return profile.GetCurrencyAmount(protomodel::common::CurrencyId::Coins); };
+  const auto before = coins();
+  CatchUp(without, profile);
+  EXPECT_EQ(coins(), before + 50);
+  EXPECT_FALSE(FindById("sprint_victory", profile.eventsCollection->activeEvents));
+  const auto next = InGameEventsOps::GenerateEvents(TriggerType::OnLogin, {}, profile, config);
+  EXPECT_TRUE(std::ranges::count(next, "sprint_victory", &protomodel::events::InGameEvent::id));
+}
+
 // Or the backend would refuse every change to them.
 TEST(GameContentTest, DecksFollowAConfigurationThatHasShrunk) {
   const protomodel::StoppedClock clock(protomodel::DeviceNow());
