@@ -27,6 +27,7 @@
 #include "meta/rules/in_game_events_ops.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/server_need_sender.h"
+#include "meta/rules/unit_skins.h"
 #include "meta/server/meta_server.h"
 #include "meta/testing/test_messages.h"
 #include "net/calls/collection_calls.h"
@@ -445,11 +446,16 @@ TEST_F(BackendTest, WhatIsPaidOnAPageComesByMailOnce) {
   Backend backend({.players = folder.Path() / "players"});
   const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
   const std::string pass = MetaServer::Profile()->battlePass->id;
+  backend.EditProfile(MetaServer::Profile()->Id(), [this](Profile& profile) {
+    InGameEventsOps::ActivateEventById("sprint_victory", profile, config);
+  });
   const struct {
     std::string item, product, goods;
   } cases[] = {{"tokens_1", "store.tokens_small", "Tokens#100"},
                {pass, "store.battle_pass", "PassPremium"},
-               {"growthfund", "store.fund", "growthfund"}};
+               {"growthfund", "store.fund", "growthfund"},
+               {"growthfund_USA", "fund_usa", "growthfund_USA"},
+               {"event_pass_sprint_victory", "store.event_pass", "event_pass_sprint_victory"}};
   for (const auto& [item, product, goods] : cases) {
     SCOPED_TRACE(item);
     const auto link = Finish(MetaServer::YooMoneyServer()->GetYooMoneyPaymentLink(item, "<b>Pack", product)).value();
@@ -460,7 +466,7 @@ TEST_F(BackendTest, WhatIsPaidOnAPageComesByMailOnce) {
     EXPECT_THAT(visit("").body, ::testing::AllOf(HasSubstr("&#60;b&#62;Pack"), HasSubstr(id + "/confirm")));
     const auto parcel = [&id] { return MetaServer::Profile()->mailbox.OrEmpty().new_.Get(id).OrEmpty(); };
     EXPECT_TRUE(parcel().id.empty());
-    EXPECT_THAT(visit("/confirm").body, HasSubstr("Thank you!"));
+    ASSERT_THAT(visit("/confirm").body, HasSubstr("Thank you!"));
     ASSERT_TRUE(WaitFor([&] { return !parcel().id.empty(); }));
     EXPECT_EQ(parcel().items, goods);
     EXPECT_EQ(parcel().type, protomodel::player::mail::ParcelType::Yoomoney);
@@ -847,6 +853,10 @@ TEST_F(BackendTest, APassBringsTheSeasonsGoodsAtEveryPrice) {
           });
           EXPECT_EQ(isOffer ? buyOffer(part) : buy(productId), "Success");
           const auto profile = *client.Ask(calls::GetProfile)->profile;
+          EXPECT_EQ(profile.battlePass->level - untouched.battlePass->level,
+                    part == "season_normal" ? 0 : pass->advLevels);
+          EXPECT_EQ(UnitSkins::HasSkinInProfile("usa_tank_winter", profile, config),
+                    ownsCoat || (sellsCoat && part == "season_superb"));
           purses[ownsCoat] = profile.GetCurrencyAmount(coat.currencyId);
           gains.insert(ValueAt("/currencies", profile) + ValueAt("/inventory/unitSkins", profile) +
                        ValueAt("/battlePass", profile));

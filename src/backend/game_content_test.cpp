@@ -472,6 +472,11 @@ TEST(GameContentTest, ADrawGivesWhatItGuaranteesOnTime) {
   config.cards.Remove(featured);
   FeatureItems(config, profile);
   for (int opening = 1; opening <= 10; ++opening) EXPECT_FALSE(OpenDraw(draw, event, config, profile).empty());
+
+  profile.eventsCollection->activeEvents.pop_back();
+  InGameEventsOps::ActivateEventById("draw_units", profile, config);
+  FeatureItems(config, profile);
+  EXPECT_EQ(profile.eventsCollection->activeEvents.back()->drawCount, 11) << "which he has paid for the last time";
 }
 
 TEST(GameContentTest, EachPlaceOnALeaderboardHasItsReward) {
