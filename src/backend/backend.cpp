@@ -420,7 +420,8 @@ void Backend::BeginAnew(Player& player) {
   const bool isElsewhere = ClientOf(&player) != nullptr;
   if (isElsewhere || player.lostSince != 0) LeaveMatch(player);
   // His client may yet report a victory for which it had no line. If it comes to the menus without one, he has lost.
-  if (!isElsewhere && player.match.surrender) player.leftSince = player.lostSince != 0 ? player.lostSince : Now();
+  if (!isElsewhere && player.match.surrender && player.leftSince == 0)
+    player.leftSince = player.lostSince != 0 ? player.lostSince : Now();
 }
 
 void Backend::UpdateSeasons() {
