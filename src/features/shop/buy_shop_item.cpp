@@ -4,6 +4,7 @@
 #include "features/shop/lootbox_windows.h"
 #include "framework/utils/display_text.h"
 #include "meta/items/item_parser.h"
+#include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/completion_source.h"
@@ -48,6 +49,16 @@ Task<bool> Confirm(ShopItem shopItem) {
   co_return co_await isAgreed;
 }
 
+// What is sold under the id now: daily offers have those of earlier days. Whether one is left the backend says.
+ShopItem FindSold(const std::string& id) {
+  const auto profile = MetaServer::Profile();
+  const auto* const offer = FindById(id, profile->dailyOffers.OrEmpty().items);
+  if (!offer) return MetaServer::Config()->GetShopItem(id);
+  auto sold = std::make_shared<protomodel::shop::Item>(*offer);
+  sold->enabled = true;
+  return sold;
+}
+
 }  // namespace
 
 Task<> BuyShopItemController::BuyShopItem(ShopItem shopItem, Ref<ShopSlot> shopSlot, OnShowRewards onShowRewards) {
@@ -84,16 +95,18 @@ Task<> BuyShopItemController::BuyInStore(ShopItem shopItem) {
 
 Task<> BuyShopItemController::OpenBuyConfirmationPopup(ShopItem shopItem, Ref<ShopSlot> shopSlot,
                                                        OnShowRewards onShowRewards) {
-  const auto asked = MetaServer::Config()->GetShopItem(shopItem->id);  // null for a daily offer
+  const auto asked = FindSold(shopItem->id);
   const auto check =
       co_await _currencyRefillService->CheckAndRefill(shopItem->priceCurrency, shopItem->priceAmount, true);
   if (!CanPay(check)) co_return;
   // A player who has just made up the price has confirmed the purchase with that.
   if (check == CurrencyCheckResult::Enough && !co_await Confirm(shopItem)) co_return;
-  // A login may have brought another price meanwhile, to which nobody has agreed.
-  const auto present = MetaServer::Config()->GetShopItem(shopItem->id);
-  if (asked && present && *present != *asked)
+  // A login, or the next day, may have brought another price or other goods meanwhile, to which nobody has agreed.
+  const auto present = FindSold(shopItem->id);
+  if (asked && present && *present != *asked) {
+    co_await UIServiceCritical::Hide<ConfirmPurchaseUIWindow>(true);  // The answer closes it, and would close the next.
     co_return co_await OpenBuyConfirmationPopup(present, shopSlot, std::move(onShowRewards));
+  }
   co_await BuyItem(shopItem, shopSlot, onShowRewards);
 }
 
