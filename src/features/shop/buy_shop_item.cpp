@@ -7,6 +7,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/completion_source.h"
+#include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/shop/shop.proto.h"
@@ -33,6 +34,12 @@ std::string NameOf(const Item& item) {
 // Such as "20 × Riflemen card".
 std::string TextOf(const Item& item) {
   return TranslateWith("Shop/NAME_AND_AMOUNT", NameOf(item), ToShortString(item.Amount));
+}
+
+// As it is sold now: a login, a new day or another device may have brought other goods or prices under the same id.
+ShopItem FindItem(const std::string& id) {
+  const auto dailyOffer = MetaServer::Profile()->GetDailyOfferItem(id);
+  return dailyOffer ? dailyOffer : MetaServer::Config()->GetShopItem(id);
 }
 
 // Whether the player agrees to the price. The window holds the source of the answer, which ends with it.
@@ -84,16 +91,16 @@ Task<> BuyShopItemController::BuyInStore(ShopItem shopItem) {
 
 Task<> BuyShopItemController::OpenBuyConfirmationPopup(ShopItem shopItem, Ref<ShopSlot> shopSlot,
                                                        OnShowRewards onShowRewards) {
-  const auto asked = MetaServer::Config()->GetShopItem(shopItem->id);  // null for a daily offer
   const auto check =
       co_await _currencyRefillService->CheckAndRefill(shopItem->priceCurrency, shopItem->priceAmount, true);
   if (!CanPay(check)) co_return;
   // A player who has just made up the price has confirmed the purchase with that.
   if (check == CurrencyCheckResult::Enough && !co_await Confirm(shopItem)) co_return;
-  // A login may have brought another price meanwhile, to which nobody has agreed.
-  const auto present = MetaServer::Config()->GetShopItem(shopItem->id);
-  if (asked && present && *present != *asked)
+  const auto present = FindItem(shopItem->id);
+  if (present && *present != *shopItem) {  // Nobody has agreed to that.
+    co_await NextFrame();                  // The question is closed first.
     co_return co_await OpenBuyConfirmationPopup(present, shopSlot, std::move(onShowRewards));
+  }
   co_await BuyItem(shopItem, shopSlot, onShowRewards);
 }
 
