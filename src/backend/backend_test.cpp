@@ -663,8 +663,15 @@ TEST_F(BackendTest, NobodyPaysForWhatIsGone) {
   backend.EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) {
     offer = profile.dailyOffers->items[1]->id;
     profile.dailyOffers->items[1]->reward = "usa_gone#8";
+    auto& pack = profile.offersCollection.Set().activeOffers.emplace_back().Set();
+    pack.id = "officer";
+    pack.startTime = Now();
+    pack.lifetime = protomodel::kDay;
+    pack.reward = "usa_gone#8";
   });
   EXPECT_EQ(client.Ask(calls::Purchase, offer, "", 1, {})->result, rpc::PurchaseResponse::Result::NotAvailable);
+  EXPECT_EQ(client.Ask(calls::PurchaseOffer, "officer", "officer_pack", "", {})->result,
+            rpc::PurchaseOfferResponse::Result::NotAvailable);
 }
 
 TEST_F(BackendTest, AnOfferHasItsPriceWhicheverPartIsNamed) {

@@ -506,12 +506,16 @@ int SumOf(const std::vector<std::string>& numbers) {
 }
 
 // Or he would pay for nothing.
-TEST_P(ShopJourney, ADailyOfferOfACardThatIsGoneIsNotShown) {
+TEST_P(ShopJourney, AnOfferOfACardThatIsGoneIsNotShown) {
   StartInShop({.player = "veteran"});
+  Expect("SpecialOffers", "Officer's pack");
   const auto shown = SeenObjects("DailyOffers/Info").size();
-  StandIn().EditProfile(MetaServer::Profile()->Id(),
-                        [](Profile& profile) { profile.dailyOffers->items[1]->reward = "usa_gone#8"; });
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    profile.dailyOffers->items[1]->reward = "usa_gone#8";
+    profile.GetOffer("officer")->reward = "usa_gone#8";
+  });
   Until([&] { return SeenObjects("DailyOffers/Info").size() == shown - 1; }, "one offer less");
+  Until([&] { return std::ranges::count(Texts("SpecialOffers"), "Officer's pack") == 0; }, "its pack to go");
 }
 
 TEST_P(ShopJourney, DailyOffersAreBoughtOnceAndMadeNewForTokens) {
