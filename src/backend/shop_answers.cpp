@@ -58,11 +58,11 @@ PurchaseResponse::Result Purchase(const PurchaseRequest& request, const Config& 
   const int amount = std::max(request.amount, 1);
   if (amount > (dailyOffer || isStoreItem || !item->adsPlacementId.empty() ? 1 : kMostAtOnce))
     return Result::AmountNotSupported;
+  if (ItemParser::Parse(item->reward, config).empty()) return Result::NotAvailable;  // It is gone since yesterday.
   if (isStoreItem) {
     const auto result = CheckPayment<Result>(request.receipt, item->productId, profile);
     if (result != Result::Success) return result;
   } else {
-    if (ItemParser::Parse(item->reward, config).empty()) return Result::NotAvailable;  // It is gone since yesterday.
     // A crate costs what the player's shop says, which is renewed once a day.
     const auto* const crate = FindById(request.itemId, profile.dailyLootboxes.OrEmpty().items);
     const auto& price = crate ? *crate : *item;
@@ -115,6 +115,7 @@ PurchaseOfferResponse::Result PurchaseOffer(const PurchaseOfferRequest& request,
   response.test = !offer.productId.empty();
   // The store gives back what has been paid for a last piece or a pass that the player has got meanwhile.
   if ((!payment && !active) || IsSoldOut(request.offerId, config, profile)) return Result::NotAvailable;
+  if (!offer.reward.empty() && ItemParser::Parse(offer.reward, config).empty()) return Result::NotAvailable;
   if (HoldsPass(offer.reward, config) && !CanHavePass(config, profile)) return Result::NotAvailable;
   if (ItemParser::Parse(offer.reward, config).empty()) return Result::NotAvailable;  // It is gone since the offer came.
   if (response.test) {

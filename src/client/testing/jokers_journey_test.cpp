@@ -223,6 +223,10 @@ TEST_P(JokersJourney, TheLastShardsOfALevelAreBoughtOnce) {
   }
   Expect("JokersOfferPopup/YesButton");
   const auto tokens = MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Tokens);
+  const auto formerPrice = Texts("JokersOfferPopup/YesButton").front();
+  RestartBackend(R"({"jokersSettings": {"byRarity": {
+    "3": {"exchangeRateFromHardByLeague": {"0": 9, "1": 9, "2": 9, "3": 9, "4": 9}}}}})");
+  Until([&] { return Texts("JokersOfferPopup/YesButton").front() != formerPrice; }, "the new price");
   const auto price = std::stoi(Texts("JokersOfferPopup/YesButton").front());
   Click("JokersOfferPopup/YesButton", 2);
   ExpectGone("JokersOfferPopup");

@@ -348,6 +348,35 @@ TEST_F(Journey, OtherScreensShowTheirNewPricesToo) {
   }
 }
 
+// Under the same name there may be other goods at another price: on a new day, or because another device has asked for
+// them.
+TEST_F(Journey, NobodyBuysWhatHasComeInTheMeantime) {
+  Start({.player = "veteran"});
+  const auto edit = [&](void (*change)(Profile&)) {
+    const auto before = MetaServer::Profile();
+    StandIn().EditProfile(before->Id(), change);
+    Until([&] { return MetaServer::Profile() != before; }, "the new profile");
+  };
+  for (const auto* const step : {"ShopButton", "DailyTab", "DailyOffers/SlotCurrencyImage"}) Click(step);
+  Expect("ConfirmPurchaseUIWindow/YesButton");
+  const auto coins = Coins();
+  edit([](Profile& profile) {
+    for (auto& offer : profile.dailyOffers->items) offer->priceAmount = 7654;
+  });
+  Click("ConfirmPurchaseUIWindow/YesButton");
+  Expect("ConfirmPurchaseUIWindow", "7654");
+  Click("ConfirmPurchaseUIWindow/NoButton");
+  ExpectGone("ConfirmPurchaseUIWindow");
+  EXPECT_EQ(Coins(), coins);
+
+  for (const auto* const step : {"CratesTab", "Lootboxes/SlotCurrencyImage"}) Click(step);
+  Expect("BuySingle");
+  edit([](Profile& profile) {
+    for (auto& crate : profile.dailyLootboxes->items) crate->priceAmount = 765;
+  });
+  Expect("BuySingle", "765");
+}
+
 TEST_F(Journey, ASubscriptionShowsItsNewPlans) {
   Start({.player = "veteran"});
   Click("SubscriptionButton");
@@ -477,14 +506,17 @@ int SumOf(const std::vector<std::string>& numbers) {
 }
 
 // Or he would pay for nothing, or look for what the badges promise.
-TEST_P(ShopJourney, ADailyOfferOfACardThatIsGoneIsNotShown) {
+TEST_P(ShopJourney, AnOfferOfACardThatIsGoneIsNotShown) {
   StartInShop({.player = "veteran"});
+  Expect("SpecialOffers", "Officer's pack");
   const auto shown = SeenObjects("DailyOffers/Info").size();
   const auto free = SumOf(Texts("Tabs/Counter"));
   StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
     for (const int place : {0, 1}) profile.dailyOffers->items[place]->reward = "usa_gone#8";  // The first one is free.
+    profile.GetOffer("officer")->reward = "usa_gone#8";
   });
   Until([&] { return SeenObjects("DailyOffers/Info").size() == shown - 2; }, "two offers less");
+  Until([&] { return std::ranges::count(Texts("SpecialOffers"), "Officer's pack") == 0; }, "its pack to go");
   EXPECT_EQ(SumOf(Texts("Tabs/Counter")), free - 1);
   Close();
   ExpectMenu();

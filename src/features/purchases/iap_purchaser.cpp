@@ -3,6 +3,7 @@
 #include "features/purchases/purchase_outcome.h"
 #include "framework/logging/log_manager.h"
 #include "meta/items/item.h"
+#include "meta/items/item_parser.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
@@ -53,8 +54,11 @@ bool IsStillSold(const ItemData& item, const std::string& productId) {
 }  // namespace
 
 bool IsStillOffered(const std::string& offerId) {
+  const auto config = MetaServer::Config();
   const auto offer = MetaServer::Profile()->GetOffer(offerId);
-  return offer && !offer->HasEnded(protomodel::SynchronizedNow()) && MetaServer::Config()->GetOfferConfig(offerId);
+  // Its only card may have been taken out of the game.
+  return offer && !offer->HasEnded(protomodel::SynchronizedNow()) && config->GetOfferConfig(offerId) &&
+         (offer->reward.empty() || !ItemParser::Parse(offer->reward, *config).empty());
 }
 
 Task<IIAPPurchaser::PurchaseResponse> IAPPurchaser::Purchase(ItemData itemData, std::string productId,

@@ -49,7 +49,8 @@ Task<bool> Confirm(ShopItem shopItem) {
   co_return co_await isAgreed;
 }
 
-// What is sold under the id now: daily offers have those of earlier days. Whether one is left the backend says.
+// As it is sold now: a login, a new day or another device may have brought other goods or prices under the same id.
+// Whether a daily offer is left the backend says.
 ShopItem FindSold(const std::string& id) {
   const auto profile = MetaServer::Profile();
   const auto* const offer = FindById(id, profile->dailyOffers.OrEmpty().items);
@@ -95,15 +96,13 @@ Task<> BuyShopItemController::BuyInStore(ShopItem shopItem) {
 
 Task<> BuyShopItemController::OpenBuyConfirmationPopup(ShopItem shopItem, Ref<ShopSlot> shopSlot,
                                                        OnShowRewards onShowRewards) {
-  const auto asked = FindSold(shopItem->id);
   const auto check =
       co_await _currencyRefillService->CheckAndRefill(shopItem->priceCurrency, shopItem->priceAmount, true);
   if (!CanPay(check)) co_return;
   // A player who has just made up the price has confirmed the purchase with that.
   if (check == CurrencyCheckResult::Enough && !co_await Confirm(shopItem)) co_return;
-  // A login, or the next day, may have brought another price or other goods meanwhile, to which nobody has agreed.
   const auto present = FindSold(shopItem->id);
-  if (asked && present && *present != *asked) {
+  if (present && *present != *shopItem) {                             // Nobody has agreed to that.
     co_await UIServiceCritical::Hide<ConfirmPurchaseUIWindow>(true);  // The answer closes it, and would close the next.
     co_return co_await OpenBuyConfirmationPopup(present, shopSlot, std::move(onShowRewards));
   }

@@ -6,6 +6,7 @@
 #include "features/purchases/drop_chances.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/global_services.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/random.h"
 #include "platform/localisation/localisation.h"
@@ -166,13 +167,24 @@ class PopupLootboxInfoState final : public OverlayState<PopupLootboxInfoUIWindow
     Listen(Window->BuySingleClicked, [this] { return Buy(1); });
     Listen(Window->BuyMultipleClicked, [this, multiple] { return Buy(multiple); });
     Listen(Window->InfoClicked, [this] { GlobalServices::Get<ILootboxContentsWindow>()->Open(_lootbox.item->reward); });
+    Hold(FollowProfile(this, [this, multiple] { Follow(multiple).Forget(); }));
     return Window->SetUp(*_lootbox.item, multiple);
+  }
+
+  // The player's crates are renewed each day, and may then have other prices.
+  Task<> Follow(int multiple) {
+    for (const auto& item : MetaServer::Profile()->dailyLootboxes.OrEmpty().items) {
+      if (item->id != _lootbox.item->id || *item == *_lootbox.item) continue;
+      _lootbox.item = item.Hold();
+      return Window->SetUp(*_lootbox.item, multiple);
+    }
+    return CompletedTask();
   }
 
   Task<> Buy(int count) {
     const auto turn = Payment.TryEnter();
     if (!turn) co_return;
-    const auto& [item, onShowRewards] = _lootbox;
+    const auto [item, onShowRewards] = _lootbox;
     AudioExtensions::PlayOneShot("event:/META/Shopping", {});
     const auto price = std::int64_t{item->priceAmount} * count;
     if (price > INT32_MAX ||

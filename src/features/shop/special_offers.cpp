@@ -4,6 +4,7 @@
 #include <climits>
 #include <set>
 
+#include "features/purchases/iap_purchaser.h"
 #include "framework/assets/asset_provider.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
@@ -45,7 +46,7 @@ std::vector<ConfiguredOffer> ActiveOffers() {
   std::vector<ConfiguredOffer> offers;
   for (const auto& offer : profile->offersCollection.OrEmpty().activeOffers) {
     auto config = MetaServer::Config()->TryGetOfferConfig(offer->id);
-    if (!config || !offer->IsActive()) continue;
+    if (!config || !offer->IsActive() || !purchases::IsStillOffered(offer->id)) continue;
     const auto& platforms = config->Platforms();
     if (!platforms.empty() && !IsListed(profile->clientInfo.OrEmpty().platform, platforms)) continue;
     if (hasPass && config->Visualization() == OfferVisualization::BattlePass) continue;

@@ -132,7 +132,9 @@ TEST_F(CollectionsTest, AnEditedDeckKeepsWhatThisVersionDoesntKnow) {
   const std::tuple<const char*, const char*, const char*> cases[] = {
       {R"(["relic", "tank"])", R"(["jeep"])", R"(["jeep","relic"])"},
       {R"(["tank", "relic"])", R"(["relic", "tank"])", R"(["relic","tank"])"},
-      {R"(["relic"])", R"(["tank", "jeep", "gun"])", R"(["tank","jeep","gun"])"}};
+      {R"(["relic"])", R"(["tank", "jeep", "gun"])", R"(["tank","jeep","gun"])"},
+      {R"(["tank"])", R"(["relic", "jeep"])", R"(["jeep"])"},  // The card has gone while the deck was edited.
+      {R"(["tank"])", R"(["tank", "jeep", "gun", "rifles"])", R"(["tank","jeep","gun"])"}};
   for (const auto& [former, edited, saved] : cases) {
     auto result = decks(edited);
     DeckCollection::KeepUnknownCards(decks(former), result, config);

@@ -113,11 +113,17 @@ bool DeckCollection::Validate(const DeckSet& deckSet, const Config& config) {
 }
 
 void DeckCollection::KeepUnknownCards(const DeckSet& former, DeckSet& decks, const Config& config) {
+  const auto most = config.deckSettings.OrEmpty().maxCards;
   for (auto& [nation, presets] : decks.byNation) {
     for (auto& [index, deck] : presets->byIndex) {
-      for (const auto& id : former.byNation.Get(nation).OrEmpty().byIndex.Get(index).OrEmpty().cardIds)
-        if (!id.empty() && !config.cards.Find(id) && std::ssize(deck->cardIds) < config.deckSettings.OrEmpty().maxCards)
-          AddOnce(id, deck->cardIds);
+      const auto& saved = former.byNation.Get(nation).OrEmpty().byIndex.Get(index).OrEmpty();
+      const auto isUnknown = [&](const auto& id) { return !id.empty() && !config.cards.Find(id); };
+      // A login may have taken cards out of the game, and places out of the deck, while it was edited.
+      std::erase_if(deck->cardIds, [&](const auto& id) { return isUnknown(id) && !IsListed(id, saved.cardIds); });
+      if (!config.generalCards.Find(deck->generalCardId)) deck->generalCardId = saved.generalCardId;
+      if (config.deckSettings && std::ssize(deck->cardIds) > most) deck->cardIds.resize(most);
+      for (const auto& id : saved.cardIds)
+        if (isUnknown(id) && std::ssize(deck->cardIds) < most) AddOnce(id, deck->cardIds);
     }
   }
 }

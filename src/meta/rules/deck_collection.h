@@ -39,7 +39,7 @@ class DeckCollection {
   static bool QuietValidate(const DeckSet& deckSet, const Config& config) { return Validate(deckSet, config); }
 
   // Gives edited decks back the cards that the former ones held and that this version doesn't know, as far as there is
-  // room: nobody has seen them, and so nobody has taken them out.
+  // room: nobody has seen them, and so nobody has taken them out. Takes out what has left the game during the edit.
   static void KeepUnknownCards(const DeckSet& former, DeckSet& decks, const Config& config);
 
   // Returns -1 when the deck has an unknown unit.
