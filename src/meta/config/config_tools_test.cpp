@@ -48,13 +48,17 @@ TEST(KnownEntriesTest, WhatNoScreenCanShowIsLeftOut) {
   TestLog::Install().Clear();
   auto config = protomodel::FromJson<protomodel::config::Config>(R"({
     "cards": {"tank": {"id": "tank"}, "airship": {"type": 99}, "relic": {"rarity": 99}},
-    "unitSkins": {"snow": {"cardId": "tank"}, "cloud": {"cardId": "airship"}},
+    "unitSkins": {"snow": {"cardId": "tank"}, "cloud": {"cardId": "airship"}, "gold": {"cardId": "tank", "rarity": 99}},
+    "gachaEvents": {"drop": {"currencyId": "Coins"}, "shower": {"currencyId": 99}},
+    "eventsCollection": {"draws": {"units": {"currencyId": "Coins"}, "ships": {"currencyId": 99}}},
     "generalCards": {"lee": {"id": "lee"}, "martian": {"nation": 99}},
     "shopItems": {"coins": {"id": "coins"}, "gems": {"priceCurrency": 999}}})");
   LeaveOutUnknownEntries(config);
   EXPECT_EQ(config.cards.size() + config.generalCards.size() + config.shopItems.size(), 3);
   EXPECT_TRUE(config.cards.Find("tank") && config.generalCards.Find("lee") && config.shopItems.Find("coins"));
-  EXPECT_TRUE(config.unitSkins.Find("snow") && !config.unitSkins.Find("cloud"));
+  EXPECT_EQ(config.unitSkins.size() + config.gachaEvents.size() + config.eventsCollection->draws.size(), 3);
+  EXPECT_TRUE(config.unitSkins.Find("snow") && config.gachaEvents.Find("drop") &&
+              config.eventsCollection->draws.Find("units"));
   EXPECT_NE(TestLog::Install().Text().find("The card airship"), std::string::npos);
 }
 

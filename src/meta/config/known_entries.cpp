@@ -9,6 +9,8 @@
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/cards/combat_parameters.h"
 #include "protomodel/cards/general.proto.h"
+#include "protomodel/events/draw.proto.h"
+#include "protomodel/events/gacha.proto.h"
 #include "protomodel/shop/shop.proto.h"
 #include "protomodel/unitskin/unitSkin.proto.h"
 
@@ -43,9 +45,16 @@ void LeaveOutUnknownEntries(protomodel::config::Config& config) {
   Keep("card", config.cards, [](const auto& card) {
     return AreKnown(card.type, card.rarity, card.nation) && card.combatParameters.OrEmpty().tier <= kHighestTier;
   });
-  Keep("skin", config.unitSkins, [&](const auto& skin) { return config.cards.Find(skin.cardId) != nullptr; });
+  Keep("skin", config.unitSkins,
+       [&](const auto& skin) { return AreKnown(skin.rarity) && config.cards.Find(skin.cardId) != nullptr; });
   Keep("general", config.generalCards, [](const auto& card) { return AreKnown(card.rarity, card.nation); });
   Keep("shop item", config.shopItems, [](const auto& item) { return AreKnown(item.type, item.priceCurrency); });
+  const auto hasKnownPrice = [](const auto& event) { return AreKnown(event.currencyId); };
+  Keep("supply drop", config.gachaEvents, hasKnownPrice);
+  if (!config.eventsCollection) return;
+  auto events = *config.eventsCollection;  // The cache shares the original.
+  Keep("draw", events.draws, hasKnownPrice);
+  config.eventsCollection = std::move(events);
 }
 
 }  // namespace game
