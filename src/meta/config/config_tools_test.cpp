@@ -47,6 +47,7 @@ TEST(GrowthFundRewardTest, FundsOfNations) {
 TEST(KnownEntriesTest, WhatNoScreenCanShowIsLeftOut) {
   TestLog::Install().Clear();
   auto config = protomodel::FromJson<protomodel::config::Config>(R"({
+    "common": {"nationsEnabled": [99, "USA"]},
     "cards": {"tank": {"id": "tank"}, "airship": {"type": 99}, "relic": {"rarity": 99}},
     "unitSkins": {"snow": {"cardId": "tank"}, "cloud": {"cardId": "airship"}, "gold": {"cardId": "tank", "rarity": 99}},
     "gachaEvents": {"drop": {"currencyId": "Coins"}, "shower": {"currencyId": 99}},
@@ -59,6 +60,7 @@ TEST(KnownEntriesTest, WhatNoScreenCanShowIsLeftOut) {
   EXPECT_EQ(config.unitSkins.size() + config.gachaEvents.size() + config.eventsCollection->draws.size(), 3);
   EXPECT_TRUE(config.unitSkins.Find("snow") && config.gachaEvents.Find("drop") &&
               config.eventsCollection->draws.Find("units"));
+  EXPECT_EQ(config.common->nationsEnabled, std::vector{protomodel::cards::Nation::USA});
   EXPECT_NE(TestLog::Install().Text().find("The card airship"), std::string::npos);
 }
 

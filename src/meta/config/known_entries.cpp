@@ -49,10 +49,15 @@ void LeaveOutUnknownEntries(protomodel::config::Config& config) {
        [&](const auto& skin) { return AreKnown(skin.rarity) && config.cards.Find(skin.cardId) != nullptr; });
   Keep("general", config.generalCards, [](const auto& card) { return AreKnown(card.rarity, card.nation); });
   Keep("shop item", config.shopItems, [](const auto& item) { return AreKnown(item.type, item.priceCurrency); });
+  if (config.common) {
+    auto common = *config.common;  // The cache shares the original, here and below.
+    std::erase_if(common.nationsEnabled, [](auto nation) { return !AreKnown(nation); });
+    config.common = std::move(common);
+  }
   const auto hasKnownPrice = [](const auto& event) { return AreKnown(event.currencyId); };
   Keep("supply drop", config.gachaEvents, hasKnownPrice);
   if (!config.eventsCollection) return;
-  auto events = *config.eventsCollection;  // The cache shares the original.
+  auto events = *config.eventsCollection;
   Keep("draw", events.draws, hasKnownPrice);
   config.eventsCollection = std::move(events);
 }
