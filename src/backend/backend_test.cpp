@@ -1611,6 +1611,36 @@ TEST_F(RestartTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
   }
 }
 
+TEST_F(RestartTest, ARankedMatchCostsATicketOnlyIfItHasAResult) {
+  const auto state =
+      MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "RankedMatches", "opponentRating": 900})");
+  const std::tuple<std::string, std::function<void()>, int> cases[] = {
+      {"the player never got into it", [] {}, 0},
+      {"the backend has ended",
+       [&] {
+         backend.reset();
+         Start();
+       },
+       0},
+      {"given up", [&] { backend->NoteBattle(MetaServer::Profile()->Id(), "", true); }, 1},
+      {"won", [&] { Finish(MetaServer::WinMatch({}, state, false, 1)); }, 1},
+  };
+  Start();
+  const auto tickets = [] {
+    return MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::StandardTickets);
+  };
+  for (const auto& [name, end, price] : cases) {
+    SCOPED_TRACE(name);
+    const auto before = tickets();
+    EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
+    EXPECT_EQ(tickets(), before - 1);
+    end();
+    for (int i = 0; i < 2; ++i) client->Ask(calls::ChangePlayerStatus, protomodel::player::PlayerStatus::Online);
+    Finish(MetaServer::GetProfile());
+    EXPECT_EQ(tickets(), before - price);
+  }
+}
+
 TEST_F(RestartTest, ABrokenLineCostsNoBattleRightAfterASignInByANetwork) {
   Start();
   protomodel::social::SocialNetwork network;

@@ -96,6 +96,7 @@ Player ReadAccount(const std::filesystem::path& file) {
           .eventStarts = notes.value("eventStarts", std::map<std::string, std::int64_t>()),
           .lostSince = notes.value("lostSince", std::int64_t{}),
           .match = protomodel::FromJson<MatchState>(notes.value("match", Json::object()).dump(), true),
+          .ticket = notes.value("ticket", ""),
           .answers = ReadAnswers(notes.value("answers", Json::array())),
           .foreignFields = foreign.empty() ? "" : foreign.dump()};
 }
@@ -207,6 +208,7 @@ void Players::Save(const Player& player) const {
                  {"eventStarts", player.eventStarts},
                  {"lostSince", player.lostSince},
                  {"match", Json::parse(protomodel::ToJson(player.match))},
+                 {"ticket", player.ticket},
                  {"answers", NotesOf(player.answers)}};
   ReplaceFile(_folder / (player.id + ".json"), all.dump(1));
 }
