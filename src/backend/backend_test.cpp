@@ -1565,10 +1565,13 @@ TEST_F(RestartTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
       {"away for too long", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
        [&] {
          const int defeats = MetaServer::Profile()->gameInfo->battlesLost;
+         tellBattle(true);
          loseLine(6min);  // He hears of it in the menu, and not when his next battle begins.
          EXPECT_TRUE(WaitFor([&] { return MetaServer::Profile()->gameInfo->battlesLost > defeats; }));
        },
        1},
+      {"away for as long, and told that the battle couldn't begin", R"({"battleMode": "PvpMode1X1"})",
+       [&] { loseLine(6min); }, 0},
       {"training", R"({"battleMode": "AiMode1X1", "isTraining": true})", {}, 0},
       {"reported", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
        [&] {
