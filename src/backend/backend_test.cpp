@@ -1602,10 +1602,13 @@ TEST_F(RestartTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
       {"away for too long", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
        [&] {
          const int defeats = MetaServer::Profile()->gameInfo->battlesLost;
+         tellBattle(true);
          loseLine(6min);  // He hears of it in the menu, and not when his next battle begins.
          EXPECT_TRUE(WaitFor([&] { return MetaServer::Profile()->gameInfo->battlesLost > defeats; }));
        },
        1},
+      {"away for as long, and told that the battle couldn't begin", R"({"battleMode": "PvpMode1X1"})",
+       [&] { loseLine(6min); }, 0},
       {"training", R"({"battleMode": "AiMode1X1", "isTraining": true})", {}, 0},
       {"reported", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
        [&] {
@@ -1645,6 +1648,36 @@ TEST_F(RestartTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
       EXPECT_TRUE(WaitFor([&] { return count() == defeats; })) << count();
       EXPECT_EQ(MetaServer::Profile()->RatingTotalCurrent() < before.RatingTotalCurrent(), defeats > 0);
     }
+  }
+}
+
+TEST_F(RestartTest, ARankedMatchCostsATicketOnlyIfItHasAResult) {
+  const auto state =
+      MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "RankedMatches", "opponentRating": 900})");
+  const std::tuple<std::string, std::function<void()>, int> cases[] = {
+      {"the player never got into it", [] {}, 0},
+      {"the backend has ended",
+       [&] {
+         backend.reset();
+         Start();
+       },
+       0},
+      {"given up", [&] { backend->NoteBattle(MetaServer::Profile()->Id(), "", true); }, 1},
+      {"won", [&] { Finish(MetaServer::WinMatch({}, state, false, 1)); }, 1},
+  };
+  Start();
+  const auto tickets = [] {
+    return MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::StandardTickets);
+  };
+  for (const auto& [name, end, price] : cases) {
+    SCOPED_TRACE(name);
+    const auto before = tickets();
+    EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
+    EXPECT_EQ(tickets(), before - 1);
+    end();
+    for (int i = 0; i < 2; ++i) client->Ask(calls::ChangePlayerStatus, protomodel::player::PlayerStatus::Online);
+    Finish(MetaServer::GetProfile());
+    EXPECT_EQ(tickets(), before - price);
   }
 }
 
