@@ -790,6 +790,14 @@ TEST_F(MissionOfTheRiflemen, LeadsToThemWhateverElseThePlayerTouches) {
   EXPECT_EQ(MetaServer::Profile()->inventory->cards.At("usa_machine_gun")->subLevel, 0);
 }
 
+// Whoever can't pay for the training sees no finger on the card that he has just chosen.
+TEST_F(MissionOfTheRiflemen, PointsAtNothingThatThePlayerCannotPay) {
+  Begin();
+  Edit([](auto& profile) { profile.currencies.Clear(); });
+  FollowUntil([this] { return static_cast<bool>(Find("Deck/InfoButton")); });
+  ExpectGone("Window/Finger");
+}
+
 TEST_F(TutorialJourney, TheFirstTrainingIsExplained) {
   Start();
   MetaServer::ModifyClientInfo([](auto& info) { info.battleManagerAiClicked = false; });
