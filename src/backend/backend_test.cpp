@@ -702,6 +702,7 @@ TEST_F(BackendTest, AnOfferHasItsPriceWhicheverPartIsNamed) {
         offers.clear();
         offers.emplace_back().Set().id = "officer";
         offers.back()->lifetime = -1;
+        offers.back()->reward = "Coins#1";
       });
       EXPECT_EQ(client.Ask(calls::PurchaseOffer, "officer", part, "", {})->result,
                 tokens == 300 ? Result::Success : Result::NotEnoughResources)
