@@ -549,15 +549,16 @@ TEST_F(BackendTest, AVictoryIsRewardedOnce) {
   EXPECT_EQ(Finish(MetaServer::Purchase("coins_1", "", 1000)).result, PurchaseResult::Failed);
 }
 
-TEST_F(BackendTest, ADefeatCostsRecruitsNoRating) {
+TEST_F(BackendTest, ADefeatCostsRecruitsNoRatingNorAnybodyInTraining) {
   Backend backend({.players = folder.Path() / "players"});
   const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
   protomodel::requests::MatchState state;
   state.battleMode = protomodel::requests::BattleMode::PvpMode1X1;
-  for (const auto& [rating, change] : {std::pair(100, 0), {300, -16}}) {
+  for (const auto& [rating, isTraining, change] : {std::tuple(100, false, 0), {300, false, -16}, {300, true, 0}}) {
     backend.EditProfile(MetaServer::Profile()->Id(),
                         [&](Profile& profile) { profile.rating[profile.SelectedNation()] = rating; });
     state.opponentRating = rating;
+    state.isTraining = isTraining;
     EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
     EXPECT_EQ(Finish(MetaServer::LoseMatch({}, state)).playerRatingDelta, change) << rating;
   }
@@ -588,7 +589,8 @@ TEST_F(BackendTest, QuestsCountTheirOwnModeAndSprintsEveryVictoryOverPeople) {
     state.battleMode = mode;
     state.isTraining = isTraining;
     EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
-    Finish(MetaServer::WinMatch(statistics, state, false, 1));
+    EXPECT_THAT(TokensOf(Finish(MetaServer::WinMatch(statistics, state, false, 1)).items),
+                ::testing::StartsWith(isTraining ? "Coins#20" : "Coins#1"));
     EXPECT_EQ(TokensOf(Finish(MetaServer::TakeMarathonQuestReward(1, "win_1")).items), quest);
     EXPECT_EQ(ValueAt("/eventsCollection/activeEvents/0/progress", *MetaServer::Profile()), sprint);
   }
@@ -702,6 +704,7 @@ TEST_F(BackendTest, AnOfferHasItsPriceWhicheverPartIsNamed) {
         offers.clear();
         offers.emplace_back().Set().id = "officer";
         offers.back()->lifetime = -1;
+        offers.back()->reward = "Coins#1";
       });
       EXPECT_EQ(client.Ask(calls::PurchaseOffer, "officer", part, "", {})->result,
                 tokens == 300 ? Result::Success : Result::NotEnoughResources)
