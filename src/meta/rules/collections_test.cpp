@@ -33,7 +33,7 @@ class CollectionsTest : public ::testing::Test {
     "unitSkins": {"snow": {"cardId": "tank"}},
     "cardsSettings": {"byRarity": {"0": {"maxLevel": 3, "defaultLevel": 1, "subLevels": 2,
       "modifierByLevel": {"2": 2, "3": 3}, "modifierBySubLevel": {"3": 1.25, "4": 1.5},
-      "upCostByLevel": {"2": 20}, "upCostBySubLevel": {"3": 300}}}},
+      "upCostByLevel": {"2": 20}, "upCostBySubLevel": {"3": 300}, "skillsByLevel": {"2": 1, "3": 2}}}},
     "generalCards": {"patton": {"nation": "USA"}}, "generalsSettings": {"upCostByLevel": {"1": 5, "2": 10}},
     "cards": {
       "tank": {"nation": "USA", "combatParameters": {"tier": 2, "supplyCost": 5}},
@@ -69,6 +69,7 @@ TEST_F(CollectionsTest, ACardClimbsItsLadder) {
   card.level = 9;
   card.subLevel = 5;
   EXPECT_EQ(CardCollection::CalculateParametersModifiers(card, config).Values().Health, 4.5);
+  EXPECT_EQ(UnitSkills::OpenSlots(card, config), 2);
 }
 
 TEST_F(CollectionsTest, ACardAboveAShortenedLadderIsAsStrongAsItsTopAndCanRise) {
