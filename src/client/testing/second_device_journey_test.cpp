@@ -47,7 +47,7 @@ class SecondDevice : public Journey {
   }
 };
 
-TEST_F(SecondDevice, AnEventPassIsNotSoldTwice) {
+TEST_F(SecondDevice, AnEventPassIsNotSoldTwiceNorAfterItsEvent) {
   Start({.player = "veteran"});
   Click("EventsButton");
   Click("SprintPage/BuyButton");
@@ -56,6 +56,8 @@ TEST_F(SecondDevice, AnEventPassIsNotSoldTwice) {
       [](Profile& profile) { FindById("sprint_victory", profile.eventsCollection->activeEvents)->isPremium = true; });
   Expect("BuyEventPassPopupView/Purchased");
   ExpectGone("BuyEventPassPopupView/BuyButton");
+  OnOtherDevice([](Profile& profile) { profile.eventsCollection->activeEvents.clear(); });
+  ExpectGone("BuyEventPassPopupView");
 }
 
 TEST_F(SecondDevice, JokersCostWhatTheirOfferSays) {

@@ -65,15 +65,22 @@ void BuyEventPassPopupView::Visit(Fields& fields) {
 
 Task<> BuyEventPassState::Prepare(BuyEventPassStatePayload payload) {
   const auto show = [this, id = payload.EventId] {
-    Window->Init(BuyEventPassButtonModel::Of(id, *MetaServer::Profile(), *MetaServer::Config()));
+    const auto model = BuyEventPassButtonModel::Of(id, *MetaServer::Profile(), *MetaServer::Config());
+    Window->Init(model);
+    return model.HasEventPass;
   };
   show();
-  Hold(FollowProfile(this, show));  // He may have bought it on another device meanwhile.
+  // He may have bought it on another device meanwhile, or the event may be over.
+  Hold(FollowProfile(this, [this, show] {
+    if (!show() && !Payment.IsBusy()) End(StateMachineInstruction::GoBack);
+  }));
   Listen(Window->BuyClicked, [this, id = payload.EventId] { return Buy(id); });
   return CompletedTask();
 }
 
 Task<> BuyEventPassState::Buy(std::string eventId) {
+  const auto turn = Payment.TryEnter();
+  if (!turn) co_return;
   const auto sprint = MetaServer::Config()->sprintEvents.Get(eventId).Hold();
   if (!sprint) co_return s_log.Error("[OnBuyEventPass] failed to find sprint config by id {0}", eventId);
   if (sprint->productId.empty())
