@@ -69,10 +69,7 @@ TEST_P(ProgressJourney, TheRoadAndItsFundPayEachRewardOnce) {
   Click("GloryRoadPanel/BuyGrowthFund");
   Expect("GrowthFundPopupView/NoRewards");  // at once
   Picture("FundWithoutRewards");
-  Close();
   EditProfile([=](Profile& profile) { profile.ratingTotalMax = rating; });
-  Until([=] { return MetaServer::Profile()->ratingTotalMax == rating; }, "his own rating");
-  Click("GloryRoadPanel/BuyGrowthFund");
   Expect("GrowthFundPopupView/Rewards1");
   Picture("FundWithRewards");
   const auto promised = Texts("GrowthFundPopupView/Rewards1");

@@ -136,16 +136,26 @@ class GrowthFundPopupState final : public WindowState<GrowthFundPopupView, IGrow
       End(StateMachineInstruction::GoBack);
       return CompletedTask();
     }
+    ShowFund();
+    Listen(Window->OnGoToDetails, [this] { GoToRoad(); });
+    Listen(Window->OnPurchase, [this] { return Purchase(); });
+    Hold(FollowProfile(this, [this] { Follow(); }));
+    ZellAnalytics::ShowWindow("GrowthFundPopupView", _payload.growthFundId, "uiWindow");
+    return CompletedTask();
+  }
+
+  void ShowFund() {
     const auto model = MakeModel();
     _productId = model.productId;
     Window->SetModel(model);
-    Listen(Window->OnGoToDetails, [this] { GoToRoad(); });
-    Listen(Window->OnPurchase, [this] { return Purchase(); });
-    Hold(FollowProfile(this, [this] {
-      if (IsOpen() && !_purchase.IsBusy() && IsBought()) GoToRoad();  // a payment has settled late
-    }));
-    ZellAnalytics::ShowWindow("GrowthFundPopupView", _payload.growthFundId, "uiWindow");
-    return CompletedTask();
+  }
+
+  // A payment may have settled late, and a login may have brought another configuration.
+  void Follow() {
+    if (!IsOpen() || _purchase.IsBusy()) return;
+    if (IsBought()) return GoToRoad();
+    if (!CanBeSold()) return End(StateMachineInstruction::GoBack);
+    ShowFund();
   }
 
   bool CanBeSold() const {
