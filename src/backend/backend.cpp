@@ -383,7 +383,16 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
   const bool isByNetwork = !network.id.empty();
   const bool mayBeKept =
       Now() - player->lastSeen <= std::chrono::milliseconds(relay::RelayServer::kPlaceIsKept).count();
-  request.reconnect || (player->hasNewCredentials && !isByNetwork && mayBeKept) ? Resume(*player) : BeginAnew(*player);
+  if (request.reconnect) {
+    Resume(*player);
+  } else if (player->hasNewCredentials && !isByNetwork && mayBeKept) {
+    // If he comes to the menus without a result, he may have closed the game, or fight on with another device.
+    player->leftSince = player->lostSince;
+    if (ClientOf(player)) LeaveMatch(*player);
+    Resume(*player);
+  } else {
+    BeginAnew(*player);
+  }
   player->hasNewCredentials |= isByNetwork;
   player->hasSignedIn = !isByNetwork;
   return LogIn(client, info, *player);
@@ -411,7 +420,8 @@ void Backend::BeginAnew(Player& player) {
   const bool isElsewhere = ClientOf(&player) != nullptr;
   if (isElsewhere || player.lostSince != 0) LeaveMatch(player);
   // His client may yet report a victory for which it had no line. If it comes to the menus without one, he has lost.
-  if (!isElsewhere && player.match.surrender) player.leftSince = player.lostSince != 0 ? player.lostSince : Now();
+  if (!isElsewhere && player.match.surrender && player.leftSince == 0)
+    player.leftSince = player.lostSince != 0 ? player.lostSince : Now();
 }
 
 void Backend::UpdateSeasons() {

@@ -27,6 +27,7 @@
 #include "meta/rules/in_game_events_ops.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/server_need_sender.h"
+#include "meta/rules/unit_skins.h"
 #include "meta/server/meta_server.h"
 #include "meta/testing/test_messages.h"
 #include "net/calls/collection_calls.h"
@@ -445,11 +446,16 @@ TEST_F(BackendTest, WhatIsPaidOnAPageComesByMailOnce) {
   Backend backend({.players = folder.Path() / "players"});
   const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
   const std::string pass = MetaServer::Profile()->battlePass->id;
+  backend.EditProfile(MetaServer::Profile()->Id(), [this](Profile& profile) {
+    InGameEventsOps::ActivateEventById("sprint_victory", profile, config);
+  });
   const struct {
     std::string item, product, goods;
   } cases[] = {{"tokens_1", "store.tokens_small", "Tokens#100"},
                {pass, "store.battle_pass", "PassPremium"},
-               {"growthfund", "store.fund", "growthfund"}};
+               {"growthfund", "store.fund", "growthfund"},
+               {"growthfund_USA", "fund_usa", "growthfund_USA"},
+               {"event_pass_sprint_victory", "store.event_pass", "event_pass_sprint_victory"}};
   for (const auto& [item, product, goods] : cases) {
     SCOPED_TRACE(item);
     const auto link = Finish(MetaServer::YooMoneyServer()->GetYooMoneyPaymentLink(item, "<b>Pack", product)).value();
@@ -460,7 +466,7 @@ TEST_F(BackendTest, WhatIsPaidOnAPageComesByMailOnce) {
     EXPECT_THAT(visit("").body, ::testing::AllOf(HasSubstr("&#60;b&#62;Pack"), HasSubstr(id + "/confirm")));
     const auto parcel = [&id] { return MetaServer::Profile()->mailbox.OrEmpty().new_.Get(id).OrEmpty(); };
     EXPECT_TRUE(parcel().id.empty());
-    EXPECT_THAT(visit("/confirm").body, HasSubstr("Thank you!"));
+    ASSERT_THAT(visit("/confirm").body, HasSubstr("Thank you!"));
     ASSERT_TRUE(WaitFor([&] { return !parcel().id.empty(); }));
     EXPECT_EQ(parcel().items, goods);
     EXPECT_EQ(parcel().type, protomodel::player::mail::ParcelType::Yoomoney);
@@ -656,6 +662,11 @@ TEST_F(BackendTest, AnOfferHoldsWhatTheConfigurationSaysWhateverAClientSends) {
             rpc::PurchaseOfferResponse::Result::FailedToValidate);
 }
 
+std::string ReceiptFor(std::string_view productId) {
+  const auto order = nlohmann::json{{"orderId", NewGuid()}, {"productId", productId}}.dump();
+  return nlohmann::json{{"Payload", nlohmann::json{{"json", order}}.dump()}}.dump();
+}
+
 TEST_F(BackendTest, NobodyPaysForWhatIsGone) {
   Backend backend({.players = folder.Path() / "players", .newPlayers = "veteran"});
   const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
@@ -663,15 +674,19 @@ TEST_F(BackendTest, NobodyPaysForWhatIsGone) {
   backend.EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) {
     offer = profile.dailyOffers->items[1]->id;
     profile.dailyOffers->items[1]->reward = "usa_gone#8";
-    auto& pack = profile.offersCollection.Set().activeOffers.emplace_back().Set();
-    pack.id = "officer";
-    pack.startTime = Now();
-    pack.lifetime = protomodel::kDay;
-    pack.reward = "usa_gone#8";
+    for (const auto* const id : {"tank", "officer"}) {
+      auto& special = profile.offersCollection.Set().activeOffers.emplace_back().Set();
+      special.id = id;
+      special.reward = "usa_gone#8";
+      special.productId = id == std::string("tank") ? "tank_pack" : "";
+      special.lifetime = -1;
+    }
   });
   EXPECT_EQ(client.Ask(calls::Purchase, offer, "", 1, {})->result, rpc::PurchaseResponse::Result::NotAvailable);
-  EXPECT_EQ(client.Ask(calls::PurchaseOffer, "officer", "officer_pack", "", {})->result,
-            rpc::PurchaseOfferResponse::Result::NotAvailable);
+  for (const auto* const id : {"tank", "officer"})
+    EXPECT_EQ(client.Ask(calls::PurchaseOffer, id, "", ReceiptFor("tank_pack"), {})->result,
+              rpc::PurchaseOfferResponse::Result::NotAvailable)
+        << id;
 }
 
 TEST_F(BackendTest, AnOfferHasItsPriceWhicheverPartIsNamed) {
@@ -693,11 +708,6 @@ TEST_F(BackendTest, AnOfferHasItsPriceWhicheverPartIsNamed) {
           << part;
     }
   }
-}
-
-std::string ReceiptFor(std::string_view productId) {
-  const auto order = nlohmann::json{{"orderId", NewGuid()}, {"productId", productId}}.dump();
-  return nlohmann::json{{"Payload", nlohmann::json{{"json", order}}.dump()}}.dump();
 }
 
 // The clock of clients and backend, which goes on by itself and which a test moves ahead while they run.
@@ -750,6 +760,12 @@ TEST_F(BackendTest, OnlyWhoHasFoughtIsPaidForGivingUp) {
   client.Get<ServiceManager>()->Disconnect(true);
   EXPECT_TRUE(WaitFor([&] { return !backend.IsConnected(id); }));
   clock.Move(std::chrono::hours(1));
+  {
+    const Device closedAtOnce(backend, backend.WebPort(), folder.Path() / "closed", credentials);
+    EXPECT_TRUE(Finish(closedAtOnce.Get<ServiceManager>()->ConnectImmediate()).response);
+  }
+  EXPECT_TRUE(WaitFor([&] { return !backend.IsConnected(id); }));
+  clock.Move(std::chrono::hours(1));
   const Device again(backend, backend.WebPort(), folder.Path() / "again", credentials);
   EXPECT_TRUE(Finish(again.Get<ServiceManager>()->ConnectImmediate()).response);
   again.Ask(calls::ChangePlayerStatus, protomodel::player::PlayerStatus::Online);
@@ -759,6 +775,29 @@ TEST_F(BackendTest, OnlyWhoHasFoughtIsPaidForGivingUp) {
 }
 
 // A veteran's device and the backend, which both end and start again with what they have kept.
+// Until the player has signed in for a second time, a game that is closed, a lost line and another device look the
+// same.
+TEST_F(BackendTest, WhoeverClosesTheGameInItsFirstSessionReadsThatHeHasLost) {
+  Backend backend({.players = folder.Path() / "players"});
+  for (const bool isClosed : {true, false}) {
+    const auto credentials = New<MemoryCredentials>();
+    const Client client(backend, backend.WebPort(), folder.Path() / std::to_string(isClosed), credentials);
+    const std::string id = MetaServer::Profile()->Id();
+    const auto match = MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "PvpMode1X1"})");
+    EXPECT_TRUE(Finish(MetaServer::BeginMatch(match, {})));
+    backend.NoteBattle(id, "", true);
+    if (isClosed) client.Get<ServiceManager>()->Disconnect(true);
+    if (isClosed) EXPECT_TRUE(WaitFor([&] { return !backend.IsConnected(id); }));
+
+    const Device other(backend, backend.WebPort(), folder.Path() / "other", credentials);
+    EXPECT_TRUE(Finish(other.Get<ServiceManager>()->ConnectImmediate()).response);
+    other.Ask(calls::ChangePlayerStatus, protomodel::player::PlayerStatus::Online);
+    const auto profile = other.Ask(calls::GetProfile)->profile;
+    EXPECT_EQ(profile->gameInfo->lastBattle->completed, isClosed);
+    EXPECT_EQ(profile->mailbox.OrEmpty().new_.Find("left_battle") != nullptr, isClosed);
+  }
+}
+
 class RestartTest : public BackendTest {
  protected:
   void Stop() {
@@ -823,7 +862,10 @@ TEST_F(BackendTest, APassBringsTheSeasonsGoodsAtEveryPrice) {
     const std::pair<std::string, std::string> kinds[] = {{pass->productId, "season_normal"},
                                                          {pass->advProductId, "season_plus"},
                                                          {pass->superbProductId, "season_superb"}};
+    const auto& coat = *config.unitSkins.At("usa_tank_winter");
+    const bool sellsCoat = std::string_view(pass->superbAdvReward).find("usa_tank_winter") != std::string_view::npos;
     for (const auto& [productId, part] : kinds) {
+      std::int64_t purses[2] = {};  // by whether the coat was owned before
       for (const bool ownsCoat : {false, true}) {
         SCOPED_TRACE(Format("{0} {1} {2}", pass->id, part, ownsCoat));
         std::set<std::string> gains;
@@ -834,6 +876,11 @@ TEST_F(BackendTest, APassBringsTheSeasonsGoodsAtEveryPrice) {
           });
           EXPECT_EQ(isOffer ? buyOffer(part) : buy(productId), "Success");
           const auto profile = *client.Ask(calls::GetProfile)->profile;
+          EXPECT_EQ(profile.battlePass->level - untouched.battlePass->level,
+                    part == "season_normal" ? 0 : pass->advLevels);
+          EXPECT_EQ(UnitSkins::HasSkinInProfile("usa_tank_winter", profile, config),
+                    ownsCoat || (sellsCoat && part == "season_superb"));
+          purses[ownsCoat] = profile.GetCurrencyAmount(coat.currencyId);
           gains.insert(ValueAt("/currencies", profile) + ValueAt("/inventory/unitSkins", profile) +
                        ValueAt("/battlePass", profile));
           EXPECT_EQ(buyOffer(part), "NotAvailable");
@@ -841,6 +888,7 @@ TEST_F(BackendTest, APassBringsTheSeasonsGoodsAtEveryPrice) {
         }
         EXPECT_EQ(gains.size(), 1u) << Join(std::vector(gains.begin(), gains.end()), "\n");
       }
+      EXPECT_EQ(purses[1] - purses[0], sellsCoat && part == "season_superb" ? coat.priceAmount : 0) << part;
     }
     clock.MoveTo(pass->endTime + 1000);
   }
@@ -872,7 +920,10 @@ TEST_F(BackendTest, ARankedMatchCostsATicketAndItsRewardCanBeTripled) {
   EXPECT_TRUE(client.Ask(calls::DoubleMatchReward, at("/gameInfo/lastBattle/matchId"), state)->addedItems.empty());
   EXPECT_EQ(TokensOf(Finish(MetaServer::CollectRatingReward("road_200")).items), "ThreeBridges#1");
 
-  while (search(true) == SearchResult::Success) ASSERT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
+  for (int used = 1; used < config.common->freeTicketsPerDay; ++used) {
+    EXPECT_EQ(search(true), SearchResult::Success);
+    ASSERT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
+  }
   EXPECT_EQ(search(true), SearchResult::AdsLimitReached);
   EXPECT_EQ(client.Ask(calls::BeginMatch, state)->result, rpc::BeginMatchResponse::Result::AdsLimitReached);
 }
@@ -1162,6 +1213,7 @@ TEST_F(RestartTest, WhatAPlayerHasOutlastsDaysWeeksAndSeasons) {
     client->Ask(calls::TakeBattlePassReward, look().battlePass->level, true);
     backend->EditProfile(look().Id(), [](Profile& profile) {
       profile.gameInfo->usedFreeTickets = MetaServer::Config()->common->freeTicketsPerDay;
+      profile.currencies[protomodel::common::CurrencyId::StandardTickets] = 5;
     });
   };
   const auto owns = [&] {
@@ -1203,8 +1255,9 @@ TEST_F(RestartTest, WhatAPlayerHasOutlastsDaysWeeksAndSeasons) {
     EXPECT_TRUE(hasFreeTickets());
     EXPECT_EQ(after.battlePass->id != before.battlePass->id, isOfSeason);
     EXPECT_EQ(after.battlePass->purchased, !isOfSeason);
-    const auto coins = protomodel::common::CurrencyId::Coins;
-    EXPECT_EQ(after.currencies.Get(coins) > before.currencies.Get(coins), isOfSeason) << "what was reached is paid";
+    using enum protomodel::common::CurrencyId;
+    EXPECT_EQ(after.currencies.Get(Coins) > before.currencies.Get(Coins), isOfSeason) << "what was reached is paid";
+    EXPECT_EQ(after.currencies.Get(StandardTickets), 5) << "more than a day brings";
 
     buy();
     const auto owned = owns();
@@ -1663,8 +1716,13 @@ TEST_F(BackendTest, TheNextBackendKnowsTheNetworkAndKeepsWhatAnotherVersionWrote
         device.Ask(calls::BindSocialNetwork, network);
     }
     auto json = nlohmann::json::parse(ReadFile(account));
-    EXPECT_EQ(json["profile"].value("medals", 0), round);
-    json["profile"]["medals"] = round + 1;
+    const auto medals = {"/profile/medals"_json_pointer, "/profile/dailyLootboxes/items/0/medals"_json_pointer,
+                         "/notes/medals"_json_pointer};
+    for (const auto& medal : medals) {
+      EXPECT_EQ(json.value(medal, 0), round) << medal;
+      json[medal] = round + 1;
+    }
+    json["notes"]["season"] = {{"id", "winter"}};
     ReplaceFile(account, json.dump());
   }
 }
@@ -1686,6 +1744,22 @@ TEST_F(BackendTest, TheFirstOfTwoClientsStaysOut) {
   EXPECT_TRUE(second.Send(calls::GetProfile));
   EXPECT_TRUE(Finish(MetaServer::Connect()).isConnected);
   EXPECT_TRUE(Finish(MetaServer::GetProfile()));
+}
+
+// The client signs in as somebody else after a lost line, where another backend has taken the first one's address.
+TEST_F(BackendTest, TheNextPlayerGetsNothingThatTheLastOneHasBegun) {
+  Backend backend({.players = folder.Path() / "players"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  backend.EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) { profile.highestLeague = 3; });
+  const Device other(backend, backend.WebPort(), folder.Path() / "other", New<MemoryCredentials>());
+  const auto next = Finish(other.Get<ServiceManager>()->ConnectImmediate()).response;
+  client.Get<ServiceManager>()->GetAuthenticator()->ChangeAuthenticationData(next->playerId, next->secret);
+  backend.SetTrouble(Backend::Trouble::Cut, RpcMethod::ChangeNickname);
+  const auto renaming = MetaServer::ChangeProfileName("Hannibal");
+  EXPECT_TRUE(WaitFor([&] { return backend.HasMetTrouble(); }));
+  backend.SetTrouble(Backend::Trouble::None);
+  EXPECT_TRUE(WaitFor([&] { return renaming.IsDone() && MetaServer::Profile()->Id() == next->playerId; }));
+  EXPECT_EQ(Finish(MetaServer::GetProfile())->Name(), next->profile->Name());
 }
 
 TEST_F(BackendTest, AMatchBeginsOnceThroughEveryTrouble) {

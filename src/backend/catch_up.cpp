@@ -39,13 +39,18 @@ bool ComesBack(std::string_view eventId, const Config& config) {
          config.eventsCollection.OrEmpty().draws.Get(eventId).OrEmpty().repeatable;
 }
 
+// One that the configuration has no longer ends at once. It may be in a later one again, and then begins anew.
 void EndEvents(const Config& config, Profile& profile) {
   auto& events = profile.eventsCollection.Set();
   std::vector<protomodel::String> running;
-  for (const auto& event : events.activeEvents) running.push_back(event->id);
+  for (auto& event : events.activeEvents) {
+    running.push_back(event->id);
+    if (!config.events.Find(event->id)) InGameEventsOps::ProcessExpired(*event, profile, config);
+  }
   InGameEventsOps::UpdateExpired(profile, config);
   for (const auto& id : running)
-    if (!FindById(id, events.activeEvents) && !ComesBack(id, config)) AddOnce(id, events.expiredEvents);
+    if (!FindById(id, events.activeEvents) && config.events.Find(id) && !ComesBack(id, config))
+      AddOnce(id, events.expiredEvents);
 }
 
 int ProgressOf(const protomodel::growthfund::GrowthFundConfig& fund, const Profile& profile) {
@@ -70,11 +75,12 @@ void RenewFreeTickets(const Config& config, Profile& profile) {
   tickets = std::max<std::int64_t>(tickets, config.common.OrEmpty().standardTicketsReplenishCount);
 }
 
-// The levels of a season may come to ask for more while it runs. Nobody loses the one that he has reached.
-void KeepPassLevel(const Config& config, Profile& profile) {
+// A season may get more levels while it runs, or come to ask for more. Nobody loses the level that he has reached.
+void FollowPassLevels(const Config& config, Profile& profile) {
   if (!profile.battlePass) return;
   auto& pass = *profile.battlePass;
   const auto& blocks = config.battlePasses.Get(pass.id).OrEmpty().blocks;
+  for (const auto& [level, block] : blocks) pass.blocks[level].Set();
   pass.points = std::max(pass.points, blocks.Get(pass.level).OrEmpty().points);
 }
 
@@ -163,6 +169,15 @@ void KeepEventPasses(const Profile& former, Player& player) {
       event->isPremium |= protomodel::SynchronizedNow() < pass->second;
 }
 
+// Whoever has chosen a nation that is in play no longer goes on with another one.
+void ChooseNation(const Config& config, Profile& profile) {
+  const auto& nations = config.common.OrEmpty().nationsEnabled;
+  if (IsListed(profile.SelectedNation(), nations)) return;
+  for (const auto nation : nations)
+    if (profile.inventory.OrEmpty().deckSet.OrEmpty().byNation.Find(nation))
+      return profile.SetSelectedNation(nation);
+}
+
 void ForgetOldPurchases(Profile& profile) {
   const auto oldest = (protomodel::SynchronizedNow() - 30 * protomodel::kDay) / 1000;
   std::erase_if(profile.gameInfo.Set().purchasesLast30Days,
@@ -202,7 +217,7 @@ void CatchUp(const Config& config, Profile& profile) {
   EndEvents(config, profile);
   FeatureItems(config, profile);
   BattlePassOps::Update(profile, config);
-  KeepPassLevel(config, profile);
+  FollowPassLevels(config, profile);
   if (DailyQuestOps::NeedToRefresh(profile, config)) DailyQuestOps::RefreshDailyQuests(profile, config);
   if (DailyOfferOps::NeedToRefresh(profile, config)) DailyOfferOps::Refresh(profile, config);
   if (DailyLootboxOps::NeedToRefresh(profile, config)) DailyLootboxOps::Refresh(profile, config, false);
@@ -212,6 +227,7 @@ void CatchUp(const Config& config, Profile& profile) {
   BattlePassOps::CheckProfileStateNeedEvent(profile, config);
   RenewFreeTickets(config, profile);
   ForgetOldPurchases(profile);
+  ChooseNation(config, profile);
   CompleteDecks(config, profile);
   UpdateFunds(config, profile);
 }

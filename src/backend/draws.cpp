@@ -17,7 +17,6 @@ namespace {
 using protomodel::cards::Rarity;
 using protomodel::events::DrawConfig;
 using protomodel::events::DrawPersistentInfo;
-using protomodel::events::DropAmountConfig;
 using protomodel::events::InGameEvent;
 using AmountsByLeague = decltype(DrawConfig::rareRewardAmounts);
 
@@ -103,6 +102,13 @@ void Copy(const auto& from, auto& to) {
   to.mainIncrement = from.mainIncrement;
 }
 
+// Whoever has chosen a unit that is configured no longer would pay for openings that bring nothing.
+void ForgetGone(const Config& config, auto& draw) {
+  const auto isGone = [&](std::string_view token) { return !ItemParser::TryParseToken(token, config); };
+  std::erase_if(draw.generatedFeaturedItems, isGone);
+  if (isGone(draw.selectedFeaturedItem)) draw.selectedFeaturedItem = "";
+}
+
 }  // namespace
 
 void FeatureItems(const Config& config, Profile& profile) {
@@ -120,6 +126,8 @@ void FeatureItems(const Config& config, Profile& profile) {
       Copy(*info, *event);
       event->refreshedTime = event->startTime;
     }
+    ForgetGone(config, *event);
+    ForgetGone(config, *info);
   }
 }
 

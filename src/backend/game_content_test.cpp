@@ -11,6 +11,7 @@
 
 #include "backend/answers.h"
 #include "backend/catch_up.h"
+#include "backend/draws.h"
 #include "backend/game_content.h"
 #include "backend/rewards.h"
 #include "backend/starting_player.h"
@@ -37,6 +38,7 @@
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/clock.h"
 #include "protomodel/events/contest_match_model.h"
+#include "protomodel/events/draw.proto.h"
 #include "protomodel/leagues/league.proto.h"
 #include "protomodel/maps/map.proto.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -44,6 +46,7 @@
 #include "protomodel/quest/daily_quests_session.h"
 #include "protomodel/rpc/rpc.proto.h"
 #include "protomodel/runtime/json.h"
+#include "protomodel/shop/i_offer_config.h"
 #include "services/scenes/scene_names.h"
 
 namespace game {
@@ -51,6 +54,7 @@ namespace {
 
 using ::testing::AllOf;
 using ::testing::Contains;
+using ::testing::ElementsAre;
 using ::testing::HasSubstr;
 using ::testing::IsSupersetOf;
 using ::testing::Not;
@@ -267,6 +271,9 @@ TEST(GameContentTest, EverythingHasAUseAndCanBeReached) {
     }
     return hasWorked;
   };
+  const auto repeat = [&](const auto&... call) {
+    for (int times = 0; works(call...); ++times) ASSERT_LT(times, 100) << "It never ends.";
+  };
 
   for (const auto& [id, draw] : config.eventsCollection->draws) works(calls::BuyDraw, id, 1, false);
   for (const auto& [id, gacha] : config.gachaEvents) works(calls::BuyGacha, id, 1);
@@ -280,15 +287,13 @@ TEST(GameContentTest, EverythingHasAUseAndCanBeReached) {
     using protomodel::cards::UpgradeAction;
     std::vector level(CardCollection::GetCardsSettings(id, config)->subLevels, UpgradeAction::SubLevelUpCard);
     level.push_back(UpgradeAction::LevelUpCard);
-    while (works(calls::BatchLevelUpCard, id, level)) continue;
-    while (works(calls::LevelUpMastery, id, 1)) continue;
+    repeat(calls::BatchLevelUpCard, id, level);
+    repeat(calls::LevelUpMastery, id, 1);
     for (int slot = 0; works(calls::SetSkill, id, "", slot); ++slot)
-      while (works(calls::BatchSkillUpgrade, id, slot,
-                   std::vector{protomodel::rpc::BatchSkillUpgradeRequest::UpgradeAction::SkillLevelUp}))
-        continue;
+      repeat(calls::BatchSkillUpgrade, id, slot,
+             std::vector{protomodel::rpc::BatchSkillUpgradeRequest::UpgradeAction::SkillLevelUp});
   }
-  for (const auto& [id, general] : config.generalCards)
-    while (works(calls::BatchLevelUpGeneral, id, 1)) continue;
+  for (const auto& [id, general] : config.generalCards) repeat(calls::BatchLevelUpGeneral, id, 1);
 
   for (const auto& [value, name] : EnumeratorsOf(CurrencyId())) EXPECT_TRUE(spent.contains(value)) << name;
   for (const auto nation : config.common->nationsEnabled)
@@ -423,6 +428,83 @@ TEST(GameContentTest, EventsComeAgainAndOldPurchasesAreForgotten) {
   }
 }
 
+TEST(GameContentTest, AnAdPaysWhatItsButtonSays) {
+  const protomodel::StoppedClock clock(protomodel::DeviceNow());
+  const auto config = LoadGameContent();
+  auto profile = StartingPlayer(GameContentFolder(), "climber").CreateProfile(config);
+  InGameEventsOps::ActivateEventById("sprint_victory", profile, config);
+  profile.offersCollection.Set().activeOffers.emplace_back(
+      *config.GetOfferConfig("scouts")->GenerateOffer(profile, config, protomodel::DeviceNow(), ""));
+  const auto coins = [&] { return profile.GetCurrencyAmount(protomodel::common::CurrencyId::Coins); };
+  const auto before = coins();
+  const struct {
+    const char* item;
+    int points, coins;  // of all ads so far
+  } ads[] = {{"sprint_victory", 1, 0},
+             {"scouts|scouts_pack", 1, 0},
+             {"scouts|scouts_pack", 1, 0},
+             {"scouts|scouts_pack", 1, 500}};
+  for (const auto& ad : ads) {
+    CreditAd(ad.item, config, profile);
+    EXPECT_EQ(FindById("sprint_victory", profile.eventsCollection->activeEvents)->progress, ad.points);
+    EXPECT_EQ(coins() - before, ad.coins);
+  }
+}
+
+TEST(GameContentTest, ADrawGivesWhatItGuaranteesOnTime) {
+  const protomodel::StoppedClock clock(protomodel::DeviceNow());
+  auto config = LoadGameContent();
+  auto& draw = *config.eventsCollection->draws.At("draw_units");
+  draw.rareDropChance = draw.epicDropChance = draw.mainDropChance = 0;
+  auto profile = StartingPlayer(GameContentFolder(), "veteran").CreateProfile(config);
+  InGameEventsOps::ActivateEventById("draw_units", profile, config);
+  FeatureItems(config, profile);
+  auto& event = *profile.eventsCollection->activeEvents.back();
+  event.selectedFeaturedItem = SelectableItems(draw, event, config).front();
+  std::map<std::string, std::vector<int>> openings;
+  for (int opening = 1; opening <= 31; ++opening)
+    for (const auto& token : OpenDraw(draw, event, config, profile))
+      openings[ItemParser::TryParseToken(token, config)->Id].push_back(opening);
+  const std::string featured = ItemParser::TryParseToken(event.selectedFeaturedItem, config)->Id;
+  EXPECT_THAT(openings["usa_super_heavy_tank"], ElementsAre(30));
+  EXPECT_THAT(openings[featured], ElementsAre(10, 20, 31));
+
+  config.cards.Remove(featured);
+  FeatureItems(config, profile);
+  for (int opening = 1; opening <= 10; ++opening) EXPECT_FALSE(OpenDraw(draw, event, config, profile).empty());
+
+  profile.eventsCollection->activeEvents.pop_back();
+  InGameEventsOps::ActivateEventById("draw_units", profile, config);
+  FeatureItems(config, profile);
+  EXPECT_EQ(profile.eventsCollection->activeEvents.back()->drawCount, 11) << "which he has paid for the last time";
+}
+
+TEST(GameContentTest, EachPlaceOnALeaderboardHasItsReward) {
+  const auto config = LoadGameContent();
+  const protomodel::StoppedClock clock(protomodel::DeviceNow());
+  std::map<std::string, Player> players;  // who have the same points, and stand in this order
+  while (players.size() < 11) {
+    Player player{.profile = StartingPlayer(GameContentFolder(), "recruit").CreateProfile(config)};
+    player.id = player.profile.Id();
+    InGameEventsOps::ActivateEventById("sprint_victory", player.profile, config);
+    auto& sprint = *player.profile.eventsCollection->activeEvents.back();
+    sprint.progress = config.sprintEvents.At("sprint_victory")->maxProgress;
+    sprint.startTime -= sprint.lifetime + 1;
+    players[player.id] = std::move(player);
+  }
+  for (const auto& [place, reward] : {std::pair(1, "Tokens#200,usa_heavy_tank#10"),
+                                      {2, "Tokens#100,usa_heavy_tank#5"},
+                                      {3, "Tokens#100,usa_heavy_tank#5"},
+                                      {4, "Tokens#50"},
+                                      {10, "Tokens#50"},
+                                      {11, "Coins#200"}}) {
+    auto player = std::next(players.begin(), place - 1)->second;
+    CatchUp(config, players, player);
+    ASSERT_EQ(player.profile.mailbox->new_.size(), 1) << place;
+    EXPECT_EQ(player.profile.mailbox->new_.begin()->second->items, reward) << place;
+  }
+}
+
 TEST(GameContentTest, APassKeepsTheLevelThatHasComeToCostMore) {
   const protomodel::StoppedClock clock(protomodel::DeviceNow());
   const auto config = LoadGameContent();
@@ -432,6 +514,36 @@ TEST(GameContentTest, APassKeepsTheLevelThatHasComeToCostMore) {
   pass.points = 1100;  // which were enough for it
   CatchUp(config, profile);
   EXPECT_EQ(std::pair(pass.level, pass.points), std::pair(12, config.battlePasses.At(pass.id)->blocks.At(12)->points));
+}
+
+TEST(GameContentTest, APassGetsTheLevelsThatItsSeasonGetsLater) {
+  const protomodel::StoppedClock clock(protomodel::DeviceNow());
+  auto config = LoadGameContent();
+  auto profile = StartingPlayer(GameContentFolder(), "recruit").CreateProfile(config);
+  auto& pass = *profile.battlePass;
+  auto& levels = config.battlePasses.At(pass.id)->blocks;
+  const int last = static_cast<int>(levels.size()) + 1;
+  levels[last].Set().reward = "Coins#7";
+  pass.level = last;
+  CatchUp(config, profile);
+  EXPECT_EQ(TokensOf(BattlePassOps::GetBlockReward(profile, config, last, false).items), "Coins#7");
+}
+
+TEST(GameContentTest, AnEventThatIsConfiguredNoLongerPaysAndCanComeAgain) {
+  const protomodel::StoppedClock clock(protomodel::DeviceNow());
+  const auto config = LoadGameContent();
+  auto without = config;
+  without.events.Remove("sprint_victory");
+  auto profile = StartingPlayer(GameContentFolder(), "climber").CreateProfile(config);
+  InGameEventsOps::ActivateEventById("sprint_victory", profile, config);
+  profile.eventsCollection->activeEvents.back()->progress = 10;
+  const auto coins = [&] { return profile.GetCurrencyAmount(protomodel::common::CurrencyId::Coins); };
+  const auto before = coins();
+  CatchUp(without, profile);
+  EXPECT_EQ(coins(), before + 50);
+  EXPECT_FALSE(FindById("sprint_victory", profile.eventsCollection->activeEvents));
+  const auto next = InGameEventsOps::GenerateEvents(TriggerType::OnLogin, {}, profile, config);
+  EXPECT_TRUE(std::ranges::count(next, "sprint_victory", &protomodel::events::InGameEvent::id));
 }
 
 // Or the backend would refuse every change to them.
@@ -450,6 +562,9 @@ TEST(GameContentTest, DecksFollowAConfigurationThatHasShrunk) {
   profile.inventory->generals["usa_general_air"].Set();
   CatchUp(config, profile);
   EXPECT_EQ(deck.generalCardId, "usa_general_air");
+  std::erase(config.common->nationsEnabled, protomodel::cards::Nation::USA);
+  CatchUp(config, profile);
+  EXPECT_EQ(profile.SelectedNation(), protomodel::cards::Nation::Germany);
 }
 
 // A file of the battles' content, on top of the one that it is based on.

@@ -237,6 +237,7 @@ void AddMatchAnswers(const Config& config, Answers& answers) {
     return EndMatch(true, request, config, player, response);
   });
   answers.On(calls::LoseMatch, [&config](Player& player, const auto& request, auto& response) {
+    player.leftSince = 0;  // He has fought on.
     return EndMatch(false, request, config, player, response);
   });
   answers.On(calls::DoubleMatchReward, [&config](Player& player, const auto& request, auto& response) {

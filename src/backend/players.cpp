@@ -8,6 +8,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/storage/base64.h"
 #include "meta/rules/lists.h"
+#include "platform/core/call_safely.h"
 #include "platform/core/errors.h"
 #include "platform/core/guid.h"
 #include "platform/storage/files.h"
@@ -19,8 +20,6 @@
 namespace game {
 namespace {
 
-using protomodel::battlepass::BattlePass;
-using protomodel::requests::MatchState;
 using protomodel::rpc::LoginResponse;
 
 const LoggerOf<Players> s_log;
@@ -29,23 +28,29 @@ constexpr auto kNotes = "notes";  // what an account's file holds beside a login
 
 using Json = nlohmann::ordered_json;
 
-// Collects the fields that only the first of two objects has, by their paths.
+// Collects, by their paths, the fields that only the first of two objects has, and lists of which the second has
+// another part.
 void CollectForeign(const Json& all, const Json& known, const Json::json_pointer& place, Json& foreign) {
   for (const auto& [name, value] : all.items()) {
     const auto field = place / name;
     const auto same = known.find(name);
     if (same == known.end())
-      foreign[field.to_string()] = value;
+      foreign[field.to_string()] = {{"all", value}};
     else if (value.is_object() && same->is_object())
       CollectForeign(value, *same, field, foreign);
+    else if (value.is_array() && value != *same)
+      foreign[field.to_string()] = {{"all", value}, {"known", *same}};
   }
 }
 
-// Adds them again. Those of an entry that has gone meanwhile would bring it back, and are dropped.
+// Adds them again. Those of an entry that has gone meanwhile would bring it back, and those of a list that has changed
+// would undo that. They are dropped.
 void AddForeign(const Json& foreign, Json& account) {
   for (const auto& [path, value] : foreign.items()) {
     const Json::json_pointer field(path);
-    if (account.contains(field.parent_pointer()) && !account.contains(field)) account[field] = value;
+    if (!account.contains(field.parent_pointer())) continue;
+    const auto now = account.contains(field) ? account[field] : Json();
+    if (now == value.value("known", Json())) account[field] = value["all"];
   }
 }
 
@@ -63,10 +68,35 @@ Json NotesOf(const std::deque<AnsweredCall>& answers) {
   return notes;
 }
 
-std::deque<AnsweredCall> ReadAnswers(const Json& notes) {
-  std::deque<AnsweredCall> answers;
-  for (const auto& note : notes) answers.push_back({note.at("key"), FromBase64(note.at("response")), true});
-  return answers;
+Json NotesOf(const Player& player) {
+  return {{"season", player.season.id},
+          {"seasonEnd", player.season.end},
+          {"endedSeason", player.endedPass.season.id},
+          {"endedSeasonEnd", player.endedPass.season.end},
+          {"endedPass", Json::parse(protomodel::ToJson(player.endedPass.pass))},
+          {"eventPasses", player.eventPasses},
+          {"eventStarts", player.eventStarts},
+          {"lostSince", player.lostSince},
+          {"match", Json::parse(protomodel::ToJson(player.match))},
+          {"answers", NotesOf(player.answers)}};
+}
+
+void Read(const Json& note, std::deque<AnsweredCall>& answers) {
+  for (const auto& answer : note) answers.push_back({answer.at("key"), FromBase64(answer.at("response")), true});
+}
+template <protomodel::IsMessage M>
+void Read(const Json& note, M& message) {
+  message = protomodel::FromJson<M>(note.dump(), true);
+}
+template <class T>
+void Read(const Json& note, T& value) {
+  value = note.get<T>();
+}
+
+// One that another version writes in its own way is as good as none, and costs nobody the account.
+template <class T>
+void ReadNote(const Json& notes, const char* name, T& value) {
+  if (const auto note = notes.find(name); note != notes.end()) CallSafely([&] { Read(*note, value); });
 }
 
 Player ReadAccount(const std::filesystem::path& file) {
@@ -84,20 +114,25 @@ Player ReadAccount(const std::filesystem::path& file) {
   }
   if (account.playerId != file.stem().string() || account.secret.empty() || !account.profile)
     throw FormatException("An account has the id that its file is named after, a secret and a profile.");
-  return {.id = account.playerId,
-          .secret = account.secret,
-          .profile = *account.profile,
-          .boundNetwork = account.boundNetwork.OrEmpty(),
-          .lastSeen = account.time != 0 ? account.time : account.profile->Modified(),  // as earlier versions had it
-          .season = {notes.value("season", ""), notes.value("seasonEnd", std::int64_t{})},
-          .endedPass = {{notes.value("endedSeason", ""), notes.value("endedSeasonEnd", std::int64_t{})},
-                        protomodel::FromJson<BattlePass>(notes.value("endedPass", Json::object()).dump(), true)},
-          .eventPasses = notes.value("eventPasses", std::map<std::string, std::int64_t>()),
-          .eventStarts = notes.value("eventStarts", std::map<std::string, std::int64_t>()),
-          .lostSince = notes.value("lostSince", std::int64_t{}),
-          .match = protomodel::FromJson<MatchState>(notes.value("match", Json::object()).dump(), true),
-          .answers = ReadAnswers(notes.value("answers", Json::array())),
-          .foreignFields = foreign.empty() ? "" : foreign.dump()};
+  Player player{
+      .id = account.playerId,
+      .secret = account.secret,
+      .profile = *account.profile,
+      .boundNetwork = account.boundNetwork.OrEmpty(),
+      .lastSeen = account.time != 0 ? account.time : account.profile->Modified()};  // as earlier versions had it
+  ReadNote(notes, "season", player.season.id);
+  ReadNote(notes, "seasonEnd", player.season.end);
+  ReadNote(notes, "endedSeason", player.endedPass.season.id);
+  ReadNote(notes, "endedSeasonEnd", player.endedPass.season.end);
+  ReadNote(notes, "endedPass", player.endedPass.pass);
+  ReadNote(notes, "eventPasses", player.eventPasses);
+  ReadNote(notes, "eventStarts", player.eventStarts);
+  ReadNote(notes, "lostSince", player.lostSince);
+  ReadNote(notes, "match", player.match);
+  ReadNote(notes, "answers", player.answers);
+  CollectForeign(notes, NotesOf(player), Json::json_pointer() / kNotes, foreign);
+  if (!foreign.empty()) player.foreignFields = foreign.dump();
+  return player;
 }
 
 }  // namespace
@@ -197,17 +232,8 @@ void Players::Save(const Player& player) const {
   account.time = player.lastSeen;
   if (!player.boundNetwork.id.empty()) account.boundNetwork = player.boundNetwork;
   auto all = Json::parse(protomodel::ToJson(account));
+  all[kNotes] = NotesOf(player);
   if (!player.foreignFields.empty()) AddForeign(Json::parse(player.foreignFields), all);
-  all[kNotes] = {{"season", player.season.id},
-                 {"seasonEnd", player.season.end},
-                 {"endedSeason", player.endedPass.season.id},
-                 {"endedSeasonEnd", player.endedPass.season.end},
-                 {"endedPass", Json::parse(protomodel::ToJson(player.endedPass.pass))},
-                 {"eventPasses", player.eventPasses},
-                 {"eventStarts", player.eventStarts},
-                 {"lostSince", player.lostSince},
-                 {"match", Json::parse(protomodel::ToJson(player.match))},
-                 {"answers", NotesOf(player.answers)}};
   ReplaceFile(_folder / (player.id + ".json"), all.dump(1));
 }
 

@@ -95,7 +95,7 @@ struct Player {
   std::string foundRoom;                         // on the relay, of the match that was found for him last
   std::string matchRoom;                         // the one of his match
   bool isSeated = false;                         // there, in a battle that hasn't failed
-  std::int64_t leftSince = 0;                    // when he closed the game in his match; 0 if he didn't
+  std::int64_t leftSince = 0;                    // when he closed the game in his match, or may have; 0 if he didn't
   protomodel::requests::MatchState failedMatch;  // which was over for everybody at once; some may yet come back to it
   std::shared_ptr<protomodel::lobby::Lobby> lobby;    // the same for all its members
   protomodel::requests::BattleMode searchedBattle{};  // while the player looks for an opponent, alone

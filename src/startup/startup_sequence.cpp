@@ -565,10 +565,19 @@ Task<> StartupSequence::ConnectToServer() {
   auto logins = _services->Resolve<ServiceManager>()->OnAuthenticatedSuccess.Subscribe(
       [&](const auto&) { _funnel->StartStage(LoadingFunnelStage::AuthRequestPassed); });
   std::optional<ConnectResult> lastRefusal;
-  co_await ConnectUntilLetIn([&](ConnectResult refusal) {
+  const auto onRefusal = [&](ConnectResult refusal) {
     if (std::exchange(lastRefusal, refusal) != refusal)
       _services->Resolve<IAnalyticTechStream>()->Send(ClientCannotLoadBecauseOfAuthErrorEvent{refusal});
-  });
+  };
+  // A login that another device of the player interrupts ends as cancelled. The start goes on with the next one.
+  auto login = ConnectUntilLetIn(onRefusal);
+  co_await login.Ended();
+  while (IsCancellation(login.Error())) {
+    co_await NextFrame(_end);
+    login = ConnectUntilLetIn(onRefusal);
+    co_await login.Ended();
+  }
+  co_await login;
   logins.End();
   co_await _services->Resolve<PlayerTeam>()->Leave();
   const auto elapsed = std::chrono::steady_clock::now() - start;

@@ -210,8 +210,9 @@ bool RoomPlayerProfile::IsPossible(const protomodel::config::Config& config) con
   for (const auto& text : {id, name, country, iconId, frameId, generalId})
     if (!IsShortText(text)) return false;
   if (!IsConsistent() || !AreShortTexts(cards) || !AreShortTexts(skins) || !AreShortTexts(buildingCards)) return false;
-  if (std::ranges::count(config.common.OrEmpty().nationsEnabled, nation) == 0 || rating < 0 || winStreak < 0)
-    return false;
+  // A nation that can't be chosen any more is still that of who has chosen it before.
+  const auto isOfNation = [this](const auto& card) { return card.second->nation == nation; };
+  if (std::ranges::none_of(config.cards, isOfNation) || rating < 0 || winStreak < 0) return false;
   // Only the tutorial's battles replace these two, and nobody else joins those.
   if (constructionData || recruiterConfig || std::ssize(cards) > config.deckSettings.OrEmpty().maxCards) return false;
   for (std::size_t i = 0; i < cards.size(); ++i) {

@@ -197,6 +197,17 @@ TEST_F(HudJourney, CardsRecruitAndTiersAreBought) {
   Expect("Tier3/Available");
 }
 
+// As with a backend that leaves it in the deck.
+TEST_F(HudJourney, ACardThatIsConfiguredNoLongerCanStillBeCalled) {
+  Start({.player = "veteran"});
+  MetaServer::Config()->cards.Remove("usa_infantry");
+  AllowError("usa_infantry");  // whose tooltip has nothing to tell
+  StartBattle();
+  Use("usa_infantry/Card");
+  EXPECT_THAT(Commands<RecruitSquadCommand>(), SizeIs(1));
+  Expect("usa_tank/Card");
+}
+
 TEST_F(HudJourney, ARallyPointIsSetAndASiteIsBuiltOn) {
   Fight(false);
   const auto before = RallyPoint();

@@ -164,9 +164,9 @@ void UIRecruitSquadButton::ShowSquad(const simulation::SquadData& squad) {
   widgets::ShowCardType(_cardType, _metaDataId);
   if (_shortName && look) _shortName->SetText(Translate(look->shieldNameLocKey));
   const auto config = MetaServer::Config();
-  const auto& card = *config->cards.At(squad.metaConnector.id);
-  _rarityBorder->SetColor(
-      VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(card.rarity).glowSettings.borderColor);
+  if (const auto& card = config->cards.Get(squad.metaConnector.id))  // unless it is configured no longer
+    _rarityBorder->SetColor(
+        VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(card->rarity).glowSettings.borderColor);
 }
 
 void UIRecruitSquadButton::SetElementIds(const simulation::SquadData& squad) {

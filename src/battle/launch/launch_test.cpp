@@ -3,6 +3,7 @@
 #include <set>
 
 #include "battle/content/engine_db.h"
+#include "battle/content/room_player_profile.h"
 #include "battle/contracts/battle_hud_window.h"
 #include "battle/contracts/battle_loading_screen.h"
 #include "battle/contracts/game_recording.h"
@@ -165,6 +166,12 @@ TEST_F(LaunchTest, ThePlayerFightsWithWhatHeOwns) {
   ASSERT_EQ(player.cards[at].skills.size(), 1u);
   EXPECT_EQ(player.cards[at].skills[0].TriggerType, simulation::CardSkillTriggerType::AfterSpawn);
   EXPECT_EQ(player.cards[at].skills[0].Effects.at(0).type, simulation::EffectType::MaxSpeed);
+
+  // Other people's clients let him in, also when his nation can't be chosen any more.
+  battle::RoomPlayerProfile record;
+  record.Fill(*MetaServer::Profile(), *config, nullptr);
+  config->common->nationsEnabled.clear();
+  EXPECT_TRUE(record.IsPossible(*config));
 }
 
 // The nation's level may be higher than any that a card has.

@@ -20,6 +20,7 @@ const LoggerOf<MatchmakingStage> s_log;
 
 constexpr std::chrono::seconds kServerResponseDelay{12};
 constexpr std::chrono::seconds kCheckLobbyStatus{10};
+constexpr std::chrono::seconds kLongestStart{60};  // Later the player may have left his device.
 
 }  // namespace
 
@@ -46,11 +47,11 @@ void MatchmakingStage::Initialize(int individualSearchTimeSec) {
 
 Task<MatchmakingResult> MatchmakingStage::Execute() {
   Listen();
-  if (co_await (IsInTeam() ? StartTeamSearch() : StartSoloSearch()))
+  if (co_await (IsInTeam() ? StartTeamSearch() : StartSoon(StartSoloSearch())))
     co_await Deadline(std::chrono::seconds(_searchTimeSec) + kServerResponseDelay, _battle).WaitUntil([this] {
       return IsOver();
     });
-  else if (_result.Result == MatchmakingState::None)  // The match may be known before the answer to the call.
+  else if (_result.Result == MatchmakingState::None)
     _result.Result = MatchmakingState::Cancelled;
 
   MetaServer::UnsubscribeListener(this);
@@ -73,6 +74,19 @@ Task<bool> MatchmakingStage::StartSoloSearch() {
   co_return result == rpc::StartSoloGameSearchingResponse::Result::Success;
 }
 
+Task<bool> MatchmakingStage::StartLedSearch() {
+  const auto response = co_await MetaServer::StartGameSearch();
+  _searchTimeSec = response.maxWaitingTime;
+  co_return response.result == rpc::StartGameSearchResponse::Result::Success;
+}
+
+// The match may be known before the answer to the call.
+Task<bool> MatchmakingStage::StartSoon(Task<bool> start) {
+  const auto isKnown = [&] { return start.IsDone() || IsOver(); };
+  if (!co_await Deadline(kLongestStart, _battle).WaitUntil(isKnown)) Cancel().Forget();
+  co_return !start.IsDone() || co_await start;
+}
+
 // The team may have been dissolved while the loading screen opened. No news would come of it any more.
 Task<bool> MatchmakingStage::StartTeamSearch() {
   if (!_team->Current()) co_return false;
@@ -81,9 +95,7 @@ Task<bool> MatchmakingStage::StartTeamSearch() {
                 std::chrono::milliseconds(kCheckLobbyStatus).count());
     co_return co_await FollowLeader();
   }
-  const auto response = co_await MetaServer::StartGameSearch();
-  _searchTimeSec = response.maxWaitingTime;
-  co_return response.result == rpc::StartGameSearchResponse::Result::Success;
+  co_return co_await StartSoon(StartLedSearch());
 }
 
 // A member has no time limit of his own, so his search counts as started only when it has found a match. Since he got

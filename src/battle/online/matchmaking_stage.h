@@ -45,6 +45,9 @@ class MatchmakingStage final : public Object {
   // Each says whether the search has started.
   Task<bool> StartSoloSearch();
   Task<bool> StartTeamSearch();
+  Task<bool> StartLedSearch();
+  // Gives up a search whose start is only answered after a long time.
+  Task<bool> StartSoon(Task<bool> start);
   Task<bool> FollowLeader();
   Task<> CheckLobby();
 

@@ -19,8 +19,8 @@ using simulation::RuntimePlayer;
 
 const protomodel::config::Config& Config() {
   static const auto s_config = protomodel::FromJson<protomodel::config::Config>(R"({
-      "common": {"nationsEnabled": ["USA"], "maxMasteryLevel": 3},
-      "cards": {"tank": {"id": "tank"}}, "deckSettings": {"maxCards": 2},
+      "common": {"maxMasteryLevel": 3},
+      "cards": {"tank": {"id": "tank", "nation": "USA"}}, "deckSettings": {"maxCards": 2},
       "cardsSettings": {"byRarity": {"0": {"maxLevel": 2, "subLevels": 1, "modifierByLevel": {"1": 1, "2": 2},
                                            "modifierBySubLevel": {"0": 1, "1": 1, "2": 1}}}}})");
   return s_config;

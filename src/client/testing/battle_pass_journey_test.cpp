@@ -275,5 +275,17 @@ TEST_P(BattlePassJourney, AFinishedPassStartsAgain) {
   EXPECT_EQ(MetaServer::Profile()->battlePass->reloadAmount, 1);
 }
 
+TEST_F(BattleJourney, BetweenTwoSeasonsThereAreStillDailyQuests) {
+  Start({.player = "veteran", .config = R"({"battlePasses": null})"});
+  AllowError("BattlePass config is null");
+  StartBattle();
+  Win();
+  Click("QuestsButton");
+  Expect("BattlePassUIWindow/DailyPage");
+  Close();
+  Expect("RewardsPage", "Daily quests");
+  EXPECT_THAT(Texts("RewardsPage"), ::testing::Not(::testing::Contains("Battle pass")));
+}
+
 }  // namespace
 }  // namespace game

@@ -28,7 +28,6 @@ namespace game {
 namespace {
 
 using namespace std::chrono_literals;
-using protomodel::common::CurrencyId;
 
 constexpr auto kTank = "usa_tank";
 constexpr auto kScout = "usa_general_scout";
@@ -42,8 +41,12 @@ void Enrich(Profile& profile) {
     if (card->masteryLevel < 3) ++card->masteryLevel;
     for (auto& [slot, skill] : card->skillBySlot) ++skill->level;
   }
-  for (auto& [id, general] : profile.inventory->generals) general->shards += 7;
+  for (auto& [id, general] : profile.inventory->generals) {
+    general->shards += 7;
+    general->level = general->level % 10 + 1;
+  }
   for (auto& [id, points] : profile.inventory->masteryPointsByCard) points->amount += 5;
+  for (auto& [id, fund] : profile.growthFunds) fund->isPremium = !fund->isPremium;
   auto& pass = profile.battlePass.Set();
   pass.purchased = true;
   for (auto& item : profile.dailyOffers->items) item->enabled = false;
@@ -69,9 +72,8 @@ std::multiset<std::string> TextsOfTop(const Journey& journey) {
 
 // These show something else each time, or nothing of the account. Whoever leaves the daily rewards has collected one.
 bool IsAboutSomethingElse(const std::string& screen) {
-  constexpr const char* kKinds[] = {"new ",          "popup ",        "hub ",        "daily rewards",
-                                    "notifications", "settings",      "bootcamp",    "mastery guide",
-                                    "nation level",  "map selection", "custom match"};
+  constexpr const char* kKinds[] = {"new ",     "popup ",        "hub ",         "daily rewards", "notifications",
+                                    "settings", "mastery guide", "nation level", "map selection", "custom match"};
   return std::ranges::any_of(kKinds, [&](const char* kind) { return screen.starts_with(kind); });
 }
 
@@ -113,6 +115,22 @@ TEST_F(Journey, AnOpenScreenFollowsTheAccount) {
     EXPECT_THAT(stale, ::testing::IsEmpty());
     EXPECT_THAT(missing, ::testing::IsEmpty());
   }
+}
+
+TEST_F(Journey, MarksAndModesGoWithWhatTheyStandFor) {
+  Start({.player = "veteran"});
+  const auto edit = [&](void (*change)(Profile&)) { StandIn().EditProfile(MetaServer::Profile()->Id(), change); };
+  Expect("TroopsButton/Mark");
+  edit([](Profile& profile) {
+    profile.currencies.Clear();
+    for (auto& [id, card] : profile.inventory->cards) card->shards = 0;
+    profile.inventory->masteryPointsByCard.Clear();
+  });
+  ExpectGone("TroopsButton/Mark");
+  Click("BattleButton");
+  Expect("Ranked/Available");
+  edit([](Profile& profile) { profile.ratingTotalMax = 0; });
+  ExpectGone("Ranked/Available");
 }
 
 }  // namespace

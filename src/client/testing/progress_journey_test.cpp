@@ -245,6 +245,8 @@ TEST_P(ProgressJourney, WhoCameByALinkGetsItsRewardOnce) {
 TEST_P(ProgressJourney, TheDailyRewardWaitsForTheNextDay) {
   Open("returning", "DailyRewardsBanner", "DailyRewardsUIWindow");
   const int day = MetaServer::Profile()->dailyRewardsKeeper->lastCollectedDay;
+  RestartBackend(Format(R"({{"dailyRewardByDays": {{"{0}": "Coins#770"}}}})", day + 1));
+  Expect("DailyRewardsUIWindow", "770");  // the one that he gets
   Click("DailyRewardsUIWindow/CollectButton", 2);
   ExpectReveals(1);
   Expect("NextIn");

@@ -505,17 +505,22 @@ int SumOf(const std::vector<std::string>& numbers) {
   return sum;
 }
 
-// Or he would pay for nothing.
+// Or he would pay for nothing, or look for what the badges promise.
 TEST_P(ShopJourney, AnOfferOfACardThatIsGoneIsNotShown) {
   StartInShop({.player = "veteran"});
   Expect("SpecialOffers", "Officer's pack");
   const auto shown = SeenObjects("DailyOffers/Info").size();
+  const auto free = SumOf(Texts("Tabs/Counter"));
   StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
-    profile.dailyOffers->items[1]->reward = "usa_gone#8";
+    for (const int place : {0, 1}) profile.dailyOffers->items[place]->reward = "usa_gone#8";  // The first one is free.
     profile.GetOffer("officer")->reward = "usa_gone#8";
   });
-  Until([&] { return SeenObjects("DailyOffers/Info").size() == shown - 1; }, "one offer less");
+  Until([&] { return SeenObjects("DailyOffers/Info").size() == shown - 2; }, "two offers less");
   Until([&] { return std::ranges::count(Texts("SpecialOffers"), "Officer's pack") == 0; }, "its pack to go");
+  EXPECT_EQ(SumOf(Texts("Tabs/Counter")), free - 1);
+  Close();
+  ExpectMenu();
+  EXPECT_EQ(SumOf(Texts("ShopButton/Notification")), free - 1);
 }
 
 TEST_P(ShopJourney, DailyOffersAreBoughtOnceAndMadeNewForTokens) {

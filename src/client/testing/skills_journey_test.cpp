@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "backend/backend.h"
+#include "client/testing/call_timeout.h"
 #include "client/testing/journey.h"
 #include "features/skills/management.h"
 #include "framework/locators/global_services.h"
@@ -119,6 +120,24 @@ TEST_P(SkillsJourney, TheWheelStopsOnTheSkillThatIsKept) {
     EXPECT_EQ(SkillOf("usa_infantry", 0).id, takesNew ? rolled.id : before.id);
     EXPECT_EQ(SkillOf("usa_infantry", 0).level, 2) << "is paid for";
   }
+}
+
+// The client gives up asking, and sees in the profile that it has worked.
+TEST_P(SkillsJourney, ANewSkillIsTakenThoughTheAnswerIsLostAgainAndAgain) {
+  Start({.player = "veteran", .isPhone = GetParam(), .services = [this](ContainerBuilder& builder) {
+           builder.RegisterInstance(WithCallTimeout(Settings(), 1));
+         }});
+  Expect("MetaMainUIWindow");
+  OpenSkills("usa_infantry");
+  BuySkill("SkillViews1", "While retreating");
+  Click("SkillViews1/Replace");
+  Click("SpinButton");
+  Click("SkipRouletteButton");
+  AllowError("");
+  StandIn().SetTrouble(Backend::Trouble::Silent, protomodel::rpc::RpcMethod::ApplyTemporarySkill);
+  Click("NewSkillView/Pick");
+  ExpectGone("UnitSkillLuckySpinView");
+  EXPECT_FALSE(Find("UIWidgetPopupSomethingWentWrong"));
 }
 
 TEST_P(SkillsJourney, WhatTheBackendRefusesIsntShownAsDone) {

@@ -16,6 +16,7 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/rpc/rpcBase.proto.h"
 #include "simulation/squads/recruiter.h"
 #include "simulation/squads/recruitment.h"
 #include "ui/routes/legacy_state_switcher.h"
@@ -95,6 +96,24 @@ TEST_P(TroopsJourney, WhatAnotherDeviceHasMadeOfADeckIsKept) {
   Leave();
   EXPECT_THAT(DeckOf(Nation::USA, 1), Contains("usa_tank"));
   EXPECT_THAT(DeckOf(Nation::USA, 0), Not(Contains("usa_tank")));
+
+  // Edits that the backend hasn't taken wait here for the next visit.
+  Click("TroopsButton");
+  ClickText("Deck 2");
+  Click("Cards/usa_repair_truck/AtRest");
+  Click("Cards/UseButton");
+  StandIn().SetTrouble(Backend::Trouble::Refused, RpcMethod::ChangeDeckSet);
+  Leave();
+  StandIn().SetTrouble(Backend::Trouble::None);
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    profile.inventory->deckSet->byNation[Nation::USA]->byIndex[0]->cardIds.push_back("usa_tank");
+  });
+  Until([] { return DeckOf(Nation::USA, 0).size() == 8; }, "the other device's deck");
+  Click("TroopsButton");
+  Expect(kTroops);
+  Leave();
+  EXPECT_THAT(DeckOf(Nation::USA, 1), Contains("usa_repair_truck"));
+  EXPECT_THAT(DeckOf(Nation::USA, 0), Contains("usa_tank"));
 }
 
 TEST_P(TroopsJourney, AGeneralRisesAsFarAsHisNation) {

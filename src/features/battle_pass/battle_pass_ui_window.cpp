@@ -75,6 +75,7 @@ void BattlePassUIWindow::Visit(Fields& fields) {
   fields("_weeklyQuestsCount", _weeklyQuestsCount);
   fields("_rewardsWidget", _rewardsWidget);
   fields("_dailyQuestsWidget", _dailyQuestsWidget);
+  fields("_seasonState", _seasonState);
   fields("_levelElement", _levelElement);
   fields("_experienceSlider", _experienceSlider);
   fields("_battlePassName", _battlePassName);
@@ -129,7 +130,7 @@ void BattlePassUIWindow::ChoosePage() {
   const auto [rewards, dailyQuests, weeklyQuests] = Waiting::OfPlayer();
   const bool isBusy = rewards != 0 || comesFromReveal;
   if (_model.opensOnQuests)
-    _tabController->SwitchTab(dailyQuests > 0 ? kDaily : kWeekly);
+    _tabController->SwitchTab(dailyQuests > 0 || !SeasonOfPlayer() ? kDaily : kWeekly);
   else if (_model.opensOnRewards || isBusy)
     _tabController->SwitchTab(kRewards);
   else
@@ -143,12 +144,13 @@ void BattlePassUIWindow::Refresh(bool immediately) {
   _isSeasonRunning = season && BattlePassOps::IsActive(*season);
   SetVisible(_buyBattlePassButton, !pass.purchased && _isSeasonRunning);
   CloseOldQuestions();
-  if (!season) return;
   const auto waiting = Waiting::OfPlayer();
   _rewardsCount->SetValue(waiting.rewards);
   _dailyQuestsCount->SetValue(waiting.dailyQuests);
   _weeklyQuestsCount->SetValue(waiting.weeklyQuests);
 
+  SetVisible(_seasonState, season != nullptr);
+  if (!season) return;  // There are still daily quests.
   _levelElement->Show(pass.level, pass.purchased);
   _experienceSlider->UpdateExperience(immediately);
   _battlePassName->SetText(Translate(NameTermOf(*season)));

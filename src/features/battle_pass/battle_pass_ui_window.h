@@ -81,6 +81,7 @@ class BattlePassUIWindow final : public LightUIWindow<BattlePassUIWindow>, publi
   Ref<UIBattlePassRewardsWidget> _rewardsWidget;
   Ref<quests::UIBattlePassDailyQuestsWidget> _dailyQuestsWidget;
 
+  Ref<GameObject> _seasonState;
   Ref<BattlePassLevelElementController> _levelElement;
   Ref<BattlePassExperienceSlider> _experienceSlider;
   Ref<Label> _battlePassName;

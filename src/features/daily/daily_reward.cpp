@@ -119,13 +119,6 @@ class DailyRewardState
   bool CoversScene() const override { return false; }
 
   Task<> Prepare(EmptyPayloadType) override {
-    const auto config = MetaServer::Config();
-    int days = 0;
-    for (const auto& [day, reward] : config->dailyRewardByDays) {
-      Window->SetReward(day, FirstItemOf(reward));
-      days = std::max(days, day);
-    }
-    Window->HideDaysFrom(days + 1);
     UpdateState();
     Listen(Window->OnCollectClick, [this] {
       Collect([this] { return TakeReward(); }, {.obtainSource = ObtainSource::Donate},
@@ -146,9 +139,19 @@ class DailyRewardState
          GoTo<ILobbyIdleState>(Services)}));
   }
 
+  void ShowDays() {
+    int days = 0;
+    for (const auto& [day, reward] : _config->dailyRewardByDays) {
+      Window->SetReward(day, FirstItemOf(reward));
+      days = std::max(days, day);
+    }
+    Window->HideDaysFrom(days + 1);
+  }
+
   void UpdateState() {
     const auto profile = MetaServer::Profile();
     const auto config = MetaServer::Config();
+    if (std::exchange(_config, config) != config) ShowDays();  // A login may bring other rewards.
     const auto& keeper = profile->dailyRewardsKeeper.OrEmpty();
     const int last = keeper.lastCollectedDay;
     const auto left = DailyRewardsOps::GetLeftTime(keeper);
@@ -173,6 +176,7 @@ class DailyRewardState
     co_return taken;
   }
 
+  std::shared_ptr<const protomodel::config::Config> _config;  // whose rewards are shown
   bool _hasFailed = false;
 };
 

@@ -114,7 +114,8 @@ std::vector<Progression> CalculateProgressions(const Profile& before, IFeatureCo
   const Profiles profiles{before, *MetaServer::Profile(), *MetaServer::Config()};
   std::vector progressions{RatingProgression(profiles)};
   if (features.IsFeatureOpen(FeatureNames::battlePass)) {
-    progressions.push_back(BattlePassProgression(profiles));
+    if (BattlePassOps::GetConfig(profiles.config, profiles.now.battlePass.OrEmpty().id))
+      progressions.push_back(BattlePassProgression(profiles));
     if (!profiles.now.dailyQuestsSession.OrEmpty().quests.empty())
       progressions.push_back(DailyQuestProgression(profiles));
   }

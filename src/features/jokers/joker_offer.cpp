@@ -9,8 +9,8 @@
 #include "framework/scene/view_extensions.h"
 #include "framework/storage/saved_time.h"
 #include "framework/utils/display_text.h"
-#include "meta/events/meta_events.h"
 #include "meta/items/item_parser.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
@@ -46,7 +46,6 @@ std::string LastShow(bool isUnit) {
 
 struct JokersOffer {
   std::string cardId;
-  std::optional<protomodel::cards::Card> card;  // as it is after upgrades that the backend hasn't heard of
   JokerRules::Offer terms;
   IJokerOfferService::Finished finished;
 };
@@ -97,16 +96,13 @@ class JokersOfferState final : public OverlayState<JokersOfferPopup, IStateContr
     _offer = std::move(offer);
     Window->SetUp(_offer.terms);
     Listen(Window->YesClicked, [this] { return Exchange(); });
-    Hold(MetaServer::Listen<AuthenticatedEvent>(this, [this](const auto&) { FollowTerms(); }));
+    Hold(FollowProfile(this, [this] { UpdateTerms(); }));
     return CompletedTask();
   }
-  // A login may bring another price.
-  void FollowTerms() {
-    const auto terms = JokerRules::FindOffer(_offer.cardId, _offer.card ? &*_offer.card : nullptr,
-                                             *MetaServer::Profile(), *MetaServer::Config());
-    if (!terms) return;
-    _offer.terms = *terms;
-    Window->SetUp(*terms);
+  // The card may have changed on another device, and the price with it.
+  void UpdateTerms() {
+    const auto terms = JokerRules::FindOffer(_offer.cardId, nullptr, *MetaServer::Profile(), *MetaServer::Config());
+    if (terms && !Payment.IsBusy()) Window->SetUp(_offer.terms = *terms);
   }
   void OnLeaving() override { Finish(false); }
 
@@ -180,15 +176,14 @@ void JokerOfferService::WindowClosed() {
 bool JokerOfferService::TryShowInternal(const std::string& cardId, const Card* card, const Config& config,
                                         const Profile& profile, Finished result) {
   const auto offer = JokerRules::FindOffer(cardId, card, profile, config);
-  if (offer) Show(cardId, card ? std::optional(*card) : std::nullopt, *offer, std::move(result)).Forget();
+  if (offer) Show(cardId, *offer, std::move(result)).Forget();
   return offer.has_value();
 }
 
-Task<> JokerOfferService::Show(std::string cardId, std::optional<Card> card, JokerRules::Offer offer, Finished result) {
+Task<> JokerOfferService::Show(std::string cardId, JokerRules::Offer offer, Finished result) {
   const auto cardScreen = _cardScreen.Begin();
   co_await WaitUntil([] { return !UIService::IsBusy(); });
-  if (!cardScreen.IsCancelled())
-    co_await RunAbove<JokersOfferState>({std::move(cardId), std::move(card), offer, std::move(result)});
+  if (!cardScreen.IsCancelled()) co_await RunAbove<JokersOfferState>({std::move(cardId), offer, std::move(result)});
 }
 
 void RegisterJokerOffer(ContainerBuilder& builder) {

@@ -24,10 +24,10 @@
 #include "ui/popups/confirmation.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/popups/something_went_wrong.h"
+#include "ui/popups/waiting_screen.h"
 #include "ui/routes/social.h"
 #include "ui/states/overlay_state.h"
 #include "ui/states/run_above.h"
-#include "ui/windows/fade_screen.h"
 #include "ui/windows/register_screen.h"
 
 namespace game::login {
@@ -195,35 +195,40 @@ class SignInWithCodeLinkState final : public OverlayState<ICodeLinkInputView, IS
   }
   void OnShown() override { Window->ActivateInputField(); }
 
-  // The code itself stays out of the log.
   Task<> TryLoginWithCode(std::string code) {
     const auto turn = _login.TryEnter();
     if (!turn) co_return;
-    UIFadeScreen::Instance()->Show().Forget();
-    auto uncover = UIFadeScreen::HideAtEnd();
-    // The answer may wait for what the player does in a popup, such as "Signed in elsewhere".
-    const auto trouble = MetaServer::Listen<ServerErrorReceivedEvent>(this, [&](const auto&) { uncover.End(); });
-    const auto answer = co_await MetaServer::ActivateCodeLink(code);
-    s_log.Information("Code link activation: {0}", answer.result);
+    const auto answer = co_await Activate(std::move(code));
     // Without an answer the code may well be right.
     if (answer.result == rpc::ActivateCodeLinkResponse::Result::Failed)
       co_return _windows->ShowWarning(WarningPopupType::UniversalError).Forget();
     if (answer.result != rpc::ActivateCodeLinkResponse::Result::Success)
       co_return TellOfFailure(SomethingWentWrongSeverity::WrongCodeLinkCode);
     // Perhaps only this device can sign in to the present account.
-    if (answer.playerId != MetaServer::Profile()->Id() && !IsNewAccount(*Services) &&
-        !SocialAccountUtils::BoundNetworkType()) {
-      uncover.End();
-      if (!co_await Ask({.TitleText = Translate("Login/LEAVE_ACCOUNT"),
-                         .ContentText = TranslateWith("Login/LEAVE_ACCOUNT_TEXT", MetaServer::Profile()->Name()),
-                         .AcceptButton = {Translate("Login/SWITCH")},
-                         .CancelButton = {Translate("Login/KEEP")}},
-                        UntilStop()))
-        co_return;
-      UIFadeScreen::Instance()->Show().Forget();
-      uncover = UIFadeScreen::HideAtEnd();
-    }
+    const bool mayLoseAccount = answer.playerId != MetaServer::Profile()->Id() && !IsNewAccount(*Services) &&
+                                !SocialAccountUtils::BoundNetworkType();
+    if (mayLoseAccount && !co_await WantsToLeaveAccount()) co_return;
+    const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     if (co_await SwitchAccount(answer.playerId, answer.secret)) End(StateMachineInstruction::Exit);
+  }
+
+  // The code itself stays out of the log.
+  static Task<Answered<rpc::ActivateCodeLinkResponse>> Activate(std::string code) {
+    const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+    auto answer = co_await MetaServer::ActivateCodeLink(std::move(code));
+    s_log.Information("Code link activation: {0}", answer.result);
+    co_return answer;
+  }
+
+  // The answer to accept is the one that costs nothing.
+  Task<bool> WantsToLeaveAccount() {
+    const auto wants = std::make_shared<bool>(false);
+    co_await RunOver<ConfirmationState>(
+        {.TitleText = Translate("Login/LEAVE_ACCOUNT"),
+         .ContentText = TranslateWith("Login/LEAVE_ACCOUNT_TEXT", MetaServer::Profile()->Name()),
+         .AcceptButton = {Translate("Login/KEEP")},
+         .CancelButton = ButtonConfig::Of("Login/SWITCH", [wants] { *wants = true; })});
+    co_return *wants;
   }
 
   const std::shared_ptr<ISocialWindows> _windows;

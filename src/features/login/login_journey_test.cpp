@@ -102,13 +102,21 @@ TEST_F(Journey, WhoMayLoseHisAccountToACodeIsAsked) {
     Click("ConfirmCodeButton");
     Click("ConcurrentAccessPopup/ReconnectButton");
   }
+  Click("WarningPopup/AcceptButton");
+  Click("ConfirmCodeButton");
   Expect("ConfirmPopupUIWindow", "Leave this account?");
   Picture("LeaveAccount");
   ClickText("Keep playing");
   ExpectGone("ConfirmPopupUIWindow");
   EXPECT_EQ(OwnId(), former);
   Click("ConfirmCodeButton");
+  Expect("ConfirmPopupUIWindow");
+  StandIn().SetTrouble(Backend::Trouble::Cut, RpcMethod::SignIn);
   ClickText("Switch");
+  Expect("ReconnectMetaUIWindowCritical");
+  Wait(1s);
+  EXPECT_FALSE(Find("Fade")) << "It covers everything.";
+  StandIn().SetTrouble(Backend::Trouble::None);
   Until([&] { return OwnId() == other.Id; }, "the other account");
   ExpectMenu();
 }
@@ -232,6 +240,13 @@ TEST_F(LoginJourney, UnsavedDecksStayWithTheirPlayer) {
   Click("TroopsButton");
   Expect("MetaCardsUIWindow");
   leaveTroops();
+  EXPECT_EQ(MetaServer::Profile()->inventory->deckSet.OrEmpty(), decks);
+
+  // Nor does the next player get those of the screen that his login closes.
+  Click("TroopsButton");
+  Click("Deck/UnitCardSlot8/AtRest");
+  Click("Deck/UseButton");
+  ChangeTo(Partner(Settings()));
   EXPECT_EQ(MetaServer::Profile()->inventory->deckSet.OrEmpty(), decks);
 }
 

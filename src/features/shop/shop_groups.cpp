@@ -43,10 +43,49 @@ bool IsFlagOn(const std::string& flag) { return GlobalServices::Get<IFeatureFlag
 
 bool IsForAd(const protomodel::shop::Item& item) { return !item.adsPlacementId.empty(); }
 
-}  // namespace
-
+// Lootboxes can be had for an ad, but not on a device without ads.
 bool AreAdLootboxesSold() {
   return IsFlagOn(FeatureNames::featureVideoAdsItemShop) && GlobalServices::Get<IPlatformUtils>()->IsMobile();
+}
+
+// What the sections sell, in their order.
+std::vector<ShopItem> DailyOffers() {
+  const auto config = MetaServer::Config();
+  std::map<int, ShopItem> bySlot;
+  for (const auto& item : MetaServer::Profile()->dailyOffers.OrEmpty().items) {
+    const auto& source = config->dailyOffersItems.Get(item->id);
+    if (source && source->slot >= 1 && source->slot <= config->dailyOffersSettings.OrEmpty().slotsCount &&
+        !ItemParser::Parse(item->reward, *config).empty())  // Its card may have been taken out of the game since.
+      bySlot[source->slot] = item.Hold();
+  }
+  std::vector<ShopItem> items;
+  for (const auto& [slot, item] : bySlot) items.push_back(item);
+  return items;
+}
+
+std::vector<ShopItem> Lootboxes() {
+  std::vector<ShopItem> items;
+  const bool hasAds = AreAdLootboxesSold();
+  if (IsFlagOn(FeatureNames::shopReinforcementSectionEnabled))
+    for (const auto& item : MetaServer::Profile()->dailyLootboxes.OrEmpty().items)
+      if (hasAds || !IsForAd(*item)) items.push_back(item.Hold());
+  StableSortBy(items, [](const ShopItem& item) {
+    return std::pair(!IsForAd(*item), IsForAd(*item) ? -item->slot : item->slot);
+  });
+  return items;
+}
+
+}  // namespace
+
+int CountFreeDailyOffers() {
+  return static_cast<int>(
+      std::ranges::count_if(DailyOffers(), [](const auto& item) { return item->enabled && item->priceAmount == 0; }));
+}
+
+int CountFreeLootboxes() {
+  return static_cast<int>(std::ranges::count_if(Lootboxes(), [profile = MetaServer::Profile()](const auto& item) {
+    return IsForAd(*item) && profile->GetTimeLeftMilli(item->adsPlacementId) == 0;
+  }));
 }
 
 Task<> ItemsGroupView::OnShow(const ShopModel& model) {
@@ -82,25 +121,10 @@ void DailyOffersShopGroupView::OnWake() {
   _refreshDailyOffersButton->ClickedAsync.Subscribe(this, &DailyOffersShopGroupView::TryRefreshDailyOffers);
 }
 
-int DailyOffersShopGroupView::FreeSlots() const {
-  const auto profile = MetaServer::Profile();
-  return static_cast<int>(std::ranges::count_if(
-      profile->dailyOffers.OrEmpty().items, [](const auto& item) { return item->enabled && item->priceAmount == 0; }));
-}
-
 void DailyOffersShopGroupView::RefreshItems() {
-  const auto config = MetaServer::Config();
-  std::map<int, ShopItem> bySlot;
-  for (const auto& item : MetaServer::Profile()->dailyOffers.OrEmpty().items) {
-    const auto& source = config->dailyOffersItems.Get(item->id);
-    if (source && source->slot >= 1 && source->slot <= config->dailyOffersSettings.OrEmpty().slotsCount &&
-        !ItemParser::Parse(item->reward, *config).empty())  // Its card may have been taken out of the game since.
-      bySlot[source->slot] = item.Hold();
-  }
-  std::vector<ShopItem> items;
-  for (const auto& [slot, item] : bySlot) items.push_back(item);
-  Fill(std::move(items), true);
-  _refreshDailyOffersButtonText->SetText(Format("{0}", config->dailyOffersSettings.OrEmpty().refreshPrice));
+  Fill(DailyOffers(), true);
+  _refreshDailyOffersButtonText->SetText(
+      Format("{0}", MetaServer::Config()->dailyOffersSettings.OrEmpty().refreshPrice));
   UpdateRefreshTime();
 }
 
@@ -136,24 +160,8 @@ void DailyOffersShopGroupView::Visit(Fields& fields) {
   fields("_refreshTimeText", _refreshTimeText);
 }
 
-int LootboxShopGroupView::FreeSlots() const {
-  if (!AreAdLootboxesSold()) return 0;
-  const auto profile = MetaServer::Profile();
-  return static_cast<int>(std::ranges::count_if(profile->dailyLootboxes.OrEmpty().items, [&](const auto& item) {
-    return IsForAd(*item) && profile->GetTimeLeftMilli(item->adsPlacementId) == 0;
-  }));
-}
-
 void LootboxShopGroupView::RefreshItems() {
-  std::vector<ShopItem> items;
-  const bool hasAds = AreAdLootboxesSold();
-  if (IsFlagOn(FeatureNames::shopReinforcementSectionEnabled))
-    for (const auto& item : MetaServer::Profile()->dailyLootboxes.OrEmpty().items)
-      if (hasAds || !IsForAd(*item)) items.push_back(item.Hold());
-  StableSortBy(items, [](const ShopItem& item) {
-    return std::pair(!IsForAd(*item), IsForAd(*item) ? -item->slot : item->slot);
-  });
-  Fill(std::move(items), false);
+  Fill(Lootboxes(), false);
   UIService::RaiseNew<ShopLootboxRefreshedEvent>();
 }
 

@@ -13,8 +13,9 @@ class IOfferwallService;
 
 namespace game::shop {
 
-// Whether lootboxes can be had for an ad: not on a device without ads.
-bool AreAdLootboxesSold();
+// What the two sections have for nothing, or for an ad that is ready.
+int CountFreeDailyOffers();
+int CountFreeLootboxes();
 
 // A section whose slots come from one pool. Its wares are those of the present profile.
 class ItemsGroupView : public ShopGroupView {
@@ -42,7 +43,7 @@ class ItemsGroupView : public ShopGroupView {
 class DailyOffersShopGroupView final : public ItemsGroupView {
  public:
   ShopGroup Group() const override { return ShopGroup::DailyOffers; }
-  int FreeSlots() const override;
+  int FreeSlots() const override { return CountFreeDailyOffers(); }
   void Visit(Fields& fields) override;
 
  protected:
@@ -64,7 +65,7 @@ class DailyOffersShopGroupView final : public ItemsGroupView {
 class LootboxShopGroupView final : public ItemsGroupView {
  public:
   ShopGroup Group() const override { return ShopGroup::LootBoxes; }
-  int FreeSlots() const override;
+  int FreeSlots() const override { return CountFreeLootboxes(); }
 
  protected:
   void RefreshItems() override;

@@ -320,6 +320,13 @@ Task<> AvailableSkillsState::PerformLuckySpin() {
     co_await CheckAndRefill(cost);
     co_return;
   }
+  // Another device may have put one there since the list was made.
+  const auto held = MetaServer::Profile()
+                        ->inventory.OrEmpty()
+                        .cards.Get(_payload.UnitCardId)
+                        .OrEmpty()
+                        .skillBySlot.Get(_payload.SlotIdx)
+                        .OrEmpty();
   const auto skill = co_await SetSkill({_payload.UnitCardId, _payload.SlotIdx}, "", UntilStop());
   if (!skill) co_return;
   SendSpinSkillEvent(_payload.UnitCardId, _payload.SlotIdx, cost);
@@ -328,7 +335,7 @@ Task<> AvailableSkillsState::PerformLuckySpin() {
                                                 .SkillIdx = _payload.SlotIdx,
                                                 .Level = _payload.SkillLevel,
                                                 .TargetSkill = {skill->id, static_cast<Rarity>(skill->rarity)},
-                                                .PreviousSkill = {_payload.SkillId, _payload.SkillRarity}}));
+                                                .PreviousSkill = {held.id, static_cast<Rarity>(held.rarity)}}));
   End(StateMachineInstruction::GoBack);
 }
 

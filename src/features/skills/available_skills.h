@@ -18,10 +18,7 @@ namespace game::skills {
 struct AvailableSkillsStatePayload {
   std::string UnitCardId;
   int SlotIdx = 0;
-  // The skill that is there now, if any.
-  int SkillLevel = DefaultSkillLevel;
-  std::string SkillId;
-  Rarity SkillRarity = Rarity::NoRarity;
+  int SkillLevel = DefaultSkillLevel;  // of the one that is there now, if any
 };
 
 // One skill on offer.

@@ -216,7 +216,10 @@ UnitSkillLuckySpinItemModel MakeItem(const Config& config, const std::string& sk
 
 Task<> UnitSkillLuckySpinState::Prepare(UnitSkillLuckySpinStatePayload payload) {
   _payload = std::move(payload);
-  Hold(FollowProfile(this, [this] { UpdateReRollPrice(); }));
+  Hold(FollowProfile(this, [this] {
+    UpdateReRollPrice();
+    if (HasSpunElsewhere()) End(StateMachineInstruction::GoBack);
+  }));
   return InitializeView();
 }
 
@@ -257,6 +260,15 @@ UnitSkillLuckySpinRewardModel UnitSkillLuckySpinState::MakeReward(const SpunSkil
   return model;
 }
 
+// The backend keeps one skill until it is taken, so it would now give the one that waits on the other device.
+bool UnitSkillLuckySpinState::HasSpunElsewhere() const {
+  const auto profile = MetaServer::Profile();
+  const auto& waiting = profile->inventory.OrEmpty().temporarySkill.OrEmpty();
+  return !_payment.IsBusy() && !_payload.PreviousSkill.Id.empty() && waiting.skill &&
+         (waiting.cardId != _payload.CardId || waiting.slotIdx != _payload.SkillIdx ||
+          waiting.skill->id != _payload.TargetSkill.Id);
+}
+
 int UnitSkillLuckySpinState::ReRollCost() const {
   const auto card = MetaServer::Profile()->inventory.OrEmpty().cards.Get(_payload.CardId).Hold();
   if (card) return UnitSkills::ReRollCost(*card, *MetaServer::Config());
@@ -275,11 +287,7 @@ Task<> UnitSkillLuckySpinState::ReRoll() {
   if (!turn) co_return;
   const auto cost = ReRollCost();
   if (!co_await CheckAndRefill(cost)) co_return;
-  const auto held = MetaServer::Profile()
-                        ->inventory.OrEmpty()
-                        .cards.Get(_payload.CardId)
-                        .OrEmpty()
-                        .skillBySlot.Get(_payload.SkillIdx);
+  const auto held = FindHeldSkill({_payload.CardId, _payload.SkillIdx});
   const auto skill = co_await SetSkill({_payload.CardId, _payload.SkillIdx}, "", UntilStop());
   if (!skill) co_return;
   SendSpinRerollEvent(_payload.CardId, _payload.SkillIdx, cost);
@@ -289,13 +297,19 @@ Task<> UnitSkillLuckySpinState::ReRoll() {
   if (IsOpen()) Window->RunRoulette();
 }
 
-// A skill for an empty slot is there already. A choice that fails can be made again.
+bool UnitSkillLuckySpinState::HoldsNewSkill() const {
+  const auto held = FindHeldSkill({_payload.CardId, _payload.SkillIdx});
+  return held && held->id == _payload.TargetSkill.Id;
+}
+
+// A skill for an empty slot is there already. A choice that fails can be made again, unless only its answer was lost.
 Task<> UnitSkillLuckySpinState::SelectNewSkill() {
   const auto turn = _payment.TryEnter();
   if (!turn) co_return;
-  if (_payload.PreviousSkill.Id.empty() || co_await MetaServer::ApplyTemporarySkill())
-    co_return End(StateMachineInstruction::GoBack);
-  TellOfFailure(SomethingWentWrongSeverity::NonBlockingNotification);
+  if (_payload.PreviousSkill.Id.empty()) co_return End(StateMachineInstruction::GoBack);
+  const auto isTaken = co_await MetaServer::ApplyTemporarySkill();
+  if (isTaken || HoldsNewSkill()) co_return End(StateMachineInstruction::GoBack);
+  TellOfFailure(isTaken.verdict);
 }
 
 Task<> UnitSkillLuckySpinState::SelectOldSkill() {

@@ -73,9 +73,11 @@ class UnitSkillLuckySpinState final : public OverlayState<IUnitSkillLuckySpinVie
 
   Task<> InitializeView();
   UnitSkillLuckySpinRewardModel MakeReward(const SpunSkill& skill, std::function<Task<>()> onSelect) const;
+  bool HasSpunElsewhere() const;
   int ReRollCost() const;
   void UpdateReRollPrice();
   Task<> ReRoll();
+  bool HoldsNewSkill() const;
   Task<> SelectNewSkill();
   Task<> SelectOldSkill();
 

@@ -228,11 +228,7 @@ Task<> SkillManagementState::GoToSetScreen(int slotIdx) {
   const auto model = Find(slotIdx);
   if (!IsOpen() || !model) co_return;
   AvailableSkillsStatePayload payload{.UnitCardId = _payload.Card->id, .SlotIdx = slotIdx};
-  if (model->State == UnitSkillViewState::Set) {
-    payload.SkillLevel = model->Level;
-    payload.SkillId = model->Id;
-    payload.SkillRarity = model->Rarity;
-  }
+  if (model->State == UnitSkillViewState::Set) payload.SkillLevel = model->Level;
   co_await RunChild(GoTo<IAvailableSkillsState>(Services, std::move(payload)));
   if (IsOpen()) ShowProfile();  // with what the next level of a new skill would gain
 }

@@ -21,11 +21,6 @@ const LoggerOf<class SetSkillUnsuccessHandler> s_log;
 
 constexpr int WaitAuthTimeoutSec = 60;
 
-SkillPtr FindHeldSkill(const SkillSlot& slot) {
-  const auto profile = MetaServer::Profile();
-  return profile->inventory.OrEmpty().cards.Get(slot.cardId).OrEmpty().skillBySlot.Get(slot.idx).Hold();
-}
-
 // The waiting skill may be left over from an earlier purchase, so it has to be the wanted one.
 SkillPtr FindPaidSkill(const SkillSlot& slot, const std::string& skillId, bool wasEmpty) {
   const auto profile = MetaServer::Profile();
@@ -57,6 +52,11 @@ Task<bool> CheckAndRefill(int price) {
   co_return CanPay(co_await GlobalServices::Get<ICurrencyRefillService>()->CheckAndRefill(SkillCurrency, price, false));
 }
 
+SkillPtr FindHeldSkill(const SkillSlot& slot) {
+  const auto profile = MetaServer::Profile();
+  return profile->inventory.OrEmpty().cards.Get(slot.cardId).OrEmpty().skillBySlot.Get(slot.idx).Hold();
+}
+
 Task<SkillPtr> SetSkill(SkillSlot slot, std::string skillId, CancellationToken token) {
   const bool wasEmpty = !FindHeldSkill(slot);
   const auto [result, skill] = co_await MetaServer::SetSkill(slot.cardId, skillId, slot.idx);
@@ -66,7 +66,7 @@ Task<SkillPtr> SetSkill(SkillSlot slot, std::string skillId, CancellationToken t
   if (const auto recovered = co_await TryFindPaidSkill(result, slot, skillId, wasEmpty, token)) co_return recovered;
   s_log.Error("SetSkill failed due to {0}. IsAuthenticated {1} Result {2}", result, MetaServer::IsAuthenticated(),
               result);
-  TellOfFailure(SomethingWentWrongSeverity::NonBlockingNotification);
+  TellOfFailure(result.verdict);
   co_return nullptr;
 }
 

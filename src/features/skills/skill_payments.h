@@ -19,6 +19,8 @@ struct SkillSlot {
   int idx = 0;
 };
 
+std::shared_ptr<const Skill> FindHeldSkill(const SkillSlot& slot);
+
 // Asks the backend for the skill, or for a random one when the id is empty. If the answer is lost, the skill is found
 // in the profile. Any other failure is shown to the player, and gives null.
 Task<std::shared_ptr<const Skill>> SetSkill(SkillSlot slot, std::string skillId, CancellationToken token);

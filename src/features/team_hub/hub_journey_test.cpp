@@ -319,14 +319,24 @@ TEST_F(HubJourney, TheSearchCanBeCancelledTheMapIsExplainedAndEachMapTutorialHol
 TEST_F(HubJourney, NoBattleBeginsByItselfLongAfterTheSearch) {
   StartInMenu({.player = "veteran"});
   AllowError("BeginMatch");
-  StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::BeginMatch);
-  for (const std::string button : {"BattleButton", "OneAgainstOne/Available", "StartBattleButton"}) Click(button);
-  Expect("UIWidgetPopupSomethingWentWrong");
-  StandIn().SetTrouble(Backend::Trouble::None);
-  Close();
-  ExpectMenu();
-  Wait(1min);
-  EXPECT_EQ(TopWindow(), kMenu);
+  const std::tuple<const char*, Backend::Trouble, std::optional<RpcMethod>> cases[] = {
+      {"the battle isn't begun", Backend::Trouble::Silent, RpcMethod::BeginMatch},
+      {"the search isn't heard of", Backend::Trouble::Late, std::nullopt},
+  };
+  for (const auto& [name, trouble, method] : cases) {
+    SCOPED_TRACE(name);
+    for (const std::string button : {"BattleButton", "OneAgainstOne/Available"}) Click(button);
+    Hover("StartBattleButton");
+    StandIn().SetTrouble(trouble, method);
+    Click("StartBattleButton");
+    Wait(80s);
+    StandIn().SetTrouble(Backend::Trouble::None);
+    if (method) Expect("UIWidgetPopupSomethingWentWrong");
+    if (method) Close();
+    ExpectMenu();
+    Wait(1min);
+    EXPECT_EQ(TopWindow(), kMenu);
+  }
 }
 
 TEST_F(HubJourney, ATeamChoosesItsMapGetsReadyAndStarts) {

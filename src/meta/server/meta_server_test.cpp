@@ -259,6 +259,7 @@ TEST_F(MetaServerTest, KeepsItsOwnEditsAndThoseOfAnotherDevice) {
     info.shopVisitsTotal = 7;
     info.completedTutorials = {1, 2};
     info.privateSubscriptionStatus = true;
+    info.pendingPurchasesByProductId["done"].Set();
   });
   EXPECT_THAT(Saves(2), ElementsAre(1));
   _isSilent = true;
@@ -267,6 +268,8 @@ TEST_F(MetaServerTest, KeepsItsOwnEditsAndThoseOfAnotherDevice) {
     info.nextTutorialChapter = 1;
     info.completedTutorials = {2, 3};
     info.privateSubscriptionStatus = false;
+    info.pendingPurchasesByProductId.Remove("done");
+    info.pendingPurchasesByProductId["pass"].Set();
   });
   EXPECT_THAT(Saves(1), ElementsAre(1));
   _isSilent = false;
@@ -281,7 +284,7 @@ TEST_F(MetaServerTest, KeepsItsOwnEditsAndThoseOfAnotherDevice) {
   info.nextTutorialChapter = 3;
   info.completedTutorials = {1, 2, 4};
   info.privateSubscriptionStatus = true;
-  info.pendingPurchasesByProductId["tokens"].Set();
+  for (const auto* const product : {"done", "tokens"}) info.pendingPurchasesByProductId[product].Set();
   constexpr auto kFieldOfLaterVersion = "\xba\x3e\x01n";
   protomodel::Merge(kFieldOfLaterVersion, info);
   _meta.SetLogin(profile, {});
@@ -289,7 +292,8 @@ TEST_F(MetaServerTest, KeepsItsOwnEditsAndThoseOfAnotherDevice) {
   EXPECT_THAT(Saves(2), ElementsAre(2));
   const auto& own = *MetaServer::Profile()->clientInfo;
   EXPECT_EQ(std::pair(own.shopVisitsTotal, own.botIndex), std::pair(7, 5));
-  EXPECT_TRUE(own.pendingPurchasesByProductId.Find("tokens"));
+  const auto isPending = [&](const char* product) { return own.pendingPurchasesByProductId.Find(product) != nullptr; };
+  EXPECT_TRUE(isPending("tokens") && isPending("pass") && !isPending("done"));
   EXPECT_EQ(own.nextTutorialChapter, 3);
   EXPECT_FALSE(own.privateSubscriptionStatus);
   EXPECT_THAT(own.completedTutorials, ElementsAre(2, 4, 3));

@@ -94,6 +94,8 @@ void RemoteServer::ListenToLogins() {
   _events->Subscribe<ProfileChangedEvent>(
       this, [this](const ProfileChangedEvent& event) { _announcedProfile = event.profile; });
   keep(_services->OnLoginAccepted.Subscribe([this] {
+    // Another backend may have taken the address. What the former player has begun isn't for the new one's account.
+    if (_services->GetAuthenticator()->IsOtherPlayer()) ResetFetchedProfileState();
     _hasLaterProfile = false;
     _infoBeforeLogin = _savedInfo;
     _sinceLogin = Stopwatch();
@@ -245,8 +247,8 @@ Task<> RemoteServer::ModifyClientInfoAsync(ClientInfoEdit action, CancellationTo
 }
 
 Task<> RemoteServer::InternalUpdate() {
-  if (!_fetchedServerProfile || !_config) co_return;
-  for (const auto& rules : _rules) co_await rules->UpdateTimers();
+  if (!_fetchedServerProfile || !_config || _services->IsDisconnected()) co_return;
+  for (const auto& rules : _rules) co_await rules->UpdateTimers(_line.Token());
   if (!_services->IsDisconnected()) co_await SaveClient();
 }
 

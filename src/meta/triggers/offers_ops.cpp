@@ -7,7 +7,9 @@
 #include "meta/rules/unit_skins.h"
 #include "meta/rules/weighted_draw.h"
 #include "meta/server/meta_server.h"
+#include "meta/server/operations/operation.h"
 #include "meta/triggers/offers_prediction_facade.h"
+#include "net/calls/shop_calls.h"
 #include "platform/core/text.h"
 #include "protomodel/clock.h"
 #include "protomodel/config/config.h"
@@ -156,13 +158,14 @@ Task<> OffersOps::Update(TriggerType trigger, TriggerParameters param) {
   return RunLocked([=, this] { return UpdateOffers(trigger, param); });
 }
 
-Task<> OffersOps::UpdateTimers() {
+Task<> OffersOps::UpdateTimers(CancellationToken line) {
   if (_updates > 0) return CompletedTask();
-  return RunLocked([]() -> Task<> {
+  return RunLocked([line = std::move(line)]() -> Task<> {
     const auto profile = MetaServer::Profile();
     const auto config = MetaServer::Config();
     if (profile && config && UpdateTimers(*profile, *config))
-      co_await MetaServer::UpdateOfferCollection({}, profile->offersCollection.Hold());
+      co_await AskWith(calls::UpdateOfferCollection, calls::UpdateOfferCollection.Message(profile->offersCollection),
+                       line);
   });
 }
 

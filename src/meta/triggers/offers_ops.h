@@ -30,8 +30,9 @@ class OffersOps final : public Implements<ITriggerProcessor> {
   explicit OffersOps(std::shared_ptr<IOffersPredictionFacade> prediction) : _prediction(std::move(prediction)) {}
 
   Task<> Update(TriggerType trigger, TriggerParameters param) override;
-  // Ends the offers and cooldowns whose time is over. It does nothing while an update runs.
-  Task<> UpdateTimers();
+  // Ends the offers and cooldowns whose time is over. It does nothing while an update runs. The backend is told on this
+  // line or not at all: the next login may bring offers that the player has got on another device.
+  Task<> UpdateTimers(CancellationToken line);
 
   // Both return whether they have changed the player's offers.
   static bool UpdateTimers(Profile& profile, const Config& config);

@@ -26,7 +26,7 @@ class TriggeredRules final : public Implements<ITriggeredRules> {
     _pollSubscriber->Subscribe(*events);
   }
 
-  Task<> UpdateTimers() override { return _offers->UpdateTimers(); }
+  Task<> UpdateTimers(CancellationToken line) override { return _offers->UpdateTimers(std::move(line)); }
 
  private:
   std::shared_ptr<OffersOps> _offers;

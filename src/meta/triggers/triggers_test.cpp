@@ -55,6 +55,7 @@ class Client {
       const auto upload = request.message.Unpack<rpc::UpdateOfferCollectionRequest>();
       if (!upload) return Any::Pack(rpc::SaveClientResponse());
       ++uploads;
+      if (isSilent) return {};
       _profile.offersCollection = upload->collection;
       rpc::UpdateOfferCollectionResponse response;
       response.result = rpc::UpdateOfferCollectionResponse::Result::Success;
@@ -66,6 +67,7 @@ class Client {
     MetaServer::Connect().Result();
   }
 
+  void Disconnect() { _meta.client->Disconnect(); }
   // The backend changes the profile by itself.
   void Push(std::string_view changes) {
     rpc::UpdateEvent update;
@@ -82,6 +84,7 @@ class Client {
 
   const std::shared_ptr<Predictor> predictor = New<Predictor>();
   int uploads = 0;
+  bool isSilent = false;
 
  private:
   Profile _profile;
@@ -152,6 +155,20 @@ TEST_F(TriggersTest, OffersAreUploadedOnlyWhenTheyChange) {
     const StoppedClock later(time);
     Frames(20, 1s);
     EXPECT_EQ(std::pair(client.Offers(), client.uploads), std::pair(offers, uploads)) << time;
+  }
+}
+
+// Another device may have got other offers by then. Whoever sleeps finds out late that his line is gone.
+TEST_F(TriggersTest, WhatHasRunOutIsToldOnThisLineOrNotAtAll) {
+  for (const bool isNoticedFirst : {true, false}) {
+    Client client(WithOffers({"{}"}));
+    client.isSilent = true;
+    if (isNoticedFirst) client.Disconnect();
+    const StoppedClock later(1100);
+    Frames(1, 2s);
+    client.Disconnect();
+    Frames(20, 2s);
+    EXPECT_EQ(client.uploads, isNoticedFirst ? 1 : 2);
   }
 }
 

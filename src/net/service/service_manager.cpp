@@ -32,10 +32,8 @@ void PingUntil(const std::stop_token& end, IRpcClient& client, std::chrono::seco
   }
 }
 
-// Whether the backend will never accept this request. Every other error may pass.
-bool IsRefused(const RpcStats& stats) {
-  return stats.Exception && !stats.Exception->ClientError() &&
-         stats.Exception->ErrorType() == RpcErrorType::InvalidRequest;
+bool IsRefused(const RpcStats& stats, RpcErrorType type) {
+  return stats.Exception && !stats.Exception->ClientError() && stats.Exception->ErrorType() == type;
 }
 
 }  // namespace
@@ -83,9 +81,13 @@ Task<ServiceManager::ConnectOutcome> ServiceManager::ConnectImmediate() {
 }
 
 Task<RpcResult<void>> ServiceManager::SendRequest(RpcRequest request, int retries) {
+  const bool isOwed = retries == kUntilAnswered;  // a battle's result, for example
   auto result = co_await SendOnce(request);
   for (; !result.response && retries > 0; --retries) {
-    if (request.options.isRefusalFinal && IsRefused(result.stats)) break;
+    // The backend will never accept this request. Most other errors may pass.
+    if (request.options.isRefusalFinal && IsRefused(result.stats, RpcErrorType::InvalidRequest)) break;
+    // The player goes on with another device, and may do it there. It mustn't happen once more when he comes back.
+    if (!isOwed && IsRefused(result.stats, RpcErrorType::ConcurrentAccess)) break;
     if (request.options.repeats > 0 && result.stats.Exception && result.stats.Exception->ClientError()) break;
     try {
       co_await Delay(kAttemptCooldown, request.options.token);

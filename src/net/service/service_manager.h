@@ -59,7 +59,8 @@ class ServiceManager final : public Implements<IDisposable> {
     return SendWithRetry<Response>(method, request, 0, std::move(options));
   }
 
-  // Sends the same request, with the same key, up to `retries` times more while there is no response.
+  // Sends the same request, with the same key, up to `retries` times more while there is no response. When the player
+  // has signed in elsewhere, only what is sent kUntilAnswered waits for his return.
   template <protomodel::IsMessage Response, protomodel::IsMessage Request>
   Task<std::shared_ptr<Response>> SendWithRetry(RpcMethod method, const Request& request, int retries = 5,
                                                 CallOptions options = {}) {

@@ -245,6 +245,22 @@ TEST_F(ServiceManagerTest, RepeatsARequestUntilThereIsAResponse) {
   }
 }
 
+TEST_F(ServiceManagerTest, WhatIsRefusedForAnotherDeviceIsOverUnlessItIsOwed) {
+  client->answer = [](const RpcRequest&) -> FakeRpcClient::Answer {
+    RpcError error;
+    error.type = RpcErrorType::ConcurrentAccess;
+    throw ServerException(error);
+  };
+  const auto payment = SetNation(5);
+  EXPECT_TRUE(payment.IsDone());
+  const auto result = SetNation(kUntilAnswered);
+  client->answer = [](const RpcRequest&) { return protomodel::Any::Pack(SetNationResponse()); };
+  FrameLoop::RunFrame(1s);
+  FrameLoop::RunFrame(1s);
+  EXPECT_EQ(client->requests.size(), 3);
+  EXPECT_TRUE(result.IsDone() && result.Result());
+}
+
 TEST_F(ServiceManagerTest, PingsOnceASecondAtMost) {
   *settings = FromJson<ServerSettings>(R"({"_pingDelaySeconds": 0.01})");
   const auto start = std::chrono::steady_clock::now();

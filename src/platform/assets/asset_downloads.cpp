@@ -3,7 +3,6 @@
 #include <openssl/evp.h>
 
 #include <unordered_map>
-#include <unordered_set>
 #include <utility>
 
 #include "platform/assets/assets.h"
@@ -138,11 +137,14 @@ AssetOperation AssetDownloads::FetchAll(std::vector<AssetLocation> locations) {
 
 void AssetDownloads::Tidy(const std::vector<AssetCatalogue>& catalogues) {
   if (!is_directory(Folder()) || !OpenDownloads().empty()) return;
-  std::unordered_set<std::string> listed;
+  std::unordered_map<std::string, std::uintmax_t> sizes;  // by hash
   for (const auto& catalogue : catalogues)
-    for (const auto& location : catalogue.Locations()) listed.insert(location.hash);
+    for (const auto& location : catalogue.Locations())
+      sizes[location.hash] = static_cast<std::uintmax_t>(location.size);
   for (const auto& entry : std::filesystem::directory_iterator(Folder()))
-    if (!listed.contains(entry.path().filename().string())) DeleteFile(entry.path());
+    if (const auto listed = sizes.find(entry.path().filename().string());
+        listed == sizes.end() || entry.file_size() != listed->second)
+      DeleteFile(entry.path());
 }
 
 }  // namespace game

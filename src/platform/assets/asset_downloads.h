@@ -26,7 +26,7 @@ class AssetDownloads {
   static Task<> Fetch(AssetLocation location);
   static AssetOperation FetchAll(std::vector<AssetLocation> locations);
 
-  // Deletes downloaded files that none of the catalogues lists.
+  // Deletes downloaded files that none of the catalogues lists, or that have lost a part.
   static void Tidy(const std::vector<AssetCatalogue>& catalogues);
 };
 

@@ -236,6 +236,13 @@ TEST_F(AssetsTest, RemoteAssetsComeFromTheNetworkOnce) {
   EXPECT_EQ(Assets::DownloadSize({"USA"}), 0);
   EXPECT_THAT(ErrorOf(Assets::Load<Card>("False")), HasSubstr("isn't what the catalogue says"));
   EXPECT_THAT(requests, ElementsAre("/nowhere", "/a/catalog.json", "/a/tank", "/a/tank"));
+
+  // What has lost a part comes again.
+  for (const auto& file : std::filesystem::directory_iterator(Application::PersistentDataFolder() / "assets"))
+    ReplaceFile(file, "{");
+  Assets::UseFolder(_folder.Path());
+  Finish(Assets::AddCatalogue(server.url + "/a/catalog.json"));
+  EXPECT_EQ(Assets::DownloadSize({"Tank"}), 12);
 }
 
 TEST_F(AssetsTest, AFolderIsPublishedAndNothingBesideIt) {

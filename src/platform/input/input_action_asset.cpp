@@ -111,19 +111,22 @@ std::string InputActionAsset::SaveBindingOverridesAsJson() const {
     if (const auto& path = action.Bindings()[index].overridePath)
       saved.bindings.push_back({FullName(map, action), BindingId(map, action, index), *path, {}, {}});
   });
+  for (const auto& [id, path] : _otherPaths) saved.bindings.push_back({id.substr(0, id.rfind('/')), id, path, {}, {}});
   return ToJson(saved);
 }
 
 void InputActionAsset::LoadBindingOverridesFromJson(std::string_view json) {
   const auto saved = FromJson<SavedOverrides>(json).bindings;
   RemoveAllBindingOverrides();
+  for (const auto& binding : saved) _otherPaths[binding.id] = binding.path;
   ForEachBinding(_maps, [&](const InputActionMap& map, InputAction& action, std::size_t index) {
-    const auto found = std::ranges::find(saved, BindingId(map, action, index), &SavedOverride::id);
-    if (found != saved.end()) action.ApplyBindingOverride(index, found->path);
+    if (const auto found = _otherPaths.extract(BindingId(map, action, index)))
+      action.ApplyBindingOverride(index, found.mapped());
   });
 }
 
 void InputActionAsset::RemoveAllBindingOverrides() {
+  _otherPaths.clear();
   for (auto* const action : _actions) action->RemoveBindingOverrides();
 }
 

@@ -8,6 +8,7 @@
 
 #include <deque>
 #include <initializer_list>
+#include <map>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -51,8 +52,8 @@ class InputActionAsset : public virtual Object {
   void Disable();
 
   std::string SaveBindingOverridesAsJson() const;
-  // Replaces all overrides; those of bindings that no longer exist are passed over. Raises a FormatException and
-  // changes nothing when the text is damaged.
+  // Replaces all overrides; those of bindings that only another version has are kept for the next save. Raises a
+  // FormatException and changes nothing when the text is damaged.
   void LoadBindingOverridesFromJson(std::string_view json);
   void RemoveAllBindingOverrides();
 
@@ -68,6 +69,7 @@ class InputActionAsset : public virtual Object {
 
   std::vector<InputActionMap*> _maps;
   std::vector<InputAction*> _actions;
+  std::map<std::string, std::string> _otherPaths;  // by the ids of bindings that aren't here
   std::vector<Subscription> _subscriptions;
 };
 

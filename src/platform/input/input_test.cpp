@@ -120,11 +120,14 @@ TEST_F(InputActionTest, ACapturedKeyIsBoundAndOutlastsSaving) {
 
   _map.Skill.ApplyBindingOverride(0, *path);
   _map.Cancel.ApplyBindingOverride(1, "");
-  const auto saved = _actions->SaveBindingOverridesAsJson();
+  const std::string keyOfLaterVersion = R"(,{"action":"Map/Salute","id":"Map/Salute/0","path":"<Keyboard>/k")";
+  auto saved = _actions->SaveBindingOverridesAsJson();
+  saved.insert(saved.rfind(']'), keyOfLaterVersion + "}");
   _map.Close.ApplyBindingOverride(0, "<Keyboard>/x");
   EXPECT_THROW(_actions->LoadBindingOverridesFromJson("{"), FormatException);
   _actions->LoadBindingOverridesFromJson(saved);
   EXPECT_THAT(Type({Key::T, Key::X, Key::Numpad7, Key::Escape}), ElementsAre("+Skill", "+Close", "-Skill", "-Close"));
+  EXPECT_THAT(_actions->SaveBindingOverridesAsJson(), ::testing::HasSubstr(keyOfLaterVersion));
 }
 
 TEST(TouchesTest, ReleasesAreTapsSwipesOrNeither) {

@@ -421,16 +421,22 @@ TEST_F(PictureTest, TheDesktopsMenuCanBeReachedFromABattle) {
 TEST_F(PictureTest, WhatIsCopiedCanBePastedIntoAField) {
   const auto window = Window::Open("Test", 400, 300);
   ASSERT_TRUE(window);
-  const auto field = Instantiate(LoadTemplate("Field", R"({ "Graphic": {}, "InputField": { "characterLimit": 6 } })"))
-                         ->GetComponent<InputField>();
-  field->Focus();
   SDL_SetClipboardText(" GCSUPH\r\nValid for 15m\n");
-  SDL_Event event{};
-  event.type = SDL_KEYDOWN;
-  event.key.keysym = {.scancode = SDL_SCANCODE_V, .sym = SDLK_v, .mod = KMOD_LCTRL};
-  SDL_PushEvent(&event);
-  window->HandleEvents();
-  EXPECT_EQ(field->GetText(), "GCSUPH");
+  constexpr SDL_Keycode kRussianV = 0x43c;
+  for (const auto letter : {SDL_Keycode(SDLK_v), kRussianV}) {
+    const auto field = Instantiate(LoadTemplate("Field", R"({ "Graphic": {}, "InputField": { "characterLimit": 9 } })"))
+                           ->GetComponent<InputField>();
+    field->Focus();
+    SDL_Event event{.key = {.type = SDL_KEYDOWN}};
+    event.key.keysym = {.scancode = SDL_SCANCODE_V, .sym = letter, .mod = KMOD_LCTRL};
+    SDL_PushEvent(&event);
+    if (letter == kRussianV) {
+      event = {.text = {.type = SDL_TEXTINPUT, .text = "м"}};
+      SDL_PushEvent(&event);
+    }
+    window->HandleEvents();
+    EXPECT_EQ(field->GetText(), "GCSUPH");
+  }
 }
 
 TEST_F(PictureTest, WindowsTellWhatHappens) {

@@ -78,8 +78,10 @@ std::optional<PointerButton> ButtonOf(int number) {
   }
 }
 
+// Where the layout has no Latin letters, V is the key that has it on a US keyboard.
 bool IsPaste(const SDL_Keysym& key) {
-  return (key.sym == SDLK_v && (key.mod & KMOD_CTRL)) || (key.sym == SDLK_INSERT && (key.mod & KMOD_SHIFT));
+  const bool isV = key.sym == SDLK_v || (key.scancode == SDL_SCANCODE_V && key.sym > SDLK_DELETE);
+  return (isV && (key.mod & KMOD_CTRL)) || (key.sym == SDLK_INSERT && (key.mod & KMOD_SHIFT));
 }
 
 // A field has one line. The white space around a code is often copied with it.
@@ -92,7 +94,10 @@ void Paste() {
 void HandleKeyDown(const SDL_KeyboardEvent& event) {
   const auto key = KeyOf(event.keysym.scancode);
   if (TextInput::IsWanted() && key != Key::Escape) {
-    if (IsPaste(event.keysym)) return Paste();
+    if (IsPaste(event.keysym)) {
+      SDL_FlushEvent(SDL_TEXTINPUT);  // A letter that isn't Latin is typed in spite of Ctrl.
+      return Paste();
+    }
     if (const auto edit = EditKeyOf(event.keysym.sym)) TextInput::Press(*edit);
   } else {
     Keyboard::Press(key);

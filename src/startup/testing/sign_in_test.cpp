@@ -12,6 +12,7 @@
 #include "features/login/first_answers.h"
 #include "framework/locators/global_services.h"
 #include "framework/time/time_service.h"
+#include "meta/config/cache_storage.h"
 #include "net/testing/kept_port.h"
 #include "net/testing/test_client.h"
 #include "platform/core/format.h"
@@ -69,6 +70,7 @@ class SignInTest : public ::testing::Test {
       ContainerBuilder builder;
       starter->Configure(builder, _settings);
       builder.RegisterInstance<ICredentialStore>(_credentials);
+      builder.RegisterInstance<ICacheStorage>(New<LocalCacheStorage>(_folder.Path()));
       login::RegisterFirstAnswers(builder);
       _services = builder.Build();
       co_await RunStartup(_services,
@@ -223,6 +225,23 @@ TEST_F(SignInTest, WhoeverIsTurnedAwayAtTheStartCanAnswerThePopup) {
     PointerInput::Release();
     return isStoreOpen;
   }));
+}
+
+TEST_F(SignInTest, AnotherDeviceInTheMiddleOfTheLoginDoesntEndTheGame) {
+  StartBackend();
+  _settings = std::make_shared<ServerSettings>(FromJson<ServerSettings>(
+      Format(R"({{"_localGrpcUrl": "127.0.0.1:{0}", "_connection": {{"useGrpc": true, "callTimeoutInSeconds": 5}}}})",
+             _backend->GrpcPort())));
+  const TestClient other(*_settings);
+  ASSERT_TRUE(other.Connect());
+  _credentials->values = other.credentials->values;
+  _backend->SetTrouble(Backend::Trouble::Silent, RpcMethod::GetConfig);
+  StartClient();
+  ASSERT_TRUE(TestClient::RunUntil([&] { return _backend->HasMetTrouble(); }));
+  other.services->Disconnect();
+  ASSERT_TRUE(other.Connect());
+  _backend->SetTrouble(Backend::Trouble::None);
+  EXPECT_TRUE(TestClient::RunUntil([&] { return IsInGame(); })) << TestLog::Install().Text();
 }
 
 TEST_F(SignInTest, WhoeverPlaysElsewhereStaysOutUntilHeWantsBackIn) {

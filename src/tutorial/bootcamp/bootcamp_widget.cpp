@@ -7,6 +7,7 @@
 #include "framework/assets/view_loader.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/assets/asset_reference.h"
 #include "platform/localisation/localisation.h"
@@ -183,9 +184,17 @@ void BootcampWidget::OnWake() {
   _knowledgeBaseWindow->CloseClicked.Subscribe(this, &BootcampWidget::CloseKnowledgeBaseWindow);
 }
 
+// A chapter may be completed, and its reward taken, on another device.
+void BootcampWidget::OnEnable() {
+  _onProfile = FollowProfile(this, [this] {
+    if (_config) Show();
+  });
+}
+
 Task<> BootcampWidget::Initialize(std::shared_ptr<protomodel::player::Profile>, team_hub::BattlesManagerModel model) {
   _model = std::move(model);
   _config = co_await GlobalServices::Get<TutorialConfigProvider>()->GetConfig();
+  _unlockedHintsCount = -1;  // The language may be another one.
   Show();
 }
 
@@ -197,7 +206,7 @@ void BootcampWidget::Show() {
     _chapters.back()->GetGameObject()->SetActive(true);
   }
   std::vector<std::string> pages;
-  _unlockedHintsCount = 0;
+  int unlockedHintsCount = 0;
   for (const auto& data : _data) {
     const auto index = data.ChapterIndexInList;
     const auto& chapter = _chapters[static_cast<std::size_t>(index)];
@@ -206,10 +215,13 @@ void BootcampWidget::Show() {
     _clicks.push_back(chapter->OnRewardClick.Subscribe([this, index] { CollectReward(index).Forget(); }));
     const auto& own = data.Scenario->GetUnlockedHintTemplates(input::StandaloneInputController::IsEnabled());
     pages.insert(pages.end(), own.begin(), own.end());
-    if (data.ChapterState == ChapterState::Completed) _unlockedHintsCount += static_cast<int>(own.size());
+    if (data.ChapterState == ChapterState::Completed) unlockedHintsCount += static_cast<int>(own.size());
   }
-  _knowledgeBaseWindow->LoadHints(std::move(pages), _unlockedHintsCount);
+  if (std::exchange(_unlockedHintsCount, unlockedHintsCount) != unlockedHintsCount)
+    _knowledgeBaseWindow->LoadHints(std::move(pages), _unlockedHintsCount);
   UpdateKnowledgeBaseWidget();
+  if (const auto& shown = _chapterInfo->Data(); shown.Scenario)
+    _chapterInfo->SetupChapterData(_data.at(static_cast<std::size_t>(shown.ChapterIndexInList)));
 }
 
 Task<> BootcampWidget::OnChapterClicked(int index) {
@@ -237,10 +249,7 @@ Task<> BootcampWidget::CollectReward(int index) {
   if (data.ChapterRewardState != ChapterRewardState::ReadyToCollect || !_model.OnRewardCollected) co_return;
   const Ref<BootcampWidget> self(this);  // The window may be unloaded meanwhile.
   co_await _model.OnRewardCollected(data.Scenario->RewardId, data.RewardItem);
-  if (!self) co_return;
-  Show();
-  if (_chapterInfo->Data().ChapterIndexInList == index)  // The player may look at another one by now.
-    _chapterInfo->SetupChapterData(_data.at(static_cast<std::size_t>(index)));
+  if (self) Show();
 }
 
 // A reward that is still on its way holds up no battle.

@@ -6,6 +6,7 @@
 
 #include "features/team_hub/modes/battles_manager_model.h"
 #include "platform/assets/asset_reference.h"
+#include "platform/core/subscription.h"
 #include "platform/graphics/sprite.h"
 #include "platform/tasks/latest_load.h"
 #include "platform/tasks/one_at_a_time.h"
@@ -121,6 +122,8 @@ class BootcampWidget final : public Component, public Implements<team_hub::IBoot
 
  protected:
   void OnWake() override;
+  void OnEnable() override;
+  void OnDisable() override { _onProfile.End(); }
 
  private:
   void Show();
@@ -144,6 +147,7 @@ class BootcampWidget final : public Component, public Implements<team_hub::IBoot
   std::vector<ChapterUIElementData> _data;
   std::vector<Ref<ChapterUIElement>> _chapters;
   std::vector<Subscription> _clicks;
+  Subscription _onProfile;
   int _unlockedHintsCount = 0;
   OneAtATime _collection;
   OneAtATime _start;

@@ -1,6 +1,7 @@
 #include "tutorial/graph/meta_tutorial_controller.h"
 
 #include "framework/logging/log_manager.h"
+#include "meta/events/meta_events.h"
 #include "meta/server/meta_server.h"
 #include "platform/scene/scenes.h"
 #include "platform/tasks/frame_loop.h"
@@ -17,6 +18,9 @@ const LoggerOf<MetaTutorialController> s_log;
 
 Task<> MetaTutorialController::StartTutorial(const AllMetaTutorialsData* allData) {
   _metaTutorialData = allData;
+  _onLogin = MetaServer::Listen<AuthenticatedEvent>(this, [this](const AuthenticatedEvent& event) {
+    if (event.profile->IsTutorialCompleted(static_cast<int>(_currentTutorialId))) LoadNextOrClear().Forget();
+  });
   return LoadNextOrClear();
 }
 

@@ -13,7 +13,8 @@ namespace game::tutorial {
 class StateGraphHost;
 
 // Runs the lobby's tutorials one after another, without those that the player has completed. A graph says by an event
-// that its tutorial is over. It lives through battles, and takes its hints away meanwhile.
+// that its tutorial is over, and so does a login after the player has completed it on another device. It lives through
+// battles, and takes its hints away meanwhile.
 class MetaTutorialController final : public Implements<IMetaTutorialController> {
  public:
   Task<> StartTutorial(const AllMetaTutorialsData* allData) override;
@@ -34,6 +35,7 @@ class MetaTutorialController final : public Implements<IMetaTutorialController> 
   Ref<StateGraphHost> _host;
   CancellationTokenSource _loading;
   Subscription _finish;
+  Subscription _onLogin;
 };
 
 }  // namespace game::tutorial

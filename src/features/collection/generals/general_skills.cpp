@@ -8,6 +8,7 @@
 #include "framework/scene/rich_text.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/general_lookups.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"
@@ -20,10 +21,8 @@
 #include "protomodel/player/profile.h"
 #include "simulation/skills/skill_data.h"
 #include "ui/items/higher_services.h"
-#include "ui/screens/screen_events.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/show_when_loaded.h"
-#include "ui/windows/ui_service.h"
 
 namespace game::collection {
 namespace {
@@ -122,7 +121,7 @@ void SkillInfoUIElement::UpdateView(const SkillInfoData& data) {
 }
 
 void SkillGroupUIElement::OnWake() {
-  UIService::Subscribe<GeneralLevelUppedUIEvent>(this, [this](const GeneralLevelUppedUIEvent&) { Show(); });
+  _onProfile = FollowProfile(this, [this] { Show(); });
 }
 
 void SkillGroupUIElement::Init(std::string generalId, int /*levelIncreaseDelta*/) {

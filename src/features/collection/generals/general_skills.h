@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/core/subscription.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
 
@@ -73,6 +74,7 @@ class SkillGroupUIElement final : public SkillGroupViewBase {
 
   std::vector<Ref<SkillInfoUIElement>> _skillElements;
   std::string _generalId;
+  Subscription _onProfile;
 };
 
 }  // namespace game::collection

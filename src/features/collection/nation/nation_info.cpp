@@ -13,6 +13,7 @@
 #include "meta/rules/card_collection.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/nation_progress.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/animation/tween.h"
 #include "platform/localisation/localisation.h"
@@ -44,7 +45,8 @@ const LoggerOf<class NationInfoView> s_log;
 
 class INationInfoView : public Implements<IUISystem> {
  public:
-  virtual void Initialize(Nation nation, NationInfoButtonModel buttonModel) = 0;
+  virtual void Initialize(Nation nation) = 0;
+  virtual void ShowProgress(Nation nation, NationInfoButtonModel buttonModel) = 0;
 };
 
 // The nation's buildings in the deck, towers behind bunkers.
@@ -66,7 +68,7 @@ class NationInfoView final : public RawLightUIWindow<NationInfoView>, public Imp
  public:
   bool RunOutOfUiServiceHistory() const override { return true; }
 
-  void Initialize(Nation nation, NationInfoButtonModel buttonModel) override {
+  void Initialize(Nation nation) override {
     if (auto* const look = VisualConfigProvider::NationResourcesConfig().TryGetResource(nation)) {
       _titleText->SetText(Translate(look->nameLocKey));
       ShowWhenLoaded(_generalAvatar, look->NationInfoForegroundRef.LoadAsync(), _generalAvatarFadeInSeconds).Forget();
@@ -76,9 +78,12 @@ class NationInfoView final : public RawLightUIWindow<NationInfoView>, public Imp
     const auto& experience = MetaServer::Config()->experienceSettings.OrEmpty();
     _descriptionText->SetText(
         TranslateWith("Nations/INFO_DESCRIPTION", experience.cardSubLevelUpExp, experience.cardLevelUpExp));
+    ShowBuildings(nation).Forget();
+  }
+
+  void ShowProgress(Nation nation, NationInfoButtonModel buttonModel) override {
     ShowExperience(nation);
     ShowNextRewards(nation);
-    ShowBuildings(nation).Forget();
     _nationInfoButton->Init(std::move(buttonModel));
   }
 
@@ -167,9 +172,14 @@ class NationInfoState final : public OverlayState<INationInfoView, INationInfoSt
     return _flags->IsActive(FeatureNames::featureNationInfoWindowEnabled);
   }
   Task<> Prepare(Nation nation) override {
-    Window->Initialize(nation, {[this, nation] { GoToRatingReward(nation); },
-                                MetaServer::Profile()->LevelByNation(nation), ReadyNationRewards(nation)});
+    Window->Initialize(nation);
+    ShowProgress(nation);
+    Hold(FollowProfile(this, [this, nation] { ShowProgress(nation); }));
     return CompletedTask();
+  }
+  void ShowProgress(Nation nation) {
+    Window->ShowProgress(nation, {[this, nation] { GoToRatingReward(nation); },
+                                  MetaServer::Profile()->LevelByNation(nation), ReadyNationRewards(nation)});
   }
 
   void GoToRatingReward(Nation nation) {

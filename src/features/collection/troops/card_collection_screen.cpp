@@ -96,9 +96,12 @@ void CardCollectionScreen::OnDisable() {
 void CardCollectionScreen::Initialize(CardSlot::GoToEvents onGoToEventsWindow) {
   _onGoToEventsWindow = std::move(onGoToEventsWindow);
   _inventory = std::make_shared<Inventory>(MetaServer::Profile()->inventory.OrEmpty());
-  if (auto unsaved = std::exchange(_unsavedDecks, {}); unsaved && _editor == MetaServer::Profile()->Id()) {
+  const std::string player = MetaServer::Profile()->Id();
+  const bool isSamePlayer = std::exchange(_player, player) == player;
+  if (auto unsaved = std::exchange(_unsavedDecks, {}); unsaved && isSamePlayer) {
     unsaved->selected = _inventory->SelectedNation();  // which may have been chosen in the menu meanwhile
     _inventory->deckSet = std::move(unsaved);
+    TakeDecksOfOthers(MetaServer::Profile()->inventory.OrEmpty());
   }
   _skins.Clear();
   _deckSwitcher->Initialize(_inventory);
@@ -328,7 +331,7 @@ void CardCollectionScreen::UpdateNationInfoButton() {
 }
 
 Task<> CardCollectionScreen::SaveCurrentDeck() {
-  if (!_inventory) co_return;
+  if (!_inventory || _player != MetaServer::Profile()->Id()) co_return;  // The next player's login closes the screen.
   const auto former = WithoutEmptyPlaces(MetaServer::Profile()->inventory.OrEmpty().deckSet.OrEmpty());
   auto decks = WithoutEmptyPlaces(_inventory->deckSet.OrEmpty());
   DeckCollection::KeepUnknownCards(former, decks, *MetaServer::Config());
@@ -338,7 +341,6 @@ Task<> CardCollectionScreen::SaveCurrentDeck() {
   }
   // They are shown again at the next opening, and sent again after it, until the backend has answered.
   _unsavedDecks = decks;
-  _editor = MetaServer::Profile()->Id();
   // One that it has refused, it would refuse again.
   if ((co_await MetaServer::ChangeDeckSet(decks)).verdict == Verdict::Answered) _unsavedDecks.Clear();
 }

@@ -85,7 +85,7 @@ class CardCollectionScreen final : public Component {
   Ref<CardSlot> _selectedSlot;
   CardSlot::GoToEvents _onGoToEventsWindow;
   protomodel::Part<protomodel::cards::DeckSet> _unsavedDecks;  // that the backend didn't take the last time
-  std::string _editor;                                         // the player who made them
+  std::string _player;                                         // whose inventory and decks they are
   LatestLoad _redraw;
   Subscription _onProfile;
 };

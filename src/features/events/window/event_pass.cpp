@@ -4,6 +4,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/items/item.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
@@ -63,7 +64,11 @@ void BuyEventPassPopupView::Visit(Fields& fields) {
 }
 
 Task<> BuyEventPassState::Prepare(BuyEventPassStatePayload payload) {
-  Window->Init(BuyEventPassButtonModel::Of(payload.EventId, *MetaServer::Profile(), *MetaServer::Config()));
+  const auto show = [this, id = payload.EventId] {
+    Window->Init(BuyEventPassButtonModel::Of(id, *MetaServer::Profile(), *MetaServer::Config()));
+  };
+  show();
+  Hold(FollowProfile(this, show));  // He may have bought it on another device meanwhile.
   Listen(Window->BuyClicked, [this, id = payload.EventId] { return Buy(id); });
   return CompletedTask();
 }

@@ -11,6 +11,7 @@
 #include "meta/rules/card_collection.h"
 #include "meta/rules/league_ops.h"
 #include "meta/rules/lists.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
@@ -104,7 +105,11 @@ std::string NameOfGoal(const Profile& profile, const Config& config, const Items
 
 }  // namespace
 
-void LobbyBattleButton::OnEnable() {
+void LobbyBattleButton::OnWake() {
+  _onProfile = FollowProfile(this, [this] { Update(); });
+}
+
+void LobbyBattleButton::Update() {
   const auto ranked = GlobalServices::Get<IRankedMatchStatusKeeper>();
   const bool isActive = ranked->IsRankedMatchActive();
   _rankedMark->SetActive(isActive);
@@ -133,7 +138,11 @@ void TroopsButtonView::Visit(Fields& fields) {
   fields("_button", _button, ".");
 }
 
-void UpgradeNotificator::OnEnable() {
+void UpgradeNotificator::OnWake() {
+  _onProfile = FollowProfile(this, [this] { Update(); });
+}
+
+void UpgradeNotificator::Update() {
   const auto profile = MetaServer::Profile();
   const auto config = MetaServer::Config();
   _mark->SetActive(std::ranges::any_of(profile->inventory.OrEmpty().cards, [&](const auto& entry) {

@@ -3,6 +3,7 @@
 
 #include <functional>
 
+#include "platform/core/subscription.h"
 #include "ui/widgets/button.h"
 
 namespace protomodel::player {
@@ -21,11 +22,15 @@ class LobbyBattleButton final : public Component {
   void Visit(Fields& fields) override;
 
  protected:
-  void OnEnable() override;
+  void OnWake() override;
+  void OnEnable() override { Update(); }
 
  private:
+  void Update();
+
   Ref<GameObject> _newBadge;
   Ref<GameObject> _rankedMark;
+  Subscription _onProfile;
 };
 
 struct TroopsButtonModel {
@@ -55,10 +60,14 @@ class UpgradeNotificator final : public Component {
   void Visit(Fields& fields) override { fields("_mark", _mark); }
 
  protected:
-  void OnEnable() override;
+  void OnWake() override;
+  void OnEnable() override { Update(); }
 
  private:
+  void Update();
+
   Ref<GameObject> _mark;
+  Subscription _onProfile;
 };
 
 // Counts what waits for the player in the draws.

@@ -8,6 +8,7 @@
 #include "framework/scene/scene_extensions.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/rules/map_selection.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/format.h"
 #include "platform/tasks/combine.h"
@@ -117,15 +118,12 @@ void UIBattlesManagerWidget::Visit(Fields& fields) {
 Task<> UIBattlesManagerWidget::Initialize(const BattlesManagerModel& model,
                                           const std::shared_ptr<IAssetProvider>& assetProvider) {
   std::vector<Task<>> arts;
-  for (const auto& mode : _startBattleButtons) {
-    const auto standing = StandingIn(mode.battleMode);
-    for (const auto& button : mode.buttons)
-      button->Initialize(standing, std::bind_front(model.OnBattleModeChosen, mode.battleMode));
-    if (model.IsLoadingArtFeatureActive) arts.push_back(LoadArt(mode, assetProvider));
-  }
-  UpdateMapNames();
+  if (model.IsLoadingArtFeatureActive)
+    for (const auto& mode : _startBattleButtons) arts.push_back(LoadArt(mode, assetProvider));
+  ShowModes(model);
 
   _subscriptions.clear();
+  _subscriptions.push_back(FollowProfile(this, [this, model] { ShowModes(model); }));
   for (const auto& button : _mapSelectionButtons)
     _subscriptions.push_back(button->ClickedAsync.Subscribe([this] { return ShowMapSelection(); }));
   _subscriptions.push_back(
@@ -133,6 +131,16 @@ Task<> UIBattlesManagerWidget::Initialize(const BattlesManagerModel& model,
   _subscriptions.push_back(
       _battleModeRulesButton->ClickedAsync.Subscribe([this] { return _battleModeRulesPopup->Show(); }));
   return WhenAll(std::move(arts));
+}
+
+// Battles on another device, or a new configuration, open and close modes.
+void UIBattlesManagerWidget::ShowModes(const BattlesManagerModel& model) {
+  for (const auto& mode : _startBattleButtons) {
+    const auto standing = StandingIn(mode.battleMode);
+    for (const auto& button : mode.buttons)
+      button->Initialize(standing, std::bind_front(model.OnBattleModeChosen, mode.battleMode));
+  }
+  UpdateMapNames();
 }
 
 void UIBattlesManagerWidget::Deinitialize() {

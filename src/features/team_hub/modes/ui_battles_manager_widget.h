@@ -93,6 +93,7 @@ class UIBattlesManagerWidget final : public Component {
   };
 
   static Task<> LoadArt(ModeButton mode, std::shared_ptr<IAssetProvider> assetProvider);
+  void ShowModes(const BattlesManagerModel& model);
   void UpdateMapNames();
   Task<> ShowMapSelection();
 

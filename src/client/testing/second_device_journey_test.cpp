@@ -1,0 +1,108 @@
+// The player leaves a popup open here, and goes on with another device. When he comes back, it doesn't sell him what he
+// has bought there, nor at the former price, and it gives him what it shows.
+#include "backend/backend.h"
+#include "client/testing/journey.h"
+#include "framework/locators/global_services.h"
+#include "meta/rules/lists.h"
+#include "meta/server/meta_server.h"
+#include "platform/storage/player_prefs.h"
+#include "protomodel/cards/card.proto.h"
+#include "protomodel/events/in_game_event.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/profile.h"
+#include "ui/routes/legacy_state_switcher.h"
+
+namespace game {
+namespace {
+
+constexpr auto kInfantry = "usa_infantry";
+
+protomodel::skill::Skill Skill(const char* id) {
+  protomodel::skill::Skill skill;
+  skill.id = id;
+  skill.level = 1;
+  skill.rarity = 1;
+  return skill;
+}
+
+class SecondDevice : public Journey {
+ protected:
+  void OnOtherDevice(const std::function<void(Profile&)>& edit) {
+    const auto before = MetaServer::Profile();
+    StandIn().EditProfile(before->Id(), edit);
+    Until([&] { return MetaServer::Profile() != before; }, "the new profile");
+  }
+  void PutSkill(const char* id) {
+    OnOtherDevice([&](Profile& profile) { profile.inventory->cards.At(kInfantry)->skillBySlot.Set(0, Skill(id)); });
+  }
+  void OpenSkillsOnOffer(const std::string& way) {
+    ExpectMenu();
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, kInfantry, false, "");
+    Click("Skills/ManageButton");
+    ClickText(way);
+    Expect("AvailableSkillsView/SpinButton");
+  }
+  static std::string HeldSkill() {
+    return MetaServer::Profile()->inventory->cards.At(kInfantry)->skillBySlot.Get(0).OrEmpty().id;
+  }
+};
+
+TEST_F(SecondDevice, AnEventPassIsNotSoldTwice) {
+  Start({.player = "veteran"});
+  Click("EventsButton");
+  Click("SprintPage/BuyButton");
+  Expect("BuyEventPassPopupView/BuyButton");
+  OnOtherDevice(
+      [](Profile& profile) { FindById("sprint_victory", profile.eventsCollection->activeEvents)->isPremium = true; });
+  Expect("BuyEventPassPopupView/Purchased");
+  ExpectGone("BuyEventPassPopupView/BuyButton");
+}
+
+TEST_F(SecondDevice, JokersCostWhatTheirOfferSays) {
+  Start({.player = "veteran"});
+  const auto setShards = [&](int shards) {
+    OnOtherDevice([&](Profile& profile) {
+      auto& card = *profile.inventory->cards.At("usa_artillery");
+      card.subLevel = 2;
+      card.shards = shards;
+    });
+  };
+  setShards(12);
+  Click("TroopsButton");
+  Click("Deck/UnitCardSlot7/AtRest");
+  Click("Deck/UpgradeButton");
+  Expect("JokersOfferPopup/YesButton");
+  const auto price = Texts("JokersOfferPopup/YesButton");
+  setShards(11);
+  Until([&] { return Texts("JokersOfferPopup/YesButton") != price; }, "the new price");
+}
+
+TEST_F(SecondDevice, ADrawnSkillIsPutWhereAnotherHasComeMeanwhile) {
+  Start({.player = "veteran"});
+  OpenSkillsOnOffer("Choose skill");
+  PutSkill("unit_drill");
+  Click("SpinButton");
+  Click("SkipRouletteButton");
+  Expect("OldSkillView");
+  Click("NewSkillView/Pick");
+  Until([] { return HeldSkill() != "unit_drill"; }, "the new skill");
+}
+
+// The backend keeps one drawn skill until it is taken.
+TEST_F(SecondDevice, NoSkillIsTakenThatWasDrawnForAnotherUnit) {
+  Start({.player = "veteran"});
+  PutSkill("unit_drill");
+  OpenSkillsOnOffer("Replace");
+  Click("SpinButton");
+  Click("SkipRouletteButton");
+  Expect("NewSkillView/Pick");
+  OnOtherDevice([](Profile& profile) {
+    auto& waiting = profile.inventory->temporarySkill.Set();
+    waiting.cardId = "usa_tank";
+    waiting.skill = Skill("unit_drill");
+  });
+  ExpectGone("UnitSkillLuckySpinView");
+}
+
+}  // namespace
+}  // namespace game
