@@ -398,13 +398,11 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
   return LogIn(client, info, *player);
 }
 
-// The player's line had broken, and he goes on with what he was doing, unless that has ended without him: a battle that
-// no longer keeps his place, or a search that would be over by now.
+// The player's line had broken, and he goes on with what he was doing, unless that was a search that would be over by
+// now.
 void Backend::Resume(Player& player) {
-  const auto isPast = [](std::int64_t time, std::chrono::milliseconds limit) { return Now() - time > limit.count(); };
-  // His client may yet report a result. If it comes to the menus without one, he has left his seat.
-  if (player.lostSince != 0 && isPast(player.lostSince, relay::RelayServer::kPlaceIsKept)) player.isSeated = true;
-  if (player.searchedBattle == BattleMode::None || !isPast(player.searchedSince, _matchmaker.longestSearch)) return;
+  const bool isPast = Now() - player.searchedSince > _matchmaker.longestSearch.count();
+  if (player.searchedBattle == BattleMode::None || !isPast) return;
   player.searchedBattle = BattleMode::None;
   player.searchResult = {Now(), RpcMethod::MatchSearchTimedOut, Any::Pack(MatchSearchTimedOutEvent())};
 }

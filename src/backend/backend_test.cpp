@@ -549,15 +549,16 @@ TEST_F(BackendTest, AVictoryIsRewardedOnce) {
   EXPECT_EQ(Finish(MetaServer::Purchase("coins_1", "", 1000)).result, PurchaseResult::Failed);
 }
 
-TEST_F(BackendTest, ADefeatCostsRecruitsNoRating) {
+TEST_F(BackendTest, ADefeatCostsRecruitsNoRatingNorAnybodyInTraining) {
   Backend backend({.players = folder.Path() / "players"});
   const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
   protomodel::requests::MatchState state;
   state.battleMode = protomodel::requests::BattleMode::PvpMode1X1;
-  for (const auto& [rating, change] : {std::pair(100, 0), {300, -16}}) {
+  for (const auto& [rating, isTraining, change] : {std::tuple(100, false, 0), {300, false, -16}, {300, true, 0}}) {
     backend.EditProfile(MetaServer::Profile()->Id(),
                         [&](Profile& profile) { profile.rating[profile.SelectedNation()] = rating; });
     state.opponentRating = rating;
+    state.isTraining = isTraining;
     EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
     EXPECT_EQ(Finish(MetaServer::LoseMatch({}, state)).playerRatingDelta, change) << rating;
   }
@@ -588,7 +589,8 @@ TEST_F(BackendTest, QuestsCountTheirOwnModeAndSprintsEveryVictoryOverPeople) {
     state.battleMode = mode;
     state.isTraining = isTraining;
     EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
-    Finish(MetaServer::WinMatch(statistics, state, false, 1));
+    EXPECT_THAT(TokensOf(Finish(MetaServer::WinMatch(statistics, state, false, 1)).items),
+                ::testing::StartsWith(isTraining ? "Coins#20" : "Coins#1"));
     EXPECT_EQ(TokensOf(Finish(MetaServer::TakeMarathonQuestReward(1, "win_1")).items), quest);
     EXPECT_EQ(ValueAt("/eventsCollection/activeEvents/0/progress", *MetaServer::Profile()), sprint);
   }
@@ -702,6 +704,7 @@ TEST_F(BackendTest, AnOfferHasItsPriceWhicheverPartIsNamed) {
         offers.clear();
         offers.emplace_back().Set().id = "officer";
         offers.back()->lifetime = -1;
+        offers.back()->reward = "Coins#1";
       });
       EXPECT_EQ(client.Ask(calls::PurchaseOffer, "officer", part, "", {})->result,
                 tokens == 300 ? Result::Success : Result::NotEnoughResources)
@@ -1602,10 +1605,13 @@ TEST_F(RestartTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
       {"away for too long", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
        [&] {
          const int defeats = MetaServer::Profile()->gameInfo->battlesLost;
+         tellBattle(true);
          loseLine(6min);  // He hears of it in the menu, and not when his next battle begins.
          EXPECT_TRUE(WaitFor([&] { return MetaServer::Profile()->gameInfo->battlesLost > defeats; }));
        },
        1},
+      {"away for as long, and told that the battle couldn't begin", R"({"battleMode": "PvpMode1X1"})",
+       [&] { loseLine(6min); }, 0},
       {"training", R"({"battleMode": "AiMode1X1", "isTraining": true})", {}, 0},
       {"reported", R"({"battleMode": "PvpMode1X1", "opponentRating": 900})",
        [&] {
@@ -1645,6 +1651,36 @@ TEST_F(RestartTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
       EXPECT_TRUE(WaitFor([&] { return count() == defeats; })) << count();
       EXPECT_EQ(MetaServer::Profile()->RatingTotalCurrent() < before.RatingTotalCurrent(), defeats > 0);
     }
+  }
+}
+
+TEST_F(RestartTest, ARankedMatchCostsATicketOnlyIfItHasAResult) {
+  const auto state =
+      MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "RankedMatches", "opponentRating": 900})");
+  const std::tuple<std::string, std::function<void()>, int> cases[] = {
+      {"the player never got into it", [] {}, 0},
+      {"the backend has ended",
+       [&] {
+         backend.reset();
+         Start();
+       },
+       0},
+      {"given up", [&] { backend->NoteBattle(MetaServer::Profile()->Id(), "", true); }, 1},
+      {"won", [&] { Finish(MetaServer::WinMatch({}, state, false, 1)); }, 1},
+  };
+  Start();
+  const auto tickets = [] {
+    return MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::StandardTickets);
+  };
+  for (const auto& [name, end, price] : cases) {
+    SCOPED_TRACE(name);
+    const auto before = tickets();
+    EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
+    EXPECT_EQ(tickets(), before - 1);
+    end();
+    for (int i = 0; i < 2; ++i) client->Ask(calls::ChangePlayerStatus, protomodel::player::PlayerStatus::Online);
+    Finish(MetaServer::GetProfile());
+    EXPECT_EQ(tickets(), before - price);
   }
 }
 

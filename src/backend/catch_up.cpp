@@ -124,17 +124,23 @@ void EndFuture(Profile& profile) {
 }
 
 // Notes that the player's season is another one. A clock that was ahead has ended the former one too early: once it is
-// right again, he has the pass back that he had bought, and what was paid out with its end stays taken.
-void ChangeSeason(const SeasonOfPass& season, const Profile& former, Player& player) {
+// right again, he has the pass back that he had bought, and what was paid out with its end stays taken. A season that
+// is configured no longer has paid nothing. It goes on when it comes back, or at once if it has only got another id.
+void ChangeSeason(const SeasonOfPass& season, const Config& config, const Profile& former, Player& player) {
   if (season == player.season) return;
   auto ended = player.endedPass;
-  if (const auto& pass = former.battlePass.OrEmpty(); pass.purchased) {
-    player.endedPass = {player.season, pass};
+  const auto& pass = former.battlePass.OrEmpty();
+  const bool isGone = !pass.id.empty() && !config.battlePasses.Find(pass.id);
+  if (pass.purchased || isGone) player.endedPass = {player.season, pass};
+  if (pass.purchased && !isGone)
     for (auto& [level, block] : player.endedPass.pass.blocks)
       if (level <= pass.level) block->rewardClaimed = block->rewardPremiumClaimed = true;
-  }
   const bool isAnotherSeason = season.end != player.season.end;  // A restarted pass has another id in the same one.
   player.season = season;
+  if (isGone && !isAnotherSeason) {
+    player.profile.battlePass = pass;
+    player.profile.battlePass->id = season.id;
+  }
   if (!isAnotherSeason || ended.season.end != season.end) return;
   player.season = ended.season;
   player.profile.battlePass = std::move(ended.pass);
@@ -245,7 +251,8 @@ void CatchUp(const Config& config, const std::map<std::string, Player>& players,
   NoteEventStarts(before, player);
   RenewEvents(before, config, profile);
   KeepEventPasses(before, player);
-  if (const auto season = seasonOfPass()) ChangeSeason({season->id, season->endTime}, before, player);
+  const auto season = seasonOfPass();
+  ChangeSeason(season ? SeasonOfPass{season->id, season->endTime} : SeasonOfPass(), config, before, player);
 }
 
 }  // namespace game

@@ -1,5 +1,6 @@
 #include "backend/answers.h"
 #include "backend/leaderboards.h"
+#include "backend/ranked_tickets.h"
 #include "meta/rules/lists.h"
 #include "net/calls/friend_calls.h"
 
@@ -114,7 +115,8 @@ void AddStatuses(const Config& config, Players& players, const Push& push, Answe
   answers.On(calls::ChangePlayerStatus, [&](Player& player, const auto& request, const auto&) {
     const bool isInMenus = request.status == PlayerStatus::Online || request.status == PlayerStatus::InHub;
     const bool mayGoOnElsewhere = player.match.surrender && player.leftSince == 0;
-    if (isInMenus && !mayGoOnElsewhere && LoseLeftMatch(config, player)) {
+    // A match that has failed, or hasn't come about, costs nothing.
+    if (isInMenus && !mayGoOnElsewhere && (LoseLeftMatch(config, player) || ReturnTicket(config, player))) {
       UpdateEvent event;
       event.profile = player.profile;
       push(player, RpcMethod::Update, Any::Pack(event));

@@ -529,6 +529,28 @@ TEST(GameContentTest, APassGetsTheLevelsThatItsSeasonGetsLater) {
   EXPECT_EQ(TokensOf(BattlePassOps::GetBlockReward(profile, config, last, false).items), "Coins#7");
 }
 
+TEST(GameContentTest, APassOutlastsASeasonThatIsMissingForAWhileOrRenamed) {
+  const protomodel::StoppedClock clock(protomodel::DeviceNow());
+  const auto config = LoadGameContent();
+  Player player{.profile = StartingPlayer(GameContentFolder(), "recruit").CreateProfile(config)};
+  CatchUp(config, {}, player);
+  auto& pass = player.profile.battlePass;
+  pass->purchased = true;
+  pass->level = 5;
+  const auto bought = *pass;
+  auto changed = config;
+  changed.battlePasses.Remove(bought.id);
+  for (const auto& current : {changed, config}) CatchUp(current, {}, player);
+  EXPECT_TRUE(*pass == bought);
+
+  changed.battlePasses["renamed"] = config.battlePasses.At(bought.id);
+  changed.battlePasses.At("renamed")->id = "renamed";
+  CatchUp(changed, {}, player);
+  EXPECT_EQ(pass->id, "renamed");
+  EXPECT_TRUE(pass->purchased);
+  EXPECT_EQ(pass->level, 5);
+}
+
 TEST(GameContentTest, AnEventThatIsConfiguredNoLongerPaysAndCanComeAgain) {
   const protomodel::StoppedClock clock(protomodel::DeviceNow());
   const auto config = LoadGameContent();

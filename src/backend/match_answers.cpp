@@ -160,6 +160,7 @@ bool EndMatch(bool isWin, const Request& request, const Config& config, Player& 
     AddMasteryPoints(isWin, request.EndMatchParameters.OrEmpty(), config, profile, response.addedItems);
   battle.completed = true;
   player.match = {};
+  player.ticket.clear();
   ++(isWin ? game.battlesWon : game.battlesLost);
   ++game.battleStatistics.Set().battleEndedByNation[battle.matchNation];
   game.wonLastBattle = isWin;

@@ -78,6 +78,7 @@ Json NotesOf(const Player& player) {
           {"eventStarts", player.eventStarts},
           {"lostSince", player.lostSince},
           {"match", Json::parse(protomodel::ToJson(player.match))},
+          {"ticket", player.ticket},
           {"answers", NotesOf(player.answers)}};
 }
 
@@ -129,6 +130,7 @@ Player ReadAccount(const std::filesystem::path& file) {
   ReadNote(notes, "eventStarts", player.eventStarts);
   ReadNote(notes, "lostSince", player.lostSince);
   ReadNote(notes, "match", player.match);
+  ReadNote(notes, "ticket", player.ticket);
   ReadNote(notes, "answers", player.answers);
   CollectForeign(notes, NotesOf(player), Json::json_pointer() / kNotes, foreign);
   if (!foreign.empty()) player.foreignFields = foreign.dump();

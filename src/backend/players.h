@@ -84,6 +84,7 @@ struct Player {
   std::map<std::string, std::int64_t> eventStarts;  // the first ones of running events that a clock has made begin anew
   std::int64_t lostSince = 0;                       // when his line broke; 0 while he is there
   protomodel::requests::MatchState match;           // that he has begun last, until its result is known; or no id
+  std::string ticket;                               // which that one has cost, as an item; or none
   std::deque<AnsweredCall> answers;                 // the last ones
   std::string foreignFields;  // what another version has written into the file and this one doesn't know, as JSON
 

@@ -1,5 +1,7 @@
 #include "backend/ranked_tickets.h"
 
+#include <utility>
+
 #include "backend/rewards.h"
 #include "protomodel/clock.h"
 
@@ -26,14 +28,25 @@ TicketCheck CheckTicket(BattleMode mode, bool isAdWatched, const Config& config,
 
 TicketCheck TakeTicket(BattleMode mode, bool isAdWatched, const Config& config, Player& player) {
   const auto check = CheckTicket(mode, isAdWatched, config, player);
-  if (check != TicketCheck::Admitted || mode != BattleMode::RankedMatches) return check;
+  if (check != TicketCheck::Admitted) return check;
+  player.ticket.clear();
+  if (mode != BattleMode::RankedMatches) return check;
   if (isAdWatched) {
     ++player.profile.gameInfo.Set().usedFreeTickets;
     return check;
   }
-  for (const auto ticket : kTickets)
-    if (Pay(ticket, 1, config, player.profile)) break;
+  for (const auto ticket : kTickets) {
+    if (!Pay(ticket, 1, config, player.profile)) continue;
+    player.ticket = ToString(ticket);
+    break;
+  }
   return check;
+}
+
+bool ReturnTicket(const Config& config, Player& player) {
+  const auto ticket = std::exchange(player.ticket, {});
+  if (!ticket.empty()) Grant(ticket, config, player.profile);
+  return !ticket.empty();
 }
 
 }  // namespace game

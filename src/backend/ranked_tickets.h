@@ -11,5 +11,7 @@ TicketCheck CheckTicket(protomodel::requests::BattleMode mode, bool isAdWatched,
                         const Player& player);
 // Checks it as well, and takes the ticket.
 TicketCheck TakeTicket(protomodel::requests::BattleMode mode, bool isAdWatched, const Config& config, Player& player);
+// Gives back the ticket of a match that has come to no result. Says whether there was one.
+bool ReturnTicket(const Config& config, Player& player);
 
 }  // namespace game

@@ -7,6 +7,7 @@
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
+#include "meta/rules/reached_steps.h"
 #include "platform/core/enum_names.h"
 #include "platform/core/fields.h"
 #include "platform/core/id_hash.h"
@@ -45,7 +46,7 @@ std::vector<simulation::Effect> MakeEffects(const BonusConfig& bonus, const Skil
       continue;
     }
     const auto& byLevel = effect->modifiersByRarity.Get(skill.rarity).OrEmpty().modifierByLevelThousandths;
-    if (const auto* const thousandths = byLevel.Find(skill.level))
+    if (const auto* const thousandths = FindReached(byLevel, skill.level))
       effects.push_back({.value = FP::FromRaw(std::int64_t{*thousandths} * FP(1).raw / 1000), .type = type});
   }
   if (!effects.empty()) effects.resize(bonus.effectsByStatType.size());
@@ -79,6 +80,18 @@ std::vector<CardSkillDto> MakeSkills(const SkillConfigCollection& all, const pro
   for (const auto& [slot, skill] : card.skillBySlot)
     if (auto made = MakeSkill(all, card.id, skill.OrEmpty())) skills.push_back(std::move(*made));
   return skills;
+}
+
+// As high as the configuration still lets cards rise, because other players' clients take none above that.
+RoomPlayerProfile::CardData LevelsOf(const std::string& cardId, const protomodel::cards::Card& card,
+                                     const protomodel::config::Config& config) {
+  const auto rarity = config.cards.Get(cardId).OrEmpty().rarity;
+  const auto& settings = config.cardsSettings.OrEmpty().byRarity.Get(rarity).OrEmpty();
+  const auto upTo = [](std::int32_t highest, std::int32_t level) {
+    return highest > 0 ? std::min(level, highest) : level;
+  };
+  return {cardId, upTo(settings.maxLevel, card.level), upTo(settings.subLevels, card.subLevel),
+          upTo(config.common.OrEmpty().maxMasteryLevel, card.masteryLevel)};
 }
 
 bool IsShortText(const std::string& text) {
@@ -147,15 +160,16 @@ void RoomPlayerProfile::Fill(const protomodel::player::Profile& profile, const p
   const bool hasSkills = isActive(FeatureNames::enableUnitSkills);
   for (const auto& cardId : deck->cardIds) {
     const auto& card = *inventory.cards.At(cardId);
-    AddCard({cardId, card.level, card.subLevel, card.masteryLevel}, card.skin,
+    AddCard(LevelsOf(cardId, card, config), card.skin,
             hasSkills ? MakeSkills(config.skillCollection.OrEmpty(), card) : std::vector<CardSkillDto>());
   }
 
   ClearBuildingCards();
   const bool haveOwnLevels = isActive(FeatureNames::featureBuildingCards);
   for (const auto& cardId : deck->buildingIds) {
-    const auto* const card = haveOwnLevels ? &*inventory.cards.At(cardId) : nullptr;
-    AddBuildingCard(cardId, card ? card->level : buildingsLevel, card ? card->subLevel : 0);
+    const auto levels =
+        haveOwnLevels ? LevelsOf(cardId, *inventory.cards.At(cardId), config) : CardData{cardId, buildingsLevel};
+    AddBuildingCard(cardId, levels.Level, levels.SubLevel);
   }
 }
 

@@ -9,6 +9,7 @@
 #include "battle/content/runtime_config_container.h"
 #include "framework/logging/log_manager.h"
 #include "meta/rules/card_collection.h"
+#include "meta/rules/reached_steps.h"
 #include "platform/core/id_hash.h"
 #include "platform/lockstep/math/floating.h"
 #include "protomodel/cards/combat_parameters.h"
@@ -137,7 +138,8 @@ void AddBuildingModifiers(RuntimePlayer& player, const IBattleProfileData& profi
 }
 
 simulation::BuildingsModifiers GetBuildingsModifier(const IBattleProfileData& profile, const Config& config) {
-  if (const auto& level = config.progressLevels.Get(profile.buildingsLevel)) return {ToFP(level->modifier)};
+  if (const auto* const level = FindReached(config.progressLevels, profile.buildingsLevel))
+    return {ToFP(level->OrEmpty().modifier)};
   s_log.Error("Unable to get buildings modifiers: config for current level {0} does not exist", profile.buildingsLevel);
   return {1};
 }
@@ -148,7 +150,7 @@ simulation::BuildingsModifiers GetBuildingsModifier(const IBattleProfileData& pr
 simulation::GeneralPassiveSkill GetPassiveSkill(const IBattleProfileData& profile, const GeneralCardConfig& general,
                                                 std::string_view id, const Config& config) {
   const auto& skill = config.passiveSkillsConfigs.Get(id);
-  const auto* const modifier = skill.OrEmpty().modifierByLevel.Find(profile.generalLevel);
+  const auto* const modifier = FindReached(skill.OrEmpty().modifierByLevel, profile.generalLevel);
   if (!skill)
     s_log.Error("[RuntimePlayerDataContainer] cannot find passive Skill with id: {0}", id);
   else if (!modifier)
@@ -172,7 +174,7 @@ std::vector<simulation::SkillModifiers> GetGeneralSkillsModifiers(const IBattleP
                                                                   const GeneralCardConfig& card, const Config& config) {
   std::vector<simulation::SkillModifiers> modifiers;
   for (const auto& id : card.skillIds) {
-    const auto* const found = config.skillConfigs.Get(id).OrEmpty().modifierByLevel.Find(profile.generalLevel);
+    const auto* const found = FindReached(config.skillConfigs.Get(id).OrEmpty().modifierByLevel, profile.generalLevel);
     if (!found) s_log.Error("The skill {0} has no modifier for the general level {1}", id, profile.generalLevel);
     const auto modifier = found ? *found : 1;
     s_log.Information("Player={0} General={1} skill={2} modifier={3}", profile.name, card.id, id, modifier);

@@ -298,10 +298,11 @@ Task<InstructionPtr> BattleModeLauncher::StartCustomMatch(std::shared_ptr<relay:
   connector->DeinitConnector();
   co_await session::BattleUnloadTools::UnloadBattleAndLoadMeta(
       battle::SceneNameOf(battle::EngineDB::Assets(), _runtimeConfig.Map), lockstep::SessionRunner::Default());
-  const auto apology = issue == ConnectionIssueType::NotConnectToRoom
-                           ? SomethingWentWrongPayload(SomethingWentWrongSeverity::CustomMatchJoinRoomFailed,
-                                                       Translate("CustomMatches/REASON_LINE_LOST"))
-                           : SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected();
+  auto apology = SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected();
+  if (issue == ConnectionIssueType::NotConnectToRoom)
+    apology = SomethingWentWrongPayload(SomethingWentWrongSeverity::CustomMatchJoinRoomFailed,
+                                        Translate("CustomMatches/REASON_LINE_LOST"));
+  if (!issue) apology = SomethingWentWrongPayload::DefaultNonBlocking();  // The others were there.
   RunSomethingWentWrong(apology.AboveLoadingScreen()).Forget();
   co_return GoTo<IRootLobbyState>(resolver, RootLobbyStatePayload::Default);
 }

@@ -129,8 +129,8 @@ TEST_F(LaunchTest, ThePlayerFightsWithWhatHeOwns) {
   skill.rarity = skill.level = 1;
   auto& unlisted = tank.skillBySlot[1].Set();
   unlisted.id = "unit_sharp_eyes";
-  unlisted.rarity = 1;
-  unlisted.level = 9;  // at which the configuration gives it no effect
+  unlisted.rarity = 9;  // at which the configuration gives it no effect
+  unlisted.level = 1;
   AllowError("For buff sight was added 0 effects");
   inventory.cards.At("usa_pillbox")->level = 4;
   const auto deck = MetaServer::Profile()->GetCurrentDeckCards();
@@ -171,6 +171,12 @@ TEST_F(LaunchTest, ThePlayerFightsWithWhatHeOwns) {
   battle::RoomPlayerProfile record;
   record.Fill(*MetaServer::Profile(), *config, nullptr);
   config->common->nationsEnabled.clear();
+  EXPECT_TRUE(record.IsPossible(*config));
+  // Nor do levels keep him out that are configured no longer.
+  for (auto& [rarity, settings] : config->cardsSettings->byRarity) settings->maxLevel = 2;
+  config->common->maxMasteryLevel = 1;
+  EXPECT_FALSE(record.IsPossible(*config));
+  record.Fill(*MetaServer::Profile(), *config, nullptr);
   EXPECT_TRUE(record.IsPossible(*config));
 }
 

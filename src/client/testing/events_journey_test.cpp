@@ -26,6 +26,7 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/player/profile_preview.h"
+#include "protomodel/runtime/json.h"
 #include "ui/routes/card_sources.h"
 
 namespace game {
@@ -278,6 +279,24 @@ TEST_P(EventsJourney, AnEventThatEndsWhileItIsSeenLeavesAWayBack) {
   Look("NotAvailable");
   Click("Back");
   Expect(kMenu);
+}
+
+TEST_F(Journey, EventsOfALaterVersionKeepNobodyFromTheOthers) {
+  Start({.player = "veteran"});
+  const auto known = MetaServer::Config();
+  protomodel::config::Config later;
+  later.events = known->events;
+  later.events.At("sprint_victory")->type = static_cast<protomodel::events::InGameEventType>(99);
+  later.eventsCollection = known->eventsCollection;
+  later.eventsCollection->draws.At("draw_units")->currencyId = static_cast<CurrencyId>(99);
+  RestartBackend(protomodel::ToJson(later));
+  Until([&] { return MetaServer::Config() != known; }, "the new configuration");
+  ExpectMenu();
+  Click("EventsButton");
+  Expect("GachaPage", "Supply drop");
+  Close();
+  Click("DrawButton");
+  Expect("DrawPage");
 }
 
 TEST_P(EventsJourney, AThousandPlacesOpenAndScrollAtOnce) {

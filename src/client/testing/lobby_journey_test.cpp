@@ -157,7 +157,8 @@ TEST_F(Journey, AnEventIsNewUntilItsOwnPageWasSeen) {
     Expect("EventsButton/NewFlag");
     Click(button);
     Expect("SideBar/Title");
-    while (Find("SideBar/NewMarker")) {
+    for (int pages = 0; Find("SideBar/NewMarker"); ++pages) {
+      ASSERT_LT(pages, 20);
       Click("SideBar/NewMarker");
       Wait(1s);
     }

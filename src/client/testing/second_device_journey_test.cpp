@@ -5,11 +5,11 @@
 #include "framework/locators/global_services.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
-#include "platform/storage/player_prefs.h"
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/shop/shop.proto.h"
 #include "ui/routes/legacy_state_switcher.h"
 
 namespace game {
@@ -75,6 +75,23 @@ TEST_F(SecondDevice, JokersCostWhatTheirOfferSays) {
   const auto price = Texts("JokersOfferPopup/YesButton");
   setShards(11);
   Until([&] { return Texts("JokersOfferPopup/YesButton") != price; }, "the new price");
+}
+
+// Offers of later days have the ids of former ones.
+TEST_F(SecondDevice, ADailyOfferThatHasBecomeAnotherIsAskedForAgain) {
+  Start({.player = "veteran"});
+  Click("ShopButton");
+  Click("DailyTab");
+  Click("DailyOffers/SlotCurrencyImage");
+  Expect("ConfirmPurchaseUIWindow/YesButton");
+  OnOtherDevice([](Profile& profile) {
+    for (auto& offer : profile.dailyOffers->items) {
+      offer->reward = "Coins#17";
+      offer->priceAmount += 7;
+    }
+  });
+  Click("ConfirmPurchaseUIWindow/YesButton");
+  Expect("ConfirmPurchaseUIWindow", "Buy <b>17 × Coins</b>?");
 }
 
 TEST_F(SecondDevice, ADrawnSkillIsPutWhereAnotherHasComeMeanwhile) {

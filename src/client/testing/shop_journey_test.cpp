@@ -118,7 +118,7 @@ TEST_P(ShopJourney, TheTokensComeOnceHoweverThePurchaseBreaks) {
     Expect("Sheet");
     StandIn().SetTrouble(trouble);
     ClickText(answer);
-    if (!isEnded) Wait(lasts);
+    if (!isEnded || trouble != Trouble::None) Wait(lasts);  // until the backend has heard of it
     StandIn().SetTrouble(Trouble::None);
     if (isEnded) Restart();
     if (isEnded) Expect(kMenu);
@@ -133,6 +133,7 @@ TEST_P(ShopJourney, TheTokensComeOnceHoweverThePurchaseBreaks) {
     Wait(2s);
     EXPECT_EQ(Tokens(), before + (isPaid ? 100 : 0));
     EXPECT_EQ(PendingPurchases(), 0);
+    EXPECT_EQ(PlayerPrefs::GetString("StandInStoreTransactions", "{}"), "{}") << "The store would pay it back.";
   }
   EXPECT_THAT(Log(), Not(HasSubstr("\"Payload\"")));
 }

@@ -699,6 +699,21 @@ TEST_F(TutorialJourney, ALessonOfTheMenuLivesThroughABattle) {
   EXPECT_EQ(graph::Graph::Running(), lessons);
 }
 
+// He isn't led through it again.
+TEST_F(TutorialJourney, ALessonEndsWhenAnotherDeviceHasCompletedIt) {
+  Start({.checksScreens = false});
+  MetaServer::ModifyClientInfo([](auto& info) { info.completedTutorials.clear(); });
+  Restart();
+  FollowUntil([this] { return HasTask("Visit your troops"); });
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) {
+    for (const auto id : {simulation::TutorialId::CardTraining, simulation::TutorialId::GoToBattle,
+                          simulation::TutorialId::FirstLoot})
+      profile.clientInfo->completedTutorials.push_back(static_cast<int>(id));
+  });
+  RestartBackend();
+  Until([this] { return !HasTask("Visit your troops") && !Find("Window/Finger"); }, "the end of the lesson");
+}
+
 TEST_F(TutorialJourney, AMissionFollowsTheTutorialsUntilItIsDone) {
   const auto hasDrawn = [] {
     return std::ranges::count(MetaServer::Profile()->clientInfo->passedTutorialCheckpoints, "mission_draws") > 0;
@@ -773,6 +788,14 @@ TEST_F(MissionOfTheRiflemen, LeadsToThemWhateverElseThePlayerTouches) {
   Expect("UnitInfoUIWindow", "Machine Gunners");
   FollowUntil([] { return MetaServer::Profile()->inventory->cards.At("usa_infantry")->level == 2; });
   EXPECT_EQ(MetaServer::Profile()->inventory->cards.At("usa_machine_gun")->subLevel, 0);
+}
+
+// Whoever can't pay for the training sees no finger on the card that he has just chosen.
+TEST_F(MissionOfTheRiflemen, PointsAtNothingThatThePlayerCannotPay) {
+  Begin();
+  Edit([](auto& profile) { profile.currencies.Clear(); });
+  FollowUntil([this] { return static_cast<bool>(Find("Deck/InfoButton")); });
+  ExpectGone("Window/Finger");
 }
 
 TEST_F(TutorialJourney, TheFirstTrainingIsExplained) {

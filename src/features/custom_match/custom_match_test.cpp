@@ -396,6 +396,16 @@ TEST_F(CustomMatchJourney, AfterAFailedStartAndARemovalTheNextRoomWorks) {
   ExpectLobby();
 }
 
+TEST_F(CustomMatchJourney, WhoseBackendIsAwayIsNotToldThatTheOthersWere) {
+  StartClient();
+  AllowError("BeginMatch");
+  StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::BeginMatch);
+  GetReadyWith(AddPerson(battle::BattleMode::CustomMatch1X1));
+  CloseApology(SomethingWentWrongPayload::DefaultNonBlocking());
+  StandIn().SetTrouble(Backend::Trouble::None);
+  ExpectLobby();
+}
+
 TEST_F(CustomMatchJourney, TheDeckIsEditedInTheRoomAndTheBattleBeginsBelowAQuestion) {
   StartClient({.player = "veteran", .isPhone = true});
   auto& guest = AddPerson(battle::BattleMode::CustomMatch1X1);

@@ -4,10 +4,10 @@
 #include "features/shop/lootbox_windows.h"
 #include "framework/utils/display_text.h"
 #include "meta/items/item_parser.h"
+#include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/completion_source.h"
-#include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/shop/shop.proto.h"
@@ -36,12 +36,6 @@ std::string TextOf(const Item& item) {
   return TranslateWith("Shop/NAME_AND_AMOUNT", NameOf(item), ToShortString(item.Amount));
 }
 
-// As it is sold now: a login, a new day or another device may have brought other goods or prices under the same id.
-ShopItem FindItem(const std::string& id) {
-  const auto dailyOffer = MetaServer::Profile()->GetDailyOfferItem(id);
-  return dailyOffer ? dailyOffer : MetaServer::Config()->GetShopItem(id);
-}
-
 // Whether the player agrees to the price. The window holds the source of the answer, which ends with it.
 Task<bool> Confirm(ShopItem shopItem) {
   const auto window = UIServiceCritical::Get<ConfirmPurchaseUIWindow>();
@@ -53,6 +47,17 @@ Task<bool> Confirm(ShopItem shopItem) {
   const auto onClosed = window->Closed.Subscribe([answer = std::move(answer)] { answer->TrySetResult(false); });
   co_await UIServiceCritical::Show(Type::Of<ConfirmPurchaseUIWindow>(), true);
   co_return co_await isAgreed;
+}
+
+// As it is sold now: a login, a new day or another device may have brought other goods or prices under the same id.
+// Whether a daily offer is left the backend says.
+ShopItem FindSold(const std::string& id) {
+  const auto profile = MetaServer::Profile();
+  const auto* const offer = FindById(id, profile->dailyOffers.OrEmpty().items);
+  if (!offer) return MetaServer::Config()->GetShopItem(id);
+  auto sold = std::make_shared<protomodel::shop::Item>(*offer);
+  sold->enabled = true;
+  return sold;
 }
 
 }  // namespace
@@ -96,9 +101,9 @@ Task<> BuyShopItemController::OpenBuyConfirmationPopup(ShopItem shopItem, Ref<Sh
   if (!CanPay(check)) co_return;
   // A player who has just made up the price has confirmed the purchase with that.
   if (check == CurrencyCheckResult::Enough && !co_await Confirm(shopItem)) co_return;
-  const auto present = FindItem(shopItem->id);
-  if (present && *present != *shopItem) {  // Nobody has agreed to that.
-    co_await NextFrame();                  // The question is closed first.
+  const auto present = FindSold(shopItem->id);
+  if (present && *present != *shopItem) {                             // Nobody has agreed to that.
+    co_await UIServiceCritical::Hide<ConfirmPurchaseUIWindow>(true);  // The answer closes it, and would close the next.
     co_return co_await OpenBuyConfirmationPopup(present, shopSlot, std::move(onShowRewards));
   }
   co_await BuyItem(shopItem, shopSlot, onShowRewards);

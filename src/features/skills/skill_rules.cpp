@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/logging/log_manager.h"
+#include "meta/rules/reached_steps.h"
 #include "ui/visual/visual_config.h"
 
 namespace game::skills {
@@ -109,7 +110,7 @@ const int* FindModifier(const EffectConfig& effect, Rarity rarity, int level) {
     s_log.Information("Unable to get modifier by rarity [{0}] for effect [{1}]", rarity, effect.statType);
     return nullptr;
   }
-  const auto* const modifier = ofRarity->modifierByLevelThousandths.Find(level);
+  const auto* const modifier = FindReached(ofRarity->modifierByLevelThousandths, level);
   if (!modifier)
     s_log.Information("Unable to get modifier by level [{0}] for rarity [{1}] for effect [{2}]", level, rarity,
                       effect.statType);

@@ -47,6 +47,7 @@ TEST(GrowthFundRewardTest, FundsOfNations) {
 TEST(KnownEntriesTest, WhatNoScreenCanShowIsLeftOut) {
   TestLog::Install().Clear();
   auto config = protomodel::FromJson<protomodel::config::Config>(R"({
+    "common": {"nationsEnabled": [99, "USA"]},
     "cards": {"tank": {"id": "tank"}, "airship": {"type": 99}, "relic": {"rarity": 99}},
     "unitSkins": {"snow": {"cardId": "tank"}, "cloud": {"cardId": "airship"}, "gold": {"cardId": "tank", "rarity": 99}},
     "generalCards": {"lee": {"id": "lee"}, "martian": {"nation": 99}},
@@ -60,6 +61,7 @@ TEST(KnownEntriesTest, WhatNoScreenCanShowIsLeftOut) {
   EXPECT_TRUE(config.cards.Find("tank") && config.generalCards.Find("lee") && config.shopItems.Find("coins"));
   EXPECT_TRUE(config.unitSkins.Find("snow") && config.offers.Find("sale") && config.events.Find("sprint"));
   EXPECT_EQ(config.unitSkins.size() + config.offers.size() + config.events.size(), 3);
+  EXPECT_EQ(config.common->nationsEnabled, std::vector{protomodel::cards::Nation::USA});
   EXPECT_NE(TestLog::Install().Text().find("The card airship"), std::string::npos);
 }
 

@@ -60,6 +60,10 @@ void LeaveOutUnknownEntries(protomodel::config::Config& config) {
     return AreKnown(config.eventsCollection.OrEmpty().draws.Get(event.id).OrEmpty().currencyId,
                     config.gachaEvents.Get(event.id).OrEmpty().currencyId);
   });
+  if (!config.common) return;
+  auto common = *config.common;  // The cache shares the original.
+  std::erase_if(common.nationsEnabled, [](auto nation) { return !AreKnown(nation); });
+  config.common = std::move(common);
 }
 
 }  // namespace game

@@ -4,6 +4,7 @@
 
 #include "meta/items/amounts.h"
 #include "meta/rules/check.h"
+#include "meta/rules/reached_steps.h"
 #include "protomodel/cards/general.proto.h"
 #include "protomodel/config/config.h"
 
@@ -25,6 +26,12 @@ template <class T>
 T EntryOf(const protomodel::Map<std::int32_t, T>& table, int key, std::string_view missing) {
   if (!table.Find(key)) s_log.Error(missing, key);
   return table.Get(key);
+}
+
+double ModifierOf(const protomodel::Map<std::int32_t, double>& table, int reached, std::string_view missing) {
+  const auto* const modifier = FindReached(table, reached);
+  if (!modifier) s_log.Error(missing, reached);
+  return modifier ? *modifier : 0;
 }
 
 std::shared_ptr<const Settings> FindSettings(std::string_view cardId, const Config& config, std::string_view missing) {
@@ -108,14 +115,10 @@ bool CardCollection::IsBuilding(const CardConfig& cardConfig) {
 }
 
 double CardCollection::FetchLevelModifier(int level, int subLevel, const Settings& settings) {
-  if (settings.subLevels < subLevel) {
-    s_log.Error("Sub-level cannot exceeds max available ({0})", settings.subLevels);
-    return 0;
-  }
-  const auto ofLevel = EntryOf(settings.modifierByLevel, level, "Level modifier for card level {0} not found");
+  const auto ofLevel = ModifierOf(settings.modifierByLevel, level, "Level modifier for card level {0} not found");
   if (ofLevel == 0) return 0;
-  return ofLevel * EntryOf(settings.modifierBySubLevel, SubLevelIndex(level, subLevel, settings),
-                           "SubLevel modifier for card subLevel {0} not found");
+  const auto index = SubLevelIndex(level, std::min(subLevel, settings.subLevels), settings);
+  return ofLevel * ModifierOf(settings.modifierBySubLevel, index, "SubLevel modifier for card subLevel {0} not found");
 }
 
 double CardCollection::FetchLevelModifier(const Card& card, const Settings& settings) {

@@ -56,7 +56,7 @@ TEST_F(CollectionsTest, ACardClimbsItsLadder) {
   } steps[] = {
       {LevelUpCard, Result::ConditionNotMet, 0, 2.5},     {SubLevelUpCard, Result::Success, 300, 3},
       {SubLevelUpCard, Result::MaxSubLevelReached, 0, 3}, {LevelUpCard, Result::Success, 20, 4.5},
-      {LevelUpCard, Result::MaxLevelReached, 0, 4.5},     {SubLevelUpCard, Result::Success, 0, 0},  // past the tables
+      {LevelUpCard, Result::MaxLevelReached, 0, 4.5},     {SubLevelUpCard, Result::Success, 0, 4.5},  // past the tables
   };
   auto card = MessageFrom<Card>(R"({"id": "tank", "level": 2, "subLevel": 1})");
   for (const auto& [action, result, cost, health] : steps) {
@@ -65,6 +65,10 @@ TEST_F(CollectionsTest, ACardClimbsItsLadder) {
     EXPECT_EQ(CardCollection::UpgradeCardAction(step), result);
     EXPECT_EQ(CardCollection::CalculateParametersModifiers(card, config).Values().Health, health);
   }
+  // It has once risen higher than the present configuration allows.
+  card.level = 9;
+  card.subLevel = 5;
+  EXPECT_EQ(CardCollection::CalculateParametersModifiers(card, config).Values().Health, 4.5);
 }
 
 TEST_F(CollectionsTest, ACardAboveAShortenedLadderIsAsStrongAsItsTopAndCanRise) {

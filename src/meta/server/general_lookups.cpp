@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/logging/log_manager.h"
+#include "meta/rules/reached_steps.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"
 #include "platform/lockstep/math/floating.h"
@@ -36,7 +37,7 @@ constexpr auto FindPassiveSkill = FindSkill<&Config::passiveSkillsConfigs>;
 
 double ModifierAt(const std::shared_ptr<const ModifierByLevel>& modifiers, int level) {
   if (!modifiers) return 1;
-  if (const auto* const modifier = modifiers->Find(level)) return *modifier;
+  if (const auto* const modifier = FindReached(*modifiers, level)) return *modifier;
   s_log.Error("Level modifier for card level {0} not found", level);
   return 1;
 }
@@ -54,7 +55,7 @@ simulation::GeneralPassiveSkill MakePassiveSkill(const Config& config, const std
     s_log.Error("[MetaServer] cannot find passive Skill with id: {0}", id);
     return {};
   }
-  const auto* const modifier = skill->modifierByLevel.Find(level);
+  const auto* const modifier = FindReached(skill->modifierByLevel, level);
   if (!modifier) {
     s_log.Error("[MetaServer] cannot find ModifierByLevel for passive skill {0} for general level: {1}", id, level);
     return {};

@@ -43,7 +43,8 @@ class GeneralLookupsTest : public ::testing::Test {
 
 TEST_F(GeneralLookupsTest, LevelsOfSkills) {
   EXPECT_EQ(MetaServer::GetGeneralSkillLevelModifier("strike", 2), 1.5);
-  EXPECT_EQ(MetaServer::GetGeneralSkillLevelModifier("strike", 3), 1);
+  EXPECT_EQ(MetaServer::GetGeneralSkillLevelModifier("strike", 3), 1.5);  // as at its last level
+  EXPECT_EQ(MetaServer::GetGeneralSkillLevelModifier("strike", 1), 1);
   EXPECT_EQ(MetaServer::GetPassiveSkillLevelModifier("unknown", 3), 1);
   EXPECT_EQ(MetaServer::GetGeneralPassiveSkillLevelsCount("armour"), 5);
   EXPECT_EQ(MetaServer::GetGeneralSkillLevelsCount("unknown"), 1);

@@ -163,9 +163,9 @@ Task<> OffersOps::UpdateTimers(CancellationToken line) {
   return RunLocked([line = std::move(line)]() -> Task<> {
     const auto profile = MetaServer::Profile();
     const auto config = MetaServer::Config();
-    if (profile && config && UpdateTimers(*profile, *config))
-      co_await AskWith(calls::UpdateOfferCollection, calls::UpdateOfferCollection.Message(profile->offersCollection),
-                       line);
+    if (!profile || !config || !UpdateTimers(*profile, *config)) co_return;
+    const auto message = calls::UpdateOfferCollection.Message(profile->offersCollection);
+    if (co_await AskWith(calls::UpdateOfferCollection, message, line)) RaiseProfileChanged();
   });
 }
 

@@ -150,11 +150,16 @@ TEST_F(TriggersTest, ALoginBringsTheOffersThatSuitThePlayer) {
 TEST_F(TriggersTest, OffersAreUploadedOnlyWhenTheyChange) {
   const Client client(WithOffers({R"({"slot": 1, "slotCooldown": 200})"}));
   MetaServer::Raise<RatingReceivedEvent>();
+  class Screen final : public Object {};
+  const auto screen = New<Screen>();
+  int changes = 1;
+  const auto news = MetaServer::Listen<ProfileChangedEvent>(screen.get(), [&](const auto&) { ++changes; });
   const std::tuple<int, std::string, int> moments[] = {{1099, "a", 1}, {1100, "", 2}, {1199, "", 2}, {1200, "", 3}};
   for (const auto& [time, offers, uploads] : moments) {
     const StoppedClock later(time);
     Frames(20, 1s);
     EXPECT_EQ(std::pair(client.Offers(), client.uploads), std::pair(offers, uploads)) << time;
+    EXPECT_EQ(changes, uploads);  // Screens hear of it.
   }
 }
 

@@ -13,6 +13,16 @@ namespace {
 using Mode = InGameEventsUIWindowMode;
 using EventType = protomodel::events::InGameEventType;
 
+// An event that only a later version can show, or whose details are gone, would keep the player from all others.
+bool HasPage(std::string_view id, EventType type, const Config& config) {
+  switch (type) {
+    case EventType::Gacha: return config.gachaEvents.Find(id) != nullptr;
+    case EventType::Sprint: return config.sprintEvents.Find(id) != nullptr;
+    case EventType::Draw: return config.eventsCollection.OrEmpty().draws.Find(id) != nullptr;
+    default: return false;
+  }
+}
+
 bool IsListedIn(Mode mode, EventType type) {
   switch (mode) {
     case Mode::Gacha: return type == EventType::Gacha;
@@ -41,8 +51,8 @@ Events ActiveEventsGetter::GetActiveEvents(InGameEventsUIWindowMode mode) const 
   if (!config || !profile) return events;
   for (const auto& event : profile->eventsCollection.OrEmpty().activeEvents) {
     const auto& eventConfig = config->events.Get(event->id);
-    if (eventConfig && IsListedIn(mode, eventConfig->type) && event->IsActive() &&
-        event->TimeRemaining() > TimeSpan::zero())
+    if (eventConfig && IsListedIn(mode, eventConfig->type) && HasPage(event->id, eventConfig->type, *config) &&
+        event->IsActive() && event->TimeRemaining() > TimeSpan::zero())
       events.push_back(event.Hold());
   }
   StableSortBy(events, [&](const EventPtr& event) { return -std::int64_t{config->events.At(event->id)->priority}; });
