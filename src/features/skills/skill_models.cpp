@@ -7,6 +7,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/storage/player_prefs_wrap.h"
 #include "meta/rules/card_collection.h"
+#include "meta/rules/reached_steps.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "platform/storage/player_keys.h"
@@ -51,7 +52,7 @@ int UnlockLevel(const SlotsByLevel& slotsByLevel, int cardLevel, int idx) {
 }
 
 void ShowEmpty(UnitSkillViewModel& model, const SlotsByLevel& slotsByLevel, const Card& card) {
-  const auto* const open = slotsByLevel.Find(card.level);
+  const auto* const open = FindReached(slotsByLevel, card.level);
   if (!open)
     s_log.Error("SkillCount for level [{0}] not found for rarity [{1}]", card.level,
                 MetaServer::Config()->cards.At(card.id)->rarity);

@@ -5,6 +5,7 @@
 
 #include "framework/logging/log_manager.h"
 #include "meta/rules/card_collection.h"
+#include "meta/rules/reached_steps.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
@@ -51,7 +52,8 @@ std::vector<std::string> UnitSkills::AvailableIds(const Profile& profile, const 
 int UnitSkills::OpenSlots(const Card& card, const Config& config) {
   if (CardCollection::IsBuilding(card.id, config)) return 0;  // no skill fits them
   const auto settings = CardCollection::GetCardsSettings(card, config);
-  return settings ? settings->skillsByLevel.Get(card.level) : 0;
+  const auto* const slots = settings ? FindReached(settings->skillsByLevel, card.level) : nullptr;
+  return slots ? *slots : 0;
 }
 
 int UnitSkills::RollCost(const Card& card, const Config& config) {
