@@ -65,10 +65,6 @@ TEST_F(CollectionsTest, ACardClimbsItsLadder) {
     EXPECT_EQ(CardCollection::UpgradeCardAction(step), result);
     EXPECT_EQ(CardCollection::CalculateParametersModifiers(card, config).Values().Health, health);
   }
-  // It has once risen higher than the present configuration allows.
-  card.level = 9;
-  card.subLevel = 5;
-  EXPECT_EQ(CardCollection::CalculateParametersModifiers(card, config).Values().Health, 4.5);
 }
 
 TEST_F(CollectionsTest, ACardAboveAShortenedLadderIsAsStrongAsItsTopAndCanRise) {
@@ -78,7 +74,7 @@ TEST_F(CollectionsTest, ACardAboveAShortenedLadderIsAsStrongAsItsTopAndCanRise) 
     int level, subLevel;
     double health;
     Result levelUp;
-  } cases[] = {{2, 9, 3, Result::Success}, {9, 0, 4.5, Result::MaxLevelReached}};
+  } cases[] = {{2, 9, 3, Result::Success}, {9, 5, 4.5, Result::MaxLevelReached}};
   for (const auto& [level, subLevel, health, levelUp] : cases) {
     auto card = MessageFrom<Card>(Format(R"({{"id": "tank", "level": {0}, "subLevel": {1} }})", level, subLevel));
     EXPECT_EQ(CardCollection::CalculateParametersModifiers(card, config).Values().Health, health);
