@@ -777,7 +777,6 @@ TEST_F(BackendTest, OnlyWhoHasFoughtIsPaidForGivingUp) {
   EXPECT_TRUE(battle->rewards.empty());
 }
 
-// A veteran's device and the backend, which both end and start again with what they have kept.
 // Until the player has signed in for a second time, a game that is closed, a lost line and another device look the
 // same.
 TEST_F(BackendTest, WhoeverClosesTheGameInItsFirstSessionReadsThatHeHasLost) {
@@ -801,6 +800,7 @@ TEST_F(BackendTest, WhoeverClosesTheGameInItsFirstSessionReadsThatHeHasLost) {
   }
 }
 
+// A veteran's device and the backend, which both end and start again with what they have kept.
 class RestartTest : public BackendTest {
  protected:
   void Stop() {

@@ -115,9 +115,9 @@ PurchaseOfferResponse::Result PurchaseOffer(const PurchaseOfferRequest& request,
   response.test = !offer.productId.empty();
   // The store gives back what has been paid for a last piece or a pass that the player has got meanwhile.
   if ((!payment && !active) || IsSoldOut(request.offerId, config, profile)) return Result::NotAvailable;
+  // Its goods may have gone since it came.
+  if (!offer.reward.empty() && ItemParser::Parse(offer.reward, config).empty()) return Result::NotAvailable;
   if (HoldsPass(offer.reward, config) && !CanHavePass(config, profile)) return Result::NotAvailable;
-  if (!offer.reward.empty() && ItemParser::Parse(offer.reward, config).empty())
-    return Result::NotAvailable;  // It is gone since the offer came.
   if (response.test) {
     const auto result = CheckPayment<Result>(request.receipt, offer.productId, profile);
     if (result != Result::Success) return result;

@@ -394,13 +394,13 @@ TEST_F(Journey, CoinsAreExchangedAtTheRateThatIsShown) {
     StandIn().EditProfile(before->Id(), change);
     Until([&] { return MetaServer::Profile() != before; }, "the new profile");
   };
-  edit([](Profile& profile) { profile.currencies[CurrencyId::Coins] = 0; });
+  edit([](Profile& profile) { profile.currencies[CurrencyId::Coins] = 100; });  // of 300
   for (const auto* const step : {"ShopButton", "CratesTab", "Lootboxes/SlotCurrencyImage", "BuySingle"}) Click(step);
-  Expect("ExchangeCurrencyWindow", "14");
+  Expect("ExchangeCurrencyWindow", "9");
   const auto tokens = Tokens();
   edit([](Profile& profile) { profile.rating = {}; });  // In a lower league they are dearer.
   Click("ExchangeCurrencyWindow/Confirm");
-  Expect("ExchangeCurrencyWindow", "15");
+  Expect("ExchangeCurrencyWindow", "10");
   EXPECT_EQ(Tokens(), tokens);
 }
 

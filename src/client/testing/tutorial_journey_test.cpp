@@ -706,8 +706,8 @@ TEST_F(TutorialJourney, ALessonEndsWhenAnotherDeviceHasCompletedIt) {
   Restart();
   FollowUntil([this] { return HasTask("Visit your troops"); });
   StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) {
-    for (const auto id : {simulation::TutorialId::CardTraining, simulation::TutorialId::GoToBattle,
-                          simulation::TutorialId::FirstLoot})
+    for (const auto id :
+         {simulation::TutorialId::CardTraining, simulation::TutorialId::GoToBattle, simulation::TutorialId::FirstLoot})
       profile.clientInfo->completedTutorials.push_back(static_cast<int>(id));
   });
   RestartBackend();
