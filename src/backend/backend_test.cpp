@@ -672,10 +672,12 @@ std::string ReceiptFor(std::string_view productId) {
 TEST_F(BackendTest, NobodyPaysForWhatIsGone) {
   Backend backend({.players = folder.Path() / "players", .newPlayers = "veteran"});
   const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
-  std::string offer;
+  std::string offer, sold;
   backend.EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) {
     offer = profile.dailyOffers->items[1]->id;
     profile.dailyOffers->items[1]->reward = "usa_gone#8";
+    sold = profile.dailyOffers->items[2]->id;
+    profile.dailyOffers->items[2]->productId = "tank_pack";
     for (const auto* const id : {"tank", "officer"}) {
       auto& special = profile.offersCollection.Set().activeOffers.emplace_back().Set();
       special.id = id;
@@ -689,6 +691,11 @@ TEST_F(BackendTest, NobodyPaysForWhatIsGone) {
     EXPECT_EQ(client.Ask(calls::PurchaseOffer, id, "", ReceiptFor("tank_pack"), {})->result,
               rpc::PurchaseOfferResponse::Result::NotAvailable)
         << id;
+
+  // What he has got for his money he keeps, though it has gone since.
+  const auto receipt = ReceiptFor("tank_pack");
+  for (const auto result : {rpc::PurchaseResponse::Result::Success, rpc::PurchaseResponse::Result::AlreadyApplied})
+    EXPECT_EQ(client.Ask(calls::Purchase, sold, receipt, 1, {})->result, result);
 }
 
 TEST_F(BackendTest, AnOfferHasItsPriceWhicheverPartIsNamed) {

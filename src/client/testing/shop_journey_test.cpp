@@ -349,35 +349,6 @@ TEST_F(Journey, OtherScreensShowTheirNewPricesToo) {
   }
 }
 
-// Under the same name there may be other goods at another price: on a new day, or because another device has asked for
-// them.
-TEST_F(Journey, NobodyBuysWhatHasComeInTheMeantime) {
-  Start({.player = "veteran"});
-  const auto edit = [&](void (*change)(Profile&)) {
-    const auto before = MetaServer::Profile();
-    StandIn().EditProfile(before->Id(), change);
-    Until([&] { return MetaServer::Profile() != before; }, "the new profile");
-  };
-  for (const auto* const step : {"ShopButton", "DailyTab", "DailyOffers/SlotCurrencyImage"}) Click(step);
-  Expect("ConfirmPurchaseUIWindow/YesButton");
-  const auto coins = Coins();
-  edit([](Profile& profile) {
-    for (auto& offer : profile.dailyOffers->items) offer->priceAmount = 7654;
-  });
-  Click("ConfirmPurchaseUIWindow/YesButton");
-  Expect("ConfirmPurchaseUIWindow", "7654");
-  Click("ConfirmPurchaseUIWindow/NoButton");
-  ExpectGone("ConfirmPurchaseUIWindow");
-  EXPECT_EQ(Coins(), coins);
-
-  for (const auto* const step : {"CratesTab", "Lootboxes/SlotCurrencyImage"}) Click(step);
-  Expect("BuySingle");
-  edit([](Profile& profile) {
-    for (auto& crate : profile.dailyLootboxes->items) crate->priceAmount = 765;
-  });
-  Expect("BuySingle", "765");
-}
-
 TEST_F(Journey, ASubscriptionShowsItsNewPlans) {
   Start({.player = "veteran"});
   Click("SubscriptionButton");

@@ -65,10 +65,11 @@ void BuyEventPassPopupView::Visit(Fields& fields) {
 
 Task<> BuyEventPassState::Prepare(BuyEventPassStatePayload payload) {
   const auto show = [this, id = payload.EventId] {
-    Window->Init(BuyEventPassButtonModel::Of(id, *MetaServer::Profile(), *MetaServer::Config()));
+    const auto model = BuyEventPassButtonModel::Of(id, *MetaServer::Profile(), *MetaServer::Config());
+    if (model.HasEventPass) Window->Init(model);  // An event that has ended meanwhile has no price any more.
   };
   show();
-  Hold(FollowProfile(this, show));  // He may have bought it on another device meanwhile.
+  Hold(FollowProfile(this, show));  // The player may have bought it on another device meanwhile.
   Listen(Window->BuyClicked, [this, id = payload.EventId] { return Buy(id); });
   return CompletedTask();
 }
