@@ -251,9 +251,8 @@ TEST_P(BattlePassJourney, ASeasonMayEndWhileItsRewardsAreInSight) {
   EditProfile([](Profile& profile) { profile.battlePass->id = ""; });
   Until([] { return MetaServer::Profile()->battlePass->id.empty(); }, "the season's end");
   ExpectGone("BattlePassBuyLevelPopup");
-  Click("FreeSlot/Card");
-  Wait(1s);
-  ExpectReveals(0);
+  ExpectGone("FreeSlot/Card");
+  Expect("DailyPage/Quest");
   StandIn().SetTrouble(Backend::Trouble::None);
   Close();
   ExpectLobby();

@@ -114,7 +114,6 @@ void BattlePassUIWindow::SetModel(BattlePassWindowModel model) {
 }
 
 Task<> BattlePassUIWindow::OnBeforeShow() {
-  SetVisible(_rewardsToggle, !_model.opensOnQuests);
   ChoosePage();
   // The functions are called again at every opening.
   _tabController->Init(
@@ -150,7 +149,11 @@ void BattlePassUIWindow::Refresh(bool immediately) {
   _weeklyQuestsCount->SetValue(waiting.weeklyQuests);
 
   SetVisible(_seasonState, season != nullptr);
-  if (!season) return;  // There are still daily quests.
+  SetVisible(_rewardsToggle, season && !_model.opensOnQuests);
+  if (!season) {  // There are still daily quests.
+    if (_tabController->CurrentTabName() == kRewards) _tabController->SwitchTab(kDaily);
+    return;
+  }
   _levelElement->Show(pass.level, pass.purchased);
   _experienceSlider->UpdateExperience(immediately);
   _battlePassName->SetText(Translate(NameTermOf(*season)));

@@ -49,7 +49,8 @@ TEST(KnownEntriesTest, WhatNoScreenCanShowIsLeftOut) {
   auto config = protomodel::FromJson<protomodel::config::Config>(R"({
     "common": {"nationsEnabled": [99, "USA"]},
     "cards": {"tank": {"id": "tank"}, "airship": {"type": 99}, "relic": {"rarity": 99}},
-    "unitSkins": {"snow": {"cardId": "tank"}, "cloud": {"cardId": "airship"}, "gold": {"cardId": "tank", "rarity": 99}},
+    "unitSkins": {"snow": {"cardId": "tank", "currencyId": 999, "priceAmount": 5},
+      "cloud": {"cardId": "airship"}, "gold": {"cardId": "tank", "rarity": 99}},
     "generalCards": {"lee": {"id": "lee"}, "martian": {"nation": 99}},
     "shopItems": {"coins": {"id": "coins"}, "gems": {"priceCurrency": 999}},
     "subOffers": {"for_coins": {}, "for_gems": {"firstCurrencyId": 999}},
@@ -61,6 +62,7 @@ TEST(KnownEntriesTest, WhatNoScreenCanShowIsLeftOut) {
   EXPECT_TRUE(config.cards.Find("tank") && config.generalCards.Find("lee") && config.shopItems.Find("coins"));
   EXPECT_TRUE(config.unitSkins.Find("snow") && config.offers.Find("sale") && config.events.Find("sprint"));
   EXPECT_EQ(config.unitSkins.size() + config.offers.size() + config.events.size(), 3);
+  EXPECT_EQ(config.unitSkins.Get("snow")->priceAmount, 0);  // Who owns it wears it.
   EXPECT_EQ(config.common->nationsEnabled, std::vector{protomodel::cards::Nation::USA});
   EXPECT_NE(TestLog::Install().Text().find("The card airship"), std::string::npos);
 }

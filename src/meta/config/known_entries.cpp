@@ -48,7 +48,14 @@ void LeaveOutUnknownEntries(protomodel::config::Config& config) {
     return AreKnown(card.type, card.rarity, card.nation) && card.combatParameters.OrEmpty().tier <= kHighestTier;
   });
   Keep("skin", config.unitSkins,
-       [&](const auto& skin) { return config.cards.Find(skin.cardId) && AreKnown(skin.rarity, skin.currencyId); });
+       [&](const auto& skin) { return config.cards.Find(skin.cardId) && AreKnown(skin.rarity); });
+  for (auto& [id, skin] : config.unitSkins) {
+    if (AreKnown(skin->currencyId)) continue;
+    auto unsold = *skin;  // Its owner goes on wearing it.
+    unsold.priceAmount = 0;
+    unsold.currencyId = {};
+    skin = std::move(unsold);
+  }
   Keep("general", config.generalCards, [](const auto& card) { return AreKnown(card.rarity, card.nation); });
   Keep("shop item", config.shopItems, [](const auto& item) { return AreKnown(item.type, item.priceCurrency); });
   Keep("part of an offer", config.subOffers,
