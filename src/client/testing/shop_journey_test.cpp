@@ -261,7 +261,7 @@ TEST_F(Journey, EveryPriceIsPaidOnceOrNotAtAll) {
 // A file of the configuration in which all costs ten times as much.
 std::string Dearer(const char* file) {
   static const std::regex s_price(
-      "(priceAmount|firstPriceAmountInt|refreshPrice|levelUpCost|nameChangePrice|skillBuyCost|\\d+)\": "
+      "(priceAmount|firstPriceAmountInt|refreshPrice|levelUpCost|nameChangePrice|skillBuyCost|supplyCost|\\d+)\": "
       "[1-9]\\d*(?![\\d.])");
   return std::regex_replace(ReadFile(GameContentFolder() / file), s_price, "$&0");
 }
@@ -322,6 +322,8 @@ TEST_F(Journey, OtherScreensShowTheirNewPricesToo) {
          GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(GoTo<IOffersState>(
              GlobalServices::Get<Resolver>(), {.Model = MetaServer::Profile()->GetOffer("officer")}));
        }},
+      {"Signs/Supply", "cards.json",
+       [] { GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, "usa_infantry", false, ""); }},
       {"ItemsScrollView/BuyButton", "skills.json", choosesSkill},
       {"SpinButton", "skills.json", choosesSkill},
       {"ReRollButton", "skills.json",
