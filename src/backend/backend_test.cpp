@@ -696,6 +696,10 @@ TEST_F(BackendTest, NobodyPaysForWhatIsGone) {
   const auto receipt = ReceiptFor("tank_pack");
   for (const auto result : {rpc::PurchaseResponse::Result::Success, rpc::PurchaseResponse::Result::AlreadyApplied})
     EXPECT_EQ(client.Ask(calls::Purchase, sold, receipt, 1, {})->result, result);
+  EXPECT_EQ(client.Ask(calls::PurchaseGrowthFund, "gone", receipt, {})->result,
+            rpc::PurchaseGrowthFundResponse::Result::AlreadyApplied);
+  EXPECT_EQ(client.Ask(calls::PurchaseEventPass, "gone", receipt, {})->result,
+            rpc::PurchaseEventPassResponse::Result::AlreadyApplied);
 }
 
 TEST_F(BackendTest, AnOfferHasItsPriceWhicheverPartIsNamed) {
@@ -1673,6 +1677,12 @@ TEST_F(RestartTest, ARankedMatchCostsATicketOnlyIfItHasAResult) {
        },
        0},
       {"given up", [&] { backend->NoteBattle(MetaServer::Profile()->Id(), "", true); }, 1},
+      {"given up, and the next one never begun",
+       [&] {
+         backend->NoteBattle(MetaServer::Profile()->Id(), "", true);
+         EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
+       },
+       1},
       {"won", [&] { Finish(MetaServer::WinMatch({}, state, false, 1)); }, 1},
   };
   Start();
