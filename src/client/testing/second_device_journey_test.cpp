@@ -71,10 +71,16 @@ TEST_F(SecondDevice, JokersCostWhatTheirOfferSays) {
   Click("TroopsButton");
   Click("Deck/UnitCardSlot7/AtRest");
   Click("Deck/UpgradeButton");
-  Expect("JokersOfferPopup/YesButton");
-  const auto price = Texts("JokersOfferPopup/YesButton");
-  setShards(11);
-  Until([&] { return Texts("JokersOfferPopup/YesButton") != price; }, "the new price");
+  const auto expectToFollow = [&](int shards) {
+    Expect("JokersOfferPopup/YesButton");
+    const auto price = Texts("JokersOfferPopup/YesButton");
+    setShards(shards);
+    Until([&] { return Texts("JokersOfferPopup/YesButton") != price; }, "the new price");
+  };
+  expectToFollow(11);
+  Click("JokersOfferPopup/NoButton");
+  Click("JokersButton");
+  expectToFollow(12);
 }
 
 // Under the same name there may be other goods at another price, on a new day too.
