@@ -672,10 +672,12 @@ std::string ReceiptFor(std::string_view productId) {
 TEST_F(BackendTest, NobodyPaysForWhatIsGone) {
   Backend backend({.players = folder.Path() / "players", .newPlayers = "veteran"});
   const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
-  std::string offer;
+  std::string offer, sold;
   backend.EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) {
     offer = profile.dailyOffers->items[1]->id;
     profile.dailyOffers->items[1]->reward = "usa_gone#8";
+    sold = profile.dailyOffers->items[2]->id;
+    profile.dailyOffers->items[2]->productId = "tank_pack";
     for (const auto* const id : {"tank", "officer"}) {
       auto& special = profile.offersCollection.Set().activeOffers.emplace_back().Set();
       special.id = id;
@@ -689,6 +691,15 @@ TEST_F(BackendTest, NobodyPaysForWhatIsGone) {
     EXPECT_EQ(client.Ask(calls::PurchaseOffer, id, "", ReceiptFor("tank_pack"), {})->result,
               rpc::PurchaseOfferResponse::Result::NotAvailable)
         << id;
+
+  // What he has got for his money he keeps, though it has gone since.
+  const auto receipt = ReceiptFor("tank_pack");
+  for (const auto result : {rpc::PurchaseResponse::Result::Success, rpc::PurchaseResponse::Result::AlreadyApplied})
+    EXPECT_EQ(client.Ask(calls::Purchase, sold, receipt, 1, {})->result, result);
+  EXPECT_EQ(client.Ask(calls::PurchaseGrowthFund, "gone", receipt, {})->result,
+            rpc::PurchaseGrowthFundResponse::Result::AlreadyApplied);
+  EXPECT_EQ(client.Ask(calls::PurchaseEventPass, "gone", receipt, {})->result,
+            rpc::PurchaseEventPassResponse::Result::AlreadyApplied);
 }
 
 TEST_F(BackendTest, AnOfferHasItsPriceWhicheverPartIsNamed) {
@@ -777,7 +788,6 @@ TEST_F(BackendTest, OnlyWhoHasFoughtIsPaidForGivingUp) {
   EXPECT_TRUE(battle->rewards.empty());
 }
 
-// A veteran's device and the backend, which both end and start again with what they have kept.
 // Until the player has signed in for a second time, a game that is closed, a lost line and another device look the
 // same.
 TEST_F(BackendTest, WhoeverClosesTheGameInItsFirstSessionReadsThatHeHasLost) {
@@ -801,6 +811,7 @@ TEST_F(BackendTest, WhoeverClosesTheGameInItsFirstSessionReadsThatHeHasLost) {
   }
 }
 
+// A veteran's device and the backend, which both end and start again with what they have kept.
 class RestartTest : public BackendTest {
  protected:
   void Stop() {
@@ -1666,6 +1677,12 @@ TEST_F(RestartTest, ARankedMatchCostsATicketOnlyIfItHasAResult) {
        },
        0},
       {"given up", [&] { backend->NoteBattle(MetaServer::Profile()->Id(), "", true); }, 1},
+      {"given up, and the next one never begun",
+       [&] {
+         backend->NoteBattle(MetaServer::Profile()->Id(), "", true);
+         EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
+       },
+       1},
       {"won", [&] { Finish(MetaServer::WinMatch({}, state, false, 1)); }, 1},
   };
   Start();

@@ -175,13 +175,12 @@ void KeepEventPasses(const Profile& former, Player& player) {
       event->isPremium |= protomodel::SynchronizedNow() < pass->second;
 }
 
-// Whoever has chosen a nation that is in play no longer goes on with another one.
+// A player whose nation has been switched off goes on with another one.
 void ChooseNation(const Config& config, Profile& profile) {
   const auto& nations = config.common.OrEmpty().nationsEnabled;
   if (IsListed(profile.SelectedNation(), nations)) return;
   for (const auto nation : nations)
-    if (profile.inventory.OrEmpty().deckSet.OrEmpty().byNation.Find(nation))
-      return profile.SetSelectedNation(nation);
+    if (profile.inventory.OrEmpty().deckSet.OrEmpty().byNation.Find(nation)) return profile.SetSelectedNation(nation);
 }
 
 void ForgetOldPurchases(Profile& profile) {

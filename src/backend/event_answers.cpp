@@ -171,6 +171,8 @@ void AddDraws(const Config& config, Answers& answers) {
 PurchaseEventPassResponse::Result PurchaseEventPass(const PurchaseEventPassRequest& request, const Config& config,
                                                     Profile& profile) {
   using Result = PurchaseEventPassResponse::Result;
+  const auto payment = StorePayment::Read(request.receipt);
+  if (payment && IsBooked(*payment, profile)) return Result::AlreadyApplied;  // also if it isn't sold any more
   const std::string productId = config.sprintEvents.Get(request.eventId).OrEmpty().productId;
   if (productId.empty()) return Result::PassUnavailable;
   const auto result = CheckPayment<Result>(request.receipt, productId, profile);
@@ -179,7 +181,7 @@ PurchaseEventPassResponse::Result PurchaseEventPass(const PurchaseEventPassReque
   if (!event) return Result::PassUnavailable;
   if (event->isPremium) return Result::Failed;  // another payment has been applied
   event->isPremium = true;
-  BookPayment(*StorePayment::Read(request.receipt), request.eventId, {}, config, profile);
+  BookPayment(*payment, request.eventId, {}, config, profile);
   return result;
 }
 

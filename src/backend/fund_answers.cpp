@@ -75,6 +75,8 @@ CollectGrowthFundRewardResponse::Result Collect(const CollectGrowthFundRewardReq
 PurchaseGrowthFundResponse::Result Purchase(const PurchaseGrowthFundRequest& request, const Config& config,
                                             Profile& profile) {
   using Result = PurchaseGrowthFundResponse::Result;
+  const auto payment = StorePayment::Read(request.receipt);
+  if (payment && IsBooked(*payment, profile)) return Result::AlreadyApplied;  // also if it isn't sold any more
   const bool isRoadFund = IsRoadFund(request.fundId);
   auto* fund = profile.growthFunds.Find(request.fundId);
   if (!fund)
@@ -87,8 +89,8 @@ PurchaseGrowthFundResponse::Result Purchase(const PurchaseGrowthFundRequest& req
   if (result != Result::Success) return result;
   if (!(isRoadFund ? LeagueOps::ActivateGrowthFund(profile) : LeagueOps::ActivateGrowthFund(&fund->Set())))
     return Result::Failed;  // another payment has been applied
-  BookPayment(*StorePayment::Read(request.receipt),
-              isRoadFund ? GrowthFundItem::GrowthFundId : std::string_view(request.fundId), {}, config, profile);
+  BookPayment(*payment, isRoadFund ? GrowthFundItem::GrowthFundId : std::string_view(request.fundId), {}, config,
+              profile);
   return result;
 }
 

@@ -54,10 +54,11 @@ BattleResultConfig FindResult(BattleMode mode, Nation nation, int rating, const 
 
 BeginMatchResponse::Result BeginMatch(const MatchState& state, const Config& config, Player& player) {
   using Result = BeginMatchResponse::Result;
-  const auto ticket = TakeTicket(state.battleMode, state.adsWatched, config, player);
+  const auto ticket = CheckTicket(state.battleMode, state.adsWatched, config, player);
   if (ticket == TicketCheck::NotEnoughTickets) return Result::NotEnoughTickets;
   if (ticket == TicketCheck::AdsLimitReached) return Result::AdsLimitReached;
-  LoseLeftMatch(config, player);
+  LoseLeftMatch(config, player);  // with its own ticket
+  TakeTicket(state.battleMode, state.adsWatched, config, player);
   player.leftSince = 0;
   auto& profile = player.profile;
   auto& game = profile.gameInfo.Set();

@@ -94,7 +94,7 @@ void Read(const Json& note, T& value) {
   value = note.get<T>();
 }
 
-// One that another version writes in its own way is as good as none, and costs nobody the account.
+// A note that another version has written in its own way is passed over, and costs nobody the account.
 template <class T>
 void ReadNote(const Json& notes, const char* name, T& value) {
   if (const auto note = notes.find(name); note != notes.end()) CallSafely([&] { Read(*note, value); });

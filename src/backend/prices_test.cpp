@@ -107,6 +107,11 @@ TEST_F(PricesTest, ACallTakesAndBringsWhatTheScreensSay) {
   };
   for (const auto& [change, expected] : cases) EXPECT_EQ(change(), expected);
 
+  const auto quests = profile.dailyQuestsSession->quests.size();
+  ChangeOf(calls::SkipDailyQuest, "daily_coins");
+  EXPECT_FALSE(profile.dailyQuestsSession->quests.Find("daily_coins"));
+  EXPECT_EQ(profile.dailyQuestsSession->quests.size(), quests) << "Another one takes its place.";
+
   InGameEventsOps::ActivateEventById("draw_units", profile, config);
   EXPECT_THAT(ChangeOf(calls::BuyDraw, "draw_units", 1, true), Not(HasSubstr("Contracts"))) << "An ad has paid for it.";
 }

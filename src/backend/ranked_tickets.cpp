@@ -26,21 +26,18 @@ TicketCheck CheckTicket(BattleMode mode, bool isAdWatched, const Config& config,
   return TicketCheck::NotEnoughTickets;
 }
 
-TicketCheck TakeTicket(BattleMode mode, bool isAdWatched, const Config& config, Player& player) {
-  const auto check = CheckTicket(mode, isAdWatched, config, player);
-  if (check != TicketCheck::Admitted) return check;
+void TakeTicket(BattleMode mode, bool isAdWatched, const Config& config, Player& player) {
   player.ticket.clear();
-  if (mode != BattleMode::RankedMatches) return check;
+  if (mode != BattleMode::RankedMatches) return;
   if (isAdWatched) {
     ++player.profile.gameInfo.Set().usedFreeTickets;
-    return check;
+    return;
   }
   for (const auto ticket : kTickets) {
     if (!Pay(ticket, 1, config, player.profile)) continue;
     player.ticket = ToString(ticket);
-    break;
+    return;
   }
-  return check;
 }
 
 bool ReturnTicket(const Config& config, Player& player) {

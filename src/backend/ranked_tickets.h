@@ -9,8 +9,8 @@ enum class TicketCheck : std::uint8_t { Admitted, NotEnoughTickets, AdsLimitReac
 
 TicketCheck CheckTicket(protomodel::requests::BattleMode mode, bool isAdWatched, const Config& config,
                         const Player& player);
-// Checks it as well, and takes the ticket.
-TicketCheck TakeTicket(protomodel::requests::BattleMode mode, bool isAdWatched, const Config& config, Player& player);
+// Takes the ticket of a player who is admitted.
+void TakeTicket(protomodel::requests::BattleMode mode, bool isAdWatched, const Config& config, Player& player);
 // Gives back the ticket of a match that has come to no result. Says whether there was one.
 bool ReturnTicket(const Config& config, Player& player);
 

@@ -49,6 +49,8 @@ std::string RewardOf(const protomodel::shop::Item& item, Profile& profile) {
 PurchaseResponse::Result Purchase(const PurchaseRequest& request, const Config& config, Profile& profile,
                                   PurchaseResponse& response) {
   using Result = PurchaseResponse::Result;
+  const auto payment = StorePayment::Read(request.receipt);
+  if (payment && IsBooked(*payment, profile)) return Result::AlreadyApplied;  // also if it isn't sold any more
   const auto dailyOffer = profile.GetDailyOfferItem(request.itemId);
   const auto item = dailyOffer ? dailyOffer : config.GetShopItem(request.itemId);
   if (!item) return Result::WrongItemId;
@@ -75,8 +77,7 @@ PurchaseResponse::Result Purchase(const PurchaseRequest& request, const Config& 
   }
   for (int i = 0; i < amount; ++i)
     std::ranges::move(Grant(RewardOf(*item, profile), config, profile), std::back_inserter(response.addedItems));
-  if (isStoreItem)
-    BookPayment(*StorePayment::Read(request.receipt), request.itemId, response.addedItems, config, profile);
+  if (isStoreItem) BookPayment(*payment, request.itemId, response.addedItems, config, profile);
   if (dailyOffer) {
     dailyOffer->enabled = false;
     ServerNeedSender::SendNeedEvent(NeedType::DailyOfferBought, {}, profile, config);
@@ -115,9 +116,9 @@ PurchaseOfferResponse::Result PurchaseOffer(const PurchaseOfferRequest& request,
   response.test = !offer.productId.empty();
   // The store gives back what has been paid for a last piece or a pass that the player has got meanwhile.
   if ((!payment && !active) || IsSoldOut(request.offerId, config, profile)) return Result::NotAvailable;
+  // Its goods may have gone since it came.
   if (!offer.reward.empty() && ItemParser::Parse(offer.reward, config).empty()) return Result::NotAvailable;
   if (HoldsPass(offer.reward, config) && !CanHavePass(config, profile)) return Result::NotAvailable;
-  if (ItemParser::Parse(offer.reward, config).empty()) return Result::NotAvailable;  // It is gone since the offer came.
   if (response.test) {
     const auto result = CheckPayment<Result>(request.receipt, offer.productId, profile);
     if (result != Result::Success) return result;

@@ -120,7 +120,8 @@ TEST_P(CollectionJourney, EveryScreenLeadsOnToTheNextAndBack) {
   ExpectGone("NationInfoView");
 }
 
-// He has few cards, no place for a skill, and no points. A player without any cards still finds his way.
+// He has few cards, no place for a skill, and no points. A player without any cards still finds his way, also with a
+// nation of a level that the configuration has no longer.
 TEST_P(CollectionJourney, ANewcomersScreensLeadOnToo) {
   Start({.player = "recruit", .isPhone = GetParam()});
   _prefix = "Newcomer";
@@ -159,6 +160,7 @@ TEST_P(CollectionJourney, ANewcomersScreensLeadOnToo) {
     profile.inventory->cards.Clear();
     profile.inventory->generals.Clear();
     profile.currencies.Clear();
+    profile.inventory->progress.Set().levelByNation[profile.SelectedNation()] = 99;
   });
   Restart();
   Click("TroopsButton");

@@ -73,27 +73,44 @@ TEST_F(SecondDevice, JokersCostWhatTheirOfferSays) {
   Click("TroopsButton");
   Click("Deck/UnitCardSlot7/AtRest");
   Click("Deck/UpgradeButton");
-  Expect("JokersOfferPopup/YesButton");
-  const auto price = Texts("JokersOfferPopup/YesButton");
-  setShards(11);
-  Until([&] { return Texts("JokersOfferPopup/YesButton") != price; }, "the new price");
+  const auto expectToFollow = [&](int shards) {
+    Expect("JokersOfferPopup/YesButton");
+    const auto price = Texts("JokersOfferPopup/YesButton");
+    setShards(shards);
+    Until([&] { return Texts("JokersOfferPopup/YesButton") != price; }, "the new price");
+  };
+  expectToFollow(11);
+  Click("JokersOfferPopup/NoButton");
+  Click("JokersButton");
+  expectToFollow(12);
 }
 
-// Offers of later days have the ids of former ones.
-TEST_F(SecondDevice, ADailyOfferThatHasBecomeAnotherIsAskedForAgain) {
+// Under the same name there may be other goods at another price, on a new day too.
+TEST_F(SecondDevice, NobodyBuysWhatHasComeInTheMeantime) {
   Start({.player = "veteran"});
-  Click("ShopButton");
-  Click("DailyTab");
-  Click("DailyOffers/SlotCurrencyImage");
+  for (const auto* const step : {"ShopButton", "DailyTab", "DailyOffers/SlotCurrencyImage"}) Click(step);
   Expect("ConfirmPurchaseUIWindow/YesButton");
   OnOtherDevice([](Profile& profile) {
     for (auto& offer : profile.dailyOffers->items) {
       offer->reward = "Coins#17";
-      offer->priceAmount += 7;
+      offer->priceAmount = 7654;
     }
   });
+  const auto coins = [] { return MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Coins); };
+  const auto before = coins();
   Click("ConfirmPurchaseUIWindow/YesButton");
   Expect("ConfirmPurchaseUIWindow", "Buy <b>17 × Coins</b>?");
+  Expect("ConfirmPurchaseUIWindow", "7654");
+  Click("ConfirmPurchaseUIWindow/NoButton");
+  ExpectGone("ConfirmPurchaseUIWindow");
+  EXPECT_EQ(coins(), before);
+
+  for (const auto* const step : {"CratesTab", "Lootboxes/SlotCurrencyImage"}) Click(step);
+  Expect("BuySingle");
+  OnOtherDevice([](Profile& profile) {
+    for (auto& crate : profile.dailyLootboxes->items) crate->priceAmount = 765;
+  });
+  Expect("BuySingle", "765");
 }
 
 TEST_F(SecondDevice, ADrawnSkillIsPutWhereAnotherHasComeMeanwhile) {

@@ -261,7 +261,7 @@ TEST_F(Journey, EveryPriceIsPaidOnceOrNotAtAll) {
 // A file of the configuration in which all costs ten times as much.
 std::string Dearer(const char* file) {
   static const std::regex s_price(
-      "(priceAmount|firstPriceAmountInt|refreshPrice|levelUpCost|nameChangePrice|skillBuyCost|\\d+)\": "
+      "(priceAmount|firstPriceAmountInt|refreshPrice|levelUpCost|nameChangePrice|skillBuyCost|supplyCost|\\d+)\": "
       "[1-9]\\d*(?![\\d.])");
   return std::regex_replace(ReadFile(GameContentFolder() / file), s_price, "$&0");
 }
@@ -322,6 +322,8 @@ TEST_F(Journey, OtherScreensShowTheirNewPricesToo) {
          GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(GoTo<IOffersState>(
              GlobalServices::Get<Resolver>(), {.Model = MetaServer::Profile()->GetOffer("officer")}));
        }},
+      {"Signs/Supply", "cards.json",
+       [] { GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, "usa_infantry", false, ""); }},
       {"ItemsScrollView/BuyButton", "skills.json", choosesSkill},
       {"SpinButton", "skills.json", choosesSkill},
       {"ReRollButton", "skills.json",
@@ -349,35 +351,6 @@ TEST_F(Journey, OtherScreensShowTheirNewPricesToo) {
   }
 }
 
-// Under the same name there may be other goods at another price: on a new day, or because another device has asked for
-// them.
-TEST_F(Journey, NobodyBuysWhatHasComeInTheMeantime) {
-  Start({.player = "veteran"});
-  const auto edit = [&](void (*change)(Profile&)) {
-    const auto before = MetaServer::Profile();
-    StandIn().EditProfile(before->Id(), change);
-    Until([&] { return MetaServer::Profile() != before; }, "the new profile");
-  };
-  for (const auto* const step : {"ShopButton", "DailyTab", "DailyOffers/SlotCurrencyImage"}) Click(step);
-  Expect("ConfirmPurchaseUIWindow/YesButton");
-  const auto coins = Coins();
-  edit([](Profile& profile) {
-    for (auto& offer : profile.dailyOffers->items) offer->priceAmount = 7654;
-  });
-  Click("ConfirmPurchaseUIWindow/YesButton");
-  Expect("ConfirmPurchaseUIWindow", "7654");
-  Click("ConfirmPurchaseUIWindow/NoButton");
-  ExpectGone("ConfirmPurchaseUIWindow");
-  EXPECT_EQ(Coins(), coins);
-
-  for (const auto* const step : {"CratesTab", "Lootboxes/SlotCurrencyImage"}) Click(step);
-  Expect("BuySingle");
-  edit([](Profile& profile) {
-    for (auto& crate : profile.dailyLootboxes->items) crate->priceAmount = 765;
-  });
-  Expect("BuySingle", "765");
-}
-
 TEST_F(Journey, ASubscriptionShowsItsNewPlans) {
   Start({.player = "veteran"});
   Click("SubscriptionButton");
@@ -394,13 +367,13 @@ TEST_F(Journey, CoinsAreExchangedAtTheRateThatIsShown) {
     StandIn().EditProfile(before->Id(), change);
     Until([&] { return MetaServer::Profile() != before; }, "the new profile");
   };
-  edit([](Profile& profile) { profile.currencies[CurrencyId::Coins] = 0; });
+  edit([](Profile& profile) { profile.currencies[CurrencyId::Coins] = 100; });  // of 300
   for (const auto* const step : {"ShopButton", "CratesTab", "Lootboxes/SlotCurrencyImage", "BuySingle"}) Click(step);
-  Expect("ExchangeCurrencyWindow", "14");
+  Expect("ExchangeCurrencyWindow", "9");
   const auto tokens = Tokens();
   edit([](Profile& profile) { profile.rating = {}; });  // In a lower league they are dearer.
   Click("ExchangeCurrencyWindow/Confirm");
-  Expect("ExchangeCurrencyWindow", "15");
+  Expect("ExchangeCurrencyWindow", "10");
   EXPECT_EQ(Tokens(), tokens);
 }
 

@@ -699,6 +699,13 @@ TEST_F(TutorialJourney, ALessonOfTheMenuLivesThroughABattle) {
   EXPECT_EQ(graph::Graph::Running(), lessons);
 }
 
+TEST_F(TutorialJourney, AChapterWithoutARewardLeadsOnToo) {
+  Begin(false, R"({"oneTimeRewards": {"chapter_1": {}}})");
+  FollowUntil([this] { return HasTask("Click the riflemen to select them"); });
+  Win();
+  FollowUntil(&IsLobbyKnown);
+}
+
 // He isn't led through it again.
 TEST_F(TutorialJourney, ALessonEndsWhenAnotherDeviceHasCompletedIt) {
   Start({.checksScreens = false});
@@ -706,8 +713,8 @@ TEST_F(TutorialJourney, ALessonEndsWhenAnotherDeviceHasCompletedIt) {
   Restart();
   FollowUntil([this] { return HasTask("Visit your troops"); });
   StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) {
-    for (const auto id : {simulation::TutorialId::CardTraining, simulation::TutorialId::GoToBattle,
-                          simulation::TutorialId::FirstLoot})
+    for (const auto id :
+         {simulation::TutorialId::CardTraining, simulation::TutorialId::GoToBattle, simulation::TutorialId::FirstLoot})
       profile.clientInfo->completedTutorials.push_back(static_cast<int>(id));
   });
   RestartBackend();

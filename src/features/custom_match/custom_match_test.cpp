@@ -265,6 +265,20 @@ TEST_F(CustomMatchJourney, AHostInvitesMovesAndRemovesAFriend) {
   ExpectGone("RoomIdText");
 }
 
+// He sees with which troops he will fight.
+TEST_F(CustomMatchJourney, TheOwnSeatShowsTheNationThatWasChosenOnAnotherDevice) {
+  StartClient({.player = "returning"});
+  OpenRoom("OneVsOneButton");
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) {
+    profile.rating[protomodel::cards::Nation::Germany] = 777;
+    profile.SetSelectedNation(protomodel::cards::Nation::Germany);
+  });
+  Expect("CustomMatchesHubView", "777");
+  Close();
+  ClickText("Leave");
+  ExpectGone("RoomIdText");
+}
+
 TEST_F(CustomMatchJourney, WhoTakesTheSeatDuringTheHostsQuestionIsNotRemoved) {
   StartClient({.player = "returning"});
   const auto room = OpenRoom("OneVsOneButton");

@@ -15,6 +15,7 @@
 #include "framework/controllers_tree/disposables.h"
 #include "framework/logging/log_manager.h"
 #include "meta/rules/map_selection.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/random.h"
 #include "platform/core/text.h"
@@ -111,6 +112,10 @@ Task<> CustomMatchesHubState::Prepare(CustomMatchPayload payload) {
   // A guest learns the mode from the room, so it is no part of the version.
   _client = online::MakeRelayClient(online::RoomProfileConfig::For(MetaServer::Profile()->Id(), "", {}));
   co_await ShowRoster();
+  // Another device may have chosen other troops. Without a connection the seats stay as they were.
+  Hold(FollowProfile(this, [this] {
+    if (Room()) _isRosterStale = true;
+  }));
   ListenToView();
 }
 

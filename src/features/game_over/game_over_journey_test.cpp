@@ -19,12 +19,14 @@
 #include "framework/locators/battle_services.h"
 #include "framework/locators/global_services.h"
 #include "framework/time/time_service.h"
+#include "meta/rules/lists.h"
 #include "meta/rules/subscription_ops.h"
 #include "meta/server/meta_server.h"
 #include "net/service/service_manager.h"
 #include "platform/core/id_hash.h"
 #include "platform/localisation/localisation.h"
 #include "platform/lockstep_view/session_runner.h"
+#include "protomodel/events/in_game_event.h"
 #include "protomodel/match/match.proto.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/shop/offer.h"
@@ -371,8 +373,12 @@ TEST_F(GameOverJourney, ClosingTheGameInARankedBattleIsADefeatUnlessItIsWon) {
 
 TEST_F(GameOverJourney, AVictoryCountsThoughTheGameIsClosedBeforeTheBackendIsBack) {
   Start({.player = "veteran"});
+  const auto pointsOfSprint = [] {
+    return FindById("sprint_victory", MetaServer::Profile()->eventsCollection->activeEvents)->progress;
+  };
   for (const auto mode : {BattleMode::PvpMode1X1, BattleMode::RankedMatches}) {
     const Account before;
+    const int points = pointsOfSprint();
     StartBattle(mode);
     RestartBackend();
     StandIn().SetStatus({ServerStatus::Mode::Maintenance, ToEpochMilli(DeviceClock::UtcNow()) + 600'000});
@@ -383,6 +389,7 @@ TEST_F(GameOverJourney, AVictoryCountsThoughTheGameIsClosedBeforeTheBackendIsBac
     Until([&] { return Account().won == before.won + 1; }, "the victory");
     EXPECT_EQ(Account().lost, before.lost);
     EXPECT_GT(Account().rating, before.rating);
+    EXPECT_GT(pointsOfSprint(), points);
   }
 }
 

@@ -46,7 +46,6 @@ std::string LastShow(bool isUnit) {
 
 struct JokersOffer {
   std::string cardId;
-  std::optional<protomodel::cards::Card> card;  // as it is after upgrades that the backend hasn't heard of
   JokerRules::Offer terms;
   IJokerOfferService::Finished finished;
 };
@@ -102,8 +101,7 @@ class JokersOfferState final : public OverlayState<JokersOfferPopup, IStateContr
   }
   // Another device may have changed the card, or a login brought another price.
   void FollowTerms() {
-    const auto terms = JokerRules::FindOffer(_offer.cardId, _offer.card ? &*_offer.card : nullptr,
-                                             *MetaServer::Profile(), *MetaServer::Config());
+    const auto terms = JokerRules::FindOffer(_offer.cardId, nullptr, *MetaServer::Profile(), *MetaServer::Config());
     if (terms && !Payment.IsBusy()) Window->SetUp(_offer.terms = *terms);
   }
   void OnLeaving() override { Finish(false); }
@@ -178,15 +176,14 @@ void JokerOfferService::WindowClosed() {
 bool JokerOfferService::TryShowInternal(const std::string& cardId, const Card* card, const Config& config,
                                         const Profile& profile, Finished result) {
   const auto offer = JokerRules::FindOffer(cardId, card, profile, config);
-  if (offer) Show(cardId, card ? std::optional(*card) : std::nullopt, *offer, std::move(result)).Forget();
+  if (offer) Show(cardId, *offer, std::move(result)).Forget();
   return offer.has_value();
 }
 
-Task<> JokerOfferService::Show(std::string cardId, std::optional<Card> card, JokerRules::Offer offer, Finished result) {
+Task<> JokerOfferService::Show(std::string cardId, JokerRules::Offer offer, Finished result) {
   const auto cardScreen = _cardScreen.Begin();
   co_await WaitUntil([] { return !UIService::IsBusy(); });
-  if (!cardScreen.IsCancelled())
-    co_await RunAbove<JokersOfferState>({std::move(cardId), std::move(card), offer, std::move(result)});
+  if (!cardScreen.IsCancelled()) co_await RunAbove<JokersOfferState>({std::move(cardId), offer, std::move(result)});
 }
 
 void RegisterJokerOffer(ContainerBuilder& builder) {

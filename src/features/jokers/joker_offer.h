@@ -2,7 +2,6 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 #include <string>
 
 #include "framework/time/time_service.h"
@@ -29,7 +28,7 @@ class JokerOfferService final : public Implements<IJokerOfferService> {
  private:
   bool TryShowInternal(const std::string& cardId, const Card* card, const Config& config, const Profile& profile,
                        Finished result);
-  Task<> Show(std::string cardId, std::optional<Card> card, JokerRules::Offer offer, Finished result);
+  Task<> Show(std::string cardId, JokerRules::Offer offer, Finished result);
 
   const std::shared_ptr<ITimeService> _timeService;
   bool _wasShownOnWindowOpen = false;

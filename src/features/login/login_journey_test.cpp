@@ -327,6 +327,36 @@ TEST_F(LoginJourney, TheNextPlayerBeginsWithHisOwnAndTheFirstOneFindsHisAgain) {
   EXPECT_EQ(MetaServer::Profile()->clientInfo->botIndex, 77);
 }
 
+// The store doesn't say who has paid.
+TEST_F(LoginJourney, WhatAPlayerHasPaidForWaitsForHimWhileAnotherOneIsThere) {
+  const auto tokens = [] { return MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Tokens); };
+  for (const bool isPaidLater : {true, false}) {
+    SCOPED_TRACE(isPaidLater);
+    Start({.player = "veteran"});
+    AllowError("Unable to find cached purchase");
+    const auto first = OwnId();
+    const auto before = tokens();
+    const auto wayBack = MetaServer::CreateCodeLink();
+    for (const auto* const step : {"ShopButton", "TokensTab", "Tokens/Buy"}) Click(step);
+    Expect("Sheet");
+    if (!isPaidLater) StandIn().SetTrouble(Backend::Trouble::Refused, RpcMethod::Purchase);
+    ClickText(isPaidLater ? "Pay later" : "Pay");
+    if (isPaidLater)
+      Click("PayForPurchaseUIWindow/CloseButton");
+    else
+      Until([this] { return StandIn().HasMetTrouble(); }, "the refusal");
+    StandIn().SetTrouble(Backend::Trouble::None);
+
+    ChangeTo(Partner(Settings()));
+    const auto ofOther = tokens();
+    Wait(70s);
+    EXPECT_FALSE(Find("UIWidgetPopupSomethingWentWrong"));
+    EXPECT_EQ(tokens(), ofOther);
+    ChangeTo(first, *wayBack.Result());
+    Until([&] { return tokens() == before + 100; }, "the tokens");
+  }
+}
+
 TEST_F(LoginJourney, OutsideServicesServeTheNextPlayer) {
   Start({.player = "veteran", .isPhone = true});
   const auto isKnown = [] {

@@ -68,6 +68,8 @@ void IAPManager::Initialize() {
   _store->Delivered.Subscribe(this, &IAPManager::OnDelivered);
   _store->Deferred.Subscribe(this, &IAPManager::ProcessDeferred);
   _store->PurchaseFailed.Subscribe(this, &IAPManager::OnPurchaseFailed);
+  _player.IsReplacedBy(*MetaServer::Profile());
+  MetaServer::Subscribe<AuthenticatedEvent>(this, &IAPManager::OnLogin);
   s_log.Information("The store is being initialized");
   _timeOfInitializationStart = GameTime::SinceStart();
   _store->Initialize(std::move(catalogue));
@@ -158,17 +160,23 @@ Task<> IAPManager::Purchase(ItemData item, std::string productId, Handler handle
   }
 
   // A client that ended without a word may have left an entry for which nobody is paying.
-  if (!_purchaseHandlers.contains(productId) && !_store->IsBeingBought(productId))
+  if (!_purchaseHandlers->contains(productId) && !_store->IsBeingBought(productId))
     ProductCacheHelper::RemoveFromCache(productId);
   if (ProductCacheHelper::IsProductIdCached(productId)) {
     s_log.Warning("ProductId {0} currently processing for item {1}.", productId, item.ItemId);
     co_return Call(handler, PurchaseResult::Pending);
   }
-  _purchaseHandlers[productId] = std::move(handler);
+  (*_purchaseHandlers)[productId] = std::move(handler);
   if (co_await ProductCacheHelper::CacheItemAsync(productId, item) != ProductCacheHelper::Caching::Cached)
     co_return Tell(productId, PurchaseResult::Failed, StateMachineInstruction::None, true);
   s_log.Debug("Purchase initiated [{0}]", productId);
   _store->Buy(productId);
+}
+
+// The goods belong to the account that has paid, and the store doesn't know which one that was.
+void IAPManager::OnLogin(const AuthenticatedEvent& event) {
+  if (!_player.IsReplacedBy(*event.profile)) return;
+  for (const auto& product : std::exchange(_unclaimed, {})) OnDelivered(product);
 }
 
 // There is no receipt yet: the store delivers the purchase when it is paid.
@@ -192,8 +200,10 @@ Task<> IAPManager::ProcessPurchase(StoreProduct product) {
   const Subscription end([this, id = product.transactionId] { _transactions.erase(id); });
   ProductCacheHelper::UpdateLifetime(product.id);
   const auto purchase = Describe(product);
-  if (!purchase || purchase->id.empty())
+  if (!purchase || purchase->id.empty()) {
+    _unclaimed.push_back(product);
     co_return Tell(product.id, PurchaseResult::Failed, StateMachineInstruction::None, true);
+  }
 
   s_log.Debug("Processing purchase [{0}]", product.id);
   const std::string player = MetaServer::Profile()->Id();
@@ -203,7 +213,7 @@ Task<> IAPManager::ProcessPurchase(StoreProduct product) {
     const auto delay = std::chrono::minutes(kDeferredDelaysMin[std::min(attempt, kDeferredDelaysMin.size() - 1)]);
     s_log.Debug("Retry purchase validation after {0} seconds [{1}]", std::chrono::seconds(delay).count(), product.id);
     co_await Delay(delay);
-    if (MetaServer::Profile()->Id() != player) co_return;  // the goods belong to the account that has paid
+    if (MetaServer::Profile()->Id() != player) co_return _unclaimed.push_back(product);
     s_log.Debug("Retrying purchase [{0}]", product.id);
   }
 }
@@ -301,10 +311,10 @@ InstructionPtr IAPManager::LeadToReveal(const Items& items) const {
 }
 
 void IAPManager::Tell(const std::string& productId, PurchaseResult result, InstructionPtr next, bool isFinal) {
-  const auto found = _purchaseHandlers.find(productId);
-  if (found == _purchaseHandlers.end()) return;
+  const auto found = _purchaseHandlers->find(productId);
+  if (found == _purchaseHandlers->end()) return;
   const auto handler = found->second;
-  if (isFinal) _purchaseHandlers.erase(found);
+  if (isFinal) _purchaseHandlers->erase(found);
   Call(handler, result, std::move(next));
 }
 

@@ -8,8 +8,10 @@
 #include <set>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 #include "features/purchases/other_stores.h"
+#include "meta/server/of_player.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "services/store/in_app_store.h"
@@ -43,6 +45,7 @@ class IAPManager final : public Implements<IIAPManager, IProductPrices> {
   void OnInitialized();
   void OnInitializationFailed(const std::string& reason, const std::string& message);
   void OnDelivered(const StoreProduct& product) { ProcessPurchase(product).Forget(); }
+  void OnLogin(const AuthenticatedEvent& event);
   void ProcessDeferred(const StoreProduct& product);
   void OnPurchaseFailed(const StoreProduct& product, StoreFailureReason reason, const std::string& message);
 
@@ -66,8 +69,10 @@ class IAPManager final : public Implements<IIAPManager, IProductPrices> {
 
   InitializationState _state = InitializationState::None;
   GameTime::Duration _timeOfInitializationStart{};
-  std::unordered_map<std::string, Handler> _purchaseHandlers;  // by product, of which one purchase runs at a time
-  std::set<std::string> _transactions;                         // that are with the backend, or wait to be sent again
+  OfPlayer<std::unordered_map<std::string, Handler>> _purchaseHandlers;  // by product: one purchase of each at a time
+  std::set<std::string> _transactions;   // that are with the backend, or wait to be sent again
+  std::vector<StoreProduct> _unclaimed;  // paid, but by nobody who has logged in since
+  LastPlayer _player;
 };
 
 }  // namespace game::purchases

@@ -321,21 +321,16 @@ Task<> AvailableSkillsState::PerformLuckySpin() {
     co_return;
   }
   // Another device may have put one there since the list was made.
-  const auto held = MetaServer::Profile()
-                        ->inventory.OrEmpty()
-                        .cards.Get(_payload.UnitCardId)
-                        .OrEmpty()
-                        .skillBySlot.Get(_payload.SlotIdx)
-                        .OrEmpty();
+  const auto held = FindHeldSkill({_payload.UnitCardId, _payload.SlotIdx});
   const auto skill = co_await SetSkill({_payload.UnitCardId, _payload.SlotIdx}, "", UntilStop());
   if (!skill) co_return;
   SendSpinSkillEvent(_payload.UnitCardId, _payload.SlotIdx, cost);
-  co_await RunChild(
-      GoTo<IUnitSkillLuckySpinState>(Services, {.CardId = _payload.UnitCardId,
-                                                .SkillIdx = _payload.SlotIdx,
-                                                .Level = _payload.SkillLevel,
-                                                .TargetSkill = {skill->id, static_cast<Rarity>(skill->rarity)},
-                                                .PreviousSkill = {held.id, static_cast<Rarity>(held.rarity)}}));
+  co_await RunChild(GoTo<IUnitSkillLuckySpinState>(
+      Services, {.CardId = _payload.UnitCardId,
+                 .SkillIdx = _payload.SlotIdx,
+                 .Level = _payload.SkillLevel,
+                 .TargetSkill = {skill->id, static_cast<Rarity>(skill->rarity)},
+                 .PreviousSkill = held ? SpunSkill{held->id, static_cast<Rarity>(held->rarity)} : SpunSkill()}));
   End(StateMachineInstruction::GoBack);
 }
 

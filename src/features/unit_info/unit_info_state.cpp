@@ -117,7 +117,7 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
                   .CardId = cardId,
                   .SkinId = skinId,
                   .MasteryButtons = MasteryButtonsOf(cardId),
-                  .UnitSigns = _unitSigns->Create(cardId),
+                  .GetUnitSigns = [signs = _unitSigns](const auto& id) { return signs->Create(id); },
                   .GetCard = [upgrader = _cardUpgrader](const auto& id) { return upgrader->TryGetSimulatedCard(id); },
                   .OnSendUpgradeIntention = [this](const auto& id, auto action) { OnUpgrade(id, action); },
                   .WaitCardUpgrade = run(&UnitInfoState::UpgradeCards),

@@ -19,7 +19,7 @@ struct UnitInfoViewModel {
   std::string CardId;
   std::string SkinId;  // opens the customization tab with it
   mastery::MasteryUpgradeButtonsModel MasteryButtons;
-  collection::UnitSignsModel UnitSigns;
+  std::function<collection::UnitSignsModel(const std::string& cardId)> GetUnitSigns;
   // The player's card with all taps so far; nullopt when he lacks it.
   std::function<std::optional<SimulatedCard>(const std::string& cardId)> GetCard;
   std::function<void(const std::string& cardId, UpgradeAction)> OnSendUpgradeIntention;

@@ -195,7 +195,7 @@ void UIUnitInfoWidget::ShowNotOwned() {
 
 void UIUnitInfoWidget::UpdateStatistics(bool isInitial) {
   _itemTitleView->Init(ItemTitleModel::Of(_model.CardId));
-  _unitSignsView->Init(_model.UnitSigns);
+  _unitSignsView->Init(_model.GetUnitSigns(_model.CardId));
   if (isInitial)
     _tagView->SetTags(static_cast<simulation::EntityTag>(_cardConfig->visibleTags), _assets.Get(), _token).Forget();
   _level->SetText(std::to_string(_state.card.level));

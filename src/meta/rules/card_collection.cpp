@@ -149,9 +149,7 @@ CombatParameters CardCollection::CalculateParametersModifiers(std::string_view c
   auto modifiers = DefaultModifiers();
   if (const auto settings = GetCardsSettings(cardId, config)) {
     modifiers.supplyCost = modifiers.teamPointCost = 1;
-    // The ladder may have got shorter since the card has climbed it. Above its top a card is as strong as there.
-    if (!settings->modifierByLevel.Find(level)) level = std::min(level, settings->maxLevel);
-    MultiplyParameters(modifiers, FetchLevelModifier(level, std::min(subLevel, settings->subLevels), *settings));
+    MultiplyParameters(modifiers, FetchLevelModifier(level, subLevel, *settings));
   }
   return modifiers;
 }

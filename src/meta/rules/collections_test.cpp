@@ -65,11 +65,6 @@ TEST_F(CollectionsTest, ACardClimbsItsLadder) {
     EXPECT_EQ(CardCollection::UpgradeCardAction(step), result);
     EXPECT_EQ(CardCollection::CalculateParametersModifiers(card, config).Values().Health, health);
   }
-  // It has once risen higher than the present configuration allows.
-  card.level = 9;
-  card.subLevel = 5;
-  EXPECT_EQ(CardCollection::CalculateParametersModifiers(card, config).Values().Health, 4.5);
-  EXPECT_EQ(UnitSkills::OpenSlots(card, config), 2);
 }
 
 TEST_F(CollectionsTest, ACardAboveAShortenedLadderIsAsStrongAsItsTopAndCanRise) {
@@ -78,11 +73,13 @@ TEST_F(CollectionsTest, ACardAboveAShortenedLadderIsAsStrongAsItsTopAndCanRise) 
   const struct {
     int level, subLevel;
     double health;
+    int skillSlots;
     Result levelUp;
-  } cases[] = {{2, 9, 3, Result::Success}, {9, 0, 4.5, Result::MaxLevelReached}};
-  for (const auto& [level, subLevel, health, levelUp] : cases) {
+  } cases[] = {{2, 9, 3, 1, Result::Success}, {9, 5, 4.5, 2, Result::MaxLevelReached}};
+  for (const auto& [level, subLevel, health, skillSlots, levelUp] : cases) {
     auto card = MessageFrom<Card>(Format(R"({{"id": "tank", "level": {0}, "subLevel": {1} }})", level, subLevel));
     EXPECT_EQ(CardCollection::CalculateParametersModifiers(card, config).Values().Health, health);
+    EXPECT_EQ(UnitSkills::OpenSlots(card, config), skillSlots);
     const auto step = CardCollection::NewUpgradeCardActionOpts(card, config, LevelUpCard).value();
     EXPECT_EQ(CardCollection::UpgradeCardAction(step), levelUp);
   }

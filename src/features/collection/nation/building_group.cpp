@@ -7,6 +7,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
+#include "meta/rules/reached_steps.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/player_numbers.h"
 #include "platform/localisation/localisation.h"
@@ -112,9 +113,9 @@ void NationInfoBuildingGroup::ShowFigures(const BuildingResource& look, int leve
   auto values = UnitStatsUtils::ValuesOf(*building);
   if (card) {
     values = UnitStatsUtils::CalculateParameters(values, card->id, card->level, card->subLevel, card->masteryLevel);
-  } else if (const auto& step = MetaServer::Config()->progressLevels.Get(level)) {
-    values.TotalDamage *= step->modifier;
-    values.Health *= step->modifier;
+  } else if (const auto* const step = FindReached(MetaServer::Config()->progressLevels, level)) {
+    values.TotalDamage *= step->OrEmpty().modifier;
+    values.Health *= step->OrEmpty().modifier;
   } else {
     return s_log.Error("Unable to find progress level for building level: {0}", level);
   }

@@ -66,11 +66,11 @@ void BuyEventPassPopupView::Visit(Fields& fields) {
 Task<> BuyEventPassState::Prepare(BuyEventPassStatePayload payload) {
   const auto show = [this, id = payload.EventId] {
     const auto model = BuyEventPassButtonModel::Of(id, *MetaServer::Profile(), *MetaServer::Config());
-    Window->Init(model);
+    if (model.HasEventPass) Window->Init(model);  // An event that has ended meanwhile has no price any more.
     return model.HasEventPass;
   };
   show();
-  // He may have bought it on another device meanwhile, or the event may be over.
+  // The player may have bought it on another device meanwhile, or the event may be over.
   Hold(FollowProfile(this, [this, show] {
     if (!show() && !Payment.IsBusy()) End(StateMachineInstruction::GoBack);
   }));
