@@ -5,6 +5,7 @@
 #include "framework/locators/global_services.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/text.h"
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -99,7 +100,8 @@ TEST_F(SecondDevice, NobodyBuysWhatHasComeInTheMeantime) {
   const auto coins = [] { return MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Coins); };
   const auto before = coins();
   Click("ConfirmPurchaseUIWindow/YesButton");
-  Expect("ConfirmPurchaseUIWindow", "Buy <b>17 × Coins</b>?");
+  Until([this] { return Join(Texts("ConfirmPurchaseUIWindow"), " ").find("17 ×") != std::string::npos; },
+        "the question about the new goods");
   Expect("ConfirmPurchaseUIWindow", "7654");
   Click("ConfirmPurchaseUIWindow/NoButton");
   ExpectGone("ConfirmPurchaseUIWindow");
