@@ -174,6 +174,10 @@ TEST_P(HubJourneyOnEachDevice, ARecruitSeesWhatIsLockedChoosesAMapAndFightsOnIt)
   Picture("MapSelection");
   Close();
   Expect("PreferredMapName", "Coastlane");
+  RestartBackend(R"({"maps": null})");
+  Expect("PreferredMapName", "Random map");
+  RestartBackend("");
+  Expect("PreferredMapName", "Coastlane");
 
   Restart();
   Click("BattleButton");

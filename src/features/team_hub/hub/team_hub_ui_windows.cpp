@@ -201,7 +201,7 @@ void TeamHubUIWindows::UpdateView() {
 }
 
 void TeamHubUIWindows::ShowSolo() {
-  UpdateMapInfo(SceneOf(MapSelectionExt::GetSelectedMapId(_model.BattleMode)));
+  ShowMap();
   _randomState->Refresh();
   _upPlayerView->SetStatus(LobbyMemberStatus::Ready);
   _editUpPlayerDeck->SetAvailable(true);
@@ -211,11 +211,8 @@ void TeamHubUIWindows::ShowSolo() {
 }
 
 void TeamHubUIWindows::ShowTeam() {
-  const auto mode = _model.BattleMode;
-  const std::string map = _team->Current()->mapId;
-  MapSelectionExt::SetSelectedMapId(MapSelectionExt::GetMapIdBySceneNameAndBattleMode(map, mode, *MetaServer::Config()),
-                                    mode);
-  UpdateMapInfo(map);
+  MapSelectionExt::SetSelectedMapId(ChosenMap(), _model.BattleMode);
+  ShowMap();
   ReportInHub().Forget();
   ShowReadiness();
 }
@@ -247,6 +244,15 @@ void TeamHubUIWindows::ShowReadiness() {
     (isLeader ? _editUpPlayerDeck : _editDownPlayerDeck)->SetAvailable(!isReady);
   }
 }
+
+std::string TeamHubUIWindows::ChosenMap() const {
+  const auto mode = _model.BattleMode;
+  if (!IsPlayerInTeam()) return MapSelectionExt::GetSelectedMapId(mode);
+  return MapSelectionExt::GetMapIdBySceneNameAndBattleMode(_team->Current()->mapId, mode, *MetaServer::Config());
+}
+
+// In place of a map that is configured no longer a random one will come.
+void TeamHubUIWindows::ShowMap() { UpdateMapInfo(SceneOf(ChosenMap())); }
 
 void TeamHubUIWindows::UpdateMapInfo(const std::string& sceneName) {
   const auto* const look =
@@ -295,7 +301,7 @@ void TeamHubUIWindows::OnTeamChanged(const PlayerTeam::News& news) {
   if (lobby->masterId != before->masterId)
     UpdateView();
   else if (lobby->mapId != before->mapId)
-    UpdateMapInfo(lobby->mapId);
+    ShowMap();
   else if (change == LobbyChange::Other && lobby->status == LobbyStatus::NotReady)
     RefreshPartner().Forget();  // He has come back from the battle, with another rating.
 }
@@ -307,6 +313,7 @@ void TeamHubUIWindows::OnProfileChanged() {
   const auto& team = _team->Current();
   if (team && team->status < LobbyStatus::Ready && !IsSameButForItsTime(*before, *_ownProfile)) SetNotReadyStatus();
   ShowPlayers();
+  ShowMap();  // A login may have brought another configuration.
 }
 
 Task<> TeamHubUIWindows::RefreshPartner() {

@@ -72,6 +72,8 @@ class TeamHubUIWindows final : public UIWindow, public Implements<ITeamHubWindow
   void ShowTeam();
   void ShowPlayers();
   void ShowReadiness();
+  std::string ChosenMap() const;
+  void ShowMap();
   void UpdateMapInfo(const std::string& sceneName);
   Task<> ShowMapSelection();
   void OnMapSelected(const std::string& mapId);
