@@ -84,6 +84,8 @@ TEST_F(SecondDevice, JokersCostWhatTheirOfferSays) {
   Click("JokersOfferPopup/NoButton");
   Click("JokersButton");
   expectToFollow(12);
+  setShards(18);  // as many as the next level takes
+  ExpectGone("JokersOfferPopup");
 }
 
 // Under the same name there may be other goods at another price, on a new day too.

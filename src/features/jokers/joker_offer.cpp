@@ -99,10 +99,12 @@ class JokersOfferState final : public OverlayState<JokersOfferPopup, IStateContr
     Hold(FollowProfile(this, [this] { FollowTerms(); }));
     return CompletedTask();
   }
-  // Another device may have changed the card, or a login brought another price.
+  // Another device may have changed the card, so that it may lack nothing any more, or a login brought another price.
   void FollowTerms() {
+    if (Payment.IsBusy()) return;
     const auto terms = JokerRules::FindOffer(_offer.cardId, nullptr, *MetaServer::Profile(), *MetaServer::Config());
-    if (terms && !Payment.IsBusy()) Window->SetUp(_offer.terms = *terms);
+    if (!terms) return End(StateMachineInstruction::GoBack);
+    Window->SetUp(_offer.terms = *terms);
   }
   void OnLeaving() override { Finish(false); }
 
