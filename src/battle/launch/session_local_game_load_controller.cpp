@@ -132,10 +132,10 @@ Task<bool> SessionLocalGameLoadController::BeginMatch(protomodel::requests::Matc
 }
 
 Task<bool> SessionLocalGameLoadController::BeginMatchSoon(protomodel::requests::MatchState state) const {
-  constexpr std::chrono::seconds kLongestWait{60};  // Later the player may have left his device.
   CancellationTokenSource call(_battle);
   const auto beginning = MetaServer::BeginMatch(std::move(state), call.Token());
-  if (!co_await online::Deadline(kLongestWait, _battle).WaitUntil([&] { return beginning.IsDone(); })) call.Cancel();
+  if (!co_await online::Deadline(online::kLongestAnswer, _battle).WaitUntil([&] { return beginning.IsDone(); }))
+    call.Cancel();
   const bool hasBegun = co_await beginning;
   _battle.ThrowIfCancelled();
   co_return hasBegun;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <utility>
 
@@ -7,6 +8,10 @@
 #include "platform/tasks/task.h"
 
 namespace game::online {
+
+// How long the backend may take to answer on the way to a battle. Later the player may have left his device, and no
+// battle may begin by itself.
+constexpr std::chrono::seconds kLongestAnswer{60};
 
 // The latest moment, in real time, for one or several waits. Missing it is no error; a cancellation is.
 class Deadline {

@@ -20,7 +20,6 @@ const LoggerOf<MatchmakingStage> s_log;
 
 constexpr std::chrono::seconds kServerResponseDelay{12};
 constexpr std::chrono::seconds kCheckLobbyStatus{10};
-constexpr std::chrono::seconds kLongestStart{60};  // Later the player may have left his device.
 
 }  // namespace
 
@@ -83,7 +82,7 @@ Task<bool> MatchmakingStage::StartLedSearch() {
 // The match may be known before the answer to the call.
 Task<bool> MatchmakingStage::StartSoon(Task<bool> start) {
   const auto isKnown = [&] { return start.IsDone() || IsOver(); };
-  if (!co_await Deadline(kLongestStart, _battle).WaitUntil(isKnown)) Cancel().Forget();
+  if (!co_await Deadline(kLongestAnswer, _battle).WaitUntil(isKnown)) Cancel().Forget();
   co_return !start.IsDone() || co_await start;
 }
 
