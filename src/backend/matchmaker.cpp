@@ -43,7 +43,7 @@ std::vector<Party> FindParties(Players& players) {
     if (!lobby && player.searchedBattle != BattleMode::None)
       parties.push_back({{&player}, player.searchedBattle, player.searchedMap, player.searchedSince});
     if (!lobby || lobby->masterId != id || lobby->status != LobbyStatus::Searching) continue;
-    auto& party = parties.emplace_back(Party{{&player}, lobby->battleMode, lobby->mapId, lobby->modified});
+    auto& party = parties.emplace_back(Party{{&player}, lobby->battleMode, lobby->mapId, player.teamSearchedSince});
     for (const auto& member : lobby->members)
       if (member->id != id) party.members.push_back(players.Find(member->id));
   }

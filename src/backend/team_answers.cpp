@@ -208,6 +208,9 @@ void AddLobby(const Config& config, Players& players, const Push& push, Answers&
     if (lobby.status != LobbyStatus::Ready && lobby.status != LobbyStatus::Searching) return false;
     if (!std::ranges::all_of(lobby.members, [&](const auto& one) { return CanFight(*players.Find(one->id), config); }))
       return false;
+    // A search that is begun again while it runs doesn't last longer for that.
+    if (lobby.status == LobbyStatus::Ready)
+      for (const auto& member : lobby.members) players.Find(member->id)->teamSearchedSince = Now();
     SetStatus(LobbyStatus::Searching, lobby);
     return true;
   });
