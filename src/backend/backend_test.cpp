@@ -1399,6 +1399,7 @@ TEST_F(BackendTest, ABrokenLineCostsNothingForHalfAMinute) {
   }
 }
 
+// Else his friend would be sent to a battle alone.
 TEST_F(BackendTest, ATeamSearchesNoLongerThanItsLeaderWaits) {
   using namespace std::chrono_literals;
   using protomodel::lobby::LobbyStatus;
@@ -1432,6 +1433,23 @@ TEST_F(BackendTest, ATeamSearchesNoLongerThanItsLeaderWaits) {
   const auto heard = New<Heard<MatchFoundInfo>>();
   clock.Move(13h);
   EXPECT_TRUE(WaitFor([&] { return heard->Last<MatchFoundInfo>().has_value(); }));
+  anna.Ask(calls::RemoveLobbyMember, borisId);
+
+  for (const bool isLeader : {false, true}) {
+    SCOPED_TRACE(isLeader);
+    const auto& lost = isLeader ? static_cast<const Device&>(anna) : boris;
+    const auto& other = isLeader ? boris : static_cast<const Device&>(anna);
+    search();
+    lost.Get<ServiceManager>()->Disconnect(true);
+    const auto lostId = isLeader ? std::string(MetaServer::Profile()->Id()) : borisId;
+    EXPECT_TRUE(WaitFor([&] { return !backend.IsConnected(lostId); }));
+    clock.Move(12s);
+    EXPECT_TRUE(isSearching(other));
+    clock.Move(6s);
+    EXPECT_TRUE(WaitFor([&] { return !isSearching(other); }));
+    EXPECT_EQ(logIn(lost)->lobby->status, LobbyStatus::NotReady);
+    anna.Ask(calls::RemoveLobbyMember, borisId);
+  }
 }
 
 TEST_F(BackendTest, WhoDoesSomethingElseIsNotSearchingAnyMore) {

@@ -134,6 +134,7 @@ void Matchmaker::StartBattles(Players& players) const {
     player.searchResult = {Now(), method, event};
     push(player, method, event);
   };
+  EndOverdueSearches(config, players, push);
   const auto parties = FindParties(players);
   for (const auto& party : parties) {
     if (!IsSearching(party)) continue;
