@@ -15,6 +15,7 @@
 #include "battle/session/battle_unload_tools.h"
 #include "client/testing/keep_result.h"
 #include "client/testing/online_journey.h"
+#include "client/testing/partner.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/input/mouse.h"
@@ -25,6 +26,8 @@
 #include "platform/scene/transform.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/screen.h"
+#include "protomodel/lobby/lobby.proto.h"
+#include "protomodel/lobbymember/lobbymember.proto.h"
 #include "protomodel/matchmaking/matchmaking.proto.h"
 #include "simulation/bot/bot.h"
 #include "simulation/bot/bot_helper.h"
@@ -628,6 +631,23 @@ TEST_F(MatchTest, ASearchThatFindsNobodyEndsInTheLobbyWithAWord) {
     Until([&] { return launch.IsDone(); }, "the launch's end");
     ExpectLobby();
   }
+}
+
+TEST_F(MatchTest, ALeaderWhoGivesUpEndsTheSearchOfHisTeam) {
+  StartClient();
+  const Partner partner(Settings());
+  const std::string id = MetaServer::Profile()->Id();
+  const int battles = MetaServer::Profile()->gameInfo->battlesStarted;
+  const auto invitation = MetaServer::SendTeamInvite(partner.Id, {});
+  Until([&] { return invitation.IsDone(); }, "the invitation");
+  partner.Ask(calls::ApplyTeamInvite, id, id, {});
+  partner.Ask(calls::ChangeLobbyMemberStatus, protomodel::lobbymember::LobbyMemberStatus::Ready);
+  for (const auto* const button : {"Continue", "Continue", "ReadyButton"}) Click(button);
+  const auto team = [&] { return partner.Ask(calls::GetLobbyInfo)->lobby; };
+  Until([&] { return team()->status == protomodel::lobby::LobbyStatus::Searching; }, "the search");
+  Until([&] { return !team(); }, "the team's end");
+  ExpectLobby();
+  EXPECT_EQ(MetaServer::Profile()->gameInfo->battlesStarted, battles);
 }
 
 TEST_F(MatchTest, WhoIsSentAwayGoesToTheLobby) {
