@@ -9,6 +9,7 @@
 #include "battle/input/input_controller.h"
 #include "battle/input/input_helper.h"
 #include "battle/input/standalone_input_controller.h"
+#include "battle/plates/ui_cover_panel_item.h"
 #include "battle/signals/signal_view.h"
 #include "battle/signals/team_signalization_service.h"
 #include "battle/views/building_view.h"
@@ -83,7 +84,7 @@ class InputJourney : public BattleJourney {
     return {};
   }
 
-  SquadRef Spawn(const std::string& unit, PlayerRef owner, const Vector3& at) {
+  SquadRef Spawn(const std::string& unit, PlayerRef owner, const Vector3& at, bool isSeen = true) {
     simulation::SquadSpawn spawn;
     spawn.player = owner;
     spawn.position = spawn.destination = {lockstep::ToFP(at.x), 0, lockstep::ToFP(at.z)};
@@ -91,7 +92,7 @@ class InputJourney : public BattleJourney {
     const auto view = [=] {
       return BattleServices::Get<views::PooledEntityViewUpdater>()->GetView<views::SquadView>(entity);
     };
-    Until([&] { return view() && view()->IsVisibleOnMap(); }, "the squad's view");
+    Until([&] { return view() && (view()->IsVisibleOnMap() || !isSeen); }, "the squad's view");
     Wait(1s);
     return view();
   }
@@ -282,7 +283,7 @@ TEST_F(InputJourney, TheRightButtonSendsSquadsWhateverStandsThere) {
   const auto sit = [&](PlayerRef player, Ref<views::CoverView> trench) {
     const auto place = trench->GetTransform()->Position();
     Rig().LookAt(place, true, true);
-    const auto squad = Spawn("usa_infantry", player, place);
+    const auto squad = Spawn("usa_infantry", player, place, simulation::ArePlayersInSameTeam(Frame(), player, Me()));
     simulation::InCoverCommand enter;
     enter.coverEntity = trench->Entity();
     enter.selected = {squad->Entity()};
@@ -313,6 +314,17 @@ TEST_F(InputJourney, TheRightButtonSendsSquadsWhateverStandsThere) {
   InputController::Find()->ExecuteCommand(SelectSquadsInputCommand{{_left, sit(Me(), trenches.at(1))}});
   ClickAt(Middle(), PointerButton::Secondary);
   EXPECT_THAT(Commands<MoveCommand>().back().selected, ElementsAre(_left->Entity())) << "who sits there stays";
+
+  // An enemy's trench passes for an empty one while nobody sees him in it.
+  const auto far = *std::ranges::max_element(std::span(trenches).subspan(2), {}, [&](auto trench) {
+    return Distance(trench->GetTransform()->Position(), headquarters->GetTransform()->Position());
+  });
+  sit(Other(false), far);
+  InputController::Find()->ExecuteCommand(SelectSquadsInputCommand{{_left}});
+  EXPECT_TRUE(Scenes::FindComponent<plates::UICoverShieldsPanel>()->FindByEntity(far->Entity())->IsFixed());
+  ClickAt(Middle(), PointerButton::Secondary);
+  EXPECT_THAT(Commands<simulation::InCoverCommand>(), SizeIs(1));
+  EXPECT_THAT(Commands<simulation::AttackUnit>(), IsEmpty());
 }
 
 // Stands in for an entry of the HUD's troops list.

@@ -52,7 +52,7 @@ std::optional<TappedCover> CoverOf(const Tap& tap) {
   const auto& frame = view->Game()->VerifiedFrame();
   const auto* const holder = view->Read<simulation::PlayerComponent>();
   return TappedCover{
-      view, frame.Resolve(cover->squad).Count() > 0, holder != nullptr,
+      view, frame.Resolve(cover->squad).Count() > 0 && !view->HidesEnemies(), holder != nullptr,
       holder && simulation::ArePlayersInSameTeam(frame, holder->value, battle::LocalPlayerOf(*view->Game()))};
 }
 
@@ -187,7 +187,8 @@ void TapProcessors::CoverDoubleTap(const Tap& tap) {
 void TapProcessors::BringThoseWhoStayOutside(const CoverView& view, const Vector3& point) {
   const auto& squads = _input.selector.SelectedSquads();
   const auto* const cover = view.Read<simulation::Cover>();
-  const bool isFull = view.Game()->VerifiedFrame().Resolve(cover->squad).Count() >= cover->squadCapacity;
+  const bool isFull =
+      !view.HidesEnemies() && view.Game()->VerifiedFrame().Resolve(cover->squad).Count() >= cover->squadCapacity;
   const auto isInside = [&](SquadRef squad) { return squad && squad->IsInCover(view.Entity()); };
   if (std::ranges::all_of(squads, isInside) || (!isFull && std::ranges::all_of(squads, &CanEnterCover))) return;
   if (_input.blocker.allowGroundClickingPredicate.Invoke())
