@@ -179,6 +179,7 @@ TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {
   Picture("plates_building");
   Click("CancelSpecButton");
   ExpectGone("PillboxShields/Selected");
+  EXPECT_FALSE(input::InputController::Find()->SelectedBuilding());
   EXPECT_THAT(Commands<simulation::CancelConstructBuildingCommand>(), SizeIs(1));
   Wait(500ms);
   EXPECT_THAT(Texts("Notifications"), Not(Contains("You have lost a building"))) << "it was called off";

@@ -45,6 +45,11 @@ std::vector<lockstep::EntityRef> Selector::SelectedSquadRefs() {
   return entities;
 }
 
+// Its view may serve another building by now.
+Ref<BuildingView> Selector::SelectedBuilding() const {
+  return _selectedBuilding && _selectedBuilding->IsSelected() ? _selectedBuilding : nullptr;
+}
+
 bool Selector::CanSelect(SquadRef squad, bool ignoreRetreat) {
   return squad && squad->IsOwnedByPlayer() && squad->IsAlive() && (ignoreRetreat || !squad->IsRetreating()) &&
          !squad->DontDisplayAtTroopsList();
@@ -66,7 +71,7 @@ void Selector::Select(SquadRef squad, bool additive, bool ignoreRetreat, bool fr
 }
 
 void Selector::Select(Ref<BuildingView> building) {
-  if (building == _selectedBuilding || !CanSelect(building)) return;
+  if (building == SelectedBuilding() || !CanSelect(building)) return;
   if (building->TrySelect(false)) _selectedBuilding = building;
   DeselectAllUnits();
   AnnounceBuilding();
