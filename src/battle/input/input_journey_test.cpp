@@ -3,6 +3,7 @@
 
 #include "battle/camera/home_camera_controller.h"
 #include "battle/camera/plane_targeting_util.h"
+#include "battle/contracts/battle_hud.h"
 #include "battle/contracts/battle_objects_container.h"
 #include "battle/contracts/current_action.h"
 #include "battle/contracts/map_settings_holder.h"
@@ -169,6 +170,16 @@ TEST_F(InputJourney, TheMouseSelectsAndOrders) {
   Mouse::Release(PointerButton::Primary);
   Wait(200ms);
   EXPECT_THAT(Selected(), ElementsAre(_right)) << "a slow frame lost the click";
+
+  Keyboard::Press(Key::LeftCtrl);
+  ClickAt(*battle::IBattleHud::Find()->TryGetPlatePosition(*_left) - Vector2{1, 0});
+  EXPECT_THAT(Selected(), UnorderedElementsAre(_left, _right)) << "the key adds a click";
+  ClickAt(OnScreen(_left));
+  Drag(OnScreen(_left) - Vector2{120, 120}, OnScreen(_left) + Vector2{120, 120});
+  EXPECT_THAT(Selected(), UnorderedElementsAre(_left, _right)) << "and a rectangle";
+  ClickAt(OnScreen(_left));
+  EXPECT_THAT(Selected(), ElementsAre(_right)) << "and isn't over after that";
+  Keyboard::Release(Key::LeftCtrl);
 
   Drag(Middle(-420, -160), Middle(420, 160));
   EXPECT_THAT(Selected(), UnorderedElementsAre(_left, _right));

@@ -5,12 +5,14 @@
 
 #include "battle/camera/camera_extensions.h"
 #include "battle/contracts/battle_objects_container.h"
+#include "battle/contracts/desktop_input.h"
 #include "battle/input/raise.h"
 #include "battle/views/building_view.h"
 #include "battle/views/cover_view.h"
 #include "battle/views/pooled_entity_view_updater.h"
 #include "battle/views/squad_view.h"
 #include "battle/views/unit_view.h"
+#include "framework/locators/find_service.h"
 #include "meta/needs/need_event_sender.h"
 #include "simulation/covers/cover.h"
 #include "simulation/squads/squad_data.h"
@@ -43,6 +45,11 @@ std::vector<lockstep::EntityRef> Selector::SelectedSquadRefs() {
   std::vector<lockstep::EntityRef> entities;
   for (const auto squad : _selectedSquads) entities.push_back(squad->Entity());
   return entities;
+}
+
+// Only desktops have the key.
+void Selector::EndAdditiveSelection() {
+  if (!FindService<battle::IDesktopInput>()) AdditiveSelection = false;
 }
 
 // Its view may serve another building by now.

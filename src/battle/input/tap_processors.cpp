@@ -87,7 +87,7 @@ void TapProcessors::OwnSquadDoubleTap(SquadRef squad, Ref<UnitView> unit) {
   } else if (squad) {
     _input.groupDispatcher.SelectGroup(GroupDispatcher::kNoGroup);
     _input.selector.SelectAllByType(squad, _input.selector.AdditiveSelection);
-    _input.selector.AdditiveSelection = false;
+    _input.selector.EndAdditiveSelection();
   }
 }
 
@@ -95,7 +95,7 @@ void TapProcessors::GroundSingleTap(const Vector3& point) {
   if (!_input.blocker.allowGroundClickingPredicate.Invoke()) return;
   _input.selector.DeselectBuilding();
   if (InputHelper::IsMouseInput() || IsDoubleTapOnly() || _input.selector.SelectedSquads().empty()) return;
-  _input.selector.AdditiveSelection = false;
+  _input.selector.EndAdditiveSelection();
   MoveToInputCommand{.point = point}.Execute(_input);
 }
 
@@ -106,7 +106,7 @@ void TapProcessors::GroundDoubleTap(const Vector3& point) {
     MoveToInputCommand{.point = point, .doubleClick = true}.Execute(_input);
   } else if (_input.blocker.allowSquadSelectionPredicate.Invoke() && !IsDoubleTapOnly()) {
     _input.selector.SelectAllOnScreen(_input.selector.AdditiveSelection);
-    _input.selector.AdditiveSelection = false;
+    _input.selector.EndAdditiveSelection();
   }
 }
 
