@@ -234,6 +234,12 @@ TEST_F(PlatesJourney, ATowerIsKnownOfOnlyWhereItIsSeen) {
   Put("usa_infantry", kPlayer, PlaceOf(site) + FPVector3{4, 0, 4});
   Until([&] { return !hasSign(); }, "the tower to be seen");
   EXPECT_FALSE(isOffered(kPlayer));
+
+  build("Battle/Buildings/usa/Watchtower", kPlayer);
+  const auto income = Texts("WatchtowerShields/ResourcePerSec");
+  Stage().Get<simulation::PlayerComponent>(depot)->value = kEnemy;
+  Wait(100ms);
+  EXPECT_NE(Texts("WatchtowerShields/ResourcePerSec"), income) << "the depot pays the enemy now";
 }
 
 TEST_F(PlatesJourney, APlateLeavesWhatItDoesNotAnswerToTheGround) {
