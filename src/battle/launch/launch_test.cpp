@@ -172,7 +172,8 @@ TEST_F(LaunchTest, ThePlayerFightsWithWhatHeOwns) {
   record.Fill(*MetaServer::Profile(), *config, nullptr);
   config->common->nationsEnabled.clear();
   EXPECT_TRUE(record.IsPossible(*config));
-  // Nor do levels keep him out that are configured no longer.
+  // Nor do levels and skins keep him out that are configured no longer.
+  config->unitSkins.Remove("usa_tank_winter");
   for (auto& [rarity, settings] : config->cardsSettings->byRarity) settings->maxLevel = 2;
   config->common->maxMasteryLevel = 1;
   EXPECT_FALSE(record.IsPossible(*config));
