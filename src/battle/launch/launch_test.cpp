@@ -142,6 +142,7 @@ TEST_F(LaunchTest, ThePlayerFightsWithWhatHeOwns) {
   EXPECT_FALSE(player.activateBot);
   EXPECT_TRUE(Player(1).activateBot);
   EXPECT_EQ(player.team + Player(1).team, 3);
+  EXPECT_EQ(IdHash(BotProfileCreator::CreateFakeProfileForBot(Player(1)).SelectedFrame()), Player(1).frame);
   EXPECT_EQ(player.defaultSquadIdHash, IdHash("usa_infantry"));
   EXPECT_NEAR(ToDouble(player.buildingsModifiers.modifier), 1.25, 1e-4);
   EXPECT_EQ(
