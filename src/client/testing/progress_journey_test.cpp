@@ -278,6 +278,29 @@ TEST_P(ProgressJourney, TheRearSupportsRevealMayLeadElsewhere) {
   EXPECT_FALSE(Find("LocalNotificationEnableRequestView"));
 }
 
+// The lobby opens one window at a time, and the next one only later. A league would be forgotten until then.
+TEST_F(Journey, ANewLeagueIsCelebratedAlsoBehindTheDailyReward) {
+  Start({.player = "climber",
+         .services =
+             [](ContainerBuilder& builder) {
+               builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
+             },
+         .hasPopups = true,
+         .endsInMenu = false});
+  Click("DailyRewardsUIWindow/CollectButton");
+  Click("DailyRewardsUIWindow/Veil");
+  ExpectMenu();
+  Click("TroopsButton");
+  Expect("MetaCardsUIWindow");
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    profile.SetCurrentRating(profile.CurrentRating() + 30);
+    ++profile.ratingTotalMax;
+  });
+  Wait(2s);
+  Close();
+  Expect("NewLeagueUIWindow", "Corporal");
+}
+
 TEST_P(ProgressJourney, TheMarathonGoesOnAtMidnight) {
   Open("recruit", "NewbieMarathonButton", "NewbieMarathonUIWindow");
   Expect("DaySelectors2/LockedState");
