@@ -78,6 +78,12 @@ TEST_P(EventsJourney, ADrawFeaturesTheChosenUnitAndIsPaidOnce) {
   Click("DrawButton");
   Expect("DrawPage", "Heavy metal");
   Look("Draw");
+  // Whoever chooses none has a longer way behind him than the one to it.
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    FindById("draw_units", profile.eventsCollection->activeEvents)->progress = 30;
+  });
+  Until([&] { return std::ranges::any_of(Texts("FeaturedDescription"), ::testing::Matches(HasSubstr("10/10"))); },
+        "the whole way");
   Click("SelectButton");
   Click("Content/AtRest");
   Look("FeaturedUnit");
