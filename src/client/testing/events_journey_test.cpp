@@ -21,6 +21,7 @@
 #include "meta/server/meta_server.h"
 #include "meta/testing/test_messages.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/ui/scroll_view.h"
 #include "protomodel/config/config.h"
 #include "protomodel/events/draw.proto.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -260,6 +261,20 @@ TEST_P(EventsJourney, VictoriesLeadAlongTheSprintAndUpTheLeaderboard) {
   Close();
   Restart();
   EXPECT_FALSE(Event("sprint_victory")->collectedRewards.empty());
+}
+
+// The row of the one has been scrolled, and that of the other is too short for it.
+TEST_F(Journey, EachSprintShowsItsFirstReward) {
+  Start({.player = "returning"});
+  Click("EventsButton");
+  for (const std::string sprint : {"Victory sprint", "Winter sprint"}) {
+    ClickText(sprint);
+    Expect("SprintPage", sprint);
+    Wait(500ms);
+    const auto row = Find("SprintPage/Steps")->GetComponent<ScrollView>();
+    EXPECT_NEAR(row->Content()->AnchoredPosition().x, 0, 1) << sprint;
+    row->SetHorizontalNormalizedPosition(1);
+  }
 }
 
 TEST_P(EventsJourney, ASprintThatHasEndedPaysItsPlaceOnce) {
