@@ -335,6 +335,7 @@ TEST_P(EventsJourney, AThousandPlacesOpenAndScrollAtOnce) {
     if (place == 502) model.Places.emplace_back(events::PlacesDelimiterModel{place});
     model.Places.emplace_back(events::PlayerPlaceModel{place, 100'000 - place, profile, place == 501});
   }
+  const auto updated = model;
   const auto opening = OwnWork([&] {
     list->Init(std::move(model), {}, false);
     Wait(120ms);
@@ -345,6 +346,8 @@ TEST_P(EventsJourney, AThousandPlacesOpenAndScrollAtOnce) {
   Picture("ThousandPlaces");
   Click("GoToTopButton");
   ExpectQuick("A frame of the way to their top", OwnWork([&] { Wait(960ms); }) / 24, 1ms);
+  Expect("LeaderboardView", "<size=200><color=red>1");
+  list->Init(updated, {}, true);  // as each minute
   Expect("LeaderboardView", "<size=200><color=red>1");
 }
 
