@@ -108,6 +108,9 @@ std::optional<LeaderboardStatus> LeaderboardStatusStorage::TryGetLastStatus(
 void LeaderboardStatusStorage::ProcessTopCrossing(const SprintAndLeaderboardCombinedKey& key,
                                                   const LeaderboardStatus& status) {
   const auto last = TryGetLastStatus(key);
+  // Points only grow: the sprint has come back, and its last round counts no longer.
+  if (last && status.playerPoints < last->playerPoints)
+    return PlayerPrefs::SetInt(IsPlayerCrossedRewardLineKey(key), 0);
   if (!last || last->playerPlace == status.playerPlace || std::min(last->playerPlace, status.playerPlace) == -1) return;
   const auto config = _getConfig();
   const auto& rewards = config->leaderboards.At(key.LeaderboardId())->rewardsByPlace;
