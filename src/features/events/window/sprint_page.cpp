@@ -239,7 +239,7 @@ void SprintEventSubScreen::TryProposePass(const std::vector<Step>& steps) {
   if (!pass.HasEventPass || pass.IsEventPassPurchased) return;
   if (std::ranges::any_of(steps, [&](const Step& step) {
         return step.IsPremium && event.progress >= step.Points &&
-               !PremiumEventPassBuyProposalSaver::IsRewardWatched(event.id, step.Points);
+               !PremiumEventPassBuyProposalSaver::IsRewardWatched(event, step.Points);
       }))
     Actions().OnBuyEventPass(event.id, true).Forget();
 }
