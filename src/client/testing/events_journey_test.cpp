@@ -16,6 +16,7 @@
 #include "features/events/draw/rules_window.h"
 #include "features/events/leaderboards/leaderboard_view.h"
 #include "framework/locators/global_services.h"
+#include "meta/rules/in_game_events_ops.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/server_need_sender.h"
 #include "meta/server/meta_server.h"
@@ -316,8 +317,14 @@ TEST_F(Journey, EventsOfALaterVersionKeepNobodyFromTheOthers) {
   Click("EventsButton");
   Expect("GachaPage", "Supply drop");
   Close();
+  Expect("EventsButton/NewFlag");
+  for (const auto& event : MetaServer::Profile()->eventsCollection->activeEvents)
+    if (event->id != "sprint_victory") InGameEventsOps::MarkAsOld(*event);
   Click("DrawButton");
   Expect("DrawPage");
+  Close();
+  ExpectMenu();
+  ExpectGone("EventsButton/NewFlag");  // What has no page can't be looked at.
 }
 
 TEST_P(EventsJourney, AThousandPlacesOpenAndScrollAtOnce) {

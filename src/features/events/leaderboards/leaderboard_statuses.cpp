@@ -140,8 +140,11 @@ std::vector<SprintAndLeaderboardCombinedKey> LeaderboardStatusStorage::RunningLe
   std::vector<SprintAndLeaderboardCombinedKey> keys;
   const auto profile = _getProfile();
   if (!profile) return keys;
+  using EventType = protomodel::events::InGameEventType;
   for (const auto& event : profile->eventsCollection.OrEmpty().activeEvents)
-    if (const auto configs = _configs.TryGetLeaderboardConfigs(event->id)) keys.push_back(configs->Key());
+    if (const auto configs = _configs.TryGetLeaderboardConfigs(event->id);
+        configs && _getConfig()->events.Get(event->id).OrEmpty().type == EventType::Sprint)  // others have no page
+      keys.push_back(configs->Key());
   return keys;
 }
 
