@@ -110,7 +110,7 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
       Listen(page->Opened, [this, page] {
         _page = page;
         ShowPage();
-        if (page == Window->GloryRoadPanel) page->ShowCurrentStep();
+        page->ShowCurrentStep();
         ReportFund();
       });
     Hold(Window->NationsFundPanel->NationChanged.Subscribe([this](Nation nation) {
