@@ -137,6 +137,10 @@ TEST_P(ProgressJourney, ANationsFundIsBoughtOnItsPage) {
   const auto fund = MetaServer::Profile()->growthFunds.At("USA").Hold();
   EXPECT_TRUE(fund->isPremium);
   EXPECT_EQ(fund->collectedBasicRewards.size(), fund->collectedPremiumRewards.size());
+  std::erase(MetaServer::Config()->common->nationsEnabled, protomodel::cards::Nation::USA);
+  Click("RatingRoadButton");
+  Click("NationsTab");
+  Expect("NationsFundPanel/Title", "Germany fund");
 }
 
 TEST_P(ProgressJourney, AStepOfAFundMayHaveSeveralRewards) {
