@@ -19,6 +19,7 @@
 #include "telemetry/attribution/attribution_sdk.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/reward_states.h"
+#include "ui/widgets/infinite_scroll.h"
 
 namespace game {
 namespace {
@@ -105,6 +106,33 @@ TEST_P(ProgressJourney, TheRoadAndItsFundPayEachRewardOnce) {
   EXPECT_TRUE(IsListed(first, profile->leagues->growthFund->collectedRewards));
   Click("RatingRoadButton");
   Expect("NationsFundPanel/Title");  // Only there something is left to collect.
+}
+
+// They outlive a visit, and may have been scrolled.
+TEST_P(ProgressJourney, RewardsAreSeenFromTheFirstThatWaits) {
+  Open("veteran", "RatingRoadButton", "RatingRewardUIWindow");
+  CloseOffer();
+  Close();
+  const struct {
+    std::string button, tab, row;
+  } pages[] = {{"RatingRoadButton", "NationsTab", "NationsFundPanel/Track"},
+               {"BattlePassButton", "RewardsTab", "RewardsWidget/Track"}};
+  for (const auto& [button, tab, row] : pages) {
+    SCOPED_TRACE(row);
+    const auto open = [&] {
+      Click(button);
+      Click(tab);
+      Wait(1s);
+      return Expect(row)->GetComponent<InfiniteScrollRect>();
+    };
+    const auto list = open();
+    const int first = list->ItemsFirstVisibleIndex();
+    list->ScrollRect()->SetHorizontalNormalizedPosition(1);
+    EXPECT_GT(list->ItemsFirstVisibleIndex(), first);
+    Close();
+    EXPECT_EQ(open()->ItemsFirstVisibleIndex(), first);
+    Close();
+  }
 }
 
 TEST_P(ProgressJourney, ALeagueSaysWhichUnitsAreStillToBeFound) {
