@@ -283,9 +283,13 @@ TEST_P(ProgressJourney, TheDailyRewardWaitsForTheNextDay) {
   Click("DailyRewardsUIWindow/Veil");
   ExpectGone("DailyRewardsUIWindow");
   Restart(24h);
+  EditProfile([](Profile& profile) {
+    profile.dailyRewardsKeeper->lastCollectedDay = static_cast<int>(MetaServer::Config()->dailyRewardByDays.size()) - 1;
+  });
   Click("DailyRewardsBanner");
   Click("DailyRewardsUIWindow/CollectButton");  // without which the window can't be closed
   ExpectReveals(2);
+  Expect("AllRewardsAvailable");  // and no next day
 }
 
 TEST_P(ProgressJourney, AnAdDoublesTheRearSupport) {
