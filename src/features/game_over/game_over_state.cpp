@@ -16,6 +16,7 @@
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
+#include "meta/server/operations/begun_match.h"
 #include "platform/core/call_safely.h"
 #include "platform/localisation/localisation.h"
 #include "platform/lockstep_view/session_runner.h"
@@ -40,7 +41,7 @@ const LoggerOf<GameOverState> s_log;
 bool IsRewardMultipliable() {
   const auto profile = MetaServer::Profile();
   const auto& battle = profile->gameInfo.OrEmpty().lastBattle.OrEmpty();
-  return !battle.rewardsDoubled && !battle.rewards.empty();
+  return battle.matchId == BegunMatchId() && !battle.rewardsDoubled && !battle.rewards.empty();
 }
 
 int CalculateCompletedQuestCount() {
