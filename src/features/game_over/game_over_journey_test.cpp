@@ -13,6 +13,7 @@
 #include "battle/statistics/match_data.h"
 #include "client/testing/battle_journey.h"
 #include "client/testing/rewards.h"
+#include "client/testing/seen_objects.h"
 #include "client/testing/visited.h"
 #include "features/game_over/game_over.h"
 #include "framework/controllers_tree/controller_registration.h"
@@ -163,7 +164,9 @@ TEST_P(GameOverOnEachDevice, AWinCountsOnceHoweverOftenTheWindowIsReopened) {
   Expect("EnemyBlocks1", "Liked");
   Look("Result");
 
+  const auto button = FreePointOf(Find("ResultPage/ContinueButton"));
   Click("ContinueButton", 2);
+  ClickAt(*button);  // of a slow double click, too, nothing is meant for the next page
   Expect("RatingReward", std::to_string(after.rating - before.rating));
   ExpectCoinsCard(after.coins - before.coins);
   Look("Rewards");
