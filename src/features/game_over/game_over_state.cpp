@@ -29,6 +29,7 @@
 #include "ui/routes/lobby_states.h"
 #include "ui/routes/progress_states.h"
 #include "ui/routes/shop_states.h"
+#include "ui/windows/hooks.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::game_over {
@@ -103,7 +104,7 @@ Task<> GameOverState::Open(CancellationToken token) {
   {
     const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     auto outcome = co_await Current().outcome;
-    co_await players->LoadInvitations();
+    co_await WaitPatiently(players->LoadInvitations()).Ended();
     _view = co_await UIService::PreloadWindow<AnimatedGameOverUIView>();
     battle.ThrowIfCancelled();  // The window shows what only a loaded battle can tell.
     players->SetBlocks(_view->Fill(MakeModel(std::move(outcome))));
