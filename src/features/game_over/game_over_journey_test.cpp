@@ -16,6 +16,7 @@
 #include "client/testing/seen_objects.h"
 #include "client/testing/visited.h"
 #include "features/game_over/game_over.h"
+#include "features/game_over/progression_calculators.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/battle_services.h"
 #include "framework/locators/global_services.h"
@@ -314,6 +315,25 @@ TEST_F(GameOverJourney, ABattleThatIsUnloadedWhileItsResultIsAwaitedCountsAllThe
   StandIn().SetTrouble(Backend::Trouble::None);
   Until([&] { return Account().won > before.won; }, "the new profile");
   ExpectLobby();
+}
+
+TEST_F(GameOverJourney, ABarBeginsEmptyIfItsDayOrSeasonHasBegunDuringTheBattle) {
+  Start({.player = "veteran"});
+  auto& now = *MetaServer::Profile();
+  now.battlePass->points += 10;
+  for (auto& event : now.eventsCollection->activeEvents) event->progress = 3;
+  const auto sumBefore = [](const Profile& before) {
+    int sum = 0;
+    for (const auto& bar : CalculateProgressions(before, *GlobalServices::Get<IFeatureControlSystem>()))
+      if (bar.id != "rating") sum += bar.before.value;
+    return sum;
+  };
+  Profile before = now;
+  EXPECT_GT(sumBefore(before), 0);
+  before.battlePass->id = "former";
+  before.dailyQuestsSession->startTime -= protomodel::kDay;
+  for (auto& event : before.eventsCollection->activeEvents) event->startTime -= 7 * protomodel::kDay;
+  EXPECT_EQ(sumBefore(before), 0);
 }
 
 TEST_F(GameOverJourney, ABattleThatEndsBeforeAnybodyHasEnteredHasAResult) {
