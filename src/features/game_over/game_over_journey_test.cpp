@@ -16,11 +16,13 @@
 #include "client/testing/seen_objects.h"
 #include "client/testing/visited.h"
 #include "features/game_over/game_over.h"
+#include "features/game_over/game_over_reward_view.h"
 #include "features/game_over/progression_calculators.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/battle_services.h"
 #include "framework/locators/global_services.h"
 #include "framework/time/time_service.h"
+#include "meta/items/item_parser.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/subscription_ops.h"
 #include "meta/server/meta_server.h"
@@ -314,6 +316,26 @@ TEST_F(GameOverJourney, ABattleThatIsUnloadedWhileItsResultIsAwaitedCountsAllThe
   EXPECT_EQ(Account(), before);
   StandIn().SetTrouble(Backend::Trouble::None);
   Until([&] { return Account().won > before.won; }, "the new profile");
+  ExpectLobby();
+}
+
+// Each kind of unit that has fought brings a card.
+TEST_F(GameOverJourney, TheCoinsAndTheAdStayInSightBesideManyCards) {
+  Start({.player = "veteran", .isPhone = true});
+  StartBattle(BattleMode::PvpMode1X1);
+  Win();
+  Click("ContinueButton");
+  Expect("AdButton");
+  const auto rewards = Find("GameOverRewardView")->GetComponent<GameOverRewardView>();
+  const auto items = ItemParser::Parse(
+      "mp_usa_infantry#3,mp_usa_machine_gun#3,mp_usa_tank#3,mp_usa_artillery#3,mp_usa_scout_car#3,Coins#55,PassPoints#"
+      "10",
+      *MetaServer::Config());
+  rewards->Initialize(items, 28, MetaServer::Profile()->SelectedNation());
+  rewards->SetStayState();
+  Look("ManyRewards");
+  ExpectCoinsCard(55);
+  EXPECT_TRUE(FreePointOf(Find("WatchButton")));
   ExpectLobby();
 }
 
