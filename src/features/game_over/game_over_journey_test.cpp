@@ -280,7 +280,10 @@ TEST_P(GameOverOnABadLine, TheResultArrivesExactlyOnce) {
   leavesAlly ? Game().SendCommand(simulation::SurrenderCommand()) : Win();
   Wait(40s);
   EXPECT_FALSE(Find("ResultPage"));
-  EXPECT_EQ(Find("ReconnectMetaUIWindowCritical") != nullptr, trouble == Backend::Trouble::Cut);
+  const bool isLineLost = trouble == Backend::Trouble::Cut;
+  EXPECT_EQ(Find("ReconnectMetaUIWindowCritical") != nullptr, isLineLost);
+  EXPECT_EQ(Find("WidgetPopupInfo") != nullptr, !isLineLost);
+  CheckScreen();
 
   StandIn().SetTrouble(Backend::Trouble::None);
   Click("ContinueButton");

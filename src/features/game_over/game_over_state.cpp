@@ -20,9 +20,11 @@
 #include "platform/core/call_safely.h"
 #include "platform/localisation/localisation.h"
 #include "platform/lockstep_view/session_runner.h"
+#include "platform/tasks/frame_loop.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
 #include "ui/popups/await_answer.h"
+#include "ui/popups/critical_popups.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/hub_states.h"
@@ -43,6 +45,27 @@ bool IsRewardMultipliable() {
   const auto profile = MetaServer::Profile();
   const auto& battle = profile->gameInfo.OrEmpty().lastBattle.OrEmpty();
   return battle.matchId == BegunMatchId() && !battle.rewardsDoubled && !battle.rewards.empty();
+}
+
+// The result has to arrive, however long that takes, and a wheel alone doesn't say so. Where the line is lost, another
+// window does.
+Task<MatchOutcome> WaitForOutcome(Task<MatchOutcome> outcome) {
+  constexpr std::chrono::seconds kLongestSilence{5};
+  auto start = GameTime::RealSinceStart();
+  co_await WaitUntil([&] {
+    if (!MetaServer::IsAuthenticated()) start = GameTime::RealSinceStart();
+    return outcome.IsDone() || GameTime::RealSinceStart() - start > kLongestSilence;
+  });
+  if (outcome.IsDone()) co_return co_await outcome;
+
+  auto use = std::make_shared<bool>();
+  const std::weak_ptr isShown = use;  // until the player closes the popup, or somebody else fills it
+  UIServiceCritical::Get<WidgetPopupInfo>()->InitLocalizedText("GameOver/RESULT_WAITS_TITLE", "GameOver/RESULT_WAITS",
+                                                               "Common/CONFIRM_COMMON", [use = std::move(use)] {});
+  UIServiceCritical::Show<WidgetPopupInfo>(true).Forget();
+  co_await outcome.Ended();
+  if (!isShown.expired()) UIServiceCritical::Hide<WidgetPopupInfo>(true).Forget();
+  co_return co_await outcome;
 }
 
 int CalculateCompletedQuestCount() {
@@ -103,7 +126,7 @@ Task<> GameOverState::Open(CancellationToken token) {
   const auto players = Current().players = New<MatchPlayers>(match);
   {
     const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    auto outcome = co_await Current().outcome;
+    auto outcome = co_await WaitForOutcome(Current().outcome);
     co_await WaitPatiently(players->LoadInvitations()).Ended();
     _view = co_await UIService::PreloadWindow<AnimatedGameOverUIView>();
     battle.ThrowIfCancelled();  // The window shows what only a loaded battle can tell.
