@@ -131,6 +131,12 @@ class GameOverJourney : public BattleJourney {
     Lose();
   }
 
+  void UnloadBattle() {
+    const auto unload = session::BattleUnloadTools::UnloadBattleAndLoadMeta(
+        BattleServices::Get<battle::IBattleModeProvider>()->CurrentMapName, lockstep::SessionRunner::Default());
+    Until([&] { return unload.IsDone(); }, "the battle's unload");
+  }
+
   void ExpectCoinsCard(std::int64_t coins) { Expect("GameOverRewardView", std::to_string(coins)); }
 
   void Look(const std::string& picture) {
@@ -305,6 +311,31 @@ INSTANTIATE_TEST_SUITE_P(, GameOverOnABadLine,
                            return Format("{0}{1}", info.param.trouble, info.param.leavesAlly ? "AndAnAllyLeft" : "");
                          });
 
+// Neither at once nor at the next start, for which a victory is kept that the backend hasn't heard of.
+TEST_F(GameOverJourney, AVictoryDoesNotDecideTheBattleThatAnotherDeviceHasBegun) {
+  Start({.player = "climber"});
+  for (const bool isKept : {false, true}) {
+    StartBattle(BattleMode::PvpMode1X1);
+    const Account before;
+    const auto onPhone = [] { return MetaServer::Profile()->gameInfo->lastBattle->matchId == "on the phone"; };
+    StandIn().EditProfile(MetaServer::Profile()->Id(),
+                          [](Profile& profile) { profile.gameInfo->lastBattle->matchId = "on the phone"; });
+    Until(onPhone, "the new profile");
+    if (isKept) StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::WinMatch);
+    Win();
+    Wait(1s);
+    if (isKept) {
+      AllowError("The result of the battle can't be shown");
+      UnloadBattle();
+      Restart();
+    } else {
+      ExpectLobby();
+    }
+    EXPECT_EQ(Account(), before);
+    EXPECT_TRUE(onPhone() && !MetaServer::Profile()->gameInfo->lastBattle->completed);
+  }
+}
+
 TEST_F(GameOverJourney, ABattleThatIsUnloadedWhileItsResultIsAwaitedCountsAllTheSame) {
   Start({.player = "climber"});
   const Account before;
@@ -313,9 +344,7 @@ TEST_F(GameOverJourney, ABattleThatIsUnloadedWhileItsResultIsAwaitedCountsAllThe
   StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::WinMatch);
   Win();
   Wait(2s);
-  const auto unload = session::BattleUnloadTools::UnloadBattleAndLoadMeta(
-      BattleServices::Get<battle::IBattleModeProvider>()->CurrentMapName, lockstep::SessionRunner::Default());
-  Until([&] { return unload.IsDone(); }, "the battle's unload");
+  UnloadBattle();
   EXPECT_EQ(Account(), before);
   StandIn().SetTrouble(Backend::Trouble::None);
   Until([&] { return Account().won > before.won; }, "the new profile");
