@@ -351,13 +351,19 @@ TEST_F(Journey, OtherScreensShowTheirNewPricesToo) {
   }
 }
 
-TEST_F(Journey, ASubscriptionShowsItsNewPlans) {
+// The store hears of their products only then, too.
+TEST_F(Journey, NewPlansOfASubscriptionAreShownAndSold) {
   Start({.player = "veteran"});
   Click("SubscriptionButton");
   Expect("Plan1", "7 days");
-  RestartBackend(R"({"shopItems": {"subscription_7": {
-    "enabled": true, "type": "Subscription", "productId": "subscription_week", "reward": "SubsDay#5", "slot": 1}}})");
+  RestartBackend(R"({
+    "products": {"subscription_new": {"price": 1.23, "googlePlay": "store.subscription_new"}},
+    "shopItems": {"subscription_7": {
+      "enabled": true, "type": "Subscription", "productId": "subscription_new", "reward": "SubsDay#5", "slot": 1}}})");
   Expect("Plan1", "5 days");
+  Click("Plan1/BuyButton");
+  Expect("Sheet");
+  ClickText("Cancel");
 }
 
 TEST_F(Journey, CoinsAreExchangedAtTheRateThatIsShown) {

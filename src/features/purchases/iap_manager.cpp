@@ -60,9 +60,6 @@ IAPManager::IAPManager(std::shared_ptr<Resolver> resolver, std::shared_ptr<IInAp
 void IAPManager::Initialize() {
   if (_state != InitializationState::None) return;
   _state = InitializationState::Initializing;
-  std::vector<IInAppStore::CatalogueEntry> catalogue;
-  for (const auto& [id, product] : MetaServer::Config()->products)
-    if (!product->googlePlay.empty()) catalogue.push_back({id, product->googlePlay, product->appStore});
   _store->Initialized.Subscribe(this, &IAPManager::OnInitialized);
   _store->InitializationFailed.Subscribe(this, &IAPManager::OnInitializationFailed);
   _store->Delivered.Subscribe(this, &IAPManager::OnDelivered);
@@ -70,8 +67,15 @@ void IAPManager::Initialize() {
   _store->PurchaseFailed.Subscribe(this, &IAPManager::OnPurchaseFailed);
   _player.IsReplacedBy(*MetaServer::Profile());
   MetaServer::Subscribe<AuthenticatedEvent>(this, &IAPManager::OnLogin);
+  OfferProducts();
+}
+
+void IAPManager::OfferProducts() {
   s_log.Information("The store is being initialized");
   _timeOfInitializationStart = GameTime::SinceStart();
+  std::vector<IInAppStore::CatalogueEntry> catalogue;
+  for (const auto& [id, product] : MetaServer::Config()->products)
+    if (!product->googlePlay.empty()) catalogue.push_back({id, product->googlePlay, product->appStore});
   _store->Initialize(std::move(catalogue));
 }
 
@@ -83,7 +87,7 @@ void IAPManager::OnInitialized() {
 }
 
 void IAPManager::OnInitializationFailed(const std::string& reason, const std::string& message) {
-  _state = InitializationState::Failed;
+  if (_state == InitializationState::Initializing) _state = InitializationState::Failed;  // or it sells what it knows
   const auto level = _featureFlags->IsActive("feature_iap_init_error_enabled") ? LogLevel::Error : LogLevel::Warning;
   s_log.Write(level, nullptr, "The store can't be initialized:{0} error={1}", MessageText(message), reason);
 }
@@ -175,6 +179,14 @@ Task<> IAPManager::Purchase(ItemData item, std::string productId, Handler handle
 
 // The goods belong to the account that has paid, and the store doesn't know which one that was.
 void IAPManager::OnLogin(const AuthenticatedEvent& event) {
+  // A release may have brought products while the client runs.
+  const auto isNew = [this](const auto& entry) {
+    return !entry.second->googlePlay.empty() && !_store->Find(entry.first);
+  };
+  if (_state == InitializationState::Success && std::ranges::any_of(event.config->products, isNew)) {
+    _unclaimed.clear();  // the store delivers them again
+    OfferProducts();
+  }
   if (!_player.IsReplacedBy(*event.profile)) return;
   for (const auto& product : std::exchange(_unclaimed, {})) OnDelivered(product);
 }

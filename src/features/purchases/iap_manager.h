@@ -42,6 +42,7 @@ class IAPManager final : public Implements<IIAPManager, IProductPrices> {
     StoreProduct product;
   };
 
+  void OfferProducts();
   void OnInitialized();
   void OnInitializationFailed(const std::string& reason, const std::string& message);
   void OnDelivered(const StoreProduct& product) { ProcessPurchase(product).Forget(); }
