@@ -27,6 +27,7 @@
 #include "platform/storage/player_prefs.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/rect_transform.h"
+#include "platform/ui/scroll_view.h"
 #include "protomodel/config/config.h"
 #include "protomodel/leagues/league.proto.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -434,7 +435,14 @@ TEST_P(ShopJourney, WhoLacksCoinsIsLedThroughExchangeAndBankAndGetsTheGoods) {
   StartInShop({});
   SetBalances(0, 0);
   Click("CratesTab");
+  // The rarest cards stand first, also after a look at the others.
+  const auto list = [&] { return Expect("LootboxContentsUIWindow/Cards")->GetComponent<ScrollView>(); };
   Click("Lootboxes/InfoButton");
+  list()->SetVerticalNormalizedPosition(0);
+  Click("LootboxContentsUIWindow/Back");
+  ExpectGone("LootboxContentsUIWindow");
+  Click("Lootboxes/InfoButton");
+  EXPECT_EQ(list()->VerticalNormalizedPosition(), 1);
   Click("LootboxContentsUIWindow/InfoButton");
   Click("ButtonGotIt");
   Click("LootboxContentsUIWindow/Back");
