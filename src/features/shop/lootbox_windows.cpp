@@ -75,9 +75,10 @@ class ShopSlotInfoState final : public OverlayState<ShopSlotInfoUIWindow, IState
     }
     purchases::SortForDisplay(entries, MetaServer::Profile()->SelectedNation());
     Window->SetUp(entries);
-    Listen(Window->InfoClicked, [] {
+    Listen(Window->InfoClicked, [this] {
       Tell({Translate("Shop/LOOTBOX_CONTAIN_HEADER"), Translate("Shop/LOOTBOX_CONTAIN_INFO"),
-            Translate("UnitInfoScreen/UNDERSTAND_BUTTON")})
+            Translate("UnitInfoScreen/UNDERSTAND_BUTTON")},
+           UntilStop())
           .Forget();
     });
     return CompletedTask();
