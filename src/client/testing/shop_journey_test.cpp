@@ -584,6 +584,24 @@ TEST_P(ShopJourney, TheFirstVisitStopsWhereTheLaterOnesDo) {
   EXPECT_NEAR(places.front(), places.back(), 1);
 }
 
+// Their time is over, or others come with a login.
+TEST_P(ShopJourney, WhatThePlayerLooksAtStaysInItsPlaceWhenOffersComeAndGo) {
+  StartInShop({.player = "veteran"});
+  Click("TokensTab");
+  const auto top = [this] { return Expect("Tokens/List")->GetComponent<RectTransform>()->WorldCorners()[1].y; };
+  Wait(2s);
+  const float place = top();
+  const auto offers = MetaServer::Profile()->offersCollection;
+  for (const auto& present : {protomodel::Part<protomodel::shop::OffersCollection>(), offers}) {
+    StandIn().EditProfile(MetaServer::Profile()->Id(),
+                          [&](Profile& profile) { profile.offersCollection = protomodel::Part(present); });
+    Until([&] { return SeenObjects("OffersTab").empty() == present.OrEmpty().activeOffers.empty(); }, "the change");
+    Wait(1s);
+    EXPECT_NEAR(top(), place, 1);
+    EXPECT_TRUE(Find("TokensTab/Selected"));
+  }
+}
+
 TEST_P(ShopJourney, AnOfferIsBoughtFromItsPopupAndLeavesTheShop) {
   Start({.isPhone = GetParam(), .config = R"({"features": {"Offers": {"openingRating": 0}}})"});
   Click("OffersBanner/Offer1");
