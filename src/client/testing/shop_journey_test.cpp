@@ -16,6 +16,7 @@
 #include "features/lobby/feature_control/feature_control_system.h"
 #include "features/purchases/drop_chances.h"
 #include "framework/controllers_tree/controller_registration.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
 #include "meta/items/item_parser.h"
 #include "meta/needs/need_checker.h"
@@ -35,6 +36,7 @@
 #include "protomodel/player/profile.h"
 #include "protomodel/runtime/json.h"
 #include "protomodel/shop/shop.proto.h"
+#include "ui/routes/feature_control.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/reward_states.h"
 #include "ui/routes/shop_states.h"
@@ -624,6 +626,19 @@ TEST_P(ShopJourney, AnOfferIsBoughtFromItsPopupAndLeavesTheShop) {
   Click("ShopButton");
   Wait(1s);
   EXPECT_TRUE(Find("DailyTab/Selected"));
+}
+
+// Its window doesn't know that the lobby has opened it.
+TEST_F(Journey, AnOfferOfThePassPopsUpOnce) {
+  Start({.player = "veteran"});
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    std::erase_if(profile.offersCollection->activeOffers, [](const auto& offer) { return offer->id != "season"; });
+  });
+  Until([] { return MetaServer::Profile()->offersCollection->activeOffers.size() == 1; }, "a single offer");
+  const auto offers = GlobalServices::Get<Resolver>()->ResolveAll<IPrioritizingFeature>();
+  const auto feature = std::ranges::find(offers, FeatureNames::offers, &IPrioritizingFeature::FeatureName);
+  EXPECT_TRUE((*feature)->TryGetStateMachineInstruction());
+  EXPECT_FALSE((*feature)->TryGetStateMachineInstruction());
 }
 
 TEST_P(ShopJourney, ASubscriptionIsTriedAndThenBought) {

@@ -185,7 +185,10 @@ class OffersFeaturePrioritization final : public Implements<IPrioritizingFeature
 
   InstructionPtr CreateStateMachineInstruction(OfferWrappedData offer) const {
     const auto config = MetaServer::Config()->GetOfferConfig(offer.Id());
-    if (config && config->Visualization() == OfferVisualization::BattlePass) return GoToOffer(_resolver, offer);
+    if (config && config->Visualization() == OfferVisualization::BattlePass) {
+      _offerPopulator->MarkDataAsShown(offer);  // The pass's own window knows nothing of the queue.
+      return GoToOffer(_resolver, offer);
+    }
     offer.Source = UIService::GetCurrentWindowType();
     offer.Placement = AnalyticConstants::offerOnStartPlacement;
     return GoTo<OffersOnStartState>(_resolver, std::move(offer));
