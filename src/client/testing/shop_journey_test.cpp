@@ -469,6 +469,9 @@ TEST_P(ShopJourney, WhoLacksCoinsIsLedThroughExchangeAndBankAndGetsTheGoods) {
   Click("BuySingle");
   Click("ExchangeCurrencyWindow/Confirm");
   Expect("BuyCurrencyWindow");
+  const int missing = std::stoi(Texts("BuyCurrencyWindow/NotEnoughAmountText").front());
+  SetBalances(0, 1);
+  Expect("BuyCurrencyWindow/NotEnoughAmountText", Format("{0}", missing - 1));
   SetBalances(0, 1000);
   ExpectGone("BuyCurrencyWindow");
   Expect("LootboxInfoUIWindow");
