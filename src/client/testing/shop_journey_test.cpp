@@ -502,6 +502,12 @@ int SumOf(const std::vector<std::string>& numbers) {
 TEST_P(ShopJourney, AnOfferOfACardThatIsGoneIsNotShown) {
   StartInShop({.player = "veteran"});
   Expect("SpecialOffers", "Officer's pack");
+  // One without an end is shown for as long as it is there.
+  StandIn().EditProfile(MetaServer::Profile()->Id(),
+                        [](Profile& profile) { profile.GetOffer("officer")->lifetime = -1; });
+  Until([] { return MetaServer::Profile()->GetOffer("officer")->lifetime < 0; }, "an offer without an end");
+  Wait(1s);
+  Expect("SpecialOffers", "Officer's pack");
   const auto shown = SeenObjects("DailyOffers/Info").size();
   const auto free = SumOf(Texts("Tabs/Counter"));
   StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {

@@ -46,7 +46,7 @@ std::vector<ConfiguredOffer> ActiveOffers() {
   std::vector<ConfiguredOffer> offers;
   for (const auto& offer : profile->offersCollection.OrEmpty().activeOffers) {
     auto config = MetaServer::Config()->TryGetOfferConfig(offer->id);
-    if (!config || !offer->IsActive() || !purchases::IsStillOffered(offer->id)) continue;
+    if (!config || !purchases::IsStillOffered(offer->id)) continue;
     const auto& platforms = config->Platforms();
     if (!platforms.empty() && !IsListed(profile->clientInfo.OrEmpty().platform, platforms)) continue;
     if (hasPass && config->Visualization() == OfferVisualization::BattlePass) continue;
