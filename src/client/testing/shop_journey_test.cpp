@@ -666,6 +666,12 @@ TEST_P(ShopJourney, ASubscriptionIsTriedAndThenBought) {
   ClickText("Pay");
   TakeAll();
   EXPECT_EQ(end() - endOfTrial, std::chrono::milliseconds(7 * 24h).count());
+  // The year's portrait and frame are offered until they are the player's.
+  Expect("Subscription/Plan3/BonusNotCollected");
+  Click("Subscription/Plan3/BuyButton");
+  ClickText("Pay");
+  TakeAll();
+  Expect("Subscription/Plan3/BonusCollected");
   Restart();
   Click("SubscriptionButton");
   Expect("SubscriptionPopup/ActiveState");
