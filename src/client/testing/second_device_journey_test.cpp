@@ -6,7 +6,9 @@
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
+#include "platform/localisation/localisation.h"
 #include "protomodel/cards/card.proto.h"
+#include "protomodel/config/config.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
@@ -33,8 +35,10 @@ class SecondDevice : public Journey {
     StandIn().EditProfile(before->Id(), edit);
     Until([&] { return MetaServer::Profile() != before; }, "the new profile");
   }
-  void PutSkill(const char* id) {
-    OnOtherDevice([&](Profile& profile) { profile.inventory->cards.At(kInfantry)->skillBySlot.Set(0, Skill(id)); });
+  void PutSkill(const char* id, int slot = 0, int rarity = 1) {
+    auto skill = Skill(id);
+    skill.rarity = rarity;
+    OnOtherDevice([&](Profile& profile) { profile.inventory->cards.At(kInfantry)->skillBySlot.Set(slot, skill); });
   }
   void OpenSkillsOnOffer(const std::string& way) {
     ExpectMenu();
@@ -115,6 +119,33 @@ TEST_F(SecondDevice, NobodyBuysWhatHasComeInTheMeantime) {
     for (auto& crate : profile.dailyLootboxes->items) crate->priceAmount = 765;
   });
   Expect("BuySingle", "765");
+}
+
+TEST_F(SecondDevice, NoSkillIsOfferedThatTheUnitHasGotMeanwhile) {
+  Start({.player = "veteran"});
+  OpenSkillsOnOffer("Choose skill");
+  const std::string name = Texts("AvailableSkillsView/NameText").front();
+  const auto& skills = MetaServer::Config()->skillCollection->skills;
+  const auto first = std::ranges::find_if(
+      skills, [&](const auto& skill) { return Translate(skill.second->localizationTitle) == name; });
+  ASSERT_NE(first, skills.end());
+  PutSkill(std::string(first->first).c_str(), 1);
+  Until([&] { return std::ranges::count(Texts("AvailableSkillsView/NameText"), name) == 0; }, "the skill to go");
+}
+
+TEST_F(SecondDevice, ARarityIsPromisedThatThePriceBuys) {
+  Start({.player = "veteran"});
+  PutSkill("unit_drill");
+  ExpectMenu();
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, kInfantry, false, "");
+  for (const auto* const step : {"Skills/ManageButton", "SkillViews1/UpgradeRarityButton"}) Click(step);
+  const auto next = [this] { return Join(Texts("NextRaritySkillView"), " "); };
+  Expect("NextRaritySkillView");
+  const auto uncommon = next();
+  PutSkill("unit_drill", 0, 2);
+  Until([&] { return next() != uncommon; }, "the next rarity but one");
+  PutSkill("unit_drill", 0, static_cast<int>(protomodel::cards::Rarity::Legendary));
+  ExpectGone("NextRaritySkillView");
 }
 
 TEST_F(SecondDevice, ADrawnSkillIsPutWhereAnotherHasComeMeanwhile) {
