@@ -2,21 +2,27 @@
 // has bought there, nor at the former price, and it gives him what it shows.
 #include "backend/backend.h"
 #include "client/testing/journey.h"
+#include "client/testing/way_back.h"
 #include "framework/locators/global_services.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
+#include "platform/storage/player_prefs.h"
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/shop/offer.h"
 #include "protomodel/shop/shop.proto.h"
 #include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/purchases.h"
 
 namespace game {
 namespace {
+
+using namespace std::chrono_literals;
 
 constexpr auto kInfantry = "usa_infantry";
 
@@ -63,6 +69,59 @@ TEST_F(SecondDevice, AnEventPassIsNotSoldTwiceNorAfterItsEvent) {
   ExpectGone("BuyEventPassPopupView/BuyButton");
   OnOtherDevice([](Profile& profile) { profile.eventsCollection->activeEvents.clear(); });
   ExpectGone("BuyEventPassPopupView");
+}
+
+// He presses before his device, which has slept, knows of the purchase.
+TEST_F(SecondDevice, NobodyPaysForWhatHasComeWhileHisLineWasSilent) {
+  Start({.player = "veteran"});
+  PlayerPrefs::SetString("GrowthFundPopupShown", "01/01/2200 00:00:00");  // The road would offer one by itself.
+  struct Sale {
+    std::vector<const char*> way;
+    const char* button;
+    void (*buy)(Profile&);
+  };
+  const Sale sales[] = {
+      {{"RatingRoadButton", "NationsTab"},
+       "NationsFundPanel/BuyGrowthFund",
+       [](Profile& profile) { profile.growthFunds.At("USA")->isPremium = true; }},
+      {{"EventsButton", "SprintPage/BuyButton"},
+       "BuyEventPassPopupView/BuyButton",
+       [](Profile& profile) { FindById("sprint_victory", profile.eventsCollection->activeEvents)->isPremium = true; }},
+      {{"ShopButton", "OffersTab", "SpecialOffers/InfoButton"},
+       "OfferSceneUIWindow/BuyButton",
+       [](Profile& profile) {
+         profile.purchasedOfferAmountById["tank"] = 1;
+         std::erase_if(profile.offersCollection->activeOffers, [](const auto& offer) { return offer->id == "tank"; });
+       }},
+      {{"ShopButton", "OffersTab", "BattlePassOffer/BuyButton"},
+       "SuperbOption/BuyButton",
+       [](Profile& profile) { profile.battlePass->purchased = true; }},
+  };
+  for (const auto& [way, button, buy] : sales) {
+    SCOPED_TRACE(button);
+    for (const auto* const step : way) Click(step);
+    Expect(button);
+    StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::SaveClient);
+    Click(button);
+    Until([this] { return StandIn().HasMetTrouble(); }, "the note of the purchase");
+    OnOtherDevice(buy);
+    StandIn().SetTrouble(Backend::Trouble::None);
+    Wait(5s);
+    EXPECT_FALSE(Find("Sheet"));
+    EXPECT_FALSE(Find("UIWidgetPopupSomethingWentWrong"));
+    ReturnToMenu(*this);
+  }
+
+  // But he can pay for a better pass than he has.
+  const std::string season = MetaServer::Profile()->battlePass->id;
+  for (const auto& [item, product] : {std::pair(ItemData{season}, "battle_pass_plus"),
+                                      std::pair(ItemData{"season_plus", "season"}, "battle_pass_plus_sale")}) {
+    SCOPED_TRACE(product);
+    GlobalServices::Get<IIAPPurchaser>()->Purchase(item, product, {}).Forget();
+    Expect("Sheet");
+    ClickText("Cancel");
+    ExpectGone("Sheet");
+  }
 }
 
 TEST_F(SecondDevice, JokersCostWhatTheirOfferSays) {

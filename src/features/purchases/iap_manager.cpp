@@ -5,6 +5,7 @@
 
 #include "features/purchases/pending_purchases.h"
 #include "features/purchases/purchase_outcome.h"
+#include "features/purchases/sales.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
@@ -132,6 +133,7 @@ void IAPManager::PurchaseProduct(ItemData item, std::string configProductId, Han
 }
 
 Task<> IAPManager::Purchase(ItemData item, std::string productId, Handler handler) {
+  const bool wasOwned = IsOwned(item, productId);
   if (_purchaseController->IsAvailable()) {
     const auto result = co_await _purchaseController->Purchase(item, productId);
     Call(handler, result);
@@ -173,6 +175,16 @@ Task<> IAPManager::Purchase(ItemData item, std::string productId, Handler handle
   (*_purchaseHandlers)[productId] = std::move(handler);
   if (co_await ProductCacheHelper::CacheItemAsync(productId, item) != ProductCacheHelper::Caching::Cached)
     co_return Tell(productId, PurchaseResult::Failed, StateMachineInstruction::None, true);
+  // Another device may have bought it while this one waited for the line. Who had the pass before that pays for a
+  // better one.
+  const bool hasCome = !wasOwned && IsOwned(item, productId);
+  if (hasCome || !IsStillSold(item, productId)) {
+    s_log.Warning("{0} isn't sold any more, has come meanwhile: {1}", item.ItemId, hasCome);
+    ProductCacheHelper::RemoveFromCache(productId);
+    MetaServer::Raise<ProfileChangedEvent>(MetaServer::Profile());  // Screens wait for the purchase before they look.
+    co_return Tell(productId, hasCome ? PurchaseResult::AlreadyApplied : PurchaseResult::Failed,
+                   StateMachineInstruction::None, true);
+  }
   s_log.Debug("Purchase initiated [{0}]", productId);
   _store->Buy(productId);
 }

@@ -4,7 +4,7 @@
 #include <climits>
 #include <set>
 
-#include "features/purchases/iap_purchaser.h"
+#include "features/purchases/sales.h"
 #include "framework/assets/asset_provider.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
