@@ -166,13 +166,13 @@ Task<> IAPManager::Purchase(ItemData item, std::string productId, Handler handle
   }
 
   // A client that ended without a word may have left an entry for which nobody is paying.
-  if (!_purchaseHandlers->contains(productId) && !_store->IsBeingBought(productId))
+  if (!_purchaseHandlers.contains(productId) && !_store->IsBeingBought(productId))
     ProductCacheHelper::RemoveFromCache(productId);
   if (ProductCacheHelper::IsProductIdCached(productId)) {
     s_log.Warning("ProductId {0} currently processing for item {1}.", productId, item.ItemId);
     co_return Call(handler, PurchaseResult::Pending);
   }
-  (*_purchaseHandlers)[productId] = std::move(handler);
+  _purchaseHandlers[productId] = std::move(handler);
   if (co_await ProductCacheHelper::CacheItemAsync(productId, item) != ProductCacheHelper::Caching::Cached)
     co_return Tell(productId, PurchaseResult::Failed, StateMachineInstruction::None, true);
   // Another device may have bought it while this one waited for the line. Who had the pass before that pays for a
@@ -200,6 +200,8 @@ void IAPManager::OnLogin(const AuthenticatedEvent& event) {
     OfferProducts();
   }
   if (!_player.IsReplacedBy(*event.profile)) return;
+  // The store's sheet may still be open. Whatever becomes of that, the former player's screens have gone.
+  for (const auto& [id, handler] : std::exchange(_purchaseHandlers, {})) Call(handler, PurchaseResult::Canceled);
   for (const auto& product : std::exchange(_unclaimed, {})) OnDelivered(product);
 }
 
@@ -213,7 +215,9 @@ void IAPManager::ProcessDeferred(const StoreProduct& product) {
 void IAPManager::OnPurchaseFailed(const StoreProduct& product, StoreFailureReason reason, const std::string& message) {
   Report(product, {}, false, false, "IAP, reason=" + ToString(reason) + "," + MessageText(message));
   const bool isCancelled = reason == StoreFailureReason::UserCancelled;
-  ProductCacheHelper::RemoveFromCache(product.id);
+  // Who has begun it may have gone, and the present player be waiting for a payment of his own.
+  if (_purchaseHandlers.contains(product.id) || !_store->IsBeingBought(product.id))
+    ProductCacheHelper::RemoveFromCache(product.id);
   Tell(product.id, isCancelled ? PurchaseResult::Canceled : PurchaseResult::Failed, StateMachineInstruction::None,
        true);
 }
@@ -335,10 +339,10 @@ InstructionPtr IAPManager::LeadToReveal(const Items& items) const {
 }
 
 void IAPManager::Tell(const std::string& productId, PurchaseResult result, InstructionPtr next, bool isFinal) {
-  const auto found = _purchaseHandlers->find(productId);
-  if (found == _purchaseHandlers->end()) return;
+  const auto found = _purchaseHandlers.find(productId);
+  if (found == _purchaseHandlers.end()) return;
   const auto handler = found->second;
-  if (isFinal) _purchaseHandlers->erase(found);
+  if (isFinal) _purchaseHandlers.erase(found);
   Call(handler, result, std::move(next));
 }
 

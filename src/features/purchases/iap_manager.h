@@ -70,7 +70,7 @@ class IAPManager final : public Implements<IIAPManager, IProductPrices> {
 
   InitializationState _state = InitializationState::None;
   GameTime::Duration _timeOfInitializationStart{};
-  OfPlayer<std::unordered_map<std::string, Handler>> _purchaseHandlers;  // by product: one purchase of each at a time
+  std::unordered_map<std::string, Handler> _purchaseHandlers;  // by product: one purchase of each at a time
   std::set<std::string> _transactions;   // that are with the backend, or wait to be sent again
   std::vector<StoreProduct> _unclaimed;  // paid, but by nobody who has logged in since
   LastPlayer _player;
