@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <ranges>
 
 #include "features/purchases/pending_purchases.h"
 #include "features/purchases/purchase_outcome.h"
@@ -224,8 +225,12 @@ void IAPManager::OnPurchaseFailed(const StoreProduct& product, StoreFailureReaso
 
 Task<> IAPManager::ProcessPurchase(StoreProduct product) {
   // The store may deliver a purchase again while it is still being processed.
-  if (!_transactions.insert(product.transactionId).second) co_return;
-  const Subscription end([this, id = product.transactionId] { _transactions.erase(id); });
+  if (_claims.contains(product.transactionId)) co_return;
+  // Two players of this device may have paid for the same. Each has noted one purchase, and claims one payment.
+  const std::pair claim(std::string(MetaServer::Profile()->Id()), product.id);
+  if (std::ranges::count(std::views::values(_claims), claim) > 0) co_return _unclaimed.push_back(product);
+  _claims.emplace(product.transactionId, claim);
+  const Subscription end([this, id = product.transactionId] { _claims.erase(id); });
   ProductCacheHelper::UpdateLifetime(product.id);
   const auto purchase = Describe(product);
   if (!purchase || purchase->id.empty()) {
@@ -234,14 +239,13 @@ Task<> IAPManager::ProcessPurchase(StoreProduct product) {
   }
 
   s_log.Debug("Processing purchase [{0}]", product.id);
-  const std::string player = MetaServer::Profile()->Id();
   for (std::size_t attempt = 0;; ++attempt) {
     const auto purchased = co_await Validate(*purchase);
     if (Settle(*purchase, purchased)) co_return;
     const auto delay = std::chrono::minutes(kDeferredDelaysMin[std::min(attempt, kDeferredDelaysMin.size() - 1)]);
     s_log.Debug("Retry purchase validation after {0} seconds [{1}]", std::chrono::seconds(delay).count(), product.id);
     co_await Delay(delay);
-    if (MetaServer::Profile()->Id() != player) co_return _unclaimed.push_back(product);
+    if (MetaServer::Profile()->Id() != claim.first) co_return _unclaimed.push_back(product);
     s_log.Debug("Retrying purchase [{0}]", product.id);
   }
 }
