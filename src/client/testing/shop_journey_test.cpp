@@ -299,6 +299,38 @@ TEST_F(Journey, NobodyPaysANewPriceWithoutSeeingIt) {
   }
 }
 
+// While he makes up the price in the bank, which is all that he has agreed to.
+TEST_F(Journey, WhoLacksTokensDoesNotPayANewPriceWithoutSeeingItEither) {
+  Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
+           builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
+         }});
+  for (const auto& sale : kSales) {
+    const bool isOfPass = sale.call == RpcMethod::BuyBattlePassLevel;
+    for (const bool isDearer : {false, true}) {
+      SCOPED_TRACE(Format("{0}, dearer {1}", sale.name, isDearer));
+      StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+        profile.currencies[CurrencyId::Coins] = profile.currencies[CurrencyId::Tokens] = 0;
+      });
+      Until([] { return Coins() + Tokens() == 0; }, "empty pockets");
+      for (const auto* const step : sale.way) Click(step);
+      const auto asksForMoney = [this] { return Find("BuyCurrencyWindow") || Find("ExchangeCurrencyWindow"); };
+      Until([&] { return asksForMoney() || Find(sale.button); }, "the price");
+      if (!asksForMoney()) Click(sale.button);
+      Until(asksForMoney, "the bank");
+      if (Find("ExchangeCurrencyWindow")) Click("ExchangeCurrencyWindow/Confirm");
+      Expect("BuyCurrencyWindow/Buy");
+      LogInAgain(*this, isDearer ? Dearer(isOfPass ? "battle_pass.json" : "shop.json") : "");
+      Click("BuyCurrencyWindow/Buy");
+      ClickText("Pay");
+      Until([] { return Tokens() > 0; }, "the tokens");
+      Wait(3s);
+      EXPECT_EQ(Tokens() == 1300 && Coins() == 0, isDearer);
+      RestartBackend("");
+      ReturnToMenu(*this);
+    }
+  }
+}
+
 TEST_F(Journey, OtherScreensShowTheirNewPricesToo) {
   Start({.player = "veteran"});
   StandIn().EditProfile(MetaServer::Profile()->Id(),

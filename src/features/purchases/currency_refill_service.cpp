@@ -264,10 +264,14 @@ class CurrencyRefillService final : public Implements<ICurrencyRefillService> {
     const auto closeKey = _uiInputActions->OnCloseWindow([] {});
     const auto missing = amount - BalanceOf(currencyId);
     if (missing <= 0) co_return CurrencyCheckResult::Enough;
+    const auto config = MetaServer::Config();
     const bool isRefilled =
         co_await (currencyId == CurrencyId::Coins ? ExchangeCoins(static_cast<int>(missing))
                                                   : BuyCurrency(currencyId, amount, openPreviousWindow));
     if (!isRefilled) co_return CurrencyCheckResult::RefillCancelled;
+    // A login may have brought another price for what the player wants. He has agreed to the former one.
+    const auto present = MetaServer::Config();
+    if (present != config && *present != *config) co_return CurrencyCheckResult::RefillCancelled;
     RefillSuccess.Raise(currencyId);
     co_return CurrencyCheckResult::EnoughRefilled;
   }
