@@ -669,6 +669,16 @@ TEST_P(ShopJourney, AnOfferIsBoughtFromItsPopupAndLeavesTheShop) {
   EXPECT_TRUE(Find("DailyTab/Selected"));
 }
 
+TEST_F(Journey, BetweenTwoSeasonsTheShopOffersNoPass) {
+  Start({.player = "veteran", .config = R"({"battlePasses": null})"});
+  AllowError("BattlePass config is null");
+  Click("ShopButton");
+  Click("OffersTab");
+  Expect("SpecialOffers", "Officer's pack");
+  Wait(1s);
+  EXPECT_FALSE(Find("BattlePassOffer"));
+}
+
 // Its window doesn't know that the lobby has opened it.
 TEST_F(Journey, AnOfferOfThePassPopsUpOnce) {
   Start({.player = "veteran"});
