@@ -10,6 +10,7 @@
 #include "backend/game_content.h"
 #include "client/testing/balance.h"
 #include "client/testing/journey.h"
+#include "client/testing/partner.h"
 #include "client/testing/rewards.h"
 #include "client/testing/seen_objects.h"
 #include "client/testing/way_back.h"
@@ -22,6 +23,7 @@
 #include "meta/needs/need_checker.h"
 #include "meta/rules/item_effects.h"
 #include "meta/server/meta_server.h"
+#include "meta/server/player_team.h"
 #include "platform/input/mouse.h"
 #include "platform/localisation/localisation.h"
 #include "platform/storage/files.h"
@@ -718,6 +720,26 @@ TEST_P(ShopJourney, ASubscriptionIsTriedAndThenBought) {
   Click("SubscriptionButton");
   Expect("SubscriptionPopup/ActiveState");
   Picture("Subscribed");
+}
+
+// The answer to an invitation may come later than the press on a pack, and that of the pack later still.
+TEST_F(Journey, WhoBuysWhileHisTeamFormsStaysInIt) {
+  Start({.player = "veteran"});
+  for (const auto* const step : {"ShopButton", "TokensTab", "Tokens/Buy"}) Click(step);
+  Expect("Sheet");
+  StandIn().SetTrouble(Trouble::Late, RpcMethod::Purchase);
+  ClickText("Pay");
+  Until([this] { return StandIn().HasMetTrouble(); }, "the payment");
+  const Partner partner(Settings());
+  const auto invitation = MetaServer::SendTeamInvite(partner.Id, {});
+  Until([&] { return invitation.IsDone(); }, "the invitation");
+  partner.Ask(calls::ApplyTeamInvite, MetaServer::Profile()->Id(), MetaServer::Profile()->Id(), {});
+  Expect("TeamHubUIWindows");
+  StandIn().SetTrouble(Trouble::None);
+  TakeRewards(*this, "TeamHubUIWindows");
+  Wait(2s);
+  EXPECT_TRUE(Find("TeamHubUIWindows"));
+  EXPECT_TRUE(GlobalServices::Get<PlayerTeam>()->Current());
 }
 
 // A client that was killed leaves a note of what its player was about to buy.

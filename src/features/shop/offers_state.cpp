@@ -96,9 +96,7 @@ class OffersState : public WindowState<IOfferWindow, IOffersState> {
   bool CoversScene() const override { return false; }
 
   bool OnRequest(InstructionPtr instruction) override {
-    if (instruction->GetTypeOfState() != Type::Of<IMailRewardOnNewMailInOtherMenuState>() &&
-        instruction->MultipleInstructions().empty())
-      return WindowState::OnRequest(std::move(instruction));
+    if (!RevealsPurchase(*instruction)) return WindowState::OnRequest(std::move(instruction));
     if (IsChildRunning()) return false;
     ShowPurchase(std::move(instruction)).Forget();
     return true;
