@@ -57,15 +57,18 @@ Look TextsOf(const Look& look) {
 
 class SecondVisit : public Journey, public ::testing::WithParamInterface<bool> {
  protected:
+  static constexpr const char* kButtons[] = {
+      "BattleButton",         "TroopsButton",        "ShopButton",        "DrawButton",
+      "EventsButton",         "GachaButton",         "BattlePassButton",  "RatingRoadButton",
+      "NewbieMarathonButton", "LeaderboardStatus",   "RearSupportBanner", "SubscriptionButton",
+      "CustomPopupBanner",    "OffersBanner/Offer1", "AvatarButton",      "FriendsButton"};
+
   static bool IsPhone() { return GetParam(); }
 
   // The menu, the screens behind its buttons with their pages, and those of the settings.
   std::map<std::string, Look> LookEverywhere(bool scrollsAway = false) {
     std::map<std::string, Look> looks = {{"menu", LookAround()}};
-    for (const std::string button :
-         {"BattleButton", "TroopsButton", "ShopButton", "DrawButton", "EventsButton", "GachaButton", "BattlePassButton",
-          "RatingRoadButton", "NewbieMarathonButton", "LeaderboardStatus", "RearSupportBanner", "SubscriptionButton",
-          "CustomPopupBanner", "OffersBanner/Offer1", "AvatarButton", "FriendsButton"}) {
+    for (const std::string button : kButtons) {
       Open(button);
       looks[button] = LookAround();
       for (const auto& tab : Tabs()) {
@@ -113,19 +116,6 @@ class SecondVisit : public Journey, public ::testing::WithParamInterface<bool> {
     Expect("Title", "Einstellungen");
   }
 
- private:
-  static std::vector<std::string> Tabs() {
-    std::vector<std::string> tabs;
-    for (const auto& control : SeenControls())
-      if ((control->GetComponentInParent<TabToggle>() || control->GetComponentInParent<UIToggleButton>()) &&
-          std::ranges::count(tabs, control->Name()) == 0)
-        tabs.push_back(control->Name());
-    return tabs;
-  }
-  static void ScrollAway() {
-    for (const auto& list : SeenWindows().front()->GetComponentsInChildren<ScrollView>())
-      list->SetNormalizedPosition({1, 0});
-  }
   void Open(const std::string& button) {
     Click(button);
     Until([&] { return TopWindow() != kMenu; }, button + " to open its screen");
@@ -148,6 +138,20 @@ class SecondVisit : public Journey, public ::testing::WithParamInterface<bool> {
     std::erase_if(look, [&](const auto& object) { return later[object.first] != object.second; });  // It moves.
     return look;
   }
+
+ private:
+  static std::vector<std::string> Tabs() {
+    std::vector<std::string> tabs;
+    for (const auto& control : SeenControls())
+      if ((control->GetComponentInParent<TabToggle>() || control->GetComponentInParent<UIToggleButton>()) &&
+          std::ranges::count(tabs, control->Name()) == 0)
+        tabs.push_back(control->Name());
+    return tabs;
+  }
+  static void ScrollAway() {
+    for (const auto& list : SeenWindows().front()->GetComponentsInChildren<ScrollView>())
+      list->SetNormalizedPosition({1, 0});
+  }
 };
 
 void ExpectSame(const std::map<std::string, Look>& expected, std::map<std::string, Look> looks) {
@@ -169,6 +173,27 @@ TEST_P(SecondVisit, ScreensLookAsOnTheFirstAndSpeakTheLanguageChosenMeanwhile) {
   ExpectSame(settings, fresh);
   ExpectSame({{"menu", menu}}, {{"menu", TextsOf(fresh.at("menu"))}});  // It is still on its way to its place.
   ExpectSame(fresh, screens);
+}
+
+TEST_P(SecondVisit, WhatHasStayedOpenForWeeksLooksAsIfItWereOpenedNow) {
+  Start({.player = "veteran", .isPhone = IsPhone(), .checksScreens = false});
+  for (const std::string button : kButtons) {
+    if (!Find(button)) continue;  // Marathons and offers have their time.
+    SCOPED_TRACE(button);
+    Open(button);
+    const auto window = TopWindow();
+    Pass(28 * 24h);  // the length of a season
+    for (int i = 0; i < 20; ++i) Wait(4s);
+    const auto look = LookAround();
+    const bool isOpen = TopWindow() == window;
+    ReturnToMenu(*this);
+    ExpectMenu();
+    if (!isOpen || !Find(button)) continue;
+    Open(button);
+    if (TopWindow() == window) ExpectSame({{button, LookAround()}}, {{button, look}});
+    ReturnToMenu(*this);
+    ExpectMenu();
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(, SecondVisit, ::testing::Bool(), [](auto run) { return run.param ? "Phone" : "Desktop"; });
