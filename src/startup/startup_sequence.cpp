@@ -509,6 +509,9 @@ Task<> StartupSequence::InitializeMetaServer() {
     login::TellProfileOfPlatform(*services);
     return CompletedTask();
   });
+  // Each login brings another configuration, whose lists of what is available are empty. Battles need them, too.
+  MetaServer::Subscribe<AuthenticatedEvent>(
+      this, [](const AuthenticatedEvent& event) { event.config->RefreshItemsAvailabilityCache(); });
   _services->Resolve<PlayerTeam>();  // which hears of teams from the first login on
   const auto idVersion = _loadingScreen->IdVersion();
   MetaServer::Subscribe<AuthenticatedEvent>(idVersion.Get(), [idVersion](const AuthenticatedEvent& event) {
