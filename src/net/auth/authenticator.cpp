@@ -151,11 +151,11 @@ Task<LoginResult> Authenticator::LoginWithProfileId(std::shared_ptr<IAuthenticat
     _authenticatedBefore = true;
     _triesRefused = false;
   } else if (login.response && login.response->result == Result::WrongCredentials) {
-    // One of several backends may lack an account that another has just let in. The next start asks once more.
-    if (_authenticatedBefore)
-      Application::RequestQuit();
-    else
+    // One of several backends may lack an account that another has just made or let in. The next start asks once more.
+    if (_lastPlayerId.empty())
       PutCredentialsAside();
+    else
+      Application::RequestQuit();
   }
   co_return login;
 }
