@@ -71,6 +71,7 @@ Task<bool> Authenticator::HasAccount() {
 }
 
 void Authenticator::ChangeAuthenticationData(const std::string& playerId, const std::string& secret) {
+  if (playerId != PlayerId()) _authenticatedBefore = false;
   _playerId.held = playerId;
   _secret.held = secret;
   Store({{KeyOf(_playerId), playerId}, {KeyOf(_secret), secret}});
@@ -123,6 +124,7 @@ Task<> Authenticator::IdentifyBackend() {
   if (!_identifyBackend) co_return;
   const auto backend = co_await _identifyBackend();
   if (std::exchange(_backend, backend) == backend) co_return;
+  _authenticatedBefore = false;
   _playerId.held.clear();
   _secret.held.clear();
 }

@@ -110,6 +110,19 @@ TEST(AuthenticatorTest, FindsTheWayIn) {
   }
 }
 
+// Another one may be in a battle on his phone.
+TEST(AuthenticatorTest, OnlyThePlayerWhoWasHereReconnects) {
+  const auto authenticator = New<Authenticator>(New<MemoryCredentials>(), New<FakeConfigCache>(),
+                                                New<StandaloneDeviceInfo>(), std::make_shared<ServerSettings>());
+  const auto server = New<LoginServer>();
+  server->answers.assign(4, {Result::Success});
+  for (const char* player : {"anna", "berta"}) {
+    authenticator->ChangeAuthenticationData(player, "secret");
+    for (int i = 0; i < 2; ++i) authenticator->Authenticate(server).Result();
+  }
+  EXPECT_THAT(server->asked, ElementsAre("anna", "anna again", "berta", "berta again"));
+}
+
 TEST(AuthenticatorTest, OffersABackendOnlyWhatItHasIssued) {
   const auto authenticator = New<Authenticator>(New<MemoryCredentials>(), New<FakeConfigCache>(),
                                                 New<StandaloneDeviceInfo>(), std::make_shared<ServerSettings>());
