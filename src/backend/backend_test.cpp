@@ -1718,6 +1718,55 @@ TEST_F(RestartTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
   }
 }
 
+// A computer sleeps in its battle, and the player begins another one on his phone.
+TEST_F(RestartTest, EachDeviceEndsItsOwnBattle) {
+  using protomodel::player::PlayerStatus;
+  const auto state =
+      MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "PvpMode1X1", "opponentRating": 900})");
+  Start();
+  Start();  // From the second login on, the backend knows a restart from a broken line.
+  const Device phone(*backend, backend->WebPort(), folder.Path() / "phone", credentials);
+  const auto logIn = [](const Device& device) {
+    device.Get<ServiceManager>()->Disconnect(true);
+    std::shared_ptr<rpc::LoginResponse> login;
+    EXPECT_TRUE(WaitFor([&] {
+      if (!login || !login->profile) login = Finish(device.Get<ServiceManager>()->ConnectImmediate()).response;
+      return login && login->profile;
+    }));
+    return login->profile->gameInfo;
+  };
+  for (const bool isComputerFirst : {true, false})
+    for (const bool hasComputerWon : {true, false}) {
+      SCOPED_TRACE(Format("{0} {1}", isComputerFirst, hasComputerWon));
+      const auto begin = [&](const std::function<void()>& beginMatch) {
+        beginMatch();
+        backend->NoteBattle(MetaServer::Profile()->Id(), "", true);
+      };
+      const auto before = logIn(*client);
+      begin([&] { EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {}))); });
+      logIn(phone);
+      phone.Ask(calls::ChangePlayerStatus, PlayerStatus::Online);
+      begin([&] { phone.Ask(calls::BeginMatch, state); });
+      const std::string onPhone = phone.Ask(calls::GetProfile)->profile->gameInfo->lastBattle->matchId;
+
+      const auto endOnComputer = [&] {
+        logIn(*client);
+        const auto outcome =
+            Finish(hasComputerWon ? MetaServer::WinMatch({}, state, false, 1) : MetaServer::LoseMatch({}, state));
+        EXPECT_EQ(outcome.playerRatingDelta, 0);
+        client->Ask(calls::ChangePlayerStatus, PlayerStatus::Online);
+      };
+      if (isComputerFirst) endOnComputer();
+      logIn(phone);
+      EXPECT_GT(phone.Ask(calls::WinMatch, {}, onPhone, state)->playerRatingDelta, 0);
+      if (!isComputerFirst) endOnComputer();
+
+      const auto after = logIn(*client);
+      EXPECT_EQ(after->battlesWon, before->battlesWon + 1);
+      EXPECT_EQ(after->battlesLost, before->battlesLost + 1);
+    }
+}
+
 TEST_F(RestartTest, ARankedMatchCostsATicketOnlyIfItHasAResult) {
   const auto state =
       MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "RankedMatches", "opponentRating": 900})");

@@ -126,6 +126,7 @@ Task<> BattlePassUIWindow::OnBeforeShow() {
 void BattlePassUIWindow::ChoosePage() {
   const bool comesFromReveal = std::exchange(WasClosedForTakeReward, false);
   if (std::exchange(_hasChosenPage, true)) return;
+  _rewardsWidget->BeginAnew();
   const auto [rewards, dailyQuests, weeklyQuests] = Waiting::OfPlayer();
   const bool isBusy = rewards != 0 || comesFromReveal;
   if (_model.opensOnQuests)

@@ -6,6 +6,7 @@
 #include "platform/audio/sound.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/canvas.h"
+#include "platform/ui/scroll_view.h"
 #include "ui/items/reward_card.h"
 #include "ui/widgets/button.h"
 
@@ -62,11 +63,16 @@ void UIWatchAdCard::Visit(Fields& fields) {
 void GameOverRewardView::Initialize(Items addedItems, int ratingDelta, protomodel::cards::Nation nation) {
   Unload();
   _haveEntered = false;
-  std::ranges::partition(addedItems, [](const auto& item) { return !item->template As<CurrencyItem>(); });
+  // Each kind of unit that has fought brings a card, and many make the strip longer than the screen. The battle's other
+  // rewards, and the ad that multiplies them, stay in sight.
+  const auto ofUnits = std::ranges::stable_partition(
+      addedItems, [](const auto& item) { return !item->template As<MasteryPointItem>(); });
   for (const auto& item : addedItems) {
     const int behindRatingAndItems = static_cast<int>(_itemCards.size()) + 1;
     _itemCards.emplace_back(_rewardCardPool->GetOrCreate(_rewardsTransform, behindRatingAndItems))->Initialize(item);
   }
+  _adButton->GetTransform()->SetSiblingIndex(static_cast<int>(addedItems.size() - ofUnits.size()) + 1);
+  GetComponent<ScrollView>()->SetHorizontalNormalizedPosition(0);
   _ratingReward->Initialize(nation, ratingDelta);
   _adButton->Conceal();
 }
