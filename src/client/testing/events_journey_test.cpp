@@ -96,6 +96,8 @@ TEST_P(EventsJourney, ADrawFeaturesTheChosenUnitAndIsPaidOnce) {
   Click("SelectedCardView/AtRest");
   Expect("CardTooltip");
   Look("FeaturedUnitExplained");
+  PressAt({1, 1});
+  ExpectGone("CardTooltip");
   Close();
   Click("DrawPage/InfoButton");
   Look("DrawRules");
