@@ -91,7 +91,10 @@ class LoadingScreenMainUIWindowCritical final : public UIWindowCritical {
   void Visit(Fields& fields) override;
 
  protected:
-  void OnDisable() override { _loadingScreenWidgetMain->ResetProgress(); }
+  void OnDisable() override {
+    _loadingScreenWidgetMain->ResetProgress();
+    _loadingScreenWidgetMain->SetProgressVisualsVisibility(true);
+  }
 
  private:
   Ref<UILoadingScreenMainWidget> _loadingScreenWidgetMain;
