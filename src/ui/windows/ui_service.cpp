@@ -418,7 +418,14 @@ Task<> UIService::ShowStack() {
     if (!background->Shown()) co_await background->Show(false);
   }
   NumberStack();  // A window may choose another place when it is shown.
-  for (const auto& window : seen) co_await window->ShowAnyway(false);
+  // One beside the stack may cover the first of them, and brings that back when it goes.
+  const bool isFirstCovered = !seen.empty() && std::ranges::any_of(_unstacked, [&](const Unstacked& one) {
+    const auto above = one.window ? one.window->As<RawLightWindow>() : nullptr;
+    return above && !above->_isLeaving && above->SortingOrder() > seen.front()->SortingOrder() &&
+           above->Covers(*seen.front());
+  });
+  for (const auto& window : seen)
+    if (!isFirstCovered || window != seen.front()) co_await window->ShowAnyway(false);
   if (hidingBackground) co_await hidingBackground;
   if (!seen.empty()) seen.front()->kept = false;
 }

@@ -522,6 +522,25 @@ TEST_F(UIServiceTest, WindowsBesideTheStackCoverTheCurrentOneForAWhile) {
   }
 }
 
+TEST_F(UIServiceTest, WhatLiesBelowAWindowBesideTheStackComesBackWithIt) {
+  for (const bool isPopup : {false, true}) {
+    FinishSoon(UIService::UnloadAllWindows());
+    FinishSoon(UIService::OpenWindow<Home>(false));
+    FinishSoon(UIService::OpenWindow<Offer>(false));
+    FinishSoon(UIService::OpenWindow<Shop>(false));
+    const auto notice = Instantiate(LoadTemplate("Notice", Format(R"({{"Notice": {{"_needBlackBackground": {0}}}}})",
+                                                                  isPopup ? "true" : "false")),
+                                    _container)
+                            ->GetComponent<Notice>();
+    notice->isOutOfHistory = false;
+    FinishSoon(notice->ShowView({}, true));
+    FinishSoon(UIService::CloseWindow<Shop>(true));
+    EXPECT_EQ(Seen(), "Home ") << isPopup;
+    FinishSoon(notice->HideView({}, true));
+    EXPECT_EQ(Seen(), "Home Offer ") << isPopup;
+  }
+}
+
 TEST_F(UIServiceTest, AWindowBesideTheStackCanBeClosedAtAnyMomentOfItsShow) {
   FinishSoon(UIService::OpenWindow(Type::Of<Troops>(), false));
   const auto troops = UIService::TryGetCurrentWindow();
