@@ -155,11 +155,14 @@ Ref<UIWindow> UIService::GetCurrentWindow() {
 
 Ref<UIWindow> UIService::TryGetCurrentWindow() { return TryGetLoadedWindow(GetCurrentWindowType()); }
 
-Ref<UIWindow> UIService::TryGetTopWindow() {
-  if (!s_instance) return {};
+Ref<UIWindow> UIService::TryGetTopWindow() { return s_instance ? s_instance->TopWindow(true) : nullptr; }
+
+Ref<UIWindow> UIService::TopWindow(bool withOwnerless) const {
   auto top = TryGetCurrentWindow();
-  for (const auto& [window, order] : s_instance->_unstacked)
-    if (window && !window->_isLeaving && (!top || window->SortingOrder() >= top->SortingOrder())) top = window;
+  for (const auto& [window, order] : _unstacked) {
+    if (!window || window->_isLeaving || (top && window->SortingOrder() < top->SortingOrder())) continue;
+    if (withOwnerless || window->_visits > 0 || !window->As<RawLightWindow>()) top = window;
+  }
   return top;
 }
 
@@ -360,7 +363,7 @@ Task<> UIService::CloseBeside(Type windowType, Ref<UIWindow> window, bool isAnim
 // The state that closes a window
 
 UIService::Owner UIService::OwnerOfNext() const {
-  const auto top = TryGetTopWindow();
+  const auto top = TopWindow(false);
   if (!top || top->_visits > 0) return {top, top ? top->_visits : 0};
   const bool isOnStack = !_stack.empty() && top == TryGetCurrentWindow();
   return isOnStack ? _stack.back().owner : Owner();

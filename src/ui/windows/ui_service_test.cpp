@@ -657,7 +657,10 @@ TEST_F(UIServiceTest, AWindowClosesWithTheStateThatItWasOpenedIn) {
     const auto home = use(Type::Of<Home>());
     home->SetUsedInState(true);
     if (isAskedForTooLate) home->SetUsedInState(false);
+    const auto question = GameObject::Create<RectTransform>("Notice", _container)->AddComponent<Notice>();
+    FinishSoon(question->ShowView({}, true));
     FinishSoon(UIService::OpenWindow<Offer>(false));
+    FinishSoon(question->HideView({}, true));
     FinishSoon(UIService::OpenWindow<Question>(false));
     if (!isAskedForTooLate) {
       FinishSoon(UIService::PreloadWindow<Reward>())->SetUsedInState(true);  // a state on top of the other one
