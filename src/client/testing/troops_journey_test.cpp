@@ -146,6 +146,13 @@ TEST_P(TroopsJourney, ANationShowsWhatItsBuildingsCanDo) {
   Expect("NationInfoView/LevelText", "Nation level 5");
   Expect("NextLevelRewards1");
   Expect("Group/Name", "Headquarters");
+  Click("NextLevelRewards1");
+  const auto* const tooltips = GetParam() ? "TooltipSystemMobile" : "TooltipSystemStandalone";
+  Expect(tooltips);
+  Wait(1s);
+  Close();
+  ExpectGone(tooltips);
+  Expect("NationInfoView");
   Close();
   ExpectGone("NationInfoView");
   // Of two equal cards the one that can still be chosen comes first.
