@@ -22,6 +22,8 @@
 #include "platform/tasks/frame_loop.h"
 #include "platform/testing/temporary_folder.h"
 #include "platform/ui/scroll_view.h"
+#include "protomodel/config/config.h"
+#include "protomodel/customization/customization.proto.h"
 #include "protomodel/player/profile.h"
 #include "ui/routes/social.h"
 #include "ui/windows/ui_service.h"
@@ -191,6 +193,31 @@ TEST_P(FriendsJourney, WhoAcceptsInAToastIsAFriendInTheOpenProfile) {
   EXPECT_FALSE(Find("AlreadyInvited"));
   // He had the same invitation on his screen.
   EXPECT_EQ(partner.Ask(calls::ApplyFriendInvite, OwnId())->result, ApplyFriendInviteResponse::Result::AlreadyFriends);
+}
+
+TEST_P(FriendsJourney, AnAcceptedInvitationMayFailOrOutlastItsWindow) {
+  StartInMenu();
+  const Partner partner(Settings());
+  partner.Ask(calls::SendFriendInvite, OwnId());
+  StandIn().EditProfile(partner.Id, [limit = MetaServer::Config()->common->friendsLimit](Profile& profile) {
+    for (int i = 0; i < limit; ++i) profile.gameInfo.Set().friends[Format("friend{0}", i)].Set();
+  });
+  Click("Invitation/ApplyButton");
+  ExpectNotice("This player's list of friends is full.");
+
+  StandIn().EditProfile(partner.Id, [](Profile& profile) { profile.gameInfo->friends = {}; });
+  OpenTab("InvitationsTab");
+  StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::ApplyFriendInvite);
+  Click("Invites/ApplyButton");
+  Until([&] { return StandIn().HasMetTrouble(); }, "the answer to the invitation");
+  const auto window = UIService::TryGetCurrentWindow();
+  Close();
+  Expect(kMenu);
+  Destroy(window->GetGameObject());  // as once others were opened
+  Until([&] { return !window; }, "the end of the window");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Until([&] { return MetaServer::Profile()->gameInfo->friends.Find(partner.Id); }, "a friend");
+  Wait(1s);
 }
 
 TEST_P(FriendsJourney, EachLoginAsksForTheFriendsAnew) {
