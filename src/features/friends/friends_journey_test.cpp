@@ -384,7 +384,19 @@ TEST_P(FriendsJourney, ANameIsPaidOnceAndEverybodySeesIt) {
   rename("II", "ScipioII", "ConfirmAvailableMoney");
   EXPECT_EQ(Tokens(), tokens - MetaServer::Config()->nicknameSettings->nameChangePrice);
 
+  StandIn().EditProfile(OwnId(), [](Profile& profile) {
+    for (auto& [id, avatar] : profile.customization->avatars->items)
+      if (id != profile.customization->avatars->selected) avatar->isNew = true;
+  });
+  Until([] { return MetaServer::Profile()->HasNewIcon(); }, "new portraits");
+  const auto countNews = [] {
+    return std::ranges::count_if(MetaServer::Profile()->customization->avatars->items,
+                                 [](const auto& item) { return item.second->isNew; });
+  };
+  const auto news = countNews();
   Click("PlayerProfileUIWindow/Face");  // leads there as its button does
+  Click("Grid/Item/NormalNotSelectedState");
+  Until([&] { return countNews() == news - 1; }, "the portrait that was looked at");
   Click("SelectPortraitUIWindow/Back");
   Click("ChangePortraitButton");
   Click("AvatarsToggle");
