@@ -462,6 +462,10 @@ TEST_P(FriendsJourney, ManyFriendsDontHoldThePictureUp) {
   Picture("ManyFriends");
   const auto scrolling = slowestFrame(100, [&](int i) { list->SetVerticalNormalizedPosition(1 - i / 100.0f); });
   ExpectQuick("Scrolling through them", scrolling, 3ms);
+  Close();
+  Expect(kMenu);
+  OpenTab("FriendsTab");  // who is online stands first
+  EXPECT_EQ(list->VerticalNormalizedPosition(), 1);
 }
 
 TEST_P(FriendsJourney, WhatOthersWriteIsPlainText) {
