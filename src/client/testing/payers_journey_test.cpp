@@ -6,6 +6,8 @@
 #include "client/testing/rewards.h"
 #include "features/login/code_link.h"
 #include "meta/server/meta_server.h"
+#include "platform/storage/player_keys.h"
+#include "platform/storage/player_prefs.h"
 #include "protomodel/player/profile.h"
 
 namespace game {
@@ -45,6 +47,8 @@ TEST_F(PayersJourney, WhoHavePaidForTheSameGetItOnceEach) {
   ChangeTo(Partner(Settings()).Id);
   const auto ofSecond = Tokens();
   PayLater();
+  // Earlier versions have noted a purchase in the account alone.
+  PlayerPrefs::DeleteKey(KeyOfPlayer("PendingPurchase:tokens_small"));
   Restart();  // The store delivers both payments at once.
   Until([&] { return Tokens() != ofSecond; }, "the second one's tokens");
   Wait(std::chrono::seconds(70));

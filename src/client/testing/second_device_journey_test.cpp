@@ -2,6 +2,7 @@
 // has bought there, nor at the former price, and it gives him what it shows.
 #include "backend/backend.h"
 #include "client/testing/journey.h"
+#include "client/testing/open_features.h"
 #include "client/testing/way_back.h"
 #include "framework/locators/global_services.h"
 #include "meta/rules/lists.h"
@@ -12,6 +13,7 @@
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/events/in_game_event.h"
+#include "protomodel/leagues/league.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/shop/offer.h"
@@ -73,7 +75,9 @@ TEST_F(SecondDevice, AnEventPassIsNotSoldTwiceNorAfterItsEvent) {
 
 // He presses before his device, which has slept, knows of the purchase.
 TEST_F(SecondDevice, NobodyPaysForWhatHasComeWhileHisLineWasSilent) {
-  Start({.player = "veteran"});
+  Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
+           builder.Register<OpenFeatures>(Lifetime::Singleton).AsImplementedInterfaces();
+         }});
   PlayerPrefs::SetString("GrowthFundPopupShown", "01/01/2200 00:00:00");  // The road would offer one by itself.
   struct Sale {
     std::vector<const char*> way;
@@ -84,6 +88,9 @@ TEST_F(SecondDevice, NobodyPaysForWhatHasComeWhileHisLineWasSilent) {
       {{"RatingRoadButton", "NationsTab"},
        "NationsFundPanel/BuyGrowthFund",
        [](Profile& profile) { profile.growthFunds.At("USA")->isPremium = true; }},
+      {{"RatingRoadButton", "GloryRoadPanel/BuyGrowthFund"},
+       "GrowthFundPopupView/PurchaseButton",
+       [](Profile& profile) { profile.leagues->growthFund.Set().activated = true; }},
       {{"EventsButton", "SprintPage/BuyButton"},
        "BuyEventPassPopupView/BuyButton",
        [](Profile& profile) { FindById("sprint_victory", profile.eventsCollection->activeEvents)->isPremium = true; }},
@@ -109,6 +116,7 @@ TEST_F(SecondDevice, NobodyPaysForWhatHasComeWhileHisLineWasSilent) {
     Wait(5s);
     EXPECT_FALSE(Find("Sheet"));
     EXPECT_FALSE(Find("UIWidgetPopupSomethingWentWrong"));
+    EXPECT_FALSE(Find(button));
     ReturnToMenu(*this);
   }
 

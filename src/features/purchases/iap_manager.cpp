@@ -41,6 +41,12 @@ bool IsOpen(PurchaseResult result) {
   return result == PurchaseResult::Pending || result == PurchaseResult::FailedToValidate;
 }
 
+bool IsRefused(const Purchased& purchased) {
+  const bool hasGoods =
+      purchased.result == PurchaseResult::Success || purchased.result == PurchaseResult::AlreadyApplied;
+  return purchased.verdict == Verdict::Answered && !IsOpen(purchased.result) && !hasGoods;
+}
+
 void Call(const IIAPManager::Handler& handler, PurchaseResult result,
           InstructionPtr next = StateMachineInstruction::None) {
   if (handler) handler(result, std::move(next));
@@ -241,6 +247,14 @@ Task<> IAPManager::ProcessPurchase(StoreProduct product) {
   s_log.Debug("Processing purchase [{0}]", product.id);
   for (std::size_t attempt = 0;; ++attempt) {
     const auto purchased = co_await Validate(*purchase);
+    const auto other = std::ranges::find(_unclaimed, product.id, &StoreProduct::id);
+    if (IsRefused(purchased) && other != _unclaimed.end()) {
+      // The backend may know that another player has paid that. This one's own payment comes next.
+      const auto next = *other;
+      _unclaimed.erase(other);
+      _claims.erase(product.transactionId);
+      co_return OnDelivered(next);
+    }
     if (Settle(*purchase, purchased)) co_return;
     const auto delay = std::chrono::minutes(kDeferredDelaysMin[std::min(attempt, kDeferredDelaysMin.size() - 1)]);
     s_log.Debug("Retry purchase validation after {0} seconds [{1}]", std::chrono::seconds(delay).count(), product.id);
@@ -320,7 +334,7 @@ bool IAPManager::Settle(const PurchaseOpts& purchase, const Purchased& purchased
   // The goods may have come with an answer that was lost: screens don't know them yet.
   if (result == PurchaseResult::AlreadyApplied) MetaServer::Raise<ProfileChangedEvent>(MetaServer::Profile());
   // The transaction stays unconfirmed, and the store delivers it again at each start.
-  const bool isRefused = !isSuccess && result != PurchaseResult::AlreadyApplied;
+  const bool isRefused = IsRefused(purchased);
   if (isRefused && ProductCacheHelper::IsProductIdCached(product.id)) TellOfRefusedGoods(product.description);
   ProductCacheHelper::RemoveFromCache(product.id);
   Tell(product.id, isRefused ? PurchaseResult::Canceled : result, next, true);
