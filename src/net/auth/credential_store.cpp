@@ -102,11 +102,11 @@ class CredentialStore final : public Implements<ICredentialStore> {
            earlier = isOwn ? std::string() : record.name] { return LoadOrBegin(keyring, name, earlier); });
       record.values = ReadSecrets<Values>(text, "the keyring");
       _name = name;
-      if (_name != record.name) ReplaceFile(_file, ToJson(Record{Place::Keyring, {}, _name}));
+      _isNoted = _name == record.name;
     }
     _values.merge(record.values);  // what was set meanwhile comes first
     _place = record.place;
-    if (_hasUnsaved) KeepSaving().Forget();
+    KeepSaving().Forget();
   }
 
   std::string Get(const std::string& key) override {
@@ -136,7 +136,7 @@ class CredentialStore final : public Implements<ICredentialStore> {
   // An account that was made while the disk is full would otherwise end with the program.
   Task<> KeepSaving() {
     constexpr std::chrono::seconds kPause{10};
-    while (_hasUnsaved) {
+    while (_place && (_hasUnsaved || !_isNoted)) {
       const auto attempt = Save();
       co_await attempt.Ended();
       if (!attempt.Error() || IsCancellation(attempt.Error())) co_return;
@@ -154,8 +154,10 @@ class CredentialStore final : public Implements<ICredentialStore> {
       _hasUnsaved = false;
       co_return;
     }
+    if (!_isNoted) ReplaceFile(_file, ToJson(Record{Place::Keyring, {}, _name}));
+    _isNoted = true;
     const auto turn = _saving.TryEnter();
-    if (!turn) co_return;  // The values go with those that are on their way.
+    if (!turn || !_hasUnsaved) co_return;  // The values go with those that are on their way.
     const auto reservation = _reservation.lock();
     std::string text;
     do {
@@ -168,6 +170,7 @@ class CredentialStore final : public Implements<ICredentialStore> {
   const std::filesystem::path _file;
   const Keyring _keyring;
   std::string _name = _file;    // in the keyring
+  bool _isNoted = true;         // The file says so.
   std::optional<Place> _place;  // absent before Unlock
   Values _values;
   bool _hasUnsaved = false;
