@@ -321,7 +321,8 @@ Task<> UIUnitInfoWidget::OfferShards() {
 Task<> UIUnitInfoWidget::ProposeDraw() {
   if (!HasDraws())
     return Tell({Translate("Shop/NOT_ENOUGH_SHARDS_HEADER"), Translate("UnitInfoScreen/INSUFFICIENT_CARDS"),
-                 Translate("UnitInfoScreen/UNDERSTAND_BUTTON")});
+                 Translate("UnitInfoScreen/UNDERSTAND_BUTTON")},
+                _token);
   UIServiceCritical::Get<ConfirmPurchaseUIWindow>()->Logic()->ShowNotEnoughShardsState([this] { GoToDraw().Forget(); });
   return UIServiceCritical::Show(Type::Of<ConfirmPurchaseUIWindow>(), true);
 }
