@@ -271,10 +271,10 @@ void CardCollectionScreen::ShowNewDeck() {
 }
 
 void CardCollectionScreen::OnNationSwitched(const NationSwitchedEvent& event) {
-  _selectedSlot = nullptr;
   _inventoryView->UpdateInventory();
   std::shared_ptr<IMusicPlayer> player;
   if (const auto music = GlobalServices::Get<IMusicConfig>()->TryResolveNationMusicData(event.Nation);
+  _selectedSlot = nullptr;
       music && GlobalServices::TryGet(player))
     player->Play(music->eventRef, music->paramRef).Forget();
   ShowNewDeck();
