@@ -82,6 +82,22 @@ TEST_P(TroopsJourney, EveryEditOfADeckIsKept) {
   }
 }
 
+// For half a second the row still shows the place that the removed card has left.
+TEST_P(TroopsJourney, AGapIsFilledAtOnce) {
+  OpenTroops("veteran");
+  Click("Deck/UnitCardSlot3/AtRest");
+  Click("Deck/UseButton");
+  Click("Cards/usa_repair_truck/AtRest");
+  EXPECT_TRUE(Find("Deck/UnitCardSlot8/Target"));
+  Click("Deck/UnitCardSlot3/VacantTarget/Here");
+  Expect("Cards/usa_repair_truck/InDeck");
+
+  Click("Deck/UnitCardSlot1/AtRest");
+  ClickText("Deck 2");
+  Leave();  // With the other deck nothing is chosen any more.
+  EXPECT_THAT(DeckOf(Nation::USA, 0), Contains("usa_repair_truck"));
+}
+
 TEST_P(TroopsJourney, WhatAnotherDeviceHasMadeOfADeckIsKept) {
   OpenTroops("veteran");
   ClickText("Deck 2");
