@@ -17,6 +17,7 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/rpc/rpcBase.proto.h"
+#include "protomodel/runtime/json.h"
 #include "simulation/squads/recruiter.h"
 #include "simulation/squads/recruitment.h"
 #include "ui/routes/legacy_state_switcher.h"
@@ -130,6 +131,18 @@ TEST_P(TroopsJourney, WhatAnotherDeviceHasMadeOfADeckIsKept) {
   Leave();
   EXPECT_THAT(DeckOf(Nation::USA, 1), Contains("usa_repair_truck"));
   EXPECT_THAT(DeckOf(Nation::USA, 0), Contains("usa_tank"));
+
+  // So are the nation and the deck that he has chosen there.
+  Click("TroopsButton");
+  Expect(kTroops);
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    profile.SetSelectedNation(Nation::Germany);
+    profile.inventory->deckSet->byNation[Nation::Germany]->selectedIndex = 1;
+  });
+  Expect("Cards/germany_infantry");
+  Leave();
+  EXPECT_EQ(MetaServer::Profile()->SelectedNation(), Nation::Germany);
+  EXPECT_EQ(MetaServer::Profile()->inventory->GetCurrentDeck().first, 1);
 }
 
 TEST_P(TroopsJourney, AGeneralRisesAsFarAsHisNation) {
