@@ -145,6 +145,18 @@ TEST_P(TroopsJourney, WhatAnotherDeviceHasMadeOfADeckIsKept) {
   EXPECT_EQ(MetaServer::Profile()->inventory->GetCurrentDeck().first, 1);
 }
 
+TEST_P(TroopsJourney, ANationThatIsSwitchedOffLosesItsTab) {
+  Start({.player = "veteran", .isPhone = GetParam(), .config = R"({"common": {"nationsEnabled": ["USSR"]}})"});
+  Click("TroopsButton");
+  Expect("Nations/USSR");
+  Leave();
+  RestartBackend("");
+  Until([] { return MetaServer::Config()->common->nationsEnabled.size() == 2; }, "the new configuration");
+  Click("TroopsButton");
+  Expect("Nations/Germany");
+  EXPECT_FALSE(Find("Nations/USSR"));
+}
+
 TEST_P(TroopsJourney, AGeneralRisesAsFarAsHisNation) {
   OpenTroops("veteran");
   Click("GeneralCard/AtRest");
