@@ -145,6 +145,29 @@ TEST_P(TroopsJourney, WhatAnotherDeviceHasMadeOfADeckIsKept) {
   EXPECT_EQ(MetaServer::Profile()->inventory->GetCurrentDeck().first, 1);
 }
 
+// A release may have forgotten what the step to a new level costs, and how many skills it allows.
+TEST_P(TroopsJourney, ALevelWithoutAPriceIsNotOnOffer) {
+  Start({.player = "veteran", .isPhone = GetParam()});
+  AllowError("there is no price for the next one");
+  protomodel::config::Config later;
+  later.cardsSettings = MetaServer::Config()->cardsSettings;
+  for (auto& [rarity, ladder] : later.cardsSettings->byRarity) {
+    ladder->skillsByLevel.Remove(ladder->maxLevel);
+    ladder->maxLevel += 2;
+  }
+  StandIn().EditProfile(MetaServer::Profile()->Id(),
+                        [](Profile& profile) { profile.inventory->cards.At("usa_infantry")->level = 10; });
+  RestartBackend(protomodel::ToJson(later));
+  Until([] { return MetaServer::Profile()->inventory->cards.At("usa_infantry")->level == 10; }, "the top level");
+  Click("TroopsButton");
+  Click("Deck/UnitCardSlot1/AtRest");
+  Click("Deck/UpgradeButton");  // There is mastery left.
+  Expect("Upgrade/Level", "10");
+  Expect("Upgrade/Finished");
+  Expect("Skills/TitleText", "Skills 0/3");
+  Picture("TopLevelWithoutAPrice");
+}
+
 TEST_P(TroopsJourney, ANationThatIsSwitchedOffLosesItsTab) {
   Start({.player = "veteran", .isPhone = GetParam(), .config = R"({"common": {"nationsEnabled": ["USSR"]}})"});
   Click("TroopsButton");

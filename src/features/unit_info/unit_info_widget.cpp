@@ -207,7 +207,7 @@ void UIUnitInfoWidget::UpdateStatistics(bool isInitial) {
   }
   if (!_isOwned) return;
   _trainingProgressBarView->ApplyLevel({.subLevel = _state.card.subLevel,
-                                        .isMaxed = _state.card.level >= _settings->maxLevel,
+                                        .isMaxed = _status.State == UpgradeCardState::MaxLevelReached,
                                         .instantly = isInitial,
                                         .availableInOffer = _status.ProposalType == ProposalType::Offer,
                                         .isSubLevelMaxed = _state.card.subLevel >= _settings->subLevels,
