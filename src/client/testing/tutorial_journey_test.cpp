@@ -883,6 +883,23 @@ TEST_F(TutorialJourney, TheFieldManualHoldsThePagesOfThePlayedChapters) {
   Picture("book_end");
 }
 
+TEST_F(TutorialJourney, AChaptersRewardIsTakenFromItsPanel) {
+  Start({.endsInMenu = false});
+  MetaServer::ModifyClientInfo([](auto& info) { info.nextTutorialChapter = 3; });
+  Click("BattleButton");
+  ClickText("Bootcamp");
+  ClickText("Hold the line");
+  StandIn().SetTrouble(Backend::Trouble::Refused, RpcMethod::OneTimeReward);
+  Click("ChapterInfo/CollectButton");
+  Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Click("ChapterInfo/CollectButton");
+  TakeRewards(*this, "BattlesManagerUIWindow");
+  ClickText("Bootcamp");
+  Expect("ChaptersList");
+  EXPECT_FALSE(Find("ChapterInfo"));  // It waits for a chapter to be chosen.
+}
+
 TEST_F(TutorialJourney, AChapterStartsWhileARewardIsStillOnItsWay) {
   Start();
   MetaServer::ModifyClientInfo([](auto& info) { info.nextTutorialChapter = 1; });
