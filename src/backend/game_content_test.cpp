@@ -312,6 +312,31 @@ TEST(GameContentTest, EverythingHasAUseAndCanBeReached) {
       EXPECT_EQ(tier->botsEnabled, search->values.front()->botsEnabled) << mode << " from " << tier->minRating;
 }
 
+// Players would get what a release forgets here for nothing, or never.
+TEST(GameContentTest, EveryStepUpHasItsPriceAndItsGain) {
+  const auto config = LoadGameContent();
+  for (const auto& [rarity, ladder] : config.cardsSettings->byRarity) {
+    SCOPED_TRACE(Format("Cards of rarity {0}", rarity));
+    for (int level = ladder->defaultLevel; level <= ladder->maxLevel; ++level) {
+      EXPECT_TRUE(ladder->modifierByLevel.Find(level)) << "The strength of level " << level;
+      EXPECT_TRUE(ladder->skillsByLevel.Find(level)) << "The number of skills at level " << level;
+      if (level == ladder->maxLevel) break;
+      EXPECT_GT(ladder->upCostByLevel.Get(level), 0) << "Shards for the step from level " << level;
+      for (int step = ladder->subLevels * (level - 1); step < ladder->subLevels * level; ++step) {
+        EXPECT_GT(ladder->upCostBySubLevel.Get(step), 0) << "Coins for training " << step;
+        EXPECT_TRUE(ladder->modifierBySubLevel.Find(step + 1)) << "The strength after training " << step;
+      }
+    }
+    for (int level = 1; level <= config.common->maxMasteryLevel; ++level) {
+      const auto& mastery = config.masterySettings->masteryConfigByMasteryLevel.Get(level).OrEmpty();
+      EXPECT_TRUE(mastery.masteryPriceByRarity.Find(rarity)) << "Mastery " << level;
+    }
+  }
+  for (const auto& [rarity, skills] : config.skillCollection->settings->byRarity)
+    for (int level = 1; level < skills->maxLevel; ++level)
+      EXPECT_GT(skills->upCostByCurrentLevel.Get(level), 0) << "Skills of rarity " << rarity << " at level " << level;
+}
+
 TEST(GameContentTest, TheStartingPlayersAreReadyToFight) {
   const auto config = LoadGameContent();
   for (const auto& file : std::filesystem::directory_iterator(GameContentFolder() / "players")) {
