@@ -65,8 +65,8 @@ void GameOverRewardView::Initialize(Items addedItems, int ratingDelta, protomode
   _haveEntered = false;
   // Each kind of unit that has fought brings a card, and many make the strip longer than the screen. The battle's other
   // rewards, and the ad that multiplies them, stay in sight.
-  const auto ofUnits = std::ranges::stable_partition(
-      addedItems, [](const auto& item) { return !item->template As<MasteryPointItem>(); });
+  const auto ofUnits =
+      std::ranges::partition(addedItems, [](const auto& item) { return !item->template As<MasteryPointItem>(); });
   for (const auto& item : addedItems) {
     const int behindRatingAndItems = static_cast<int>(_itemCards.size()) + 1;
     _itemCards.emplace_back(_rewardCardPool->GetOrCreate(_rewardsTransform, behindRatingAndItems))->Initialize(item);
