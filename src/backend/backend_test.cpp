@@ -1399,6 +1399,59 @@ TEST_F(BackendTest, ABrokenLineCostsNothingForHalfAMinute) {
   }
 }
 
+// Else his friend would be sent to a battle alone.
+TEST_F(BackendTest, ATeamSearchesNoLongerThanItsLeaderWaits) {
+  using namespace std::chrono_literals;
+  using protomodel::lobby::LobbyStatus;
+  ClockAhead clock;
+  Backend backend({.players = folder.Path() / "players", .searchTime = {}});
+  const Client anna(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  const Device boris(backend, backend.WebPort(), folder.Path() / "boris", New<MemoryCredentials>());
+  const auto logIn = [](const Device& device) {
+    return Finish(device.Get<ServiceManager>()->ConnectImmediate()).response;
+  };
+  const std::string borisId = logIn(boris)->playerId;
+  const auto search = [&] {
+    anna.Ask(calls::SendTeamInvite, borisId, {});
+    boris.Ask(calls::ApplyTeamInvite, "", MetaServer::Profile()->Id(), {});
+    for (const auto* const one : {static_cast<const Device*>(&anna), &boris})
+      one->Ask(calls::ChangeLobbyMemberStatus, protomodel::lobbymember::LobbyMemberStatus::Ready);
+    EXPECT_EQ(anna.Ask(calls::StartGameSearch)->result, rpc::StartGameSearchResponse::Result::Success);
+  };
+  const auto isSearching = [](const Device& device) {
+    const auto team = device.Ask(calls::GetLobbyInfo)->lobby;
+    return team && team->status == LobbyStatus::Searching;
+  };
+
+  // Whatever the leader changes meanwhile, the search goes on from its beginning.
+  backend.SetLongestSearch(24h);
+  search();
+  clock.Move(13h);
+  anna.Ask(calls::ChangeMap, "", "LostCastle");
+  anna.Ask(calls::StartGameSearch);
+  EXPECT_TRUE(isSearching(boris));
+  const auto heard = New<Heard<MatchFoundInfo>>();
+  clock.Move(13h);
+  EXPECT_TRUE(WaitFor([&] { return heard->Last<MatchFoundInfo>().has_value(); }));
+  anna.Ask(calls::RemoveLobbyMember, borisId);
+
+  for (const bool isLeader : {false, true}) {
+    SCOPED_TRACE(isLeader);
+    const auto& lost = isLeader ? static_cast<const Device&>(anna) : boris;
+    const auto& other = isLeader ? boris : static_cast<const Device&>(anna);
+    search();
+    lost.Get<ServiceManager>()->Disconnect(true);
+    const auto lostId = isLeader ? std::string(MetaServer::Profile()->Id()) : borisId;
+    EXPECT_TRUE(WaitFor([&] { return !backend.IsConnected(lostId); }));
+    clock.Move(12s);
+    EXPECT_TRUE(isSearching(other));
+    clock.Move(6s);
+    EXPECT_TRUE(WaitFor([&] { return !isSearching(other); }));
+    EXPECT_EQ(logIn(lost)->lobby->status, LobbyStatus::NotReady);
+    anna.Ask(calls::RemoveLobbyMember, borisId);
+  }
+}
+
 TEST_F(BackendTest, WhoDoesSomethingElseIsNotSearchingAnyMore) {
   using protomodel::requests::BattleMode;
   Backend backend({.players = folder.Path() / "players"});
