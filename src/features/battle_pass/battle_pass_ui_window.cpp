@@ -94,7 +94,9 @@ void BattlePassUIWindow::Visit(Fields& fields) {
 void BattlePassUIWindow::OnAwake() {
   _popups = {_battlePassRestartPopup, _battlePassRulesPopup, _battlePassSkipDailyQuestPopup, _battlePassBuyLevelPopup};
   _onProfile = FollowProfile(this, [this] {
-    if (Shown()) Refresh(false);
+    if (!Shown()) return;
+    Refresh(false);
+    LoadArt().Forget();  // The next season may have begun in sight.
   });
   _tabController->onTabSwitched.Subscribe(this, &BattlePassUIWindow::OnTabSwitched);
   _buyBattlePassButton->Clicked.PassTo(this, OnBuyWindowClick);
