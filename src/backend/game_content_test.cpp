@@ -36,6 +36,7 @@
 #include "platform/testing/temporary_folder.h"
 #include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/cards/card.proto.h"
+#include "protomodel/cards/deck.proto.h"
 #include "protomodel/clock.h"
 #include "protomodel/events/contest_match_model.h"
 #include "protomodel/events/draw.proto.h"
@@ -587,6 +588,28 @@ TEST(GameContentTest, DecksFollowAConfigurationThatHasShrunk) {
   std::erase(config.common->nationsEnabled, protomodel::cards::Nation::USA);
   CatchUp(config, profile);
   EXPECT_EQ(profile.SelectedNation(), protomodel::cards::Nation::Germany);
+}
+
+TEST(GameContentTest, WhoWasThereBeforeANationBeginsInItLikeNewcomers) {
+  using protomodel::cards::Nation;
+  const protomodel::StoppedClock clock(protomodel::DeviceNow());
+  const auto config = LoadGameContent();
+  auto before = config;
+  auto& common = *before.common;
+  std::erase(common.nationsEnabled, Nation::Germany);
+  for (auto* const ids : {&common.defaultCards, &common.defaultGenerals})
+    std::erase_if(*ids, [](std::string_view id) { return id.starts_with("germany"); });
+  const StartingPlayer recruit(GameContentFolder(), "recruit");
+  auto profile = recruit.CreateProfile(before);
+  const auto& deck = *profile.inventory->deckSet->byNation.At(Nation::Germany)->byIndex.At(1);
+  EXPECT_TRUE(deck.cardIds.empty());
+  CatchUp(config, profile);
+  const auto newcomer = recruit.CreateProfile(config);
+  const auto& expected = *newcomer.inventory->deckSet->byNation.At(Nation::Germany)->byIndex.At(1);
+  EXPECT_FALSE(expected.cardIds.empty() || expected.generalCardId.empty());
+  EXPECT_EQ(ToJson(deck), ToJson(expected));
+  EXPECT_EQ(profile.inventory->cards.size(), newcomer.inventory->cards.size());
+  EXPECT_TRUE(DeckCollection::Validate(deck, config, false));
 }
 
 // A file of the battles' content, on top of the one that it is based on.

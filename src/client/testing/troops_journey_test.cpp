@@ -128,13 +128,22 @@ TEST_P(TroopsJourney, AGeneralRisesAsFarAsHisNation) {
   CheckScreen();
   Click("NotEnoughNation/Lines");
   Expect("NationTooltip/NationLevelText", "Current level: 5");
-  if (GetParam()) {  // One explanation above another: a touch in the corner is for the uppermost.
-    PressAnyOf(SeenObjects("NotEnoughNation/Why"));
-    Wait(1s);  // until it has faded in
-    EXPECT_EQ(TopWindow(), "TooltipSystemMobile");
-    PressAt({1, 1});
-    ExpectGone("TooltipSystemMobile");
+  if (GetParam()) {  // One explanation above another: a touch in the corner and the close key are for the uppermost.
+    for (const bool isTouched : {true, false}) {
+      PressAnyOf(SeenObjects("NotEnoughNation/Why"));
+      Wait(1s);  // until it has faded in
+      EXPECT_EQ(TopWindow(), "TooltipSystemMobile");
+      if (isTouched)
+        PressAt({1, 1});
+      else
+        Close();
+      ExpectGone("TooltipSystemMobile");
+      Expect("NationTooltip");
+    }
   }
+  Close();
+  ExpectGone("NationTooltip");
+  EXPECT_EQ(TopWindow(), "GeneralInfoUIWindow");
   Restart();
   const auto& general = *MetaServer::Profile()->inventory->generals.At("usa_general_scout");
   EXPECT_EQ(std::pair(general.level, general.shards), std::pair(5, 5));
@@ -146,6 +155,13 @@ TEST_P(TroopsJourney, ANationShowsWhatItsBuildingsCanDo) {
   Expect("NationInfoView/LevelText", "Nation level 5");
   Expect("NextLevelRewards1");
   Expect("Group/Name", "Headquarters");
+  Click("NextLevelRewards1");
+  const auto* const tooltips = GetParam() ? "TooltipSystemMobile" : "TooltipSystemStandalone";
+  Expect(tooltips);
+  Wait(1s);
+  Close();
+  ExpectGone(tooltips);
+  Expect("NationInfoView");
   Close();
   ExpectGone("NationInfoView");
   // Of two equal cards the one that can still be chosen comes first.
