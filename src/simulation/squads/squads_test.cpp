@@ -205,6 +205,28 @@ TEST(SquadGroupTest, JoinsOthersAndOutlivesItsLeader) {
   }
 }
 
+TEST(SquadGroupTest, HastensForAsLongAsItsBuffsLast) {
+  SquadBattle battle;
+  auto& frame = battle.frame;
+  MoveCommand move;
+  move.selected = {battle.Recruit(), battle.Recruit()};
+  const auto unit = battle.UnitsOf(move.selected[0])[0];
+  const auto hasten = [&] {
+    const Effect effects[] = {{.value = 1.5_fp, .type = EffectType::MaxSpeed}};
+    for (const auto squad : move.selected)
+      for (const auto each : battle.UnitsOf(squad)) AddBuff(frame, *frame.GetOrAdd<BuffList>(each), effects, 2, 0);
+  };
+  const auto speed = [&] { return frame.Get<Movable>(unit)->stats.movement.moveSpeed; };
+  hasten();
+  battle.Send(0, move);
+  for (int i = 0; i < 2; ++i, hasten()) {
+    battle.Advance(30);
+    EXPECT_EQ(speed(), 6) << i;
+    battle.Advance(20);
+    EXPECT_EQ(speed(), 4) << i;
+  }
+}
+
 TEST(SquadTest, AppearsFromTheSky) {
   SquadBattle battle;
   TargetedRecruitSquadCommand order;
