@@ -3,6 +3,7 @@
 #include "platform/core/fields.h"
 #include "simulation/combat/detection.h"
 #include "simulation/covers/cover.h"
+#include "simulation/covers/unit_deployment.h"
 #include "simulation/economy/capture_points.h"
 #include "simulation/model/math.h"
 #include "simulation/movement/movable.h"
@@ -34,6 +35,12 @@ void AttackTank(const Fighter& self) {
   const auto position = self.GetTargetPosition();
   if (self.NeedsToRotateBodyBeforeAim() && !self.IsBodyRotatedTo(position))
     TrySetLookTarget(self.frame, self.entity, position);
+}
+
+bool IsDugIn(const Fighter& self) {
+  const auto* const deployment = self.Get<UnitDeployment>();
+  const auto* const movable = self.Get<Movable>();
+  return deployment && deployment->deployed && movable && movable->disabled;
 }
 
 bool IsTargetRetreating(const Frame& frame, EntityRef target) {
@@ -117,6 +124,10 @@ void PassiveAIAction_Attack::Fight(const Fighter& self) const {
     TryStopMove(frame, self.entity);
     self.Attack();
     return self.Trigger(passive_ai_events::kAttackTargetFound);
+  }
+  if (IsDugIn(self)) {  // He can't go there, and fights whoever comes near instead.
+    if (!damager.targetParamsNeedUpdate) self.Trigger(passive_ai_events::kAttackTargetLost);
+    return;
   }
   if (self.IsLeader()) {
     const bool isGone = SquaredDistance(position, self.transform.position) >= damager.agroRange * damager.agroRange;

@@ -322,6 +322,20 @@ TEST_F(BehaviourTest, NewLeadersDoNotFollowOldOrdersToAttack) {
   EXPECT_THAT(errors, IsEmpty());
 }
 
+TEST_F(BehaviourTest, WhoHasDugInFightsWhoeverComesNear) {
+  const auto squad = Spawn(0, {30, 1, -30}, "Guns");
+  const auto far = Spawn(1, {30, 1, 5}, "Engineers");
+  Advance(10);
+  frame.Set(LeaderOf(squad), UnitDeployment{.deployed = true});
+  frame.Get<Movable>(LeaderOf(squad))->disabled = true;
+  AttackUnit attack;
+  attack.unitRef = LeaderOf(far);
+  Send(0, squad, attack);
+  const auto near = Spawn(1, {30, 1, -20}, "Engineers");
+  EXPECT_TRUE(AdvanceUntil([&] { return !frame.IsValid(near); }, 20)) << StateOf(squad);
+  EXPECT_TRUE(frame.IsValid(far));
+}
+
 TEST_F(BehaviourTest, DecisionsMeasureFromTheLeader) {
   const auto squad = Spawn(0, {30, 1, 0});
   Advance(20);
