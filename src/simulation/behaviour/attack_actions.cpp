@@ -48,11 +48,6 @@ bool IsTargetRetreating(const Frame& frame, EntityRef target) {
   return squad && squad->activeCommand == UnitCommand::Retreat;
 }
 
-bool IsEmptyCover(const Frame& frame, EntityRef target) {
-  const auto* const cover = frame.Has<Unit>(target) ? nullptr : frame.Get<Cover>(target);
-  return cover && frame.Resolve(cover->squad).Count() == 0;
-}
-
 }  // namespace
 
 FPVector3 Fighter::GetTargetPosition() const {
@@ -109,7 +104,6 @@ void PassiveAIAction_Attack::Fight(const Fighter& self) const {
     const auto next = SearchSquadForTarget(frame, self.entity, damager.targetSquad);
     return next ? damager.SetTarget(frame, next) : self.Trigger(passive_ai_events::kAttackTargetLost);
   }
-  if (IsEmptyCover(frame, target)) return self.Trigger(passive_ai_events::kAttackTargetLost);
   if (!isMarked && damager.targetParamsNeedUpdate) return;
 
   const auto position = GetTargetPosition(frame, target);
