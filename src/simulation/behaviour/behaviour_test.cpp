@@ -336,6 +336,14 @@ TEST_F(BehaviourTest, WhoHasDugInFightsWhoeverComesNear) {
   EXPECT_TRUE(frame.IsValid(far));
 }
 
+TEST_F(BehaviourTest, SquadsRetreatToPlacesOfTheirOwn) {
+  const EntityRef squads[] = {Spawn(0, {-10, 1, -20}, "Guns"), Spawn(0, {10, 1, -20}, "Guns")};
+  Advance(10);
+  for (const auto squad : squads) Send(0, squad, RetreatCommand());
+  EXPECT_TRUE(AdvanceUntil([&] { return StateOf(squads[0]) == "Watch" && StateOf(squads[1]) == "Watch"; }));
+  EXPECT_GT(Distance(PositionOf(squads[0]), PositionOf(squads[1])), 3);
+}
+
 TEST_F(BehaviourTest, DecisionsMeasureFromTheLeader) {
   const auto squad = Spawn(0, {30, 1, 0});
   Advance(20);
