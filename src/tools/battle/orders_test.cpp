@@ -18,6 +18,7 @@
 #include "simulation/flow/teams.h"
 #include "simulation/movement/movable.h"
 #include "simulation/movement/position_utils.h"
+#include "simulation/squads/commands.h"
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad_evaluation.h"
 #include "simulation/squads/squad_orders.h"
@@ -178,6 +179,24 @@ TEST(OrdersTest, SquadsSentOneByOneStandApartAndAllCapture) {
         EXPECT_GT(Distance(ground.PositionOf(squads[i]), ground.PositionOf(squads[j])), 5);
       Disband(frame, squads[i]);
     }
+  }
+}
+
+TEST(OrdersTest, TheHeadquartersHealsAllWhoRetreat) {
+  for (const bool together : {false, true}) {
+    SCOPED_TRACE(together);
+    Ground ground;
+    std::vector<EntityRef> squads;
+    for (int i = 0; i < 10; ++i) {
+      squads.push_back(ground.Spawn(i % 2 ? "tank" : "infantry", {i * 8 - 36, 0, -30}));
+      for (const auto unit : ground.frame.Resolve(ground.SquadOf(squads[i]).units))
+        ground.frame.Get<Damageable>(unit)->health /= 2;
+      RetreatCommand retreat;
+      retreat.selected = together ? squads : std::vector{squads[i]};
+      if (!together || i == 9) ground.Send(retreat);
+    }
+    ground.Run(45);
+    for (const auto squad : squads) EXPECT_EQ(ground.SquadOf(squad).health, ground.SquadOf(squad).maxHealth);
   }
 }
 
