@@ -175,7 +175,7 @@ TEST(SquadTest, IsRecruitedTakesOrdersFormsUpAndArrives) {
 }
 
 TEST(SquadGroupTest, JoinsOthersAndOutlivesItsLeader) {
-  for (const auto& [distance, isJoined] : {std::pair<FP, bool>{1, true}, {25, false}}) {
+  for (const auto& [distance, isJoined] : {std::pair<FP, bool>{6, true}, {25, false}}) {
     SquadBattle battle;
     auto& frame = battle.frame;
     std::vector<EntityRef> squads;
@@ -183,9 +183,10 @@ TEST(SquadGroupTest, JoinsOthersAndOutlivesItsLeader) {
     const auto leaderOf = [&](int i) { return frame.Get<SquadsGroup>(squads[static_cast<std::size_t>(i)])->leader; };
     MoveCommand move;
     move.selected = {squads[0], squads[1]};
+    move.target.z = 30;
     battle.Send(0, move);
     move.selected = {squads[2], squads[3]};
-    move.target.x = distance;
+    move.target.z += distance;
     battle.Send(0, move);
     EXPECT_EQ(leaderOf(0), leaderOf(1));
     EXPECT_NE(leaderOf(0), leaderOf(2));

@@ -209,6 +209,23 @@ TEST(OrdersTest, ASquadStandsBesideAnotherOnTheSameSideOfAWall) {
   EXPECT_GT(ground.SquadOf(tank).activeCommandPosition.x, 25);
 }
 
+TEST(OrdersTest, GroupsStandApartAndTogetherOnOneSideOfAWall) {
+  Ground ground("LostCastle");
+  std::vector<EntityRef> squads;
+  for (const auto x : {40, 54}) {
+    std::vector<EntityRef> group;
+    for (const auto z : {-8, 0, 8}) group.push_back(ground.Spawn("tank", {x, 0, z}));
+    ground.Order(group, &MoveCommand::target, {31, 0, 1});
+    squads.insert(squads.end(), group.begin(), group.end());
+  }
+  ground.Run(20);
+  for (std::size_t i = 0; i < squads.size(); ++i) {
+    EXPECT_GT(ground.PositionOf(squads[i]).x, 27);
+    for (std::size_t j = 0; j < i; ++j)
+      EXPECT_GT(Distance(ground.PositionOf(squads[i]), ground.PositionOf(squads[j])), 4);
+  }
+}
+
 TEST(OrdersTest, ASquadTakesThePlaceThatAnotherLeaves) {
   const FPVector3 place{0, 0, -28};
   for (const bool goesIntoCover : {false, true}) {
