@@ -98,6 +98,9 @@ protomodel::Part<protomodel::lobby::Lobby> TeamOf(const Player& player);
 void DissolveTeam(const Player& player, Players& players, const Push& push);
 // The player looks for no battle any more, nor does his team, whose other member is told.
 void CancelSearch(Player& player, Players& players, const Push& push);
+// A team waits for a member whose line is broken, but no longer than its leader does: whoever came back later would be
+// sent to the battle alone.
+void EndOverdueSearches(const Config& config, Players& players, const Push& push);
 
 // The activity of a player who is there, for his friends: whether he fights, until his client tells that he is back.
 protomodel::player::PlayerStatus ActivityOf(const Player& player);

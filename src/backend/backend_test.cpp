@@ -1399,6 +1399,59 @@ TEST_F(BackendTest, ABrokenLineCostsNothingForHalfAMinute) {
   }
 }
 
+// Else his friend would be sent to a battle alone.
+TEST_F(BackendTest, ATeamSearchesNoLongerThanItsLeaderWaits) {
+  using namespace std::chrono_literals;
+  using protomodel::lobby::LobbyStatus;
+  ClockAhead clock;
+  Backend backend({.players = folder.Path() / "players", .searchTime = {}});
+  const Client anna(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  const Device boris(backend, backend.WebPort(), folder.Path() / "boris", New<MemoryCredentials>());
+  const auto logIn = [](const Device& device) {
+    return Finish(device.Get<ServiceManager>()->ConnectImmediate()).response;
+  };
+  const std::string borisId = logIn(boris)->playerId;
+  const auto search = [&] {
+    anna.Ask(calls::SendTeamInvite, borisId, {});
+    boris.Ask(calls::ApplyTeamInvite, "", MetaServer::Profile()->Id(), {});
+    for (const auto* const one : {static_cast<const Device*>(&anna), &boris})
+      one->Ask(calls::ChangeLobbyMemberStatus, protomodel::lobbymember::LobbyMemberStatus::Ready);
+    EXPECT_EQ(anna.Ask(calls::StartGameSearch)->result, rpc::StartGameSearchResponse::Result::Success);
+  };
+  const auto isSearching = [](const Device& device) {
+    const auto team = device.Ask(calls::GetLobbyInfo)->lobby;
+    return team && team->status == LobbyStatus::Searching;
+  };
+
+  // Whatever the leader changes meanwhile, the search goes on from its beginning.
+  backend.SetLongestSearch(24h);
+  search();
+  clock.Move(13h);
+  anna.Ask(calls::ChangeMap, "", "LostCastle");
+  anna.Ask(calls::StartGameSearch);
+  EXPECT_TRUE(isSearching(boris));
+  const auto heard = New<Heard<MatchFoundInfo>>();
+  clock.Move(13h);
+  EXPECT_TRUE(WaitFor([&] { return heard->Last<MatchFoundInfo>().has_value(); }));
+  anna.Ask(calls::RemoveLobbyMember, borisId);
+
+  for (const bool isLeader : {false, true}) {
+    SCOPED_TRACE(isLeader);
+    const auto& lost = isLeader ? static_cast<const Device&>(anna) : boris;
+    const auto& other = isLeader ? boris : static_cast<const Device&>(anna);
+    search();
+    lost.Get<ServiceManager>()->Disconnect(true);
+    const auto lostId = isLeader ? std::string(MetaServer::Profile()->Id()) : borisId;
+    EXPECT_TRUE(WaitFor([&] { return !backend.IsConnected(lostId); }));
+    clock.Move(12s);
+    EXPECT_TRUE(isSearching(other));
+    clock.Move(6s);
+    EXPECT_TRUE(WaitFor([&] { return !isSearching(other); }));
+    EXPECT_EQ(logIn(lost)->lobby->status, LobbyStatus::NotReady);
+    anna.Ask(calls::RemoveLobbyMember, borisId);
+  }
+}
+
 TEST_F(BackendTest, WhoDoesSomethingElseIsNotSearchingAnyMore) {
   using protomodel::requests::BattleMode;
   Backend backend({.players = folder.Path() / "players"});
@@ -1663,6 +1716,55 @@ TEST_F(RestartTest, LeavingARatedBattleForGoodCountsAsADefeatOnce) {
       EXPECT_EQ(MetaServer::Profile()->RatingTotalCurrent() < before.RatingTotalCurrent(), defeats > 0);
     }
   }
+}
+
+// A computer sleeps in its battle, and the player begins another one on his phone.
+TEST_F(RestartTest, EachDeviceEndsItsOwnBattle) {
+  using protomodel::player::PlayerStatus;
+  const auto state =
+      MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "PvpMode1X1", "opponentRating": 900})");
+  Start();
+  Start();  // From the second login on, the backend knows a restart from a broken line.
+  const Device phone(*backend, backend->WebPort(), folder.Path() / "phone", credentials);
+  const auto logIn = [](const Device& device) {
+    device.Get<ServiceManager>()->Disconnect(true);
+    std::shared_ptr<rpc::LoginResponse> login;
+    EXPECT_TRUE(WaitFor([&] {
+      if (!login || !login->profile) login = Finish(device.Get<ServiceManager>()->ConnectImmediate()).response;
+      return login && login->profile;
+    }));
+    return login->profile->gameInfo;
+  };
+  for (const bool isComputerFirst : {true, false})
+    for (const bool hasComputerWon : {true, false}) {
+      SCOPED_TRACE(Format("{0} {1}", isComputerFirst, hasComputerWon));
+      const auto begin = [&](const std::function<void()>& beginMatch) {
+        beginMatch();
+        backend->NoteBattle(MetaServer::Profile()->Id(), "", true);
+      };
+      const auto before = logIn(*client);
+      begin([&] { EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {}))); });
+      logIn(phone);
+      phone.Ask(calls::ChangePlayerStatus, PlayerStatus::Online);
+      begin([&] { phone.Ask(calls::BeginMatch, state); });
+      const std::string onPhone = phone.Ask(calls::GetProfile)->profile->gameInfo->lastBattle->matchId;
+
+      const auto endOnComputer = [&] {
+        logIn(*client);
+        const auto outcome =
+            Finish(hasComputerWon ? MetaServer::WinMatch({}, state, false, 1) : MetaServer::LoseMatch({}, state));
+        EXPECT_EQ(outcome.playerRatingDelta, 0);
+        client->Ask(calls::ChangePlayerStatus, PlayerStatus::Online);
+      };
+      if (isComputerFirst) endOnComputer();
+      logIn(phone);
+      EXPECT_GT(phone.Ask(calls::WinMatch, {}, onPhone, state)->playerRatingDelta, 0);
+      if (!isComputerFirst) endOnComputer();
+
+      const auto after = logIn(*client);
+      EXPECT_EQ(after->battlesWon, before->battlesWon + 1);
+      EXPECT_EQ(after->battlesLost, before->battlesLost + 1);
+    }
 }
 
 TEST_F(RestartTest, ARankedMatchCostsATicketOnlyIfItHasAResult) {

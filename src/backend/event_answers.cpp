@@ -168,21 +168,19 @@ void AddDraws(const Config& config, Answers& answers) {
   });
 }
 
-PurchaseEventPassResponse::Result PurchaseEventPass(const PurchaseEventPassRequest& request, const Config& config,
+PurchaseEventPassResponse::Result PurchaseEventPass(const PurchaseEventPassRequest& request,
+                                                    const std::optional<StorePayment>& payment, const Config& config,
                                                     Profile& profile) {
   using Result = PurchaseEventPassResponse::Result;
-  const auto payment = StorePayment::Read(request.receipt);
-  if (payment && IsBooked(*payment, profile)) return Result::AlreadyApplied;  // also if it isn't sold any more
   const std::string productId = config.sprintEvents.Get(request.eventId).OrEmpty().productId;
   if (productId.empty()) return Result::PassUnavailable;
-  const auto result = CheckPayment<Result>(request.receipt, productId, profile);
-  if (result != Result::Success) return result;
+  if (!IsFor(productId, payment)) return Result::FailedToValidate;
   auto* const event = FindById(request.eventId, profile.eventsCollection.Set().activeEvents);
   if (!event) return Result::PassUnavailable;
   if (event->isPremium) return Result::Failed;  // another payment has been applied
   event->isPremium = true;
   BookPayment(*payment, request.eventId, {}, config, profile);
-  return result;
+  return Result::Success;
 }
 
 }  // namespace
@@ -194,10 +192,10 @@ void AddEventAnswers(const Config& config, Players& players, Answers& answers) {
   });
   AddSprints(config, answers);
   AddDraws(config, answers);
-  answers.On(calls::PurchaseEventPass, [&config](Player& player, const auto& request, auto& response) {
-    response.test = true;
-    return PurchaseEventPass(request, config, player.profile);
-  });
+  OnPurchase(answers, calls::PurchaseEventPass,
+             [&config](Profile& profile, const auto& request, const auto& payment, const auto&) {
+               return PurchaseEventPass(request, payment, config, profile);
+             });
   answers.Tell(calls::GetLeaderboardsStatuses,
                [&config, &players](const Player& player, const auto& request, auto& response) {
                  for (const auto& key : request.leaderboards)

@@ -72,11 +72,10 @@ CollectGrowthFundRewardResponse::Result Collect(const CollectGrowthFundRewardReq
   return Result::Success;
 }
 
-PurchaseGrowthFundResponse::Result Purchase(const PurchaseGrowthFundRequest& request, const Config& config,
+PurchaseGrowthFundResponse::Result Purchase(const PurchaseGrowthFundRequest& request,
+                                            const std::optional<StorePayment>& payment, const Config& config,
                                             Profile& profile) {
   using Result = PurchaseGrowthFundResponse::Result;
-  const auto payment = StorePayment::Read(request.receipt);
-  if (payment && IsBooked(*payment, profile)) return Result::AlreadyApplied;  // also if it isn't sold any more
   const bool isRoadFund = IsRoadFund(request.fundId);
   auto* fund = profile.growthFunds.Find(request.fundId);
   if (!fund)
@@ -85,22 +84,21 @@ PurchaseGrowthFundResponse::Result Purchase(const PurchaseGrowthFundRequest& req
   if (!isRoadFund && (!fund || !config.growthFunds.Find((*fund)->id))) return Result::WrongProduct;
   const std::string productId =
       isRoadFund ? config.growthFund.OrEmpty().productId : config.growthFunds.Get((*fund)->id).OrEmpty().productId;
-  const auto result = CheckPayment<Result>(request.receipt, productId, profile);
-  if (result != Result::Success) return result;
+  if (!IsFor(productId, payment)) return Result::FailedToValidate;
   if (!(isRoadFund ? LeagueOps::ActivateGrowthFund(profile) : LeagueOps::ActivateGrowthFund(&fund->Set())))
     return Result::Failed;  // another payment has been applied
   BookPayment(*payment, isRoadFund ? GrowthFundItem::GrowthFundId : std::string_view(request.fundId), {}, config,
               profile);
-  return result;
+  return Result::Success;
 }
 
 }  // namespace
 
 void AddFundAnswers(const Config& config, Answers& answers) {
-  answers.On(calls::PurchaseGrowthFund, [&config](Player& player, const auto& request, auto& response) {
-    response.test = true;
-    return Purchase(request, config, player.profile);
-  });
+  OnPurchase(answers, calls::PurchaseGrowthFund,
+             [&config](Profile& profile, const auto& request, const auto& payment, const auto&) {
+               return Purchase(request, payment, config, profile);
+             });
   answers.On(calls::CollectGrowthFundReward, [&config](Player& player, const auto& request, auto& response) {
     return Collect(request, config, player.profile, response.addedItems);
   });

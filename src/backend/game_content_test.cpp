@@ -611,6 +611,7 @@ TEST(GameContentTest, BattlesKnowTheSameIds) {
       if (name == "scene") known.insert(text.substr(0, text.find('_')));  // the tutorial's maps are variants of others
     });
   }
+  known.erase("creeping_mine");  // Nobody owns it: the id is for its sign on the minimap.
 
   const auto config = LoadGameContent();
   std::set<std::string> offered;

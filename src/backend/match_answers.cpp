@@ -173,6 +173,15 @@ bool EndMatch(bool isWin, const Request& request, const Config& config, Player& 
   return true;
 }
 
+// Whoever tells of his last battle has fought on. Who tells of an earlier one may be fighting the last one on another
+// device, which only its result can still show.
+void HearOfResult(const std::string& matchId, Player& player) {
+  if (matchId == player.profile.gameInfo.OrEmpty().lastBattle.OrEmpty().matchId)
+    player.leftSince = 0;
+  else
+    player.match.surrender = !player.match.matchId.empty();
+}
+
 // Who has closed the game in a battle has seen no result.
 void WriteOfLeftBattle(Profile& profile) {
   constexpr auto kId = "left_battle";
@@ -236,10 +245,11 @@ void AddMatchAnswers(const Config& config, Answers& answers) {
     return BeginMatch(request.matchState.OrEmpty(), config, player);
   });
   answers.On(calls::WinMatch, [&config](Player& player, const auto& request, auto& response) {
+    HearOfResult(request.matchId, player);
     return EndMatch(true, request, config, player, response);
   });
   answers.On(calls::LoseMatch, [&config](Player& player, const auto& request, auto& response) {
-    player.leftSince = 0;  // He has fought on.
+    HearOfResult(request.matchId, player);
     return EndMatch(false, request, config, player, response);
   });
   answers.On(calls::DoubleMatchReward, [&config](Player& player, const auto& request, auto& response) {

@@ -43,7 +43,7 @@ std::vector<Party> FindParties(Players& players) {
     if (!lobby && player.searchedBattle != BattleMode::None)
       parties.push_back({{&player}, player.searchedBattle, player.searchedMap, player.searchedSince});
     if (!lobby || lobby->masterId != id || lobby->status != LobbyStatus::Searching) continue;
-    auto& party = parties.emplace_back(Party{{&player}, lobby->battleMode, lobby->mapId, lobby->modified});
+    auto& party = parties.emplace_back(Party{{&player}, lobby->battleMode, lobby->mapId, player.teamSearchedSince});
     for (const auto& member : lobby->members)
       if (member->id != id) party.members.push_back(players.Find(member->id));
   }
@@ -134,6 +134,7 @@ void Matchmaker::StartBattles(Players& players) const {
     player.searchResult = {Now(), method, event};
     push(player, method, event);
   };
+  EndOverdueSearches(config, players, push);
   const auto parties = FindParties(players);
   for (const auto& party : parties) {
     if (!IsSearching(party)) continue;

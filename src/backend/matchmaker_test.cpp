@@ -64,7 +64,6 @@ TEST(MatchmakerTest, ATeamFightsOnTheMapOfItsChoiceOrOnAnyOfItsLeaders) {
     scenes.clear();
     for (int battle = 0; battle < 60; ++battle) {
       leader.lobby->status = protomodel::lobby::LobbyStatus::Searching;
-      leader.lobby->modified = 0;
       matchmaker.StartBattles(players);
     }
     EXPECT_EQ(scenes, expected) << wish;

@@ -10,12 +10,12 @@ namespace {
 
 using namespace protomodel::rpc;
 
-PurchaseBattlePassResponse::Result Purchase(const PurchaseBattlePassRequest& request, const Config& config,
+PurchaseBattlePassResponse::Result Purchase(const PurchaseBattlePassRequest& request,
+                                            const std::optional<StorePayment>& payment, const Config& config,
                                             Profile& profile) {
   using Result = PurchaseBattlePassResponse::Result;
-  auto result = CheckPayment<Result>(request.receipt, request.productId, profile);
-  if (result != Result::Success) return result;
-  result = BattlePassOps::PreparePurchase(profile, config, request.passId, request.productId);
+  if (!IsFor(request.productId, payment)) return Result::FailedToValidate;
+  const auto result = BattlePassOps::PreparePurchase(profile, config, request.passId, request.productId);
   if (result == Result::AlreadyApplied) return Result::Failed;  // another payment has been applied
   if (result != Result::Success) return result;
   const auto& season = *config.battlePasses.At(request.passId);
@@ -23,7 +23,7 @@ PurchaseBattlePassResponse::Result Purchase(const PurchaseBattlePassRequest& req
            : request.productId == season.superbProductId ? PassKind::Superb
                                                          : PassKind::Advanced,
            config, profile);
-  BookPayment(*StorePayment::Read(request.receipt), request.passId, {}, config, profile);
+  BookPayment(*payment, request.passId, {}, config, profile);
   return result;
 }
 
@@ -40,10 +40,10 @@ void CountLootboxesSince(const protomodel::battlepass::BattlePass& before, const
 }  // namespace
 
 void AddPassAnswers(const Config& config, Answers& answers) {
-  answers.On(calls::PurchaseBattlePass, [&config](Player& player, const auto& request, auto& response) {
-    response.test = true;
-    return Purchase(request, config, player.profile);
-  });
+  OnPurchase(answers, calls::PurchaseBattlePass,
+             [&config](Profile& profile, const auto& request, const auto& payment, const auto&) {
+               return Purchase(request, payment, config, profile);
+             });
   answers.On(calls::BuyBattlePassLevel, [&config](Player& player, const auto& request, const auto&) {
     return BattlePassOps::AddPassLevels(player.profile, config, request.count, false);
   });

@@ -99,6 +99,7 @@ struct Player {
   std::int64_t leftSince = 0;                    // when he closed the game in his match, or may have; 0 if he didn't
   protomodel::requests::MatchState failedMatch;  // which was over for everybody at once; some may yet come back to it
   std::shared_ptr<protomodel::lobby::Lobby> lobby;    // the same for all its members
+  std::int64_t teamSearchedSince = 0;                 // while that searches
   protomodel::requests::BattleMode searchedBattle{};  // while the player looks for an opponent, alone
   std::string searchedMap;
   std::int64_t searchedSince = 0;

@@ -46,24 +46,20 @@ std::string RewardOf(const protomodel::shop::Item& item, Profile& profile) {
 }
 
 // A daily offer is sold once, and a lootbox for an ad once in a while.
-PurchaseResponse::Result Purchase(const PurchaseRequest& request, const Config& config, Profile& profile,
-                                  PurchaseResponse& response) {
+PurchaseResponse::Result Purchase(const PurchaseRequest& request, const std::optional<StorePayment>& payment,
+                                  const Config& config, Profile& profile, PurchaseResponse& response) {
   using Result = PurchaseResponse::Result;
-  const auto payment = StorePayment::Read(request.receipt);
-  if (payment && IsBooked(*payment, profile)) return Result::AlreadyApplied;  // also if it isn't sold any more
   const auto dailyOffer = profile.GetDailyOfferItem(request.itemId);
   const auto item = dailyOffer ? dailyOffer : config.GetShopItem(request.itemId);
   if (!item) return Result::WrongItemId;
   if (!item->enabled) return Result::NotAvailable;
   const bool isStoreItem = !item->productId.empty();
-  response.test = isStoreItem;
   const int amount = std::max(request.amount, 1);
   if (amount > (dailyOffer || isStoreItem || !item->adsPlacementId.empty() ? 1 : kMostAtOnce))
     return Result::AmountNotSupported;
   if (ItemParser::Parse(item->reward, config).empty()) return Result::NotAvailable;  // It is gone since yesterday.
   if (isStoreItem) {
-    const auto result = CheckPayment<Result>(request.receipt, item->productId, profile);
-    if (result != Result::Success) return result;
+    if (!IsFor(item->productId, payment)) return Result::FailedToValidate;
   } else {
     // A crate costs what the player's shop says, which is renewed once a day.
     const auto* const crate = FindById(request.itemId, profile.dailyLootboxes.OrEmpty().items);
@@ -97,11 +93,10 @@ bool PayForOffer(const protomodel::shop::SubOfferConfig& part, const Config& con
          Pay(part.secondCurrencyId, part.secondPriceAmountInt, config, profile);
 }
 
-PurchaseOfferResponse::Result PurchaseOffer(const PurchaseOfferRequest& request, const Config& config, Profile& profile,
-                                            PurchaseOfferResponse& response) {
+PurchaseOfferResponse::Result PurchaseOffer(const PurchaseOfferRequest& request,
+                                            const std::optional<StorePayment>& payment, const Config& config,
+                                            Profile& profile, PurchaseOfferResponse& response) {
   using Result = PurchaseOfferResponse::Result;
-  const auto payment = StorePayment::Read(request.receipt);
-  if (payment && IsBooked(*payment, profile)) return Result::AlreadyApplied;
   const auto offerConfig = config.GetOfferConfig(request.offerId);
   if (!offerConfig || request.subOfferId.size() > kLongestName) return Result::WrongOfferId;  // mail names the part
   // An offer's time may run out while the player pays for it: he gets it all the same.
@@ -113,15 +108,13 @@ PurchaseOfferResponse::Result PurchaseOffer(const PurchaseOfferRequest& request,
     part.composition = {request.subOfferId};
     offer = part.GenerateOffer(profile, config, Now(), "").value_or(Offer());
   }
-  response.test = !offer.productId.empty();
   // The store gives back what has been paid for a last piece or a pass that the player has got meanwhile.
   if ((!payment && !active) || IsSoldOut(request.offerId, config, profile)) return Result::NotAvailable;
   // Its goods may have gone since it came.
   if (!offer.reward.empty() && ItemParser::Parse(offer.reward, config).empty()) return Result::NotAvailable;
   if (HoldsPass(offer.reward, config) && !CanHavePass(config, profile)) return Result::NotAvailable;
-  if (response.test) {
-    const auto result = CheckPayment<Result>(request.receipt, offer.productId, profile);
-    if (result != Result::Success) return result;
+  if (!offer.productId.empty()) {
+    if (!IsFor(offer.productId, payment)) return Result::FailedToValidate;
   } else if (part.composition.empty()) {
     return Result::NotAvailable;
   } else if (!PayForOffer(config.subOffers.Get(part.composition.front()).OrEmpty(), config, profile)) {
@@ -179,9 +172,10 @@ protomodel::shop::OffersCollection TakeOffers(const protomodel::shop::OffersColl
 }  // namespace
 
 void AddShopAnswers(const Config& config, Answers& answers) {
-  answers.On(calls::Purchase, [&config](Player& player, const auto& request, auto& response) {
-    return Purchase(request, config, player.profile, response);
-  });
+  OnPurchase(answers, calls::Purchase,
+             [&config](Profile& profile, const auto& request, const auto& payment, auto& response) {
+               return Purchase(request, payment, config, profile, response);
+             });
   answers.On(calls::RefreshDailyOffers, [&config](Player& player, const auto&...) {
     using Result = RefreshDailyOffersResponse::Result;
     if (!Pay(CurrencyId::Tokens, config.dailyOffersSettings.OrEmpty().refreshPrice, config, player.profile))
@@ -189,9 +183,10 @@ void AddShopAnswers(const Config& config, Answers& answers) {
     DailyOfferOps::Refresh(player.profile, config);
     return Result::Success;
   });
-  answers.On(calls::PurchaseOffer, [&config](Player& player, const auto& request, auto& response) {
-    return PurchaseOffer(request, config, player.profile, response);
-  });
+  OnPurchase(answers, calls::PurchaseOffer,
+             [&config](Profile& profile, const auto& request, const auto& payment, auto& response) {
+               return PurchaseOffer(request, payment, config, profile, response);
+             });
   answers.On(calls::UpdateOfferCollection, [&config](Player& player, const auto& request, const auto&) {
     if (!request.collection) return false;
     player.profile.offersCollection = TakeOffers(*request.collection, config, player.profile);

@@ -60,6 +60,10 @@ std::optional<StorePayment> StorePayment::Read(std::string_view receipt) {
   }
 }
 
+bool IsFor(std::string_view productId, const std::optional<StorePayment>& payment) {
+  return payment && payment->productId == productId;
+}
+
 bool IsBooked(const StorePayment& payment, const Profile& profile) {
   const auto& mailbox = profile.mailbox.OrEmpty();
   return mailbox.new_.Find(payment.orderId) || mailbox.old.Find(payment.orderId);

@@ -1,10 +1,11 @@
-// Payments: the store's receipt is checked, each one is taken once, and mail tells of the goods.
+// Payments: the store's receipt is read, each one is taken once, and mail tells of the goods.
 #pragma once
 
 #include <optional>
 #include <string>
 #include <string_view>
 
+#include "backend/answers.h"
 #include "backend/rewards.h"
 #include "protomodel/shop/offer.h"
 
@@ -17,11 +18,13 @@ struct StorePayment {
   static std::optional<StorePayment> Read(std::string_view receipt);  // nullopt for a text that no store has written
 };
 
-// The result of a call whose goods cost this product. Success when they can be granted; then they are booked at the
-// end. Only a payment that is booked has been applied: the client confirms it to the store, which then keeps the money.
-// Ask this first, because the goods of a booked one may be gone or sold out by now.
-template <class Result>
-Result CheckPayment(std::string_view receipt, std::string_view productId, const Profile& profile);
+// Answers a call that may bring the store's receipt with a function of the player's profile, the request, its payment
+// and the response. Only a payment that is booked has been applied: the client confirms it to the store, which then
+// keeps the money. The function doesn't see those, because their goods may be gone or sold out by now.
+template <class Call, class Function>
+void OnPurchase(Answers& answers, const Call& call, Function purchase);
+
+bool IsFor(std::string_view productId, const std::optional<StorePayment>& payment);
 
 // `boughtId` is an item, or "offer|part". The parcel that tells of the goods also keeps the receipt from being used
 // again.
@@ -37,11 +40,15 @@ void CreditOfferAd(std::string_view offerId, std::string_view partId, const Conf
 
 bool IsBooked(const StorePayment& payment, const Profile& profile);
 
-template <class Result>
-Result CheckPayment(std::string_view receipt, std::string_view productId, const Profile& profile) {
-  const auto payment = StorePayment::Read(receipt);
-  if (!payment || payment->productId != productId) return Result::FailedToValidate;
-  return IsBooked(*payment, profile) ? Result::AlreadyApplied : Result::Success;
+template <class Call, class Function>
+void OnPurchase(Answers& answers, const Call& call, Function purchase) {
+  answers.On(call, [purchase](Player& player, const auto& request, auto& response) {
+    using Result = decltype(response.result);
+    const auto payment = StorePayment::Read(request.receipt);
+    response.test = payment.has_value();
+    return payment && IsBooked(*payment, player.profile) ? Result::AlreadyApplied
+                                                         : purchase(player.profile, request, payment, response);
+  });
 }
 
 }  // namespace game

@@ -25,6 +25,8 @@ constexpr std::size_t kTeam = 2;
 // Of one player in a minute, however his client is made.
 constexpr int kMostInvitations = 10;
 constexpr int kMostTeamChanges = 120;
+// A leader's device goes on waiting for twelve seconds after the time that it was told, and then gives the search up.
+constexpr std::chrono::seconds kPatience{10};
 
 void SetStatus(LobbyStatus status, Lobby& lobby) {
   lobby.status = status;
@@ -208,6 +210,9 @@ void AddLobby(const Config& config, Players& players, const Push& push, Answers&
     if (lobby.status != LobbyStatus::Ready && lobby.status != LobbyStatus::Searching) return false;
     if (!std::ranges::all_of(lobby.members, [&](const auto& one) { return CanFight(*players.Find(one->id), config); }))
       return false;
+    // A search that is begun again while it runs doesn't last longer for that.
+    if (lobby.status == LobbyStatus::Ready)
+      for (const auto& member : lobby.members) players.Find(member->id)->teamSearchedSince = Now();
     SetStatus(LobbyStatus::Searching, lobby);
     return true;
   });
@@ -268,6 +273,16 @@ void DissolveTeam(const Player& player, Players& players, const Push& push) {
 void CancelSearch(Player& player, Players& players, const Push& push) {
   player.searchedBattle = BattleMode::None;
   if (player.lobby && StopSearch(*player.lobby)) TellOthers(player, 0, players, push);
+}
+
+void EndOverdueSearches(const Config& config, Players& players, const Push& push) {
+  for (auto& [id, player] : players.All()) {
+    if (player.lostSince == 0 || !player.lobby || player.lobby->status != LobbyStatus::Searching) continue;
+    auto& leader = *players.Find(player.lobby->masterId);
+    const std::chrono::seconds estimate(EstimateSearch(leader.profile, player.lobby->battleMode, config));
+    if (Now() - player.teamSearchedSince >= std::chrono::milliseconds(estimate + kPatience).count())
+      CancelSearch(player, players, push);
+  }
 }
 
 void AddTeamAnswers(const Config& config, Players& players, const Push& push, Answers& answers) {

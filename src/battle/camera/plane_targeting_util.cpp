@@ -48,7 +48,7 @@ bool PlaneTargetingUtil::IsPositionBlocked(const Frame& frame, PlayerRef player,
   };
   return (asks(CheckForbiddenZone) && IsInForbiddenZone(frame, player, position, radius)) ||
          (asks(CheckNavMesh) && !IsOnNavMesh(frame, position)) ||
-         (asks(CheckNearBuildings) && IsNearBuildings(frame, position, radius));
+         (asks(CheckNearBuildings) && IsNearBuildings(frame, player, position, radius));
 }
 
 bool PlaneTargetingUtil::IsInForbiddenZone(const Frame& frame, PlayerRef player, const Vector3& position,
@@ -67,10 +67,16 @@ bool PlaneTargetingUtil::IsOnNavMesh(const Frame& frame, const Vector3& position
   });
 }
 
-bool PlaneTargetingUtil::IsNearBuildings(const Frame& frame, const Vector3& position, float targetRadius) {
+// An enemy's that nobody sees isn't given away.
+bool PlaneTargetingUtil::IsNearBuildings(const Frame& frame, PlayerRef player, const Vector3& position,
+                                         float targetRadius) {
   for (const auto [entity, building, place, range] :
-       frame.Filter<simulation::Building, Transform3D, simulation::ViewRange>())
-    if (Overlap(place, range.occupyRadius, position, targetRadius)) return true;
+       frame.Filter<simulation::Building, Transform3D, simulation::ViewRange>()) {
+    if (!Overlap(place, range.occupyRadius, position, targetRadius)) continue;
+    const auto* const owner = frame.Get<simulation::PlayerComponent>(entity);
+    const bool isEnemys = owner && owner->value && !simulation::ArePlayersInSameTeam(frame, owner->value, player);
+    if (!isEnemys || range.IsDetectedBy(frame, player)) return true;
+  }
   return false;
 }
 

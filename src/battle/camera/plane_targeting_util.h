@@ -38,7 +38,8 @@ struct PlaneTargetingUtil {
   static bool IsInForbiddenZone(const lockstep::Frame& frame, lockstep::PlayerRef player, const Vector3& position,
                                 float targetRadius);
   static bool IsOnNavMesh(const lockstep::Frame& frame, const Vector3& position);  // on all meshes of the map
-  static bool IsNearBuildings(const lockstep::Frame& frame, const Vector3& position, float targetRadius);
+  static bool IsNearBuildings(const lockstep::Frame& frame, lockstep::PlayerRef player, const Vector3& position,
+                              float targetRadius);
 };
 
 }  // namespace game::camera

@@ -160,7 +160,8 @@ void RoomPlayerProfile::Fill(const protomodel::player::Profile& profile, const p
   const bool hasSkills = isActive(FeatureNames::enableUnitSkills);
   for (const auto& cardId : deck->cardIds) {
     const auto& card = *inventory.cards.At(cardId);
-    AddCard(LevelsOf(cardId, card, config), card.skin,
+    // Other players' clients would refuse one that the configuration has no longer.
+    AddCard(LevelsOf(cardId, card, config), CanWear(config, cardId, card.skin) ? card.skin : "",
             hasSkills ? MakeSkills(config.skillCollection.OrEmpty(), card) : std::vector<CardSkillDto>());
   }
 

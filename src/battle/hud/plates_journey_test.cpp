@@ -6,6 +6,7 @@
 #include <string>
 
 #include "battle/camera/home_camera_controller.h"
+#include "battle/camera/plane_targeting_util.h"
 #include "battle/contracts/team_signals.h"
 #include "battle/hud/troops_list.h"
 #include "battle/input/input_controller.h"
@@ -14,6 +15,7 @@
 #include "battle/notifications/notification_adapter.h"
 #include "battle/notifications/ui_gameplay_notifications_controller.h"
 #include "battle/plates/battle_plates.h"
+#include "battle/plates/info_plates.h"
 #include "battle/plates/ui_building_construction_widget.h"
 #include "battle/plates/ui_cover_panel_item.h"
 #include "battle/plates/ui_squad_shield_item.h"
@@ -30,6 +32,7 @@
 #include "platform/ui/pointer.h"
 #include "platform/world/camera.h"
 #include "simulation/buildings/building.h"
+#include "simulation/buildings/building_systems.h"
 #include "simulation/combat/commands.h"
 #include "simulation/combat/damageable.h"
 #include "simulation/covers/commands.h"
@@ -179,6 +182,7 @@ TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {
   Picture("plates_building");
   Click("CancelSpecButton");
   ExpectGone("PillboxShields/Selected");
+  EXPECT_FALSE(input::InputController::Find()->SelectedBuilding());
   EXPECT_THAT(Commands<simulation::CancelConstructBuildingCommand>(), SizeIs(1));
   Wait(500ms);
   EXPECT_THAT(Texts("Notifications"), Not(Contains("You have lost a building"))) << "it was called off";
@@ -196,6 +200,46 @@ TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {
   Picture("plates_cover");
   Click("GoOut");
   Until([&] { return !PlateOf(squad)->GetTransform()->IsBelow(coverPlate->GetTransform()); }, "the plate to move out");
+}
+
+TEST_F(PlatesJourney, ATowerIsKnownOfOnlyWhereItIsSeen) {
+  constexpr PlayerRef kEnemy{1};
+  Begin();
+  const auto home =
+      PlaceOf(simulation::GetHeadquarterPosition(Frame(), simulation::GetPlayerTeamIdx(Frame(), kPlayer)));
+  EntityRef site;
+  for (lockstep::FP farthest; const auto [entity, point] : Frame().Filter<simulation::ConstructionPoint>())
+    if (const auto away = SquaredDistance(PlaceOf(entity), home);
+        point.capturePointId != simulation::CapturePointId::none && away > farthest) {
+      farthest = away;
+      site = entity;
+    }
+  const auto depot = ViewOf<views::BuildingSpotView>(site)->RelatedCapturePoint()->Entity();
+  const auto build = [&](const char* tower, PlayerRef player) {
+    auto& stands = Stage().Get<simulation::ConstructionPoint>(site)->construction;
+    if (stands) Stage().Destroy(stands);
+    stands = simulation::InstantiateBuilding(Stage(), {lockstep::AssetIdOf(tower)}, PlaceOf(site), {}, player);
+    Stage().Get<simulation::PlayerComponent>(depot)->value = player;
+    Wait(500ms);
+  };
+  const auto isOffered = [&](PlayerRef player) {
+    return !camera::PlaneTargetingUtil::IsNearBuildings(Frame(), player, lockstep::ToVector3(PlaceOf(site)), 1);
+  };
+  const auto hasSign = [&] { return The<plates::UIResourcePointShieldsPanel>()->FindByEntity(depot)->IsVisible(); };
+  LookAt(PlaceOf(site));
+  build("Battle/Buildings/germany/Watchtower", kEnemy);
+  EXPECT_TRUE(hasSign());
+  EXPECT_TRUE(isOffered(kPlayer));
+  EXPECT_FALSE(isOffered(kEnemy));
+  Put("usa_infantry", kPlayer, PlaceOf(site) + FPVector3{4, 0, 4});
+  Until([&] { return !hasSign(); }, "the tower to be seen");
+  EXPECT_FALSE(isOffered(kPlayer));
+
+  build("Battle/Buildings/usa/Watchtower", kPlayer);
+  const auto income = Texts("WatchtowerShields/ResourcePerSec");
+  Stage().Get<simulation::PlayerComponent>(depot)->value = kEnemy;
+  Wait(100ms);
+  EXPECT_NE(Texts("WatchtowerShields/ResourcePerSec"), income) << "the depot pays the enemy now";
 }
 
 TEST_F(PlatesJourney, APlateLeavesWhatItDoesNotAnswerToTheGround) {

@@ -29,7 +29,10 @@ void SkillStatusView::OnWake() {
   _tooltipButton->PointerExited.Subscribe(this, &SkillStatusView::OnExited);
 }
 
-void SkillStatusView::OnClick() { ShowTooltip(TooltipCause::Click); }
+// Under a mouse it is there already, and one that a touch closes would only take its place for a moment.
+void SkillStatusView::OnClick() {
+  if (!_isHovered) ShowTooltip(TooltipCause::Click);
+}
 
 void SkillStatusView::OnEntered() {
   if (!StandaloneInputController::IsEnabled()) return;

@@ -7,6 +7,7 @@
 #include "battle/hud/hud_helpers.h"
 #include "battle/plates/ui_squad_effect_status_updater.h"
 #include "battle/views/squad_view.h"
+#include "framework/utils/stable_sort.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/layout.h"
 
@@ -44,7 +45,11 @@ void UITroopsList::InitializeExistingUnits(lockstep::Session& game) {
   objects->UnsubscribeListener(this);
   objects->Subscribe<battle::BattleViewAddedEvent>(this, &UITroopsList::OnViewAdded);
   objects->Subscribe<battle::BattleViewRemovedEvent>(this, &UITroopsList::OnViewRemoved);
-  for (const auto& squad : objects->SquadViews()) AddSquad(squad);
+  auto squads = objects->SquadViews();
+  StableSortBy(squads, [this](const auto& squad) {
+    return squad ? std::ranges::find(_joined, squad->Entity()) - _joined.begin() : 0;
+  });
+  for (const auto& squad : squads) AddSquad(squad);
   Renumber();
 }
 
@@ -104,6 +109,7 @@ void UITroopsList::AddSquad(Ref<views::SquadView> squad) {
   if (!squad || !squad->IsOwnedByPlayer() || squad->DontDisplayAtTroopsList() ||
       std::ranges::count(_squadItems, squad, &UISquadItem::Squad) > 0)
     return;
+  if (std::ranges::count(_joined, squad->Entity()) == 0) _joined.push_back(squad->Entity());
   const auto index = static_cast<int>(_squadItems.size());
   _squadItems.push_back(_squadTemplatePool->GetOrCreate(_root, index));
   _squadItems.back()->Set(squad, index, _effectIconPool);

@@ -64,8 +64,9 @@ class UITroopsList final : public Component {
   Ref<UITroopsPlaceholdersList> _placeholders;
   Ref<plates::UIBuffEffectIconSlotPool> _effectIconPool;
   std::vector<Ref<UISquadItem>> _squadItems;
-  std::optional<float> _lastLoss;  // while the row has a gap
-  std::vector<Vector2> _places;    // of all items, while the row closes up
+  std::vector<lockstep::EntityRef> _joined;  // the battle's squads in their order, which outlasts a lost connection
+  std::optional<float> _lastLoss;            // while the row has a gap
+  std::vector<Vector2> _places;              // of all items, while the row closes up
   float _narrowWidth = 0;
   float _widestCell = 0;
 };

@@ -40,7 +40,7 @@ bool InputHelper::HasTapMode(TapModeType mode) {
 void InputHelper::InvalidateGroupsSelection(InputComponents& input, std::span<const SquadRef> squads) {
   if (input.selector.AdditiveSelection && input.groupDispatcher.IsGroupSelected()) {
     input.groupDispatcher.AddToSelectedGroup(squads);
-    input.selector.AdditiveSelection = false;
+    input.selector.EndAdditiveSelection();
   } else {
     input.groupDispatcher.SelectGroup(GroupDispatcher::kNoGroup);
   }

@@ -3,12 +3,14 @@
 
 #include "battle/camera/home_camera_controller.h"
 #include "battle/camera/plane_targeting_util.h"
+#include "battle/contracts/battle_hud.h"
 #include "battle/contracts/battle_objects_container.h"
 #include "battle/contracts/current_action.h"
 #include "battle/contracts/map_settings_holder.h"
 #include "battle/input/input_controller.h"
 #include "battle/input/input_helper.h"
 #include "battle/input/standalone_input_controller.h"
+#include "battle/plates/ui_cover_panel_item.h"
 #include "battle/signals/signal_view.h"
 #include "battle/signals/team_signalization_service.h"
 #include "battle/views/building_view.h"
@@ -83,7 +85,7 @@ class InputJourney : public BattleJourney {
     return {};
   }
 
-  SquadRef Spawn(const std::string& unit, PlayerRef owner, const Vector3& at) {
+  SquadRef Spawn(const std::string& unit, PlayerRef owner, const Vector3& at, bool isSeen = true) {
     simulation::SquadSpawn spawn;
     spawn.player = owner;
     spawn.position = spawn.destination = {lockstep::ToFP(at.x), 0, lockstep::ToFP(at.z)};
@@ -91,7 +93,7 @@ class InputJourney : public BattleJourney {
     const auto view = [=] {
       return BattleServices::Get<views::PooledEntityViewUpdater>()->GetView<views::SquadView>(entity);
     };
-    Until([&] { return view() && view()->IsVisibleOnMap(); }, "the squad's view");
+    Until([&] { return view() && (view()->IsVisibleOnMap() || !isSeen); }, "the squad's view");
     Wait(1s);
     return view();
   }
@@ -168,6 +170,16 @@ TEST_F(InputJourney, TheMouseSelectsAndOrders) {
   Mouse::Release(PointerButton::Primary);
   Wait(200ms);
   EXPECT_THAT(Selected(), ElementsAre(_right)) << "a slow frame lost the click";
+
+  Keyboard::Press(Key::LeftCtrl);
+  ClickAt(*battle::IBattleHud::Find()->TryGetPlatePosition(*_left) - Vector2{1, 0});
+  EXPECT_THAT(Selected(), UnorderedElementsAre(_left, _right)) << "the key adds a click";
+  ClickAt(OnScreen(_left));
+  Drag(OnScreen(_left) - Vector2{120, 120}, OnScreen(_left) + Vector2{120, 120});
+  EXPECT_THAT(Selected(), UnorderedElementsAre(_left, _right)) << "and a rectangle";
+  ClickAt(OnScreen(_left));
+  EXPECT_THAT(Selected(), ElementsAre(_right)) << "and isn't over after that";
+  Keyboard::Release(Key::LeftCtrl);
 
   Drag(Middle(-420, -160), Middle(420, 160));
   EXPECT_THAT(Selected(), UnorderedElementsAre(_left, _right));
@@ -282,7 +294,7 @@ TEST_F(InputJourney, TheRightButtonSendsSquadsWhateverStandsThere) {
   const auto sit = [&](PlayerRef player, Ref<views::CoverView> trench) {
     const auto place = trench->GetTransform()->Position();
     Rig().LookAt(place, true, true);
-    const auto squad = Spawn("usa_infantry", player, place);
+    const auto squad = Spawn("usa_infantry", player, place, simulation::ArePlayersInSameTeam(Frame(), player, Me()));
     simulation::InCoverCommand enter;
     enter.coverEntity = trench->Entity();
     enter.selected = {squad->Entity()};
@@ -313,6 +325,17 @@ TEST_F(InputJourney, TheRightButtonSendsSquadsWhateverStandsThere) {
   InputController::Find()->ExecuteCommand(SelectSquadsInputCommand{{_left, sit(Me(), trenches.at(1))}});
   ClickAt(Middle(), PointerButton::Secondary);
   EXPECT_THAT(Commands<MoveCommand>().back().selected, ElementsAre(_left->Entity())) << "who sits there stays";
+
+  // An enemy's trench passes for an empty one while nobody sees him in it.
+  const auto far = *std::ranges::max_element(std::span(trenches).subspan(2), {}, [&](auto trench) {
+    return Distance(trench->GetTransform()->Position(), headquarters->GetTransform()->Position());
+  });
+  sit(Other(false), far);
+  InputController::Find()->ExecuteCommand(SelectSquadsInputCommand{{_left}});
+  EXPECT_TRUE(Scenes::FindComponent<plates::UICoverShieldsPanel>()->FindByEntity(far->Entity())->IsFixed());
+  ClickAt(Middle(), PointerButton::Secondary);
+  EXPECT_THAT(Commands<simulation::InCoverCommand>(), SizeIs(1));
+  EXPECT_THAT(Commands<simulation::AttackUnit>(), IsEmpty());
 }
 
 // Stands in for an entry of the HUD's troops list.

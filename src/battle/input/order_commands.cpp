@@ -147,7 +147,9 @@ void InCoverInputCommand::Execute(InputComponents& input) const {
   const auto& frame = coverView->Game()->VerifiedFrame();
   const bool isSoftTutorial =
       frame.Setup<simulation::RuntimeConfig>().currentTutorialId == static_cast<int>(simulation::TutorialId::FTUE2);
-  if (isSoftTutorial || frame.Resolve(cover->squad).Count() >= cover->squadCapacity) return;
+  const auto house = coverView->As<views::CoverView>();
+  const bool isFull = !(house && house->HidesEnemies()) && frame.Resolve(cover->squad).Count() >= cover->squadCapacity;
+  if (isSoftTutorial || isFull) return;
 
   simulation::InCoverCommand order;
   order.coverEntity = coverView->Entity();

@@ -45,7 +45,7 @@ void SelectSquadInputCommand::Execute(InputComponents& input) const {
 
 void SelectSquadsInputCommand::Execute(InputComponents& input) const {
   input.selector.SelectUnits(views, input.selector.AdditiveSelection, false);
-  input.selector.AdditiveSelection = false;
+  input.selector.EndAdditiveSelection();
   input.groupDispatcher.SelectGroup(GroupDispatcher::kNoGroup);
 }
 
@@ -54,13 +54,13 @@ void SelectBuildingInputCommand::Execute(InputComponents& input) const { input.s
 void SelectAllSquadsInputCommand::Execute(InputComponents& input) const {
   input.groupDispatcher.SelectGroup(GroupDispatcher::kNoGroup);
   input.selector.SelectAllUnits();
-  input.selector.AdditiveSelection = false;
+  input.selector.EndAdditiveSelection();
 }
 
 void SelectAllSquadsOnScreenInputCommand::Execute(InputComponents& input) const {
   input.groupDispatcher.SelectGroup(GroupDispatcher::kNoGroup);
   input.selector.SelectAllOnScreen(input.selector.AdditiveSelection);
-  input.selector.AdditiveSelection = false;
+  input.selector.EndAdditiveSelection();
 }
 
 void DeselectAllInputCommand::Execute(InputComponents& input) const {

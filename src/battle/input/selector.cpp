@@ -5,12 +5,14 @@
 
 #include "battle/camera/camera_extensions.h"
 #include "battle/contracts/battle_objects_container.h"
+#include "battle/contracts/desktop_input.h"
 #include "battle/input/raise.h"
 #include "battle/views/building_view.h"
 #include "battle/views/cover_view.h"
 #include "battle/views/pooled_entity_view_updater.h"
 #include "battle/views/squad_view.h"
 #include "battle/views/unit_view.h"
+#include "framework/locators/find_service.h"
 #include "meta/needs/need_event_sender.h"
 #include "simulation/covers/cover.h"
 #include "simulation/squads/squad_data.h"
@@ -45,6 +47,16 @@ std::vector<lockstep::EntityRef> Selector::SelectedSquadRefs() {
   return entities;
 }
 
+// Only desktops have the key.
+void Selector::EndAdditiveSelection() {
+  if (!FindService<battle::IDesktopInput>()) AdditiveSelection = false;
+}
+
+// Its view may serve another building by now.
+Ref<BuildingView> Selector::SelectedBuilding() const {
+  return _selectedBuilding && _selectedBuilding->IsSelected() ? _selectedBuilding : nullptr;
+}
+
 bool Selector::CanSelect(SquadRef squad, bool ignoreRetreat) {
   return squad && squad->IsOwnedByPlayer() && squad->IsAlive() && (ignoreRetreat || !squad->IsRetreating()) &&
          !squad->DontDisplayAtTroopsList();
@@ -66,7 +78,7 @@ void Selector::Select(SquadRef squad, bool additive, bool ignoreRetreat, bool fr
 }
 
 void Selector::Select(Ref<BuildingView> building) {
-  if (building == _selectedBuilding || !CanSelect(building)) return;
+  if (building == SelectedBuilding() || !CanSelect(building)) return;
   if (building->TrySelect(false)) _selectedBuilding = building;
   DeselectAllUnits();
   AnnounceBuilding();

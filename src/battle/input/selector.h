@@ -25,10 +25,11 @@ class Selector {
   Selector(battle::InputEventBus& dispatcher, std::shared_ptr<battle::BattleObjectsContainer> objects);
 
   bool AdditiveSelection = false;  // the next selection joins the present one
+  void EndAdditiveSelection();     // after such a selection; a key goes on adding for as long as it is held
 
   const std::vector<SquadRef>& SelectedSquads() const { return _selectedSquads; }  // in the order of their selection
-  Ref<views::BuildingView> SelectedBuilding() const { return _selectedBuilding; }
   SquadRef FirstSelectedSquad() const { return _selectedSquads.empty() ? nullptr : _selectedSquads.front(); }
+  Ref<views::BuildingView> SelectedBuilding() const;  // null once it is lost
   // The entities for an order: of the selected squads that can still obey.
   std::vector<lockstep::EntityRef> SelectedSquadRefs();
 

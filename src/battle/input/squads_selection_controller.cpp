@@ -5,7 +5,6 @@
 #include "battle/camera/home_camera_controller.h"
 #include "battle/contracts/battle_hud.h"
 #include "battle/contracts/battle_objects_container.h"
-#include "battle/input/input_commands.h"
 #include "battle/input/input_components.h"
 #include "battle/input/standalone_input_controller.h"
 #include "battle/views/squad_view.h"
@@ -38,13 +37,19 @@ bool Contains(const SelectionRect& rect, Vector2 point) {
   return isBetween(rect.first.x, point.x, rect.second.x) && isBetween(rect.first.y, point.y, rect.second.y);
 }
 
+// A click on a squad's plate or feet must not select it twice.
+bool IsTremblingClick(const SelectionRect& rect) {
+  const auto desktop = StandaloneInputController::Find();
+  return desktop && desktop->IsWithinClick(rect.first, rect.second);
+}
+
 // A squad counts by its plate or by its place on the ground.
 std::vector<SquadRef> SquadsInside(const SelectionRect& rect, const battle::BattleObjectsContainer& objects) {
   const auto hud = battle::IBattleHud::Find();
   const auto camera = Camera::Main();
   std::vector<SquadRef> squads;
   for (const auto squad : objects.SquadViews()) {
-    if (squad->DontDisplayAtTroopsList() || !squad->IsOwnedByPlayer() || squad->IsInCarrier()) continue;
+    if (!Selector::CanSelect(squad, false) || squad->IsInCarrier()) continue;
     const auto plate = hud ? hud->TryGetPlatePosition(*squad) : std::nullopt;
     const auto position = squad->GetTransform()->Position();
     const auto ground = camera->WorldToScreenPoint({position.x, 0, position.z});
@@ -88,6 +93,7 @@ void SquadsSelectionController::OnGestureEnd(const battle::GestureEndEvent& /*ev
 void SquadsSelectionController::StartSelection(const GestureProcessEvent& event) {
   _isSelecting = true;
   _dragStart = MidpointOf(event);
+  _joined = _input.selector.AdditiveSelection ? _input.selector.SelectedSquads() : std::vector<SquadRef>();
   _input.stateChanger.ChangeState(InputState::RectSquadsSelection);
   if (!MayCameraMoveDuring(event)) SetCameraInput(false);
   TapticManager::PlayTaptic(VisualConfigProvider::TapticConfig().rectangleSelectionTapticConfig);
@@ -99,8 +105,14 @@ void SquadsSelectionController::ProcessSelection(const GestureProcessEvent& even
   _rect = event.gesture == Gesture::TwoFingerDragSelection
               ? SelectionRect(_dragStart, MidpointOf(event))
               : SelectionRect(event.fingerPosition1, event.fingerPosition2);
-  auto squads = SquadsInside(_rect, *_input.objects);
-  if (!squads.empty() || !IsMouseRectangle(event)) SelectSquadsInputCommand{std::move(squads)}.Execute(_input);
+  const auto inside = SquadsInside(_rect, *_input.objects);
+  if (IsMouseRectangle(event) && (inside.empty() || IsTremblingClick(_rect))) return;
+  auto squads = _joined;
+  for (const auto squad : inside)
+    if (std::ranges::count(squads, squad) == 0) squads.push_back(squad);
+  _input.selector.SelectUnits(squads, false, true);
+  _input.selector.EndAdditiveSelection();
+  _input.groupDispatcher.SelectGroup(GroupDispatcher::kNoGroup);
 }
 
 }  // namespace game::input

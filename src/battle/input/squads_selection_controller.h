@@ -1,6 +1,7 @@
 #pragma once
 
 #include <utility>
+#include <vector>
 
 #include "battle/contracts/input_events.h"
 
@@ -29,6 +30,7 @@ class SquadsSelectionController final : public Object {
   InputComponents& _input;
   SelectionRect _rect;
   Vector2 _dragStart;
+  std::vector<Ref<views::SquadView>> _joined;  // an additive rectangle adds to these
   bool _isSelecting = false;
 };
 

@@ -224,12 +224,15 @@ void StandaloneInputController::OnLeftRelease() {
 }
 
 // Each offset is measured by the screen's other side.
+bool StandaloneInputController::IsWithinClick(Vector2 from, Vector2 to) const {
+  const Vector2 moved{(to.x - from.x) / Screen::Size().y, (to.y - from.y) / Screen::Size().x};
+  return Dot(moved, moved) < _config.MaxClickSqrDistance;
+}
+
 bool StandaloneInputController::IsClick(const Press& press) const {
-  const auto offset = MousePosition() - press.position;
-  const Vector2 moved{offset.x / Screen::Size().y, offset.y / Screen::Size().x};
   // The button went up at some time since the last frame. Where frames are slow, a quick click counts all the same.
   const float earliestRelease = GameTime::Now() - GameTime::Delta();
-  return earliestRelease <= press.time + _config.MouseMaxClickTime && Dot(moved, moved) < _config.MaxClickSqrDistance &&
+  return earliestRelease <= press.time + _config.MouseMaxClickTime && IsWithinClick(press.position, MousePosition()) &&
          !IsForUI(MousePosition(), PointerButton::Primary);
 }
 

@@ -37,6 +37,7 @@ class StandaloneInputController final : public Implements<battle::IDesktopInput,
   static bool IsEnabled();                                   // whether this is the desktop's variant of the game
   static std::shared_ptr<StandaloneInputController> Find();  // null on a phone, and outside a battle
   static bool IsClickOverUI(Vector2 screenPoint);
+  bool IsWithinClick(Vector2 from, Vector2 to) const;  // no farther than a hand trembles
   // What the deployment key asks for: true when any unit of these squads can deploy and hasn't.
   static bool CalculateTargetMode(const lockstep::Frame& frame, std::span<const SquadRef> selectedSquads);
 

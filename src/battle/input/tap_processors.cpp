@@ -52,7 +52,7 @@ std::optional<TappedCover> CoverOf(const Tap& tap) {
   const auto& frame = view->Game()->VerifiedFrame();
   const auto* const holder = view->Read<simulation::PlayerComponent>();
   return TappedCover{
-      view, frame.Resolve(cover->squad).Count() > 0, holder != nullptr,
+      view, frame.Resolve(cover->squad).Count() > 0 && !view->HidesEnemies(), holder != nullptr,
       holder && simulation::ArePlayersInSameTeam(frame, holder->value, battle::LocalPlayerOf(*view->Game()))};
 }
 
@@ -87,7 +87,7 @@ void TapProcessors::OwnSquadDoubleTap(SquadRef squad, Ref<UnitView> unit) {
   } else if (squad) {
     _input.groupDispatcher.SelectGroup(GroupDispatcher::kNoGroup);
     _input.selector.SelectAllByType(squad, _input.selector.AdditiveSelection);
-    _input.selector.AdditiveSelection = false;
+    _input.selector.EndAdditiveSelection();
   }
 }
 
@@ -95,7 +95,7 @@ void TapProcessors::GroundSingleTap(const Vector3& point) {
   if (!_input.blocker.allowGroundClickingPredicate.Invoke()) return;
   _input.selector.DeselectBuilding();
   if (InputHelper::IsMouseInput() || IsDoubleTapOnly() || _input.selector.SelectedSquads().empty()) return;
-  _input.selector.AdditiveSelection = false;
+  _input.selector.EndAdditiveSelection();
   MoveToInputCommand{.point = point}.Execute(_input);
 }
 
@@ -106,7 +106,7 @@ void TapProcessors::GroundDoubleTap(const Vector3& point) {
     MoveToInputCommand{.point = point, .doubleClick = true}.Execute(_input);
   } else if (_input.blocker.allowSquadSelectionPredicate.Invoke() && !IsDoubleTapOnly()) {
     _input.selector.SelectAllOnScreen(_input.selector.AdditiveSelection);
-    _input.selector.AdditiveSelection = false;
+    _input.selector.EndAdditiveSelection();
   }
 }
 
@@ -187,7 +187,8 @@ void TapProcessors::CoverDoubleTap(const Tap& tap) {
 void TapProcessors::BringThoseWhoStayOutside(const CoverView& view, const Vector3& point) {
   const auto& squads = _input.selector.SelectedSquads();
   const auto* const cover = view.Read<simulation::Cover>();
-  const bool isFull = view.Game()->VerifiedFrame().Resolve(cover->squad).Count() >= cover->squadCapacity;
+  const bool isFull =
+      !view.HidesEnemies() && view.Game()->VerifiedFrame().Resolve(cover->squad).Count() >= cover->squadCapacity;
   const auto isInside = [&](SquadRef squad) { return squad && squad->IsInCover(view.Entity()); };
   if (std::ranges::all_of(squads, isInside) || (!isFull && std::ranges::all_of(squads, &CanEnterCover))) return;
   if (_input.blocker.allowGroundClickingPredicate.Invoke())

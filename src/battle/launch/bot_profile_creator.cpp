@@ -134,6 +134,8 @@ Profile BotProfileCreator::CreateFakeProfileForBot(const simulation::RuntimePlay
   profile.customization->frames.Set().selected = "Frame0";
   if (const auto avatar = TryGetByHashcode(config->profileAvatars, bot.icon))
     profile.customization->avatars->selected = avatar->id;
+  if (const auto frame = TryGetByHashcode(config->profileFrames, bot.frame))
+    profile.customization->frames->selected = frame->id;
   return profile;
 }
 

@@ -142,6 +142,7 @@ TEST_F(LaunchTest, ThePlayerFightsWithWhatHeOwns) {
   EXPECT_FALSE(player.activateBot);
   EXPECT_TRUE(Player(1).activateBot);
   EXPECT_EQ(player.team + Player(1).team, 3);
+  EXPECT_EQ(IdHash(BotProfileCreator::CreateFakeProfileForBot(Player(1)).SelectedFrame()), Player(1).frame);
   EXPECT_EQ(player.defaultSquadIdHash, IdHash("usa_infantry"));
   EXPECT_NEAR(ToDouble(player.buildingsModifiers.modifier), 1.25, 1e-4);
   EXPECT_EQ(
@@ -172,7 +173,8 @@ TEST_F(LaunchTest, ThePlayerFightsWithWhatHeOwns) {
   record.Fill(*MetaServer::Profile(), *config, nullptr);
   config->common->nationsEnabled.clear();
   EXPECT_TRUE(record.IsPossible(*config));
-  // Nor do levels keep him out that are configured no longer.
+  // Nor do levels and skins keep him out that are configured no longer.
+  config->unitSkins.Remove("usa_tank_winter");
   for (auto& [rarity, settings] : config->cardsSettings->byRarity) settings->maxLevel = 2;
   config->common->maxMasteryLevel = 1;
   EXPECT_FALSE(record.IsPossible(*config));

@@ -6,6 +6,7 @@
 
 #include "battle/camera/home_camera_controller.h"
 #include "battle/contracts/region_latency.h"
+#include "battle/hud/troops_list.h"
 #include "battle/launch/battle_mode_launcher.h"
 #include "battle/launch/session_replay_load_controller.h"
 #include "battle/online/relay_access.h"
@@ -14,6 +15,7 @@
 #include "battle/session/battle_unload_tools.h"
 #include "client/testing/keep_result.h"
 #include "client/testing/online_journey.h"
+#include "client/testing/partner.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/input/mouse.h"
@@ -24,6 +26,8 @@
 #include "platform/scene/transform.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/screen.h"
+#include "protomodel/lobby/lobby.proto.h"
+#include "protomodel/lobbymember/lobbymember.proto.h"
 #include "protomodel/matchmaking/matchmaking.proto.h"
 #include "simulation/bot/bot.h"
 #include "simulation/bot/bot_helper.h"
@@ -65,6 +69,21 @@ class MatchTest : public OnlineJourney {
   void UntilCaughtUp(const OnlinePerson& other) {
     Until([&] { return IsOnline() && other.IsFighting() && Frame().Number() + 5 > other.Frame().Number(); },
           "the way back into the battle");
+  }
+
+  // In the order of their keys.
+  static std::vector<lockstep::EntityRef> Row() {
+    std::vector<lockstep::EntityRef> squads;
+    for (const auto& item : Scenes::FindComponent<hud::UITroopsList>()->SquadItems())
+      if (item->Squad()) squads.push_back(item->Squad()->Entity());
+    return squads;
+  }
+
+  void Recruit() {
+    const auto before = Row().size();
+    Expect("usa_infantry/AvailableNotSelected");
+    Click("usa_infantry/Card");
+    Until([=] { return Row().size() > before; }, "the recruit");
   }
 
   void OrderFirstSquad() {
@@ -331,6 +350,15 @@ TEST_F(MatchTest, ABattleOutlastsLostConnections) {
   EXPECT_EQ(SessionRunner::Default(), runner);
   EXPECT_FALSE(Find("ReconnectUIWindowCritical"));
 
+  // A recruit takes the number that a lost squad had in the battle.
+  Recruit();
+  for (const auto key : {Key::Digit1, Key::Delete, Key::Delete}) Press(key);
+  Until([before = Row().size()] { return Row().size() < before; }, "the loss");
+  Recruit();
+  Click("Select/Available");
+  const auto row = Row();
+  const auto names = Texts("SquadShields/Name");
+
   // So is what was ordered before a longer one showed, once the player is back, and his squad still listens to him.
   Weather.isCut = true;
   OrderFirstSquad();
@@ -341,6 +369,9 @@ TEST_F(MatchTest, ABattleOutlastsLostConnections) {
   ExpectGone("ReconnectUIWindowCritical");
   OrderSelectedSquad();
   Until([&] { return Commands<simulation::MoveCommand>().size() == moves + 3; }, "the next order's way");
+  EXPECT_EQ(Row(), row);
+  Click("Select/Available");
+  EXPECT_THAT(Texts("SquadShields/Name"), ::testing::UnorderedElementsAreArray(names));
 
   // A bot plays for a player who is away for longer.
   Weather.isCut = true;
@@ -600,6 +631,23 @@ TEST_F(MatchTest, ASearchThatFindsNobodyEndsInTheLobbyWithAWord) {
     Until([&] { return launch.IsDone(); }, "the launch's end");
     ExpectLobby();
   }
+}
+
+TEST_F(MatchTest, ALeaderWhoGivesUpEndsTheSearchOfHisTeam) {
+  StartClient();
+  const Partner partner(Settings());
+  const std::string id = MetaServer::Profile()->Id();
+  const int battles = MetaServer::Profile()->gameInfo->battlesStarted;
+  const auto invitation = MetaServer::SendTeamInvite(partner.Id, {});
+  Until([&] { return invitation.IsDone(); }, "the invitation");
+  partner.Ask(calls::ApplyTeamInvite, id, id, {});
+  partner.Ask(calls::ChangeLobbyMemberStatus, protomodel::lobbymember::LobbyMemberStatus::Ready);
+  for (const auto* const button : {"Continue", "Continue", "ReadyButton"}) Click(button);
+  const auto team = [&] { return partner.Ask(calls::GetLobbyInfo)->lobby; };
+  Until([&] { return team()->status == protomodel::lobby::LobbyStatus::Searching; }, "the search");
+  Until([&] { return !team(); }, "the team's end");
+  ExpectLobby();
+  EXPECT_EQ(MetaServer::Profile()->gameInfo->battlesStarted, battles);
 }
 
 TEST_F(MatchTest, WhoIsSentAwayGoesToTheLobby) {

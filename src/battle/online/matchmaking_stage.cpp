@@ -46,12 +46,13 @@ void MatchmakingStage::Initialize(int individualSearchTimeSec) {
 
 Task<MatchmakingResult> MatchmakingStage::Execute() {
   Listen();
-  if (co_await (IsInTeam() ? StartTeamSearch() : StartSoon(StartSoloSearch())))
-    co_await Deadline(std::chrono::seconds(_searchTimeSec) + kServerResponseDelay, _battle).WaitUntil([this] {
-      return IsOver();
-    });
-  else if (_result.Result == MatchmakingState::None)
+  if (co_await (IsInTeam() ? StartTeamSearch() : StartSoon(StartSoloSearch()))) {
+    const Deadline end(std::chrono::seconds(_searchTimeSec) + kServerResponseDelay, _battle);
+    // The team would search on, and its other member be sent to a battle of his own.
+    if (!co_await end.WaitUntil([this] { return IsOver(); }) && IsInTeam()) Cancel().Forget();
+  } else if (_result.Result == MatchmakingState::None) {
     _result.Result = MatchmakingState::Cancelled;
+  }
 
   MetaServer::UnsubscribeListener(this);
   _teamNews.End();

@@ -31,6 +31,9 @@ void BattlePlates::Visit(Fields& fields) {
   fields("_damageInfoPanel", _damageInfoPanel);
 }
 
+// Each battle has its own; a lost connection keeps the call signs.
+void BattlePlates::OnWake() { SquadShortNameCounter::Instance().Clear(); }
+
 void BattlePlates::Add(Session& game, views::SquadView& squad) const {
   _squadShields->OnEntityViewCreated(game, squad);
 }

@@ -44,6 +44,9 @@ class BattlePlates final : public Component {
 
   void Visit(Fields& fields) override;
 
+ protected:
+  void OnWake() override;
+
  private:
   std::array<Ref<UIBuildingShieldsPanel>, 3> BuildingPanels() const {
     return {_hqShields, _watchtowerShields, _pillboxShields};

@@ -119,11 +119,16 @@ void UIResourcePointShieldItem::UpdateState() const {
   game::SetVisible(_enemy, owner == battle::OwnerType::Enemy);
 }
 
+// One that the fog hides isn't given away.
 bool UIResourcePointShieldItem::IsWatchtowerBuilt() const {
-  return std::ranges::any_of(_dependentConstructionPoints, [](Ref<views::BuildingSpotView> spot) {
+  const auto updater = FindService<views::PooledEntityViewUpdater>();
+  return std::ranges::any_of(_dependentConstructionPoints, [&](Ref<views::BuildingSpotView> spot) {
     const auto* const point = spot ? spot->TryGetConstructionPoint() : nullptr;
     constexpr auto kWatchtowers = static_cast<int>(simulation::ConstructionType::Infrastructure);
-    return point && point->construction && (static_cast<int>(point->constructionsFilter) & kWatchtowers) != 0;
+    if (!point || !point->construction || (static_cast<int>(point->constructionsFilter) & kWatchtowers) == 0)
+      return false;
+    const auto tower = updater->GetView<views::GameplayObjectView>(point->construction);
+    return tower && (IsOwnTeam(tower->GetOwnerType()) || tower->IsVisibleOnMap());
   });
 }
 

@@ -92,10 +92,6 @@ SquadShortNameCounter& SquadShortNameCounter::Instance() {
   return s_instance;
 }
 
-SquadShortNameCounter::SquadShortNameCounter()
-    : _onGameDestroyed(
-          lockstep::SessionRunner::Events()->destroyed.Subscribe([this](lockstep::Session&) { Clear(); })) {}
-
 int SquadShortNameCounter::GetNumber(bool isPlayer, EntityRef entityRef, std::uint64_t typeKey) {
   auto& number = _reservedNumbers[{isPlayer, entityRef.index, entityRef.version}];
   if (number == 0) number = ++_lastNumberPerType[{isPlayer, typeKey}];

@@ -87,11 +87,8 @@ class SquadShortNameCounter {
   void Clear();
 
  private:
-  SquadShortNameCounter();
-
   std::map<std::tuple<bool, std::int32_t, std::int32_t>, int> _reservedNumbers;  // by side and entity
   std::map<std::pair<bool, std::uint64_t>, int> _lastNumberPerType;
-  Subscription _onGameDestroyed;
 };
 
 // A call sign such as "RIF-2", in the label beside it.

@@ -177,7 +177,9 @@ void UniversalVictoryConditionWidget::ShowSide(bool isLocal, int points, bool sh
   if (_hasVictoryPoints) OnVictoryPointChargeEvent.Raise(isLocal, static_cast<float>(points));
 }
 
-void UniversalVictoryConditionWidget::OnClick() { ShowTooltip(false); }
+void UniversalVictoryConditionWidget::OnClick() {
+  if (!FindService<battle::IDesktopInput>()) ShowTooltip(false);  // A mouse has opened it by resting here.
+}
 
 void UniversalVictoryConditionWidget::OnEntered() {
   if (FindService<battle::IDesktopInput>()) ShowTooltip(true);

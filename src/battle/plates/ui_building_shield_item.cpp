@@ -151,8 +151,10 @@ void UIBuildingShieldState::UpdateResourceCounter(const Frame& frame) {
     const auto spot = SpotOf(*_view);
     _relatedCapturePoint = spot ? spot->RelatedCapturePoint() : nullptr;
   }
+  const bool holdsPoint = _relatedCapturePoint && _relatedCapturePoint->GetOwnerType() != battle::OwnerType::None &&
+                          _relatedCapturePoint->IsOwnedByTeam() == _view->IsOwnedByTeam();
   const auto income = _view->GetResourcePerSec(frame, views::PriceResource::SUPPLY) +
-                      (_relatedCapturePoint ? _relatedCapturePoint->GetSupplyPerSecond(frame) : 0);
+                      (holdsPoint ? _relatedCapturePoint->GetSupplyPerSecond(frame) : 0);
   if (std::exchange(_resourceIncome, income) == income) return;
   _resourcePerSec->SetText(FormatIncome(income));
   SetVisible(_resourcePerSec, income != 0);

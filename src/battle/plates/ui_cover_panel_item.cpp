@@ -1,6 +1,7 @@
 #include "battle/plates/ui_cover_panel_item.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "battle/input/input_controller.h"
@@ -78,7 +79,8 @@ void UICoverPanelItem::OnOwnerChanged(const simulation::EventOnCoverOwnerChanged
 
 CoverOffer UICoverPanelItem::CurrentOffer() const {
   const auto input = Input();
-  if (!input || (View->GetPlayerNumber() && View->GetOwnerType() == battle::OwnerType::Enemy)) return CoverOffer::None;
+  const bool isEnemys = View->GetPlayerNumber() && View->GetOwnerType() == battle::OwnerType::Enemy;
+  if (!input || (isEnemys && !IsGarrisonHidden())) return CoverOffer::None;
   std::vector<EntityRef> covers;
   bool canAnyEnter = false;
   for (const auto& squad : input->SelectedSquads()) {
@@ -94,7 +96,7 @@ void UICoverPanelItem::UpdateButtons() {
   const auto offer = cover ? CurrentOffer() : CoverOffer::None;
   game::SetVisible(_goInOutButtonsParent, offer != CoverOffer::None);
   if (offer == CoverOffer::None) return;
-  const auto inside = View->Game()->VerifiedFrame().Resolve(cover->squad).Count();
+  const auto inside = IsGarrisonHidden() ? 0 : View->Game()->VerifiedFrame().Resolve(cover->squad).Count();
   game::SetVisible(_goIn, offer == CoverOffer::Enter && inside < cover->squadCapacity);
   game::SetVisible(_goInDisabled, offer == CoverOffer::Enter && inside >= cover->squadCapacity);
   game::SetVisible(_goOut, offer == CoverOffer::Leave);
@@ -106,6 +108,7 @@ void UICoverPanelItem::OnLateFrame() {
   PlaceAboveView();
   if (IsBetweenBars()) return SetVisible(false);
   if (!TrySetVisible()) return;
+  if (const bool isHidden = IsGarrisonHidden(); std::exchange(_isGarrisonHidden, isHidden) != isHidden) UpdateButtons();
   _healthBar->UpdateWith(*View);
   game::SetVisible(_healthBar, IsHealthShown());
 }
@@ -119,14 +122,13 @@ bool UICoverPanelItem::IsBetweenBars() const {
 // The bar must not give away who sits in a cover unseen.
 bool UICoverPanelItem::IsHealthShown() const {
   if (!View->IsDamaged()) return false;
-  if (!View->GetPlayerNumber()) return _goInOutButtonsParent->IsActive();
-  if (View->IsOwnedByPlayer()) return true;
-  const auto* const cover = View->Read<Cover>();
-  if (!cover) return false;
-  const auto squads = View->Game()->VerifiedFrame().Resolve(cover->squad);
-  const auto updater = FindService<views::PooledEntityViewUpdater>();
-  const auto first = updater && squads.Count() > 0 ? updater->GetView<views::SquadView>(squads[0]) : nullptr;
-  return first && first->IsVisibleOnMap();
+  const bool isEmpty = !View->GetPlayerNumber() || IsGarrisonHidden();
+  return !isEmpty || _goInOutButtonsParent->IsActive();
+}
+
+bool UICoverPanelItem::IsGarrisonHidden() const {
+  const auto cover = View->As<views::CoverView>();
+  return cover && cover->HidesEnemies();
 }
 
 void UICoverPanelItem::OnSingleTap() {

@@ -55,6 +55,7 @@ class UICoverPanelItem final : public UIBaseShieldItem<views::GameplayObjectView
   void UpdateButtons();
   bool IsBetweenBars() const;
   bool IsHealthShown() const;
+  bool IsGarrisonHidden() const;
 
   Ref<GameObject> _goInOutButtonsParent;
   Ref<UIButton> _goIn;
@@ -64,6 +65,7 @@ class UICoverPanelItem final : public UIBaseShieldItem<views::GameplayObjectView
   Ref<UIHealthBar> _healthBar;
   Ref<Label> _counter;
   Ref<RectTransform> _area;  // below the bars at the top of the screen
+  bool _isGarrisonHidden = false;
 
   views::EntityEvents _events{this};
 };

@@ -3,6 +3,7 @@
 #include "battle/contracts/battle_hud.h"
 #include "battle/effects/vfx.h"
 #include "battle/views/game_appearance.h"
+#include "battle/views/pooled_entity_view_updater.h"
 #include "battle/views/render_detected_view.h"
 #include "battle/views/select_view.h"
 #include "battle/views/view_helpers.h"
@@ -57,6 +58,15 @@ float CoverView::GetHealthPercentage() const { return Ratio(_damageable.health, 
 
 std::string CoverView::GetHealthStringValue() const {
   return MaxHealth(_damageable) == 0 ? "0" : HealthText(_damageable.health, MaxHealth(_damageable));
+}
+
+bool CoverView::HidesEnemies() const {
+  const auto* const cover = Read<Cover>();
+  if (!cover) return false;
+  const auto squads = Game()->VerifiedFrame().Resolve(cover->squad);
+  if (squads.Count() == 0) return false;
+  const auto squad = Updater()->GetView<GameplayObjectView>(squads[0]);
+  return squad && squad->GetOwnerType() == battle::OwnerType::Enemy && !squad->IsVisibleOnMap();
 }
 
 bool CoverView::TrySelect(bool /*freshSelection*/) {

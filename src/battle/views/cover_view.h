@@ -31,6 +31,7 @@ class CoverView final : public GameplayObjectView {
   std::string GetHealthStringValue() const override;
   bool IsVisibleOnMap() const override { return true; }
   void ForceUpdatePlayerNumber() { UpdatePlayerNumber(); }
+  bool HidesEnemies() const;  // whom the fog covers: until they are seen it passes for an empty one
 
   // Shows its circle for a moment, and hides that of the cover that was selected before.
   bool TrySelect(bool freshSelection) override;

@@ -15,6 +15,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/core/container.h"
 #include "platform/core/format.h"
+#include "platform/ui/image.h"
 #include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
@@ -194,11 +195,17 @@ TEST_P(BattlePassJourney, AWonBattleMovesQuestsAndPass) {
     quest.questId = "daily_win";
     quest.reward = "PassPoints#40";
     quest.steps["win_1"].Set().stepId = "win_1";
+    quest.steps["win_1"]->param = 1;
   });
   const int points = MetaServer::Profile()->battlePass->points;
   StartBattle(battle::BattleMode::PvpMode1X1);
+  EditProfile([](Profile& profile) {  // The battle goes on over midnight, and the next day brings the same quest.
+    ++profile.dailyQuestsSession->startTime;
+    profile.dailyQuestsSession->quests["daily_win"]->steps["win_1"]->param = 0;
+  });
   Win();
   Expect("BattleQuest/CompletedText", "1 / 1");
+  EXPECT_EQ(Expect("BattleQuest/Before")->GetComponent<Image>()->FillAmount(), 0);
   Expect("BattleQuest/ReadyToCollectState");
   CheckScreen();
   EXPECT_GT(MetaServer::Profile()->battlePass->points, points);

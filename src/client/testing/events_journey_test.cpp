@@ -16,11 +16,13 @@
 #include "features/events/draw/rules_window.h"
 #include "features/events/leaderboards/leaderboard_view.h"
 #include "framework/locators/global_services.h"
+#include "meta/rules/in_game_events_ops.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/server_need_sender.h"
 #include "meta/server/meta_server.h"
 #include "meta/testing/test_messages.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/ui/scroll_view.h"
 #include "protomodel/config/config.h"
 #include "protomodel/events/draw.proto.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -78,6 +80,12 @@ TEST_P(EventsJourney, ADrawFeaturesTheChosenUnitAndIsPaidOnce) {
   Click("DrawButton");
   Expect("DrawPage", "Heavy metal");
   Look("Draw");
+  // Whoever chooses none has a longer way behind him than the one to it.
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    FindById("draw_units", profile.eventsCollection->activeEvents)->progress = 30;
+  });
+  Until([&] { return std::ranges::any_of(Texts("FeaturedDescription"), ::testing::Matches(HasSubstr("10/10"))); },
+        "the whole way");
   Click("SelectButton");
   Click("Content/AtRest");
   Look("FeaturedUnit");
@@ -256,6 +264,20 @@ TEST_P(EventsJourney, VictoriesLeadAlongTheSprintAndUpTheLeaderboard) {
   EXPECT_FALSE(Event("sprint_victory")->collectedRewards.empty());
 }
 
+// The row of the one has been scrolled, and that of the other is too short for it.
+TEST_F(Journey, EachSprintShowsItsFirstReward) {
+  Start({.player = "returning"});
+  Click("EventsButton");
+  for (const std::string sprint : {"Victory sprint", "Winter sprint"}) {
+    ClickText(sprint);
+    Expect("SprintPage", sprint);
+    Wait(500ms);
+    const auto row = Find("SprintPage/Steps")->GetComponent<ScrollView>();
+    EXPECT_NEAR(row->Content()->AnchoredPosition().x, 0, 1) << sprint;
+    row->SetHorizontalNormalizedPosition(1);
+  }
+}
+
 TEST_P(EventsJourney, ASprintThatHasEndedPaysItsPlaceOnce) {
   Start({.player = "returning", .isPhone = GetParam(), .hasPopups = true, .endsInMenu = false});
   const auto tokens = Balance(CurrencyId::Tokens);
@@ -295,8 +317,14 @@ TEST_F(Journey, EventsOfALaterVersionKeepNobodyFromTheOthers) {
   Click("EventsButton");
   Expect("GachaPage", "Supply drop");
   Close();
+  Expect("EventsButton/NewFlag");
+  for (const auto& event : MetaServer::Profile()->eventsCollection->activeEvents)
+    if (event->id != "sprint_victory") InGameEventsOps::MarkAsOld(*event);
   Click("DrawButton");
   Expect("DrawPage");
+  Close();
+  ExpectMenu();
+  ExpectGone("EventsButton/NewFlag");  // What has no page can't be looked at.
 }
 
 TEST_P(EventsJourney, AThousandPlacesOpenAndScrollAtOnce) {
@@ -314,6 +342,7 @@ TEST_P(EventsJourney, AThousandPlacesOpenAndScrollAtOnce) {
     if (place == 502) model.Places.emplace_back(events::PlacesDelimiterModel{place});
     model.Places.emplace_back(events::PlayerPlaceModel{place, 100'000 - place, profile, place == 501});
   }
+  const auto updated = model;
   const auto opening = OwnWork([&] {
     list->Init(std::move(model), {}, false);
     Wait(120ms);
@@ -324,6 +353,8 @@ TEST_P(EventsJourney, AThousandPlacesOpenAndScrollAtOnce) {
   Picture("ThousandPlaces");
   Click("GoToTopButton");
   ExpectQuick("A frame of the way to their top", OwnWork([&] { Wait(960ms); }) / 24, 1ms);
+  Expect("LeaderboardView", "<size=200><color=red>1");
+  list->Init(updated, {}, true);  // as each minute
   Expect("LeaderboardView", "<size=200><color=red>1");
 }
 

@@ -84,11 +84,21 @@ TEST_P(JokersJourney, KeptJokersAreOfferedAgainWhenMoreCome) {
     return GlobalServices::Get<IJokersFeaturePrioritization>()->TryGetStateMachineInstruction();
   };
   Until([&] { return !offer(); }, "the end of the offer");
-  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
-    auto& jokers = profile.inventory->jokers.Set().byRarity;
-    jokers.Set(Rarity::Rare, jokers.Get(Rarity::Rare) + 1);
-  });
-  Until([&] { return offer() != nullptr; }, "the next offer");
+  const auto setJokers = [&](int count) {
+    StandIn().EditProfile(MetaServer::Profile()->Id(), [count](Profile& profile) {
+      profile.inventory->jokers.Set().byRarity.Set(Rarity::Rare, count);
+    });
+    Until([&] { return MetaServer::Profile()->inventory->jokers->byRarity.Get(Rarity::Rare) == count; }, "the change");
+    Wait(100ms);
+  };
+  const int kept = MetaServer::Profile()->inventory->jokers->byRarity.Get(Rarity::Rare);
+  setJokers(kept + 1);
+  EXPECT_TRUE(offer());
+  setJokers(kept);
+  EXPECT_FALSE(offer());
+  setJokers(0);  // Another device has spent them.
+  setJokers(1);
+  EXPECT_TRUE(offer());
 }
 
 TEST_P(JokersJourney, MasteryJokersBecomePointsAndAFailureLeavesAWayOut) {

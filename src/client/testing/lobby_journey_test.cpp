@@ -572,6 +572,17 @@ TEST_P(LobbyJourney, ASurveyAndAPagePayOnce) {
   EXPECT_THAT(OpenedLinks(), ElementsAre(HasSubstr("survey"), HasSubstr("community"), HasSubstr("community")));
 }
 
+TEST_P(LobbyJourney, EachPagePaysAtOneVisit) {
+  Start({.player = "veteran", .isPhone = GetParam(), .config = Popups({"SocialNetworks"}, ""), .hasPopups = true});
+  const auto tokens = Tokens();
+  for (const auto* const page : {"DiscordButton", "TiktokButton"}) {
+    Click(page);
+    TakeRewards(*this, "SubscribeForUpdateUIWindow");
+  }
+  EXPECT_EQ(Tokens(), tokens + 20);
+  Close();
+}
+
 TEST_P(LobbyJourney, OneSurveyIsEnoughForAVisit) {
   Start({.player = "veteran",
          .isPhone = GetParam(),

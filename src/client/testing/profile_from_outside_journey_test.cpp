@@ -9,9 +9,9 @@
 #include "client/testing/journey.h"
 #include "client/testing/screens.h"
 #include "client/testing/way_back.h"
+#include "features/events/window/event_pass.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
-#include "platform/storage/player_prefs.h"
 #include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/cards/general.proto.h"
 #include "protomodel/config/config.h"
@@ -91,7 +91,9 @@ TEST_F(Journey, AnOpenScreenFollowsTheAccount) {
     for (int i = 0; i < 60 && isOnItsWay(); ++i) Wait(100ms);
     Wait(2500ms);
   };
-  PlayerPrefs::SetInt("PremiumItemBuyEventPassWatchStatus:sprint_victory", 1000);  // It would be offered by itself.
+  const auto sprint = events::InGameEventUtils::TryFindActiveEventById(*MetaServer::Profile(), "sprint_victory");
+  ASSERT_TRUE(sprint);  // Its pass would be offered by itself.
+  events::PremiumEventPassBuyProposalSaver::RewardWatched(*sprint, 1000);
   for (const auto& [name, way] : screens()) {
     if (IsAboutSomethingElse(name)) continue;
     SCOPED_TRACE(name);

@@ -19,6 +19,7 @@
 #include "telemetry/attribution/attribution_sdk.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/reward_states.h"
+#include "ui/widgets/infinite_scroll.h"
 
 namespace game {
 namespace {
@@ -107,6 +108,33 @@ TEST_P(ProgressJourney, TheRoadAndItsFundPayEachRewardOnce) {
   Expect("NationsFundPanel/Title");  // Only there something is left to collect.
 }
 
+// They outlive a visit, and may have been scrolled.
+TEST_P(ProgressJourney, RewardsAreSeenFromTheFirstThatWaits) {
+  Open("veteran", "RatingRoadButton", "RatingRewardUIWindow");
+  CloseOffer();
+  Close();
+  const struct {
+    std::string button, tab, row;
+  } pages[] = {{"RatingRoadButton", "NationsTab", "NationsFundPanel/Track"},
+               {"BattlePassButton", "RewardsTab", "RewardsWidget/Track"}};
+  for (const auto& [button, tab, row] : pages) {
+    SCOPED_TRACE(row);
+    const auto open = [&] {
+      Click(button);
+      Click(tab);
+      Wait(1s);
+      return Expect(row)->GetComponent<InfiniteScrollRect>();
+    };
+    const auto list = open();
+    const int first = list->ItemsFirstVisibleIndex();
+    list->ScrollRect()->SetHorizontalNormalizedPosition(1);
+    EXPECT_GT(list->ItemsFirstVisibleIndex(), first);
+    Close();
+    EXPECT_EQ(open()->ItemsFirstVisibleIndex(), first);
+    Close();
+  }
+}
+
 TEST_P(ProgressJourney, ALeagueSaysWhichUnitsAreStillToBeFound) {
   Open("climber", "RatingRoadButton", "RatingRewardUIWindow");
   CloseOffer();
@@ -137,6 +165,10 @@ TEST_P(ProgressJourney, ANationsFundIsBoughtOnItsPage) {
   const auto fund = MetaServer::Profile()->growthFunds.At("USA").Hold();
   EXPECT_TRUE(fund->isPremium);
   EXPECT_EQ(fund->collectedBasicRewards.size(), fund->collectedPremiumRewards.size());
+  std::erase(MetaServer::Config()->common->nationsEnabled, protomodel::cards::Nation::USA);
+  Click("RatingRoadButton");
+  Click("NationsTab");
+  Expect("NationsFundPanel/Title", "Germany fund");
 }
 
 TEST_P(ProgressJourney, AStepOfAFundMayHaveSeveralRewards) {
@@ -251,9 +283,13 @@ TEST_P(ProgressJourney, TheDailyRewardWaitsForTheNextDay) {
   Click("DailyRewardsUIWindow/Veil");
   ExpectGone("DailyRewardsUIWindow");
   Restart(24h);
+  EditProfile([](Profile& profile) {
+    profile.dailyRewardsKeeper->lastCollectedDay = static_cast<int>(MetaServer::Config()->dailyRewardByDays.size()) - 1;
+  });
   Click("DailyRewardsBanner");
   Click("DailyRewardsUIWindow/CollectButton");  // without which the window can't be closed
   ExpectReveals(2);
+  Expect("AllRewardsAvailable");  // and no next day
 }
 
 TEST_P(ProgressJourney, AnAdDoublesTheRearSupport) {
@@ -276,6 +312,29 @@ TEST_P(ProgressJourney, TheRearSupportsRevealMayLeadElsewhere) {
   Expect("MetaCardsUIWindow");
   Wait(2s);
   EXPECT_FALSE(Find("LocalNotificationEnableRequestView"));
+}
+
+// The lobby opens one window at a time, and the next one only later. A league would be forgotten until then.
+TEST_F(Journey, ANewLeagueIsCelebratedAlsoBehindTheDailyReward) {
+  Start({.player = "climber",
+         .services =
+             [](ContainerBuilder& builder) {
+               builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
+             },
+         .hasPopups = true,
+         .endsInMenu = false});
+  Click("DailyRewardsUIWindow/CollectButton");
+  Click("DailyRewardsUIWindow/Veil");
+  ExpectMenu();
+  Click("TroopsButton");
+  Expect("MetaCardsUIWindow");
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    profile.SetCurrentRating(profile.CurrentRating() + 30);
+    ++profile.ratingTotalMax;
+  });
+  Wait(2s);
+  Close();
+  Expect("NewLeagueUIWindow", "Corporal");
 }
 
 TEST_P(ProgressJourney, TheMarathonGoesOnAtMidnight) {

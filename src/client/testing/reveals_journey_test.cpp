@@ -11,6 +11,7 @@
 #include "meta/server/profile_observer.h"
 #include "platform/input/mouse.h"
 #include "platform/scene/scenes.h"
+#include "platform/ui/scroll_view.h"
 #include "platform/world/camera.h"
 #include "platform/world/model.h"
 #include "protomodel/player/profile.h"
@@ -104,15 +105,20 @@ TEST_P(RevealsJourney, APopupMergesAndSortsItsCardsAndNamesTheSender) {
   TapAnywhere();
   ExpectGone(kPopup);
   Expect(kMenu);
-  Show({.addedItems = ItemsOf("Coins#1,Tokens#2,Contracts#3,SkillPoints#4,StandardTickets#5,SpecialTickets#6,"
-                              "usa_tank#7,usa_infantry#8,germany_tank#9,germany_infantry#10,usa_carrier#11,"
-                              "usa_scout_car#12")});
-  Wait(4s);
-  Picture("ManyCards");
-  Expect("CardsManyScroll", "Tank");
-  EXPECT_FALSE(Find("SourceOfRewardText"));
-  Close();
-  ExpectGone(kPopup);
+  for (int i = 0; i < 2; ++i) {
+    Show({.addedItems = ItemsOf("Coins#1,Tokens#2,Contracts#3,SkillPoints#4,StandardTickets#5,SpecialTickets#6,"
+                                "usa_tank#7,usa_infantry#8,germany_tank#9,germany_infantry#10,usa_carrier#11,"
+                                "usa_scout_car#12")});
+    Wait(4s);
+    Picture("ManyCards");
+    Expect("CardsManyScroll", "Tank");
+    EXPECT_FALSE(Find("SourceOfRewardText"));
+    const auto strip = Find("CardsManyScroll")->GetComponent<ScrollView>();
+    EXPECT_LT(strip->HorizontalNormalizedPosition(), 0.01f);
+    strip->SetHorizontalNormalizedPosition(1);  // The next strip begins at its beginning all the same.
+    Close();
+    ExpectGone(kPopup);
+  }
 }
 
 TEST_P(RevealsJourney, ALootboxGivesItsCardsOneByOneOrAllAtOnce) {

@@ -2,19 +2,27 @@
 // has bought there, nor at the former price, and it gives him what it shows.
 #include "backend/backend.h"
 #include "client/testing/journey.h"
+#include "client/testing/way_back.h"
 #include "framework/locators/global_services.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
+#include "platform/localisation/localisation.h"
+#include "platform/storage/player_prefs.h"
 #include "protomodel/cards/card.proto.h"
+#include "protomodel/config/config.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/shop/offer.h"
 #include "protomodel/shop/shop.proto.h"
 #include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/purchases.h"
 
 namespace game {
 namespace {
+
+using namespace std::chrono_literals;
 
 constexpr auto kInfantry = "usa_infantry";
 
@@ -33,8 +41,10 @@ class SecondDevice : public Journey {
     StandIn().EditProfile(before->Id(), edit);
     Until([&] { return MetaServer::Profile() != before; }, "the new profile");
   }
-  void PutSkill(const char* id) {
-    OnOtherDevice([&](Profile& profile) { profile.inventory->cards.At(kInfantry)->skillBySlot.Set(0, Skill(id)); });
+  void PutSkill(const char* id, int slot = 0, int rarity = 1) {
+    auto skill = Skill(id);
+    skill.rarity = rarity;
+    OnOtherDevice([&](Profile& profile) { profile.inventory->cards.At(kInfantry)->skillBySlot.Set(slot, skill); });
   }
   void OpenSkillsOnOffer(const std::string& way) {
     ExpectMenu();
@@ -59,6 +69,59 @@ TEST_F(SecondDevice, AnEventPassIsNotSoldTwiceNorAfterItsEvent) {
   ExpectGone("BuyEventPassPopupView/BuyButton");
   OnOtherDevice([](Profile& profile) { profile.eventsCollection->activeEvents.clear(); });
   ExpectGone("BuyEventPassPopupView");
+}
+
+// He presses before his device, which has slept, knows of the purchase.
+TEST_F(SecondDevice, NobodyPaysForWhatHasComeWhileHisLineWasSilent) {
+  Start({.player = "veteran"});
+  PlayerPrefs::SetString("GrowthFundPopupShown", "01/01/2200 00:00:00");  // The road would offer one by itself.
+  struct Sale {
+    std::vector<const char*> way;
+    const char* button;
+    void (*buy)(Profile&);
+  };
+  const Sale sales[] = {
+      {{"RatingRoadButton", "NationsTab"},
+       "NationsFundPanel/BuyGrowthFund",
+       [](Profile& profile) { profile.growthFunds.At("USA")->isPremium = true; }},
+      {{"EventsButton", "SprintPage/BuyButton"},
+       "BuyEventPassPopupView/BuyButton",
+       [](Profile& profile) { FindById("sprint_victory", profile.eventsCollection->activeEvents)->isPremium = true; }},
+      {{"ShopButton", "OffersTab", "SpecialOffers/InfoButton"},
+       "OfferSceneUIWindow/BuyButton",
+       [](Profile& profile) {
+         profile.purchasedOfferAmountById["tank"] = 1;
+         std::erase_if(profile.offersCollection->activeOffers, [](const auto& offer) { return offer->id == "tank"; });
+       }},
+      {{"ShopButton", "OffersTab", "BattlePassOffer/BuyButton"},
+       "SuperbOption/BuyButton",
+       [](Profile& profile) { profile.battlePass->purchased = true; }},
+  };
+  for (const auto& [way, button, buy] : sales) {
+    SCOPED_TRACE(button);
+    for (const auto* const step : way) Click(step);
+    Expect(button);
+    StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::SaveClient);
+    Click(button);
+    Until([this] { return StandIn().HasMetTrouble(); }, "the note of the purchase");
+    OnOtherDevice(buy);
+    StandIn().SetTrouble(Backend::Trouble::None);
+    Wait(5s);
+    EXPECT_FALSE(Find("Sheet"));
+    EXPECT_FALSE(Find("UIWidgetPopupSomethingWentWrong"));
+    ReturnToMenu(*this);
+  }
+
+  // But he can pay for a better pass than he has.
+  const std::string season = MetaServer::Profile()->battlePass->id;
+  for (const auto& [item, product] : {std::pair(ItemData{season}, "battle_pass_plus"),
+                                      std::pair(ItemData{"season_plus", "season"}, "battle_pass_plus_sale")}) {
+    SCOPED_TRACE(product);
+    GlobalServices::Get<IIAPPurchaser>()->Purchase(item, product, {}).Forget();
+    Expect("Sheet");
+    ClickText("Cancel");
+    ExpectGone("Sheet");
+  }
 }
 
 TEST_F(SecondDevice, JokersCostWhatTheirOfferSays) {
@@ -115,6 +178,33 @@ TEST_F(SecondDevice, NobodyBuysWhatHasComeInTheMeantime) {
     for (auto& crate : profile.dailyLootboxes->items) crate->priceAmount = 765;
   });
   Expect("BuySingle", "765");
+}
+
+TEST_F(SecondDevice, NoSkillIsOfferedThatTheUnitHasGotMeanwhile) {
+  Start({.player = "veteran"});
+  OpenSkillsOnOffer("Choose skill");
+  const std::string name = Texts("AvailableSkillsView/NameText").front();
+  const auto& skills = MetaServer::Config()->skillCollection->skills;
+  const auto first = std::ranges::find_if(
+      skills, [&](const auto& skill) { return Translate(skill.second->localizationTitle) == name; });
+  ASSERT_NE(first, skills.end());
+  PutSkill(std::string(first->first).c_str(), 1);
+  Until([&] { return std::ranges::count(Texts("AvailableSkillsView/NameText"), name) == 0; }, "the skill to go");
+}
+
+TEST_F(SecondDevice, ARarityIsPromisedThatThePriceBuys) {
+  Start({.player = "veteran"});
+  PutSkill("unit_drill");
+  ExpectMenu();
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, kInfantry, false, "");
+  for (const auto* const step : {"Skills/ManageButton", "SkillViews1/UpgradeRarityButton"}) Click(step);
+  const auto next = [this] { return Join(Texts("NextRaritySkillView"), " "); };
+  Expect("NextRaritySkillView");
+  const auto uncommon = next();
+  PutSkill("unit_drill", 0, 2);
+  Until([&] { return next() != uncommon; }, "the next rarity but one");
+  PutSkill("unit_drill", 0, static_cast<int>(protomodel::cards::Rarity::Legendary));
+  ExpectGone("NextRaritySkillView");
 }
 
 TEST_F(SecondDevice, ADrawnSkillIsPutWhereAnotherHasComeMeanwhile) {

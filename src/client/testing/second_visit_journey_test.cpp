@@ -1,5 +1,7 @@
-// Windows outlive a visit, and whatever the next one doesn't set anew stays as it was, in the language of that time.
+// Windows outlive a visit, and whatever the next one doesn't set anew stays as it was: where it was scrolled to, and in
+// the language of that time.
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <regex>
 
@@ -10,6 +12,9 @@
 #include "platform/scene/transform.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
+#include "platform/ui/scroll_view.h"
+#include "ui/widgets/tabs.h"
+#include "ui/widgets/toggle_buttons.h"
 
 namespace game {
 namespace {
@@ -27,25 +32,51 @@ void Note(const Transform& object, const std::string& path, Look& look) {
   static const std::regex s_countdown(R"((\d+ ?(d|h|m|s|T\.|Std\.|min|Sek\.) ?)+)");
   if (const auto label = object.GetComponent<Label>())
     shown += Format(" \"{0}\"", std::regex_replace(label->GetText(), s_countdown, "(time)"));
-  if (const auto image = object.GetComponent<Image>()) shown += image->GetSprite() ? " with a picture" : "";
+  if (const auto image = object.GetComponent<Image>(); image && image->GetSprite())
+    shown += Format(" {0}", image->GetSprite()->Name());
+  if (const auto graphic = object.GetComponent<Graphic>()) {
+    const auto& color = graphic->GetColor();
+    for (const float part : {color.r, color.g, color.b, color.a}) shown += Format(" {0}", std::lround(part * 255));
+  }
+  if (const auto rect = object.GetComponent<RectTransform>()) {
+    const auto corner = rect->WorldCorners()[0];
+    shown += Format(" at {0}, {1}", std::lround(corner.x), std::lround(corner.y));
+  }
   std::map<std::string, int> namesakes;
   for (const auto* const child : object.ChildList())
     Note(*child, Format("{0}/{1}{2}", path, child->Name(), ++namesakes[child->Name()]), look);
 }
 
+Look TextsOf(const Look& look) {
+  Look texts;
+  for (const auto& [path, shown] : look)
+    if (const auto begin = shown.find('"'); begin != shown.npos)
+      texts[path] = shown.substr(begin, shown.rfind('"') + 1 - begin);
+  return texts;
+}
+
 class SecondVisit : public Journey, public ::testing::WithParamInterface<bool> {
  protected:
+  static constexpr const char* kButtons[] = {
+      "BattleButton",         "TroopsButton",        "ShopButton",        "DrawButton",
+      "EventsButton",         "GachaButton",         "BattlePassButton",  "RatingRoadButton",
+      "NewbieMarathonButton", "LeaderboardStatus",   "RearSupportBanner", "SubscriptionButton",
+      "CustomPopupBanner",    "OffersBanner/Offer1", "AvatarButton",      "FriendsButton"};
+
   static bool IsPhone() { return GetParam(); }
 
-  // The menu, the screens behind its buttons, and the pages of the settings.
-  std::map<std::string, Look> LookEverywhere() {
+  // The menu, the screens behind its buttons with their pages, and those of the settings.
+  std::map<std::string, Look> LookEverywhere(bool scrollsAway = false) {
     std::map<std::string, Look> looks = {{"menu", LookAround()}};
-    for (const std::string button :
-         {"BattleButton", "TroopsButton", "ShopButton", "DrawButton", "EventsButton", "GachaButton", "BattlePassButton",
-          "RatingRoadButton", "NewbieMarathonButton", "LeaderboardStatus", "RearSupportBanner", "SubscriptionButton",
-          "CustomPopupBanner", "OffersBanner/Offer1", "AvatarButton", "FriendsButton"}) {
+    for (const std::string button : kButtons) {
       Open(button);
       looks[button] = LookAround();
+      for (const auto& tab : Tabs()) {
+        if (scrollsAway) ScrollAway();
+        PressAnyOf(SeenObjects(tab));
+        looks[button + "/" + tab] = LookAround();
+      }
+      if (scrollsAway) ScrollAway();
       ReturnToMenu(*this);
       ExpectMenu();
     }
@@ -71,8 +102,7 @@ class SecondVisit : public Journey, public ::testing::WithParamInterface<bool> {
     const auto isBack = [&] {
       Look look;
       if (const auto menu = Find(kMenu)) Note(*menu->GetTransform(), "", look);
-      std::erase_if(look, [](const auto& object) { return object.second.find('"') == std::string::npos; });
-      first.merge(look);
+      first.merge(TextsOf(look));
       return HearsRequests();
     };
     Until(isBack, "the menu");
@@ -86,12 +116,12 @@ class SecondVisit : public Journey, public ::testing::WithParamInterface<bool> {
     Expect("Title", "Einstellungen");
   }
 
- private:
   void Open(const std::string& button) {
     Click(button);
     Until([&] { return TopWindow() != kMenu; }, button + " to open its screen");
   }
   Look LookAround() {
+    Mouse::Leave();
     Wait(3s);
     Look look;
     const auto hasAllPictures = [&] {  // Portraits are drawn beside the game, which is faster here than the clock.
@@ -102,7 +132,25 @@ class SecondVisit : public Journey, public ::testing::WithParamInterface<bool> {
       });
     };
     Until(hasAllPictures, "the pictures");
+    Look later;
+    Wait(700ms);
+    Note(*SeenWindows().front()->GetTransform(), "", later);
+    std::erase_if(look, [&](const auto& object) { return later[object.first] != object.second; });  // It moves.
     return look;
+  }
+
+ private:
+  static std::vector<std::string> Tabs() {
+    std::vector<std::string> tabs;
+    for (const auto& control : SeenControls())
+      if ((control->GetComponentInParent<TabToggle>() || control->GetComponentInParent<UIToggleButton>()) &&
+          std::ranges::count(tabs, control->Name()) == 0)
+        tabs.push_back(control->Name());
+    return tabs;
+  }
+  static void ScrollAway() {
+    for (const auto& list : SeenWindows().front()->GetComponentsInChildren<ScrollView>())
+      list->SetNormalizedPosition({1, 0});
   }
 };
 
@@ -115,7 +163,7 @@ void ExpectSame(const std::map<std::string, Look>& expected, std::map<std::strin
 
 TEST_P(SecondVisit, ScreensLookAsOnTheFirstAndSpeakTheLanguageChosenMeanwhile) {
   Start({.player = "veteran", .isPhone = IsPhone(), .checksScreens = false});
-  LookEverywhere();
+  LookEverywhere(true);
   ChooseGerman();
   const auto settings = LookAtSettings();
   const auto menu = CloseSettings();
@@ -123,8 +171,29 @@ TEST_P(SecondVisit, ScreensLookAsOnTheFirstAndSpeakTheLanguageChosenMeanwhile) {
   Restart();
   const auto fresh = LookEverywhere();
   ExpectSame(settings, fresh);
-  ExpectSame({{"menu", menu}}, fresh);
+  ExpectSame({{"menu", menu}}, {{"menu", TextsOf(fresh.at("menu"))}});  // It is still on its way to its place.
   ExpectSame(fresh, screens);
+}
+
+TEST_P(SecondVisit, WhatHasStayedOpenForWeeksLooksAsIfItWereOpenedNow) {
+  Start({.player = "veteran", .isPhone = IsPhone(), .checksScreens = false});
+  for (const std::string button : kButtons) {
+    if (!Find(button)) continue;  // Marathons and offers have their time.
+    SCOPED_TRACE(button);
+    Open(button);
+    const auto window = TopWindow();
+    Pass(28 * 24h);  // the length of a season
+    for (int i = 0; i < 20; ++i) Wait(4s);
+    const auto look = LookAround();
+    const bool isOpen = TopWindow() == window;
+    ReturnToMenu(*this);
+    ExpectMenu();
+    if (!isOpen || !Find(button)) continue;
+    Open(button);
+    if (TopWindow() == window) ExpectSame({{button, LookAround()}}, {{button, look}});
+    ReturnToMenu(*this);
+    ExpectMenu();
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(, SecondVisit, ::testing::Bool(), [](auto run) { return run.param ? "Phone" : "Desktop"; });

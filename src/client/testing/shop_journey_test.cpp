@@ -10,23 +10,27 @@
 #include "backend/game_content.h"
 #include "client/testing/balance.h"
 #include "client/testing/journey.h"
+#include "client/testing/partner.h"
 #include "client/testing/rewards.h"
 #include "client/testing/seen_objects.h"
 #include "client/testing/way_back.h"
 #include "features/lobby/feature_control/feature_control_system.h"
 #include "features/purchases/drop_chances.h"
 #include "framework/controllers_tree/controller_registration.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
 #include "meta/items/item_parser.h"
 #include "meta/needs/need_checker.h"
 #include "meta/rules/item_effects.h"
 #include "meta/server/meta_server.h"
+#include "meta/server/player_team.h"
 #include "platform/input/mouse.h"
 #include "platform/localisation/localisation.h"
 #include "platform/storage/files.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/rect_transform.h"
+#include "platform/ui/scroll_view.h"
 #include "protomodel/config/config.h"
 #include "protomodel/leagues/league.proto.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -34,6 +38,7 @@
 #include "protomodel/player/profile.h"
 #include "protomodel/runtime/json.h"
 #include "protomodel/shop/shop.proto.h"
+#include "ui/routes/feature_control.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/reward_states.h"
 #include "ui/routes/shop_states.h"
@@ -296,6 +301,38 @@ TEST_F(Journey, NobodyPaysANewPriceWithoutSeeingIt) {
   }
 }
 
+// While he makes up the price in the bank, which is all that he has agreed to.
+TEST_F(Journey, WhoLacksTokensDoesNotPayANewPriceWithoutSeeingItEither) {
+  Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
+           builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
+         }});
+  for (const auto& sale : kSales) {
+    const bool isOfPass = sale.call == RpcMethod::BuyBattlePassLevel;
+    for (const bool isDearer : {false, true}) {
+      SCOPED_TRACE(Format("{0}, dearer {1}", sale.name, isDearer));
+      StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+        profile.currencies[CurrencyId::Coins] = profile.currencies[CurrencyId::Tokens] = 0;
+      });
+      Until([] { return Coins() + Tokens() == 0; }, "empty pockets");
+      for (const auto* const step : sale.way) Click(step);
+      const auto asksForMoney = [this] { return Find("BuyCurrencyWindow") || Find("ExchangeCurrencyWindow"); };
+      Until([&] { return asksForMoney() || Find(sale.button); }, "the price");
+      if (!asksForMoney()) Click(sale.button);
+      Until(asksForMoney, "the bank");
+      if (Find("ExchangeCurrencyWindow")) Click("ExchangeCurrencyWindow/Confirm");
+      Expect("BuyCurrencyWindow/Buy");
+      LogInAgain(*this, isDearer ? Dearer(isOfPass ? "battle_pass.json" : "shop.json") : "");
+      Click("BuyCurrencyWindow/Buy");
+      ClickText("Pay");
+      Until([] { return Tokens() > 0; }, "the tokens");
+      Wait(3s);
+      EXPECT_EQ(Tokens() == 1300 && Coins() == 0, isDearer);
+      RestartBackend("");
+      ReturnToMenu(*this);
+    }
+  }
+}
+
 TEST_F(Journey, OtherScreensShowTheirNewPricesToo) {
   Start({.player = "veteran"});
   StandIn().EditProfile(MetaServer::Profile()->Id(),
@@ -351,13 +388,19 @@ TEST_F(Journey, OtherScreensShowTheirNewPricesToo) {
   }
 }
 
-TEST_F(Journey, ASubscriptionShowsItsNewPlans) {
+// The store hears of their products only then, too.
+TEST_F(Journey, NewPlansOfASubscriptionAreShownAndSold) {
   Start({.player = "veteran"});
   Click("SubscriptionButton");
   Expect("Plan1", "7 days");
-  RestartBackend(R"({"shopItems": {"subscription_7": {
-    "enabled": true, "type": "Subscription", "productId": "subscription_week", "reward": "SubsDay#5", "slot": 1}}})");
+  RestartBackend(R"({
+    "products": {"subscription_new": {"price": 1.23, "googlePlay": "store.subscription_new"}},
+    "shopItems": {"subscription_7": {
+      "enabled": true, "type": "Subscription", "productId": "subscription_new", "reward": "SubsDay#5", "slot": 1}}})");
   Expect("Plan1", "5 days");
+  Click("Plan1/BuyButton");
+  Expect("Sheet");
+  ClickText("Cancel");
 }
 
 TEST_F(Journey, CoinsAreExchangedAtTheRateThatIsShown) {
@@ -428,7 +471,14 @@ TEST_P(ShopJourney, WhoLacksCoinsIsLedThroughExchangeAndBankAndGetsTheGoods) {
   StartInShop({});
   SetBalances(0, 0);
   Click("CratesTab");
+  // The rarest cards stand first, also after a look at the others.
+  const auto list = [&] { return Expect("LootboxContentsUIWindow/Cards")->GetComponent<ScrollView>(); };
   Click("Lootboxes/InfoButton");
+  list()->SetVerticalNormalizedPosition(0);
+  Click("LootboxContentsUIWindow/Back");
+  ExpectGone("LootboxContentsUIWindow");
+  Click("Lootboxes/InfoButton");
+  EXPECT_EQ(list()->VerticalNormalizedPosition(), 1);
   Click("LootboxContentsUIWindow/InfoButton");
   Click("ButtonGotIt");
   Click("LootboxContentsUIWindow/Back");
@@ -453,6 +503,9 @@ TEST_P(ShopJourney, WhoLacksCoinsIsLedThroughExchangeAndBankAndGetsTheGoods) {
   Click("BuySingle");
   Click("ExchangeCurrencyWindow/Confirm");
   Expect("BuyCurrencyWindow");
+  const int missing = std::stoi(Texts("BuyCurrencyWindow/NotEnoughAmountText").front());
+  SetBalances(0, 1);
+  Expect("BuyCurrencyWindow/NotEnoughAmountText", Format("{0}", missing - 1));
   SetBalances(0, 1000);
   ExpectGone("BuyCurrencyWindow");
   Expect("LootboxInfoUIWindow");
@@ -482,6 +535,12 @@ int SumOf(const std::vector<std::string>& numbers) {
 // Or he would pay for nothing, or look for what the badges promise.
 TEST_P(ShopJourney, AnOfferOfACardThatIsGoneIsNotShown) {
   StartInShop({.player = "veteran"});
+  Expect("SpecialOffers", "Officer's pack");
+  // One without an end is shown for as long as it is there.
+  StandIn().EditProfile(MetaServer::Profile()->Id(),
+                        [](Profile& profile) { profile.GetOffer("officer")->lifetime = -1; });
+  Until([] { return MetaServer::Profile()->GetOffer("officer")->lifetime < 0; }, "an offer without an end");
+  Wait(1s);
   Expect("SpecialOffers", "Officer's pack");
   const auto shown = SeenObjects("DailyOffers/Info").size();
   const auto free = SumOf(Texts("Tabs/Counter"));
@@ -570,6 +629,24 @@ TEST_P(ShopJourney, TheFirstVisitStopsWhereTheLaterOnesDo) {
   EXPECT_NEAR(places.front(), places.back(), 1);
 }
 
+// Their time is over, or others come with a login.
+TEST_P(ShopJourney, WhatThePlayerLooksAtStaysInItsPlaceWhenOffersComeAndGo) {
+  StartInShop({.player = "veteran"});
+  Click("TokensTab");
+  const auto top = [this] { return Expect("Tokens/List")->GetComponent<RectTransform>()->WorldCorners()[1].y; };
+  Wait(2s);
+  const float place = top();
+  const auto offers = MetaServer::Profile()->offersCollection;
+  for (const auto& present : {protomodel::Part<protomodel::shop::OffersCollection>(), offers}) {
+    StandIn().EditProfile(MetaServer::Profile()->Id(),
+                          [&](Profile& profile) { profile.offersCollection = protomodel::Part(present); });
+    Until([&] { return SeenObjects("OffersTab").empty() == present.OrEmpty().activeOffers.empty(); }, "the change");
+    Wait(1s);
+    EXPECT_NEAR(top(), place, 1);
+    EXPECT_TRUE(Find("TokensTab/Selected"));
+  }
+}
+
 TEST_P(ShopJourney, AnOfferIsBoughtFromItsPopupAndLeavesTheShop) {
   Start({.isPhone = GetParam(), .config = R"({"features": {"Offers": {"openingRating": 0}}})"});
   Click("OffersBanner/Offer1");
@@ -594,6 +671,29 @@ TEST_P(ShopJourney, AnOfferIsBoughtFromItsPopupAndLeavesTheShop) {
   EXPECT_TRUE(Find("DailyTab/Selected"));
 }
 
+TEST_F(Journey, BetweenTwoSeasonsTheShopOffersNoPass) {
+  Start({.player = "veteran", .config = R"({"battlePasses": null})"});
+  AllowError("BattlePass config is null");
+  Click("ShopButton");
+  Click("OffersTab");
+  Expect("SpecialOffers", "Officer's pack");
+  Wait(1s);
+  EXPECT_FALSE(Find("BattlePassOffer"));
+}
+
+// Its window doesn't know that the lobby has opened it.
+TEST_F(Journey, AnOfferOfThePassPopsUpOnce) {
+  Start({.player = "veteran"});
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    std::erase_if(profile.offersCollection->activeOffers, [](const auto& offer) { return offer->id != "season"; });
+  });
+  Until([] { return MetaServer::Profile()->offersCollection->activeOffers.size() == 1; }, "a single offer");
+  const auto offers = GlobalServices::Get<Resolver>()->ResolveAll<IPrioritizingFeature>();
+  const auto feature = std::ranges::find(offers, FeatureNames::offers, &IPrioritizingFeature::FeatureName);
+  EXPECT_TRUE((*feature)->TryGetStateMachineInstruction());
+  EXPECT_FALSE((*feature)->TryGetStateMachineInstruction());
+}
+
 TEST_P(ShopJourney, ASubscriptionIsTriedAndThenBought) {
   StartInShop({.player = "veteran"});
   Picture("ShopOfAVeteran");
@@ -610,10 +710,36 @@ TEST_P(ShopJourney, ASubscriptionIsTriedAndThenBought) {
   ClickText("Pay");
   TakeAll();
   EXPECT_EQ(end() - endOfTrial, std::chrono::milliseconds(7 * 24h).count());
+  // The year's portrait and frame are offered until they are the player's.
+  Expect("Subscription/Plan3/BonusNotCollected");
+  Click("Subscription/Plan3/BuyButton");
+  ClickText("Pay");
+  TakeAll();
+  Expect("Subscription/Plan3/BonusCollected");
   Restart();
   Click("SubscriptionButton");
   Expect("SubscriptionPopup/ActiveState");
   Picture("Subscribed");
+}
+
+// The answer to an invitation may come later than the press on a pack, and that of the pack later still.
+TEST_F(Journey, WhoBuysWhileHisTeamFormsStaysInIt) {
+  Start({.player = "veteran"});
+  for (const auto* const step : {"ShopButton", "TokensTab", "Tokens/Buy"}) Click(step);
+  Expect("Sheet");
+  StandIn().SetTrouble(Trouble::Late, RpcMethod::Purchase);
+  ClickText("Pay");
+  Until([this] { return StandIn().HasMetTrouble(); }, "the payment");
+  const Partner partner(Settings());
+  const auto invitation = MetaServer::SendTeamInvite(partner.Id, {});
+  Until([&] { return invitation.IsDone(); }, "the invitation");
+  partner.Ask(calls::ApplyTeamInvite, MetaServer::Profile()->Id(), MetaServer::Profile()->Id(), {});
+  Expect("TeamHubUIWindows");
+  StandIn().SetTrouble(Trouble::None);
+  TakeRewards(*this, "TeamHubUIWindows");
+  Wait(2s);
+  EXPECT_TRUE(Find("TeamHubUIWindows"));
+  EXPECT_TRUE(GlobalServices::Get<PlayerTeam>()->Current());
 }
 
 // A client that was killed leaves a note of what its player was about to buy.

@@ -20,6 +20,7 @@ class UIBattlePassRewardsWidget final : public Component {
 
   // Shows the present profile. Only another season, level, purchase or language builds the track anew.
   void UpdateView();
+  void BeginAnew() { _contents = {}; }  // at the first reward that waits, or else the present level
   void ScrollRewardsToElement(int elementIndex) { _levels.ScrollTo(elementIndex, _scrollMaxTime); }
   Task<> BuyLevelAsync();
   void Visit(Fields& fields) override;

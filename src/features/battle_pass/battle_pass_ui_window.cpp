@@ -94,7 +94,9 @@ void BattlePassUIWindow::Visit(Fields& fields) {
 void BattlePassUIWindow::OnAwake() {
   _popups = {_battlePassRestartPopup, _battlePassRulesPopup, _battlePassSkipDailyQuestPopup, _battlePassBuyLevelPopup};
   _onProfile = FollowProfile(this, [this] {
-    if (Shown()) Refresh(false);
+    if (!Shown()) return;
+    Refresh(false);
+    LoadArt().Forget();  // The next season may have begun in sight.
   });
   _tabController->onTabSwitched.Subscribe(this, &BattlePassUIWindow::OnTabSwitched);
   _buyBattlePassButton->Clicked.PassTo(this, OnBuyWindowClick);
@@ -126,6 +128,7 @@ Task<> BattlePassUIWindow::OnBeforeShow() {
 void BattlePassUIWindow::ChoosePage() {
   const bool comesFromReveal = std::exchange(WasClosedForTakeReward, false);
   if (std::exchange(_hasChosenPage, true)) return;
+  _rewardsWidget->BeginAnew();
   const auto [rewards, dailyQuests, weeklyQuests] = Waiting::OfPlayer();
   const bool isBusy = rewards != 0 || comesFromReveal;
   if (_model.opensOnQuests)

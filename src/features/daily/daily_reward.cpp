@@ -161,10 +161,10 @@ class DailyRewardState
                                   : day == last + 1 && !isWaiting ? RewardStates::Ready
                                                                   : RewardStates::Available);
     Window->SetTimerValue(left);
-    if (isWaiting)
-      Window->SetWaitingForNextReward();
-    else if (last >= std::ssize(config->dailyRewardByDays))
+    if (last >= std::ssize(config->dailyRewardByDays))
       Window->SetFullyCollectedState();
+    else if (isWaiting)
+      Window->SetWaitingForNextReward();
     else
       Window->SetCurrentRewardIsReady(_hasFailed);
   }

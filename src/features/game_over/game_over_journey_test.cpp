@@ -13,12 +13,16 @@
 #include "battle/statistics/match_data.h"
 #include "client/testing/battle_journey.h"
 #include "client/testing/rewards.h"
+#include "client/testing/seen_objects.h"
 #include "client/testing/visited.h"
 #include "features/game_over/game_over.h"
+#include "features/game_over/game_over_reward_view.h"
+#include "features/game_over/progression_calculators.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/battle_services.h"
 #include "framework/locators/global_services.h"
 #include "framework/time/time_service.h"
+#include "meta/items/item_parser.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/subscription_ops.h"
 #include "meta/server/meta_server.h"
@@ -127,6 +131,12 @@ class GameOverJourney : public BattleJourney {
     Lose();
   }
 
+  void UnloadBattle() {
+    const auto unload = session::BattleUnloadTools::UnloadBattleAndLoadMeta(
+        BattleServices::Get<battle::IBattleModeProvider>()->CurrentMapName, lockstep::SessionRunner::Default());
+    Until([&] { return unload.IsDone(); }, "the battle's unload");
+  }
+
   void ExpectCoinsCard(std::int64_t coins) { Expect("GameOverRewardView", std::to_string(coins)); }
 
   void Look(const std::string& picture) {
@@ -163,7 +173,9 @@ TEST_P(GameOverOnEachDevice, AWinCountsOnceHoweverOftenTheWindowIsReopened) {
   Expect("EnemyBlocks1", "Liked");
   Look("Result");
 
+  const auto button = FreePointOf(Find("ResultPage/ContinueButton"));
   Click("ContinueButton", 2);
+  ClickAt(*button);  // of a slow double click, too, nothing is meant for the next page
   Expect("RatingReward", std::to_string(after.rating - before.rating));
   ExpectCoinsCard(after.coins - before.coins);
   Look("Rewards");
@@ -274,7 +286,10 @@ TEST_P(GameOverOnABadLine, TheResultArrivesExactlyOnce) {
   leavesAlly ? Game().SendCommand(simulation::SurrenderCommand()) : Win();
   Wait(40s);
   EXPECT_FALSE(Find("ResultPage"));
-  EXPECT_EQ(Find("ReconnectMetaUIWindowCritical") != nullptr, trouble == Backend::Trouble::Cut);
+  const bool isLineLost = trouble == Backend::Trouble::Cut;
+  EXPECT_EQ(Find("ReconnectMetaUIWindowCritical") != nullptr, isLineLost);
+  EXPECT_EQ(Find("WidgetPopupInfo") != nullptr, !isLineLost);
+  CheckScreen();
 
   StandIn().SetTrouble(Backend::Trouble::None);
   Click("ContinueButton");
@@ -296,6 +311,31 @@ INSTANTIATE_TEST_SUITE_P(, GameOverOnABadLine,
                            return Format("{0}{1}", info.param.trouble, info.param.leavesAlly ? "AndAnAllyLeft" : "");
                          });
 
+// Neither at once nor at the next start, for which a victory is kept that the backend hasn't heard of.
+TEST_F(GameOverJourney, AVictoryDoesNotDecideTheBattleThatAnotherDeviceHasBegun) {
+  Start({.player = "climber"});
+  for (const bool isKept : {false, true}) {
+    StartBattle(BattleMode::PvpMode1X1);
+    const Account before;
+    const auto onPhone = [] { return MetaServer::Profile()->gameInfo->lastBattle->matchId == "on the phone"; };
+    StandIn().EditProfile(MetaServer::Profile()->Id(),
+                          [](Profile& profile) { profile.gameInfo->lastBattle->matchId = "on the phone"; });
+    Until(onPhone, "the new profile");
+    if (isKept) StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::WinMatch);
+    Win();
+    Wait(1s);
+    if (isKept) {
+      AllowError("The result of the battle can't be shown");
+      UnloadBattle();
+      Restart();
+    } else {
+      ExpectLobby();
+    }
+    EXPECT_EQ(Account(), before);
+    EXPECT_TRUE(onPhone() && !MetaServer::Profile()->gameInfo->lastBattle->completed);
+  }
+}
+
 TEST_F(GameOverJourney, ABattleThatIsUnloadedWhileItsResultIsAwaitedCountsAllTheSame) {
   Start({.player = "climber"});
   const Account before;
@@ -304,13 +344,50 @@ TEST_F(GameOverJourney, ABattleThatIsUnloadedWhileItsResultIsAwaitedCountsAllThe
   StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::WinMatch);
   Win();
   Wait(2s);
-  const auto unload = session::BattleUnloadTools::UnloadBattleAndLoadMeta(
-      BattleServices::Get<battle::IBattleModeProvider>()->CurrentMapName, lockstep::SessionRunner::Default());
-  Until([&] { return unload.IsDone(); }, "the battle's unload");
+  UnloadBattle();
   EXPECT_EQ(Account(), before);
   StandIn().SetTrouble(Backend::Trouble::None);
   Until([&] { return Account().won > before.won; }, "the new profile");
   ExpectLobby();
+}
+
+// Each kind of unit that has fought brings a card.
+TEST_F(GameOverJourney, TheCoinsAndTheAdStayInSightBesideManyCards) {
+  Start({.player = "veteran", .isPhone = true});
+  StartBattle(BattleMode::PvpMode1X1);
+  Win();
+  Click("ContinueButton");
+  Expect("AdButton");
+  const auto rewards = Find("GameOverRewardView")->GetComponent<GameOverRewardView>();
+  const auto items = ItemParser::Parse(
+      "mp_usa_infantry#3,mp_usa_machine_gun#3,mp_usa_tank#3,mp_usa_artillery#3,mp_usa_scout_car#3,Coins#55,PassPoints#"
+      "10",
+      *MetaServer::Config());
+  rewards->Initialize(items, 28, MetaServer::Profile()->SelectedNation());
+  rewards->SetStayState();
+  Look("ManyRewards");
+  ExpectCoinsCard(55);
+  EXPECT_TRUE(FreePointOf(Find("WatchButton")));
+  ExpectLobby();
+}
+
+TEST_F(GameOverJourney, ABarBeginsEmptyIfItsDayOrSeasonHasBegunDuringTheBattle) {
+  Start({.player = "veteran"});
+  auto& now = *MetaServer::Profile();
+  now.battlePass->points += 10;
+  for (auto& event : now.eventsCollection->activeEvents) event->progress = 3;
+  const auto sumBefore = [](const Profile& before) {
+    int sum = 0;
+    for (const auto& bar : CalculateProgressions(before, *GlobalServices::Get<IFeatureControlSystem>()))
+      if (bar.id != "rating") sum += bar.before.value;
+    return sum;
+  };
+  Profile before = now;
+  EXPECT_GT(sumBefore(before), 0);
+  before.battlePass->id = "former";
+  before.dailyQuestsSession->startTime -= protomodel::kDay;
+  for (auto& event : before.eventsCollection->activeEvents) event->startTime -= 7 * protomodel::kDay;
+  EXPECT_EQ(sumBefore(before), 0);
 }
 
 TEST_F(GameOverJourney, ABattleThatEndsBeforeAnybodyHasEnteredHasAResult) {

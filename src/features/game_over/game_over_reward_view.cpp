@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "framework/utils/stable_sort.h"
 #include "platform/animation/animator.h"
 #include "platform/audio/sound.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/canvas.h"
+#include "platform/ui/scroll_view.h"
 #include "ui/items/reward_card.h"
 #include "ui/widgets/button.h"
 
@@ -62,11 +64,17 @@ void UIWatchAdCard::Visit(Fields& fields) {
 void GameOverRewardView::Initialize(Items addedItems, int ratingDelta, protomodel::cards::Nation nation) {
   Unload();
   _haveEntered = false;
-  std::ranges::partition(addedItems, [](const auto& item) { return !item->template As<CurrencyItem>(); });
+  // Each kind of unit that has fought brings a card, and many make the strip longer than the screen. The battle's other
+  // rewards, and the ad that multiplies them, stay in sight.
+  const auto isOfUnit = [](const auto& item) { return item->template As<MasteryPointItem>() != nullptr; };
+  StableSortBy(addedItems, isOfUnit);
   for (const auto& item : addedItems) {
     const int behindRatingAndItems = static_cast<int>(_itemCards.size()) + 1;
     _itemCards.emplace_back(_rewardCardPool->GetOrCreate(_rewardsTransform, behindRatingAndItems))->Initialize(item);
   }
+  _adButton->GetTransform()->SetSiblingIndex(
+      static_cast<int>(std::ranges::find_if(addedItems, isOfUnit) - addedItems.begin()) + 1);
+  GetComponent<ScrollView>()->SetHorizontalNormalizedPosition(0);
   _ratingReward->Initialize(nation, ratingDelta);
   _adButton->Conceal();
 }

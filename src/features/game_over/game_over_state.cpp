@@ -16,18 +16,22 @@
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
+#include "meta/server/operations/begun_match.h"
 #include "platform/core/call_safely.h"
 #include "platform/localisation/localisation.h"
 #include "platform/lockstep_view/session_runner.h"
+#include "platform/tasks/frame_loop.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
 #include "ui/popups/await_answer.h"
+#include "ui/popups/critical_popups.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/hub_states.h"
 #include "ui/routes/lobby_states.h"
 #include "ui/routes/progress_states.h"
 #include "ui/routes/shop_states.h"
+#include "ui/windows/hooks.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::game_over {
@@ -40,7 +44,28 @@ const LoggerOf<GameOverState> s_log;
 bool IsRewardMultipliable() {
   const auto profile = MetaServer::Profile();
   const auto& battle = profile->gameInfo.OrEmpty().lastBattle.OrEmpty();
-  return !battle.rewardsDoubled && !battle.rewards.empty();
+  return battle.matchId == BegunMatchId() && !battle.rewardsDoubled && !battle.rewards.empty();
+}
+
+// The result has to arrive, however long that takes, and a wheel alone doesn't say so. Where the line is lost, another
+// window does.
+Task<MatchOutcome> WaitForOutcome(Task<MatchOutcome> outcome) {
+  constexpr std::chrono::seconds kLongestSilence{5};
+  auto start = GameTime::RealSinceStart();
+  co_await WaitUntil([&] {
+    if (!MetaServer::IsAuthenticated()) start = GameTime::RealSinceStart();
+    return outcome.IsDone() || GameTime::RealSinceStart() - start > kLongestSilence;
+  });
+  if (outcome.IsDone()) co_return co_await outcome;
+
+  auto use = std::make_shared<bool>();
+  const std::weak_ptr isShown = use;  // until the player closes the popup, or somebody else fills it
+  UIServiceCritical::Get<WidgetPopupInfo>()->InitLocalizedText("GameOver/RESULT_WAITS_TITLE", "GameOver/RESULT_WAITS",
+                                                               "Common/CONFIRM_COMMON", [use = std::move(use)] {});
+  UIServiceCritical::Show<WidgetPopupInfo>(true).Forget();
+  co_await outcome.Ended();
+  if (!isShown.expired()) UIServiceCritical::Hide<WidgetPopupInfo>(true).Forget();
+  co_return co_await outcome;
 }
 
 int CalculateCompletedQuestCount() {
@@ -101,8 +126,8 @@ Task<> GameOverState::Open(CancellationToken token) {
   const auto players = Current().players = New<MatchPlayers>(match);
   {
     const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    auto outcome = co_await Current().outcome;
-    co_await players->LoadInvitations();
+    auto outcome = co_await WaitForOutcome(Current().outcome);
+    co_await WaitPatiently(players->LoadInvitations()).Ended();
     _view = co_await UIService::PreloadWindow<AnimatedGameOverUIView>();
     battle.ThrowIfCancelled();  // The window shows what only a loaded battle can tell.
     players->SetBlocks(_view->Fill(MakeModel(std::move(outcome))));

@@ -15,6 +15,7 @@
 #include "framework/storage/data_provider.h"
 #include "meta/needs/need_event_sender.h"
 #include "meta/server/meta_server.h"
+#include "meta/server/operations/begun_match.h"
 #include "platform/core/call_safely.h"
 #include "platform/core/container.h"
 #include "platform/localisation/localisation.h"
@@ -60,7 +61,7 @@ std::string VictoryKey() { return KeyOfPlayer("LastVictory"); }
 // For the next start, if the game is closed before the backend has answered.
 void KeepVictory(const MatchData& match) {
   protomodel::rpc::WinMatchRequest victory;
-  victory.matchId = MetaServer::Profile()->gameInfo.OrEmpty().lastBattle.OrEmpty().matchId;
+  victory.matchId = BegunMatchId();
   victory.EndMatchParameters = match.matchStatistics;
   victory.matchState = match.matchState;
   GlobalServices::Get<IDataProvider>()->SetAsync(VictoryKey(), protomodel::ToJson(victory)).Forget();
@@ -174,8 +175,9 @@ void TellLastVictory(Resolver& services) {
     const auto profile = MetaServer::Profile();
     const auto& battle = profile->gameInfo.OrEmpty().lastBattle.OrEmpty();
     if (battle.completed || battle.matchId != victory.matchId) return;
-    MetaServer::WinMatch(victory.EndMatchParameters.OrEmpty(), victory.matchState.OrEmpty(), false,
-                         std::numeric_limits<int>::max())
+    auto state = victory.matchState.OrEmpty();
+    state.matchId = victory.matchId;
+    MetaServer::WinMatch(victory.EndMatchParameters.OrEmpty(), std::move(state), false, std::numeric_limits<int>::max())
         .Forget();
   });
 }

@@ -109,16 +109,23 @@ Task<> AnimatedGameOverUIView::SwitchState(Page page) {
     _socialActionSelectorView->SetCurrentSocialActionType(_socialActionSelectorView->CurrentSocialActionType());
     co_return co_await _resultPage->PlayShowAnimation();
   }
-  _rewardsPage->PlayShowAnimation().Forget();
+  ShowRewardsPage().Forget();
   co_await _gameOverRewardView->Animate(token);
   _progressionListView->Animate();
   _rewardsPage->Reopen = true;
 }
 
+// The second of two clicks on the result's button isn't meant for the one that takes its place.
+Task<> AnimatedGameOverUIView::ShowRewardsPage() {
+  _exitButton->SetInteractable(false);
+  co_await _rewardsPage->PlayShowAnimation().Ended();
+  if (_exitButton) _exitButton->SetInteractable(true);
+}
+
 void AnimatedGameOverUIView::AnimateReopen() {
   SetState(Page::Rewards);
   _rewardsPage->Reopen = true;
-  _rewardsPage->PlayShowAnimation().Forget();
+  ShowRewardsPage().Forget();
   _gameOverRewardView->SetStayState();
   _progressionListView->Animate();  // the player may not have seen this page yet
 }

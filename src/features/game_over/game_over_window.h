@@ -116,6 +116,7 @@ class AnimatedGameOverUIView final : public LightUIWindow<AnimatedGameOverUIView
   };
 
   void SetState(Page page);
+  Task<> ShowRewardsPage();
   void ShowGains(bool isChapter);
 
   Ref<UIButton> _continueButton;

@@ -45,18 +45,23 @@ Progression RatingProgression(const Profiles& profiles) {
           LeagueOps::GetAllRatingRewardsAmount(profiles.now, profiles.config)};
 }
 
+// For a season or a day that has begun during the battle.
+Progress Beginning(const Progress& now) { return {0, now.maximum, now.level}; }
+
 Progression BattlePassProgression(const Profiles& profiles) {
   const auto progress = [&](const Profile& profile) {
     const auto& pass = profile.battlePass.OrEmpty();
     const auto season = BattlePassOps::GetConfig(profiles.config, pass.id);
     return season ? BattlePassProgress(pass, *season) : Progress();
   };
+  const auto now = progress(profiles.now);
+  const bool isSameSeason = profiles.before.battlePass.OrEmpty().id == profiles.now.battlePass.OrEmpty().id;
   const auto& look = VisualConfigProvider::ProgressionViewVisualConfig();
   return {"pass",
           Translate(look.BattlePassProgressionTitle),
           look.BattlePassProgressionIcon,
-          progress(profiles.before),
-          progress(profiles.now),
+          isSameSeason ? progress(profiles.before) : Beginning(now),
+          now,
           BattlePassOps::GetAvailableRewardsCount(profiles.now, profiles.config) +
               BattlePassOps::GetCurrentNotClaimedWeeklyQuests(profiles.now, profiles.config)};
 }
@@ -71,12 +76,11 @@ Progression DailyQuestProgression(const Profiles& profiles) {
   const auto ready = std::ranges::count_if(session.quests, [&](const auto& quest) {
     return session.IsQuestReadyToTakeReward(quest.first, profiles.now, profiles.config);
   });
-  return {"quests",
-          Translate(VisualConfigProvider::ProgressionViewVisualConfig().DailyQuestProgressionTitle),
-          nullptr,
-          progress(profiles.before),
-          progress(profiles.now),
-          static_cast<int>(ready)};
+  const auto now = progress(profiles.now);
+  const bool isSameDay = profiles.before.dailyQuestsSession.OrEmpty().startTime == session.startTime;
+  const auto before = isSameDay ? progress(profiles.before) : Beginning(now);
+  const auto title = Translate(VisualConfigProvider::ProgressionViewVisualConfig().DailyQuestProgressionTitle);
+  return {"quests", title, nullptr, before, now, static_cast<int>(ready)};
 }
 
 Progression SprintProgression(const Profiles& profiles, const InGameEvent& event,
@@ -88,7 +92,8 @@ Progression SprintProgression(const Profiles& profiles, const InGameEvent& event
                           .now = SprintProgress(event.progress, sprint),
                           .rewardsAmount = event.CalculateAttentionPointsCount(profiles.config, profiles.now)};
   for (const auto& earlier : profiles.before.eventsCollection.OrEmpty().activeEvents)
-    if (earlier->id == event.id) progression.before = SprintProgress(earlier->progress, sprint);
+    if (earlier->id == event.id && earlier->startTime == event.startTime)
+      progression.before = SprintProgress(earlier->progress, sprint);
   return progression;
 }
 

@@ -110,7 +110,7 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
       Listen(page->Opened, [this, page] {
         _page = page;
         ShowPage();
-        if (page == Window->GloryRoadPanel) page->ShowCurrentStep();
+        page->ShowCurrentStep();
         ReportFund();
       });
     Hold(Window->NationsFundPanel->NationChanged.Subscribe([this](Nation nation) {
@@ -194,15 +194,26 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
   void ShowPage() {
     if (!_page) return;
     if (_page == Window->GloryRoadPanel) return Window->GloryRoadPanel->ShowRoad(RatingRoad());
-    if (_page == Window->NationsFundPanel)
+    if (_page == Window->NationsFundPanel) {
+      LeaveLockedNation();
       Window->NationsFundPanel->ShowTabs(_nation, std::bind_front(&RatingRewardState::TabOf, this));
+    }
     ShowFund(*_page, FundOfPage());
   }
 
+  bool IsOpenFor(Nation nation) const { return !_funds->IsFundLocked(GrowthFundRewardExt::ToGrowthFundId(nation)); }
+
+  // A release may switch off the one that is shown, or the one that is shown first.
+  void LeaveLockedNation() {
+    if (IsOpenFor(_nation)) return;
+    const auto& nations = MetaServer::Config()->common.OrEmpty().nationsEnabled;
+    const auto open = std::ranges::find_if(nations, [this](Nation nation) { return IsOpenFor(nation); });
+    if (open != nations.end()) _nation = *open;
+  }
+
   UINationsFundPanel::NationTab TabOf(Nation nation) const {
-    const auto id = GrowthFundRewardExt::ToGrowthFundId(nation);
-    const bool isOpen = !_funds->IsFundLocked(id);
-    return {isOpen, isOpen ? WaitingIn(id) : 0};
+    const bool isOpen = IsOpenFor(nation);
+    return {isOpen, isOpen ? WaitingIn(GrowthFundRewardExt::ToGrowthFundId(nation)) : 0};
   }
 
   // The road itself

@@ -76,6 +76,13 @@ JokerCollection OwnedJokers(JokerType type) {
 // The jokers that the player has kept. They are offered again when more have come, or at the next start.
 template <JokerType kType>
 struct KeptJokers final : Object {
+  // Those that another device spends are kept no longer.
+  KeptJokers() {
+    MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) {
+      const auto owned = OwnedJokers(kType);
+      for (auto& [rarity, count] : jokers->byRarity) count = std::min(count, owned.byRarity.Get(rarity));
+    });
+  }
   OfPlayer<JokerCollection> jokers;
 };
 

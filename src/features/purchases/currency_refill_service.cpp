@@ -125,7 +125,7 @@ class CurrencyItemsPool final : public BaseLocalPool<CurrencyItemView> {};
 
 struct BankVisit {
   CurrencyId currency{};
-  std::int64_t missing = 0;
+  std::function<std::int64_t()> missing;
   bool opensPreviousWindow = true;
   std::function<Task<bool>(PackItem)> buy;  // says whether the pack has come; goes on when the player leaves
   std::function<bool()> isNeedless;         // the currency has come from elsewhere: a late payment, another device
@@ -138,7 +138,7 @@ class BuyCurrencyWindow final : public LightUIWindow<BuyCurrencyWindow> {
 
   void SetUp(const BankVisit& visit) {
     _opensPreviousWindow = visit.opensPreviousWindow;
-    _notEnoughAmountText->SetText(ToShortString(visit.missing));
+    _notEnoughAmountText->SetText(ToShortString(visit.missing()));
     const auto texts = std::ranges::find(_currencyViewData, visit.currency, &CurrencyViewData::CurrencyId);
     if (texts != _currencyViewData.end()) {
       _titleText->SetText(Translate(texts->TitleLocale));
@@ -181,7 +181,7 @@ class BuyCurrencyWindow final : public LightUIWindow<BuyCurrencyWindow> {
     for (const auto& pack : packs) {
       const auto& view = _packs.emplace_back(_pool->GetOrCreate(_list));
       view->Init(pack, [this, item = pack.item] { PackClicked.Raise(item); });
-      if (!selected || pack.reward->Amount >= visit.missing) selected = view;
+      if (!selected || pack.reward->Amount >= visit.missing()) selected = view;
     }
     if (selected) selected->SetSelectedState(true);
   }
@@ -213,10 +213,11 @@ class BuyCurrencyState final : public OverlayState<BuyCurrencyWindow, IStateCont
         Buy(pack).Forget();
     });
     Hold(FollowProfile(this, [this] {
-      if (_visit.isNeedless()) End(StateMachineInstruction::GoBack);
+      if (_visit.isNeedless())
+        End(StateMachineInstruction::GoBack);
+      else if (_visit.missing() > 0)
+        Window->SetUp(_visit);  // A login may also bring other packs, or prices.
     }));
-    // A login may bring other packs, or prices.
-    Hold(MetaServer::Listen<AuthenticatedEvent>(this, [this](const auto&) { Window->SetUp(_visit); }));
     return CompletedTask();
   }
   Task<> Hide() override { return UIService::CloseWindow<BuyCurrencyWindow>(true); }  // as OpenPreviousWindow says
@@ -263,10 +264,14 @@ class CurrencyRefillService final : public Implements<ICurrencyRefillService> {
     const auto closeKey = _uiInputActions->OnCloseWindow([] {});
     const auto missing = amount - BalanceOf(currencyId);
     if (missing <= 0) co_return CurrencyCheckResult::Enough;
+    const auto config = MetaServer::Config();
     const bool isRefilled =
         co_await (currencyId == CurrencyId::Coins ? ExchangeCoins(static_cast<int>(missing))
                                                   : BuyCurrency(currencyId, amount, openPreviousWindow));
     if (!isRefilled) co_return CurrencyCheckResult::RefillCancelled;
+    // A login may have brought another price for what the player wants. He has agreed to the former one.
+    const auto present = MetaServer::Config();
+    if (present != config && *present != *config) co_return CurrencyCheckResult::RefillCancelled;
     RefillSuccess.Raise(currencyId);
     co_return CurrencyCheckResult::EnoughRefilled;
   }
@@ -287,7 +292,8 @@ class CurrencyRefillService final : public Implements<ICurrencyRefillService> {
     const auto isEnough = [=] { return BalanceOf(currencyId) >= required; };
     do {
       _hasBought = false;
-      co_await RunAbove<BuyCurrencyState>({currencyId, required - BalanceOf(currencyId), openPreviousWindow,
+      co_await RunAbove<BuyCurrencyState>({currencyId, [=] { return required - BalanceOf(currencyId); },
+                                           openPreviousWindow,
                                            [=, this](PackItem pack) { return BuyPack(pack, isEnough); },
                                            [=, this] { return !_purchase.IsBusy() && isEnough(); }});
       co_await WaitUntil([this] { return !_purchase.IsBusy(); });

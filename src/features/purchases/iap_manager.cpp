@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <array>
+#include <ranges>
 
 #include "features/purchases/pending_purchases.h"
 #include "features/purchases/purchase_outcome.h"
+#include "features/purchases/sales.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
@@ -60,9 +62,6 @@ IAPManager::IAPManager(std::shared_ptr<Resolver> resolver, std::shared_ptr<IInAp
 void IAPManager::Initialize() {
   if (_state != InitializationState::None) return;
   _state = InitializationState::Initializing;
-  std::vector<IInAppStore::CatalogueEntry> catalogue;
-  for (const auto& [id, product] : MetaServer::Config()->products)
-    if (!product->googlePlay.empty()) catalogue.push_back({id, product->googlePlay, product->appStore});
   _store->Initialized.Subscribe(this, &IAPManager::OnInitialized);
   _store->InitializationFailed.Subscribe(this, &IAPManager::OnInitializationFailed);
   _store->Delivered.Subscribe(this, &IAPManager::OnDelivered);
@@ -70,8 +69,15 @@ void IAPManager::Initialize() {
   _store->PurchaseFailed.Subscribe(this, &IAPManager::OnPurchaseFailed);
   _player.IsReplacedBy(*MetaServer::Profile());
   MetaServer::Subscribe<AuthenticatedEvent>(this, &IAPManager::OnLogin);
+  OfferProducts();
+}
+
+void IAPManager::OfferProducts() {
   s_log.Information("The store is being initialized");
   _timeOfInitializationStart = GameTime::SinceStart();
+  std::vector<IInAppStore::CatalogueEntry> catalogue;
+  for (const auto& [id, product] : MetaServer::Config()->products)
+    if (!product->googlePlay.empty()) catalogue.push_back({id, product->googlePlay, product->appStore});
   _store->Initialize(std::move(catalogue));
 }
 
@@ -83,7 +89,7 @@ void IAPManager::OnInitialized() {
 }
 
 void IAPManager::OnInitializationFailed(const std::string& reason, const std::string& message) {
-  _state = InitializationState::Failed;
+  if (_state == InitializationState::Initializing) _state = InitializationState::Failed;  // or it sells what it knows
   const auto level = _featureFlags->IsActive("feature_iap_init_error_enabled") ? LogLevel::Error : LogLevel::Warning;
   s_log.Write(level, nullptr, "The store can't be initialized:{0} error={1}", MessageText(message), reason);
 }
@@ -128,6 +134,7 @@ void IAPManager::PurchaseProduct(ItemData item, std::string configProductId, Han
 }
 
 Task<> IAPManager::Purchase(ItemData item, std::string productId, Handler handler) {
+  const bool wasOwned = IsOwned(item, productId);
   if (_purchaseController->IsAvailable()) {
     const auto result = co_await _purchaseController->Purchase(item, productId);
     Call(handler, result);
@@ -160,22 +167,42 @@ Task<> IAPManager::Purchase(ItemData item, std::string productId, Handler handle
   }
 
   // A client that ended without a word may have left an entry for which nobody is paying.
-  if (!_purchaseHandlers->contains(productId) && !_store->IsBeingBought(productId))
+  if (!_purchaseHandlers.contains(productId) && !_store->IsBeingBought(productId))
     ProductCacheHelper::RemoveFromCache(productId);
   if (ProductCacheHelper::IsProductIdCached(productId)) {
     s_log.Warning("ProductId {0} currently processing for item {1}.", productId, item.ItemId);
     co_return Call(handler, PurchaseResult::Pending);
   }
-  (*_purchaseHandlers)[productId] = std::move(handler);
+  _purchaseHandlers[productId] = std::move(handler);
   if (co_await ProductCacheHelper::CacheItemAsync(productId, item) != ProductCacheHelper::Caching::Cached)
     co_return Tell(productId, PurchaseResult::Failed, StateMachineInstruction::None, true);
+  // Another device may have bought it while this one waited for the line. Who had the pass before that pays for a
+  // better one.
+  const bool hasCome = !wasOwned && IsOwned(item, productId);
+  if (hasCome || !IsStillSold(item, productId)) {
+    s_log.Warning("{0} isn't sold any more, has come meanwhile: {1}", item.ItemId, hasCome);
+    ProductCacheHelper::RemoveFromCache(productId);
+    MetaServer::Raise<ProfileChangedEvent>(MetaServer::Profile());  // Screens wait for the purchase before they look.
+    co_return Tell(productId, hasCome ? PurchaseResult::AlreadyApplied : PurchaseResult::Failed,
+                   StateMachineInstruction::None, true);
+  }
   s_log.Debug("Purchase initiated [{0}]", productId);
   _store->Buy(productId);
 }
 
 // The goods belong to the account that has paid, and the store doesn't know which one that was.
 void IAPManager::OnLogin(const AuthenticatedEvent& event) {
+  // A release may have brought products while the client runs.
+  const auto isNew = [this](const auto& entry) {
+    return !entry.second->googlePlay.empty() && !_store->Find(entry.first);
+  };
+  if (_state == InitializationState::Success && std::ranges::any_of(event.config->products, isNew)) {
+    _unclaimed.clear();  // the store delivers them again
+    OfferProducts();
+  }
   if (!_player.IsReplacedBy(*event.profile)) return;
+  // The store's sheet may still be open. Whatever becomes of that, the former player's screens have gone.
+  for (const auto& [id, handler] : std::exchange(_purchaseHandlers, {})) Call(handler, PurchaseResult::Canceled);
   for (const auto& product : std::exchange(_unclaimed, {})) OnDelivered(product);
 }
 
@@ -189,15 +216,21 @@ void IAPManager::ProcessDeferred(const StoreProduct& product) {
 void IAPManager::OnPurchaseFailed(const StoreProduct& product, StoreFailureReason reason, const std::string& message) {
   Report(product, {}, false, false, "IAP, reason=" + ToString(reason) + "," + MessageText(message));
   const bool isCancelled = reason == StoreFailureReason::UserCancelled;
-  ProductCacheHelper::RemoveFromCache(product.id);
+  // Who has begun it may have gone, and the present player be waiting for a payment of his own.
+  if (_purchaseHandlers.contains(product.id) || !_store->IsBeingBought(product.id))
+    ProductCacheHelper::RemoveFromCache(product.id);
   Tell(product.id, isCancelled ? PurchaseResult::Canceled : PurchaseResult::Failed, StateMachineInstruction::None,
        true);
 }
 
 Task<> IAPManager::ProcessPurchase(StoreProduct product) {
   // The store may deliver a purchase again while it is still being processed.
-  if (!_transactions.insert(product.transactionId).second) co_return;
-  const Subscription end([this, id = product.transactionId] { _transactions.erase(id); });
+  if (_claims.contains(product.transactionId)) co_return;
+  // Two players of this device may have paid for the same. Each has noted one purchase, and claims one payment.
+  const std::pair claim(std::string(MetaServer::Profile()->Id()), product.id);
+  if (std::ranges::count(std::views::values(_claims), claim) > 0) co_return _unclaimed.push_back(product);
+  _claims.emplace(product.transactionId, claim);
+  const Subscription end([this, id = product.transactionId] { _claims.erase(id); });
   ProductCacheHelper::UpdateLifetime(product.id);
   const auto purchase = Describe(product);
   if (!purchase || purchase->id.empty()) {
@@ -206,14 +239,13 @@ Task<> IAPManager::ProcessPurchase(StoreProduct product) {
   }
 
   s_log.Debug("Processing purchase [{0}]", product.id);
-  const std::string player = MetaServer::Profile()->Id();
   for (std::size_t attempt = 0;; ++attempt) {
     const auto purchased = co_await Validate(*purchase);
     if (Settle(*purchase, purchased)) co_return;
     const auto delay = std::chrono::minutes(kDeferredDelaysMin[std::min(attempt, kDeferredDelaysMin.size() - 1)]);
     s_log.Debug("Retry purchase validation after {0} seconds [{1}]", std::chrono::seconds(delay).count(), product.id);
     co_await Delay(delay);
-    if (MetaServer::Profile()->Id() != player) co_return _unclaimed.push_back(product);
+    if (MetaServer::Profile()->Id() != claim.first) co_return _unclaimed.push_back(product);
     s_log.Debug("Retrying purchase [{0}]", product.id);
   }
 }
@@ -311,10 +343,10 @@ InstructionPtr IAPManager::LeadToReveal(const Items& items) const {
 }
 
 void IAPManager::Tell(const std::string& productId, PurchaseResult result, InstructionPtr next, bool isFinal) {
-  const auto found = _purchaseHandlers->find(productId);
-  if (found == _purchaseHandlers->end()) return;
+  const auto found = _purchaseHandlers.find(productId);
+  if (found == _purchaseHandlers.end()) return;
   const auto handler = found->second;
-  if (isFinal) _purchaseHandlers->erase(found);
+  if (isFinal) _purchaseHandlers.erase(found);
   Call(handler, result, std::move(next));
 }
 

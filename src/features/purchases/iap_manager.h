@@ -4,10 +4,11 @@
 #pragma once
 
 #include <chrono>
+#include <map>
 #include <memory>
-#include <set>
 #include <string>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "features/purchases/other_stores.h"
@@ -42,6 +43,7 @@ class IAPManager final : public Implements<IIAPManager, IProductPrices> {
     StoreProduct product;
   };
 
+  void OfferProducts();
   void OnInitialized();
   void OnInitializationFailed(const std::string& reason, const std::string& message);
   void OnDelivered(const StoreProduct& product) { ProcessPurchase(product).Forget(); }
@@ -69,8 +71,9 @@ class IAPManager final : public Implements<IIAPManager, IProductPrices> {
 
   InitializationState _state = InitializationState::None;
   GameTime::Duration _timeOfInitializationStart{};
-  OfPlayer<std::unordered_map<std::string, Handler>> _purchaseHandlers;  // by product: one purchase of each at a time
-  std::set<std::string> _transactions;   // that are with the backend, or wait to be sent again
+  std::unordered_map<std::string, Handler> _purchaseHandlers;  // by product: one purchase of each at a time
+  // By transaction the player and product of each payment that is with the backend, or waits to be sent again.
+  std::map<std::string, std::pair<std::string, std::string>> _claims;
   std::vector<StoreProduct> _unclaimed;  // paid, but by nobody who has logged in since
   LastPlayer _player;
 };

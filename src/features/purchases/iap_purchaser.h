@@ -5,9 +5,6 @@
 
 namespace game::purchases {
 
-// An offer may end, or be taken back, in the player's sight.
-bool IsStillOffered(const std::string& offerId);
-
 // One for each screen that buys.
 class IAPPurchaser final : public Implements<IIAPPurchaser> {
  public:

@@ -80,9 +80,11 @@ ItemData ProductCacheHelper::GetCachedItem(const std::string& productId) {
 
 Task<ProductCacheHelper::Caching> ProductCacheHelper::CacheItemAsync(std::string productId, ItemData item) {
   if (IsProductIdCached(productId)) co_return Caching::AlreadyCached;
+  const std::string player = MetaServer::Profile()->Id();
   Write(productId, item);
   const auto saving = WithTimeout(SaveForCertain(productId), kLongestSave);
   co_await saving.Ended();
+  if (MetaServer::Profile()->Id() != player) co_return Caching::NotSaved;  // Another one has logged in.
   if (saving.Error()) {
     RemoveFromCache(productId);
     co_return Caching::NotSaved;

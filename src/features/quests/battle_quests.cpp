@@ -30,6 +30,7 @@ float ProgressBeforeBattle(const std::string& questId) {
   const auto before = GlobalServices::Get<session::IProfileSnapshotCreator>()->GetProfileBeforeBattle();
   if (!before) return 0;
   const auto& session = before->dailyQuestsSession.OrEmpty();
+  if (session.startTime != MetaServer::Profile()->dailyQuestsSession->startTime) return 0;
   return session.quests.Find(questId) ? session.GetQuestProgression(questId, *MetaServer::Config()) : 0;
 }
 

@@ -6,6 +6,7 @@
 #include "framework/scene/view_extensions.h"
 #include "platform/localisation/localisation.h"
 #include "platform/ui/layout.h"
+#include "platform/ui/scroll_view.h"
 
 namespace game::reveals {
 namespace {
@@ -69,7 +70,10 @@ Ref<Transform> UILootboxRewardWidget::ChooseContainer(std::size_t cardCount) {
     // The pool stands beside the cards: they keep their size in the world when they go there.
     const auto scale = std::clamp(room / needed, 1.0f, kLargestScale);
     _parts.cardsContainer->Parent()->SetLocalScale({scale, scale, 1});
-    if (areMany) CutLastCardInSight(room, width);
+    if (areMany) {
+      CutLastCardInSight(room, width);
+      _cardsManyScroll->GetComponent<ScrollView>()->SetHorizontalNormalizedPosition(0);
+    }
   }
   SetVisible(_parts.cardsContainer, !areMany);
   SetVisible(_cardsManyScroll, areMany);

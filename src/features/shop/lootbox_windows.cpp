@@ -11,6 +11,7 @@
 #include "platform/core/random.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
+#include "platform/ui/scroll_view.h"
 #include "protomodel/config/config.h"
 #include "protomodel/leagues/league.proto.h"
 #include "protomodel/player/profile.h"
@@ -40,9 +41,11 @@ class ShopSlotInfoUIWindow final : public LightUIWindow<ShopSlotInfoUIWindow> {
     _cardsPool->ReleaseMany(_cardsInstances);
     for (const auto& entry : entries)
       _cardsInstances.emplace_back(_cardsPool->GetOrCreate(_cardContainer))->Initialize(entry, true);
+    _cards->SetNormalizedPosition({0, 1});
   }
   void Visit(Fields& fields) override {
     UIWindow::Visit(fields);
+    fields("_cards", _cards);
     fields("_cardsPool", _cardsPool);
     fields("_cardContainer", _cardContainer);
     fields("_infoButton", _infoButton);
@@ -51,6 +54,7 @@ class ShopSlotInfoUIWindow final : public LightUIWindow<ShopSlotInfoUIWindow> {
  private:
   void OnAwake() override { _infoButton->Clicked.PassTo(this, InfoClicked); }
 
+  Ref<ScrollView> _cards;
   Ref<UIRewardCardPool> _cardsPool;
   Ref<Transform> _cardContainer;
   Ref<UIButton> _infoButton;
@@ -71,9 +75,10 @@ class ShopSlotInfoState final : public OverlayState<ShopSlotInfoUIWindow, IState
     }
     purchases::SortForDisplay(entries, MetaServer::Profile()->SelectedNation());
     Window->SetUp(entries);
-    Listen(Window->InfoClicked, [] {
+    Listen(Window->InfoClicked, [this] {
       Tell({Translate("Shop/LOOTBOX_CONTAIN_HEADER"), Translate("Shop/LOOTBOX_CONTAIN_INFO"),
-            Translate("UnitInfoScreen/UNDERSTAND_BUTTON")})
+            Translate("UnitInfoScreen/UNDERSTAND_BUTTON")},
+           UntilStop())
           .Forget();
     });
     return CompletedTask();

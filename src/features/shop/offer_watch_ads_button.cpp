@@ -1,7 +1,7 @@
 #include "features/shop/offer_watch_ads_button.h"
 
-#include "features/purchases/iap_purchaser.h"
 #include "features/purchases/purchase_outcome.h"
+#include "features/purchases/sales.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"

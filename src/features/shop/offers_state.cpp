@@ -96,9 +96,7 @@ class OffersState : public WindowState<IOfferWindow, IOffersState> {
   bool CoversScene() const override { return false; }
 
   bool OnRequest(InstructionPtr instruction) override {
-    if (instruction->GetTypeOfState() != Type::Of<IMailRewardOnNewMailInOtherMenuState>() &&
-        instruction->MultipleInstructions().empty())
-      return WindowState::OnRequest(std::move(instruction));
+    if (!RevealsPurchase(*instruction)) return WindowState::OnRequest(std::move(instruction));
     if (IsChildRunning()) return false;
     ShowPurchase(std::move(instruction)).Forget();
     return true;
@@ -185,7 +183,10 @@ class OffersFeaturePrioritization final : public Implements<IPrioritizingFeature
 
   InstructionPtr CreateStateMachineInstruction(OfferWrappedData offer) const {
     const auto config = MetaServer::Config()->GetOfferConfig(offer.Id());
-    if (config && config->Visualization() == OfferVisualization::BattlePass) return GoToOffer(_resolver, offer);
+    if (config && config->Visualization() == OfferVisualization::BattlePass) {
+      _offerPopulator->MarkDataAsShown(offer);  // The pass's own window knows nothing of the queue.
+      return GoToOffer(_resolver, offer);
+    }
     offer.Source = UIService::GetCurrentWindowType();
     offer.Placement = AnalyticConstants::offerOnStartPlacement;
     return GoTo<OffersOnStartState>(_resolver, std::move(offer));

@@ -129,7 +129,18 @@ void ShopGroupsScroll::SnapTo(Ref<RectTransform> area, bool immediately) {
   if (immediately) MoveTo(TopOf(area));
 }
 
+// Groups above may come and go while the player looks at this one.
+void ShopGroupsScroll::KeepPlace() {
+  const auto view = Find(_currentGroup);
+  if (!view) return;
+  Layout::RebuildMarked();  // Otherwise one picture would show them before the column has moved.
+  const float top = TopOf(view->GetRect());
+  const float moved = top - std::exchange(_lastTop, top);
+  if (!_target && _lastPosition > 0 && Position() == _lastPosition) MoveTo(_lastPosition + moved);
+}
+
 void ShopGroupsScroll::OnLateFrame() {
+  KeepPlace();
   const float position = Position();
   const bool isMovedByPlayer = std::abs(position - _lastPosition) > 0.5f;
   if (isMovedByPlayer) _target = nullptr;
@@ -155,6 +166,7 @@ void ShopGroupsScroll::SelectWhatIsSeen() {
 
 void ShopGroupsScroll::SetGroup(ShopGroup group) {
   const bool isNew = std::exchange(_currentGroup, group) != group;
+  if (const auto view = Find(group)) _lastTop = TopOf(view->GetRect());
   for (const auto& button : _buttons) button->ToggleSelection(button->Group() == group);
   if (!isNew) return;
   ShowSelectedButton();

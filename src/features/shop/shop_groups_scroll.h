@@ -68,6 +68,7 @@ class ShopGroupsScroll final : public UIBehaviour {
   void SetGroup(ShopGroup group);
   void ShowSelectedButton();
   void SelectWhatIsSeen();
+  void KeepPlace();
 
   Ref<ScrollView> _scroll;
   Ref<ScrollView> _tabs;
@@ -79,6 +80,7 @@ class ShopGroupsScroll final : public UIBehaviour {
   ShopGroup _currentGroup = ShopGroup::DailyOffers;
   Ref<RectTransform> _target;  // null unless the column is moving to it
   float _lastPosition = 0;
+  float _lastTop = 0;  // of the current group
   Tween _moveOfTabs;
 };
 

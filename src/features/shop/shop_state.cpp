@@ -60,9 +60,8 @@ class ShopState final : public WindowState<ShopUIWindow, IShopState> {
           "move");
       return true;
     }
-    const bool isReveal =
-        type == Type::Of<IMailRewardOnNewMailInOtherMenuState>() || !instruction->MultipleInstructions().empty();
-    return isReveal ? OnChildRequest(std::move(instruction)) : WindowState::OnRequest(std::move(instruction));
+    return RevealsPurchase(*instruction) ? OnChildRequest(std::move(instruction))
+                                         : WindowState::OnRequest(std::move(instruction));
   }
 
   const std::shared_ptr<IAssetProvider> _assets;

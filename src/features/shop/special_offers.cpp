@@ -4,7 +4,7 @@
 #include <climits>
 #include <set>
 
-#include "features/purchases/iap_purchaser.h"
+#include "features/purchases/sales.h"
 #include "framework/assets/asset_provider.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
@@ -12,6 +12,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/stable_sort.h"
+#include "meta/rules/battle_pass_ops.h"
 #include "meta/rules/lists.h"
 #include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
@@ -38,18 +39,19 @@ struct ConfiguredOffer {
   std::shared_ptr<const IOfferConfig> config;
 };
 
-// Leaves out offers that have expired, those without a configuration or for other devices, and the pass that the player
-// already has.
+// Leaves out offers that have expired, those without a configuration or for other devices, and the pass when the player
+// already has it or no season runs.
 std::vector<ConfiguredOffer> ActiveOffers() {
   const auto profile = MetaServer::Profile();
-  const bool hasPass = profile->battlePass.OrEmpty().purchased;
+  const auto& pass = profile->battlePass.OrEmpty();
+  const bool isPassSold = !pass.purchased && BattlePassOps::IsActive(*MetaServer::Config(), pass.id);
   std::vector<ConfiguredOffer> offers;
   for (const auto& offer : profile->offersCollection.OrEmpty().activeOffers) {
     auto config = MetaServer::Config()->TryGetOfferConfig(offer->id);
-    if (!config || !offer->IsActive() || !purchases::IsStillOffered(offer->id)) continue;
+    if (!config || !purchases::IsStillOffered(offer->id)) continue;
     const auto& platforms = config->Platforms();
     if (!platforms.empty() && !IsListed(profile->clientInfo.OrEmpty().platform, platforms)) continue;
-    if (hasPass && config->Visualization() == OfferVisualization::BattlePass) continue;
+    if (!isPassSold && config->Visualization() == OfferVisualization::BattlePass) continue;
     offers.push_back({offer.Hold(), std::move(config)});
   }
   return offers;

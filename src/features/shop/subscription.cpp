@@ -104,7 +104,7 @@ class ShopSlotSubscriptionPlanItem final : public Component {
     _shopItem = std::move(subscriptionShopItem);
     const auto items = ItemParser::Parse(_shopItem->reward, *MetaServer::Config());
     const bool hasBonus = items.size() > 1;
-    const bool isCollected = hasBonus && IsOwned(*items.front());
+    const bool isCollected = IsBonusOwned(items);
     if (hasBonus) (isCollected ? _bonusCollected : _bonusNotCollected)->Init(items);
     _bonusNotCollected->GetGameObject()->SetActive(hasBonus && !isCollected);
     _bonusCollected->GetGameObject()->SetActive(isCollected);
@@ -126,9 +126,15 @@ class ShopSlotSubscriptionPlanItem final : public Component {
   void OnWake() override {
     _buyButton->ClickedAsync.Subscribe(this, &ShopSlotSubscriptionPlanItem::BuyItem);
     GlobalServices::Get<IapEventBus>()->Subscribe<IAPUpdatedEvent>(this, [this](const auto&) { UpdateProductPrice(); });
+    _onProfile = FollowProfile(this, [this] {
+      if (_shopItem && IsBonusOwned(ItemParser::Parse(_shopItem->reward, *MetaServer::Config())) !=
+                           _bonusCollected->GetGameObject()->IsActive())
+        Init(_shopItem);
+    });
   }
 
  private:
+  static bool IsBonusOwned(const Items& items) { return items.size() > 1 && IsOwned(*items.front()); }
   static bool IsOwned(const Item& item) {
     const auto& looks = MetaServer::Profile()->customization.OrEmpty();
     return (item.As<ProfileAvatarItem>() && looks.avatars.OrEmpty().items.Find(item.Id)) ||
@@ -164,6 +170,7 @@ class ShopSlotSubscriptionPlanItem final : public Component {
   bool _isStoreItemInitialized = false;
   ShopItem _shopItem;
   OneAtATime _purchase;
+  Subscription _onProfile;
 };
 
 class ShopSlotSubscription final : public Component {

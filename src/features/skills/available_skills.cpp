@@ -120,6 +120,11 @@ class AvailableSkillsView final : public RawLightUIWindow<AvailableSkillsView>,
     _spinButtonStateApplier->ApplyState(StateOf(spin));
   }
 
+  void SetOffered(std::vector<std::string> ids) override {
+    _offered = std::move(ids);
+    Filter().Forget();
+  }
+
   void Uninitialize() override {
     _skillViewPool->ReleaseMany(std::exchange(_skillViews, {}));
     _triggersDropdown->Uninitialize();
@@ -164,7 +169,8 @@ class AvailableSkillsView final : public RawLightUIWindow<AvailableSkillsView>,
   Task<> Filter() {
     bool isAnySeen = false;
     for (const auto& view : _skillViews) {
-      const bool isSeen = (_trigger == AnyTrigger || view->Model().TriggerType == _trigger) &&
+      const bool isSeen = std::ranges::count(_offered, view->Model().Id) > 0 &&
+                          (_trigger == AnyTrigger || view->Model().TriggerType == _trigger) &&
                           (_buff == AnyBuff || view->HasEffectType(_buff));
       view->GetGameObject()->SetActive(isSeen);
       isAnySeen |= isSeen;
@@ -184,6 +190,7 @@ class AvailableSkillsView final : public RawLightUIWindow<AvailableSkillsView>,
   Ref<UIButtonStateApplier> _spinButtonStateApplier;
   std::vector<Ref<AvailableSkillView>> _skillViews;
   std::function<Task<>()> _performLuckySpin;
+  std::vector<std::string> _offered;
   std::string _trigger = AnyTrigger;
   EffectType _buff = AnyBuff;
 };
@@ -284,6 +291,8 @@ void AvailableSkillsState::UpdatePrices() {
   _spinCost = UnitSkills::RollCost(profile->inventory.OrEmpty().cards.Get(_payload.UnitCardId).OrEmpty(), *config);
   Window->SetPrices({_buyCost, profile->IsEnoughCurrency(SkillCurrency, _buyCost)},
                     {_spinCost, profile->IsEnoughCurrency(SkillCurrency, _spinCost)});
+  // Another device may have given one of them to the unit. The one that is bought here stays until the screen has gone.
+  if (IsOpen()) Window->SetOffered(UnitSkills::AvailableIds(*profile, *config, _payload.UnitCardId, _payload.SlotIdx));
 }
 
 // After a refill, or a change of the price, the player taps again: he may have changed his mind.

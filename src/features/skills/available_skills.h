@@ -67,6 +67,7 @@ class IAvailableSkillsView : public Implements<IUISystem> {
  public:
   virtual void Initialize(AvailableSkillsViewModel model) = 0;
   virtual void SetPrices(SkillPrice buy, SkillPrice spin) = 0;
+  virtual void SetOffered(std::vector<std::string> ids) = 0;  // hides the others
   virtual void Uninitialize() = 0;
 };
 

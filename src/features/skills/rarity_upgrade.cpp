@@ -3,6 +3,7 @@
 #include "features/skills/management.h"
 #include "features/skills/skill_payments.h"
 #include "framework/scene/view_extensions.h"
+#include "meta/server/follow_profile.h"
 #include "platform/audio/sound.h"
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/frame_loop.h"
@@ -129,12 +130,25 @@ Task<> SkillRarityUpgradeState::Prepare(SkillRarityUpgradeStatePayload payload) 
   _model = payload.SkillViewModel;
   ShowCurrent(false);
   Window->Construct([this] { return UpgradeRarity(); });
-  return Window->Initialize(_model, UnitSkillViewModelKeeper::GetModelForNextRarity(*_model), UntilStop());
+  Hold(FollowProfile(this, [this] {
+    if (!_isUpgrading) ShowRarities().Forget();
+  }));
+  return ShowRarities();
+}
+
+// Another device may have raised it, or the backend has refused to.
+Task<> SkillRarityUpgradeState::ShowRarities() {
+  if (_model->Rarity < MaxSkillRarity)
+    return Window->Initialize(_model, UnitSkillViewModelKeeper::GetModelForNextRarity(*_model), UntilStop());
+  End(StateMachineInstruction::GoBack);
+  return CompletedTask();
 }
 
 // The button stays busy until the animation has ended, so that the player has seen each price that he pays.
 Task<> SkillRarityUpgradeState::UpgradeRarity() {
   const auto token = UntilStop();
+  _isUpgrading = true;
+  const Subscription end([this] { _isUpgrading = false; });
   co_await Window->InitializeUpgradeAnimation(token);
   if (token.IsCancelled()) co_return;
   const auto result = _upgrader->TrySendUpgradeIntention(_model->Idx, UnitSkillUpgrader::UpgradeAction::SkillRarityUp);
@@ -142,12 +156,12 @@ Task<> SkillRarityUpgradeState::UpgradeRarity() {
     co_await _upgrader->SendData();
     if (!token.IsCancelled()) co_await CheckAndRefill(_model->RarityUpgradeCost);
   }
-  if (result != UnitSkillUpgradeResult::Succeeded) co_return;
-  Sound::PlayOneShot("event:/UI/UnitSkillRarityUp");
-  ShowCurrent(false);
-  co_await Window->PlayRarityUpgradeAnimation(token);
-  if (_model->Rarity >= MaxSkillRarity) co_return End(StateMachineInstruction::GoBack);
-  co_await Window->Initialize(_model, UnitSkillViewModelKeeper::GetModelForNextRarity(*_model), token);
+  if (result == UnitSkillUpgradeResult::Succeeded) {
+    Sound::PlayOneShot("event:/UI/UnitSkillRarityUp");
+    ShowCurrent(false);
+    co_await Window->PlayRarityUpgradeAnimation(token);
+  }
+  if (!token.IsCancelled()) co_await ShowRarities();
 }
 
 // This screen leaves out what the next level would add, until it ends.

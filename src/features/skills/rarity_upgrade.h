@@ -35,9 +35,11 @@ class SkillRarityUpgradeState final : public OverlayState<ISkillRarityUpgradeVie
 
   Task<> UpgradeRarity();
   void ShowCurrent(bool withDelta);
+  Task<> ShowRarities();
 
   const std::shared_ptr<UnitSkillUpgrader> _upgrader;
   SkillModel _model;
+  bool _isUpgrading = false;
 };
 
 void RegisterSkillRarityUpgrade(ContainerBuilder& builder);

@@ -204,6 +204,15 @@ TEST(DataProviderTest, ReadsWhatItWroteAndWhatEarlierVersionsWrote) {
   EXPECT_FALSE(exists(passwordFile));
 }
 
+// Whoever only notes something goes on without it.
+TEST(DataProviderTest, ASaveWithoutRoomForThePasswordFailsInItsTask) {
+  const TemporaryFolder folder;
+  const auto encoder = New<CryptEncoder>(folder.Path() / "missing/password", folder.Path() / "settings.json");
+  const auto provider = New<DataProviderBase>(New<MemoryStorage>(), New<JsonSerializer>(), encoder);
+  const auto save = provider->SetAsync("flag", true);
+  EXPECT_TRUE(save.Error());
+}
+
 TEST(AesToolTest, DecryptsOrSaysWhyNot) {
   std::vector<std::uint8_t> key(32);
   std::iota(key.begin(), key.end(), 0);

@@ -113,7 +113,7 @@ class OperationsTest : public ::testing::Test {
       if (_reply == Reply::Silence && request.method != RpcMethod::GetProfile) return {};
       Profile profile;
       profile.info.Set().id = "new";
-      profile.gameInfo.Set();
+      profile.gameInfo.Set().lastBattle.Set().matchId = "match";
       return MakeResponse(request.response, _reply, profile);
     };
     _meta.meta->Initialize();
@@ -356,7 +356,7 @@ class PlayerTest : public ::testing::Test {
   std::shared_ptr<Object> _listener = New<Listener>();
 };
 
-TEST_F(PlayerTest, ReportsAMatchUntilTheBackendKnows) {
+TEST_F(PlayerTest, ReportsTheMatchThatItHasBegunUntilTheBackendKnows) {
   const struct {
     protomodel::rpc::RpcErrorType error;
     bool isFinal;
@@ -364,6 +364,14 @@ TEST_F(PlayerTest, ReportsAMatchUntilTheBackendKnows) {
                {protomodel::rpc::RpcErrorType::Technical, false},
                {protomodel::rpc::RpcErrorType::Unknown, false},
                {protomodel::rpc::RpcErrorType::Maintenance, false}};
+  rpc::BeginMatchResponse response;
+  response.result = rpc::BeginMatchResponse::Result::Success;
+  response.profile = *MetaServer::Profile();
+  answer = [&response](const RpcRequest&) { return Any::Pack(response); };
+  const auto begun = MetaServer::BeginMatch({}, {});
+  Frames(1, 1s);
+  EXPECT_TRUE(begun.Result());
+  MetaServer::Profile()->gameInfo->lastBattle->matchId = "on another device";
   for (const auto& [error, isFinal] : cases) {
     TakeRequests<rpc::WinMatchRequest>();
     answer = [](const RpcRequest&) { return std::nullopt; };

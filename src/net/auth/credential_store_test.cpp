@@ -212,6 +212,32 @@ TEST(CredentialStoreTest, WhoClosesTheGameWhileTheKeyringAsksFindsItTheNextTime)
   EXPECT_EQ(ReadFile(folder.Path() / "credentials.json").find("anna"), std::string::npos);
 }
 
+TEST(CredentialStoreTest, WhatFindsNoRoomIsStoredLater) {
+  for (const bool hasKeyring : {false, true}) {
+    const TemporaryFolder folder;
+    FakeKeyring keyring;
+    keyring.isMissing = !hasKeyring;
+    const auto store = OpenCredentialStore(folder.Path(), keyring.Functions());
+    ASSERT_TRUE(Unlock(*store));
+    const auto file = folder.Path() / "credentials.json";
+    const auto content = ReadFile(file);
+    keyring.isMissing = true;
+    DeleteFile(file);
+    std::filesystem::create_directory(file);  // which no file can replace
+    Set(*store, {{"id", "anna"}});
+    EXPECT_EQ(store->Get("id"), "anna");
+
+    std::filesystem::remove(file);
+    ReplaceFile(file, content);
+    keyring.isMissing = !hasKeyring;
+    Frames(11, std::chrono::seconds(1));
+    RunFramesUntilSaved();
+    const auto next = OpenCredentialStore(folder.Path(), keyring.Functions());
+    ASSERT_TRUE(Unlock(*next));
+    EXPECT_EQ(next->Get("id"), "anna");
+  }
+}
+
 TEST(CredentialStoreTest, ErrorsShowNoSecrets) {
   const TemporaryFolder folder;
   ReplaceFile(folder.Path() / "credentials.json", R"({"place": 0, "values": {"SecretLocal": "hush-hush)");

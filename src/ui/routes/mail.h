@@ -52,4 +52,10 @@ class IMailRewardsState
 class IMailRewardOnNewMailInMainMenuState : public Implements<IMailRewardsState> {};
 class IMailRewardOnNewMailInOtherMenuState : public Implements<IMailRewardsState> {};  // after a purchase
 
+// Whether the instruction only shows what the player has bought. That comes on top of the screen that he has reached.
+inline bool RevealsPurchase(const StateMachineInstruction& instruction) {
+  return instruction.GetTypeOfState() == Type::Of<IMailRewardOnNewMailInOtherMenuState>() ||
+         !instruction.MultipleInstructions().empty();
+}
+
 }  // namespace game

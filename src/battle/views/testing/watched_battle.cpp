@@ -125,7 +125,7 @@ void WatchedBattle::WarmUp(bool wearsSkins) {
   const auto& assets = battle::EngineDB::Assets();
   CardLabels cards;
   for (const auto* const asset : assets.All())
-    if (const auto* const squad = AssetAs<SquadData>(asset); squad && !squad->metaConnector.id.empty())
+    if (const auto* const squad = AssetAs<SquadData>(asset); squad && squad->TeamPointsCost > 0)  // no mines
       cards.emplace_back(squad->metaConnector.id, 1);
   const auto participants = wearsSkins ? MakeParticipants(_inputs->unwatched.Record()) : battle::BattleProfiles();
   _updater->ClearLookUp(static_cast<int>(participants.size()));

@@ -115,11 +115,13 @@ std::shared_ptr<DrawSubscreenModel> DrawSubscreenModelCreator::Create(
   model->InGameEventConfig = std::move(eventConfig);
   model->CurrencyId = draw->currencyId;
   model->HasSelectedFeaturedItem = !event->selectedFeaturedItem.empty();
-  model->GuaranteedUnitsList = {.Attempt = event->drawCount, .RequiredAttempt = draw->guarantAttempts};
+  model->GuaranteedUnitsList = {.Attempt = std::min(event->drawCount, draw->guarantAttempts),
+                                .RequiredAttempt = draw->guarantAttempts};
   for (auto& item : ItemParser::Parse(draw->guarantReward, *config))
     model->GuaranteedUnitsList.Rewards.push_back(
         std::make_shared<ChanceItem>(ToDrawItem(std::move(item), *profile, *config, *draw, *event)));
-  model->FeaturedUnitsList = {.Attempt = event->progress,
+  // The openings are counted on until a unit is chosen, which then comes with the next one.
+  model->FeaturedUnitsList = {.Attempt = std::min(event->progress, draw->featuredAttempts),
                               .RequiredAttempt = draw->featuredAttempts,
                               .Rewards = FeaturedRewards(*draw, *event, *config, *profile)};
   return model;

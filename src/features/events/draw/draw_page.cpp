@@ -101,7 +101,7 @@ void GuaranteedUnitsListView::Init(const GuaranteedUnitsListModel& model) {
   _rewardsListView->Init(model.Rewards);
   SetVisible(_slider, model.RequiredAttempt > 0);
   if (model.RequiredAttempt <= 0) return;
-  const float progress = std::min(1.f, static_cast<float>(model.Attempt) / static_cast<float>(model.RequiredAttempt));
+  const float progress = static_cast<float>(model.Attempt) / static_cast<float>(model.RequiredAttempt);
   if (progress < _slider->CurrentValue()) _slider->SetValueImmediate(0);  // a new round, or another event
   _slider->SetValueAnimated(progress);
 }

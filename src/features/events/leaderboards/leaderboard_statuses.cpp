@@ -108,6 +108,9 @@ std::optional<LeaderboardStatus> LeaderboardStatusStorage::TryGetLastStatus(
 void LeaderboardStatusStorage::ProcessTopCrossing(const SprintAndLeaderboardCombinedKey& key,
                                                   const LeaderboardStatus& status) {
   const auto last = TryGetLastStatus(key);
+  // Points only grow: the sprint has come back, and its last round counts no longer.
+  if (last && status.playerPoints < last->playerPoints)
+    return PlayerPrefs::SetInt(IsPlayerCrossedRewardLineKey(key), 0);
   if (!last || last->playerPlace == status.playerPlace || std::min(last->playerPlace, status.playerPlace) == -1) return;
   const auto config = _getConfig();
   const auto& rewards = config->leaderboards.At(key.LeaderboardId())->rewardsByPlace;
@@ -137,8 +140,11 @@ std::vector<SprintAndLeaderboardCombinedKey> LeaderboardStatusStorage::RunningLe
   std::vector<SprintAndLeaderboardCombinedKey> keys;
   const auto profile = _getProfile();
   if (!profile) return keys;
+  using EventType = protomodel::events::InGameEventType;
   for (const auto& event : profile->eventsCollection.OrEmpty().activeEvents)
-    if (const auto configs = _configs.TryGetLeaderboardConfigs(event->id)) keys.push_back(configs->Key());
+    if (const auto configs = _configs.TryGetLeaderboardConfigs(event->id);
+        configs && _getConfig()->events.Get(event->id).OrEmpty().type == EventType::Sprint)  // others have no page
+      keys.push_back(configs->Key());
   return keys;
 }
 

@@ -42,6 +42,17 @@ TEST(LeaderboardStatusStorageTest, TellsTheLineThatThePlayerHasCrossedUntilHeLoo
     EXPECT_FALSE(storage.IsPlayerCrossedAnyLeaderboardRewardLine());
     EXPECT_FALSE(storage.IsAnyLeaderboardNew());
   }
+
+  // With the next week he begins anew, at home or in a battle.
+  for (const int place : {-1, 12}) {
+    for (const auto& [now, points] : {std::pair(5, 100), {2, 156}, {place, 10}}) {
+      LeaderboardStatus status;
+      status.playerPlace = now;
+      status.playerPoints = points;
+      storage.SaveStatus(key, status);
+      EXPECT_EQ(storage.IsPlayerCrossedAnyLeaderboardRewardLine(), points == 156) << place;
+    }
+  }
 }
 
 }  // namespace

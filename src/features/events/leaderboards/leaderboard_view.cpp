@@ -1,5 +1,7 @@
 #include "features/events/leaderboards/leaderboard_view.h"
 
+#include <algorithm>
+
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
 #include "platform/localisation/localisation.h"
@@ -45,18 +47,14 @@ void LeaderboardView::OnWake() {
 }
 
 void LeaderboardView::Init(LeaderboardModel model, ProfileClicked onProfileClicked, bool isUpdate) {
-  const auto content = _infiniteScroll->ScrollRect()->Content();
-  const auto place = content->AnchoredPosition();
   const bool staysInPlace = isUpdate && !_infiniteScroll->Items().empty();
   Dispose();
   _model = std::move(model);
   _onProfileClicked = std::move(onProfileClicked);
-  if (staysInPlace) {
-    ShowRows();
-    content->SetAnchoredPosition(place);
-  } else {
+  if (staysInPlace)
+    ShowRowsInPlace();
+  else
     ShowRowsInTheirRoom().Forget();
-  }
 
   SetVisible(_noParticipantsView, _model.Places.empty());
   SetVisible(_notEnoughPointsView, _model.RemainPointsToParticipate > 0);
@@ -76,14 +74,24 @@ void LeaderboardView::Init(LeaderboardModel model, ProfileClicked onProfileClick
 Task<> LeaderboardView::ShowRowsInTheirRoom() {
   const auto showing = _showing.Begin(DestroyToken());
   co_await NextFrame();
-  if (!showing.IsCancelled()) ShowRows();
+  if (!showing.IsCancelled()) ShowRows(MyPlayerIndex(), 0.5f);
 }
 
-void LeaderboardView::ShowRows() {
+// Where the list has been scrolled to, as far as it is still so long.
+void LeaderboardView::ShowRowsInPlace() {
+  const auto& list = *_infiniteScroll->ScrollRect();
+  const auto place = list.Content()->AnchoredPosition();
+  ShowRows(_infiniteScroll->ItemsFirstVisibleIndex(), 0);  // whose neighbours cover the rest of the way
+  const float way = std::max(list.Content()->Size().y - list.Viewport()->Size().y, 0.f);
+  list.Content()->SetAnchoredPosition({place.x, std::min(place.y, way)});
+}
+
+// The row stands at this part of the view's height.
+void LeaderboardView::ShowRows(int index, float height) {
   _infiniteScroll->OnAddItem = [this](int index) { return OnAddItemToScroll(index); };
   _infiniteScroll->OnRemoveItem = [this](Ref<RectTransform> item) { OnRemoveItemFromScroll(item); };
   _infiniteScroll->InitializeContentSize(static_cast<int>(_model.Places.size()));
-  _infiniteScroll->InitializeItems(MyPlayerIndex(), 0.5f, 0.5f);
+  _infiniteScroll->InitializeItems(index, height, height);
 }
 
 void LeaderboardView::Dispose() {

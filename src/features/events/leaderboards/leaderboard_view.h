@@ -64,7 +64,8 @@ class LeaderboardView final : public UIBehaviour {
 
  private:
   Task<> ShowRowsInTheirRoom();
-  void ShowRows();
+  void ShowRowsInPlace();
+  void ShowRows(int index, float height);
   Ref<RectTransform> OnAddItemToScroll(int index);
   void OnRemoveItemFromScroll(Ref<RectTransform> item);
   void GoTo(int index);

@@ -16,7 +16,10 @@ namespace {
 
 const LoggerOf<BuyEventPassState> s_log;
 
-std::string KeyOf(const std::string& eventId) { return KeyOfPlayer("PremiumItemBuyEventPassWatchStatus:" + eventId); }
+// An event that comes back is another one.
+std::string KeyOf(const InGameEvent& event) {
+  return KeyOfPlayer(Format("PremiumItemBuyEventPassWatchStatus:{0}{1}", event.id, event.startTime));
+}
 
 }  // namespace
 
@@ -44,12 +47,12 @@ void BuyEventPassButtonView::Visit(Fields& fields) {
   fields("_purchased", _purchased);
 }
 
-bool PremiumEventPassBuyProposalSaver::IsRewardWatched(const std::string& eventId, int points) {
-  return PlayerPrefs::HasKey(KeyOf(eventId)) && PlayerPrefs::GetInt(KeyOf(eventId)) >= points;
+bool PremiumEventPassBuyProposalSaver::IsRewardWatched(const InGameEvent& event, int points) {
+  return PlayerPrefs::HasKey(KeyOf(event)) && PlayerPrefs::GetInt(KeyOf(event)) >= points;
 }
 
-void PremiumEventPassBuyProposalSaver::RewardWatched(const std::string& eventId, int points) {
-  PlayerPrefs::SetInt(KeyOf(eventId), points);
+void PremiumEventPassBuyProposalSaver::RewardWatched(const InGameEvent& event, int points) {
+  PlayerPrefs::SetInt(KeyOf(event), points);
 }
 
 void BuyEventPassPopupView::OnAwake() {

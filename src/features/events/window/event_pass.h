@@ -40,8 +40,8 @@ class BuyEventPassButtonView final : public Component {
 // Remembers on this device up to which points the player has been offered the pass.
 class PremiumEventPassBuyProposalSaver {
  public:
-  static bool IsRewardWatched(const std::string& eventId, int points);
-  static void RewardWatched(const std::string& eventId, int points);
+  static bool IsRewardWatched(const InGameEvent& event, int points);
+  static void RewardWatched(const InGameEvent& event, int points);
 };
 
 class BuyEventPassPopupView final : public RawLightUIWindow<BuyEventPassPopupView> {

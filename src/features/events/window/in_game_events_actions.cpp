@@ -43,7 +43,7 @@ Task<> InGameEventsState::OnBuyEventPass(std::string eventId, bool isProposal) {
     if (IsCovered())
       co_return s_log.Warning("[{0}] proposal skipped because of multiple runned child controllers.", "OnBuyEventPass");
     if (const auto event = InGameEventUtils::TryFindActiveEventById(*MetaServer::Profile(), eventId))
-      PremiumEventPassBuyProposalSaver::RewardWatched(eventId, event->progress);
+      PremiumEventPassBuyProposalSaver::RewardWatched(*event, event->progress);
   }
   const auto next = co_await RunOver<BuyEventPassState>({eventId});
   if (!next) co_return s_log.Warning("[{0}] state was closed", "OnBuyEventPass");

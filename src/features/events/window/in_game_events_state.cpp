@@ -129,8 +129,9 @@ Task<> InGameEventsState::ShowPage(bool isUpdate) {
   if (!isUpdate) SendShowAnalyticsEvent(*model);
 }
 
+// The list has marked the chosen event already. While something covers the window, that is taken back.
 Task<> InGameEventsState::OnEventChanged(std::string eventId) {
-  return IsCovered() ? CompletedTask() : ChangeSubScreen(std::move(eventId), Wish::Any);
+  return IsCovered() ? UpdateWindow() : ChangeSubScreen(std::move(eventId), Wish::Any);
 }
 
 void InGameEventsState::OnSwitchToEventInfo() { ChangeSubScreen(_eventId, Wish::Event).Forget(); }

@@ -33,7 +33,9 @@ void InGameEventsUIWindow::ShowPage(SubScreenModelPtr model, const EventsByTab& 
       std::ranges::find_if(_subScreens, [&](const auto& subScreen) { return model && subScreen->CanShow(*model); });
   const auto next = page != _subScreens.end() ? *page : nullptr;
   if (_currentSubScreen && _currentSubScreen != next) _currentSubScreen->UnInitialize();
-  const bool isSamePage = isUpdate && _currentSubScreen == next;
+  const auto round = model ? std::pair(std::string(model->InGameEvent->id), model->InGameEvent->startTime) : Round();
+  const bool isSameRound = std::exchange(_round, round) == round;
+  const bool isSamePage = isUpdate && _currentSubScreen == next && isSameRound;
   _currentSubScreen = next;
   for (const auto& subScreen : _subScreens) SetVisible(subScreen, subScreen == next);
   SetVisible(_notAvailableBlock, !next);

@@ -2,7 +2,9 @@
 // shows.
 #pragma once
 
+#include <cstdint>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "features/events/window/event_page.h"
@@ -17,7 +19,8 @@ class InGameEventsUIWindow final : public LightUIWindow<InGameEventsUIWindow>,
                                    public Implements<IUIWindowInputSwitchTab> {
  public:
   void Init(InGameEventsUIWindowMode mode, EventPageContext context);
-  // Without a model it says that there is nothing to see. An update shows the same page with new values.
+  // Without a model it says that there is nothing to see. An update shows the same page with new values, unless the
+  // event has given way to another one, or has come back.
   void ShowPage(SubScreenModelPtr model, const EventsByTab& events, bool isUpdate);
   void UpdateAllSideBarElements() { _sideBarController->UpdateAllSideBarElements(); }
 
@@ -53,6 +56,8 @@ class InGameEventsUIWindow final : public LightUIWindow<InGameEventsUIWindow>,
   InGameEventsUIWindowMode _mode{};
   EventPageContext _context;
   Ref<InGameSubScreenBase> _currentSubScreen;
+  using Round = std::pair<std::string, std::int64_t>;  // an event's id, and when it has begun
+  Round _round;                                        // that is shown
   EventsByTab _events;
 };
 

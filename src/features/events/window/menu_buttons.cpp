@@ -19,9 +19,12 @@ void EventMainMenuButton::UpdateDataAndView(const Profile& profile) {
   _badge->SetValue(count);
   const bool isLeaderboardNew = GlobalServices::Get<LeaderboardsFeature>()->IsEnabled() &&
                                 GlobalServices::Get<LeaderboardStatusStorage>()->IsAnyLeaderboardNew();
-  const auto isNew = [](const auto& event) { return InGameEventsOps::IsNew(*event); };
-  SetVisible(_newFlag, isLeaderboardNew ||
-                           (count < 1 && std::ranges::any_of(profile.eventsCollection.OrEmpty().activeEvents, isNew)));
+  const auto hasNew = [events = GlobalServices::Get<ActiveEventsGetter>()](InGameEventsUIWindowMode mode) {
+    return std::ranges::any_of(events->GetActiveEvents(mode),
+                               [](const auto& event) { return InGameEventsOps::IsNew(*event); });
+  };
+  SetVisible(_newFlag, isLeaderboardNew || (count < 1 && (hasNew(InGameEventsUIWindowMode::Other) ||
+                                                          hasNew(InGameEventsUIWindowMode::Draw))));
 }
 
 void EventMainMenuButton::ActivateOrangeFlag(bool isActive) { SetVisible(_orangeFlag, isActive); }

@@ -208,7 +208,10 @@ void SprintEventSubScreen::InitializeProgressItems(const SprintConfig& sprint, b
     isAnyReady |= SprintEventProgressItem::StateOf(*event, step) == SprintRewardState::ReadyToTake;
   }
   _collectReadyRewards->SetInteractable(isAnyReady);
-  _progressItemsScrollRect->SetHorizontal(std::ssize(steps) > _scrollItemsThreshold);
+  const bool isLong = std::ssize(steps) > _scrollItemsThreshold;
+  _progressItemsScrollRect->SetHorizontal(isLong);
+  // Another event's row may have been scrolled, and a short one can't be scrolled back.
+  if (!isUpdate || !isLong) _progressItemsScrollRect->Content()->SetAnchoredPosition({});
   if (!isUpdate) {
     const auto next = std::ranges::find_if(steps, [&](const Step& step) {
       return SprintEventProgressItem::StateOf(*event, step) != SprintRewardState::Taken;
@@ -236,7 +239,7 @@ void SprintEventSubScreen::TryProposePass(const std::vector<Step>& steps) {
   if (!pass.HasEventPass || pass.IsEventPassPurchased) return;
   if (std::ranges::any_of(steps, [&](const Step& step) {
         return step.IsPremium && event.progress >= step.Points &&
-               !PremiumEventPassBuyProposalSaver::IsRewardWatched(event.id, step.Points);
+               !PremiumEventPassBuyProposalSaver::IsRewardWatched(event, step.Points);
       }))
     Actions().OnBuyEventPass(event.id, true).Forget();
 }

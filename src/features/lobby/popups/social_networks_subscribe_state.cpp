@@ -31,10 +31,7 @@ class SocialNetworksSubscribeState final : public PopupState<SubscribeForUpdateU
 
   Task<> Collect(std::string rewardId) {
     const auto items = co_await MetaServer::AddOneTimeReward(rewardId, ItemSource::SourceType::JoinUs);
-    const auto reveal = RevealOf(*Services, {.addedItems = items,
-                                             .sourceWidget = Type::Of<SubscribeForUpdateUIWindow>(),
-                                             .obtainSource = ObtainSource::OneTimeReward});
-    if (reveal != StateMachineInstruction::None) End(reveal);
+    co_await Reveal({.addedItems = items, .obtainSource = ObtainSource::OneTimeReward});
   }
 
   PlayerPrefsWrapBool _wasShown{KeyOfPlayer("UIPopupSubscribeForUpdatesWidgetShown"), false, nullptr, true};

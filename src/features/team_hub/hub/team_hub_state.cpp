@@ -35,6 +35,7 @@
 #include "ui/routes/hub_states.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/lobby_states.h"
+#include "ui/routes/mail.h"
 #include "ui/routes/social.h"
 #include "ui/states/window_state.h"
 #include "ui/windows/fade_screen.h"
@@ -96,7 +97,7 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
     _payload = payload;
     SetupWindow();
     Hold(ListenToNewTeams(*_team, [this] { UpdateTeamHubState(); }));
-    Listen(Window->OnGoToMetaCards, [this] { EditDeck().Forget(); });
+    Listen(Window->OnGoToMetaCards, [this] { RunOnTop(GoTo<IMetaCardsState>(Services)).Forget(); });
     return CompletedTask();
   }
   void OnShown() override {
@@ -112,7 +113,13 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
   void OnCloseClick() override { Leave(GoTo<ILobbyIdleState>(Services)); }
   bool OnRequest(InstructionPtr instruction) override {
     if (IsChildRunning()) return false;
-    Leave(std::move(instruction));
+    if (!RevealsPurchase(*instruction)) {
+      Leave(std::move(instruction));
+      return true;
+    }
+    // Whoever leaves the hub leaves his team. Nor must it come between the player and a battle that begins.
+    if (_start.IsBusy()) return false;
+    RunOnTop(std::move(instruction)).Forget();
     return true;
   }
 
@@ -148,14 +155,14 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
     if (IsOpen()) co_await Window->Reinitialize();
   }
 
-  Task<> EditDeck() {
+  Task<> RunOnTop(InstructionPtr child) {
     const bool wasInTeam = _team->Current() != nullptr;
-    const auto editing = RunChild(GoTo<IMetaCardsState>(Services));
-    co_await editing.Ended();
+    const auto running = RunChild(std::move(child));
+    co_await running.Ended();
     if (wasInTeam && !_team->Current()) Leave(GoTo<ILobbyIdleState>(Services));
     if (IsOpen() && !Window->Shown()) co_await Show();
     if (IsOpen()) co_await RestartWindow();
-    co_await editing;  // Raises its failure, now that the hub is back.
+    co_await running;  // Raises its failure, now that the hub is back.
   }
 
   Task<> OnStartButtonClicked() {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "meta/server/operations/begun_match.h"
 #include "meta/server/operations/operation.h"
 #include "net/calls/match_calls.h"
 #include "net/service/service_manager.h"
@@ -23,6 +24,7 @@ const LoggerOf<RemoteServer> s_log;
 // The idempotence keys of the match begins: a match that ends while one is pending was perhaps never begun.
 std::string s_lastPendingBeginMatchId;
 std::string s_lastSuccessBeginMatchId;
+std::string s_begunMatchId;
 
 LastBattle GetLastBattle() { return CurrentProfile()->gameInfo.OrEmpty().lastBattle.OrEmpty(); }
 
@@ -32,11 +34,11 @@ void ChangeBotIndex(int change, int highest) {
   botIndex = std::clamp(botIndex + change, 0, std::max(highest, 0));
 }
 
-// Reports the last battle with the call of a victory or of a defeat.
+// Reports a battle with the call of a victory or of a defeat.
 template <class Call>
 Task<MatchOperations::MatchOutcome> EndMatch(Call call, bool isWin, protomodel::Part<MatchStatistics> param,
                                              MatchState state) {
-  const auto matchId = GetLastBattle().matchId;
+  const std::string matchId = state.matchId.empty() ? s_begunMatchId : std::string(state.matchId);
   if (matchId.empty()) co_return {};
   const auto answer = co_await Ask(call, std::move(param), matchId, std::move(state));
   if (!answer) co_return {};
@@ -90,12 +92,15 @@ Task<Outcome<bool>> MatchOperations::BeginMatch(MatchState state, CancellationTo
   if (answer.IsSuccess()) {
     s_lastSuccessBeginMatchId = message.idempotenceKey;
     s_lastPendingBeginMatchId.clear();
+    s_begunMatchId = GetLastBattle().matchId;
   } else {
     s_log.Error("BeginMatch request was cancelled or unsuccessful. Response {0}", answer.Result());
   }
   RaiseProfileChanged();
   co_return answer.Success();
 }
+
+std::string BegunMatchId() { return s_begunMatchId; }
 
 Task<MatchOperations::MatchOutcome> MatchOperations::WinMatch(MatchStatistics param, MatchState state, bool isEasyGame,
                                                               int maxBotIndex) {
@@ -131,7 +136,7 @@ Task<MatchOperations::MatchOutcome> MatchOperations::CompleteTutorialBattle(prot
 
 Task<Rewards<bool>> MatchOperations::DoubleMatchReward(MatchState state) {
   const auto battle = GetLastBattle();
-  if (!battle.matchId.empty() && battle.completed && !battle.rewardsDoubled)
+  if (!battle.matchId.empty() && battle.matchId == s_begunMatchId && battle.completed && !battle.rewardsDoubled)
     co_return TakeRewards(co_await Ask(calls::DoubleMatchReward, battle.matchId, std::move(state)),
                           {SourceType::X2AdRewards});
   RaiseProfileChanged();

@@ -1,0 +1,81 @@
+#include "features/purchases/sales.h"
+
+#include "meta/items/item.h"
+#include "meta/items/item_parser.h"
+#include "meta/rules/battle_pass_ops.h"
+#include "meta/rules/lists.h"
+#include "meta/server/meta_server.h"
+#include "platform/core/text.h"
+#include "protomodel/clock.h"
+#include "protomodel/config/config.h"
+#include "protomodel/events/in_game_event.h"
+#include "protomodel/leagues/league.proto.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/shop/i_offer_config.h"
+#include "protomodel/shop/offer.h"
+
+namespace game::purchases {
+namespace {
+
+using protomodel::config::PurchaseType;
+
+PurchaseType TypeOf(const ItemData& item, const std::string& productId) {
+  return MetaServer::Config()->FindPurchaseTypeByItemId(item.ItemId, productId).value_or(PurchaseType::Item);
+}
+
+const protomodel::events::InGameEvent* FindEventOf(const ItemData& item, const protomodel::player::Profile& profile) {
+  return FindById(Replaced(item.ItemId, EventPassItem::Prefix, ""), profile.eventsCollection.OrEmpty().activeEvents);
+}
+
+std::string FundOf(const ItemData& item) { return Replaced(item.ItemId, GrowthFundItem::GrowthFundPrefix, ""); }
+
+}  // namespace
+
+bool IsStillOffered(const std::string& offerId) {
+  const auto config = MetaServer::Config();
+  const auto offer = MetaServer::Profile()->GetOffer(offerId);
+  // Its only card may have been taken out of the game.
+  return offer && !offer->HasEnded(protomodel::SynchronizedNow()) && config->GetOfferConfig(offerId) &&
+         (offer->reward.empty() || !ItemParser::Parse(offer->reward, *config).empty());
+}
+
+bool IsStillSold(const ItemData& item, const std::string& productId) {
+  const auto config = MetaServer::Config();
+  const auto profile = MetaServer::Profile();
+  switch (TypeOf(item, productId)) {
+    case PurchaseType::Offer: return IsStillOffered(item.OfferId);
+    case PurchaseType::BattlePass:
+      return profile->battlePass.OrEmpty().id == item.ItemId && BattlePassOps::IsActive(*config, item.ItemId);
+    case PurchaseType::EventPass: {
+      const auto* const event = FindEventOf(item, *profile);
+      return event && event->IsActive();
+    }
+    case PurchaseType::GrowthFund:
+      return item.ItemId == GrowthFundItem::GrowthFundId || config->growthFunds.Find(FundOf(item));
+    default: return true;
+  }
+}
+
+bool IsOwned(const ItemData& item, const std::string& productId) {
+  const auto profile = MetaServer::Profile();
+  const bool hasPass = profile->battlePass.OrEmpty().purchased;
+  switch (TypeOf(item, productId)) {
+    case PurchaseType::Offer: {
+      const auto offer = MetaServer::Config()->GetOfferConfig(item.OfferId);
+      if (!offer) return false;
+      if (offer->Visualization() == protomodel::shop::OfferVisualization::BattlePass) return hasPass;
+      return !offer->Repeatable() && profile->purchasedOfferAmountById.Get(item.OfferId) >= offer->Quantity();
+    }
+    case PurchaseType::BattlePass: return hasPass;
+    case PurchaseType::EventPass: {
+      const auto* const event = FindEventOf(item, *profile);
+      return event && event->isPremium;
+    }
+    case PurchaseType::GrowthFund:
+      return item.ItemId == GrowthFundItem::GrowthFundId ? profile->leagues.OrEmpty().growthFund.OrEmpty().activated
+                                                         : profile->growthFunds.Get(FundOf(item)).OrEmpty().isPremium;
+    default: return false;
+  }
+}
+
+}  // namespace game::purchases
