@@ -36,9 +36,6 @@ using protomodel::requests::BattleMode;
 
 constexpr int kMostSignUps = 30;  // in a minute. Each account is kept, and takes its time.
 
-// Only a result can still show that he has fought on, on another device for example.
-void LeaveMatch(Player& player) { player.match.surrender = !player.match.matchId.empty(); }
-
 // Ends a call with an error in place of a response.
 class RefusalException : public Exception {
  public:
@@ -210,10 +207,10 @@ void Backend::HearOfBattles() {
 // A match that has failed is no longer his, so that nothing can count him as having left it.
 void Backend::HearOfBattle(const std::string& playerId, const std::string& room, bool isOn) {
   auto* const player = _players.Find(playerId);
-  if (!player || player->matchRoom != room) return;
-  player->isSeated = isOn;
-  const auto [from, to] =
-      isOn ? std::tie(player->failedMatch, player->match) : std::tie(player->match, player->failedMatch);
+  if (!player || player->match.room != room) return;
+  auto& match = player->match;
+  match.isSeated = isOn;
+  const auto [from, to] = isOn ? std::tie(match.failure, match.state) : std::tie(match.state, match.failure);
   if (from.matchId.empty()) return;
   to = std::exchange(from, {});
   CallSafely([&] { _players.Save(*player); });
@@ -387,8 +384,8 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
     Resume(*player);
   } else if (player->hasNewCredentials && !isByNetwork && mayBeKept) {
     // If he comes to the menus without a result, he may have closed the game, or fight on with another device.
-    player->leftSince = player->lostSince;
-    if (ClientOf(player)) LeaveMatch(*player);
+    player->match.leftSince = player->lostSince;
+    if (ClientOf(player)) player->match.Leave();
     Resume(*player);
   } else {
     BeginAnew(*player);
@@ -416,10 +413,10 @@ void Backend::BeginAnew(Player& player) {
   player.searchResult = {};
   player.status = PlayerStatus::Online;
   const bool isElsewhere = ClientOf(&player) != nullptr;
-  if (isElsewhere || player.lostSince != 0) LeaveMatch(player);
+  if (isElsewhere || player.lostSince != 0) player.match.Leave();
   // His client may yet report a victory for which it had no line. If it comes to the menus without one, he has lost.
-  if (!isElsewhere && player.match.surrender && player.leftSince == 0)
-    player.leftSince = player.lostSince != 0 ? player.lostSince : Now();
+  if (!isElsewhere && player.match.IsLeft() && player.match.leftSince == 0)
+    player.match.leftSince = player.lostSince != 0 ? player.lostSince : Now();
 }
 
 void Backend::UpdateSeasons() {

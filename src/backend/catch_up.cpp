@@ -9,6 +9,7 @@
 #include "meta/rules/daily_quest_ops.h"
 #include "meta/rules/in_game_events_ops.h"
 #include "meta/rules/lists.h"
+#include "meta/rules/local_profile_manager.h"
 #include "meta/rules/marathon.h"
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/cards/deck.proto.h"
@@ -183,6 +184,26 @@ void ChooseNation(const Config& config, Profile& profile) {
     if (profile.inventory.OrEmpty().deckSet.OrEmpty().byNation.Find(nation)) return profile.SetSelectedNation(nation);
 }
 
+// Who was there before a nation was added begins in it as newcomers do.
+void BeginInNewNations(const Config& config, Profile& profile) {
+  const auto nationOf = [&](std::string_view general) { return config.generalCards.Get(general).OrEmpty().nation; };
+  auto& inventory = profile.inventory.Set();
+  for (const auto nation : config.common.OrEmpty().nationsEnabled) {
+    const auto isOfNation = [&](const auto& id) { return nationOf(id) == nation; };
+    if (std::ranges::none_of(config.common->defaultGenerals, isOfNation) ||
+        std::ranges::any_of(inventory.generals, isOfNation, [](const auto& one) { return one.first; }))
+      continue;
+    const auto newcomer = LocalProfileManager::CreateProfile(config);
+    for (const auto& [id, general] : newcomer.inventory->generals)
+      if (isOfNation(id)) inventory.generals[id] = general;
+    for (const auto& [id, card] : newcomer.inventory->cards)
+      if (config.cards.Get(id).OrEmpty().nation == nation && !inventory.cards.Find(id)) inventory.cards[id] = card;
+    for (const auto& [index, deck] : newcomer.inventory->deckSet->byNation.At(nation)->byIndex)
+      if (auto& own = inventory.deckSet.Set().byNation[nation].Set().byIndex[index]; own.OrEmpty().cardIds.empty())
+        own = deck;
+  }
+}
+
 void ForgetOldPurchases(Profile& profile) {
   const auto oldest = (protomodel::SynchronizedNow() - 30 * protomodel::kDay) / 1000;
   std::erase_if(profile.gameInfo.Set().purchasesLast30Days,
@@ -233,6 +254,7 @@ void CatchUp(const Config& config, Profile& profile) {
   RenewFreeTickets(config, profile);
   ForgetOldPurchases(profile);
   ChooseNation(config, profile);
+  BeginInNewNations(config, profile);
   CompleteDecks(config, profile);
   UpdateFunds(config, profile);
 }

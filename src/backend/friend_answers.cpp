@@ -114,7 +114,7 @@ void AddStatuses(const Config& config, Players& players, const Push& push, Answe
   // A player who is back in the menus without a result has left his seat, if he had one.
   answers.On(calls::ChangePlayerStatus, [&](Player& player, const auto& request, const auto&) {
     const bool isInMenus = request.status == PlayerStatus::Online || request.status == PlayerStatus::InHub;
-    const bool mayGoOnElsewhere = player.match.surrender && player.leftSince == 0;
+    const bool mayGoOnElsewhere = player.match.IsLeft() && player.match.leftSince == 0;
     // A match that has failed, or hasn't come about, costs nothing.
     if (isInMenus && !mayGoOnElsewhere && (LoseLeftMatch(config, player) || ReturnTicket(config, player))) {
       UpdateEvent event;
@@ -122,7 +122,7 @@ void AddStatuses(const Config& config, Players& players, const Push& push, Answe
       push(player, RpcMethod::Update, Any::Pack(event));
     }
     if (isInMenus) player.searchedBattle = {};
-    if (isInMenus || player.match.matchId.empty()) player.status = request.status;
+    if (isInMenus || player.match.state.matchId.empty()) player.status = request.status;
     return true;
   });
   answers.Tell(calls::GetPlayerStatus, [&](const Player&, const auto& request, auto& response) {

@@ -36,6 +36,7 @@
 #include "platform/testing/temporary_folder.h"
 #include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/cards/card.proto.h"
+#include "protomodel/cards/deck.proto.h"
 #include "protomodel/clock.h"
 #include "protomodel/events/contest_match_model.h"
 #include "protomodel/events/draw.proto.h"
@@ -309,6 +310,31 @@ TEST(GameContentTest, EverythingHasAUseAndCanBeReached) {
   for (const auto& [mode, search] : config.matchmakingByMode)  // Nobody must be left without an opponent on his way.
     for (const auto& tier : search->values)
       EXPECT_EQ(tier->botsEnabled, search->values.front()->botsEnabled) << mode << " from " << tier->minRating;
+}
+
+// Players would get what a release forgets here for nothing, or never.
+TEST(GameContentTest, EveryStepUpHasItsPriceAndItsGain) {
+  const auto config = LoadGameContent();
+  for (const auto& [rarity, ladder] : config.cardsSettings->byRarity) {
+    SCOPED_TRACE(Format("Cards of rarity {0}", rarity));
+    for (int level = ladder->defaultLevel; level <= ladder->maxLevel; ++level) {
+      EXPECT_TRUE(ladder->modifierByLevel.Find(level)) << "The strength of level " << level;
+      EXPECT_TRUE(ladder->skillsByLevel.Find(level)) << "The number of skills at level " << level;
+      if (level == ladder->maxLevel) break;
+      EXPECT_GT(ladder->upCostByLevel.Get(level), 0) << "Shards for the step from level " << level;
+      for (int step = ladder->subLevels * (level - 1); step < ladder->subLevels * level; ++step) {
+        EXPECT_GT(ladder->upCostBySubLevel.Get(step), 0) << "Coins for training " << step;
+        EXPECT_TRUE(ladder->modifierBySubLevel.Find(step + 1)) << "The strength after training " << step;
+      }
+    }
+    for (int level = 1; level <= config.common->maxMasteryLevel; ++level) {
+      const auto& mastery = config.masterySettings->masteryConfigByMasteryLevel.Get(level).OrEmpty();
+      EXPECT_TRUE(mastery.masteryPriceByRarity.Find(rarity)) << "Mastery " << level;
+    }
+  }
+  for (const auto& [rarity, skills] : config.skillCollection->settings->byRarity)
+    for (int level = 1; level < skills->maxLevel; ++level)
+      EXPECT_GT(skills->upCostByCurrentLevel.Get(level), 0) << "Skills of rarity " << rarity << " at level " << level;
 }
 
 TEST(GameContentTest, TheStartingPlayersAreReadyToFight) {
@@ -587,6 +613,28 @@ TEST(GameContentTest, DecksFollowAConfigurationThatHasShrunk) {
   std::erase(config.common->nationsEnabled, protomodel::cards::Nation::USA);
   CatchUp(config, profile);
   EXPECT_EQ(profile.SelectedNation(), protomodel::cards::Nation::Germany);
+}
+
+TEST(GameContentTest, WhoWasThereBeforeANationBeginsInItLikeNewcomers) {
+  using protomodel::cards::Nation;
+  const protomodel::StoppedClock clock(protomodel::DeviceNow());
+  const auto config = LoadGameContent();
+  auto before = config;
+  auto& common = *before.common;
+  std::erase(common.nationsEnabled, Nation::Germany);
+  for (auto* const ids : {&common.defaultCards, &common.defaultGenerals})
+    std::erase_if(*ids, [](std::string_view id) { return id.starts_with("germany"); });
+  const StartingPlayer recruit(GameContentFolder(), "recruit");
+  auto profile = recruit.CreateProfile(before);
+  const auto& deck = *profile.inventory->deckSet->byNation.At(Nation::Germany)->byIndex.At(1);
+  EXPECT_TRUE(deck.cardIds.empty());
+  CatchUp(config, profile);
+  const auto newcomer = recruit.CreateProfile(config);
+  const auto& expected = *newcomer.inventory->deckSet->byNation.At(Nation::Germany)->byIndex.At(1);
+  EXPECT_FALSE(expected.cardIds.empty() || expected.generalCardId.empty());
+  EXPECT_EQ(ToJson(deck), ToJson(expected));
+  EXPECT_EQ(profile.inventory->cards.size(), newcomer.inventory->cards.size());
+  EXPECT_TRUE(DeckCollection::Validate(deck, config, false));
 }
 
 // A file of the battles' content, on top of the one that it is based on.

@@ -59,7 +59,6 @@ BeginMatchResponse::Result BeginMatch(const MatchState& state, const Config& con
   if (ticket == TicketCheck::AdsLimitReached) return Result::AdsLimitReached;
   LoseLeftMatch(config, player);  // with its own ticket
   TakeTicket(state.battleMode, state.adsWatched, config, player);
-  player.leftSince = 0;
   auto& profile = player.profile;
   auto& game = profile.gameInfo.Set();
   auto& battle = game.lastBattle.Set() = {};
@@ -68,15 +67,14 @@ BeginMatchResponse::Result BeginMatch(const MatchState& state, const Config& con
   battle.matchNation = profile.SelectedNation();
   battle.ratingBefore = profile.CurrentRating();
   ++game.battlesStarted;
-  player.failedMatch = {};
-  player.matchRoom = std::exchange(player.foundRoom, {});
+  player.match = {.room = std::exchange(player.foundRoom, {})};
   // What is asked for if he leaves. The rest of the report may be long, and is written with each change.
-  player.match = {};
-  player.match.matchId = battle.matchId;
-  player.match.isTraining = state.isTraining;
-  player.match.opponentRating = state.opponentRating;
+  auto& noted = player.match.state;
+  noted.matchId = battle.matchId;
+  noted.isTraining = state.isTraining;
+  noted.opponentRating = state.opponentRating;
   // Clients name a tournament's battle only at its end.
-  player.match.battleMode =
+  noted.battleMode =
       state.battleMode == BattleMode::None ? BattleMode::CommunityTournaments : BattleMode(state.battleMode);
   player.searchedBattle = BattleMode::None;
   player.searchResult = {};
@@ -94,7 +92,7 @@ int ApplyLeague(int loss, int rating, const Config& config) {
 // comes back.
 bool IsPaid(bool isWin, const MatchState& state, const Player& player) {
   constexpr auto kEarliestPaidSurrender = 2 * protomodel::kMinute;
-  const auto end = player.leftSince != 0 ? player.leftSince : Now();
+  const auto end = player.match.leftSince != 0 ? player.match.leftSince : Now();
   return isWin || !state.surrender || end - player.profile.gameInfo->lastBattle->time >= kEarliestPaidSurrender;
 }
 
@@ -145,7 +143,7 @@ bool EndMatch(bool isWin, const Request& request, const Config& config, Player& 
   if (battle.matchId.empty() || battle.matchId != request.matchId || battle.completed) return false;
   auto state = request.matchState.OrEmpty();
   // A battle that is given up on a lost line is named as it was begun.
-  if (state.battleMode == BattleMode::None) state.battleMode = player.match.battleMode;
+  if (state.battleMode == BattleMode::None) state.battleMode = player.match.state.battleMode;
   const auto result = FindResult(state.battleMode, battle.matchNation, battle.ratingBefore, config);
   const auto& rated = isWin ? result.winningReward : result.losingReward;
   const auto& training = isWin ? result.trainingWinningReward : result.trainingLosingReward;
@@ -160,7 +158,7 @@ bool EndMatch(bool isWin, const Request& request, const Config& config, Player& 
   if (isPaid && !state.isTraining)
     AddMasteryPoints(isWin, request.EndMatchParameters.OrEmpty(), config, profile, response.addedItems);
   battle.completed = true;
-  player.match = {};
+  player.match.state = {};
   player.ticket.clear();
   ++(isWin ? game.battlesWon : game.battlesLost);
   ++game.battleStatistics.Set().battleEndedByNation[battle.matchNation];
@@ -177,9 +175,9 @@ bool EndMatch(bool isWin, const Request& request, const Config& config, Player& 
 // device, which only its result can still show.
 void HearOfResult(const std::string& matchId, Player& player) {
   if (matchId == player.profile.gameInfo.OrEmpty().lastBattle.OrEmpty().matchId)
-    player.leftSince = 0;
+    player.match.leftSince = 0;
   else
-    player.match.surrender = !player.match.matchId.empty();
+    player.match.Leave();
 }
 
 // Who has closed the game in a battle has seen no result.
@@ -211,8 +209,8 @@ bool MultiplyReward(const DoubleMatchRewardRequest& request, const Config& confi
 }  // namespace
 
 PlayerStatus ActivityOf(const Player& player) {
-  if (player.match.matchId.empty() || player.match.surrender) return PlayerStatus::Online;
-  const auto mode = player.match.battleMode;
+  if (!player.match.IsOn()) return PlayerStatus::Online;
+  const auto mode = player.match.state.battleMode;
   if (mode == BattleMode::AiMode1X1) return PlayerStatus::Play_Training;
   const bool isOfTeams = mode == BattleMode::PvpMode2X2 || mode == BattleMode::CustomPvpMode2X2;
   return isOfTeams ? PlayerStatus::Play_2x2 : PlayerStatus::Play_1x1;
@@ -220,9 +218,9 @@ PlayerStatus ActivityOf(const Player& player) {
 
 bool LoseLeftMatch(const Config& config, Player& player) {
   LoseMatchRequest request;
-  request.matchState = std::exchange(player.match, {});
+  request.matchState = std::exchange(player.match.state, {});
   request.matchId = request.matchState->matchId;
-  request.matchState->surrender |= std::exchange(player.isSeated, false);
+  request.matchState->surrender |= std::exchange(player.match.isSeated, false);
   const auto& battle = player.profile.gameInfo.OrEmpty().lastBattle.OrEmpty();
   const auto mode = request.matchState->battleMode;
   if (!request.matchState->surrender || request.matchState->isTraining || mode == BattleMode::AiMode1X1 ||
@@ -230,7 +228,7 @@ bool LoseLeftMatch(const Config& config, Player& player) {
     return false;
   MatchResultResponse unseen;
   if (!EndMatch(false, request, config, player, unseen)) return false;
-  if (player.leftSince != 0) WriteOfLeftBattle(player.profile);
+  if (player.match.leftSince != 0) WriteOfLeftBattle(player.profile);
   return true;
 }
 
@@ -259,7 +257,7 @@ void AddMatchAnswers(const Config& config, Answers& answers) {
     using Result = CompleteTutorialBattleResponse::Result;
     const auto& reward = config.tutorialBattleRewards.Get(request.battle);
     if (!reward) return Result::UnknownBattleValue;
-    player.match = {};
+    player.match.state = {};
     if (!AddOnce(request.battle, player.profile.tutorialInfo.Set().completedBattles)) return Result::AlreadyCompleted;
     if (reward->incrementBattleCount) {
       auto& games = player.profile.gameInfo.Set();

@@ -77,7 +77,7 @@ Json NotesOf(const Player& player) {
           {"eventPasses", player.eventPasses},
           {"eventStarts", player.eventStarts},
           {"lostSince", player.lostSince},
-          {"match", Json::parse(protomodel::ToJson(player.match))},
+          {"match", Json::parse(protomodel::ToJson(player.match.state))},
           {"ticket", player.ticket},
           {"answers", NotesOf(player.answers)}};
 }
@@ -129,7 +129,7 @@ Player ReadAccount(const std::filesystem::path& file) {
   ReadNote(notes, "eventPasses", player.eventPasses);
   ReadNote(notes, "eventStarts", player.eventStarts);
   ReadNote(notes, "lostSince", player.lostSince);
-  ReadNote(notes, "match", player.match);
+  ReadNote(notes, "match", player.match.state);
   ReadNote(notes, "ticket", player.ticket);
   ReadNote(notes, "answers", player.answers);
   CollectForeign(notes, NotesOf(player), Json::json_pointer() / kNotes, foreign);
@@ -155,7 +155,7 @@ Players::Players(std::filesystem::path folder) : _folder(std::move(folder)) {
     try {
       auto& player = _players.emplace(entry.path().stem(), ReadAccount(entry.path())).first->second;
       // The end of a backend ends its battles, which costs nobody anything but those who had left before.
-      if (player.lostSince == 0 && !player.match.surrender) player.match = {};
+      if (player.lostSince == 0 && !player.match.IsLeft()) player.match = {};
     } catch (const std::exception&) {
       s_log.Error(std::current_exception(), "The account in {0} is damaged and is skipped", entry.path().string());
       _damaged.insert(entry.path().stem());

@@ -71,6 +71,23 @@ struct AnsweredCall {
   bool isNoted = false;  // in the account's file, with the change that the call has made
 };
 
+// The match that a player has begun last, and what is known of whether he is still in it.
+struct BegunMatch {
+  protomodel::requests::MatchState state;  // until its result is known; or no id
+
+  // For as long as the backend runs.
+  std::string room;            // on the relay
+  bool isSeated = false;       // there, in a battle that hasn't failed
+  std::int64_t leftSince = 0;  // when he closed the game in it, or may have; 0 if he didn't
+  protomodel::requests::MatchState
+      failure;  // its state, if it was over for everybody at once; some may come back to it
+
+  bool IsOn() const { return !state.matchId.empty() && !state.surrender; }
+  // Only a result can still show that he has fought on, on another device for example.
+  bool IsLeft() const { return state.surrender; }
+  void Leave() { state.surrender = !state.matchId.empty(); }
+};
+
 struct Player {
   std::string id;
   std::string secret;
@@ -83,9 +100,9 @@ struct Player {
   std::map<std::string, std::int64_t> eventPasses;  // which he has bought: when their events end, by the events' ids
   std::map<std::string, std::int64_t> eventStarts;  // the first ones of running events that a clock has made begin anew
   std::int64_t lostSince = 0;                       // when his line broke; 0 while he is there
-  protomodel::requests::MatchState match;           // that he has begun last, until its result is known; or no id
-  std::string ticket;                               // which that one has cost, as an item; or none
-  std::deque<AnsweredCall> answers;                 // the last ones
+  BegunMatch match;
+  std::string ticket;                // which that one has cost, as an item; or none
+  std::deque<AnsweredCall> answers;  // the last ones
   std::string foreignFields;  // what another version has written into the file and this one doesn't know, as JSON
 
   // For as long as the backend runs.
@@ -93,11 +110,7 @@ struct Player {
   bool hasSignedIn = false;          // with them, and may not have heard the answer
   std::int64_t lastKnownSeason = 0;  // the end of the last one that his client knows
   protomodel::player::PlayerStatus status = protomodel::player::PlayerStatus::Offline;
-  std::string foundRoom;                         // on the relay, of the match that was found for him last
-  std::string matchRoom;                         // the one of his match
-  bool isSeated = false;                         // there, in a battle that hasn't failed
-  std::int64_t leftSince = 0;                    // when he closed the game in his match, or may have; 0 if he didn't
-  protomodel::requests::MatchState failedMatch;  // which was over for everybody at once; some may yet come back to it
+  std::string foundRoom;                              // on the relay, of the match that was found for him last
   std::shared_ptr<protomodel::lobby::Lobby> lobby;    // the same for all its members
   std::int64_t teamSearchedSince = 0;                 // while that searches
   protomodel::requests::BattleMode searchedBattle{};  // while the player looks for an opponent, alone

@@ -91,6 +91,9 @@ void Complete(const Config& config, Profile& profile) {
     parcel->id = id;
     parcel->timestamp = protomodel::DeviceNow();
   }
+  // As his first start has left them.
+  if (profile.gameInfo.OrEmpty().battlesStarted > 0)
+    profile.clientInfo.Set().settings.Set().notificationsEnabled = true;
 }
 
 }  // namespace

@@ -135,7 +135,7 @@ void GoPastProxy(const std::optional<Address>& backend) {
   std::string hosts = "127.0.0.1";
   if (backend && DistanceTo(backend->host) != Distance::Internet) hosts += "," + backend->host;
   for (const char* const name : {"no_proxy", "NO_PROXY"})
-    if (const char* const others = std::getenv(name)) hosts += Format(",{0}", others);
+    if (const char* const others = std::getenv(name); others && *others) hosts += Format(",{0}", others);
   std::ranges::replace(hosts, ' ', ',');  // The library for gRPC takes lists apart at commas alone.
   if (hosts.ends_with(",*")) {
     hosts = "*";  // In a list it would mean nothing, and that library doesn't know it at all.

@@ -164,6 +164,7 @@ class StartupSequence final : public Object {
   Task<> AskForOldAccount() { return login::AskForOldAccount(*_services, _end); }
   Task<> ShowMatchmakingNotice();
   Task<> PreloadRemoteAssets();
+  Task<> LoadRemoteAssets();
   Task<> InitializeWindows();
   Task<> PreloadNextArt();
   Task<> CreditOlderTutorials();
@@ -508,6 +509,9 @@ Task<> StartupSequence::InitializeMetaServer() {
     login::TellProfileOfPlatform(*services);
     return CompletedTask();
   });
+  // Each login brings another configuration, whose lists of what is available are empty. Battles need them, too.
+  MetaServer::Subscribe<AuthenticatedEvent>(
+      this, [](const AuthenticatedEvent& event) { event.config->RefreshItemsAvailabilityCache(); });
   _services->Resolve<PlayerTeam>();  // which hears of teams from the first login on
   const auto idVersion = _loadingScreen->IdVersion();
   MetaServer::Subscribe<AuthenticatedEvent>(idVersion.Get(), [idVersion](const AuthenticatedEvent& event) {
@@ -591,15 +595,18 @@ Task<> StartupSequence::ShowMatchmakingNotice() {
   return CompletedTask();
 }
 
-// The game doesn't wait for their network, which may be away.
+// The game doesn't wait for their network, which may be away. Each later login may bring events with other pictures.
 Task<> StartupSequence::PreloadRemoteAssets() {
-  Start(this, [this]() -> Task<> {
-    _isPreloading = true;
-    const Subscription end([this] { _isPreloading = false; });
-    co_await Await<&IRemoteAssetsInitialization::Initialize>();
-    co_await Await<&IRemoteAssetsNotBlockingShadowLoader::ShadowPreloadAssets>();
-  }).Forget();
+  LoadRemoteAssets().Forget();
+  MetaServer::Subscribe<AuthenticatedEvent>(this, [this](const auto&) { LoadRemoteAssets().Forget(); });
   return CompletedTask();
+}
+
+Task<> StartupSequence::LoadRemoteAssets() {
+  _isPreloading = true;
+  const Subscription end([this] { _isPreloading = false; });
+  co_await Await<&IRemoteAssetsInitialization::Initialize>();
+  co_await Await<&IRemoteAssetsNotBlockingShadowLoader::ShadowPreloadAssets>();
 }
 
 Task<> StartupSequence::InitializeWindows() {

@@ -120,6 +120,12 @@ TEST_F(PlatesJourney, PlatesSelectDeployAndAttack) {
   Expect("VictoryPointsPlayer1Text", std::to_string(Ceiling(points).ToInt()));
   EXPECT_THAT(Texts("StrategyPoints"), ElementsAre("A", "B", "C"));
   Picture("plates_start");
+  Hover("VictoryPoints");
+  Expect("SimpleTooltip");
+  Mouse::Press();
+  Mouse::Release();
+  for (int i = 0; i < 10; ++i, Wait(50ms)) EXPECT_TRUE(Find("SimpleTooltip")) << "a click takes it away";
+  Mouse::Leave();
 
   const auto gun = Put("usa_anti_tank_gun", kPlayer, {-8, 0, -30});
   const auto enemy = Put("germany_infantry", PlayerRef(1), {8, 0, -18});

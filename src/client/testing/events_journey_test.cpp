@@ -96,6 +96,8 @@ TEST_P(EventsJourney, ADrawFeaturesTheChosenUnitAndIsPaidOnce) {
   Click("SelectedCardView/AtRest");
   Expect("CardTooltip");
   Look("FeaturedUnitExplained");
+  PressAt({1, 1});
+  ExpectGone("CardTooltip");
   Close();
   Click("DrawPage/InfoButton");
   Look("DrawRules");
@@ -276,6 +278,16 @@ TEST_F(Journey, EachSprintShowsItsFirstReward) {
     EXPECT_NEAR(row->Content()->AnchoredPosition().x, 0, 1) << sprint;
     row->SetHorizontalNormalizedPosition(1);
   }
+
+  // The next week may begin while the row is seen.
+  ClickText("Victory sprint");
+  Wait(500ms);
+  const auto row = Find("SprintPage/Steps")->GetComponent<ScrollView>();
+  row->SetHorizontalNormalizedPosition(1);
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    ++FindById("sprint_victory", profile.eventsCollection->activeEvents)->startTime;
+  });
+  Until([&] { return row->HorizontalNormalizedPosition() < 0.1f; }, "the first reward");
 }
 
 TEST_P(EventsJourney, ASprintThatHasEndedPaysItsPlaceOnce) {

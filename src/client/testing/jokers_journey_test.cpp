@@ -57,6 +57,12 @@ INSTANTIATE_TEST_SUITE_P(, JokersJourney, ::testing::Bool(), [](auto run) { retu
 
 TEST_P(JokersJourney, EachPileGoesToTheChosenCardOnce) {
   StartWith("jokers");
+  Click("JokerPlace/JokerCard");
+  const auto* const tooltips = GetParam() ? "TooltipSystemMobile" : "TooltipSystemStandalone";
+  Expect(tooltips);
+  Wait(1s);
+  Close();  // the tooltip alone: the offer wouldn't come back
+  ExpectGone(tooltips);
   const auto scoutCars = Shards("usa_scout_car");
   const auto carriers = Shards("usa_carrier");
   ClickText("Carrier");

@@ -15,6 +15,8 @@
 #include "platform/device/clipboard.h"
 #include "platform/device/device.h"
 #include "platform/storage/files.h"
+#include "platform/storage/player_keys.h"
+#include "platform/storage/player_prefs.h"
 #include "services/ads/ad_ports.h"
 #include "services/integrations/share_service.h"
 #include "services/integrations/web_pages.h"
@@ -325,6 +327,10 @@ TEST_F(OutsideServicesTest, RemindersFollowThePlayersChoiceAndTheFocus) {
   EXPECT_EQ(pendingInBackground(), 0);
   EXPECT_FALSE(controller->IsNotificationEnabled());
   ResultOf(ask());  // It is too soon to ask again.
+
+  PlayerPrefs::DeleteKey(KeyOfPlayer("HadNotificationPermission"));  // as on a device that doesn't know him yet
+  Restart();
+  EXPECT_FALSE(GlobalServices::Get<INotificationController>()->IsNotificationEnabled());
 }
 
 TEST_F(OutsideServicesTest, TheInvitationToRemindersGivesWayToAnotherScreen) {

@@ -290,6 +290,8 @@ TEST_P(ProgressJourney, TheDailyRewardWaitsForTheNextDay) {
   Click("DailyRewardsUIWindow/CollectButton");  // without which the window can't be closed
   ExpectReveals(2);
   Expect("AllRewardsAvailable");  // and no next day
+  CheckScreen();
+  Picture("DailyRewardsOver");
 }
 
 TEST_P(ProgressJourney, AnAdDoublesTheRearSupport) {

@@ -17,6 +17,7 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/rpc/rpcBase.proto.h"
+#include "protomodel/runtime/json.h"
 #include "simulation/squads/recruiter.h"
 #include "simulation/squads/recruitment.h"
 #include "ui/routes/legacy_state_switcher.h"
@@ -82,6 +83,22 @@ TEST_P(TroopsJourney, EveryEditOfADeckIsKept) {
   }
 }
 
+// For half a second the row still shows the place that the removed card has left.
+TEST_P(TroopsJourney, AGapIsFilledAtOnce) {
+  OpenTroops("veteran");
+  Click("Deck/UnitCardSlot3/AtRest");
+  Click("Deck/UseButton");
+  Click("Cards/usa_repair_truck/AtRest");
+  EXPECT_TRUE(Find("Deck/UnitCardSlot8/Target"));
+  Click("Deck/UnitCardSlot3/VacantTarget/Here");
+  Expect("Cards/usa_repair_truck/InDeck");
+
+  Click("Deck/UnitCardSlot1/AtRest");
+  ClickText("Deck 2");
+  Leave();  // With the other deck nothing is chosen any more.
+  EXPECT_THAT(DeckOf(Nation::USA, 0), Contains("usa_repair_truck"));
+}
+
 TEST_P(TroopsJourney, WhatAnotherDeviceHasMadeOfADeckIsKept) {
   OpenTroops("veteran");
   ClickText("Deck 2");
@@ -114,6 +131,53 @@ TEST_P(TroopsJourney, WhatAnotherDeviceHasMadeOfADeckIsKept) {
   Leave();
   EXPECT_THAT(DeckOf(Nation::USA, 1), Contains("usa_repair_truck"));
   EXPECT_THAT(DeckOf(Nation::USA, 0), Contains("usa_tank"));
+
+  // So are the nation and the deck that he has chosen there.
+  Click("TroopsButton");
+  Expect(kTroops);
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    profile.SetSelectedNation(Nation::Germany);
+    profile.inventory->deckSet->byNation[Nation::Germany]->selectedIndex = 1;
+  });
+  Expect("Cards/germany_infantry");
+  Leave();
+  EXPECT_EQ(MetaServer::Profile()->SelectedNation(), Nation::Germany);
+  EXPECT_EQ(MetaServer::Profile()->inventory->GetCurrentDeck().first, 1);
+}
+
+// A release may have forgotten what the step to a new level costs, and how many skills it allows.
+TEST_P(TroopsJourney, ALevelWithoutAPriceIsNotOnOffer) {
+  Start({.player = "veteran", .isPhone = GetParam()});
+  AllowError("there is no price for the next one");
+  protomodel::config::Config later;
+  later.cardsSettings = MetaServer::Config()->cardsSettings;
+  for (auto& [rarity, ladder] : later.cardsSettings->byRarity) {
+    ladder->skillsByLevel.Remove(ladder->maxLevel);
+    ladder->maxLevel += 2;
+  }
+  StandIn().EditProfile(MetaServer::Profile()->Id(),
+                        [](Profile& profile) { profile.inventory->cards.At("usa_infantry")->level = 10; });
+  RestartBackend(protomodel::ToJson(later));
+  Until([] { return MetaServer::Profile()->inventory->cards.At("usa_infantry")->level == 10; }, "the top level");
+  Click("TroopsButton");
+  Click("Deck/UnitCardSlot1/AtRest");
+  Click("Deck/UpgradeButton");  // There is mastery left.
+  Expect("Upgrade/Level", "10");
+  Expect("Upgrade/Finished");
+  Expect("Skills/TitleText", "Skills 0/3");
+  Picture("TopLevelWithoutAPrice");
+}
+
+TEST_P(TroopsJourney, ANationThatIsSwitchedOffLosesItsTab) {
+  Start({.player = "veteran", .isPhone = GetParam(), .config = R"({"common": {"nationsEnabled": ["USSR"]}})"});
+  Click("TroopsButton");
+  Expect("Nations/USSR");
+  Leave();
+  RestartBackend("");
+  Until([] { return MetaServer::Config()->common->nationsEnabled.size() == 2; }, "the new configuration");
+  Click("TroopsButton");
+  Expect("Nations/Germany");
+  EXPECT_FALSE(Find("Nations/USSR"));
 }
 
 TEST_P(TroopsJourney, AGeneralRisesAsFarAsHisNation) {
@@ -128,13 +192,22 @@ TEST_P(TroopsJourney, AGeneralRisesAsFarAsHisNation) {
   CheckScreen();
   Click("NotEnoughNation/Lines");
   Expect("NationTooltip/NationLevelText", "Current level: 5");
-  if (GetParam()) {  // One explanation above another: a touch in the corner is for the uppermost.
-    PressAnyOf(SeenObjects("NotEnoughNation/Why"));
-    Wait(1s);  // until it has faded in
-    EXPECT_EQ(TopWindow(), "TooltipSystemMobile");
-    PressAt({1, 1});
-    ExpectGone("TooltipSystemMobile");
+  if (GetParam()) {  // One explanation above another: a touch in the corner and the close key are for the uppermost.
+    for (const bool isTouched : {true, false}) {
+      PressAnyOf(SeenObjects("NotEnoughNation/Why"));
+      Wait(1s);  // until it has faded in
+      EXPECT_EQ(TopWindow(), "TooltipSystemMobile");
+      if (isTouched)
+        PressAt({1, 1});
+      else
+        Close();
+      ExpectGone("TooltipSystemMobile");
+      Expect("NationTooltip");
+    }
   }
+  Close();
+  ExpectGone("NationTooltip");
+  EXPECT_EQ(TopWindow(), "GeneralInfoUIWindow");
   Restart();
   const auto& general = *MetaServer::Profile()->inventory->generals.At("usa_general_scout");
   EXPECT_EQ(std::pair(general.level, general.shards), std::pair(5, 5));
@@ -146,6 +219,13 @@ TEST_P(TroopsJourney, ANationShowsWhatItsBuildingsCanDo) {
   Expect("NationInfoView/LevelText", "Nation level 5");
   Expect("NextLevelRewards1");
   Expect("Group/Name", "Headquarters");
+  Click("NextLevelRewards1");
+  const auto* const tooltips = GetParam() ? "TooltipSystemMobile" : "TooltipSystemStandalone";
+  Expect(tooltips);
+  Wait(1s);
+  Close();
+  ExpectGone(tooltips);
+  Expect("NationInfoView");
   Close();
   ExpectGone("NationInfoView");
   // Of two equal cards the one that can still be chosen comes first.

@@ -17,6 +17,7 @@
 #include "battle/views/view_helpers.h"
 #include "client/testing/battle_journey.h"
 #include "client/testing/folder_of_killed_client.h"
+#include "client/testing/rewards.h"
 #include "client/testing/seen_objects.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
@@ -32,6 +33,7 @@
 #include "platform/ui/rect_transform.h"
 #include "platform/ui/screen.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/rpc/rpcBase.proto.h"
 #include "services/guidance/game_triggers.h"
 #include "services/guidance/tutorial_controller.h"
 #include "services/guidance/tutorial_facade.h"
@@ -252,6 +254,9 @@ class TutorialJourney : public BattleJourney {
 };
 
 int NextChapter() { return MetaServer::Profile()->clientInfo.OrEmpty().nextTutorialChapter; }
+bool HasDrawn() {
+  return std::ranges::count(MetaServer::Profile()->clientInfo->passedTutorialCheckpoints, "mission_draws") > 0;
+}
 bool IsLobbyKnown() { return TutorialController::IsCompleted(simulation::TutorialId::CardTraining, false); }
 
 // Whatever a tutorial has hidden, locked, muted or held is free again.
@@ -722,9 +727,6 @@ TEST_F(TutorialJourney, ALessonEndsWhenAnotherDeviceHasCompletedIt) {
 }
 
 TEST_F(TutorialJourney, AMissionFollowsTheTutorialsUntilItIsDone) {
-  const auto hasDrawn = [] {
-    return std::ranges::count(MetaServer::Profile()->clientInfo->passedTutorialCheckpoints, "mission_draws") > 0;
-  };
   Start();
   MetaServer::ModifyClientInfo([](auto& info) { info.passedTutorialCheckpoints.clear(); });
   Restart();
@@ -742,18 +744,49 @@ TEST_F(TutorialJourney, AMissionFollowsTheTutorialsUntilItIsDone) {
   Picture("mission_panel");
   FollowUntil([this] { return static_cast<bool>(Find("DrawPage")); });
   Wait(1s);
-  EXPECT_FALSE(hasDrawn()) << "a look is no draw";
+  EXPECT_FALSE(HasDrawn()) << "a look is no draw";
   GameTriggersManager::Fire(DrawRewardCollected());
-  Until(hasDrawn, "the end of the mission");
+  Until(&HasDrawn, "the end of the mission");
   Restart();
   Expect(kMenu);
   Wait(1s);
   EXPECT_FALSE(Find("CurrentMissionText"));
 }
 
+TEST_F(TutorialJourney, ADrawCountsForItsMissionWhateverIsTaughtMeanwhile) {
+  using enum simulation::TutorialId;
+  for (const auto lesson : {CollectBootCampReward, BuyCards, CardTraining, GoToBattle, FirstLoot}) {
+    SCOPED_TRACE(ToString(lesson));
+    Start({.checksScreens = false, .endsInMenu = false});
+    MetaServer::ModifyClientInfo([=](auto& info) {
+      info.passedTutorialCheckpoints.clear();
+      std::erase(info.completedTutorials, static_cast<int>(lesson));
+    });
+    Restart();
+    if (lesson == FirstLoot) Expect("DialogueWindow", "Draws bring new units and make the ones you have stronger.");
+    Until([] { return !graph::Graph::Running().empty(); }, "the lesson");
+    GameTriggersManager::Fire(DrawRewardCollected());
+    Until(&HasDrawn, "the draw to be noted");
+  }
+}
+
+TEST_F(TutorialJourney, AMissionThatIsDoneUnaskedEnds) {
+  Start();
+  MetaServer::ModifyClientInfo([](auto& info) { info.passedTutorialCheckpoints.clear(); });
+  Restart();
+  Expect("CurrentMissionText", "Find new units");
+  Click("SettingsButton");
+  ClickText("English");
+  ClickText("Deutsch");
+  Close();
+  Expect("CurrentMissionText", "Finde neue Einheiten");
+  GameTriggersManager::Fire(DrawRewardCollected());
+  ExpectGone("CurrentMissionText");
+}
+
 class MissionOfTheRiflemen : public TutorialJourney {
  protected:
-  void Begin() {
+  void Begin(bool isStarted = true) {
     Start();
     MetaServer::ModifyClientInfo([](auto& info) { info.passedTutorialCheckpoints.clear(); });
     Edit([](auto& profile) {
@@ -764,7 +797,7 @@ class MissionOfTheRiflemen : public TutorialJourney {
     });
     Restart();
     Expect("CurrentMissionText", "Train your riflemen");
-    Click("ButtonStart");
+    if (isStarted) Click("ButtonStart");
   }
   void Edit(const std::function<void(protomodel::player::Profile&)>& change) {
     StandIn().EditProfile(MetaServer::Profile()->Id(), change);
@@ -795,6 +828,12 @@ TEST_F(MissionOfTheRiflemen, LeadsToThemWhateverElseThePlayerTouches) {
   Expect("UnitInfoUIWindow", "Machine Gunners");
   FollowUntil([] { return MetaServer::Profile()->inventory->cards.At("usa_infantry")->level == 2; });
   EXPECT_EQ(MetaServer::Profile()->inventory->cards.At("usa_machine_gun")->subLevel, 0);
+}
+
+TEST_F(MissionOfTheRiflemen, EndsWhenTheyAreTrainedUnasked) {
+  Begin(false);
+  Edit([](auto& profile) { profile.inventory->cards.At("usa_infantry")->level = 2; });
+  Expect("CurrentMissionText", "Find new units");
 }
 
 // Whoever can't pay for the training sees no finger on the card that he has just chosen.
@@ -842,6 +881,23 @@ TEST_F(TutorialJourney, TheFieldManualHoldsThePagesOfThePlayedChapters) {
   };
   EXPECT_GE(bottomOf("Selected/Title"), bottomOf("SelectorPanel"));
   Picture("book_end");
+}
+
+TEST_F(TutorialJourney, AChaptersRewardIsTakenFromItsPanel) {
+  Start({.endsInMenu = false});
+  MetaServer::ModifyClientInfo([](auto& info) { info.nextTutorialChapter = 3; });
+  Click("BattleButton");
+  ClickText("Bootcamp");
+  ClickText("Hold the line");
+  StandIn().SetTrouble(Backend::Trouble::Refused, RpcMethod::OneTimeReward);
+  Click("ChapterInfo/CollectButton");
+  Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Click("ChapterInfo/CollectButton");
+  TakeRewards(*this, "BattlesManagerUIWindow");
+  ClickText("Bootcamp");
+  Expect("ChaptersList");
+  EXPECT_FALSE(Find("ChapterInfo"));  // It waits for a chapter to be chosen.
 }
 
 TEST_F(TutorialJourney, AChapterStartsWhileARewardIsStillOnItsWay) {

@@ -299,7 +299,27 @@ TEST_P(UnitInfoJourney, PagingDuringLoadsEndsWithTheRightModelAlone) {
   for (const auto& [id, card] : MetaServer::Config()->cards)
     if (ModelInSight(id))
       units.push_back(Translate(VisualConfigProvider::SquadResourcesConfig().GetResource(id)->nameLocKey));
-  EXPECT_THAT(units, ElementsAre(Texts("ItemName").front()));
+  const auto last = Texts("ItemName");
+  EXPECT_THAT(units, ElementsAre(last.front()));
+
+  // The way back leads to the card that was shown last.
+  Click("UnitInfoUIWindow/Coins");
+  Expect("ShopUIWindow");
+  Close();
+  Expect(kUnitInfo);
+  EXPECT_EQ(Texts("ItemName"), last);
+  EXPECT_FALSE(next()->Interactable());
+
+  const auto previous = [&] { return Expect("PrevCardButton")->GetComponent<UIButton>(); };
+  for (pages = 0; previous()->Interactable() && pages < 40; ++pages) Click("PrevCardButton");
+  const auto first = Texts("ItemName").front();
+  Close();
+  for (const auto* const slot : Expect("Cards/Content")->GetTransform()->ChildList()) {
+    const auto* const unit = VisualConfigProvider::SquadResourcesConfig().TryGetResource(slot->Name());
+    if (!unit) continue;  // a general
+    EXPECT_EQ(first, Translate(unit->nameLocKey));
+    break;
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(Shapes, UnitInfoJourney, ::testing::Bool(),

@@ -79,6 +79,7 @@ class DailyRewardsUIWindow final : public LightUIWindow<DailyRewardsUIWindow> {
     fields("_timer", _timer, "_nextIn/");
     fields("_nextIn", _nextIn);
     fields("_allRewardsAvailable", _allRewardsAvailable);
+    fields("_invitation", _invitation, "");
   }
 
  protected:
@@ -96,6 +97,7 @@ class DailyRewardsUIWindow final : public LightUIWindow<DailyRewardsUIWindow> {
     _closeButton->SetActive(canClose);
     _nextIn->SetActive(isWaiting);
     _allRewardsAvailable->SetActive(isOver);
+    if (_invitation) _invitation->SetActive(!isOver);
   }
 
   std::vector<Ref<DailyRewardView>> _dailyRewards;  // in the order of the days
@@ -105,6 +107,7 @@ class DailyRewardsUIWindow final : public LightUIWindow<DailyRewardsUIWindow> {
   Ref<Label> _timer;
   Ref<GameObject> _nextIn;
   Ref<GameObject> _allRewardsAvailable;
+  Ref<GameObject> _invitation;  // to come again for the next one
 };
 
 class DailyRewardState

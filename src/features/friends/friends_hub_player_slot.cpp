@@ -92,6 +92,7 @@ Task<> FriendsHubPlayerSlot::Run(HubSlotState::Action action, Callback callback)
   if (std::exchange(_isActing, true)) co_return;
   ShowButtons();
   const auto player = _model.player;
+  const Ref here(this);
   Subscription end([self = Ref(this), setup = _setups] {
     if (!self || self->_setups != setup) return;
     self->_isActing = false;
@@ -99,7 +100,7 @@ Task<> FriendsHubPlayerSlot::Run(HubSlotState::Action action, Callback callback)
   });
   if (action) co_await action(player);
   end.End();  // the callback may hide the slot, and switch its buttons off
-  if (callback) callback(player.profile->Id());
+  if (callback && here) callback(player.profile->Id());
 }
 
 Task<> FriendsHubPlayerSlot::OpenProfile() { return OpenProfileOf(_model.player); }

@@ -17,6 +17,7 @@
 #include "platform/localisation/localisation.h"
 #include "platform/ui/input_field.h"
 #include "platform/ui/label.h"
+#include "platform/ui/scroll_view.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "services/integrations/share_service.h"
@@ -62,6 +63,8 @@ void FriendsHubUIWindow::OnAwake() {
 
 Task<> FriendsHubUIWindow::OnBeforeShow() {
   if (!_subscriptions.empty()) co_return;
+  for (const auto& section : {_myFriendsTransform, _invitesTransform})
+    section->GetComponentInParent<ScrollView>()->SetVerticalNormalizedPosition(1);
   _subscriptions.push_back(_friends->FriendsListChanged.Subscribe([this] { UpdateView(false); }));
   _subscriptions.push_back(_friends->FriendProfilesUpdated.Subscribe([this] { OnFriendProfilesUpdated(); }));
   _subscriptions.push_back(_friends->FriendsStatusUpdated.Subscribe([this] { OnFriendsStatusUpdated(); }));

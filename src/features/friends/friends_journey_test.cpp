@@ -22,6 +22,8 @@
 #include "platform/tasks/frame_loop.h"
 #include "platform/testing/temporary_folder.h"
 #include "platform/ui/scroll_view.h"
+#include "protomodel/config/config.h"
+#include "protomodel/customization/customization.proto.h"
 #include "protomodel/player/profile.h"
 #include "ui/routes/social.h"
 #include "ui/windows/ui_service.h"
@@ -193,6 +195,31 @@ TEST_P(FriendsJourney, WhoAcceptsInAToastIsAFriendInTheOpenProfile) {
   EXPECT_EQ(partner.Ask(calls::ApplyFriendInvite, OwnId())->result, ApplyFriendInviteResponse::Result::AlreadyFriends);
 }
 
+TEST_P(FriendsJourney, AnAcceptedInvitationMayFailOrOutlastItsWindow) {
+  StartInMenu();
+  const Partner partner(Settings());
+  partner.Ask(calls::SendFriendInvite, OwnId());
+  StandIn().EditProfile(partner.Id, [limit = MetaServer::Config()->common->friendsLimit](Profile& profile) {
+    for (int i = 0; i < limit; ++i) profile.gameInfo.Set().friends[Format("friend{0}", i)].Set();
+  });
+  Click("Invitation/ApplyButton");
+  ExpectNotice("This player's list of friends is full.");
+
+  StandIn().EditProfile(partner.Id, [](Profile& profile) { profile.gameInfo->friends = {}; });
+  OpenTab("InvitationsTab");
+  StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::ApplyFriendInvite);
+  Click("Invites/ApplyButton");
+  Until([&] { return StandIn().HasMetTrouble(); }, "the answer to the invitation");
+  const auto window = UIService::TryGetCurrentWindow();
+  Close();
+  Expect(kMenu);
+  Destroy(window->GetGameObject());  // as once others were opened
+  Until([&] { return !window; }, "the end of the window");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Until([&] { return MetaServer::Profile()->gameInfo->friends.Find(partner.Id); }, "a friend");
+  Wait(1s);
+}
+
 TEST_P(FriendsJourney, EachLoginAsksForTheFriendsAnew) {
   StartInMenu();
   const Partner partner(Settings());
@@ -357,7 +384,19 @@ TEST_P(FriendsJourney, ANameIsPaidOnceAndEverybodySeesIt) {
   rename("II", "ScipioII", "ConfirmAvailableMoney");
   EXPECT_EQ(Tokens(), tokens - MetaServer::Config()->nicknameSettings->nameChangePrice);
 
+  StandIn().EditProfile(OwnId(), [](Profile& profile) {
+    for (auto& [id, avatar] : profile.customization->avatars->items)
+      if (id != profile.customization->avatars->selected) avatar->isNew = true;
+  });
+  Until([] { return MetaServer::Profile()->HasNewIcon(); }, "new portraits");
+  const auto countNews = [] {
+    return std::ranges::count_if(MetaServer::Profile()->customization->avatars->items,
+                                 [](const auto& item) { return item.second->isNew; });
+  };
+  const auto news = countNews();
   Click("PlayerProfileUIWindow/Face");  // leads there as its button does
+  Click("Grid/Item/NormalNotSelectedState");
+  Until([&] { return countNews() == news - 1; }, "the portrait that was looked at");
   Click("SelectPortraitUIWindow/Back");
   Click("ChangePortraitButton");
   Click("AvatarsToggle");
@@ -423,6 +462,10 @@ TEST_P(FriendsJourney, ManyFriendsDontHoldThePictureUp) {
   Picture("ManyFriends");
   const auto scrolling = slowestFrame(100, [&](int i) { list->SetVerticalNormalizedPosition(1 - i / 100.0f); });
   ExpectQuick("Scrolling through them", scrolling, 3ms);
+  Close();
+  Expect(kMenu);
+  OpenTab("FriendsTab");  // who is online stands first
+  EXPECT_EQ(list->VerticalNormalizedPosition(), 1);
 }
 
 TEST_P(FriendsJourney, WhatOthersWriteIsPlainText) {

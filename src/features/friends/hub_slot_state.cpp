@@ -55,6 +55,11 @@ LatencyByRegion Latencies() {
   return GlobalServices::Get<battle::ISessionRegionLatencyRetriever>()->GetLatencyByRegions();
 }
 
+bool CanAddToFriends() {
+  return static_cast<int>(MetaServer::Profile()->gameInfo.OrEmpty().friends.size()) <
+         MetaServer::Config()->common.OrEmpty().friendsLimit;
+}
+
 // Friends
 
 Task<> AcceptFriend(HubPlayer player) {
@@ -65,6 +70,8 @@ Task<> AcceptFriend(HubPlayer player) {
   auto warning = WarningFor(result);
   if (result.verdict == Verdict::Unknown && MetaServer::Profile()->gameInfo.OrEmpty().friends.Find(id))
     warning = WarningPopupType::None;  // Only the answer was lost.
+  if (warning == WarningPopupType::YouHaveTooManyFriends && CanAddToFriends())
+    warning = WarningPopupType::PlayerHaveTooManyFriends;  // The answer doesn't say whose list is full.
   if (warning == WarningPopupType::None) ZellAnalytics::UpdateFriends("addFriend", "", id);
   co_await Warn(warning);
 }
@@ -220,11 +227,6 @@ const HubSlotState kCannotAddToFriends{.name = "PlayerIsNotFriendCannotAddToFrie
                                        .applyButtonText = &Config::addButtonLocale,
                                        .applyButtonAlpha = 0.3f,
                                        .profileState = FriendsPopupState::InviteSendToMe};
-
-bool CanAddToFriends() {
-  return static_cast<int>(MetaServer::Profile()->gameInfo.OrEmpty().friends.size()) <
-         MetaServer::Config()->common.OrEmpty().friendsLimit;
-}
 
 bool HasRoomForFriends() {
   const auto room = GlobalServices::Get<CustomMatchRoomModel>();

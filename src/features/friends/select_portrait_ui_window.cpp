@@ -172,9 +172,10 @@ void SelectPortraitUIWindow::OnSelected(const std::string& id) {
       ->SetUpUnchangeable(isAvatars ? id : std::string(profile->Icon()), isAvatars ? std::string(profile->Frame()) : id,
                           profile->Id())
       .Forget();
-  const bool isOwned = Collection().items.Find(id);
-  _portraitSelectButton->SetState(Collection().selected == id ? Unchanged : isOwned ? Changed : Locked);
+  const auto* const item = Collection().items.Find(id);
+  _portraitSelectButton->SetState(Collection().selected == id ? Unchanged : item ? Changed : Locked);
   _clickedIds.push_back(id);
+  if (item && item->OrEmpty().isNew) MarkAppearanceItemsAsOld();  // or the next profile would bring its mark back
   (isAvatars ? _avatarsToggle : _framesToggle)->SetFlagNewState(_selection->IsAnyFlagNewActive());
 }
 

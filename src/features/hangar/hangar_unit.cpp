@@ -75,6 +75,13 @@ void VFXLevelControl::Play(const Color& color) {
     system->Settings.StartColor = color;
 }
 
+// What was cut short doesn't go on when the model comes back.
+void VFXLevelControl::OnEnable() {
+  _effect->SetActive(false);
+  _strength = 0;
+  SetTint(WithAlpha(_color, 0));
+}
+
 void VFXLevelControl::OnFrame() {
   if (_strength == 0 || GameTime::FrameCount() == _playedInFrame) return;
   _effect->SetActive(true);

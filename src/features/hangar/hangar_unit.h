@@ -72,7 +72,7 @@ class VFXLevelControl final : public Component {
   void Visit(Fields& fields) override;
 
  protected:
-  void OnEnable() override { _effect->SetActive(false); }
+  void OnEnable() override;
   void OnFrame() override;
 
  private:

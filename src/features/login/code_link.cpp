@@ -183,13 +183,15 @@ class GenerateNewCodeLinkState final : public OverlayState<IGenerateCodeLinkView
   }
 };
 
-class SignInWithCodeLinkState final : public OverlayState<ICodeLinkInputView, IStateController<>> {
+// Opened with the id of an account that nobody has played yet, if the present one may be that.
+class SignInWithCodeLinkState final : public OverlayState<ICodeLinkInputView, IStateController<std::string>> {
  public:
   SignInWithCodeLinkState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ISocialWindows> windows)
       : OverlayState(std::move(resolver)), _windows(std::move(windows)) {}
 
  private:
-  Task<> Prepare(EmptyPayloadType) override {
+  Task<> Prepare(std::string unplayedAccount) override {
+    _unplayedAccount = std::move(unplayedAccount);
     Listen(Window->OnInputCode, [this](const std::string& code) { TryLoginWithCode(code).Forget(); });
     return CompletedTask();
   }
@@ -205,7 +207,8 @@ class SignInWithCodeLinkState final : public OverlayState<ICodeLinkInputView, IS
     if (answer.result != rpc::ActivateCodeLinkResponse::Result::Success)
       co_return TellOfFailure(SomethingWentWrongSeverity::WrongCodeLinkCode);
     // Perhaps only this device can sign in to the present account.
-    const bool mayLoseAccount = answer.playerId != MetaServer::Profile()->Id() && !IsNewAccount(*Services) &&
+    const auto& present = MetaServer::Profile()->Id();
+    const bool mayLoseAccount = answer.playerId != present && _unplayedAccount != present && !IsNewAccount(*Services) &&
                                 !SocialAccountUtils::BoundNetworkType();
     if (mayLoseAccount && !co_await WantsToLeaveAccount()) co_return;
     const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
@@ -232,6 +235,7 @@ class SignInWithCodeLinkState final : public OverlayState<ICodeLinkInputView, IS
   }
 
   const std::shared_ptr<ISocialWindows> _windows;
+  std::string _unplayedAccount;
   OneAtATime _login;
 };
 
@@ -261,7 +265,10 @@ class FirstTimeStandaloneAuthState final
 
  private:
   Task<> Prepare(EmptyPayloadType) override {
-    Listen(Window->OnOldUser, [this] { End(GoTo<SignInWithCodeLinkState>(Services)->DontAwaitStopAndDispose()); });
+    Listen(Window->OnOldUser, [this] {
+      const std::string account = MetaServer::Profile()->Id();
+      End(GoTo<SignInWithCodeLinkState>(Services, account)->DontAwaitStopAndDispose());
+    });
     Listen(Window->OnNewUser, [this] { End(GoTo<SuggestToPlayMobileState>(Services)->DontAwaitStopAndDispose()); });
     return CompletedTask();
   }

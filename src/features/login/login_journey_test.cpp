@@ -68,6 +68,7 @@ TEST_F(Journey, ANewPlayerAcceptsTheTermsOnceAndMayBringHisAccount) {
   Click("Cancel");
   Click("OldUserButton");
   Click("CodeInput");
+  Pass(3min);  // until he has found his phone
   Type(code);
   StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::ActivateCodeLink);  // which uses the code all the same
   Click("ConfirmCodeButton");

@@ -17,6 +17,8 @@
 #include "services/settings/settings_controller.h"
 #include "simulation/flow/commands.h"
 #include "ui/input/input_actions.h"
+#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/progress_states.h"
 
 namespace game::settings {
 namespace {
@@ -212,6 +214,9 @@ TEST_F(SettingsJourney, APhoneHasPagesOfItsOwn) {
   Picture("PhoneAccount");
   Click("CopyIdButton");
   Expect("PopupMessageUIWindow", "Copied.");
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(
+      GoTo<INewbieMarathonState>(GlobalServices::Get<Resolver>()));  // as an accepted invitation leads away
+  ExpectGone("PopupMessageUIWindow");
   Close();
   Click("SoundTab");
   Click("MusicSlider");

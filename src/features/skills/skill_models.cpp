@@ -37,7 +37,7 @@ const SlotsByLevel* FindSlots(const Config& config, const Card& card) {
     s_log.Error("Card settings for rarity [{0}] not found", cardConfig->rarity);
     return nullptr;
   }
-  if (!settings->skillsByLevel.Find(settings->maxLevel)) {
+  if (!FindReached(settings->skillsByLevel, settings->maxLevel)) {
     s_log.Error("Card settings for rarity [{0}] misconfigured. Max level has no skill count", cardConfig->rarity);
     return nullptr;
   }
@@ -118,7 +118,7 @@ void UnitSkillViewModelKeeper::PrepareModels(const Card& card, const SkillsBySlo
   if (!slotsByLevel) return _models.clear();
 
   const auto settings = config->cardsSettings->byRarity.Get(config->cards.At(card.id)->rarity).Hold();
-  const int count = std::clamp(slotsByLevel->Get(settings->maxLevel), 0, SkillsCount);
+  const int count = std::clamp(*FindReached(*slotsByLevel, settings->maxLevel), 0, SkillsCount);
   const bool isTutorial =
       SkillTutorialProvider::CanStartTutorial() && SkillTutorialProvider::IsCardEligibleForTutorial(card);
   _models.resize(static_cast<std::size_t>(count));

@@ -1,6 +1,7 @@
 // From the main menu to the battle.
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <optional>
 
 #include "backend/backend.h"
@@ -27,6 +28,7 @@
 #include "protomodel/lobbymember/lobbymember.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "simulation/model/runtime_player.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/hub_states.h"
 #include "ui/routes/legacy_state_switcher.h"
@@ -491,6 +493,34 @@ TEST_F(HubJourney, WhoIsReadyStaysSoUntilHisProfileChanges) {
   EXPECT_THAT(Texts("LabelTimeEstimated"), ElementsAre(estimate)) << "His friend sees what the configuration says.";
   StandIn().SetLongestSearch({});
   ExpectBattle(battle::BattleMode::PvpMode2X2, "AfterAChange");
+}
+
+// Each login brings another configuration, and neither a battle nor the hub behind it has a menu that looks after it.
+TEST_F(HubJourney, ALostLineCostsATeamNeitherItsTroopsNorTheirStrength) {
+  Start({.player = "returning",
+         .config = R"({"featureFlags": {"enable_standalone_2x2_communications_ui": {"isEnabled": false}},
+                       "unitSkins": {"usa_infantry_winter": {"cardId": "usa_infantry", "hpMultiplier": 9}}})"});
+  Expect(kMenu);
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    profile.inventory->cards.At("usa_infantry")->skin = "usa_infantry_winter";
+  });
+  StartBattle();
+  const Partner partner(Settings());
+  FormTeam(partner);
+  MetaServer::Instance()->Services()->Disconnect();
+  const auto isLost = [] { return MetaServer::Instance()->Services()->IsDisconnected(); };
+  Until(isLost, "the loss of the line");
+  Until([&] { return !isLost(); }, "the line");
+  Lose();
+  ExpectLobby();
+  Click("UpPlayerView/EditDeck");
+  Expect("usa_infantry/InDeck");
+  Close();
+  partner.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::Ready);
+  Click("ReadyButton");
+  ExpectBattle(battle::BattleMode::PvpMode2X2, "AfterALostLine");
+  const auto* const army = Frame().PlayerData<simulation::RuntimePlayer>(Game().LocalPlayers().front());
+  EXPECT_TRUE(std::ranges::any_of(army->modifiers, [](const auto& card) { return card.health > 5; }));
 }
 
 TEST_F(HubJourney, NobodyIsLeftInATeamThatTheMenuDoesNotShow) {

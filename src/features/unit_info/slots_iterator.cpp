@@ -26,11 +26,11 @@ Slot FindInDeck(Slot slot, int step) {
   return nullptr;
 }
 
-// Generals stand before the units, so that the first place is never a unit's neighbour.
+// Generals may stand before the units.
 Slot FindInInventory(Slot slot, int step) {
   const auto slots = Siblings(slot);
   const auto next = std::ranges::find(slots, slot) - slots.begin() + step;
-  if (next < 1 || next >= std::ssize(slots)) return nullptr;
+  if (next < 0 || next >= std::ssize(slots)) return nullptr;
   const auto& other = slots[static_cast<std::size_t>(next)];
   return other->Kind() == collection::CardSlotKind::General ? nullptr : other;
 }

@@ -39,6 +39,10 @@ std::shared_ptr<const Card> FindCard(const std::string& cardId) {
   return MetaServer::Profile()->inventory.OrEmpty().cards.Get(cardId).Hold();
 }
 
+Ref<CardSlot> SlotOf(const UnitInfoPayload& payload) {
+  return *payload.LastSlot ? *payload.LastSlot : payload.CardSlot;
+}
+
 class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState> {
  public:
   UnitInfoState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IFeatureFlags> featureFlags,
@@ -57,7 +61,8 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
 
  private:
   bool CanShow(const UnitInfoPayload& payload) override {
-    _cardId = payload.CardSlot ? payload.CardSlot->Id() : payload.CardId;
+    const auto slot = SlotOf(payload);
+    _cardId = slot ? slot->Id() : payload.CardId;
     return !_cardId.empty();
   }
   Task<> Prepare(UnitInfoPayload payload) override {
@@ -68,7 +73,7 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
     Hold(MetaServer::Listen<ObtainedNewUnitSkillEvent>(
         this, [this](const auto&) { InitializeSkillsWidget(Window->CardId()); }));
     Hold(MetaServer::Listen<ChangedUnitSkillEvent>(this, [this](const auto&) { _isSkillsChanged = true; }));
-    ShowCard(payload.CardSlot, _cardId, payload.SkinId);
+    ShowCard(SlotOf(payload), _cardId, payload.SkinId);
     _payload = std::move(payload);
     return CompletedTask();
   }
@@ -122,7 +127,11 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
                   .OnSendUpgradeIntention = [this](const auto& id, auto action) { OnUpgrade(id, action); },
                   .WaitCardUpgrade = run(&UnitInfoState::UpgradeCards),
                   .ClearUpgradeActions = [upgrader = _cardUpgrader] { upgrader->ClearUpgradeActions(); },
-                  .OnBeforeSlotSwitched = [this](auto next) { ShowCard(next, next->Id()); },
+                  .OnBeforeSlotSwitched =
+                      [this](auto next) {
+                        *_payload.LastSlot = next;
+                        ShowCard(next, next->Id());
+                      },
                   .OnNewSkinBought = [this](const auto& id) { ShowNewSkin(id).Forget(); },
                   .GoToMasteryProgressionState = run(&UnitInfoState::ShowMasteryProgression),
                   .GoToMasteryInfo = run(&UnitInfoState::ShowMasteryInfo)},

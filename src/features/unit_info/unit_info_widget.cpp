@@ -207,7 +207,7 @@ void UIUnitInfoWidget::UpdateStatistics(bool isInitial) {
   }
   if (!_isOwned) return;
   _trainingProgressBarView->ApplyLevel({.subLevel = _state.card.subLevel,
-                                        .isMaxed = _state.card.level >= _settings->maxLevel,
+                                        .isMaxed = _status.State == UpgradeCardState::MaxLevelReached,
                                         .instantly = isInitial,
                                         .availableInOffer = _status.ProposalType == ProposalType::Offer,
                                         .isSubLevelMaxed = _state.card.subLevel >= _settings->subLevels,
@@ -321,7 +321,8 @@ Task<> UIUnitInfoWidget::OfferShards() {
 Task<> UIUnitInfoWidget::ProposeDraw() {
   if (!HasDraws())
     return Tell({Translate("Shop/NOT_ENOUGH_SHARDS_HEADER"), Translate("UnitInfoScreen/INSUFFICIENT_CARDS"),
-                 Translate("UnitInfoScreen/UNDERSTAND_BUTTON")});
+                 Translate("UnitInfoScreen/UNDERSTAND_BUTTON")},
+                _token);
   UIServiceCritical::Get<ConfirmPurchaseUIWindow>()->Logic()->ShowNotEnoughShardsState([this] { GoToDraw().Forget(); });
   return UIServiceCritical::Show(Type::Of<ConfirmPurchaseUIWindow>(), true);
 }

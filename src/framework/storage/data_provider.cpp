@@ -44,7 +44,7 @@ void DataProviderBase::Save(const std::string& key, const std::string& text) {
 }
 
 Task<> DataProviderBase::SaveAsync(std::string key, std::string text) {
-  return key.empty() ? CompletedTask() : _dataStorage->SetAsync(std::move(key), _encoder->Encode(text));
+  if (!key.empty()) co_await _dataStorage->SetAsync(std::move(key), _encoder->Encode(text));
 }
 
 void RegisterDataStorage(ContainerBuilder& builder) {

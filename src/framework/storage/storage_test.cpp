@@ -1,5 +1,4 @@
 #include <gmock/gmock.h>
-#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -19,6 +18,7 @@
 #include "platform/storage/files.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/full_disk.h"
 #include "platform/testing/temporary_folder.h"
 
 namespace game {
@@ -33,25 +33,6 @@ void RunUntilDone(const std::vector<Task<>>& tasks) {
       std::this_thread::sleep_for(100us);
     }
 }
-
-// No file can grow beyond the size, as on a full disk.
-class FullDisk {
- public:
-  explicit FullDisk(rlim_t size) : _oldHandler(std::signal(SIGXFSZ, SIG_IGN)) {
-    getrlimit(RLIMIT_FSIZE, &_old);
-    const rlimit limit{size, _old.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &limit);
-  }
-  FullDisk(const FullDisk&) = delete;
-  ~FullDisk() {
-    setrlimit(RLIMIT_FSIZE, &_old);
-    std::signal(SIGXFSZ, _oldHandler);
-  }
-
- private:
-  rlimit _old{};
-  void (*_oldHandler)(int);
-};
 
 class DataStorageTest : public ::testing::Test {
  protected:
@@ -202,6 +183,15 @@ TEST(DataProviderTest, ReadsWhatItWroteAndWhatEarlierVersionsWrote) {
   EXPECT_EQ(provider->Get<Record>("never encrypted"), record);
   for (const auto* key : {"damaged", "of another type", "missing", ""}) EXPECT_EQ(provider->Get<Record>(key), Record());
   EXPECT_FALSE(exists(passwordFile));
+}
+
+// Whoever only notes something goes on without it.
+TEST(DataProviderTest, ASaveWithoutRoomForThePasswordFailsInItsTask) {
+  const TemporaryFolder folder;
+  const auto encoder = New<CryptEncoder>(folder.Path() / "missing/password", folder.Path() / "settings.json");
+  const auto provider = New<DataProviderBase>(New<MemoryStorage>(), New<JsonSerializer>(), encoder);
+  const auto save = provider->SetAsync("flag", true);
+  EXPECT_TRUE(save.Error());
 }
 
 TEST(AesToolTest, DecryptsOrSaysWhyNot) {

@@ -56,7 +56,9 @@ TEST(KnownEntriesTest, WhatNoScreenCanShowIsLeftOut) {
     "subOffers": {"for_coins": {}, "for_gems": {"firstCurrencyId": 999}},
     "offers": {"sale": {"composition": ["for_coins", "for_gems"]}, "gem_sale": {"composition": ["for_gems"]}},
     "events": {"sprint": {"id": "sprint"}, "gem_draw": {"id": "gem_draw"}},
-    "eventsCollection": {"draws": {"gem_draw": {"currencyId": 999}}}})");
+    "eventsCollection": {"draws": {"gem_draw": {"currencyId": 999}}},
+    "cardsSettings": {"byRarity": {"1": {"maxLevel": 5, "upCostByLevel": {"1": 10, "2": 20}},
+      "2": {"maxLevel": 2, "upCostByLevel": {"1": 10, "2": 20}}}}})");
   LeaveOutUnknownEntries(config);
   EXPECT_EQ(config.cards.size() + config.generalCards.size() + config.shopItems.size(), 3);
   EXPECT_TRUE(config.cards.Find("tank") && config.generalCards.Find("lee") && config.shopItems.Find("coins"));
@@ -64,6 +66,8 @@ TEST(KnownEntriesTest, WhatNoScreenCanShowIsLeftOut) {
   EXPECT_EQ(config.unitSkins.size() + config.offers.size() + config.events.size(), 3);
   EXPECT_EQ(config.unitSkins.Get("snow")->priceAmount, 0);  // Who owns it wears it.
   EXPECT_EQ(config.common->nationsEnabled, std::vector{protomodel::cards::Nation::USA});
+  EXPECT_EQ(config.cardsSettings->byRarity.At(1)->maxLevel, 3);  // Nothing can be paid for the fourth level.
+  EXPECT_EQ(config.cardsSettings->byRarity.At(2)->maxLevel, 2);
   EXPECT_NE(TestLog::Install().Text().find("The card airship"), std::string::npos);
 }
 

@@ -1,5 +1,6 @@
 #include "meta/config/known_entries.h"
 
+#include <algorithm>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -41,9 +42,24 @@ void Keep(std::string_view kind, Section& section, Predicate isKnown) {
   }
 }
 
+// Otherwise nobody could pay for the step to the last level that a release has added, and free steps would be on offer.
+void EndLaddersWithTheirPrices(protomodel::config::Config& config) {
+  if (!config.cardsSettings) return;
+  auto settings = *config.cardsSettings;  // The cache shares the original.
+  for (auto& [rarity, ladder] : settings.byRarity) {
+    int last = 0;
+    for (const auto& [level, shards] : ladder->upCostByLevel) last = std::max(last, level + 1);
+    if (last == 0 || last >= ladder->maxLevel) continue;
+    s_log.Error("Cards of rarity {0} rise to level {1} only: there is no price for the next one", rarity, last);
+    ladder->maxLevel = last;
+  }
+  config.cardsSettings = std::move(settings);
+}
+
 }  // namespace
 
 void LeaveOutUnknownEntries(protomodel::config::Config& config) {
+  EndLaddersWithTheirPrices(config);
   Keep("card", config.cards, [](const auto& card) {
     return AreKnown(card.type, card.rarity, card.nation) && card.combatParameters.OrEmpty().tier <= kHighestTier;
   });

@@ -177,7 +177,7 @@ TEST_F(CollectionsTest, NicknamesAreCountedInCharactersAndPaidAfterTheFreeChange
   using Result = protomodel::rpc::ChangeNicknameResponse::Result;
   auto profile = MessageFrom<Profile>(R"({"info": {"freeNameChangesAmount": 1}, "currencies": {"1": 50}})");
   const std::pair<const char*, Result> changes[] = {
-      {" a b ", Result::WrongNickname}, {"\u200b\u3164\u202e", Result::WrongNickname},
+      {" a b ", Result::WrongNickname}, {"\u200b\u3164\u2800\u202e", Result::WrongNickname},
       {"Юр\u00a0ий", Result::Success},  {"Юрий", Result::WrongNickname},
       {"Anna", Result::Success},        {"Bob", Result::NotEnoughMoney}};
   for (const auto& [name, result] : changes)

@@ -18,7 +18,8 @@ using protomodel::rpc::ChangeCustomizationResult;
 using protomodel::rpc::ChangeNicknameResponse;
 
 bool IsVisible(UChar32 letter) {
-  return !u_isUWhiteSpace(letter) && !u_iscntrl(letter) &&
+  constexpr UChar32 kEmptyBraille = 0x2800;
+  return letter != kEmptyBraille && !u_isUWhiteSpace(letter) && !u_iscntrl(letter) &&
          !u_hasBinaryProperty(letter, UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
 }
 

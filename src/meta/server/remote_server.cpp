@@ -1,12 +1,10 @@
 #include "meta/server/remote_server.h"
 
-#include <algorithm>
-#include <concepts>
 #include <utility>
 
 #include "framework/logging/log_manager.h"
 #include "meta/config/known_entries.h"
-#include "meta/rules/lists.h"
+#include "meta/server/merge_edits.h"
 #include "net/calls/match_calls.h"
 #include "platform/storage/player_keys.h"
 #include "platform/tasks/combine.h"
@@ -28,33 +26,6 @@ bool HasProgressed(const protomodel::player::Profile& before, protomodel::player
   now.info = before.info;
   now.clientInfo = before.clientInfo;
   return now != before;
-}
-
-// This device has edited a field of the client's part, and perhaps another one too. This one's value stays, but numbers
-// that both have edited, which count how far the player has come, take the larger one, and lists and maps the edits of
-// both.
-template <class T>
-void AddEdits(const T&, const T&, T&) {}
-template <std::integral T>
-void AddEdits(const T& saved, const T& others, T& own) {
-  if (others != saved) own = std::max(own, others);
-}
-template <class T>
-void AddEdits(const std::vector<T>& saved, const std::vector<T>& others, std::vector<T>& own) {
-  auto all = others;
-  std::erase_if(all, [&](const T& value) { return IsListed(value, saved) && !IsListed(value, own); });
-  for (const auto& value : own)
-    if (!IsListed(value, saved)) AddOnce(value, all);
-  own = std::move(all);
-}
-template <class K, class V>
-void AddEdits(const protomodel::Map<K, V>& saved, const protomodel::Map<K, V>& others, protomodel::Map<K, V>& own) {
-  auto all = others;
-  for (const auto& [key, value] : saved)
-    if (!own.Find(key)) all.Remove(key);
-  for (const auto& [key, value] : own)
-    if (const auto* const former = saved.Find(key); !former || *former != value) all.Set(key, value);
-  own = std::move(all);
 }
 
 }  // namespace
@@ -151,22 +122,10 @@ Task<> RemoteServer::AnnounceLogin(std::shared_ptr<LoginResponse> response) {
   if (response->profile) Invoke<ProfileChangedEvent>(_profile);
 }
 
-// The player may have gone on with another device, and paid there. What this one hasn't edited since its last save is
-// taken from there, but for the platform, which each device tells for itself.
+// The player may have gone on with another device, and paid there.
 void RemoteServer::TakeEditsOfOthers(const protomodel::player::Profile& profile) {
   if (!_infoBeforeLogin || _profile->Id() != profile.Id() || !profile.clientInfo) return;
-  auto& own = _profile->clientInfo.Set();
-  ClientInfo::VisitFields([&](int, std::string_view name, auto field) {
-    ClientInfo saved, edited;  // with this field alone
-    saved.*field = (*_infoBeforeLogin).*field;
-    edited.*field = own.*field;
-    const auto& others = (*profile.clientInfo).*field;
-    if (edited != saved)
-      AddEdits(saved.*field, others, own.*field);
-    else if (name != "platform")
-      own.*field = others;
-  });
-  own.unknownFields = profile.clientInfo->unknownFields;  // of a later version on the other device
+  MergeEdits(*_infoBeforeLogin, *profile.clientInfo, _profile->clientInfo.Set());
   if (_savedInfo == _infoBeforeLogin) _savedInfo = std::make_shared<ClientInfo>(*profile.clientInfo);
 }
 

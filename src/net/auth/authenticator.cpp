@@ -71,6 +71,7 @@ Task<bool> Authenticator::HasAccount() {
 }
 
 void Authenticator::ChangeAuthenticationData(const std::string& playerId, const std::string& secret) {
+  if (playerId != PlayerId()) _authenticatedBefore = false;
   _playerId.held = playerId;
   _secret.held = secret;
   Store({{KeyOf(_playerId), playerId}, {KeyOf(_secret), secret}});
@@ -123,6 +124,7 @@ Task<> Authenticator::IdentifyBackend() {
   if (!_identifyBackend) co_return;
   const auto backend = co_await _identifyBackend();
   if (std::exchange(_backend, backend) == backend) co_return;
+  _authenticatedBefore = false;
   _playerId.held.clear();
   _secret.held.clear();
 }
@@ -151,11 +153,11 @@ Task<LoginResult> Authenticator::LoginWithProfileId(std::shared_ptr<IAuthenticat
     _authenticatedBefore = true;
     _triesRefused = false;
   } else if (login.response && login.response->result == Result::WrongCredentials) {
-    // One of several backends may lack an account that another has just let in. The next start asks once more.
-    if (_authenticatedBefore)
-      Application::RequestQuit();
-    else
+    // One of several backends may lack an account that another has just made or let in. The next start asks once more.
+    if (_lastPlayerId.empty())
       PutCredentialsAside();
+    else
+      Application::RequestQuit();
   }
   co_return login;
 }

@@ -102,11 +102,11 @@ class CredentialStore final : public Implements<ICredentialStore> {
            earlier = isOwn ? std::string() : record.name] { return LoadOrBegin(keyring, name, earlier); });
       record.values = ReadSecrets<Values>(text, "the keyring");
       _name = name;
-      if (_name != record.name) ReplaceFile(_file, ToJson(Record{Place::Keyring, {}, _name}));
+      _isNoted = _name == record.name;
     }
     _values.merge(record.values);  // what was set meanwhile comes first
     _place = record.place;
-    if (_hasUnsaved) Save();
+    KeepSaving().Forget();
   }
 
   std::string Get(const std::string& key) override {
@@ -117,7 +117,7 @@ class CredentialStore final : public Implements<ICredentialStore> {
   void Set(const Values& values) override {
     for (const auto& [key, value] : values) _values[key] = value;
     _hasUnsaved = true;
-    if (_place) Save();
+    if (_place) KeepSaving().Forget();
   }
 
  private:
@@ -133,16 +133,31 @@ class CredentialStore final : public Implements<ICredentialStore> {
     co_return record;
   }
 
-  void Save() {
-    if (*_place == Place::Keyring) return SaveInKeyring().Forget();
-    ReplaceFile(_file, ToJson(Record{Place::File, _values}));
-    _hasUnsaved = false;
+  // An account that was made while the disk is full would otherwise end with the program.
+  Task<> KeepSaving() {
+    constexpr std::chrono::seconds kPause{10};
+    while (_place && (_hasUnsaved || !_isNoted)) {
+      const auto attempt = Save();
+      co_await attempt.Ended();
+      if (!attempt.Error() || IsCancellation(attempt.Error())) co_return;
+      const auto turn = _waiting.TryEnter();
+      if (!turn) co_return;
+      s_log.Error(attempt.Error(), "The credentials can't be stored yet");
+      co_await Delay(kPause);
+    }
   }
 
   // The keyring may have been locked again, and no frame waits for its password. Other clients of this folder do.
-  Task<> SaveInKeyring() {
+  Task<> Save() {
+    if (*_place == Place::File) {
+      ReplaceFile(_file, ToJson(Record{Place::File, _values}));
+      _hasUnsaved = false;
+      co_return;
+    }
+    if (!_isNoted) ReplaceFile(_file, ToJson(Record{Place::Keyring, {}, _name}));
+    _isNoted = true;
     const auto turn = _saving.TryEnter();
-    if (!turn) co_return;  // The values go with those that are on their way.
+    if (!turn || !_hasUnsaved) co_return;  // The values go with those that are on their way.
     const auto reservation = _reservation.lock();
     std::string text;
     do {
@@ -155,10 +170,12 @@ class CredentialStore final : public Implements<ICredentialStore> {
   const std::filesystem::path _file;
   const Keyring _keyring;
   std::string _name = _file;    // in the keyring
+  bool _isNoted = true;         // The file says so.
   std::optional<Place> _place;  // absent before Unlock
   Values _values;
   bool _hasUnsaved = false;
   OneAtATime _saving;
+  OneAtATime _waiting;  // for another try
   std::weak_ptr<void> _reservation;
 };
 

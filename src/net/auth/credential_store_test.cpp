@@ -10,6 +10,7 @@
 #include "platform/tasks/background.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/testing/frames.h"
+#include "platform/testing/full_disk.h"
 #include "platform/testing/temporary_folder.h"
 
 namespace game {
@@ -210,6 +211,44 @@ TEST(CredentialStoreTest, WhoClosesTheGameWhileTheKeyringAsksFindsItTheNextTime)
   ASSERT_TRUE(Unlock(*next));
   Set(*next, {{"id", "anna"}});
   EXPECT_EQ(ReadFile(folder.Path() / "credentials.json").find("anna"), std::string::npos);
+}
+
+TEST(CredentialStoreTest, WhatFindsNoRoomIsStoredLater) {
+  for (const bool hasKeyring : {false, true}) {
+    const TemporaryFolder folder;
+    FakeKeyring keyring;
+    keyring.isMissing = !hasKeyring;
+    const auto store = OpenCredentialStore(folder.Path(), keyring.Functions());
+    ASSERT_TRUE(Unlock(*store));
+    keyring.isMissing = true;
+    {
+      const FullDisk disk(0);
+      Set(*store, {{"id", "anna"}});
+    }
+    EXPECT_EQ(store->Get("id"), "anna");
+    keyring.isMissing = !hasKeyring;
+    Frames(11, std::chrono::seconds(1));
+    RunFramesUntilSaved();
+    const auto next = OpenCredentialStore(folder.Path(), keyring.Functions());
+    ASSERT_TRUE(Unlock(*next));
+    EXPECT_EQ(next->Get("id"), "anna");
+  }
+}
+
+TEST(CredentialStoreTest, AFullDiskKeepsNobodyFromTheAccountOfAnEarlierVersion) {
+  const TemporaryFolder folder;
+  FakeKeyring keyring;
+  const auto file = folder.Path() / "credentials.json";
+  keyring.texts[file] = R"({"id": "anna"})";
+  ReplaceFile(file, R"({"place": 1, "values": {}})");
+  const auto store = OpenCredentialStore(folder.Path(), keyring.Functions());
+  {
+    const FullDisk disk(0);
+    ASSERT_TRUE(Unlock(*store));
+  }
+  EXPECT_EQ(store->Get("id"), "anna");
+  Frames(11, std::chrono::seconds(1));
+  EXPECT_NE(ReadFile(file).find(file), std::string::npos) << "its place in the keyring, for when the folder is moved";
 }
 
 TEST(CredentialStoreTest, ErrorsShowNoSecrets) {

@@ -44,6 +44,7 @@ bool HasForeignSocket(std::istream& table, int port, uid_t user) {
   std::string line;
   std::getline(table, line);  // its head
   while (std::getline(table, line)) {
+    if (line.find(suffix) == line.npos) continue;  // There may be thousands.
     std::string number, local, remote, state, queues, timer, retransmits;
     uid_t owner = 0;
     std::istringstream fields(line);

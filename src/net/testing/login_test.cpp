@@ -61,6 +61,7 @@ TEST(AuthenticatorTest, FindsTheWayIn) {
     std::vector<LoginServer::Answer> answers;
     std::vector<std::string> asked;
     std::string playerIdAfterwards;
+    std::size_t restart = 0;  // before which login the client is started again
   } cases[] = {
       {"a known player", "old", "s", {"a"}, {{kOk}, {kOk}}, {"old", "old again"}, "old"},
       {"an id without a secret", "old", "", {}, {{kOk}, {kOk}, {kOk}}, {"sign up", "new", "new again"}, "new"},
@@ -80,7 +81,9 @@ TEST(AuthenticatorTest, FindsTheWayIn) {
        {},
        {{kWrong}, {kOk}, {kWrong}, {kOk}},
        {"old", "sign up", "new", "old"},
-       "old"},
+       "old",
+       2},
+      {"those that were made before are kept", "", "", {}, {{kOk}, {kWrong}, {kOk}}, {"sign up", "new", "new"}, "new"},
       {"those that were good before are kept", "old", "s", {}, {{kOk}, {kWrong}}, {"old", "old again"}, "old"},
       {"silence changes nothing", "old", "s", {}, {{}, {kOk}}, {"old", "old"}, "old"},
   };
@@ -88,17 +91,36 @@ TEST(AuthenticatorTest, FindsTheWayIn) {
     SCOPED_TRACE(one.name);
     const auto credentials = New<MemoryCredentials>();
     credentials->values = {{"PlayerIdLocal", one.playerId}, {"SecretLocal", one.secret}};
-    const auto authenticator = New<Authenticator>(credentials, New<FakeConfigCache>(), New<StandaloneDeviceInfo>(),
-                                                  std::make_shared<ServerSettings>());
+    const auto start = [&] {
+      return New<Authenticator>(credentials, New<FakeConfigCache>(), New<StandaloneDeviceInfo>(),
+                                std::make_shared<ServerSettings>());
+    };
+    auto authenticator = start();
     std::vector<SocialNetwork> networks(one.networks.size());
     for (std::size_t i = 0; i < networks.size(); ++i) networks[i].id = one.networks[i];
     authenticator->SetAuthenticatedNetworks(networks, nullptr);
     const auto server = New<LoginServer>();
     server->answers = one.answers;
-    for (std::size_t i = 0; i < one.answers.size(); ++i) authenticator->Authenticate(server).Result();
+    for (std::size_t i = 0; i < one.answers.size(); ++i) {
+      if (i > 0 && i == one.restart) authenticator = start();
+      authenticator->Authenticate(server).Result();
+    }
     EXPECT_EQ(server->asked, one.asked);
     EXPECT_EQ(credentials->values["PlayerIdLocal"], one.playerIdAfterwards);
   }
+}
+
+// Another one may be in a battle on his phone.
+TEST(AuthenticatorTest, OnlyThePlayerWhoWasHereReconnects) {
+  const auto authenticator = New<Authenticator>(New<MemoryCredentials>(), New<FakeConfigCache>(),
+                                                New<StandaloneDeviceInfo>(), std::make_shared<ServerSettings>());
+  const auto server = New<LoginServer>();
+  server->answers.assign(4, {Result::Success});
+  for (const char* player : {"anna", "berta"}) {
+    authenticator->ChangeAuthenticationData(player, "secret");
+    for (int i = 0; i < 2; ++i) authenticator->Authenticate(server).Result();
+  }
+  EXPECT_THAT(server->asked, ElementsAre("anna", "anna again", "berta", "berta again"));
 }
 
 TEST(AuthenticatorTest, OffersABackendOnlyWhatItHasIssued) {

@@ -77,6 +77,7 @@ void AssetCatalogue::Write(const std::filesystem::path& folder) {
 
 AssetCatalogue AssetCatalogue::FromJson(std::string_view json, std::string_view url) {
   AssetCatalogue catalogue;
+  catalogue._url = url;
   const auto base = url.substr(0, url.rfind('/') + 1);
   for (auto& [address, entry] : game::FromJson<std::map<std::string, Entry>>(json)) {
     if (!IsBelow(entry.file)) throw FormatException(Format("{0}: \"{1}\" leads elsewhere.", address, entry.file));

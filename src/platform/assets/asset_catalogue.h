@@ -42,12 +42,14 @@ class AssetCatalogue {
   // An asset whose own address is the key comes first.
   const std::vector<const AssetLocation*>& Find(const std::string& key) const;
   const std::deque<AssetLocation>& Locations() const { return _locations; }
+  const std::string& Url() const { return _url; }  // empty for a folder's
 
  private:
   AssetCatalogue() = default;
   void Add(AssetLocation location, const std::vector<std::string>& labels);
   std::vector<const AssetLocation*>& LocationsOf(const std::string& key);
 
+  std::string _url;
   std::deque<AssetLocation> _locations;
   std::vector<std::string> _keys;
   std::unordered_map<std::string, std::vector<const AssetLocation*>> _byKey;

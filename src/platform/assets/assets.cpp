@@ -373,8 +373,9 @@ void Assets::Initialize() {
 
 Task<> Assets::AddCatalogue(std::string url, CancellationToken token) {
   Initialize();
-  const auto json = co_await AssetDownloads::Get(url, std::move(token));
-  All().catalogues.push_back(AssetCatalogue::FromJson(json, url));
+  auto catalogue = AssetCatalogue::FromJson(co_await AssetDownloads::Get(url, std::move(token)), url);
+  std::erase_if(All().catalogues, [&](const AssetCatalogue& former) { return former.Url() == url; });
+  All().catalogues.push_back(std::move(catalogue));
   AssetDownloads::Tidy(All().catalogues);
 }
 

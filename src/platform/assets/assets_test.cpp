@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <thread>
 
 #include "platform/assets/asset_catalogue.h"
@@ -223,7 +224,8 @@ TEST_F(AssetsTest, RemoteAssetsComeFromTheNetworkOnce) {
                              : TestServer::Answer("404 Not Found", "");
   });
   EXPECT_THROW(Finish(Assets::AddCatalogue(server.url + "/nowhere")), Exception);
-  Finish(Assets::AddCatalogue(server.url + "/a/catalog.json"));
+  for (int i = 0; i < 2; ++i) Finish(Assets::AddCatalogue(server.url + "/a/catalog.json"));  // in place of the former
+  EXPECT_EQ(std::ranges::count(Assets::Keys(), "Tank"), 1);
   EXPECT_EQ(Assets::DownloadSize({"USA", "Tank", "Unknown", "Icons"}), 12);
   EXPECT_EQ(Assets::DownloadSize({"False"}), 17);
 
@@ -235,7 +237,7 @@ TEST_F(AssetsTest, RemoteAssetsComeFromTheNetworkOnce) {
   EXPECT_TRUE(tank.Result());
   EXPECT_EQ(Assets::DownloadSize({"USA"}), 0);
   EXPECT_THAT(ErrorOf(Assets::Load<Card>("False")), HasSubstr("isn't what the catalogue says"));
-  EXPECT_THAT(requests, ElementsAre("/nowhere", "/a/catalog.json", "/a/tank", "/a/tank"));
+  EXPECT_THAT(requests, ElementsAre("/nowhere", "/a/catalog.json", "/a/catalog.json", "/a/tank", "/a/tank"));
 
   // What has lost a part comes again.
   for (const auto& file : std::filesystem::directory_iterator(Application::PersistentDataFolder() / "assets"))

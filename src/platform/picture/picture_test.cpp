@@ -399,6 +399,29 @@ TEST_F(PictureTest, AWindowBackFromFullScreenLeavesRoomForItsFrame) {
   EXPECT_EQ(Screen::Size(), (Vector2{static_cast<float>(width - 4), static_cast<float>(height - 34)}));
 }
 
+// There is none here.
+TEST_F(PictureTest, FullScreenNeedsNoWindowManager) {
+  const StillWindow still;
+  ASSERT_TRUE(still.window);
+  still.tile->GetRect()->SetAnchors({0, 0}, {1, 1});
+  still.tile->GetRect()->SetSizeDelta({0, 0});
+  std::ranges::fill(still.tile->picture->Edit(), Color32{255, 255, 255});
+  const auto [width, height, rate] = Display::CurrentResolution();
+  const std::tuple<FullScreenMode, int, int> modes[] = {{FullScreenMode::FullScreenWindow, width, height},
+                                                        {FullScreenMode::Windowed, 400, 300}};
+  for (const auto& [mode, shownWidth, shownHeight] : modes) {
+    Display::Change({.width = shownWidth, .height = shownHeight, .mode = mode});
+    ASSERT_TRUE(still.ComesToRest());
+    EXPECT_TRUE(Shows(SDL_GetWindowFromID(1), 0xffffff));
+    SDL_SysWMinfo system;
+    SDL_VERSION(&system.version);
+    ASSERT_TRUE(SDL_GetWindowWMInfo(SDL_GetWindowFromID(1), &system));
+    XWindowAttributes place;
+    XGetWindowAttributes(system.info.x11.display, system.info.x11.window, &place);
+    EXPECT_EQ(std::pair(place.width, place.height), std::pair(shownWidth, shownHeight));
+  }
+}
+
 TEST_F(PictureTest, TheDesktopsMenuCanBeReachedFromABattle) {
   const auto window = Window::Open("Test", 400, 300);
   ASSERT_TRUE(window);

@@ -36,6 +36,7 @@
 #include "platform/ui/screen.h"
 
 #include <SDL_syswm.h>  // last: it brings macros like None
+#include <X11/Xatom.h>
 #undef None
 
 namespace game {
@@ -217,6 +218,30 @@ void SetSize(SDL_Window* window, int width, int height) {
     height = std::min(height, room.h - frame.height);
   }
   SDL_SetWindowSize(window, width, height);
+}
+
+// Without one nobody does what SDL asks for.
+bool HasWindowManager(SDL_Window* window) {
+  SDL_SysWMinfo system;
+  SDL_VERSION(&system.version);
+  if (!SDL_GetWindowWMInfo(window, &system)) return true;
+  auto* const display = system.info.x11.display;
+  Atom type = 0;
+  int format = 0;
+  unsigned long count = 0;
+  unsigned long rest = 0;
+  unsigned char* manager = nullptr;
+  XGetWindowProperty(display, DefaultRootWindow(display), XInternAtom(display, "_NET_SUPPORTING_WM_CHECK", False), 0, 1,
+                     False, XA_WINDOW, &type, &format, &count, &rest, &manager);
+  if (manager) XFree(manager);
+  return count > 0;
+}
+
+void FillDisplay(SDL_Window* window) {
+  SDL_Rect room;
+  if (SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &room) != 0) return;
+  SDL_SetWindowPosition(window, room.x, room.y);
+  SDL_SetWindowSize(window, room.w, room.h);
 }
 
 // Another resolution is only the picture's. The display keeps its mode: a change could fail beside a second one, and
@@ -478,7 +503,10 @@ void Window::FollowDisplay() {
   const auto before = std::exchange(_followed, settings);
   if (before.width == settings.width && before.height == settings.height && before.mode == settings.mode)
     return;  // The player may have given the window another size since.
-  SDL_SetWindowFullscreen(window, Display::IsFullScreen() ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+  if (HasWindowManager(window))
+    SDL_SetWindowFullscreen(window, Display::IsFullScreen() ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+  else if (Display::IsFullScreen())
+    FillDisplay(window);
   if (!Display::IsFullScreen() && settings.width > 0) SetSize(window, settings.width, settings.height);
   _awaitsFrame = true;
   if (settings.mode == FullScreenMode::MaximizedWindow) SDL_MaximizeWindow(window);

@@ -100,9 +100,16 @@ TemplateReader::~TemplateReader() {
 void TemplateReader::Read(const AssetFinder& assets) {
   if (!_top) ReadObject(_name, *_document, nullptr);
   for (auto& one : _components) {
+    if (!one.fields) continue;  // It has had all of its assets.
     At(one.component->GetGameObject(), [&] {
-      ReadComponent(*one.component, *one.fields, assets);
+      bool isComplete = true;
+      ReadComponent(*one.component, *one.fields, [&](Type type, const std::string& address) {
+        auto asset = assets(type, address);
+        isComplete = isComplete && asset;
+        return asset;
+      });
       one.emptyFields = detail::BindFields(*one.component, *one.fields);
+      if (isComplete) one.fields = nullptr;
     });
   }
 }

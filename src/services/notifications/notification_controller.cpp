@@ -93,12 +93,14 @@ std::optional<std::string> NotificationController::TitleOfOpenedNotification() c
 
 bool NotificationController::HasPermission() const { return _permission->Status() == PermissionStatus::Allowed; }
 
-// The setting follows a permission that is missing or has just been given. A player who has switched it off keeps it.
+// The setting follows what happens to this device's permission, and nothing else: it is the player's on all his
+// devices. Backends leave it off in new accounts, so that their first device switches it on if it may.
 void NotificationController::UpdatePermissionStatus() {
   const bool hasPermission = HasPermission();
-  const bool hadPermission = PlayerPrefs::GetInt(HadPermissionKey()) != 0;
+  const bool isNewAccount = MetaServer::Profile()->gameInfo.OrEmpty().battlesStarted == 0;
+  const bool hadPermission = PlayerPrefs::GetInt(HadPermissionKey(), !isNewAccount && hasPermission) != 0;
   PlayerPrefs::SetInt(HadPermissionKey(), hasPermission);
-  if (IsSettingOn() != hasPermission && !(hasPermission && hadPermission)) ChangeSetting(hasPermission);
+  if (hasPermission != hadPermission && hasPermission != IsSettingOn()) ChangeSetting(hasPermission);
 }
 
 }  // namespace game

@@ -195,6 +195,9 @@ Task<> BootcampWidget::Initialize(std::shared_ptr<protomodel::player::Profile>, 
   _model = std::move(model);
   _config = co_await GlobalServices::Get<TutorialConfigProvider>()->GetConfig();
   _unlockedHintsCount = -1;  // The language may be another one.
+  // A reveal, a battle or an invitation has led away from them.
+  _chapterInfo->GetGameObject()->SetActive(false);
+  _knowledgeBaseWindow->GetGameObject()->SetActive(false);
   Show();
 }
 

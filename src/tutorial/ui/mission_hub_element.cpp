@@ -6,6 +6,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/graph/graph.h"
+#include "platform/localisation/localisation.h"
 #include "platform/ui/label.h"
 #include "tutorial/ui/tutorial_ui_steps.h"
 #include "ui/widgets/button.h"
@@ -92,6 +93,7 @@ void MissionHubElement::Init(Ref<MissionHub> missionHub) {
   missionHub->MissionStarted.Subscribe(this, &MissionHubElement::OnStarted);
   missionHub->MissionFinished.Subscribe(this, &MissionHubElement::OnFinished);
   _buttonStart->Clicked.Subscribe(this, &MissionHubElement::StartMission);
+  Localisation::LanguageChanges().Subscribe(this, &MissionHubElement::OnLanguageChanged);
   SetMissionData(missionHub->CurrentMission());
 }
 
@@ -100,6 +102,10 @@ void MissionHubElement::SetMissionData(Ref<MissionData> mission) {
   if (!mission) return;
   _currentMissionText->SetText(GetValueSafe(mission->Name));
   _buttonStart->SetInteractable(!_missionHub->MissionInProgress());
+}
+
+void MissionHubElement::OnLanguageChanged() {
+  if (_missionHub) SetMissionData(_missionHub->CurrentMission());
 }
 
 // The overlay lies above all screens, and the missions belong to the main menu while nothing lies over that. While its

@@ -65,6 +65,7 @@ class MissionHubElement final : public Component {
 
  private:
   void SetMissionData(Ref<MissionData> mission);
+  void OnLanguageChanged();
   void OnStarted();
   void OnFinished();
   void StartMission();

@@ -2,12 +2,14 @@
 
 #include <map>
 
+#include "framework/locators/find_service.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "platform/ui/selectable.h"
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/config/config.h"
+#include "ui/input/ui_input_actions.h"
 #include "ui/items/card_parts.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/pointer_events.h"
@@ -24,6 +26,16 @@ const LoggerOf<MetaUnitCardInfoBody> s_log;
 void MetaTooltipBody::Init(std::weak_ptr<ITooltipHidable> activator) {
   _activator = std::move(activator);
   _onMaskClick = _invisibleFront->onClick.Subscribe([this] { Close(); });
+  Close();
+}
+
+void MetaTooltipBody::OnEnable() {
+  if (const auto keys = FindService<IUIInputActions>()) _closeKey = keys->OnCloseWindow([this] { Close(); });
+}
+
+// Its screen may have gone with it, and comes back without it.
+void MetaTooltipBody::OnDisable() {
+  _closeKey.End();
   Close();
 }
 

@@ -1,4 +1,4 @@
-// Tooltips that stand in a screen's own template. A button opens one, and a touch beside it closes it.
+// Tooltips that stand in a screen's own template. A button opens one, and a touch beside it or the close key closes it.
 #pragma once
 
 #include <cstdint>
@@ -33,12 +33,17 @@ class MetaTooltipBody : public TextView {
   void Close();
   void Visit(Fields& fields) override;
 
+ protected:
+  void OnEnable() override;
+  void OnDisable() override;
+
  private:
   Ref<TextView> _description;
   Ref<CloseMask> _invisibleFront;
   Ref<TextView> _chance;  // may be null
   std::weak_ptr<ITooltipHidable> _activator;
   Subscription _onMaskClick;
+  Subscription _closeKey;
 };
 
 class MetaUnitCardInfoBody final : public MetaTooltipBody {

@@ -116,6 +116,14 @@ TEST_F(CriticalPopupsTest, TheLoadingBarFollowsItsSource) {
     EXPECT_EQ(TextAt(bar, "Percent"), percent);
   }
 
+  // The next loading begins with an empty bar, whatever became of this one.
+  bar->SetProgressVisualsVisibility(false);
+  Finish(UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(false), 20ms);
+  Finish(UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(false), 20ms);
+  FrameLoop::RunFrame(20ms);
+  EXPECT_TRUE(IsShown(bar, "Percent"));
+  EXPECT_EQ(TextAt(bar, "Percent"), "0");
+
   const auto download = New<RemoteAssetsLoadingScreenProgress>();
   bar->SetLoading(download, 0, 0.8f);
   bar->SetEnableAssetLoadingUI(true);

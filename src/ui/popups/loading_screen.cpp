@@ -32,6 +32,7 @@ void UILoadingScreenMainWidget::SetLoading(std::function<float()> progressGetter
   _progressGetter = std::move(progressGetter);
   _from = from;
   _to = to;
+  _progress = from;
   SetProgress(from);
 }
 
@@ -46,7 +47,6 @@ void UILoadingScreenMainWidget::SetLoading(AssetOperation operation, float from,
 }
 
 void UILoadingScreenMainWidget::SetProgress(float progress) {
-  _progress = progress;
   _loadingPercentSlider->SetValue(progress);
   _loadingPercentText->SetText(std::to_string(Percent(progress)));
 }
@@ -54,7 +54,7 @@ void UILoadingScreenMainWidget::SetProgress(float progress) {
 void UILoadingScreenMainWidget::OnFrame() {
   if (!_progressGetter) return;
   const auto progress = _from + (_to - _from) * _progressGetter();
-  if (progress != _progress) SetProgress(progress);
+  if (std::exchange(_progress, progress) != progress) SetProgress(progress);
   if (!_assetDownloadingInProgress || !_remoteAssetsProgress) return;
   _assetLoadingStatusText->SetText(Format("{0}MB/{1} MB", ByteToMegabyte(_remoteAssetsProgress->LoadedBytes()),
                                           ByteToMegabyte(_remoteAssetsProgress->BytesToDownload())));

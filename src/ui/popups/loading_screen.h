@@ -61,7 +61,7 @@ class UILoadingScreenMainWidget final : public Component {
   Ref<Label> _assetLoadingStatusText;
   Ref<Label> _assetLoadingPercentText;
   Ref<RandomTextLooper> _hintTextLooper;
-  float _progress = 0;
+  float _progress = 0;  // that the source has given last
   float _from = 0;
   float _to = 1;
   std::function<float()> _progressGetter;
@@ -91,7 +91,10 @@ class LoadingScreenMainUIWindowCritical final : public UIWindowCritical {
   void Visit(Fields& fields) override;
 
  protected:
-  void OnDisable() override { _loadingScreenWidgetMain->ResetProgress(); }
+  void OnDisable() override {
+    _loadingScreenWidgetMain->ResetProgress();
+    _loadingScreenWidgetMain->SetProgressVisualsVisibility(true);
+  }
 
  private:
   Ref<UILoadingScreenMainWidget> _loadingScreenWidgetMain;

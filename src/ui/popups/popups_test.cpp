@@ -240,6 +240,10 @@ TEST_P(PopupsInEachLanguage, PassTheScreenCheck) {
   lookAndClose("Message", Run<PopupMessageController>({title, text, "Got it", PopupStyle::Window}));
   lookAndClose("Banner", Run<PopupMessageController>({title, text, "", PopupStyle::Panel}));
   lookAndClose("Question", Run<ConfirmationState>(ConfirmationStatePayload::AbandonCustomMatch({})));
+  std::string letter;
+  while (letter.size() < 5000) letter += text + " ";
+  lookAndClose("Letter",
+               Run<ConfirmationState>({.TitleText = title, .ContentText = letter, .AcceptButton = {"Close"}}));
   lookAndClose("Choices", Run<VerticalButtonsController>({title, text, {{"Show profile"}, {"Invite to a team"}}}));
   lookAndClose("Failure",
                Run<SomethingWentWrongController>(SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected()));

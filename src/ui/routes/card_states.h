@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -27,6 +28,8 @@ struct UnitInfoPayload {
   std::string SkinId;            // opens the customization tab with that skin
   bool HighlightMasteryButton = false;
   std::string Source;
+  // To which the player has paged since. The way back to the screen leads to its card.
+  std::shared_ptr<Ref<game::CardSlot>> LastSlot = std::make_shared<Ref<game::CardSlot>>();
 };
 
 struct GeneralInfoPayload {

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "framework/assets/asset_provider.h"
+#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/timer.h"
 #include "framework/services/platform_utils.h"
@@ -13,6 +14,7 @@
 #include "platform/scene/template.h"
 #include "platform/ui/label.h"
 #include "platform/ui/screen.h"
+#include "ui/input/ui_input_actions.h"
 
 namespace game {
 namespace {
@@ -150,6 +152,7 @@ void TooltipSystem::OnLateFrame() {
 void TooltipSystem::OnDestroy() {
   _latestShow.Cancel();
   _delayedActivator.Reset();
+  _closeKey.End();
   _presenters.clear();
 }
 
@@ -186,13 +189,21 @@ Task<bool> TooltipSystem::ShowNow(std::shared_ptr<ITooltipPresenter> presenter, 
   _latestShow = {};
   const bool isShown =
       co_await presenter->TryShow(request.model, request.metaConfig, request.position, _latestShow.Token());
-  if (isShown) _raycaster->SetEnabled(request.enableRaycast);
+  if (isShown) SetWaitingForTouch(request.enableRaycast);
   co_return isShown;
+}
+
+// The close key then does what the touch does, and leaves the window below alone.
+void TooltipSystem::SetWaitingForTouch(bool isWaiting) {
+  _raycaster->SetEnabled(isWaiting);
+  _closeKey.End();
+  if (std::shared_ptr<IUIInputActions> keys; isWaiting && GlobalServices::TryGet(keys))
+    _closeKey = keys->OnCloseWindow([this] { HideTooltips(); }, true);
 }
 
 void TooltipSystem::HideTooltips() {
   for (const auto& [type, presenter] : _presenters) presenter->Hide();
-  if (_raycaster) _raycaster->SetEnabled(false);
+  if (_raycaster) SetWaitingForTouch(false);
   _latestShow.Cancel();
   _delayedActivator.Reset();
   _hidden.Raise();

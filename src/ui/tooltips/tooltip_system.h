@@ -180,6 +180,7 @@ class TooltipSystem final : public Component, public Implements<ITooltipSystem, 
 
   std::shared_ptr<ITooltipModel> FindModel(Type model) override;
   Task<bool> Show(TooltipRequest request) override;
+  void SetWaitingForTouch(bool isWaiting);
   Task<bool> ShowNow(std::shared_ptr<ITooltipPresenter> presenter, TooltipRequest request);
   std::shared_ptr<ITooltipPresenter> FindPresenter(Type type) const;
 
@@ -191,6 +192,7 @@ class TooltipSystem final : public Component, public Implements<ITooltipSystem, 
   std::vector<std::pair<Type, std::shared_ptr<ITooltipPresenter>>> _presenters;  // in the order of the settings
   CancellationTokenSource _latestShow;
   TooltipDelayedActivator _delayedActivator;
+  Subscription _closeKey;  // while a tooltip waits for its touch
   Event<> _hidden;
 };
 

@@ -63,6 +63,11 @@ void RectWidthSetter::Visit(Fields& fields) {
   fields("padding", padding);
 }
 
+void PreferredHeightSetter::Visit(Fields& fields) {
+  RectFollower::Visit(fields);
+  fields("most", most);
+}
+
 void TextParentLayoutRebuilder::OnWake() {
   _parent = GetComponentInParent<LayoutGroup>();
   if (!_parent) return SetEnabled(false);

@@ -1,6 +1,9 @@
 // Elements whose place, size or visibility follows something else.
 #pragma once
 
+#include <algorithm>
+#include <limits>
+
 #include "platform/tasks/task.h"
 #include "platform/ui/label.h"
 #include "platform/ui/layout.h"
@@ -71,8 +74,11 @@ class PreferredHeightSetter final : public RectFollower {
  public:
   using Needs = Components<LayoutElement>;
 
+  float most = std::numeric_limits<float>::infinity();  // what is higher scrolls
+  void Visit(Fields& fields) override;
+
  private:
-  void Follow(Vector2 size) override { GetComponent<LayoutElement>()->SetPreferredHeight(size.y); }
+  void Follow(Vector2 size) override { GetComponent<LayoutElement>()->SetPreferredHeight(std::min(size.y, most)); }
 };
 
 // Runs the nearest layout above once more when the text beside it has changed.

@@ -10,8 +10,7 @@ namespace {
 bool IsHiddenByAnother(const UIWindow& current) {
   const auto top = UIService::TryGetTopWindow();
   const auto other = top ? top->As<RawLightWindow>() : nullptr;
-  return other && other->Shown() && !other->RunOutOfUiServiceHistory() &&
-         (!other->NeedBlackBackground() || current.NeedBlackBackground());
+  return other && other->Covers(current);
 }
 
 }  // namespace
@@ -51,6 +50,10 @@ Task<> RawLightWindow::ShowView(CancellationToken /*token*/, bool isAnimated) {
   _windowBeingHidden = current;
   co_await current->HideAnyway(isAnimated);
   _windowBeingHidden = nullptr;
+}
+
+bool RawLightWindow::Covers(const UIWindow& current) const {
+  return Shown() && !RunOutOfUiServiceHistory() && (!NeedBlackBackground() || current.NeedBlackBackground());
 }
 
 Task<> RawLightWindow::HideView(CancellationToken /*token*/, bool isAnimated) {

@@ -52,6 +52,8 @@ class RawLightWindow : public LightWindow {
   // Leaves the current window alone; then this one brings it back only when the second says so too.
   virtual bool RunOutOfUiServiceHistory() const { return false; }
   virtual bool ShowPrevWindow() const { return false; }
+  // Whether it keeps the current window hidden.
+  bool Covers(const UIWindow& current) const;
 
  protected:
   void OnWake() final;

@@ -155,11 +155,14 @@ Ref<UIWindow> UIService::GetCurrentWindow() {
 
 Ref<UIWindow> UIService::TryGetCurrentWindow() { return TryGetLoadedWindow(GetCurrentWindowType()); }
 
-Ref<UIWindow> UIService::TryGetTopWindow() {
-  if (!s_instance) return {};
+Ref<UIWindow> UIService::TryGetTopWindow() { return s_instance ? s_instance->TopWindow(true) : nullptr; }
+
+Ref<UIWindow> UIService::TopWindow(bool withOwnerless) const {
   auto top = TryGetCurrentWindow();
-  for (const auto& [window, order] : s_instance->_unstacked)
-    if (window && !window->_isLeaving && (!top || window->SortingOrder() >= top->SortingOrder())) top = window;
+  for (const auto& [window, order] : _unstacked) {
+    if (!window || window->_isLeaving || (top && window->SortingOrder() < top->SortingOrder())) continue;
+    if (withOwnerless || window->_visits > 0 || !window->As<RawLightWindow>()) top = window;
+  }
   return top;
 }
 
@@ -360,7 +363,7 @@ Task<> UIService::CloseBeside(Type windowType, Ref<UIWindow> window, bool isAnim
 // The state that closes a window
 
 UIService::Owner UIService::OwnerOfNext() const {
-  const auto top = TryGetTopWindow();
+  const auto top = TopWindow(false);
   if (!top || top->_visits > 0) return {top, top ? top->_visits : 0};
   const bool isOnStack = !_stack.empty() && top == TryGetCurrentWindow();
   return isOnStack ? _stack.back().owner : Owner();
@@ -418,7 +421,14 @@ Task<> UIService::ShowStack() {
     if (!background->Shown()) co_await background->Show(false);
   }
   NumberStack();  // A window may choose another place when it is shown.
-  for (const auto& window : seen) co_await window->ShowAnyway(false);
+  // One beside the stack may cover the first of them, and brings that back when it goes.
+  const bool isFirstCovered = !seen.empty() && std::ranges::any_of(_unstacked, [&](const Unstacked& one) {
+    const auto above = one.window ? one.window->As<RawLightWindow>() : nullptr;
+    return above && !above->_isLeaving && above->SortingOrder() > seen.front()->SortingOrder() &&
+           above->Covers(*seen.front());
+  });
+  for (const auto& window : seen)
+    if (!isFirstCovered || window != seen.front()) co_await window->ShowAnyway(false);
   if (hidingBackground) co_await hidingBackground;
   if (!seen.empty()) seen.front()->kept = false;
 }

@@ -200,6 +200,8 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
   Task<> CloseBeside(Type windowType, Ref<UIWindow> window, bool isAnimated);
   Task<> UnloadAll();
 
+  // No state uses the questions and notices beside the stack. What they open belongs to the state below them.
+  Ref<UIWindow> TopWindow(bool withOwnerless) const;
   Owner OwnerOfNext() const;
   void CloseOwnedByLeft();
 

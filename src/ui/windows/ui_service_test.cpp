@@ -522,6 +522,25 @@ TEST_F(UIServiceTest, WindowsBesideTheStackCoverTheCurrentOneForAWhile) {
   }
 }
 
+TEST_F(UIServiceTest, WhatLiesBelowAWindowBesideTheStackComesBackWithIt) {
+  for (const bool isPopup : {false, true}) {
+    FinishSoon(UIService::UnloadAllWindows());
+    FinishSoon(UIService::OpenWindow<Home>(false));
+    FinishSoon(UIService::OpenWindow<Offer>(false));
+    FinishSoon(UIService::OpenWindow<Shop>(false));
+    const auto notice = Instantiate(LoadTemplate("Notice", Format(R"({{"Notice": {{"_needBlackBackground": {0}}}}})",
+                                                                  isPopup ? "true" : "false")),
+                                    _container)
+                            ->GetComponent<Notice>();
+    notice->isOutOfHistory = false;
+    FinishSoon(notice->ShowView({}, true));
+    FinishSoon(UIService::CloseWindow<Shop>(true));
+    EXPECT_EQ(Seen(), "Home ") << isPopup;
+    FinishSoon(notice->HideView({}, true));
+    EXPECT_EQ(Seen(), "Home Offer ") << isPopup;
+  }
+}
+
 TEST_F(UIServiceTest, AWindowBesideTheStackCanBeClosedAtAnyMomentOfItsShow) {
   FinishSoon(UIService::OpenWindow(Type::Of<Troops>(), false));
   const auto troops = UIService::TryGetCurrentWindow();
@@ -638,7 +657,10 @@ TEST_F(UIServiceTest, AWindowClosesWithTheStateThatItWasOpenedIn) {
     const auto home = use(Type::Of<Home>());
     home->SetUsedInState(true);
     if (isAskedForTooLate) home->SetUsedInState(false);
+    const auto question = GameObject::Create<RectTransform>("Notice", _container)->AddComponent<Notice>();
+    FinishSoon(question->ShowView({}, true));
     FinishSoon(UIService::OpenWindow<Offer>(false));
+    FinishSoon(question->HideView({}, true));
     FinishSoon(UIService::OpenWindow<Question>(false));
     if (!isAskedForTooLate) {
       FinishSoon(UIService::PreloadWindow<Reward>())->SetUsedInState(true);  // a state on top of the other one

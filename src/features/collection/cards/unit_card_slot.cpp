@@ -231,14 +231,14 @@ void UnitCardSlot::ResetState() {
 
 bool UnitCardSlot::TryHighlight(CardSlotKind selectedType) {
   if (selectedType != CardSlotKind::Unit) return false;
-  const bool isFirstEmpty = GetInventory()->GetFirstEmptySlotInDeck(*MetaServer::Config()) == IndexInDeck();
-  // An occupied place that counts as the first empty one, and an empty place behind it, are no targets: no view has
-  // this state, so that they stay as they are.
+  // No view has this state, so that the place stays as it is.
   constexpr auto kNoTarget = static_cast<CardSlotState>(5);
+  // The deck closes a gap at once, and the row shows that a little later: until then the gap is a target, too.
+  const bool isBehindDeck = IndexInDeck() > GetInventory()->GetFirstEmptySlotInDeck(*MetaServer::Config());
   if (_config)
-    SetState(isFirstEmpty ? kNoTarget : CardSlotState::Highlighted);
+    SetState(CardSlotState::Highlighted);
   else
-    SetState(isFirstEmpty ? CardSlotState::EmptyHighlighted : kNoTarget);
+    SetState(isBehindDeck ? kNoTarget : CardSlotState::EmptyHighlighted);
   return true;
 }
 

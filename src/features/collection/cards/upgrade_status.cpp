@@ -36,11 +36,12 @@ UpgradeCardResult CollectionExtensions::CanUpgradeStatus(const Card& card,
   if (!CardExt::IsCardAvailable(card, *config)) return {};
   if (!MetaServer::Profile()->inventory.OrEmpty().IsCardInInventory(card.id))
     if (auto offer = HasOffer(card.id)) return {GoToOffer, std::move(*offer), ProposalType::Offer};
-  if (card.level >= settings.maxLevel) return {MaxLevelReached};
+  const auto* const price = settings.upCostByLevel.Find(card.level);
+  if (card.level >= settings.maxLevel || !price) return {MaxLevelReached};
 
   if (card.subLevel < settings.subLevels)
     return {coins < CardCollection::CardSubLevelUpCost(card, settings) ? NotEnoughMoney : TrainingAvailable};
-  if (card.shards >= settings.upCostByLevel.At(card.level)) return {LevelUpAvailable};
+  if (card.shards >= *price) return {LevelUpAvailable};
   if (auto offer = HasOffer(card.id)) return {GoToOffer, std::move(*offer), ProposalType::Offer};
   return {CanUseJokers(card) ? UseJokersAvailable : NotEnoughShards};
 }

@@ -10,6 +10,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
+#include "platform/ui/scroll_view.h"
 #include "protomodel/config/config.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/items/higher_services.h"
@@ -44,6 +45,7 @@ class GeneralInfoUIWindow final : public LightUIWindow<GeneralInfoUIWindow> {
     _levelUp->Initialize(generalId);
     _shardsCounter->Initialize(generalId);
     _skills->Init(generalId, 0);
+    _skills->GetComponent<ScrollView>()->SetVerticalNormalizedPosition(1);
   }
 
   Task<> ShowView(CancellationToken token, bool isAnimated) override {

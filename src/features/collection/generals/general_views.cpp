@@ -28,7 +28,7 @@ void GeneralPortraitWidget::Visit(Fields& fields) {
   fields("_alphaDuration", _alphaDuration);
   fields("_portrait", _portrait);
   fields("_levelUpAnimator", _levelUpAnimator, "");
-  fields("_canvasGroup", _canvasGroup, "");
+  fields("_canvasGroup", _canvasGroup, ".");
 }
 
 void GeneralPortraitWidget::OnWake() {

@@ -144,28 +144,39 @@ void CardCollectionScreen::OnProfileChanged() {
   const auto inventory = MetaServer::Profile()->inventory.Hold();
   if (!_inventory || !inventory) return;
   const bool hasNewDecks = TakeDecksOfOthers(*inventory);
-  if (hasNewDecks) _deckView->SetCards();
+  if (hasNewDecks) {
+    _deckSwitcher->Initialize(_inventory);
+    _deckView->SetCards();
+  }
   auto seen = *inventory;  // The decks are the player's own affair while he edits them.
   if (_shown) seen.deckSet = _shown->deckSet;
   if (hasNewDecks || !_shown || seen != *_shown) UpdateInventory();
   _shown = inventory;
 }
 
-// The player may have edited decks on another device meanwhile. Those that he hasn't touched here are taken from there.
+// The player may have edited decks on another device meanwhile, or chosen others. What he hasn't touched here is taken
+// from there.
 bool CardCollectionScreen::TakeDecksOfOthers(const Inventory& inventory) {
   if (!_shown) return false;
-  const auto edited = WithoutEmptyPlaces(_inventory->deckSet.OrEmpty());
+  auto& decks = _inventory->deckSet.Set();
+  const auto edited = WithoutEmptyPlaces(decks);
+  const auto& latest = inventory.deckSet.OrEmpty();
+  const auto& former = _shown->deckSet.OrEmpty();
   bool hasTaken = false;
-  for (const auto& [nation, presets] : inventory.deckSet.OrEmpty().byNation) {
-    for (const auto& [index, deck] : presets->byIndex) {
-      const auto in = [&](const DeckSet& decks) {
-        return decks.byNation.Get(nation).OrEmpty().byIndex.Get(index).OrEmpty();
-      };
-      const auto former = in(_shown->deckSet.OrEmpty());
-      if (*deck == former || in(edited) != former) continue;
-      _inventory->deckSet.Set().byNation[nation].Set().byIndex[index] = deck;
-      hasTaken = true;
-    }
+  const auto follow = [&](const auto& valueIn, const auto& own) {
+    if (valueIn(latest) == valueIn(former) || valueIn(edited) != valueIn(former)) return;
+    own() = valueIn(latest);
+    hasTaken = true;
+  };
+  follow([](const DeckSet& set) { return set.selected; }, [&]() -> auto& { return decks.selected; });
+  for (const auto& [nation, presets] : latest.byNation) {
+    const auto presetsIn = [&](const DeckSet& set) -> const auto& { return set.byNation.Get(nation).OrEmpty(); };
+    const auto own = [&]() -> auto& { return decks.byNation[nation].Set(); };
+    follow([&](const DeckSet& set) { return presetsIn(set).selectedIndex; },
+           [&]() -> auto& { return own().selectedIndex; });
+    for (const auto& [index, deck] : presets->byIndex)
+      follow([&](const DeckSet& set) { return presetsIn(set).byIndex.Get(index).OrEmpty(); },
+             [&]() -> auto& { return own().byIndex[index]; });
   }
   return hasTaken;
 }
@@ -264,6 +275,7 @@ Task<> CardCollectionScreen::RedrawDeckLater() {
 }
 
 void CardCollectionScreen::ShowNewDeck() {
+  _selectedSlot = nullptr;
   _redraw.Cancel();
   TryFillDeck();
   UpdateWarning();
@@ -271,7 +283,6 @@ void CardCollectionScreen::ShowNewDeck() {
 }
 
 void CardCollectionScreen::OnNationSwitched(const NationSwitchedEvent& event) {
-  _selectedSlot = nullptr;
   _inventoryView->UpdateInventory();
   std::shared_ptr<IMusicPlayer> player;
   if (const auto music = GlobalServices::Get<IMusicConfig>()->TryResolveNationMusicData(event.Nation);

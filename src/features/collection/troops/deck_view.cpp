@@ -117,10 +117,13 @@ void DeckSwitcher::OnEnable() {
 void DeckSwitcher::OnDisable() { UIService::UnsubscribeListener(this); }
 
 void DeckSwitcher::Initialize(std::shared_ptr<CardSlot::Inventory> inventory) {
+  const int presets = MetaServer::Config()->deckSettings.OrEmpty().MaxDeckPresets;
   if (_toggles.empty()) _toggles.push_back(_toggleTemplate);
-  while (std::ssize(_toggles) < MetaServer::Config()->deckSettings.OrEmpty().MaxDeckPresets)
-    _toggles.push_back(Instantiate(_toggleTemplate, GetTransform()));
-  for (int index = 0; const auto& toggle : _toggles) toggle->Initialize(index++, inventory);
+  while (std::ssize(_toggles) < presets) _toggles.push_back(Instantiate(_toggleTemplate, GetTransform()));
+  for (int index = 0; const auto& toggle : _toggles) {
+    SetVisible(toggle, index == 0 || index < presets);  // A new configuration may have fewer.
+    toggle->Initialize(index++, inventory);
+  }
 }
 
 void DeckSwitcher::UpdateToggles() {

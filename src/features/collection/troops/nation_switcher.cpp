@@ -70,16 +70,20 @@ void NationSwitcher::Initialize(NationSwitch::InventoryPtr inventory) {
   const auto& nations = config->common.OrEmpty().nationsEnabled;
   if (_switches.empty()) _switches.push_back(_switchProto);
   while (_switches.size() < nations.size()) _switches.push_back(Instantiate(_switchProto, GetTransform()));
-  for (std::size_t i = 0; i < nations.size(); ++i)
-    _switches[i]->Initialize(nations[i], _inventory, !IsListed(nations[i], available));
+  for (std::size_t i = 0; i < _switches.size(); ++i) {
+    SetVisible(_switches[i], i < nations.size());  // A new configuration may have fewer.
+    if (i < nations.size()) _switches[i]->Initialize(nations[i], _inventory, !IsListed(nations[i], available));
+  }
 }
 
 void NationSwitcher::TrySelectNextNation() {
   const auto count = _switches.size();
   const auto selected = static_cast<std::size_t>(
       std::ranges::find(_switches, _inventory->SelectedNation(), &NationSwitch::Nation) - _switches.begin());
-  for (std::size_t step = 1; step < count; ++step)
-    if (_switches[(selected + step) % count]->TrySwitchDeck()) return;
+  for (std::size_t step = 1; step < count; ++step) {
+    const auto& next = _switches[(selected + step) % count];
+    if (next->GetGameObject()->IsActive() && next->TrySwitchDeck()) return;
+  }
 }
 
 }  // namespace game::collection

@@ -32,6 +32,7 @@
 #include "services/guidance/tutorial_facade.h"
 #include "services/guidance/tutorial_step_data.h"
 #include "ui/popups/loading_screen.h"
+#include "ui/popups/something_went_wrong.h"
 #include "ui/routes/hub_states.h"
 #include "ui/routes/notification_request_state.h"
 #include "ui/routes/reward_states.h"
@@ -137,8 +138,9 @@ class BattleManagerState final : public WindowState<BattlesManagerUIWindow, IBat
     if (!item) co_return s_log.Warning("[OnRewardCollected] item is null");
     s_log.Information("Collect reward '{0}'", rewardId);
     const auto added = co_await MetaServer::AddOneTimeReward(rewardId, ItemGainedEvent::SourceType::FtueChapter);
-    if (item->As<CurrencyItem>()) co_return s_log.Information("[OnRewardCollected] reward is Currency");
     if (UntilStop().IsCancelled()) co_return s_log.Warning("[OnRewardCollected] the state has been stopped");
+    if (added.empty()) co_return TellOfFailure(SomethingWentWrongSeverity::NonBlockingNotification);
+    if (item->As<CurrencyItem>()) co_return s_log.Information("[OnRewardCollected] reward is Currency");
     Leave(_rewards->Show({.addedItems = added,
                           .sourceWidget = Type::Of<IBootcampWidget>(),
                           .obtainSource = ObtainSource::OneTimeReward}));
