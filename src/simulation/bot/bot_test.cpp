@@ -584,6 +584,11 @@ TEST_F(BotTest, SavesSquads) {
   EXPECT_EQ(countInHouses(), 1) << "one at a time";
   threaten(19);
   EXPECT_EQ(countInHouses(), 0);
+
+  frame.Set(healthy, BotSquadRetreatHealth{1});
+  RunTo(50);
+  const auto target = [&](EntityRef squad) { return frame.Get<Squad>(squad)->activeCommandPosition; };
+  EXPECT_GT(Distance(target(healthy), target(weak)), 5) << "each retreats to a place of its own";
 }
 
 TEST_F(BotTest, UsesASkillNowAndThenEvenWhenFrozen) {

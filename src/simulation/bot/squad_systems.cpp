@@ -9,6 +9,7 @@
 #include "simulation/covers/cover_systems.h"
 #include "simulation/flow/teams.h"
 #include "simulation/movement/movement_controller.h"
+#include "simulation/movement/own_place.h"
 #include "simulation/squads/map_points.h"
 #include "simulation/squads/squad_evaluation.h"
 #include "simulation/squads/unit.h"
@@ -44,9 +45,9 @@ void RetreatDamagedSquads(Frame& frame, const Bot& bot, PlayerRef player) {
     if (owner.value != player || !squad.isAlive || !IsInfantry(frame, squad)) continue;
     const auto threshold = GetRetreatHealth(frame, entity, bot.retreatSettings);
     if (threshold <= 0 || threshold * squad.maxHealth < squad.health) continue;
-    const auto target = GetRetreatPosition(frame, player);
-    MoveTo(frame, entity,
-           {.target = TryCorrectTargetWithNavMesh(frame, entity, target).value_or(target), .retreat = true});
+    const auto home = GetRetreatPosition(frame, player);
+    const auto target = TryCorrectTargetWithNavMesh(frame, entity, home).value_or(home);
+    MoveTo(frame, entity, {.target = FindOwnPlace(frame, entity, target), .retreat = true});
   }
 }
 
