@@ -414,8 +414,15 @@ TEST(DeathTest, ExplosionsHurtEnemiesAround) {
   range.Advance();
   EXPECT_LT(range.HealthOf(range.Units(enemy)[0]), 100);
   EXPECT_THAT(blasts, SizeIs(3));
-  const auto damage = TryGetStatistics(frame, PlayerRef(0))->damageByEntityType;
-  EXPECT_GT(frame.Resolve(damage).GetOrAdd(EntityType::Squad), 0) << "a mine's hits are its player's";
+  const auto& damage = frame.Resolve(TryGetStatistics(frame, PlayerRef(0))->damageByEntityType);
+  const auto ofMine = damage.GetOrAdd(EntityType::Squad);
+  EXPECT_GT(ofMine, 0) << "a mine's hits are its player's";
+
+  const auto wreck = range.Units(range.PlaceSquad(0, {48, 0, 40}))[0];
+  frame.Get<Damageable>(wreck)->assetRef = Named<DamageableData>("Fight/Bomb");
+  CreateHitEntity(frame, {.victimRef = wreck, .initialDamage = 1000});
+  range.Run(0.1_fp);
+  EXPECT_GT(damage.GetOrAdd(EntityType::Squad), ofMine) << "and so are those of a wreck";
 }
 
 TEST(VoidZoneTest, HurtsOnceAPeriodUntilItEnds) {

@@ -88,7 +88,8 @@ void ExplosiveDeathData::ProcessDeath(Frame& frame, PlayerRef player, EntityRef 
                             .damageSourcePosition = center,
                             .damageType = DamageType::Explosion,
                             .hitSide = FindHitSide(center, place),
-                            .isCriticalHit = isCritical});
+                            .isCriticalHit = isCritical,
+                            .player = player});
   }
 }
 
