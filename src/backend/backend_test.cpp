@@ -1812,6 +1812,16 @@ TEST_F(RestartTest, ARankedMatchCostsATicketOnlyIfItHasAResult) {
     Finish(MetaServer::GetProfile());
     EXPECT_EQ(tickets(), before - price);
   }
+
+  // Nobody watches an ad for nothing either.
+  const auto before = tickets();
+  auto withAd = state;
+  withAd.adsWatched = true;
+  EXPECT_TRUE(Finish(MetaServer::BeginMatch(withAd, {})));
+  EXPECT_EQ(tickets(), before);
+  client->Ask(calls::ChangePlayerStatus, protomodel::player::PlayerStatus::Online);
+  Finish(MetaServer::GetProfile());
+  EXPECT_EQ(tickets(), before + 1);
 }
 
 TEST_F(RestartTest, ABrokenLineCostsNoBattleRightAfterASignInByANetwork) {
