@@ -159,12 +159,20 @@ TEST_P(ShopJourney, WhatIsPaidLaterComesWhateverAnotherDeviceDoesMeanwhile) {
 TEST_F(Journey, WhoHasPaidForWhatIsGoneMeanwhileHearsOfIt) {
   Start({.player = "veteran"});
   AllowError("tokens_1");  // Of what he has paid for only the name is left.
-  AllowError("Unable to buy item (WrongItemId)");
-  for (const auto* const step : {"ShopButton", "TokensTab", "Tokens/Buy"}) Click(step);
-  ClickText("Pay later");
-  Click("PayForPurchaseUIWindow/CloseButton");
-  RestartBackend(R"({"shopItems": null})");
-  Expect("UIWidgetPopupSomethingWentWrong", "You can't get this any more. If you have been charged, write to us.");
+  AllowError("Unable to buy item");
+  for (const auto* const later : {R"({"shopItems": null})",
+                                  // Or it costs another product by then.
+                                  R"({"shopItems": {"tokens_1": {"enabled": true, "type": "Bank", "slot": 1,
+                                      "productId": "tokens_medium", "reward": "Tokens#100", "visualType": "tokens_few"}}})"}) {
+    SCOPED_TRACE(later);
+    for (const auto* const step : {"ShopButton", "TokensTab", "Tokens/Buy"}) Click(step);
+    ClickText("Pay later");
+    Click("PayForPurchaseUIWindow/CloseButton");
+    RestartBackend(later);
+    Expect("UIWidgetPopupSomethingWentWrong", "You can't get this any more. If you have been charged, write to us.");
+    RestartBackend("");
+    ReturnToMenu(*this);
+  }
 }
 
 TEST_F(Journey, WhatIsBoughtIsShownBeforeAGiftThatCameMeanwhile) {
