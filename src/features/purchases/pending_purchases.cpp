@@ -52,8 +52,7 @@ Task<> SaveForCertain(std::string productId) {
     const auto& profile = std::static_pointer_cast<rpc::ProfileResponse>(response)->profile.OrEmpty();
     const auto& saved = profile.clientInfo.OrEmpty().pendingPurchasesByProductId.Get(productId).OrEmpty();
     if (saved.itemId != Info().pendingPurchasesByProductId.Get(productId).OrEmpty().itemId) continue;
-    // Calls are answered before a login has brought what is new: the goods may be there already, or not be sold any
-    // more.
+    // Calls are answered before a login has brought what is new. The goods may be there by now, or be sold out.
     co_return co_await WaitUntil([] { return !MetaServer::Instance()->Services()->IsDisconnected(); });
   }
 }
