@@ -669,6 +669,28 @@ std::string ReceiptFor(std::string_view productId) {
   return nlohmann::json{{"Payload", nlohmann::json{{"json", order}}.dump()}}.dump();
 }
 
+// Its price goes by what he has spent.
+TEST_F(BackendTest, WhoPaysForAnOfferLateGetsWhatHeHasPaidFor) {
+  Backend backend({.players = folder.Path() / "players", .newPlayers = "veteran"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  const auto coins = [] {
+    return Finish(MetaServer::GetProfile())->GetCurrencyAmount(protomodel::common::CurrencyId::Coins);
+  };
+  std::vector<std::int64_t> gains;
+  for (const double spent : {0, 500}) {
+    backend.EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) {
+      profile.gameInfo->priceOfPurchases = spent;
+      profile.offersCollection = {};
+    });
+    const auto before = coins();
+    EXPECT_EQ(client.Ask(calls::PurchaseOffer, "supplies", "supplies", ReceiptFor("supplies_small"), {})->result,
+              rpc::PurchaseOfferResponse::Result::Success);
+    gains.push_back(coins() - before);
+  }
+  EXPECT_GT(gains.front(), 0);
+  EXPECT_EQ(gains.front(), gains.back());
+}
+
 TEST_F(BackendTest, NobodyPaysForWhatIsGone) {
   Backend backend({.players = folder.Path() / "players", .newPlayers = "veteran"});
   const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
@@ -691,6 +713,16 @@ TEST_F(BackendTest, NobodyPaysForWhatIsGone) {
     EXPECT_EQ(client.Ask(calls::PurchaseOffer, id, "", ReceiptFor("tank_pack"), {})->result,
               rpc::PurchaseOfferResponse::Result::NotAvailable)
         << id;
+
+  // Others cost another product by now.
+  const auto other = ReceiptFor("battle_pass");
+  EXPECT_EQ(client.Ask(calls::Purchase, "tokens_1", other, 0, {})->result, rpc::PurchaseResponse::Result::NotAvailable);
+  EXPECT_EQ(client.Ask(calls::PurchaseOffer, "starter", "", other, {})->result,
+            rpc::PurchaseOfferResponse::Result::NotAvailable);
+  EXPECT_EQ(client.Ask(calls::PurchaseGrowthFund, "USA", other, {})->result,
+            rpc::PurchaseGrowthFundResponse::Result::WrongProduct);
+  EXPECT_EQ(client.Ask(calls::PurchaseEventPass, "sprint_victory", other, {})->result,
+            rpc::PurchaseEventPassResponse::Result::PassUnavailable);
 
   // What he has got for his money he keeps, though it has gone since.
   const auto receipt = ReceiptFor("tank_pack");

@@ -174,7 +174,7 @@ PurchaseEventPassResponse::Result PurchaseEventPass(const PurchaseEventPassReque
   using Result = PurchaseEventPassResponse::Result;
   const std::string productId = config.sprintEvents.Get(request.eventId).OrEmpty().productId;
   if (productId.empty()) return Result::PassUnavailable;
-  if (!IsFor(productId, payment)) return Result::FailedToValidate;
+  if (!IsFor(productId, payment)) return payment ? Result::PassUnavailable : Result::FailedToValidate;
   auto* const event = FindById(request.eventId, profile.eventsCollection.Set().activeEvents);
   if (!event) return Result::PassUnavailable;
   if (event->isPremium) return Result::Failed;  // another payment has been applied

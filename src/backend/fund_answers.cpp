@@ -84,7 +84,7 @@ PurchaseGrowthFundResponse::Result Purchase(const PurchaseGrowthFundRequest& req
   if (!isRoadFund && (!fund || !config.growthFunds.Find((*fund)->id))) return Result::WrongProduct;
   const std::string productId =
       isRoadFund ? config.growthFund.OrEmpty().productId : config.growthFunds.Get((*fund)->id).OrEmpty().productId;
-  if (!IsFor(productId, payment)) return Result::FailedToValidate;
+  if (!IsFor(productId, payment)) return payment ? Result::WrongProduct : Result::FailedToValidate;
   if (!(isRoadFund ? LeagueOps::ActivateGrowthFund(profile) : LeagueOps::ActivateGrowthFund(&fund->Set())))
     return Result::Failed;  // another payment has been applied
   BookPayment(*payment, isRoadFund ? GrowthFundItem::GrowthFundId : std::string_view(request.fundId), {}, config,

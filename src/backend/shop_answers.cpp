@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -59,7 +60,7 @@ PurchaseResponse::Result Purchase(const PurchaseRequest& request, const std::opt
     return Result::AmountNotSupported;
   if (ItemParser::Parse(item->reward, config).empty()) return Result::NotAvailable;  // It is gone since yesterday.
   if (isStoreItem) {
-    if (!IsFor(item->productId, payment)) return Result::FailedToValidate;
+    if (!IsFor(item->productId, payment)) return payment ? Result::NotAvailable : Result::FailedToValidate;
   } else {
     // A crate costs what the player's shop says, which is renewed once a day.
     const auto* const crate = FindById(request.itemId, profile.dailyLootboxes.OrEmpty().items);
@@ -93,6 +94,18 @@ bool PayForOffer(const protomodel::shop::SubOfferConfig& part, const Config& con
          Pay(part.secondCurrencyId, part.secondPriceAmountInt, config, profile);
 }
 
+// What some offers cost goes by what the player has spent, also since he began to pay.
+void MakeAsPaid(const StorePayment& payment, const Config& config, const Profile& profile, Offer& offer) {
+  const auto& dynamic = config.dynamicOffers.Get(offer.id);
+  if (!dynamic || offer.productId == payment.productId) return;
+  const auto bracket =
+      std::ranges::find_if(dynamic->ltvBrackets, [&](const auto& one) { return one->productId == payment.productId; });
+  if (bracket == dynamic->ltvBrackets.end()) return;
+  auto payer = profile;
+  payer.gameInfo.Set().priceOfPurchases = std::max<double>((*bracket)->min, 0);
+  offer = dynamic->GenerateOffer(payer, config, Now(), "").value_or(offer);
+}
+
 PurchaseOfferResponse::Result PurchaseOffer(const PurchaseOfferRequest& request,
                                             const std::optional<StorePayment>& payment, const Config& config,
                                             Profile& profile, PurchaseOfferResponse& response) {
@@ -108,13 +121,14 @@ PurchaseOfferResponse::Result PurchaseOffer(const PurchaseOfferRequest& request,
     part.composition = {request.subOfferId};
     offer = part.GenerateOffer(profile, config, Now(), "").value_or(Offer());
   }
+  if (payment) MakeAsPaid(*payment, config, profile, offer);
   // The store gives back what has been paid for a last piece or a pass that the player has got meanwhile.
   if ((!payment && !active) || IsSoldOut(request.offerId, config, profile)) return Result::NotAvailable;
   // Its goods may have gone since it came.
   if (!offer.reward.empty() && ItemParser::Parse(offer.reward, config).empty()) return Result::NotAvailable;
   if (HoldsPass(offer.reward, config) && !CanHavePass(config, profile)) return Result::NotAvailable;
   if (!offer.productId.empty()) {
-    if (!IsFor(offer.productId, payment)) return Result::FailedToValidate;
+    if (!IsFor(offer.productId, payment)) return payment ? Result::NotAvailable : Result::FailedToValidate;
   } else if (part.composition.empty()) {
     return Result::NotAvailable;
   } else if (!PayForOffer(config.subOffers.Get(part.composition.front()).OrEmpty(), config, profile)) {

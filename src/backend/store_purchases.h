@@ -24,6 +24,8 @@ struct StorePayment {
 template <class Call, class Function>
 void OnPurchase(Answers& answers, const Call& call, Function purchase);
 
+// A release may have given the goods another product since the player paid. That is refused for good, so that he hears
+// of it: what can't be validated yet is asked for again and again.
 bool IsFor(std::string_view productId, const std::optional<StorePayment>& payment);
 
 // `boughtId` is an item, or "offer|part". The parcel that tells of the goods also keeps the receipt from being used

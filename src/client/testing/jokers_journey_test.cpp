@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "backend/backend.h"
+#include "client/testing/balance.h"
 #include "client/testing/journey.h"
 #include "features/jokers/exchange.h"
 #include "framework/locators/global_services.h"
@@ -237,11 +238,23 @@ TEST_P(JokersJourney, TheLastShardsOfALevelAreBoughtOnce) {
     Click("Upgrade/JokersButton");  // which brings it back as often as the player likes
   }
   Expect("JokersOfferPopup/YesButton");
-  const auto tokens = MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Tokens);
+  const auto setTokens = [this](int tokens) {
+    StandIn().EditProfile(MetaServer::Profile()->Id(),
+                          [=](auto& profile) { profile.currencies[protomodel::common::CurrencyId::Tokens] = tokens; });
+    Until([=] { return Tokens() == tokens; }, "the tokens");
+  };
+  setTokens(0);
   const auto formerPrice = Texts("JokersOfferPopup/YesButton").front();
+  Click("JokersOfferPopup/YesButton");
+  Expect("BuyCurrencyWindow");
+  const auto config = MetaServer::Config();
   RestartBackend(R"({"jokersSettings": {"byRarity": {
     "3": {"exchangeRateFromHardByLeague": {"0": 9, "1": 9, "2": 9, "3": 9, "4": 9}}}}})");
-  Until([&] { return Texts("JokersOfferPopup/YesButton").front() != formerPrice; }, "the new price");
+  Until([&] { return MetaServer::Config() != config && !Find("ReconnectMetaUIWindowCritical"); }, "the next login");
+  Close();
+  Until([&] { return Find("JokersOfferPopup") && Texts("JokersOfferPopup/YesButton").front() != formerPrice; },
+        "the new price");
+  setTokens(1000);
   const auto price = std::stoi(Texts("JokersOfferPopup/YesButton").front());
   Click("JokersOfferPopup/YesButton", 2);
   ExpectGone("JokersOfferPopup");
@@ -249,7 +262,7 @@ TEST_P(JokersJourney, TheLastShardsOfALevelAreBoughtOnce) {
   Close();
   Until([] { return CardOf("usa_artillery").level == 4; }, "the new level");
   EXPECT_EQ(CardOf("usa_artillery").shards, 0);
-  EXPECT_EQ(MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Tokens), tokens - price);
+  EXPECT_EQ(Tokens(), 1000 - price);
 }
 
 TEST_P(JokersJourney, AGeneralsOfferThatWasTurnedDownComesBackOnDemand) {

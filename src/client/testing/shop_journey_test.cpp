@@ -156,15 +156,38 @@ TEST_P(ShopJourney, WhatIsPaidLaterComesWhateverAnotherDeviceDoesMeanwhile) {
   Until([&] { return Tokens() == before + 100; }, "the tokens");
 }
 
+// The smallest pack of tokens costs another one.
+constexpr auto kOtherProduct = R"({"shopItems": {"tokens_1": {
+  "enabled": true, "type": "Bank", "slot": 1, "productId": "tokens_medium", "reward": "Tokens#100",
+  "visualType": "tokens_few"}}})";
+
 TEST_F(Journey, WhoHasPaidForWhatIsGoneMeanwhileHearsOfIt) {
   Start({.player = "veteran"});
   AllowError("tokens_1");  // Of what he has paid for only the name is left.
-  AllowError("Unable to buy item (WrongItemId)");
-  for (const auto* const step : {"ShopButton", "TokensTab", "Tokens/Buy"}) Click(step);
-  ClickText("Pay later");
-  Click("PayForPurchaseUIWindow/CloseButton");
-  RestartBackend(R"({"shopItems": null})");
-  Expect("UIWidgetPopupSomethingWentWrong", "You can't get this any more. If you have been charged, write to us.");
+  AllowError("Unable to buy item");
+  for (const auto* const later : {R"({"shopItems": null})", kOtherProduct}) {
+    SCOPED_TRACE(later);
+    for (const auto* const step : {"ShopButton", "TokensTab", "Tokens/Buy"}) Click(step);
+    ClickText("Pay later");
+    Click("PayForPurchaseUIWindow/CloseButton");
+    RestartBackend(later);
+    Expect("UIWidgetPopupSomethingWentWrong", "You can't get this any more. If you have been charged, write to us.");
+    RestartBackend("");
+    ReturnToMenu(*this);
+  }
+}
+
+// Nor does the store open when that has come before the purchase was noted.
+TEST_F(Journey, NobodyPaysForAProductThatBringsNothingAnyMore) {
+  Start({.player = "veteran"});
+  for (const auto* const step : {"ShopButton", "TokensTab"}) Click(step);
+  Expect("Tokens/Buy");
+  StandIn().SetTrouble(Trouble::Late, RpcMethod::SaveClient);
+  Click("Tokens/Buy");
+  Until([this] { return StandIn().HasMetTrouble(); }, "the note of the purchase");
+  RestartBackend(kOtherProduct);
+  Expect("UIWidgetPopupSomethingWentWrong");
+  EXPECT_FALSE(Find("Sheet"));
 }
 
 TEST_F(Journey, WhatIsBoughtIsShownBeforeAGiftThatCameMeanwhile) {
@@ -850,6 +873,12 @@ TEST_P(ShopJourney, TheRoadsOwnFundIsBoughtOnce) {
   Click("BuyGrowthFund");
   Expect("GrowthFundPopupView");
   Picture("RoadFund");
+  Click("GrowthFundPopupView/PurchaseButton");
+  Expect("Sheet");
+  RestartBackend(R"({"growthFund": {"productId": "tokens_medium", "discount": 1}})");
+  Until([&] { return MetaServer::Config()->growthFund->productId == "tokens_medium"; }, "another price");
+  ClickText("Cancel");
+  Expect("GrowthFundPopupView/PurchaseButton", "$4.99");
   Click("GrowthFundPopupView/PurchaseButton", 2);
   ClickText("Pay");
   Expect("GrowthFundBought");

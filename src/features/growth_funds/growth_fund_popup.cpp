@@ -139,7 +139,9 @@ class GrowthFundPopupState final : public WindowState<GrowthFundPopupView, IGrow
     ShowFund();
     Listen(Window->OnGoToDetails, [this] { GoToRoad(); });
     Listen(Window->OnPurchase, [this] { return Purchase(); });
-    Hold(FollowProfile(this, [this] { Follow(); }));
+    Hold(FollowProfile(this, [this] {
+      if (!_purchase.IsBusy()) Follow();
+    }));
     ZellAnalytics::ShowWindow("GrowthFundPopupView", _payload.growthFundId, "uiWindow");
     return CompletedTask();
   }
@@ -152,7 +154,7 @@ class GrowthFundPopupState final : public WindowState<GrowthFundPopupView, IGrow
 
   // A payment may have settled late, and a login may have brought another configuration.
   void Follow() {
-    if (!IsOpen() || _purchase.IsBusy()) return;
+    if (!IsOpen()) return;
     if (IsBought()) return GoToRoad();
     if (!CanBeSold()) return End(StateMachineInstruction::GoBack);
     ShowFund();
@@ -220,8 +222,8 @@ class GrowthFundPopupState final : public WindowState<GrowthFundPopupView, IGrow
                                    ? std::string(GrowthFundItem::GrowthFundId)
                                    : std::string(GrowthFundItem::GrowthFundPrefix) + _payload.growthFundId;
     const auto response = co_await _purchaser->Purchase({.ItemId = itemId}, _productId, UntilStop());
-    // The road's own fund has no page that tells more: the popup waits for another try.
-    if (_payload.growthFundId.empty() && response.Result != PurchaseResult::Success) co_return;
+    // The road's own fund has no page that tells more: the popup waits for another try, at the present price.
+    if (_payload.growthFundId.empty() && response.Result != PurchaseResult::Success) co_return Follow();
     if (response.Result == PurchaseResult::Canceled)
       End(StateMachineInstruction::GoBack);
     else

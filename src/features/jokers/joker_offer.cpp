@@ -96,12 +96,13 @@ class JokersOfferState final : public OverlayState<JokersOfferPopup, IStateContr
     _offer = std::move(offer);
     Window->SetUp(_offer.terms);
     Listen(Window->YesClicked, [this] { return Exchange(); });
-    Hold(FollowProfile(this, [this] { FollowTerms(); }));
+    Hold(FollowProfile(this, [this] {
+      if (!Payment.IsBusy()) FollowTerms();
+    }));
     return CompletedTask();
   }
   // Another device may have changed the card, so that it may lack nothing any more, or a login brought another price.
   void FollowTerms() {
-    if (Payment.IsBusy()) return;
     const auto terms = JokerRules::FindOffer(_offer.cardId, nullptr, *MetaServer::Profile(), *MetaServer::Config());
     if (!terms) return End(StateMachineInstruction::GoBack);
     Window->SetUp(_offer.terms = *terms);
@@ -115,8 +116,10 @@ class JokersOfferState final : public OverlayState<JokersOfferPopup, IStateContr
   Task<> Exchange() {
     const auto turn = Payment.TryEnter();
     if (!turn) co_return;
-    if (!CanPay(co_await _refill->CheckAndRefill(CurrencyId::Tokens, _offer.terms.price, true)))
-      co_return Finish(false);
+    const int price = _offer.terms.price;
+    const auto check = co_await _refill->CheckAndRefill(CurrencyId::Tokens, price, true);
+    if (check != CurrencyCheckResult::Enough) FollowTerms();  // They may have changed while the bank lay over them.
+    if (!CanPay(check) || !IsOpen() || _offer.terms.price != price) co_return Finish(false);
     auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     const auto bought = co_await MetaServer::PurchaseJokerOffer(_offer.cardId);
     const bool isSuccess = bought.result == PurchaseJokerOfferResponse::Result::Success;

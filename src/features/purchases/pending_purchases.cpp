@@ -6,9 +6,11 @@
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "net/calls/match_calls.h"
+#include "net/service/service_manager.h"
 #include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/tasks/combine.h"
+#include "platform/tasks/frame_loop.h"
 #include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
@@ -49,7 +51,9 @@ Task<> SaveForCertain(std::string productId) {
     if (!response) continue;
     const auto& profile = std::static_pointer_cast<rpc::ProfileResponse>(response)->profile.OrEmpty();
     const auto& saved = profile.clientInfo.OrEmpty().pendingPurchasesByProductId.Get(productId).OrEmpty();
-    if (saved.itemId == Info().pendingPurchasesByProductId.Get(productId).OrEmpty().itemId) co_return;
+    if (saved.itemId != Info().pendingPurchasesByProductId.Get(productId).OrEmpty().itemId) continue;
+    // Calls are answered before a login has brought what is new. The goods may be there by now, or be sold out.
+    co_return co_await WaitUntil([] { return !MetaServer::Instance()->Services()->IsDisconnected(); });
   }
 }
 

@@ -29,6 +29,26 @@ const protomodel::events::InGameEvent* FindEventOf(const ItemData& item, const p
 
 std::string FundOf(const ItemData& item) { return Replaced(item.ItemId, GrowthFundItem::GrowthFundPrefix, ""); }
 
+// A release may have brought another product for it. The backend would refuse a payment for the former one.
+bool IsProductOf(const ItemData& item, const std::string& productId) {
+  const auto config = MetaServer::Config();
+  const auto isAsked = [&](std::string_view product) { return product == productId; };
+  switch (TypeOf(item, productId)) {
+    case PurchaseType::Item: return isAsked(config->shopItems.Get(item.ItemId).OrEmpty().productId);
+    case PurchaseType::Offer: {
+      const auto offer = MetaServer::Profile()->GetOffer(item.OfferId);
+      return (offer && isAsked(offer->productId)) || isAsked(config->subOffers.Get(item.ItemId).OrEmpty().productId);
+    }
+    case PurchaseType::EventPass:
+      return isAsked(config->sprintEvents.Get(Replaced(item.ItemId, EventPassItem::Prefix, "")).OrEmpty().productId);
+    case PurchaseType::GrowthFund:
+      return isAsked(item.ItemId == GrowthFundItem::GrowthFundId
+                         ? config->growthFund.OrEmpty().productId
+                         : config->growthFunds.Get(FundOf(item)).OrEmpty().productId);
+    default: return true;
+  }
+}
+
 }  // namespace
 
 bool IsStillOffered(const std::string& offerId) {
@@ -40,6 +60,7 @@ bool IsStillOffered(const std::string& offerId) {
 }
 
 bool IsStillSold(const ItemData& item, const std::string& productId) {
+  if (!IsProductOf(item, productId)) return false;
   const auto config = MetaServer::Config();
   const auto profile = MetaServer::Profile();
   switch (TypeOf(item, productId)) {

@@ -88,6 +88,8 @@ Task<RpcResult<void>> ServiceManager::SendRequest(RpcRequest request, int retrie
     if (request.options.isRefusalFinal && IsRefused(result.stats, RpcErrorType::InvalidRequest)) break;
     // The player goes on with another device, and may do it there. It mustn't happen once more when he comes back.
     if (!isOwed && IsRefused(result.stats, RpcErrorType::ConcurrentAccess)) break;
+    // A maintenance may bring other prices, which the player hasn't seen yet.
+    if (!isOwed && IsRefused(result.stats, RpcErrorType::Maintenance)) break;
     if (request.options.repeats > 0 && result.stats.Exception && result.stats.Exception->ClientError()) break;
     try {
       co_await Delay(kAttemptCooldown, request.options.token);

@@ -267,20 +267,24 @@ TEST_F(ServiceManagerTest, RepeatsARequestUntilThereIsAResponse) {
   }
 }
 
-TEST_F(ServiceManagerTest, WhatIsRefusedForAnotherDeviceIsOverUnlessItIsOwed) {
-  client->answer = [](const RpcRequest&) -> FakeRpcClient::Answer {
-    RpcError error;
-    error.type = RpcErrorType::ConcurrentAccess;
-    throw ServerException(error);
-  };
-  const auto payment = SetNation(5);
-  EXPECT_TRUE(payment.IsDone());
-  const auto result = SetNation(kUntilAnswered);
-  client->answer = [](const RpcRequest&) { return protomodel::Any::Pack(SetNationResponse()); };
-  FrameLoop::RunFrame(1s);
-  FrameLoop::RunFrame(1s);
-  EXPECT_EQ(client->requests.size(), 3);
-  EXPECT_TRUE(result.IsDone() && result.Result());
+// In the meantime the player may do it on the other device, or prices may change.
+TEST_F(ServiceManagerTest, WhatIsRefusedForAnotherDeviceOrAMaintenanceIsOverUnlessItIsOwed) {
+  for (const auto type : {RpcErrorType::ConcurrentAccess, RpcErrorType::Maintenance}) {
+    client->requests.clear();
+    client->answer = [type](const RpcRequest&) -> FakeRpcClient::Answer {
+      RpcError error;
+      error.type = type;
+      throw ServerException(error);
+    };
+    const auto payment = SetNation(5);
+    EXPECT_TRUE(payment.IsDone());
+    const auto result = SetNation(kUntilAnswered);
+    client->answer = [](const RpcRequest&) { return protomodel::Any::Pack(SetNationResponse()); };
+    FrameLoop::RunFrame(1s);
+    FrameLoop::RunFrame(1s);
+    EXPECT_EQ(client->requests.size(), 3);
+    EXPECT_TRUE(result.IsDone() && result.Result());
+  }
 }
 
 TEST_F(ServiceManagerTest, PingsOnceASecondAtMost) {
