@@ -380,6 +380,8 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
   const bool isByNetwork = !network.id.empty();
   const bool mayBeKept =
       Now() - player->lastSeen <= std::chrono::milliseconds(relay::RelayServer::kPlaceIsKept).count();
+  // Or he has taken up a device that has been running since before the battle.
+  player->match.isShared = request.reconnect && (player->match.isShared || ClientOf(player));
   if (request.reconnect) {
     Resume(*player);
   } else if (player->hasNewCredentials && !isByNetwork && mayBeKept) {

@@ -1750,6 +1750,8 @@ TEST_F(RestartTest, EachDeviceEndsItsOwnBattle) {
         backend->SetTrouble(Backend::Trouble::None);
         logIn(phone);
         phone.Ask(calls::ChangePlayerStatus, PlayerStatus::Online);
+        EXPECT_EQ(phone.Ask(calls::GetProfile)->profile->gameInfo->battlesLost, before->battlesLost)
+            << "He may come back.";
         begin([&] { phone.Ask(calls::BeginMatch, state); });
         const std::string onPhone = phone.Ask(calls::GetProfile)->profile->gameInfo->lastBattle->matchId;
 

@@ -78,6 +78,7 @@ struct BegunMatch {
   // For as long as the backend runs.
   std::string room;            // on the relay
   bool isSeated = false;       // there, in a battle that hasn't failed
+  bool isShared = false;       // Another device of his has been here since, so that either may be in the battle.
   std::int64_t leftSince = 0;  // when he closed the game in it, or may have; 0 if he didn't
   protomodel::requests::MatchState
       failure;  // its state, if it was over for everybody at once; some may come back to it
@@ -86,6 +87,8 @@ struct BegunMatch {
   // Only a result can still show that he has fought on, on another device for example.
   bool IsLeft() const { return state.surrender; }
   void Leave() { state.surrender = !state.matchId.empty(); }
+  // While one of his devices is in the menus.
+  bool MayGoOnElsewhere() const { return (isShared && isSeated) || (IsLeft() && leftSince == 0); }
 };
 
 struct Player {
