@@ -336,6 +336,18 @@ TEST_F(GameOverJourney, AVictoryDoesNotDecideTheBattleThatAnotherDeviceHasBegun)
   }
 }
 
+TEST_F(GameOverJourney, TheResultDoesNotWaitForTheListOfInvitations) {
+  Start({.player = "climber"});
+  StartBattle();
+  AllowError("keeps the interface waiting");
+  StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::GetFriendOutcomingInvites);
+  Win();
+  Wait(20s);
+  EXPECT_TRUE(Find("ResultPage"));
+  StandIn().SetTrouble(Backend::Trouble::None);
+  ExpectLobby();
+}
+
 TEST_F(GameOverJourney, ABattleThatIsUnloadedWhileItsResultIsAwaitedCountsAllTheSame) {
   Start({.player = "climber"});
   const Account before;

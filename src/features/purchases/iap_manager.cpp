@@ -250,7 +250,7 @@ Task<> IAPManager::ProcessPurchase(StoreProduct product) {
     const auto other = std::ranges::find(_unclaimed, product.id, &StoreProduct::id);
     if (IsRefused(purchased) && other != _unclaimed.end()) {
       // The backend may know that another player has paid that. This one's own payment comes next.
-      const auto next = *other;
+      const auto next = std::move(*other);
       _unclaimed.erase(other);
       _claims.erase(product.transactionId);
       co_return OnDelivered(next);

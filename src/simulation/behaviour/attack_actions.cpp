@@ -3,6 +3,7 @@
 #include "platform/core/fields.h"
 #include "simulation/combat/detection.h"
 #include "simulation/covers/cover.h"
+#include "simulation/covers/unit_deployment.h"
 #include "simulation/economy/capture_points.h"
 #include "simulation/model/math.h"
 #include "simulation/movement/movable.h"
@@ -36,14 +37,15 @@ void AttackTank(const Fighter& self) {
     TrySetLookTarget(self.frame, self.entity, position);
 }
 
+bool IsDugIn(const Fighter& self) {
+  const auto* const deployment = self.Get<UnitDeployment>();
+  const auto* const movable = self.Get<Movable>();
+  return deployment && deployment->deployed && movable && movable->disabled;
+}
+
 bool IsTargetRetreating(const Frame& frame, EntityRef target) {
   const auto* const squad = SquadOf(frame, target);
   return squad && squad->activeCommand == UnitCommand::Retreat;
-}
-
-bool IsEmptyCover(const Frame& frame, EntityRef target) {
-  const auto* const cover = frame.Has<Unit>(target) ? nullptr : frame.Get<Cover>(target);
-  return cover && frame.Resolve(cover->squad).Count() == 0;
 }
 
 }  // namespace
@@ -102,7 +104,6 @@ void PassiveAIAction_Attack::Fight(const Fighter& self) const {
     const auto next = SearchSquadForTarget(frame, self.entity, damager.targetSquad);
     return next ? damager.SetTarget(frame, next) : self.Trigger(passive_ai_events::kAttackTargetLost);
   }
-  if (IsEmptyCover(frame, target)) return self.Trigger(passive_ai_events::kAttackTargetLost);
   if (!isMarked && damager.targetParamsNeedUpdate) return;
 
   const auto position = GetTargetPosition(frame, target);
@@ -117,6 +118,10 @@ void PassiveAIAction_Attack::Fight(const Fighter& self) const {
     TryStopMove(frame, self.entity);
     self.Attack();
     return self.Trigger(passive_ai_events::kAttackTargetFound);
+  }
+  if (IsDugIn(self)) {  // He can't go there, and fights whoever comes near instead.
+    if (!damager.targetParamsNeedUpdate) self.Trigger(passive_ai_events::kAttackTargetLost);
+    return;
   }
   if (self.IsLeader()) {
     const bool isGone = SquaredDistance(position, self.transform.position) >= damager.agroRange * damager.agroRange;

@@ -22,6 +22,7 @@
 #include "simulation/flow/players.h"
 #include "simulation/movement/movable.h"
 #include "simulation/squads/recruitment.h"
+#include "simulation/squads/squad_life.h"
 #include "simulation/testing/test_battle.h"
 #include "simulation/weapons/custom_hit.h"
 
@@ -296,6 +297,51 @@ TEST_F(BehaviourTest, OnlyThoseWhoAreOrderedToRetreatAreLetGo) {
   frame.Get<Squad>(enemy)->activeCommand = UnitCommand::Retreat;
   Advance(2);
   EXPECT_NE(StateOf(squad), "Pursue");
+}
+
+TEST_F(BehaviourTest, NewLeadersDoNotFollowOldOrdersToAttack) {
+  const auto squad = Spawn(0, {0, 1, -30});
+  const auto enemy = LeaderOf(Spawn(1, {0, 1, -10}, "Engineers"));
+  Advance(10);
+  AttackUnit attack;
+  attack.unitRef = enemy;
+  Send(0, squad, attack);
+  EXPECT_TRUE(AdvanceUntil([&] { return StateOf(squad) == "Pursue"; }, 1)) << StateOf(squad);
+  frame.Get<Transform3D>(enemy)->position.z = 60;
+  EXPECT_TRUE(AdvanceUntil([&] { return StateOf(squad) == "Watch"; }, 5)) << StateOf(squad);
+
+  const auto post = PositionOf(squad);
+  frame.Get<Transform3D>(enemy)->position.z = post.z + 35;  // in sight, and too far to be of interest
+  Advance(20);
+  auto& health = *frame.Get<Damageable>(LeaderOf(squad));
+  health.health = 0;
+  ProcessPostDamageAction(frame, LeaderOf(squad), {}, health);
+  Advance(60);
+  EXPECT_EQ(StateOf(squad), "Watch");
+  EXPECT_LT(Distance(PositionOf(squad), post), 5) << "they only close up";
+  EXPECT_THAT(errors, IsEmpty());
+}
+
+TEST_F(BehaviourTest, WhoHasDugInFightsWhoeverComesNear) {
+  const auto squad = Spawn(0, {30, 1, -30}, "Guns");
+  const auto far = Spawn(1, {30, 1, 5}, "Engineers");
+  Advance(10);
+  frame.Set(LeaderOf(squad), UnitDeployment{.deployed = true});
+  frame.Get<Movable>(LeaderOf(squad))->disabled = true;
+  AttackUnit attack;
+  attack.unitRef = LeaderOf(far);
+  Send(0, squad, attack);
+  const auto near = Spawn(1, {30, 1, -20}, "Engineers");
+  EXPECT_TRUE(AdvanceUntil([&] { return !frame.IsValid(near); }, 20)) << StateOf(squad);
+  EXPECT_TRUE(frame.IsValid(far));
+}
+
+TEST_F(BehaviourTest, SquadsRetreatToPlacesOfTheirOwn) {
+  const EntityRef squads[] = {Spawn(0, {-10, 1, -20}, "Guns"), Spawn(0, {10, 1, -20}, "Guns")};
+  Advance(10);
+  for (const auto squad : squads) Send(0, squad, RetreatCommand());
+  EXPECT_TRUE(AdvanceUntil([&] { return StateOf(squads[0]) == "Watch" && StateOf(squads[1]) == "Watch"; }));
+  EXPECT_GT(Distance(PositionOf(squads[0]), PositionOf(squads[1])), 3);
 }
 
 TEST_F(BehaviourTest, DecisionsMeasureFromTheLeader) {

@@ -2,6 +2,7 @@
 
 #include "platform/core/fields.h"
 #include "simulation/movement/movable.h"
+#include "simulation/movement/own_place.h"
 #include "simulation/squads/squad_orders.h"
 
 namespace game::simulation {
@@ -50,7 +51,9 @@ void PassiveAIAction_MoveToPoint::Act(const SquadMember& self) const {
 }
 
 void PassiveAIAction_SendSquadMoveCommand::Act(const SquadMember& self) const {
-  if (self.IsLeader()) MoveTo(self.frame, self.unit.squad, {.target = Destination.Resolve(self.frame, self.entity)});
+  if (!self.IsLeader()) return;
+  const auto destination = Destination.Resolve(self.frame, self.entity);
+  MoveTo(self.frame, self.unit.squad, {.target = FindOwnPlace(self.frame, self.unit.squad, destination)});
 }
 
 void PassiveAIAction_Stop::Act(const SquadMember& self) const {

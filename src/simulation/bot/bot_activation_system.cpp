@@ -12,6 +12,8 @@
 #include "simulation/model/runtime_config.h"
 #include "simulation/model/runtime_player.h"
 #include "simulation/skills/events.h"
+#include "simulation/squads/squad.h"
+#include "simulation/squads/squad_life.h"
 
 namespace game::simulation {
 namespace {
@@ -37,6 +39,21 @@ void ScaleBuildings(Frame& frame, PlayerRef player) {
     if (owner.value == player && building.isBuilt && data &&
         (data->buildingType != ConstructionType::HQFortification || !TryGetBotRef(frame, player)))
       PostInitialize(frame, entity, damageable, IsDamaged(damageable));
+  }
+}
+
+// The squads that a weaker bot has recruited become as strong as the player's own.
+void RestoreUnits(Frame& frame, PlayerRef player) {
+  for (auto [entity, squad, owner] : frame.Filter<Squad, PlayerComponent>()) {
+    if (owner.value != player) continue;
+    for (const auto unit : frame.Resolve(squad.units)) {
+      auto* const damageable = frame.Get<Damageable>(unit);
+      if (!damageable || !IsAlive(*damageable)) continue;
+      squad.maxHealth -= MaxHealth(*damageable);
+      PostInitialize(frame, unit, *damageable, IsDamaged(*damageable));
+      squad.maxHealth += MaxHealth(*damageable);
+    }
+    RecalculateValues(frame, squad, false);
   }
 }
 
@@ -84,6 +101,7 @@ void DeactivateBot(Frame& frame, PlayerRef player) {
   const bool hasScaledBuildings = frame.Get<Bot>(entity)->buildingHealthScale > 0;
   frame.Destroy(entity);
   if (hasScaledBuildings) ScaleBuildings(frame, player);
+  RestoreUnits(frame, player);
   frame.Raise<EventBotDeactivated>();
 }
 

@@ -52,7 +52,7 @@ const std::shared_ptr<const BattleRules>& Rules() {
         {"Field/Picky", R"({"type": "AIPData", "personalities": [{"minMatchingForceRatio": 1, "threatPriority": 2,
             "defensivePriority": 3}]})"},
         {"Field/Strong", R"({"type": "EntityPrototype", "components": {"PlayerComponent": {},
-            "Bot": {"buildingHealthScale": 2}}})"},
+            "Bot": {"buildingHealthScale": 2, "healthScale": 2}}})"},
         {"Field/Nobody", R"({"type": "EntityPrototype", "components": {"PlayerComponent": {}, "InfluenceMap": {}}})"},
         {"Field/Towers", R"({"type": "BuildingOrderData", "buildingsOrder": [
             {"buildingType": "Infrastructure", "buildingEntityCount": 2, "cheat": true, "delay": 2}]})"},
@@ -190,7 +190,10 @@ TEST(BotActivationTest, BotsComeFromTheirTemplateOrNotAtAll) {
     EXPECT_EQ(frame.Entities().size() - entities, newEntities);
     EXPECT_EQ(field.Count<EventBotActivated>(), newEntities);
     EXPECT_EQ(walls.health, healthBefore * health) << "its damage stays";
+    const auto recruits = field.Spawn(0, {});
+    const auto healthOfRecruits = frame.Get<Squad>(recruits)->maxHealth;
     field.Advance({{.player = PlayerRef(0), .kind = InputKind::Connected}});
+    EXPECT_EQ(frame.Get<Squad>(recruits)->maxHealth, healthOfRecruits / health);
     EXPECT_EQ(walls.health, healthBefore);
     EXPECT_EQ(HealthRatio(walls), 0.5_fp);
   }

@@ -254,8 +254,11 @@ void HealthBuffCalculationSystem::Update(Frame& frame) {
 
       const auto skillHealthBuff = CalculateSkillHealthBuff(frame, unit);
       const auto change = skillHealthBuff - std::exchange(damageable->skillHealthBuff, skillHealthBuff);
-      // The end of a buff wounds, but never kills, and leaves no more than the maximum.
-      damageable->health = Clamp(damageable->health * (1 + change), FP::kEpsilon, MaxHealth(*damageable));
+      // The health keeps its share of the maximum, so that the end of a buff takes what its beginning gave. It never
+      // kills, and leaves no more than the maximum.
+      const auto factor = 1 + damageable->healthBuff;
+      if (change != 0) damageable->health = damageable->health * factor / (factor - change);
+      damageable->health = Clamp(damageable->health, FP::kEpsilon, MaxHealth(*damageable));
     }
 }
 

@@ -414,6 +414,8 @@ TEST(DeathTest, ExplosionsHurtEnemiesAround) {
   range.Advance();
   EXPECT_LT(range.HealthOf(range.Units(enemy)[0]), 100);
   EXPECT_THAT(blasts, SizeIs(3));
+  const auto damage = TryGetStatistics(frame, PlayerRef(0))->damageByEntityType;
+  EXPECT_GT(frame.Resolve(damage).GetOrAdd(EntityType::Squad), 0) << "a mine's hits are its player's";
 }
 
 TEST(VoidZoneTest, HurtsOnceAPeriodUntilItEnds) {

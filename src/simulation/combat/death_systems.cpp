@@ -41,6 +41,7 @@ void Explode(Frame& frame, EntityRef unit, const SelfExplosive& explosive) {
     auto hit = weaponData->MakeHit(frame, unit, victim, center, FindHitSide(center, place));
     hit.damageType = DamageType::Explosion;
     hit.hitPoint = {};
+    hit.player = owner->value;  // The unit is gone when the hits are applied.
     CreateHitEntity(frame, hit);
   }
   frame.Raise<EventSelfExploded>(unit, explosive.ExplosiveData, center);

@@ -8,6 +8,7 @@
 #include "simulation/covers/cover_behaviour.h"
 #include "simulation/covers/cover_data.h"
 #include "simulation/flow/teams.h"
+#include "simulation/movement/own_place.h"
 #include "simulation/squads/events.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_life.h"
@@ -45,6 +46,13 @@ void LeaveSlots(Frame& frame, const Cover& cover, const Squad& squad, FPVector3 
     slot->unitRef = {};
     if (auto* const transform = frame.Get<Transform3D>(unit)) transform->position = position;
   }
+}
+
+// It has left by itself, and not in order to go somewhere.
+bool StaysOutside(const Squad& squad) {
+  using enum UnitCommand;
+  return squad.activeCommand == InCover || squad.activeCommand == Stop ||
+         (squad.activeCommand == Attack && !squad.activeCommandTarget);
 }
 
 }  // namespace
@@ -136,11 +144,17 @@ void PassiveAIAction_OutOfCover::Act(const SquadMember& self) const {
   const auto* const place = frame.Get<Transform3D>(coverRef);
   if (!cover || !place || !frame.Resolve(cover->squad).Remove(squadRef)) return;
 
-  LeaveSlots(frame, *cover, squad, ChooseDoor(frame, *cover, *place, squad));
-  if (squad.activeCommand == UnitCommand::InCover) squad.activeCommand = UnitCommand::Stop;
+  const auto door = ChooseDoor(frame, *cover, *place, squad);
+  LeaveSlots(frame, *cover, squad, door);
+  if (auto* const transform = self.GetOfSquad<Transform3D>()) transform->position = door;
   *coverable = {};
   TryFree(frame, coverRef, *cover);
   frame.Raise<EventOnSquadCoverOut>(squadRef, coverRef);
+  if (!StaysOutside(squad)) return;
+  squad.activeCommand = UnitCommand::Stop;
+  if (frame.Has<Unit>(coverRef)) return;  // Beside a carrier no place would pass for free.
+  // Another squad may have come out before.
+  if (const auto free = FindOwnPlace(frame, squadRef, door); free != door) MoveTo(frame, squadRef, {.target = free});
 }
 
 }  // namespace game::simulation

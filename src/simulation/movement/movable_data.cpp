@@ -38,8 +38,15 @@ FPQuaternion FacingTo(FPVector2 front) {
 }  // namespace
 
 FP MovementData::GetMaxSpeed(const Frame& frame, EntityRef entity) const {
-  auto speed = GetModifiers(frame, entity).movementSpeed.GetModifiedBase(moveMaxSpeed) *
-               BuffFactor(frame, entity, EffectType::MaxSpeed);
+  return WithHaste(frame, entity, GetLastingMaxSpeed(frame, entity));
+}
+
+FP MovementData::GetLastingMaxSpeed(const Frame& frame, EntityRef entity) const {
+  return GetModifiers(frame, entity).movementSpeed.GetModifiedBase(moveMaxSpeed);
+}
+
+FP MovementData::WithHaste(const Frame& frame, EntityRef entity, FP speed) {
+  speed *= BuffFactor(frame, entity, EffectType::MaxSpeed);
   if (const auto* const owner = frame.Get<PlayerComponent>(entity))
     speed *= 1 + GetSkillMultiplier(frame, owner->value, SkillType::IncreaseSpeedAndPower).value;
   return Modified(frame, NumericModifierKey::MoveMaxSpeedModifier, speed);
@@ -68,7 +75,8 @@ FP MovableData::GetMoveMaxSpeed(const MovingUnit& unit) const {
   if (unit.stats.moveBackward) return backwardMovement.GetMaxSpeed(unit.frame, unit.entity);
   const auto* const component = unit.frame.Get<Unit>(unit.entity);
   if (component && component->state != UnitState::Retreat)
-    if (const auto speed = TryGetMaxSpeedDependsOnPosition(unit.frame, unit.entity)) return *speed;
+    if (const auto speed = TryGetMaxSpeedDependsOnPosition(unit.frame, unit.entity))
+      return MovementData::WithHaste(unit.frame, unit.entity, *speed);
   return forwardMovement.GetMaxSpeed(unit.frame, unit.entity);
 }
 

@@ -23,6 +23,9 @@ struct MovementData {
 
   // With all that changes them: the card, the buffs, the general's skills and the mode of the battle.
   FP GetMaxSpeed(const Frame& frame, EntityRef entity) const;
+  // Without what passes, such as buffs, skills and the haste of a retreat; and a speed with these.
+  FP GetLastingMaxSpeed(const Frame& frame, EntityRef entity) const;
+  static FP WithHaste(const Frame& frame, EntityRef entity, FP speed);
   FP GetRotationMaxSpeed(const Frame& frame, EntityRef entity) const;
   FP GetMoveAcceleration(const Frame& frame) const;
   FP GetMoveDeceleration(const Frame& frame) const;

@@ -1,6 +1,7 @@
 #include "simulation/movement/own_place.h"
 
 #include <algorithm>
+#include <array>
 #include <optional>
 #include <vector>
 
@@ -13,6 +14,7 @@
 #include "simulation/flow/teams.h"
 #include "simulation/movement/nav_ground.h"
 #include "simulation/movement/position_utils.h"
+#include "simulation/movement/squads_group.h"
 #include "simulation/spatial/circle.h"
 #include "simulation/squads/squad_evaluation.h"
 
@@ -27,19 +29,27 @@ FPVector2 PlaceOf(const Squad& squad, const Transform3D& transform) {
   return (isSent ? squad.activeCommandPosition : transform.position).XZ();
 }
 
-// The places of all squads of the team but this one. Those in a cover or a carrier take none, nor do those on their way
-// into one.
-const std::vector<FPVector2>& FindTakenPlaces(const Frame& frame, EntityRef self, PlayerRef player) {
+// Those in a cover or a carrier take none, nor do those on their way into one.
+bool TakesPlace(const Frame& frame, EntityRef entity, const Squad& squad) {
+  const auto* const coverable = frame.Get<Coverable>(entity);
+  const bool isCovered = squad.activeCommand == UnitCommand::InCover || (coverable && coverable->isInCover);
+  return squad.isAlive && !isCovered && GetOfLeader<PathFinder>(frame, entity);
+}
+
+// The places of the player's team, without those of the squads that are sent now.
+std::vector<FPVector2>& FindTakenPlaces(const Frame& frame, PlayerRef player, std::span<const EntityRef> sent) {
   thread_local Scratch<FPVector2> s_taken;
   s_taken.clear();
-  for (const auto [entity, squad, transform, owner] : frame.Filter<Squad, Transform3D, PlayerComponent>()) {
-    const auto* const coverable = frame.Get<Coverable>(entity);
-    const bool isCovered = squad.activeCommand == UnitCommand::InCover || (coverable && coverable->isInCover);
-    if (entity != self && squad.isAlive && GetOfLeader<PathFinder>(frame, entity) && !isCovered &&
-        ArePlayersInSameTeam(frame, owner.value, player))
+  for (const auto [entity, squad, transform, owner] : frame.Filter<Squad, Transform3D, PlayerComponent>())
+    if (TakesPlace(frame, entity, squad) && ArePlayersInSameTeam(frame, owner.value, player) &&
+        std::ranges::find(sent, entity) == sent.end())
       s_taken.push_back(PlaceOf(squad, transform));
-  }
   return s_taken;
+}
+
+bool IsFree(FPVector2 place, const std::vector<FPVector2>& taken) {
+  constexpr FP kTooClose = 5;
+  return std::ranges::none_of(taken, [&](FPVector2 other) { return Distance(other, place) < kTooClose; });
 }
 
 // The flag or package within whose reach the point lies.
@@ -51,45 +61,82 @@ std::optional<Circle> FindCaptureZone(const Frame& frame, FPVector2 point) {
   return {};
 }
 
+// The ground around the target of a squad.
+class Surroundings {
+ public:
+  Surroundings(const Frame& frame, EntityRef squad, FPVector2 target) : _frame(frame), _target(target) {
+    const auto* const transform = frame.Get<Transform3D>(squad);
+    const auto* const movable = GetOfLeader<Movable>(frame, squad);
+    const auto* const finder = GetOfLeader<PathFinder>(frame, squad);
+    const auto* const data = movable ? frame.Find(movable->assetMovable) : nullptr;
+    if (!transform || !finder || !data) return;
+    _ground.emplace(frame, *data, *finder);
+    _start = transform->position.XZ();
+    _reached = _ground->PlaceNear(_start, target);
+  }
+
+  explicit operator bool() const { return _ground.has_value(); }
+
+  // Whether a short way leads there from the target: a straight one, or one around something small.
+  bool IsBeside(FPVector2 place) const {
+    if (_ground->IsLineOpen(_reached, place)) return true;
+    const auto half = (place - _reached) / FP(2);
+    return std::ranges::any_of(std::array{FPVector2{half.y, -half.x}, FPVector2{-half.y, half.x}}, [&](FPVector2 side) {
+      const auto corner = _reached + half + side;
+      return _ground->IsLineOpen(_reached, corner) && _ground->IsLineOpen(corner, place);
+    });
+  }
+
+  // The one nearest to the squad in the first ring around the target that has any.
+  std::optional<FPVector2> FindFreePlace(const std::vector<FPVector2>& taken) const {
+    constexpr FP kNextSquad = 8;
+    constexpr std::int32_t kMostRings = 3;
+    const auto map = GetMapSize(_frame);
+    auto zone = FindCaptureZone<CapturePoint>(_frame, _target);
+    if (!zone) zone = FindCaptureZone<ResourcePackagePoint>(_frame, _target);
+    std::optional<FPVector2> nearest;
+    for (std::int32_t ring = 1; ring <= kMostRings && !nearest; ++ring)
+      for (std::int32_t i = 0; i < 6 * ring; ++i) {
+        const auto place = GetPointInRadius(i, 6 * ring, FPVector3::FromXZ(_target), kNextSquad * ring).XZ();
+        const bool isNearer = !nearest || SquaredDistance(place, _start) < SquaredDistance(*nearest, _start);
+        if (isNearer && IsFree(place, taken) && map.Contains(place) && _ground->Contains(place) &&
+            _ground->IsLineOpen(_reached, place) && (!zone || zone->Contains(place)))
+          nearest = place;
+      }
+    return nearest;
+  }
+
+ private:
+  const Frame& _frame;
+  const FPVector2 _target;
+  std::optional<NavGround> _ground;
+  FPVector2 _start;
+  FPVector2 _reached;
+};
+
 }  // namespace
 
 FPVector3 FindOwnPlace(const Frame& frame, EntityRef squad, FPVector3 target) {
-  constexpr FP kNextSquad = 8;
-  constexpr FP kTooClose = 5;
-  constexpr std::int32_t kMostRings = 3;
-
   const auto* const owner = frame.Get<PlayerComponent>(squad);
-  const auto* const transform = frame.Get<Transform3D>(squad);
-  const auto* const movable = GetOfLeader<Movable>(frame, squad);
-  const auto* const finder = GetOfLeader<PathFinder>(frame, squad);
-  const auto* const data = movable ? frame.Find(movable->assetMovable) : nullptr;
-  if (!owner || !transform || !finder || !data) return target;
+  if (!owner) return target;
+  const auto& taken = FindTakenPlaces(frame, owner->value, {&squad, 1});
+  if (IsFree(target.XZ(), taken)) return target;
+  const Surroundings surroundings(frame, squad, target.XZ());
+  const auto place = surroundings ? surroundings.FindFreePlace(taken) : std::nullopt;
+  return place ? FPVector3::FromXZ(*place, target.y) : target;
+}
 
-  const auto& taken = FindTakenPlaces(frame, squad, owner->value);
-  const auto isFree = [&](FPVector2 place) {
-    return std::ranges::none_of(taken, [&](FPVector2 other) { return Distance(other, place) < kTooClose; });
-  };
-  const auto middle = target.XZ();
-  if (isFree(middle)) return target;
-
-  const auto map = GetMapSize(frame);
-  const NavGround ground(frame, *data, *finder);
-  const auto reached = ground.PlaceNear(transform->position.XZ(), middle);
-  auto zone = FindCaptureZone<CapturePoint>(frame, middle);
-  if (!zone) zone = FindCaptureZone<ResourcePackagePoint>(frame, middle);
-  for (std::int32_t ring = 1; ring <= kMostRings; ++ring) {
-    std::optional<FPVector2> nearest;
-    for (std::int32_t i = 0; i < 6 * ring; ++i) {
-      const auto place = GetPointInRadius(i, 6 * ring, target, kNextSquad * ring).XZ();
-      const bool isNearer = !nearest || SquaredDistance(place, transform->position.XZ()) <
-                                            SquaredDistance(*nearest, transform->position.XZ());
-      if (isNearer && isFree(place) && map.Contains(place) && ground.Contains(place) &&
-          ground.IsLineOpen(reached, place) && (!zone || zone->Contains(place)))
-        nearest = place;
-    }
-    if (nearest) return {nearest->x, target.y, nearest->y};
+void CorrectPlaces(Frame& frame, PlayerRef player, std::span<const EntityRef> squads, FPVector2 target) {
+  auto& taken = FindTakenPlaces(frame, player, squads);
+  for (const auto squad : squads) {
+    auto* const group = frame.Get<SquadsGroup>(squad);
+    const Surroundings surroundings(frame, squad, target);
+    if (!group || !surroundings) continue;
+    auto& place = group->positionOffset;
+    if (!IsFree(place, taken) || !surroundings.IsBeside(place))
+      place = surroundings.FindFreePlace(taken).value_or(place);
+    taken.push_back(place);
   }
-  return target;
 }
 
 }  // namespace game::simulation

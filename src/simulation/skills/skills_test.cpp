@@ -396,12 +396,17 @@ TEST(BuffTest, HealthFollowsItsMaximum) {
   EXPECT_EQ(frame.Get<Squad>(squad)->maxHealth, 325);
   frame.Resolve(buffs).Clear();
   battle.Run<HealthBuffCalculationSystem>();
-  EXPECT_EQ(frame.Get<Damageable>(unit)->health, 93.75_fp);
+  EXPECT_EQ(frame.Get<Damageable>(unit)->health, 100);
   EXPECT_EQ(frame.Get<Squad>(squad)->maxHealth, 300);
 
   AddNewBuff(frame, buffs, {&effect, 1}, {.timeLeft = 1});
   battle.Run<HealthBuffCalculationSystem>();
-  frame.Get<Damageable>(unit)->health = 120;  // healed meanwhile
+  frame.Get<Damageable>(unit)->health = 125;  // healed meanwhile
+  AddNewBuff(frame, buffs, {&effect, 1}, {.timeLeft = 1, .IsSkill = true});
+  battle.Run<HealthBuffCalculationSystem>();
+  frame.Resolve(buffs).RemoveAt(1);
+  battle.Run<HealthBuffCalculationSystem>();
+  EXPECT_EQ(frame.Get<Damageable>(unit)->health, 125) << "a skill's buff on top of another one";
   frame.Resolve(buffs).Clear();
   battle.Run<HealthBuffCalculationSystem>();
   EXPECT_EQ(frame.Get<Damageable>(unit)->health, 100) << "never more than the maximum";

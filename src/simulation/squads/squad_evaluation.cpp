@@ -38,6 +38,11 @@ FP GetDefense(const Frame& frame, EntityRef unit, const Damageable& damageable) 
   return (data ? data->GetArmor(frame, unit, HitSide::Front) : 0) * kWeight + damageable.health;
 }
 
+const MovableData* MovableDataOf(const Frame& frame, EntityRef unit) {
+  const auto* const movable = frame.Get<Movable>(unit);
+  return movable ? frame.Find(movable->assetMovable) : nullptr;
+}
+
 FP GetFirePower(const Frame& frame, EntityRef unit) {
   const auto* const damager = frame.Get<Damager>(unit);
   const auto* const weapon = damager ? frame.Get<Weapon>(damager->mainWeaponEntity) : nullptr;
@@ -149,8 +154,7 @@ FP GetLethalityOfSquad(const Frame& frame, EntityRef squad) {
 }
 
 FP GetMaxSpeed(const Frame& frame, EntityRef unit) {
-  const auto* const movable = frame.Get<Movable>(unit);
-  const auto* const data = movable ? frame.Find(movable->assetMovable) : nullptr;
+  const auto* const data = MovableDataOf(frame, unit);
   return data ? data->forwardMovement.GetMaxSpeed(frame, unit) : 0;
 }
 
@@ -158,7 +162,10 @@ FP GetMinSpeed(const Frame& frame, std::span<const EntityRef> squads) {
   auto speed = FP::kMax;
   for (const auto squad : squads)
     if (const auto* const component = frame.Get<Squad>(squad))
-      for (const auto unit : frame.Resolve(component->units)) speed = Min(speed, GetMaxSpeed(frame, unit));
+      for (const auto unit : frame.Resolve(component->units)) {
+        const auto* const data = MovableDataOf(frame, unit);
+        speed = Min(speed, data ? data->forwardMovement.GetLastingMaxSpeed(frame, unit) : 0);
+      }
   return speed;
 }
 

@@ -40,8 +40,9 @@ FP GetDefenseOfUnit(const Frame& frame, EntityRef unit);
 FP GetDefenseOfSquadLeader(const Frame& frame, EntityRef squad);
 FP GetLethalityOfSquad(const Frame& frame, EntityRef squad);
 
-FP GetMaxSpeed(const Frame& frame, EntityRef unit);                     // 0 of one that can't move
-FP GetMinSpeed(const Frame& frame, std::span<const EntityRef> squads);  // of the slowest unit; FP::kMax without any
+FP GetMaxSpeed(const Frame& frame, EntityRef unit);  // 0 of one that can't move
+// The lasting speed of the slowest unit, because groups keep it; FP::kMax without any.
+FP GetMinSpeed(const Frame& frame, std::span<const EntityRef> squads);
 
 // The id of a unit's card, by its hash.
 std::string GetUnitId(const Frame& frame, std::int32_t hashcode);

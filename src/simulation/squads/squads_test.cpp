@@ -175,7 +175,7 @@ TEST(SquadTest, IsRecruitedTakesOrdersFormsUpAndArrives) {
 }
 
 TEST(SquadGroupTest, JoinsOthersAndOutlivesItsLeader) {
-  for (const auto& [distance, isJoined] : {std::pair<FP, bool>{1, true}, {25, false}}) {
+  for (const auto& [distance, isJoined] : {std::pair<FP, bool>{6, true}, {25, false}}) {
     SquadBattle battle;
     auto& frame = battle.frame;
     std::vector<EntityRef> squads;
@@ -183,9 +183,10 @@ TEST(SquadGroupTest, JoinsOthersAndOutlivesItsLeader) {
     const auto leaderOf = [&](int i) { return frame.Get<SquadsGroup>(squads[static_cast<std::size_t>(i)])->leader; };
     MoveCommand move;
     move.selected = {squads[0], squads[1]};
+    move.target.z = 30;
     battle.Send(0, move);
     move.selected = {squads[2], squads[3]};
-    move.target.x = distance;
+    move.target.z += distance;
     battle.Send(0, move);
     EXPECT_EQ(leaderOf(0), leaderOf(1));
     EXPECT_NE(leaderOf(0), leaderOf(2));
@@ -202,6 +203,28 @@ TEST(SquadGroupTest, JoinsOthersAndOutlivesItsLeader) {
     EXPECT_FALSE(frame.IsValid(leader));
     for (const auto squad : squads)
       if (const auto* const group = frame.Get<SquadsGroup>(squad)) EXPECT_TRUE(frame.IsValid(group->leader));
+  }
+}
+
+TEST(SquadGroupTest, HastensForAsLongAsItsBuffsLast) {
+  SquadBattle battle;
+  auto& frame = battle.frame;
+  MoveCommand move;
+  move.selected = {battle.Recruit(), battle.Recruit()};
+  const auto unit = battle.UnitsOf(move.selected[0])[0];
+  const auto hasten = [&] {
+    const Effect effects[] = {{.value = 1.5_fp, .type = EffectType::MaxSpeed}};
+    for (const auto squad : move.selected)
+      for (const auto each : battle.UnitsOf(squad)) AddBuff(frame, *frame.GetOrAdd<BuffList>(each), effects, 2, 0);
+  };
+  const auto speed = [&] { return frame.Get<Movable>(unit)->stats.movement.moveSpeed; };
+  hasten();
+  battle.Send(0, move);
+  for (int i = 0; i < 2; ++i, hasten()) {
+    battle.Advance(30);
+    EXPECT_EQ(speed(), 6) << i;
+    battle.Advance(20);
+    EXPECT_EQ(speed(), 4) << i;
   }
 }
 

@@ -64,6 +64,12 @@ std::optional<Target> TypeOf(const Frame& frame, EntityRef entity, Target (*ofSq
   return std::nullopt;
 }
 
+// A house that its last squad has left. Carriers are targets also without passengers.
+bool IsEmptyCover(const Frame& frame, EntityRef target) {
+  const auto* const cover = frame.Get<Cover>(target);
+  return cover && !frame.Has<Unit>(target) && frame.Resolve(cover->squad).Count() == 0;
+}
+
 }  // namespace
 
 bool IsValidTarget(const Frame& frame, EntityRef target) {
@@ -72,7 +78,7 @@ bool IsValidTarget(const Frame& frame, EntityRef target) {
 }
 
 bool IsInViewRange(const Frame& frame, EntityRef checker, EntityRef target) {
-  if (!IsValidTarget(frame, target)) return false;
+  if (!IsValidTarget(frame, target) || IsEmptyCover(frame, target)) return false;
   const auto* const team = frame.Get<TeamComponent>(checker);
   const auto* const targetTeam = frame.Get<TeamComponent>(target);
   const auto* const view = frame.Get<ViewRange>(target);

@@ -11,7 +11,7 @@ namespace game::simulation {
 
 // It exists, has a place and isn't dead.
 bool IsValidTarget(const Frame& frame, EntityRef target);
-// Whether the checker's team sees the target, however far away it is.
+// Whether the checker's team sees the target, however far away it is. An empty cover is none.
 bool IsInViewRange(const Frame& frame, EntityRef checker, EntityRef target);
 // The one that the unit's squad sits in, or none. Whoever hits it hits the squad.
 EntityRef FindCoverOf(const Frame& frame, EntityRef unit);

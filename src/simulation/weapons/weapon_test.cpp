@@ -2,9 +2,11 @@
 
 #include "simulation/combat/events.h"
 #include "simulation/combat/void_zone.h"
+#include "simulation/covers/cover.h"
 #include "simulation/testing/test_firing_range.h"
 #include "simulation/weapons/damager.h"
 #include "simulation/weapons/hits.h"
+#include "simulation/weapons/targets.h"
 #include "simulation/weapons/weapon_data.h"
 
 namespace game::simulation {
@@ -99,6 +101,19 @@ TEST(WeaponTest, ShootsAtPlacesToo) {
   damager.SetTarget(range.frame, EntityRef());
   range.Run(3);
   EXPECT_THAT(fired, IsEmpty()) << "the order is over";
+}
+
+TEST(WeaponTest, LeavesAnEmptyHouseAlone) {
+  FiringRange range;
+  auto& frame = range.frame;
+  const auto gun = range.Place(0, "Fight/Flesh", {});
+  const auto house = range.PlaceTarget({0, 0, 20});
+  frame.Set(house, Cover{});
+  frame.Get<ViewRange>(house)->AddDetection(1, 2);
+  frame.Allocate(frame.Get<Cover>(house)->squad).Add(range.PlaceSquad(1, {0, 0, 20}));
+  EXPECT_TRUE(IsInViewRange(frame, gun, house));
+  frame.Resolve(frame.Get<Cover>(house)->squad).Clear();
+  EXPECT_FALSE(IsInViewRange(frame, gun, house));
 }
 
 TEST(WeaponTest, SubWeaponsFindTheirOwnTargets) {

@@ -73,8 +73,8 @@ TEST_F(ArenaTest, EveryMapHasWhatEachSeatNeeds) {
 TEST_F(ArenaTest, NewcomersBeatTheFirstBotAndLoseToTheLast) {
   const auto& bots =
       battle::RuntimeConfigContainerAsset::Of(arena.Assets()).botComplexityConfigurationData.dynamicComplexityBots;
-  EXPECT_LE(CountWins(arena, {}, 4, {bots.front().bot}, log), 1);
-  EXPECT_GE(CountWins(arena, {}, 4, {bots.back().bot}, log), 3);
+  EXPECT_LE(CountWins(arena, {}, 8, {bots.front().bot}, log), 1);
+  EXPECT_GE(CountWins(arena, {}, 8, {bots.back().bot}, log), 5);
 }
 
 TEST_F(ArenaTest, BotsMarchOnHeadquartersInSiegesOnly) {

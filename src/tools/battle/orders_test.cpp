@@ -18,6 +18,7 @@
 #include "simulation/flow/teams.h"
 #include "simulation/movement/movable.h"
 #include "simulation/movement/position_utils.h"
+#include "simulation/squads/commands.h"
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad_evaluation.h"
 #include "simulation/squads/squad_orders.h"
@@ -181,6 +182,24 @@ TEST(OrdersTest, SquadsSentOneByOneStandApartAndAllCapture) {
   }
 }
 
+TEST(OrdersTest, TheHeadquartersHealsAllWhoRetreat) {
+  for (const bool together : {false, true}) {
+    SCOPED_TRACE(together);
+    Ground ground;
+    std::vector<EntityRef> squads;
+    for (int i = 0; i < 10; ++i) {
+      squads.push_back(ground.Spawn(i % 2 ? "tank" : "infantry", {i * 8 - 36, 0, -30}));
+      for (const auto unit : ground.frame.Resolve(ground.SquadOf(squads[i]).units))
+        ground.frame.Get<Damageable>(unit)->health /= 2;
+      RetreatCommand retreat;
+      retreat.selected = together ? squads : std::vector{squads[i]};
+      if (!together || i == 9) ground.Send(retreat);
+    }
+    ground.Run(45);
+    for (const auto squad : squads) EXPECT_EQ(ground.SquadOf(squad).health, ground.SquadOf(squad).maxHealth);
+  }
+}
+
 TEST(OrdersTest, ASquadStandsBesideAnotherOnTheSameSideOfAWall) {
   Ground ground("LostCastle");
   const FPVector3 behindTheWall{31, 0, 1};
@@ -188,6 +207,23 @@ TEST(OrdersTest, ASquadStandsBesideAnotherOnTheSameSideOfAWall) {
   const auto tank = ground.Spawn("tank", {5, 0, -1});
   ground.Order({tank}, &MoveCommand::target, behindTheWall);
   EXPECT_GT(ground.SquadOf(tank).activeCommandPosition.x, 25);
+}
+
+TEST(OrdersTest, GroupsStandApartAndTogetherOnOneSideOfAWall) {
+  Ground ground("LostCastle");
+  std::vector<EntityRef> squads;
+  for (const auto x : {40, 54}) {
+    std::vector<EntityRef> group;
+    for (const auto z : {-8, 0, 8}) group.push_back(ground.Spawn("tank", {x, 0, z}));
+    ground.Order(group, &MoveCommand::target, {31, 0, 1});
+    squads.insert(squads.end(), group.begin(), group.end());
+  }
+  ground.Run(20);
+  for (std::size_t i = 0; i < squads.size(); ++i) {
+    EXPECT_GT(ground.PositionOf(squads[i]).x, 27);
+    for (std::size_t j = 0; j < i; ++j)
+      EXPECT_GT(Distance(ground.PositionOf(squads[i]), ground.PositionOf(squads[j])), 4);
+  }
 }
 
 TEST(OrdersTest, ASquadTakesThePlaceThatAnotherLeaves) {
