@@ -382,7 +382,7 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
       Now() - player->lastSeen <= std::chrono::milliseconds(relay::RelayServer::kPlaceIsKept).count();
   if (request.reconnect) {
     // This device has been running all the time, but his battle may be another one's.
-    if (player->match.device && *player->match.device != info) LeaveMatch(*player);
+    if (player->match.device && *player->match.device != info && !player->match.IsLeft()) LeaveMatch(*player);
     Resume(*player);
   } else if (player->hasNewCredentials && !isByNetwork && mayBeKept) {
     // If he comes to the menus without a result, he may have closed the game, or fight on with another device.

@@ -1779,6 +1779,9 @@ TEST_F(RestartTest, EachDeviceEndsItsOwnBattle) {
   const std::string onPhone = phone.Ask(calls::GetProfile)->profile->gameInfo->lastBattle->matchId;
   backend->NoteBattle(MetaServer::Profile()->Id(), "", true);
   logIn(*client);
+  client->Get<ServiceManager>()->Disconnect(true);  // Its line breaks.
+  EXPECT_TRUE(WaitFor([&] { return !backend->IsConnected(MetaServer::Profile()->Id()); }));
+  logIn(*client);
   client->Ask(calls::ChangePlayerStatus, PlayerStatus::Online);
   logIn(phone);
   EXPECT_GT(phone.Ask(calls::WinMatch, {}, onPhone, state)->playerRatingDelta, 0);
