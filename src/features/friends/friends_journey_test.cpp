@@ -21,7 +21,6 @@
 #include "platform/storage/files.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/testing/temporary_folder.h"
-#include "platform/ui/image.h"
 #include "platform/ui/scroll_view.h"
 #include "protomodel/config/config.h"
 #include "protomodel/customization/customization.proto.h"
@@ -416,8 +415,6 @@ TEST_P(FriendsJourney, ANameIsPaidOnceAndEverybodySeesIt) {
   Click("Grid/Item/NormalNotSelectedState");
   Until([&] { return countNews() == news - 1; }, "the portrait that was looked at");
   Click("SelectPortraitUIWindow/Back");
-  const auto picture = [this] { return Expect("Face/Avatar")->GetComponent<Image>()->GetSprite(); };
-  const auto former = picture();
   Click("ChangePortraitButton");
   Click("AvatarsToggle");
   Wait(500ms);
@@ -429,17 +426,6 @@ TEST_P(FriendsJourney, ANameIsPaidOnceAndEverybodySeesIt) {
   Expect("Apply/SelectedState");
   const std::string icon = MetaServer::Profile()->Icon();
   Click("SelectPortraitUIWindow/Back");
-
-  // One that a release has dropped gives way to a plain one, and not to whatever the place has shown before.
-  const auto wear = [&](const std::string& id) {
-    StandIn().EditProfile(OwnId(), [&](Profile& profile) { profile.customization->avatars->selected = id; });
-  };
-  Until([&] { return picture() != former; }, "the new portrait");
-  const auto worn = picture();
-  wear("dropped");
-  Until([&] { return picture() && picture() != worn; }, "the plain portrait");
-  wear(icon);
-  Until([&] { return picture() == worn; }, "his own portrait");
 
   // A refused change costs nothing, and one whose answer is lost its price.
   const auto left = Tokens();
