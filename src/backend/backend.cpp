@@ -384,7 +384,7 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
     // This device has been running all the time, but his search or battle may be another one's.
     const auto isOther = [&](const auto& device) { return device && *device != info; };
     if (isOther(player->device)) EndActivity(*player);
-    if (isOther(player->match.device)) LeaveMatch(*player);
+    if (isOther(player->match.device) && !player->match.IsLeft()) LeaveMatch(*player);
     Resume(*player);
   } else if (player->hasNewCredentials && !isByNetwork && mayBeKept) {
     // If he comes to the menus without a result, he may have closed the game, or fight on with another device.

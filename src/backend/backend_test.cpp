@@ -1769,35 +1769,41 @@ TEST_F(RestartTest, EachDeviceEndsItsOwnBattle) {
     return login->profile->gameInfo;
   };
   for (const bool isComputerFirst : {true, false})
-    for (const bool hasComputerWon : {true, false}) {
-      SCOPED_TRACE(Format("{0} {1}", isComputerFirst, hasComputerWon));
-      const auto begin = [&](const std::function<void()>& beginMatch) {
-        beginMatch();
-        backend->NoteBattle(MetaServer::Profile()->Id(), "", true);
-      };
-      const auto before = logIn(*client);
-      begin([&] { EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {}))); });
-      logIn(phone);
-      phone.Ask(calls::ChangePlayerStatus, PlayerStatus::Online);
-      begin([&] { phone.Ask(calls::BeginMatch, state); });
-      const std::string onPhone = phone.Ask(calls::GetProfile)->profile->gameInfo->lastBattle->matchId;
+    for (const bool hasComputerWon : {true, false})
+      for (const bool isAnswerLost : {true, false}) {
+        SCOPED_TRACE(Format("{0} {1} {2}", isComputerFirst, hasComputerWon, isAnswerLost));
+        const auto begin = [&](const std::function<void()>& beginMatch) {
+          beginMatch();
+          backend->NoteBattle(MetaServer::Profile()->Id(), "", true);
+        };
+        const auto before = logIn(*client);
+        if (isAnswerLost) backend->SetTrouble(Backend::Trouble::Silent, RpcMethod::BeginMatch);
+        const auto begun = MetaServer::BeginMatch(state, {});
+        begin([&] { EXPECT_TRUE(WaitFor([&] { return isAnswerLost ? backend->HasMetTrouble() : begun.IsDone(); })); });
+        backend->SetTrouble(Backend::Trouble::None);
+        logIn(phone);
+        phone.Ask(calls::ChangePlayerStatus, PlayerStatus::Online);
+        begin([&] { phone.Ask(calls::BeginMatch, state); });
+        const std::string onPhone = phone.Ask(calls::GetProfile)->profile->gameInfo->lastBattle->matchId;
 
-      const auto endOnComputer = [&] {
-        logIn(*client);
-        const auto outcome =
-            Finish(hasComputerWon ? MetaServer::WinMatch({}, state, false, 1) : MetaServer::LoseMatch({}, state));
-        EXPECT_EQ(outcome.playerRatingDelta, 0);
-        client->Ask(calls::ChangePlayerStatus, PlayerStatus::Online);
-      };
-      if (isComputerFirst) endOnComputer();
-      logIn(phone);
-      EXPECT_GT(phone.Ask(calls::WinMatch, {}, onPhone, state)->playerRatingDelta, 0);
-      if (!isComputerFirst) endOnComputer();
+        const auto endOnComputer = [&] {
+          logIn(*client);
+          if (isAnswerLost) PassCallTimeout();
+          EXPECT_TRUE(Finish(begun));
+          const auto outcome =
+              Finish(hasComputerWon ? MetaServer::WinMatch({}, state, false, 1) : MetaServer::LoseMatch({}, state));
+          EXPECT_EQ(outcome.playerRatingDelta, 0);
+          client->Ask(calls::ChangePlayerStatus, PlayerStatus::Online);
+        };
+        if (isComputerFirst) endOnComputer();
+        logIn(phone);
+        EXPECT_GT(phone.Ask(calls::WinMatch, {}, onPhone, state)->playerRatingDelta, 0);
+        if (!isComputerFirst) endOnComputer();
 
-      const auto after = logIn(*client);
-      EXPECT_EQ(after->battlesWon, before->battlesWon + 1);
-      EXPECT_EQ(after->battlesLost, before->battlesLost + 1);
-    }
+        const auto after = logIn(*client);
+        EXPECT_EQ(after->battlesWon, before->battlesWon + 1);
+        EXPECT_EQ(after->battlesLost, before->battlesLost + 1);
+      }
 
   // The computer was in the menu, and comes back there while he looks for an opponent on his phone, or fights there.
   logIn(phone);
@@ -1809,6 +1815,9 @@ TEST_F(RestartTest, EachDeviceEndsItsOwnBattle) {
   phone.Ask(calls::BeginMatch, state);
   const std::string onPhone = phone.Ask(calls::GetProfile)->profile->gameInfo->lastBattle->matchId;
   backend->NoteBattle(MetaServer::Profile()->Id(), "", true);
+  logIn(*client);
+  client->Get<ServiceManager>()->Disconnect(true);  // Its line breaks.
+  EXPECT_TRUE(WaitFor([&] { return !backend->IsConnected(MetaServer::Profile()->Id()); }));
   logIn(*client);
   client->Ask(calls::ChangePlayerStatus, PlayerStatus::Online);
   logIn(phone);

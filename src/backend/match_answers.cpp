@@ -239,8 +239,10 @@ void AddMatchAnswers(const Config& config, Answers& answers) {
     return true;
   });
 
-  answers.On(calls::BeginMatch, [&config](Player& player, const auto& request, const auto&) {
-    return BeginMatch(request.matchState.OrEmpty(), config, player);
+  answers.On(calls::BeginMatch, [&config](Player& player, const auto& request, auto& response) {
+    const auto result = BeginMatch(request.matchState.OrEmpty(), config, player);
+    if (result == BeginMatchResponse::Result::Success) response.matchId = player.profile.gameInfo->lastBattle->matchId;
+    return result;
   });
   answers.On(calls::WinMatch, [&config](Player& player, const auto& request, auto& response) {
     HearOfResult(request.matchId, player);

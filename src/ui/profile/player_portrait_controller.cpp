@@ -27,9 +27,10 @@ std::string IdWithHash(const Configs& configs, int hash, std::string_view textFo
   return {};
 }
 
-// Null when there is no such picture: the portrait keeps the one that it has.
+// Null when there is no such picture.
 Task<Ref<Sprite>> Load(std::shared_ptr<IAssetProvider> assets, std::string address, std::string id,
                        std::string_view textForFailure) {
+  if (address.empty()) co_return nullptr;
   try {
     co_return co_await assets->LoadAsync<Sprite>(address);
   } catch (...) {
@@ -79,17 +80,13 @@ Task<> PlayerPortraitController::ApplySprite(std::string iconId, std::string fra
   const auto load = _load.Begin(DestroyToken());
   const auto config = MetaServer::Config();
   if (!_assetProvider) _assetProvider = GlobalServices::Get<IAssetProvider>();
-  if (const auto& avatar = config->profileAvatars.Get(iconId).OrEmpty(); !avatar.sprite.empty()) {
-    const auto sprite =
-        co_await Load(_assetProvider, avatar.sprite, iconId, "{0}: Exception during avatar loading. Item id: {1}");
-    if (load.IsCancelled()) co_return;
-    if (sprite) _playerAvatarView->ApplyAvatar(sprite);
-  }
-  if (const auto& frame = config->profileFrames.Get(frameId).OrEmpty(); !frame.sprite.empty()) {
-    const auto sprite =
-        co_await Load(_assetProvider, frame.sprite, frameId, "{0}: Exception during frame loading. Item id: {1}");
-    if (sprite && !load.IsCancelled()) _playerAvatarView->ApplyFrame(sprite);
-  }
+  const auto avatar = co_await Load(_assetProvider, config->profileAvatars.Get(iconId).OrEmpty().sprite, iconId,
+                                    "{0}: Exception during avatar loading. Item id: {1}");
+  if (load.IsCancelled()) co_return;
+  _playerAvatarView->ApplyAvatar(avatar);
+  const auto frame = co_await Load(_assetProvider, config->profileFrames.Get(frameId).OrEmpty().sprite, frameId,
+                                   "{0}: Exception during frame loading. Item id: {1}");
+  if (!load.IsCancelled()) _playerAvatarView->ApplyFrame(frame);
 }
 
 void PlayerPortraitController::SetSubscriptionStatus(bool isActive) {

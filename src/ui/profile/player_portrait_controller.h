@@ -31,7 +31,8 @@ class PlayerNameController final : public Component {
   Ref<Label> _textViewSubscription;  // may be null
 };
 
-// An avatar or a frame that the configuration doesn't know leaves its picture as it is.
+// In place of an avatar or a frame that the configuration doesn't know it shows the template's own, and not that of the
+// player whom it has shown before.
 class PlayerPortraitController final : public Component {
  public:
   using ClickAction = std::function<void(const std::string& playerId)>;

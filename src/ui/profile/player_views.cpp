@@ -26,6 +26,11 @@ void PlayerAvatarView::Visit(Fields& fields) {
   fields("_vipStatus", _vipStatus);
 }
 
+void PlayerAvatarView::Apply(Ref<Sprite> sprite, const Ref<Image>& image, std::optional<Ref<Sprite>>& plain) {
+  if (!plain) plain = image->GetSprite();
+  image->SetSprite(sprite ? sprite : *plain);
+}
+
 void PlayerAvatarView::SetSubscriptionStatus(bool isActive) { SetVisible(_vipStatus, isActive); }
 
 void PlayerStatusView::Visit(Fields& fields) {

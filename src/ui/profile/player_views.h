@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 
 #include "framework/pools/local_pool.h"
@@ -22,17 +23,22 @@ class NationRatingView final : public NamedParameterWithIconView {
   Ref<GameObject> _unlockedBack;
 };
 
+// Null brings the template's own picture back.
 class PlayerAvatarView final : public Component {
  public:
-  void ApplyAvatar(Ref<Sprite> avatar) { _avatar->SetSprite(avatar); }
-  void ApplyFrame(Ref<Sprite> frame) { _frame->SetSprite(frame); }
+  void ApplyAvatar(Ref<Sprite> avatar) { Apply(avatar, _avatar, _plainAvatar); }
+  void ApplyFrame(Ref<Sprite> frame) { Apply(frame, _frame, _plainFrame); }
   void SetSubscriptionStatus(bool isActive);
   void Visit(Fields& fields) override;
 
  private:
+  static void Apply(Ref<Sprite> sprite, const Ref<Image>& image, std::optional<Ref<Sprite>>& plain);
+
   Ref<Image> _avatar;
   Ref<Image> _frame;
   Ref<GameObject> _vipStatus;
+  std::optional<Ref<Sprite>> _plainAvatar;  // once another has taken its place
+  std::optional<Ref<Sprite>> _plainFrame;
 };
 
 class PlayerStatusView final : public Component {

@@ -92,7 +92,8 @@ Task<Outcome<bool>> MatchOperations::BeginMatch(MatchState state, CancellationTo
   if (answer.IsSuccess()) {
     s_lastSuccessBeginMatchId = message.idempotenceKey;
     s_lastPendingBeginMatchId.clear();
-    s_begunMatchId = GetLastBattle().matchId;
+    // The answer to a repeated request may come after another device has begun a match.
+    s_begunMatchId = answer->matchId.empty() ? GetLastBattle().matchId : answer->matchId;
   } else {
     s_log.Error("BeginMatch request was cancelled or unsuccessful. Response {0}", answer.Result());
   }
