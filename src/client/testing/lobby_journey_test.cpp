@@ -595,6 +595,13 @@ TEST_P(LobbyJourney, OneSurveyIsEnoughForAVisit) {
   ExpectGone("PollUIWindow");
   TakeRewards(*this, kMenu);
   ExpectQuietMenu();
+
+  // Later the other one would promise the same reward again.
+  Pass(1h);
+  Click("TroopsButton");
+  Expect("MetaCardsUIWindow");
+  Close();
+  ExpectQuietMenu();
 }
 
 TEST_P(LobbyJourney, APopupWaitsUntilThePlayerIsBackInTheMenu) {
