@@ -556,6 +556,21 @@ TEST_P(LobbyJourney, NewsComeOnceAndStayBehindTheirBanner) {
   Picture("SeasonPage");
 }
 
+TEST_P(LobbyJourney, NewsFollowTheLanguageOfTheSettingsToWhichTheyLead) {
+  Start({.player = "veteran", .isPhone = GetParam(), .config = R"({"customPopupPages": {"news": {
+    "type": "Default", "title": "News/TITLE", "description": "News/TEXT",
+    "buttons": {"1": {"text": "News/MORE", "type": "GoToWindow", "action": "Settings"}}}}})"});
+  Click("CustomPopupBanner");
+  ClickText("Read on");
+  if (GetParam()) Click("LanguageTab");
+  if (!GetParam()) ClickText("English");
+  ClickText("Deutsch");
+  Expect("Title", "Einstellungen");
+  Close();
+  Expect("CustomPopupWindow", "Neues von der Front");
+  Expect("CustomPopupWindow", "Weiterlesen");
+}
+
 TEST_P(LobbyJourney, ASurveyAndAPagePayOnce) {
   StartWithPopups("veteran", {"Polls", "SocialNetworks"});
   const auto coins = Coins();
