@@ -90,6 +90,14 @@ TEST_F(SecondDevice, APassPromisesNoMoreLevelsThanAreLeft) {
   ExpectGone("AdvancedOption");
 }
 
+TEST_F(SecondDevice, CardsLoseTheSignOfAnOfferThatIsOver) {
+  Start({.player = "veteran"});
+  Click("TroopsButton");
+  Expect("usa_heavy_tank/OfferImage");
+  OnOtherDevice([](Profile& profile) { profile.offersCollection->activeOffers.clear(); });
+  ExpectGone("usa_heavy_tank/OfferImage");
+}
+
 // He presses before his device, which has slept, knows of the purchase.
 TEST_F(SecondDevice, NobodyPaysForWhatHasComeWhileHisLineWasSilent) {
   Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
