@@ -381,6 +381,8 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
   const bool mayBeKept =
       Now() - player->lastSeen <= std::chrono::milliseconds(relay::RelayServer::kPlaceIsKept).count();
   if (request.reconnect) {
+    // This device has been running all the time, but his battle may be another one's.
+    if (player->match.device && *player->match.device != info) LeaveMatch(*player);
     Resume(*player);
   } else if (player->hasNewCredentials && !isByNetwork && mayBeKept) {
     // If he comes to the menus without a result, he may have closed the game, or fight on with another device.
@@ -412,6 +414,11 @@ void Backend::BeginAnew(Player& player) {
   CancelSearch(player, _players, _push);
   player.searchResult = {};
   player.status = PlayerStatus::Online;
+  LeaveMatch(player);
+}
+
+// He comes without the battle that he was in. Another device may go on with it.
+void Backend::LeaveMatch(Player& player) {
   const bool isElsewhere = ClientOf(&player) != nullptr;
   if (isElsewhere || player.lostSince != 0) player.match.Leave();
   // His client may yet report a victory for which it had no line. If it comes to the menus without one, he has lost.
@@ -459,6 +466,7 @@ LoginResponse Backend::LogIn(const ClientConnection& client, const ClientInfo& i
     player.lastKnownSeason = std::max(player.lastKnownSeason, season->endTime);
   GuessSeason(player);
   player.lastSeen = Now();
+  player.device = info;
   player.profile.info.Set().simVersion = info.simVersion;
   if (!CatchUpWith(player)) _players.Save(player);
 

@@ -1726,6 +1726,7 @@ TEST_F(RestartTest, EachDeviceEndsItsOwnBattle) {
   Start();
   Start();  // From the second login on, the backend knows a restart from a broken line.
   const Device phone(*backend, backend->WebPort(), folder.Path() / "phone", credentials);
+  phone.Get<ServiceManager>()->GetAuthenticator()->Build.branch = "phone";
   const auto logIn = [](const Device& device) {
     device.Get<ServiceManager>()->Disconnect(true);
     std::shared_ptr<rpc::LoginResponse> login;
@@ -1765,6 +1766,16 @@ TEST_F(RestartTest, EachDeviceEndsItsOwnBattle) {
       EXPECT_EQ(after->battlesWon, before->battlesWon + 1);
       EXPECT_EQ(after->battlesLost, before->battlesLost + 1);
     }
+
+  // The computer was in the menu, and comes back there while he fights on his phone.
+  logIn(phone);
+  phone.Ask(calls::BeginMatch, state);
+  const std::string onPhone = phone.Ask(calls::GetProfile)->profile->gameInfo->lastBattle->matchId;
+  backend->NoteBattle(MetaServer::Profile()->Id(), "", true);
+  logIn(*client);
+  client->Ask(calls::ChangePlayerStatus, PlayerStatus::Online);
+  logIn(phone);
+  EXPECT_GT(phone.Ask(calls::WinMatch, {}, onPhone, state)->playerRatingDelta, 0);
 }
 
 TEST_F(RestartTest, ARankedMatchCostsATicketOnlyIfItHasAResult) {

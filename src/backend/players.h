@@ -76,9 +76,10 @@ struct BegunMatch {
   protomodel::requests::MatchState state;  // until its result is known; or no id
 
   // For as long as the backend runs.
-  std::string room;            // on the relay
-  bool isSeated = false;       // there, in a battle that hasn't failed
-  std::int64_t leftSince = 0;  // when he closed the game in it, or may have; 0 if he didn't
+  std::string room;                                   // on the relay
+  std::optional<protomodel::rpc::ClientInfo> device;  // on which he has begun it
+  bool isSeated = false;                              // there, in a battle that hasn't failed
+  std::int64_t leftSince = 0;                         // when he closed the game in it, or may have; 0 if he didn't
   protomodel::requests::MatchState
       failure;  // its state, if it was over for everybody at once; some may come back to it
 
@@ -106,9 +107,10 @@ struct Player {
   std::string foreignFields;  // what another version has written into the file and this one doesn't know, as JSON
 
   // For as long as the backend runs.
-  bool hasNewCredentials = false;    // with which his client hasn't signed in yet, as far as it knows
-  bool hasSignedIn = false;          // with them, and may not have heard the answer
-  std::int64_t lastKnownSeason = 0;  // the end of the last one that his client knows
+  bool hasNewCredentials = false;      // with which his client hasn't signed in yet, as far as it knows
+  bool hasSignedIn = false;            // with them, and may not have heard the answer
+  protomodel::rpc::ClientInfo device;  // of his last login
+  std::int64_t lastKnownSeason = 0;    // the end of the last one that his client knows
   protomodel::player::PlayerStatus status = protomodel::player::PlayerStatus::Offline;
   std::string foundRoom;                              // on the relay, of the match that was found for him last
   std::shared_ptr<protomodel::lobby::Lobby> lobby;    // the same for all its members

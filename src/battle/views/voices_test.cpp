@@ -47,7 +47,7 @@ class VoicesTest : public ::testing::Test {
   }
 
   Ref<SquadView> Add(const std::string& card, int player = 0) {
-    const auto squad = _battle.AddSquad(card, player, {30, 0, player == 0 ? -60.f : 60.f});
+    const auto squad = _battle.AddSquad(card, player, {30, 0, player == 0 ? -45.f : 45.f});
     _battle.RunFor(1);
     _heard.clear();
     return _battle.Updater().GetView<SquadView>(squad);

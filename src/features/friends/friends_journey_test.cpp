@@ -180,6 +180,23 @@ TEST_P(FriendsJourney, WhoeverInviteEachOtherAreFriendsAndOweNoAnswer) {
   Expect("MyFriends/OnlineStatusText");
 }
 
+TEST_P(FriendsJourney, AnInvitationThatWasAnsweredInTheListAppearsNoMore) {
+  StartInMenu();
+  const Partner partner(Settings());
+  const Partner other(Settings());
+  partner.Ask(calls::SendFriendInvite, OwnId());
+  other.Ask(calls::SendFriendInvite, OwnId());  // It waits until the first has gone.
+  Expect("Invitation/OnlineStatusText", "Wants to be friends");
+  OpenTab("InvitationsTab");
+  Click("Invites/DenyButton");
+  Click("Invites/DenyButton");
+  Expect("NoRecommendationsYetText");
+  ExpectGone("Invitation");
+  Pass(5s);
+  Wait(1s);
+  EXPECT_FALSE(Find("Invitation"));
+}
+
 TEST_P(FriendsJourney, WhoAcceptsInAToastIsAFriendInTheOpenProfile) {
   StartInMenu();
   const Partner partner(Settings());

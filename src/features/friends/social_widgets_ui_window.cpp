@@ -252,19 +252,25 @@ void SocialWidgetsUIWindow::OnInviteClicked(const FriendInviteClickedInfo& event
   if (!event.isClickedInFriendsHub || !event.profile) return;
   const std::string id = event.profile->Id();
   s_log.Information("[{0}] id: {1}", "OnInviteClicked", id);
+  ForgetFriendInvitation(id);
   if (!IsShowing(id)) return;
   s_log.Information("[{0}] same profile id {1}", "OnInviteClicked", id);
   HideInvitation();
+}
+
+// It has been answered before its turn came.
+void SocialWidgetsUIWindow::ForgetFriendInvitation(const std::string& playerId) {
+  std::erase_if(_queue, [&](const auto& entry) {
+    const auto* const invitation = std::get_if<FriendInviteReceivedInfo>(&entry.second);
+    return invitation && invitation->profile->Id() == playerId;
+  });
 }
 
 // He has accepted the player's own invitation while his was on its way.
 void SocialWidgetsUIWindow::OnFriendAdded(const FriendAddedInfo& event) {
   if (!event.friendPreview) return;
   const std::string id = event.friendPreview->Id();
-  std::erase_if(_queue, [&](const auto& entry) {
-    const auto* const invitation = std::get_if<FriendInviteReceivedInfo>(&entry.second);
-    return invitation && invitation->profile->Id() == id;
-  });
+  ForgetFriendInvitation(id);
   if (IsShowing(id) && _invitation->Model()->player.state == FriendsHubSlotState::FriendInvitationReceivedState)
     HideInvitation();
 }

@@ -95,6 +95,7 @@ class SocialWidgetsUIWindow final : public UIWindowCritical {
   void HideInvitation();
   void HideTeamInvitation();
   bool IsShowing(const std::string& playerId) const;
+  void ForgetFriendInvitation(const std::string& playerId);
 
   void OnFriendAnswered(const std::string& id, bool isAccepted);
   void OnApplied(const std::string& id);
