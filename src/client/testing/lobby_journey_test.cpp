@@ -556,6 +556,21 @@ TEST_P(LobbyJourney, NewsComeOnceAndStayBehindTheirBanner) {
   Picture("SeasonPage");
 }
 
+TEST_P(LobbyJourney, NewsFollowTheLanguageOfTheSettingsToWhichTheyLead) {
+  Start({.player = "veteran", .isPhone = GetParam(), .config = R"({"customPopupPages": {"news": {
+    "type": "Default", "title": "News/TITLE", "description": "News/TEXT",
+    "buttons": {"1": {"text": "News/MORE", "type": "GoToWindow", "action": "Settings"}}}}})"});
+  Click("CustomPopupBanner");
+  ClickText("Read on");
+  if (GetParam()) Click("LanguageTab");
+  if (!GetParam()) ClickText("English");
+  ClickText("Deutsch");
+  Expect("Title", "Einstellungen");
+  Close();
+  Expect("CustomPopupWindow", "Neues von der Front");
+  Expect("CustomPopupWindow", "Weiterlesen");
+}
+
 TEST_P(LobbyJourney, ASurveyAndAPagePayOnce) {
   StartWithPopups("veteran", {"Polls", "SocialNetworks"});
   const auto coins = Coins();
@@ -594,6 +609,13 @@ TEST_P(LobbyJourney, OneSurveyIsEnoughForAVisit) {
   StandIn().SetTrouble(Backend::Trouble::None);
   ExpectGone("PollUIWindow");
   TakeRewards(*this, kMenu);
+  ExpectQuietMenu();
+
+  // Later the other one would promise the same reward again.
+  Pass(1h);
+  Click("TroopsButton");
+  Expect("MetaCardsUIWindow");
+  Close();
   ExpectQuietMenu();
 }
 

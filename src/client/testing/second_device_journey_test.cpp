@@ -10,6 +10,7 @@
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
 #include "platform/storage/player_prefs.h"
+#include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/events/in_game_event.h"
@@ -71,6 +72,30 @@ TEST_F(SecondDevice, AnEventPassIsNotSoldTwiceNorAfterItsEvent) {
   ExpectGone("BuyEventPassPopupView/BuyButton");
   OnOtherDevice([](Profile& profile) { profile.eventsCollection->activeEvents.clear(); });
   ExpectGone("BuyEventPassPopupView");
+}
+
+TEST_F(SecondDevice, APassPromisesNoMoreLevelsThanAreLeft) {
+  Start({.player = "veteran"});
+  for (const auto* const step : {"ShopButton", "OffersTab", "BattlePassOffer/BuyButton"}) Click(step);
+  Expect("AdvancedOption/BuyButton");
+  const auto leave = [this](int levels) {
+    OnOtherDevice([levels](Profile& profile) {
+      auto& pass = *profile.battlePass;
+      pass.level = static_cast<int>(MetaServer::Config()->battlePasses.At(pass.id)->blocks.size()) - levels;
+    });
+  };
+  leave(2);
+  Expect("AdvancedOption", "2 levels at once");
+  leave(0);
+  ExpectGone("AdvancedOption");
+}
+
+TEST_F(SecondDevice, CardsLoseTheSignOfAnOfferThatIsOver) {
+  Start({.player = "veteran"});
+  Click("TroopsButton");
+  Expect("usa_heavy_tank/OfferImage");
+  OnOtherDevice([](Profile& profile) { profile.offersCollection->activeOffers.clear(); });
+  ExpectGone("usa_heavy_tank/OfferImage");
 }
 
 // He presses before his device, which has slept, knows of the purchase.

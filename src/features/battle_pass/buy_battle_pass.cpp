@@ -262,10 +262,11 @@ class BuyBattlePassState
     const auto art = co_await Load(_season->buyWindowSprite);
     Window->SetArt(art, co_await Load(_season->superbItemBackSprite));
   }
-  // A login may bring other goods for the same money.
+  // A login may bring other goods for the same money, and levels gained on another device leave fewer to be bought.
   void FollowSeason() {
     const auto season = SeasonOfPlayer();
-    if (!season || season->id != _season->id || *season == *_season) return;
+    const bool isBought = MetaServer::Profile()->battlePass.OrEmpty().purchased;  // The window is about to close.
+    if (!season || season->id != _season->id || isBought) return;
     _season = season;
     Window->SetSeason(*_season, _offerId);
   }

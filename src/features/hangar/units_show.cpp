@@ -31,6 +31,7 @@ std::string SkinOf(const std::string& cardId) {
 // Only the first event with an environment is asked, whether or not its look is known.
 void EventSceneManager::SetHangar() {
   _currentHangarScene = SceneName::UnitsShow;
+  _lobbyVisual.clear();
   const auto config = MetaServer::Config();
   const auto profile = MetaServer::Profile();
   for (const auto& event : profile->eventsCollection.OrEmpty().activeEvents) {

@@ -115,8 +115,10 @@ Task<> RootLobbyState::OnStart(RootLobbyStatePayload payload, ResourcesPtr, Chil
   if ((co_await _tutorials->GetNewTutorialRunStatus()).IsMetaEnabled) co_await _tutorials->LoadMetaTutorial();
 }
 
-// The loader's queue may also hold the unloading of the battle that has just ended.
+// The loader's queue may also hold the unloading of the battle that has just ended. Another player may have other
+// events than the last one, and with them another hangar.
 Task<> RootLobbyState::LoadLobbySceneAsync() {
+  if (!Scenes::Find(_hangar->HangarScene())) _hangar->SetHangar();
   const auto scene = _hangar->HangarScene();
   return SceneLoader::Instance().LoadScene(scene, kSceneFrom, kSceneTo).SetActiveScene(scene).Execute();
 }

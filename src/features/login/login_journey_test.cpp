@@ -16,10 +16,14 @@
 #include "net/calls/profile_calls.h"
 #include "platform/assets/assets.h"
 #include "platform/graph/graph.h"
+#include "platform/scene/scenes.h"
 #include "platform/storage/files.h"
 #include "platform/testing/temporary_folder.h"
+#include "platform/ui/image.h"
 #include "protomodel/cards/deck.proto.h"
 #include "protomodel/cards/joker.proto.h"
+#include "protomodel/clock.h"
+#include "protomodel/events/in_game_event.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/requests/requests.proto.h"
@@ -276,6 +280,38 @@ TEST_F(LoginJourney, AnExperiencedPlayerIsNotLedThroughTheFirstTour) {
   Wait(3s);
   for (const auto* const graph : graph::Graph::Running()) EXPECT_NE(graph->Address(), tour);
   EXPECT_FALSE(steps->CurrentTutorialStep);
+}
+
+// In the photo of the camp, too, which takes the place of the models on weak devices.
+TEST_F(LoginJourney, EachPlayersEventsDressHisOwnCamp) {
+  Start({.player = "veteran",
+         .config = R"({"featureFlags": {"feature_performance_metaModelsInHangar_disabled": {"isEnabled": true}}})"});
+  ExpectMenu();
+  const auto expectCamp = [this](const std::string& scene, const std::string& photo) {
+    EXPECT_TRUE(Scenes::Find(scene)) << scene;
+    Until(
+        [&] {
+          return std::ranges::any_of(Scenes::FindComponents<Image>(), [&](const auto& image) {
+            return image->GetSprite() && image->GetSprite()->Name().ends_with(photo);
+          });
+        },
+        photo);
+  };
+  expectCamp("UnitsShow", "HangarPhotoUSA");
+  const Partner other(Settings());
+  StandIn().EditProfile(other.Id, [](Profile& profile) {
+    auto& event = profile.eventsCollection.Set().activeEvents.emplace_back().Set();
+    event.id = "sprint_winter";
+    event.startTime = protomodel::SynchronizedNow();
+    event.lifetime = protomodel::kDay;
+  });
+  const auto first = OwnId();
+  const auto wayBack = MetaServer::CreateCodeLink();
+  Until([&] { return wayBack.IsDone(); }, "the code of the first player");
+  ChangeTo(other);
+  expectCamp("UnitsShowWinter", "HangarPhotoUSAWinter");
+  ChangeTo(first, *wayBack.Result());
+  expectCamp("UnitsShow", "HangarPhotoUSA");
 }
 
 TEST_F(LoginJourney, TheNextPlayerBeginsWithHisOwnAndTheFirstOneFindsHisAgain) {

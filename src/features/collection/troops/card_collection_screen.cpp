@@ -17,6 +17,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/shop/offer.h"
 #include "protomodel/unitskin/unitSkin.proto.h"
 #include "services/audio/music_player.h"
 #include "services/guidance/game_triggers.h"
@@ -53,6 +54,12 @@ void ForEachUnitOf(Nation nation, const CardSlot::Inventory& inventory, const Co
     if (const auto& card = config.GetAvailableCards().Get(id);
         card && card->nation == nation && !CardCollection::IsBuilding(*card))
       visit(id, *card);
+}
+
+std::vector<std::string> ActiveOffers() {
+  std::vector<std::string> ids;
+  for (const auto& offer : MetaServer::Profile()->offersCollection.OrEmpty().activeOffers) ids.emplace_back(offer->id);
+  return ids;
 }
 
 }  // namespace
@@ -114,6 +121,7 @@ void CardCollectionScreen::Initialize(CardSlot::GoToEvents onGoToEventsWindow) {
 
 void CardCollectionScreen::UpdateInventory() {
   const auto config = MetaServer::Config();
+  _shownOffers = ActiveOffers();
   _shown = MetaServer::Profile()->inventory.Hold();
   if (!_shown) _shown = std::make_shared<Inventory>();
   _inventory->cards.Clear();
@@ -150,7 +158,7 @@ void CardCollectionScreen::OnProfileChanged() {
   }
   auto seen = *inventory;  // The decks are the player's own affair while he edits them.
   if (_shown) seen.deckSet = _shown->deckSet;
-  if (hasNewDecks || !_shown || seen != *_shown) UpdateInventory();
+  if (hasNewDecks || !_shown || seen != *_shown || ActiveOffers() != _shownOffers) UpdateInventory();
   _shown = inventory;
 }
 

@@ -81,6 +81,7 @@ class CardCollectionScreen final : public Component {
 
   std::shared_ptr<Inventory> _inventory;
   std::shared_ptr<const Inventory> _shown;  // the profile's, as the cards show it
+  std::vector<std::string> _shownOffers;    // whose signs the cards may have
   protomodel::Map<std::string, std::string> _skins;
   Ref<CardSlot> _selectedSlot;
   CardSlot::GoToEvents _onGoToEventsWindow;

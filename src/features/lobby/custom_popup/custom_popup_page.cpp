@@ -26,12 +26,19 @@ const LoggerOf<CustomPopupPage> s_log;
 
 }  // namespace
 
+void CustomPopupButton::OnWake() {
+  _button->Clicked.Subscribe(this, &CustomPopupButton::OnClick);
+  Localisation::LanguageChanges().Subscribe(this, &CustomPopupButton::ShowText);
+}
+
 void CustomPopupButton::Setup(const CustomPopupButtonConfig& config, ButtonAction action) {
   _config = config;
   _action = std::move(action);
-  _text->SetText(Translate(config.text));
   _effectContainer->SetActive(config.showEffect);
+  ShowText();
 }
+
+void CustomPopupButton::ShowText() { _text->SetText(Translate(_config.text)); }
 
 void CustomPopupButton::OnClick() {
   if (_action) _action(_config);
@@ -43,14 +50,22 @@ void CustomPopupButton::Visit(Fields& fields) {
   fields("_effectContainer", _effectContainer);
 }
 
+void CustomPopupPage::OnWake() { Localisation::LanguageChanges().Subscribe(this, &CustomPopupPage::ShowTexts); }
+
 Task<> CustomPopupPage::SetUp(CustomPopupPageConfig pageConfig, ButtonAction onButtonClicked,
                               std::shared_ptr<IAssetProvider> assetProvider, CancellationToken token) {
   _id = pageConfig.id;
-  _title->SetText(Translate(pageConfig.title));
-  _description->SetText(Translate(pageConfig.description));
+  _titleTerm = pageConfig.title;
+  _descriptionTerm = pageConfig.description;
+  ShowTexts();
   co_await WhenAll(LoadAndSetBackground(pageConfig.image, assetProvider, token),
                    LoadAndSetButtons(pageConfig, onButtonClicked, token));
   SetUpScrollRect(DestroyToken()).Forget();
+}
+
+void CustomPopupPage::ShowTexts() {
+  _title->SetText(Translate(_titleTerm));
+  _description->SetText(Translate(_descriptionTerm));
 }
 
 Task<> CustomPopupPage::LoadAndSetBackground(std::string address, std::shared_ptr<IAssetProvider> assetProvider,

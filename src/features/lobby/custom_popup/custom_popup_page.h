@@ -35,10 +35,11 @@ class CustomPopupButton final : public Component {
   void Visit(Fields& fields) override;
 
  protected:
-  void OnWake() override { _button->Clicked.Subscribe(this, &CustomPopupButton::OnClick); }
+  void OnWake() override;
 
  private:
   void OnClick();
+  void ShowText();
 
   Ref<Label> _text;
   Ref<UIButton> _button;
@@ -47,7 +48,8 @@ class CustomPopupButton final : public Component {
   ButtonAction _action;
 };
 
-// A title, a text that scrolls when it is long, a picture, and buttons in the order of their indices.
+// A title, a text that scrolls when it is long, a picture, and buttons in the order of their indices. One of them may
+// lead to the settings, from which the player comes back with another language.
 class CustomPopupPage : public Component {
  public:
   virtual Task<> SetUp(CustomPopupPageConfig pageConfig, ButtonAction onButtonClicked,
@@ -55,7 +57,11 @@ class CustomPopupPage : public Component {
   const std::string& Id() const { return _id; }
   void Visit(Fields& fields) override;
 
+ protected:
+  void OnWake() override;
+
  private:
+  void ShowTexts();
   Task<> LoadAndSetBackground(std::string address, std::shared_ptr<IAssetProvider> assetProvider,
                               CancellationToken token);
   Task<> LoadAndSetButtons(CustomPopupPageConfig pageConfig, ButtonAction onButtonClicked, CancellationToken token);
@@ -70,6 +76,8 @@ class CustomPopupPage : public Component {
   Ref<Transform> _buttonsLayout;
   Ref<ScrollView> _scrollRect;
   std::string _id;
+  std::string _titleTerm;
+  std::string _descriptionTerm;
 };
 
 // Adds the prizes of an event's leaderboard, and the time that is left to win them.

@@ -48,8 +48,10 @@ std::string PollWrappedData::Id() const { return Poll->id; }
 
 bool PollWrappedData::IsTimerActive() const { return Poll->IsActive(); }
 
+// Polls may share a reward, and another device of the player may have collected it.
 bool PollWrappedData::IsInsideActiveCollection() const {
-  return std::ranges::any_of(MetaServer::Profile()->clientInfo.OrEmpty().pollsCollection.OrEmpty().activePolls,
+  return !PollPopulator::IsPollCollected(*Poll) &&
+         std::ranges::any_of(MetaServer::Profile()->clientInfo.OrEmpty().pollsCollection.OrEmpty().activePolls,
                              [this](const auto& active) { return active->id == Poll->id; });
 }
 
