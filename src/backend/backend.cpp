@@ -381,8 +381,10 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
   const bool mayBeKept =
       Now() - player->lastSeen <= std::chrono::milliseconds(relay::RelayServer::kPlaceIsKept).count();
   if (request.reconnect) {
-    // This device has been running all the time, but his battle may be another one's.
-    if (player->match.device && *player->match.device != info) LeaveMatch(*player);
+    // This device has been running all the time, but his search or battle may be another one's.
+    const auto isOther = [&](const auto& device) { return device && *device != info; };
+    if (isOther(player->device)) EndActivity(*player);
+    if (isOther(player->match.device)) LeaveMatch(*player);
     Resume(*player);
   } else if (player->hasNewCredentials && !isByNetwork && mayBeKept) {
     // If he comes to the menus without a result, he may have closed the game, or fight on with another device.
@@ -411,10 +413,14 @@ void Backend::BeginAnew(Player& player) {
   auto& account = player.profile.info.Set();
   account.previousSession = player.lastSeen;
   ++account.sessionCounter;
+  EndActivity(player);
+  LeaveMatch(player);
+}
+
+void Backend::EndActivity(Player& player) {
   CancelSearch(player, _players, _push);
   player.searchResult = {};
   player.status = PlayerStatus::Online;
-  LeaveMatch(player);
 }
 
 // He comes without the battle that he was in. Another device may go on with it.

@@ -103,6 +103,7 @@ class Backend final {
   void GuessSeason(Player& player) const;
   void Resume(Player& player);
   void BeginAnew(Player& player);
+  void EndActivity(Player& player);
   void LeaveMatch(Player& player);
   LoginResponse SignIn(const ClientConnection& client, const protomodel::rpc::SignInRequest& request);
   LoginResponse LogIn(const ClientConnection& client, const protomodel::rpc::ClientInfo& info, Player& player);

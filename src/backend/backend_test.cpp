@@ -1767,7 +1767,12 @@ TEST_F(RestartTest, EachDeviceEndsItsOwnBattle) {
       EXPECT_EQ(after->battlesLost, before->battlesLost + 1);
     }
 
-  // The computer was in the menu, and comes back there while he fights on his phone.
+  // The computer was in the menu, and comes back there while he looks for an opponent on his phone, or fights there.
+  logIn(phone);
+  phone.Ask(calls::StartSoloGameSearching, "", protomodel::requests::BattleMode::PvpMode1X1, false, {});
+  EXPECT_TRUE(backend->IsSearching(MetaServer::Profile()->Id()));
+  logIn(*client);
+  EXPECT_FALSE(backend->IsSearching(MetaServer::Profile()->Id()));
   logIn(phone);
   phone.Ask(calls::BeginMatch, state);
   const std::string onPhone = phone.Ask(calls::GetProfile)->profile->gameInfo->lastBattle->matchId;
@@ -1812,6 +1817,16 @@ TEST_F(RestartTest, ARankedMatchCostsATicketOnlyIfItHasAResult) {
     Finish(MetaServer::GetProfile());
     EXPECT_EQ(tickets(), before - price);
   }
+
+  // Nobody watches an ad for nothing either.
+  const auto before = tickets();
+  auto withAd = state;
+  withAd.adsWatched = true;
+  EXPECT_TRUE(Finish(MetaServer::BeginMatch(withAd, {})));
+  EXPECT_EQ(tickets(), before);
+  client->Ask(calls::ChangePlayerStatus, protomodel::player::PlayerStatus::Online);
+  Finish(MetaServer::GetProfile());
+  EXPECT_EQ(tickets(), before + 1);
 }
 
 TEST_F(RestartTest, ABrokenLineCostsNoBattleRightAfterASignInByANetwork) {

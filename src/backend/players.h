@@ -107,10 +107,10 @@ struct Player {
   std::string foreignFields;  // what another version has written into the file and this one doesn't know, as JSON
 
   // For as long as the backend runs.
-  bool hasNewCredentials = false;      // with which his client hasn't signed in yet, as far as it knows
-  bool hasSignedIn = false;            // with them, and may not have heard the answer
-  protomodel::rpc::ClientInfo device;  // of his last login
-  std::int64_t lastKnownSeason = 0;    // the end of the last one that his client knows
+  bool hasNewCredentials = false;                     // with which his client hasn't signed in yet, as far as it knows
+  bool hasSignedIn = false;                           // with them, and may not have heard the answer
+  std::optional<protomodel::rpc::ClientInfo> device;  // of his last login
+  std::int64_t lastKnownSeason = 0;                   // the end of the last one that his client knows
   protomodel::player::PlayerStatus status = protomodel::player::PlayerStatus::Offline;
   std::string foundRoom;                              // on the relay, of the match that was found for him last
   std::shared_ptr<protomodel::lobby::Lobby> lobby;    // the same for all its members

@@ -31,6 +31,7 @@ void TakeTicket(BattleMode mode, bool isAdWatched, const Config& config, Player&
   if (mode != BattleMode::RankedMatches) return;
   if (isAdWatched) {
     ++player.profile.gameInfo.Set().usedFreeTickets;
+    player.ticket = ToString(kTickets[0]);  // Without a battle the ad has brought this one.
     return;
   }
   for (const auto ticket : kTickets) {

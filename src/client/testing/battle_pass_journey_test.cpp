@@ -16,6 +16,7 @@
 #include "platform/core/container.h"
 #include "platform/core/format.h"
 #include "platform/ui/image.h"
+#include "platform/ui/scroll_view.h"
 #include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
@@ -231,11 +232,27 @@ TEST_P(BattlePassJourney, AnotherQuestComesForAnAdAndNewOnesWithTheNextDay) {
     EXPECT_EQ(quests().size(), drawn.size());
     EXPECT_EQ(MetaServer::Profile()->dailyQuestsSession->skipQuestCount, 1);
   }
+  const auto scrollToEnd = [this](const std::string& page) {
+    const auto list = Expect(page + "/ScrollRect")->GetComponent<ScrollView>();
+    list->SetVerticalNormalizedPosition(0);
+    Wait(200ms);
+    EXPECT_LT(list->VerticalNormalizedPosition(), 0.5F);
+    return list;
+  };
   const auto begun = MetaServer::Profile()->dailyQuestsSession->startTime;
+  const auto ofDay = scrollToEnd("DailyPage");
   Pass(24h);
   Until([&] { return MetaServer::Profile()->dailyQuestsSession->startTime > begun; }, "the new quests");
   EXPECT_EQ(MetaServer::Profile()->dailyQuestsSession->skipQuestCount, 0);
   Expect("DailyPage/Quest");
+  Until([&] { return ofDay->VerticalNormalizedPosition() > 0.99F; }, "the first of them");
+
+  Click("WeeklyTab");
+  const std::string season = MetaServer::Profile()->battlePass->id;
+  const auto ofSeason = scrollToEnd("WeeklyPage");
+  Pass(28 * 24h);
+  Until([&] { return MetaServer::Profile()->battlePass->id != season; }, "the next season");
+  Until([&] { return ofSeason->VerticalNormalizedPosition() > 0.99F; }, "its first quests");
 }
 
 TEST_P(BattlePassJourney, TheSeasonsEndGivesWhatWasReached) {

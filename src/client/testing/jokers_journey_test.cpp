@@ -60,8 +60,7 @@ TEST_P(JokersJourney, EachPileGoesToTheChosenCardOnce) {
   Click("JokerPlace/JokerCard");
   const auto* const tooltips = GetParam() ? "TooltipSystemMobile" : "TooltipSystemStandalone";
   Expect(tooltips);
-  Wait(1s);
-  Close();  // the tooltip alone: the offer wouldn't come back
+  Close();  // the tooltip alone, though it is still fading in: the offer wouldn't come back
   ExpectGone(tooltips);
   const auto scoutCars = Shards("usa_scout_car");
   const auto carriers = Shards("usa_carrier");

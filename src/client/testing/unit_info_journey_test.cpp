@@ -313,6 +313,16 @@ TEST_P(UnitInfoJourney, PagingDuringLoadsEndsWithTheRightModelAlone) {
   const auto previous = [&] { return Expect("PrevCardButton")->GetComponent<UIButton>(); };
   for (pages = 0; previous()->Interactable() && pages < 40; ++pages) Click("PrevCardButton");
   const auto first = Texts("ItemName").front();
+  Click("UnitInfoUIWindow/Coins");
+  Click("CratesTab");
+  for (int i = 0; i < 4; ++i) {  // After so many windows the troops' one is unloaded, with the card that led here.
+    Click("Lootboxes/InfoButton");
+    Click("LootboxContentsUIWindow/Back");
+    ExpectGone("LootboxContentsUIWindow");
+  }
+  Close();
+  Expect(kUnitInfo);
+  EXPECT_EQ(Texts("ItemName").front(), first);
   Close();
   for (const auto* const slot : Expect("Cards/Content")->GetTransform()->ChildList()) {
     const auto* const unit = VisualConfigProvider::SquadResourcesConfig().TryGetResource(slot->Name());

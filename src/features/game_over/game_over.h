@@ -20,7 +20,8 @@ class IGameOverObserver : public virtual Object {
 };
 
 void RegisterGameOver(ContainerBuilder& builder);
-// The backend may have been away when the last battle was won, and until the game was closed.
+// The backend may have been away when the last battle was won, and until the game was closed or another player logged
+// in. It hears of the victory now, or at the next login of whoever has won.
 void TellLastVictory(Resolver& services);
 
 }  // namespace game::game_over

@@ -12,12 +12,14 @@
 #include "battle/session/session_context.h"
 #include "battle/statistics/match_data.h"
 #include "client/testing/battle_journey.h"
+#include "client/testing/partner.h"
 #include "client/testing/rewards.h"
 #include "client/testing/seen_objects.h"
 #include "client/testing/visited.h"
 #include "features/game_over/game_over.h"
 #include "features/game_over/game_over_reward_view.h"
 #include "features/game_over/progression_calculators.h"
+#include "features/login/code_link.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/battle_services.h"
 #include "framework/locators/global_services.h"
@@ -495,6 +497,25 @@ TEST_F(GameOverJourney, AVictoryCountsThoughTheGameIsClosedWithoutALine) {
   Until([&] { return Account().won == before.won + 1; }, "the victory");
   EXPECT_EQ(Account().lost, before.lost);
   EXPECT_GT(Account().rating, before.rating);
+}
+
+TEST_F(GameOverJourney, AVictoryCountsAsSoonAsItsPlayerIsBackFromAnotherAccount) {
+  Start({.player = "veteran"});
+  const Account before;
+  const std::string winner(MetaServer::Profile()->Id());
+  StartBattle(BattleMode::PvpMode1X1);
+  StandIn().SetTrouble(Backend::Trouble::Refused, RpcMethod::WinMatch);
+  Win();
+  Expect("WidgetPopupInfo", "Your result isn't saved yet");
+  for (const auto& id : {Partner(Settings()).Id, winner}) {
+    login::SwitchAccount(id, StandIn().SecretOf(id).value()).Forget();
+    Until([&] { return MetaServer::Profile()->Id() == id; }, "the other player");
+    StandIn().SetTrouble(Backend::Trouble::None);
+  }
+  Until([&] { return Account().won > before.won; }, "the victory");
+  EXPECT_EQ(Account().won, before.won + 1);
+  EXPECT_EQ(Account().lost, before.lost);
+  ExpectLobby();
 }
 
 TEST_F(GameOverJourney, AWatchedAdDoublesAWinOnceAndSparesTheInterstitial) {

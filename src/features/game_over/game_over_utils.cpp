@@ -13,8 +13,10 @@
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/storage/data_provider.h"
+#include "meta/events/meta_events.h"
 #include "meta/needs/need_event_sender.h"
 #include "meta/server/meta_server.h"
+#include "meta/server/of_player.h"
 #include "meta/server/operations/begun_match.h"
 #include "platform/core/call_safely.h"
 #include "platform/core/container.h"
@@ -58,13 +60,28 @@ Task<MatchOutcome> CompleteHardTutorialBattle(MatchPtr match, battle::BattleDesc
 
 std::string VictoryKey() { return KeyOfPlayer("LastVictory"); }
 
-// For the next start, if the game is closed before the backend has answered.
+// For the player's next login, if the game is closed before the backend has answered.
 void KeepVictory(const MatchData& match) {
   protomodel::rpc::WinMatchRequest victory;
   victory.matchId = BegunMatchId();
   victory.EndMatchParameters = match.matchStatistics;
   victory.matchState = match.matchState;
   GlobalServices::Get<IDataProvider>()->SetAsync(VictoryKey(), protomodel::ToJson(victory)).Forget();
+}
+
+void TellVictoryOfPlayer() {
+  CallSafely([] {
+    const auto kept = GlobalServices::Get<IDataProvider>()->Get<std::string>(VictoryKey());
+    if (kept.empty()) return;
+    const auto victory = protomodel::FromJson<protomodel::rpc::WinMatchRequest>(kept, true);
+    const auto profile = MetaServer::Profile();
+    const auto& battle = profile->gameInfo.OrEmpty().lastBattle.OrEmpty();
+    if (battle.completed || battle.matchId != victory.matchId) return;
+    auto state = victory.matchState.OrEmpty();
+    state.matchId = victory.matchId;
+    MetaServer::WinMatch(victory.EndMatchParameters.OrEmpty(), std::move(state), false, std::numeric_limits<int>::max())
+        .Forget();
+  });
 }
 
 Task<MatchOutcome> ProcessVictory(MatchPtr match) {
@@ -168,18 +185,14 @@ bool GameOverUtils::IsHardTutorialBattle() {
 }
 
 void TellLastVictory(Resolver& services) {
-  CallSafely([&] {
-    const auto kept = services.Resolve<IDataProvider>()->Get<std::string>(VictoryKey());
-    if (kept.empty()) return;
-    const auto victory = protomodel::FromJson<protomodel::rpc::WinMatchRequest>(kept, true);
-    const auto profile = MetaServer::Profile();
-    const auto& battle = profile->gameInfo.OrEmpty().lastBattle.OrEmpty();
-    if (battle.completed || battle.matchId != victory.matchId) return;
-    auto state = victory.matchState.OrEmpty();
-    state.matchId = victory.matchId;
-    MetaServer::WinMatch(victory.EndMatchParameters.OrEmpty(), std::move(state), false, std::numeric_limits<int>::max())
-        .Forget();
-  });
+  TellVictoryOfPlayer();
+  // Players may change while the client runs, and a call that still waits ends with its player's login.
+  LastPlayer player;
+  player.IsReplacedBy(*MetaServer::Profile());
+  MetaServer::Subscribe<AuthenticatedEvent>(services.Resolve<IGameOverObserver>().get(),
+                                            [player](const AuthenticatedEvent& event) mutable {
+                                              if (player.IsReplacedBy(*event.profile)) TellVictoryOfPlayer();
+                                            });
 }
 
 bool IsSubscriptionActive() {

@@ -1,3 +1,5 @@
+#include <utility>
+
 #include "features/quests/quest_pages.h"
 #include "framework/localisation/localized_time.h"
 #include "framework/locators/global_services.h"
@@ -142,6 +144,7 @@ void UIBattlePassDailyQuestsWidget::UpdateScreen() {
     _rows.push_back(_questItemLocalPool->GetOrCreate(_dailyQuestsContent));
     _rows.back()->Show(ModelOf(id));
   }
+  if (std::exchange(_day, session.startTime) != session.startTime) _scrollRect->SetVerticalNormalizedPosition(1);
   SetVisible(_chestBar, !_rows.empty());
   SetVisible(_emptyNote, _rows.empty());
 

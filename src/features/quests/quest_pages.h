@@ -1,6 +1,7 @@
 // The pages of daily and of weekly quests, which the battle pass's window shows.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <vector>
 
@@ -69,6 +70,7 @@ class UIBattlePassDailyQuestsWidget final : public Component {
   Ref<Label> _progressText;
   float _updateTime = 10;  // seconds between two looks whether the day is over
   float _timeForUpdate = 0;
+  std::int64_t _day = 0;  // whose quests are shown
   bool _adEnabled = false;
   std::vector<Ref<QuestRow>> _rows;
   OneAtATime _refresh;
@@ -119,6 +121,7 @@ class UIBattlePassWeeklyQuestWidget final : public Component {
   std::vector<Ref<QuestRow>> _rows;
   std::vector<Ref<WeekHeading>> _headings;
   std::ptrdiff_t _openWeeks = 0;
+  std::string _season;  // whose quests are shown
   Subscription _onProfile;
 };
 

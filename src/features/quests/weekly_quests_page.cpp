@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <tuple>
+#include <utility>
 
 #include "features/quests/quest_pages.h"
 #include "framework/localisation/localized_time.h"
@@ -125,6 +126,8 @@ void UIBattlePassWeeklyQuestWidget::UpdateScreen() {
   _questItemLocalPool->ReleaseMany(_rows);
   _questSeparatorLocalPool->ReleaseMany(_headings);
   AddWeeks();
+  const std::string season(MetaServer::Profile()->battlePass.OrEmpty().id);
+  if (std::exchange(_season, season) != season) _scrollRect->SetVerticalNormalizedPosition(1);
   SetVisible(_emptyNote, _rows.empty());
 }
 

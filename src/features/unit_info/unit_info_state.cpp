@@ -39,10 +39,6 @@ std::shared_ptr<const Card> FindCard(const std::string& cardId) {
   return MetaServer::Profile()->inventory.OrEmpty().cards.Get(cardId).Hold();
 }
 
-Ref<CardSlot> SlotOf(const UnitInfoPayload& payload) {
-  return *payload.LastSlot ? *payload.LastSlot : payload.CardSlot;
-}
-
 class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState> {
  public:
   UnitInfoState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IFeatureFlags> featureFlags,
@@ -61,8 +57,10 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
 
  private:
   bool CanShow(const UnitInfoPayload& payload) override {
-    const auto slot = SlotOf(payload);
-    _cardId = slot ? slot->Id() : payload.CardId;
+    auto& last = *payload.LastShown;
+    if (last.CardId.empty()) last = {payload.CardSlot ? payload.CardSlot->Id() : payload.CardId, payload.CardSlot};
+    if (last.CardSlot && last.CardSlot->Id() != last.CardId) last.CardSlot = nullptr;  // It holds another card by now.
+    _cardId = last.CardId;
     return !_cardId.empty();
   }
   Task<> Prepare(UnitInfoPayload payload) override {
@@ -73,7 +71,7 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
     Hold(MetaServer::Listen<ObtainedNewUnitSkillEvent>(
         this, [this](const auto&) { InitializeSkillsWidget(Window->CardId()); }));
     Hold(MetaServer::Listen<ChangedUnitSkillEvent>(this, [this](const auto&) { _isSkillsChanged = true; }));
-    ShowCard(SlotOf(payload), _cardId, payload.SkinId);
+    ShowCard(payload.LastShown->CardSlot, _cardId, payload.SkinId);
     _payload = std::move(payload);
     return CompletedTask();
   }
@@ -129,7 +127,7 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
                   .ClearUpgradeActions = [upgrader = _cardUpgrader] { upgrader->ClearUpgradeActions(); },
                   .OnBeforeSlotSwitched =
                       [this](auto next) {
-                        *_payload.LastSlot = next;
+                        *_payload.LastShown = {next->Id(), next};
                         ShowCard(next, next->Id());
                       },
                   .OnNewSkinBought = [this](const auto& id) { ShowNewSkin(id).Forget(); },

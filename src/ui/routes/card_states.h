@@ -28,8 +28,12 @@ struct UnitInfoPayload {
   std::string SkinId;            // opens the customization tab with that skin
   bool HighlightMasteryButton = false;
   std::string Source;
-  // To which the player has paged since. The way back to the screen leads to its card.
-  std::shared_ptr<Ref<game::CardSlot>> LastSlot = std::make_shared<Ref<game::CardSlot>>();
+  struct Shown {
+    std::string CardId;
+    Ref<game::CardSlot> CardSlot;
+  };
+  // The way back to the screen leads to the card that the player has seen last, though its slot may be gone by then.
+  std::shared_ptr<Shown> LastShown = std::make_shared<Shown>();
 };
 
 struct GeneralInfoPayload {

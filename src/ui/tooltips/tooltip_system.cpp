@@ -187,23 +187,24 @@ Task<bool> TooltipSystem::Show(TooltipRequest request) {
 Task<bool> TooltipSystem::ShowNow(std::shared_ptr<ITooltipPresenter> presenter, TooltipRequest request) {
   _latestShow.Cancel();
   _latestShow = {};
-  const bool isShown =
-      co_await presenter->TryShow(request.model, request.metaConfig, request.position, _latestShow.Token());
-  if (isShown) SetWaitingForTouch(request.enableRaycast);
-  co_return isShown;
-}
-
-// The close key then does what the touch does, and leaves the window below alone.
-void TooltipSystem::SetWaitingForTouch(bool isWaiting) {
-  _raycaster->SetEnabled(isWaiting);
+  const auto token = _latestShow.Token();
+  // What the next touch closes, the close key closes too, also while it still fades in. It leaves the window below
+  // alone.
   _closeKey.End();
-  if (std::shared_ptr<IUIInputActions> keys; isWaiting && GlobalServices::TryGet(keys))
+  if (std::shared_ptr<IUIInputActions> keys; request.enableRaycast && GlobalServices::TryGet(keys))
     _closeKey = keys->OnCloseWindow([this] { HideTooltips(); }, true);
+  const bool isShown = co_await presenter->TryShow(request.model, request.metaConfig, request.position, token);
+  if (isShown)
+    _raycaster->SetEnabled(request.enableRaycast);
+  else if (!token.IsCancelled())
+    _closeKey.End();
+  co_return isShown;
 }
 
 void TooltipSystem::HideTooltips() {
   for (const auto& [type, presenter] : _presenters) presenter->Hide();
-  if (_raycaster) SetWaitingForTouch(false);
+  if (_raycaster) _raycaster->SetEnabled(false);
+  _closeKey.End();
   _latestShow.Cancel();
   _delayedActivator.Reset();
   _hidden.Raise();

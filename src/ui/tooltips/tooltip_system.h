@@ -180,7 +180,6 @@ class TooltipSystem final : public Component, public Implements<ITooltipSystem, 
 
   std::shared_ptr<ITooltipModel> FindModel(Type model) override;
   Task<bool> Show(TooltipRequest request) override;
-  void SetWaitingForTouch(bool isWaiting);
   Task<bool> ShowNow(std::shared_ptr<ITooltipPresenter> presenter, TooltipRequest request);
   std::shared_ptr<ITooltipPresenter> FindPresenter(Type type) const;
 
