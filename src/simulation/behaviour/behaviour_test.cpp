@@ -21,6 +21,7 @@
 #include "simulation/economy/signals.h"
 #include "simulation/flow/players.h"
 #include "simulation/movement/movable.h"
+#include "simulation/movement/own_place.h"
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad_life.h"
 #include "simulation/testing/test_battle.h"
@@ -342,6 +343,11 @@ TEST_F(BehaviourTest, SquadsRetreatToPlacesOfTheirOwn) {
   for (const auto squad : squads) Send(0, squad, RetreatCommand());
   EXPECT_TRUE(AdvanceUntil([&] { return StateOf(squads[0]) == "Watch" && StateOf(squads[1]) == "Watch"; }));
   EXPECT_GT(Distance(PositionOf(squads[0]), PositionOf(squads[1])), 3);
+
+  frame.Get<Squad>(squads[0])->activeCommandPosition = {40, 1, 40};
+  frame.Set(LeaderOf(squads[0]), UnitDeployment{.deployed = true});
+  const auto place = PositionOf(squads[0]);
+  EXPECT_GT(Distance(FindOwnPlace(frame, squads[1], place), place), 3) << "who has dug in on his way stays there";
 }
 
 TEST_F(BehaviourTest, DecisionsMeasureFromTheLeader) {

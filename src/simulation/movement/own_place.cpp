@@ -8,6 +8,7 @@
 #include "platform/lockstep/scratch.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/covers/cover.h"
+#include "simulation/covers/unit_deployment_systems.h"
 #include "simulation/economy/capture_points.h"
 #include "simulation/economy/resource_package.h"
 #include "simulation/flow/players.h"
@@ -21,12 +22,12 @@
 namespace game::simulation {
 namespace {
 
-// Where the squad stands, or will stand once it has followed its order.
-FPVector2 PlaceOf(const Squad& squad, const Transform3D& transform) {
+// Where the squad stands, or will stand once it has followed its order. Who has dug in on his way stays there.
+FPVector2 PlaceOf(const Frame& frame, const Squad& squad, const Transform3D& transform) {
   using enum UnitCommand;
   const bool isSent =
       squad.activeCommand == MoveAggressive || squad.activeCommand == MoveDefensive || squad.activeCommand == Retreat;
-  return (isSent ? squad.activeCommandPosition : transform.position).XZ();
+  return (isSent && !IsSquadDeployedOrDeploying(frame, squad) ? squad.activeCommandPosition : transform.position).XZ();
 }
 
 // Those in a cover or a carrier take none, nor do those on their way into one.
@@ -43,7 +44,7 @@ std::vector<FPVector2>& FindTakenPlaces(const Frame& frame, PlayerRef player, st
   for (const auto [entity, squad, transform, owner] : frame.Filter<Squad, Transform3D, PlayerComponent>())
     if (TakesPlace(frame, entity, squad) && ArePlayersInSameTeam(frame, owner.value, player) &&
         std::ranges::find(sent, entity) == sent.end())
-      s_taken.push_back(PlaceOf(squad, transform));
+      s_taken.push_back(PlaceOf(frame, squad, transform));
   return s_taken;
 }
 
