@@ -27,7 +27,7 @@ class TemplateReader {
   TemplateReader(const TemplateReader&) = delete;
   ~TemplateReader();  // a template that isn't finished goes with it
 
-  // Makes the objects and sets their fields; sets the fields again each time it is called again.
+  // Makes the objects and sets their fields. Called again, it reads only the components that still lacked an asset.
   void Read(const AssetFinder& assets);
   Ref<GameObject> Finish();
 
