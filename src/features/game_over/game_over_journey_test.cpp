@@ -670,6 +670,8 @@ TEST_F(GameOverJourney, AnOfferForTheMostValuableUnitAppearsWhenThePlayerGetsIt)
   EXPECT_THAT(s_visits, ElementsAre("IShopState"));
   Click("CardsListView/Button");
   Expect("SquadsCreatedRow");
+  Close();  // the unit's figures alone
+  ExpectGone("SquadsCreatedRow");
   Close();
 }
 
