@@ -180,7 +180,10 @@ class FriendsProfileState final : public OverlayState<FriendsProfileUIWindow, IS
   Task<> AddToFriends() {
     const auto id = Id();
     const auto& relation = ProfileRelation::Of(_model.State, _model.PlayerStatus);
-    if (relation.addToFriends && co_await relation.addToFriends(id)) ChangeRelation(id, relation.afterAdding);
+    const auto onInvited = _model.OnInvited;
+    if (!relation.addToFriends || !co_await relation.addToFriends(id)) co_return;
+    ChangeRelation(id, relation.afterAdding);
+    if (onInvited) onInvited();
   }
 
   Task<> RemoveFromFriends() {

@@ -722,5 +722,29 @@ TEST_F(GameOverJourney, EachPlayerOfATeamMatchHasHisOwnActionsAndStatistics) {
   Expect("EnemyBlocks1", "Invited");
 }
 
+TEST_F(GameOverJourney, WhoWasInvitedFromHisProfileIsNotOfferedToBeInvited) {
+  Start({.player = "veteran"});
+  StartBattle(BattleMode::PvpMode2X2, "ThreeBridges");
+  Win();
+  Click("ChooseFriend");
+  const auto invite = [this](const std::string& portrait) {
+    Click(portrait);
+    Click("FriendsProfileUIWindow/AddToFriendsButton");
+    Click("WarningPopup/AcceptButton");
+    Close();
+    ExpectGone("FriendsProfileUIWindow");
+  };
+  invite("EnemyBlocks1/Portrait");
+  Expect("EnemyBlocks1", "Invited");
+  Click("PlayerStatisticsButton");
+  ClickText(TranslateWith("Social/ENEMY", 2));
+  Expect("AddToFriendsButton");
+  invite("PlayerBlockView/Portrait");
+  Expect("InvitedToFriends");
+  Close();
+  Click("ReturnButton");
+  Expect("EnemyBlocks2", "Invited");
+}
+
 }  // namespace
 }  // namespace game::game_over

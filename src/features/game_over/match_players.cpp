@@ -155,9 +155,14 @@ Task<bool> MatchPlayers::TryAddToFriends(std::string id) {
     co_await _windows->ShowWarning(WarningPopupType::InviteSent);
   else if (!co_await _friends->SendInviteToFriends(id, AddToFriendsAnalyticKey))
     co_return false;
+  NoteInvitation(id);
+  co_return true;
+}
+
+void MatchPlayers::NoteInvitation(const std::string& id) {
   _friends->AddIdToCached(id);
   ShowAvailability(SocialActionType::AddToFriends, id, false, true);
-  co_return true;
+  Invited.Raise();
 }
 
 void MatchPlayers::OpenProfile(const std::string& id) {
@@ -174,14 +179,18 @@ Task<> MatchPlayers::OpenBotProfile(const simulation::RuntimePlayer& bot) {
   if (!profile) profile = std::make_shared<Profile>(launch::BotProfileCreator::CreateFakeProfileForBot(bot));
   const auto state =
       _friends->IsInvitedToFriendsCached(bot.id) ? FriendsPopupState::InvitedBot : FriendsPopupState::Bot;
-  return _windows->OpenProfile({profile, state, protomodel::player::PlayerStatus::Online});
+  return _windows->OpenProfile({.Profile = profile,
+                                .State = state,
+                                .PlayerStatus = protomodel::player::PlayerStatus::Online,
+                                .OnInvited = [self = SharedOf(this), id = bot.id] { self->NoteInvitation(id); }});
 }
 
 Task<> MatchPlayers::OpenHumanProfile(std::string id) {
   if (IsLocal(id)) co_return co_await _windows->OpenOwnProfile();
 
   const auto opener = UIService::GetCurrentWindowType();
-  ProfileWindowModel model{.Profile = co_await MetaServer::FindPlayerProfileById(id)};
+  ProfileWindowModel model{.Profile = co_await MetaServer::FindPlayerProfileById(id),
+                           .OnInvited = [self = SharedOf(this), id] { self->NoteInvitation(id); }};
   if (!model.Profile) co_return;
   if (co_await _friends->IsInvitedToFriends(id))
     model.State = FriendsPopupState::InviteSend;

@@ -10,6 +10,7 @@
 
 #include "features/game_over/game_over_utils.h"
 #include "features/game_over/player_block_view.h"
+#include "platform/core/event.h"
 #include "platform/tasks/one_at_a_time.h"
 
 namespace game {
@@ -44,6 +45,7 @@ class MatchPlayers final : public Object {
   void OpenProfile(const std::string& id);  // does nothing for new players
   Task<Friendship> GetFriendship(std::string id);
   Task<bool> TryAddToFriends(std::string id);
+  Event<> Invited;  // one of them, here or in his profile
 
  private:
   using TeamData = std::vector<MatchData::WrappedPlayerData>;
@@ -53,6 +55,7 @@ class MatchPlayers final : public Object {
   int WinStreakOf(const simulation::RuntimePlayer& player, bool hasWon) const;
 
   bool IsAvailable(SocialActionType type, const std::string& id) const;
+  void NoteInvitation(const std::string& id);
   Task<> OnClickSocialAction(SocialActionType type, std::string id);
   void ShowAvailability(SocialActionType type, const std::string& id, bool isAvailable, bool isAnimated);
   Task<> OpenBotProfile(const simulation::RuntimePlayer& bot);

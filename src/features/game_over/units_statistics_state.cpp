@@ -37,7 +37,8 @@ Task<> UnitsStatisticsState::Prepare(UnitsStatisticsStatePayload payload) {
   }
 
   Listen(Window->OnPlayerChosen, [this](std::size_t index) { Select(index); });
-  Listen(Window->OnAddToFriends, [this] { AddToFriends().Forget(); });
+  Listen(Window->OnAddToFriends, [this] { _payload.Players->TryAddToFriends(_selectedPlayerId).Forget(); });
+  Listen(_payload.Players->Invited, [this] { ShowFriendship().Forget(); });
   Listen(Window->Offer().OnOfferClicked, [this] { ShowOffer().Forget(); });
   Listen(_mvpOffers->OfferChanged, [this] {
     Window->Offer().Refresh(_mvpOffers->MvpOffer() != nullptr, _mvpOffers->MvpUnitId(), _mvpOffers->Discount());
@@ -97,10 +98,6 @@ Task<> UnitsStatisticsState::ShowFriendship() {
   Window->SetFriendship(MatchPlayers::Friendship::NotOffered);
   const auto friendship = co_await _payload.Players->GetFriendship(_selectedPlayerId);
   if (!load.IsCancelled()) Window->SetFriendship(friendship);
-}
-
-Task<> UnitsStatisticsState::AddToFriends() {
-  if (co_await _payload.Players->TryAddToFriends(_selectedPlayerId) && Window) co_await ShowFriendship();
 }
 
 void UnitsStatisticsState::RefreshOffer() {

@@ -37,7 +37,6 @@ class UnitsStatisticsState final : public SubScreenState<PlayersStatisticsWindow
   void ListParticipants();
   void Select(std::size_t index);
   Task<> ShowFriendship();
-  Task<> AddToFriends();
   void RefreshOffer();
   Task<> ShowOffer();
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -87,7 +88,8 @@ struct ProfileWindowModel {
   std::shared_ptr<protomodel::player::Profile> Profile;
   FriendsPopupState State{};
   protomodel::player::PlayerStatus PlayerStatus{};
-  int OverrideSortingValue = 0;  // 0 leaves the window its own order
+  int OverrideSortingValue = 0;     // 0 leaves the window its own order
+  std::function<void()> OnInvited;  // The player has been invited there to become a friend.
 };
 
 class ISocialWindows : public virtual Object {
