@@ -228,6 +228,12 @@ TEST_P(TroopsJourney, ANationShowsWhatItsBuildingsCanDo) {
   Expect("NationInfoView");
   Close();
   ExpectGone("NationInfoView");
+  Expect("NationInfoButton/HasRewardsState");
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {  // as another device that takes them
+    for (const auto& [step, reward] : MetaServer::Config()->growthFunds.At("USA")->rewards)
+      profile.growthFunds["USA"].Set().collectedBasicRewards.push_back(step);
+  });
+  ExpectGone("NationInfoButton/HasRewardsState");
   // Of two equal cards the one that can still be chosen comes first.
   EXPECT_LT(Expect("Cards/usa_repair_truck")->GetTransform()->SiblingIndex(),
             Expect("Cards/usa_anti_tank_gun")->GetTransform()->SiblingIndex());

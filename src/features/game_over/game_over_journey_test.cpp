@@ -206,6 +206,9 @@ TEST_P(GameOverOnEachDevice, AWinCountsOnceHoweverOftenTheWindowIsReopened) {
   Expect("EnemyBlocks1", "Liked");
   EXPECT_FALSE(Find("OpenGraphsNewMark"));
   Click("ContinueButton");
+  ClickAt(*button);
+  ExpectCoinsCard(after.coins - before.coins);
+  Wait(1s);
   Click("ExitButton", 2);
   Expect("MetaMainUIWindow");
 

@@ -14,6 +14,8 @@
 
 namespace game::game_over {
 
+using namespace std::chrono_literals;
+
 void GameOverWindowAnimator::SetCurrent(bool isCurrent) { GetGameObject()->SetActive(isCurrent); }
 
 Task<> GameOverWindowAnimator::PlayShowAnimation() {
@@ -115,10 +117,13 @@ Task<> AnimatedGameOverUIView::SwitchState(Page page) {
   _rewardsPage->Reopen = true;
 }
 
-// The second of two clicks on the result's button isn't meant for the one that takes its place.
+// The second of two clicks on the result's button isn't meant for the one that takes its place. A page that has been
+// seen before stands there at once.
 Task<> AnimatedGameOverUIView::ShowRewardsPage() {
   _exitButton->SetInteractable(false);
-  co_await _rewardsPage->PlayShowAnimation().Ended();
+  const auto animation = _rewardsPage->PlayShowAnimation();
+  co_await Delay(500ms, DestroyToken());
+  co_await animation.Ended();
   if (_exitButton) _exitButton->SetInteractable(true);
 }
 

@@ -159,6 +159,7 @@ void CardCollectionScreen::OnProfileChanged() {
   auto seen = *inventory;  // The decks are the player's own affair while he edits them.
   if (_shown) seen.deckSet = _shown->deckSet;
   if (hasNewDecks || !_shown || seen != *_shown || ActiveOffers() != _shownOffers) UpdateInventory();
+  UpdateNationInfoButton();  // Its rewards may be taken on another device, which leaves the cards as they are.
   _shown = inventory;
 }
 
