@@ -626,11 +626,14 @@ TEST(GameContentTest, WhoWasThereBeforeANationBeginsInItLikeNewcomers) {
     std::erase_if(*ids, [](std::string_view id) { return id.starts_with("germany"); });
   const StartingPlayer recruit(GameContentFolder(), "recruit");
   auto profile = recruit.CreateProfile(before);
-  const auto& deck = *profile.inventory->deckSet->byNation.At(Nation::Germany)->byIndex.At(1);
-  EXPECT_TRUE(deck.cardIds.empty());
+  const auto deckOf = [](const protomodel::player::Profile& player) {
+    return *player.inventory->deckSet->byNation.At(Nation::Germany)->byIndex.At(1);
+  };
+  EXPECT_TRUE(deckOf(profile).cardIds.empty());
   CatchUp(config, profile);
   const auto newcomer = recruit.CreateProfile(config);
-  const auto& expected = *newcomer.inventory->deckSet->byNation.At(Nation::Germany)->byIndex.At(1);
+  const auto deck = deckOf(profile);
+  const auto expected = deckOf(newcomer);
   EXPECT_FALSE(expected.cardIds.empty() || expected.generalCardId.empty());
   EXPECT_EQ(ToJson(deck), ToJson(expected));
   EXPECT_EQ(profile.inventory->cards.size(), newcomer.inventory->cards.size());
