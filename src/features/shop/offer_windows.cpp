@@ -181,7 +181,10 @@ Task<> SceneStandardOfferSlot::ShowModel(std::shared_ptr<const Item> reward, Can
   const auto slot = co_await HangarSlotLoader::Instance()->LoadSingleHangar(model, CameraHorizontalPosition::Offer,
                                                                             type, false, true, token);
   if (token.IsCancelled()) co_return;
-  if (reward->As<UnitSkinItem>()) co_await HangarSlotLoader::Instance()->ApplySkin(reward->Id);
+  if (reward->As<UnitSkinItem>())
+    co_await HangarSlotLoader::Instance()->ApplySkin(reward->Id);
+  else if (type == HangarModelType::Unit && slot->Unit())  // It may still wear a skin that was only tried on.
+    co_await slot->Unit()->ApplyCurrentSkin();
   _rotator->Init(slot);
   std::shared_ptr<IMetaVoicePlayer> voices;
   if (MetaServer::Config()->cards.Find(model) && GlobalServices::TryGet(voices))
