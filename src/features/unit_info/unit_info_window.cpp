@@ -207,6 +207,7 @@ Task<> UnitInfoUIWindow::SwitchCard(Ref<CardSlot> slot) {
   if (!slot) co_return;
   co_await _unitInfoWidget->BatchLevelUpCard();
   if (_token.IsCancelled() || !slot) co_return;
+  _cameraMove.Cancel();  // It would end at the former unit.
   _model.OnBeforeSlotSwitched(slot);
   _unitInfoWidget->ShowUnitInfo(true);
   UpdateArrows();
