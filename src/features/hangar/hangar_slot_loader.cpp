@@ -164,7 +164,7 @@ void HangarSlotLoader::DisablePrevUnit() {
   const auto last = _loadedModels.find(*std::exchange(_lastData, std::nullopt));
   if (last == _loadedModels.end()) return;
   // The lobby's models stand elsewhere, and would be loaded once more if they were forgotten.
-  if (last->first.first != Context::Lobby) _loadedModels.erase(last);
+  if (last->first.first != Context::Lobby && last->second == _hangarSlot->Unit()) _loadedModels.erase(last);
   _hangarSlot->RemoveUnit();
   _hangarSlot->SwitchCameraActive(false);
 }
