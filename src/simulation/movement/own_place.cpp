@@ -74,6 +74,7 @@ class Surroundings {
     _ground.emplace(frame, *data, *finder);
     _start = transform->position.XZ();
     _reached = _ground->PlaceNear(_start, target);
+    _middle = _ground->Contains(target) ? target : _reached;
   }
 
   explicit operator bool() const { return _ground.has_value(); }
@@ -98,7 +99,7 @@ class Surroundings {
     std::optional<FPVector2> nearest;
     for (std::int32_t ring = 1; ring <= kMostRings && !nearest; ++ring)
       for (std::int32_t i = 0; i < 6 * ring; ++i) {
-        const auto place = GetPointInRadius(i, 6 * ring, FPVector3::FromXZ(_target), kNextSquad * ring).XZ();
+        const auto place = GetPointInRadius(i, 6 * ring, FPVector3::FromXZ(_middle), kNextSquad * ring).XZ();
         const bool isNearer = !nearest || SquaredDistance(place, _start) < SquaredDistance(*nearest, _start);
         if (isNearer && IsFree(place, taken) && map.Contains(place) && _ground->Contains(place) &&
             _ground->IsLineOpen(_reached, place) && (!zone || zone->Contains(place)))
@@ -113,6 +114,7 @@ class Surroundings {
   std::optional<NavGround> _ground;
   FPVector2 _start;
   FPVector2 _reached;
+  FPVector2 _middle;  // of the rings: the shore for who is sent out to sea
 };
 
 }  // namespace

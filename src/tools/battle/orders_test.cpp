@@ -226,6 +226,17 @@ TEST(OrdersTest, GroupsStandApartAndTogetherOnOneSideOfAWall) {
   }
 }
 
+TEST(OrdersTest, GroupsThatAreSentOutToSeaStandApartOnTheShore) {
+  Ground ground;
+  std::vector<EntityRef> squads;
+  for (const auto z : {-64, -56, -48, -40, -32, -24}) squads.push_back(ground.Spawn("tank", {-50, 0, z}));
+  ground.Order(squads, &MoveCommand::target, {-98, 0, -44});
+  ground.Run(20);
+  for (std::size_t i = 0; i < squads.size(); ++i)
+    for (std::size_t j = 0; j < i; ++j)
+      EXPECT_GT(Distance(ground.PositionOf(squads[i]), ground.PositionOf(squads[j])), 4);
+}
+
 TEST(OrdersTest, ASquadTakesThePlaceThatAnotherLeaves) {
   const FPVector3 place{0, 0, -28};
   for (const bool goesIntoCover : {false, true}) {
