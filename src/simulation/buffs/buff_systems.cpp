@@ -248,16 +248,18 @@ void HealthBuffCalculationSystem::Update(Frame& frame) {
     for (const auto unit : frame.Resolve(squad.units)) {
       auto* const damageable = frame.IsValid(unit) ? frame.Get<Damageable>(unit) : nullptr;
       if (!damageable || !IsAlive(*damageable)) continue;
+      const bool isWhole = !IsDamaged(*damageable);
       squad.maxHealth -= MaxHealth(*damageable);
       damageable->healthBuff = CalculateAllHealthBuffs(frame, unit);
       squad.maxHealth += MaxHealth(*damageable);
 
       const auto skillHealthBuff = CalculateSkillHealthBuff(frame, unit);
       const auto change = skillHealthBuff - std::exchange(damageable->skillHealthBuff, skillHealthBuff);
-      // The health keeps its share of the maximum, so that the end of a buff takes what its beginning gave. It never
-      // kills, and leaves no more than the maximum.
+      // The health keeps its share of the maximum, so that the end of a buff takes what its beginning gave: all of it
+      // for who is whole, whatever the division loses. It never kills, and leaves no more than the maximum.
       const auto factor = 1 + damageable->healthBuff;
-      if (change != 0) damageable->health = damageable->health * factor / (factor - change);
+      if (change != 0)
+        damageable->health = isWhole ? MaxHealth(*damageable) : damageable->health * factor / (factor - change);
       damageable->health = Clamp(damageable->health, FP::kEpsilon, MaxHealth(*damageable));
     }
 }

@@ -410,6 +410,14 @@ TEST(BuffTest, HealthFollowsItsMaximum) {
   frame.Resolve(buffs).Clear();
   battle.Run<HealthBuffCalculationSystem>();
   EXPECT_EQ(frame.Get<Damageable>(unit)->health, 100) << "never more than the maximum";
+
+  auto& damageable = *frame.Get<Damageable>(unit);
+  damageable.health = damageable.maxHealthBase = 107.3_fp;
+  AddNewBuff(frame, buffs, {&effect, 1}, {.timeLeft = 1, .IsSkill = true});
+  battle.Run<HealthBuffCalculationSystem>();
+  frame.Resolve(buffs).Clear();
+  battle.Run<HealthBuffCalculationSystem>();
+  EXPECT_EQ(damageable.health, 107.3_fp) << "who was whole is so again";
 }
 
 TEST(BuffTest, CapturePointsFallAndLoseTheirBuildings) {
