@@ -53,11 +53,17 @@ bool IsFree(FPVector2 place, const std::vector<FPVector2>& taken) {
   return std::ranges::none_of(taken, [&](FPVector2 other) { return Distance(other, place) < kTooClose; });
 }
 
+bool CanBeCaptured(const CapturePoint&) { return true; }
+bool CanBeCaptured(const ResourcePackagePoint& package) {
+  return package.state != ResourcePackagePointState::Collected;
+}
+
 // The flag or package within whose reach the point lies.
 template <class Point>
 std::optional<Circle> FindCaptureZone(const Frame& frame, FPVector2 point) {
   for (const auto [entity, capturable, transform] : frame.Filter<Point, Transform3D>())
-    if (const Circle zone{transform.position.XZ(), GetCaptureRadius(frame, entity, 1)}; zone.Contains(point))
+    if (const Circle zone{transform.position.XZ(), GetCaptureRadius(frame, entity, 1)};
+        CanBeCaptured(capturable) && zone.Contains(point))
       return zone;
   return {};
 }

@@ -14,6 +14,7 @@
 #include "simulation/covers/unit_deployment_systems.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/capture_points.h"
+#include "simulation/economy/resource_package.h"
 #include "simulation/flow/battle_rules.h"
 #include "simulation/flow/teams.h"
 #include "simulation/movement/movable.h"
@@ -164,8 +165,11 @@ TEST(OrdersTest, SquadsSentOneByOneStandApartAndAllCapture) {
   auto& frame = ground.frame;
   const auto crate = frame.Create({AssetIdOf("Battle/Places/Package")});
   frame.Get<Transform3D>(crate)->position = {0, 0, -50};
+  const auto collected = frame.Create({AssetIdOf("Battle/Places/Package")});
+  frame.Get<Transform3D>(collected)->position = {0, 0, -20};
+  frame.Get<ResourcePackagePoint>(collected)->state = ResourcePackagePointState::Collected;
   const auto flag = frame.Singleton<CapturePoint>();
-  for (const auto target : {flag, crate}) {
+  for (const auto target : {flag, crate, collected}) {
     const auto place = ground.PositionOf(target);
     std::vector<EntityRef> squads;
     for (const auto* const kind : {"tank", "infantry", "scout_car", "infantry"}) {
@@ -174,8 +178,9 @@ TEST(OrdersTest, SquadsSentOneByOneStandApartAndAllCapture) {
     }
     ground.Run(20);
     for (std::size_t i = 0; i < squads.size(); ++i) {
-      EXPECT_LT(Distance(ground.PositionOf(squads[i]), place), GetCaptureRadius(frame, target, 1));
-      for (std::size_t j = 0; j < i && target == flag; ++j)
+      if (target != collected)
+        EXPECT_LT(Distance(ground.PositionOf(squads[i]), place), GetCaptureRadius(frame, target, 1));
+      for (std::size_t j = 0; j < i && target != crate; ++j)
         EXPECT_GT(Distance(ground.PositionOf(squads[i]), ground.PositionOf(squads[j])), 5);
       Disband(frame, squads[i]);
     }
