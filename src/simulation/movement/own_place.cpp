@@ -37,13 +37,16 @@ bool TakesPlace(const Frame& frame, EntityRef entity, const Squad& squad) {
   return squad.isAlive && !isCovered && GetOfLeader<PathFinder>(frame, entity);
 }
 
-// The places of the player's team, without those of the squads that are sent now.
+// The places of the player's team, without those of the squads that are sent now, unless they have dug in and stay.
 std::vector<FPVector2>& FindTakenPlaces(const Frame& frame, PlayerRef player, std::span<const EntityRef> sent) {
   thread_local Scratch<FPVector2> s_taken;
   s_taken.clear();
+  const auto leaves = [&](EntityRef entity, const Squad& squad) {
+    return std::ranges::find(sent, entity) != sent.end() &&
+           (sent.size() == 1 || !IsSquadDeployedOrDeploying(frame, squad));
+  };
   for (const auto [entity, squad, transform, owner] : frame.Filter<Squad, Transform3D, PlayerComponent>())
-    if (TakesPlace(frame, entity, squad) && ArePlayersInSameTeam(frame, owner.value, player) &&
-        std::ranges::find(sent, entity) == sent.end())
+    if (TakesPlace(frame, entity, squad) && ArePlayersInSameTeam(frame, owner.value, player) && !leaves(entity, squad))
       s_taken.push_back(PlaceOf(frame, squad, transform));
   return s_taken;
 }

@@ -242,6 +242,21 @@ TEST(OrdersTest, GroupsThatAreSentOutToSeaStandApartOnTheShore) {
       EXPECT_GT(Distance(ground.PositionOf(squads[i]), ground.PositionOf(squads[j])), 4);
 }
 
+TEST(OrdersTest, NobodyEndsOnTopOfADugInGunThatIsSelectedWithHim) {
+  for (const auto target : {FPVector3{-8, 0, -48}, FPVector3{0, 0, -36}}) {
+    Ground ground;
+    const auto gun = ground.Spawn("anti_tank_gun", {0, 0, -40});
+    ground.Order({gun}, &SwitchDeploymentModeCommand::deployed, true);
+    ground.Run(8);
+    std::vector<EntityRef> squads = {gun};
+    for (int i = 0; i < 5; ++i) squads.push_back(ground.Spawn(i % 2 ? "tank" : "infantry", {i * 8 - 20, 0, -66}));
+    ground.Order(squads, &MoveCommand::target, target);
+    ground.Run(25);
+    for (std::size_t i = 1; i < squads.size(); ++i)
+      EXPECT_GT(Distance(ground.PositionOf(squads[i]), ground.PositionOf(gun)), 2.5_fp);
+  }
+}
+
 TEST(OrdersTest, ASquadTakesThePlaceThatAnotherLeaves) {
   const FPVector3 place{0, 0, -28};
   for (const bool goesIntoCover : {false, true}) {
