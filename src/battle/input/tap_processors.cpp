@@ -75,7 +75,7 @@ void TapProcessors::ProcessDoubleTap(const Tap& tap, std::string_view tag) {
 }
 
 void TapProcessors::OwnSquadSingleTap(SquadRef squad) {
-  if (!_input.blocker.allowSquadSelectionPredicate.Invoke() || !squad) return;
+  if (!_input.blocker.allowSquadSelectionPredicate.Invoke() || !Selector::CanSelect(squad, true)) return;
   _input.selector.Select(squad, _input.selector.AdditiveSelection, true, false);
   InputHelper::InvalidateGroupsSelection(_input, {&squad, 1});
 }
