@@ -670,6 +670,21 @@ TEST_P(ShopJourney, WhatThePlayerLooksAtStaysInItsPlaceWhenOffersComeAndGo) {
   }
 }
 
+TEST_P(ShopJourney, TheFirstGroupStaysInItsPlaceWhenOffersComeAboveIt) {
+  StartInShop({.player = "veteran"});
+  const auto offers = MetaServer::Profile()->offersCollection;
+  const auto offer = [&](const protomodel::Part<protomodel::shop::OffersCollection>& present) {
+    StandIn().EditProfile(MetaServer::Profile()->Id(),
+                          [&](Profile& profile) { profile.offersCollection = protomodel::Part(present); });
+    Until([&] { return SeenObjects("OffersTab").empty() == present.OrEmpty().activeOffers.empty(); }, "the change");
+    Wait(1s);
+    EXPECT_TRUE(Find("DailyTab/Selected"));
+    return Expect("DailyOffers")->GetComponent<RectTransform>()->WorldCorners()[1].y;
+  };
+  const float place = offer({});
+  EXPECT_NEAR(offer(offers), place, 1);
+}
+
 TEST_P(ShopJourney, AnOfferIsBoughtFromItsPopupAndLeavesTheShop) {
   Start({.isPhone = GetParam(), .config = R"({"features": {"Offers": {"openingRating": 0}}})"});
   Click("OffersBanner/Offer1");

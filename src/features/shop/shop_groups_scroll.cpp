@@ -136,7 +136,7 @@ void ShopGroupsScroll::KeepPlace() {
   Layout::RebuildMarked();  // Otherwise one picture would show them before the column has moved.
   const float top = TopOf(view->GetRect());
   const float moved = top - std::exchange(_lastTop, top);
-  if (!_target && _lastPosition > 0 && Position() == _lastPosition) MoveTo(_lastPosition + moved);
+  if (!_target && Position() == _lastPosition) MoveTo(_lastPosition + moved);
 }
 
 void ShopGroupsScroll::OnLateFrame() {
