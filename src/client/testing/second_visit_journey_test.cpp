@@ -8,11 +8,16 @@
 #include "client/testing/journey.h"
 #include "client/testing/seen_objects.h"
 #include "client/testing/way_back.h"
+#include "meta/rules/battle_pass_ops.h"
+#include "meta/server/meta_server.h"
+#include "net/service/service_manager.h"
 #include "platform/core/format.h"
 #include "platform/scene/transform.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
 #include "platform/ui/scroll_view.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
 #include "ui/widgets/tabs.h"
 #include "ui/widgets/toggle_buttons.h"
 
@@ -116,6 +121,15 @@ class SecondVisit : public Journey, public ::testing::WithParamInterface<bool> {
     Expect("Title", "Einstellungen");
   }
 
+  // A client that knows no running season logs in again at its next ping, which would come between any two looks.
+  void LearnSeasons() {
+    MetaServer::Instance()->Services()->Disconnect();
+    const auto isRunning = [] {
+      return BattlePassOps::IsActive(*MetaServer::Config(), MetaServer::Profile()->battlePass.OrEmpty().id);
+    };
+    Until(isRunning, "the running season");
+  }
+
   void Open(const std::string& button) {
     Click(button);
     Until([&] { return TopWindow() != kMenu; }, button + " to open its screen");
@@ -178,6 +192,7 @@ TEST_P(SecondVisit, ScreensLookAsOnTheFirstAndSpeakTheLanguageChosenMeanwhile) {
 TEST_P(SecondVisit, WhatHasStayedOpenForWeeksLooksAsIfItWereOpenedNow) {
   Start({.player = "veteran", .isPhone = IsPhone(), .checksScreens = false});
   for (const std::string button : kButtons) {
+    LearnSeasons();
     if (!Find(button)) continue;  // Marathons and offers have their time.
     SCOPED_TRACE(button);
     Open(button);
