@@ -17,8 +17,8 @@
 #include "framework/locators/global_services.h"
 #include "framework/testing/test_log.h"
 #include "framework/time/time_service.h"
-#include "net/grpc/grpc_client.h"
 #include "net/testing/kept_port.h"
+#include "net/transport/rpc_transport.h"
 #include "platform/core/json.h"
 #include "platform/core/json_document.h"
 #include "platform/core/text.h"
@@ -67,8 +67,8 @@ class LastWork final : public ::testing::EmptyTestEventListener {
 bool IsAwaitingBackend() {
   std::shared_ptr<IRpcClient> client;
   if (!GlobalServices::TryGet(client)) return false;
-  const auto* const connection = dynamic_cast<const GrpcClient*>(client.get());
-  return connection && connection->IsAwaitingBackend();
+  const auto* const transport = dynamic_cast<const RpcTransport*>(client.get());
+  return transport && transport->IsAwaitingBackend();
 }
 
 // The client's clock is far faster than the threads that answer its calls and read its files. While they work it all
@@ -129,13 +129,13 @@ std::filesystem::path ContentWith(const std::string& config, const std::filesyst
   return folder;
 }
 
-std::shared_ptr<ServerSettings> SettingsFor(const Backend& backend) {
+std::shared_ptr<ServerSettings> SettingsFor(const Backend& backend, bool usesWebSocket) {
   return std::make_shared<ServerSettings>(FromJson<ServerSettings>(
       Format(R"({{"_version": 1, "_cdnBaseUrl": "http://127.0.0.1:{0}/configs", "_localGrpcUrl": "127.0.0.1:{1}",
-                  "_localUrl": "http://127.0.0.1:{0}", "_masterLocalUrl": "http://127.0.0.1:{0}/status",
+                  "_localUrl": "ws://127.0.0.1:{0}", "_masterLocalUrl": "http://127.0.0.1:{0}/status",
                   "_pingDelaySeconds": 60, "_relayPort": {2},
-                  "_connection": {{"useGrpc": true, "callTimeoutInSeconds": 40}}}})",
-             backend.WebPort(), backend.GrpcPort(), backend.RelayPort())));
+                  "_connection": {{"useGrpc": {3}, "callTimeoutInSeconds": 40}}}})",
+             backend.WebPort(), backend.GrpcPort(), backend.RelayPort(), usesWebSocket ? "false" : "true")));
 }
 
 // Answers as the client's own feature control does, but has no popup to show.
@@ -267,7 +267,7 @@ void Journey::RestartBackend(const std::string& config) {
 void Journey::StartClient() {
   auto& run = *_run;
   StartBackend();
-  run.settings = SettingsFor(*run.backend);
+  run.settings = SettingsFor(*run.backend, run.options.usesWebSocket || std::getenv("GAME_WEBSOCKET"));
 
   Screen::SetSize(run.options.isPhone ? Vector2{2340, 1080} : Vector2{1920, 1080});
   constexpr float kDesktopDpi = 96;

@@ -15,9 +15,9 @@
 // end the log holds no error but the allowed ones, and the close key leads to the main menu.
 //
 // With GAME_PICTURE_FOLDER set, every checked window is drawn there by the real renderer. With GAME_LANGUAGE=German the
-// client speaks German, and journeys still name English texts, but write those with numbers inside by TranslateWith. A
-// step that can't be taken is given up after GAME_PATIENCE seconds; usually those are many, because the machine may be
-// busy.
+// client speaks German, and journeys still name English texts, but write those with numbers inside by TranslateWith.
+// With GAME_WEBSOCKET=1 it talks to its backend as it does to a friend's in the same network. A step that can't be
+// taken is given up after GAME_PATIENCE seconds; usually those are many, because the machine may be busy.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -56,6 +56,7 @@ class Journey : public ::testing::Test {
     bool hasPopups = false;                           // otherwise the lobby offers none by itself
     bool answersFirstQuestions = true;  // the terms, for example; otherwise Start doesn't wait for the first screen
     bool hasOtherBackend = false;       // See Backend::Options::hasOtherHabits.
+    bool usesWebSocket = false;
     bool checksScreens = true;
     bool endsInMenu = true;      // whether the close key has to lead there at the end
     std::filesystem::path data;  // an earlier run's, with which it goes on; otherwise the player is a new one

@@ -126,16 +126,17 @@ TEST_F(Journey, WhoMayLoseHisAccountToACodeIsAsked) {
   ExpectMenu();
 }
 
-class DamagedAccountJourney : public Journey {
+// Over both transports.
+class DamagedAccountJourney : public Journey, public ::testing::WithParamInterface<bool> {
  protected:
   const TemporaryFolder _data;  // The client and its backend still write there when the test is over.
 };
 
-TEST_F(DamagedAccountJourney, WhoseAccountCannotBeReadIsToldWhyAndGetsInLater) {
+TEST_P(DamagedAccountJourney, WhoseAccountCannotBeReadIsToldWhyAndGetsInLater) {
   const auto credentials = _data.Path() / "client/credentials.json";
   create_directories(credentials.parent_path());
   ReplaceFile(credentials, "{");
-  Start({.answersFirstQuestions = false, .endsInMenu = false, .data = _data.Path()});
+  Start({.answersFirstQuestions = false, .usesWebSocket = GetParam(), .endsInMenu = false, .data = _data.Path()});
   AllowError("The credentials can't be read");
   AllowError("damaged");
   Click("AcceptTermsButton");
@@ -147,8 +148,8 @@ TEST_F(DamagedAccountJourney, WhoseAccountCannotBeReadIsToldWhyAndGetsInLater) {
   Expect("OldOrNewUserView");
 }
 
-TEST_F(DamagedAccountJourney, WhoseFileTheBackendCannotReadIsToldSoAndGetsInLater) {
-  Start({.player = "veteran", .data = _data.Path()});
+TEST_P(DamagedAccountJourney, WhoseFileTheBackendCannotReadIsToldSoAndGetsInLater) {
+  Start({.player = "veteran", .usesWebSocket = GetParam(), .data = _data.Path()});
   ExpectMenu();
   const auto account = _data.Path() / "players" / (OwnId() + ".json");
   const auto whole = ReadFile(account);
@@ -164,6 +165,9 @@ TEST_F(DamagedAccountJourney, WhoseFileTheBackendCannotReadIsToldSoAndGetsInLate
   ExpectGone("WidgetPopupInfo");
   ExpectMenu();
 }
+
+INSTANTIATE_TEST_SUITE_P(, DamagedAccountJourney, ::testing::Bool(),
+                         [](auto run) { return run.param ? "WebSocket" : "Grpc"; });
 
 TEST_F(Journey, WhoeverHasNoDecksGetsIn) {
   Start();

@@ -25,7 +25,7 @@ class GrpcClient final : public RpcTransport {
              std::shared_ptr<ServerSettings> settings);
 
   bool IsAuthenticated() const override { return _state == ClientState::Ready; }
-  bool IsAwaitingBackend() const;  // whether a login or a call that was sent is under way
+  bool IsAwaitingBackend() const override;
   Task<LoginResult> Connect() override;
   Task<> ConnectToSocketInAdvance() override { return CompletedTask(); }
   void Close(bool disableReconnect) override;

@@ -22,6 +22,8 @@ class RpcTransport : public Implements<IRpcClient, IAuthenticationClient> {
   Task<LoginResult> SendAuthentication(RpcMethod method, protomodel::Any request) final;
   void RegisterEvent(RpcMethod method, MessageReader reader, std::function<void(std::shared_ptr<void>)> onEvent) final;
 
+  virtual bool IsAwaitingBackend() const = 0;  // whether a login or a call that was sent is under way
+
  protected:
   RpcTransport(const LoggerBase& log, const ServerSettings& settings, std::string_view address);
 

@@ -131,6 +131,16 @@ void WebSocketClient::ExchangeCalls(float seconds) {
 
 // Connecting
 
+bool WebSocketClient::IsAwaitingBackend() const {
+  switch (_state.load()) {
+    case State::Connecting:
+    case State::ConnectedAuthenticating:
+    case State::ConnectedWaitingAuthenticationResult: return true;
+    case State::ConnectedAuthenticated: return !_waiting.empty();
+    default: return _checkingStatus;
+  }
+}
+
 Task<LoginResult> WebSocketClient::Connect() {
   if (!HasNetwork()) co_return LoginResult();
   _isReconnectDisabled = false;
@@ -249,7 +259,7 @@ void WebSocketClient::Handle(const WebSocket::Event& event) {
   switch (event.kind) {
     case WebSocket::Event::Kind::Opened:
       s_log.Information("OnOpen (State={0})", _state.load());
-      if (_state != State::Closed) SetState(State::ConnectedAuthenticating);
+      if (_state == State::Connecting) SetState(State::ConnectedAuthenticating);  // otherwise the login has failed
       break;
     case WebSocket::Event::Kind::Closed:
       _descriptionOfError = Format("OnClose: state={0} {1}", _state.load(), event.text);

@@ -22,6 +22,7 @@ class WebSocketClient final : public RpcTransport {
                   std::shared_ptr<ServerSettings> settings);
 
   bool IsAuthenticated() const override { return _state == State::ConnectedAuthenticated; }
+  bool IsAwaitingBackend() const override;
   Task<LoginResult> Connect() override;
   Task<> ConnectToSocketInAdvance() override;
   void Close(bool disableReconnect) override;
