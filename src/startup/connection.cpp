@@ -163,7 +163,7 @@ Task<> ReconnectMetaWidget::Reconnect() {
 void ReconnectMetaWidget::OnAuthenticated(const AuthenticatedEvent&) {
   _mustUpdate = false;
   _message->SetTerm(kConnectionLost);  // Without a network no failed login would say so when the line is lost.
-  HideAll<ReconnectMetaUIWindowCritical, MaintenancePopup, UpdateRequiredPopup>();
+  HideAll<ReconnectMetaUIWindowCritical, MaintenancePopup, UpdateRequiredPopup, ConcurrentAccessPopup>();
   if (!_trouble.expired()) HideAll<WidgetPopupInfo>();  // which others use too
 }
 
