@@ -66,12 +66,11 @@ RewardItems LeaderboardModelCreator::CreatePreviewRewards(const std::string& spr
   return {items.begin(), items.end()};
 }
 
-Task<LeaderboardStatus> LeaderboardModelCreator::GetLeaderboardStatus(LeaderboardConfigFacade::Configs configs,
-                                                                      CancellationToken token) const {
+Task<LeaderboardStatus> LeaderboardModelCreator::GetLeaderboardStatus(LeaderboardConfigFacade::Configs configs) const {
   const auto key = configs.Key();
   if (auto status = _storage->TryGetLastStatus(key)) co_return std::move(*status);
   s_log.Information("Doesn't have cached leaderboard status. Going to update from server");
-  co_await _checker->UpdateAllLeaderboardStatuses(token);
+  co_await _checker->UpdateFromServer();  // Whoever hears of a refresh loads this page anew, which would ask again.
   if (auto status = _storage->TryGetLastStatus(key)) co_return std::move(*status);
   s_log.Warning("Failed to update leaderboard status for key: {0}", key.ToString());
   LeaderboardStatus nobody;

@@ -59,7 +59,7 @@ class LeaderboardModelCreator final : public Object {
   TournamentInfoPlayerPlaceModel CreatePlayerPlace(const std::string& sprintId) const;
   RewardItems CreatePreviewRewards(const std::string& sprintId) const;
   // The last known status. The backend is asked when there is none yet.
-  Task<LeaderboardStatus> GetLeaderboardStatus(LeaderboardConfigFacade::Configs configs, CancellationToken token) const;
+  Task<LeaderboardStatus> GetLeaderboardStatus(LeaderboardConfigFacade::Configs configs) const;
 
  private:
   const GetConfig _getConfig;

@@ -8,11 +8,10 @@
 namespace game::events {
 
 Task<SubScreenModelPtr> LeaderboardSubScreenModelCreator::CreateOrNull(
-    EventPtr event, std::shared_ptr<const protomodel::events::InGameEventConfig> eventConfig,
-    CancellationToken token) const {
+    EventPtr event, std::shared_ptr<const protomodel::events::InGameEventConfig> eventConfig, CancellationToken) const {
   const auto configs = LeaderboardConfigFacade(_getConfig).TryGetLeaderboardConfigs(event->id);
   if (!configs) co_return nullptr;
-  const auto status = co_await _models->GetLeaderboardStatus(*configs, token);
+  const auto status = co_await _models->GetLeaderboardStatus(*configs);
   const auto [crossedTop, isUp] = _storage->IsPlayerCrossedRewardLine(configs->Key());
 
   auto model = std::make_shared<LeaderboardEventSubScreenModel>();

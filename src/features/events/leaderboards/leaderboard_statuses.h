@@ -116,10 +116,10 @@ class LeaderboardStatusChecker final : public Object {
   bool CanRun() const;
   Task<> RunChecker(CancellationToken token);  // refreshes them again and again until it is cancelled
   TimeSpan GetRemainingTime() const;           // to the next refresh; negative once that is overdue
-  Task<> UpdateAllLeaderboardStatuses(CancellationToken token);
+  Task<> UpdateFromServer();                   // at once, and without telling anybody
 
  private:
-  Task<> UpdateFromServer();
+  Task<> UpdateAllLeaderboardStatuses(CancellationToken token);
 
   const GetConfig _getConfig;
   const GetProfile _getProfile;
