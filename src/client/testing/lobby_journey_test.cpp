@@ -590,6 +590,10 @@ TEST_P(LobbyJourney, ASurveyAndAPagePayOnce) {
 TEST_P(LobbyJourney, EachPagePaysAtOneVisit) {
   Start({.player = "veteran", .isPhone = GetParam(), .config = Popups({"SocialNetworks"}, ""), .hasPopups = true});
   const auto tokens = Tokens();
+  StandIn().SetTrouble(Backend::Trouble::Refused, RpcMethod::OneTimeReward);
+  Click("DiscordButton");
+  Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
+  StandIn().SetTrouble(Backend::Trouble::None);
   for (const auto* const page : {"DiscordButton", "TiktokButton"}) {
     Click(page);
     TakeRewards(*this, "SubscribeForUpdateUIWindow");

@@ -1,4 +1,6 @@
 // Invites the player to a survey outside the game, and rewards him for opening it.
+#include <algorithm>
+
 #include "features/lobby/feature_control/populators.h"
 #include "features/lobby/popups/lobby_popups.h"
 #include "meta/items/item_parser.h"
@@ -11,6 +13,7 @@
 #include "platform/ui/label.h"
 #include "protomodel/config/config.h"
 #include "protomodel/poll/poll.h"
+#include "ui/popups/something_went_wrong.h"
 #include "ui/states/popup_state.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/show_when_loaded.h"
@@ -116,7 +119,10 @@ class PollState final : public PopupState<PollUIWindow> {
     if (!turn) co_return;
     const auto grant = MetaServer::AddOneTimeReward(_config.reward, ItemSource::SourceType::Survey);
     Application::OpenUrl(Translate(_config.link));
-    const auto reveal = RevealOf(*Services, {.addedItems = co_await grant,
+    const auto items = co_await grant;
+    if (std::ranges::count(MetaServer::Profile()->collectedOneTimeRewards, _config.reward) == 0)
+      TellOfFailure(SomethingWentWrongSeverity::NonBlockingNotification);
+    const auto reveal = RevealOf(*Services, {.addedItems = items,
                                              .sourceWidget = Type::Of<SubscribeForUpdateUIWindow>(),
                                              .obtainSource = ObtainSource::OneTimeReward});
     End(reveal == StateMachineInstruction::None ? StateMachineInstruction::GoBack : reveal);

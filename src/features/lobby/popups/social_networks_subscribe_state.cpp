@@ -1,4 +1,6 @@
 // Invites the player once on each device to follow the game's pages.
+#include <algorithm>
+
 #include "features/lobby/popups/lobby_popups.h"
 #include "features/lobby/popups/subscribe_for_update_ui_window.h"
 #include "framework/storage/player_prefs_wrap.h"
@@ -6,6 +8,7 @@
 #include "platform/scene/component_classes.h"
 #include "platform/storage/player_keys.h"
 #include "protomodel/player/profile.h"
+#include "ui/popups/something_went_wrong.h"
 #include "ui/states/popup_state.h"
 
 namespace game::lobby {
@@ -31,6 +34,8 @@ class SocialNetworksSubscribeState final : public PopupState<SubscribeForUpdateU
 
   Task<> Collect(std::string rewardId) {
     const auto items = co_await MetaServer::AddOneTimeReward(rewardId, ItemSource::SourceType::JoinUs);
+    if (std::ranges::count(MetaServer::Profile()->collectedOneTimeRewards, rewardId) == 0)
+      co_return TellOfFailure(SomethingWentWrongSeverity::NonBlockingNotification);
     co_await Reveal({.addedItems = items, .obtainSource = ObtainSource::OneTimeReward});
   }
 
