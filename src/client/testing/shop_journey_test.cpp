@@ -180,14 +180,25 @@ TEST_F(Journey, WhoHasPaidForWhatIsGoneMeanwhileHearsOfIt) {
 // Nor does the store open when that has come before the purchase was noted.
 TEST_F(Journey, NobodyPaysForAProductThatBringsNothingAnyMore) {
   Start({.player = "veteran"});
-  for (const auto* const step : {"ShopButton", "TokensTab"}) Click(step);
-  Expect("Tokens/Buy");
-  StandIn().SetTrouble(Trouble::Late, RpcMethod::SaveClient);
-  Click("Tokens/Buy");
-  Until([this] { return StandIn().HasMetTrouble(); }, "the note of the purchase");
-  RestartBackend(kOtherProduct);
-  Expect("UIWidgetPopupSomethingWentWrong");
-  EXPECT_FALSE(Find("Sheet"));
+  protomodel::config::Config otherPass;
+  otherPass.battlePasses = MetaServer::Config()->battlePasses;
+  for (auto& [id, season] : otherPass.battlePasses) season->productId = "tokens_medium";
+  const std::tuple<std::vector<const char*>, const char*, std::string> sales[] = {
+      {{"ShopButton", "TokensTab"}, "Tokens/Buy", kOtherProduct},
+      {{"BattlePassButton", "BuyBattlePassButton"}, "NormalOption/BuyButton", protomodel::ToJson(otherPass)}};
+  for (const auto& [way, button, later] : sales) {
+    SCOPED_TRACE(button);
+    for (const auto* const step : way) Click(step);
+    Expect(button);
+    StandIn().SetTrouble(Trouble::Late, RpcMethod::SaveClient);
+    Click(button);
+    Until([this] { return StandIn().HasMetTrouble(); }, "the note of the purchase");
+    RestartBackend(later);
+    Until([this] { return Find("Sheet") || Find("UIWidgetPopupSomethingWentWrong"); }, "an answer");
+    EXPECT_FALSE(Find("Sheet"));
+    RestartBackend("");
+    ReturnToMenu(*this);
+  }
 }
 
 TEST_F(Journey, WhatIsBoughtIsShownBeforeAGiftThatCameMeanwhile) {

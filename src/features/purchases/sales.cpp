@@ -29,26 +29,6 @@ const protomodel::events::InGameEvent* FindEventOf(const ItemData& item, const p
 
 std::string FundOf(const ItemData& item) { return Replaced(item.ItemId, GrowthFundItem::GrowthFundPrefix, ""); }
 
-// A release may have brought another product for it. The backend would refuse a payment for the former one.
-bool IsProductOf(const ItemData& item, const std::string& productId) {
-  const auto config = MetaServer::Config();
-  const auto isAsked = [&](std::string_view product) { return product == productId; };
-  switch (TypeOf(item, productId)) {
-    case PurchaseType::Item: return isAsked(config->shopItems.Get(item.ItemId).OrEmpty().productId);
-    case PurchaseType::Offer: {
-      const auto offer = MetaServer::Profile()->GetOffer(item.OfferId);
-      return (offer && isAsked(offer->productId)) || isAsked(config->subOffers.Get(item.ItemId).OrEmpty().productId);
-    }
-    case PurchaseType::EventPass:
-      return isAsked(config->sprintEvents.Get(Replaced(item.ItemId, EventPassItem::Prefix, "")).OrEmpty().productId);
-    case PurchaseType::GrowthFund:
-      return isAsked(item.ItemId == GrowthFundItem::GrowthFundId
-                         ? config->growthFund.OrEmpty().productId
-                         : config->growthFunds.Get(FundOf(item)).OrEmpty().productId);
-    default: return true;
-  }
-}
-
 }  // namespace
 
 bool IsStillOffered(const std::string& offerId) {
@@ -60,19 +40,28 @@ bool IsStillOffered(const std::string& offerId) {
 }
 
 bool IsStillSold(const ItemData& item, const std::string& productId) {
-  if (!IsProductOf(item, productId)) return false;
   const auto config = MetaServer::Config();
   const auto profile = MetaServer::Profile();
+  // A release may have brought another product for it. The backend would refuse a payment for the former one.
+  const auto costs = [&](const auto&... products) { return ((std::string_view(products) == productId) || ...); };
   switch (TypeOf(item, productId)) {
-    case PurchaseType::Offer: return IsStillOffered(item.OfferId);
-    case PurchaseType::BattlePass:
-      return profile->battlePass.OrEmpty().id == item.ItemId && BattlePassOps::IsActive(*config, item.ItemId);
+    case PurchaseType::Item: return costs(config->shopItems.Get(item.ItemId).OrEmpty().productId);
+    case PurchaseType::Offer:
+      return IsStillOffered(item.OfferId) &&
+             costs(profile->GetOffer(item.OfferId)->productId, config->subOffers.Get(item.ItemId).OrEmpty().productId);
+    case PurchaseType::BattlePass: {
+      const auto& season = config->battlePasses.Get(item.ItemId).OrEmpty();
+      return profile->battlePass.OrEmpty().id == item.ItemId && BattlePassOps::IsActive(*config, item.ItemId) &&
+             costs(season.productId, season.advProductId, season.superbProductId);
+    }
     case PurchaseType::EventPass: {
       const auto* const event = FindEventOf(item, *profile);
-      return event && event->IsActive();
+      return event && event->IsActive() && costs(config->sprintEvents.Get(event->id).OrEmpty().productId);
     }
     case PurchaseType::GrowthFund:
-      return item.ItemId == GrowthFundItem::GrowthFundId || config->growthFunds.Find(FundOf(item));
+      return costs(item.ItemId == GrowthFundItem::GrowthFundId
+                       ? config->growthFund.OrEmpty().productId
+                       : config->growthFunds.Get(FundOf(item)).OrEmpty().productId);
     default: return true;
   }
 }
