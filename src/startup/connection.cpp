@@ -27,6 +27,7 @@ using protomodel::rpc::RpcErrorType;
 constexpr auto kPauseAfterRefusal = 5s;
 // A client that is too old stays so. Only a backend that goes back to an earlier version lets it in again.
 constexpr auto kPauseForUpdate = 5min;
+constexpr auto kLongestWayOfCall = 5s;  // from the press. Taps are sent together after a rest of three.
 
 template <class Window>
 bool IsShown() {
@@ -128,11 +129,22 @@ void ReconnectMetaWidget::OnMaintenance(const MaintenanceEvent& event) {
   HideAll<ReconnectMetaUIWindowCritical, UpdateRequiredPopup>();
   const auto end = FromEpochMilli(MaintenanceEndInMilliseconds(event.estimatedEndTime));
   if (!IsInBattle()) MaintenancePopup::ShowUntil(end).Forget();
-  const auto& services = MetaServer::Instance()->Services();
-  if (!services->IsDisconnected())
-    services->Disconnect();
+  if (!MetaServer::Instance()->Services()->IsDisconnected())
+    LeaveLine().Forget();
   else if (_canReconnect)
     Reconnect().Forget();
+}
+
+// What the player has just pressed is on its way, and has to be refused, too. The next login would send it again, when
+// it may cost more.
+Task<> ReconnectMetaWidget::LeaveLine() {
+  const auto turn = _leaving.TryEnter();
+  if (!turn) co_return;
+  const auto services = MetaServer::Instance()->Services();
+  const auto end = GameTime::SinceStart() + kLongestWayOfCall;
+  // The backend may cut the line first. The next one is good.
+  co_await WaitUntil([&] { return services->IsDisconnected() || GameTime::SinceStart() >= end; });
+  if (!services->IsDisconnected()) services->Disconnect();
 }
 
 void ReconnectMetaWidget::OnDisconnected(const DisconnectedEvent&) {

@@ -39,6 +39,7 @@ class ReconnectMetaWidget final : public Component {
   void OnMaintenance(const MaintenanceEvent& event);
   void OnDisconnected(const DisconnectedEvent& event);
   void FollowBattles();
+  Task<> LeaveLine();
   Task<> Reconnect();
   void OnAuthenticated(const AuthenticatedEvent& event);
 
@@ -49,6 +50,7 @@ class ReconnectMetaWidget final : public Component {
   bool _wasInBattle = false;
   bool _canReconnect = true;
   bool _mustUpdate = false;  // as far as the last login has told
+  OneAtATime _leaving;
   OneAtATime _reconnection;
   std::weak_ptr<void> _trouble;  // as long as the popup tells of it
 };

@@ -24,6 +24,8 @@
 #include "meta/rules/item_effects.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/player_team.h"
+#include "net/service/service_manager.h"
+#include "net/transport/server_status.h"
 #include "platform/input/mouse.h"
 #include "platform/localisation/localisation.h"
 #include "platform/storage/files.h"
@@ -31,6 +33,7 @@
 #include "platform/ui/keyboard.h"
 #include "platform/ui/rect_transform.h"
 #include "platform/ui/scroll_view.h"
+#include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/leagues/league.proto.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -333,6 +336,37 @@ TEST_F(Journey, NobodyPaysANewPriceWithoutSeeingIt) {
     RestartBackend("");
     ReturnToMenu(*this);
   }
+}
+
+// Nor after the maintenance that begins as he presses, and refuses another call first.
+TEST_F(Journey, NobodyPaysForWhatAMaintenanceHasPutOff) {
+  Start({.player = "veteran"});
+  for (const auto* const step : {"ShopButton", "CratesTab", "Lootboxes/SlotCurrencyImage"}) Click(step);
+  Expect("BuySingle");
+  const auto before = std::pair(Coins(), Tokens());
+  StandIn().SetStatus({ServerStatus::Mode::Maintenance, protomodel::DeviceNow() + 60'000});
+  Click("BuySingle");
+  MetaServer::GetProfile().Forget();
+  Expect("MaintenancePopup");
+  Wait(5s);
+  RestartBackend(Dearer("shop.json"));
+  ExpectGone("MaintenancePopup");
+  Wait(3s);
+  EXPECT_EQ(std::pair(Coins(), Tokens()), before);
+  EXPECT_TRUE(Find("UIWidgetPopupSomethingWentWrong"));
+}
+
+TEST_F(Journey, AMaintenanceCutsTheLineOnce) {
+  Start({.player = "veteran"});
+  int losses = 0;
+  const auto onLoss = MetaServer::Instance()->Services()->OnDisconnected.Subscribe([&] { ++losses; });
+  StandIn().SetStatus({ServerStatus::Mode::Maintenance, protomodel::DeviceNow() + 60'000});
+  MetaServer::GetProfile().Forget();
+  Expect("MaintenancePopup");
+  RestartBackend("");
+  ExpectGone("MaintenancePopup");
+  Wait(6s);
+  EXPECT_EQ(losses, 1);
 }
 
 // While he makes up the price in the bank, which is all that he has agreed to.
