@@ -74,13 +74,13 @@ void Authenticator::ChangeAuthenticationData(const std::string& playerId, const 
   if (playerId != PlayerId()) _authenticatedBefore = false;
   _playerId.held = playerId;
   _secret.held = secret;
-  Store({{KeyOf(_playerId), playerId}, {KeyOf(_secret), secret}});
+  _credentials->Set({{KeyOf(_playerId), playerId}, {KeyOf(_secret), secret}});
 }
 
 std::string Authenticator::Prove(std::string_view challenge) { return relay::ProofOf(Read(_secret), challenge); }
 
 void Authenticator::Reset() {
-  Store({{KeyOf(_playerId), ""}, {KeyOf(_secret), ""}});
+  _credentials->Set({{KeyOf(_playerId), ""}, {KeyOf(_secret), ""}});
   Console::Log("Credentials have been cleared");
 }
 
@@ -170,7 +170,7 @@ void Authenticator::PutCredentialsAside() {
   const auto earlierId = _credentials->Get(keyOfId);
   const auto earlierSecret = _credentials->Get(keyOfSecret);
   const bool isSecondTry = std::exchange(_triesRefused, !_triesRefused && !earlierId.empty());
-  if (!isSecondTry) Store({{keyOfId, Read(_playerId)}, {keyOfSecret, Read(_secret)}});
+  if (!isSecondTry) _credentials->Set({{keyOfId, Read(_playerId)}, {keyOfSecret, Read(_secret)}});
   _playerId.held.clear();
   _secret.held.clear();
   if (_triesRefused)
@@ -231,20 +231,11 @@ const std::string& Authenticator::Read(Credential& credential) {
   if (!credential.held.empty()) return credential.held;
   const auto key = KeyOf(credential);
   if (const auto unprotected = PlayerPrefs::GetString(key); !unprotected.empty()) {  // as earlier clients kept it
-    Store({{key, unprotected}});
+    _credentials->Set({{key, unprotected}});
     PlayerPrefs::DeleteKey(key);
   }
   credential.held = _credentials->Get(key);
   return credential.held;
-}
-
-// A store that fails must not fail the login: the account lasts as long as the client runs.
-void Authenticator::Store(const ICredentialStore::Values& values) {
-  try {
-    _credentials->Set(values);
-  } catch (const std::exception&) {
-    s_log.Error(std::current_exception(), "The credentials can't be stored");
-  }
 }
 
 }  // namespace game

@@ -89,7 +89,6 @@ class Authenticator final : public Object {
 
   std::string KeyOf(const Credential& credential) const;
   const std::string& Read(Credential& credential);
-  void Store(const ICredentialStore::Values& values);
 
   std::shared_ptr<ICredentialStore> _credentials;
   std::shared_ptr<IConfigCache> _configs;

@@ -26,7 +26,7 @@ class ICredentialStore : public virtual Object {
   virtual Task<> Unlock() = 0;
 
   virtual std::string Get(const std::string& key) = 0;  // empty when there is none, or it isn't readable yet
-  // Stores all of the values or none. An empty value clears its key.
+  // Stores all of the values or none, and tries again while there is no room for them. An empty value clears its key.
   virtual void Set(const Values& values) = 0;
 };
 
