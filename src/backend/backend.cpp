@@ -70,6 +70,12 @@ bool HasOutsideServices(const Backend::Options& options) {
   return DistanceTo(options.address) == Distance::ThisMachine;
 }
 
+// What stays the same when the game is started again on a device.
+ClientInfo DeviceOf(ClientInfo info) {
+  info.crashedLastSession = false;
+  return info;
+}
+
 LoginResponse Decline(LoginResponse::LoginResult result) {
   LoginResponse response;
   response.result = result;
@@ -382,7 +388,7 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
       Now() - player->lastSeen <= std::chrono::milliseconds(relay::RelayServer::kPlaceIsKept).count();
   if (request.reconnect) {
     // This device has been running all the time, but his search or battle may be another one's.
-    const auto isOther = [&](const auto& device) { return device && *device != info; };
+    const auto isOther = [&](const auto& device) { return device && *device != DeviceOf(info); };
     if (isOther(player->device)) EndActivity(*player);
     if (isOther(player->match.device) && !player->match.IsLeft()) LeaveMatch(*player);
     Resume(*player);
@@ -472,7 +478,7 @@ LoginResponse Backend::LogIn(const ClientConnection& client, const ClientInfo& i
     player.lastKnownSeason = std::max(player.lastKnownSeason, season->endTime);
   GuessSeason(player);
   player.lastSeen = Now();
-  player.device = info;
+  player.device = DeviceOf(info);
   player.profile.info.Set().simVersion = info.simVersion;
   if (!CatchUpWith(player)) _players.Save(player);
 

@@ -1805,6 +1805,20 @@ TEST_F(RestartTest, EachDeviceEndsItsOwnBattle) {
         EXPECT_EQ(after->battlesLost, before->battlesLost + 1);
       }
 
+  const auto loseLine = [&](const Device& device) {
+    device.Get<ServiceManager>()->Disconnect(true);
+    EXPECT_TRUE(WaitFor([&] { return !backend->IsConnected(MetaServer::Profile()->Id()); }));
+  };
+  // The computer's line breaks in its battle, and he looks after his phone meanwhile.
+  logIn(*client);
+  EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
+  backend->NoteBattle(MetaServer::Profile()->Id(), "", true);
+  loseLine(*client);
+  logIn(phone);
+  phone.Ask(calls::ChangePlayerStatus, PlayerStatus::Online);
+  logIn(*client);
+  EXPECT_GT(Finish(MetaServer::WinMatch({}, state, false, 1)).playerRatingDelta, 0);
+
   // The computer was in the menu, and comes back there while he looks for an opponent on his phone, or fights there.
   logIn(phone);
   phone.Ask(calls::StartSoloGameSearching, "", protomodel::requests::BattleMode::PvpMode1X1, false, {});
@@ -1816,8 +1830,7 @@ TEST_F(RestartTest, EachDeviceEndsItsOwnBattle) {
   const std::string onPhone = phone.Ask(calls::GetProfile)->profile->gameInfo->lastBattle->matchId;
   backend->NoteBattle(MetaServer::Profile()->Id(), "", true);
   logIn(*client);
-  client->Get<ServiceManager>()->Disconnect(true);  // Its line breaks.
-  EXPECT_TRUE(WaitFor([&] { return !backend->IsConnected(MetaServer::Profile()->Id()); }));
+  loseLine(*client);
   logIn(*client);
   client->Ask(calls::ChangePlayerStatus, PlayerStatus::Online);
   logIn(phone);

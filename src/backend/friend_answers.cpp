@@ -114,7 +114,9 @@ void AddStatuses(const Config& config, Players& players, const Push& push, Answe
   // A player who is back in the menus without a result has left his seat, if he had one.
   answers.On(calls::ChangePlayerStatus, [&](Player& player, const auto& request, const auto&) {
     const bool isInMenus = request.status == PlayerStatus::Online || request.status == PlayerStatus::InHub;
-    const bool mayGoOnElsewhere = player.match.IsLeft() && player.match.leftSince == 0;
+    // The device with the battle may have no line just now.
+    const bool isOnOther = player.match.device && player.match.device != player.device;
+    const bool mayGoOnElsewhere = player.match.IsLeft() && (isOnOther || player.match.leftSince == 0);
     // A match that has failed, or hasn't come about, costs nothing.
     if (isInMenus && !mayGoOnElsewhere && (LoseLeftMatch(config, player) || ReturnTicket(config, player))) {
       UpdateEvent event;
