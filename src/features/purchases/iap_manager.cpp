@@ -12,6 +12,8 @@
 #include "meta/server/meta_server.h"
 #include "meta/server/profile_observer.h"
 #include "platform/core/text.h"
+#include "platform/storage/player_keys.h"
+#include "platform/storage/player_prefs.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/config/config.h"
@@ -36,6 +38,10 @@ const LoggerOf<IAPManager> s_log;
 std::string MessageText(const std::string& message) { return IsBlank(message) ? "" : " message=" + message; }
 
 bool CanValidate(PurchaseType type) { return type != PurchaseType::SteamDlc && type != PurchaseType::Playgap; }
+
+// The store delivers what was refused again at each start, and the player may have noted another purchase since.
+std::string RefusedKey(const StoreProduct& product) { return KeyOfPlayer("RefusedPurchase:" + product.transactionId); }
+bool WasRefused(const StoreProduct& product) { return PlayerPrefs::HasKey(RefusedKey(product)); }
 
 bool IsOpen(PurchaseResult result) {
   return result == PurchaseResult::Pending || result == PurchaseResult::FailedToValidate;
@@ -232,6 +238,10 @@ void IAPManager::OnPurchaseFailed(const StoreProduct& product, StoreFailureReaso
 Task<> IAPManager::ProcessPurchase(StoreProduct product) {
   // The store may deliver a purchase again while it is still being processed.
   if (_claims.contains(product.transactionId)) co_return;
+  // The note is of what was bought since, unless the store delivers this one again in place of a new payment.
+  const bool isAwaited = _purchaseHandlers.contains(product.id);
+  if (WasRefused(product) && !isAwaited && ProductCacheHelper::IsProductIdCached(product.id))
+    co_return _unclaimed.push_back(product);
   // Two players of this device may have paid for the same. Each has noted one purchase, and claims one payment.
   const std::pair claim(std::string(MetaServer::Profile()->Id()), product.id);
   if (std::ranges::count(std::views::values(_claims), claim) > 0) co_return _unclaimed.push_back(product);
@@ -247,7 +257,9 @@ Task<> IAPManager::ProcessPurchase(StoreProduct product) {
   s_log.Debug("Processing purchase [{0}]", product.id);
   for (std::size_t attempt = 0;; ++attempt) {
     const auto purchased = co_await Validate(*purchase);
-    const auto other = std::ranges::find(_unclaimed, product.id, &StoreProduct::id);
+    if (IsRefused(purchased)) PlayerPrefs::SetInt(RefusedKey(product), 1);
+    const auto other = std::ranges::find_if(
+        _unclaimed, [&](const StoreProduct& one) { return one.id == product.id && !WasRefused(one); });
     if (IsRefused(purchased) && other != _unclaimed.end()) {
       // The backend may know that another player has paid that. This one's own payment comes next.
       const auto next = std::move(*other);
