@@ -21,7 +21,7 @@ std::optional<Nation> NationOf(const UIToggleButton& tab) { return ParseEnum<Nat
 }  // namespace
 
 float ScrollPositionOf(int siblingIndex, int cardCount, int columnCount) {
-  const auto rows = cardCount / (columnCount + 1);
+  const auto rows = std::max(cardCount - 1, 0) / columnCount;
   if (rows == 0) return 1;
   const auto part = std::min(static_cast<float>(siblingIndex / columnCount) / static_cast<float>(rows), 1.0f);
   return part < 0.1f ? 1 : 1 - part;

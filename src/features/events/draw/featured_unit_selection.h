@@ -72,7 +72,7 @@ class DrawCardsList final : public collection::CardsListView {
   void Visit(Fields& fields) override;
 
  private:
-  int ColumnCount() const override { return 8; }
+  int ColumnCount() const override { return 7; }
   Ref<collection::CardSlot> GetOrCreate(protomodel::cards::CardKind cardKind, Ref<Transform> container) override;
   void Release(Ref<collection::CardSlot> card) override;
   void SortCards(collection::CardSlots& cards) override;
