@@ -103,7 +103,8 @@ class JokerConversionState final : public OverlayState<IJokersConvertedView, IJo
         AddCoins(conversion, reward, model);
       else
         std::ranges::copy_if(reward, std::back_inserter(model.items), [](const auto& item) {
-          return item->template As<CardShardItem>() || item->template As<JokerItem>();
+          return item->template As<CardShardItem>() || item->template As<GeneralItem>() ||
+                 item->template As<JokerItem>();
         });
     }
     Window->Init(model);
