@@ -9,6 +9,8 @@
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/ui/layout.h"
+#include "platform/ui/scroll_view.h"
 
 namespace game::events {
 
@@ -87,11 +89,21 @@ void InGameEventsSideBarController::UpdateAllSideBarElements() {
     element->UpdateLeaderboardPlaceChangedState(_context.actions->WasPlaceChanged(*element->Event()));
 }
 
+void InGameEventsSideBarController::ScrollToSelected() {
+  const auto selected = std::ranges::find_if(_elements, [](const auto& element) { return element->IsSelected(); });
+  if (selected == _elements.end()) return;
+  Layout::RebuildMarked();
+  const auto last = std::max(std::ssize(_elements) - 1, std::ptrdiff_t{1});
+  _container->GetComponentInParent<ScrollView>()->SetVerticalNormalizedPosition(
+      1 - static_cast<float>(selected - _elements.begin()) / static_cast<float>(last));
+}
+
 void InGameEventsSideBarController::SelectNextEvent() {
   if (_elements.size() < 2) return;
   const auto selected = std::ranges::find_if(_elements, [](const auto& element) { return element->IsSelected(); });
   const auto next = selected == _elements.end() ? 0 : (selected - _elements.begin() + 1) % std::ssize(_elements);
   SelectElement(_elements[static_cast<std::size_t>(next)]).Forget();
+  ScrollToSelected();
 }
 
 Task<> InGameEventsSideBarController::SelectElement(Ref<InGameEventsSideBarElement> element) {

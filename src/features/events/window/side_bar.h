@@ -52,6 +52,7 @@ class InGameEventsSideBarController final : public Component {
   void UnInitialize();
   void UpdateAllSideBarElements();
   void SelectNextEvent();
+  void ScrollToSelected();
   void Visit(Fields& fields) override;
 
  private:
