@@ -11,6 +11,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "platform/ui/label.h"
+#include "platform/ui/scroll_view.h"
 #include "protomodel/config/config.h"
 #include "protomodel/customization/customization.proto.h"
 #include "protomodel/player/profile.h"
@@ -60,6 +61,10 @@ void PlayerPortraitSelectionController::SetUp(std::vector<Offer> offers, std::si
   _chosenId = std::move(chosenId);
   _selectedId = _chosenId;
   if (IsActiveAndEnabled()) Load().Forget();
+}
+
+void PlayerPortraitSelectionController::ScrollToTop() {
+  _content->GetComponentInParent<ScrollView>()->SetVerticalNormalizedPosition(1);
 }
 
 // A window that opens again is set up before it goes on.
@@ -130,6 +135,7 @@ void SelectPortraitUIWindow::OnAwake() {
 
 Task<> SelectPortraitUIWindow::OnBeforeShow() {
   SetUp(SelectionState::Avatars);
+  _selection->ScrollToTop();
   return CompletedTask();
 }
 
@@ -141,6 +147,7 @@ const AppearanceCollection& SelectPortraitUIWindow::Collection() const {
 Task<> SelectPortraitUIWindow::SwitchTab(Ref<UIToggleButton> tab) {
   MarkAppearanceItemsAsOld();
   SetUp(tab == _avatarsToggle ? SelectionState::Avatars : SelectionState::Frames);
+  _selection->ScrollToTop();
   return CompletedTask();
 }
 

@@ -39,6 +39,7 @@ class PlayerPortraitSelectionController final : public Component {
 
   // Shows them when their pictures are there. The player may own some that aren't offered any more.
   void SetUp(std::vector<Offer> offers, std::size_t ownedCount, std::string chosenId);
+  void ScrollToTop();
   const std::string& SelectedId() const { return _selectedId; }
   bool IsAnyFlagNewActive() const;
 
