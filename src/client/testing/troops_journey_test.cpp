@@ -83,6 +83,17 @@ TEST_P(TroopsJourney, EveryEditOfADeckIsKept) {
   }
 }
 
+// None of the deck's cards has come so far.
+TEST_P(TroopsJourney, TheCardForTheFirstSkillIsPointedAtWhereverItIs) {
+  Start({.player = "veteran", .isPhone = GetParam()});
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    for (auto& [id, card] : profile.inventory->cards) card->level = id == "usa_repair_truck" ? 5 : 1;
+  });
+  Until([] { return MetaServer::Profile()->inventory->cards.At("usa_repair_truck")->level == 5; }, "the levels");
+  Click("TroopsButton");
+  Expect("Cards/usa_repair_truck/TutorialFinger");
+}
+
 // For half a second the row still shows the place that the removed card has left.
 TEST_P(TroopsJourney, AGapIsFilledAtOnce) {
   OpenTroops("veteran");

@@ -153,7 +153,17 @@ void CardSlot::OnSelected(const ICardSlotHandler::SelectedEvent& event) {
   if (!isTarget || !TryHighlight(event.Type)) ResetState();
 }
 
-void CardSlot::SetTutorialState(bool isActive) { SetVisible(_tutorialFinger, isActive); }
+void CardSlot::SetTutorialState(bool isActive) {
+  _isTutorialShown = isActive;
+  SetVisible(_tutorialFinger, isActive);
+}
+
+// They come with the card's face, which may be made only after the tutorial has chosen the card.
+void CardSlot::SetFingers(Ref<GameObject> tutorial, Ref<GameObject> goToInfo) {
+  _tutorialFinger = tutorial;
+  _goToInfoFinger = goToInfo;
+  SetVisible(_tutorialFinger, _isTutorialShown);
+}
 
 void CardSlot::SetGoToInfoFingerState(bool isActive) { SetVisible(_goToInfoFinger, isActive); }
 

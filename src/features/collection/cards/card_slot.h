@@ -162,10 +162,7 @@ class CardSlot : public Component, public Implements<ICardPlace> {
   virtual void OnSlotStateChanged() {}
   // Offers the slot as a target for a selected card.
   virtual bool TryHighlight(CardSlotKind selectedType) = 0;
-  void SetFingers(Ref<GameObject> tutorial, Ref<GameObject> goToInfo) {
-    _tutorialFinger = tutorial;
-    _goToInfoFinger = goToInfo;
-  }
+  void SetFingers(Ref<GameObject> tutorial, Ref<GameObject> goToInfo);
 
  private:
   void Store(std::string id, InventoryPtr inventory, GoToEvents onGoToEventsWindow, StateChanged onSlotStateChanged);
@@ -179,6 +176,7 @@ class CardSlot : public Component, public Implements<ICardPlace> {
   Ref<UIObject> _selectedOnDeck;
   Ref<GameObject> _tutorialFinger;
   Ref<GameObject> _goToInfoFinger;
+  bool _isTutorialShown = false;
   mutable Ref<CanvasGroup> _fadeGroup;
 
   InventoryPtr _inventory;
