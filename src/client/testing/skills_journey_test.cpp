@@ -1,6 +1,8 @@
 // Skills of units, from the screen with a card's places for them on.
 #include <gmock/gmock.h>
 
+#include <set>
+
 #include "backend/backend.h"
 #include "client/testing/call_timeout.h"
 #include "client/testing/journey.h"
@@ -9,6 +11,7 @@
 #include "framework/state_machine/state_runner.h"
 #include "meta/server/meta_server.h"
 #include "platform/scene/game_object.h"
+#include "platform/ui/image.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
@@ -99,6 +102,22 @@ TEST_P(SkillsJourney, ASkillIsBoughtAndRaisedOnItsOwnCard) {
                           common.upCostByCurrentLevel.At(2) - common.rarityUpCost -
                           uncommon.upCostByCurrentLevel.At(3));
   EXPECT_TRUE(SkillOf("usa_machine_gun", 0).id.empty());
+}
+
+TEST_P(SkillsJourney, ALockedPlacePromisesOnlyWhatTheUnitLacks) {
+  StartInMenu();
+  OpenSkills("usa_artillery");
+  const auto promised = [this] {
+    std::set<std::string> icons;
+    for (const auto& icon : Expect("SkillViews3/Icons")->GetComponentsInChildren<Image>())
+      if (icon->IsEnabled()) icons.insert(icon->GetSprite()->Name());
+    return icons;
+  };
+  const auto before = promised();
+  BuySkill("SkillViews1", "While retreating");
+  const auto bought = Expect("SkillViews1/Emblem/Icon")->GetComponent<Image>()->GetSprite()->Name();
+  EXPECT_TRUE(before.contains(bought));
+  EXPECT_FALSE(promised().contains(bought));
 }
 
 TEST_P(SkillsJourney, TheWheelStopsOnTheSkillThatIsKept) {

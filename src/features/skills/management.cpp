@@ -127,9 +127,10 @@ void UnitSkillViewBig::Show(const UnitSkillViewModel& model) {
 }
 
 void UnitSkillViewBig::ShowWaitingSkills(const UnitSkillViewModel& model) {
-  if (_waitingSkills.empty() || std::exchange(_cardOfWaitingSkills, model.CardId) == model.CardId) return;
+  if (_waitingSkills.empty()) return;
   const auto config = MetaServer::Config();
   const auto ids = UnitSkills::AvailableIds(*MetaServer::Profile(), *config, model.CardId, model.Idx);
+  if (std::exchange(_idsOfWaitingSkills, ids) == ids) return;
   for (std::size_t i = 0; i < _waitingSkills.size(); ++i)
     ShowIcon(_waitingSkills[i], Assets(), i < ids.size() ? FindSkill(*config, ids[i]).skill->icon : "", DestroyToken())
         .Forget();

@@ -5,6 +5,9 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
+#include <string>
+#include <vector>
 
 #include "features/skills/skill_upgrader.h"
 #include "features/skills/skill_view.h"
@@ -67,7 +70,7 @@ class UnitSkillViewBig final : public UnitSkillView {
   Ref<Animator> _animation;
   Ref<GameObject> _tutorialFinger;
   std::vector<Ref<Image>> _waitingSkills;  // what a locked slot will offer
-  std::string _cardOfWaitingSkills;
+  std::optional<std::vector<std::string>> _idsOfWaitingSkills;
   SkillActions _actions;
 };
 
