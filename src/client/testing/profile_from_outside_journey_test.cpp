@@ -41,6 +41,8 @@ void Enrich(Profile& profile) {
     if (card->masteryLevel < 3) ++card->masteryLevel;
     for (auto& [slot, skill] : card->skillBySlot) ++skill->level;
   }
+  auto& tank = profile.inventory->cards[kTank].Set();  // puts a skin on, or off again
+  tank.skin = tank.skin.empty() ? "usa_tank_desert" : "";
   for (auto& [id, general] : profile.inventory->generals) {
     general->shards += 7;
     general->level = general->level % 10 + 1;

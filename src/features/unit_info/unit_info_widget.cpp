@@ -145,7 +145,6 @@ void UIUnitInfoWidget::ShowUnitInfo(bool isInitial) {
   if (!isAvailable || !isUnit) showBlocks(false);  // also if the feature flags have just shown them
   _slotsIterator->SetSlot(_model.Slot);
   if (!UpdateCardData(isInitial)) return;
-  _skinBonuses->SetSkinByCard(_model.CardId);
   _masteryPointsCounter->Init(_model.CardId);
   SetupClueButton();
   UpdateStatistics(true);
@@ -168,6 +167,7 @@ bool UIUnitInfoWidget::UpdateCardData(bool isInitial) {
     _state.card.level = _settings->defaultLevel;
   }
   _status = CollectionExtensions::CanUpgradeStatus(_state.card, *_cardConfig, _state.coins);
+  _skinBonuses->SetSkinByCard(_model.CardId);
   _masteryWidget->Init(_state.card);
   _masteryWidget->UpdateView(isInitial);
   _masteryLevel->SetText(TranslateWith("UnitInfoScreen/CURRENT_MASTERY_LEVEL", _state.card.masteryLevel));

@@ -95,6 +95,11 @@ Task<> UnitInfoUIWindow::HideView(CancellationToken token, bool isAnimated) {
 
 Task<> UnitInfoUIWindow::LoadScene() { return _unitInfoWidget->DisplayHangarUnit(_modelLoad.Begin(_token)); }
 
+void UnitInfoUIWindow::UpdateFakeCardState() {
+  _unitInfoWidget->UpdateFakeCardState();
+  UpdateTabs();
+}
+
 void UnitInfoUIWindow::UpdateMasteryLevelUpBlock(mastery::MasteryUpgradeButtonsModel model) {
   _unitInfoWidget->UpdateMasteryUpgradeButton(std::move(model));
 }

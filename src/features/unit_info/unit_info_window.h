@@ -36,7 +36,7 @@ class UnitInfoUIWindow final : public LightUIWindow<UnitInfoUIWindow>,
   Task<> SwitchToMastery();
   Task<> SelectSkin(std::string skinId) { return _unitCustomizationWidget->SelectSkin(std::move(skinId)); }
   void HighlightMasteryButton() { _unitInfoWidget->HighlightMasteryButton(); }
-  void UpdateFakeCardState() { _unitInfoWidget->UpdateFakeCardState(); }
+  void UpdateFakeCardState();
   void UpdateMasteryLevelUpBlock(mastery::MasteryUpgradeButtonsModel model);
   Ref<skills::UnitSkillsWidget> SkillsWidget() const { return _unitSkillsWidget; }
 
