@@ -148,6 +148,9 @@ TEST_F(Journey, ARoomShowsItsSeatsAndItsMapIsChosenInAWindowOfItsOwn) {
   Until([&] { return choice.IsDone(); });
   EXPECT_EQ(MapSelectionExt::GetSelectedMapId(BattleMode::CustomPvpMode2X2), "ThreeBridges");
 
+  for (const auto mode : {BattleMode::CustomPvpMode1X1, BattleMode::CustomPvpMode2X2}) room->SetModeView(mode);
+  EXPECT_FALSE(Find("Teams/PlayerView")) << "the next room's players aren't known yet";
+
   room->SetPlayerAtReadinessView(0, {MetaServer::Profile(), LobbyMemberStatus::Ready, true}).Forget();
   room->SwitchToReadinessView();
   Hover("ReadyButton");

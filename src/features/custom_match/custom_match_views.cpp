@@ -1,6 +1,8 @@
 #include "features/custom_match/custom_match_views.h"
 
 #include <functional>
+#include <iterator>
+#include <utility>
 #include <vector>
 
 #include "features/team_hub/hub/player_slots.h"
@@ -122,7 +124,9 @@ class CustomMatchesHubView final : public LightUIWindow<CustomMatchesHubView>,
   }
 
   void SetModeView(BattleMode mode) override {
-    _currentMode = mode;
+    // The seats of the other mode may still show the players of an earlier room.
+    if (std::exchange(_currentMode, mode) != mode)
+      for (int seat = 0; seat < std::ssize(Slots()); ++seat) SetPlayer(seat, {}, false).Forget();
     const bool is1X1 = mode == BattleMode::CustomPvpMode1X1;
     const bool is2X2 = mode == BattleMode::CustomPvpMode2X2;
     SetModeTitle(Translate(Format("CustomMatches/MODE_TITLE_{0}", mode)));
