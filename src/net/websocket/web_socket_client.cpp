@@ -181,7 +181,7 @@ Task<LoginResult> WebSocketClient::Authenticate() {
   co_await authentication.Ended();
   _authenticating = false;
   if (const auto error = authentication.Error()) {
-    s_log.Error(error, "The login has failed");
+    if (!IsCausedByCancellation(error)) s_log.Error(error, "The login has failed");  // as it is when the client ends
     if (_state != State::Closed) SetState(State::AuthenticationFailed);
     co_return LoginResult::Failure(ServerException(Error(Code::AuthenticationFailed, error)));
   }
