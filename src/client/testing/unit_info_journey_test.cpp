@@ -218,6 +218,20 @@ TEST_P(UnitInfoJourney, StepsThatTheBackendRefusesAreTakenBack) {
   EXPECT_EQ(Balance(CurrencyId::Coins), coins);
 }
 
+TEST_P(UnitInfoJourney, WhoLeavesOverASlowLineSeesThatHeWaits) {
+  StartInMenu("veteran");
+  Open("usa_tank");
+  StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::BatchLevelUpCard);
+  Click("TrainButton");
+  Close();
+  Until([this] { return StandIn().HasMetTrouble(); }, "the upgrade");
+  Wait(3s);
+  EXPECT_EQ(TopWindow(), "UIWaitingServerWidget");  // and not the black screen between two others
+  StandIn().SetTrouble(Backend::Trouble::None);
+  ExpectMenu();
+  EXPECT_EQ(CardOf("usa_tank").subLevel, 1);
+}
+
 TEST_P(UnitInfoJourney, SkinsAreBoughtOnceAndWorn) {
   const std::string card = GetParam() ? "usa_infantry" : "usa_tank";
   StartInMenu("veteran");

@@ -34,6 +34,7 @@ using protomodel::growthfund::GrowthFundType;
 
 constexpr float kUpgradeCardCooldownSec = 3;
 constexpr auto kUpgradeCheckInterval = std::chrono::milliseconds(500);
+constexpr auto kLongestFade = std::chrono::seconds(1);
 
 std::shared_ptr<const Card> FindCard(const std::string& cardId) {
   return MetaServer::Profile()->inventory.OrEmpty().cards.Get(cardId).Hold();
@@ -99,8 +100,13 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
   }
 
   Task<> Hide() override {
-    const auto uncover = UIFadeScreen::HideAtEnd();
+    auto uncover = UIFadeScreen::HideAtEnd();
     co_await UIFadeScreen::Instance()->Show().Ended();
+    const auto upgrade = UpgradeCards();
+    const auto end = GameTime::SinceStart() + kLongestFade;
+    co_await WaitUntil([&] { return upgrade.IsDone() || GameTime::SinceStart() >= end; });
+    if (!upgrade.IsDone()) uncover.End();  // It would cover what tells of a slow or lost line.
+    co_await upgrade;
     if (Window) co_await Window->HideView({}, true);  // it is unloaded when another player logs in
     if (_featureFlags->IsActive("feature_cleanupHangarLoader_onCloseUnitInfo_enabled"))
       hangar::HangarSlotLoader::Instance()->CleanupAllLoadedResources();
