@@ -141,6 +141,29 @@ TEST_P(SkillsJourney, TheWheelStopsOnTheSkillThatIsKept) {
   }
 }
 
+TEST_P(SkillsJourney, WhoPaysOverASlowLineSeesThatHeWaits) {
+  StartInMenu();
+  OpenSkills("usa_infantry");
+  const auto expectWaiting = [this] {
+    Until([this] { return TopWindow() == "UIWaitingServerWidget"; }, "the waiting screen");
+    StandIn().SetTrouble(Backend::Trouble::None);
+  };
+  StandIn().SetTrouble(Backend::Trouble::Late, protomodel::rpc::RpcMethod::SetSkill);
+  ConfirmSkill("SkillViews1", "While retreating");
+  expectWaiting();
+  ExpectGone("AvailableSkillsView");
+  StandIn().SetTrouble(Backend::Trouble::Late, protomodel::rpc::RpcMethod::BatchSkillUpgrade);
+  Click("SkillViews1/UpgradeLevelButton");
+  Click("SkillViews1/Replace");
+  expectWaiting();
+  Click("SpinButton");
+  Click("SkipRouletteButton");
+  StandIn().SetTrouble(Backend::Trouble::Late, protomodel::rpc::RpcMethod::ApplyTemporarySkill);
+  Click("NewSkillView/Pick");
+  expectWaiting();
+  ExpectGone("UnitSkillLuckySpinView");
+}
+
 // The client gives up asking, and sees in the profile that it has worked.
 TEST_P(SkillsJourney, ANewSkillIsTakenThoughTheAnswerIsLostAgainAndAgain) {
   Start({.player = "veteran", .isPhone = GetParam(), .services = [this](ContainerBuilder& builder) {

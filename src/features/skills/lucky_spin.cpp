@@ -18,6 +18,7 @@
 #include "platform/localisation/localisation.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "ui/popups/something_went_wrong.h"
+#include "ui/popups/waiting_screen.h"
 #include "ui/visual/item_looks.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/hold_button.h"
@@ -307,7 +308,9 @@ Task<> UnitSkillLuckySpinState::SelectNewSkill() {
   const auto turn = _payment.TryEnter();
   if (!turn) co_return;
   if (_payload.PreviousSkill.Id.empty()) co_return End(StateMachineInstruction::GoBack);
+  auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   const auto isTaken = co_await MetaServer::ApplyTemporarySkill();
+  waiting.Dispose();
   if (isTaken || HoldsNewSkill()) co_return End(StateMachineInstruction::GoBack);
   TellOfFailure(isTaken.verdict);
 }

@@ -189,11 +189,15 @@ void SkillManagementState::OnLeaving() {
 }
 
 Task<> SkillManagementState::Hide() {
-  if (_upgrader->DataCount() > 0) {
-    const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    co_await _upgrader->SendData();
-  }
+  if (_upgrader->DataCount() > 0) co_await SendUpgrades();
   co_await OverlayState::Hide();
+}
+
+Task<> SkillManagementState::SendUpgrades() {
+  const auto sending = _upgrader->SendData();
+  if (sending.IsDone()) co_return;  // there was nothing to send
+  const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+  co_await sending;
 }
 
 SkillModel SkillManagementState::Find(int idx) const {
@@ -210,7 +214,7 @@ Task<> SkillManagementState::UpgradeLevel(int idx) {
     Sound::PlayOneShot("event:/UI/UnitSkillLevelUp");
     Window->PlayAnimation(idx);
   } else if (result == UnitSkillUpgradeResult::OutOfCurrency) {
-    co_await _upgrader->SendData();
+    co_await SendUpgrades();
     if (IsOpen()) co_await CheckAndRefill(model->LevelUpgradeCost);
   }
 }
@@ -225,7 +229,7 @@ Task<> SkillManagementState::UpgradeRarity(int idx) {
 }
 
 Task<> SkillManagementState::GoToSetScreen(int slotIdx) {
-  co_await _upgrader->SendData();
+  co_await SendUpgrades();
   const auto model = Find(slotIdx);
   if (!IsOpen() || !model) co_return;
   AvailableSkillsStatePayload payload{.UnitCardId = _payload.Card->id, .SlotIdx = slotIdx};

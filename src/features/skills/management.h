@@ -101,6 +101,7 @@ class SkillManagementState final : public OverlayState<ISkillManagementView, ISk
   Task<> UpgradeLevel(int idx);
   Task<> UpgradeRarity(int idx);
   Task<> GoToSetScreen(int slotIdx);
+  Task<> SendUpgrades();  // behind the waiting screen
   void OnUpgraded(int idx);
   void ShowProfile();
   void ShowBalance();

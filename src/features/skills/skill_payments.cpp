@@ -9,6 +9,7 @@
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "ui/popups/something_went_wrong.h"
+#include "ui/popups/waiting_screen.h"
 #include "ui/routes/purchases.h"
 
 namespace game::skills {
@@ -58,6 +59,7 @@ SkillPtr FindHeldSkill(const SkillSlot& slot) {
 }
 
 Task<SkillPtr> SetSkill(SkillSlot slot, std::string skillId, CancellationToken token) {
+  auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   const bool wasEmpty = !FindHeldSkill(slot);
   const auto [result, skill] = co_await MetaServer::SetSkill(slot.cardId, skillId, slot.idx);
   if (result == SetSkillResponse::Result::Success) co_return skill;
@@ -66,6 +68,7 @@ Task<SkillPtr> SetSkill(SkillSlot slot, std::string skillId, CancellationToken t
   if (const auto recovered = co_await TryFindPaidSkill(result, slot, skillId, wasEmpty, token)) co_return recovered;
   s_log.Error("SetSkill failed due to {0}. IsAuthenticated {1} Result {2}", result, MetaServer::IsAuthenticated(),
               result);
+  waiting.Dispose();
   TellOfFailure(result.verdict);
   co_return nullptr;
 }
