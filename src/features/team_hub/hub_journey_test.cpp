@@ -558,7 +558,18 @@ TEST_F(HubJourney, TheHubOutlastsALostLineAndRefusedCalls) {
   Until([this] { return StandIn().HasMetTrouble(); }, "the lost line");
   StandIn().SetTrouble(Backend::Trouble::None);
   Expect("DownPlayerView", "In a team");
-  Hover("ReadyButton");
+  partner.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::EditsDeck);
+  Expect("DownPlayerView", Translate("Social/SOCIAL_STATUS_EDITING_DECK"));
+  StandIn().SetTrouble(Backend::Trouble::Refused, RpcMethod::FindPlayerById);
+  partner.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::NotReady);
+  Until([this] { return StandIn().HasMetTrouble(); }, "the unanswered question for his new deck");
+  Wait(300ms);
+  Expect("DownPlayerView", "In a team");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  StandIn().EditProfile(partner.Id, [](Profile& profile) { profile.SetCurrentRating(711); });
+  partner.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::Ready);
+  Expect("DownPlayerView", "711");  // The next news of him ask again.
+  partner.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::NotReady);
   StandIn().SetTrouble(Backend::Trouble::Refused);
   Click("ReadyButton");
   Wait(3s);

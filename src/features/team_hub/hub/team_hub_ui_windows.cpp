@@ -285,7 +285,7 @@ void TeamHubUIWindows::OnTeamChanged(const PlayerTeam::News& news) {
   if (_leaving.IsBusy() || news.IsNewTeam()) return;
   if (!lobby) return Leave().Forget();
   // A lost line may have taken the answer along. The login after it brings the team again.
-  if (!_teamMemberProfile) RefreshPartner().Forget();
+  if (_isPartnerStale) RefreshPartner().Forget();
 
   const auto change = CompareLobbies(*before, *lobby, OwnId());
   switch (change) {
@@ -318,6 +318,7 @@ void TeamHubUIWindows::OnProfileChanged() {
 
 Task<> TeamHubUIWindows::RefreshPartner() {
   const auto load = _partnerLoad.Begin(DestroyToken());
+  _isPartnerStale = true;
   std::string partnerId;
   if (const auto lobby = _team->Current())
     for (const auto& member : lobby->members)
@@ -326,7 +327,9 @@ Task<> TeamHubUIWindows::RefreshPartner() {
   std::shared_ptr<protomodel::player::Profile> partner;
   if (!partnerId.empty()) partner = co_await MetaServer::FindPlayerProfileById(partnerId);
   if (load.IsCancelled()) co_return;
-  _teamMemberProfile = partner;
+  _isPartnerStale = !partner;
+  const bool isKnown = _teamMemberProfile && _teamMemberProfile->Id() == partnerId;
+  if (partner || !isKnown) _teamMemberProfile = partner;  // Without an answer he stays as he was.
   UpdateView();
 }
 

@@ -112,6 +112,7 @@ class TeamHubUIWindows final : public UIWindow, public Implements<ITeamHubWindow
   bool _isForTeam = false;                                         // as it was set up
   std::shared_ptr<const protomodel::player::Profile> _ownProfile;  // as it was when it last changed
   std::shared_ptr<protomodel::player::Profile> _teamMemberProfile;
+  bool _isPartnerStale = false;  // He is asked for again with the team's next news.
   std::vector<Subscription> _subscriptions;
   bool _isInitialized = false;
   LatestLoad _partnerLoad;
