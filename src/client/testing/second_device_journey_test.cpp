@@ -98,6 +98,27 @@ TEST_F(SecondDevice, CardsLoseTheSignOfAnOfferThatIsOver) {
   ExpectGone("usa_heavy_tank/OfferImage");
 }
 
+// One of the same id, after the end of the former one.
+TEST_F(SecondDevice, TheNextOfferIsShownWithItsOwnBonus) {
+  Start({.player = "veteran"});
+  const auto renew = [this](int bonus) {
+    OnOtherDevice([=](Profile& profile) {
+      auto& offers = profile.offersCollection->activeOffers;
+      std::erase_if(offers, [](const auto& offer) { return offer->id != "supplies"; });
+      ++offers.front()->startTime;
+      offers.front()->bonusPercent = bonus;
+    });
+  };
+  for (const int bonus : {60, 70}) {
+    renew(bonus);
+    Expect("OffersBanner", Format("+{0}%", bonus));
+  }
+  Click("ShopButton");
+  Expect("SpecialOffers", "+70%");
+  renew(80);
+  Expect("SpecialOffers", "+80%");
+}
+
 // He presses before his device, which has slept, knows of the purchase.
 TEST_F(SecondDevice, NobodyPaysForWhatHasComeWhileHisLineWasSilent) {
   Start({.player = "veteran", .services = [](ContainerBuilder& builder) {

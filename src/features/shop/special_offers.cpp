@@ -63,10 +63,13 @@ std::vector<ConfiguredOffer> OpenOffers() {
   return isOpen ? ActiveOffers() : std::vector<ConfiguredOffer>();
 }
 
-std::vector<std::string> IdsOf(const std::vector<ConfiguredOffer>& offers) {
-  std::vector<std::string> ids;
-  for (const auto& entry : offers) ids.emplace_back(entry.offer->id);
-  return ids;
+// An offer that has ended may come again under the same id, with other goods and another price.
+std::string KeyOf(const protomodel::shop::Offer& offer) { return Format("{0} {1}", offer.id, offer.startTime); }
+
+std::vector<std::string> KeysOf(const std::vector<ConfiguredOffer>& offers) {
+  std::vector<std::string> keys;
+  for (const auto& entry : offers) keys.push_back(KeyOf(*entry.offer));
+  return keys;
 }
 
 }  // namespace
@@ -90,7 +93,7 @@ Task<bool> LoadPictures(std::shared_ptr<const IOfferConfig> offer, std::shared_p
 
 Task<> SpecialOffersShopGroupView::OnShow(const ShopModel& model) {
   _assets = model.assets;
-  _shownIds.reset();  // all slots are filled anew: their pictures were unloaded after the last visit
+  _shownKeys.reset();  // all slots are filled anew: their pictures were unloaded after the last visit
   _onProfile = FollowProfile(this, [this] { RefreshSpecialOfferSlots().Forget(); });
   return RefreshSpecialOfferSlots();
 }
@@ -102,7 +105,7 @@ Task<> SpecialOffersShopGroupView::RefreshSpecialOfferSlots() {
   if (!turn) co_return;
   while (std::exchange(_isStale, false)) {
     const auto offers = OpenOffers();
-    if (IdsOf(offers) != _shownIds) {
+    if (KeysOf(offers) != _shownKeys) {
       co_await Rebuild();
       continue;
     }
@@ -115,7 +118,7 @@ Task<> SpecialOffersShopGroupView::RefreshSpecialOfferSlots() {
 Task<> SpecialOffersShopGroupView::Rebuild() {
   ClearSpecialOffers();
   auto offers = OpenOffers();
-  _shownIds = IdsOf(offers);
+  _shownKeys = KeysOf(offers);
   StableSortBy(offers, [](const ConfiguredOffer& entry) { return -entry.config->Priority(); });
   SetVisible(_webShopSlot, GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureAghanimShopOffer));
   GetGameObject()->SetActive(!offers.empty());
@@ -204,7 +207,7 @@ Task<> SpecialOfferBanner::UpdateBanners(CancellationToken token) {
     if (i >= _offersToDisplay.size()) {
       slot->DeInitialize();
       slot->GetGameObject()->SetActive(false);
-    } else if (slot->OfferId() != std::string(_offersToDisplay[i]->id)) {
+    } else if (!slot->GetOffer() || KeyOf(*slot->GetOffer()) != KeyOf(*_offersToDisplay[i])) {
       fillings.push_back(slot->Initialize(_assets, _offersToDisplay[i], "banner"));
     }
   }

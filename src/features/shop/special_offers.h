@@ -48,7 +48,7 @@ class SpecialOffersShopGroupView final : public ShopGroupView {
   Ref<GameObject> _webShopSlot;
 
   std::vector<Shown> _specialOfferSlots;
-  std::optional<std::vector<std::string>> _shownIds;  // in the order of the profile; absent before the first
+  std::optional<std::vector<std::string>> _shownKeys;  // in the order of the profile; absent before the first
   std::shared_ptr<IAssetProvider> _assets;
   OneAtATime _refresh;
   bool _isStale = false;
