@@ -785,6 +785,17 @@ TEST_P(ShopJourney, AnOfferIsBoughtFromItsPopupAndLeavesTheShop) {
   EXPECT_TRUE(Find("DailyTab/Selected"));
 }
 
+// It ends while the player looks at it.
+TEST_F(Journey, AnOfferThatIsOverIsRefusedOnce) {
+  Start({.player = "veteran"});
+  Click("OffersBanner/Offer1");
+  Expect("OfferUIWindow/BuyButton");
+  Pass(73h);
+  Click("OfferUIWindow/BuyButton");
+  Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
+  ExpectGone("OfferUIWindow");
+}
+
 TEST_F(Journey, BetweenTwoSeasonsTheShopOffersNoPass) {
   Start({.player = "veteran", .config = R"({"battlePasses": null})"});
   AllowError("BattlePass config is null");

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "features/purchases/sales.h"
 #include "features/shop/buy_shop_item.h"
 #include "features/shop/offer_purchaser.h"
 #include "features/shop/offer_watch_ads_button.h"
@@ -205,7 +206,11 @@ Task<> ShopBigStandardOfferSlot::BuyOffer() {
   if (!turn || _isLocked || !GetOffer()) co_return;
   const auto offer = GetOffer();
   auto [result, next] = co_await PurchaseOffer(offer, Type::Of<ShopUIWindow>());
-  if (result != PurchaseResult::Success && result != PurchaseResult::AlreadyApplied) co_return;
+  if (result != PurchaseResult::Success && result != PurchaseResult::AlreadyApplied) {
+    // An offer that is over has nothing to sell any more: its own window would only refuse it again.
+    if (OfferId() == std::string(offer->id) && !purchases::IsStillOffered(offer->id)) Purchased();
+    co_return;
+  }
   // The reveal comes first: a window that is closing can't lead to it any more.
   std::weak_ptr<StateMachineInstruction> reveal;
   if (next && next != StateMachineInstruction::None) {
