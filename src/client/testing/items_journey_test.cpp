@@ -16,6 +16,7 @@
 #include "platform/ui/screen.h"
 #include "protomodel/config/config.h"
 #include "protomodel/match/match.proto.h"
+#include "protomodel/player/profile.h"
 #include "simulation/skills/skill_data.h"
 #include "ui/items/higher_services.h"
 #include "ui/items/lootbox_item.h"
@@ -289,6 +290,16 @@ TEST_F(ItemsJourney, TheLatestTooltipWins) {
     EXPECT_THAT(TextsOfTooltip("CardTooltip"),
                 Contains(Format("{0:F1}", UnitStatsUtils::CalculateParameters(base, id, 1, 1, 0).Health)));
   }
+
+  // The next player on this device has never had a premium ticket.
+  const auto countPremiumLines = [&] {
+    TooltipExtensions::Show<RankedMatchTooltip>(RankedMatchTooltipValues(), middle);
+    return std::ranges::count_if(TextsOfTooltip("RankedTooltip"),
+                                 [](const std::string& text) { return text.starts_with("Premium"); });
+  };
+  EXPECT_EQ(countPremiumLines(), 1);
+  MetaServer::Profile()->currencies.Remove(protomodel::common::CurrencyId::SpecialTickets);
+  EXPECT_EQ(countPremiumLines(), 0);
 
   for (const auto& [text, isWrapped] : {std::pair("A line that is too long for its tooltip", true), {"Short", false}}) {
     TooltipExtensions::ShowOneLineFlexibleTooltip({text}, middle);

@@ -62,14 +62,16 @@ void RankedMatchTooltipView::Visit(Fields& fields) {
   fields("_premiumTicketsLocale", _premiumTicketsLocale);
 }
 
-// Where the profile has no entry for a kind of ticket, its line stays as it is.
+// A kind of ticket that the player has never had has no line.
 void RankedMatchTooltipView::Setup(const RankedMatchTooltipValues& /*values*/) {
   using protomodel::common::CurrencyId;
   const auto profile = MetaServer::Profile();
-  if (const auto* const tickets = profile->currencies.Find(CurrencyId::StandardTickets))
-    SetLine(_freeTickets, TranslateWith(_freeTicketsLocale, *tickets));
-  if (const auto* const tickets = profile->currencies.Find(CurrencyId::SpecialTickets))
-    SetLine(_premiumTickets, TranslateWith(_premiumTicketsLocale, *tickets));
+  const auto show = [&](Ref<Label> line, const std::string& term, CurrencyId kind) {
+    const auto* const tickets = profile->currencies.Find(kind);
+    SetLine(line, tickets ? TranslateWith(term, *tickets) : "");
+  };
+  show(_freeTickets, _freeTicketsLocale, CurrencyId::StandardTickets);
+  show(_premiumTickets, _premiumTicketsLocale, CurrencyId::SpecialTickets);
   SetVisible(_timerTextRow, profile->GetCurrencyAmount(CurrencyId::StandardTickets) <
                                 MetaServer::Config()->common.OrEmpty().standardTicketsReplenishCount);
   ShowTime();
