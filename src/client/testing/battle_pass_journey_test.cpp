@@ -305,6 +305,7 @@ TEST_F(BattleJourney, BetweenTwoSeasonsThereAreStillDailyQuests) {
   Win();
   Click("QuestsButton");
   Expect("BattlePassUIWindow/DailyPage");
+  EXPECT_FALSE(Find("DailyTab/FlagNew"));  // The player is looking at them.
   Close();
   Expect("RewardsPage", "Daily quests");
   EXPECT_THAT(Texts("RewardsPage"), ::testing::Not(::testing::Contains("Battle pass")));

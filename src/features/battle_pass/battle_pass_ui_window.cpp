@@ -116,11 +116,11 @@ void BattlePassUIWindow::SetModel(BattlePassWindowModel model) {
 }
 
 Task<> BattlePassUIWindow::OnBeforeShow() {
-  ChoosePage();
-  // The functions are called again at every opening.
+  // The functions are called again at every opening. The chosen page's tab then loses its mark.
   _tabController->Init(
       {{kDaily, [] { return MetaServer::Profile()->dailyQuestsSession.OrEmpty().GetNewQuestsCount() > 0; }},
        {kWeekly, &HasNewWeeklyQuests}});
+  ChoosePage();
   Refresh(true);
   return LoadArt();
 }
