@@ -11,7 +11,9 @@
 #include "client/testing/way_back.h"
 #include "features/events/window/event_pass.h"
 #include "framework/locators/global_services.h"
+#include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
 #include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/cards/general.proto.h"
 #include "protomodel/config/config.h"
@@ -118,6 +120,27 @@ TEST_F(Journey, AnOpenScreenFollowsTheAccount) {
     std::ranges::set_difference(reopened, followed, std::back_inserter(missing));
     EXPECT_THAT(stale, ::testing::IsEmpty());
     EXPECT_THAT(missing, ::testing::IsEmpty());
+  }
+}
+
+TEST_F(Journey, AScreenShowsWhatComesWhileItOpens) {
+  Start({.player = "veteran"});
+  for (int points = 1; points <= 8; ++points) {
+    const bool isRoad = points % 2 == 0;
+    Click(isRoad ? "RatingRoadButton" : "EventsButton");
+    Wait(points * 30ms);
+    const auto before = MetaServer::Profile();
+    StandIn().EditProfile(before->Id(), [&](Profile& profile) {
+      profile.rating[profile.SelectedNation()] += 1;
+      FindById("sprint_victory", profile.eventsCollection->activeEvents)->progress = points;
+    });
+    Until([&] { return MetaServer::Profile() != before; }, "the new profile");
+    Wait(1s);
+    EXPECT_THAT(
+        Texts(TopWindow()),
+        ::testing::Contains(::testing::StartsWith(isRoad ? Format("{0} / ", MetaServer::Profile()->RatingTotalCurrent())
+                                                         : TranslateWith("Events/POINTS_COLLECTED", points))));
+    Close();
   }
 }
 

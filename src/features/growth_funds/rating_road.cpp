@@ -165,7 +165,7 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
   }
 
   void Refresh() {
-    if (!IsOpen() || !Window->Shown()) return;
+    if (!IsOpen() || !Window->IsActiveAndEnabled()) return;
     RefreshTabs();
     ShowPage();
   }

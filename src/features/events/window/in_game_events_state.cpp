@@ -90,14 +90,12 @@ Task<> InGameEventsState::Prepare(InGameEventsPayload payload) {
   _eventId = _payload.ActiveEventId;
   _pages = std::make_shared<const EventSubscreenModelResolver>(_services, _payload.GameEventsUIWindowMode);
   Window->Init(_payload.GameEventsUIWindowMode, {SharedOf<IEventPageActions>(this), _assetProvider});
-  return ShowPage(false);
-}
-
-void InGameEventsState::OnShown() {
-  _isShown = true;
+  co_await ShowPage(false);
   Hold(_services.LeaderboardChecker->OnUpdated.Subscribe([this] { UpdateWindow().Forget(); }));
   Hold(MetaServer::Listen<ProfileChangedEvent>(this, [this](const auto&) { UpdateWindow().Forget(); }));
 }
+
+void InGameEventsState::OnShown() { _isShown = true; }
 
 void InGameEventsState::OnCloseClick() {
   if (IsCovered()) return;
