@@ -23,6 +23,7 @@
 #include "meta/testing/test_messages.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/scroll_view.h"
+#include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/events/draw.proto.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -305,12 +306,27 @@ TEST_P(EventsJourney, ASprintThatHasEndedPaysItsPlaceOnce) {
 
 TEST_P(EventsJourney, AnEventThatEndsWhileItIsSeenLeavesAWayBack) {
   StartInMenu("veteran");
-  Click("GachaButton");
-  Expect("GachaPage");
-  StandIn().EditProfile(MetaServer::Profile()->Id(),
-                        [](Profile& profile) { profile.eventsCollection.Set().activeEvents.clear(); });
-  Expect("NotAvailableBlock");
+  const auto endSoon = [&](std::string_view id) {
+    StandIn().EditProfile(MetaServer::Profile()->Id(), [=](Profile& profile) {
+      for (auto& event : profile.eventsCollection->activeEvents)
+        if (id.empty() || event->id == id) event->lifetime = protomodel::SynchronizedNow() + 1000 - event->startTime;
+    });
+    Until([] { return Event("sprint_victory")->TimeRemaining() < 2s; }, "the last second");
+  };
+  Click("EventsButton");
+  Expect("SprintPage");
+  endSoon("sprint_victory");
+  Until([] { return Event("sprint_victory")->TimeRemaining() > 24h; }, "the next week");
+  Wait(300ms);
+  EXPECT_TRUE(Find("SprintPage"));  // and not another event's
+
+  StandIn().SetTrouble(Backend::Trouble::Refused, RpcMethod::GetProfile);
+  endSoon("");
+  Until([] { return !Event("sprint_victory")->IsActive(); }, "the end");
+  Wait(300ms);
+  EXPECT_TRUE(Find("NotAvailableBlock"));
   Look("NotAvailable");
+  StandIn().SetTrouble(Backend::Trouble::None);
   Click("Back");
   Expect(kMenu);
 }

@@ -118,6 +118,7 @@ Task<> InGameEventsState::ShowPage(bool isUpdate) {
   const auto load = _pageLoad.Begin(UntilStop());
   const auto model = co_await _pages->ResolveAndCreateModel(_eventId, _wish, load);
   if (load.IsCancelled()) co_return;
+  UpdateWhenOneEnds().Forget();
   Window->ShowPage(model, _services.ActiveEvents->GetCategorizedEvents(_payload.GameEventsUIWindowMode), isUpdate);
   if (!model) co_return;
   const bool isLeaderboard = dynamic_cast<const LeaderboardEventSubScreenModel*>(model.get());
@@ -125,6 +126,15 @@ Task<> InGameEventsState::ShowPage(bool isUpdate) {
   _wish = isLeaderboard ? Wish::Leaderboard : Wish::Event;
   if (isLeaderboard) TryMarkLeaderboardEventWatched(_eventId);
   if (!isUpdate) SendShowAnalyticsEvent(*model);
+}
+
+// The end of an event changes no profile. Its next round, which may have begun, comes with the one that is asked for.
+Task<> InGameEventsState::UpdateWhenOneEnds() {
+  const auto token = _end.Begin(UntilStop());
+  const auto events = _services.ActiveEvents->GetActiveEvents(_payload.GameEventsUIWindowMode);
+  co_await WaitUntil([events] { return !std::ranges::all_of(events, &InGameEvent::IsActive); }, token);
+  co_await MetaServer::GetProfile();
+  if (!token.IsCancelled()) co_await UpdateWindow();
 }
 
 // The list has marked the chosen event already. While something covers the window, that is taken back.

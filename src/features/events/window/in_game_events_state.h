@@ -113,6 +113,7 @@ class InGameEventsState final : public WindowState<InGameEventsUIWindow, IInGame
   // The page that is shown, or the next best one, with new values.
   Task<> UpdateWindow();
   Task<> ShowPage(bool isUpdate);
+  Task<> UpdateWhenOneEnds();
   void TryMarkLeaderboardEventWatched(const std::string& sprintId);
   void SendShowAnalyticsEvent(const EventWindowSubScreenModelBase& model) const;
 
@@ -135,6 +136,7 @@ class InGameEventsState final : public WindowState<InGameEventsUIWindow, IInGame
   std::string _eventId;  // of the page that is shown or on its way
   Wish _wish = Wish::Any;
   LatestLoad _pageLoad;
+  LatestLoad _end;  // the wait for the first of the shown events to end
   bool _isShown = false;
   OneAtATime _draw;              // also holds back updates, which would tear the page from under it
   bool _wasWatchingAds = false;  // the last draw that was revealed was paid by an ad
