@@ -359,7 +359,7 @@ Task<std::shared_ptr<protomodel::player::Profile>> CustomMatchesHubState::GetPro
   if (userId == MetaServer::Profile()->Id()) co_return MetaServer::Profile();
   if (const auto known = _profiles.find(userId); known != _profiles.end() && !_changedProfiles.contains(userId))
     co_return known->second;
-  if (const auto profile = co_await MetaServer::FindPlayerProfileById(userId)) {
+  if (const auto profile = (co_await MetaServer::FindPlayerProfileById(userId)).result) {
     _changedProfiles.erase(userId);
     co_return _profiles[userId] = profile;
   }

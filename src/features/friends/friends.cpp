@@ -63,7 +63,7 @@ class PlayerProfileOpener final : public Implements<IPlayerProfileOpener> {
     }
     auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     if (IsCancelled(token, "Profile opening was cancelled after waiting screen was shown")) co_return false;
-    const auto profile = co_await MetaServer::FindPlayerProfileById(profileId);
+    const auto profile = (co_await MetaServer::FindPlayerProfileById(profileId)).result;
     if (IsCancelled(token, "Profile opening was cancelled after we got player profile")) co_return false;
     if (!profile) {
       s_log.Error("Failed to find profile with id: {0}", profileId);

@@ -232,9 +232,9 @@ Task<> FriendsHubUIWindow::FindPlayerByTag() {
   const auto turn = _search.TryEnter();
   const auto tag = ToUpper(_searchInputField->GetText());
   if (!turn || IsBlank(tag)) co_return;
-  const auto profile = co_await MetaServer::FindPlayerProfileByTag(tag);
+  const auto [profile, verdict] = co_await MetaServer::FindPlayerProfileByTag(tag);
   if (!UIService::IsWindowCurrent<FriendsHubUIWindow>()) co_return;
-  if (!profile) co_return co_await WarningPopup::Show(WarningPopupType::IdNotFounds);
+  if (!profile) co_return co_await WarningPopup::ShowNotFound(verdict);
   const std::string id = profile->Id();
   if (id == MetaServer::Profile()->Id()) {
     co_await UIService::OpenWindow<PlayerProfileUIWindow>(true);
@@ -243,7 +243,7 @@ Task<> FriendsHubUIWindow::FindPlayerByTag() {
   const auto answer = co_await MetaServer::GetPlayerStatus(id);
   if (!UIService::IsWindowCurrent<FriendsHubUIWindow>()) co_return;
   if (answer.result == rpc::GetPlayerStatusResponse::Result::Failed)
-    co_return co_await WarningPopup::Show(WarningPopupType::IdNotFounds);
+    co_return co_await WarningPopup::ShowNotFound(answer.verdict);
   const auto isHim = [&](const auto& preview) { return preview->id == id; };
   auto state = FriendsPopupState::NotFriend;
   if (std::ranges::any_of(_friends->OutgoingFriendsInvites(), isHim))

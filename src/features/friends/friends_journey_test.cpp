@@ -77,6 +77,16 @@ TEST_P(FriendsJourney, APlayerIsFoundByTagInvitedAndLostAgain) {
   Click("FriendsTab");
   Click("InvitationsTab");
 
+  // Without an answer nobody knows.
+  StandIn().SetTrouble(Backend::Trouble::Cut, RpcMethod::FindPlayerByTag);
+  Click("SearchInputField");
+  Type(partner->Tag);
+  Click("SearchButton");
+  ExpectNotice("That didn't work. Please try again.");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Click("FriendsTab");
+  Click("InvitationsTab");
+
   // The window is left before the other player is found.
   StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::FindPlayerByTag);
   Click("SearchInputField");
@@ -202,7 +212,7 @@ TEST_P(FriendsJourney, WhoAcceptsInAToastIsAFriendInTheOpenProfile) {
   const Partner partner(Settings());
   const auto search = MetaServer::FindPlayerProfileById(partner.Id);
   Until([&] { return search.IsDone(); }, "the profile");
-  OpenFriendsProfile({search.Result(), FriendsPopupState::InviteSend, protomodel::player::PlayerStatus::Online});
+  OpenFriendsProfile({search.Result().result, FriendsPopupState::InviteSend, protomodel::player::PlayerStatus::Online});
   Expect("AlreadyInvited");
   partner.Ask(calls::SendFriendInvite, OwnId());
   Click("Invitation/ApplyButton");
@@ -510,7 +520,7 @@ TEST_P(FriendsJourney, AStrangerIsAskedOnce) {
   const Partner partner(Settings());
   const auto search = MetaServer::FindPlayerProfileById(partner.Id);
   Until([&] { return search.IsDone(); }, "the stranger");
-  const auto ask = [&] { return HubSlotState::OfStranger().apply({.profile = search.Result()}); };
+  const auto ask = [&] { return HubSlotState::OfStranger().apply({.profile = search.Result().result}); };
   const auto first = ask();
   Until([&] { return first.IsDone(); }, "the invitation");
   EXPECT_EQ(TopWindow(), kMenu);

@@ -263,9 +263,9 @@ std::string HubSlotState::ApplyButtonText() const {
 Task<> OpenProfileOf(HubPlayer player) {
   const auto& state = HubSlotState::Of(player);
   const auto opener = UIService::GetCurrentWindowType();
-  const auto profile = co_await MetaServer::FindPlayerProfileById(player.profile->Id());
+  const auto [profile, verdict] = co_await MetaServer::FindPlayerProfileById(player.profile->Id());
   if (UIService::GetCurrentWindowType() != opener) co_return;
-  if (!profile) co_return co_await WarningPopup::Show(WarningPopupType::IdNotFounds);
+  if (!profile) co_return co_await WarningPopup::ShowNotFound(verdict);
   const int order = state.opensProfileAboveToasts ? SocialWidgetsUIWindow::Order() + 1 : 0;
   OpenFriendsProfile({profile, state.profileState, player.status, order});
 }

@@ -18,6 +18,10 @@ Task<> WarningPopup::Show(WarningPopupType type) {
   co_await UIService::OpenWindow<WarningPopup>(true);
 }
 
+Task<> WarningPopup::ShowNotFound(Verdict verdict) {
+  return Show(verdict == Verdict::Answered ? WarningPopupType::IdNotFounds : WarningPopupType::UniversalError);
+}
+
 void WarningPopup::OnAwake() {
   _acceptButton->Clicked.Subscribe(this, &WarningPopup::InvokeBackButton);
   for (const auto& item : _items) SetVisible(item.reference, false);

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "meta/server/operations/results.h"
 #include "ui/routes/social.h"
 #include "ui/windows/ui_window.h"
 
@@ -13,7 +14,8 @@ namespace game::friends {
 //   co_await WarningPopup::Show(WarningPopupType::InviteSent);
 class WarningPopup final : public UIWindow {
  public:
-  static Task<> Show(WarningPopupType type);  // ends when it is open
+  static Task<> Show(WarningPopupType type);    // ends when it is open
+  static Task<> ShowNotFound(Verdict verdict);  // of the search for a player
   static void SetupPopup(WarningPopupType type) { s_warningPopupType = type; }
 
   void Visit(Fields& fields) override;

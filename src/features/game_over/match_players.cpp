@@ -189,7 +189,7 @@ Task<> MatchPlayers::OpenHumanProfile(std::string id) {
   if (IsLocal(id)) co_return co_await _windows->OpenOwnProfile();
 
   const auto opener = UIService::GetCurrentWindowType();
-  ProfileWindowModel model{.Profile = co_await MetaServer::FindPlayerProfileById(id),
+  ProfileWindowModel model{.Profile = (co_await MetaServer::FindPlayerProfileById(id)).result,
                            .OnInvited = [self = SharedOf(this), id] { self->NoteInvitation(id); }};
   if (!model.Profile) co_return;
   if (co_await _friends->IsInvitedToFriends(id))

@@ -11,6 +11,8 @@
 namespace game {
 namespace {
 
+using protomodel::player::Profile;
+
 const LoggerOf<RemoteServer> s_log;
 
 // Without what is neither a letter, a digit nor white space. Nullopt when there are more than 256 characters, as the
@@ -87,14 +89,14 @@ Task<Answered<rpc::ActivateCodeLinkResponse>> ProfileOperations::ActivateCodeLin
   co_return (co_await Ask(calls::ActivateCodeLink, link)).ResponseOr();
 }
 
-Task<std::shared_ptr<protomodel::player::Profile>> ProfileOperations::FindPlayerProfileById(std::string playerId) {
+Task<Outcome<std::shared_ptr<Profile>>> ProfileOperations::FindPlayerProfileById(std::string playerId) {
   const auto answer = co_await Ask(calls::FindPlayerProfileById, playerId);
-  co_return answer.IsSuccess() ? answer->profile.Hold() : nullptr;
+  co_return {answer.IsSuccess() ? answer->profile.Hold() : nullptr, answer.verdict};
 }
 
-Task<std::shared_ptr<protomodel::player::Profile>> ProfileOperations::FindPlayerProfileByTag(std::string playerTag) {
+Task<Outcome<std::shared_ptr<Profile>>> ProfileOperations::FindPlayerProfileByTag(std::string playerTag) {
   const auto answer = co_await Ask(calls::FindPlayerProfileByTag, playerTag);
-  co_return answer.IsSuccess() ? answer->profile.Hold() : nullptr;
+  co_return {answer.IsSuccess() ? answer->profile.Hold() : nullptr, answer.verdict};
 }
 
 Task<Outcome<rpc::SendPlayerReportResponse::Result>> ProfileOperations::SendPlayerReport(

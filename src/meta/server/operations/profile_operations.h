@@ -28,9 +28,9 @@ class ProfileOperations {
   static Task<std::optional<std::string>> CreateCodeLink();
   static Task<Answered<rpc::ActivateCodeLinkResponse>> ActivateCodeLink(std::string link);
 
-  // Null when there is no such player.
-  static Task<std::shared_ptr<protomodel::player::Profile>> FindPlayerProfileById(std::string playerId);
-  static Task<std::shared_ptr<protomodel::player::Profile>> FindPlayerProfileByTag(std::string playerTag);
+  // Null when there is no such player, and without an answer.
+  static Task<Outcome<std::shared_ptr<protomodel::player::Profile>>> FindPlayerProfileById(std::string playerId);
+  static Task<Outcome<std::shared_ptr<protomodel::player::Profile>>> FindPlayerProfileByTag(std::string playerTag);
   // A comment of more than 256 characters fails. Of a shorter one letters, digits and white space are sent.
   static Task<Outcome<rpc::SendPlayerReportResponse::Result>> SendPlayerReport(
       std::string reportedPlayerId, std::vector<protomodel::common::PlayerReportType> reportTypes,
