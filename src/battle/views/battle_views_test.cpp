@@ -4,6 +4,7 @@
 
 #include "battle/content/engine_db.h"
 #include "battle/contracts/battle_hud.h"
+#include "battle/contracts/battle_input.h"
 #include "battle/effects/explosion.h"
 #include "battle/effects/heal_vfx.h"
 #include "battle/effects/vehicle_fire.h"
@@ -15,6 +16,7 @@
 #include "battle/views/resource_package_point_view.h"
 #include "battle/views/squad_view.h"
 #include "battle/views/testing/watched_battle.h"
+#include "battle/views/unit_fire_range.h"
 #include "battle/views/unit_view.h"
 #include "battle/views/view_helpers.h"
 #include "framework/testing/test_log.h"
@@ -26,12 +28,15 @@
 #include "platform/testing/frames.h"
 #include "platform/testing/test_allocations.h"
 #include "platform/world/collider.h"
+#include "platform/world/line_renderer.h"
 #include "platform/world/mesh_renderer.h"
 #include "simulation/buildings/building.h"
 #include "simulation/buildings/building_data.h"
 #include "simulation/buildings/building_systems.h"
 #include "simulation/combat/damageable.h"
 #include "simulation/combat/detection.h"
+#include "simulation/covers/commands.h"
+#include "simulation/covers/cover.h"
 #include "simulation/flow/players.h"
 #include "simulation/model/markers.h"
 #include "simulation/squads/recruitment.h"
@@ -342,6 +347,53 @@ TEST_F(BattleViewsTest, ASelectionIsSeenInTheNextFrameAlsoWhilePaused) {
       EXPECT_EQ(LeaderOf(battle, squad)->IsSelected(), isSelected);
     }
   }
+}
+
+class OneSelectedSquad final : public Implements<battle::IBattleInput> {
+ public:
+  explicit OneSelectedSquad(Ref<SquadView> squad) : _squads{squad} {}
+
+  const std::vector<Ref<SquadView>>& SelectedSquads() const override { return _squads; }
+  Ref<BuildingView> SelectedBuilding() const override { return nullptr; }
+  void OnSquadDied(Ref<SquadView>) override {}
+  void KeepSquads() override {}
+
+ private:
+  battle::InputEventBus& Bus() const override { return *_bus; }
+
+  const std::vector<Ref<SquadView>> _squads;
+  const std::unique_ptr<battle::InputEventBus> _bus;
+};
+
+// Soldiers shoot further out of the windows of a house.
+TEST_F(BattleViewsTest, TheRingShowsHowFarASquadShootsNow) {
+  WatchedBattle battle({});
+  StartFighting(battle);
+  const auto [house, cover, place] = *battle.State().Filter<Cover, Transform3D>().begin();
+  const auto squad = battle.AddSquad("usa_infantry", 0, ToVector3(place.position) + Vector3{12, 0, 0});
+  battle.RunFrame();
+  const auto view = battle.Updater().GetView<SquadView>(squad);
+  BattleServices::Register<battle::IBattleInput>(New<OneSelectedSquad>(view));
+  view->TrySelect(true);
+
+  const auto expectRange = [&](bool isInside) {
+    ASSERT_TRUE(battle.RunUntil([&] { return battle.State().Get<Coverable>(squad)->isInCover == isInside; }));
+    battle.RunFor(5);
+    const auto leader = LeaderOf(battle, squad);
+    const auto ring = leader->GetComponentInChildren<UnitRadiusDynamicRenderer>();
+    EXPECT_EQ(ring->GetComponentInChildren<LineRenderer>()->Positions.front().x,
+              GetMainFireRange(battle.State(), leader->Entity()));
+  };
+  expectRange(false);
+  InCoverCommand in;
+  in.selected = {squad};
+  in.coverEntity = house;
+  in.Execute(battle.Stage(), PlayerRef(0));
+  expectRange(true);
+  OutOfCoverCommand out;
+  out.selected = {squad};
+  out.Execute(battle.Stage(), PlayerRef(0));
+  expectRange(false);
 }
 
 TEST_F(BattleViewsTest, ASquadIsNeverWithoutALeader) {

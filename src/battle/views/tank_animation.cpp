@@ -163,7 +163,6 @@ void DeploymentModeDisplayComponent::OnSwitchStarted(const simulation::EventUnit
 }
 
 void DeploymentModeDisplayComponent::OnSwitchFinished(const simulation::EventUnitDeploymentModeSwitchFinished& event) {
-  _unitView->InitRange(event.session->VerifiedFrame());
   SetMode(event.modeIdx, true);
 }
 

@@ -49,9 +49,6 @@ namespace {
 
 const LoggerOf<UnitView> s_log;
 
-// What a cover adds to the range arrives some ticks after the squad has entered it.
-constexpr float kRangeSettlesAfterCoverSeconds = 4;
-
 }  // namespace
 
 void UnitSkin::Visit(Fields& fields) {
@@ -93,7 +90,6 @@ void UnitView::OnEntityRefInstantiated(Session& game) {
   const auto* const unit = Read<Unit>();
   _squadRef = unit ? unit->squad : EntityRef();
   _isDead = false;
-  _updateFireRangeTime = 0;
   _wasHealed = false;
   _isRepairer = Read<Repairer>() != nullptr;
   _isDetected = ReadDetected(false);
@@ -177,10 +173,6 @@ void UnitView::OnBattleStateTick(Session& /*game*/, const Frame& frame) {
   if (std::exchange(_wasHealed, false)) ShowHeal(frame);
   if (const auto squad = TryGetSquad(); squad && squad->IsSelected() != _isSelected)
     _isSelected ? TryDeselect() : TrySelect(false);
-  if (_updateFireRangeTime > 0) {
-    _updateFireRangeTime -= EntityEvents::SecondsSinceUpdate();
-    InitRange(frame);
-  }
   const auto isVisible = IsVisibleOnMap();
   if (_blitzkriegEffect) _blitzkriegEffect->UpdateEffect(frame, GetPlayerNumber(), isVisible);
   if (_buffDisplay) _buffDisplay->Process(frame, isVisible);
@@ -253,15 +245,14 @@ bool UnitView::PlayVoice(sound::Voice voice) const {
 }
 
 void UnitView::InitializeRings(const Frame& frame) {
-  InitRange(frame);
   const auto* const applier = frame.Get<SquadSkillApplier>(_squadRef);
   const auto* const skill = applier ? frame.Find(applier->skillDataRef) : nullptr;
   if (_skillRange) _skillRange->UpdateSettings(skill ? ToFloat(skill->Zone.Circle.radius) : 0, UnitRangeType::Skill);
   UpdateRadiusVisibility(frame);
 }
 
-void UnitView::InitRange(const Frame& frame) {
-  if (!_unitFireRange || !IsOwnedByTeam()) return;
+void UnitView::UpdateRange(const Frame& frame) {
+  if (!_unitFireRange) return;
   if (const auto* const zone = FindHealZone(frame, Entity()); zone && zone->radius > 0)
     _unitFireRange->UpdateSettings(ToFloat(zone->GetHealRange(frame, Entity())), UnitRangeType::Heal);
   else
@@ -275,6 +266,7 @@ void UnitView::UpdateRadiusVisibility(const Frame& frame) {
     const auto input = FindService<battle::IBattleInput>();
     isShown = input && input->SelectedSquads().size() == 1 && input->SelectedSquads().front() == TryGetSquad();
   }
+  if (isShown) UpdateRange(frame);  // covers and skills change it
   for (const auto& ring : {_unitFireRange, _skillRange})
     if (ring) ring->SetActive(isShown && ring->HasRadius());
 }
@@ -360,21 +352,11 @@ void UnitView::OnHeal() {
   effect->Play();
 }
 
-void UnitView::OnSquadCoverIn(const EventOnSquadCoverIn& /*event*/) {
-  ReadHiddenByCover(Game()->VerifiedFrame());
-  InitRange(Game()->VerifiedFrame());
-  _updateFireRangeTime = kRangeSettlesAfterCoverSeconds;
-}
+void UnitView::OnSquadCoverIn(const EventOnSquadCoverIn& /*event*/) { ReadHiddenByCover(Game()->VerifiedFrame()); }
 
-void UnitView::OnSquadCoverOut(const EventOnSquadCoverOut& /*event*/) {
-  ReadHiddenByCover(Game()->VerifiedFrame());
-  InitRange(Game()->VerifiedFrame());
-}
+void UnitView::OnSquadCoverOut(const EventOnSquadCoverOut& /*event*/) { ReadHiddenByCover(Game()->VerifiedFrame()); }
 
-void UnitView::OnWeaponsChanged(const EventOnDamagerWeaponsChanged& /*event*/) {
-  InitializeWeapons();
-  InitRange(Game()->VerifiedFrame());
-}
+void UnitView::OnWeaponsChanged(const EventOnDamagerWeaponsChanged& /*event*/) { InitializeWeapons(); }
 
 void UnitView::OnUnitSelfExploded(const EventSelfExploded& event) { ShowSelfExplosion(Game()->VerifiedFrame(), event); }
 

@@ -84,7 +84,6 @@ class UnitView : public GameplayObjectView, public IPooledView, public IVoicePac
   void SetHighlighted(bool isHighlighted) { _highlighted = isHighlighted; }
   // Only the local player's living units speak, one at a time; for the others the answer is false.
   bool PlayVoice(sound::Voice voice) const;
-  void InitRange(const Frame& frame);
 
   void Visit(Fields& fields) override;
 
@@ -115,6 +114,7 @@ class UnitView : public GameplayObjectView, public IPooledView, public IVoicePac
   void ReadHiddenByCover(const Frame& frame);
   void ShowHeal(const Frame& frame);
   void InitializeRings(const Frame& frame);
+  void UpdateRange(const Frame& frame);
   void UpdateRadiusVisibility(const Frame& frame);
   void InitializeWeapons();
   void DeinitializeWeapons();
@@ -158,8 +158,7 @@ class UnitView : public GameplayObjectView, public IPooledView, public IVoicePac
   simulation::Damageable _damageable;
   simulation::Movable _movable;
   simulation::DelayedAppearingState _delayedAppearingState = simulation::DelayedAppearingState::Landing;
-  float _updateFireRangeTime = 0;  // seconds for which the range is still read in every tick
-  bool _wasHealed = false;         // since the last update: whole armies are healed in every tick
+  bool _wasHealed = false;  // since the last update: whole armies are healed in every tick
   bool _isDead = false;
   bool _isDetected = false;
   bool _highlighted = false;
