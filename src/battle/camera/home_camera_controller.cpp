@@ -15,6 +15,7 @@
 #include "platform/world/camera.h"
 #include "platform/world/collider.h"
 #include "services/settings/settings_controller.h"
+#include "simulation/flow/globals.h"
 #include "ui/screens/screen_events.h"
 #include "ui/windows/ui_service.h"
 
@@ -44,6 +45,13 @@ float EdgeDirection(float position, float screenSize, float tolerance) {
 }
 
 Vector3 Flat(const Vector3& v) { return {v.x, 0, v.z}; }
+
+bool IsBattleDecided() {
+  using namespace simulation;
+  const auto runner = lockstep::SessionRunner::Default();
+  return runner && runner->IsRunning() &&
+         runner->Game().VerifiedFrame().Globals<Globals>().gameState > GameState::Battle;
+}
 
 }  // namespace
 
@@ -161,10 +169,11 @@ Task<> HomeCameraController::SetCameraZoomSmoothly(float zoom) {
   }
 }
 
-// A drag that loses its input must not glide on when the input returns.
+// A drag that loses its input must not glide on when the input returns. The closing scene keeps the camera, whatever
+// gesture ends during it.
 void HomeCameraController::SetActiveInput(bool isActive) {
-  _isInputEnabled = isActive;
-  if (!isActive) _cameraDragger.AbandonDrag();
+  _isInputEnabled = isActive && !IsBattleDecided();
+  if (!_isInputEnabled) _cameraDragger.AbandonDrag();
 }
 
 Subscription HomeCameraController::SetActiveInputAdditive(std::function<bool()> isInputActive) {

@@ -551,6 +551,12 @@ TEST_F(InputJourney, FingersTapDragPinchAndDrawARectangle) {
     attacks.erase(attacks.begin(), attacks.begin() + static_cast<std::ptrdiff_t>(earlier));
     EXPECT_EQ(attacks, expected) << "mode " << static_cast<int>(mode);
   }
+
+  simulation::GetTeam(Stage(), 1).state.victoryPoints = 1;
+  Until([] { return !Rig().IsInputActive(); }, "the closing scene");
+  twoFingers(Middle(-200, -160), Middle(200, 160), 200ms, {-240, 0}, {240, 0});
+  Wait(kFrame);
+  EXPECT_FALSE(Rig().IsInputActive()) << "a rectangle's end takes the camera from the closing scene";
 }
 
 TEST_F(InputJourney, SignalsArePlacedByKeysUntilThereAreTooMany) {
