@@ -139,7 +139,7 @@ void BattleLoadingScreenWidget::Setup(bool isTutorial, battle::BattleMode battle
   _skipSearch = searchSeconds == 0 || isTutorial;
   _isTutorial = isTutorial;
   _hintsController->Setup(matchmakingPoolWasSplit);
-  if (_skipSearch) return;
+  if (_skipSearch || _lastStage == _stageView_Search) return;  // A search that ends with bots goes on counting.
   _stageView_Search->SetupSearchView(battleMode, searchSeconds);
   SwitchStage(_stageView_Search, kSearchFadeIn);
 }
