@@ -83,7 +83,7 @@ Task<> FadeFromField() {
   if (!camera || !fade) co_return;
   const auto uncover = UIFadeScreen::HideAtEnd();
   co_await fade->Show();
-  if (camera) camera->Subject = camera->GetTransform();
+  if (camera) camera->CullingMask = 0;  // Also the weather, which hangs from the camera.
 }
 
 }  // namespace
