@@ -623,6 +623,31 @@ TEST_P(LobbyJourney, OneSurveyIsEnoughForAVisit) {
   ExpectQuietMenu();
 }
 
+TEST_P(LobbyJourney, ASurveyDoesNotShowThePicturesOfTheLastOne) {
+  auto first = PollAtLogin("first_poll");
+  first.insert(first.find("\"trigger\""), R"("front": "poll", "priority": 2, )");
+  auto second = PollAtLogin("second_poll");
+  second.replace(second.find("poll_thanks"), 11, "thanks_alone");
+  Start({.player = "veteran",
+         .isPhone = GetParam(),
+         .config = R"({"oneTimeRewards": {"thanks_alone": {}}, )" + Popups({"Polls"}, first + "," + second).substr(1),
+         .hasPopups = true});
+  const auto expectPicture = [&](const char* name) {
+    const auto subject = Expect("PollUIWindow/Subject")->GetComponent<Image>();
+    Until([&] { return subject->GetSprite() && subject->GetSprite()->Name() == name; }, name);
+  };
+  expectPicture("icon:poll");
+  Close();
+  ExpectQuietMenu();
+  Pass(1h);
+  Click("TroopsButton");
+  Expect("MetaCardsUIWindow");
+  Close();
+  expectPicture("CoinPile");
+  Click("GoButton");  // The backend gives nothing for it, which is no failure.
+  ExpectQuietMenu();
+}
+
 TEST_P(LobbyJourney, APopupWaitsUntilThePlayerIsBackInTheMenu) {
   StartWithPopups("veteran", {"RateUs", "MailRewards"});
   const auto [button, window] = GetParam() ? std::pair("FriendsButton", "FriendsHubUIWindow")

@@ -41,8 +41,8 @@ class UIPollSlot final : public Component {
     const auto reward = ItemParser::Parse(config->oneTimeRewards.Get(poll.reward).OrEmpty().reward, *config);
     ShowAmount(_softReward, reward, CurrencyId::Coins);
     ShowAmount(_hardReward, reward, CurrencyId::Tokens);
-    for (const auto& [image, id] : {std::pair(_back, &poll.back), std::pair(_front, &poll.front)})
-      if (!id->empty()) ShowWhenLoaded(image, VisualConfigProvider::PollResourcesConfig().LoadPollSprite(*id)).Forget();
+    ShowWhenLoaded(_back, LoadPicture(poll.back, _usualBack)).Forget();
+    ShowWhenLoaded(_front, LoadPicture(poll.front, _usualFront)).Forget();
   }
 
   void Visit(Fields& fields) override {
@@ -58,6 +58,15 @@ class UIPollSlot final : public Component {
   }
 
  private:
+  void OnWake() override {
+    _usualBack = _back->GetSprite();
+    _usualFront = _front->GetSprite();
+  }
+  // The next poll may have no picture of its own.
+  static Task<Ref<Sprite>> LoadPicture(std::string id, Ref<Sprite> usual) {
+    const auto own = id.empty() ? nullptr : co_await VisualConfigProvider::PollResourcesConfig().LoadPollSprite(id);
+    co_return own ? own : usual;
+  }
   static void ShowAmount(Ref<GameObject> block, const Items& reward, CurrencyId currency) {
     block->SetActive(false);
     for (const auto& item : reward) {
@@ -75,6 +84,8 @@ class UIPollSlot final : public Component {
   Ref<Label> _goText;
   Ref<Image> _back;
   Ref<Image> _front;
+  Ref<Sprite> _usualBack;
+  Ref<Sprite> _usualFront;
   Ref<GameObject> _hardReward;
   Ref<GameObject> _softReward;
 };
