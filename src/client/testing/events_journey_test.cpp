@@ -21,6 +21,8 @@
 #include "meta/rules/server_need_sender.h"
 #include "meta/server/meta_server.h"
 #include "meta/testing/test_messages.h"
+#include "platform/storage/player_keys.h"
+#include "platform/storage/player_prefs.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/scroll_view.h"
 #include "protomodel/clock.h"
@@ -353,6 +355,16 @@ TEST_F(Journey, EventsOfALaterVersionKeepNobodyFromTheOthers) {
   Close();
   ExpectMenu();
   ExpectGone("EventsButton/NewFlag");  // What has no page can't be looked at.
+}
+
+TEST_F(Journey, WithoutLeaderboardsTheMenuNamesNoPlace) {
+  Start({.player = "veteran"});
+  Expect("LeaderboardStatus");
+  PlayerPrefs::SetInt(KeyOfPlayer("IsPlayerCrossedRewardLine:sprint_victory|sprint_victory"), 10);
+  RestartBackend(R"({"featureFlags": {"feature_leaderboards": {"isEnabled": false}}})");
+  ExpectGone("LeaderboardStatus");
+  EXPECT_FALSE(Find("Header/LeaderboardButton"));
+  EXPECT_FALSE(Find("EventsButton/OrangeFlag"));
 }
 
 TEST_P(EventsJourney, AThousandPlacesOpenAndScrollAtOnce) {

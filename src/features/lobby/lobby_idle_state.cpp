@@ -122,14 +122,15 @@ void LobbyIdleState::ShowLeaderboards() {
   const auto profile = MetaServer::Profile();
   const auto config = MetaServer::Config();
   std::optional<events::LeaderboardLobbyStatusModel> status;
-  const bool areEventsOpen = _featureControl->IsFeatureOpen(FeatureNames::sprintEvents);
-  const auto season = areEventsOpen ? events::TryFindActiveSeasonEvent(*profile, *config) : nullptr;
+  const bool areOpen = GlobalServices::Get<events::LeaderboardsFeature>()->IsEnabled() &&
+                       _featureControl->IsFeatureOpen(FeatureNames::sprintEvents);
+  const auto season = areOpen ? events::TryFindActiveSeasonEvent(*profile, *config) : nullptr;
   const auto eventConfig = season ? config->events.Get(season->id).Hold() : nullptr;
   if (eventConfig && _leaderboardModels->HasLeaderboard(season->id))
     status = {season->id, eventConfig->bannerTitle, _leaderboardModels->CreatePlayerPlace(season->id)};
   if (season) HideWhenOver(season).Forget();
   _window->ShowLeaderboardStatus(status);
-  _window->ActivateEventButtonOrangeFlag(_leaderboardStatuses->IsPlayerCrossedAnyLeaderboardRewardLine());
+  _window->ActivateEventButtonOrangeFlag(areOpen && _leaderboardStatuses->IsPlayerCrossedAnyLeaderboardRewardLine());
 }
 
 // The end of an event changes no profile.
