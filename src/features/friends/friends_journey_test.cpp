@@ -252,18 +252,28 @@ TEST_P(FriendsJourney, EachLoginAsksForTheFriendsAnew) {
   const Partner partner(Settings());
   BecomeFriends(partner);
   const auto friends = GlobalServices::Get<Resolver>()->Resolve<FriendsListCacher>();
-  Until([&] { return friends->FriendsProfiles().size() == 1; }, "the friend's profile");
-
-  StandIn().SetTrouble(Backend::Trouble::Refused, RpcMethod::GetFullFriendsInfo);
+  const Partner ally(Settings());
+  GlobalServices::Get<Resolver>()->Resolve<FriendsRecommendationSystem>()->AddFriendRecommendation(ally.Id, 1);
   Until(
       [&] {
         friends->RefreshFriends().Forget();
-        return StandIn().HasMetTrouble();
+        return friends->FriendsProfiles().size() == 1 && friends->RecommendationProfiles().size() == 1;
       },
-      "a refresh that fails");
-  Wait(500ms);
-  EXPECT_EQ(friends->FriendsProfiles().size(), 1u);
-  StandIn().SetTrouble(Backend::Trouble::None);
+      "the profiles of the friend and the ally");
+
+  for (const auto method : {RpcMethod::GetFullFriendsInfo, RpcMethod::GetPlayerProfilePreviews}) {
+    StandIn().SetTrouble(Backend::Trouble::Refused, method);
+    Until(
+        [&] {
+          friends->RefreshFriends().Forget();
+          return StandIn().HasMetTrouble();
+        },
+        "a refresh that fails");
+    Wait(500ms);
+    EXPECT_EQ(friends->FriendsProfiles().size(), 1u);
+    EXPECT_EQ(friends->RecommendationProfiles().size(), 1u);
+    StandIn().SetTrouble(Backend::Trouble::None);
+  }
 
   const auto start = GameTime::SinceStart();
   MetaServer::Disconnect();

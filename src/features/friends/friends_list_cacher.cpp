@@ -120,6 +120,7 @@ Task<> FriendsListCacher::GetFriendRecommendations() {
   if (ids.empty()) co_return _recommended.clear();
 
   const auto answer = co_await MetaServer::GetPlayersProfilePreviews(ids);
+  if (answer.verdict != Verdict::Answered) co_return;
   _recommended.clear();
   if (answer.result == rpc::GetPlayerProfilePreviewsResponse::Result::Success)
     ChooseRecommendations(answer, ids.size());
