@@ -30,6 +30,7 @@
 #include "platform/localisation/localisation.h"
 #include "platform/storage/files.h"
 #include "platform/storage/player_prefs.h"
+#include "platform/ui/image.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/rect_transform.h"
 #include "platform/ui/scroll_view.h"
@@ -653,6 +654,31 @@ TEST_P(ShopJourney, AnOfferOfACardThatIsGoneIsNotShown) {
   Close();
   ExpectMenu();
   EXPECT_EQ(SumOf(Texts("ShopButton/Notification")), free - 1);
+}
+
+// Places in the shop are used again.
+TEST_P(ShopJourney, AnOfferWithoutAPictureDoesNotShowThatOfAnother) {
+  const auto onlyOffer = [](std::string_view id, std::string_view picture) {
+    return Format(R"({{"dynamicOffers": null, "offers": {{"{0}": {{
+      "trigger": "OnLogin", "triggerParams": {{}}, "triggerSecondary": "NoneTrigger", "lifeTime": 3600000,
+      "composition": ["officer_pack"], "visualization": "Compact", "title": "Offers/OFFICER", "back": "{1}", "quantity": 1,
+      "conditions": {{"lifeTime": {{"startTime": -1, "endTime": -1}}, "leagueRange": {{"max": 4}}}}}}}}}})",
+                  id, picture);
+  };
+  const auto expectPicture = [&](const std::string& name) {
+    Click("ShopButton");
+    Click("OffersTab");
+    const auto picture = Expect("CompactOffer/Background")->GetComponent<Image>();
+    Until([&] { return picture->GetSprite() && picture->GetSprite()->Name() == name; }, name);
+    Close();
+    ExpectMenu();
+  };
+  Start({.player = "veteran", .isPhone = GetParam(), .config = onlyOffer("officer", "model:coin_hoard")});
+  expectPicture("model:coin_hoard");
+  Pass(4 * 24h);
+  RestartBackend(onlyOffer("later", ""));
+  Until([] { return MetaServer::Profile()->GetOffer("later") != nullptr; }, "the later offer");
+  expectPicture("model:lootbox_large");
 }
 
 TEST_P(ShopJourney, DailyOffersAreBoughtOnceAndMadeNewForTokens) {

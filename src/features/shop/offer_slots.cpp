@@ -89,10 +89,11 @@ void OfferSlotBase::OnFrame() {
 }
 
 Task<> OfferSlotBase::LoadBackground(std::shared_ptr<IAssetProvider> assets, CancellationToken token) {
+  if (!_background) co_return;
+  if (!_usualBackground) _usualBackground = _background->GetSprite();
   const auto key = BackgroundKey();
-  if (!_background || key.empty()) co_return;
-  const auto sprite = co_await VisualConfigUtils::LoadAddressedSprite(assets, key, token);
-  if (!token.IsCancelled() && sprite) _background->SetSprite(sprite);
+  const auto own = key.empty() ? nullptr : co_await VisualConfigUtils::LoadAddressedSprite(assets, key, token);
+  if (!token.IsCancelled()) _background->SetSprite(own ? own : *_usualBackground);
 }
 
 void OfferSlotBase::SetDiscount() {

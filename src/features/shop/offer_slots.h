@@ -3,6 +3,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -65,6 +66,7 @@ class OfferSlotBase : public Component {
   Ref<Image> _background;
   Ref<purchases::DiscountPlate> _discountPlate;
 
+  std::optional<Ref<Sprite>> _usualBackground;  // for offers without a picture
   OfferPtr _offer;
   std::shared_ptr<const protomodel::shop::IOfferConfig> _offerConfig;
   std::function<void()> _onPurchased;
