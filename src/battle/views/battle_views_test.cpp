@@ -396,6 +396,19 @@ TEST_F(BattleViewsTest, TheRingShowsHowFarASquadShootsNow) {
   expectRange(false);
 }
 
+TEST_F(BattleViewsTest, WhoFightsOnHisWayIsSeenToFight) {
+  WatchedBattle battle({});
+  StartFighting(battle);
+  const auto squad = battle.AddSquad("usa_tank", 0, {0, 0, -62});
+  battle.AddSquad("germany_infantry", 1, {0, 0, -14});
+  MoveTo(battle.Stage(), squad, {.target = {0, 0, 0}, .attackAllowed = true});
+  battle.RunFrame();
+  const auto view = battle.Updater().GetView<SquadView>(squad);
+  EXPECT_FALSE(view->IsArming());
+  battle.RunUntil([&] { return battle.State().Get<Squad>(squad)->lastFireTime > 0; });
+  EXPECT_TRUE(view->IsArming());
+}
+
 TEST_F(BattleViewsTest, ASquadIsNeverWithoutALeader) {
   WatchedBattle battle({});
   StartFighting(battle);

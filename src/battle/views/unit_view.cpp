@@ -211,9 +211,15 @@ float UnitView::GetHealthPercentage() const { return Ratio(_damageable.health, M
 
 std::string UnitView::GetHealthStringValue() const { return HealthText(_damageable.health, MaxHealth(_damageable)); }
 
+// Its state alone doesn't tell: who meets an enemy on his way fights in no state of his own.
 bool UnitView::IsArming() const {
   const auto* const unit = Read<Unit>();
-  return !_isDead && unit && unit->state == UnitState::Attack;
+  if (_isDead || !unit) return false;
+  const auto& frame = Game()->VerifiedFrame();
+  const auto* const damager = Read<Damager>();
+  const auto* const weapon = damager ? frame.Get<Weapon>(damager->mainWeaponEntity) : nullptr;
+  return unit->state == UnitState::Attack ||
+         (weapon && (frame.IsValid(weapon->target) || weapon->aimPoint != FPVector3()));
 }
 
 bool UnitView::IsShadowReloading() const {
