@@ -21,6 +21,7 @@
 #include "platform/tasks/one_at_a_time.h"
 #include "platform/ui/input_field.h"
 #include "protomodel/player/profile.h"
+#include "ui/input/ui_input_actions.h"
 #include "ui/popups/confirmation.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/popups/something_went_wrong.h"
@@ -29,6 +30,7 @@
 #include "ui/states/overlay_state.h"
 #include "ui/states/run_above.h"
 #include "ui/windows/register_screen.h"
+#include "ui/windows/ui_input_controller.h"
 
 namespace game::login {
 
@@ -298,6 +300,10 @@ Task<> AskForOldAccount(Resolver& services, CancellationToken token) {
                                    {}, end.Token());
   const auto machine = ControllersTreeBootstrap::Create<StateMachinePayload, InstructionPtr>(
       resolver->Resolve<StateMachineController>(), New<CustomControllerSettings>(resolver));
+  const auto keys = resolver->Resolve<IUIInputActions>();
+  keys->Enable();
+  const Subscription disable([keys] { keys->Disable(); });  // The lobby knows when newcomers get them.
+  const auto closeKey = keys->OnCloseWindow(&PressCloseKeyOfTopWindow);
   co_await RunToDispose(machine, StateMachinePayload(GoTo<FirstTimeStandaloneAuthState>(resolver)), token);
   end.Cancel();
   co_await popups;

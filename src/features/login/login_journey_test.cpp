@@ -69,7 +69,7 @@ TEST_F(Journey, ANewPlayerAcceptsTheTermsOnceAndMayBringHisAccount) {
   Expect("UIWidgetPopupSomethingWentWrong", "Wrong code");
   Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
   Picture("EnterCode");
-  Click("Cancel");
+  Close();
   Click("OldUserButton");
   Click("CodeInput");
   Pass(3min);  // until he has found his phone
