@@ -1015,6 +1015,26 @@ TEST_P(ShopJourney, TheRoadsOwnFundIsBoughtOnce) {
   EXPECT_TRUE(MetaServer::Profile()->leagues->growthFund->activated);
 }
 
+TEST_P(ShopJourney, AllThatAnOfferBringsIsSeenInIt) {
+  StartInShop({.player = "veteran", .config = R"({"subOffers": {"officer_pack": {
+                   "firstCurrencyId": "Tokens", "firstPriceAmountInt": 300, "slots": {
+                       "1": "Coins#10000", "2": "usa_general_scout#10", "3": "Tokens#200"}}}})"});
+  Expect("CompactOffer/CompactReward");
+  const auto sides = [](const Transform& object) {
+    const auto corners = object.GetComponent<RectTransform>()->WorldCorners();
+    return std::pair(corners[0].x, corners[2].x);
+  };
+  const auto rewards = SeenObjects("CompactOffer/CompactReward");
+  ASSERT_GE(rewards.size(), 3u);
+  for (const auto& reward : rewards) {
+    const auto [left, right] = sides(*reward->GetTransform());
+    const auto [from, to] = sides(*reward->GetTransform()->Parent()->Parent());
+    EXPECT_GT(left, from);
+    EXPECT_LT(right, to);
+  }
+  Picture("OfferOfMany");
+}
+
 TEST_P(ShopJourney, AnOfferWithAUnitShowsItInTheHangar) {
   StartInShop({.player = "veteran", .language = "German"});  // whose words take more room
   Click("InfoButton");
