@@ -5,6 +5,7 @@
 #include "client/testing/balance.h"
 #include "client/testing/journey.h"
 #include "client/testing/rewards.h"
+#include "client/testing/seen_objects.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/input/mouse.h"
@@ -17,6 +18,7 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "ui/routes/card_states.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/screens/window_buttons.h"
 #include "ui/visual/visual_config.h"
@@ -259,6 +261,24 @@ TEST_P(UnitInfoJourney, SkinsAreBoughtOnceAndWorn) {
   Click("ApplyButton");
   Expect("AppliedButton");
   EXPECT_EQ(CardOf(card).skin, card + "_winter");
+}
+
+TEST_P(UnitInfoJourney, ASkinThatIsAskedForIsInSightAmongMany) {
+  // The tank gets those of the other units, too.
+  std::string skins;
+  for (const std::string unit : {"infantry", "machine_gun", "rocket_team", "anti_tank_gun", "scout_car", "carrier"})
+    for (const std::string look : {"desert", "winter"})
+      skins +=
+          Format(R"({0}"usa_{1}_{2}": {{"cardId": "usa_tank", "rarity": "Common", "skinTitleTerm": "Skins/WINTER"}})",
+                 skins.empty() ? "" : ", ", unit, look);
+  Start({.player = "veteran", .isPhone = GetParam(), .config = Format(R"({{"unitSkins": {{{0}}}}})", skins)});
+  ExpectMenu();
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(
+      GoTo<IUnitInfoState>(GlobalServices::Get<Resolver>(), {.CardId = "usa_tank", .SkinId = "usa_tank_winter"}));
+  AllowError("CustomizationCardVisualConfig");  // Each has pictures for its own unit alone.
+  Expect("SkinsList");
+  Look("SkinAmongMany");
+  EXPECT_TRUE(FreePointOf(Expect("SkinsList/Selected")));
 }
 
 TEST_P(UnitInfoJourney, RewardsThatAreSkinsArePreviewedOneByOne) {

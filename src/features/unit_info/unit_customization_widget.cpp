@@ -12,6 +12,9 @@
 #include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/profile_observer.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/ui/rect_transform.h"
+#include "platform/ui/scroll_view.h"
 #include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -132,6 +135,7 @@ Task<> UIUnitCustomizationWidget::SelectSkin(std::string skinId) {
     slot->SetSelected(slot->GetModel().SkinId == skinId);
     if (slot->GetModel().SkinId == skinId) UpdateButton(*slot);
   }
+  BringChosenSkinIntoSight().Forget();
   _label->Init(skinId);
   SetBattlePassBlock(skinId);
   const auto stage = hangar::HangarController::Slot();
@@ -141,6 +145,24 @@ Task<> UIUnitCustomizationWidget::SelectSkin(std::string skinId) {
 Ref<UICustomizationItemSlot> UIUnitCustomizationWidget::GetChosenSkin() const {
   const auto found = std::ranges::find_if(_pooledSlots, [](const auto& slot) { return slot->GetModel().IsSelected; });
   return found == _pooledSlots.end() ? nullptr : *found;
+}
+
+Task<> UIUnitCustomizationWidget::BringChosenSkinIntoSight() {
+  co_await NextFrame(DestroyToken());  // New slots have no places yet.
+  const auto slot = GetChosenSkin();
+  if (!slot) co_return;
+  const auto heightsOf = [](const RectTransform& rect) {
+    const auto corners = rect.WorldCorners();
+    return std::pair(corners[0].y, corners[1].y);
+  };
+  const auto [slotFrom, slotTo] = heightsOf(*slot->GetComponent<RectTransform>());
+  const auto [viewFrom, viewTo] = heightsOf(*_scrollRect->Viewport());
+  const auto [listFrom, listTo] = heightsOf(*_scrollRect->Content());
+  const float spare = (listTo - listFrom) - (viewTo - viewFrom);
+  const float hidden = std::max(slotTo - viewTo, 0.0f) - std::max(viewFrom - slotFrom, 0.0f);
+  if (spare <= 0 || hidden == 0) co_return;
+  _scrollRect->SetVerticalNormalizedPosition(
+      std::clamp(_scrollRect->VerticalNormalizedPosition() + hidden / spare, 0.0f, 1.0f));
 }
 
 void UIUnitCustomizationWidget::UpdateButton(const UICustomizationItemSlot& slot) {

@@ -35,6 +35,7 @@ class UIUnitCustomizationWidget final : public Component {
   void UpdateSlots();
   void AddSlot(UICustomizationItemSlot::Model model);
   Ref<UICustomizationItemSlot> GetChosenSkin() const;
+  Task<> BringChosenSkinIntoSight();
   void UpdateButton(const UICustomizationItemSlot& slot);
   void SetBattlePassBlock(const std::string& skinId);
   void OnProfileChange();
