@@ -293,6 +293,25 @@ TEST_F(Journey, EachSprintShowsItsFirstReward) {
   Until([&] { return row->HorizontalNormalizedPosition() < 0.1f; }, "the first reward");
 }
 
+TEST_F(Journey, ASprintGoesOnWhereThePlayerStandsWithoutItsPass) {
+  Start({.player = "returning"});
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    auto& sprint = *FindById("sprint_victory", profile.eventsCollection->activeEvents);
+    sprint.progress = 200;
+    sprint.collectedRewards = {10, 25, 50, 100, 200};
+  });
+  Until([] {
+    return FindById("sprint_victory", MetaServer::Profile()->eventsCollection->activeEvents)->progress == 200;
+  });
+  Click("EventsButton");
+  ClickText("Victory sprint");
+  Click("EventInfoButton");
+  Expect("BuyEventPassPopupView");
+  Close();
+  Expect("SprintPage", "Victory sprint");
+  EXPECT_GT(Find("SprintPage/Steps")->GetComponent<ScrollView>()->HorizontalNormalizedPosition(), 0.9f);
+}
+
 TEST_P(EventsJourney, ASprintThatHasEndedPaysItsPlaceOnce) {
   Start({.player = "returning", .isPhone = GetParam(), .hasPopups = true, .endsInMenu = false});
   const auto tokens = Balance(CurrencyId::Tokens);

@@ -213,8 +213,10 @@ void SprintEventSubScreen::InitializeProgressItems(const SprintConfig& sprint, b
   // Another event's row may have been scrolled, and a short one can't be scrolled back.
   if (!isUpdate || !isLong) _progressItemsScrollRect->Content()->SetAnchoredPosition({});
   if (!isUpdate) {
+    // What only the pass would open stays behind whoever goes on without it.
     const auto next = std::ranges::find_if(steps, [&](const Step& step) {
-      return SprintEventProgressItem::StateOf(*event, step) != SprintRewardState::Taken;
+      return event->progress < step.Points ||
+             SprintEventProgressItem::StateOf(*event, step) == SprintRewardState::ReadyToTake;
     });
     ScrollTo(static_cast<std::size_t>(next - steps.begin())).Forget();
   }
