@@ -70,7 +70,7 @@ void CustomPopupPage::ShowTexts() {
 
 Task<> CustomPopupPage::LoadAndSetBackground(std::string address, std::shared_ptr<IAssetProvider> assetProvider,
                                              CancellationToken token) {
-  _background->SetColor({0, 0, 0, 1});
+  _background->SetColor({1, 1, 1, 0});  // The template's own picture only serves previews.
   if (address.empty()) co_return;
   try {
     _background->SetSprite(co_await assetProvider->LoadAsync<Sprite>(address, token));
