@@ -85,7 +85,6 @@ void LeaderboardStatusStorage::SaveStatus(const SprintAndLeaderboardCombinedKey&
   if (!IsKnown(key, "SaveStatus")) return;
   ProcessTopCrossing(key, status);
   PlayerPrefs::SetString(LeaderboardStatusKey(key), protomodel::ToJson(status));
-  PlayerPrefs::Save();
 }
 
 std::optional<LeaderboardStatus> LeaderboardStatusStorage::TryGetLastStatus(
@@ -228,6 +227,7 @@ Task<> LeaderboardStatusChecker::UpdateFromServer() {
     else
       s_checkerLog.Warning(kKeyIsNotValid, "UpdateAllLeaderboardStatuses", keyText);
   }
+  PlayerPrefs::Save();  // Once for all of them: the whole file is written each time.
 }
 
 int LeaderboardPlaceChangeCheckerFacade::IsPlayerCrossedRewardLine(const InGameEvent& event) const {
