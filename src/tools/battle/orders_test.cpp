@@ -160,6 +160,22 @@ TEST(OrdersTest, SquadsArriveWhereverTheyAreSent) {
   }
 }
 
+TEST(OrdersTest, SquadsComeNearCornersThatNobodyReaches) {
+  const struct {
+    const char *map, *kind;
+    FPVector3 corner;
+  } cases[] = {{"Coastlane", "tank", {82, 0, -97}},
+               {"RiverPort", "infantry", {92, 0, -97}},
+               {"Whistlestop", "infantry", {92, 0, -97}}};
+  for (const auto& [map, kind, corner] : cases) {
+    Ground ground(map);
+    const auto squad = ground.Spawn(kind, {40, 0, -60});
+    ground.Order({squad}, &MoveCommand::target, corner);
+    ground.Run(30);
+    EXPECT_LT(Distance(ground.PositionOf(squad), corner), 35) << map;
+  }
+}
+
 TEST(OrdersTest, SquadsSentOneByOneStandApartAndAllCapture) {
   Ground ground;
   auto& frame = ground.frame;

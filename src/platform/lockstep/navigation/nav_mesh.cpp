@@ -41,6 +41,29 @@ std::vector<Area> CellsOf(const NavMeshSettings& settings, const MapGeometry& ma
   return cells;
 }
 
+// Leaves the largest part of the ground that is linked once all regions are open. No way leads into pockets between
+// obstacles: who is sent to a place near one would stand still.
+std::vector<Area> WithoutPockets(std::vector<Area> cells, const Grid& grid) {
+  std::vector<std::pair<Cell, Area>> part, largest;
+  const auto take = [&](Cell cell) {
+    if (!grid.Contains(cell)) return;
+    auto& area = cells[static_cast<std::size_t>(grid.Index(cell))];
+    if (area != Area()) part.emplace_back(cell, std::exchange(area, Area()));
+  };
+  for (Cell start; start.y < grid.rows; ++start.y)
+    for (start.x = 0; start.x < grid.columns; ++start.x) {
+      part.clear();
+      take(start);
+      for (std::size_t i = 0; i < part.size(); ++i) {
+        const auto [x, y] = part[i].first;
+        for (const auto next : {Cell{x + 1, y}, Cell{x - 1, y}, Cell{x, y + 1}, Cell{x, y - 1}}) take(next);
+      }
+      if (part.size() > largest.size()) part.swap(largest);
+    }
+  for (const auto& [cell, area] : largest) cells[static_cast<std::size_t>(grid.Index(cell))] = area;
+  return cells;
+}
+
 Grid GridOf(const MapGeometry& map) { return {{-FP(map.size) / 2, -FP(map.size) / 2}, kCellShift, map.size, map.size}; }
 
 }  // namespace
@@ -51,7 +74,7 @@ NavMesh::NavMesh(std::string name, const Grid& grid, std::vector<Area> cells) : 
 }
 
 NavMesh::NavMesh(const NavMeshSettings& settings, const MapGeometry& map)
-    : NavMesh(settings.name, GridOf(map), CellsOf(settings, map, GridOf(map))) {
+    : NavMesh(settings.name, GridOf(map), WithoutPockets(CellsOf(settings, map, GridOf(map)), GridOf(map))) {
   if (map.regions.size() > RegionMask::kCapacity) throw NotSupportedException("The map has too many regions.");
 }
 

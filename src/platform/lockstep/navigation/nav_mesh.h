@@ -56,7 +56,7 @@ class Area {
 class NavMesh {
  public:
   NavMesh(std::string name, const Grid& grid, std::vector<Area> cells);
-  NavMesh(const NavMeshSettings& settings, const MapGeometry& map);
+  NavMesh(const NavMeshSettings& settings, const MapGeometry& map);  // without ground that is cut off from the rest
 
   const std::string& Name() const { return _name; }
 
