@@ -24,7 +24,7 @@ NavGround::NavGround(const Frame& frame, const MovableData& data, const PathFind
 }
 
 FPVector2 NavGround::PlaceNear(FPVector2 from, FPVector2 place) const {
-  for (const FP radius : {1, 4, 16})  // the wide search is dear, and seldom needed
+  for (const FP radius : {1, 4, 16, 64})  // wide searches are dear, and seldom needed
     if (const auto nearest = FindNearest(place, radius); nearest.found) return nearest.position;
   return MoveInto(from, place);
 }

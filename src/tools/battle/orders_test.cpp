@@ -160,19 +160,20 @@ TEST(OrdersTest, SquadsArriveWhereverTheyAreSent) {
   }
 }
 
-TEST(OrdersTest, SquadsComeNearCornersThatNobodyReaches) {
+TEST(OrdersTest, SquadsComeNearPlacesThatNobodyReaches) {
   const struct {
     const char *map, *kind;
-    FPVector3 corner;
-  } cases[] = {{"Coastlane", "tank", {82, 0, -97}},
-               {"RiverPort", "infantry", {92, 0, -97}},
-               {"Whistlestop", "infantry", {92, 0, -97}}};
-  for (const auto& [map, kind, corner] : cases) {
+    FPVector3 start, target;
+  } cases[] = {{"Coastlane", "tank", {40, 0, -60}, {82, 0, -97}},
+               {"RiverPort", "infantry", {40, 0, -60}, {92, 0, -97}},
+               {"Whistlestop", "infantry", {40, 0, -60}, {92, 0, -97}},
+               {"Coastlane", "infantry", {74, 0, -60}, {97, 0, -10}}};  // along the shore
+  for (const auto& [map, kind, start, target] : cases) {
     Ground ground(map);
-    const auto squad = ground.Spawn(kind, {40, 0, -60});
-    ground.Order({squad}, &MoveCommand::target, corner);
+    const auto squad = ground.Spawn(kind, start);
+    ground.Order({squad}, &MoveCommand::target, target);
     ground.Run(30);
-    EXPECT_LT(Distance(ground.PositionOf(squad), corner), 35) << map;
+    EXPECT_LT(Distance(ground.PositionOf(squad), target), 35) << map;
   }
 }
 
