@@ -83,25 +83,28 @@ class Surroundings {
     _ground.emplace(frame, *data, *finder);
     _start = transform->position.XZ();
     _reached = _ground->PlaceNear(_start, target);
-    _middle = _ground->Contains(target) ? target : _reached;
+    _middle = OffBorder(_reached);
   }
 
   explicit operator bool() const { return _ground.has_value(); }
 
+  // Where the squad ends that is sent to the target: on the shore, for one out at sea.
+  FPVector2 Reached() const { return _reached; }
+
   // Whether a short way leads there from the target: a straight one, or one around something small.
   bool IsBeside(FPVector2 place) const {
-    if (_ground->IsLineOpen(_reached, place)) return true;
-    const auto half = (place - _reached) / FP(2);
+    if (_ground->IsLineOpen(_middle, place)) return true;
+    const auto half = (place - _middle) / FP(2);
     return std::ranges::any_of(std::array{FPVector2{half.y, -half.x}, FPVector2{-half.y, half.x}}, [&](FPVector2 side) {
-      const auto corner = _reached + half + side;
-      return _ground->IsLineOpen(_reached, corner) && _ground->IsLineOpen(corner, place);
+      const auto corner = _middle + half + side;
+      return _ground->IsLineOpen(_middle, corner) && _ground->IsLineOpen(corner, place);
     });
   }
 
   // The one nearest to the squad in the first ring around the target that has any.
   std::optional<FPVector2> FindFreePlace(const std::vector<FPVector2>& taken) const {
     constexpr FP kNextSquad = 8;
-    constexpr std::int32_t kMostRings = 3;
+    constexpr std::int32_t kMostRings = 5;
     const auto map = GetMapSize(_frame);
     auto zone = FindCaptureZone<CapturePoint>(_frame, _target);
     if (!zone) zone = FindCaptureZone<ResourcePackagePoint>(_frame, _target);
@@ -111,19 +114,28 @@ class Surroundings {
         const auto place = GetPointInRadius(i, 6 * ring, FPVector3::FromXZ(_middle), kNextSquad * ring).XZ();
         const bool isNearer = !nearest || SquaredDistance(place, _start) < SquaredDistance(*nearest, _start);
         if (isNearer && IsFree(place, taken) && map.Contains(place) && _ground->Contains(place) &&
-            _ground->IsLineOpen(_reached, place) && (!zone || zone->Contains(place)))
+            _ground->IsLineOpen(_middle, place) && (!zone || zone->Contains(place)))
           nearest = place;
       }
     return nearest;
   }
 
  private:
+  // No way along a border is straight.
+  FPVector2 OffBorder(FPVector2 place) const {
+    constexpr FP kHalfCell = 0.5_fp;
+    if (_ground->Contains(place)) return place;
+    for (const auto step : {FPVector2{1, 1}, FPVector2{1, -1}, FPVector2{-1, 1}, FPVector2{-1, -1}})
+      if (const auto inside = place + step * kHalfCell; _ground->Contains(inside)) return inside;
+    return place;
+  }
+
   const Frame& _frame;
   const FPVector2 _target;
   std::optional<NavGround> _ground;
   FPVector2 _start;
   FPVector2 _reached;
-  FPVector2 _middle;  // of the rings: the shore for who is sent out to sea
+  FPVector2 _middle;  // of the rings
 };
 
 }  // namespace
@@ -131,11 +143,12 @@ class Surroundings {
 FPVector3 FindOwnPlace(const Frame& frame, EntityRef squad, FPVector3 target) {
   const auto* const owner = frame.Get<PlayerComponent>(squad);
   if (!owner) return target;
-  const auto& taken = FindTakenPlaces(frame, owner->value, {&squad, 1});
-  if (IsFree(target.XZ(), taken)) return target;
   const Surroundings surroundings(frame, squad, target.XZ());
-  const auto place = surroundings ? surroundings.FindFreePlace(taken) : std::nullopt;
-  return place ? FPVector3::FromXZ(*place, target.y) : target;
+  if (!surroundings) return target;
+  const auto& taken = FindTakenPlaces(frame, owner->value, {&squad, 1});
+  auto place = surroundings.Reached();
+  if (!IsFree(place, taken)) place = surroundings.FindFreePlace(taken).value_or(place);
+  return FPVector3::FromXZ(place, target.y);
 }
 
 void CorrectPlaces(Frame& frame, PlayerRef player, std::span<const EntityRef> squads, FPVector2 target) {

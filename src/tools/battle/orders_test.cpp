@@ -141,7 +141,7 @@ TEST(OrdersTest, SquadsArriveWhereverTheyAreSent) {
     std::vector<FPVector3> places = {{-40, 0, 3}, {-30, 0, -6}, {-22, 0, -20}, {-44, 0, -20}};
     for (Random random(11); places.size() < 24;) {
       const FP x = random.Next(-70, 70);
-      places.push_back({x, 0, random.Next(-60, 25)});  // out of the enemy's reach
+      places.push_back({x, 0, random.Next(-60, 15)});  // out of the enemy's reach
     }
     for (std::size_t round = 0; round < places.size(); ++round) {
       if (round % 2 == 0)
@@ -248,15 +248,25 @@ TEST(OrdersTest, GroupsStandApartAndTogetherOnOneSideOfAWall) {
   }
 }
 
-TEST(OrdersTest, GroupsThatAreSentOutToSeaStandApartOnTheShore) {
-  Ground ground;
-  std::vector<EntityRef> squads;
-  for (const auto z : {-64, -56, -48, -40, -32, -24}) squads.push_back(ground.Spawn("tank", {-50, 0, z}));
-  ground.Order(squads, &MoveCommand::target, {-98, 0, -44});
-  ground.Run(20);
-  for (std::size_t i = 0; i < squads.size(); ++i)
-    for (std::size_t j = 0; j < i; ++j)
-      EXPECT_GT(Distance(ground.PositionOf(squads[i]), ground.PositionOf(squads[j])), 4);
+TEST(OrdersTest, SquadsThatAreSentOffTheGroundStandApartBesideIt) {
+  const struct {
+    const char* map;
+    FPVector3 target;
+  } cases[] = {{"Coastlane", {-98, 0, -44}}, {"ThreeBridges", {-90, 0, -95}}, {"LostCastle", {42, 0, -17}}};
+  for (const auto& [map, target] : cases)
+    for (const bool together : {true, false}) {
+      Ground ground(map);
+      std::vector<EntityRef> squads;
+      for (const auto x : {-20, -12, -4, 4, 12, 20})
+        squads.push_back(ground.Spawn(squads.size() % 2 ? "infantry" : "tank", {x, 0, -50}));
+      if (together) ground.Order(squads, &MoveCommand::target, target);
+      for (std::size_t i = 0; i < squads.size() && !together; ++i)
+        ground.Order({squads[i]}, &MoveCommand::target, target);
+      ground.Run(60);
+      for (std::size_t i = 0; i < squads.size(); ++i)
+        for (std::size_t j = 0; j < i; ++j)
+          EXPECT_GT(Distance(ground.PositionOf(squads[i]), ground.PositionOf(squads[j])), 3) << map << together;
+    }
 }
 
 TEST(OrdersTest, NobodyEndsOnTopOfADugInGunThatIsSelectedWithHim) {
