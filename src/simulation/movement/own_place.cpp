@@ -9,6 +9,7 @@
 #include "platform/lockstep/transform.h"
 #include "simulation/covers/cover.h"
 #include "simulation/covers/unit_deployment_systems.h"
+#include "simulation/economy/capture_point.h"
 #include "simulation/economy/capture_points.h"
 #include "simulation/economy/resource_package.h"
 #include "simulation/flow/players.h"
@@ -74,7 +75,7 @@ std::optional<Circle> FindCaptureZone(const Frame& frame, FPVector2 point) {
 // The ground around the target of a squad.
 class Surroundings {
  public:
-  Surroundings(const Frame& frame, EntityRef squad, FPVector2 target) : _frame(frame), _target(target) {
+  Surroundings(const Frame& frame, EntityRef squad, FPVector2 target) : _frame(frame), _squad(squad), _target(target) {
     const auto* const transform = frame.Get<Transform3D>(squad);
     const auto* const movable = GetOfLeader<Movable>(frame, squad);
     const auto* const finder = GetOfLeader<PathFinder>(frame, squad);
@@ -101,23 +102,12 @@ class Surroundings {
     });
   }
 
-  // The one nearest to the squad in the first ring around the target that has any.
+  // Squads stay within reach of what they are sent to capture. Those that can't capture make way when it is crowded.
   std::optional<FPVector2> FindFreePlace(const std::vector<FPVector2>& taken) const {
-    constexpr FP kNextSquad = 8;
-    constexpr std::int32_t kMostRings = 5;
-    const auto map = GetMapSize(_frame);
     auto zone = FindCaptureZone<CapturePoint>(_frame, _target);
     if (!zone) zone = FindCaptureZone<ResourcePackagePoint>(_frame, _target);
-    std::optional<FPVector2> nearest;
-    for (std::int32_t ring = 1; ring <= kMostRings && !nearest; ++ring)
-      for (std::int32_t i = 0; i < 6 * ring; ++i) {
-        const auto place = GetPointInRadius(i, 6 * ring, FPVector3::FromXZ(_middle), kNextSquad * ring).XZ();
-        const bool isNearer = !nearest || SquaredDistance(place, _start) < SquaredDistance(*nearest, _start);
-        if (isNearer && IsFree(place, taken) && map.Contains(place) && _ground->Contains(place) &&
-            _ground->IsLineOpen(_middle, place) && (!zone || zone->Contains(place)))
-          nearest = place;
-      }
-    return nearest;
+    const auto place = FindFreePlace(taken, zone);
+    return place || !zone || _frame.Has<Conqueror>(_squad) ? place : FindFreePlace(taken, {});
   }
 
  private:
@@ -130,7 +120,25 @@ class Surroundings {
     return place;
   }
 
+  // The one nearest to the squad in the first ring around the target that has any.
+  std::optional<FPVector2> FindFreePlace(const std::vector<FPVector2>& taken, const std::optional<Circle>& zone) const {
+    constexpr FP kNextSquad = 8;
+    constexpr std::int32_t kMostRings = 5;
+    const auto map = GetMapSize(_frame);
+    std::optional<FPVector2> nearest;
+    for (std::int32_t ring = 1; ring <= kMostRings && !nearest; ++ring)
+      for (std::int32_t i = 0; i < 6 * ring; ++i) {
+        const auto place = GetPointInRadius(i, 6 * ring, FPVector3::FromXZ(_middle), kNextSquad * ring).XZ();
+        const bool isNearer = !nearest || SquaredDistance(place, _start) < SquaredDistance(*nearest, _start);
+        if (isNearer && IsFree(place, taken) && map.Contains(place) && _ground->Contains(place) &&
+            _ground->IsLineOpen(_middle, place) && (!zone || zone->Contains(place)))
+          nearest = place;
+      }
+    return nearest;
+  }
+
   const Frame& _frame;
+  const EntityRef _squad;
   const FPVector2 _target;
   std::optional<NavGround> _ground;
   FPVector2 _start;

@@ -191,13 +191,15 @@ TEST(OrdersTest, SquadsSentOneByOneStandApartAndAllCapture) {
     std::vector<EntityRef> squads;
     for (const auto* const kind : {"tank", "infantry", "scout_car", "infantry"}) {
       squads.push_back(ground.Spawn(kind, place + FPVector3{std::ssize(squads) * 8, 0, 25}));
+      if (squads.size() % 2 == 0 && target != collected) frame.Set(squads.back(), Conqueror());
       ground.Order({squads.back()}, &MoveCommand::target, place);
     }
     ground.Run(20);
     for (std::size_t i = 0; i < squads.size(); ++i) {
-      if (target != collected)
-        EXPECT_LT(Distance(ground.PositionOf(squads[i]), place), GetCaptureRadius(frame, target, 1));
-      for (std::size_t j = 0; j < i && target != crate; ++j)
+      const bool captures = frame.Has<Conqueror>(squads[i]);
+      if (captures) EXPECT_LT(Distance(ground.PositionOf(squads[i]), place), GetCaptureRadius(frame, target, 1));
+      // There is room for one at a crate. Who captures it stands there all the same.
+      for (std::size_t j = 0; j < i && !(target == crate && captures); ++j)
         EXPECT_GT(Distance(ground.PositionOf(squads[i]), ground.PositionOf(squads[j])), 5);
       Disband(frame, squads[i]);
     }
