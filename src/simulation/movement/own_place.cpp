@@ -28,7 +28,7 @@ FPVector2 PlaceOf(const Frame& frame, const Squad& squad, const Transform3D& tra
   using enum UnitCommand;
   const bool isSent =
       squad.activeCommand == MoveAggressive || squad.activeCommand == MoveDefensive || squad.activeCommand == Retreat;
-  return (isSent && !IsSquadDeployedOrDeploying(frame, squad) ? squad.activeCommandPosition : transform.position).XZ();
+  return (isSent && !IsSquadDeployed(frame, squad) ? squad.activeCommandPosition : transform.position).XZ();
 }
 
 // Those in a cover or a carrier take none, nor do those on their way into one.
@@ -43,8 +43,7 @@ std::vector<FPVector2>& FindTakenPlaces(const Frame& frame, PlayerRef player, st
   thread_local Scratch<FPVector2> s_taken;
   s_taken.clear();
   const auto leaves = [&](EntityRef entity, const Squad& squad) {
-    return std::ranges::find(sent, entity) != sent.end() &&
-           (sent.size() == 1 || !IsSquadDeployedOrDeploying(frame, squad));
+    return std::ranges::find(sent, entity) != sent.end() && (sent.size() == 1 || !IsSquadDeployed(frame, squad));
   };
   for (const auto [entity, squad, transform, owner] : frame.Filter<Squad, Transform3D, PlayerComponent>())
     if (TakesPlace(frame, entity, squad) && ArePlayersInSameTeam(frame, owner.value, player) && !leaves(entity, squad))

@@ -286,6 +286,19 @@ TEST(OrdersTest, NobodyEndsOnTopOfADugInGunThatIsSelectedWithHim) {
   }
 }
 
+TEST(OrdersTest, NobodyTakesThePlaceOfAGunThatStillPacksUp) {
+  Ground ground;
+  const auto gun = ground.Spawn("anti_tank_gun", {0, 0, -40});
+  const auto tank = ground.Spawn("tank", {10, 0, -40});
+  ground.Order({gun}, &SwitchDeploymentModeCommand::deployed, true);
+  ground.Run(8);
+  ground.Order({gun}, &SwitchDeploymentModeCommand::deployed, false);
+  for (const auto squad : {gun, tank}) ground.Order({squad}, &MoveCommand::target, {0, 0, -60});
+  ground.Run(30);
+  EXPECT_LT(ground.PositionOf(gun).z, -58);
+  EXPECT_GT(Distance(ground.PositionOf(tank), ground.PositionOf(gun)), 5);
+}
+
 TEST(OrdersTest, ASquadTakesThePlaceThatAnotherLeaves) {
   const FPVector3 place{0, 0, -28};
   for (const bool goesIntoCover : {false, true}) {
