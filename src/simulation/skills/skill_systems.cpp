@@ -5,6 +5,8 @@
 #include "simulation/skills/events.h"
 #include "simulation/skills/general.h"
 #include "simulation/squads/recruitment.h"
+#include "simulation/squads/squad.h"
+#include "simulation/squads/squad_orders.h"
 
 namespace game::simulation {
 
@@ -21,6 +23,8 @@ void DelayedSpawnSkillProcessingSystem::Update(Frame& frame) {
                           .findFreeSpawnPoint = false});
     frame.Remove<DelayedSpawnSkill>(entity);
     frame.Raise<EventDelayedSpawnSkillFinished>(entity);
+    // It had stopped for the cast, and goes on with its order.
+    if (const auto* const squad = frame.Get<Squad>(entity)) TriggerHFSMEventSquadCommandChanged(frame, *squad);
   }
 }
 

@@ -19,6 +19,7 @@
 #include "simulation/flow/teams.h"
 #include "simulation/movement/movable.h"
 #include "simulation/movement/position_utils.h"
+#include "simulation/skills/commands.h"
 #include "simulation/squads/commands.h"
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad_evaluation.h"
@@ -317,6 +318,21 @@ TEST(OrdersTest, ASquadTakesThePlaceThatAnotherLeaves) {
     ground.Order({tank}, &MoveCommand::target, place);
     EXPECT_LT(Distance(ground.SquadOf(tank).activeCommandPosition, place), 0.1_fp);
   }
+}
+
+TEST(OrdersTest, ATruckThatLaysAMineOnItsWayGoesOnAfterwards) {
+  Ground ground;
+  const auto truck = ground.Spawn("repair_truck", {0, 0, -60});
+  ground.Order({truck}, &MoveCommand::target, {0, 0, -20});
+  ground.Run(2);
+  ActivateSquadSkillCommand mine;
+  mine.entityRef = truck;
+  ground.Send(mine);
+  const auto place = ground.PositionOf(truck);
+  ground.Run(2);
+  EXPECT_LT(Distance(ground.PositionOf(truck), place), 5);
+  ground.Run(10);
+  EXPECT_GT(ground.PositionOf(truck).z, -22);
 }
 
 TEST(OrdersTest, DeployedUnitsPackUpToRetreatUnlessANewerOrderComes) {
