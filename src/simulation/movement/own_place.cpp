@@ -51,9 +51,13 @@ std::vector<FPVector2>& FindTakenPlaces(const Frame& frame, PlayerRef player, st
   return s_taken;
 }
 
-bool IsFree(FPVector2 place, const std::vector<FPVector2>& taken) {
-  constexpr FP kTooClose = 5;
-  return std::ranges::none_of(taken, [&](FPVector2 other) { return Distance(other, place) < kTooClose; });
+// How far squads stand apart, and in a crowd.
+constexpr FP kSpacing = 8;
+constexpr FP kLeastSpacing = 3.5_fp;
+
+bool IsFree(FPVector2 place, const std::vector<FPVector2>& taken, FP spacing = kSpacing) {
+  const auto tooClose = spacing * 5 / 8;
+  return std::ranges::none_of(taken, [&](FPVector2 other) { return Distance(other, place) < tooClose; });
 }
 
 bool CanBeCaptured(const CapturePoint&) { return true; }
@@ -101,12 +105,15 @@ class Surroundings {
     });
   }
 
-  // Squads stay within reach of what they are sent to capture. Those that can't capture make way when it is crowded.
+  // Squads stay within reach of what they are sent to capture. When it is crowded, they stand closer together, and
+  // those that can't capture make way.
   std::optional<FPVector2> FindFreePlace(const std::vector<FPVector2>& taken) const {
     auto zone = FindCaptureZone<CapturePoint>(_frame, _target);
     if (!zone) zone = FindCaptureZone<ResourcePackagePoint>(_frame, _target);
-    const auto place = FindFreePlace(taken, zone);
-    return place || !zone || _frame.Has<Conqueror>(_squad) ? place : FindFreePlace(taken, {});
+    const auto place = FindFreePlace(taken, zone, kSpacing);
+    if (place || !zone) return place;
+    return _frame.Has<Conqueror>(_squad) ? FindFreePlace(taken, zone, kLeastSpacing)
+                                         : FindFreePlace(taken, {}, kSpacing);
   }
 
  private:
@@ -120,16 +127,16 @@ class Surroundings {
   }
 
   // The one nearest to the squad in the first ring around the target that has any.
-  std::optional<FPVector2> FindFreePlace(const std::vector<FPVector2>& taken, const std::optional<Circle>& zone) const {
-    constexpr FP kNextSquad = 8;
+  std::optional<FPVector2> FindFreePlace(const std::vector<FPVector2>& taken, const std::optional<Circle>& zone,
+                                         FP spacing) const {
     constexpr std::int32_t kMostRings = 5;
     const auto map = GetMapSize(_frame);
     std::optional<FPVector2> nearest;
     for (std::int32_t ring = 1; ring <= kMostRings && !nearest; ++ring)
       for (std::int32_t i = 0; i < 6 * ring; ++i) {
-        const auto place = GetPointInRadius(i, 6 * ring, FPVector3::FromXZ(_middle), kNextSquad * ring).XZ();
+        const auto place = GetPointInRadius(i, 6 * ring, FPVector3::FromXZ(_middle), spacing * ring).XZ();
         const bool isNearer = !nearest || SquaredDistance(place, _start) < SquaredDistance(*nearest, _start);
-        if (isNearer && IsFree(place, taken) && map.Contains(place) && _ground->Contains(place) &&
+        if (isNearer && IsFree(place, taken, spacing) && map.Contains(place) && _ground->Contains(place) &&
             _ground->IsLineOpen(_middle, place) && (!zone || zone->Contains(place)))
           nearest = place;
       }

@@ -199,9 +199,9 @@ TEST(OrdersTest, SquadsSentOneByOneStandApartAndAllCapture) {
     for (std::size_t i = 0; i < squads.size(); ++i) {
       const bool captures = frame.Has<Conqueror>(squads[i]);
       if (captures) EXPECT_LT(Distance(ground.PositionOf(squads[i]), place), GetCaptureRadius(frame, target, 1));
-      // There is room for one at a crate. Who captures it stands there all the same.
-      for (std::size_t j = 0; j < i && !(target == crate && captures); ++j)
-        EXPECT_GT(Distance(ground.PositionOf(squads[i]), ground.PositionOf(squads[j])), 5);
+      for (std::size_t j = 0; j < i; ++j)  // around a crate it is crowded
+        EXPECT_GT(Distance(ground.PositionOf(squads[i]), ground.PositionOf(squads[j])),
+                  target == crate && captures ? 2 : 5);
       Disband(frame, squads[i]);
     }
   }
