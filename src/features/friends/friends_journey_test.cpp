@@ -78,7 +78,7 @@ TEST_P(FriendsJourney, APlayerIsFoundByTagInvitedAndLostAgain) {
   Click("InvitationsTab");
 
   // Without an answer nobody knows.
-  StandIn().SetTrouble(Backend::Trouble::Cut, RpcMethod::FindPlayerByTag);
+  StandIn().SetTrouble(Backend::Trouble::Refused, RpcMethod::FindPlayerByTag);
   Click("SearchInputField");
   Type(partner->Tag);
   Click("SearchButton");

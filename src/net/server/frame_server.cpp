@@ -434,6 +434,9 @@ class FrameServer::Implementation {
       grpc::AddInsecureChannelFromFd(_server.get(), socket.release());
     };
     const auto takeWeb = [this, longestSilence](tcp::socket socket) {
+      // Otherwise what follows an answer waits until the client has confirmed that, which may take it 40 ms.
+      beast::error_code error;
+      if (socket.set_option(tcp::no_delay(true), error)) return;
       asio::co_spawn(_reports.thread, ServeWeb(_reports, beast::tcp_stream(std::move(socket)), longestSilence),
                      asio::detached);
     };

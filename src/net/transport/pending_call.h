@@ -27,7 +27,7 @@ class PendingCall final {
   // Whether it may be written again when there is no answer.
   bool IsRepeatable() const { return _stats.Attempts <= _request.options.repeats; }
   int Repetitions() const { return _stats.Attempts - 1; }
-  bool WasRepeatedOften() const { return _request.options.repeats > 0 && !IsRepeatable(); }
+  bool WasRepeatedOften() const { return _request.options.repeats != 0 && !IsRepeatable(); }
 
   bool IsDone() const { return _source.Status() != TaskStatus::Pending; }
   Task<RpcResult<void>> Result() const { return _source.Task(); }

@@ -160,6 +160,7 @@ class ConnectionOver final : public Connection, public std::enable_shared_from_t
     const auto endpoints = co_await Find(target);
     if (_isClosed) throw boost::system::system_error(asio::error::operation_aborted);
     co_await ConnectToOneOf({endpoints.begin(), endpoints.end()});
+    connection.socket().set_option(tcp::no_delay(true));  // so that no call waits until the last one has arrived
     connection.expires_after(kLongestSilence);
     if (!IsBlank(_proxy)) co_await AskProxy(connection);
     if constexpr (requires { _socket.next_layer().async_handshake(asio::ssl::stream_base::client, use_awaitable); }) {
