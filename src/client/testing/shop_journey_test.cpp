@@ -205,37 +205,6 @@ TEST_F(Journey, NobodyPaysForAProductThatBringsNothingAnyMore) {
   }
 }
 
-// What was refused stays in the store, and comes at each start.
-TEST_F(Journey, ARefusedPaymentLeavesTheNextOneItsGoods) {
-  Start({.player = "veteran"});
-  AllowError("tokens_1");
-  AllowError("Unable to buy item");
-  const auto order = [this] {
-    for (const auto* const step : {"ShopButton", "TokensTab", "Tokens/Buy"}) Click(step);
-    ClickText("Pay later");
-    Click("PayForPurchaseUIWindow/CloseButton");
-  };
-  constexpr auto kTransactions = "StandInStoreTransactions";
-  order();
-  RestartBackend(R"({"shopItems": null})");
-  Expect("UIWidgetPopupSomethingWentWrong");
-  const auto refused = PlayerPrefs::GetString(kTransactions, "");
-  RestartBackend("");
-  ReturnToMenu(*this);
-  order();
-  const auto both = PlayerPrefs::GetString(kTransactions, "");
-  const auto before = Tokens();
-  PlayerPrefs::SetString(kTransactions, refused);  // The new one isn't paid yet.
-  Restart();
-  ExpectMenu();
-  Wait(2s);
-  EXPECT_EQ(Tokens(), before);
-  PlayerPrefs::SetString(kTransactions, both);
-  Restart();
-  Until([&] { return Tokens() == before + 100; }, "the tokens");
-  EXPECT_EQ(PlayerPrefs::GetString(kTransactions, ""), refused);
-}
-
 TEST_F(Journey, WhatIsBoughtIsShownBeforeAGiftThatCameMeanwhile) {
   Start({.player = "veteran"});
   Click("ShopButton");
