@@ -780,15 +780,34 @@ TEST_P(ShopJourney, AnOfferIsBoughtFromItsPopupAndLeavesTheShop) {
   EXPECT_TRUE(Find("DailyTab/Selected"));
 }
 
-// It ends while the player looks at it.
+// It ends while the player looks at it, or another one has taken its place.
 TEST_F(Journey, AnOfferThatIsOverIsRefusedOnce) {
-  Start({.player = "veteran"});
-  Click("OffersBanner/Offer1");
-  Expect("OfferUIWindow/BuyButton");
-  Pass(73h);
-  Click("OfferUIWindow/BuyButton");
-  Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
-  ExpectGone("OfferUIWindow");
+  Start({.player = "veteran", .isPhone = true});
+  Restart();  // Offers for one kind of device wait until the player is known to have it.
+  const auto edit = [this](void (*change)(Profile&)) {
+    const auto before = MetaServer::Profile();
+    StandIn().EditProfile(before->Id(), change);
+    Until([&] { return MetaServer::Profile() != before; }, "the change");
+  };
+  const std::tuple<const char*, const char*, std::function<void()>> ends[] = {
+      {"officer", "BuyButton",
+       [&] { edit([](Profile& profile) { profile.GetOffer("officer")->reward = "Coins#7"; }); }},
+      {"tank", "BuyButton", [&] { edit([](Profile& profile) { profile.GetOffer("tank")->productId = "other"; }); }},
+      {"scouts", "WatchAdsButton", [&] { edit([](Profile& profile) { profile.GetOffer("scouts")->lifetime = 1; }); }},
+      {"starter", "BuyButton", [&] { Pass(73h); }},
+  };
+  const auto before = std::pair(Coins(), Tokens());
+  for (const auto& [id, button, end] : ends) {
+    SCOPED_TRACE(id);
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(
+        GoToOffer(GlobalServices::Get<Resolver>(), {.Model = MetaServer::Profile()->GetOffer(id)}));
+    Expect(button);
+    end();
+    Click(button);
+    Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
+    ExpectMenu();
+  }
+  EXPECT_EQ(std::pair(Coins(), Tokens()), before);
 }
 
 TEST_F(Journey, BetweenTwoSeasonsTheShopOffersNoPass) {

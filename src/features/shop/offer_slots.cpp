@@ -119,6 +119,7 @@ void OfferSlotBase::Visit(Fields& fields) {
 
 void ShopBigStandardOfferSlot::OnWake() {
   _buyButton->ClickedAsync.Subscribe(this, &ShopBigStandardOfferSlot::BuyOffer);
+  _watchAdsButton->OfferRefused.Subscribe(this, &ShopBigStandardOfferSlot::Purchased);
   if (_infoButton) _infoButton->Clicked.Subscribe(this, &ShopBigStandardOfferSlot::OpenInfo);
   GlobalServices::Get<IapEventBus>()->Subscribe<IAPUpdatedEvent>(this, [this](const auto&) { UpdateOfferPrice(); });
   _onProfile = FollowProfile(this, [this] {
@@ -209,7 +210,7 @@ Task<> ShopBigStandardOfferSlot::BuyOffer() {
   auto [result, next] = co_await PurchaseOffer(offer, Type::Of<ShopUIWindow>());
   if (result != PurchaseResult::Success && result != PurchaseResult::AlreadyApplied) {
     // An offer that is over has nothing to sell any more: its own window would only refuse it again.
-    if (OfferId() == std::string(offer->id) && !purchases::IsStillOffered(offer->id)) Purchased();
+    if (OfferId() == std::string(offer->id) && !purchases::IsStillOffered(*offer)) Purchased();
     co_return;
   }
   // The reveal comes first: a window that is closing can't lead to it any more.
