@@ -1006,19 +1006,19 @@ TEST_P(ShopJourney, TheRoadsOwnFundIsBoughtOnce) {
 TEST_P(ShopJourney, AllThatAnOfferBringsIsSeenInIt) {
   StartInShop({.player = "veteran", .config = R"({"subOffers": {"officer_pack": {
                    "firstCurrencyId": "Tokens", "firstPriceAmountInt": 300, "slots": {
-                       "1": "Coins#10000", "2": "usa_general_scout#10", "3": "Tokens#200"}}}})"});
+                       "1": "Coins#10000", "2": "usa_general_scout#10", "3": "Tokens#200", "4": "SkillPoints#100",
+                       "5": "joker_uncommon#20"}}}})"});
   Expect("CompactOffer/CompactReward");
-  const auto sides = [](const Transform& object) {
-    const auto corners = object.GetComponent<RectTransform>()->WorldCorners();
-    return std::pair(corners[0].x, corners[2].x);
-  };
   const auto rewards = SeenObjects("CompactOffer/CompactReward");
-  ASSERT_GE(rewards.size(), 3u);
+  ASSERT_GE(rewards.size(), 5u);
+  std::vector<std::array<Vector3, 4>> seen;
   for (const auto& reward : rewards) {
-    const auto [left, right] = sides(*reward->GetTransform());
-    const auto [from, to] = sides(*reward->GetTransform()->Parent()->Parent());
-    EXPECT_GT(left, from);
-    EXPECT_LT(right, to);
+    const auto own = reward->GetComponent<RectTransform>()->WorldCorners();
+    const auto offer = reward->GetTransform()->Parent()->Parent()->GetComponent<RectTransform>()->WorldCorners();
+    EXPECT_TRUE(own[0].x > offer[0].x && own[0].y > offer[0].y && own[2].x < offer[2].x && own[2].y < offer[2].y);
+    for (const auto& other : seen)
+      EXPECT_TRUE(own[0].x > other[2].x || own[2].x < other[0].x || own[0].y > other[2].y || own[2].y < other[0].y);
+    seen.push_back(own);
   }
   Picture("OfferOfMany");
 }
