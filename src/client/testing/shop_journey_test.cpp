@@ -756,6 +756,19 @@ TEST_P(ShopJourney, TheFirstGroupStaysInItsPlaceWhenOffersComeAboveIt) {
   EXPECT_NEAR(offer(offers), place, 1);
 }
 
+TEST_P(ShopJourney, AnExplanationGoesWithWhatItExplains) {
+  StartInShop({.player = "veteran"});
+  const std::pair<const char*, void (*)(Profile&)> changes[] = {
+      {"SpecialOffers/CompactReward", [](Profile& profile) { profile.offersCollection->activeOffers.clear(); }},
+      {"DailyOffers/Info", [](Profile& profile) { profile.dailyOffers->items.front()->reward = "Coins#7"; }}};
+  for (const auto& [thing, change] : changes) {
+    Click(thing);
+    Expect("SimpleTooltip");
+    StandIn().EditProfile(MetaServer::Profile()->Id(), change);
+    ExpectGone("SimpleTooltip");
+  }
+}
+
 TEST_P(ShopJourney, AnOfferIsBoughtFromItsPopupAndLeavesTheShop) {
   Start({.isPhone = GetParam(), .config = R"({"features": {"Offers": {"openingRating": 0}}})"});
   Click("OffersBanner/Offer1");
