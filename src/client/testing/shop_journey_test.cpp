@@ -402,6 +402,29 @@ TEST_F(Journey, WhoLacksTokensDoesNotPayANewPriceWithoutSeeingItEither) {
   }
 }
 
+// Crates have the prices of their day.
+TEST_F(Journey, NorDoesHeForACrateWhenTheDayEndsMeanwhile) {
+  Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
+           builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
+         }});
+  const auto edit = [this](void (*change)(Profile&)) {
+    const auto before = MetaServer::Profile();
+    StandIn().EditProfile(before->Id(), change);
+    Until([&] { return MetaServer::Profile() != before; }, "the change");
+  };
+  edit([](Profile& profile) { profile.currencies[CurrencyId::Coins] = 0; });
+  for (const auto* const step : {"ShopButton", "CratesTab", "Lootboxes/SlotCurrencyImage", "BuySingle"}) Click(step);
+  Expect("ExchangeCurrencyWindow/Confirm");
+  edit([](Profile& profile) {
+    for (auto& crate : profile.dailyLootboxes->items) crate->priceAmount -= 10;
+  });
+  Click("ExchangeCurrencyWindow/Confirm");
+  Until([] { return Coins() > 0; }, "the coins");
+  Wait(3s);
+  EXPECT_EQ(Coins(), 300);
+  Expect("SingleCost", "290");
+}
+
 TEST_F(Journey, OtherScreensShowTheirNewPricesToo) {
   Start({.player = "veteran"});
   StandIn().EditProfile(MetaServer::Profile()->Id(),
