@@ -1,17 +1,25 @@
-// Two players use one device, and with it one store, which doesn't say who has paid.
+// Two players use one device, and with it one store. It doesn't say who has paid, and what was refused it delivers
+// again at each start.
 #include "backend/backend.h"
 #include "client/testing/balance.h"
 #include "client/testing/journey.h"
 #include "client/testing/partner.h"
 #include "client/testing/rewards.h"
+#include "client/testing/way_back.h"
 #include "features/login/code_link.h"
+#include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
 #include "protomodel/player/profile.h"
+#include "services/store/in_app_store.h"
 
 namespace game {
 namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto kTransactions = "StandInStoreTransactions";
 
 class PayersJourney : public Journey {
  protected:
@@ -30,6 +38,17 @@ class PayersJourney : public Journey {
     Order();
     ClickText("Pay later");
     Click("PayForPurchaseUIWindow/CloseButton");
+  }
+  // The shop doesn't sell it when it is paid, but then again. Returns what the store goes on delivering.
+  std::string HaveAPaymentRefused() {
+    AllowError("tokens_1");
+    AllowError("Unable to buy item");
+    PayLater();
+    RestartBackend(R"({"shopItems": null})");
+    Expect("UIWidgetPopupSomethingWentWrong");
+    RestartBackend("");
+    ReturnToMenu(*this);
+    return PlayerPrefs::GetString(kTransactions, "");
   }
   void ChangeTo(const std::string& id) {
     login::SwitchAccount(id, StandIn().SecretOf(id).value()).Forget();
@@ -51,7 +70,7 @@ TEST_F(PayersJourney, WhoHavePaidForTheSameGetItOnceEach) {
   PlayerPrefs::DeleteKey(KeyOfPlayer("PendingPurchase:tokens_small"));
   Restart();  // The store delivers both payments at once.
   Until([&] { return Tokens() != ofSecond; }, "the second one's tokens");
-  Wait(std::chrono::seconds(70));
+  Wait(70s);
   EXPECT_EQ(Tokens(), ofSecond + 100);
   ChangeTo(First);
   Until([&] { return Tokens() != ofFirst; }, "the first one's tokens");
@@ -67,6 +86,42 @@ TEST_F(PayersJourney, AnOpenStoreDoesNotHoldUpTheNextPlayer) {
   Close();
   ChangeTo(First);
   Until([&] { return Tokens() == ofFirst + 100; }, "the tokens");
+}
+
+TEST_F(PayersJourney, ARefusedPaymentLeavesTheNextOneItsGoods) {
+  const auto refused = HaveAPaymentRefused();
+  for (const bool isAnother : {false, true}) {
+    SCOPED_TRACE(isAnother);
+    if (isAnother) ChangeTo(Partner(Settings()).Id);
+    const auto before = Tokens();
+    PayLater();
+    const auto both = PlayerPrefs::GetString(kTransactions, "");
+    PlayerPrefs::SetString(kTransactions, refused);  // The new one isn't paid yet.
+    // For new products the store begins anew, and delivers all once more.
+    RestartBackend(Format(R"({{"products": {{"new{0}": {{"price": 1, "googlePlay": "store.new"}}}}}})", isAnother));
+    Wait(30s);
+    Restart();
+    ExpectMenu();
+    Wait(2s);
+    EXPECT_EQ(Tokens(), before);
+    PlayerPrefs::SetString(kTransactions, both);
+    Restart();
+    Until([&] { return Tokens() == before + 100; }, "the tokens");
+    EXPECT_EQ(PlayerPrefs::GetString(kTransactions, ""), refused);
+  }
+}
+
+// As for something that is still owned.
+TEST_F(PayersJourney, AStoreMayDeliverARefusedPaymentInPlaceOfANewOne) {
+  HaveAPaymentRefused();
+  const auto before = Tokens();
+  Order();
+  StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::Purchase);
+  GlobalServices::Get<IInAppStore>()->Initialize({});
+  Until([this] { return StandIn().HasMetTrouble(); }, "the payment");
+  Restart();
+  Until([] { return PlayerPrefs::GetString(kTransactions, "") == "{}"; }, "the end of the purchase");
+  EXPECT_EQ(Tokens(), before + 100);
 }
 
 }  // namespace

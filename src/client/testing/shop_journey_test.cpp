@@ -205,37 +205,6 @@ TEST_F(Journey, NobodyPaysForAProductThatBringsNothingAnyMore) {
   }
 }
 
-// What was refused stays in the store, and comes at each start.
-TEST_F(Journey, ARefusedPaymentLeavesTheNextOneItsGoods) {
-  Start({.player = "veteran"});
-  AllowError("tokens_1");
-  AllowError("Unable to buy item");
-  const auto order = [this] {
-    for (const auto* const step : {"ShopButton", "TokensTab", "Tokens/Buy"}) Click(step);
-    ClickText("Pay later");
-    Click("PayForPurchaseUIWindow/CloseButton");
-  };
-  constexpr auto kTransactions = "StandInStoreTransactions";
-  order();
-  RestartBackend(R"({"shopItems": null})");
-  Expect("UIWidgetPopupSomethingWentWrong");
-  const auto refused = PlayerPrefs::GetString(kTransactions, "");
-  RestartBackend("");
-  ReturnToMenu(*this);
-  order();
-  const auto both = PlayerPrefs::GetString(kTransactions, "");
-  const auto before = Tokens();
-  PlayerPrefs::SetString(kTransactions, refused);  // The new one isn't paid yet.
-  Restart();
-  ExpectMenu();
-  Wait(2s);
-  EXPECT_EQ(Tokens(), before);
-  PlayerPrefs::SetString(kTransactions, both);
-  Restart();
-  Until([&] { return Tokens() == before + 100; }, "the tokens");
-  EXPECT_EQ(PlayerPrefs::GetString(kTransactions, ""), refused);
-}
-
 TEST_F(Journey, WhatIsBoughtIsShownBeforeAGiftThatCameMeanwhile) {
   Start({.player = "veteran"});
   Click("ShopButton");
@@ -431,6 +400,29 @@ TEST_F(Journey, WhoLacksTokensDoesNotPayANewPriceWithoutSeeingItEither) {
       ReturnToMenu(*this);
     }
   }
+}
+
+// Crates have the prices of their day.
+TEST_F(Journey, NorDoesHeForACrateWhenTheDayEndsMeanwhile) {
+  Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
+           builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
+         }});
+  const auto edit = [this](void (*change)(Profile&)) {
+    const auto before = MetaServer::Profile();
+    StandIn().EditProfile(before->Id(), change);
+    Until([&] { return MetaServer::Profile() != before; }, "the change");
+  };
+  edit([](Profile& profile) { profile.currencies[CurrencyId::Coins] = 0; });
+  for (const auto* const step : {"ShopButton", "CratesTab", "Lootboxes/SlotCurrencyImage", "BuySingle"}) Click(step);
+  Expect("ExchangeCurrencyWindow/Confirm");
+  edit([](Profile& profile) {
+    for (auto& crate : profile.dailyLootboxes->items) crate->priceAmount -= 10;
+  });
+  Click("ExchangeCurrencyWindow/Confirm");
+  Until([] { return Coins() > 0; }, "the coins");
+  Wait(3s);
+  EXPECT_EQ(Coins(), 300);
+  Expect("SingleCost", "290");
 }
 
 TEST_F(Journey, OtherScreensShowTheirNewPricesToo) {
@@ -787,6 +779,19 @@ TEST_P(ShopJourney, TheFirstGroupStaysInItsPlaceWhenOffersComeAboveIt) {
   EXPECT_NEAR(offer(offers), place, 1);
 }
 
+TEST_P(ShopJourney, AnExplanationGoesWithWhatItExplains) {
+  StartInShop({.player = "veteran"});
+  const std::pair<const char*, void (*)(Profile&)> changes[] = {
+      {"SpecialOffers/CompactReward", [](Profile& profile) { profile.offersCollection->activeOffers.clear(); }},
+      {"DailyOffers/Info", [](Profile& profile) { profile.dailyOffers->items.front()->reward = "Coins#7"; }}};
+  for (const auto& [thing, change] : changes) {
+    Click(thing);
+    Expect("SimpleTooltip");
+    StandIn().EditProfile(MetaServer::Profile()->Id(), change);
+    ExpectGone("SimpleTooltip");
+  }
+}
+
 TEST_P(ShopJourney, AnOfferIsBoughtFromItsPopupAndLeavesTheShop) {
   Start({.isPhone = GetParam(), .config = R"({"features": {"Offers": {"openingRating": 0}}})"});
   Click("OffersBanner/Offer1");
@@ -811,15 +816,34 @@ TEST_P(ShopJourney, AnOfferIsBoughtFromItsPopupAndLeavesTheShop) {
   EXPECT_TRUE(Find("DailyTab/Selected"));
 }
 
-// It ends while the player looks at it.
+// It ends while the player looks at it, or another one has taken its place.
 TEST_F(Journey, AnOfferThatIsOverIsRefusedOnce) {
-  Start({.player = "veteran"});
-  Click("OffersBanner/Offer1");
-  Expect("OfferUIWindow/BuyButton");
-  Pass(73h);
-  Click("OfferUIWindow/BuyButton");
-  Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
-  ExpectGone("OfferUIWindow");
+  Start({.player = "veteran", .isPhone = true});
+  Restart();  // Offers for one kind of device wait until the player is known to have it.
+  const auto edit = [this](void (*change)(Profile&)) {
+    const auto before = MetaServer::Profile();
+    StandIn().EditProfile(before->Id(), change);
+    Until([&] { return MetaServer::Profile() != before; }, "the change");
+  };
+  const std::tuple<const char*, const char*, std::function<void()>> ends[] = {
+      {"officer", "BuyButton",
+       [&] { edit([](Profile& profile) { profile.GetOffer("officer")->reward = "Coins#7"; }); }},
+      {"tank", "BuyButton", [&] { edit([](Profile& profile) { profile.GetOffer("tank")->productId = "other"; }); }},
+      {"scouts", "WatchAdsButton", [&] { edit([](Profile& profile) { profile.GetOffer("scouts")->lifetime = 1; }); }},
+      {"starter", "BuyButton", [&] { Pass(73h); }},
+  };
+  const auto before = std::pair(Coins(), Tokens());
+  for (const auto& [id, button, end] : ends) {
+    SCOPED_TRACE(id);
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(
+        GoToOffer(GlobalServices::Get<Resolver>(), {.Model = MetaServer::Profile()->GetOffer(id)}));
+    Expect(button);
+    end();
+    Click(button);
+    Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
+    ExpectMenu();
+  }
+  EXPECT_EQ(std::pair(Coins(), Tokens()), before);
 }
 
 TEST_F(Journey, BetweenTwoSeasonsTheShopOffersNoPass) {
@@ -1018,19 +1042,19 @@ TEST_P(ShopJourney, TheRoadsOwnFundIsBoughtOnce) {
 TEST_P(ShopJourney, AllThatAnOfferBringsIsSeenInIt) {
   StartInShop({.player = "veteran", .config = R"({"subOffers": {"officer_pack": {
                    "firstCurrencyId": "Tokens", "firstPriceAmountInt": 300, "slots": {
-                       "1": "Coins#10000", "2": "usa_general_scout#10", "3": "Tokens#200"}}}})"});
+                       "1": "Coins#10000", "2": "usa_general_scout#10", "3": "Tokens#200", "4": "SkillPoints#100",
+                       "5": "joker_uncommon#20"}}}})"});
   Expect("CompactOffer/CompactReward");
-  const auto sides = [](const Transform& object) {
-    const auto corners = object.GetComponent<RectTransform>()->WorldCorners();
-    return std::pair(corners[0].x, corners[2].x);
-  };
   const auto rewards = SeenObjects("CompactOffer/CompactReward");
-  ASSERT_GE(rewards.size(), 3u);
+  ASSERT_GE(rewards.size(), 5u);
+  std::vector<std::array<Vector3, 4>> seen;
   for (const auto& reward : rewards) {
-    const auto [left, right] = sides(*reward->GetTransform());
-    const auto [from, to] = sides(*reward->GetTransform()->Parent()->Parent());
-    EXPECT_GT(left, from);
-    EXPECT_LT(right, to);
+    const auto own = reward->GetComponent<RectTransform>()->WorldCorners();
+    const auto offer = reward->GetTransform()->Parent()->Parent()->GetComponent<RectTransform>()->WorldCorners();
+    EXPECT_TRUE(own[0].x > offer[0].x && own[0].y > offer[0].y && own[2].x < offer[2].x && own[2].y < offer[2].y);
+    for (const auto& other : seen)
+      EXPECT_TRUE(own[0].x > other[2].x || own[2].x < other[0].x || own[0].y > other[2].y || own[2].y < other[0].y);
+    seen.push_back(own);
   }
   Picture("OfferOfMany");
 }

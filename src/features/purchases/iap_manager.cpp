@@ -39,9 +39,11 @@ std::string MessageText(const std::string& message) { return IsBlank(message) ? 
 
 bool CanValidate(PurchaseType type) { return type != PurchaseType::SteamDlc && type != PurchaseType::Playgap; }
 
-// The store delivers what was refused again at each start, and the player may have noted another purchase since.
-std::string RefusedKey(const StoreProduct& product) { return KeyOfPlayer("RefusedPurchase:" + product.transactionId); }
-bool WasRefused(const StoreProduct& product) { return PlayerPrefs::HasKey(RefusedKey(product)); }
+// The store delivers at each start what was refused, and what another player has paid. Neither is the payment of what
+// the player has noted since.
+std::string FormerKey(const StoreProduct& product) { return KeyOfPlayer("FormerPurchase:" + product.transactionId); }
+bool IsFormer(const StoreProduct& product) { return PlayerPrefs::HasKey(FormerKey(product)); }
+void MarkAsFormer(const StoreProduct& product) { PlayerPrefs::SetInt(FormerKey(product), 1); }
 
 bool IsOpen(PurchaseResult result) {
   return result == PurchaseResult::Pending || result == PurchaseResult::FailedToValidate;
@@ -186,6 +188,8 @@ Task<> IAPManager::Purchase(ItemData item, std::string productId, Handler handle
     co_return Call(handler, PurchaseResult::Pending);
   }
   _purchaseHandlers[productId] = std::move(handler);
+  for (const auto& former : _unclaimed)
+    if (former.id == productId) MarkAsFormer(former);
   if (co_await ProductCacheHelper::CacheItemAsync(productId, item) != ProductCacheHelper::Caching::Cached)
     co_return Tell(productId, PurchaseResult::Failed, StateMachineInstruction::None, true);
   // Another device may have bought it while this one waited for the line. Who had the pass before that pays for a
@@ -199,6 +203,7 @@ Task<> IAPManager::Purchase(ItemData item, std::string productId, Handler handle
                    StateMachineInstruction::None, true);
   }
   s_log.Debug("Purchase initiated [{0}]", productId);
+  _beingPaid.insert(productId);
   _store->Buy(productId);
 }
 
@@ -221,11 +226,13 @@ void IAPManager::OnLogin(const AuthenticatedEvent& event) {
 // There is no receipt yet: the store delivers the purchase when it is paid.
 void IAPManager::ProcessDeferred(const StoreProduct& product) {
   s_log.Debug("Deferred purchase [{0}]", product.id);
+  _beingPaid.erase(product.id);
   ProductCacheHelper::UpdateLifetime(product.id);
   Tell(product.id, PurchaseResult::Pending, StateMachineInstruction::None, false);
 }
 
 void IAPManager::OnPurchaseFailed(const StoreProduct& product, StoreFailureReason reason, const std::string& message) {
+  _beingPaid.erase(product.id);
   Report(product, {}, false, false, "IAP, reason=" + ToString(reason) + "," + MessageText(message));
   const bool isCancelled = reason == StoreFailureReason::UserCancelled;
   // Who has begun it may have gone, and the present player be waiting for a payment of his own.
@@ -238,10 +245,9 @@ void IAPManager::OnPurchaseFailed(const StoreProduct& product, StoreFailureReaso
 Task<> IAPManager::ProcessPurchase(StoreProduct product) {
   // The store may deliver a purchase again while it is still being processed.
   if (_claims.contains(product.transactionId)) co_return;
-  // The note is of what was bought since, unless the store delivers this one again in place of a new payment.
-  const bool isAwaited = _purchaseHandlers.contains(product.id);
-  if (WasRefused(product) && !isAwaited && ProductCacheHelper::IsProductIdCached(product.id))
-    co_return _unclaimed.push_back(product);
+  // A store may deliver a former purchase again in place of a new payment.
+  if (_beingPaid.erase(product.id) > 0) PlayerPrefs::DeleteKey(FormerKey(product));
+  if (IsFormer(product) && ProductCacheHelper::IsProductIdCached(product.id)) co_return _unclaimed.push_back(product);
   // Two players of this device may have paid for the same. Each has noted one purchase, and claims one payment.
   const std::pair claim(std::string(MetaServer::Profile()->Id()), product.id);
   if (std::ranges::count(std::views::values(_claims), claim) > 0) co_return _unclaimed.push_back(product);
@@ -257,10 +263,14 @@ Task<> IAPManager::ProcessPurchase(StoreProduct product) {
   s_log.Debug("Processing purchase [{0}]", product.id);
   for (std::size_t attempt = 0;; ++attempt) {
     const auto purchased = co_await Validate(*purchase);
-    if (IsRefused(purchased)) PlayerPrefs::SetInt(RefusedKey(product), 1);
+    const bool isRefused = IsRefused(purchased);
+    if (isRefused) {
+      MarkAsFormer(product);
+      _unclaimed.push_back(product);
+    }
     const auto other = std::ranges::find_if(
-        _unclaimed, [&](const StoreProduct& one) { return one.id == product.id && !WasRefused(one); });
-    if (IsRefused(purchased) && other != _unclaimed.end()) {
+        _unclaimed, [&](const StoreProduct& one) { return one.id == product.id && !IsFormer(one); });
+    if (isRefused && other != _unclaimed.end()) {
       // The backend may know that another player has paid that. This one's own payment comes next.
       const auto next = std::move(*other);
       _unclaimed.erase(other);

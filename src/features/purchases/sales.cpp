@@ -39,6 +39,12 @@ bool IsStillOffered(const std::string& offerId) {
          (offer->reward.empty() || !ItemParser::Parse(offer->reward, *config).empty());
 }
 
+bool IsStillOffered(const protomodel::shop::Offer& shown) {
+  if (!IsStillOffered(std::string(shown.id))) return false;
+  const auto offer = MetaServer::Profile()->GetOffer(shown.id);
+  return offer->reward == shown.reward && offer->productId == shown.productId;
+}
+
 bool IsStillSold(const ItemData& item, const std::string& productId) {
   const auto config = MetaServer::Config();
   const auto profile = MetaServer::Profile();

@@ -195,6 +195,7 @@ class PopupLootboxInfoState final : public OverlayState<PopupLootboxInfoUIWindow
     if (price > INT32_MAX ||
         !CanPay(co_await _refill->CheckAndRefill(item->priceCurrency, static_cast<int>(price), true)))
       co_return;
+    if (*_lootbox.item != *item) co_return;  // A new day has begun in the bank, and nobody has agreed to its price.
     const auto purchased = co_await AwaitAnswer([&] { return MetaServer::Purchase(item->id, "", count); });
     if (HasWorked(purchased)) onShowRewards(item, purchased.items);
     if (count == 1) ReportButtonClick(UIElementId::WidgetLootboxPopupBuy1Button);

@@ -35,7 +35,7 @@ Task<bool> CanPayFor(std::string subOfferId) {
 Task<IIAPPurchaser::PurchaseResponse> PurchaseOffer(std::shared_ptr<const protomodel::shop::Offer> offer,
                                                     Type sourceWindow) {
   const std::string offerId = offer->id;
-  if (!purchases::IsStillOffered(offerId)) {
+  if (!purchases::IsStillOffered(*offer)) {
     s_log.Warning("Offer {0} isn't sold any more", offerId);
     TellOfFailure(Verdict::Answered, SomethingWentWrongSeverity::ProcessPurchaseResultFailed);
     co_return {};

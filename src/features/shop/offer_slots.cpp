@@ -119,6 +119,7 @@ void OfferSlotBase::Visit(Fields& fields) {
 
 void ShopBigStandardOfferSlot::OnWake() {
   _buyButton->ClickedAsync.Subscribe(this, &ShopBigStandardOfferSlot::BuyOffer);
+  _watchAdsButton->OfferRefused.Subscribe(this, &ShopBigStandardOfferSlot::Purchased);
   if (_infoButton) _infoButton->Clicked.Subscribe(this, &ShopBigStandardOfferSlot::OpenInfo);
   GlobalServices::Get<IapEventBus>()->Subscribe<IAPUpdatedEvent>(this, [this](const auto&) { UpdateOfferPrice(); });
   _onProfile = FollowProfile(this, [this] {
@@ -152,11 +153,27 @@ Items ShopBigStandardOfferSlot::GetRewards() const {
 Task<> ShopBigStandardOfferSlot::CreateRewardsAsync() {
   _cardsPool->ReleaseMany(_cardInstances);
   std::vector<Task<>> fillings;
-  for (const auto& item : GetRewards()) {
-    const auto& card = _cardInstances.emplace_back(_cardsPool->GetOrCreate(_cardsContainer));
+  const auto rewards = GetRewards();
+  const auto place = PlaceForCards(static_cast<int>(rewards.size()));
+  for (const auto& item : rewards) {
+    const auto& card = _cardInstances.emplace_back(_cardsPool->GetOrCreate(place));
     fillings.push_back(card->InitializeAsync(item));
   }
   for (const auto& filling : fillings) co_await filling.Ended();
+}
+
+Ref<Transform> ShopBigStandardOfferSlot::PlaceForCards(int count) {
+  const bool areMany = _cardsInTwoRows && count > _mostInARow;
+  SetVisible(_cardsContainer, !areMany);
+  SetVisible(_cardsInTwoRows, areMany);
+  for (const auto& part : _replaced) part->SetActive(!areMany);
+  if (!areMany) return _cardsContainer;
+  if (!_largestCard) _largestCard = _cardsInTwoRows->CellSize();
+  const auto columns = static_cast<float>((count + 1) / 2);
+  const auto gap = _cardsInTwoRows->Spacing().x;
+  const auto room = _cardsInTwoRows->GetComponent<RectTransform>()->Size().x;
+  _cardsInTwoRows->SetCellSize({std::min(_largestCard->x, (room + gap) / columns - gap), _largestCard->y});
+  return _cardsInTwoRows->GetTransform();
 }
 
 void ShopBigStandardOfferSlot::SetQuantity() {
@@ -209,7 +226,7 @@ Task<> ShopBigStandardOfferSlot::BuyOffer() {
   auto [result, next] = co_await PurchaseOffer(offer, Type::Of<ShopUIWindow>());
   if (result != PurchaseResult::Success && result != PurchaseResult::AlreadyApplied) {
     // An offer that is over has nothing to sell any more: its own window would only refuse it again.
-    if (OfferId() == std::string(offer->id) && !purchases::IsStillOffered(offer->id)) Purchased();
+    if (OfferId() == std::string(offer->id) && !purchases::IsStillOffered(*offer)) Purchased();
     co_return;
   }
   // The reveal comes first: a window that is closing can't lead to it any more.
@@ -244,6 +261,9 @@ void ShopBigStandardOfferSlot::Visit(Fields& fields) {
   fields("_watchAdsButton", _watchAdsButton);
   fields("_cardsPool", _cardsPool);
   fields("_cardsContainer", _cardsContainer);
+  fields("_cardsInTwoRows", _cardsInTwoRows, "");
+  fields("_replaced", _replaced);
+  fields("_mostInARow", _mostInARow);
 }
 
 Task<> ShopBattlePassOfferSlot::BuyOffer() {

@@ -12,6 +12,7 @@
 #include "platform/tasks/latest_load.h"
 #include "platform/tasks/one_at_a_time.h"
 #include "platform/ui/image.h"
+#include "platform/ui/layout.h"
 #include "ui/items/reward_card.h"
 #include "ui/routes/purchases.h"
 #include "ui/routes/shop_states.h"
@@ -89,6 +90,7 @@ class ShopBigStandardOfferSlot : public OfferSlotBase {
  private:
   Items GetRewards() const;
   Task<> CreateRewardsAsync();
+  Ref<Transform> PlaceForCards(int count);
   void SetQuantity();
   void UpdateOfferPrice();
   void UpdateWatchAdsButton();
@@ -106,7 +108,11 @@ class ShopBigStandardOfferSlot : public OfferSlotBase {
   Ref<OfferWatchAdsButton> _watchAdsButton;  // in place of the other button
   Ref<UIRewardCardPool> _cardsPool;
   Ref<Transform> _cardsContainer;
+  Ref<GridLayoutGroup> _cardsInTwoRows;    // for more cards than fit side by side; may be left out
+  std::vector<Ref<GameObject>> _replaced;  // whose place the second row takes
+  int _mostInARow = 0;
 
+  std::optional<Vector2> _largestCard;  // in two rows
   std::vector<Ref<UIRewardCard>> _cardInstances;
   bool _isLocked = false;
   OneAtATime _purchase;

@@ -59,8 +59,10 @@ void OfferWatchAdsButton::Refresh() {
 
 Task<> OfferWatchAdsButton::WatchAds() {
   const auto offer = _offer;
-  if (!purchases::IsStillOffered(offer->id))
-    co_return TellOfFailure(Verdict::Answered, SomethingWentWrongSeverity::ProcessPurchaseResultFailed);
+  if (!purchases::IsStillOffered(*offer)) {
+    TellOfFailure(Verdict::Answered, SomethingWentWrongSeverity::ProcessPurchaseResultFailed);
+    co_return OfferRefused.Raise();
+  }
   const auto part = MetaServer::Config()->subOffers.Get(_subOfferId).OrEmpty();
   const auto ad = MetaServer::Config()->ads.Get(part.adConfig.OrEmpty().adId).Hold();
   if (!ad) co_return s_log.Error("Offer {0} asks for an unknown ad", offer->id);

@@ -14,6 +14,8 @@ namespace game::shop {
 // Pays for an offer with ads, one a click. The backend counts them, and sends the goods by mail after the last.
 class OfferWatchAdsButton final : public Component {
  public:
+  Event<> OfferRefused;  // It is over.
+
   void Initialize(std::shared_ptr<const protomodel::shop::Offer> offer, std::string subOfferId);
   void Visit(Fields& fields) override;
 

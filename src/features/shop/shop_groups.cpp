@@ -27,6 +27,7 @@
 #include "services/guidance/tutorial_controller.h"
 #include "services/integrations/web_pages.h"
 #include "telemetry/analytics/zell_analytics.h"
+#include "ui/items/tooltip_extensions.h"
 #include "ui/popups/await_answer.h"
 #include "ui/routes/purchases.h"
 #include "ui/screens/screen_events.h"
@@ -100,6 +101,7 @@ void ItemsGroupView::Fill(std::vector<ShopItem> items, bool areDailyOffers) {
   const auto isSame = [](const ShopItem& a, const ShopItem& b) { return *a == *b; };
   if (!items.empty() && std::ranges::equal(items, _shownItems, isSame)) return;
   _shownItems = std::move(items);
+  if (!_shopSlots.empty()) TooltipExtensions::HideTooltips();  // They may explain what is gone.
   _pool->ReleaseMany(_shopSlots);
   for (const auto& item : _shownItems)
     _shopSlots.emplace_back(_pool->GetOrCreate(HolderOf(_shopSlots.size())))

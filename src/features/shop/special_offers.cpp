@@ -24,6 +24,7 @@
 #include "protomodel/shop/i_offer_config.h"
 #include "protomodel/shop/offer.h"
 #include "telemetry/analytics/zell_analytics.h"
+#include "ui/items/tooltip_extensions.h"
 #include "ui/routes/feature_control.h"
 
 namespace game::shop {
@@ -145,6 +146,7 @@ Ref<OfferSlotPool> SpecialOffersShopGroupView::PoolFor(const IOfferConfig& offer
 }
 
 void SpecialOffersShopGroupView::ClearSpecialOffers() {
+  if (!_specialOfferSlots.empty()) TooltipExtensions::HideTooltips();  // They may explain what is gone.
   for (auto& shown : std::exchange(_specialOfferSlots, {})) {
     shown.click.End();
     shown.slot->DeInitialize();
