@@ -386,6 +386,40 @@ TEST_F(Journey, WithoutLeaderboardsTheMenuNamesNoPlace) {
   EXPECT_FALSE(Find("EventsButton/OrangeFlag"));
 }
 
+TEST_P(EventsJourney, ANewWeekNamesNoPlaceOfTheLastOne) {
+  StartInMenu("veteran");
+  const auto edit = [&](std::int64_t later, int points) {
+    StandIn().EditProfile(MetaServer::Profile()->Id(), [=](Profile& profile) {
+      auto& sprint = *FindById("sprint_victory", profile.eventsCollection->activeEvents);
+      sprint.startTime += later;
+      sprint.progress = points;
+    });
+    Until([=] { return Event("sprint_victory")->progress == points; }, "the new points");
+  };
+  edit(0, 12);
+  Restart();
+  const auto namesPlace = [&](const std::string& object) {
+    return ::testing::Value(Texts(object), Contains(::testing::StartsWith(TranslateWith("Events/YOUR_PLACE", ""))));
+  };
+  Until([&] { return namesPlace("LeaderboardStatus"); }, "the place");
+  Click("EventsButton");
+  Click("GoToLeaderboardButton");
+  Expect("LeaderboardPage/PlayerPlace");
+  Click("ShowRewardsButton");
+  Until([&] { return namesPlace("TournamentInfoView"); }, "the place");
+
+  StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::GetLeaderboardsStatuses);
+  edit(1, 0);
+  Wait(300ms);
+  EXPECT_FALSE(namesPlace("TournamentInfoView"));
+  Close();
+  Expect("SprintPage");
+  EXPECT_FALSE(namesPlace("SprintPage"));
+  Close();
+  Expect("LeaderboardStatus");
+  EXPECT_FALSE(namesPlace("LeaderboardStatus"));
+}
+
 TEST_P(EventsJourney, AThousandPlacesOpenAndScrollAtOnce) {
   StartInMenu("veteran");
   WinBattles(1);

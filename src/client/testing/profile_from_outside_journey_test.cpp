@@ -9,6 +9,7 @@
 #include "client/testing/journey.h"
 #include "client/testing/screens.h"
 #include "client/testing/way_back.h"
+#include "features/battle_pass/battle_pass_progress.h"
 #include "features/events/window/event_pass.h"
 #include "framework/locators/global_services.h"
 #include "meta/rules/lists.h"
@@ -18,6 +19,7 @@
 #include "protomodel/cards/general.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/events/in_game_event.h"
+#include "protomodel/events/marathon.proto.h"
 #include "protomodel/growthfund/growthfund.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
@@ -125,22 +127,30 @@ TEST_F(Journey, AnOpenScreenFollowsTheAccount) {
 
 TEST_F(Journey, AScreenShowsWhatComesWhileItOpens) {
   Start({.player = "veteran"});
-  for (int points = 1; points <= 8; ++points) {
-    const bool isRoad = points % 2 == 0;
-    Click(isRoad ? "RatingRoadButton" : "EventsButton");
-    Wait(points * 30ms);
-    const auto before = MetaServer::Profile();
-    StandIn().EditProfile(before->Id(), [&](Profile& profile) {
-      profile.rating[profile.SelectedNation()] += 1;
-      FindById("sprint_victory", profile.eventsCollection->activeEvents)->progress = points;
-    });
-    Until([&] { return MetaServer::Profile() != before; }, "the new profile");
-    Wait(1s);
-    EXPECT_THAT(
-        Texts(TopWindow()),
-        ::testing::Contains(::testing::StartsWith(isRoad ? Format("{0} / ", MetaServer::Profile()->RatingTotalCurrent())
-                                                         : TranslateWith("Events/POINTS_COLLECTED", points))));
-    Close();
+  int points = 0;
+  const std::pair<std::string, std::function<std::string()>> screens[] = {
+      {"EventsButton", [&] { return TranslateWith("Events/POINTS_COLLECTED", points); }},
+      {"RatingRoadButton", [] { return Format("{0} / ", MetaServer::Profile()->RatingTotalCurrent()); }},
+      {"BattlePassButton", [] { return Format("{0} / ", battle_pass::LevelProgress::OfPlayer().points); }},
+      {"NewbieMarathonButton", [&] { return Format("{0}/", points); }}};
+  for (const auto delay : {40ms, 80ms, 120ms, 200ms}) {
+    for (const auto& [button, text] : screens) {
+      Click(button);
+      Wait(delay);
+      ++points;
+      const auto before = MetaServer::Profile();
+      StandIn().EditProfile(before->Id(), [&](Profile& profile) {
+        profile.rating[profile.SelectedNation()] += 1;
+        FindById("sprint_victory", profile.eventsCollection->activeEvents)->progress = points;
+        ++profile.battlePass->points;
+        for (auto& [id, quest] : profile.marathon->days[1]->quests)
+          for (auto& [step, progress] : quest->steps) progress->param = points;
+      });
+      Until([&] { return MetaServer::Profile() != before; }, "the new profile");
+      Wait(1s);
+      EXPECT_THAT(Texts(TopWindow()), ::testing::Contains(::testing::StartsWith(text()))) << button << delay.count();
+      Close();
+    }
   }
 }
 

@@ -94,7 +94,7 @@ void BattlePassUIWindow::Visit(Fields& fields) {
 void BattlePassUIWindow::OnAwake() {
   _popups = {_battlePassRestartPopup, _battlePassRulesPopup, _battlePassSkipDailyQuestPopup, _battlePassBuyLevelPopup};
   _onProfile = FollowProfile(this, [this] {
-    if (!Shown()) return;
+    if (!IsUsedInState()) return;
     Refresh(false);
     LoadArt().Forget();  // The next season may have begun in sight.
   });

@@ -147,7 +147,7 @@ class NewbieMarathonUIWindow final : public LightUIWindow<NewbieMarathonUIWindow
     _collectButton->ClickedAsync.Subscribe(this, &NewbieMarathonUIWindow::CollectDay);
     _rulesButton->Clicked.Subscribe(this, &NewbieMarathonUIWindow::OpenRulesWindow);
     _onProfile = FollowProfile(this, [this] {
-      if (Shown()) Refresh();
+      if (IsUsedInState()) Refresh();
     });
   }
   void OnUpdate() override {

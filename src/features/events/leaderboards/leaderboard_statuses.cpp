@@ -5,6 +5,7 @@
 
 #include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
+#include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/container.h"
 #include "platform/core/text.h"
@@ -26,6 +27,10 @@ const LoggerOf<LeaderboardStatusChecker> s_checkerLog;
 
 std::string LeaderboardStatusKey(const SprintAndLeaderboardCombinedKey& key) {
   return KeyOfPlayer("LeaderboardStatus:" + key.ToString());
+}
+// When the sprint had begun whose status it is. Earlier versions have noted none.
+std::string StartOfStatusKey(const SprintAndLeaderboardCombinedKey& key) {
+  return KeyOfPlayer("LeaderboardStatusStart:" + key.ToString());
 }
 std::string IsPlayerCrossedRewardLineKey(const SprintAndLeaderboardCombinedKey& key) {
   return KeyOfPlayer("IsPlayerCrossedRewardLine:" + key.ToString());
@@ -81,16 +86,29 @@ bool LeaderboardStatusStorage::IsKnown(const SprintAndLeaderboardCombinedKey& ke
   return false;
 }
 
+std::string LeaderboardStatusStorage::StartOfSprint(const SprintAndLeaderboardCombinedKey& key) const {
+  const auto profile = _getProfile();
+  const auto* const sprint =
+      profile ? FindById(key.SprintId(), profile->eventsCollection.OrEmpty().activeEvents) : nullptr;
+  return std::to_string(sprint ? sprint->startTime : 0);
+}
+
+bool LeaderboardStatusStorage::IsOfThisRound(const SprintAndLeaderboardCombinedKey& key) const {
+  const auto start = PlayerPrefs::GetString(StartOfStatusKey(key));
+  return start.empty() || start == StartOfSprint(key);
+}
+
 void LeaderboardStatusStorage::SaveStatus(const SprintAndLeaderboardCombinedKey& key, const LeaderboardStatus& status) {
   if (!IsKnown(key, "SaveStatus")) return;
   ProcessTopCrossing(key, status);
   PlayerPrefs::SetString(LeaderboardStatusKey(key), protomodel::ToJson(status));
+  PlayerPrefs::SetString(StartOfStatusKey(key), StartOfSprint(key));
 }
 
 std::optional<LeaderboardStatus> LeaderboardStatusStorage::TryGetLastStatus(
     const SprintAndLeaderboardCombinedKey& key) const {
   if (!IsKnown(key, "TryGetLastStatus")) return std::nullopt;
-  const auto json = PlayerPrefs::GetString(LeaderboardStatusKey(key));
+  const auto json = IsOfThisRound(key) ? PlayerPrefs::GetString(LeaderboardStatusKey(key)) : "";
   if (json.empty()) {
     s_storageLog.Information("Played doesn't have saved status. It is normal situation");
     return std::nullopt;
@@ -107,10 +125,10 @@ std::optional<LeaderboardStatus> LeaderboardStatusStorage::TryGetLastStatus(
 void LeaderboardStatusStorage::ProcessTopCrossing(const SprintAndLeaderboardCombinedKey& key,
                                                   const LeaderboardStatus& status) {
   const auto last = TryGetLastStatus(key);
-  // Points only grow: the sprint has come back, and its last round counts no longer.
-  if (last && status.playerPoints < last->playerPoints)
+  // What was crossed in the last round counts no longer. Points only grow, which tells of it where no start was noted.
+  if (!last || status.playerPoints < last->playerPoints)
     return PlayerPrefs::SetInt(IsPlayerCrossedRewardLineKey(key), 0);
-  if (!last || last->playerPlace == status.playerPlace || std::min(last->playerPlace, status.playerPlace) == -1) return;
+  if (last->playerPlace == status.playerPlace || std::min(last->playerPlace, status.playerPlace) == -1) return;
   const auto config = _getConfig();
   const auto& rewards = config->leaderboards.At(key.LeaderboardId())->rewardsByPlace;
   const auto crossed = std::ranges::find_if(rewards, [&](const auto& entry) {
@@ -125,12 +143,11 @@ void LeaderboardStatusStorage::ProcessTopCrossing(const SprintAndLeaderboardComb
       if (place > crossed->first && (line == 0 || place < line)) line = place;
   PlayerPrefs::SetInt(IsPlayerCrossedRewardLineKey(key), line);
   PlayerPrefs::SetInt(IsPlayerCrossedRewardLineDirectionKey(key), isUp);
-  PlayerPrefs::Save();
 }
 
 std::pair<int, bool> LeaderboardStatusStorage::IsPlayerCrossedRewardLine(
     const SprintAndLeaderboardCombinedKey& key) const {
-  if (!IsKnown(key, "IsPlayerCrossedRewardLine")) return {0, false};
+  if (!IsKnown(key, "IsPlayerCrossedRewardLine") || !IsOfThisRound(key)) return {0, false};
   return {PlayerPrefs::GetInt(IsPlayerCrossedRewardLineKey(key)),
           PlayerPrefs::GetInt(IsPlayerCrossedRewardLineDirectionKey(key)) == 1};
 }

@@ -44,6 +44,7 @@ class SprintAndLeaderboardCombinedKey {
   const std::string& ToString() const { return _text; }
   bool IsValid(const Config& config) const;  // the configuration knows both
   const std::string& LeaderboardId() const { return _leaderboardId; }
+  const std::string& SprintId() const { return _sprintId; }
 
  private:
   SprintAndLeaderboardCombinedKey() = default;
@@ -70,7 +71,8 @@ class LeaderboardConfigFacade {
   const GetConfig _getConfig;
 };
 
-// Places count from 0, and -1 is none; lines are the last places of a reward, counted from 1.
+// Places count from 0, and -1 is none; lines are the last places of a reward, counted from 1. What is stored counts
+// until the sprint comes back.
 class LeaderboardStatusStorage final : public Object {
  public:
   LeaderboardStatusStorage(GetConfig getConfig, GetProfile getProfile);
@@ -89,6 +91,8 @@ class LeaderboardStatusStorage final : public Object {
  private:
   std::vector<SprintAndLeaderboardCombinedKey> RunningLeaderboards() const;
   bool IsKnown(const SprintAndLeaderboardCombinedKey& key, std::string_view operation) const;
+  std::string StartOfSprint(const SprintAndLeaderboardCombinedKey& key) const;  // "0" while it doesn't run
+  bool IsOfThisRound(const SprintAndLeaderboardCombinedKey& key) const;         // what is stored
   void ProcessTopCrossing(const SprintAndLeaderboardCombinedKey& key, const LeaderboardStatus& status);
 
   const GetConfig _getConfig;

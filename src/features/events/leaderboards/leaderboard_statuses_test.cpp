@@ -55,5 +55,34 @@ TEST(LeaderboardStatusStorageTest, TellsTheLineThatThePlayerHasCrossedUntilHeLoo
   }
 }
 
+// Before it is known how he stands, too, and however many points he has by then.
+TEST(LeaderboardStatusStorageTest, NothingOfTheLastWeekCountsInTheNextOne) {
+  const TemporaryFolder folder;
+  PlayerPrefs::Open(folder.Path() / "preferences.json");
+  const auto config = std::make_shared<Config>(LoadGameContent());
+  const auto profile = std::make_shared<Profile>(
+      MessageFrom<Profile>(R"({"eventsCollection": {"activeEvents": [{"id": "sprint_victory", "startTime": 1}]}})"));
+  LeaderboardStatusStorage storage([&] { return config; }, [&] { return profile; });
+  const SprintAndLeaderboardCombinedKey key("sprint_victory", "sprint_victory");
+  const auto save = [&](int place, int points) {
+    LeaderboardStatus status;
+    status.playerPlace = place;
+    status.playerPoints = points;
+    storage.SaveStatus(key, status);
+  };
+  // An earlier version has stored a status by itself.
+  PlayerPrefs::SetString("LeaderboardStatus:sprint_victory|sprint_victory", R"({"playerPlace": 5, "playerPoints": 9})");
+  EXPECT_EQ(storage.TryGetLastStatus(key)->playerPlace, 5);
+  save(2, 10);
+  EXPECT_EQ(storage.IsPlayerCrossedRewardLine(key), std::pair(3, true));
+  profile->eventsCollection->activeEvents[0]->startTime = 2;
+  EXPECT_FALSE(storage.TryGetLastStatus(key));
+  EXPECT_EQ(storage.IsPlayerCrossedRewardLine(key).first, 0);
+  save(5, 20);
+  EXPECT_EQ(storage.IsPlayerCrossedRewardLine(key).first, 0);
+  save(2, 20);
+  EXPECT_EQ(storage.IsPlayerCrossedRewardLine(key).first, 3);
+}
+
 }  // namespace
 }  // namespace game::events

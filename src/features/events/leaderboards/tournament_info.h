@@ -6,6 +6,7 @@
 
 #include "features/events/leaderboards/leaderboard_models.h"
 #include "framework/pools/local_pool.h"
+#include "meta/server/follow_profile.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
 #include "ui/states/overlay_state.h"
@@ -38,6 +39,9 @@ class TournamentInfoModelCreator final : public Object {
   // Empty, with an error in the log, for an event without a leaderboard.
   TournamentInfoModel Create(TournamentInfoModel::PopupState state, TournamentInfoModel::PopupTap tab,
                              const std::string& sprintId) const;
+  TournamentInfoPlayerPlaceModel CreatePlace(const std::string& sprintId) const {
+    return _models->CreatePlayerPlace(sprintId);
+  }
 
  private:
   const GetConfig _getConfig;
@@ -75,6 +79,7 @@ class TournamentPlaceRewardsViewPool final : public BaseLocalPool<TournamentPlac
 class TournamentInfoView final : public RawLightUIWindow<TournamentInfoView> {
  public:
   void Init(TournamentInfoModel model);
+  void ShowPlace(const TournamentInfoPlayerPlaceModel& place) { _placeView->Init(place); }
   bool RunOutOfUiServiceHistory() const override { return true; }
   void Visit(Fields& fields) override;
 
@@ -112,6 +117,8 @@ class TournamentInfoState final : public OverlayState<TournamentInfoView, IState
  private:
   Task<> Prepare(TournamentInfoPayload payload) override {
     Window->Init(_models->Create(payload.State, payload.Tab, payload.SprintId));
+    // The next week may begin.
+    Hold(FollowProfile(this, [=, this] { Window->ShowPlace(_models->CreatePlace(payload.SprintId)); }));
     return CompletedTask();
   }
 

@@ -111,7 +111,13 @@ Task<> InGameEventsState::ChangeSubScreen(std::string eventId, Wish wish) {
   return ShowPage(false);
 }
 
-Task<> InGameEventsState::UpdateWindow() { return _draw.IsBusy() ? CompletedTask() : ShowPage(true); }
+Task<> InGameEventsState::UpdateWindow() {
+  if (_draw.IsBusy()) return CompletedTask();
+  // A new week's leaderboard has to be asked for, and until the answer the last one would stay in sight.
+  const auto event = InGameEventUtils::TryFindActiveEventById(*MetaServer::Profile(), _eventId);
+  if (_wish == Wish::Leaderboard && event && event->startTime != _start) _wish = Wish::Event;
+  return ShowPage(true);
+}
 
 // The resolved page is kept for the next update, so the player stays on it.
 Task<> InGameEventsState::ShowPage(bool isUpdate) {
@@ -123,6 +129,7 @@ Task<> InGameEventsState::ShowPage(bool isUpdate) {
   if (!model) co_return;
   const bool isLeaderboard = dynamic_cast<const LeaderboardEventSubScreenModel*>(model.get());
   _eventId = model->InGameEvent->id;
+  _start = model->InGameEvent->startTime;
   _wish = isLeaderboard ? Wish::Leaderboard : Wish::Event;
   if (isLeaderboard) TryMarkLeaderboardEventWatched(_eventId);
   if (!isUpdate) SendShowAnalyticsEvent(*model);

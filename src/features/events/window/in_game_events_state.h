@@ -133,7 +133,8 @@ class InGameEventsState final : public WindowState<InGameEventsUIWindow, IInGame
   InGameEventsPayload _payload;
   std::shared_ptr<const EventSubscreenModelResolver> _pages;
 
-  std::string _eventId;  // of the page that is shown or on its way
+  std::string _eventId;     // of the page that is shown or on its way
+  std::int64_t _start = 0;  // of the event whose page is shown
   Wish _wish = Wish::Any;
   LatestLoad _pageLoad;
   LatestLoad _end;  // the wait for the first of the shown events to end
