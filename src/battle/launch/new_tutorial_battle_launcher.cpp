@@ -81,7 +81,7 @@ Task<bool> NewTutorialBattleLauncher::Launch() {
 
   const auto loader = New<NewTutorialLoadController>(_configs.RuntimeConfig, _configs.Provider);
   if (!co_await loader->StartTutorial(_configs.EnemyProfile, [this](float limit) { StartNextLoadingStep(limit); })) {
-    s_log.Error("The backend has refused the tutorial battle");
+    s_log.Error("The backend hasn't begun the tutorial battle");
     co_return false;
   }
   _loadingLogger.FinishStep("Tutorial loaded");

@@ -73,7 +73,7 @@ Task<bool> SessionLocalGameLoadController::StartLocalGame() {
   const auto scenes = BattleScenes::Of(_runtimeConfig);
   BattleAnalytics::BattleStats().mapName = scenes.scene;
   const auto& opponent = SeatParticipants();
-  if (!co_await BeginMatchSoon(MakeMatchState(*_battleModeProvider, opponent.rating, opponent.nation))) co_return false;
+  if (!co_await BeginMatch(MakeMatchState(*_battleModeProvider, opponent.rating, opponent.nation))) co_return false;
 
   const auto timeBeforeVersusScreen = GameTime::RealNow();
   co_await Step(ShowVersusScreen(scenes.scene));
@@ -126,12 +126,6 @@ Task<> SessionLocalGameLoadController::Step(Task<> step) const {
 }
 
 Task<bool> SessionLocalGameLoadController::BeginMatch(protomodel::requests::MatchState state) const {
-  const bool hasBegun = co_await MetaServer::BeginMatch(std::move(state), _battle);
-  _battle.ThrowIfCancelled();
-  co_return hasBegun;
-}
-
-Task<bool> SessionLocalGameLoadController::BeginMatchSoon(protomodel::requests::MatchState state) const {
   CancellationTokenSource call(_battle);
   const auto beginning = MetaServer::BeginMatch(std::move(state), call.Token());
   if (!co_await online::Deadline(online::kLongestAnswer, _battle).WaitUntil([&] { return beginning.IsDone(); }))

@@ -31,7 +31,7 @@ class SessionLocalGameLoadController : public virtual Object {
   SessionLocalGameLoadController(simulation::RuntimeConfig config,
                                  std::shared_ptr<battle::IBattleModeProvider> provider);
 
-  // False when the backend refuses the match.
+  // False when the backend doesn't begin the match.
   Task<bool> StartLocalGame();
   // For an online launch that falls back to bots with its scenes and assets loaded.
   Task<> StartPreloadedLocalGame() { return LaunchLocalGame(0); }
@@ -39,9 +39,8 @@ class SessionLocalGameLoadController : public virtual Object {
  protected:
   // Awaits a step, and goes no further where the battle has ended meanwhile.
   Task<> Step(Task<> step) const;
+  // Gives up after a while: no battle begins by itself when the backend comes back after a long time.
   Task<bool> BeginMatch(protomodel::requests::MatchState state) const;
-  // The same for a battle that counts. It doesn't begin by itself when the backend comes back after a long time.
-  Task<bool> BeginMatchSoon(protomodel::requests::MatchState state) const;
   Task<> ShowVersusScreen(std::string sceneName) const;
   // Scripted battles go by the game's scaled time, others by the real one.
   Ref<lockstep::SessionRunner> StartLocalGameInternal(bool forcesScaledTime = false) const;

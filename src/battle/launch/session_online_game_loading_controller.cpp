@@ -61,7 +61,7 @@ Task<bool> SessionOnlineGameLoadingController::Preload() {
   co_await Step(PreparePreloadingServices());
   const auto scenes = BattleScenes::Of(_runtimeConfig);
   BattleAnalytics::BattleStats().mapName = scenes.scene;
-  if (!co_await BeginMatchSoon(FillMatchState(*_battleModeProvider, *_holder))) co_return false;
+  if (!co_await BeginMatch(FillMatchState(*_battleModeProvider, *_holder))) co_return false;
 
   co_await Step(_loadingScreen->ShowOpponents(scenes.scene, _holder->CachedBattleProfiles(), _holder->PlayerIndex(),
                                               _battleModeProvider->BattleMode));

@@ -1,4 +1,4 @@
-// The loaders of scripted battles. Both answer false when the backend refuses the match.
+// The loaders of scripted battles. Both answer false when the backend doesn't begin the match.
 #pragma once
 
 #include <functional>

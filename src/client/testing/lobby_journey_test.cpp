@@ -627,10 +627,10 @@ TEST_P(LobbyJourney, ASurveyDoesNotShowThePicturesOfTheLastOne) {
   auto first = PollAtLogin("first_poll");
   first.insert(first.find("\"trigger\""), R"("front": "poll", "priority": 2, )");
   auto second = PollAtLogin("second_poll");
-  second.replace(second.find("poll_thanks"), 11, "thanks_alone");
+  second.replace(second.find("poll_thanks"), 11, "");
   Start({.player = "veteran",
          .isPhone = GetParam(),
-         .config = R"({"oneTimeRewards": {"thanks_alone": {}}, )" + Popups({"Polls"}, first + "," + second).substr(1),
+         .config = Popups({"Polls"}, first + "," + second),
          .hasPopups = true});
   const auto expectPicture = [&](const char* name) {
     const auto subject = Expect("PollUIWindow/Subject")->GetComponent<Image>();
@@ -644,7 +644,8 @@ TEST_P(LobbyJourney, ASurveyDoesNotShowThePicturesOfTheLastOne) {
   Expect("MetaCardsUIWindow");
   Close();
   expectPicture("CoinPile");
-  Click("GoButton");  // The backend gives nothing for it, which is no failure.
+  AllowError("Unable to add one-time reward");
+  Click("GoButton");  // It has promised nothing, which is no failure.
   ExpectQuietMenu();
 }
 

@@ -581,6 +581,36 @@ TEST_F(TutorialJourney, WithoutChaptersStepsLeadThroughTheFirstBattles) {
   Expect("BattleButton");
 }
 
+// As any other battle, also where there is no menu to come back to. The newcomer is led to it once more from there.
+TEST_F(TutorialJourney, ABattleThatTheBackendDoesNotBeginIsGivenUp) {
+  const auto waitInVain = [this](std::initializer_list<const char*> way, const std::string& last) {
+    for (const auto* const error : {"BeginMatch", "begin match failed", "hasn't begun the tutorial battle"})
+      AllowError(error);
+    StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::BeginMatch);
+    for (const auto* const button : way) Click(button);
+    ClickText(last);
+    Until([this] { return StandIn().HasMetTrouble(); }, "the battle to be asked for");
+    Wait(70s);
+    StandIn().SetTrouble(Backend::Trouble::None);
+    EXPECT_FALSE(IsBattleOpen());
+  };
+  Start();
+  MetaServer::ModifyClientInfo([](auto& info) { info.nextTutorialChapter = 0; });
+  Click("BattleButton");
+  ClickText("First orders");
+  waitInVain({}, "Play");
+  Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
+  ExpectMenu();
+  for (const std::string config : {kWithoutChapters, ""}) {
+    SCOPED_TRACE(config);
+    Start(
+        {.player = "", .config = config, .answersFirstQuestions = false, .checksScreens = false, .endsInMenu = false});
+    waitInVain({"AcceptTermsButton", "NewUserButton"}, "To the battle");
+    Expect("BattleButton");
+  }
+  FollowUntil([this] { return HasTask("Click the riflemen to select them"); });
+}
+
 TEST_F(TutorialJourney, TheCloseKeyWorksWhileAFingerPointsAtTheNextBattle) {
   using enum simulation::TutorialId;
   Start({.config = kWithoutChapters});

@@ -148,9 +148,6 @@ TEST_F(Journey, ARoomShowsItsSeatsAndItsMapIsChosenInAWindowOfItsOwn) {
   Until([&] { return choice.IsDone(); });
   EXPECT_EQ(MapSelectionExt::GetSelectedMapId(BattleMode::CustomPvpMode2X2), "ThreeBridges");
 
-  for (const auto mode : {BattleMode::CustomPvpMode1X1, BattleMode::CustomPvpMode2X2}) room->SetModeView(mode);
-  EXPECT_FALSE(Find("Teams/PlayerView")) << "the next room's players aren't known yet";
-
   room->SetPlayerAtReadinessView(0, {MetaServer::Profile(), LobbyMemberStatus::Ready, true}).Forget();
   room->SwitchToReadinessView();
   Hover("ReadyButton");
@@ -534,6 +531,46 @@ TEST_F(CustomMatchJourney, AGuestBringsOnlyWhatSomebodyCouldHave) {
     CloseApology(SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected());
     ExpectLobby();
   }
+}
+
+// The window is kept, and the backend hasn't told yet who sits there.
+TEST_F(CustomMatchJourney, ARoomDoesNotShowThePlayersOfTheLastOne) {
+  StartClient({.player = "returning"});
+  const auto enter = [this](const std::string& number) {
+    auto& host = AddPerson(battle::BattleMode::CustomMatch2X2);
+    StandIn().EditProfile(host.id, [&](auto& profile) { profile.info->name = "HostOf" + number; });
+    host.makesRoom = true;
+    host.habit = [](OnlinePerson& person) {
+      CustomRoom room(person.client);
+      room.GetMode() ? room.SeatNewcomers() : room.SetMode(BattleMode::CustomPvpMode2X2);
+    };
+    host.Enter(number);
+    Click("RoomIdInput");
+    Type(number);
+    Click("SubmitButton");
+    Expect("Seats");
+    Until([&] { return CustomRoom(host.client).PlayersByIndex().size() == 2; }, "the player's seat");
+    return CustomRoom(host.client);
+  };
+  for (const auto* const button : {"BattleButton", "Training/Available", "FindGameButton"}) Click(button);
+  auto first = enter("4321");
+  Expect("Seats", "HostOf4321");
+  first.BeginReadiness();
+  Expect("ReadinessView", "HostOf4321");
+  Close();
+  ClickText("Leave");
+
+  StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::FindPlayerById);
+  auto second = enter("5432");
+  EXPECT_FALSE(Find("Seats/PlayerView"));
+  second.BeginReadiness();
+  Hover("ReadyButton");
+  EXPECT_FALSE(Find("ReadinessView/PlayerView"));
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Expect("ReadinessView", "HostOf5432");
+  Close();
+  ClickText("Leave");
+  ExpectGone("RoomIdText");
 }
 
 }  // namespace

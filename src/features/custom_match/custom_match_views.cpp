@@ -1,8 +1,6 @@
 #include "features/custom_match/custom_match_views.h"
 
 #include <functional>
-#include <iterator>
-#include <utility>
 #include <vector>
 
 #include "features/team_hub/hub/player_slots.h"
@@ -123,10 +121,13 @@ class CustomMatchesHubView final : public LightUIWindow<CustomMatchesHubView>,
     SetVisible(_copyRoomId, !roomId.empty());
   }
 
+  void EmptySeats() override {
+    for (const auto* const slots : {&_playerViewsFor1vs1, &_playerViewsFor2vs2, &_readinessViewSlots})
+      for (std::size_t seat = 0; seat < slots->size(); ++seat) Fill(*slots, seat, {}, false).Forget();
+  }
+
   void SetModeView(BattleMode mode) override {
-    // The seats of the other mode may still show the players of an earlier room.
-    if (std::exchange(_currentMode, mode) != mode)
-      for (int seat = 0; seat < std::ssize(Slots()); ++seat) SetPlayer(seat, {}, false).Forget();
+    _currentMode = mode;
     const bool is1X1 = mode == BattleMode::CustomPvpMode1X1;
     const bool is2X2 = mode == BattleMode::CustomPvpMode2X2;
     SetModeTitle(Translate(Format("CustomMatches/MODE_TITLE_{0}", mode)));

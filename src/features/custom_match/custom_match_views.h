@@ -57,6 +57,7 @@ class ICustomMatchesHubView : public Implements<IUISystem> {
   virtual Ref<team_hub::MapPreview> SelectedMapPreviewParent() const = 0;
   virtual void SetModeTitle(const std::string& title) = 0;
   virtual void SetRoomId(const std::string& roomId) = 0;
+  virtual void EmptySeats() = 0;  // The window is kept, with the players of the last room.
   virtual void SetModeView(protomodel::requests::BattleMode mode) = 0;
   virtual void SetNotEnoughPlayersPanel(bool isShown) = 0;
   virtual void SetNextStepBtn(bool isShown) = 0;

@@ -101,6 +101,7 @@ void CustomMatchesHubState::InRoom(Function change) {
 Task<> CustomMatchesHubState::Prepare(CustomMatchPayload payload) {
   _mode = payload.BattleMode == BattleMode::CustomPvpMode2X2 ? payload.BattleMode : BattleMode::CustomPvpMode1X1;
   _roomId = std::move(payload.RoomId);
+  Window->EmptySeats();
   Window->SetModeView(_mode);
   Window->SetRoomId(_roomId);
   Window->SetNextStepBtn(false);

@@ -308,6 +308,30 @@ TEST_P(FriendsJourney, ATeamIsSeenAsSoonAsItHasFormed) {
   Expect("DownPlayerView", "In a team");
 }
 
+TEST_P(FriendsJourney, TheHubKnowsWhichFriendsAreThere) {
+  StartInMenu({.player = "returning",
+               .config = R"({"featureFlags": {"enable_standalone_2x2_communications_ui": {"isEnabled": false}}})"});
+  Click("BattleButton");
+  Click("TwoAgainstTwo/Available");
+  Hover("StartBattleButton");
+  EXPECT_FALSE(Find("TeamUpButton"));
+  auto partner = std::make_unique<Partner>(Settings());
+  StandIn().EditProfile(partner->Id,
+                        [](Profile& profile) { profile.info->simVersion = MetaServer::Profile()->SimVersion(); });
+  StandIn().EditProfile(OwnId(),
+                        [&](Profile& profile) { profile.gameInfo.Set().friends[partner->Id].Set().id = partner->Id; });
+  Pass(61s);
+  Expect("TeamUpButton");
+  Expect("FriendOnline", "Friends online: 1");
+  partner = nullptr;
+  Until(
+      [this] {
+        Pass(61s);
+        return !Find("TeamUpButton");
+      },
+      "the friend's leaving");
+}
+
 TEST_P(FriendsJourney, EveryTeamThatFormsIsShown) {
   StartInMenu(
       {.player = "returning",

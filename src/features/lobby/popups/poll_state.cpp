@@ -131,7 +131,8 @@ class PollState final : public PopupState<PollUIWindow> {
     const auto grant = MetaServer::AddOneTimeReward(_config.reward, ItemSource::SourceType::Survey);
     Application::OpenUrl(Translate(_config.link));
     const auto items = co_await grant;
-    if (std::ranges::count(MetaServer::Profile()->collectedOneTimeRewards, _config.reward) == 0)
+    const bool isPromised = MetaServer::Config()->oneTimeRewards.Find(_config.reward);
+    if (isPromised && std::ranges::count(MetaServer::Profile()->collectedOneTimeRewards, _config.reward) == 0)
       TellOfFailure(SomethingWentWrongSeverity::NonBlockingNotification);
     const auto reveal = RevealOf(*Services, {.addedItems = items,
                                              .sourceWidget = Type::Of<SubscribeForUpdateUIWindow>(),

@@ -44,9 +44,9 @@ void TeammateSearchView::OnWake() {
     button->ClickedAsync.Subscribe(this, &TeammateSearchView::OpenFriendsWindowAsync);
   for (const auto& button : {_teamUpButton, _teamUpButtonLocked})
     button->ClickedAsync.Subscribe(this, &TeammateSearchView::OnTeamUpClicked);
-  _onStatuses = GlobalServices::Get<IFriendsListCacher>()->FriendsStatusUpdated.Subscribe([self = Ref(this)] {
-    if (self) self->UpdateOnlineFriends();
-  });
+  const auto friends = GlobalServices::Get<IFriendsListCacher>();
+  _onStatuses = friends->FriendsStatusUpdated.Subscribe([this] { UpdateOnlineFriends(); });
+  _onProfiles = friends->FriendProfilesUpdated.Subscribe([this] { Refresh(); });
 }
 
 void TeammateSearchView::Refresh() {

@@ -38,7 +38,7 @@ class TeammateSearchView final : public Component {
   std::string _onlineLocalization = "Social/SOCIAL_ONLINE_LABEL";
 
   RecommendedPlayer _recommended;
-  Subscription _onStatuses;
+  Subscription _onStatuses, _onProfiles;
 };
 
 }  // namespace game::team_hub
