@@ -812,5 +812,13 @@ TEST_F(HudJourney, OnAPhoneAHoldExplainsAndGivesNoOrder) {
   EXPECT_THAT(Commands<RetreatCommand>(), IsEmpty());
 }
 
+TEST_F(HudJourney, OnAPhoneAnExplanationEndsWithTheBattle) {
+  Fight(true);
+  Use("Score/VictoryPoints");
+  Expect("SimpleTooltip", "Victory points");
+  Win();
+  Until([&] { return TopWindow().find("GameOver") != std::string::npos; }, "the result");
+}
+
 }  // namespace
 }  // namespace game

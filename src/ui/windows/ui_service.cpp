@@ -2,11 +2,13 @@
 
 #include <algorithm>
 
+#include "framework/locators/find_service.h"
 #include "framework/logging/log_manager.h"
 #include "platform/core/format.h"
 #include "platform/scene/component_classes.h"
 #include "platform/tasks/combine.h"
 #include "platform/tasks/frame_loop.h"
+#include "ui/tooltips/tooltips.h"
 #include "ui/windows/fade_screen.h"
 #include "ui/windows/hooks.h"
 #include "ui/windows/light_window.h"
@@ -503,6 +505,7 @@ Task<> UIService::UnloadAll() {
   for (const auto& [windowType, window] : _windows->All()) window->HideNow();
   _windows->UnloadMarked();
   _stack.clear();
+  if (const auto tooltips = FindService<ITooltipSystem>()) tooltips->HideTooltips();  // They explain what is gone.
   s_log.Information("All windows were unloaded");
 }
 
