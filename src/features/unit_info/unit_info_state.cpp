@@ -56,6 +56,14 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
         _skillModels(std::move(skillModels)),
         _cardUpgrader(std::move(cardUpgrader)) {}
 
+  // The troops' screen has left the fade, which then stays until the unit is there.
+  Task<> OnStart(UnitInfoPayload payload, ResourcesPtr resources, ChildrenPtr children,
+                 CancellationToken token) override {
+    const auto uncover = UIFadeScreen::HideAtEnd();
+    UIFadeScreen::Instance()->Show().Forget();
+    co_await WindowState::OnStart(std::move(payload), std::move(resources), std::move(children), std::move(token));
+  }
+
  private:
   bool CanShow(const UnitInfoPayload& payload) override {
     auto& last = *payload.LastShown;
