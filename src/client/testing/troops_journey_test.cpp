@@ -208,7 +208,10 @@ TEST_P(TroopsJourney, AGeneralRisesAsFarAsHisNation) {
   OpenTroops("veteran");
   Click("GeneralCard/AtRest");
   Click("GeneralCard/UpgradeButton");
+  StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::BatchLevelUpGeneral);
   Click("Available/LevelUp", 2);
+  Until([this] { return TopWindow() == "UIWaitingServerWidget"; }, "the waiting screen");
+  StandIn().SetTrouble(Backend::Trouble::None);
   Expect("LevelText", "4");
   Click("Available/LevelUp");
   Expect("LevelText", "5");
