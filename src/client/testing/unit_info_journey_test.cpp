@@ -259,7 +259,10 @@ TEST_P(UnitInfoJourney, SkinsAreBoughtOnceAndWorn) {
   ClickText("New");
   EXPECT_EQ(Balance(CurrencyId::Tokens), tokens - 150 - 250);
   EXPECT_EQ(CardOf(card).skin, card + "_desert");
+  StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::ApplyUnitSkin);
   Click("ApplyButton");
+  Until([this] { return TopWindow() == "UIWaitingServerWidget"; }, "the waiting screen");
+  StandIn().SetTrouble(Backend::Trouble::None);
   Expect("AppliedButton");
   EXPECT_EQ(CardOf(card).skin, card + "_winter");
 }
