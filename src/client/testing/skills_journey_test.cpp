@@ -164,6 +164,18 @@ TEST_P(SkillsJourney, WhoPaysOverASlowLineSeesThatHeWaits) {
   ExpectGone("UnitSkillLuckySpinView");
 }
 
+// Each of the three screens ends with the one below it.
+TEST_F(Journey, TheGameEndsQuietlyWhileASkillIsChosen) {
+  Start({.player = "veteran"});
+  ExpectMenu();
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, "usa_infantry", false, "");
+  Click("Skills/ManageButton");
+  Click("SkillViews1/Choose");
+  Expect("AvailableSkillsView");
+  Restart();
+  ExpectMenu();
+}
+
 // The client gives up asking, and sees in the profile that it has worked.
 TEST_P(SkillsJourney, ANewSkillIsTakenThoughTheAnswerIsLostAgainAndAgain) {
   Start({.player = "veteran", .isPhone = GetParam(), .services = [this](ContainerBuilder& builder) {

@@ -30,6 +30,7 @@ namespace {
 
 using namespace std::chrono_literals;
 using protomodel::cards::Nation;
+using ::testing::AnyOf;
 using ::testing::Contains;
 using ::testing::ElementsAre;
 using ::testing::Not;
@@ -108,6 +109,18 @@ TEST_P(TroopsJourney, AGapIsFilledAtOnce) {
   ClickText("Deck 2");
   Leave();  // With the other deck nothing is chosen any more.
   EXPECT_THAT(DeckOf(Nation::USA, 0), Contains("usa_repair_truck"));
+}
+
+// The camp, for example, which lies behind both screens.
+TEST_P(TroopsJourney, NothingElseIsSeenOnTheWayToAUnit) {
+  OpenTroops("veteran");
+  Click("Deck/UnitCardSlot1/AtRest");
+  Click("Deck/UpgradeButton");
+  for (int frame = 0; frame < 60; ++frame) {
+    EXPECT_THAT(TopWindow(), AnyOf(kTroops, "Fade", "UnitInfoUIWindow"));
+    Wait(16ms);
+  }
+  EXPECT_EQ(TopWindow(), "UnitInfoUIWindow");
 }
 
 TEST_P(TroopsJourney, WhatAnotherDeviceHasMadeOfADeckIsKept) {
@@ -195,7 +208,10 @@ TEST_P(TroopsJourney, AGeneralRisesAsFarAsHisNation) {
   OpenTroops("veteran");
   Click("GeneralCard/AtRest");
   Click("GeneralCard/UpgradeButton");
+  StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::BatchLevelUpGeneral);
   Click("Available/LevelUp", 2);
+  Until([this] { return TopWindow() == "UIWaitingServerWidget"; }, "the waiting screen");
+  StandIn().SetTrouble(Backend::Trouble::None);
   Expect("LevelText", "4");
   Click("Available/LevelUp");
   Expect("LevelText", "5");

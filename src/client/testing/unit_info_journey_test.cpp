@@ -229,6 +229,7 @@ TEST_P(UnitInfoJourney, WhoLeavesOverASlowLineSeesThatHeWaits) {
   Until([this] { return StandIn().HasMetTrouble(); }, "the upgrade");
   Wait(3s);
   EXPECT_EQ(TopWindow(), "UIWaitingServerWidget");  // and not the black screen between two others
+  EXPECT_TRUE(ModelInSight("hangar_floor"));        // The unit still stands there, and not the camp.
   StandIn().SetTrouble(Backend::Trouble::None);
   ExpectMenu();
   EXPECT_EQ(CardOf("usa_tank").subLevel, 1);
@@ -258,7 +259,10 @@ TEST_P(UnitInfoJourney, SkinsAreBoughtOnceAndWorn) {
   ClickText("New");
   EXPECT_EQ(Balance(CurrencyId::Tokens), tokens - 150 - 250);
   EXPECT_EQ(CardOf(card).skin, card + "_desert");
+  StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::ApplyUnitSkin);
   Click("ApplyButton");
+  Until([this] { return TopWindow() == "UIWaitingServerWidget"; }, "the waiting screen");
+  StandIn().SetTrouble(Backend::Trouble::None);
   Expect("AppliedButton");
   EXPECT_EQ(CardOf(card).skin, card + "_winter");
 }

@@ -197,10 +197,8 @@ Task<> UIUnitCustomizationWidget::OnClickApply() {
   const auto skinId = slot->GetModel().SkinId;
   OnSkinApplying.Raise(true);
   const Subscription end([this] { OnSkinApplying.Raise(false); });
-  const auto isApplied = co_await MetaServer::ApplyUnitSkin(skinId, _unitId);
-  if (isApplied) co_return;
-  s_log.Error("Applying unit skin {0} error.", skinId);
-  TellOfFailure(isApplied.verdict);
+  const auto isApplied = co_await AwaitAnswer([&] { return MetaServer::ApplyUnitSkin(skinId, _unitId); });
+  if (!isApplied) s_log.Error("Applying unit skin {0} error.", skinId);
 }
 
 Task<> UIUnitCustomizationWidget::OnClickBuy() {

@@ -56,6 +56,14 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
         _skillModels(std::move(skillModels)),
         _cardUpgrader(std::move(cardUpgrader)) {}
 
+  // The troops' screen has left the fade, which then stays until the unit is there.
+  Task<> OnStart(UnitInfoPayload payload, ResourcesPtr resources, ChildrenPtr children,
+                 CancellationToken token) override {
+    const auto uncover = UIFadeScreen::HideAtEnd();
+    UIFadeScreen::Instance()->Show().Forget();
+    co_await WindowState::OnStart(std::move(payload), std::move(resources), std::move(children), std::move(token));
+  }
+
  private:
   bool CanShow(const UnitInfoPayload& payload) override {
     auto& last = *payload.LastShown;
@@ -100,16 +108,31 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
   }
 
   Task<> Hide() override {
+    KeepHangarInSight();
     auto uncover = UIFadeScreen::HideAtEnd();
     co_await UIFadeScreen::Instance()->Show().Ended();
     const auto upgrade = UpgradeCards();
     const auto end = GameTime::SinceStart() + kLongestFade;
     co_await WaitUntil([&] { return upgrade.IsDone() || GameTime::SinceStart() >= end; });
-    if (!upgrade.IsDone()) uncover.End();  // It would cover what tells of a slow or lost line.
-    co_await upgrade;
+    if (!upgrade.IsDone()) {
+      uncover.End();  // It would cover what tells of a slow or lost line.
+      co_await upgrade;
+      if (Window && Window->Shown()) {  // The next screen may be there already.
+        uncover = UIFadeScreen::HideAtEnd();
+        co_await UIFadeScreen::Instance()->Show().Ended();
+      }
+    }
     if (Window) co_await Window->HideView({}, true);  // it is unloaded when another player logs in
     if (_featureFlags->IsActive("feature_cleanupHangarLoader_onCloseUnitInfo_enabled"))
       hangar::HangarSlotLoader::Instance()->CleanupAllLoadedResources();
+  }
+
+  // The camp's camera is on again, and the one that was switched on last shows its scene.
+  static void KeepHangarInSight() {
+    const auto slot = hangar::HangarController::Slot();
+    if (!slot) return;
+    slot->SwitchCameraActive(false);
+    slot->SwitchCameraActive(true);
   }
 
   bool OnChildRequest(InstructionPtr child) override {

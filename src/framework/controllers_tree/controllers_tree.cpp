@@ -54,7 +54,11 @@ Task<> TryRunThroughLifecycleToStop(RunnerPtr controllerRunner, CancellationToke
 }
 
 Task<> TryRunThroughLifecycleToDispose(RunnerPtr controllerRunner, CancellationToken token) {
-  if (token.IsCancelled() && HasExecutingChild(controllerRunner)) co_await AwaitCancelledChildren(controllerRunner);
+  if (token.IsCancelled() && HasExecutingChild(controllerRunner)) {
+    co_await AwaitCancelledChildren(controllerRunner);
+    if (controllerRunner->Status() == ControllerStatus::Stopping)
+      co_return;  // Its parent came first, and disposes of it.
+  }
   const auto stop = TryRunThroughLifecycleToStop(controllerRunner, token);
   co_await stop.Ended();
   // Also when it can't be stopped: otherwise its window would stay.

@@ -17,8 +17,8 @@
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/items/higher_services.h"
 #include "ui/items/tooltip_extensions.h"
+#include "ui/popups/await_answer.h"
 #include "ui/popups/critical_popups.h"
-#include "ui/popups/something_went_wrong.h"
 #include "ui/routes/jokers.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/progress_states.h"
@@ -171,8 +171,7 @@ Task<> GeneralMetaLevelUpGroup::IncreaseLevel() {
   const auto id = _generalId;
   const auto cost = CostOf(general->level);
   if (general->shards < cost) co_return HandleMissingShards();
-  const auto isRaised = co_await MetaServer::BatchLevelUpGeneral(id, 1);
-  if (!isRaised) co_return TellOfFailure(isRaised.verdict);
+  if (!co_await AwaitAnswer([&] { return MetaServer::BatchLevelUpGeneral(id, 1); })) co_return;
   ReportSpending(id, cost);
   GlobalServices::Get<IOfficerInfoSoundsService>()->PlayOfficerLevelUp(id);
   UIService::RaiseNew<GeneralLevelUppedUIEvent>();

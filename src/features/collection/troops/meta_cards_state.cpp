@@ -11,6 +11,7 @@
 #include "ui/routes/progress_states.h"
 #include "ui/screens/screen_events.h"
 #include "ui/states/window_state.h"
+#include "ui/windows/fade_screen.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::collection {
@@ -42,11 +43,17 @@ class MetaCardsState final : public WindowState<MetaCardsUIWindow, IMetaCardsSta
   bool OnRequest(InstructionPtr instruction) override {
     // The next state would show the window that this one is still closing.
     if (instruction->GetTypeOfState() == Type::Of<IMetaCardsState>()) return true;
+    _leadsToUnit = instruction->GetTypeOfState() == Type::Of<IUnitInfoState>();
     return WindowState::OnRequest(instruction->DontAwaitStopAndDispose());
   }
 
   Task<> Hide() override {
     if (_wasShown) co_await Window->SaveCurrentDeck();  // otherwise it still has those of the last visit
+    Subscription uncover;
+    if (_leadsToUnit) {  // The camp would be seen for a moment.
+      co_await UIFadeScreen::Instance()->Show().Ended();
+      uncover = UIFadeScreen::HideAtEnd();
+    }
     co_await WaitUntil([] { return !UIService::IsBusy(); });
     co_await WindowState::Hide();
   }
@@ -62,6 +69,7 @@ class MetaCardsState final : public WindowState<MetaCardsUIWindow, IMetaCardsSta
 
   const std::shared_ptr<IUIInputActions> _inputActions;
   bool _wasShown = false;
+  bool _leadsToUnit = false;
 };
 
 }  // namespace

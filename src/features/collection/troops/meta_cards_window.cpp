@@ -59,10 +59,9 @@ void MetaCardsUIWindow::OnUpdate() {
 }
 
 Task<> MetaCardsUIWindow::SaveCurrentDeck() {
-  const auto logic = _logic;
-  {
+  if (const auto saving = _logic->SaveCurrentDeck(); !saving.IsDone()) {  // Often there is nothing to save.
     const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    if (logic) co_await logic->SaveCurrentDeck();  // A battle that begins meanwhile unloads the window.
+    co_await saving;
   }
   co_await UIService::RaiseEventAsync(UIService::GetEvent<CardCollectionExited>());
 }
