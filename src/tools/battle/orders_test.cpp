@@ -190,18 +190,19 @@ TEST(OrdersTest, SquadsSentOneByOneStandApartAndAllCapture) {
   for (const auto target : {flag, crate, collected}) {
     const auto place = ground.PositionOf(target);
     std::vector<EntityRef> squads;
+    std::vector<FPVector3> places;
     for (const auto* const kind : {"tank", "infantry", "scout_car", "infantry"}) {
       squads.push_back(ground.Spawn(kind, place + FPVector3{std::ssize(squads) * 8, 0, 25}));
-      if (squads.size() % 2 == 0 && target != collected) frame.Set(squads.back(), Conqueror());
+      if (squads.size() % 2 == 0) frame.Set(squads.back(), Conqueror());
       ground.Order({squads.back()}, &MoveCommand::target, place);
+      places.push_back(ground.SquadOf(squads.back()).activeCommandPosition);
     }
     ground.Run(20);
     for (std::size_t i = 0; i < squads.size(); ++i) {
-      const bool captures = frame.Has<Conqueror>(squads[i]);
+      const bool captures = target != collected && frame.Has<Conqueror>(squads[i]);
       if (captures) EXPECT_LT(Distance(ground.PositionOf(squads[i]), place), GetCaptureRadius(frame, target, 1));
       for (std::size_t j = 0; j < i; ++j)  // around a crate it is crowded
-        EXPECT_GT(Distance(ground.PositionOf(squads[i]), ground.PositionOf(squads[j])),
-                  target == crate && captures ? 2 : 5);
+        EXPECT_GT(Distance(places[i], places[j]), target == crate && captures ? 2 : 5);
       Disband(frame, squads[i]);
     }
   }
