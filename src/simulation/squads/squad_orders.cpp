@@ -42,12 +42,13 @@ void DisbandUnit(Frame& frame, EntityRef entity) {
 
 void MoveTo(Frame& frame, EntityRef squad, const MoveOrder& order) {
   auto* const component = frame.Get<Squad>(squad);
-  if (!component || (!order.retreat && frame.Has<DelayedSpawnSkill>(squad))) return;
+  if (!component) return;
   ForgetHeldRetreat(frame, squad);
   component->activeCommand = CommandOf(order);
   component->activeCommandLookDirection = order.retreat ? FPVector3() : order.lookDirection;
   component->activeCommandPosition = order.target;
-  TriggerHFSMEventSquadCommandChanged(frame, *component);
+  // A squad that casts a skill sets out afterwards. Only a retreat breaks it off.
+  if (order.retreat || !frame.Has<DelayedSpawnSkill>(squad)) TriggerHFSMEventSquadCommandChanged(frame, *component);
   SendNeedEvent(frame, NeedType::TargetInRadius, {.entityRef = squad});
 }
 

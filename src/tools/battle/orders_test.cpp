@@ -321,19 +321,23 @@ TEST(OrdersTest, ASquadTakesThePlaceThatAnotherLeaves) {
   }
 }
 
-TEST(OrdersTest, ATruckThatLaysAMineOnItsWayGoesOnAfterwards) {
-  Ground ground;
-  const auto truck = ground.Spawn("repair_truck", {0, 0, -60});
-  ground.Order({truck}, &MoveCommand::target, {0, 0, -20});
-  ground.Run(2);
-  ActivateSquadSkillCommand mine;
-  mine.entityRef = truck;
-  ground.Send(mine);
-  const auto place = ground.PositionOf(truck);
-  ground.Run(2);
-  EXPECT_LT(Distance(ground.PositionOf(truck), place), 5);
-  ground.Run(10);
-  EXPECT_GT(ground.PositionOf(truck).z, -22);
+TEST(OrdersTest, ATruckThatLaysAMineFollowsItsLastOrderAfterwards) {
+  const FPVector3 goal{0, 0, -20}, elsewhere{30, 0, -60};
+  for (const bool isSentElsewhere : {false, true}) {
+    Ground ground;
+    const auto truck = ground.Spawn("repair_truck", {0, 0, -60});
+    ground.Order({truck}, &MoveCommand::target, goal);
+    ground.Run(2);
+    ActivateSquadSkillCommand mine;
+    mine.entityRef = truck;
+    ground.Send(mine);
+    const auto place = ground.PositionOf(truck);
+    if (isSentElsewhere) ground.Order({truck}, &MoveCommand::target, elsewhere);
+    ground.Run(2);
+    EXPECT_LT(Distance(ground.PositionOf(truck), place), 5);
+    ground.Run(15);
+    EXPECT_LT(Distance(ground.PositionOf(truck), isSentElsewhere ? elsewhere : goal), 2);
+  }
 }
 
 TEST(OrdersTest, DeployedUnitsPackUpToRetreatUnlessANewerOrderComes) {
