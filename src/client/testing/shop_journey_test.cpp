@@ -846,6 +846,24 @@ TEST_F(Journey, AnOfferThatIsOverIsRefusedOnce) {
   EXPECT_EQ(std::pair(Coins(), Tokens()), before);
 }
 
+// The lobby shows several in a row.
+TEST_F(Journey, AnOfferThatEndsBehindAnotherIsNotShown) {
+  Start({.player = "veteran"});
+  std::vector<InstructionPtr> offers;
+  for (const auto* const id : {"starter", "tank", "officer"})
+    offers.push_back(GoToOffer(GlobalServices::Get<Resolver>(), {.Model = MetaServer::Profile()->GetOffer(id)}));
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(StateMachineInstruction::GoToMany(offers));
+  Expect("OfferUIWindow/BuyButton");
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    std::erase_if(profile.offersCollection->activeOffers, [](const auto& offer) { return offer->id == "tank"; });
+  });
+  Until([] { return !MetaServer::Profile()->GetOffer("tank"); }, "its end");
+  Close();
+  Expect("OfferSceneUIWindow", "Officer's pack");
+  Close();
+  ExpectMenu();
+}
+
 TEST_F(Journey, BetweenTwoSeasonsTheShopOffersNoPass) {
   Start({.player = "veteran", .config = R"({"battlePasses": null})"});
   AllowError("BattlePass config is null");

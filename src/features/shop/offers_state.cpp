@@ -1,5 +1,6 @@
 #include "features/hangar/hangar_slot_loader.h"
 #include "features/lobby/feature_control/populators.h"
+#include "features/purchases/sales.h"
 #include "features/shop/offer_windows.h"
 #include "features/shop/shop_states.h"
 #include "framework/assets/asset_provider.h"
@@ -35,7 +36,7 @@ class OffersState : public WindowState<IOfferWindow, IOffersState> {
  private:
   Task<Ref<IOfferWindow>> LoadWindow(const OfferWrappedData& payload) override {
     const auto config = MetaServer::Config()->GetOfferConfig(payload.Id());
-    if (!config) {
+    if (!purchases::IsStillOffered(*payload.Model)) {  // It may have waited behind others that the lobby has shown.
       s_log.Warning("Offer {0} isn't sold any more", payload.Id());
       End(StateMachineInstruction::GoBack);
       return FromResult(Ref<IOfferWindow>());
