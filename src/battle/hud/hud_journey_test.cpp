@@ -816,6 +816,9 @@ TEST_F(HudJourney, OnAPhoneAnExplanationEndsWithTheBattle) {
   Fight(true);
   Use("Score/VictoryPoints");
   Expect("SimpleTooltip", "Victory points");
+  const auto cornersOf = [&](const char* name) { return Find(name)->GetComponent<RectTransform>()->WorldCorners(); };
+  EXPECT_LE(cornersOf("SimpleTooltip")[2].y, cornersOf("Score/VictoryPoints")[0].y) << "it covers what it explains";
+  Picture("HudPhoneScore");
   Win();
   Until([&] { return TopWindow().find("GameOver") != std::string::npos; }, "the result");
 }

@@ -18,6 +18,7 @@
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
 #include "platform/ui/rect_transform.h"
+#include "platform/ui/screen.h"
 #include "simulation/combat/damageable.h"
 #include "simulation/combat/events.h"
 #include "simulation/economy/capture_point.h"
@@ -189,10 +190,14 @@ void UniversalVictoryConditionWidget::OnExited() {
   if (FindService<battle::IDesktopInput>()) TooltipExtensions::HideTooltips();
 }
 
-// Below the score, which stays in sight.
+// Below the score, which stays in sight. The nearer a tooltip's point is to the top of the screen, the less of the
+// tooltip stands above that point, but never nothing.
 void UniversalVictoryConditionWidget::ShowTooltip(bool isHover) {
+  constexpr float kTallest = 0.25f;  // of the screen's height
   const auto corners = _tooltipButton->GetComponent<RectTransform>()->WorldCorners();
-  if (_conditionChangeUpdater) _conditionChangeUpdater->ShowTooltip((corners[0] + corners[3]) * 0.5f, isHover);
+  auto point = (corners[0] + corners[3]) * 0.5f;
+  point.y = (point.y - kTallest * Screen::Size().y) / (1 - kTallest);
+  if (_conditionChangeUpdater) _conditionChangeUpdater->ShowTooltip(point, isHover);
 }
 
 // The strategy points

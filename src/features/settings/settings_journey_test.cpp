@@ -16,6 +16,8 @@
 #include "services/settings/language_extensions.h"
 #include "services/settings/settings_controller.h"
 #include "simulation/flow/commands.h"
+#include "simulation/flow/globals.h"
+#include "simulation/flow/teams.h"
 #include "ui/input/input_actions.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/progress_states.h"
@@ -205,6 +207,18 @@ TEST_F(SettingsJourney, TheMenuOfABattleLeadsOut) {
   Expect("ShopUIWindow");
   Close();
   ExpectMenu();
+}
+
+TEST_F(SettingsJourney, TheMenuOfABattleLeavesItsEndInSight) {
+  StartBattle();
+  Press(Key::F10);
+  Click("ControlsButton");
+  Expect("StandaloneSettingsUIWindow");
+  simulation::GetTeam(Stage(), 1).state.victoryPoints = 1;
+  Until([] { return Frame().Globals<simulation::Globals>().gameState == simulation::GameState::Ending; }, "the end");
+  Wait(1s);
+  EXPECT_FALSE(Find("BattleMenuUIWindow"));
+  ExpectLobby();
 }
 
 TEST_F(SettingsJourney, APhoneHasPagesOfItsOwn) {
