@@ -5,19 +5,18 @@
 #include <map>
 #include <regex>
 
+#include "backend/game_content.h"
 #include "client/testing/journey.h"
 #include "client/testing/seen_objects.h"
 #include "client/testing/way_back.h"
-#include "meta/rules/battle_pass_ops.h"
-#include "meta/server/meta_server.h"
-#include "net/service/service_manager.h"
 #include "platform/core/format.h"
 #include "platform/scene/transform.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
 #include "platform/ui/scroll_view.h"
+#include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/config/config.h"
-#include "protomodel/player/profile.h"
+#include "protomodel/runtime/json.h"
 #include "ui/widgets/tabs.h"
 #include "ui/widgets/toggle_buttons.h"
 
@@ -27,6 +26,8 @@ namespace {
 using namespace std::chrono_literals;
 
 using Look = std::map<std::string, std::string>;
+
+constexpr std::chrono::milliseconds kSeason = 28 * 24h;
 
 // What each object shows, by its path. Countdowns go on between two visits.
 void Note(const Transform& object, const std::string& path, Look& look) {
@@ -121,15 +122,6 @@ class SecondVisit : public Journey, public ::testing::WithParamInterface<bool> {
     Expect("Title", "Einstellungen");
   }
 
-  // A client that knows no running season logs in again at its next ping, which would come between any two looks.
-  void LearnSeasons() {
-    MetaServer::Instance()->Services()->Disconnect();
-    const auto isRunning = [] {
-      return BattlePassOps::IsActive(*MetaServer::Config(), MetaServer::Profile()->battlePass.OrEmpty().id);
-    };
-    Until(isRunning, "the running season");
-  }
-
   void Open(const std::string& button) {
     Click(button);
     Until([&] { return TopWindow() != kMenu; }, button + " to open its screen");
@@ -189,23 +181,42 @@ TEST_P(SecondVisit, ScreensLookAsOnTheFirstAndSpeakTheLanguageChosenMeanwhile) {
   ExpectSame(fresh, screens);
 }
 
+// Seasons for years to come. A client that knows no running one logs in again at its next ping, which may come between
+// any two looks.
+std::string ManySeasons() {
+  const auto known = LoadGameContent();
+  protomodel::config::Config config;
+  for (int round = 0; round < 20; ++round) {
+    for (const auto& [id, season] : known.battlePasses) {
+      auto& later = config.battlePasses[id + std::to_string(round)].Set();
+      later = *season;
+      later.id = id + std::to_string(round);
+      later.startTime += (2 * round * kSeason).count();
+      later.endTime += (2 * round * kSeason).count();
+    }
+  }
+  return protomodel::ToJson(config);
+}
+
 TEST_P(SecondVisit, WhatHasStayedOpenForWeeksLooksAsIfItWereOpenedNow) {
-  Start({.player = "veteran", .isPhone = IsPhone(), .checksScreens = false});
+  Start({.player = "veteran", .isPhone = IsPhone(), .config = ManySeasons(), .checksScreens = false});
+  ExpectMenu();
   for (const std::string button : kButtons) {
-    LearnSeasons();
     if (!Find(button)) continue;  // Marathons and offers have their time.
     SCOPED_TRACE(button);
     Open(button);
+    Wait(1s);  // The loading or the waiting screen may still lie above it.
     const auto window = TopWindow();
-    Pass(28 * 24h);  // the length of a season
+    Pass(std::chrono::duration_cast<std::chrono::seconds>(kSeason));
     for (int i = 0; i < 20; ++i) Wait(4s);
     const auto look = LookAround();
-    const bool isOpen = TopWindow() == window;
+    EXPECT_EQ(TopWindow(), window);
     ReturnToMenu(*this);
     ExpectMenu();
-    if (!isOpen || !Find(button)) continue;
+    if (!Find(button)) continue;
     Open(button);
-    if (TopWindow() == window) ExpectSame({{button, LookAround()}}, {{button, look}});
+    const auto reopened = LookAround();
+    if (TopWindow() == window) ExpectSame({{button, reopened}}, {{button, look}});  // An offer may lie above it.
     ReturnToMenu(*this);
     ExpectMenu();
   }
