@@ -174,6 +174,20 @@ TEST_P(BattlePassJourney, AnOpenPopupEndsWithAWindowThatIsLeft) {
   EXPECT_FALSE(Find("BattlePassRulesPopup"));
 }
 
+TEST_P(BattlePassJourney, ThePageToWhichAPlayerReturnsIsntMarkedAsNew) {
+  OpenPass();
+  Click("DailyTab");
+  Click("Currencies/Coins");
+  Expect("ShopUIWindow");
+  EditProfile([](Profile& profile) {
+    for (auto& [id, quest] : profile.dailyQuestsSession->quests) quest->isNew = true;
+  });
+  Until([] { return MetaServer::Profile()->dailyQuestsSession->GetNewQuestsCount() > 0; }, "the new quests");
+  Close();
+  Expect("BattlePassUIWindow/DailyPage");
+  EXPECT_FALSE(Find("DailyTab/FlagNew"));
+}
+
 TEST_P(BattlePassJourney, AWeekOpensWhileThePlayerWaitsForIt) {
   OpenPass();
   auto& begin = MetaServer::Config()->battlePasses[MetaServer::Profile()->battlePass->id]->startTime;

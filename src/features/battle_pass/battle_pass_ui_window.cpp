@@ -127,7 +127,7 @@ Task<> BattlePassUIWindow::OnBeforeShow() {
 
 void BattlePassUIWindow::ChoosePage() {
   const bool comesFromReveal = std::exchange(WasClosedForTakeReward, false);
-  if (std::exchange(_hasChosenPage, true)) return;
+  if (std::exchange(_hasChosenPage, true)) return _tabController->SwitchTab(_tabController->CurrentTabName());
   _rewardsWidget->BeginAnew();
   const auto [rewards, dailyQuests, weeklyQuests] = Waiting::OfPlayer();
   const bool isBusy = rewards != 0 || comesFromReveal;
