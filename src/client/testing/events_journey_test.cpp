@@ -294,22 +294,26 @@ TEST_F(Journey, EachSprintShowsItsFirstReward) {
 }
 
 TEST_F(Journey, ASprintGoesOnWhereThePlayerStandsWithoutItsPass) {
-  Start({.player = "returning"});
-  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
-    auto& sprint = *FindById("sprint_victory", profile.eventsCollection->activeEvents);
-    sprint.progress = 200;
-    sprint.collectedRewards = {10, 25, 50, 100, 200};
-  });
-  Until([] {
-    return FindById("sprint_victory", MetaServer::Profile()->eventsCollection->activeEvents)->progress == 200;
-  });
-  Click("EventsButton");
-  ClickText("Victory sprint");
-  Click("EventInfoButton");
-  Expect("BuyEventPassPopupView");
-  Close();
-  Expect("SprintPage", "Victory sprint");
-  EXPECT_GT(Find("SprintPage/Steps")->GetComponent<ScrollView>()->HorizontalNormalizedPosition(), 0.9f);
+  for (const int points : {200, 450}) {
+    SCOPED_TRACE(points);
+    Start({.player = "returning"});
+    StandIn().EditProfile(MetaServer::Profile()->Id(), [=](Profile& profile) {
+      auto& sprint = *FindById("sprint_victory", profile.eventsCollection->activeEvents);
+      sprint.progress = points;
+      sprint.collectedRewards = {10, 25, 50, 100, 200};
+      if (points > 400) sprint.collectedRewards.push_back(400);
+    });
+    Until([=] {
+      return FindById("sprint_victory", MetaServer::Profile()->eventsCollection->activeEvents)->progress == points;
+    });
+    Click("EventsButton");
+    ClickText("Victory sprint");
+    Click("EventInfoButton");
+    Expect("BuyEventPassPopupView");
+    Close();
+    Expect("SprintPage", "Victory sprint");
+    EXPECT_GT(Find("SprintPage/Steps")->GetComponent<ScrollView>()->HorizontalNormalizedPosition(), 0.9f);
+  }
 }
 
 TEST_P(EventsJourney, ASprintThatHasEndedPaysItsPlaceOnce) {

@@ -227,7 +227,7 @@ void SprintEventSubScreen::InitializeProgressItems(const SprintConfig& sprint, b
 Task<> SprintEventSubScreen::ScrollTo(std::size_t index) {
   const auto scrolling = _scrolling.Begin(DestroyToken());
   co_await DelayFrames(2);
-  if (scrolling.IsCancelled() || index >= _progressItems.size()) co_return;
+  if (scrolling.IsCancelled() || _progressItems.empty()) co_return;
   const auto& list = *_progressItemsScrollRect;
   const float spare = list.Content()->Size().x - list.Viewport()->Size().x;
   const float start = list.Content()->Size().x * static_cast<float>(index) / static_cast<float>(_progressItems.size());
