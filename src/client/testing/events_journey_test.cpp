@@ -7,6 +7,7 @@
 
 #include "backend/backend.h"
 #include "backend/draws.h"
+#include "backend/game_content.h"
 #include "client/testing/balance.h"
 #include "client/testing/journey.h"
 #include "client/testing/own_work.h"
@@ -28,6 +29,7 @@
 #include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/events/draw.proto.h"
+#include "protomodel/events/gacha.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/player/profile_preview.h"
@@ -314,6 +316,31 @@ TEST_F(Journey, ASprintGoesOnWhereThePlayerStandsWithoutItsPass) {
     Expect("SprintPage", "Victory sprint");
     EXPECT_GT(Find("SprintPage/Steps")->GetComponent<ScrollView>()->HorizontalNormalizedPosition(), 0.9f);
   }
+}
+
+// The player comes by a way to the last one, and then that is over.
+TEST_F(Journey, AmongManyEventsTheListShowsTheOneWhosePageIsOpen) {
+  const auto known = LoadGameContent();
+  protomodel::config::Config config;
+  for (int i = 0; i < 12; ++i) {
+    const auto id = Format("gacha_{0}", i);
+    auto& event = config.events[id].Set() = *known.events.At("gacha_supplies");
+    event.id = id;
+    event.priority = 10;
+    config.gachaEvents[id].Set() = *known.gachaEvents.At("gacha_supplies");
+    config.gachaEvents[id]->id = id;
+  }
+  Start({.player = "veteran", .config = protomodel::ToJson(config)});
+  Click("LeaderboardStatus");
+  Expect("SprintPage");
+  const auto list = Expect("SideBar/List")->GetComponent<ScrollView>();
+  EXPECT_LT(list->VerticalNormalizedPosition(), 0.2f);
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    std::erase_if(profile.eventsCollection->activeEvents,
+                  [](const auto& event) { return event->id == "sprint_victory"; });
+  });
+  Expect("GachaPage");
+  EXPECT_GT(list->VerticalNormalizedPosition(), 0.9f);
 }
 
 TEST_P(EventsJourney, ASprintThatHasEndedPaysItsPlaceOnce) {

@@ -32,7 +32,6 @@ void InGameEventsUIWindow::ShowPage(SubScreenModelPtr model, const EventsByTab& 
   const auto page =
       std::ranges::find_if(_subScreens, [&](const auto& subScreen) { return model && subScreen->CanShow(*model); });
   const auto next = page != _subScreens.end() ? *page : nullptr;
-  const bool isFirst = !_currentSubScreen;
   if (_currentSubScreen && _currentSubScreen != next) _currentSubScreen->UnInitialize();
   const auto round = model ? std::pair(std::string(model->InGameEvent->id), model->InGameEvent->startTime) : Round();
   const bool isSameRound = std::exchange(_round, round) == round;
@@ -52,7 +51,6 @@ void InGameEventsUIWindow::ShowPage(SubScreenModelPtr model, const EventsByTab& 
   auto tab = events.find(category);
   if (tab == events.end()) tab = events.begin();
   _sideBarController->Init(tab != events.end() ? tab->second : Events(), model->InGameEvent->id, _context);
-  if (isFirst) _sideBarController->ScrollToSelected();
   SetVisible(_header, !TryCreateTabs(tab != events.end() ? tab->first : "", events));
   next->Initialize(std::move(model), _context, isSamePage);
   next->Show(!isSamePage);

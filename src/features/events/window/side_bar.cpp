@@ -68,6 +68,8 @@ void InGameEventsSideBarElement::Visit(Fields& fields) {
 
 void InGameEventsSideBarController::Init(const Events& events, const std::string& currentEventId,
                                          const EventPageContext& context) {
+  const bool isSameList = std::ranges::equal(
+      _elements, events, [](const auto& element, const EventPtr& event) { return element->Event()->id == event->id; });
   UnInitialize();
   _context = context;
   for (const auto& event : events) {
@@ -77,6 +79,7 @@ void InGameEventsSideBarController::Init(const Events& events, const std::string
     element->Selected.Clear();
     element->Selected.Subscribe(this, &InGameEventsSideBarController::SelectElement);
   }
+  if (!isSameList) ScrollToSelected();
 }
 
 void InGameEventsSideBarController::UnInitialize() {

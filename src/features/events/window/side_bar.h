@@ -52,10 +52,10 @@ class InGameEventsSideBarController final : public Component {
   void UnInitialize();
   void UpdateAllSideBarElements();
   void SelectNextEvent();
-  void ScrollToSelected();
   void Visit(Fields& fields) override;
 
  private:
+  void ScrollToSelected();
   Task<> SelectElement(Ref<InGameEventsSideBarElement> element);
 
   Ref<InGameEventsSideBarElementPool> _elementPool;
