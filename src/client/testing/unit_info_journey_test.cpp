@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "backend/backend.h"
+#include "battle/views/skin_material_applier.h"
 #include "client/testing/balance.h"
 #include "client/testing/journey.h"
 #include "client/testing/rewards.h"
@@ -265,6 +266,18 @@ TEST_P(UnitInfoJourney, SkinsAreBoughtOnceAndWorn) {
   StandIn().SetTrouble(Backend::Trouble::None);
   Expect("AppliedButton");
   EXPECT_EQ(CardOf(card).skin, card + "_winter");
+}
+
+TEST_P(UnitInfoJourney, TheModelWearsTheSkinThatIsPutOnElsewhere) {
+  StartInMenu("veteran");
+  Open("usa_tank");
+  const auto coat =
+      Camera::Main()->GetTransform()->Root()->GetComponentInChildren<views::SkinMaterialApplierComponent>();
+  std::string worn;
+  const auto onSkin = coat->OnSkinApplied.Subscribe([&](const std::string& skin) { worn = skin; });
+  StandIn().EditProfile(MetaServer::Profile()->Id(),
+                        [](Profile& profile) { profile.inventory->cards.At("usa_tank")->skin = "usa_tank_winter"; });
+  Until([&] { return worn == "usa_tank_winter"; }, "the new skin");
 }
 
 TEST_P(UnitInfoJourney, ASkinThatIsAskedForIsInSightAmongMany) {

@@ -26,6 +26,10 @@ namespace {
 using hangar::CameraHorizontalPosition;
 using hangar::HangarSlotLoader;
 
+std::string WornSkin(const std::string& cardId) {
+  return MetaServer::Profile()->inventory.OrEmpty().cards.Get(cardId).OrEmpty().skin;
+}
+
 }  // namespace
 
 void UnitInfoUIWindow::Visit(Fields& fields) {
@@ -60,6 +64,7 @@ void UnitInfoUIWindow::OnAwake() {
 
 void UnitInfoUIWindow::Init(UnitInfoViewModel model, CancellationToken token) {
   _model = std::move(model);
+  _wornSkin = WornSkin(_model.CardId);
   _token = std::move(token);
   _unitInfoWidget->Set(_model, _hangarController, &_slotsIterator, [this] { return SortingOrder(); }, _token);
   _unitCustomizationWidget->Setup(_hangarController, _model.CardId, _model.OnNewSkinBought);
@@ -98,6 +103,15 @@ Task<> UnitInfoUIWindow::LoadScene() { return _unitInfoWidget->DisplayHangarUnit
 void UnitInfoUIWindow::UpdateFakeCardState() {
   _unitInfoWidget->UpdateFakeCardState();
   UpdateTabs();
+  ShowSkinFromElsewhere();
+}
+
+// Among the skins the unit wears the one that is tried on.
+void UnitInfoUIWindow::ShowSkinFromElsewhere() {
+  const auto slot = hangar::HangarController::Slot();
+  const auto worn = WornSkin(_model.CardId);
+  if (std::exchange(_wornSkin, worn) == worn || _tab == Tab::Customization) return;
+  if (slot && slot->Unit() && slot->Unit()->cardId == _model.CardId) slot->Unit()->ApplyCurrentSkin().Forget();
 }
 
 void UnitInfoUIWindow::UpdateMasteryLevelUpBlock(mastery::MasteryUpgradeButtonsModel model) {

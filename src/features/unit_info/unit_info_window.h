@@ -54,6 +54,7 @@ class UnitInfoUIWindow final : public LightUIWindow<UnitInfoUIWindow>,
   void MoveCamera();
   void UpdateArrows();
   void UpdateTabs();
+  void ShowSkinFromElsewhere();
   Task<> SwitchCard(Ref<CardSlot> slot);
   Task<> ShowNextCard() { return SwitchCard(_slotsIterator.NextSlot()); }
   Task<> ShowPrevCard() { return SwitchCard(_slotsIterator.PrevSlot()); }
@@ -82,6 +83,7 @@ class UnitInfoUIWindow final : public LightUIWindow<UnitInfoUIWindow>,
 
   SlotsIterator _slotsIterator;
   UnitInfoViewModel _model;
+  std::string _wornSkin;  // as the profile had it last
   Tab _tab = Tab::Info;
   CancellationToken _token;  // of the state
   LatestLoad _modelLoad;

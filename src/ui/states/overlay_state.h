@@ -29,10 +29,10 @@ class OverlayState : public WindowState<TView, TState, TOthers...> {
  protected:
   Task<Ref<TView>> LoadWindow(const typename TState::Payload& payload) override {
     if constexpr (std::derived_from<TView, LightUIWindow<TView>>)
-      return LoadOnce(payload);
+      return Unused(WindowState<TView, TState, TOthers...>::LoadWindow(payload));
     else
-      return this->Services->template Resolve<ISharedViewLoader<TView>>()->Load(
-          this->Resources(), this->UntilStop(), this->Services->template Resolve<IUIContainer>()->GetTransform());
+      return Unused(this->Services->template Resolve<ISharedViewLoader<TView>>()->Load(
+          this->Resources(), this->UntilStop(), this->Services->template Resolve<IUIContainer>()->GetTransform()));
   }
   bool HearsRequests(const typename TState::Payload& /*payload*/) override { return false; }
   bool OnChildRequest(InstructionPtr /*child*/) override { return false; }
@@ -47,8 +47,8 @@ class OverlayState : public WindowState<TView, TState, TOthers...> {
 
  private:
   // Who presses twice opens one window.
-  Task<Ref<TView>> LoadOnce(typename TState::Payload payload) {
-    const auto window = co_await WindowState<TView, TState, TOthers...>::LoadWindow(payload);
+  Task<Ref<TView>> Unused(Task<Ref<TView>> loading) {
+    const auto window = co_await std::move(loading);
     if (!window->IsUsedInState()) co_return window;
     this->End(StateMachineInstruction::GoBack);
     co_return Ref<TView>();
