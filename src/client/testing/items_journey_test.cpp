@@ -22,6 +22,7 @@
 #include "ui/items/lootbox_item.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/items/unit_stats.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/tooltips/families/skill_tooltip.h"
 
 namespace game {
@@ -322,6 +323,23 @@ TEST_F(ItemsJourney, TheLatestTooltipWins) {
   isInCover = false;
   ExpectGone("BuffsTooltip");
   EXPECT_FALSE(Find("CardTooltip"));
+}
+
+// A friend who joins the player, or leaves him, changes the screen without a touch.
+TEST_F(ItemsJourney, ATooltipGoesWithItsScreen) {
+  Start();
+  const auto screens = GlobalServices::Get<ILegacyStateSwitcher>();
+  Click("BattleButton");
+  Click("Tickets");
+  Expect("RankedTooltip");
+  screens->GoToMetaCards();
+  Expect("MetaCardsUIWindow");
+  ExpectGone("RankedTooltip");
+  TooltipExtensions::ShowSimpleTooltip({.title = "Troops"}, {960, 540, 0});
+  Expect("SimpleTooltip");
+  screens->GoToLobbyIdle();
+  ExpectMenu();
+  ExpectGone("SimpleTooltip");
 }
 
 }  // namespace

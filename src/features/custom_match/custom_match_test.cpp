@@ -135,6 +135,7 @@ TEST_F(Journey, ARoomShowsItsSeatsAndItsMapIsChosenInAWindowOfItsOwn) {
     room->SetPlayer(seat, {seat % 2 == 0 ? MetaServer::Profile() : nullptr, LobbyMemberStatus::NotReady, seat == 0},
                     true)
         .Forget();
+  room->SetHostView(true);  // as after each change of the room, also while a player isn't known yet
   room->ShowView({}, true).Forget();
   Click("Teams/Seat3/HostActionBtn");
   EXPECT_FALSE(Find("Teams/Seat1/HostActionBtn"));

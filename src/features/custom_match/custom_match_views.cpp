@@ -149,7 +149,8 @@ class CustomMatchesHubView final : public LightUIWindow<CustomMatchesHubView>,
     SetVisible(_changeMapButton, isCurrentUserHost);
     SetVisible(_hostNextButtonObject, isCurrentUserHost);
     SetVisible(_guestNextButtonObject, !isCurrentUserHost);
-    for (const auto& slot : Slots()) SetVisible(slot->HostActionBtn, isCurrentUserHost);
+    if (isCurrentUserHost) return;  // Not every seat is one that he can act on.
+    for (const auto& slot : Slots()) SetVisible(slot->HostActionBtn, false);
   }
 
   Task<> SetPlayer(int index, const RoomSeat& seat, bool enableHostActions) override {

@@ -143,7 +143,7 @@ Task<InstructionPtr> RootLobbyState::Execute(ResourcesPtr, ChildrenPtr children,
   if (_leaderboards->CanRun()) _leaderboards->RunChecker(token).Forget();
   std::vector first{GoTo<ILobbyIdleState>(_resolver)};
   if (_payload.InitialState) first.insert(first.begin(), _payload.InitialState);
-  if (_team->Current()) first.insert(first.begin(), GoTo<ITeamHubState>(_resolver, {BattleMode::PvpMode2X2}));
+  if (_team->Current()) first.insert(first.begin(), GoTo<ITeamHubState>(_resolver, {BattleMode::PvpMode2X2, true}));
   if (first.size() > 1) {
     UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(true).Forget();  // the main menu comes only later
   }

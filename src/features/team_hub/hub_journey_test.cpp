@@ -551,6 +551,17 @@ TEST_F(HubJourney, NobodyIsLeftInATeamThatTheMenuDoesNotShow) {
   }
 }
 
+TEST_F(HubJourney, ATeamThatEndsWhileItsHubOpensIsNotShown) {
+  StartInMenu({.player = "veteran", .config = kWithoutSignals});
+  const Partner partner(Settings());
+  Click("CustomPopupBanner");
+  Expect("CustomPopupWindow");
+  FormTeam(partner);
+  partner.Ask(calls::RemoveLobbyMember, partner.Id);
+  Wait(3s);
+  EXPECT_NE(TopWindow(), "TeamHubUIWindows");
+}
+
 TEST_F(HubJourney, TheHubOutlastsALostLineAndRefusedCalls) {
   StartInMenu({.player = "returning",
                .config = R"({"featureFlags": {"enable_standalone_2x2_communications_ui": {"isEnabled": false}}})"});

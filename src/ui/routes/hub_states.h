@@ -24,6 +24,7 @@ struct BattleManagerStatePayload {
 
 struct TeamHubPayload {
   protomodel::requests::BattleMode BattleMode{};  // A team has its own.
+  bool IsForTeam = false;                         // Without it the hub doesn't open.
 };
 
 struct CustomMatchPayload {

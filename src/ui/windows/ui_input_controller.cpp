@@ -97,12 +97,14 @@ Task<> UIInputController::OnStop(CancellationToken /*token*/) {
 // Whatever listens to the key by itself, such as an open list, lies above the windows of its time, and below later
 // ones.
 void UIInputController::OnOpened(const OnWindowOpened& event) {
+  _tooltipSystem->HideTooltips();  // They belong to the screen that it covers.
   std::erase_if(_openWindows, [](const OpenWindow& one) { return !one.window; });  // destroyed, and so never closed
   if (event.window)
     _openWindows.push_back({event.windowType, event.window, _uiInputActions->OnCloseWindow(&PressCloseKeyOfTopWindow)});
 }
 
 void UIInputController::OnClosed(const OnWindowClosed& event) {
+  _tooltipSystem->HideTooltips();
   const auto last = std::ranges::find(_openWindows.rbegin(), _openWindows.rend(), event.windowType, &OpenWindow::type);
   if (last != _openWindows.rend()) _openWindows.erase(std::next(last).base());
 }

@@ -95,10 +95,10 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
  private:
   Task<> Prepare(TeamHubPayload payload) override {
     _payload = payload;
+    if (payload.IsForTeam && !_team->Current()) co_return End(StateMachineInstruction::GoBack);
     SetupWindow();
     Hold(ListenToNewTeams(*_team, [this] { UpdateTeamHubState(); }));
     Listen(Window->OnGoToMetaCards, [this] { RunOnTop(GoTo<IMetaCardsState>(Services)).Forget(); });
-    return CompletedTask();
   }
   void OnShown() override {
     _isShown = true;
@@ -236,7 +236,7 @@ class HubOpenDecorator final : public Implements<IHubOpenDecorator> {
                  CancellationToken) override {
     _machine = machine;
     _subscriptions.push_back(
-        ListenToNewTeams(*_team, [this] { Open<ITeamHubState>("TeamHubState", {BattleMode::PvpMode2X2}); }));
+        ListenToNewTeams(*_team, [this] { Open<ITeamHubState>("TeamHubState", {BattleMode::PvpMode2X2, true}); }));
     _subscriptions.push_back(
         _invitations->OnCustomMatchInviteApplied.Subscribe([this](const CustomMatchInviteReceived& invitation) {
           Open<ICustomMatchesHubState>("CustomMatchesHubState", {invitation.mode, invitation.roomId});

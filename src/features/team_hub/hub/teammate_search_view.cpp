@@ -45,8 +45,12 @@ void TeammateSearchView::OnWake() {
   for (const auto& button : {_teamUpButton, _teamUpButtonLocked})
     button->ClickedAsync.Subscribe(this, &TeammateSearchView::OnTeamUpClicked);
   const auto friends = GlobalServices::Get<IFriendsListCacher>();
-  _onStatuses = friends->FriendsStatusUpdated.Subscribe([this] { UpdateOnlineFriends(); });
-  _onProfiles = friends->FriendProfilesUpdated.Subscribe([this] { Refresh(); });
+  _onStatuses = friends->FriendsStatusUpdated.Subscribe([self = Ref(this)] {
+    if (self) self->UpdateOnlineFriends();
+  });
+  _onProfiles = friends->FriendProfilesUpdated.Subscribe([self = Ref(this)] {
+    if (self) self->Refresh();
+  });
 }
 
 void TeammateSearchView::Refresh() {
