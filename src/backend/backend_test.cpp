@@ -1835,6 +1835,21 @@ TEST_F(RestartTest, EachDeviceEndsItsOwnBattle) {
   client->Ask(calls::ChangePlayerStatus, PlayerStatus::Online);
   logIn(phone);
   EXPECT_GT(phone.Ask(calls::WinMatch, {}, onPhone, state)->playerRatingDelta, 0);
+
+  // The backend ends while the computer has no line.
+  logIn(*client);
+  EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
+  const std::string onComputer(MetaServer::Profile()->gameInfo->lastBattle->matchId);
+  loseLine(*client);
+  Stop();
+  backend.emplace(Backend::Options{.players = players});
+  const Device samePhone(*backend, backend->WebPort(), folder.Path() / "phone", credentials);
+  samePhone.Get<ServiceManager>()->GetAuthenticator()->Build.branch = "phone";
+  logIn(samePhone);
+  samePhone.Ask(calls::ChangePlayerStatus, PlayerStatus::Online);
+  const Device computer(*backend, backend->WebPort(), folder.Path() / "device", credentials);
+  logIn(computer);
+  EXPECT_GT(computer.Ask(calls::WinMatch, {}, onComputer, state)->playerRatingDelta, 0);
 }
 
 TEST_F(RestartTest, ARankedMatchCostsATicketOnlyIfItHasAResult) {

@@ -67,7 +67,7 @@ BeginMatchResponse::Result BeginMatch(const MatchState& state, const Config& con
   battle.matchNation = profile.SelectedNation();
   battle.ratingBefore = profile.CurrentRating();
   ++game.battlesStarted;
-  player.match = {.room = std::exchange(player.foundRoom, {}), .device = player.device};
+  player.match = {.device = player.device, .room = std::exchange(player.foundRoom, {})};
   // What is asked for if he leaves. The rest of the report may be long, and is written with each change.
   auto& noted = player.match.state;
   noted.matchId = battle.matchId;

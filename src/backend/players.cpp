@@ -20,6 +20,7 @@
 namespace game {
 namespace {
 
+using protomodel::rpc::ClientInfo;
 using protomodel::rpc::LoginResponse;
 
 const LoggerOf<Players> s_log;
@@ -78,6 +79,7 @@ Json NotesOf(const Player& player) {
           {"eventStarts", player.eventStarts},
           {"lostSince", player.lostSince},
           {"match", Json::parse(protomodel::ToJson(player.match.state))},
+          {"deviceOfMatch", Json::parse(protomodel::ToJson(player.match.device.value_or(ClientInfo())))},
           {"ticket", player.ticket},
           {"answers", NotesOf(player.answers)}};
 }
@@ -88,6 +90,10 @@ void Read(const Json& note, std::deque<AnsweredCall>& answers) {
 template <protomodel::IsMessage M>
 void Read(const Json& note, M& message) {
   message = protomodel::FromJson<M>(note.dump(), true);
+}
+template <protomodel::IsMessage M>
+void Read(const Json& note, std::optional<M>& message) {
+  if (!note.empty()) Read(note, message.emplace());
 }
 template <class T>
 void Read(const Json& note, T& value) {
@@ -130,6 +136,7 @@ Player ReadAccount(const std::filesystem::path& file) {
   ReadNote(notes, "eventStarts", player.eventStarts);
   ReadNote(notes, "lostSince", player.lostSince);
   ReadNote(notes, "match", player.match.state);
+  ReadNote(notes, "deviceOfMatch", player.match.device);
   ReadNote(notes, "ticket", player.ticket);
   ReadNote(notes, "answers", player.answers);
   CollectForeign(notes, NotesOf(player), Json::json_pointer() / kNotes, foreign);

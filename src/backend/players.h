@@ -73,13 +73,13 @@ struct AnsweredCall {
 
 // The match that a player has begun last, and what is known of whether he is still in it.
 struct BegunMatch {
-  protomodel::requests::MatchState state;  // until its result is known; or no id
+  protomodel::requests::MatchState state;             // until its result is known; or no id
+  std::optional<protomodel::rpc::ClientInfo> device;  // on which he has begun it
 
   // For as long as the backend runs.
-  std::string room;                                   // on the relay
-  std::optional<protomodel::rpc::ClientInfo> device;  // on which he has begun it
-  bool isSeated = false;                              // there, in a battle that hasn't failed
-  std::int64_t leftSince = 0;                         // when he closed the game in it, or may have; 0 if he didn't
+  std::string room;            // on the relay
+  bool isSeated = false;       // there, in a battle that hasn't failed
+  std::int64_t leftSince = 0;  // when he closed the game in it, or may have; 0 if he didn't
   protomodel::requests::MatchState
       failure;  // its state, if it was over for everybody at once; some may come back to it
 

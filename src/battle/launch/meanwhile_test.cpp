@@ -14,6 +14,8 @@
 #include "client/testing/online_journey.h"
 #include "client/testing/partner.h"
 #include "meta/server/meta_server.h"
+#include "net/calls/match_calls.h"
+#include "net/service/service_manager.h"
 #include "platform/input/mouse.h"
 #include "platform/scene/scenes.h"
 #include "platform/ui/keyboard.h"
@@ -42,6 +44,13 @@ class MeanwhileTest : public OnlineJourney {
 
   static int Won() { return MetaServer::Profile()->gameInfo->battlesWon; }
   static int Lost() { return MetaServer::Profile()->gameInfo->battlesLost; }
+
+  // Whatever the backend has pushed comes before its next answer.
+  void HearThePushes() {
+    const auto request = calls::GetProfile.Request(calls::GetProfile.Message());
+    const auto answer = MetaServer::Instance()->Services()->SendRequest(request, 0);
+    Until([&] { return answer.IsDone(); }, "an answer");
+  }
 
   bool IsOver() const { return !IsBattleOpen() || TopWindow() == "AnimatedGameOverUIView"; }
   void GiveUp() {
@@ -197,6 +206,7 @@ TEST_F(MeanwhileTest, WhateverIsOpenABattleEndsInTheMenu) {
       if (!isVictory) GiveUp();
       ExpectLobby();
       ExpectMenu();
+      HearThePushes();
       EXPECT_EQ(Won() - won, isVictory ? 1 : 0);
       EXPECT_EQ(Lost() - lost, isVictory ? 0 : 1);
       ExpectACleanBattle();

@@ -90,7 +90,9 @@ Task<RpcResult<void>> ServiceManager::SendRequest(RpcRequest request, int retrie
     if (!isOwed && IsRefused(result.stats, RpcErrorType::ConcurrentAccess)) break;
     // A maintenance may bring other prices, which the player hasn't seen yet.
     if (!isOwed && IsRefused(result.stats, RpcErrorType::Maintenance)) break;
-    if (request.options.repeats > 0 && result.stats.Exception && result.stats.Exception->ClientError()) break;
+    // The transport has repeated it often enough. The websocket also ends what was under way when its line is left.
+    if (!isOwed && request.options.repeats > 0 && result.stats.Exception && result.stats.Exception->ClientError())
+      break;
     try {
       co_await Delay(kAttemptCooldown, request.options.token);
     } catch (const OperationCancelledException&) {

@@ -252,11 +252,14 @@ TEST_P(ConnectionTest, RequestsWithAKeyAreRepeated) {
       {"no answer at all", {&Ignore, &Cut, &Ignore, &Ignore}, false, true},
   };
   const TestClient client(Settings());
-  const auto pay = [&] {
-    return client.services->SendRequest(
-        {RpcMethod::SetNation, Any::Pack(SetNationRequest()), MessageReader::Of<SetNationResponse>(), {.repeats = 3}},
-        0);
+  const auto ask = [&](int repeats, int retries) {
+    return client.services->SendRequest({RpcMethod::SetNation,
+                                         Any::Pack(SetNationRequest()),
+                                         MessageReader::Of<SetNationResponse>(),
+                                         {.repeats = repeats}},
+                                        retries);
   };
+  const auto pay = [&] { return ask(3, 0); };
   for (const auto& [name, reactions, isAnswered, isUnknown] : cases) {
     SCOPED_TRACE(name);
     ASSERT_TRUE(client.Connect());
@@ -275,6 +278,16 @@ TEST_P(ConnectionTest, RequestsWithAKeyAreRepeated) {
   ASSERT_TRUE(client.RunUntil([&] { return backend.Received().back() == RpcMethod::SetDeck; }));
   EXPECT_TRUE(client.Finish(first).response);
   EXPECT_EQ(*(backend.Received().rbegin() + 1), RpcMethod::SetNation);
+
+  // The result of a battle outlasts a line that is left on purpose.
+  ASSERT_TRUE(client.Connect());
+  backend.Expect(RpcMethod::SetNation, {&Ignore});
+  const auto result = ask(kUntilAnswered, kUntilAnswered);
+  ASSERT_TRUE(client.RunUntil([&] { return backend.Received().back() == RpcMethod::SetNation; }));
+  client.services->Disconnect(true);
+  ASSERT_TRUE(client.RunUntil([&] { return !client.transport->IsAuthenticated(); }));
+  EXPECT_TRUE(client.Connect());
+  EXPECT_TRUE(client.Finish(result).response);
 }
 
 TEST_P(ConnectionTest, LogsInAtLast) {
