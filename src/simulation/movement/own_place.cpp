@@ -75,6 +75,25 @@ std::optional<Circle> FindCaptureZone(const Frame& frame, FPVector2 point) {
   return {};
 }
 
+std::optional<Circle> FindCaptureZone(const Frame& frame, FPVector2 point) {
+  const auto flag = FindCaptureZone<CapturePoint>(frame, point);
+  return flag ? flag : FindCaptureZone<ResourcePackagePoint>(frame, point);
+}
+
+// Of a group whose places all lie out of reach of what it is sent to capture, one that can do so.
+EntityRef FindMissingConqueror(const Frame& frame, std::span<const EntityRef> squads, FPVector2 target) {
+  const auto zone = FindCaptureZone(frame, target);
+  if (!zone) return {};
+  EntityRef found;
+  for (const auto squad : squads) {
+    const auto* const group = frame.Has<Conqueror>(squad) ? frame.Get<SquadsGroup>(squad) : nullptr;
+    if (!group) continue;
+    if (zone->Contains(group->positionOffset)) return {};
+    if (!found) found = squad;
+  }
+  return found;
+}
+
 // The ground around the target of a squad.
 class Surroundings {
  public:
@@ -108,8 +127,7 @@ class Surroundings {
   // Squads stay within reach of what they are sent to capture. When it is crowded, they stand closer together, and
   // those that can't capture make way.
   std::optional<FPVector2> FindFreePlace(const std::vector<FPVector2>& taken) const {
-    auto zone = FindCaptureZone<CapturePoint>(_frame, _target);
-    if (!zone) zone = FindCaptureZone<ResourcePackagePoint>(_frame, _target);
+    const auto zone = FindCaptureZone(_frame, _target);
     const auto place = FindFreePlace(taken, zone, kSpacing);
     if (place || !zone) return place;
     return _frame.Has<Conqueror>(_squad) ? FindFreePlace(taken, zone, kLeastSpacing)
@@ -167,12 +185,13 @@ FPVector3 FindOwnPlace(const Frame& frame, EntityRef squad, FPVector3 target) {
 
 void CorrectPlaces(Frame& frame, PlayerRef player, std::span<const EntityRef> squads, FPVector2 target) {
   auto& taken = FindTakenPlaces(frame, player, squads);
+  const auto conqueror = FindMissingConqueror(frame, squads, target);
   for (const auto squad : squads) {
     auto* const group = frame.Get<SquadsGroup>(squad);
     const Surroundings surroundings(frame, squad, target);
     if (!group || !surroundings) continue;
     auto& place = group->positionOffset;
-    if (!IsFree(place, taken) || !surroundings.IsBeside(place))
+    if (squad == conqueror || !IsFree(place, taken) || !surroundings.IsBeside(place))
       place = surroundings.FindFreePlace(taken).value_or(place);
     taken.push_back(place);
   }

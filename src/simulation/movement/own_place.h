@@ -11,7 +11,7 @@ namespace game::simulation {
 FPVector3 FindOwnPlace(const Frame& frame, EntityRef squad, FPVector3 target);
 
 // Squads that are sent to the target together have their places already. Who would stand inside another squad or behind
-// a wall gets another one beside the target.
+// a wall gets another one beside the target. So does one who can capture the target, if nobody's place is within reach.
 void CorrectPlaces(Frame& frame, PlayerRef player, std::span<const EntityRef> squads, FPVector2 target);
 
 }  // namespace game::simulation

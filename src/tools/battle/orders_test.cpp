@@ -208,6 +208,20 @@ TEST(OrdersTest, SquadsSentOneByOneStandApartAndAllCapture) {
   }
 }
 
+TEST(OrdersTest, OneOfAGroupThatIsSentToACrateCollectsIt) {
+  Ground ground;
+  const FPVector3 place{0, 0, -50};
+  const auto crate = ground.frame.Create({AssetIdOf("Battle/Places/Package")});
+  ground.frame.Get<Transform3D>(crate)->position = place;
+  const auto tank = ground.Spawn("tank", {-4, 0, -70});
+  const auto soldiers = ground.Spawn("infantry", {4, 0, -70});
+  ground.frame.Set(soldiers, Conqueror());
+  ground.Order({tank, soldiers}, &MoveCommand::target, place);
+  const auto own = ground.SquadOf(soldiers).activeCommandPosition;
+  EXPECT_LT(Distance(own, place), GetCaptureRadius(ground.frame, crate, 1));
+  EXPECT_GT(Distance(own, ground.SquadOf(tank).activeCommandPosition), 3);
+}
+
 TEST(OrdersTest, TheHeadquartersHealsAllWhoRetreat) {
   for (const bool together : {false, true}) {
     SCOPED_TRACE(together);
