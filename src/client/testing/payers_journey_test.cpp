@@ -111,6 +111,17 @@ TEST_F(PayersJourney, ARefusedPaymentLeavesTheNextOneItsGoods) {
   }
 }
 
+// It has noted a payment then that never comes.
+TEST_F(PayersJourney, AClientThatEndsWhileTheStoreIsOpenDoesNotBlockTheProduct) {
+  HaveAPaymentRefused();
+  const auto before = Tokens();
+  Order();
+  Restart();
+  Order();
+  ClickText("Pay");
+  Until([&] { return Tokens() == before + 100; }, "the tokens");
+}
+
 // As for something that is still owned.
 TEST_F(PayersJourney, AStoreMayDeliverARefusedPaymentInPlaceOfANewOne) {
   HaveAPaymentRefused();

@@ -53,6 +53,7 @@ class IAPManager final : public Implements<IIAPManager, IProductPrices> {
   void OnPurchaseFailed(const StoreProduct& product, StoreFailureReason reason, const std::string& message);
 
   Task<> Purchase(ItemData item, std::string productId, Handler handler);
+  bool IsBeingBought(const std::string& productId) const;
   Task<> ProcessPurchase(StoreProduct product);
   std::optional<PurchaseOpts> Describe(const StoreProduct& product) const;
   static Task<Purchased> Validate(const PurchaseOpts& purchase);
