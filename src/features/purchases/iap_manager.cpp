@@ -215,18 +215,20 @@ bool IAPManager::IsBeingBought(const std::string& productId) const {
 
 // The goods belong to the account that has paid, and the store doesn't know which one that was.
 void IAPManager::OnLogin(const AuthenticatedEvent& event) {
-  // A release may have brought products while the client runs.
+  // A release may have brought products while the client runs. Its store then delivers again what was paid before. None
+  // of that is the payment for which its sheet is open, so they wait for another login.
   const auto isNew = [this](const auto& entry) {
     return !entry.second->googlePlay.empty() && !_store->Find(entry.first);
   };
-  if (_state == InitializationState::Success && std::ranges::any_of(event.config->products, isNew)) {
-    _unclaimed.clear();  // the store delivers them again
+  if (_state == InitializationState::Success && _beingPaid.empty() &&
+      std::ranges::any_of(event.config->products, isNew)) {
+    _unclaimed.clear();
     OfferProducts();
   }
   if (!_player.IsReplacedBy(*event.profile)) return;
   // The store's sheet may still be open. Whatever becomes of that, the former player's screens have gone.
   for (const auto& [id, handler] : std::exchange(_purchaseHandlers, {})) Call(handler, PurchaseResult::Canceled);
-  for (const auto& product : std::exchange(_unclaimed, {})) OnDelivered(product);
+  for (const auto& product : std::exchange(_unclaimed, {})) ProcessPurchase(product).Forget();
 }
 
 // There is no receipt yet: the store delivers the purchase when it is paid.
@@ -248,11 +250,16 @@ void IAPManager::OnPurchaseFailed(const StoreProduct& product, StoreFailureReaso
        true);
 }
 
+void IAPManager::OnDelivered(const StoreProduct& product) {
+  // A store may deliver a former purchase again in place of a new payment.
+  if (!_claims.contains(product.transactionId) && _beingPaid.erase(product.id) > 0)
+    PlayerPrefs::DeleteKey(FormerKey(product.transactionId));
+  ProcessPurchase(product).Forget();
+}
+
 Task<> IAPManager::ProcessPurchase(StoreProduct product) {
   // The store may deliver a purchase again while it is still being processed.
   if (_claims.contains(product.transactionId)) co_return;
-  // A store may deliver a former purchase again in place of a new payment.
-  if (_beingPaid.erase(product.id) > 0) PlayerPrefs::DeleteKey(FormerKey(product.transactionId));
   if (IsFormer(product) && ProductCacheHelper::IsProductIdCached(product.id)) co_return _unclaimed.push_back(product);
   // Two players of this device may have paid for the same. Each has noted one purchase, and claims one payment.
   const std::pair claim(std::string(MetaServer::Profile()->Id()), product.id);
@@ -281,7 +288,7 @@ Task<> IAPManager::ProcessPurchase(StoreProduct product) {
       const auto next = std::move(*other);
       _unclaimed.erase(other);
       _claims.erase(product.transactionId);
-      co_return OnDelivered(next);
+      co_return ProcessPurchase(next).Forget();
     }
     if (Settle(*purchase, purchased)) co_return;
     const auto delay = std::chrono::minutes(kDeferredDelaysMin[std::min(attempt, kDeferredDelaysMin.size() - 1)]);
