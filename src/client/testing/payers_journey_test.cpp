@@ -111,6 +111,29 @@ TEST_F(PayersJourney, ARefusedPaymentLeavesTheNextOneItsGoods) {
   }
 }
 
+// It has noted a payment then that never comes.
+TEST_F(PayersJourney, AClientThatEndsWhileTheStoreIsOpenDoesNotBlockTheProduct) {
+  HaveAPaymentRefused();
+  const auto before = Tokens();
+  Order();
+  Restart();
+  Order();
+  ClickText("Pay");
+  Until([&] { return Tokens() == before + 100; }, "the tokens");
+}
+
+TEST_F(PayersJourney, ARefusedPaymentIsNotTheOneThatTheStoreIsOpenFor) {
+  const auto refused = HaveAPaymentRefused();
+  const auto before = Tokens();
+  Order();
+  RestartBackend(R"({"products": {"new": {"price": 1, "googlePlay": "store.new"}}})");
+  Wait(30s);
+  ClickText("Pay");
+  Until([&] { return Tokens() == before + 100; }, "the tokens");
+  Wait(2s);
+  EXPECT_EQ(PlayerPrefs::GetString(kTransactions, ""), refused);
+}
+
 // As for something that is still owned.
 TEST_F(PayersJourney, AStoreMayDeliverARefusedPaymentInPlaceOfANewOne) {
   HaveAPaymentRefused();

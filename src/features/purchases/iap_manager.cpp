@@ -41,9 +41,10 @@ bool CanValidate(PurchaseType type) { return type != PurchaseType::SteamDlc && t
 
 // The store delivers at each start what was refused, and what another player has paid. Neither is the payment of what
 // the player has noted since.
-std::string FormerKey(const StoreProduct& product) { return KeyOfPlayer("FormerPurchase:" + product.transactionId); }
-bool IsFormer(const StoreProduct& product) { return PlayerPrefs::HasKey(FormerKey(product)); }
-void MarkAsFormer(const StoreProduct& product) { PlayerPrefs::SetInt(FormerKey(product), 1); }
+std::string FormerKey(const std::string& transactionId) { return KeyOfPlayer("FormerPurchase:" + transactionId); }
+bool IsFormer(const std::string& transactionId) { return PlayerPrefs::HasKey(FormerKey(transactionId)); }
+bool IsFormer(const StoreProduct& product) { return IsFormer(product.transactionId); }
+void MarkAsFormer(const StoreProduct& product) { PlayerPrefs::SetInt(FormerKey(product.transactionId), 1); }
 
 bool IsOpen(PurchaseResult result) {
   return result == PurchaseResult::Pending || result == PurchaseResult::FailedToValidate;
@@ -181,7 +182,7 @@ Task<> IAPManager::Purchase(ItemData item, std::string productId, Handler handle
   }
 
   // A client that ended without a word may have left an entry for which nobody is paying.
-  if (!_purchaseHandlers.contains(productId) && !_store->IsBeingBought(productId))
+  if (!_purchaseHandlers.contains(productId) && !IsBeingBought(productId))
     ProductCacheHelper::RemoveFromCache(productId);
   if (ProductCacheHelper::IsProductIdCached(productId)) {
     s_log.Warning("ProductId {0} currently processing for item {1}.", productId, item.ItemId);
@@ -207,20 +208,27 @@ Task<> IAPManager::Purchase(ItemData item, std::string productId, Handler handle
   _store->Buy(productId);
 }
 
+// The store may keep former purchases for good. They don't stand in the way of the next one.
+bool IAPManager::IsBeingBought(const std::string& productId) const {
+  return std::ranges::any_of(_store->OpenTransactions(productId), [](const auto& id) { return !IsFormer(id); });
+}
+
 // The goods belong to the account that has paid, and the store doesn't know which one that was.
 void IAPManager::OnLogin(const AuthenticatedEvent& event) {
-  // A release may have brought products while the client runs.
+  // A release may have brought products while the client runs. Its store then delivers again what was paid before. None
+  // of that is the payment for which its sheet is open, so they wait for another login.
   const auto isNew = [this](const auto& entry) {
     return !entry.second->googlePlay.empty() && !_store->Find(entry.first);
   };
-  if (_state == InitializationState::Success && std::ranges::any_of(event.config->products, isNew)) {
-    _unclaimed.clear();  // the store delivers them again
+  if (_state == InitializationState::Success && _beingPaid.empty() &&
+      std::ranges::any_of(event.config->products, isNew)) {
+    _unclaimed.clear();
     OfferProducts();
   }
   if (!_player.IsReplacedBy(*event.profile)) return;
   // The store's sheet may still be open. Whatever becomes of that, the former player's screens have gone.
   for (const auto& [id, handler] : std::exchange(_purchaseHandlers, {})) Call(handler, PurchaseResult::Canceled);
-  for (const auto& product : std::exchange(_unclaimed, {})) OnDelivered(product);
+  for (const auto& product : std::exchange(_unclaimed, {})) ProcessPurchase(product).Forget();
 }
 
 // There is no receipt yet: the store delivers the purchase when it is paid.
@@ -236,17 +244,22 @@ void IAPManager::OnPurchaseFailed(const StoreProduct& product, StoreFailureReaso
   Report(product, {}, false, false, "IAP, reason=" + ToString(reason) + "," + MessageText(message));
   const bool isCancelled = reason == StoreFailureReason::UserCancelled;
   // Who has begun it may have gone, and the present player be waiting for a payment of his own.
-  if (_purchaseHandlers.contains(product.id) || !_store->IsBeingBought(product.id))
+  if (_purchaseHandlers.contains(product.id) || !IsBeingBought(product.id))
     ProductCacheHelper::RemoveFromCache(product.id);
   Tell(product.id, isCancelled ? PurchaseResult::Canceled : PurchaseResult::Failed, StateMachineInstruction::None,
        true);
 }
 
+void IAPManager::OnDelivered(const StoreProduct& product) {
+  // A store may deliver a former purchase again in place of a new payment.
+  if (!_claims.contains(product.transactionId) && _beingPaid.erase(product.id) > 0)
+    PlayerPrefs::DeleteKey(FormerKey(product.transactionId));
+  ProcessPurchase(product).Forget();
+}
+
 Task<> IAPManager::ProcessPurchase(StoreProduct product) {
   // The store may deliver a purchase again while it is still being processed.
   if (_claims.contains(product.transactionId)) co_return;
-  // A store may deliver a former purchase again in place of a new payment.
-  if (_beingPaid.erase(product.id) > 0) PlayerPrefs::DeleteKey(FormerKey(product));
   if (IsFormer(product) && ProductCacheHelper::IsProductIdCached(product.id)) co_return _unclaimed.push_back(product);
   // Two players of this device may have paid for the same. Each has noted one purchase, and claims one payment.
   const std::pair claim(std::string(MetaServer::Profile()->Id()), product.id);
@@ -275,7 +288,7 @@ Task<> IAPManager::ProcessPurchase(StoreProduct product) {
       const auto next = std::move(*other);
       _unclaimed.erase(other);
       _claims.erase(product.transactionId);
-      co_return OnDelivered(next);
+      co_return ProcessPurchase(next).Forget();
     }
     if (Settle(*purchase, purchased)) co_return;
     const auto delay = std::chrono::minutes(kDeferredDelaysMin[std::min(attempt, kDeferredDelaysMin.size() - 1)]);

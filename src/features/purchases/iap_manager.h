@@ -47,12 +47,13 @@ class IAPManager final : public Implements<IIAPManager, IProductPrices> {
   void OfferProducts();
   void OnInitialized();
   void OnInitializationFailed(const std::string& reason, const std::string& message);
-  void OnDelivered(const StoreProduct& product) { ProcessPurchase(product).Forget(); }
+  void OnDelivered(const StoreProduct& product);
   void OnLogin(const AuthenticatedEvent& event);
   void ProcessDeferred(const StoreProduct& product);
   void OnPurchaseFailed(const StoreProduct& product, StoreFailureReason reason, const std::string& message);
 
   Task<> Purchase(ItemData item, std::string productId, Handler handler);
+  bool IsBeingBought(const std::string& productId) const;
   Task<> ProcessPurchase(StoreProduct product);
   std::optional<PurchaseOpts> Describe(const StoreProduct& product) const;
   static Task<Purchased> Validate(const PurchaseOpts& purchase);

@@ -11,7 +11,7 @@ class NoStore final : public Implements<IInAppStore> {
  public:
   void Initialize(std::vector<CatalogueEntry>) override { Fail().Forget(); }
   std::optional<StoreProduct> Find(const std::string&) const override { return std::nullopt; }
-  bool IsBeingBought(const std::string&) const override { return false; }
+  std::vector<std::string> OpenTransactions(const std::string&) const override { return {}; }
   void Buy(const std::string& id) override {
     PurchaseFailed.Raise({.id = id}, StoreFailureReason::PurchasingUnavailable, "");
   }

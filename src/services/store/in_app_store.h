@@ -54,8 +54,8 @@ class IInAppStore : public virtual Object {
 
   virtual void Initialize(std::vector<CatalogueEntry> catalogue) = 0;
   virtual std::optional<StoreProduct> Find(const std::string& id) const = 0;
-  // Whether a purchase of the product has begun that is neither confirmed nor called off: one to be paid later, too.
-  virtual bool IsBeingBought(const std::string& id) const = 0;
+  // Those of the product that are neither confirmed nor called off, also when they are to be paid later.
+  virtual std::vector<std::string> OpenTransactions(const std::string& id) const = 0;
   virtual void Buy(const std::string& id) = 0;  // ends with one of the last three events
   virtual void Confirm(const StoreProduct& product) = 0;
 };

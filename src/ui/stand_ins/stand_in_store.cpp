@@ -64,8 +64,12 @@ std::optional<StoreProduct> StandInStore::Find(const std::string& id) const {
   return product;
 }
 
-bool StandInStore::IsBeingBought(const std::string& id) const {
-  return std::ranges::any_of(Transactions(), [&](const json& product) { return product == id; });
+std::vector<std::string> StandInStore::OpenTransactions(const std::string& id) const {
+  std::vector<std::string> open;
+  const auto transactions = Transactions();
+  for (const auto& [transactionId, product] : transactions.items())
+    if (product == id) open.push_back(transactionId);
+  return open;
 }
 
 Task<> StandInStore::Ask(std::string id) {

@@ -15,7 +15,7 @@ class StandInStore final : public Implements<IInAppStore> {
  public:
   void Initialize(std::vector<CatalogueEntry> catalogue) override;
   std::optional<StoreProduct> Find(const std::string& id) const override;
-  bool IsBeingBought(const std::string& id) const override;
+  std::vector<std::string> OpenTransactions(const std::string& id) const override;
   void Buy(const std::string& id) override { Ask(id).Forget(); }
   void Confirm(const StoreProduct& product) override;
 
