@@ -15,6 +15,7 @@
 #include "framework/http/analytic_tech_stream.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
+#include "framework/state_machine/state_runner.h"
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/frame_loop.h"
@@ -23,6 +24,7 @@
 #include "services/guidance/tutorial_controller.h"
 #include "services/guidance/tutorial_facade.h"
 #include "telemetry/analytics/zell_analytics.h"
+#include "ui/popups/loading_screen.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/battle_states.h"
 #include "ui/routes/lobby_states.h"
@@ -337,10 +339,14 @@ Task<> BattleModeLauncher::StartPreloadedLocalGame() {
   return New<SessionLocalGameLoadController>(_runtimeConfig, provider)->StartPreloadedLocalGame();
 }
 
-// The application starts in this battle, without a lobby before it.
+// The application starts in this battle, without a lobby before it. Whoever hasn't won it then comes from there.
 Task<bool> BattleModeLauncher::StartHardTutorial() {
+  if (GlobalServices::Get<IStateRunner>()->OnControllerRunRequested.HasHandlers()) {
+    co_await UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(true);
+    co_await LoadBattleUi();
+  }
   _hasLeftLobby = true;
-  return New<TutorialLoadController>(_runtimeConfig, _provider)->StartTutorial();
+  co_return co_await New<TutorialLoadController>(_runtimeConfig, _provider)->StartTutorial();
 }
 
 }  // namespace game::launch

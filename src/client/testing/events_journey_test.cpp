@@ -440,6 +440,7 @@ TEST_P(EventsJourney, ANewWeekNamesNoPlaceOfTheLastOne) {
   Until([&] { return namesPlace("TournamentInfoView"); }, "the place");
 
   StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::GetLeaderboardsStatuses);
+  Until([this] { return StandIn().HasMetTrouble(); }, "the last question of the old week");
   edit(1, 0);
   Wait(300ms);
   EXPECT_FALSE(namesPlace("TournamentInfoView"));
@@ -448,6 +449,9 @@ TEST_P(EventsJourney, ANewWeekNamesNoPlaceOfTheLastOne) {
   EXPECT_FALSE(namesPlace("SprintPage"));
   Close();
   Expect("LeaderboardStatus");
+  EXPECT_FALSE(namesPlace("LeaderboardStatus"));
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Wait(1s);
   EXPECT_FALSE(namesPlace("LeaderboardStatus"));
 }
 

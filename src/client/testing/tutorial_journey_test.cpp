@@ -611,6 +611,21 @@ TEST_F(TutorialJourney, ABattleThatTheBackendDoesNotBeginIsGivenUp) {
   FollowUntil([this] { return HasTask("Click the riflemen to select them"); });
 }
 
+// The backend has counted it as lost, or hasn't begun it.
+TEST_F(TutorialJourney, TheFirstBattleCanBeFoughtAgainFromTheMenu) {
+  using enum simulation::TutorialId;
+  Start({.config = kWithoutChapters, .endsInMenu = false});
+  MetaServer::ModifyClientInfo([](auto& info) {
+    info.completedTutorials.clear();
+    for (const auto id : {BuyCards, CardTraining}) info.completedTutorials.push_back(static_cast<int>(id));
+  });
+  ChooseBattle();
+  Expect("TutorialWindow/Box");
+  Win();
+  ExpectLobby();
+  EXPECT_TRUE(TutorialController::IsCompleted(FirstBattle, false));
+}
+
 TEST_F(TutorialJourney, TheCloseKeyWorksWhileAFingerPointsAtTheNextBattle) {
   using enum simulation::TutorialId;
   Start({.config = kWithoutChapters});

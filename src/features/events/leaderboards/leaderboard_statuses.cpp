@@ -42,6 +42,11 @@ std::string IsLeaderboardOldKey(const SprintAndLeaderboardCombinedKey& key) {
   return KeyOfPlayer("IsLeaderboardOld:" + key.ToString());
 }
 
+std::int64_t StartOf(const std::string& sprintId, const Profile& profile) {
+  const auto* const sprint = FindById(sprintId, profile.eventsCollection.OrEmpty().activeEvents);
+  return sprint ? sprint->startTime : 0;
+}
+
 }  // namespace
 
 SprintAndLeaderboardCombinedKey::SprintAndLeaderboardCombinedKey(const std::string& leaderboardId,
@@ -88,9 +93,7 @@ bool LeaderboardStatusStorage::IsKnown(const SprintAndLeaderboardCombinedKey& ke
 
 std::string LeaderboardStatusStorage::StartOfSprint(const SprintAndLeaderboardCombinedKey& key) const {
   const auto profile = _getProfile();
-  const auto* const sprint =
-      profile ? FindById(key.SprintId(), profile->eventsCollection.OrEmpty().activeEvents) : nullptr;
-  return std::to_string(sprint ? sprint->startTime : 0);
+  return std::to_string(profile ? StartOf(key.SprintId(), *profile) : 0);
 }
 
 bool LeaderboardStatusStorage::IsOfThisRound(const SprintAndLeaderboardCombinedKey& key) const {
@@ -230,19 +233,21 @@ Task<> LeaderboardStatusChecker::UpdateAllLeaderboardStatuses(CancellationToken 
 
 Task<> LeaderboardStatusChecker::UpdateFromServer() {
   std::vector<std::string> sprintIds;
-  for (const auto& event : _getProfile()->eventsCollection.OrEmpty().activeEvents)
+  const auto asked = _getProfile();
+  for (const auto& event : asked->eventsCollection.OrEmpty().activeEvents)
     if (_configs.TryGetLeaderboardConfigs(event->id)) sprintIds.push_back(event->id);
   if (sprintIds.empty()) co_return;
 
   const auto statuses = co_await MetaServer::GetLeaderboardsStatuses(std::move(sprintIds));
   if (!statuses) co_return s_checkerLog.Information("Failed to get leaderboard statuses");
   const auto config = _getConfig();
+  const auto profile = _getProfile();
   for (const auto& [keyText, status] : *statuses) {
     const auto key = SprintAndLeaderboardCombinedKey::Create(keyText);
-    if (key.IsValid(*config))
-      _storage->SaveStatus(key, *status);
-    else
+    if (!key.IsValid(*config))
       s_checkerLog.Warning(kKeyIsNotValid, "UpdateAllLeaderboardStatuses", keyText);
+    else if (StartOf(key.SprintId(), *asked) == StartOf(key.SprintId(), *profile))  // The next round may have begun.
+      _storage->SaveStatus(key, *status);
   }
   PlayerPrefs::Save();  // Once for all of them: the whole file is written each time.
 }
