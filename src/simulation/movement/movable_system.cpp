@@ -8,6 +8,7 @@
 #include "simulation/model/runtime_config.h"
 #include "simulation/movement/nav_ground.h"
 #include "simulation/scenario/need_events.h"
+#include "simulation/skills/general.h"
 #include "simulation/squads/squad_evaluation.h"
 #include "simulation/squads/squad_lookup.h"
 #include "simulation/squads/unit.h"
@@ -147,7 +148,10 @@ void MovableSystem::Update(Frame& frame) {
   for (auto [entity, movable, transform, finder] : frame.Filter<Movable, Transform3D, PathFinder>()) {
     if (culling.IsCulled(entity)) continue;
     auto& stats = movable.stats;
-    if (movable.disabled || movable.isFrozen != FrozenBy::None) {
+    const auto* const unit = frame.Get<Unit>(entity);
+    // A squad that casts a skill stands still, and then goes on with whatever it is doing.
+    const bool isCasting = unit && frame.Has<DelayedSpawnSkill>(unit->squad);
+    if (movable.disabled || movable.isFrozen != FrozenBy::None || isCasting) {
       stats.movement.moveSpeed = stats.movement.rotationSpeed = 0;
       continue;
     }
@@ -157,7 +161,6 @@ void MovableSystem::Update(Frame& frame) {
     if (!movable.isInitialized) step.Initialize();
     movable.isInitialized = true;
 
-    const auto* const unit = frame.Get<Unit>(entity);
     if (unit && IsInCover(frame, *unit)) {
       stats.RequestStop();
     } else {

@@ -12,11 +12,9 @@
 #include "simulation/flow/statistics.h"
 #include "simulation/flow/teams.h"
 #include "simulation/model/runtime_config.h"
-#include "simulation/movement/movable.h"
 #include "simulation/skills/events.h"
 #include "simulation/skills/skill_lookup.h"
 #include "simulation/squads/recruitment.h"
-#include "simulation/squads/squad.h"
 
 namespace game::simulation {
 namespace {
@@ -80,7 +78,6 @@ void SpawnAtCaster(Frame& frame, const SkillData& data, EntityRef caster) {
                                       .DelaySecondsLeft = data.CastSeconds,
                                       .Position = transform->position,
                                       .Rotation = transform->rotation});
-  if (const auto* const squad = frame.Get<Squad>(caster)) TryStopMove(frame, squad->leader);
   frame.Raise<EventDelayedSpawnSkillStarted>(caster);
 }
 

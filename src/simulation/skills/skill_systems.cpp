@@ -5,8 +5,6 @@
 #include "simulation/skills/events.h"
 #include "simulation/skills/general.h"
 #include "simulation/squads/recruitment.h"
-#include "simulation/squads/squad.h"
-#include "simulation/squads/squad_orders.h"
 
 namespace game::simulation {
 
@@ -23,8 +21,6 @@ void DelayedSpawnSkillProcessingSystem::Update(Frame& frame) {
                           .findFreeSpawnPoint = false});
     frame.Remove<DelayedSpawnSkill>(entity);
     frame.Raise<EventDelayedSpawnSkillFinished>(entity);
-    // It had stopped for the cast, and goes on with its order.
-    if (const auto* const squad = frame.Get<Squad>(entity)) TriggerHFSMEventSquadCommandChanged(frame, *squad);
   }
 }
 

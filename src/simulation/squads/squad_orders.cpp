@@ -47,8 +47,7 @@ void MoveTo(Frame& frame, EntityRef squad, const MoveOrder& order) {
   component->activeCommand = CommandOf(order);
   component->activeCommandLookDirection = order.retreat ? FPVector3() : order.lookDirection;
   component->activeCommandPosition = order.target;
-  // A squad that casts a skill sets out afterwards. Only a retreat breaks it off.
-  if (order.retreat || !frame.Has<DelayedSpawnSkill>(squad)) TriggerHFSMEventSquadCommandChanged(frame, *component);
+  TriggerHFSMEventSquadCommandChanged(frame, *component);
   SendNeedEvent(frame, NeedType::TargetInRadius, {.entityRef = squad});
 }
 

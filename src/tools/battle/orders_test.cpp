@@ -354,6 +354,24 @@ TEST(OrdersTest, ATruckThatLaysAMineFollowsItsLastOrderAfterwards) {
   }
 }
 
+TEST(OrdersTest, ATruckThatLaysAMineGoesOnWithItsRepair) {
+  Ground ground;
+  const auto truck = ground.Spawn("repair_truck", {0, 0, -60});
+  const auto tank = ground.Spawn("tank", {0, 0, -38});
+  auto place = ground.PositionOf(truck);
+  const auto leaves = [&] {
+    ground.frame.Get<Damageable>(ground.SquadOf(tank).leader)->health = 1;
+    return Distance(ground.PositionOf(truck), place) > 1;
+  };
+  EXPECT_TRUE(ground.RunUntil(8, leaves));
+  ground.Run(4);
+  place = ground.PositionOf(truck);
+  ActivateSquadSkillCommand mine;
+  mine.entityRef = truck;
+  ground.Send(mine);
+  EXPECT_FALSE(ground.RunUntil(8, leaves));
+}
+
 TEST(OrdersTest, DeployedUnitsPackUpToRetreatUnlessANewerOrderComes) {
   const FPVector3 place{0, 0, -40}, elsewhere{20, 0, -40};
   const auto order = [](auto command, auto field, auto value) {
