@@ -298,6 +298,18 @@ TEST_P(UnitInfoJourney, ASkinThatIsAskedForIsInSightAmongMany) {
   EXPECT_TRUE(FreePointOf(Expect("SkinsList/Selected")));
 }
 
+// As the guide to the mastery does. Both have the same window.
+TEST_P(UnitInfoJourney, OneUnitLeadsToAnother) {
+  StartInMenu("veteran");
+  for (const auto* const step : {"TroopsButton", "Deck/UnitCardSlot1/AtRest", "Deck/UpgradeButton"}) Click(step);
+  Expect(kUnitInfo);
+  Wait(1s);
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, "usa_repair_truck", false, "");
+  Until([] { return ModelInSight("usa_repair_truck"); }, "the other unit");
+  Wait(2s);
+  EXPECT_EQ(TopWindow(), kUnitInfo);
+}
+
 TEST_P(UnitInfoJourney, RewardsThatAreSkinsArePreviewedOneByOne) {
   StartInMenu("veteran");
   Wait(600ms);

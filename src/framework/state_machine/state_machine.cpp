@@ -150,7 +150,9 @@ Task<> StateMachineController::RunState(InstructionPtr instruction, ChildrenPtr 
   running.End();
 
   auto end = StopAndDispose(runner, token);
-  if (!instruction->DontAwaitStopAndDisposeRequested()) co_await std::move(end);
+  // The same screen once more has the window that this one is still closing.
+  const bool isSame = _stackedInstructions.back()->GetTypeOfState() == instruction->GetTypeOfState();
+  if (isSame || !instruction->DontAwaitStopAndDisposeRequested()) co_await std::move(end);
 }
 
 Task<InstructionPtr> StateMachineController::RunToResult(InstructionPtr instruction, RunnerPtr runner,
