@@ -122,16 +122,24 @@ TEST_F(PayersJourney, AClientThatEndsWhileTheStoreIsOpenDoesNotBlockTheProduct) 
   Until([&] { return Tokens() == before + 100; }, "the tokens");
 }
 
+// Nor when the store opens only after the login that has brought new products.
 TEST_F(PayersJourney, ARefusedPaymentIsNotTheOneThatTheStoreIsOpenFor) {
   const auto refused = HaveAPaymentRefused();
-  const auto before = Tokens();
-  Order();
-  RestartBackend(R"({"products": {"new": {"price": 1, "googlePlay": "store.new"}}})");
-  Wait(30s);
-  ClickText("Pay");
-  Until([&] { return Tokens() == before + 100; }, "the tokens");
-  Wait(2s);
-  EXPECT_EQ(PlayerPrefs::GetString(kTransactions, ""), refused);
+  for (const bool isOpen : {true, false}) {
+    SCOPED_TRACE(isOpen);
+    const auto before = Tokens();
+    if (!isOpen) StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::SaveClient);
+    for (const auto* const step : {"ShopButton", "TokensTab", "Tokens/Buy"}) Click(step);
+    Until([&] { return isOpen ? static_cast<bool>(Find("Sheet")) : StandIn().HasMetTrouble(); }, "the order");
+    RestartBackend(Format(R"({{"products": {{"new{0}": {{"price": 1, "googlePlay": "store.new"}}}}}})", isOpen));
+    Expect("Sheet");
+    if (isOpen) Wait(30s);
+    ClickText("Pay");
+    Until([&] { return Tokens() == before + 100; }, "the tokens");
+    Wait(2s);
+    EXPECT_EQ(PlayerPrefs::GetString(kTransactions, ""), refused);
+    ReturnToMenu(*this);
+  }
 }
 
 // As for something that is still owned.

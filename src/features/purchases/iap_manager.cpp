@@ -189,22 +189,25 @@ Task<> IAPManager::Purchase(ItemData item, std::string productId, Handler handle
     co_return Call(handler, PurchaseResult::Pending);
   }
   _purchaseHandlers[productId] = std::move(handler);
+  _beingPaid.insert(productId);
   for (const auto& former : _unclaimed)
     if (former.id == productId) MarkAsFormer(former);
-  if (co_await ProductCacheHelper::CacheItemAsync(productId, item) != ProductCacheHelper::Caching::Cached)
+  if (co_await ProductCacheHelper::CacheItemAsync(productId, item) != ProductCacheHelper::Caching::Cached) {
+    _beingPaid.erase(productId);
     co_return Tell(productId, PurchaseResult::Failed, StateMachineInstruction::None, true);
+  }
   // Another device may have bought it while this one waited for the line. Who had the pass before that pays for a
   // better one.
   const bool hasCome = !wasOwned && IsOwned(item, productId);
   if (hasCome || !IsStillSold(item, productId)) {
     s_log.Warning("{0} isn't sold any more, has come meanwhile: {1}", item.ItemId, hasCome);
+    _beingPaid.erase(productId);
     ProductCacheHelper::RemoveFromCache(productId);
     MetaServer::Raise<ProfileChangedEvent>(MetaServer::Profile());  // Screens wait for the purchase before they look.
     co_return Tell(productId, hasCome ? PurchaseResult::AlreadyApplied : PurchaseResult::Failed,
                    StateMachineInstruction::None, true);
   }
   s_log.Debug("Purchase initiated [{0}]", productId);
-  _beingPaid.insert(productId);
   _store->Buy(productId);
 }
 
@@ -216,7 +219,7 @@ bool IAPManager::IsBeingBought(const std::string& productId) const {
 // The goods belong to the account that has paid, and the store doesn't know which one that was.
 void IAPManager::OnLogin(const AuthenticatedEvent& event) {
   // A release may have brought products while the client runs. Its store then delivers again what was paid before. None
-  // of that is the payment for which its sheet is open, so they wait for another login.
+  // of that is the payment that the player is about to make, so they wait for another login.
   const auto isNew = [this](const auto& entry) {
     return !entry.second->googlePlay.empty() && !_store->Find(entry.first);
   };

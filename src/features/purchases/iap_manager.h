@@ -74,7 +74,7 @@ class IAPManager final : public Implements<IIAPManager, IProductPrices> {
   InitializationState _state = InitializationState::None;
   GameTime::Duration _timeOfInitializationStart{};
   std::unordered_map<std::string, Handler> _purchaseHandlers;  // by product: one purchase of each at a time
-  std::unordered_set<std::string> _beingPaid;                  // the products for which the store's sheet is open
+  std::unordered_set<std::string> _beingPaid;                  // products, from the press to the store's answer
   // By transaction the player and product of each payment that is with the backend, or waits to be sent again.
   std::map<std::string, std::pair<std::string, std::string>> _claims;
   std::vector<StoreProduct> _unclaimed;  // paid, but refused or by nobody who has logged in since
