@@ -6,8 +6,10 @@
 #include "battle/hud/hud_helpers.h"
 #include "battle/input/input_helper.h"
 #include "framework/scene/view_extensions.h"
+#include "platform/lockstep_view/session_runner.h"
 #include "platform/tasks/frame_loop.h"
 #include "services/settings/settings_controller.h"
+#include "simulation/flow/events.h"
 #include "telemetry/analytics/battle_analytics.h"
 #include "ui/hotkeys/ui_hotkey_hint.h"
 #include "ui/input/ui_input_actions.h"
@@ -49,6 +51,13 @@ Task<> UncoverAfterDoubleClick(BattleCover /*cover*/) {
   co_await Delay(kRestOfDoubleClick);
 }
 
+Subscription OnBattleDecided(std::function<void()> handler) {
+  return lockstep::SessionRunner::Events()->Subscribe<simulation::EventOnGameStateChanged>(
+      [handler = std::move(handler)](const auto& event) {
+        if (event.gameState == simulation::GameState::Ending) handler();
+      });
+}
+
 void ExitBattleUIWindow::Open() {
   OpenQuestion().Forget();
   UIService::RaiseNew<MissClicked>();
@@ -69,7 +78,13 @@ void ExitBattleUIWindow::OnAwake() {
 
 Task<> ExitBattleUIWindow::OnBeforeShow() {
   _tapModeSwitcher->SetState(!input::InputHelper::HasTapMode(TapModeType::DoubleTapOnly));
+  _onDecided = OnBattleDecided([] { UIService::CloseWindow<ExitBattleUIWindow>(true).Forget(); });
   return WindowOverBattle::OnBeforeShow();
+}
+
+void ExitBattleUIWindow::OnClose() {
+  _onDecided.End();
+  WindowOverBattle::OnClose();
 }
 
 void ExitBattleUIWindow::SwitchTapMode() {

@@ -2,9 +2,11 @@
 #pragma once
 
 #include <concepts>
+#include <functional>
 #include <memory>
 #include <utility>
 
+#include "platform/core/subscription.h"
 #include "ui/windows/ui_window.h"
 
 namespace game {
@@ -20,6 +22,8 @@ using BattleCover = std::shared_ptr<const void>;
 BattleCover CoverBattle();
 // When the player may have clicked twice on the button that has closed the window: the second click is no order.
 Task<> UncoverAfterDoubleClick(BattleCover cover);
+// When the battle is decided: its closing scene is shown on the battlefield.
+Subscription OnBattleDecided(std::function<void()> handler);
 
 // The base of windows over a battle, which they cover until they are gone from the screen.
 template <std::derived_from<UIWindow> Window>
@@ -47,6 +51,7 @@ class ExitBattleUIWindow final : public WindowOverBattle<UIWindow> {
  protected:
   void OnAwake() override;
   Task<> OnBeforeShow() override;
+  void OnClose() override;
 
  private:
   void SwitchTapMode();
@@ -55,6 +60,7 @@ class ExitBattleUIWindow final : public WindowOverBattle<UIWindow> {
   Ref<UIButton> _confirmButton;
   Ref<UIButton> _tapModeButton;
   Ref<UISwitcher> _tapModeSwitcher;
+  Subscription _onDecided;
 };
 
 // A phone's button asks at once. On the desktop the button and its key lead to the battle's menu.

@@ -3,9 +3,7 @@
 #include "battle/hud/exit_battle.h"
 #include "features/settings/settings_pages.h"
 #include "features/settings/settings_rows.h"
-#include "platform/lockstep_view/session_runner.h"
 #include "services/settings/settings_controller.h"
-#include "simulation/flow/events.h"
 #include "ui/routes/battle_menu_state.h"
 #include "ui/routes/settings_state.h"
 #include "ui/states/overlay_state.h"
@@ -68,10 +66,7 @@ class BattleMenuState final : public OverlayState<IBattleMenuView, IBattleMenuSt
       End(StateMachineInstruction::GoBack);
       hud::ExitBattleUIWindow::Open();
     });
-    // Its end is shown on the battlefield.
-    Hold(lockstep::SessionRunner::Events()->Subscribe<simulation::EventOnGameStateChanged>([this](const auto& event) {
-      if (event.gameState == simulation::GameState::Ending) End(StateMachineInstruction::GoBack);
-    }));
+    Hold(hud::OnBattleDecided([this] { End(StateMachineInstruction::GoBack); }));
     return CompletedTask();
   }
 };

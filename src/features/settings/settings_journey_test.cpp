@@ -210,15 +210,18 @@ TEST_F(SettingsJourney, TheMenuOfABattleLeadsOut) {
 }
 
 TEST_F(SettingsJourney, TheMenuOfABattleLeavesItsEndInSight) {
-  StartBattle();
-  Press(Key::F10);
-  Click("ControlsButton");
-  Expect("StandaloneSettingsUIWindow");
-  simulation::GetTeam(Stage(), 1).state.victoryPoints = 1;
-  Until([] { return Frame().Globals<simulation::Globals>().gameState == simulation::GameState::Ending; }, "the end");
-  Wait(1s);
-  EXPECT_FALSE(Find("BattleMenuUIWindow"));
-  ExpectLobby();
+  for (const auto& [button, window] :
+       {std::pair("ControlsButton", "StandaloneSettingsUIWindow"), std::pair("SurrenderButton", "ExitWindow")}) {
+    StartBattle();
+    Press(Key::F10);
+    Click(button);
+    Expect(window);
+    simulation::GetTeam(Stage(), 1).state.victoryPoints = 1;
+    Until([] { return Frame().Globals<simulation::Globals>().gameState == simulation::GameState::Ending; }, "the end");
+    Wait(1s);
+    for (const auto* const open : {window, "BattleMenuUIWindow"}) EXPECT_FALSE(Find(open)) << open;
+    ExpectLobby();
+  }
 }
 
 TEST_F(SettingsJourney, APhoneHasPagesOfItsOwn) {
