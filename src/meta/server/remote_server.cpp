@@ -21,9 +21,6 @@ using protomodel::player::ClientInfo;
 
 const LoggerOf<RemoteServer> s_log;
 
-// With 0 it would count as a request without a key, which the websocket repeats without end.
-constexpr int kNone = -1;
-
 // Whether the player has gained, paid or chosen something. Logins and the client's own notes are no progress.
 bool HasProgressed(const protomodel::player::Profile& before, protomodel::player::Profile now) {
   now.info = before.info;
@@ -173,7 +170,7 @@ Task<RpcResult<void>> RemoteServer::Send(RpcRequest request, int retries) {
   if (request.options.repeats > 0 && result.IsUnknown()) {
     co_await FetchProfile(call.Token());
     if (before && !call.IsCancelled() && HasProgressed(*before, *_profile)) {
-      request.options.repeats = kNone;
+      request.options.repeats = kWrittenOnce;
       if (const auto answer = co_await _services->SendRequest(std::move(request), 0); answer.response) result = answer;
     }
   }

@@ -76,6 +76,7 @@ struct MessageReader {
 };
 
 constexpr int kUntilAnswered = std::numeric_limits<int>::max();
+constexpr int kWrittenOnce = -1;
 
 // Options that a caller may add to a request.
 struct CallOptions {
@@ -84,7 +85,8 @@ struct CallOptions {
   float timeout = -1;  // seconds; the configured ones when negative
   CancellationToken token = {};
   // How often the transport writes the request again, under its number, while there is no answer. That is only safe for
-  // requests with an idempotence key, by which the backend knows a repetition.
+  // requests with an idempotence key, by which the backend knows a repetition. With 0 the request has none, and the
+  // websocket writes it again all the same, without end. With kWrittenOnce nobody does.
   int repeats = 0;
   bool isRefusalFinal = false;  // retries end when the backend refuses the request itself
 };
