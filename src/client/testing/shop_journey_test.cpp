@@ -1078,7 +1078,9 @@ TEST_P(ShopJourney, AllThatAnOfferBringsIsSeenInIt) {
 }
 
 TEST_P(ShopJourney, AnOfferWithAUnitShowsItInTheHangar) {
-  StartInShop({.player = "veteran", .language = "German"});  // whose words take more room
+  Start({.player = "veteran", .isPhone = GetParam(), .language = "German"});  // whose words take more room
+  Pass(48h);  // The longest times are those of an offer's last day.
+  Click("ShopButton");
   Click("InfoButton");
   Expect("OfferSceneUIWindow");
   Wait(2s);
