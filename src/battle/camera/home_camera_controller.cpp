@@ -46,6 +46,12 @@ float EdgeDirection(float position, float screenSize, float tolerance) {
 
 Vector3 Flat(const Vector3& v) { return {v.x, 0, v.z}; }
 
+// Held keys and edges have speeds for one frame at 60 a second. This is how many of those the present one lasts.
+float ConfiguredFrames() {
+  constexpr float kFramesPerSecond = 60;
+  return GameTime::Delta() * kFramesPerSecond;
+}
+
 bool IsBattleDecided() {
   using namespace simulation;
   const auto runner = lockstep::SessionRunner::Default();
@@ -242,7 +248,7 @@ void HomeCameraController::ProcessControls() {
 }
 
 void HomeCameraController::ReadZoomInput(bool isOverUi) {
-  Zoom().ApplyMouseScroll(-(_wheelInput + _zoomKeyInput));
+  Zoom().ApplyMouseScroll(-(_wheelInput + _zoomKeyInput * ConfiguredFrames()));
   if (const auto fingers = battle::FieldFingers(); fingers.size() == 2 && !isOverUi) {
     Zoom().ApplyTouch(PinchDelta(*fingers[0], *fingers[1]));
     _state.canProcessClick = false;
@@ -293,10 +299,8 @@ Vector3 HomeCameraController::PanInput() const {
   const auto pan =
       desktop->CameraMoveVector() * (SettingsController::KeyboardPanModifier() * _config.KeyboardMoveSpeed) +
       EdgePanDirection() * (SettingsController::ScreenEdgePanModifier() * _config.EdgeMoveSpeed);
-  constexpr float kFramesPerSecond = 60;  // The configured speeds are for one frame at this rate.
-  const float frames = GameTime::Delta() * kFramesPerSecond;
   const auto eye = _camera->GetTransform();
-  return (Flat(eye->Right()) * pan.x + Flat(eye->Forward()) * pan.y) * frames;
+  return (Flat(eye->Right()) * pan.x + Flat(eye->Forward()) * pan.y) * ConfiguredFrames();
 }
 
 Vector2 HomeCameraController::EdgePanDirection() const {

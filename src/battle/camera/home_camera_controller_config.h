@@ -11,7 +11,7 @@ struct HomeCameraControllerConfig {
   float DragInertiaTime = 0.4f;
 
   float MouseZoomSpeed = 1;      // the distance of one step of the wheel
-  float KeyboardZoomFactor = 1;  // the steps that a held zoom key makes in each frame
+  float KeyboardZoomFactor = 1;  // the steps that a held zoom key makes in a sixtieth of a second
   float MouseZoomTime = 0.01f;
   float TouchZoomFactor = 0.1f;  // the distance of one pixel of a pinch
   float InertiaZoomFactor = 0.2f;

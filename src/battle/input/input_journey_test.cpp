@@ -472,7 +472,8 @@ TEST_F(InputJourney, TheViewStaysOnTheMapAndComesToRest) {
   }
   Picture("input_corner");
   Hold(Key::NumpadPlus, 400ms);
-  EXPECT_TRUE(Rig().CurrentZoom() > 100 && Rig().CurrentZoom() < 125) << Rig().CurrentZoom();
+  Settled();
+  EXPECT_NEAR(Rig().CurrentZoom(), 103, 4) << "as far as at any other frame rate";
 
   // The tutorial holds the camera, and moves it itself.
   const auto held = Rig().SetActiveInputAdditive([] { return false; });
