@@ -59,24 +59,28 @@ void TrailerBehavior::OnLateFrame() {
   const auto displacement = position - std::exchange(_previousPosition, position);
   const auto before = std::exchange(_previousAngles, angles);
 
+  constexpr float kFramesPerSecond = 60;
+  const auto frames = seconds * kFramesPerSecond;
   const auto distance = Length(displacement);
-  const auto ahead = distance > _minMovementThreshold ? _targetObject->InverseTransformDirection(displacement).z : 0;
+  const auto ahead =
+      distance > _minMovementThreshold * frames ? _targetObject->InverseTransformDirection(displacement).z : 0;
   const auto speed = std::min(distance / seconds, _maxSpeedCap);
-  const Motion motion{.isForward = ahead > _forwardMovementThreshold,
-                      .isBackward = ahead < _backwardMovementThreshold,
+  const Motion motion{.isForward = ahead > _forwardMovementThreshold * frames,
+                      .isBackward = ahead < _backwardMovementThreshold * frames,
                       .haste = Clamp01((speed - _lowSpeedThreshold) / _highSpeedThreshold),
-                      .seconds = seconds};
+                      .seconds = seconds,
+                      .frames = frames};
   UpdateTrailerAxis(_yaw, DeltaAngle(before.y, angles.y), motion);
   UpdateTrailerAxis(_pitch, DeltaAngle(before.x, angles.x), motion);
   GetTransform()->SetLocalAngles({_pitch.angle, _yaw.angle, GetTransform()->LocalAngles().z});
 }
 
 void TrailerBehavior::UpdateTrailerAxis(Axis& axis, float turn, const Motion& motion) const {
-  const auto isSignificant = std::abs(turn) > _significantTurnThreshold;
+  const auto isSignificant = std::abs(turn) > _significantTurnThreshold * motion.frames;
   if (isSignificant) turn *= 1 + _highSpeedRotationMultiplier * motion.haste;
 
   const auto counterTurn = (_baseRotationMultiplier + _highSpeedRotationMultiplier * motion.haste) * turn;
-  auto goal = axis.angle - (std::abs(counterTurn) > _minRotationEffectThreshold ? counterTurn : 0);
+  auto goal = axis.angle - (std::abs(counterTurn) > _minRotationEffectThreshold * motion.frames ? counterTurn : 0);
   if (motion.isForward)
     goal = MoveTowardsAngle(goal, 0, StraighteningStep(axis, goal, turn, motion));
   else if (motion.isBackward && std::abs(axis.angle) > _backwardExaggerationMinAngle)
@@ -90,10 +94,11 @@ void TrailerBehavior::UpdateTrailerAxis(Axis& axis, float turn, const Motion& mo
 }
 
 float TrailerBehavior::StraighteningStep(const Axis& axis, float goal, float turn, const Motion& motion) const {
+  const auto turnPerFrame = std::abs(turn) / motion.frames;
   auto step = axis.straighteningForce * motion.seconds * (1 - _highSpeedStraighteningReduction * motion.haste);
-  if (motion.haste > 0 && std::abs(turn) > _significantTurnThreshold)
-    step *= 1 - _highSpeedStraighteningReduction * Clamp01(std::abs(turn) / _majorTurnThreshold);
-  if (std::abs(goal) > _largeDeviationAngleThreshold && std::abs(turn) < _straightMotionThreshold)
+  if (motion.haste > 0 && turnPerFrame > _significantTurnThreshold)
+    step *= 1 - _highSpeedStraighteningReduction * Clamp01(turnPerFrame / _majorTurnThreshold);
+  if (std::abs(goal) > _largeDeviationAngleThreshold && turnPerFrame < _straightMotionThreshold)
     step *= _largeDeviationStraighteningMultiplier;
   return step;
 }

@@ -5,7 +5,7 @@
 
 namespace game::views {
 
-// Angles are degrees. Thresholds of movement and of turns are per frame.
+// Angles are degrees. Thresholds of movement and of turns are for a sixtieth of a second.
 class TrailerBehavior final : public Component {
  public:
   void Visit(Fields& fields) override;
@@ -28,6 +28,7 @@ class TrailerBehavior final : public Component {
     bool isBackward;
     float haste;  // from 0 at the low speed to 1
     float seconds;
+    float frames;  // at 60 a second
   };
 
   void UpdateTrailerAxis(Axis& axis, float turn, const Motion& motion) const;

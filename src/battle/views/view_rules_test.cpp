@@ -88,20 +88,23 @@ TEST(TrailerTest, LagsInATurnStraightensAheadAndJackknifesInReverse) {
   ComponentClasses::Register<TrailerBehavior>();
   const auto original =
       LoadTemplate("Truck", R"({"children": {"Trailer": {"TrailerBehavior": {"targetObject": ".."}}}})");
-  const auto truck = Instantiate(original)->GetTransform();
-  const auto drive = [&](int frames, float step, float turn) {
-    while (frames-- > 0) {
-      truck->SetAngles({0, truck->Angles().y + turn, 0});
-      truck->SetPosition(truck->Position() + truck->Forward() * step);
-      Frames(1, std::chrono::milliseconds(100));
-    }
-    return DeltaAngle(0, truck->GetChild(0)->LocalAngles().y);
-  };
-  EXPECT_NEAR(drive(5, 0, 5), -30, 0.1);
-  EXPECT_NEAR(drive(5, 0, 0), -30, 0.1);
-  EXPECT_NEAR(drive(2, 0.1f, 0), -20, 0.1);
-  EXPECT_NEAR(drive(2, -0.1f, 0), -26, 0.1);
-  EXPECT_NEAR(drive(30, -0.1f, 0), -60, 0.1);
+  for (const int framesPerSecond : {10, 60, 240}) {
+    const auto truck = Instantiate(original)->GetTransform();
+    const auto drive = [&](float seconds, float speed, float turn) {
+      const auto frame = 1 / static_cast<float>(framesPerSecond);
+      for (auto left = std::lround(seconds / frame); left > 0; --left) {
+        truck->SetAngles({0, truck->Angles().y + turn * frame, 0});
+        truck->SetPosition(truck->Position() + truck->Forward() * (speed * frame));
+        Frames(1, std::chrono::nanoseconds(std::chrono::seconds(1)) / framesPerSecond);
+      }
+      return DeltaAngle(0, truck->GetChild(0)->LocalAngles().y);
+    };
+    EXPECT_NEAR(drive(0.5f, 0, 50), -30, 0.2) << framesPerSecond;
+    EXPECT_NEAR(drive(0.5f, 0, 0), -30, 0.2) << framesPerSecond;
+    EXPECT_NEAR(drive(0.2f, 3.1f, 0), -20, 0.2) << framesPerSecond;
+    EXPECT_NEAR(drive(0.2f, -3.1f, 0), -26, 0.2) << framesPerSecond;
+    EXPECT_NEAR(drive(3, -3.1f, 0), -60, 0.2) << framesPerSecond;
+  }
   Destroy(original);
   Scenes::Clear();
 }
