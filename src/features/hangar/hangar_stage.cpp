@@ -18,7 +18,8 @@ constexpr float kNearEnough = 0.01f;
 constexpr float kDefaultFov = 40;  // A narrower view turns the model faster.
 constexpr float kMouseAxisPerPixel = 0.1f;
 constexpr float kMouseDrag = 40;
-constexpr float kFastestSpin = 7;  // radians a second
+constexpr float kFastestSpin = 7;            // radians a second
+constexpr float kPhoneFramesPerSecond = 30;  // A finger counts by the square of its way in one of these.
 
 }  // namespace
 
@@ -157,10 +158,13 @@ void HangarRotator::OnFrame() {
   const auto* const finger = fingers.size() == 1 ? fingers.front().get() : nullptr;
   const auto mouseMove = Mouse::Position().x - std::exchange(_mouseX, Mouse::Position().x);
   if (finger && finger->Down) _angularVelocity = 0;
-  if (!_isArmed || !canRotate) return;
-  const auto drag =
-      finger ? Length(finger->ScreenDelta) * finger->ScreenDelta.x : mouseMove * kMouseAxisPerPixel * kMouseDrag;
-  _torque = _rotationCoef * drag * (Touches::IsMouseAFinger() ? _rotationSpeed : _rotationSpeedStandalone);
+  const auto frames = GameTime::Delta() * kPhoneFramesPerSecond;
+  if (!_isArmed || !canRotate || frames <= 0) return;
+  _fingerFrames = std::min(_fingerFrames, 1.0f) + frames;
+  const auto way = finger ? finger->ScreenDelta : Vector2();
+  const auto drag = finger ? Length(way) * way.x / _fingerFrames : mouseMove * kMouseAxisPerPixel * kMouseDrag;
+  if (way != Vector2()) _fingerFrames = 0;
+  _torque += _rotationCoef * drag * (Touches::IsMouseAFinger() ? _rotationSpeed : _rotationSpeedStandalone);
 }
 
 void HangarRotator::OnFixedFrame() {

@@ -93,6 +93,7 @@ class HangarRotator final : public Component {
   bool _isArmed = false;
   float _rotationCoef = 1;
   float _mouseX = 0;
+  float _fingerFrames = 0;  // of a phone since the finger has moved: on fast screens it doesn't in each frame
   float _torque = 0;
   float _angularVelocity = 0;  // radians a second
 };
