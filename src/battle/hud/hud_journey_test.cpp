@@ -45,6 +45,7 @@
 #include "simulation/flow/avatars.h"
 #include "simulation/flow/commands.h"
 #include "simulation/flow/players.h"
+#include "simulation/model/runtime_player.h"
 #include "simulation/skills/commands.h"
 #include "simulation/skills/general.h"
 #include "simulation/squads/commands.h"
@@ -523,6 +524,27 @@ TEST_F(HudJourney, ASignalIsDraggedFromItsButton) {
     Pull(Middle() + Vector2{0, 150});
     LetGo();
     EXPECT_THAT(signals, ElementsAre(SignalType::Attack));
+    LeaveBattle();
+  }
+}
+
+// As after a lost connection, when all of them come at once.
+TEST_F(HudJourney, ManySkillsInForceLeaveTheSignalsInSight) {
+  for (const bool isPhone : {false, true}) {
+    Fight(isPhone, battle::BattleMode::PvpMode2X2);
+    for (const auto player : Game().LocalPlayers()) {
+      const auto skills =
+          Stage().Resolve(Stage().Get<SkillStates>(TryGetPlayerAvatarRef(Frame(), player))->skillStates);
+      for (const auto skill : Frame().PlayerData<RuntimePlayer>(player)->general.skillIds)
+        skills.GetOrAdd(skill).activateTime = Frame().GameTime();
+    }
+    lockstep::SessionRunner::Events()->resynced.Raise(Game());
+    Wait(kMoment);
+    Picture("HudManySkills");
+    const auto cornersOf = [this](const std::string& name) {
+      return Expect(name)->GetComponent<RectTransform>()->WorldCorners();
+    };
+    EXPECT_GT(cornersOf("MyTeamSkillStatusList")[0].x, cornersOf("Signals/AttentionSignal")[2].x);
     LeaveBattle();
   }
 }

@@ -90,14 +90,23 @@ void SkillStatusList::InitializeSkill(const LocalBattle& battle, SkillStatus sta
   if (IsSkillActive(status.player, status.idHashcode)) return;
   _views.push_back(_statusViewPool->GetOrCreate(_container));
   _views.back()->Initialize(battle, std::move(status));
+  FitRow();
 }
 
 void SkillStatusList::UpdateInternal(const lockstep::Frame& frame) {
-  std::erase_if(_views, [&](const auto& view) {
+  const auto ended = std::erase_if(_views, [&](const auto& view) {
     const bool hasEnded = !view->UpdateProgressBar(frame);
     if (hasEnded) _statusViewPool->Release(view);
     return hasEnded;
   });
+  if (ended > 0) FitRow();
+}
+
+// More of them get smaller: a longer row would lie over the menu's button, the signals and the map.
+void SkillStatusList::FitRow() const {
+  constexpr float kMostOfFullSize = 5;
+  _container->SetLocalScale(kVectorOne *
+                            (kMostOfFullSize / std::max(kMostOfFullSize, static_cast<float>(_views.size()))));
 }
 
 void SkillStatusesWidget::Visit(Fields& fields) {
