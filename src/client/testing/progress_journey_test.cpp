@@ -328,14 +328,23 @@ TEST_F(Journey, ANewLeagueIsCelebratedAlsoBehindTheDailyReward) {
   Click("DailyRewardsUIWindow/CollectButton");
   Click("DailyRewardsUIWindow/Veil");
   ExpectMenu();
-  Click("TroopsButton");
-  Expect("MetaCardsUIWindow");
-  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
-    profile.SetCurrentRating(profile.CurrentRating() + 30);
-    ++profile.ratingTotalMax;
-  });
-  Wait(2s);
-  Close();
+  const auto fight = [this](std::initializer_list<int> changesOfRating) {
+    Click("TroopsButton");
+    Expect("MetaCardsUIWindow");
+    for (const int change : changesOfRating) {
+      StandIn().EditProfile(MetaServer::Profile()->Id(), [=](Profile& profile) {
+        profile.SetCurrentRating(profile.CurrentRating() + change);
+        profile.ratingTotalMax = std::max(profile.ratingTotalMax, profile.RatingTotalCurrent());
+      });
+      Wait(2s);
+    }
+    Close();
+  };
+  fight({30, -30});
+  ExpectMenu();
+  Wait(3s);
+  EXPECT_FALSE(Find("NewLeagueUIWindow")) << "he has lost it again";
+  fight({30});
   Expect("NewLeagueUIWindow", "Corporal");
 }
 

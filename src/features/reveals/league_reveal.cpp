@@ -245,7 +245,11 @@ class NewLeagueState final
   NewLeagueState(std::shared_ptr<Resolver> resolver, std::shared_ptr<INewLeagueCollectedObserver> observer)
       : WindowState(std::move(resolver)), _observer(std::move(observer)) {}
 
-  bool ShouldControllerRun() override { return ProfileObserver::PreviousLeagueIdx() >= 0; }
+  // A lost battle may have led back before the menu came to tell of the league. Then it waits until the player returns.
+  bool ShouldControllerRun() override {
+    const int previous = ProfileObserver::PreviousLeagueIdx();
+    return previous >= 0 && LeagueIndex() > previous;
+  }
   InstructionPtr GetDefaultResult() override { return StateMachineInstruction::GoBack; }
 
  private:
