@@ -173,6 +173,10 @@ TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {
   The<plates::BattlePlates>()->GetComponentInChildren<plates::UIBuildingConstructionWidget>(true)->Show(
       ViewOf<views::BuildingSpotView>(site), simulation::ConstructionType::HQFortification);
   Picture("plates_menu");
+  Hover("Choice/Unavailable");
+  Mouse::Press();
+  Expect("LongTapInfo/Name", "Headquarters Pillbox");
+  Mouse::Release();
   Click("Choice/Unavailable");
   simulation::TryGetPlayerState(Stage(), kPlayer)->supply = 1000;
   Click("Choice/Available");

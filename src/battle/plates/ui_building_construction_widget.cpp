@@ -94,7 +94,7 @@ bool UIBuildingConstructionWidgetSlotState::TryInit(const BuildingData& building
   if (_cost) _cost->SetText(Format("{0}", buildingData.cost));
   if (_longTap) {
     _longTap->SetLongTapInfo(longTapInfo);
-    _longTap->Init(nullptr, buildingData.id.idHashcode);
+    _longTap->Init(nullptr, look->BuildingDataRef());
   }
   if (isSpecialized && _specializationTypeIcon)
     ShowWhenLoaded(_specializationTypeIcon, look->LoadSpecializationIcon()).Forget();

@@ -25,7 +25,6 @@ namespace game::widgets {
 namespace {
 
 constexpr std::chrono::seconds kTutorialHideDelay{2};
-constexpr int kNoId = -1;
 
 const LoggerOf<UILongTapInfo> s_log;
 
@@ -75,7 +74,8 @@ bool UILongTapInfo::Fill(LongTapInfoType type, const LongTapValue& value) {
       s_log.Error("Not implemented longtap: {0}/{1}", type, std::visit([](auto v) { return Format("{0}", v); }, value));
       return false;
     case LongTapInfoType::Specialization:
-      if (FillSpecialization(std::get<int>(value))) return true;
+      const auto* const building = std::get_if<BuildingRef>(&value);
+      if (FillSpecialization(building ? *building : BuildingRef())) return true;
   }
   s_log.Warning("{0} not found in switch.", type);
   return false;
@@ -93,13 +93,13 @@ void UILongTapInfo::FillSquad(int idHash) {
   if (!IsInOwnDeck(idHash)) s_log.Error("Not implemented longtap: {0}/{1}", LongTapInfoType::Squad, idHash);
 }
 
-bool UILongTapInfo::FillSpecialization(int idHash) {
-  if (idHash == kNoId) {
-    const auto building = BattleServices::Get<battle::IBattleInput>()->SelectedBuilding();
-    if (!building) return false;
-    idHash = building->BuildingData()->id.idHashcode;
+bool UILongTapInfo::FillSpecialization(BuildingRef building) {
+  if (!building) {
+    const auto selected = BattleServices::Get<battle::IBattleInput>()->SelectedBuilding();
+    if (!selected) return false;
+    building = {selected->BuildingData()->Id()};
   }
-  auto& look = VisualConfigProvider::BuildingResourcesConfig().GetResource(idHash);
+  auto& look = VisualConfigProvider::BuildingResourcesConfig().GetResource(building);
   ShowWhenLoaded(_icon, look.LoadTypeIcon()).Forget();
   SetTexts(look.nameLocKey, look.descLocKey);
   Report(UIElementId::LongTapSquadSpecialization);

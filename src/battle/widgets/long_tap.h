@@ -6,6 +6,7 @@
 #include <string>
 #include <variant>
 
+#include "platform/lockstep/asset.h"
 #include "platform/scene/component.h"
 #include "platform/tasks/latest_load.h"
 #include "platform/tasks/task.h"
@@ -17,12 +18,18 @@ class TapHoldTrigger;
 class UITweener;
 }  // namespace game
 
+namespace game::simulation {
+struct BuildingData;
+}
+
 namespace game::widgets {
 
 enum class LongTapInfoType : std::uint8_t { Squad = 1, Building, Specialization, Skill };
 
-// The hash of a squad's or building's id, or the id of a skill.
-using LongTapValue = std::variant<int, std::string>;
+using BuildingRef = lockstep::AssetRef<simulation::BuildingData>;
+
+// The hash of a squad's id, the id of a skill, or a building: one without a card has no id.
+using LongTapValue = std::variant<int, std::string, BuildingRef>;
 
 // The panel, which several elements share.
 class UILongTapInfo final : public Component {
@@ -38,7 +45,7 @@ class UILongTapInfo final : public Component {
  private:
   // These say whether there is anything to show.
   bool Fill(LongTapInfoType type, const LongTapValue& value);
-  bool FillSpecialization(int idHash);  // of the selected building without an id
+  bool FillSpecialization(BuildingRef building);  // of the selected one, when it is empty
 
   void FillSquad(int idHash);
   void FillSkill(const std::string& id);
