@@ -3,12 +3,14 @@
 
 #include "client/testing/journey.h"
 #include "features/mastery/mastery_popups.h"
+#include "features/shop/confirm_purchase.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/player/profile.h"
 #include "ui/items/higher_services.h"
+#include "ui/popups/critical_popups.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/purchases.h"
@@ -113,6 +115,11 @@ TEST_F(Journey, WhatLiesOverAScreenOpensOnceAndEndsWithIt) {
              .Forget();
        },
        "BuyCurrencyWindow/Back"},
+      {"ConfirmPurchaseUIWindow",
+       [] {
+         UIServiceCritical::Get<ConfirmPurchaseUIWindow>()->Logic()->ShowNotEnoughMoneyState(true);
+         UIServiceCritical::Show(Type::Of<ConfirmPurchaseUIWindow>(), true).Forget();
+       }},
   };
   Start({.player = "veteran"});
   Click("TroopsButton");

@@ -71,6 +71,7 @@ void UIConfirmShopItemPurchase::ShowNotEnoughGeneralShardsState(const std::strin
 void UIConfirmShopItemPurchase::ShowState(bool isEnough, std::string_view header, std::string_view description,
                                           OnYes onYes) {
   _onYes = onYes ? std::move(onYes) : OnYes([] {});
+  _untilLeft = UIService::UntilLeft().Register([this] { Withdraw(); });
   _header->SetTerm(std::string(header));
   if (!isEnough) _notEnoughtDescription->SetTerm(std::string(description));
   _haveEnoughMoney->SetActive(isEnough);
@@ -89,9 +90,13 @@ void UIConfirmShopItemPurchase::Answer() {
 }
 
 void UIConfirmShopItemPurchase::Close() {
+  Withdraw();
+  ReportButtonClick(UIElementId::ConfirmPurchase_Cancel);
+}
+
+void UIConfirmShopItemPurchase::Withdraw() {
   _onYes = nullptr;
   UIServiceCritical::Hide<ConfirmPurchaseUIWindow>(true).Forget();
-  ReportButtonClick(UIElementId::ConfirmPurchase_Cancel);
 }
 
 void UIConfirmShopItemPurchase::Visit(Fields& fields) {

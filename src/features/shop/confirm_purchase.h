@@ -15,7 +15,7 @@ namespace game {
 class UIShardsItem;
 
 // The content of ConfirmPurchaseUIWindow: asks before a purchase, or says what the player lacks for it. The caller then
-// shows the window.
+// shows the window, which goes with the screen that asks.
 class UIConfirmShopItemPurchase final : public Component {
  public:
   using ShopItem = std::shared_ptr<const protomodel::shop::Item>;
@@ -37,6 +37,7 @@ class UIConfirmShopItemPurchase final : public Component {
   void ShowState(bool isEnough, std::string_view header, std::string_view description, OnYes onYes);
   void Answer();
   void Close();
+  void Withdraw();
 
   Ref<UIButton> _yesButton;
   Ref<UIButton> _noButton;
@@ -49,6 +50,7 @@ class UIConfirmShopItemPurchase final : public Component {
   Ref<UIShardsItem> _generalShardsCounter;
   Ref<GameObject> _softCurrencyCounter;
   OnYes _onYes;  // null once the player has answered
+  Subscription _untilLeft;
 };
 
 }  // namespace game
