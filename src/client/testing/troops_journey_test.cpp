@@ -115,12 +115,13 @@ TEST_P(TroopsJourney, AGapIsFilledAtOnce) {
 TEST_P(TroopsJourney, NothingElseIsSeenOnTheWayToAUnit) {
   OpenTroops("veteran");
   Click("Deck/UnitCardSlot1/AtRest");
-  Click("Deck/UpgradeButton");
+  Click("Deck/UpgradeButton", 2);
   for (int frame = 0; frame < 60; ++frame) {
     EXPECT_THAT(TopWindow(), AnyOf(kTroops, "Fade", "UnitInfoUIWindow"));
     Wait(16ms);
   }
   EXPECT_EQ(TopWindow(), "UnitInfoUIWindow");
+  EXPECT_THAT(Log(), Not(::testing::HasSubstr("No state follows"))) << "the second click leads there once more";
 }
 
 TEST_P(TroopsJourney, WhatAnotherDeviceHasMadeOfADeckIsKept) {

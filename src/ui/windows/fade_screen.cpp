@@ -37,8 +37,8 @@ void UIFadeScreen::OnWake() {
 }
 
 Task<> UIFadeScreen::Show() {
-  co_await Fade(1, _inDuration);
-  _canvasGroup->SetBlocksPointers(true);
+  _canvasGroup->SetBlocksPointers(true);  // also a second click in this frame
+  return Fade(1, _inDuration);
 }
 
 Task<> UIFadeScreen::Hide() {
