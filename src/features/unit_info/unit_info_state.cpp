@@ -86,8 +86,6 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
   }
 
   Task<> Show() override {
-    auto uncover = UIFadeScreen::HideAtEnd();
-    UIFadeScreen::Instance()->Show().Forget();
     const auto model = Window->LoadScene();
     co_await Window->ShowView(UntilStop(), true);
     co_await model.Ended();
@@ -96,7 +94,6 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
       co_await Window->SwitchToCustomization();
       co_await Window->SelectSkin(_payload.SkinId);
     }
-    uncover.End();
     if (_payload.HighlightMasteryButton) {
       co_await Window->SwitchToMastery();
       Window->HighlightMasteryButton();
