@@ -98,7 +98,7 @@ void CameraDragger::SetDragParams(float time, float delta) {
 }
 
 void CameraDragger::StartDrag(Vector2 pointer) {
-  _lastDragStep = _inertiaVelocity = {};
+  _dragVelocity = _inertiaVelocity = {};
   _dragStartCamPos = _cameraAnchor->Position();
   _dragPosStart = pointer;
   _timeSinceDragStart = 0;
@@ -110,8 +110,11 @@ void CameraDragger::MoveDrag(Vector2 pointer, float speed) {
   const auto offset = _dragStartOffset * Clamp01(_timeSinceDragStart * 10);
   const auto dragged = (GroundPointAt(pointer + offset) - GroundPointAt(_dragPosStart)) * speed;
   _inertiaPosition = _bounder->ClampByBorders(_dragStartCamPos - dragged);
-  _lastDragStep = _inertiaPosition - _cameraAnchor->Position();
+  const auto step = _inertiaPosition - _cameraAnchor->Position();
   _cameraAnchor->SetPosition(_inertiaPosition);
+  constexpr float kSmoothingTime = 0.03f;  // Between two reports of a mouse there may be several frames.
+  if (const float frameTime = GameTime::Delta(); frameTime > 0)
+    _dragVelocity += (step * (1 / frameTime) - _dragVelocity) * std::min(frameTime / kSmoothingTime, 1.0f);
 
   const bool isClearlyADrag =
       _timeSinceDragStart >= _dragEventTimeThreshold && Length(dragged) >= _dragEventDeltaThreshold;
@@ -119,10 +122,9 @@ void CameraDragger::MoveDrag(Vector2 pointer, float speed) {
   _timeSinceDragStart += GameTime::Delta();
 }
 
-// The last frame's movement goes on for the glide time. A paused game has no such movement.
+// The last movement goes on for the glide time, but not in a paused game.
 void CameraDragger::StopDrag(bool isButtonUp) {
-  const float frameTime = GameTime::Delta();
-  auto glide = frameTime > 0 ? _lastDragStep * (_dragInertiaTime / frameTime) : Vector3();
+  auto glide = GameTime::Delta() > 0 ? _dragVelocity * _dragInertiaTime : Vector3();
   if (Dot(glide, glide) < Touches::Dpi() / 500 && _state->canProcessClick && isButtonUp) glide = {};
   glide.y = 0;
   HeadFor(_cameraAnchor->Position() + glide, _dragInertiaTime);

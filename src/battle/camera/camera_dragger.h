@@ -77,7 +77,7 @@ class CameraDragger {
   std::size_t _lastTouchCount = 0;
   Vector2 _dragPosStart;
   Vector3 _dragStartCamPos;
-  Vector3 _lastDragStep;
+  Vector3 _dragVelocity;
   float _timeSinceDragStart = 0;
   bool _isDrag = false;
   bool _isDragEventSent = false;

@@ -447,6 +447,24 @@ TEST_F(InputJourney, TheViewStaysOnTheMapAndComesToRest) {
   Settled();
   EXPECT_LT(Distance(Ground(Middle(100, 150)), grabbed), 0.1f) << "the ground sticks to the pointer";
 
+  // Mice tell of their way every 8 ms, so on fast screens many frames bring no movement.
+  const auto glideAt = [&](std::chrono::milliseconds frame) {
+    Mouse::Move(Middle());
+    Wait(kFrame);
+    Mouse::Press(PointerButton::Middle);
+    for (auto time = 0ms; time < 168ms; time += frame) {
+      Mouse::Move(Middle(static_cast<float>((time / 8ms) * 4)));
+      FrameLoop::RunFrame(frame);
+    }
+    Mouse::Release(PointerButton::Middle);
+    FrameLoop::RunFrame(frame);
+    const auto released = Ground(Middle());
+    return Distance(Settled(), released);
+  };
+  const float glide = glideAt(16ms);
+  EXPECT_GT(glide, 3);
+  for (const auto frame : {4ms, 7ms}) EXPECT_NEAR(glideAt(frame), glide, glide / 4) << frame.count();
+
   // An edge pans only while the pointer is in the window.
   const auto right = Camera::Main()->GetTransform()->Right();
   const auto before = Settled();
