@@ -9,7 +9,6 @@
 #include "features/login/code_link.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
-#include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
 #include "protomodel/player/profile.h"
 #include "services/store/in_app_store.h"
@@ -66,8 +65,8 @@ TEST_F(PayersJourney, WhoHavePaidForTheSameGetItOnceEach) {
   ChangeTo(Partner(Settings()).Id);
   const auto ofSecond = Tokens();
   PayLater();
-  // Earlier versions have noted a purchase in the account alone.
-  PlayerPrefs::DeleteKey(KeyOfPlayer("PendingPurchase:tokens_small"));
+  // Earlier versions, and other devices, have noted a purchase in the account alone.
+  PlayerPrefs::DeleteKey("StorePayments:tokens_small");
   Restart();  // The store delivers both payments at once.
   Until([&] { return Tokens() != ofSecond; }, "the second one's tokens");
   Wait(70s);
@@ -88,6 +87,40 @@ TEST_F(PayersJourney, AnOpenStoreDoesNotHoldUpTheNextPlayer) {
   Until([&] { return Tokens() == ofFirst + 100; }, "the tokens");
 }
 
+TEST_F(PayersJourney, WhatIsPaidLaterGoesToWhoeverHasPutItOff) {
+  const auto ofFirst = Tokens();
+  PayLater();
+  ChangeTo(Partner(Settings()).Id);
+  const auto ofSecond = Tokens();
+  Order();
+  Wait(30s);  // The first one pays meanwhile.
+  ClickText("Cancel");
+  ReturnToMenu(*this);
+  EXPECT_EQ(Tokens(), ofSecond);
+  ChangeTo(First);
+  Until([&] { return Tokens() == ofFirst + 100; }, "the tokens");
+}
+
+// By then another player is there, who has ordered the same but not paid.
+TEST_F(PayersJourney, WhatIsPaidAsTheClientEndsGoesToWhoeverHasOrderedIt) {
+  const std::string second = Partner(Settings()).Id;
+  ChangeTo(second);
+  const auto ofSecond = Tokens();
+  Order();
+  Restart();
+  ChangeTo(First);
+  const auto ofFirst = Tokens();
+  Order();
+  ChangeTo(second);
+  PlayerPrefs::SetString(kTransactions, R"({"paid": "tokens_small"})");
+  Restart();
+  ExpectMenu();
+  Wait(2s);
+  EXPECT_EQ(Tokens(), ofSecond);
+  ChangeTo(First);
+  Until([&] { return Tokens() == ofFirst + 100; }, "the tokens");
+}
+
 TEST_F(PayersJourney, ARefusedPaymentLeavesTheNextOneItsGoods) {
   const auto refused = HaveAPaymentRefused();
   for (const bool isAnother : {false, true}) {
@@ -104,6 +137,7 @@ TEST_F(PayersJourney, ARefusedPaymentLeavesTheNextOneItsGoods) {
     ExpectMenu();
     Wait(2s);
     EXPECT_EQ(Tokens(), before);
+    EXPECT_FALSE(Find("UIWidgetPopupSomethingWentWrong"));  // He has read it once.
     PlayerPrefs::SetString(kTransactions, both);
     Restart();
     Until([&] { return Tokens() == before + 100; }, "the tokens");

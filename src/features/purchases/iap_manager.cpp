@@ -2,20 +2,17 @@
 
 #include <algorithm>
 #include <array>
-#include <ranges>
 
 #include "features/purchases/pending_purchases.h"
 #include "features/purchases/purchase_outcome.h"
 #include "features/purchases/sales.h"
+#include "features/purchases/store_payments.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/profile_observer.h"
 #include "platform/core/text.h"
-#include "platform/storage/player_keys.h"
-#include "platform/storage/player_prefs.h"
 #include "platform/tasks/frame_loop.h"
-#include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/shop/shop.proto.h"
@@ -30,7 +27,6 @@ namespace {
 
 using protomodel::config::PurchaseType;
 
-constexpr std::string_view kBattlePassProduct = "iap_video_bp_premium";
 constexpr std::array kDeferredDelaysMin = {1, 5, 15, 60};
 
 const LoggerOf<IAPManager> s_log;
@@ -39,21 +35,8 @@ std::string MessageText(const std::string& message) { return IsBlank(message) ? 
 
 bool CanValidate(PurchaseType type) { return type != PurchaseType::SteamDlc && type != PurchaseType::Playgap; }
 
-// The store delivers at each start what was refused, and what another player has paid. Neither is the payment of what
-// the player has noted since.
-std::string FormerKey(const std::string& transactionId) { return KeyOfPlayer("FormerPurchase:" + transactionId); }
-bool IsFormer(const std::string& transactionId) { return PlayerPrefs::HasKey(FormerKey(transactionId)); }
-bool IsFormer(const StoreProduct& product) { return IsFormer(product.transactionId); }
-void MarkAsFormer(const StoreProduct& product) { PlayerPrefs::SetInt(FormerKey(product.transactionId), 1); }
-
 bool IsOpen(PurchaseResult result) {
   return result == PurchaseResult::Pending || result == PurchaseResult::FailedToValidate;
-}
-
-bool IsRefused(const Purchased& purchased) {
-  const bool hasGoods =
-      purchased.result == PurchaseResult::Success || purchased.result == PurchaseResult::AlreadyApplied;
-  return purchased.verdict == Verdict::Answered && !IsOpen(purchased.result) && !hasGoods;
 }
 
 void Call(const IIAPManager::Handler& handler, PurchaseResult result,
@@ -181,17 +164,15 @@ Task<> IAPManager::Purchase(ItemData item, std::string productId, Handler handle
     s_log.Warning("YooMoney FailedToCreatePayment. Continue to regular purchase flow");
   }
 
-  // A client that ended without a word may have left an entry for which nobody is paying.
-  if (!_purchaseHandlers.contains(productId) && !IsBeingBought(productId))
-    ProductCacheHelper::RemoveFromCache(productId);
-  if (ProductCacheHelper::IsProductIdCached(productId)) {
+  const auto open = _store->OpenTransactions(productId);
+  const auto isHis = [&](const auto& id) { return !StorePayments::Find(productId, id, open).ItemId.empty(); };
+  if (_beingPaid.contains(productId) || std::ranges::any_of(open, isHis)) {
     s_log.Warning("ProductId {0} currently processing for item {1}.", productId, item.ItemId);
     co_return Call(handler, PurchaseResult::Pending);
   }
+  ProductCacheHelper::RemoveFromCache(productId);  // A client that ended without a word may have left an entry.
   _purchaseHandlers[productId] = std::move(handler);
   _beingPaid.insert(productId);
-  for (const auto& former : _unclaimed)
-    if (former.id == productId) MarkAsFormer(former);
   if (co_await ProductCacheHelper::CacheItemAsync(productId, item) != ProductCacheHelper::Caching::Cached) {
     _beingPaid.erase(productId);
     co_return Tell(productId, PurchaseResult::Failed, StateMachineInstruction::None, true);
@@ -208,15 +189,10 @@ Task<> IAPManager::Purchase(ItemData item, std::string productId, Handler handle
                    StateMachineInstruction::None, true);
   }
   s_log.Debug("Purchase initiated [{0}]", productId);
+  StorePayments::Expect(productId, item);
   _store->Buy(productId);
 }
 
-// The store may keep former purchases for good. They don't stand in the way of the next one.
-bool IAPManager::IsBeingBought(const std::string& productId) const {
-  return std::ranges::any_of(_store->OpenTransactions(productId), [](const auto& id) { return !IsFormer(id); });
-}
-
-// The goods belong to the account that has paid, and the store doesn't know which one that was.
 void IAPManager::OnLogin(const AuthenticatedEvent& event) {
   // A release may have brought products while the client runs. Its store then delivers again what was paid before. None
   // of that is the payment that the player is about to make, so they wait for another login.
@@ -224,109 +200,78 @@ void IAPManager::OnLogin(const AuthenticatedEvent& event) {
     return !entry.second->googlePlay.empty() && !_store->Find(entry.first);
   };
   if (_state == InitializationState::Success && _beingPaid.empty() &&
-      std::ranges::any_of(event.config->products, isNew)) {
-    _unclaimed.clear();
+      std::ranges::any_of(event.config->products, isNew))
     OfferProducts();
-  }
   if (!_player.IsReplacedBy(*event.profile)) return;
   // The store's sheet may still be open. Whatever becomes of that, the former player's screens have gone.
   for (const auto& [id, handler] : std::exchange(_purchaseHandlers, {})) Call(handler, PurchaseResult::Canceled);
-  for (const auto& product : std::exchange(_unclaimed, {})) ProcessPurchase(product).Forget();
+  for (const auto& [id, product] : std::map(_delivered)) ProcessPurchase(product, false).Forget();
 }
 
 // There is no receipt yet: the store delivers the purchase when it is paid.
 void IAPManager::ProcessDeferred(const StoreProduct& product) {
   s_log.Debug("Deferred purchase [{0}]", product.id);
   _beingPaid.erase(product.id);
+  StorePayments::Find(product.id, product.transactionId, _store->OpenTransactions(product.id));
   ProductCacheHelper::UpdateLifetime(product.id);
   Tell(product.id, PurchaseResult::Pending, StateMachineInstruction::None, false);
 }
 
 void IAPManager::OnPurchaseFailed(const StoreProduct& product, StoreFailureReason reason, const std::string& message) {
   _beingPaid.erase(product.id);
-  Report(product, {}, false, false, "IAP, reason=" + ToString(reason) + "," + MessageText(message));
+  StorePayments::CallOff(product.id);
+  Report(product, ProductCacheHelper::GetCachedItem(product.id), {}, false, false,
+         "IAP, reason=" + ToString(reason) + "," + MessageText(message));
   const bool isCancelled = reason == StoreFailureReason::UserCancelled;
-  // Who has begun it may have gone, and the present player be waiting for a payment of his own.
-  if (_purchaseHandlers.contains(product.id) || !IsBeingBought(product.id))
-    ProductCacheHelper::RemoveFromCache(product.id);
+  ProductCacheHelper::RemoveFromCache(product.id);
   Tell(product.id, isCancelled ? PurchaseResult::Canceled : PurchaseResult::Failed, StateMachineInstruction::None,
        true);
 }
 
 void IAPManager::OnDelivered(const StoreProduct& product) {
-  // A store may deliver a former purchase again in place of a new payment.
-  if (!_claims.contains(product.transactionId) && _beingPaid.erase(product.id) > 0)
-    PlayerPrefs::DeleteKey(FormerKey(product.transactionId));
-  ProcessPurchase(product).Forget();
+  _delivered[product.transactionId] = product;
+  ProcessPurchase(product, _beingPaid.erase(product.id) > 0).Forget();
 }
 
-Task<> IAPManager::ProcessPurchase(StoreProduct product) {
+Task<> IAPManager::ProcessPurchase(StoreProduct product, bool isAnswer) {
   // The store may deliver a purchase again while it is still being processed.
-  if (_claims.contains(product.transactionId)) co_return;
-  if (IsFormer(product) && ProductCacheHelper::IsProductIdCached(product.id)) co_return _unclaimed.push_back(product);
-  // Two players of this device may have paid for the same. Each has noted one purchase, and claims one payment.
-  const std::pair claim(std::string(MetaServer::Profile()->Id()), product.id);
-  if (std::ranges::count(std::views::values(_claims), claim) > 0) co_return _unclaimed.push_back(product);
-  _claims.emplace(product.transactionId, claim);
-  const Subscription end([this, id = product.transactionId] { _claims.erase(id); });
+  if (!_processed.insert(product.transactionId).second) co_return;
+  const Subscription end([this, id = product.transactionId] { _processed.erase(id); });
+  if (!MetaServer::Config())
+    co_return s_log.Error("Unable to purchase product {0}: config is null. Transaction id {1}", product.id,
+                          product.transactionId);
+  const auto open = _store->OpenTransactions(product.id);
+  const auto item = StorePayments::Find(product.id, product.transactionId, open, isAnswer);
+  if (item.ItemId.empty())
+    co_return s_log.Error("Unable to find cached purchase for product {0}. Transaction id {1}", product.id,
+                          product.transactionId);
+  const auto purchase = Describe(product, item);
+  if (purchase.id.empty()) co_return Tell(product.id, PurchaseResult::Failed, StateMachineInstruction::None, true);
   ProductCacheHelper::UpdateLifetime(product.id);
-  const auto purchase = Describe(product);
-  if (!purchase || purchase->id.empty()) {
-    _unclaimed.push_back(product);
-    co_return Tell(product.id, PurchaseResult::Failed, StateMachineInstruction::None, true);
-  }
 
   s_log.Debug("Processing purchase [{0}]", product.id);
+  const std::string player = MetaServer::Profile()->Id();
+  const auto isHere = [&] { return MetaServer::Profile()->Id() == player; };
   for (std::size_t attempt = 0;; ++attempt) {
-    const auto purchased = co_await Validate(*purchase);
-    const bool isRefused = IsRefused(purchased);
-    if (isRefused) {
-      MarkAsFormer(product);
-      _unclaimed.push_back(product);
-    }
-    const auto other = std::ranges::find_if(
-        _unclaimed, [&](const StoreProduct& one) { return one.id == product.id && !IsFormer(one); });
-    if (isRefused && other != _unclaimed.end()) {
-      // The backend may know that another player has paid that. This one's own payment comes next.
-      const auto next = std::move(*other);
-      _unclaimed.erase(other);
-      _claims.erase(product.transactionId);
-      co_return ProcessPurchase(next).Forget();
-    }
-    if (Settle(*purchase, purchased)) co_return;
+    const auto purchased = co_await Validate(purchase);
+    if (!isHere() || Settle(purchase, purchased)) co_return;
     const auto delay = std::chrono::minutes(kDeferredDelaysMin[std::min(attempt, kDeferredDelaysMin.size() - 1)]);
     s_log.Debug("Retry purchase validation after {0} seconds [{1}]", std::chrono::seconds(delay).count(), product.id);
     co_await Delay(delay);
-    if (MetaServer::Profile()->Id() != claim.first) co_return _unclaimed.push_back(product);
+    if (!isHere()) co_return;
     s_log.Debug("Retrying purchase [{0}]", product.id);
   }
 }
 
-std::optional<IAPManager::PurchaseOpts> IAPManager::Describe(const StoreProduct& product) const {
-  const auto config = MetaServer::Config();
-  const auto profile = MetaServer::Profile();
-  if (!config || !profile) {
-    s_log.Error("Unable to purchase product {0}: config is null. Transaction id {1}", product.id,
-                product.transactionId);
-    return std::nullopt;
-  }
-  if (EqualIgnoringCase(product.id, kBattlePassProduct))
-    return PurchaseOpts{PurchaseType::BattlePass, profile->battlePass.OrEmpty().id, "", product};
-  if (!ProductCacheHelper::IsProductIdCached(product.id)) {
-    s_log.Error("Unable to find cached purchase for product {0}. Transaction id {1}", product.id,
-                product.transactionId);
-    return std::nullopt;
-  }
-  const auto item = ProductCacheHelper::GetCachedItem(product.id);
-  auto type = config->FindPurchaseTypeByItemId(item.ItemId, product.id);
-  if (!type) {
+IAPManager::PurchaseOpts IAPManager::Describe(const StoreProduct& product, const ItemData& item) {
+  auto type = MetaServer::Config()->FindPurchaseTypeByItemId(item.ItemId, product.id);
+  if (!type || !CanValidate(*type)) {
     // It isn't sold any more, but has been paid for. The backend decides what becomes of that, and the player hears it.
     s_log.Warning("Unable to find item for product {0}. Transaction id {1}", product.id, product.transactionId);
     type = item.OfferId.empty() ? PurchaseType::Item : PurchaseType::Offer;
   }
-  if (!CanValidate(*type)) return std::nullopt;
-  if (type == PurchaseType::Offer) return PurchaseOpts{*type, item.OfferId, item.ItemId, product};
-  return PurchaseOpts{*type, item.ItemId, "", product};
+  if (type == PurchaseType::Offer) return {*type, item.OfferId, item.ItemId, product};
+  return {*type, item.ItemId, "", product};
 }
 
 Task<Purchased> IAPManager::Validate(const PurchaseOpts& purchase) {
@@ -359,21 +304,22 @@ bool IAPManager::Settle(const PurchaseOpts& purchase, const Purchased& purchased
   }
 
   const bool isSuccess = result == PurchaseResult::Success;
-  if (isSuccess || result == PurchaseResult::AlreadyApplied) _store->Confirm(product);
+  const bool isRefused = !isSuccess && result != PurchaseResult::AlreadyApplied;
+  if (!isRefused) _store->Confirm(product);
+  StorePayments::End(product.id, product.transactionId, isRefused);
+  _delivered.erase(product.transactionId);
+  const ItemData item = purchase.subId.empty() ? ItemData{purchase.id} : ItemData{purchase.subId, purchase.id};
   auto next = StateMachineInstruction::None;
   if (isSuccess) {
     next = LeadToReveal(purchased.items);
     _dispatcher->Invoke(_dispatcher->Get<PurchaseSuccessEvent>().Setup(product.id)).Forget();
-    MetaEventsToAnalyticsBridge::ProcessSuccessPurchase(purchase.subId.empty() ? purchase.id : purchase.subId,
-                                                        product.id);
+    MetaEventsToAnalyticsBridge::ProcessSuccessPurchase(item.ItemId, product.id);
   }
-  Report(product, purchased.items, purchased.isTest, isSuccess,
+  Report(product, item, purchased.items, purchased.isTest, isSuccess,
          isSuccess ? "" : "Validation, reason=" + ToString(result));
   // The goods may have come with an answer that was lost: screens don't know them yet.
   if (result == PurchaseResult::AlreadyApplied) MetaServer::Raise<ProfileChangedEvent>(MetaServer::Profile());
-  // The transaction stays unconfirmed, and the store delivers it again at each start.
-  const bool isRefused = IsRefused(purchased);
-  if (isRefused && ProductCacheHelper::IsProductIdCached(product.id)) TellOfRefusedGoods(product.description);
+  if (isRefused) TellOfRefusedGoods(product.description);
   ProductCacheHelper::RemoveFromCache(product.id);
   Tell(product.id, isRefused ? PurchaseResult::Canceled : result, next, true);
   return true;
@@ -402,9 +348,8 @@ void IAPManager::Tell(const std::string& productId, PurchaseResult result, Instr
   Call(handler, result, std::move(next));
 }
 
-void IAPManager::Report(const StoreProduct& product, const Items& items, bool isTest, bool isSuccess,
-                        const std::string& failureReason) {
-  const auto item = ProductCacheHelper::GetCachedItem(product.id);
+void IAPManager::Report(const StoreProduct& product, const ItemData& item, const Items& items, bool isTest,
+                        bool isSuccess, const std::string& failureReason) {
   PurchaseAnalytics::Purchase({.productId = product.id,
                                .transactionId = product.transactionId,
                                .price = Format("{0}", product.price),

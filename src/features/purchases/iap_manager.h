@@ -1,16 +1,16 @@
 // The one road to the device's store. What is bought is noted before the player pays; the backend checks the receipt
 // and grants the goods; only then is the store told that the purchase is done. Whatever breaks in between, the store
 // delivers the purchase again, at the latest after the next start.
+//
+// StorePayments knows whose a payment is, and what for. What isn't the present player's waits until another logs in.
 #pragma once
 
 #include <chrono>
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <unordered_map>
-#include <unordered_set>
-#include <utility>
-#include <vector>
 
 #include "features/purchases/other_stores.h"
 #include "meta/server/of_player.h"
@@ -53,15 +53,14 @@ class IAPManager final : public Implements<IIAPManager, IProductPrices> {
   void OnPurchaseFailed(const StoreProduct& product, StoreFailureReason reason, const std::string& message);
 
   Task<> Purchase(ItemData item, std::string productId, Handler handler);
-  bool IsBeingBought(const std::string& productId) const;
-  Task<> ProcessPurchase(StoreProduct product);
-  std::optional<PurchaseOpts> Describe(const StoreProduct& product) const;
+  Task<> ProcessPurchase(StoreProduct product, bool isAnswer);  // or the store has delivered it by itself
+  static PurchaseOpts Describe(const StoreProduct& product, const ItemData& item);
   static Task<Purchased> Validate(const PurchaseOpts& purchase);
   bool Settle(const PurchaseOpts& purchase, const Purchased& purchased);
   InstructionPtr LeadToReveal(const Items& items) const;
 
   void Tell(const std::string& productId, PurchaseResult result, InstructionPtr next, bool isFinal);
-  static void Report(const StoreProduct& product, const Items& items, bool isTest, bool isSuccess,
+  static void Report(const StoreProduct& product, const ItemData& item, const Items& items, bool isTest, bool isSuccess,
                      const std::string& failureReason);
 
   const std::shared_ptr<Resolver> _resolver;
@@ -74,10 +73,9 @@ class IAPManager final : public Implements<IIAPManager, IProductPrices> {
   InitializationState _state = InitializationState::None;
   GameTime::Duration _timeOfInitializationStart{};
   std::unordered_map<std::string, Handler> _purchaseHandlers;  // by product: one purchase of each at a time
-  std::unordered_set<std::string> _beingPaid;                  // products, from the press to the store's answer
-  // By transaction the player and product of each payment that is with the backend, or waits to be sent again.
-  std::map<std::string, std::pair<std::string, std::string>> _claims;
-  std::vector<StoreProduct> _unclaimed;  // paid, but refused or by nobody who has logged in since
+  std::set<std::string> _beingPaid;                            // products, from the press until the store's answer
+  std::map<std::string, StoreProduct> _delivered;  // by transaction, until the backend has granted or refused them
+  std::set<std::string> _processed;                // transactions that are with the backend, or will be sent again
   LastPlayer _player;
 };
 

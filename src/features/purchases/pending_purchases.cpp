@@ -30,8 +30,7 @@ const LoggerOf<ProductCacheHelper> s_log;
 
 const ClientInfo& Info() { return MetaServer::Profile()->clientInfo.OrEmpty(); }
 
-// What this device's store is being paid for. The account's entry may be gone by then: other devices don't know of this
-// store's purchases, let the entries grow old with each of their starts, and buy the same product.
+// Earlier versions have also kept the entry on the device.
 std::string KeyOnDevice(const std::string& productId) { return KeyOfPlayer("PendingPurchase:" + productId); }
 
 void Write(const std::string& productId, const ItemData& item) {
@@ -93,8 +92,6 @@ Task<ProductCacheHelper::Caching> ProductCacheHelper::CacheItemAsync(std::string
     RemoveFromCache(productId);
     co_return Caching::NotSaved;
   }
-  PlayerPrefs::SetString(KeyOnDevice(productId), item.SerializeToString());
-  PlayerPrefs::Save();
   s_log.Information("CacheItemId ({0}, {1})", productId, item.SerializeToString());
   co_return Caching::Cached;
 }

@@ -1,6 +1,6 @@
 // Remembers what a payment in the store is for. The store names only its product, perhaps days later and on another
 // device, so the entries lie in the client's part of the profile: one at most for each product of the configuration.
-// The device whose store is being paid also keeps its own, which no other device can end.
+// The device whose store is being paid knows more by itself: see store_payments.h.
 #pragma once
 
 #include <cstdint>

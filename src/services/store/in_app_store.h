@@ -21,9 +21,9 @@ struct StoreProduct {
   std::string isoCurrencyCode;
   std::string description;
   bool isAvailable = false;
-  // Both are empty unless the product has been bought. Neither belongs in a log.
-  std::string transactionId;
-  std::string receipt;  // JSON with the members Store and Payload
+  // Neither belongs in a log.
+  std::string transactionId;  // empty unless the product has been bought, or is to be paid later
+  std::string receipt;        // JSON with the members Store and Payload; empty until it is paid
 };
 
 enum class StoreFailureReason : std::uint8_t {

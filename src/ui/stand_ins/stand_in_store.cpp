@@ -73,7 +73,7 @@ std::vector<std::string> StandInStore::OpenTransactions(const std::string& id) c
 }
 
 Task<> StandInStore::Ask(std::string id) {
-  const auto product = Find(id).value();
+  auto product = Find(id).value();
   const auto answer = co_await StandInSheet::Show({Translate("StandIns/STORE"),
                                                    Format("{0}\n{1}", product.description, product.priceText),
                                                    {Translate("Common/CANCEL"), Translate("StandIns/BE_DECLINED"),
@@ -81,13 +81,13 @@ Task<> StandInStore::Ask(std::string id) {
   if (answer.button == 0) co_return PurchaseFailed.Raise(product, StoreFailureReason::UserCancelled, "");
   if (answer.button == 1)
     co_return PurchaseFailed.Raise(product, StoreFailureReason::PaymentDeclined, "The card was declined");
-  const auto transactionId = NewGuid();
+  product.transactionId = NewGuid();
   auto transactions = Transactions();
-  transactions[transactionId] = id;
+  transactions[product.transactionId] = id;
   Save(transactions);
   const bool isPaidLater = answer.button == 2;
   if (isPaidLater) Deferred.Raise(product);
-  co_await Deliver(transactionId, isPaidLater);
+  co_await Deliver(product.transactionId, isPaidLater);
 }
 
 Task<> StandInStore::Deliver(std::string transactionId, bool isPaidLater) {

@@ -1,0 +1,27 @@
+// Whose each payment in the device's store is, and what it is for. The store names only the product, perhaps days
+// later, when another player is there. So the first new payment that it names after its sheet has opened is written
+// down as the one that was ordered, and from then on it is known by its transaction.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "ui/routes/purchases.h"
+
+namespace game::purchases {
+
+class StorePayments {
+ public:
+  static void Expect(const std::string& productId, const ItemData& item);  // the store's sheet opens for the player
+  static void CallOff(const std::string& productId);                       // and closes without a payment
+
+  // What the present player gets for a payment. Empty if it is another's, or was refused. Such a one may also be the
+  // store's answer to a new order, as for something that is still owned. `open` are the product's transactions.
+  static ItemData Find(const std::string& productId, const std::string& transactionId,
+                       const std::vector<std::string>& open, bool isAnswer = false);
+
+  // The backend has granted it, or refused it for good.
+  static void End(const std::string& productId, const std::string& transactionId, bool isRefused);
+};
+
+}  // namespace game::purchases
