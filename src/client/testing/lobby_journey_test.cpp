@@ -692,5 +692,18 @@ TEST_P(LobbyJourney, WhoDislikesTheGameIsLedToSupportAndNotAskedAgain) {
   ExpectQuietMenu();
 }
 
+// A battle that begins just then takes all windows away.
+TEST_F(Journey, TheMenuMayLoseItsWindowWhileItOpens) {
+  Start({.player = "returning", .endsInMenu = false});
+  Click("TroopsButton");
+  Expect("MetaCardsUIWindow");
+  Close();
+  UIService::UnloadAllWindows().Forget();
+  Wait(1s);
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) { ++profile.ratingTotalMax; });
+  Wait(1s);
+  EXPECT_FALSE(Find("UIWidgetPopupSomethingWentWrong"));
+}
+
 }  // namespace
 }  // namespace game

@@ -119,6 +119,7 @@ Task<> LobbyIdleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr child
 
 // The season's leaderboard has a block of its own, and the events button tells of a place that has changed.
 void LobbyIdleState::ShowLeaderboards() {
+  if (!_window) return;
   const auto profile = MetaServer::Profile();
   const auto config = MetaServer::Config();
   std::optional<events::LeaderboardLobbyStatusModel> status;
@@ -194,7 +195,7 @@ void LobbyIdleState::ListenToWindow() {
 Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
   _untilLeft = token;
   co_await WaitUntil(&AreWindowsAtRest, token);
-  _window->RepeatMissedClick();
+  if (_window) _window->RepeatMissedClick();
   const auto isUndecided = [this] { return _stateResult.Status() == TaskStatus::Pending; };
   co_await WaitUntil(
       [&, isMenuAtRest = MenuAtRest()]() mutable { return !isUndecided() || (isMenuAtRest() && !HasPopup()); }, token);

@@ -74,7 +74,7 @@ class LobbyIdleState final : public Implements<ILobbyIdleState> {
   const std::shared_ptr<events::LeaderboardStatusChecker> _leaderboards;
   const std::shared_ptr<OpenGameHub> _gameHub;
   TaskCompletionSource<InstructionPtr> _stateResult;
-  Ref<MetaMainUIWindow> _window;
+  Ref<MetaMainUIWindow> _window;  // null once a battle that is being loaded has taken all windows away
   std::weak_ptr<IControllerChildren> _children;
   Task<InstructionPtr> _popup;
   CancellationToken _untilLeft;
