@@ -591,6 +591,7 @@ TEST_F(HudJourney, RandomInputAndInterruptionsLeaveTheBattlePlayable) {
       Wait(40ms);
       // The menu would let the player surrender.
       for (int i = 0; i < 10 && TopWindow() != hud; ++i) {
+        if (TopWindow() == "TooltipSystemMobile") ClickAt({1, 1});  // In battles the close key leaves it open.
         Keyboard::Press(Key::Escape);
         Wait(40ms);
         Keyboard::Release(Key::Escape);
