@@ -914,6 +914,9 @@ TEST_F(TutorialJourney, TheFieldManualHoldsThePagesOfThePlayedChapters) {
   Expect("PageNumber", "Page 7 of 11");
   Expect("InfoPanelContainer", "Houses hide two squads, until they fall.");
   Picture("book");
+  MetaServer::ModifyClientInfo([](auto& info) { info.nextTutorialChapter = 2; });  // as on another device
+  Expect("PageNumber", "Page 7 of 8");
+  Expect("InfoPanelContainer", "Houses hide two squads, until they fall.");
 
   Start({.isPhone = true});  // where the list is longer than its place
   open();

@@ -90,6 +90,7 @@ void KnowledgeBaseWindow::LoadHints(std::vector<std::string> pages, int unlocked
     _clicks.push_back(line->Clicked.Subscribe([this, i] { SetTab(i); }));
     _lines.push_back(line);
   }
+  if (IsActiveAndEnabled()) SetTab(std::max(_currentHintIndex, 0));  // The player may be reading.
 }
 
 int KnowledgeBaseWindow::GetCurrentTabIndex() const {
