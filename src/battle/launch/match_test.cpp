@@ -521,6 +521,20 @@ TEST_F(MatchTest, WhoHasLeftIsNotShownAsTheWinner) {
   }
 }
 
+TEST_F(MatchTest, WhoWinsAtOnceSeesHisVictoryForAsLongAsHeLikes) {
+  StartClient({.player = "veteran"}, true);
+  AllowError("statistics is null");  // There was nothing to count yet.
+  auto& opponent = AddPerson(BattleMode::PvpMode1X1);
+  opponent.comesFirst = true;
+  opponent.habit = [](OnlinePerson& person) {
+    if (person.IsFighting()) person.Send(simulation::SurrenderCommand());
+  };
+  Meet(BattleMode::PvpMode1X1);
+  Expect("ResultPage", "The enemy has surrendered");
+  EXPECT_TRUE(IsOnline());  // The end of a battle against bots would close the result.
+  ExpectLobby();
+}
+
 TEST_F(MatchTest, GivingUpCostsRatingUnlessEverybodyHasLostTheRelay) {
   const struct {
     const char* name;

@@ -89,6 +89,10 @@ Task<ConnectionIssueType> SessionOnlineGameLoadingController::Launch() {
     BattleServices::Unregister<online::ManualChecksumSystem>();
     co_return issue;
   }
+  if (IsPast(GameState::Battle)) {  // The opponent has given up at once, and the result is about to be shown.
+    co_await _loadingScreen->Hide(true);
+    co_return ConnectionIssueType::None;
+  }
 
   BattleAnalytics::BattleStats().matchId = _connector->Room()->name;
   NoteParticipants(*_holder, room.get());
@@ -127,7 +131,8 @@ Task<ConnectionIssueType> SessionOnlineGameLoadingController::StartBattle(std::s
 
   const bool isInTime =
       co_await deadline.WaitUntil([this] { return IsPast(GameState::Ready) || !_connector->IsInitialized(); });
-  if (isInTime && _connector->Room() && lockstep::SessionRunner::Default()) co_return ConnectionIssueType::None;
+  const bool isGoingOn = _connector->Room() && lockstep::SessionRunner::Default();
+  if (isInTime && (isGoingOn || IsPast(GameState::Battle))) co_return ConnectionIssueType::None;
   controller->StopGame();
   controller->UnInitialize();
   co_return isInTime ? ConnectionIssueType::RoomIsNull : ConnectionIssueType::BattleDidntStartInTimeout;
