@@ -18,9 +18,12 @@ constexpr float kRestingInput = 0.001f;
 
 }  // namespace
 
+// What is left of the way shrinks to nothing. A smoothed step would go on with a long frame's step in the short ones.
 void ZoomProcessorStrategy::ApplyMouseScroll(float mouseScrollDelta) {
-  _zoomDistance =
-      SmoothDamp(_zoomDistance, _mouseZoomSpeed * mouseScrollDelta, _velocity, _mouseZoomTime, GameTime::Delta());
+  if (GameTime::Delta() > 0) _scrollLeft += _mouseZoomSpeed * mouseScrollDelta;
+  const auto before = _scrollLeft;
+  _scrollLeft = SmoothDamp(before, 0, _velocity, _mouseZoomTime, GameTime::Delta());
+  _zoomDistance = before - _scrollLeft;
 }
 
 bool ZoomProcessorStrategy::NeedsToProcessZoom() const { return std::abs(_unprocessedZoom) > kSmallestInput; }

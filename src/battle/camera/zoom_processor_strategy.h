@@ -75,6 +75,7 @@ class ZoomProcessorStrategy {
  private:
   float _zoomDistance = 0;
   float _unprocessedZoom = 0;
+  float _scrollLeft = 0;
   float _velocity = 0;
   float _inertiaZoomSpeed = 0;
 };

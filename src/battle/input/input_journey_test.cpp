@@ -493,6 +493,17 @@ TEST_F(InputJourney, TheViewStaysOnTheMapAndComesToRest) {
   Settled();
   EXPECT_NEAR(Rig().CurrentZoom(), 103, 4) << "as far as at any other frame rate";
 
+  const auto zoomOfOneStep = [](std::chrono::milliseconds firstFrame) {
+    const float before = Rig().CurrentZoom();
+    Mouse::Scroll({0, 1});
+    FrameLoop::RunFrame(firstFrame);
+    for (int i = 0; i < 200; ++i) FrameLoop::RunFrame(5ms);
+    return before - Rig().CurrentZoom();
+  };
+  const float step = zoomOfOneStep(5ms);
+  EXPECT_GT(step, 5);
+  EXPECT_NEAR(zoomOfOneStep(300ms), step, step / 4) << "a frame that takes long makes it no longer way";
+
   // The tutorial holds the camera, and moves it itself.
   const auto held = Rig().SetActiveInputAdditive([] { return false; });
   const auto there = Settled();
