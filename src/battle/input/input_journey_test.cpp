@@ -554,6 +554,19 @@ TEST_F(InputJourney, FingersTapDragPinchAndDrawARectangle) {
   EXPECT_LT(Rig().CurrentZoom(), 80);
   EXPECT_LT(Camera::Main()->GetTransform()->Angles().x, pitch - 3);
 
+  const float zoom = Rig().CurrentZoom();
+  Touches::Press(0, Middle(-160, -200));
+  Touches::Press(1, Middle(160, -200));
+  for (const float way : {0.0f, 50.0f, 100.0f}) {
+    Touches::Move(0, Middle(-160 + way, -200));
+    Touches::Move(1, Middle(160 - way, -200));
+    FrameLoop::RunFrame(130ms);
+  }
+  Touches::Release(0);
+  Touches::Release(1);
+  Settled();
+  EXPECT_GT(Rig().CurrentZoom(), zoom + 5) << "in slow frames a pinch is one, too";
+
   Touches::Press(0, Middle(0, -200));
   Glide([&](float part) { Touches::Move(0, Middle(100 * part, -200)); });
   Wait(kFrame);

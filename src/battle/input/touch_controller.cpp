@@ -47,7 +47,9 @@ void GestureDetector::ProcessAllFingerUp() {
 
 Gesture GestureDetector::Classify(float distance) const {
   const float diagonal = Length(Screen::Size());
-  if (GameTime::Now() - _start->time > kMinTimeToProcessSelection)
+  // The fingers moved at some time since the last frame. Where frames are slow, a quick pinch counts all the same.
+  const float earliestMove = GameTime::Now() - GameTime::Delta();
+  if (earliestMove - _start->time > kMinTimeToProcessSelection)
     return distance >= kMinDistanceBetweenFingers * diagonal ? Gesture::TwoFingerPinchSelection
                                                              : Gesture::TwoFingerDragSelection;
   const bool hasChanged = std::abs(distance - _start->distance) >= kMinDiffDistanceBetweenFingersInTime * diagonal;
