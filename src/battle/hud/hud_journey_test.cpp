@@ -173,8 +173,12 @@ TEST_F(HudJourney, CardsRecruitAndTiersAreBought) {
   ClickAt(OnScreen(RallyPoint()), PointerButton::Secondary);
   ExpectGone("AvailableTargeting");
   Use("usa_machine_gun/Card");
-  ClickAt(OnScreen(RallyPoint()));
-  EXPECT_THAT(Commands<TargetedRecruitSquadCommand>(), SizeIs(1));
+  Mouse::Move(OnScreen(RallyPoint()));
+  Mouse::Press();
+  LetGo();
+  ASSERT_THAT(Commands<TargetedRecruitSquadCommand>(), SizeIs(1));
+  EXPECT_LT(Distance(ToVector3(Commands<TargetedRecruitSquadCommand>()[0].target), RallyPoint()), 1)
+      << "the pointer was elsewhere a frame ago";
   EXPECT_THAT(Commands<MoveCommand>(), IsEmpty());
 
   // The supply is gone when the purchase arrives.

@@ -106,7 +106,9 @@ void TargetedRecruitmentVisualZone::SetAvailability(bool isAvailable) {
   SetVisible(_unavailableConfirmButton, needsButton && !isAvailable);
 }
 
+// The pointer may have moved since the last frame.
 void TargetedRecruitmentVisualZone::ConfirmTarget() {
+  OnLateFrame();
   const auto* const game = RunningGame();
   if (!_isTargeting || !game || IsBlocked(*game)) return;
   auto& confirmed = UIService::GetEvent<battle::RecruitmentTargetingConfirmedEvent>();
