@@ -81,7 +81,7 @@ void UIGroupButton::OnFingerDown(Finger& finger) {
 }
 
 void UIGroupButton::OnFingerUpdate(Finger& finger) {
-  if (!_pressed || !IsOver(finger)) return;
+  if (!_pressed || !IsOver(finger) || finger.Down || finger.Up) return;  // The time of those two frames is no hold.
   _pressedTime += GameTime::Delta();
   if (_pressedTime < _holdTimeThreshold) return;
   _pressed = false;

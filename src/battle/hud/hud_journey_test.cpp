@@ -32,6 +32,7 @@
 #include "platform/input/touches.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/ui/image.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/rect_transform.h"
@@ -807,6 +808,25 @@ TEST_F(HudJourney, OnAPhoneAFirstTapExplainsAndASecondActs) {
   Click("ConfirmButton");
   Until([] { return !Commands<SurrenderCommand>().empty(); }, "the surrender");
   Until([&] { return TopWindow().find("GameOver") != std::string::npos; }, "the result");
+}
+
+// Most of the slow frame had passed before the finger came.
+TEST_F(HudJourney, OnAPhoneASlowFrameMakesNoHoldOfATap) {
+  Fight(true);
+  const auto tap = [this](const char* name) {
+    Hover(name);
+    Mouse::Press();
+    FrameLoop::RunFrame(600ms);
+    FrameLoop::RunFrame(16ms);
+    LetGo();
+  };
+  Use("TroopsList/Card");
+  Use("Group1");
+  Expect("Group1/Count", "1");
+  tap("Group1");
+  EXPECT_FALSE(Find("RadialMenu"));
+  tap("Retreat/Available");
+  EXPECT_THAT(Commands<RetreatCommand>(), SizeIs(1));
 }
 
 // The hint goes with the finger, and also when something else happens meanwhile.

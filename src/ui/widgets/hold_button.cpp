@@ -1,5 +1,6 @@
 #include "ui/widgets/hold_button.h"
 
+#include <cmath>
 #include <utility>
 
 #include "framework/locators/battle_services.h"
@@ -10,6 +11,8 @@
 
 namespace game {
 namespace {
+
+constexpr float kNotBegun = HUGE_VALF;  // The time of the frame that comes next has passed before the press.
 
 bool IsAllowed(const MultiPredicate InputsBlocker::* predicate) {
   std::shared_ptr<InputsBlocker> blocker;
@@ -76,7 +79,9 @@ void TapHoldTrigger::OnDisable() {
 void TapHoldTrigger::OnFrame() {
   GetComponent<EventTrigger>()->SetEnabled(_interactable);
   if (_isHeld == HoldState::NotPressed) return;
-  if (_holdTimer > 0) {
+  if (_holdTimer == kNotBegun) {
+    _holdTimer = _holdTimeMin;
+  } else if (_holdTimer > 0) {
     _holdTimer -= FrameSeconds();
     if (_interactable && IsHoldAllowed()) OnHolding.Raise(1 - _holdTimer / _holdTimeMin);
   } else if (std::exchange(_isHeld, HoldState::PressedLong) == HoldState::PressedShort) {
@@ -88,7 +93,7 @@ void TapHoldTrigger::OnFrame() {
 
 void TapHoldTrigger::OnPointerDown(PointerEvent& /*event*/) {
   if (!_interactable) return;
-  _holdTimer = _holdTimeMin;
+  _holdTimer = kNotBegun;
   _isHeld = HoldState::PressedShort;
 }
 

@@ -388,6 +388,11 @@ TEST_F(WidgetsTest, TapsAndHoldsAreToldApart) {
   EXPECT_THAT(press(15, true), ElementsAre("hold", "leave"));
   PointerEvent event;
   events->OnPointerDown(event);
+  Frames(1, 3s);  // most of it had passed before the press
+  Frames(2, 16ms);
+  events->OnPointerUp(event);
+  EXPECT_THAT(std::exchange(log, {}), ElementsAre("tap"));
+  events->OnPointerDown(event);
   trigger->GetGameObject()->SetActive(false);  // the finger is lifted elsewhere
   trigger->GetGameObject()->SetActive(true);
   Frames(15, 100ms);
