@@ -40,5 +40,22 @@ TEST(AntispamTest, TooManySignalsInOneWindowStartTheCooldown) {
   FrameLoop::RunFrame(100ms);
 }
 
+TEST(AntispamTest, TheCooldownLastsAsLongAtAnyFrameRate) {
+  for (const auto frame : {4ms, 16ms, 67ms, 150ms}) {
+    const auto signals = New<LocalTeamSignalizationService>();
+    const auto antispam = New<TeamCommunicationsAntispamService>(*signals, battle::AntispamSettings{1, 5, 6});
+    bool isLocked = false;
+    const Subscription subscriptions[] = {antispam->ProtectionActivated.Subscribe([&](float) { isLocked = true; }),
+                                          antispam->ProtectionDeactivated.Subscribe([&] { isLocked = false; })};
+    signals->SendSignal(SignalType::Attack, {}, {});
+    while (!isLocked) FrameLoop::RunFrame(frame);
+    const float begin = GameTime::Now();
+    while (isLocked) FrameLoop::RunFrame(frame);
+    EXPECT_NEAR(GameTime::Now() - begin, 6, 0.2) << frame.count();
+    antispam->Dispose();
+  }
+  FrameLoop::RunFrame(100ms);
+}
+
 }  // namespace
 }  // namespace game::signals

@@ -27,9 +27,9 @@ void TeamCommunicationsAntispamService::Dispose() {
 }
 
 Task<> TeamCommunicationsAntispamService::Run(CancellationToken token) {
-  for (;;) {
+  for (auto due = GameTime::SinceStart() + kTick;;) {
     co_await Delay(kTick, token);
-    Tick();
+    for (; due <= GameTime::SinceStart(); due += kTick) Tick();  // A wait ends with a frame, and so mostly late.
   }
 }
 
