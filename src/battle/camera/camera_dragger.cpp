@@ -55,6 +55,9 @@ void CameraDragger::Process(bool isOverUiObject, Vector2 mousePosition, float mo
   if (desktop && desktop->IsKeyboardAvailable())
     _inertiaPosition = _bounder->ClampByBorders(_inertiaPosition + cameraMoveInputValue);
 
+  // Where frames are slow, a swipe may be over within one. In longer drags a finger's roll as it lifts doesn't count.
+  const bool isSwipe = isFingerUp && _timeSinceDragStart == 0 && std::ranges::none_of(fingers, &Finger::Tap);
+  if (_isDrag && isSwipe && !_state->isPinching) MoveDrag(mousePosition, mouseMoveSpeed);
   const bool isHeld = !fingers.empty() || (desktop && desktop->CameraDragInProgress());
   if (_isDrag && (_state->isPinching || isFingerUp || isButtonUp || !isHeld))
     StopDrag(fingers.size() <= 1 && (isFingerUp || isButtonUp));

@@ -514,6 +514,33 @@ TEST_F(InputJourney, TheViewStaysOnTheMapAndComesToRest) {
   EXPECT_LT(Distance(Settled(), kField), 1.2f);
 }
 
+TEST_F(InputJourney, ASwipeMovesTheViewAtAnyFrameRate) {
+  Begin(true);
+  const auto swipeAt = [&](std::chrono::milliseconds frame) {
+    Rig().LookAt(kField, true, true);
+    const auto before = Settled();
+    Touches::Press(0, Middle(0, -200));
+    for (auto time = frame; time <= 64ms; time += frame) {
+      FrameLoop::RunFrame(frame);
+      Touches::Move(0, Middle(200 * static_cast<float>(time / 1ms) / 64, -200));
+    }
+    Touches::Release(0);
+    FrameLoop::RunFrame(frame);
+    return Distance(Settled(), before);
+  };
+  const float way = swipeAt(16ms);
+  EXPECT_GT(way, 20);
+  EXPECT_NEAR(swipeAt(64ms), way, way / 4) << "a slow frame sees only the end of a swipe";
+
+  Touches::Press(0, Middle(0, -200));
+  Glide([&](float part) { Touches::Move(0, Middle(100 * part, -200)); });
+  Wait(300ms);
+  const auto rested = Ground(Middle());
+  Touches::Move(0, Middle(108, -200));
+  Touches::Release(0);
+  EXPECT_LT(Distance(Settled(), rested), 0.1f) << "a finger that rolls as it lifts moves nothing";
+}
+
 TEST_F(InputJourney, FingersTapDragPinchAndDrawARectangle) {
   Begin(true);
   EXPECT_FALSE(StandaloneInputController::Find());
