@@ -39,7 +39,7 @@ void ScrollView::OnEnable() {
 void ScrollView::OnDisable() {
   if (_horizontalBar) _horizontalBar->ValueChanged.Unsubscribe(this, &ScrollView::OnHorizontalBar);
   if (_verticalBar) _verticalBar->ValueChanged.Unsubscribe(this, &ScrollView::OnVerticalBar);
-  _isDragged = false;
+  _isDragged = _hasBegun = false;
   _velocity = {};
 }
 
@@ -101,14 +101,16 @@ float ScrollView::Overshoot(Axis axis) const {
 }
 
 void ScrollView::OnPotentialDrag(PointerEvent& event) {
-  if (event.Button == PointerButton::Primary) _velocity = {};
+  if (event.Button != PointerButton::Primary) return;
+  _hasBegun = false;
+  _velocity = {};
 }
 
 void ScrollView::OnBeginDrag(PointerEvent& event) {
   if (event.Button != PointerButton::Primary || !_content || !IsActiveAndEnabled()) return;
   const auto point = Viewport()->ToLocal(event.Position);
   if (!point) return;
-  _isDragged = true;
+  _isDragged = _hasBegun = true;
   _dragFrom = *point;
   _contentFrom = _content->AnchoredPosition();
 }
@@ -172,14 +174,15 @@ void ScrollView::OnLateFrame() {
   const auto seconds = std::chrono::duration<float>(GameTime::RealFrameDuration()).count();
   for (const auto axis : kAxes) {
     if (!Scrolls(axis) || seconds <= 0) continue;
-    if (!_isDragged) {
-      Glide(axis, seconds);
-      continue;
+    // Where frames are slow, a throw may be over within one. In longer drags a finger's roll as it lifts doesn't count.
+    if (_isDragged || _hasBegun) {
+      const auto speed = (Along(_content->AnchoredPosition(), axis) - Along(_lastPosition, axis)) / seconds;
+      auto& velocity = Along(_velocity, axis);
+      velocity += (speed - velocity) * std::min(seconds * 10, 1.0f);
     }
-    const auto speed = (Along(_content->AnchoredPosition(), axis) - Along(_lastPosition, axis)) / seconds;
-    auto& velocity = Along(_velocity, axis);
-    velocity += (speed - velocity) * std::min(seconds * 10, 1.0f);
+    if (!_isDragged) Glide(axis, seconds);
   }
+  _hasBegun = false;
   _lastPosition = _content->AnchoredPosition();
 
   const std::array now{ExtentAlong(Axis::Horizontal), ExtentAlong(Axis::Vertical)};

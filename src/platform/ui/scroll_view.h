@@ -81,6 +81,7 @@ class ScrollView final
   float _wheelStep = 60;  // units
 
   bool _isDragged = false;
+  bool _hasBegun = false;  // this drag, since the last frame
   bool _isShowingBars = false;
   Vector2 _dragFrom;  // of the pointer in the viewport
   Vector2 _contentFrom;

@@ -639,6 +639,29 @@ TEST_F(UITest, ScrollViewsMoveTheirContent) {
   EXPECT_GT(content->AnchoredPosition().y, thrown);
   Frames(100);
   EXPECT_EQ(view->VerticalNormalizedPosition(), 0);
+
+  // So it does when all of that comes within one slow frame.
+  content->SetAnchoredPosition({});
+  PointerInput::Move({960, 500});
+  Frames(1);
+  PointerInput::Press();
+  for (const float y : {520, 560, 600}) PointerInput::Move({960, y});
+  PointerInput::Release();
+  EXPECT_NEAR(content->AnchoredPosition().y, 80, 1);
+  Frames(1, std::chrono::milliseconds(64));
+  Frames(100);
+  EXPECT_GT(content->AnchoredPosition().y, 200);
+
+  // A finger that rests first may roll as it lifts.
+  PointerInput::Press();
+  PointerInput::Move({960, 540});
+  Frames(30);
+  PointerInput::Move({960, 548});
+  PointerInput::Release();
+  const auto left = content->AnchoredPosition().y;
+  Frames(100);
+  EXPECT_NEAR(content->AnchoredPosition().y, left, 1);
+  view->SetVerticalNormalizedPosition(0);
   PointerInput::Scroll({0, 1});
   EXPECT_NEAR(content->AnchoredPosition().y, 740, 0.1f);
 }
