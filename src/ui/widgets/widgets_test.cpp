@@ -710,6 +710,7 @@ enum class Light : std::uint8_t { Red, Green };
 class TrafficLight final : public ElementStateApplier<Light> {};
 
 TEST_F(WidgetsTest, TrainingHasThreeSteps) {
+  ComponentClasses::Register<UITrainingProgressBar>();
   const auto bar = Load<UITrainingProgressBar>(R"({ "UITrainingProgressBar": {}, "children": {
     "NullValue": {}, "OneValue": {}, "TwoValue": {}, "ThreeValue": {} } })");
   const auto shown = [&] {
