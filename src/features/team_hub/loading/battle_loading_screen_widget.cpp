@@ -28,6 +28,8 @@ namespace game::team_hub {
 namespace {
 
 constexpr float kSearchFadeIn = 0.3f;
+// For the opponents' pictures. Where drawing them takes longer, the rest comes later: the others wait for the battle.
+constexpr std::chrono::seconds kLongestWait{2};
 constexpr auto kStaticArtFeatureFlag = "feature_performance_mapCakeStaticArtInsteadOfRenderTexture_enabled";
 
 // The battle stands still until the subscription ends.
@@ -185,7 +187,10 @@ Task<> BattleLoadingScreenWidget::ShowOpponents(std::string mapName, battle::Bat
   const auto* const look = VisualConfigProvider::MapResourcesConfig().GetResource(mapName);
   const bool is2X2 = battle::BattleModeExtension::Is2X2(battleMode);
   co_await ShowMap(look, is2X2, players.at(static_cast<std::size_t>(localPlayerIndex))->teamIdx > 1);
-  co_await _stageView_Opponents->Setup(battleMode, players, localPlayerIndex);
+  const auto setup = _stageView_Opponents->Setup(battleMode, players, localPlayerIndex);
+  const auto latest = GameTime::RealSinceStart() + kLongestWait;
+  co_await WaitUntil([&] { return setup.IsDone() || GameTime::RealSinceStart() >= latest; });
+  if (setup.IsDone()) co_await setup;
   ShowMapName(look, is2X2);
   SwitchStage(_stageView_Opponents, _switchDuration);
   co_await DelaySeconds(std::trunc(_switchDuration), destroyed);
