@@ -648,6 +648,22 @@ TEST_P(ShopJourney, AnOfferOfACardThatIsGoneIsNotShown) {
   EXPECT_EQ(SumOf(Texts("ShopButton/Notification")), free - 1);
 }
 
+// A release may have lowered their number to what he has bought, or to none, and the backend refuses any more.
+TEST_F(Journey, NobodyPaysForAnOfferWhenHeHasBoughtAllThatThereAre) {
+  Start({.player = "veteran"});
+  StandIn().EditProfile(MetaServer::Profile()->Id(),
+                        [](Profile& profile) { profile.purchasedOfferAmountById["tank"] = 1; });
+  Click("ShopButton");
+  Click("OffersTab");
+  Expect("SpecialOffers", "Officer's pack");
+  protomodel::config::Config later;
+  later.offers = MetaServer::Config()->offers;
+  later.offers.At("officer")->quantity = 0;
+  RestartBackend(protomodel::ToJson(later));
+  Until([&] { return std::ranges::count(Texts("SpecialOffers"), "Officer's pack") == 0; }, "its pack to go");
+  EXPECT_THAT(Texts("SpecialOffers"), Not(Contains("Steel fist")));
+}
+
 // Places in the shop are used again.
 TEST_P(ShopJourney, AnOfferWithoutAPictureDoesNotShowThatOfAnother) {
   const auto onlyOffer = [](std::string_view id, std::string_view picture) {

@@ -29,13 +29,18 @@ const protomodel::events::InGameEvent* FindEventOf(const ItemData& item, const p
 
 std::string FundOf(const ItemData& item) { return Replaced(item.ItemId, GrowthFundItem::GrowthFundPrefix, ""); }
 
+bool IsSoldOut(const protomodel::shop::IOfferConfig& offer) {
+  return !offer.Repeatable() && MetaServer::Profile()->purchasedOfferAmountById.Get(offer.Id()) >= offer.Quantity();
+}
+
 }  // namespace
 
 bool IsStillOffered(const std::string& offerId) {
   const auto config = MetaServer::Config();
   const auto offer = MetaServer::Profile()->GetOffer(offerId);
-  // Its only card may have been taken out of the game.
-  return offer && !offer->HasEnded(protomodel::SynchronizedNow()) && config->GetOfferConfig(offerId) &&
+  const auto offerConfig = config->GetOfferConfig(offerId);
+  // A release may have lowered its quantity to what the player has bought, or taken its only card out of the game.
+  return offer && !offer->HasEnded(protomodel::SynchronizedNow()) && offerConfig && !IsSoldOut(*offerConfig) &&
          (offer->reward.empty() || !ItemParser::Parse(offer->reward, *config).empty());
 }
 
@@ -80,7 +85,7 @@ bool IsOwned(const ItemData& item, const std::string& productId) {
       const auto offer = MetaServer::Config()->GetOfferConfig(item.OfferId);
       if (!offer) return false;
       if (offer->Visualization() == protomodel::shop::OfferVisualization::BattlePass) return hasPass;
-      return !offer->Repeatable() && profile->purchasedOfferAmountById.Get(item.OfferId) >= offer->Quantity();
+      return IsSoldOut(*offer);
     }
     case PurchaseType::BattlePass: return hasPass;
     case PurchaseType::EventPass: {
