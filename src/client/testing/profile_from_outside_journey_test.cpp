@@ -41,8 +41,8 @@ void Enrich(Profile& profile) {
   for (auto& [currency, amount] : profile.currencies) amount += 12'000;
   for (auto& [id, card] : profile.inventory->cards) {
     card->shards += 3;
-    if (card->level < 5) ++card->level;
-    if (card->masteryLevel < 3) ++card->masteryLevel;
+    card->level = card->level % 5 + 1;
+    card->masteryLevel = card->masteryLevel % 3 + 1;
     for (auto& [slot, skill] : card->skillBySlot) ++skill->level;
   }
   auto& tank = profile.inventory->cards[kTank].Set();  // puts a skin on, or off again

@@ -78,13 +78,15 @@ class NationInfoView final : public RawLightUIWindow<NationInfoView>, public Imp
     const auto& experience = MetaServer::Config()->experienceSettings.OrEmpty();
     _descriptionText->SetText(
         TranslateWith("Nations/INFO_DESCRIPTION", experience.cardSubLevelUpExp, experience.cardLevelUpExp));
-    ShowBuildings(nation).Forget();
+    Tween::KillAll(_buildingsFadeGroup);
+    _buildingsFadeGroup->SetAlpha(0);  // The buildings come with the progress.
   }
 
   void ShowProgress(Nation nation, NationInfoButtonModel buttonModel) override {
     ShowExperience(nation);
     ShowNextRewards(nation);
     _nationInfoButton->Init(std::move(buttonModel));
+    ShowBuildings(nation).Forget();
   }
 
   void Visit(Fields& fields) override {
@@ -126,8 +128,6 @@ class NationInfoView final : public RawLightUIWindow<NationInfoView>, public Imp
   // The buildings appear together, when all their pictures are there.
   Task<> ShowBuildings(Nation nation) {
     const auto load = _buildingsLoad.Begin(DestroyToken());
-    Tween::KillAll(_buildingsFadeGroup);
-    _buildingsFadeGroup->SetAlpha(0);
     const auto cards = BuildingsInDeck(nation);
     if (_groups.empty()) _groups.push_back(_buildingGroup);
     while (_groups.size() < cards.size() + 2)
