@@ -17,8 +17,10 @@
 #include "battle/views/view_helpers.h"
 #include "client/testing/battle_journey.h"
 #include "client/testing/folder_of_killed_client.h"
+#include "client/testing/partner.h"
 #include "client/testing/rewards.h"
 #include "client/testing/seen_objects.h"
+#include "client/testing/way_back.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/assets/assets.h"
@@ -960,7 +962,10 @@ TEST_F(TutorialJourney, AChapterStartsWhileARewardIsStillOnItsWay) {
   Expect("ObjectivesContainer");
   StandIn().SetTrouble(Backend::Trouble::None);
   FollowUntil([] { return !Stalled().empty(); });
-  LeaveBattle();
+  GoBackUntil(*this, [this] { return TopWindow() == "BattlesManagerUIWindow"; });
+  const Partner partner(Settings());
+  const auto status = [&] { return partner.Ask(calls::GetPlayerStatus, MetaServer::Profile()->Id())->status; };
+  Until([&] { return status() == protomodel::player::PlayerStatus::Online; }, "his friends to see him back");
 }
 
 }  // namespace

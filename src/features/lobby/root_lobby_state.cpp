@@ -142,7 +142,10 @@ Task<> RootLobbyState::StopBattleMusic(CancellationToken token) {
 Task<InstructionPtr> RootLobbyState::Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) {
   if (_leaderboards->CanRun()) _leaderboards->RunChecker(token).Forget();
   std::vector first{GoTo<ILobbyIdleState>(_resolver)};
-  if (_payload.InitialState) first.insert(first.begin(), _payload.InitialState);
+  if (_payload.InitialState) {
+    first.insert(first.begin(), _payload.InitialState);
+    MetaServer::ChangePlayerStatus(protomodel::player::PlayerStatus::Online).Forget();  // as the menu says later
+  }
   if (_team->Current()) first.insert(first.begin(), GoTo<ITeamHubState>(_resolver, {BattleMode::PvpMode2X2, true}));
   if (first.size() > 1) {
     UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(true).Forget();  // the main menu comes only later
