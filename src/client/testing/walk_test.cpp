@@ -7,7 +7,7 @@
 // would be no end of ways. What leaves the screen open, a tab for example, needs no way back.
 //
 // He always walks for a while. A developer sets GAME_WALK_DEPTH, the most screens of a way, and has him walk to the
-// end. With GAME_WALK_MISHAP, 1 to 6, something else happens with each click.
+// end. With GAME_WALK_MISHAP, 1 to 7, something else happens with each click.
 //
 // On each screen he first presses the keys. Whatever they do has to be seen.
 #include <algorithm>
@@ -30,6 +30,7 @@
 #include "client/testing/seen_objects.h"
 #include "client/testing/unseen_changes.h"
 #include "client/testing/way_back.h"
+#include "features/team_hub/hub/team_hub_ui_windows.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "net/service/service_manager.h"
@@ -290,7 +291,10 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
       if (UIService::IsBusy()) continue;
       for (const auto& control : SeenControls()) {
         if (PathOf(*control) != path || !PressAnyOf({control})) continue;
-        if (mishap > 0) (this->*kMishaps[mishap - 1].second)();
+        if (mishap > 0) {
+          SCOPED_TRACE(path);
+          (this->*kMishaps[mishap - 1].second)();
+        }
         Settle();
         return true;
       }
@@ -345,6 +349,8 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     Until([&] { return IsInMenu() && !UIService::IsBusy() && PressFirst({button}); }, button);
     Until([this] { return TopWindow() != kMenu; }, "the menu to answer");
     Settle();
+    if (Find("WarningNoConqueror"))
+      return ReturnToMenu(*this);  // He was called away from a deck that he has to finish.
     CloseScreen();
     Until(isInMenu, "the close key to lead back");
     if (GetParam().isPhone) return;
@@ -356,6 +362,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   }
 
   void Recover() {
+    _friend = nullptr;  // His line ends with the backend.
     Restart();
     ServeMatches();
     ReturnToMenu(*this);
@@ -378,6 +385,31 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   void ChangeTheProfile() {
     StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) { ++profile.gameInfo.Set().battlesWon; });
   }
+  // A friend joins the player's team, and its hub takes the place of what is open: nothing of that stays above it.
+  void FormATeam() {
+    constexpr auto kHub = "TeamHubUIWindows";
+    // Stores, ads and friends belong to no screen, nor does the news of a payment.
+    constexpr std::string_view kOthers[] = {"Sheet", "Ad", "UIWaitingServerWidget", "PayForPurchaseUIWindow",
+                                            "SocialWidgetsUIWindow"};
+    Settle();
+    const auto hub = UIService::TryGetLoadedWindow(Type::Of<team_hub::TeamHubUIWindows>());
+    if (IsBattleOpen() || (hub && hub->IsUsedInState())) return;  // In an open hub the team forms below its screens.
+    constexpr int kMostInvitations = 8;  // that the backend lets a player send in a minute, and some to spare
+    if (!_friend || ++_teams % kMostInvitations == 0) _friend = std::make_unique<Partner>(Settings());
+    _friend->Ask(calls::RemoveLobbyMember, _friend->Id);
+    std::set<std::string> open;
+    for (const auto& window : SeenWindows()) open.insert(window->Name());
+    _friend->Ask(calls::SendTeamInvite, MetaServer::Profile()->Id(), {});
+    MetaServer::ApplyTeamInvite(_friend->Id, _friend->Id, {}).Forget();
+    Until([&] { return Find(kHub) || TopWindow().ends_with("TutorialInfoPanel"); }, "the team's hub");
+    Settle();
+    for (const auto& window : SeenWindows()) {
+      if (window->Name() == kHub) break;
+      if (std::ranges::count(kOthers, window->Name()) == 0)
+        EXPECT_FALSE(open.contains(window->Name())) << window->Name() << " lies above the hub.";
+    }
+    PressFirst({"SocialWidgetsUIWindow/DenyButton"});  // The invitation has been accepted without it.
+  }
   void TearDown() override {
     _friend = nullptr;
     OnlineJourney::TearDown();
@@ -390,6 +422,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
       {"an invitation", &Walker::Invite},
       {"a lost line", &Walker::LoseTheLine},
       {"a profile from outside", &Walker::ChangeTheProfile},
+      {"a friend who joins the player's team", &Walker::FormATeam},
   };
 
   const int _mishap = NumberFrom("GAME_WALK_MISHAP", 0);
@@ -397,6 +430,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   const std::vector<int> _rounds = _mishap > 0 ? std::vector{_mishap, 0} : std::vector{0};
   std::string _language;
   std::unique_ptr<Partner> _friend;
+  int _teams = 0;
   std::set<std::pair<std::string, std::string>> _visited;  // screens, each behind the one below it
   std::map<std::string, std::set<std::string>> _pressed;   // the controls, and the screens below theirs
   std::map<Place, std::vector<Way>> _waysTo{{{kMenu}, {{}}}};
