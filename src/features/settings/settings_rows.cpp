@@ -21,7 +21,6 @@
 #include "ui/popups/popup_message.h"
 #include "ui/widgets/button.h"
 #include "ui/widgets/toggle_buttons.h"
-#include "ui/windows/ui_service.h"
 
 namespace game::settings {
 namespace {
@@ -44,7 +43,7 @@ std::string SettingsModel::Title() const {
 
 void CopyTag(const std::string& tag) {
   Clipboard::SetText(tag);
-  Tell({.ContentText = Translate("Settings/ID_COPIED"), .Style = PopupStyle::Panel}, UIService::UntilLeft()).Forget();
+  Tell({.ContentText = Translate("Settings/ID_COPIED"), .Style = PopupStyle::Panel}).Forget();
 }
 
 std::vector<Ref<SettingsRow>> RowTemplates::Make(Ref<Transform> container, const SettingsPageModel& page,

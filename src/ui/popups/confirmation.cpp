@@ -5,6 +5,7 @@
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
 #include "ui/windows/register_screen.h"
+#include "ui/windows/ui_service.h"
 
 namespace game {
 namespace {
@@ -86,6 +87,7 @@ Task<> ConfirmationState::Answer(std::function<Task<>()> action, bool closes) {
 }
 
 Task<bool> Ask(ConfirmationStatePayload question, CancellationToken asker) {
+  if (!asker.CanBeCancelled()) asker = UIService::UntilLeft();
   const auto isAccepted = std::make_shared<bool>(false);  // the popup may outlast a caller whose token is cancelled
   question.AcceptButton.Action = [isAccepted] {
     *isAccepted = true;

@@ -76,7 +76,8 @@ class ConfirmationState final : public PopupController, public Implements<IState
   OneAtATime _answer;
 };
 
-// Whether the player accepts. He doesn't when he closes the popup, or when its asker ends before he has answered.
+// Whether the player accepts. He doesn't when he closes the popup, or when its asker ends before he has answered: the
+// screen below it, unless the caller has a token of his own.
 Task<bool> Ask(ConfirmationStatePayload question, CancellationToken asker = {});
 
 // For questions whose answers carry out something while the popup is still there. Ends when that is gone; when the

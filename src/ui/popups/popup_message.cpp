@@ -4,6 +4,7 @@
 #include "framework/locators/global_services.h"
 #include "platform/core/fields.h"
 #include "platform/scene/component_classes.h"
+#include "ui/windows/ui_service.h"
 
 namespace game {
 
@@ -61,6 +62,7 @@ Task<> PopupMessageController::OnStart(PopupMessageStatePayload payload, Resourc
 }
 
 Task<> Tell(PopupMessageStatePayload notice, CancellationToken asker) {
+  if (!asker.CanBeCancelled()) asker = UIService::UntilLeft();
   return RunPopupMessage(GlobalServices::Get<IStateRunner>(), std::move(notice), std::move(asker));
 }
 

@@ -89,7 +89,7 @@ class PopupMessageController final : public PopupController,
   const std::shared_ptr<IUIContainer> _uiContainer;
 };
 
-// Ends when the popup is gone, which goes when the caller's token is cancelled.
+// Ends when the popup is gone, which goes when the caller's token is cancelled, or else with the screen below it.
 Task<> Tell(PopupMessageStatePayload notice, CancellationToken asker = {});
 Task<> RunPopupMessage(const std::shared_ptr<IStateRunner>& runner, PopupMessageStatePayload payload,
                        CancellationToken asker = {});
