@@ -3,6 +3,7 @@
 
 #include "backend/backend.h"
 #include "client/testing/battle_journey.h"
+#include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"
 #include "platform/lockstep/math/floating.h"
@@ -15,6 +16,7 @@
 #include "simulation/squads/squad.h"
 #include "simulation/weapons/damager.h"
 #include "simulation/weapons/weapon_data.h"
+#include "ui/routes/legacy_state_switcher.h"
 
 namespace game {
 namespace {
@@ -270,6 +272,18 @@ TEST_P(CollectionJourney, AGeneralsCardsAreNotSoughtInTheBrowser) {
   Click("GeneralCard/UpgradeButton");
   Click("ShardsCounter/More");
   Expect("CratesTab/Selected");
+}
+
+TEST_P(CollectionJourney, TheNoticeOfMissingCardsGoesWithItsGeneral) {
+  Start({.player = "veteran", .isPhone = GetParam()});
+  Click("TroopsButton");
+  Click("Nations/Germany");
+  Click("GeneralCard/AtRest");
+  Click("GeneralCard/InfoButton");
+  Click("NotEnoughShards/LevelUp");
+  Expect("WidgetPopupInfo");
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToSubscription();  // as an accepted invitation leads away
+  ExpectGone("WidgetPopupInfo");
 }
 
 }  // namespace

@@ -88,12 +88,20 @@ void WidgetPopupInfo::InitText(const std::string& title, const std::string& text
   _buttonText->SetText(buttonText);
   _onAccept = std::move(onAccept);
   _onClose = std::move(onClose);
+  _untilAskerEnds.End();
 }
 
 void WidgetPopupInfo::InitLocalizedText(std::string_view titleTerm, std::string_view textTerm,
                                         std::string_view buttonTextTerm, Action onAccept, Action onClose) {
   InitText(Translate(titleTerm), Translate(textTerm), Translate(buttonTextTerm), std::move(onAccept),
            std::move(onClose));
+}
+
+void WidgetPopupInfo::GoWith(const CancellationToken& asker) {
+  _untilAskerEnds = asker.Register([this] {
+    Clear();
+    UIServiceCritical::Hide<WidgetPopupInfo>(true).Forget();
+  });
 }
 
 void WidgetPopupInfo::Clear() { _onAccept = _onClose = nullptr; }

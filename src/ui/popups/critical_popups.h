@@ -68,6 +68,7 @@ class WidgetPopupInfo final : public UIWindowCritical {
                 Action onAccept = nullptr, Action onClose = nullptr);
   void InitLocalizedText(std::string_view titleTerm, std::string_view textTerm, std::string_view buttonTextTerm,
                          Action onAccept = nullptr, Action onClose = nullptr);
+  void GoWith(const CancellationToken& asker);  // unless it has another text by then
   void Clear();
   void Accept();
   void Close();
@@ -86,6 +87,7 @@ class WidgetPopupInfo final : public UIWindowCritical {
   Ref<Label> _buttonText;
   Action _onClose;
   Action _onAccept;
+  Subscription _untilAskerEnds;
 };
 
 // The account is in use on another device.

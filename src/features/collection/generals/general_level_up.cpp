@@ -45,7 +45,9 @@ const protomodel::Part<protomodel::cards::General>& FindGeneral(const std::strin
 }
 
 void ShowPopup(const char* title, const char* text, const char* button, std::function<void()> onAccept = nullptr) {
-  UIServiceCritical::Get<WidgetPopupInfo>()->InitLocalizedText(title, text, button, std::move(onAccept));
+  const auto popup = UIServiceCritical::Get<WidgetPopupInfo>();
+  popup->InitLocalizedText(title, text, button, std::move(onAccept));
+  popup->GoWith(UIService::UntilLeft());
   UIServiceCritical::Show<WidgetPopupInfo>(true).Forget();
 }
 
