@@ -36,8 +36,8 @@ using namespace std::chrono_literals;
 constexpr auto kTank = "usa_tank";
 constexpr auto kScout = "usa_general_scout";
 
-// More of everything that a screen may show.
-void Enrich(Profile& profile) {
+// That a screen may show, and again each time.
+void ChangeEverything(Profile& profile) {
   for (auto& [currency, amount] : profile.currencies) amount += 12'000;
   for (auto& [id, card] : profile.inventory->cards) {
     card->shards += 3;
@@ -54,12 +54,15 @@ void Enrich(Profile& profile) {
   for (auto& [id, points] : profile.inventory->masteryPointsByCard) points->amount += 5;
   for (auto& [id, fund] : profile.growthFunds) fund->isPremium = !fund->isPremium;
   auto& pass = profile.battlePass.Set();
-  pass.purchased = true;
-  for (auto& item : profile.dailyOffers->items) item->enabled = false;
+  pass.purchased = !pass.purchased;
+  for (auto& item : profile.dailyOffers->items) item->enabled = !item->enabled;
   for (auto& [id, quest] : profile.dailyQuestsSession->quests)
     for (auto& [stepId, step] : quest->steps) step->param += 1;
   for (auto& event : profile.eventsCollection->activeEvents) event->progress += 3;
-  for (const auto& offer : profile.offersCollection->activeOffers) ++profile.purchasedOfferAmountById[offer->id];
+  for (const auto& offer : profile.offersCollection->activeOffers) {
+    auto& amount = profile.purchasedOfferAmountById[offer->id];
+    amount = 1 - amount;
+  }
 }
 
 // What runs by itself isn't compared, the numbers of clocks, nor what is new until it has been seen.
@@ -105,7 +108,7 @@ TEST_F(Journey, AnOpenScreenFollowsTheAccount) {
     SCOPED_TRACE(name);
     open(name);
     const auto before = MetaServer::Profile();
-    StandIn().EditProfile(before->Id(), &Enrich);
+    StandIn().EditProfile(before->Id(), &ChangeEverything);
     Until([&] { return MetaServer::Profile() != before; }, "the new profile");
     Wait(1500ms);
     const auto followed = TextsOfTop(*this);
