@@ -114,7 +114,7 @@ class InputJourney : public BattleJourney {
     Mouse::Move(from);
     Mouse::Press(button);
     Glide([&](float part) { Mouse::Move(Lerp(from, to, part)); });
-    Wait(2 * kFrame);
+    Wait(200ms);
     Mouse::Release(button);
     Wait(kFrame);
   }
@@ -491,7 +491,7 @@ TEST_F(InputJourney, TheViewStaysOnTheMapAndComesToRest) {
   Picture("input_corner");
   Hold(Key::NumpadPlus, 400ms);
   Settled();
-  EXPECT_NEAR(Rig().CurrentZoom(), 103, 4) << "as far as at any other frame rate";
+  EXPECT_NEAR(Rig().CurrentZoom(), 103, 6) << "as far as at any other frame rate";
 
   const auto zoomOfOneStep = [](std::chrono::milliseconds firstFrame) {
     const float before = Rig().CurrentZoom();

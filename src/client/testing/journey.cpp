@@ -1,11 +1,13 @@
 #include "client/testing/journey.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <iostream>
 #include <map>
 #include <nlohmann/json.hpp>
 #include <optional>
+#include <random>
 #include <set>
 #include <thread>
 
@@ -83,6 +85,17 @@ void LetAnswersCome() {
   if (const auto waited = now - *s_waitingSince; waited < kLongestAnswer) std::this_thread::sleep_for(waited);
 }
 
+std::minstd_rand s_chance;
+
+// Uneven frames last from 1/240 to 1/4 s, and on average as long as even ones. None is longer than the rest of a wait,
+// so that a double click stays one.
+std::chrono::nanoseconds ChooseFrame(std::minstd_rand& chance, std::chrono::nanoseconds rest = 1s) {
+  static const bool areUneven = std::getenv("GAME_UNEVEN_FRAMES");
+  if (!areUneven) return kFrame;
+  const double part = std::uniform_real_distribution<>()(chance);
+  return std::min(std::chrono::duration_cast<std::chrono::nanoseconds>(std::pow(60, part * part) / 240 * 1s), rest);
+}
+
 // Frames follow each other at once while the wait is young. The longer it lasts, the more time they leave to the
 // threads that read files, so that the client's timeouts don't run out on a busy machine. There frames take long
 // themselves, and the pauses grow with them.
@@ -90,7 +103,7 @@ class Pace {
  public:
   void RunFrame() {
     const auto start = Clock::now();
-    FrameLoop::RunFrame(kFrame);
+    FrameLoop::RunFrame(ChooseFrame(_chance));
     const auto grown = std::min<Clock::duration>((Clock::now() - start) * std::min(_frames, 50) / 25, kFrame);
     std::this_thread::sleep_for(std::max<Clock::duration>(grown, std::min<Clock::duration>(_frames * 20us, 10ms)));
     ++_frames;
@@ -99,6 +112,7 @@ class Pace {
 
  private:
   int _frames = 0;
+  std::minstd_rand _chance{s_chance()};  // How many frames a step takes changes nothing for the next.
 };
 
 bool RunUntil(const std::function<bool()>& isSo, Clock::duration limit, Pace& pace) {
@@ -219,6 +233,7 @@ void Journey::TearDown() { End(); }
 void Journey::Start(Options options) {
   End();
   TestLog::Install().Clear();
+  s_chance.seed();
   _run = std::make_unique<Run>(std::move(options));
   if (PictureFolder()) _run->window = Window::OpenHidden();
   Assets::UseFolder(Application::ContentFolder());
@@ -349,8 +364,9 @@ void Journey::Until(const std::function<bool()>& isSo, const std::string& what) 
 }
 
 void Journey::Wait(std::chrono::milliseconds gameTime) {
-  for (; gameTime > 0ms; gameTime -= kFrame) {
-    FrameLoop::RunFrame(kFrame);
+  for (std::chrono::nanoseconds left = gameTime, frame; left > 0ms; left -= frame) {
+    frame = ChooseFrame(s_chance, left);
+    FrameLoop::RunFrame(frame);
     LetAnswersCome();
   }
 }
