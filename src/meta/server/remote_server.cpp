@@ -161,6 +161,8 @@ void RemoteServer::ResetFetchedProfileState() {
 // backend knows it by its key: asked once more, it only tells what has come of it. Where nothing has changed it isn't
 // asked, because it would carry out now what the player may have given up.
 Task<RpcResult<void>> RemoteServer::Send(RpcRequest request, int retries) {
+  // Another player's login is answered before his profile is there. Until then whoever asks means the former one.
+  if (_services->GetAuthenticator()->IsOtherPlayer() && !_fetchedServerProfile) co_return RpcResult<void>();
   const auto account = _account.Token();
   CancellationTokenSource call(request.options.token);
   const auto link = account.Register([&call] { call.Cancel(); });
