@@ -41,12 +41,15 @@ void Change(const std::string& productId, const std::function<void(Payments&)>& 
   PlayerPrefs::Save();
 }
 
+// What is bought with this product is the pass of the season that runs when the store delivers the payment.
+bool IsForPass(const std::string& productId) { return EqualIgnoringCase(productId, kBattlePassProduct); }
+ItemData PresentPass() { return {MetaServer::Profile()->battlePass.OrEmpty().id}; }
+
 // What a payment is for that comes from another device or an earlier version.
 ItemData FindNote(const std::string& productId, const std::string& transactionId) {
   // Earlier versions have marked by player what was refused, and what others had paid.
   if (PlayerPrefs::HasKey(KeyOfPlayer("FormerPurchase:" + transactionId))) return {};
-  if (!EqualIgnoringCase(productId, kBattlePassProduct)) return ProductCacheHelper::GetCachedItem(productId);
-  return {MetaServer::Profile()->battlePass.OrEmpty().id};
+  return IsForPass(productId) ? PresentPass() : ProductCacheHelper::GetCachedItem(productId);
 }
 
 }  // namespace
@@ -78,7 +81,7 @@ ItemData StorePayments::Find(const std::string& productId, const std::string& tr
       payment.item = FindNote(productId, transactionId);
       if (!payment.item.ItemId.empty()) payment.playerId = player;
     }
-    if (isHis(payment)) item = payment.item;
+    if (isHis(payment)) item = IsForPass(productId) ? PresentPass() : payment.item;
   });
   return item;
 }
