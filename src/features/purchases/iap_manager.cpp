@@ -81,6 +81,7 @@ void IAPManager::OfferProducts() {
 
 void IAPManager::OnInitialized() {
   _state = InitializationState::Success;
+  _named.clear();
   const auto elapsed = GameTime::SinceStart() - _timeOfInitializationStart;
   s_log.Information("The store was initialized in {0} s", std::chrono::duration<double>(elapsed).count());
   _dispatcher->Invoke(_dispatcher->Get<IAPUpdatedEvent>()).Forget();
@@ -194,14 +195,11 @@ Task<> IAPManager::Purchase(ItemData item, std::string productId, Handler handle
 }
 
 void IAPManager::OnLogin(const AuthenticatedEvent& event) {
-  // A release may have brought products while the client runs. Its store then delivers again what was paid before. None
-  // of that is the payment that the player is about to make, so they wait for another login.
+  // A release may have brought products while the client runs.
   const auto isNew = [this](const auto& entry) {
     return !entry.second->googlePlay.empty() && !_store->Find(entry.first);
   };
-  if (_state == InitializationState::Success && _beingPaid.empty() &&
-      std::ranges::any_of(event.config->products, isNew))
-    OfferProducts();
+  if (_state == InitializationState::Success && std::ranges::any_of(event.config->products, isNew)) OfferProducts();
   if (!_player.IsReplacedBy(*event.profile)) return;
   // The store's sheet may still be open. Whatever becomes of that, the former player's screens have gone.
   for (const auto& [id, handler] : std::exchange(_purchaseHandlers, {})) Call(handler, PurchaseResult::Canceled);
@@ -229,8 +227,10 @@ void IAPManager::OnPurchaseFailed(const StoreProduct& product, StoreFailureReaso
 }
 
 void IAPManager::OnDelivered(const StoreProduct& product) {
+  _beingPaid.erase(product.id);
   _delivered[product.transactionId] = product;
-  ProcessPurchase(product, _beingPaid.erase(product.id) > 0).Forget();
+  // By itself the store delivers a payment once each time it begins. One that comes again answers an order.
+  ProcessPurchase(product, !_named.insert(product.transactionId).second).Forget();
 }
 
 Task<> IAPManager::ProcessPurchase(StoreProduct product, bool isAnswer) {

@@ -76,6 +76,7 @@ class IAPManager final : public Implements<IIAPManager, IProductPrices> {
   std::set<std::string> _beingPaid;                            // products, from the press until the store's answer
   std::map<std::string, StoreProduct> _delivered;  // by transaction, until the backend has granted or refused them
   std::set<std::string> _processed;                // transactions that are with the backend, or will be sent again
+  std::set<std::string> _named;                    // transactions that have been delivered since the store began
   LastPlayer _player;
 };
 
