@@ -203,7 +203,7 @@ void IAPManager::OnLogin(const AuthenticatedEvent& event) {
   if (!_player.IsReplacedBy(*event.profile)) return;
   // The store's sheet may still be open. Whatever becomes of that, the former player's screens have gone.
   for (const auto& [id, handler] : std::exchange(_purchaseHandlers, {})) Call(handler, PurchaseResult::Canceled);
-  for (const auto& [id, product] : std::map(_delivered)) ProcessPurchase(product, false).Forget();
+  for (const auto& [id, product] : std::map(_delivered)) ProcessPurchase(product).Forget();
 }
 
 // There is no receipt yet: the store delivers the purchase when it is paid.
@@ -230,10 +230,14 @@ void IAPManager::OnDelivered(const StoreProduct& product) {
   _beingPaid.erase(product.id);
   _delivered[product.transactionId] = product;
   // By itself the store delivers a payment once each time it begins. One that comes again answers an order.
-  ProcessPurchase(product, !_named.insert(product.transactionId).second).Forget();
+  const bool isAnswer = !_named.insert(product.transactionId).second;
+  const auto open = _store->OpenTransactions(product.id);
+  if (isAnswer && StorePayments::Find(product.id, product.transactionId, open, true).ItemId.empty())
+    Tell(product.id, PurchaseResult::Failed, StateMachineInstruction::None, true);  // It is another player's.
+  ProcessPurchase(product).Forget();
 }
 
-Task<> IAPManager::ProcessPurchase(StoreProduct product, bool isAnswer) {
+Task<> IAPManager::ProcessPurchase(StoreProduct product) {
   // The store may deliver a purchase again while it is still being processed.
   if (!_processed.insert(product.transactionId).second) co_return;
   const Subscription end([this, id = product.transactionId] { _processed.erase(id); });
@@ -241,7 +245,7 @@ Task<> IAPManager::ProcessPurchase(StoreProduct product, bool isAnswer) {
     co_return s_log.Error("Unable to purchase product {0}: config is null. Transaction id {1}", product.id,
                           product.transactionId);
   const auto open = _store->OpenTransactions(product.id);
-  const auto item = StorePayments::Find(product.id, product.transactionId, open, isAnswer);
+  const auto item = StorePayments::Find(product.id, product.transactionId, open);
   if (item.ItemId.empty())
     co_return s_log.Error("Unable to find cached purchase for product {0}. Transaction id {1}", product.id,
                           product.transactionId);

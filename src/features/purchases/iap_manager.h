@@ -53,7 +53,7 @@ class IAPManager final : public Implements<IIAPManager, IProductPrices> {
   void OnPurchaseFailed(const StoreProduct& product, StoreFailureReason reason, const std::string& message);
 
   Task<> Purchase(ItemData item, std::string productId, Handler handler);
-  Task<> ProcessPurchase(StoreProduct product, bool isAnswer);  // or the store has delivered it by itself
+  Task<> ProcessPurchase(StoreProduct product);
   static PurchaseOpts Describe(const StoreProduct& product, const ItemData& item);
   static Task<Purchased> Validate(const PurchaseOpts& purchase);
   bool Settle(const PurchaseOpts& purchase, const Purchased& purchased);
