@@ -1,5 +1,5 @@
 // Two players use one device, and with it one store. It doesn't say who has paid, and what was refused it delivers
-// again at each start.
+// again at each start. What may befall their payments in which order is tried in features/purchases/payments_test.cpp.
 #include "backend/backend.h"
 #include "client/testing/balance.h"
 #include "client/testing/journey.h"
@@ -7,11 +7,9 @@
 #include "client/testing/rewards.h"
 #include "client/testing/way_back.h"
 #include "features/login/code_link.h"
-#include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/storage/player_prefs.h"
 #include "protomodel/player/profile.h"
-#include "services/store/in_app_store.h"
 
 namespace game {
 namespace {
@@ -87,40 +85,6 @@ TEST_F(PayersJourney, AnOpenStoreDoesNotHoldUpTheNextPlayer) {
   Until([&] { return Tokens() == ofFirst + 100; }, "the tokens");
 }
 
-TEST_F(PayersJourney, WhatIsPaidLaterGoesToWhoeverHasPutItOff) {
-  const auto ofFirst = Tokens();
-  PayLater();
-  ChangeTo(Partner(Settings()).Id);
-  const auto ofSecond = Tokens();
-  Order();
-  Wait(30s);  // The first one pays meanwhile.
-  ClickText("Cancel");
-  ReturnToMenu(*this);
-  EXPECT_EQ(Tokens(), ofSecond);
-  ChangeTo(First);
-  Until([&] { return Tokens() == ofFirst + 100; }, "the tokens");
-}
-
-// By then another player is there, who has ordered the same but not paid.
-TEST_F(PayersJourney, WhatIsPaidAsTheClientEndsGoesToWhoeverHasOrderedIt) {
-  const std::string second = Partner(Settings()).Id;
-  ChangeTo(second);
-  const auto ofSecond = Tokens();
-  Order();
-  Restart();
-  ChangeTo(First);
-  const auto ofFirst = Tokens();
-  Order();
-  ChangeTo(second);
-  PlayerPrefs::SetString(kTransactions, R"({"paid": "tokens_small"})");
-  Restart();
-  ExpectMenu();
-  Wait(2s);
-  EXPECT_EQ(Tokens(), ofSecond);
-  ChangeTo(First);
-  Until([&] { return Tokens() == ofFirst + 100; }, "the tokens");
-}
-
 TEST_F(PayersJourney, ARefusedPaymentLeavesTheNextOneItsGoods) {
   const auto refused = HaveAPaymentRefused();
   for (const bool isAnother : {false, true}) {
@@ -143,50 +107,6 @@ TEST_F(PayersJourney, ARefusedPaymentLeavesTheNextOneItsGoods) {
     Until([&] { return Tokens() == before + 100; }, "the tokens");
     EXPECT_EQ(PlayerPrefs::GetString(kTransactions, ""), refused);
   }
-}
-
-// It has noted a payment then that never comes.
-TEST_F(PayersJourney, AClientThatEndsWhileTheStoreIsOpenDoesNotBlockTheProduct) {
-  HaveAPaymentRefused();
-  const auto before = Tokens();
-  Order();
-  Restart();
-  Order();
-  ClickText("Pay");
-  Until([&] { return Tokens() == before + 100; }, "the tokens");
-}
-
-// Nor when the store opens only after the login that has brought new products.
-TEST_F(PayersJourney, ARefusedPaymentIsNotTheOneThatTheStoreIsOpenFor) {
-  const auto refused = HaveAPaymentRefused();
-  for (const bool isOpen : {true, false}) {
-    SCOPED_TRACE(isOpen);
-    const auto before = Tokens();
-    if (!isOpen) StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::SaveClient);
-    for (const auto* const step : {"ShopButton", "TokensTab", "Tokens/Buy"}) Click(step);
-    Until([&] { return isOpen ? static_cast<bool>(Find("Sheet")) : StandIn().HasMetTrouble(); }, "the order");
-    RestartBackend(Format(R"({{"products": {{"new{0}": {{"price": 1, "googlePlay": "store.new"}}}}}})", isOpen));
-    Expect("Sheet");
-    if (isOpen) Wait(30s);
-    ClickText("Pay");
-    Until([&] { return Tokens() == before + 100; }, "the tokens");
-    Wait(2s);
-    EXPECT_EQ(PlayerPrefs::GetString(kTransactions, ""), refused);
-    ReturnToMenu(*this);
-  }
-}
-
-// As for something that is still owned.
-TEST_F(PayersJourney, AStoreMayDeliverARefusedPaymentInPlaceOfANewOne) {
-  HaveAPaymentRefused();
-  const auto before = Tokens();
-  Order();
-  StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::Purchase);
-  GlobalServices::Get<IInAppStore>()->Initialize({});
-  Until([this] { return StandIn().HasMetTrouble(); }, "the payment");
-  Restart();
-  Until([] { return PlayerPrefs::GetString(kTransactions, "") == "{}"; }, "the end of the purchase");
-  EXPECT_EQ(Tokens(), before + 100);
 }
 
 }  // namespace
