@@ -167,23 +167,21 @@ Task<> IAPManager::Purchase(ItemData item, std::string productId, Handler handle
 
   const auto open = _store->OpenTransactions(productId);
   const auto isHis = [&](const auto& id) { return !StorePayments::Find(productId, id, open).ItemId.empty(); };
-  if (_beingPaid.contains(productId) || std::ranges::any_of(open, isHis)) {
+  if (_ordered.contains(productId) || std::ranges::any_of(open, isHis)) {
     s_log.Warning("ProductId {0} currently processing for item {1}.", productId, item.ItemId);
     co_return Call(handler, PurchaseResult::Pending);
   }
   ProductCacheHelper::RemoveFromCache(productId);  // A client that ended without a word may have left an entry.
   _purchaseHandlers[productId] = std::move(handler);
-  _beingPaid.insert(productId);
-  if (co_await ProductCacheHelper::CacheItemAsync(productId, item) != ProductCacheHelper::Caching::Cached) {
-    _beingPaid.erase(productId);
+  _ordered.insert(productId);
+  const Subscription end([this, productId] { _ordered.erase(productId); });
+  if (co_await ProductCacheHelper::CacheItemAsync(productId, item) != ProductCacheHelper::Caching::Cached)
     co_return Tell(productId, PurchaseResult::Failed, StateMachineInstruction::None, true);
-  }
   // Another device may have bought it while this one waited for the line. Who had the pass before that pays for a
   // better one.
   const bool hasCome = !wasOwned && IsOwned(item, productId);
   if (hasCome || !IsStillSold(item, productId)) {
     s_log.Warning("{0} isn't sold any more, has come meanwhile: {1}", item.ItemId, hasCome);
-    _beingPaid.erase(productId);
     ProductCacheHelper::RemoveFromCache(productId);
     MetaServer::Raise<ProfileChangedEvent>(MetaServer::Profile());  // Screens wait for the purchase before they look.
     co_return Tell(productId, hasCome ? PurchaseResult::AlreadyApplied : PurchaseResult::Failed,
@@ -209,14 +207,12 @@ void IAPManager::OnLogin(const AuthenticatedEvent& event) {
 // There is no receipt yet: the store delivers the purchase when it is paid.
 void IAPManager::ProcessDeferred(const StoreProduct& product) {
   s_log.Debug("Deferred purchase [{0}]", product.id);
-  _beingPaid.erase(product.id);
   StorePayments::Find(product.id, product.transactionId, _store->OpenTransactions(product.id));
   ProductCacheHelper::UpdateLifetime(product.id);
   Tell(product.id, PurchaseResult::Pending, StateMachineInstruction::None, false);
 }
 
 void IAPManager::OnPurchaseFailed(const StoreProduct& product, StoreFailureReason reason, const std::string& message) {
-  _beingPaid.erase(product.id);
   StorePayments::CallOff(product.id);
   Report(product, ProductCacheHelper::GetCachedItem(product.id), {}, false, false,
          "IAP, reason=" + ToString(reason) + "," + MessageText(message));
@@ -227,7 +223,6 @@ void IAPManager::OnPurchaseFailed(const StoreProduct& product, StoreFailureReaso
 }
 
 void IAPManager::OnDelivered(const StoreProduct& product) {
-  _beingPaid.erase(product.id);
   _delivered[product.transactionId] = product;
   // By itself the store delivers a payment once each time it begins. One that comes again answers an order.
   const bool isAnswer = !_named.insert(product.transactionId).second;

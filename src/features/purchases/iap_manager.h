@@ -73,7 +73,7 @@ class IAPManager final : public Implements<IIAPManager, IProductPrices> {
   InitializationState _state = InitializationState::None;
   GameTime::Duration _timeOfInitializationStart{};
   std::unordered_map<std::string, Handler> _purchaseHandlers;  // by product: one purchase of each at a time
-  std::set<std::string> _beingPaid;                            // products, from the press until the store's answer
+  std::set<std::string> _ordered;                              // products, from the press until the store opens
   std::map<std::string, StoreProduct> _delivered;  // by transaction, until the backend has granted or refused them
   std::set<std::string> _processed;                // transactions that are with the backend, or will be sent again
   std::set<std::string> _named;                    // transactions that have been delivered since the store began

@@ -71,7 +71,7 @@ class ModelStore final : public Implements<IInAppStore> {
       if (payment.product == id && !payment.isConfirmed) open.push_back(transaction);
     return open;
   }
-  void Buy(const std::string&) override { _world.isSheetOpen = true; }
+  void Buy(const std::string&) override { EXPECT_FALSE(std::exchange(_world.isSheetOpen, true)); }
   void Confirm(const StoreProduct& product) override { _world.payments.at(product.transactionId).isConfirmed = true; }
 
   void Cancel(const std::string& id) { PurchaseFailed.Raise(*Find(id), StoreFailureReason::UserCancelled, ""); }
@@ -356,6 +356,13 @@ class PaymentsTest : public ::testing::Test {
            _client->store->Tell(transaction);
          }
        }},
+      // Another screen has come meanwhile.
+      {"pressAgain",
+       [this] {
+         if (!IsWaiting() || _world.isSheetOpen) return;
+         _client->Order(_world.ordered.substr(4));
+         _world.heard.clear();  // The first order is still to be heard of.
+       }},
       {"kill", [this] { Restart(); }},
       {"change",
        [this] {
@@ -367,11 +374,11 @@ class PaymentsTest : public ::testing::Test {
          ++_world.newProducts;
          _client->LogIn();
        }},
+      // Between two starts: what the end of a season overtakes is refused.
       {"season",
        [this] {
-         Frames(40, 100ms);  // The backend refuses what the last season's end overtakes.
          _world.pass = "pass2";
-         _client->LogIn();
+         Restart();
        }},
       {"refuses", [this] { _world.isSelling = false; }},
       {"sells", [this] { _world.isSelling = true; }},
@@ -390,6 +397,8 @@ TEST_F(PaymentsTest, WhatOnceWentWrong) {
       // Another player has ordered the same, or does so, when it is paid.
       {"small", "payLater", "change", "small", "arrives", "cancel"},
       {"change", "small", "kill", "change", "small", "change", "payAndKill"},
+      // It comes while he waits for the line, and presses once more.
+      {"small", "payLater", "change", "isDeaf", "small!", "arrives", "pressAgain", "hears"},
       // It is delivered while another player's login is being completed.
       {"small", "payAndKill!", "change"},
       // What was refused comes again with the products of a release, and isn't what the next order is paid with.
