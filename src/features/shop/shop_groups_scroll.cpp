@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "framework/ui/tween_extensions.h"
 #include "meta/needs/need_event_sender.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/layout.h"
@@ -173,17 +174,12 @@ void ShopGroupsScroll::SetGroup(ShopGroup group) {
   NeedEventSender::SendNeedEvent(simulation::NeedType::ShopGroupSelected, NeedParam{.value = static_cast<int>(group)});
 }
 
-// A list of buttons that is longer than its place moves as far down as the selected one stands among them.
+// The list of buttons may be longer than its place.
 void ShopGroupsScroll::ShowSelectedButton() {
   const auto isShown = [](const auto& button) { return button->GetGameObject()->IsActive(); };
   const auto selected = std::ranges::find(_buttons, _currentGroup, [](const auto& button) { return button->Group(); });
-  const auto above = static_cast<float>(std::count_if(_buttons.begin(), selected, isShown));
-  const auto others = static_cast<float>(std::ranges::count_if(_buttons, isShown) - 1);
-  _moveOfTabs.Kill();
-  _moveOfTabs = TweenTo([tabs = _tabs] { return tabs->VerticalNormalizedPosition(); },
-                        [tabs = _tabs](float position) { tabs->SetVerticalNormalizedPosition(position); },
-                        1 - above / std::max(others, 1.f), kMoveOfTabs);
-  _moveOfTabs.BindTo(_tabs);
+  const auto above = std::count_if(_buttons.begin(), selected, isShown);
+  ScrollListTo(_tabs, ScrollPositionOf(above, std::ranges::count_if(_buttons, isShown)), kMoveOfTabs);
 }
 
 void ShopGroupsScroll::Visit(Fields& fields) {

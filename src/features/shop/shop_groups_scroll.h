@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "features/shop/shop_group_view.h"
-#include "platform/animation/tween.h"
 #include "platform/ui/scroll_view.h"
 #include "ui/widgets/toggle_buttons.h"
 #include "ui/windows/ui_object.h"
@@ -81,7 +80,6 @@ class ShopGroupsScroll final : public UIBehaviour {
   Ref<RectTransform> _target;  // null unless the column is moving to it
   float _lastPosition = 0;
   float _lastTop = 0;  // of the current group
-  Tween _moveOfTabs;
 };
 
 }  // namespace game::shop

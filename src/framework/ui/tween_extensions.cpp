@@ -48,6 +48,14 @@ Task<> ScrollTo(Ref<ScrollView> scrollView, float target, float duration, Ease e
   return AsTask(tween.SetRelative().SetEase(ease), std::move(token));
 }
 
+void ScrollListTo(Ref<ScrollView> list, float position, float seconds) {
+  Tween::KillAll(list);
+  TweenTo([list] { return list->VerticalNormalizedPosition(); },
+          [list](float now) { list->SetVerticalNormalizedPosition(now); }, position, seconds)
+      .SetTag(list)
+      .BindTo(list);
+}
+
 Tween SetDelayForInfinite(Tween tween, float delay) {
   return tween.OnStepComplete([tween, delay]() mutable {
     tween.Pause();

@@ -19,6 +19,13 @@ constexpr Axis kAxes[] = {Axis::Horizontal, Axis::Vertical};
 
 }  // namespace
 
+float ScrollPositionOf(std::ptrdiff_t index, std::ptrdiff_t count, int columnCount) {
+  const auto last = std::max<std::ptrdiff_t>(count - 1, 0) / columnCount;
+  if (last == 0) return 1;
+  const auto part = std::min(static_cast<float>(index / columnCount) / static_cast<float>(last), 1.0f);
+  return part < 0.1f ? 1 : 1 - part;
+}
+
 void ScrollView::Visit(Fields& fields) {
   fields("viewport", _viewport, "");
   fields("content", _content);

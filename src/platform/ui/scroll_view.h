@@ -1,6 +1,7 @@
 // A window onto a larger content that is moved by pointers.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 
 #include "platform/core/event.h"
@@ -11,6 +12,10 @@
 namespace game {
 
 enum class ScrollLimit : std::uint8_t { None, Elastic, Hard };
+
+// The vertical position in which a list has this entry in sight: as far down as the entry stands among all, and at the
+// top for the first ones.
+float ScrollPositionOf(std::ptrdiff_t index, std::ptrdiff_t count, int columnCount = 1);
 
 // Positions are parts of the way that the content can move: from the left, and from the bottom.
 class ScrollView final

@@ -4,6 +4,7 @@
 
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
+#include "framework/ui/tween_extensions.h"
 #include "platform/core/enum_names.h"
 #include "protomodel/player/profile.h"
 #include "ui/windows/ui_service.h"
@@ -19,13 +20,6 @@ const LoggerOf<CardsListView> s_log;
 std::optional<Nation> NationOf(const UIToggleButton& tab) { return ParseEnum<Nation>(tab.Param(), true); }
 
 }  // namespace
-
-float ScrollPositionOf(int siblingIndex, int cardCount, int columnCount) {
-  const auto rows = std::max(cardCount - 1, 0) / columnCount;
-  if (rows == 0) return 1;
-  const auto part = std::min(static_cast<float>(siblingIndex / columnCount) / static_cast<float>(rows), 1.0f);
-  return part < 0.1f ? 1 : 1 - part;
-}
 
 void CardsListView::Visit(Fields& fields) {
   fields("_scrollToDuration", _scrollToDuration);
@@ -48,7 +42,7 @@ void CardsListView::UnSubscribe() { UIService::UnsubscribeListener(this); }
 
 void CardsListView::Dispose() {
   CardSelected.Clear();
-  _scroll.Kill();
+  Tween::KillAll(_scrollRect);
   ReleaseAllCards();
 }
 
@@ -60,7 +54,7 @@ void CardsListView::ReleaseAllCards() {
 }
 
 void CardsListView::Refresh(const UnitsListData& data, CancellationToken token) {
-  _scroll.Kill();
+  Tween::KillAll(_scrollRect);
   ReleaseAllCards();
   _scrollRect->SetNormalizedPosition({0, 1});
   const auto inventory = data.Profile->inventory.Hold();
@@ -107,12 +101,8 @@ void CardsListView::ScrollTo(const std::string& cardId) {
 }
 
 void CardsListView::ScrollTo(int siblingIndex) {
-  _scroll.Kill();
-  const auto view = _scrollRect;
-  _scroll = TweenTo([view] { return view->VerticalNormalizedPosition(); },
-                    [view](float position) { view->SetVerticalNormalizedPosition(position); },
-                    ScrollPositionOf(siblingIndex, _cardsContainer->ChildCount(), ColumnCount()), _scrollToDuration);
-  _scroll.BindTo(view);
+  ScrollListTo(_scrollRect, ScrollPositionOf(siblingIndex, _cardsContainer->ChildCount(), ColumnCount()),
+               _scrollToDuration);
 }
 
 bool CardsListView::IsCardSelected(const CardSlot& card) {

@@ -30,9 +30,6 @@ struct UnitsListData {
   bool IsAnimating = false;  // the cards begin unseen: the window's animation brings them in
 };
 
-// The vertical position at which a grid shows the row of this card, with some around it.
-float ScrollPositionOf(int siblingIndex, int cardCount, int columnCount);
-
 class CardsListView : public Component {
  public:
   Event<const std::string&> CardSelected;  // with the card's id
@@ -73,7 +70,6 @@ class CardsListView : public Component {
   Ref<CanvasGroup> _canvasGroup;
   Ref<RectTransform> _cardsContainer;
   CardSlots _cards;  // in the order in which they are shown
-  Tween _scroll;
   CardSlot::GoToEvents _onGoToEventsWindow;
 };
 

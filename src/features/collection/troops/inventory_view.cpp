@@ -4,9 +4,9 @@
 #include <cmath>
 #include <typeindex>
 
-#include "features/collection/cards/cards_list_view.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
+#include "framework/ui/tween_extensions.h"
 #include "framework/utils/stable_sort.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/config/config.h"
@@ -99,7 +99,7 @@ void InventoryView::OnEnable() {
 
 void InventoryView::OnDisable() {
   UIService::UnsubscribeListener(this);
-  _scroll.Kill();
+  Tween::KillAll(_scrollRect);
 }
 
 void InventoryView::Initialize(InventoryPtr inventory, CardSlot::GoToEvents onGoToEventsWindow,
@@ -113,7 +113,7 @@ void InventoryView::Initialize(InventoryPtr inventory, CardSlot::GoToEvents onGo
 void InventoryView::UpdateInventory() {
   SetCards();
   _sortButton->Initialize(_cards);
-  _scroll.Kill();
+  Tween::KillAll(_scrollRect);
   _scrollRect->SetVerticalNormalizedPosition(1);
 }
 
@@ -202,13 +202,8 @@ int InventoryView::ColumnCount() const {
 void InventoryView::OnSelected(const ICardSlotHandler::SelectedEvent& event) {
   if (!event.Slot) return LoggerOf<InventoryView>().Error("eventData.Slot is NULL!");
   if (event.Slot->InDeck()) return;
-  _scroll.Kill();
-  const auto view = _scrollRect;
-  _scroll = TweenTo([view] { return view->VerticalNormalizedPosition(); },
-                    [view](float position) { view->SetVerticalNormalizedPosition(position); },
-                    ScrollPositionOf(event.Slot->SiblingIndex(), _cardsContainer->ChildCount(), ColumnCount()),
-                    _scrollHelperTime);
-  _scroll.BindTo(view);
+  ScrollListTo(_scrollRect, ScrollPositionOf(event.Slot->SiblingIndex(), _cardsContainer->ChildCount(), ColumnCount()),
+               _scrollHelperTime);
 }
 
 }  // namespace game::collection

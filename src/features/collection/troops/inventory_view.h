@@ -76,7 +76,6 @@ class InventoryView final : public Component {
   CardSlots _cards;  // in the order in which they are shown
   CardSlot::GoToEvents _onGoToEventsWindow;
   CardSlot::StateChanged _onSlotStateChanged;
-  Tween _scroll;
 };
 
 }  // namespace game::collection

@@ -96,9 +96,8 @@ void InGameEventsSideBarController::ScrollToSelected() {
   const auto selected = std::ranges::find_if(_elements, [](const auto& element) { return element->IsSelected(); });
   if (selected == _elements.end()) return;
   Layout::RebuildMarked();
-  const auto last = std::max(std::ssize(_elements) - 1, std::ptrdiff_t{1});
   _container->GetComponentInParent<ScrollView>()->SetVerticalNormalizedPosition(
-      1 - static_cast<float>(selected - _elements.begin()) / static_cast<float>(last));
+      ScrollPositionOf(selected - _elements.begin(), std::ssize(_elements)));
 }
 
 void InGameEventsSideBarController::SelectNextEvent() {
