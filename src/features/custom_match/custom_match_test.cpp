@@ -431,6 +431,18 @@ TEST_F(CustomMatchJourney, TheDeckIsEditedInTheRoomAndTheBattleBeginsBelowAQuest
   const auto host = [&] { return CustomRoom(guest.client).PlayersByIndex().at(0); };
   Until([&] { return GetLobbyMemberStatus(host()) == LobbyMemberStatus::EditsDeck; }, "the guest to be told");
   Close();
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) {  // as another device
+    std::erase(profile.GetCurrentDeckCards(), "usa_infantry");
+  });
+  Until([] { return MetaServer::Profile()->GetCurrentDeckCards().size() == 7; }, "the deck without a unit for flags");
+  Click("ReadyButton");
+  Expect("ConfirmPopupUIWindow", "Who captures flags?");
+  Close();
+  Click("ReadyButton");
+  ClickText("To the troops");
+  Click("Cards/usa_infantry/AtRest");
+  Click("Cards/UseButton");
+  Close();
   Click("ReadyButton");
   Expect("ReadinessView/WaitingText");
   Picture("Waiting");

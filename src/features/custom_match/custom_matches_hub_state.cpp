@@ -11,6 +11,7 @@
 #include "battle/online/session_realtime_connector.h"
 #include "battle/session/root_battle_state.h"
 #include "features/friends/friends_hub_ui_window.h"
+#include "features/team_hub/deck_question.h"
 #include "features/team_hub/maps/map_selection_popup.h"
 #include "framework/controllers_tree/disposables.h"
 #include "framework/logging/log_manager.h"
@@ -273,7 +274,7 @@ void CustomMatchesHubState::ListenToView() {
   Listen(Window->OnCopyRoomIdClick, [this] { CopyRoomId(); });
   Listen(Window->OnFriendInviteBtnClick, [this] { _socialWindows->OpenFriendsHub().Forget(); });
   Listen(Window->OnNextStepBtnClick, [this] { GoToReadiness(); });
-  Listen(Window->OnReadyBtnClick, [this] { InRoom(&CustomRoom::SetReady); });
+  Listen(Window->OnReadyBtnClick, [this] { GetReady().Forget(); });
   Listen(Window->OnEditDeckBtnClick, [this] { EditDeck().Forget(); });
   Listen(Window->OnHostActionBtnClick, [this](int playerIndex) { ShowHostActions(playerIndex); });
 }
@@ -390,6 +391,15 @@ Task<> CustomMatchesHubState::ChangeMap() {
   if (!co_await RunOver<team_hub::MapSelectionController>(team_hub::MapSelectionPopupModel::For(_mode))) co_return;
   ShowMap(MapSelectionExt::GetSelectedMapId(_mode));
   InRoom([this](CustomRoom& room) { room.SetSelectedMap(MapSelectionExt::GetSelectedMapId(_mode)); });
+}
+
+Task<> CustomMatchesHubState::GetReady() {
+  if (team_hub::IsDeckFinished()) co_return InRoom(&CustomRoom::SetReady);
+  const bool goesToTroops = co_await team_hub::AskToFinishDeck(UntilStop());
+  if (!IsOpen()) co_return;
+  Window->SwitchToRoomBuildView();  // brings back the buttons that his click has taken away
+  ShowRoom();
+  if (goesToTroops) co_await EditDeck();
 }
 
 Task<> CustomMatchesHubState::EditDeck() {

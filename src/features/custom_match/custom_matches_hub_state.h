@@ -73,6 +73,7 @@ class CustomMatchesHubState final : public WindowState<ICustomMatchesHubView, IC
   // What the player does
   Task<> AskToLeave();
   Task<> ChangeMap();
+  Task<> GetReady();
   Task<> EditDeck();
   void CopyRoomId();
   void ShowHostActions(int playerIndex);

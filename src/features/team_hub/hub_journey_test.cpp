@@ -14,6 +14,7 @@
 #include "client/testing/rewards.h"
 #include "client/testing/seen_objects.h"
 #include "client/testing/visited.h"
+#include "features/team_hub/hub/lobby_change.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
@@ -386,6 +387,61 @@ TEST_F(HubJourney, ATeamChoosesItsMapGetsReadyAndStarts) {
   Click("ReadyButton");
   ExpectBattle(battle::BattleMode::PvpMode2X2, "TeamVersus");
   EXPECT_EQ(Battle()->CurrentMapName, "UrbanOutpost");
+}
+
+// Back would have kept him in his troops.
+TEST_P(HubJourneyOnEachDevice, WhoIsCalledAwayFromHisDeckFinishesItBeforeHeIsReady) {
+  Start({.player = "returning", .isPhone = GetParam(), .config = kWithoutSignals});
+  const Partner leader(Settings());
+  Click("TroopsButton");
+  Click("Deck/UnitCardSlot1/AtRest");
+  Click("Deck/UseButton");
+  Expect("WarningNoConqueror");
+  leader.Ask(calls::SendTeamInvite, MetaServer::Profile()->Id(), {});
+  Click("SocialWidgetsUIWindow/ApplyButton");
+  Hover("ReadyButton");
+  leader.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::Ready);
+  const auto status = [&] {
+    const auto team = leader.Ask(calls::GetLobbyInfo)->lobby;
+    return FindMember(*team, MetaServer::Profile()->Id())->status;
+  };
+
+  Click("ReadyButton");
+  Expect("ConfirmPopupUIWindow", "Who captures flags?");
+  CheckScreen();
+  Picture("NoConqueror");
+  Close();
+  Hover("ReadyButton");
+  EXPECT_EQ(status(), LobbyMemberStatus::NotReady);
+  Click("ReadyButton");
+  ClickText("To the troops");
+  Expect("WarningNoConqueror");
+  Until([&] { return status() == LobbyMemberStatus::EditsDeck; }, "the leader to be told");
+  Click("Cards/usa_infantry/AtRest");
+  Click("Cards/UseButton");
+  Close();
+  Click("ReadyButton");
+  Until([&] { return status() == LobbyMemberStatus::Ready; }, "the player to be ready");
+  leader.Ask(calls::StartGameSearch);
+  ExpectBattle(battle::BattleMode::PvpMode2X2, "FinishedDeck");
+}
+
+TEST_F(HubJourney, OnlyWhoOwnsNoUnitThatCapturesFlagsFightsWithoutOne) {
+  Start({.player = "returning"});
+  const auto editOnAnotherDevice = [this](const std::function<void(Profile&)>& edit) {
+    const auto before = MetaServer::Profile();
+    StandIn().EditProfile(before->Id(), edit);
+    Until([&] { return *MetaServer::Profile()->inventory != *before->inventory; }, "the other device's troops");
+  };
+  for (const std::string button : {"BattleButton", "OneAgainstOne/Available"}) Click(button);
+  Hover("StartBattleButton");
+  editOnAnotherDevice([](Profile& profile) { std::erase(profile.GetCurrentDeckCards(), "usa_infantry"); });
+  Click("StartBattleButton", 2);
+  Expect("ConfirmPopupUIWindow", "Who captures flags?");
+  Close();
+  editOnAnotherDevice([](Profile& profile) { profile.inventory->cards.Remove("usa_infantry"); });
+  Click("StartBattleButton");
+  ExpectBattle(battle::BattleMode::PvpMode1X1, "WithoutFlags");
 }
 
 // His device asks twice for the team before it takes up the search, and by then all is over.

@@ -9,6 +9,7 @@
 #include "meta/rules/lists.h"
 #include "protomodel/cards/combat_parameters.h"
 #include "protomodel/config/config.h"
+#include "protomodel/player/inventory/inventory.h"
 #include "protomodel/runtime/json.h"
 
 namespace game {
@@ -17,6 +18,7 @@ namespace {
 using protomodel::cards::CardConfig;
 using protomodel::cards::CardType;
 using protomodel::cards::Deck;
+using protomodel::player::inventory::Inventory;
 
 constexpr std::int64_t kConquerorTag = 4;
 
@@ -110,6 +112,17 @@ bool DeckCollection::Validate(const DeckSet& deckSet, const Config& config) {
     for (const auto& [index, deck] : presets->byIndex)
       if (!QuietValidate(*deck, config)) return false;
   return true;
+}
+
+bool DeckCollection::LacksConqueror(const Inventory& inventory, const Config& config) {
+  const auto isConqueror = [&, nation = inventory.SelectedNation()](const auto& id) {
+    const auto& card = config.cards.Get(id).OrEmpty();
+    return card.nation == nation && (card.visibleTags & kConquerorTag) != 0;
+  };
+  return std::ranges::none_of(inventory.GetCurrentDeckCards(), isConqueror) &&
+         std::ranges::any_of(inventory.cards, [&](const auto& owned) {
+           return config.IsCardAvailable(owned.first) && isConqueror(owned.first);
+         });
 }
 
 void DeckCollection::KeepUnknownCards(const DeckSet& former, DeckSet& decks, const Config& config) {

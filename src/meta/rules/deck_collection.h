@@ -10,6 +10,10 @@
 #include "protomodel/cards/common.proto.h"
 #include "protomodel/cards/deck.proto.h"
 
+namespace protomodel::player::inventory {
+struct Inventory;
+}
+
 namespace game {
 
 class DeckCollection {
@@ -37,6 +41,8 @@ class DeckCollection {
   static bool ValidateWithIdx(const Deck& deck, int index, const Config& config);
   static bool Validate(const DeckSet& deckSet, const Config& config);
   static bool QuietValidate(const DeckSet& deckSet, const Config& config) { return Validate(deckSet, config); }
+  // Whether the current deck has no unit that can capture points, although the player owns one of its nation.
+  static bool LacksConqueror(const protomodel::player::inventory::Inventory& inventory, const Config& config);
 
   // Gives edited decks back the cards that the former ones held and that this version doesn't know, as far as there is
   // room: nobody has seen them, and so nobody has taken them out. Takes out what has left the game during the edit.

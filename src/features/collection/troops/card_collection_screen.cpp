@@ -196,14 +196,7 @@ void CardCollectionScreen::Release() {
 }
 
 bool CardCollectionScreen::HasConqueror() const {
-  const auto config = MetaServer::Config();
-  const auto isConqueror = [&, nation = _inventory->SelectedNation()](const auto& id) {
-    const auto& card = config->cards.Get(id);
-    return card && card->nation == nation && IsConqueror(*card);
-  };
-  // A player who owns no such unit of the nation may leave the screen without one.
-  return std::ranges::any_of(_inventory->GetCurrentDeckCards(), isConqueror) ||
-         std::ranges::none_of(_inventory->cards, [&](const auto& owned) { return isConqueror(owned.first); });
+  return !DeckCollection::LacksConqueror(*_inventory, *MetaServer::Config());
 }
 
 void CardCollectionScreen::UpdateWarning() const { SetVisible(_warningNoConqueror, !HasConqueror()); }

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "battle/signals/team_signalization_tutorial_info_panel.h"
+#include "features/team_hub/deck_question.h"
 #include "features/team_hub/hub/lobby_change.h"
 #include "features/team_hub/hub/start_handlers.h"
 #include "framework/feature_flags/feature_flags.h"
@@ -89,7 +90,7 @@ void TeamHubUIWindows::Visit(Fields& fields) {
 void TeamHubUIWindows::OnAwake() {
   _team = GlobalServices::Get<PlayerTeam>();
   _startBattleButton->ClickedAsync.Subscribe(this, &TeamHubUIWindows::OnStartBattleClicked);
-  _readyButton->Clicked.Subscribe(this, &TeamHubUIWindows::SetReadyStatus);
+  _readyButton->ClickedAsync.Subscribe(this, &TeamHubUIWindows::OnReadyClicked);
   _notReadyButton->Clicked.Subscribe(this, &TeamHubUIWindows::SetNotReadyStatus);
   _mapSelectionButton->ClickedAsync.Subscribe(this, &TeamHubUIWindows::ShowMapSelection);
   _mapSelectionPopup->MapSelectionChanged.Subscribe(this, &TeamHubUIWindows::OnMapSelected);
@@ -145,10 +146,20 @@ Task<> TeamHubUIWindows::OnStartBattleClicked() {
   log.Step("Button clicked, isBattleStarting: {0}", _start.IsBusy());
   const auto turn = _start.TryEnter();
   if (!turn) co_return log.Warning("Battle already starting, ignoring click");
-  if (!_isInitialized || _leaving.IsBusy()) co_return;
+  if (!_isInitialized || _leaving.IsBusy() || !co_await HasFinishedDeck()) co_return;
   log.Step("Set _isBattleStarting=true, calling OnStartButtonClickedAsync");
   co_await Start(this, _model.OnStartButtonClickedAsync);
   log.Step("OnStartButtonClickedAsync completed, setting _isBattleStarting=false");
+}
+
+Task<> TeamHubUIWindows::OnReadyClicked() {
+  if (co_await HasFinishedDeck()) SendStatus(LobbyMemberStatus::Ready);
+}
+
+Task<bool> TeamHubUIWindows::HasFinishedDeck() {
+  if (IsDeckFinished()) co_return true;
+  if (co_await AskToFinishDeck()) OpenCardCollectionScreen();
+  co_return false;
 }
 
 Task<bool> TeamHubUIWindows::UpdateLobbyStatus() {

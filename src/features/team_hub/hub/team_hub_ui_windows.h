@@ -65,6 +65,8 @@ class TeamHubUIWindows final : public UIWindow, public Implements<ITeamHubWindow
   Task<> Initialize();
   void UnInitialize();
   Task<> OnStartBattleClicked();
+  Task<> OnReadyClicked();
+  Task<bool> HasFinishedDeck();  // If not, the player is told, and can go to his troops.
   Task<> Leave();
 
   void UpdateView();
@@ -82,7 +84,6 @@ class TeamHubUIWindows final : public UIWindow, public Implements<ITeamHubWindow
   void OnProfileChanged();
   Task<> RefreshPartner();
   void SendStatus(LobbyMemberStatus status);
-  void SetReadyStatus() { SendStatus(LobbyMemberStatus::Ready); }
   void OpenCardCollectionScreen();
 
   Ref<Label> _title;
