@@ -117,21 +117,25 @@ class Client {
   }
 
   void LogIn() {
+    BeginLogin();
+    Frames(20, 100ms);  // The configuration is on its way.
+    _meta.client->OnAuthenticationSuccess.Raise(_meta.client->login.response);
+  }
+  void BeginLogin() {
     _meta.client->Disconnect();
     const auto authenticator = _meta.container->Resolve<Authenticator>();
     authenticator->ChangeAuthenticationData(_world.player, "secret");
-    authenticator->Authenticate(New<Logins>()).Result();
+    authenticator->Authenticate(New<FakeLogins>()).Result();
     _meta.client->login.response = std::make_shared<LoginResponse>();
     _meta.SetLogin(MakeProfile(), MakeConfig());
     _meta.client->isAuthenticated = true;
     _meta.client->OnLoginAccepted.Raise();
-    Frames(20, 100ms);  // The configuration is on its way.
-    _meta.client->OnAuthenticationSuccess.Raise(_meta.client->login.response);
   }
-  void ChangePlayer() {
+  void ChangePlayer(bool isInterrupted) {
     MetaServer::SavePendingEdits().Forget();
     MetaServer::Disconnect();
     _world.player = _world.player == "ann" ? "bob" : "ann";
+    if (isInterrupted) BeginLogin();
     LogIn();
   }
   void Order(const std::string& item) {
@@ -153,12 +157,6 @@ class Client {
     bool IsYooMoneyApplicable(const std::string&) override { return false; }
     Task<YooMoneyPurchaseResult> Purchase(ItemData, std::string, std::string) override {
       return FromResult(YooMoneyPurchaseResult());
-    }
-  };
-  class Logins final : public Implements<IAuthenticationClient> {
-   public:
-    Task<LoginResult> SendAuthentication(RpcMethod, protomodel::Any) override {
-      return FromResult(LoginResult{std::make_shared<LoginResponse>(), {}});
     }
   };
 
@@ -294,6 +292,10 @@ class PaymentsTest : public ::testing::Test {
   void Order(const std::string& item) {
     if (!_world.isSheetOpen && !IsWaiting()) _client->Order(item);
   }
+  void ChangePlayer(bool isInterrupted) {
+    _client->ChangePlayer(isInterrupted);
+    if (!_world.isSheetOpen) _world.ordered.clear();
+  }
   // What the store's sheet has come to.
   void Pay(bool isPaid, bool isKilled) {
     if (!std::exchange(_world.isSheetOpen, false)) return;
@@ -364,11 +366,8 @@ class PaymentsTest : public ::testing::Test {
          _world.heard.clear();  // The first order is still to be heard of.
        }},
       {"kill", [this] { Restart(); }},
-      {"change",
-       [this] {
-         _client->ChangePlayer();
-         if (!_world.isSheetOpen) _world.ordered.clear();
-       }},
+      {"change", [this] { ChangePlayer(false); }},
+      {"changeTwice", [this] { ChangePlayer(true); }},  // The line breaks before the first login is complete.
       {"release",
        [this] {
          ++_world.newProducts;
@@ -401,6 +400,7 @@ TEST_F(PaymentsTest, WhatOnceWentWrong) {
       {"small", "payLater", "change", "isDeaf", "small!", "arrives", "pressAgain", "hears"},
       // It is delivered while another player's login is being completed.
       {"small", "payAndKill!", "change"},
+      {"small", "payAndKill!", "changeTwice"},
       // What was refused comes again with the products of a release, and isn't what the next order is paid with.
       {"refuses", "small", "pay", "sells", "large", "release", "pay"},
       {"refuses", "small", "pay", "sells", "isDeaf", "large!", "release!", "hears", "pay"},
