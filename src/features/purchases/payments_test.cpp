@@ -51,6 +51,7 @@ struct World {
   bool isDeciding = true;  // or payments stay pending
   bool isHeard = true;     // the client by the backend
   bool isAnswering = true;
+  bool isForgetful = false;  // once
   int newProducts = 0;
 };
 
@@ -72,7 +73,9 @@ class ModelStore final : public Implements<IInAppStore> {
     return open;
   }
   void Buy(const std::string&) override { EXPECT_FALSE(std::exchange(_world.isSheetOpen, true)); }
-  void Confirm(const StoreProduct& product) override { _world.payments.at(product.transactionId).isConfirmed = true; }
+  void Confirm(const StoreProduct& product) override {
+    _world.payments.at(product.transactionId).isConfirmed = !std::exchange(_world.isForgetful, false);
+  }
 
   void Cancel(const std::string& id) { PurchaseFailed.Raise(*Find(id), StoreFailureReason::UserCancelled, ""); }
   void Tell(const std::string& transaction) {
@@ -253,7 +256,7 @@ class PaymentsTest : public ::testing::Test {
       if (!isHasty) Frames(40, 100ms);
     }
 
-    for (const auto* const step : {"hears", "answers", "decides", "cancel", "arrives"}) _steps.at(step)();
+    for (const auto* const step : {"hears", "answers", "remembers", "decides", "cancel", "arrives"}) _steps.at(step)();
     Frames(200, 100ms);
     EXPECT_FALSE(IsWaiting() && !_world.isSheetOpen) << _world.ordered;
     for (const auto* const step : {"cancel", "kill", "change", "kill", "change", "sells"}) {
@@ -379,6 +382,9 @@ class PaymentsTest : public ::testing::Test {
          _world.pass = "pass2";
          Restart();
        }},
+      // The store doesn't keep it that the next payment is done.
+      {"forgets", [this] { _world.isForgetful = true; }},
+      {"remembers", [this] { _world.isForgetful = false; }},
       {"refuses", [this] { _world.isSelling = false; }},
       {"sells", [this] { _world.isSelling = true; }},
       {"doubts", [this] { _world.isDeciding = false; }},
@@ -409,6 +415,7 @@ TEST_F(PaymentsTest, WhatOnceWentWrong) {
       {"refuses", "small", "pay", "sells", "large", "answerWithFormer"},
       {"doubts", "small", "pay", "change", "small", "answerWithFormer"},
       {"pass", "payLater", "season", "arrives"},
+      {"forgets", "small", "pay"},
   };
   for (const auto& steps : cases) Play(steps);
 }
