@@ -304,8 +304,9 @@ bool IAPManager::Settle(const PurchaseOpts& purchase, const Purchased& purchased
 
   const bool isSuccess = result == PurchaseResult::Success;
   const bool isRefused = !isSuccess && result != PurchaseResult::AlreadyApplied;
-  if (!isRefused) _store->Confirm(product);
-  StorePayments::End(product.id, product.transactionId, isRefused);
+  // What is granted stays written down until the store has forgotten it: it delivers again what it doesn't know to be
+  // done, as when the client ends now.
+  isRefused ? StorePayments::Refuse(product.id, product.transactionId) : _store->Confirm(product);
   _delivered.erase(product.transactionId);
   const ItemData item = purchase.subId.empty() ? ItemData{purchase.id} : ItemData{purchase.subId, purchase.id};
   auto next = StateMachineInstruction::None;

@@ -51,6 +51,7 @@ struct World {
   bool isDeciding = true;  // or payments stay pending
   bool isHeard = true;     // the client by the backend
   bool isAnswering = true;
+  bool isForgetful = false;  // once
   int newProducts = 0;
 };
 
@@ -72,7 +73,9 @@ class ModelStore final : public Implements<IInAppStore> {
     return open;
   }
   void Buy(const std::string&) override { EXPECT_FALSE(std::exchange(_world.isSheetOpen, true)); }
-  void Confirm(const StoreProduct& product) override { _world.payments.at(product.transactionId).isConfirmed = true; }
+  void Confirm(const StoreProduct& product) override {
+    _world.payments.at(product.transactionId).isConfirmed = !std::exchange(_world.isForgetful, false);
+  }
 
   void Cancel(const std::string& id) { PurchaseFailed.Raise(*Find(id), StoreFailureReason::UserCancelled, ""); }
   void Tell(const std::string& transaction) {
@@ -117,21 +120,25 @@ class Client {
   }
 
   void LogIn() {
+    BeginLogin();
+    Frames(20, 100ms);  // The configuration is on its way.
+    _meta.client->OnAuthenticationSuccess.Raise(_meta.client->login.response);
+  }
+  void BeginLogin() {
     _meta.client->Disconnect();
     const auto authenticator = _meta.container->Resolve<Authenticator>();
     authenticator->ChangeAuthenticationData(_world.player, "secret");
-    authenticator->Authenticate(New<Logins>()).Result();
+    authenticator->Authenticate(New<FakeLogins>()).Result();
     _meta.client->login.response = std::make_shared<LoginResponse>();
     _meta.SetLogin(MakeProfile(), MakeConfig());
     _meta.client->isAuthenticated = true;
     _meta.client->OnLoginAccepted.Raise();
-    Frames(20, 100ms);  // The configuration is on its way.
-    _meta.client->OnAuthenticationSuccess.Raise(_meta.client->login.response);
   }
-  void ChangePlayer() {
+  void ChangePlayer(bool isInterrupted) {
     MetaServer::SavePendingEdits().Forget();
     MetaServer::Disconnect();
     _world.player = _world.player == "ann" ? "bob" : "ann";
+    if (isInterrupted) BeginLogin();
     LogIn();
   }
   void Order(const std::string& item) {
@@ -153,12 +160,6 @@ class Client {
     bool IsYooMoneyApplicable(const std::string&) override { return false; }
     Task<YooMoneyPurchaseResult> Purchase(ItemData, std::string, std::string) override {
       return FromResult(YooMoneyPurchaseResult());
-    }
-  };
-  class Logins final : public Implements<IAuthenticationClient> {
-   public:
-    Task<LoginResult> SendAuthentication(RpcMethod, protomodel::Any) override {
-      return FromResult(LoginResult{std::make_shared<LoginResponse>(), {}});
     }
   };
 
@@ -255,7 +256,7 @@ class PaymentsTest : public ::testing::Test {
       if (!isHasty) Frames(40, 100ms);
     }
 
-    for (const auto* const step : {"hears", "answers", "decides", "cancel", "arrives"}) _steps.at(step)();
+    for (const auto* const step : {"hears", "answers", "remembers", "decides", "cancel", "arrives"}) _steps.at(step)();
     Frames(200, 100ms);
     EXPECT_FALSE(IsWaiting() && !_world.isSheetOpen) << _world.ordered;
     for (const auto* const step : {"cancel", "kill", "change", "kill", "change", "sells"}) {
@@ -293,6 +294,10 @@ class PaymentsTest : public ::testing::Test {
   bool IsWaiting() const { return !_world.ordered.empty() && _world.heard.empty(); }
   void Order(const std::string& item) {
     if (!_world.isSheetOpen && !IsWaiting()) _client->Order(item);
+  }
+  void ChangePlayer(bool isInterrupted) {
+    _client->ChangePlayer(isInterrupted);
+    if (!_world.isSheetOpen) _world.ordered.clear();
   }
   // What the store's sheet has come to.
   void Pay(bool isPaid, bool isKilled) {
@@ -364,11 +369,8 @@ class PaymentsTest : public ::testing::Test {
          _world.heard.clear();  // The first order is still to be heard of.
        }},
       {"kill", [this] { Restart(); }},
-      {"change",
-       [this] {
-         _client->ChangePlayer();
-         if (!_world.isSheetOpen) _world.ordered.clear();
-       }},
+      {"change", [this] { ChangePlayer(false); }},
+      {"changeTwice", [this] { ChangePlayer(true); }},  // The line breaks before the first login is complete.
       {"release",
        [this] {
          ++_world.newProducts;
@@ -380,6 +382,9 @@ class PaymentsTest : public ::testing::Test {
          _world.pass = "pass2";
          Restart();
        }},
+      // The store doesn't keep it that the next payment is done.
+      {"forgets", [this] { _world.isForgetful = true; }},
+      {"remembers", [this] { _world.isForgetful = false; }},
       {"refuses", [this] { _world.isSelling = false; }},
       {"sells", [this] { _world.isSelling = true; }},
       {"doubts", [this] { _world.isDeciding = false; }},
@@ -401,6 +406,7 @@ TEST_F(PaymentsTest, WhatOnceWentWrong) {
       {"small", "payLater", "change", "isDeaf", "small!", "arrives", "pressAgain", "hears"},
       // It is delivered while another player's login is being completed.
       {"small", "payAndKill!", "change"},
+      {"small", "payAndKill!", "changeTwice"},
       // What was refused comes again with the products of a release, and isn't what the next order is paid with.
       {"refuses", "small", "pay", "sells", "large", "release", "pay"},
       {"refuses", "small", "pay", "sells", "isDeaf", "large!", "release!", "hears", "pay"},
@@ -409,6 +415,7 @@ TEST_F(PaymentsTest, WhatOnceWentWrong) {
       {"refuses", "small", "pay", "sells", "large", "answerWithFormer"},
       {"doubts", "small", "pay", "change", "small", "answerWithFormer"},
       {"pass", "payLater", "season", "arrives"},
+      {"forgets", "small", "pay"},
   };
   for (const auto& steps : cases) Play(steps);
 }

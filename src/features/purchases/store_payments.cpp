@@ -68,7 +68,7 @@ ItemData StorePayments::Find(const std::string& productId, const std::string& tr
   const auto isHis = [&](const Payment& one) { return one.playerId == player && !one.item.ItemId.empty(); };
   ItemData item;
   Change(productId, [&](Payments& payments) {
-    // The store forgets what has ended on another device, or was never paid.
+    // The store forgets what it has been told to be done, and what was never paid.
     std::erase_if(payments, [&](const auto& entry) {
       return !entry.first.empty() && entry.first != transactionId && std::ranges::count(open, entry.first) == 0;
     });
@@ -86,13 +86,8 @@ ItemData StorePayments::Find(const std::string& productId, const std::string& tr
   return item;
 }
 
-void StorePayments::End(const std::string& productId, const std::string& transactionId, bool isRefused) {
-  Change(productId, [&](Payments& payments) {
-    if (isRefused)
-      payments[transactionId].item = {};
-    else
-      payments.erase(transactionId);
-  });
+void StorePayments::Refuse(const std::string& productId, const std::string& transactionId) {
+  Change(productId, [&](Payments& payments) { payments[transactionId].item = {}; });
 }
 
 }  // namespace game::purchases

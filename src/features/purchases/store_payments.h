@@ -20,8 +20,7 @@ class StorePayments {
   static ItemData Find(const std::string& productId, const std::string& transactionId,
                        const std::vector<std::string>& open, bool isAnswer = false);
 
-  // The backend has granted it, or refused it for good.
-  static void End(const std::string& productId, const std::string& transactionId, bool isRefused);
+  static void Refuse(const std::string& productId, const std::string& transactionId);  // for good, by the backend
 };
 
 }  // namespace game::purchases

@@ -171,6 +171,36 @@ TEST_F(MetaServerTest, ALoginDoesntTakeBackWhatWasAnsweredAfterIt) {
   EXPECT_NE(MetaServer::Profile()->Id(), "later");
 }
 
+// Until then the former player's screens are there, and what they ask isn't for the next one's account.
+TEST_F(MetaServerTest, TheNextPlayerComesWithHisCompleteLogin) {
+  Initialize();
+  const auto let = [this](const std::string& player) {
+    const auto authenticator = _meta.container->Resolve<Authenticator>();
+    authenticator->ChangeAuthenticationData(player, "secret");
+    authenticator->Authenticate(New<FakeLogins>()).Result();
+  };
+  let("ann");
+  Login(1, "ann");
+  let("bob");
+  _meta.client->OnLoginAccepted.Raise();
+  rpc::UpdateEvent news;
+  news.profile.Set().info.Set().id = "bob";
+  news.profile->ratingTotalMax = 2;
+  _meta.client->Push(RpcMethod::Update, news);
+  MetaServer::SetNation({}).Result();
+  EXPECT_EQ(MetaServer::Profile()->Id(), "ann");
+  EXPECT_THAT(_meta.client->requests, IsEmpty());
+
+  Profile atLogin;
+  atLogin.info.Set().id = "bob";
+  atLogin.ratingTotalMax = 1;
+  _meta.SetLogin(atLogin, {});
+  _meta.client->OnAuthenticationSuccess.Raise(_meta.client->login.response);
+  EXPECT_EQ(MetaServer::Profile()->ratingTotalMax, 2);
+  MetaServer::SetNation({}).Result();
+  EXPECT_EQ(_meta.client->requests.size(), 1);
+}
+
 // The backend told its time when it let the player in.
 TEST(LoginTimeTest, IsAsOldAsTheConfigurationTookToCome) {
   class Clock final : public Implements<ITimeService> {

@@ -66,8 +66,12 @@ void RemoteServer::ListenToLogins() {
       this, [this](const ProfileChangedEvent& event) { _announcedProfile = event.profile; });
   keep(_services->OnLoginAccepted.Subscribe([this] {
     // Another backend may have taken the address. What the former player has begun isn't for the new one's account.
-    if (_services->GetAuthenticator()->IsOtherPlayer()) ResetFetchedProfileState();
+    if (_services->GetAuthenticator()->IsOtherPlayer()) {
+      ResetFetchedProfileState();
+      _isOfFormerPlayer = true;
+    }
     _hasLaterProfile = false;
+    _nextProfile = nullptr;
     _infoBeforeLogin = _savedInfo;
     _sinceLogin = Stopwatch();
   }));
@@ -82,8 +86,10 @@ void RemoteServer::ListenToLogins() {
 }
 
 void RemoteServer::OnAuthenticated(std::shared_ptr<LoginResponse> response) {
+  _isOfFormerPlayer = false;
   if (response->profile) TakeEditsOfOthers(*response->profile);
   if (!_profile || !_hasLaterProfile) ApplyServerProfile(response->profile.Hold());
+  ApplyServerProfile(std::exchange(_nextProfile, nullptr));
   if (response->configPartial) {
     _config = response->configPartial.Hold();
     LeaveOutUnknownEntries(*_config);
@@ -131,6 +137,10 @@ void RemoteServer::TakeEditsOfOthers(const protomodel::player::Profile& profile)
 
 void RemoteServer::ApplyServerProfile(std::shared_ptr<protomodel::player::Profile> profile) {
   if (!profile || profile == _profile) return;
+  if (_isOfFormerPlayer) {
+    _nextProfile = std::move(profile);
+    return;
+  }
   const bool isOtherPlayer = !_profile || _profile->Id() != profile->Id();
   if (isOtherPlayer) SetPlayerOfKeys(profile->Id());
   if (!isOtherPlayer && _fetchedServerProfile)
@@ -161,8 +171,7 @@ void RemoteServer::ResetFetchedProfileState() {
 // backend knows it by its key: asked once more, it only tells what has come of it. Where nothing has changed it isn't
 // asked, because it would carry out now what the player may have given up.
 Task<RpcResult<void>> RemoteServer::Send(RpcRequest request, int retries) {
-  // Another player's login is answered before his profile is there. Until then whoever asks means the former one.
-  if (_services->GetAuthenticator()->IsOtherPlayer() && !_fetchedServerProfile) co_return RpcResult<void>();
+  if (_isOfFormerPlayer) co_return RpcResult<void>();  // Whoever asks means him.
   const auto account = _account.Token();
   CancellationTokenSource call(request.options.token);
   const auto link = account.Register([&call] { call.Cancel(); });

@@ -63,6 +63,8 @@ class RemoteServer final : public Implements<IServer> {
   std::optional<std::string> _preparedPlayer;     // for whom it has succeeded last
 
   std::shared_ptr<protomodel::player::Profile> _profile;
+  bool _isOfFormerPlayer = false;  // the profile, from the answer to another one's login until that is complete
+  std::shared_ptr<protomodel::player::Profile> _nextProfile;  // the other one's, if the backend has pushed it meanwhile
   std::shared_ptr<protomodel::config::Config> _config;
   bool _fetchedServerProfile = false;
   bool _hasLaterProfile = false;  // than that of the last login, whose configuration may still be on its way

@@ -32,4 +32,12 @@ class FakeConfigCache final : public Implements<IConfigCache> {
   std::function<Task<>()> complete = &CompletedTask;
 };
 
+// Lets everybody in.
+class FakeLogins final : public Implements<IAuthenticationClient> {
+ public:
+  Task<LoginResult> SendAuthentication(RpcMethod, protomodel::Any) override {
+    return FromResult(LoginResult{std::make_shared<LoginResponse>(), {}});
+  }
+};
+
 }  // namespace game
