@@ -28,10 +28,14 @@ endif()
 
 # "Quick" is for tests and the daily loop: little optimisation, line tables only. "Release" is what players run. Line
 # tables would cost it a tenth of the time, and only crash reports need them; they don't change the machine code.
+#
+# The release build reads what strangers send, so it has the guards that Debian gives its own packages. Only the stack's is
+# the lighter one, for functions with arrays of bytes: -fstack-protector-strong makes a battle's ticks 2 % slower.
 set(CMAKE_CXX_FLAGS_QUICK "-O0 -g1 -D_GLIBCXX_ASSERTIONS")
-set(CMAKE_CXX_FLAGS_RELEASE "-O2")
+set(CMAKE_CXX_FLAGS_RELEASE "-O2 -fstack-protector -D_FORTIFY_SOURCE=2")
+set(CMAKE_EXE_LINKER_FLAGS_RELEASE "-Wl,-z,relro,-z,now")
 if(LINE_TABLES)
-  set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g1")
+  string(APPEND CMAKE_CXX_FLAGS_RELEASE " -g1")
 endif()
 if(NOT CMAKE_BUILD_TYPE)
   set(CMAKE_BUILD_TYPE Quick CACHE STRING "Quick or Release" FORCE)
