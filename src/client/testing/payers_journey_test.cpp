@@ -85,6 +85,17 @@ TEST_F(PayersJourney, AnOpenStoreDoesNotHoldUpTheNextPlayer) {
   Until([&] { return Tokens() == ofFirst + 100; }, "the tokens");
 }
 
+TEST_F(PayersJourney, AnOrderThatWaitsForTheLineEndsWithItsPlayer) {
+  for (const auto* const step : {"ShopButton", "TokensTab"}) Click(step);
+  StandIn().SetTrouble(Backend::Trouble::Silent);
+  Click("Tokens/Buy");
+  Wait(300ms);
+  StandIn().SetTrouble(Backend::Trouble::None);
+  ChangeTo(Partner(Settings()).Id);
+  Wait(20s);  // Until then it would have waited.
+  EXPECT_FALSE(Find("Sheet"));
+}
+
 TEST_F(PayersJourney, ARefusedPaymentLeavesTheNextOneItsGoods) {
   const auto refused = HaveAPaymentRefused();
   for (const bool isAnother : {false, true}) {

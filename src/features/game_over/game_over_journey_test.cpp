@@ -633,11 +633,13 @@ TEST_F(GameOverJourney, ASubscriptionBoughtOnTheWayDoublesTheRewardAtTheLatestWi
 TEST_F(GameOverJourney, AnOfferForTheMostValuableUnitAppearsWhenThePlayerGetsIt) {
   s_opened.clear();
   s_visits.clear();
-  Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
+  Start({.player = "veteran",
+         .config = R"({"offers": {"usa_infantry#5": {"quantity": 1}, "usa_tank#1": {"quantity": 0},
+                                  "Coins#10,usa_tank#20": {"quantity": 1}, "usa_tank#5": {"quantity": 1}}})",
+         .services = [](ContainerBuilder& builder) {
            RegisterController<VisitedOffer>(builder);
            RegisterVisited<IShopState>(builder);
          }});
-  AllowError("ActiveOffers contains offer without config");  // They are made up below.
   // A battle this short has no most valuable unit of its own.
   const auto chooseUnit = GlobalServices::Get<IGameOverObserver>()->OnGameOver.Subscribe([](const MatchData& match) {
     auto& byPlayer = const_cast<MatchData&>(match).matchStatistics.matchStatistics->unitsStatisticsByPlayer;
@@ -651,7 +653,7 @@ TEST_F(GameOverJourney, AnOfferForTheMostValuableUnitAppearsWhenThePlayerGetsIt)
   StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
     auto& offers = profile.offersCollection.Set().activeOffers;
     offers.clear();
-    for (const auto* const reward : {"usa_infantry#5", "Coins#10,usa_tank#20", "usa_tank#5"}) {
+    for (const auto* const reward : {"usa_infantry#5", "usa_tank#1", "Coins#10,usa_tank#20", "usa_tank#5"}) {
       auto& offer = offers.emplace_back().Set();
       offer.id = offer.reward = reward;
       offer.startTime = protomodel::SynchronizedNow();
@@ -659,7 +661,7 @@ TEST_F(GameOverJourney, AnOfferForTheMostValuableUnitAppearsWhenThePlayerGetsIt)
       offer.discountPercent = 10 * static_cast<int>(offers.size());
     }
   });
-  Expect("OfferView", "-20%");
+  Expect("OfferView", "-30%");  // The one before it is sold out.
   Look("Offer");
   Click("ShowButton");
   Click("ReturnButton");

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "features/purchases/sales.h"
 #include "framework/logging/log_manager.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
@@ -23,7 +24,9 @@ const LoggerOf<MVPOfferView> s_log;
 std::shared_ptr<protomodel::shop::Offer> FindOfferWithShards(const std::string& cardId) {
   const auto isShards = [&](const auto& item) { return item->template As<CardShardItem>() && item->Id == cardId; };
   for (const auto& offer : MetaServer::Profile()->offersCollection.OrEmpty().activeOffers)
-    if (std::ranges::any_of(ItemParser::Parse(offer->reward, *MetaServer::Config()), isShards)) return offer.Hold();
+    if (purchases::IsStillOffered(offer->id) &&
+        std::ranges::any_of(ItemParser::Parse(offer->reward, *MetaServer::Config()), isShards))
+      return offer.Hold();
   return nullptr;
 }
 

@@ -87,8 +87,9 @@ Task<ProductCacheHelper::Caching> ProductCacheHelper::CacheItemAsync(std::string
   Write(productId, item);
   const auto saving = WithTimeout(SaveForCertain(productId), kLongestSave);
   co_await saving.Ended();
+  const bool hasFailed = saving.Error() != nullptr;  // A failure that nobody looks at is reported as a fault.
   if (MetaServer::Profile()->Id() != player) co_return Caching::NotSaved;  // Another one has logged in.
-  if (saving.Error()) {
+  if (hasFailed) {
     RemoveFromCache(productId);
     co_return Caching::NotSaved;
   }
