@@ -22,6 +22,7 @@
 #include "meta/rules/server_need_sender.h"
 #include "meta/server/meta_server.h"
 #include "meta/testing/test_messages.h"
+#include "platform/input/mouse.h"
 #include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/tasks/frame_loop.h"
@@ -269,6 +270,25 @@ TEST_P(EventsJourney, VictoriesLeadAlongTheSprintAndUpTheLeaderboard) {
   Close();
   Restart();
   EXPECT_FALSE(Event("sprint_victory")->collectedRewards.empty());
+}
+
+// The list has had one more entry, which its pool keeps.
+TEST_F(Journey, AnEventIsChosenThoughTheListIsFilledAnewUnderThePointer) {
+  Start({.player = "returning"});
+  Click("EventsButton");
+  Expect("SprintPage", "Winter sprint");
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    std::erase_if(profile.eventsCollection->activeEvents,
+                  [](const auto& event) { return event->id == "gacha_supplies"; });
+  });
+  Until([] { return SeenObjectsWithText("Supply drop").empty(); }, "the end of an event");
+  HoverText("Victory sprint");
+  Mouse::Press();
+  const auto sprint = [](auto& profile) { return FindById("sprint_victory", profile.eventsCollection->activeEvents); };
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [=](Profile& profile) { sprint(profile)->progress = 40; });
+  Until([=] { return sprint(*MetaServer::Profile())->progress == 40; }, "the points");
+  Mouse::Release();
+  Expect("SprintPage", "Victory sprint");
 }
 
 // The row of the one has been scrolled, and that of the other is too short for it.
