@@ -295,6 +295,7 @@ TEST_F(Journey, AnEventIsChosenThoughTheListIsFilledAnewUnderThePointer) {
 TEST_F(Journey, EachSprintShowsItsFirstReward) {
   Start({.player = "returning"});
   Click("EventsButton");
+  Expect("SprintPage");  // The menu, too, shows the one's name.
   for (const std::string sprint : {"Victory sprint", "Winter sprint"}) {
     ClickText(sprint);
     Expect("SprintPage", sprint);
@@ -329,6 +330,7 @@ TEST_F(Journey, ASprintGoesOnWhereThePlayerStandsWithoutItsPass) {
       return FindById("sprint_victory", MetaServer::Profile()->eventsCollection->activeEvents)->progress == points;
     });
     Click("EventsButton");
+    Expect("SprintPage");
     ClickText("Victory sprint");
     Click("EventInfoButton");
     Expect("BuyEventPassPopupView");
