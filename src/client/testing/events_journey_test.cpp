@@ -477,6 +477,29 @@ TEST_P(EventsJourney, ANewWeekNamesNoPlaceOfTheLastOne) {
   EXPECT_FALSE(namesPlace("LeaderboardStatus"));
 }
 
+// The leaderboard of a new week has to be asked for.
+TEST_P(EventsJourney, AnEventIsChosenAgainThoughItsFirstChoiceStillWaits) {
+  StartInMenu("veteran");
+  Click("EventsButton");
+  Expect("SprintPage");
+  ClickText("Supply drop");
+  Expect("GachaPage");
+  StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::GetLeaderboardsStatuses);
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    auto& sprint = *FindById("sprint_victory", profile.eventsCollection->activeEvents);
+    ++sprint.startTime;
+    sprint.progress = 12;
+    sprint.collectedRewards = {10};
+  });
+  Until([] { return Event("sprint_victory")->progress == 12; }, "the new points");
+  for (const auto* const event : {"Victory sprint", "Supply drop", "Victory sprint"}) {
+    ClickText(event);
+    Wait(200ms);
+  }
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Expect("LeaderboardPage");
+}
+
 TEST_P(EventsJourney, AThousandPlacesOpenAndScrollAtOnce) {
   StartInMenu("veteran");
   WinBattles(1);
