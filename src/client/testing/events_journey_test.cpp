@@ -22,6 +22,7 @@
 #include "meta/rules/server_need_sender.h"
 #include "meta/server/meta_server.h"
 #include "meta/testing/test_messages.h"
+#include "platform/input/mouse.h"
 #include "platform/storage/player_keys.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/tasks/frame_loop.h"
@@ -271,10 +272,30 @@ TEST_P(EventsJourney, VictoriesLeadAlongTheSprintAndUpTheLeaderboard) {
   EXPECT_FALSE(Event("sprint_victory")->collectedRewards.empty());
 }
 
+// The list has had one more entry, which its pool keeps.
+TEST_F(Journey, AnEventIsChosenThoughTheListIsFilledAnewUnderThePointer) {
+  Start({.player = "returning"});
+  Click("EventsButton");
+  Expect("SprintPage", "Winter sprint");
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    std::erase_if(profile.eventsCollection->activeEvents,
+                  [](const auto& event) { return event->id == "gacha_supplies"; });
+  });
+  Until([] { return SeenObjectsWithText("Supply drop").empty(); }, "the end of an event");
+  HoverText("Victory sprint");
+  Mouse::Press();
+  const auto sprint = [](auto& profile) { return FindById("sprint_victory", profile.eventsCollection->activeEvents); };
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [=](Profile& profile) { sprint(profile)->progress = 40; });
+  Until([=] { return sprint(*MetaServer::Profile())->progress == 40; }, "the points");
+  Mouse::Release();
+  Expect("SprintPage", "Victory sprint");
+}
+
 // The row of the one has been scrolled, and that of the other is too short for it.
 TEST_F(Journey, EachSprintShowsItsFirstReward) {
   Start({.player = "returning"});
   Click("EventsButton");
+  Expect("SprintPage");  // The menu, too, shows the one's name.
   for (const std::string sprint : {"Victory sprint", "Winter sprint"}) {
     ClickText(sprint);
     Expect("SprintPage", sprint);
@@ -309,6 +330,7 @@ TEST_F(Journey, ASprintGoesOnWhereThePlayerStandsWithoutItsPass) {
       return FindById("sprint_victory", MetaServer::Profile()->eventsCollection->activeEvents)->progress == points;
     });
     Click("EventsButton");
+    Expect("SprintPage");
     ClickText("Victory sprint");
     Click("EventInfoButton");
     Expect("BuyEventPassPopupView");
@@ -453,6 +475,29 @@ TEST_P(EventsJourney, ANewWeekNamesNoPlaceOfTheLastOne) {
   StandIn().SetTrouble(Backend::Trouble::None);
   Wait(1s);
   EXPECT_FALSE(namesPlace("LeaderboardStatus"));
+}
+
+// The leaderboard of a new week has to be asked for.
+TEST_P(EventsJourney, AnEventIsChosenAgainThoughItsFirstChoiceStillWaits) {
+  StartInMenu("veteran");
+  Click("EventsButton");
+  Expect("SprintPage");
+  ClickText("Supply drop");
+  Expect("GachaPage");
+  StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::GetLeaderboardsStatuses);
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    auto& sprint = *FindById("sprint_victory", profile.eventsCollection->activeEvents);
+    ++sprint.startTime;
+    sprint.progress = 12;
+    sprint.collectedRewards = {10};
+  });
+  Until([] { return Event("sprint_victory")->progress == 12; }, "the new points");
+  for (const auto* const event : {"Victory sprint", "Supply drop", "Victory sprint"}) {
+    ClickText(event);
+    Wait(200ms);
+  }
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Expect("LeaderboardPage");
 }
 
 TEST_P(EventsJourney, AThousandPlacesOpenAndScrollAtOnce) {

@@ -37,14 +37,28 @@ void LocalPool::OnWake() {
 Task<> LocalPool::Prewarm() {
   PrewarmBudget budget;
   for (int i = 0; i < _prewarmCount; ++i) {
-    _inactiveObjects.push_back(Instantiate(Prefab(), _contentContainer));
+    PutAside(Instantiate(Prefab(), _contentContainer));
     if (budget.IsSpent()) co_await NextFrame(DestroyToken());
   }
   _prewarmTokenSource.Cancel();
 }
 
+void LocalPool::PutAside(Ref<Component> item) { _inactiveObjects.push_back({item, GameTime::FrameCount()}); }
+
+// Drops those that were destroyed elsewhere.
+Ref<Component> LocalPool::TakeIdle() {
+  while (!_inactiveObjects.empty()) {
+    auto next = std::ranges::find(_inactiveObjects, GameTime::FrameCount(), &Idle::since);
+    if (next == _inactiveObjects.end()) next = _inactiveObjects.begin();
+    const auto item = next->item;
+    _inactiveObjects.erase(next);
+    if (item) return item;
+  }
+  return nullptr;
+}
+
 Ref<Component> LocalPool::Take(Ref<Transform> parent, int siblingNumber) {
-  auto item = TakeIdle(_inactiveObjects);
+  auto item = TakeIdle();
   if (!item) item = Instantiate(Prefab(), _contentContainer);
   item->GetGameObject()->SetActive(false);
   item->GetTransform()->SetParent(parent);
@@ -61,7 +75,7 @@ void LocalPool::Return(Ref<Component> item) {
   _activeObjects.erase(found);
   if (!item) return;
   if (!_shouldDisabledObjectsKeepParent) item->GetTransform()->SetParent(_contentContainer);
-  _inactiveObjects.push_back(item);
+  PutAside(item);
   if (const auto callbacks = item->As<IBaseLocalPoolCallbacks>()) callbacks->OnRelease();
   RaiseReleased(item);
 }
@@ -75,7 +89,7 @@ bool LocalPool::IsActive(Ref<Component> item) const {
 }
 
 bool LocalPool::IsIdle(Ref<Component> item) const {
-  return std::ranges::find(_inactiveObjects, item) != _inactiveObjects.end();
+  return std::ranges::find(_inactiveObjects, item, &Idle::item) != _inactiveObjects.end();
 }
 
 }  // namespace detail

@@ -5,6 +5,7 @@
 // A pool owns what it made, for good; each item that was taken is given back once.
 #pragma once
 
+#include <cstdint>
 #include <deque>
 #include <span>
 #include <vector>
@@ -50,11 +51,18 @@ class LocalPool : public Component {
   virtual Ref<Component> Prefab() const = 0;
   virtual void RaiseReleased(Ref<Component> item) = 0;
   Task<> Prewarm();
+  void PutAside(Ref<Component> item);
+  Ref<Component> TakeIdle();
+
+  struct Idle {
+    Ref<Component> item;
+    std::int64_t since;  // the number of a frame
+  };
 
   Ref<Transform> _contentContainer;
   int _prewarmCount = 0;
   bool _shouldDisabledObjectsKeepParent = false;
-  std::deque<Ref<Component>> _inactiveObjects;
+  std::deque<Idle> _inactiveObjects;
   std::vector<Ref<Component>> _activeObjects;
   CancellationTokenSource _prewarmTokenSource;
   Subscription _destruction;
@@ -73,6 +81,8 @@ class BaseLocalPool : public detail::LocalPool {
   }
 
   // The item that has been idle for longest, or a new one; behind the parent's other children, unless a place is given.
+  // Those that came back in this frame go first: a list that is filled anew keeps each in its place, and a press that
+  // has begun on one ends on it.
   Ref<T> GetOrCreate(Ref<Transform> parent, int siblingNumber = -1) { return Typed(Take(parent, siblingNumber)); }
 
   void Release(Ref<T> obj) { Return(obj); }

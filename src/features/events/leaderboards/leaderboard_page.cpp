@@ -2,16 +2,19 @@
 
 #include "framework/scene/view_extensions.h"
 #include "platform/localisation/localisation.h"
+#include "platform/tasks/combine.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/events/sprint.proto.h"
 
 namespace game::events {
 
 Task<SubScreenModelPtr> LeaderboardSubScreenModelCreator::CreateOrNull(
-    EventPtr event, std::shared_ptr<const protomodel::events::InGameEventConfig> eventConfig, CancellationToken) const {
+    EventPtr event, std::shared_ptr<const protomodel::events::InGameEventConfig> eventConfig,
+    CancellationToken token) const {
   const auto configs = LeaderboardConfigFacade(_getConfig).TryGetLeaderboardConfigs(event->id);
   if (!configs) co_return nullptr;
-  const auto status = co_await _models->GetLeaderboardStatus(*configs);
+  // The entry that was pressed for it stays busy as long as this, and the player may have chosen another one since.
+  const auto status = co_await WithCancellation(_models->GetLeaderboardStatus(*configs), token);
   const auto [crossedTop, isUp] = _storage->IsPlayerCrossedRewardLine(configs->Key());
 
   auto model = std::make_shared<LeaderboardEventSubScreenModel>();
