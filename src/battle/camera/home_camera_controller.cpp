@@ -259,11 +259,11 @@ void HomeCameraController::ReadZoomInput(bool isOverUi) {
 void HomeCameraController::ProcessZoom(Vector2 pointer) {
   auto& zoom = Zoom();
   const auto [x, y] = _camera->ScreenToViewportPoint(pointer);
-  const bool isZooming = zoom.NeedsToProcessZoom() && x >= 0 && x <= 1 && y >= 0 && y <= 1;
+  if (x < 0 || x > 1 || y < 0 || y > 1) zoom.SetZoomProcessed();
+  const bool isZooming = zoom.NeedsToProcessZoom();
   _state.isPinching = isZooming && !_isDesktop;
   bool hasChanged = false;
   if (isZooming) {
-    zoom.SetZoomProcessed();
     hasChanged = zoom.ProcessZoomDistance();
     _state.canProcessClick = false;
   }

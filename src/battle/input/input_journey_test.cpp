@@ -514,7 +514,7 @@ TEST_F(InputJourney, TheViewStaysOnTheMapAndComesToRest) {
   EXPECT_LT(Distance(Settled(), kField), 1.2f);
 }
 
-TEST_F(InputJourney, ASwipeMovesTheViewAtAnyFrameRate) {
+TEST_F(InputJourney, FingersMoveTheViewAsFarAtAnyFrameRate) {
   Begin(true);
   const auto swipeAt = [&](std::chrono::milliseconds frame) {
     Rig().LookAt(kField, true, true);
@@ -539,6 +539,25 @@ TEST_F(InputJourney, ASwipeMovesTheViewAtAnyFrameRate) {
   Touches::Move(0, Middle(108, -200));
   Touches::Release(0);
   EXPECT_LT(Distance(Settled(), rested), 0.1f) << "a finger that rolls as it lifts moves nothing";
+
+  const auto pinchAt = [&](std::chrono::milliseconds frame) {
+    Rig().SetCameraValue(100);
+    Touches::Press(0, Middle(-100, -200));
+    Touches::Press(1, Middle(100, -200));
+    for (auto time = 0ms; time <= 2400ms; time += frame) {
+      const float way = static_cast<float>(time / 1ms) / 40;
+      Touches::Move(0, Middle(-100 - way, -200));
+      Touches::Move(1, Middle(100 + way, -200));
+      FrameLoop::RunFrame(frame);
+    }
+    Touches::Release(0);
+    Touches::Release(1);
+    Settled();
+    return 100 - Rig().CurrentZoom();
+  };
+  const float zoomed = pinchAt(40ms);
+  EXPECT_GT(zoomed, 15);
+  EXPECT_NEAR(pinchAt(8ms), zoomed, zoomed / 10) << "a slow pinch is lost on a fast screen";
 }
 
 TEST_F(InputJourney, FingersTapDragPinchAndDrawARectangle) {
