@@ -220,7 +220,9 @@ bool HomeCameraController::IsUpdating() const {
   return _bounder && _camera->IsEnabled() && (_state.ignoreBlocking || _allowPlayerInput.Invoke());
 }
 
+// A drag ends with the window that opens above it, or it would go on when that has closed.
 void HomeCameraController::OnFrame() {
+  if (!_allowPlayerInput.Invoke()) _cameraDragger.AbandonDrag();
   if (IsUpdating()) {
     if (_isInputEnabled) ProcessControls();
     _cameraDragger.Update();
@@ -235,7 +237,7 @@ void HomeCameraController::OnLateFrame() {
 
 void HomeCameraController::ProcessControls() {
   const bool wasAllowed = std::exchange(_lastInputAllowed, _allowPlayerInput.Invoke());
-  if (!_lastInputAllowed) return _cameraDragger.SendIsDragOverEvent();
+  if (!_lastInputAllowed) return;
 
   const bool isOverUi = IsPointerOverUi();
   const auto pointer = PointerPosition(battle::FieldFingers());

@@ -465,6 +465,16 @@ TEST_F(InputJourney, TheViewStaysOnTheMapAndComesToRest) {
   EXPECT_GT(glide, 3);
   for (const auto frame : {4ms, 7ms}) EXPECT_NEAR(glideAt(frame), glide, glide / 4) << frame.count();
 
+  Mouse::Move(Middle(200));
+  Mouse::Press(PointerButton::Middle);
+  Glide([&](float part) { Mouse::Move(Middle(200 * (1 - part))); });
+  auto window = Rig().SetActiveInputAdditive([] { return false; });
+  Wait(kFrame);
+  Mouse::Release(PointerButton::Middle);
+  const auto rest = Settled();
+  window.End();
+  EXPECT_LT(Distance(Settled(), rest), 0.1f) << "a drag that a window has ended glides on after it";
+
   // An edge pans only while the pointer is in the window.
   const auto right = Camera::Main()->GetTransform()->Right();
   const auto before = Settled();
