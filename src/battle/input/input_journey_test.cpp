@@ -465,13 +465,21 @@ TEST_F(InputJourney, TheViewStaysOnTheMapAndComesToRest) {
   EXPECT_GT(glide, 3);
   for (const auto frame : {4ms, 7ms}) EXPECT_NEAR(glideAt(frame), glide, glide / 4) << frame.count();
 
+  // Where frames are slow, the button may go down and up again within one.
+  auto rest = Settled();
+  Mouse::Move(Middle());
+  Mouse::Press(PointerButton::Middle);
   Mouse::Move(Middle(200));
+  Mouse::Release(PointerButton::Middle);
+  FrameLoop::RunFrame(64ms);
+  EXPECT_GT(Distance(Settled(), rest), 20) << "a quick drag in a slow frame moves nothing";
+
   Mouse::Press(PointerButton::Middle);
   Glide([&](float part) { Mouse::Move(Middle(200 * (1 - part))); });
   auto window = Rig().SetActiveInputAdditive([] { return false; });
   Wait(kFrame);
   Mouse::Release(PointerButton::Middle);
-  const auto rest = Settled();
+  rest = Settled();
   window.End();
   EXPECT_LT(Distance(Settled(), rest), 0.1f) << "a drag that a window has ended glides on after it";
 
