@@ -232,7 +232,7 @@ void HomeCameraController::OnFrame() {
 
 void HomeCameraController::OnLateFrame() {
   if (std::shared_ptr<battle::ITeamSignalDragTargetingService> drag; IsUpdating() && BattleServices::TryGet(drag))
-    drag->ProcessDrag(PointerPosition(Touches::Fingers()));  // which begins on a button
+    drag->ProcessDrag(PointerInput::Position());  // Of several fingers the one that drags.
 }
 
 void HomeCameraController::ProcessControls() {
@@ -240,7 +240,7 @@ void HomeCameraController::ProcessControls() {
   if (!_lastInputAllowed) return;
 
   const bool isOverUi = IsPointerOverUi();
-  const auto pointer = PointerPosition(battle::FieldFingers());
+  const auto pointer = PointerPosition();
   ReadZoomInput(isOverUi);
   ProcessZoom(pointer);
   _cameraDragger.Process(isOverUi, pointer, SettingsController::MousePanModifier() * _config.MouseMoveSpeed,
@@ -285,7 +285,8 @@ void HomeCameraController::KeepInsideAdditionalBounds() {
     LookAt(hit->point, true, false);
 }
 
-Vector2 HomeCameraController::PointerPosition(const std::vector<std::shared_ptr<Finger>>& fingers) const {
+Vector2 HomeCameraController::PointerPosition() const {
+  const auto fingers = battle::FieldFingers();
   if (fingers.empty()) {
     const auto desktop = _desktopInput.lock();
     return desktop ? desktop->MousePosition() : Vector2();

@@ -65,7 +65,6 @@ namespace {
 
 using namespace std::chrono_literals;
 using namespace simulation;
-using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 using ::testing::SizeIs;
 
@@ -524,13 +523,20 @@ TEST_F(HudJourney, WithoutFlagsTheScoreHasNoShelfForThem) {
 TEST_F(HudJourney, ASignalIsDraggedFromItsButton) {
   for (const bool isPhone : {false, true}) {
     Fight(isPhone, battle::BattleMode::PvpMode2X2);
-    std::vector<SignalType> signals;
+    std::vector<battle::SignalEventData> signals;
     const auto listening = BattleServices::Get<battle::ITeamSignalizationService>()->OnSignalReceived.Subscribe(
-        [&](const auto& signal, auto) { signals.push_back(signal.signalType); });
+        [&](const auto& signal, auto) { signals.push_back(signal); });
     Hover("Signals/AttackSignal");
-    Pull(Middle() + Vector2{0, 150});
+    const auto goal = Middle() + Vector2{0, 150};
+    Pull(goal);
+    if (isPhone) Touches::Press(0, Middle() + Vector2{500, -100});  // the other thumb
+    Wait(50ms);
+    const auto place = *hud::GroundUnder(goal);
     LetGo();
-    EXPECT_THAT(signals, ElementsAre(SignalType::Attack));
+    Touches::Release(0);
+    ASSERT_THAT(signals, SizeIs(1));
+    EXPECT_EQ(signals[0].signalType, SignalType::Attack);
+    EXPECT_LT(Distance(signals[0].position.ToEngineVector(), {place.x, place.z}), 1) << "phone: " << isPhone;
     LeaveBattle();
   }
 }
