@@ -320,6 +320,17 @@ TEST_F(HudJourney, SkillsAreAimedWithTheMouse) {
   const auto arrow = Scenes::FindComponent<hud::RectSkillAim>();
   EXPECT_TRUE(arrow->GetComponentInChildren<MeshRenderer>()) << "its size is seen before it is drawn";
   EXPECT_LT(Distance(arrow->GetTransform()->Position(), *hud::GroundUnder(Middle())), 0.1f);
+  Pull(Middle() + Vector2{200, 0});
+  Press(Key::F10);
+  Expect("BattleMenuUIWindow/Back");
+  Wait(kMoment);
+  LetGo();
+  EXPECT_THAT(Commands<ActivateSkillCommand>(), SizeIs(1)) << "the button went up over a menu";
+  Click("BattleMenuUIWindow/Back");
+  ExpectGone("BattleMenuUIWindow");
+
+  Mouse::Move(Middle());
+  Wait(kMoment);
   const auto ahead = *hud::GroundUnder(Middle()) - *hud::GroundUnder(Middle() + Vector2{200, 0});
   Pull(Middle() + Vector2{200, 0});
   Picture("HudArrow");
