@@ -176,8 +176,9 @@ Task<> HomeCameraController::SetCameraZoomSmoothly(float zoom) {
 }
 
 // A drag that loses its input must not glide on when the input returns. The closing scene keeps the camera, whatever
-// gesture ends during it.
+// gesture ends during it. The frame in which a gesture ends is still that gesture's.
 void HomeCameraController::SetActiveInput(bool isActive) {
+  if (isActive && !_isInputEnabled) _inputReturnedInFrame = GameTime::FrameCount();
   _isInputEnabled = isActive && !IsBattleDecided();
   if (!_isInputEnabled) _cameraDragger.AbandonDrag();
 }
@@ -224,7 +225,7 @@ bool HomeCameraController::IsUpdating() const {
 void HomeCameraController::OnFrame() {
   if (!_allowPlayerInput.Invoke()) _cameraDragger.AbandonDrag();
   if (IsUpdating()) {
-    if (_isInputEnabled) ProcessControls();
+    if (_isInputEnabled && _inputReturnedInFrame != GameTime::FrameCount()) ProcessControls();
     _cameraDragger.Update();
   }
   _wheelInput = 0;

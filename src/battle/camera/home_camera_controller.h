@@ -133,6 +133,7 @@ class HomeCameraController final : public Component, public Implements<IBattleSe
   float _zoomKeyInput = 0;
   bool _isDesktop = true;
   bool _isInputEnabled = true;
+  std::int64_t _inputReturnedInFrame = -1;
   bool _lastInputAllowed = false;
 };
 

@@ -659,6 +659,17 @@ TEST_F(InputJourney, FingersTapDragPinchAndDrawARectangle) {
     EXPECT_EQ(attacks, expected) << "mode " << static_cast<int>(mode);
   }
 
+  const float unzoomed = Rig().CurrentZoom();
+  Touches::Press(0, Middle(-200, -160));
+  Touches::Press(1, Middle(200, 160));
+  Wait(400ms);
+  Touches::Move(0, Middle(-400, -160));
+  Touches::Move(1, Middle(400, 160));
+  Touches::Release(0);
+  Touches::Release(1);
+  Settled();
+  EXPECT_NEAR(Rig().CurrentZoom(), unzoomed, 0.1) << "the last frame of a rectangle is none of a pinch";
+
   simulation::GetTeam(Stage(), 1).state.victoryPoints = 1;
   Until([] { return !Rig().IsInputActive(); }, "the closing scene");
   twoFingers(Middle(-200, -160), Middle(200, 160), 200ms, {-240, 0}, {240, 0});
