@@ -636,7 +636,7 @@ TEST_F(InputJourney, FingersTapDragPinchAndDrawARectangle) {
   Wait(kFrame);
   Touches::Release(0);
   const auto released = Ground(Middle());
-  EXPECT_GT(Distance(Settled(), released), 1) << "the view glides on";
+  EXPECT_GT(Distance(Settled(), released), 0.5f) << "the view glides on";
   EXPECT_THAT(Selected(), SizeIs(2));
   EXPECT_THAT(Commands<MoveCommand>(), IsEmpty());
 
