@@ -56,13 +56,19 @@ void CameraDragger::Process(bool isOverUiObject, Vector2 mousePosition, float mo
     _inertiaPosition = _bounder->ClampByBorders(_inertiaPosition + cameraMoveInputValue);
 
   // Where frames are slow, a swipe may be over within one. In longer drags a finger's roll as it lifts doesn't count.
-  const bool isSwipe = isFingerUp && _timeSinceDragStart == 0 && std::ranges::none_of(fingers, &Finger::Tap);
+  const bool isSwipe =
+      (isFingerUp || isButtonUp) && _timeSinceDragStart == 0 && std::ranges::none_of(fingers, &Finger::Tap);
   if (_isDrag && isSwipe && !_state->isPinching) MoveDrag(mousePosition, mouseMoveSpeed);
   const bool isHeld = !fingers.empty() || (desktop && desktop->CameraDragInProgress());
   if (_isDrag && (_state->isPinching || isFingerUp || isButtonUp || !isHeld))
     StopDrag(fingers.size() <= 1 && (isFingerUp || isButtonUp));
   if (_isDrag) MoveDrag(mousePosition, mouseMoveSpeed);
-  if (!isOverUiObject && ((!_isDrag && isFingerDown) || isButtonDown)) StartDrag(mousePosition);
+  if (!isOverUiObject && ((!_isDrag && isFingerDown) || isButtonDown))
+    StartDrag(isButtonDown ? desktop->CameraDragStart() : mousePosition);
+  if (_isDrag && isButtonDown && !isHeld) {  // It is up again already. Fingers are seen in two frames at least.
+    MoveDrag(mousePosition, mouseMoveSpeed);
+    StopDrag(true);
+  }
   if (!_isDrag) SendIsDragOverEvent();
 }
 

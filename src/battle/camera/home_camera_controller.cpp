@@ -176,8 +176,9 @@ Task<> HomeCameraController::SetCameraZoomSmoothly(float zoom) {
 }
 
 // A drag that loses its input must not glide on when the input returns. The closing scene keeps the camera, whatever
-// gesture ends during it.
+// gesture ends during it. The frame in which a gesture ends is still that gesture's.
 void HomeCameraController::SetActiveInput(bool isActive) {
+  if (isActive && !_isInputEnabled) _inputReturnedInFrame = GameTime::FrameCount();
   _isInputEnabled = isActive && !IsBattleDecided();
   if (!_isInputEnabled) _cameraDragger.AbandonDrag();
 }
@@ -220,9 +221,11 @@ bool HomeCameraController::IsUpdating() const {
   return _bounder && _camera->IsEnabled() && (_state.ignoreBlocking || _allowPlayerInput.Invoke());
 }
 
+// A drag ends with the window that opens above it, or it would go on when that has closed.
 void HomeCameraController::OnFrame() {
+  if (!_allowPlayerInput.Invoke()) _cameraDragger.AbandonDrag();
   if (IsUpdating()) {
-    if (_isInputEnabled) ProcessControls();
+    if (_isInputEnabled && _inputReturnedInFrame != GameTime::FrameCount()) ProcessControls();
     _cameraDragger.Update();
   }
   _wheelInput = 0;
@@ -230,15 +233,15 @@ void HomeCameraController::OnFrame() {
 
 void HomeCameraController::OnLateFrame() {
   if (std::shared_ptr<battle::ITeamSignalDragTargetingService> drag; IsUpdating() && BattleServices::TryGet(drag))
-    drag->ProcessDrag(PointerPosition(Touches::Fingers()));  // which begins on a button
+    drag->ProcessDrag(PointerInput::Position());  // Of several fingers the one that drags.
 }
 
 void HomeCameraController::ProcessControls() {
   const bool wasAllowed = std::exchange(_lastInputAllowed, _allowPlayerInput.Invoke());
-  if (!_lastInputAllowed) return _cameraDragger.SendIsDragOverEvent();
+  if (!_lastInputAllowed) return;
 
   const bool isOverUi = IsPointerOverUi();
-  const auto pointer = PointerPosition(battle::FieldFingers());
+  const auto pointer = PointerPosition();
   ReadZoomInput(isOverUi);
   ProcessZoom(pointer);
   _cameraDragger.Process(isOverUi, pointer, SettingsController::MousePanModifier() * _config.MouseMoveSpeed,
@@ -259,11 +262,11 @@ void HomeCameraController::ReadZoomInput(bool isOverUi) {
 void HomeCameraController::ProcessZoom(Vector2 pointer) {
   auto& zoom = Zoom();
   const auto [x, y] = _camera->ScreenToViewportPoint(pointer);
-  const bool isZooming = zoom.NeedsToProcessZoom() && x >= 0 && x <= 1 && y >= 0 && y <= 1;
+  if (x < 0 || x > 1 || y < 0 || y > 1) zoom.SetZoomProcessed();
+  const bool isZooming = zoom.NeedsToProcessZoom();
   _state.isPinching = isZooming && !_isDesktop;
   bool hasChanged = false;
   if (isZooming) {
-    zoom.SetZoomProcessed();
     hasChanged = zoom.ProcessZoomDistance();
     _state.canProcessClick = false;
   }
@@ -283,7 +286,8 @@ void HomeCameraController::KeepInsideAdditionalBounds() {
     LookAt(hit->point, true, false);
 }
 
-Vector2 HomeCameraController::PointerPosition(const std::vector<std::shared_ptr<Finger>>& fingers) const {
+Vector2 HomeCameraController::PointerPosition() const {
+  const auto fingers = battle::FieldFingers();
   if (fingers.empty()) {
     const auto desktop = _desktopInput.lock();
     return desktop ? desktop->MousePosition() : Vector2();

@@ -9,7 +9,6 @@
 #include <functional>
 #include <memory>
 #include <optional>
-#include <vector>
 
 #include "battle/camera/camera_bounder.h"
 #include "battle/camera/camera_dragger.h"
@@ -20,9 +19,6 @@
 #include "platform/scene/game_object.h"
 #include "platform/tasks/task.h"
 
-namespace game {
-struct Finger;
-}
 namespace game::lockstep {
 class Session;
 }
@@ -108,7 +104,7 @@ class HomeCameraController final : public Component, public Implements<IBattleSe
   void ProcessZoom(Vector2 pointer);
   void KeepInsideAdditionalBounds();
   // The middle of the fingers, or else the mouse.
-  Vector2 PointerPosition(const std::vector<std::shared_ptr<Finger>>& fingers) const;
+  Vector2 PointerPosition() const;
   Vector3 PanInput() const;
   Vector2 EdgePanDirection() const;
   Vector3 ViewCentreAt(float height) const;
@@ -137,6 +133,7 @@ class HomeCameraController final : public Component, public Implements<IBattleSe
   float _zoomKeyInput = 0;
   bool _isDesktop = true;
   bool _isInputEnabled = true;
+  std::int64_t _inputReturnedInFrame = -1;
   bool _lastInputAllowed = false;
 };
 

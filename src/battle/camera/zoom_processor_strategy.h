@@ -2,6 +2,8 @@
 // it springs back when the input ends. The resting range must lie strictly inside the hard one.
 #pragma once
 
+#include <utility>
+
 #include "platform/animation/curve.h"
 #include "platform/scene/ref.h"
 
@@ -35,7 +37,8 @@ class ZoomProcessorStrategy {
   void UpdateZoom() { _unprocessedZoom += _zoomDistance; }
   bool NeedsToProcessZoom() const;
   void SetZoomProcessed() { _unprocessedZoom = 0; }
-  bool ProcessZoomDistance() { return ProcessZoom(_zoomDistance, false); }
+  // All since the last one: in a short frame a slow pinch zooms by less than needs to be processed.
+  bool ProcessZoomDistance() { return ProcessZoom(std::exchange(_unprocessedZoom, 0.0f), false); }
   bool NeedsToProcessZoomBounces() const;
   virtual void ProcessZoomBounced() = 0;
   bool IsZoomInertiaNeedToProcess() const;

@@ -32,6 +32,7 @@ class IDesktopInput : public Implements<IBattleService> {
 
   // The button that drags the camera was pressed in this frame, is held, was released in this frame.
   virtual bool CameraDragStarted() const = 0;
+  virtual Vector2 CameraDragStart() const = 0;  // where that was
   virtual bool CameraDragInProgress() const = 0;
   virtual bool CameraDragCancelled() const = 0;
   virtual Vector2 CameraMoveVector() const = 0;  // from the pan keys

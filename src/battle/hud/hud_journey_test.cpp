@@ -18,6 +18,7 @@
 #include "battle/hud/troops_list.h"
 #include "battle/input/standalone_input_controller.h"
 #include "battle/notifications/ui_gameplay_notifications_controller.h"
+#include "battle/plates/plate_spacing.h"
 #include "battle/views/building_spot_view.h"
 #include "battle/views/capture_point_view.h"
 #include "battle/views/cover_view.h"
@@ -32,6 +33,7 @@
 #include "platform/input/touches.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
+#include "platform/screen_check/screen_check.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/image.h"
 #include "platform/ui/keyboard.h"
@@ -63,7 +65,6 @@ namespace {
 
 using namespace std::chrono_literals;
 using namespace simulation;
-using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 using ::testing::SizeIs;
 
@@ -319,6 +320,17 @@ TEST_F(HudJourney, SkillsAreAimedWithTheMouse) {
   const auto arrow = Scenes::FindComponent<hud::RectSkillAim>();
   EXPECT_TRUE(arrow->GetComponentInChildren<MeshRenderer>()) << "its size is seen before it is drawn";
   EXPECT_LT(Distance(arrow->GetTransform()->Position(), *hud::GroundUnder(Middle())), 0.1f);
+  Pull(Middle() + Vector2{200, 0});
+  Press(Key::F10);
+  Expect("BattleMenuUIWindow/Back");
+  Wait(kMoment);
+  LetGo();
+  EXPECT_THAT(Commands<ActivateSkillCommand>(), SizeIs(1)) << "the button went up over a menu";
+  Click("BattleMenuUIWindow/Back");
+  ExpectGone("BattleMenuUIWindow");
+
+  Mouse::Move(Middle());
+  Wait(kMoment);
   const auto ahead = *hud::GroundUnder(Middle()) - *hud::GroundUnder(Middle() + Vector2{200, 0});
   Pull(Middle() + Vector2{200, 0});
   Picture("HudArrow");
@@ -522,34 +534,52 @@ TEST_F(HudJourney, WithoutFlagsTheScoreHasNoShelfForThem) {
 TEST_F(HudJourney, ASignalIsDraggedFromItsButton) {
   for (const bool isPhone : {false, true}) {
     Fight(isPhone, battle::BattleMode::PvpMode2X2);
-    std::vector<SignalType> signals;
+    std::vector<battle::SignalEventData> signals;
     const auto listening = BattleServices::Get<battle::ITeamSignalizationService>()->OnSignalReceived.Subscribe(
-        [&](const auto& signal, auto) { signals.push_back(signal.signalType); });
+        [&](const auto& signal, auto) { signals.push_back(signal); });
     Hover("Signals/AttackSignal");
-    Pull(Middle() + Vector2{0, 150});
+    const auto goal = Middle() + Vector2{0, 150};
+    Pull(goal);
+    if (isPhone) Touches::Press(0, Middle() + Vector2{500, -100});  // the other thumb
+    Wait(50ms);
+    const auto place = *hud::GroundUnder(goal);
     LetGo();
-    EXPECT_THAT(signals, ElementsAre(SignalType::Attack));
+    Touches::Release(0);
+    ASSERT_THAT(signals, SizeIs(1));
+    EXPECT_EQ(signals[0].signalType, SignalType::Attack);
+    EXPECT_LT(Distance(signals[0].position.ToEngineVector(), {place.x, place.z}), 1) << "phone: " << isPhone;
     LeaveBattle();
   }
 }
 
-// As after a lost connection, when all of them come at once.
-TEST_F(HudJourney, ManySkillsInForceLeaveTheSignalsInSight) {
+TEST_F(HudJourney, SkillsInForceLeaveTheirNeighboursInSight) {
+  const auto placeOf = [this](const std::string& name) {
+    return plates::PlaceOf(*Expect(name)->GetComponent<RectTransform>());
+  };
+  const auto overlap = [](const Rect& a, const Rect& b) {
+    return a.x < b.Max().x && b.x < a.Max().x && a.y < b.Max().y && b.y < a.Max().y;
+  };
+  const auto check = [&](const std::string& picture) {
+    for (const auto& shape : kScreenShapes) {
+      shape.Apply();
+      Wait(kMoment);
+      Picture(Format("{0}{1}", picture, shape.size.x));
+      for (const auto* const name : {"Exit", "DropTimer", "Minimap", "Signals/AttackSignal", "Signals/AttentionSignal"})
+        EXPECT_FALSE(overlap(placeOf("MyTeamSkillStatusList"), placeOf(name)))
+            << name << ", " << picture << shape.size.x;
+    }
+  };
   for (const bool isPhone : {false, true}) {
     Fight(isPhone, battle::BattleMode::PvpMode2X2);
+    check("HudPassiveSkills");
     for (const auto player : Game().LocalPlayers()) {
       const auto skills =
           Stage().Resolve(Stage().Get<SkillStates>(TryGetPlayerAvatarRef(Frame(), player))->skillStates);
       for (const auto skill : Frame().PlayerData<RuntimePlayer>(player)->general.skillIds)
         skills.GetOrAdd(skill).activateTime = Frame().GameTime();
     }
-    lockstep::SessionRunner::Events()->resynced.Raise(Game());
-    Wait(kMoment);
-    Picture("HudManySkills");
-    const auto cornersOf = [this](const std::string& name) {
-      return Expect(name)->GetComponent<RectTransform>()->WorldCorners();
-    };
-    EXPECT_GT(cornersOf("MyTeamSkillStatusList")[0].x, cornersOf("Signals/AttentionSignal")[2].x);
+    lockstep::SessionRunner::Events()->resynced.Raise(Game());  // All of them come at once, as after a lost connection.
+    check("HudManySkills");
     LeaveBattle();
   }
 }

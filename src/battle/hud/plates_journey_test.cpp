@@ -381,6 +381,15 @@ TEST_F(PlatesJourney, TheMinimapLeadsToWhatItShowsHoweverItIsMirrored) {
     EXPECT_LT(Distance(ViewCentre(), lockstep::ToVector3(PlaceOf(squad))), 3) << mirror.x << ", " << mirror.y;
   }
   EXPECT_THAT(Commands<simulation::MoveCommand>(), IsEmpty());
+
+  const auto goal = ScreenPointOf(*item);
+  Mouse::Move(goal - Vector2{60, -60});
+  Mouse::Press();
+  Wait(50ms);
+  Mouse::Move(goal);
+  Mouse::Release();
+  Wait(300ms);
+  EXPECT_LT(Distance(ViewCentre(), lockstep::ToVector3(PlaceOf(squad))), 3) << "the last frame's way is lost";
 }
 
 TEST_F(PlatesJourney, UrgentNotificationsCutOthersShort) {

@@ -25,6 +25,7 @@
 #include "simulation/skills/skill_data.h"
 #include "ui/widgets/button.h"
 #include "ui/windows/ui_service.h"
+#include "ui/windows/ui_window.h"
 
 namespace game::hud {
 namespace {
@@ -299,8 +300,12 @@ void RectangleSelection::OnDrag(PointerEvent& event) {
   if (const auto pulled = GroundUnder(event.Position)) Turn(_zoneStartPoint - *pulled);
 }
 
+// Over a window that has opened meanwhile the skill isn't let go, and the aiming waits below it.
 void RectangleSelection::OnEndDrag(PointerEvent& event) {
-  if (!_joystick && _isDragging && event.Button == PointerButton::Primary) Release();
+  if (_joystick || !_isDragging || event.Button != PointerButton::Primary) return;
+  const auto window = event.Target ? event.Target->GetComponentInParent<UIWindow>() : nullptr;
+  if (window && window != GetComponentInParent<UIWindow>()) return SetDragging(false);
+  Release();
 }
 
 Vector2 RectangleSelection::JoystickPosition() const {

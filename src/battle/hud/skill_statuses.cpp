@@ -3,6 +3,7 @@
 #include "battle/contracts/owner_type.h"
 #include "battle/hud/hud_helpers.h"
 #include "battle/views/game_appearance.h"
+#include "platform/ui/rect_transform.h"
 #include "simulation/flow/teams.h"
 #include "simulation/model/runtime_player.h"
 #include "simulation/skills/events.h"
@@ -90,28 +91,20 @@ void SkillStatusList::InitializeSkill(const LocalBattle& battle, SkillStatus sta
   if (IsSkillActive(status.player, status.idHashcode)) return;
   _views.push_back(_statusViewPool->GetOrCreate(_container));
   _views.back()->Initialize(battle, std::move(status));
-  FitRow();
 }
 
 void SkillStatusList::UpdateInternal(const lockstep::Frame& frame) {
-  const auto ended = std::erase_if(_views, [&](const auto& view) {
+  std::erase_if(_views, [&](const auto& view) {
     const bool hasEnded = !view->UpdateProgressBar(frame);
     if (hasEnded) _statusViewPool->Release(view);
     return hasEnded;
   });
-  if (ended > 0) FitRow();
-}
-
-// More of them get smaller: a longer row would lie over the menu's button, the signals and the map.
-void SkillStatusList::FitRow() const {
-  constexpr float kMostOfFullSize = 5;
-  _container->SetLocalScale(kVectorOne *
-                            (kMostOfFullSize / std::max(kMostOfFullSize, static_cast<float>(_views.size()))));
 }
 
 void SkillStatusesWidget::Visit(Fields& fields) {
   fields("_myTeamSkillStatusList", _myTeamSkillStatusList);
   fields("_enemySkillStatusList", _enemySkillStatusList);
+  fields("_leftNeighbour", _leftNeighbour);
 }
 
 void SkillStatusesWidget::OnWake() {
@@ -125,6 +118,19 @@ void SkillStatusesWidget::OnLateFrame() {
   if (!std::exchange(_isFilled, true)) Fill(*battle);
   _myTeamSkillStatusList->UpdateInternal(battle->frame);
   _enemySkillStatusList->UpdateInternal(battle->frame);
+  FitRows();
+}
+
+// Signs that would reach the neighbour get smaller. The enemy's have as much room.
+void SkillStatusesWidget::FitRows() const {
+  constexpr float kGap = 8;
+  const auto own = _myTeamSkillStatusList->GetComponent<RectTransform>();
+  const float width = own->WorldCorners()[2].x - _leftNeighbour->WorldCorners()[2].x;
+  const float room = width / GetTransform()->LossyScale().x - kGap;
+  for (const auto& list : {_myTeamSkillStatusList, _enemySkillStatusList}) {
+    const auto row = list->GetComponent<RectTransform>();
+    row->SetLocalScale(kVectorOne * std::min(1.0f, room / std::max(row->Size().x, 1.0f)));
+  }
 }
 
 void SkillStatusesWidget::Fill(const LocalBattle& battle) {

@@ -8,6 +8,7 @@
 
 namespace game {
 class Image;
+class RectTransform;
 class UIButton;
 }  // namespace game
 
@@ -70,8 +71,6 @@ class SkillStatusList final : public Component {
   void Visit(Fields& fields) override;
 
  private:
-  void FitRow() const;
-
   Ref<SkillStatusViewPool> _statusViewPool;
   Ref<Transform> _container;
   std::vector<Ref<SkillStatusView>> _views;
@@ -92,9 +91,11 @@ class SkillStatusesWidget final : public Component {
   void AddPassiveSkills(const widgets::LocalBattle& battle, lockstep::PlayerRef player);
   void AddActiveSkill(const widgets::LocalBattle& battle, lockstep::PlayerRef player, int idHashcode);
   void Add(const widgets::LocalBattle& battle, SkillStatus status);
+  void FitRows() const;
 
   Ref<SkillStatusList> _myTeamSkillStatusList;
   Ref<SkillStatusList> _enemySkillStatusList;
+  Ref<RectTransform> _leftNeighbour;
   bool _isFilled = false;
 };
 

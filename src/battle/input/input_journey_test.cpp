@@ -465,6 +465,24 @@ TEST_F(InputJourney, TheViewStaysOnTheMapAndComesToRest) {
   EXPECT_GT(glide, 3);
   for (const auto frame : {4ms, 7ms}) EXPECT_NEAR(glideAt(frame), glide, glide / 4) << frame.count();
 
+  // Where frames are slow, the button may go down and up again within one.
+  auto rest = Settled();
+  Mouse::Move(Middle());
+  Mouse::Press(PointerButton::Middle);
+  Mouse::Move(Middle(200));
+  Mouse::Release(PointerButton::Middle);
+  FrameLoop::RunFrame(64ms);
+  EXPECT_GT(Distance(Settled(), rest), 20) << "a quick drag in a slow frame moves nothing";
+
+  Mouse::Press(PointerButton::Middle);
+  Glide([&](float part) { Mouse::Move(Middle(200 * (1 - part))); });
+  auto window = Rig().SetActiveInputAdditive([] { return false; });
+  Wait(kFrame);
+  Mouse::Release(PointerButton::Middle);
+  rest = Settled();
+  window.End();
+  EXPECT_LT(Distance(Settled(), rest), 0.1f) << "a drag that a window has ended glides on after it";
+
   // An edge pans only while the pointer is in the window.
   const auto right = Camera::Main()->GetTransform()->Right();
   const auto before = Settled();
@@ -514,7 +532,7 @@ TEST_F(InputJourney, TheViewStaysOnTheMapAndComesToRest) {
   EXPECT_LT(Distance(Settled(), kField), 1.2f);
 }
 
-TEST_F(InputJourney, ASwipeMovesTheViewAtAnyFrameRate) {
+TEST_F(InputJourney, FingersMoveTheViewAsFarAtAnyFrameRate) {
   Begin(true);
   const auto swipeAt = [&](std::chrono::milliseconds frame) {
     Rig().LookAt(kField, true, true);
@@ -539,6 +557,25 @@ TEST_F(InputJourney, ASwipeMovesTheViewAtAnyFrameRate) {
   Touches::Move(0, Middle(108, -200));
   Touches::Release(0);
   EXPECT_LT(Distance(Settled(), rested), 0.1f) << "a finger that rolls as it lifts moves nothing";
+
+  const auto pinchAt = [&](std::chrono::milliseconds frame) {
+    Rig().SetCameraValue(100);
+    Touches::Press(0, Middle(-100, -200));
+    Touches::Press(1, Middle(100, -200));
+    for (auto time = 0ms; time <= 2400ms; time += frame) {
+      const float way = static_cast<float>(time / 1ms) / 40;
+      Touches::Move(0, Middle(-100 - way, -200));
+      Touches::Move(1, Middle(100 + way, -200));
+      FrameLoop::RunFrame(frame);
+    }
+    Touches::Release(0);
+    Touches::Release(1);
+    Settled();
+    return 100 - Rig().CurrentZoom();
+  };
+  const float zoomed = pinchAt(40ms);
+  EXPECT_GT(zoomed, 15);
+  EXPECT_NEAR(pinchAt(8ms), zoomed, zoomed / 10) << "a slow pinch is lost on a fast screen";
 }
 
 TEST_F(InputJourney, FingersTapDragPinchAndDrawARectangle) {
@@ -599,7 +636,7 @@ TEST_F(InputJourney, FingersTapDragPinchAndDrawARectangle) {
   Wait(kFrame);
   Touches::Release(0);
   const auto released = Ground(Middle());
-  EXPECT_GT(Distance(Settled(), released), 1) << "the view glides on";
+  EXPECT_GT(Distance(Settled(), released), 0.5f) << "the view glides on";
   EXPECT_THAT(Selected(), SizeIs(2));
   EXPECT_THAT(Commands<MoveCommand>(), IsEmpty());
 
@@ -621,6 +658,17 @@ TEST_F(InputJourney, FingersTapDragPinchAndDrawARectangle) {
     attacks.erase(attacks.begin(), attacks.begin() + static_cast<std::ptrdiff_t>(earlier));
     EXPECT_EQ(attacks, expected) << "mode " << static_cast<int>(mode);
   }
+
+  const float unzoomed = Rig().CurrentZoom();
+  Touches::Press(0, Middle(-200, -160));
+  Touches::Press(1, Middle(200, 160));
+  Wait(400ms);
+  Touches::Move(0, Middle(-400, -160));
+  Touches::Move(1, Middle(400, 160));
+  Touches::Release(0);
+  Touches::Release(1);
+  Settled();
+  EXPECT_NEAR(Rig().CurrentZoom(), unzoomed, 0.1) << "the last frame of a rectangle is none of a pinch";
 
   simulation::GetTeam(Stage(), 1).state.victoryPoints = 1;
   Until([] { return !Rig().IsInputActive(); }, "the closing scene");

@@ -137,6 +137,8 @@ void StandaloneInputController::HandleActions() {
 // A battle that goes on from a snapshot doesn't announce its state again.
 void StandaloneInputController::FollowBattle() {
   _battleSubscriptions.push_back(_input.actions->Changed.Subscribe([this] { SwitchButtons(); }));
+  _battleSubscriptions.push_back(
+      _actions->Gameplay.MouseMiddleClick.Started.Subscribe([this] { _cameraDragStart = MousePosition(); }));
   auto& events = *SessionRunner::Events();
   const auto readState = [this](lockstep::Session& game) {
     SetGameState(game.VerifiedFrame().Globals<simulation::Globals>().gameState);

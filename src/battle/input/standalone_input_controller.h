@@ -53,6 +53,7 @@ class StandaloneInputController final : public Implements<battle::IDesktopInput,
   bool IsKeyboardAvailable() const override { return true; }
   Vector2 MousePosition() const override;
   bool CameraDragStarted() const override;
+  Vector2 CameraDragStart() const override { return _cameraDragStart; }
   bool CameraDragInProgress() const override;
   bool CameraDragCancelled() const override;
   Vector2 CameraMoveVector() const override;
@@ -115,7 +116,8 @@ class StandaloneInputController final : public Implements<battle::IDesktopInput,
 
   simulation::GameState _gameState = simulation::GameState::None;
   int _locks = 0;
-  Subscription _surrendered;    // a lock, once the player has given up a battle that others go on with
+  Subscription _surrendered;  // a lock, once the player has given up a battle that others go on with
+  Vector2 _cameraDragStart;
   std::optional<Press> _press;  // of the left button, when it went down on the battlefield
   // The action that was current when the buttons went down. By the release it may be over, or another may have begun.
   std::weak_ptr<const battle::CurrentAction> _cancelled;

@@ -54,7 +54,10 @@ void UiMinimapInputController::Listen() {
   if (!desktop || !desktop->IsMouseAvailable()) return;
   _pointers.push_back(
       desktop->OnMouseLeftButtonClickStarted.Subscribe([this, desktop] { StartDrag(desktop->MousePosition(), 1); }));
-  _pointers.push_back(desktop->OnMouseLeftButtonClickCanceled.Subscribe([this] { EndDrag(); }));
+  _pointers.push_back(desktop->OnMouseLeftButtonClickCanceled.Subscribe([this, desktop] {
+    ProcessDrag(desktop->MousePosition(), 1);  // The mouse may have moved since the last frame.
+    EndDrag();
+  }));
 }
 
 void UiMinimapInputController::OnFrame() {

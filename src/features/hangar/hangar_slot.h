@@ -13,7 +13,7 @@ class HangarSlot final : public Component {
  public:
   Ref<HangarUnit> Unit() const { return _hangarUnit; }  // the current model, also while it is hidden
   Ref<Transform> Turntable() const { return _rotator->GetTransform(); }
-  void SetCanRotate(bool canRotate) { _rotator->canRotate = canRotate; }
+  void SetCanRotate(bool canRotate) { _rotator->SetHeld(canRotate); }
 
   void AddUnit(Ref<HangarUnit> unit);
   void ShowUnit();

@@ -153,16 +153,30 @@ void HangarRotator::ResetRotation() {
   _isArmed = false;
 }
 
+void HangarRotator::SetHeld(bool isHeld) {
+  TakeMouseWay();
+  _isHeld = isHeld;
+  _isDragged |= isHeld;
+}
+
+void HangarRotator::TakeMouseWay() {
+  const auto way = Mouse::Position().x - std::exchange(_mouseX, Mouse::Position().x);
+  if (_isHeld) _mouseWay += way;
+}
+
 void HangarRotator::OnFrame() {
   const auto& fingers = Touches::Fingers();
   const auto* const finger = fingers.size() == 1 ? fingers.front().get() : nullptr;
-  const auto mouseMove = Mouse::Position().x - std::exchange(_mouseX, Mouse::Position().x);
-  if (finger && finger->Down) _angularVelocity = 0;
+  const bool isNewFinger = finger && finger->Down;  // It moves in the next frame, even if it has left already.
+  if (isNewFinger) _angularVelocity = 0;
+  TakeMouseWay();
+  const auto mouseWay = std::exchange(_mouseWay, 0.0f);
+  const bool isDragged = std::exchange(_isDragged, _isHeld || (isNewFinger && _isDragged));
   const auto frames = GameTime::Delta() * kPhoneFramesPerSecond;
-  if (!_isArmed || !canRotate || frames <= 0) return;
+  if (!_isArmed || !isDragged || frames <= 0) return;
   _fingerFrames = std::min(_fingerFrames, 1.0f) + frames;
   const auto way = finger ? finger->ScreenDelta : Vector2();
-  const auto drag = finger ? Length(way) * way.x / _fingerFrames : mouseMove * kMouseAxisPerPixel * kMouseDrag;
+  const auto drag = finger ? Length(way) * way.x / _fingerFrames : mouseWay * kMouseAxisPerPixel * kMouseDrag;
   if (way != Vector2()) _fingerFrames = 0;
   _torque += _rotationCoef * drag * (Touches::IsMouseAFinger() ? _rotationSpeed : _rotationSpeedStandalone);
 }

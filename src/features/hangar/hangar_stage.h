@@ -73,10 +73,9 @@ class SingleHangarCameraParentBone final : public Component {
 // A turntable that drags set spinning. It coasts after the pointer has let go, until a new touch stops it.
 class HangarRotator final : public Component {
  public:
-  bool canRotate = false;  // The pointer is held on a screen's drag area.
-
   void Init(bool canUnitRotate);
-  void ResetRotation();  // Drags do nothing until the next Init.
+  void ResetRotation();       // Drags do nothing until the next Init.
+  void SetHeld(bool isHeld);  // whether the pointer is held on a screen's drag area
   void Visit(Fields& fields) override;
 
  protected:
@@ -84,6 +83,8 @@ class HangarRotator final : public Component {
   void OnFixedFrame() override;
 
  private:
+  void TakeMouseWay();
+
   float _rotationSpeed = 2.3f;
   float _rotationSpeedStandalone = -0.018f;
   float _inertia = 1;
@@ -92,7 +93,10 @@ class HangarRotator final : public Component {
 
   bool _isArmed = false;
   float _rotationCoef = 1;
+  bool _isHeld = false;
+  bool _isDragged = false;  // It is held, or was since the last frame.
   float _mouseX = 0;
+  float _mouseWay = 0;      // since the last frame, while it was held
   float _fingerFrames = 0;  // of a phone since the finger has moved: on fast screens it doesn't in each frame
   float _torque = 0;
   float _angularVelocity = 0;  // radians a second

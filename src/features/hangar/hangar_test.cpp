@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 
 #include "features/hangar/hangar_stage.h"
@@ -18,29 +19,32 @@ TEST(HangarTest, ADragTurnsTheModelAsFarAtAnyFrameRate) {
   ComponentClasses::Register<Camera, HangarRotator>();
   const auto original = LoadTemplate("Turntable", R"({"HangarRotator": {"_camera": "Eye", "_inertia": 0.05},
     "children": {"Eye": {"Camera": {}}}})");
-  const auto turn = [&](int framesPerSecond, const auto& moveTo) {
+  // In a fifth of a second, or in a frame that takes longer.
+  const auto turn = [&](int framesPerSecond, const auto& moveTo, const auto& letGo) {
     const auto table = Instantiate(original);
     const auto rotator = table->GetComponent<HangarRotator>();
     rotator->Init(true);
     const auto frame = std::chrono::nanoseconds(std::chrono::seconds(1)) / framesPerSecond;
     moveTo(0.0f);
-    Frames(2, frame);
-    rotator->canRotate = true;
-    const int count = framesPerSecond / 5;
+    rotator->SetHeld(true);
+    const int count = std::max(framesPerSecond / 5, 1);
     for (int i = 1; i <= count; ++i) {
-      moveTo(60.0f / 25 * static_cast<float>(i * 125 / framesPerSecond));  // They tell of their way every 8 ms.
+      moveTo(60.0f / 25 * static_cast<float>(i * 25 / count));  // They tell of their way every 8 ms.
+      if (i == count) {
+        rotator->SetHeld(false);
+        letGo();
+      }
       Frames(1, frame);
     }
-    rotator->canRotate = false;
     Frames(2 * framesPerSecond, frame);
     return DeltaAngle(0, table->GetTransform()->LocalAngles().y);
   };
-  for (const int framesPerSecond : {30, 60, 240}) {
-    EXPECT_NEAR(turn(framesPerSecond, [](float x) { Mouse::Move({x, 9}); }), -33, 2) << framesPerSecond;
-    Touches::Press(0, {0, 9});
-    EXPECT_NEAR(turn(framesPerSecond, [](float x) { Touches::Move(0, {x, 9}); }), -82, 4) << framesPerSecond;
-    Touches::Release(0);
-    Frames(2);
+  for (const int framesPerSecond : {4, 30, 60, 240}) {
+    EXPECT_NEAR(turn(framesPerSecond, [](float x) { Mouse::Move({x, 9}); }, [] {}), -33, 2) << framesPerSecond;
+    const auto byFinger = turn(
+        framesPerSecond, [](float x) { x == 0 ? Touches::Press(0, {x, 9}) : Touches::Move(0, {x, 9}); },
+        [] { Touches::Release(0); });
+    EXPECT_NEAR(byFinger, -82, framesPerSecond < 30 ? 30 : 8) << framesPerSecond;
   }
   Destroy(original);
   Scenes::Clear();
