@@ -281,6 +281,7 @@ void Backend::EditProfile(const std::string& playerId, const std::function<void(
   const protomodel::StoppedClock clock(Now());
   auto& player = _players.All().at(playerId);
   edit(player.profile);
+  UpdateFunds(_config, player.profile);
   _players.Keep(player);
   if (const auto client = ClientOf(&player)) Reply(client, EventFrame(RpcMethod::Update, UpdateOf(player)));
 }

@@ -375,22 +375,24 @@ TEST_P(LobbyJourney, APopupWaitsForHandsAtRest) {
   Click("RateUsWindow/Back");
 }
 
-// The menu can be clicked while the settings still fade out.
+// The menu can be clicked while the screen above it still fades out.
 TEST_P(LobbyJourney, AClickJustAfterAScreenHasClosedCounts) {
   Start({.player = "veteran", .isPhone = GetParam()});
-  Click("SettingsButton");
-  Click("Back");
-  std::optional<Vector2> shop;
-  Until(
-      [&] {
-        if (const auto button = Find("ShopButton")) shop = FreePointOf(button);
-        return shop.has_value();
-      },
-      "the menu's shop button");
-  Mouse::Move(*shop);
-  Mouse::Press();
-  Mouse::Release();
-  Expect("ShopUIWindow");
+  for (const auto* const screen : {"SettingsButton", "BattleButton"}) {
+    for (const auto& [button, window] : {std::pair{"ShopButton", "ShopUIWindow"},
+                                         {"AvatarButton", "PlayerProfileUIWindow"},
+                                         {"FriendsButton", "FriendsHubUIWindow"}}) {
+      SCOPED_TRACE(Format("{0}, {1}", screen, button));
+      ExpectMenu();
+      Click(screen);
+      Click("Back");
+      Until([&, name = button] { return PressFirst({name}); }, button);
+      Expect(window);
+      Wait(1s);
+      EXPECT_EQ(TopWindow(), window);
+      Close();
+    }
+  }
 }
 
 TEST_P(LobbyJourney, ParcelsArePaidOnce) {

@@ -6,6 +6,7 @@
 #include <set>
 
 #include "backend/backend.h"
+#include "client/testing/beginnings.h"
 #include "client/testing/journey.h"
 #include "client/testing/screens.h"
 #include "client/testing/way_back.h"
@@ -45,8 +46,8 @@ void ChangeEverything(Profile& profile) {
     card->masteryLevel = card->masteryLevel % 3 + 1;
     for (auto& [slot, skill] : card->skillBySlot) ++skill->level;
   }
-  auto& tank = profile.inventory->cards[kTank].Set();  // puts a skin on, or off again
-  tank.skin = tank.skin.empty() ? "usa_tank_desert" : "";
+  if (auto* const tank = profile.inventory->cards.Find(kTank))  // puts a skin on, or off again
+    (*tank)->skin = (*tank)->skin.empty() ? "usa_tank_desert" : "";
   for (auto& [id, general] : profile.inventory->generals) {
     general->shards += 7;
     general->level = general->level % 10 + 1;
@@ -86,8 +87,12 @@ bool IsAboutSomethingElse(const std::string& screen) {
   return std::ranges::any_of(kKinds, [&](const char* kind) { return screen.starts_with(kind); });
 }
 
-TEST_F(Journey, AnOpenScreenFollowsTheAccount) {
-  Start({.player = "veteran", .checksScreens = false});
+class AccountJourney : public Journey, public ::testing::WithParamInterface<Beginning> {};
+
+INSTANTIATE_TEST_SUITE_P(, AccountJourney, ::testing::ValuesIn(Beginnings("GAME_ALL_PLAYERS")), PlayerAndDevice);
+
+TEST_P(AccountJourney, AnOpenScreenFollowsTheAccount) {
+  Start({.player = GetParam().player, .isPhone = GetParam().isPhone, .checksScreens = false});
   ExpectMenu();
   // Which screens there are depends on the account too.
   const auto screens = [] { return Screens(kTank, kScout, "usa_tank_winter", "ThreeBridges"); };
@@ -101,8 +106,7 @@ TEST_F(Journey, AnOpenScreenFollowsTheAccount) {
     Wait(2500ms);
   };
   const auto sprint = events::InGameEventUtils::TryFindActiveEventById(*MetaServer::Profile(), "sprint_victory");
-  ASSERT_TRUE(sprint);  // Its pass would be offered by itself.
-  events::PremiumEventPassBuyProposalSaver::RewardWatched(*sprint, 1000);
+  if (sprint) events::PremiumEventPassBuyProposalSaver::RewardWatched(*sprint, 1000);  // It would be offered by itself.
   for (const auto& [name, way] : screens()) {
     if (IsAboutSomethingElse(name)) continue;
     SCOPED_TRACE(name);

@@ -1,14 +1,18 @@
-// Windows outlive a visit, and whatever the next one doesn't set anew stays as it was: where it was scrolled to, and in
-// the language of that time.
+// Windows outlive a visit, and whatever the next one doesn't set anew stays as it was: where it was scrolled to, in the
+// language of that time, and with the things of another player.
 #include <algorithm>
 #include <cmath>
 #include <map>
 #include <regex>
 
+#include "backend/backend.h"
 #include "backend/game_content.h"
 #include "client/testing/journey.h"
+#include "client/testing/partner.h"
 #include "client/testing/seen_objects.h"
 #include "client/testing/way_back.h"
+#include "features/login/code_link.h"
+#include "meta/server/meta_server.h"
 #include "platform/core/format.h"
 #include "platform/scene/transform.h"
 #include "platform/ui/image.h"
@@ -16,6 +20,9 @@
 #include "platform/ui/scroll_view.h"
 #include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/config/config.h"
+#include "protomodel/events/in_game_event.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/profile.h"
 #include "protomodel/runtime/json.h"
 #include "ui/widgets/tabs.h"
 #include "ui/widgets/toggle_buttons.h"
@@ -70,6 +77,25 @@ class SecondVisit : public Journey, public ::testing::WithParamInterface<bool> {
       "CustomPopupBanner",    "OffersBanner/Offer1", "AvatarButton",      "FriendsButton"};
 
   static bool IsPhone() { return GetParam(); }
+
+  void LetAnotherPlayerLook() {
+    const std::string first = MetaServer::Profile()->Id();
+    const Partner other(Settings());
+    StandIn().EditProfile(other.Id, [](auto& profile) {
+      for (auto& [currency, amount] : profile.currencies) amount += 1'234;
+      for (auto& [id, card] : profile.inventory->cards) card->level = card->level % 5 + 1;
+      for (auto& event : profile.eventsCollection->activeEvents) event->progress += 3;
+    });
+    ChangeTo(other.Id);
+    LookEverywhere(true);
+    ChangeTo(first);
+  }
+  void ChangeTo(const std::string& id) {
+    login::SwitchAccount(id, StandIn().SecretOf(id).value()).Forget();
+    Until([&] { return MetaServer::Profile()->Id() == id; }, "the other player");
+    Until([&] { return TopWindow() != kMenu; }, "the end of the first player's lobby");
+    ExpectMenu();
+  }
 
   // The menu, the screens behind its buttons with their pages, and those of the settings.
   std::map<std::string, Look> LookEverywhere(bool scrollsAway = false) {
@@ -170,6 +196,7 @@ void ExpectSame(const std::map<std::string, Look>& expected, std::map<std::strin
 TEST_P(SecondVisit, ScreensLookAsOnTheFirstAndSpeakTheLanguageChosenMeanwhile) {
   Start({.player = "veteran", .isPhone = IsPhone(), .checksScreens = false});
   LookEverywhere(true);
+  LetAnotherPlayerLook();
   ChooseGerman();
   const auto settings = LookAtSettings();
   const auto menu = CloseSettings();

@@ -325,6 +325,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   bool CloseWhatComesLater() {
     const auto window = TopWindow();
     return (window == "RewardReceiveUIWindow" && PressFirst({"InvisibleBackgroundButton"})) ||
+           (window == "SocialWidgetsUIWindow" && PressFirst({"SocialWidgetsUIWindow/DenyButton"})) ||
            (window == "UIWidgetPopupSomethingWentWrong" && PressFirst({"AcceptButton"}));
   }
 

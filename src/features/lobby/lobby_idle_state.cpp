@@ -33,6 +33,7 @@
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/lobby_scene.h"
 #include "ui/routes/progress_states.h"
+#include "ui/routes/social.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::lobby {
@@ -192,10 +193,20 @@ void LobbyIdleState::ListenToWindow() {
       [this](const CustomPopupConfigPtr& config) { Leave(GoTo<ICustomPopupState>(_resolver, {config})); }));
 }
 
+// What has no state of its own is opened above the menu, and so not before that stands there itself.
+void LobbyIdleState::ListenToHeader() {
+  const auto social = GlobalServices::Get<ISocialWindows>();
+  _subscriptions.push_back(_window->OnProfileClick.Subscribe([social] { social->OpenOwnProfile().Forget(); }));
+  _subscriptions.push_back(_window->OnFriendsClick.Subscribe([social] { social->OpenFriendsHub().Forget(); }));
+}
+
 Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
   _untilLeft = token;
   co_await WaitUntil(&AreWindowsAtRest, token);
-  if (_window) _window->RepeatMissedClick();
+  if (_window) {
+    ListenToHeader();
+    _window->RepeatMissedClick();
+  }
   const auto isUndecided = [this] { return _stateResult.Status() == TaskStatus::Pending; };
   co_await WaitUntil(
       [&, isMenuAtRest = MenuAtRest()]() mutable { return !isUndecided() || (isMenuAtRest() && !HasPopup()); }, token);

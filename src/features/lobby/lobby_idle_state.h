@@ -50,6 +50,7 @@ class LobbyIdleState final : public Implements<ILobbyIdleState> {
  private:
   void ListenToRequests();
   void ListenToWindow();
+  void ListenToHeader();
   void ShowLeaderboards();
   Task<> HideWhenOver(std::shared_ptr<const protomodel::events::InGameEvent> season);
   // Lets a click lead to the state.

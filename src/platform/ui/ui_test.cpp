@@ -487,6 +487,10 @@ TEST_F(UITest, FieldsTakeWhatIsTyped) {
   EXPECT_THAT(TakeNotes(), ElementsAre("submitted a12bc", "ended a12bc"));
 
   Click({960, 540});
+  const auto popup = Instantiate(LoadTemplate("Popup", R"({ "Canvas": { "sortingOrder": 1 }, "Graphic": {} })"));
+  EXPECT_FALSE(TextInput::IsWanted());
+  popup->SetActive(false);
+  EXPECT_TRUE(TextInput::IsWanted());
   EXPECT_TRUE(Find("Field/Caret")->GetComponent<Graphic>()->IsEnabled());
   for (const bool isShown : {false, true}) field->GetGameObject()->SetActive(isShown);
   EXPECT_FALSE(Find("Field/Caret")->GetComponent<Graphic>()->IsEnabled());

@@ -2,13 +2,11 @@
 
 #include <algorithm>
 
-#include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/animation/animator.h"
 #include "platform/input/touches.h"
 #include "protomodel/player/profile.h"
 #include "ui/profile/player_portrait_controller.h"
-#include "ui/routes/social.h"
 #include "ui/screens/screen_events.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/image_view.h"
@@ -31,8 +29,8 @@ void MainMenu::OnWake() {
                                                   [this](const auto&) { UpdateFriendsButtonDataAndView().Forget(); });
   MetaServer::Subscribe<FriendAddedInfo>(this, [this](const auto&) { _newFriendsFlag->SetActive(true); });
   UIService::Subscribe<FriendInviteClickedInfo>(this, &MainMenu::OnInviteAnswered);
-  _avatarButton->ClickedAsync.Subscribe(this, &MainMenu::OpenProfileWidgetAsync);
-  _friendsButton->ClickedAsync.Subscribe(this, &MainMenu::OpenFriendsWindowAsync);
+  _avatarButton->Clicked.PassTo(this, OnProfileClick);
+  _friendsButton->Clicked.Subscribe(this, &MainMenu::GoToFriends);
   Touches::SetMultiTouch(false);
 }
 
@@ -67,12 +65,10 @@ void MainMenu::SetInvitations(int count) {
   _invitationsBadge->SetValue(count);
 }
 
-Task<> MainMenu::OpenProfileWidgetAsync() { return GlobalServices::Get<ISocialWindows>()->OpenOwnProfile(); }
-
-Task<> MainMenu::OpenFriendsWindowAsync() {
+void MainMenu::GoToFriends() {
   SetInvitations(0);
   _newFriendsFlag->SetActive(false);
-  return GlobalServices::Get<ISocialWindows>()->OpenFriendsHub();
+  OnFriendsClick.Raise();
 }
 
 void MainMenu::Visit(Fields& fields) {

@@ -19,6 +19,9 @@ namespace game::lobby {
 // The main menu's header: who the player is, and the way to his profile and his friends.
 class MainMenu final : public Component {
  public:
+  Event<> OnProfileClick;
+  Event<> OnFriendsClick;
+
   void UpdateView(const protomodel::player::Profile& profile);
   // Asks the backend for the number of invitations. Further calls meanwhile wait for the same answer.
   Task<> UpdateFriendsButtonDataAndView();
@@ -31,8 +34,7 @@ class MainMenu final : public Component {
   Task<> RefreshFriendsButton();
   void OnInviteAnswered(const FriendInviteClickedInfo& answer);
   void SetInvitations(int count);
-  Task<> OpenProfileWidgetAsync();
-  Task<> OpenFriendsWindowAsync();
+  void GoToFriends();
 
   Ref<PlayerNameController> _playerName;
   Ref<ImageView> _ratingIcon;

@@ -33,6 +33,8 @@ std::vector<MetaMainUIWindow::Connection> MetaMainUIWindow::Connections() {
   const auto connect = [&](auto widget, auto signal, Event<>& event) {
     if (widget) all.push_back({&(*widget.*signal), &event});
   };
+  connect(_mainMenu, &MainMenu::OnProfileClick, OnProfileClick);
+  connect(_mainMenu, &MainMenu::OnFriendsClick, OnFriendsClick);
   connect(_subscriptionButton, &UIButton::Clicked, OnShowSubscriptionClick);
   connect(_gameHubButton, &UIButton::Clicked, OnGameHubClick);
   connect(_dailyRewardsBanner, &DailyRewardsMenuBanner::OnShowSDailyRewardsClick, OnShowDailyRewardsClick);

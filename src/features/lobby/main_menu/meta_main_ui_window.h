@@ -59,6 +59,8 @@ class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
   Event<> OnBattleClick;
   Event<> OnTroopsClick;
   Event<> OnGameHubClick;
+  Event<> OnProfileClick;
+  Event<> OnFriendsClick;
   Event<const CustomPopupConfigPtr&> OnCustomPopupBannerClick;
 
   void Initialize(std::shared_ptr<IAssetProvider> assetProvider, std::function<AdvertisedPopup()> getCustomPopup,
