@@ -433,13 +433,18 @@ TEST_F(HubJourney, OnlyWhoOwnsNoUnitThatCapturesFlagsFightsWithoutOne) {
     StandIn().EditProfile(before->Id(), edit);
     Until([&] { return *MetaServer::Profile()->inventory != *before->inventory; }, "the other device's troops");
   };
-  for (const std::string button : {"BattleButton", "OneAgainstOne/Available"}) Click(button);
-  Hover("StartBattleButton");
+  const auto openHub = [this] {
+    for (const std::string button : {"BattleButton", "OneAgainstOne/Available"}) Click(button);
+    Hover("StartBattleButton");
+  };
+  openHub();
   editOnAnotherDevice([](Profile& profile) { std::erase(profile.GetCurrentDeckCards(), "usa_infantry"); });
   Click("StartBattleButton", 2);
   Expect("ConfirmPopupUIWindow", "Who captures flags?");
   Close();
   editOnAnotherDevice([](Profile& profile) { profile.inventory->cards.Remove("usa_infantry"); });
+  Click("TeamHubUIWindows/Back");
+  openHub();
   Click("StartBattleButton");
   ExpectBattle(battle::BattleMode::PvpMode1X1, "WithoutFlags");
 }

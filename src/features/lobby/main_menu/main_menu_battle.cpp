@@ -35,12 +35,14 @@ int LastOpenedChapter() {
 
 }  // namespace
 
+// Whoever owns no unit that captures flags fights without one.
 bool IsSelectedDeckValid() {
   const auto profile = MetaServer::Profile();
-  const auto& presets =
-      profile->inventory.OrEmpty().deckSet.OrEmpty().byNation.Get(profile->SelectedNation()).OrEmpty();
-  const auto& deck = presets.byIndex.Get(presets.selectedIndex);
-  return deck && DeckCollection::QuietValidate(*deck, *MetaServer::Config());
+  const auto config = MetaServer::Config();
+  const auto& inventory = profile->inventory.OrEmpty();
+  const auto deck = inventory.GetCurrentNationDeck(profile->SelectedNation());
+  return deck && !deck->cardIds.empty() && std::ssize(deck->cardIds) <= config->deckSettings.OrEmpty().maxCards &&
+         !DeckCollection::LacksConqueror(inventory, *config);
 }
 
 bool HasChaptersLeft() { return NextChapter() < TutorialConfigProvider::ChapterCount(); }
