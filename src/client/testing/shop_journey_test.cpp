@@ -931,24 +931,53 @@ TEST_P(ShopJourney, ASubscriptionIsTriedAndThenBought) {
   Picture("Subscribed");
 }
 
-// The answer to an invitation may come later than the press on a pack, and that of the pack later still.
-TEST_F(Journey, WhoBuysWhileHisTeamFormsStaysInIt) {
-  Start({.player = "veteran"});
-  for (const auto* const step : {"ShopButton", "TokensTab", "Tokens/Buy"}) Click(step);
-  Expect("Sheet");
-  StandIn().SetTrouble(Trouble::Late, RpcMethod::Purchase);
-  ClickText("Pay");
-  Until([this] { return StandIn().HasMetTrouble(); }, "the payment");
-  const Partner partner(Settings());
-  const auto invitation = MetaServer::SendTeamInvite(partner.Id, {});
-  Until([&] { return invitation.IsDone(); }, "the invitation");
-  partner.Ask(calls::ApplyTeamInvite, MetaServer::Profile()->Id(), MetaServer::Profile()->Id(), {});
-  Expect("TeamHubUIWindows");
-  StandIn().SetTrouble(Trouble::None);
-  TakeRewards(*this, "TeamHubUIWindows");
-  Wait(2s);
-  EXPECT_TRUE(Find("TeamHubUIWindows"));
-  EXPECT_TRUE(GlobalServices::Get<PlayerTeam>()->Current());
+// Journeys usually do without the exchange of jokers, which follows a reveal where nobody waits for the player.
+class WithJokers final : public Implements<IFeatureControlSystem> {
+ public:
+  explicit WithJokers(std::shared_ptr<lobby::FeatureControlSystem> features) : _features(std::move(features)) {}
+  void Initialize() override { _features->Initialize(); }
+  InstructionPtr TryGetStateToRun() override { return nullptr; }
+  void UpdateLastPopupShowTime() override {}
+  bool IsFeatureOpen(const std::string& featureName) override { return _features->IsFeatureOpen(featureName); }
+
+ private:
+  const std::shared_ptr<lobby::FeatureControlSystem> _features;
+};
+
+// The answer to an invitation may come later than the press on a button, and that to the press later still.
+TEST_F(Journey, WhatIsGainedWhileATeamFormsIsShownAboveItsHub) {
+  Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
+           builder.Register<WithJokers>(Lifetime::Singleton).AsImplementedInterfaces();
+         }});
+  const std::pair<std::vector<const char*>, RpcMethod> presses[] = {
+      {{"ShopButton", "TokensTab", "Tokens/Buy", "Pay"}, RpcMethod::Purchase},
+      {{"ShopButton", "CoinsTab", "Coins/Buy", "YesButton"}, RpcMethod::Purchase},
+      {{"ShopButton", "CratesTab", "Lootboxes/SlotCurrencyImage", "BuySingle"}, RpcMethod::Purchase},
+      {{"BattlePassButton", "FreeSlot/Card"}, RpcMethod::TakeBattlePassReward},
+      {{"GachaButton", "OpenLootbox"}, RpcMethod::BuyGacha},
+  };
+  for (const auto& [way, call] : presses) {
+    SCOPED_TRACE(way.back());
+    StandIn().SetTrouble(Trouble::Late, call);
+    for (const std::string step : way) step == "Pay" ? ClickText(step) : Click(step);
+    Until([this] { return StandIn().HasMetTrouble(); }, "the call");
+    const Partner partner(Settings());
+    const auto invitation = MetaServer::SendTeamInvite(partner.Id, {});
+    Until([&] { return invitation.IsDone(); }, "the invitation");
+    partner.Ask(calls::ApplyTeamInvite, MetaServer::Profile()->Id(), MetaServer::Profile()->Id(), {});
+    Expect("TeamHubUIWindows");
+    StandIn().SetTrouble(Trouble::None);
+    if (way == presses[0].first) {  // The hub explains itself first, and once.
+      Click("TutorialInfoPanel/Continue");
+      Click("TutorialInfoPanel/Continue");
+    }
+    TakeRewards(*this, "TeamHubUIWindows");
+    Wait(2s);
+    EXPECT_EQ(TopWindow(), "TeamHubUIWindows");
+    EXPECT_TRUE(GlobalServices::Get<PlayerTeam>()->Current());
+    Click("TeamHubUIWindows/Back");
+    ExpectMenu();
+  }
 }
 
 // A client that was killed leaves a note of what its player was about to buy.

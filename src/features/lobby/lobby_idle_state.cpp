@@ -143,7 +143,8 @@ Task<> LobbyIdleState::HideWhenOver(std::shared_ptr<const protomodel::events::In
 }
 
 void LobbyIdleState::ListenToRequests() {
-  for (auto* const requests : {&_requests->OnStateRequested, &_requests->OnLobbyStateRequested})
+  for (auto* const requests :
+       {&_requests->OnStateRequested, &_requests->OnRunChildrenStateRequested, &_requests->OnLobbyStateRequested})
     _subscriptions.push_back(
         requests->Subscribe([this](InstructionPtr instruction) { return Leave(std::move(instruction)); }));
   _subscriptions.push_back(MetaServer::Listen<NationLevelGainedEvent>(this, [this](const auto& event) {

@@ -2,6 +2,7 @@
 
 #include "features/reveals/mastery_onboarding.h"
 #include "features/reveals/reward_windows.h"
+#include "meta/server/player_team.h"
 #include "platform/tasks/combine.h"
 #include "ui/routes/jokers.h"
 #include "ui/states/child_states.h"
@@ -11,16 +12,19 @@ namespace game::reveals {
 
 RewardStateBase::RewardStateBase(std::shared_ptr<Resolver> resolver, std::shared_ptr<ChildStates> childStates,
                                  std::shared_ptr<IFeatureControlSystem> featureControlSystem,
-                                 std::shared_ptr<MasteryOnboardingController> masteryOnboardingController)
+                                 std::shared_ptr<MasteryOnboardingController> masteryOnboardingController,
+                                 std::shared_ptr<PlayerTeam> team)
     : _resolver(std::move(resolver)),
       _childStates(std::move(childStates)),
       _featureControlSystem(std::move(featureControlSystem)),
-      _masteryOnboardingController(std::move(masteryOnboardingController)) {}
+      _masteryOnboardingController(std::move(masteryOnboardingController)),
+      _team(std::move(team)) {}
 
 Task<> RewardStateBase::OnStart(RewardStatePayload payload, ResourcesPtr /*resources*/, ChildrenPtr children,
                                 CancellationToken token) {
   _controllerChildren = std::move(children);
   _untilStop = CancellationTokenSource(token);
+  _isFriendWaiting = _team->Current() != nullptr;
   Connect(payload.Data);
   _masteryOnboardingController->CheckMasteryInItems(payload.Data.items);
   return InitView(std::move(payload.Data));
@@ -64,7 +68,8 @@ Task<> RewardStateBase::RunChild(InstructionPtr reveal) {
 }
 
 void RewardStateBase::OnClose() {
-  std::vector next{TryGetJokerState(), _masteryOnboardingController->TryOpenMasteryOnboarding()};
+  std::vector<InstructionPtr> next;
+  if (!_isFriendWaiting) next = {TryGetJokerState(), _masteryOnboardingController->TryOpenMasteryOnboarding()};
   std::erase(next, StateMachineInstruction::None);
   _stateResult.TrySetResult(next.empty() ? StateMachineInstruction::GoBack
                                          : StateMachineInstruction::GoToMany(std::move(next)));

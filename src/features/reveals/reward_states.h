@@ -10,6 +10,7 @@
 namespace game {
 class ChildStates;
 class IFeatureControlSystem;
+class PlayerTeam;
 }  // namespace game
 
 namespace game::reveals {
@@ -25,7 +26,8 @@ class RewardStateBase : public Implements<IStateController<RewardStatePayload>> 
  public:
   RewardStateBase(std::shared_ptr<Resolver> resolver, std::shared_ptr<ChildStates> childStates,
                   std::shared_ptr<IFeatureControlSystem> featureControlSystem,
-                  std::shared_ptr<MasteryOnboardingController> masteryOnboardingController);
+                  std::shared_ptr<MasteryOnboardingController> masteryOnboardingController,
+                  std::shared_ptr<PlayerTeam> team);
 
   Task<> OnStart(RewardStatePayload payload, ResourcesPtr, ChildrenPtr children, CancellationToken token) final;
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) final;
@@ -48,9 +50,11 @@ class RewardStateBase : public Implements<IStateController<RewardStatePayload>> 
   const std::shared_ptr<ChildStates> _childStates;
   const std::shared_ptr<IFeatureControlSystem> _featureControlSystem;
   const std::shared_ptr<MasteryOnboardingController> _masteryOnboardingController;
+  const std::shared_ptr<PlayerTeam> _team;
   TaskCompletionSource<InstructionPtr> _stateResult;
   CancellationTokenSource _untilStop;
   ChildrenPtr _controllerChildren;
+  bool _isFriendWaiting = false;  // In the hub below: then nothing follows the reveal.
 };
 
 class LootboxRewardState final : public RewardStateBase {

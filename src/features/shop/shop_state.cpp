@@ -41,11 +41,11 @@ class ShopState final : public WindowState<ShopUIWindow, IShopState> {
   Task<> Show() override { co_await UIService::OpenWindow<ShopUIWindow>(true, _source); }
   void OnShown() override { ReportButtonClick(UIElementId::MainMenu_ShopBtn); }
 
+  // The state lives until the answer has come, and its screen may be gone by then.
   Task<> Buy(ShopItem item, Ref<ShopSlot> slot) {
     return _buyShopItemController->BuyShopItem(
-        item, slot, [self = std::weak_ptr(SharedOf(this))](const ShopItem& bought, const Items& items) {
-          if (const auto state = self.lock()) state->ShowRewards(*bought, items);
-        });
+        item, slot,
+        [self = SharedOf(this)](const ShopItem& bought, const Items& items) { self->ShowRewards(*bought, items); });
   }
 
   void ShowRewards(const protomodel::shop::Item& bought, const Items& items) {

@@ -24,10 +24,10 @@ class LegacyStateSwitcher final : public Implements<ILegacyStateSwitcher, ILegac
 
   void GoToState(InstructionPtr instruction) override { Ask(OnStateRequested, instruction); }
   void GoToReveal(InstructionPtr instruction) override {
-    AskUntilFollowed(&OnStateRequested, std::move(instruction)).Forget();
+    AskForReveal(&OnStateRequested, std::move(instruction)).Forget();
   }
   void GoToRevealRunAsChild(InstructionPtr instruction) override {
-    AskUntilFollowed(&OnRunChildrenStateRequested, std::move(instruction)).Forget();
+    AskForReveal(&OnRunChildrenStateRequested, std::move(instruction)).Forget();
   }
 
   void GoToLobby() override {
@@ -99,11 +99,20 @@ class LegacyStateSwitcher final : public Implements<ILegacyStateSwitcher, ILegac
   static void Ask(const ScreenRequests& requests, const InstructionPtr& instruction) {
     if (!requests.Raise(instruction)) s_log.Warning("No state follows the request for {0}", NameOf(instruction));
   }
-  Task<> AskUntilFollowed(const ScreenRequests* requests, InstructionPtr instruction, CancellationToken token = {}) {
+  Task<> AskUntilFollowed(
+      const ScreenRequests* requests, InstructionPtr instruction, CancellationToken token = {},
+      std::function<bool()> isDue = [] { return true; }) {
     if (requests->Raise(instruction)) co_return;
     s_log.Warning("The request for {0} waits for a state that follows it", NameOf(instruction));
     do co_await NextFrame(token);
-    while (!requests->Raise(instruction));
+    while (isDue() && !requests->Raise(instruction));
+  }
+  // What one player has gained isn't shown to the next.
+  Task<> AskForReveal(const ScreenRequests* requests, InstructionPtr reveal) {
+    return AskUntilFollowed(requests, std::move(reveal), {}, [this, player = std::string(_getProfile()->Id())] {
+      const auto profile = _getProfile();
+      return !profile || profile->Id() == player;
+    });
   }
   // Between two screens nobody hears it. Where the game starts in a battle, its state comes without a request.
   Task<> AskForBattle() {

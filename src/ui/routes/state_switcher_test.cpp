@@ -220,5 +220,16 @@ TEST(StateSwitcherTest, TheUppermostStateDecidesWhetherItFollows) {
   services->Dispose();
 }
 
+TEST(StateSwitcherTest, WhatOnePlayerHasGainedIsNotShownToTheNext) {
+  const auto services = BuildServices();
+  services->Resolve<ILegacyStateSwitcher>()->GoToReveal(GoTo<IGeneralInfoState>(services, {"fox"}));
+  (*services->Resolve<protomodel::player::GetProfile>())()->info.Set().id = "next";
+  const auto screen = Follow(services->Resolve<ILegacyStateSwitcherObserver>()->OnStateRequested, "state");
+  FrameLoop::RunFrame({});
+  FrameLoop::RunFrame({});
+  EXPECT_EQ(std::exchange(s_heard, {}), "");
+  services->Dispose();
+}
+
 }  // namespace
 }  // namespace game

@@ -29,8 +29,15 @@ Task<> ScreenState::RunChild(InstructionPtr instruction) {
 Task<> ScreenState::Reveal(GainedRewards rewards) {
   if (rewards.addedItems.empty()) return CompletedTask();
   if (!rewards.sourceWidget) rewards.sourceWidget = _window;
-  const auto reveal = Services->Resolve<IRewardStateResolver>()->Show(rewards);
-  return reveal == StateMachineInstruction::None ? CompletedTask() : RunChild(reveal);
+  return Reveal(Services->Resolve<IRewardStateResolver>()->Show(rewards));
+}
+
+// While a screen waits for the backend, a friend may bring the player into a team.
+Task<> ScreenState::Reveal(InstructionPtr reveal) {
+  if (reveal == StateMachineInstruction::None) return CompletedTask();
+  if (IsOpen()) return RunChild(std::move(reveal));
+  Services->Resolve<ILegacyStateSwitcher>()->GoToRevealRunAsChild(std::move(reveal));
+  return CompletedTask();
 }
 
 void ScreenState::Begin(ResourcesPtr resources, const ChildrenPtr& children, const CancellationToken& token) {

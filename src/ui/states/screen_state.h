@@ -71,7 +71,9 @@ class ScreenState : public virtual Object {
     co_return co_await run;
   }
   bool IsCovered() const { return IsChildRunning() || _controllersOnTop > 0; }
-  Task<> Reveal(GainedRewards rewards);  // shows what the player has gained
+  // Shows what the player has gained: here, or on the screen that he has reached if this one has ended.
+  Task<> Reveal(GainedRewards rewards);
+  Task<> Reveal(InstructionPtr reveal);
   // Takes what the player has pressed for, and reveals what it has brought. One at a time. Says whether that was
   // anything; if the call has failed, the player has been told.
   template <class Call>

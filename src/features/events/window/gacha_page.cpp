@@ -102,8 +102,7 @@ void GachaSubScreen::Visit(Fields& fields) {
   fields("_showUnitDemoButton", _showUnitDemoButton);
 }
 
-Task<InstructionPtr> GachaPurchaser::Purchase(std::shared_ptr<const GachaConfig> gachaConfig, int amount,
-                                              CancellationToken token) {
+Task<InstructionPtr> GachaPurchaser::Purchase(std::shared_ptr<const GachaConfig> gachaConfig, int amount) {
   const auto profile = _getProfile();
   const auto event = InGameEventUtils::TryFindActiveEventById(*profile, gachaConfig->id);
   if (!event || !event->IsActive()) co_return StateMachineInstruction::None;  // It has ended in the player's sight.
@@ -118,7 +117,6 @@ Task<InstructionPtr> GachaPurchaser::Purchase(std::shared_ptr<const GachaConfig>
       co_await AwaitAnswer([&] { return MetaServer::BuyGacha(gachaConfig->id, amount, event->progress); });
   if (!HasWorked(openings)) co_return StateMachineInstruction::None;
   ReportSpending(*gachaConfig, amount);
-  if (token.IsCancelled()) co_return StateMachineInstruction::None;
   co_return ShowRewards(*gachaConfig, event->progress, openings.items);
 }
 

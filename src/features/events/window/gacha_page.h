@@ -56,8 +56,7 @@ class GachaPurchaser final : public Object {
       : _getProfile(std::move(getProfile)), _rewardStateResolver(std::move(rewardStateResolver)) {}
 
   // Gives the reveal of what was won; None when nothing was bought. Players with too little are led to the bank.
-  Task<InstructionPtr> Purchase(std::shared_ptr<const protomodel::events::GachaConfig> gachaConfig, int amount,
-                                CancellationToken token);
+  Task<InstructionPtr> Purchase(std::shared_ptr<const protomodel::events::GachaConfig> gachaConfig, int amount);
 
  private:
   InstructionPtr ShowRewards(const protomodel::events::GachaConfig& gachaConfig, int progress,

@@ -27,9 +27,10 @@ Task<bool> InGameEventsState::RunStateMachine(InstructionPtr instruction) {
 Task<> InGameEventsState::OnBuyLootbox(std::shared_ptr<const protomodel::events::GachaConfig> gachaConfig, int amount) {
   const auto turn = _draw.TryEnter();
   if (!turn) co_return;
-  const auto reveal = co_await _services.Gachas->Purchase(std::move(gachaConfig), amount, UntilStop());
-  if (!co_await RunStateMachine(reveal)) co_return;
-  co_await ShowPage(false);
+  const auto reveal = co_await _services.Gachas->Purchase(std::move(gachaConfig), amount);
+  LogInstruction(reveal, s_log);
+  co_await Reveal(reveal);
+  if (IsOpen()) co_await ShowPage(false);
 }
 
 Task<> InGameEventsState::OnGoToUnitState(std::string cardId) {

@@ -68,7 +68,6 @@ Task<> InGameEventsState::Draw(std::string eventId, int multiplier, bool wantWat
   if (choice == DrawChoice::SelectUnit) co_return co_await OnSelectFeatureUnit(eventId);
 
   const auto items = co_await _services.Draws->PurchaseDraw(eventId, multiplier, wantWatchAd);
-  if (UntilStop().IsCancelled()) co_return s_log.Warning("[{0}] cancelled", "OnDrawButtonClicked");
   if (!items) co_return s_log.Warning("[{0}] purchase failed", "OnDrawButtonClicked");
   if (items->empty()) co_return s_log.Warning("[{0}] no rewards to display", "OnDrawButtonClicked");
   NeedEventSender::SendNeedEvent(simulation::NeedType::DrawRewardCollected);
@@ -78,7 +77,9 @@ Task<> InGameEventsState::Draw(std::string eventId, int multiplier, bool wantWat
                                       .obtainSource = ObtainSource::DrawEvent,
                                       .showMode = ShowMode::Scene,
                                       .animated = !IsDrawAnimationSkipped()});
-  if (co_await RunStateMachine(reveal)) _wasWatchingAds = wantWatchAd;
+  LogInstruction(reveal, s_log);
+  co_await Reveal(reveal);
+  if (IsOpen()) _wasWatchingAds = wantWatchAd;
 }
 
 Task<InGameEventsState::DrawChoice> InGameEventsState::NeedToGoToSelectUnit(std::string eventId) {

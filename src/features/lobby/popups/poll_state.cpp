@@ -137,6 +137,7 @@ class PollState final : public PopupState<PollUIWindow> {
     const auto reveal = RevealOf(*Services, {.addedItems = items,
                                              .sourceWidget = Type::Of<SubscribeForUpdateUIWindow>(),
                                              .obtainSource = ObtainSource::OneTimeReward});
+    if (!IsOpen()) co_return co_await Reveal(reveal);
     End(reveal == StateMachineInstruction::None ? StateMachineInstruction::GoBack : reveal);
   }
 

@@ -112,14 +112,16 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
   bool CoversScene() const override { return false; }
   void OnCloseClick() override { Leave(GoTo<ILobbyIdleState>(Services)); }
   bool OnRequest(InstructionPtr instruction) override {
+    if (RevealsPurchase(*instruction)) return OnChildRequest(std::move(instruction));
     if (IsChildRunning()) return false;
-    if (!RevealsPurchase(*instruction)) {
-      Leave(std::move(instruction));
-      return true;
-    }
-    // Whoever leaves the hub leaves his team. Nor must it come between the player and a battle that begins.
-    if (_start.IsBusy()) return false;
-    RunOnTop(std::move(instruction)).Forget();
+    Leave(std::move(instruction));
+    return true;
+  }
+  // What the player has gained lies over the hub, because whoever leaves it leaves his team. It waits until he has read
+  // what the hub explains, and doesn't come between him and a battle that begins.
+  bool OnChildRequest(InstructionPtr reveal) override {
+    if (IsChildRunning() || _start.IsBusy() || !Window->IsAtRest()) return false;
+    RunOnTop(std::move(reveal)).Forget();
     return true;
   }
 

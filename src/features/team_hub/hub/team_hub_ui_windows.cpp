@@ -130,9 +130,16 @@ Task<> TeamHubUIWindows::Reinitialize() {
 
 Task<> TeamHubUIWindows::OnShow() {
   if (_model.BattleMode == BattleMode::PvpMode2X2 && !signals::TeamSignalizationTutorialInfoPanel::WasTutorialShown() &&
-      GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::enableStandalone2X2CommunicationsUi))
-    ExplainTeamSignals(DestroyToken()).Forget();
+      GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::enableStandalone2X2CommunicationsUi)) {
+    _explanation = ExplainTeamSignals(DestroyToken());
+    _explanation.Forget();
+  }
   return CompletedTask();
+}
+
+bool TeamHubUIWindows::IsAtRest() const {
+  const auto top = UIService::TryGetTopWindow();
+  return _explanation.IsDone() && !_leaving.IsBusy() && !UIService::IsBusy() && top && top->As<TeamHubUIWindows>();
 }
 
 Task<> TeamHubUIWindows::OnBeforeCloseAsync() {

@@ -48,6 +48,7 @@ class TeamHubUIWindows final : public UIWindow, public Implements<ITeamHubWindow
   Task<> Reinitialize();
   void SetNotReadyStatus() { SendStatus(LobbyMemberStatus::NotReady); }
   Task<bool> UpdateLobbyStatus();  // False when the backend knows of a teammate who isn't ready.
+  bool IsAtRest() const;           // It stays, and nothing lies over it or is about to.
 
   bool IsPlayerInTeam() const override { return _team->Current() != nullptr; }
   bool OpenPreviousWindow() const override { return false; }
@@ -119,6 +120,7 @@ class TeamHubUIWindows final : public UIWindow, public Implements<ITeamHubWindow
   LatestLoad _partnerLoad;
   OneAtATime _start;
   OneAtATime _leaving;
+  Task<> _explanation = CompletedTask();  // of the team's signals, until it is open
 };
 
 }  // namespace game::team_hub

@@ -138,12 +138,15 @@ class BattleManagerState final : public WindowState<BattlesManagerUIWindow, IBat
     if (!item) co_return s_log.Warning("[OnRewardCollected] item is null");
     s_log.Information("Collect reward '{0}'", rewardId);
     const auto added = co_await MetaServer::AddOneTimeReward(rewardId, ItemGainedEvent::SourceType::FtueChapter);
-    if (UntilStop().IsCancelled()) co_return s_log.Warning("[OnRewardCollected] the state has been stopped");
+    if (added.empty() && UntilStop().IsCancelled())
+      co_return s_log.Warning("[OnRewardCollected] the state has been stopped");
     if (added.empty()) co_return TellOfFailure(SomethingWentWrongSeverity::NonBlockingNotification);
     if (item->As<CurrencyItem>()) co_return s_log.Information("[OnRewardCollected] reward is Currency");
-    Leave(_rewards->Show({.addedItems = added,
-                          .sourceWidget = Type::Of<IBootcampWidget>(),
-                          .obtainSource = ObtainSource::OneTimeReward}));
+    const auto reveal = _rewards->Show({.addedItems = added,
+                                        .sourceWidget = Type::Of<IBootcampWidget>(),
+                                        .obtainSource = ObtainSource::OneTimeReward});
+    if (!IsOpen()) co_return co_await Reveal(reveal);
+    Leave(reveal);
   }
 
   void Leave(InstructionPtr instruction) {
