@@ -498,6 +498,16 @@ TEST_P(ConnectionTest, LoginsWaitForTheirConfiguration) {
   EXPECT_EQ(logins, 1);
 }
 
+// The configuration may wait for a call that only the next login sends again.
+TEST_P(ConnectionTest, ALineMayBreakBeforeItsLoginIsComplete) {
+  const TestClient client(Settings());
+  client.configs->complete = [&]() -> Task<> { co_await SetNation(client); };
+  backend.Expect(RpcMethod::SetNation, {&Cut});
+  const auto connection = client.services->ConnectImmediate();
+  ASSERT_TRUE(client.RunUntil([&] { return connection.IsDone(); }));
+  EXPECT_TRUE(client.Connect());
+}
+
 TEST_P(ConnectionTest, TakesServerEvents) {
   const TestClient client(Settings());
   std::vector<std::int64_t> seen;

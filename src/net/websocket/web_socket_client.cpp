@@ -6,6 +6,7 @@
 #include "framework/logging/log_manager.h"
 #include "platform/core/format.h"
 #include "platform/core/random.h"
+#include "platform/tasks/combine.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/rpc/rpc.proto.h"
 
@@ -200,7 +201,8 @@ Task<LoginResult> WebSocketClient::Authenticate() {
   OnLoginAccepted.Raise();
   ResendWaitingCalls(true);
 
-  const auto config = _authenticator->CompleteConfig(login.response);
+  // It may wait for a call that only the next login sends again.
+  const auto config = WithCancellation(_authenticator->CompleteConfig(login.response), _line.Token());
   co_await config.Ended();
   const bool isCurrent = IsAuthenticated() && attempt == _attempts;
   if (const auto error = config.Error()) {
@@ -240,6 +242,7 @@ void WebSocketClient::CloseSocket(Code code) {
   _socket.Close();
   if (!_pending.empty() || !_waiting.empty()) SetUpCooldown();
   if (const auto login = std::exchange(_loginCall, nullptr)) login->Fail(Error(code));
+  std::exchange(_line, {}).Cancel();
   OnDisconnect.Raise();
 }
 
