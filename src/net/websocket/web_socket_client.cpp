@@ -152,7 +152,7 @@ Task<LoginResult> WebSocketClient::Connect() {
     co_return LoginResult::Failure(ServerException::Maintenance(status->maintenanceEnds));
   }
   _checkingStatus = false;
-  if (IsAuthenticated() && !_requestClose)
+  if (IsAuthenticated() && _isLoginComplete && !_requestClose)
     co_return LoginResult::Failure(ServerException(Error(Code::AlreadyConnected)));
   if (_state != State::Closed) co_return LoginResult::Failure(ServerException(Error(Code::TooManyConnectionRequests)));
   _connecting = true;
@@ -177,6 +177,7 @@ Task<LoginResult> WebSocketClient::Authenticate() {
   const int attempt = ++_attempts;
   _connectionTimer = 0;
   _requestClose = false;
+  _isLoginComplete = false;
   _authenticating = true;
   const auto authentication = _authenticator->Authenticate(SharedOf(this));
   co_await authentication.Ended();
@@ -211,6 +212,7 @@ Task<LoginResult> WebSocketClient::Authenticate() {
     if (isCurrent) Fail();
   }
   if (config.Error() || !isCurrent) co_return LoginResult::Failure(ServerException(Error(Code::Close, config.Error())));
+  _isLoginComplete = true;
   OnAuthenticationSuccess.Raise(login.response);
   co_return login;
 }
