@@ -181,8 +181,14 @@ TEST_F(MetaServerTest, TheNextPlayerComesWithHisCompleteLogin) {
   };
   let("ann");
   Login(1, "ann");
+  const auto goOn = []() -> Task<> {
+    co_await MetaServer::ModifyClientInfoAsync(Set(2), {});
+    co_await MetaServer::SetNation({});
+  };
+  const auto interrupted = goOn();
   let("bob");
   _meta.client->OnLoginAccepted.Raise();
+  EXPECT_TRUE(interrupted.IsDone());
   rpc::UpdateEvent news;
   news.profile.Set().info.Set().id = "bob";
   news.profile->ratingTotalMax = 2;

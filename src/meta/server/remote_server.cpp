@@ -67,8 +67,8 @@ void RemoteServer::ListenToLogins() {
   keep(_services->OnLoginAccepted.Subscribe([this] {
     // Another backend may have taken the address. What the former player has begun isn't for the new one's account.
     if (_services->GetAuthenticator()->IsOtherPlayer()) {
+      _isOfFormerPlayer = true;  // Whoever is interrupted now may ask for something else at once.
       ResetFetchedProfileState();
-      _isOfFormerPlayer = true;
     }
     _hasLaterProfile = false;
     _nextProfile = nullptr;

@@ -14,6 +14,7 @@
 #include "platform/core/date_time.h"
 #include "platform/core/format.h"
 #include "platform/core/json.h"
+#include "platform/tasks/completion_source.h"
 
 namespace {
 std::atomic<std::int64_t> s_clockShift = 0;  // in seconds, of the time of day
@@ -496,6 +497,30 @@ TEST_P(ConnectionTest, LoginsWaitForTheirConfiguration) {
   EXPECT_TRUE(client.Connect());
   EXPECT_EQ(attempts, 2);
   EXPECT_EQ(logins, 1);
+}
+
+// The configuration may wait for a call that only the next login sends again.
+TEST_P(ConnectionTest, ALineMayBreakBeforeItsLoginIsComplete) {
+  const TestClient client(Settings());
+  client.configs->complete = [&]() -> Task<> { co_await SetNation(client); };
+  backend.Expect(RpcMethod::SetNation, {&Cut});
+  const auto connection = client.services->ConnectImmediate();
+  ASSERT_TRUE(client.RunUntil([&] { return connection.IsDone(); }));
+  EXPECT_TRUE(client.Connect());
+}
+
+TEST_P(ConnectionTest, NobodyIsConnectedBeforeTheLoginIsComplete) {
+  const TestClient client(Settings());
+  TaskCompletionSource<> configuration;
+  client.configs->complete = [&] { return configuration.Task(); };
+  const auto first = client.services->ConnectImmediate();
+  ASSERT_TRUE(client.RunUntil([&] { return client.transport->IsAuthenticated(); }));
+  const auto second = client.services->ConnectImmediate();
+  client.Pass(1s);
+  EXPECT_FALSE(second.IsDone() && second.Result().isConnected);
+  configuration.TrySetResult();
+  EXPECT_TRUE(client.Finish(first).isConnected);
+  EXPECT_TRUE(client.Connect());
 }
 
 TEST_P(ConnectionTest, TakesServerEvents) {

@@ -6,6 +6,7 @@
 #include "framework/logging/log_manager.h"
 #include "platform/core/format.h"
 #include "platform/core/random.h"
+#include "platform/tasks/combine.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/rpc/rpc.proto.h"
 
@@ -151,7 +152,7 @@ Task<LoginResult> WebSocketClient::Connect() {
     co_return LoginResult::Failure(ServerException::Maintenance(status->maintenanceEnds));
   }
   _checkingStatus = false;
-  if (IsAuthenticated() && !_requestClose)
+  if (IsAuthenticated() && _isLoginComplete && !_requestClose)
     co_return LoginResult::Failure(ServerException(Error(Code::AlreadyConnected)));
   if (_state != State::Closed) co_return LoginResult::Failure(ServerException(Error(Code::TooManyConnectionRequests)));
   _connecting = true;
@@ -176,6 +177,7 @@ Task<LoginResult> WebSocketClient::Authenticate() {
   const int attempt = ++_attempts;
   _connectionTimer = 0;
   _requestClose = false;
+  _isLoginComplete = false;
   _authenticating = true;
   const auto authentication = _authenticator->Authenticate(SharedOf(this));
   co_await authentication.Ended();
@@ -200,7 +202,8 @@ Task<LoginResult> WebSocketClient::Authenticate() {
   OnLoginAccepted.Raise();
   ResendWaitingCalls(true);
 
-  const auto config = _authenticator->CompleteConfig(login.response);
+  // It may wait for a call that only the next login sends again.
+  const auto config = WithCancellation(_authenticator->CompleteConfig(login.response), _line.Token());
   co_await config.Ended();
   const bool isCurrent = IsAuthenticated() && attempt == _attempts;
   if (const auto error = config.Error()) {
@@ -209,6 +212,7 @@ Task<LoginResult> WebSocketClient::Authenticate() {
     if (isCurrent) Fail();
   }
   if (config.Error() || !isCurrent) co_return LoginResult::Failure(ServerException(Error(Code::Close, config.Error())));
+  _isLoginComplete = true;
   OnAuthenticationSuccess.Raise(login.response);
   co_return login;
 }
@@ -240,6 +244,7 @@ void WebSocketClient::CloseSocket(Code code) {
   _socket.Close();
   if (!_pending.empty() || !_waiting.empty()) SetUpCooldown();
   if (const auto login = std::exchange(_loginCall, nullptr)) login->Fail(Error(code));
+  std::exchange(_line, {}).Cancel();
   OnDisconnect.Raise();
 }
 

@@ -83,6 +83,8 @@ class WebSocketClient final : public RpcTransport {
   bool _checkingStatus = false;
   bool _connecting = false;
   bool _authenticating = false;
+  bool _isLoginComplete = false;  // its configuration too
+  CancellationTokenSource _line;  // cancelled when it is closed
   int _attempts = 0;
   std::string _descriptionOfError;  // what was found wrong last
   std::string _lastOnErrorMessage;  // and by the socket
