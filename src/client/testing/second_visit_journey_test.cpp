@@ -19,6 +19,7 @@
 #include "platform/ui/label.h"
 #include "platform/ui/scroll_view.h"
 #include "protomodel/battlepass/battlePass.proto.h"
+#include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -89,6 +90,14 @@ class SecondVisit : public Journey, public ::testing::WithParamInterface<bool> {
     ChangeTo(other.Id);
     LookEverywhere(true);
     ChangeTo(first);
+  }
+  void BeginWinter() {
+    StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) {
+      auto& event = profile.eventsCollection->activeEvents.emplace_back().Set();
+      event.id = "sprint_winter";
+      event.startTime = protomodel::SynchronizedNow();
+      event.lifetime = protomodel::kDay;
+    });
   }
   void ChangeTo(const std::string& id) {
     login::SwitchAccount(id, StandIn().SecretOf(id).value()).Forget();
@@ -197,6 +206,7 @@ TEST_P(SecondVisit, ScreensLookAsOnTheFirstAndSpeakTheLanguageChosenMeanwhile) {
   Start({.player = "veteran", .isPhone = IsPhone(), .checksScreens = false});
   LookEverywhere(true);
   LetAnotherPlayerLook();
+  BeginWinter();
   ChooseGerman();
   const auto settings = LookAtSettings();
   const auto menu = CloseSettings();
