@@ -14,6 +14,7 @@
 #include "features/login/code_link.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/format.h"
+#include "platform/scene/scenes.h"
 #include "platform/scene/transform.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
@@ -216,6 +217,21 @@ TEST_P(SecondVisit, ScreensLookAsOnTheFirstAndSpeakTheLanguageChosenMeanwhile) {
   ExpectSame(settings, fresh);
   ExpectSame({{"menu", menu}}, {{"menu", TextsOf(fresh.at("menu"))}});  // It is still on its way to its place.
   ExpectSame(fresh, screens);
+}
+
+TEST_P(SecondVisit, TheHubsMapsAreSeenInThePresentSeason) {
+  Start({.player = "veteran", .isPhone = IsPhone(), .checksScreens = false});
+  for (const std::string season : {"Summer", "Winter"}) {
+    Click("BattleButton");
+    Click("MapsButton");
+    const auto isSeen = [&](const auto& image) {
+      return image->GetSprite() && image->GetSprite()->Name() == "map:Coastlane+" + season;
+    };
+    Until([&] { return std::ranges::any_of(Scenes::FindComponents<Image>(), isSeen); }, season);
+    ReturnToMenu(*this);
+    BeginWinter();
+    ExpectMenu();
+  }
 }
 
 // Seasons for years to come. A client that knows no running one logs in again at its next ping, which may come between
