@@ -14,11 +14,13 @@
 #include "features/login/code_link.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/format.h"
+#include "platform/scene/scenes.h"
 #include "platform/scene/transform.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
 #include "platform/ui/scroll_view.h"
 #include "protomodel/battlepass/battlePass.proto.h"
+#include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -89,6 +91,14 @@ class SecondVisit : public Journey, public ::testing::WithParamInterface<bool> {
     ChangeTo(other.Id);
     LookEverywhere(true);
     ChangeTo(first);
+  }
+  void BeginWinter() {
+    StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) {
+      auto& event = profile.eventsCollection->activeEvents.emplace_back().Set();
+      event.id = "sprint_winter";
+      event.startTime = protomodel::SynchronizedNow();
+      event.lifetime = protomodel::kDay;
+    });
   }
   void ChangeTo(const std::string& id) {
     login::SwitchAccount(id, StandIn().SecretOf(id).value()).Forget();
@@ -197,6 +207,7 @@ TEST_P(SecondVisit, ScreensLookAsOnTheFirstAndSpeakTheLanguageChosenMeanwhile) {
   Start({.player = "veteran", .isPhone = IsPhone(), .checksScreens = false});
   LookEverywhere(true);
   LetAnotherPlayerLook();
+  BeginWinter();
   ChooseGerman();
   const auto settings = LookAtSettings();
   const auto menu = CloseSettings();
@@ -206,6 +217,21 @@ TEST_P(SecondVisit, ScreensLookAsOnTheFirstAndSpeakTheLanguageChosenMeanwhile) {
   ExpectSame(settings, fresh);
   ExpectSame({{"menu", menu}}, {{"menu", TextsOf(fresh.at("menu"))}});  // It is still on its way to its place.
   ExpectSame(fresh, screens);
+}
+
+TEST_P(SecondVisit, TheHubsMapsAreSeenInThePresentSeason) {
+  Start({.player = "veteran", .isPhone = IsPhone(), .checksScreens = false});
+  for (const std::string season : {"Summer", "Winter"}) {
+    Click("BattleButton");
+    Click("MapsButton");
+    const auto isSeen = [&](const auto& image) {
+      return image->GetSprite() && image->GetSprite()->Name() == "map:Coastlane+" + season;
+    };
+    Until([&] { return std::ranges::any_of(Scenes::FindComponents<Image>(), isSeen); }, season);
+    ReturnToMenu(*this);
+    BeginWinter();
+    ExpectMenu();
+  }
 }
 
 // Seasons for years to come. A client that knows no running one logs in again at its next ping, which may come between

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "platform/assets/assets.h"
+#include "platform/assets/drawn_pictures.h"
 #include "platform/graphics/sprite.h"
 
 namespace game {
@@ -131,8 +132,9 @@ class AssetReferenceAdapter final : public BaseAssetReferenceAdapter {
   static Task<Ref<T>> ResultOf(Task<AssetOperation> load) { co_return AssetHandle<T>(co_await load).Result(); }
 
   detail::LoadedReference& Loaded() {
-    if (!_loaded || _loaded->Scope() != Scope() || _loaded->Address() != Reference())
-      _loaded = New<detail::LoadedReference>(AssetType::For<T>(), Reference(), Scope());
+    auto address = PictureSchemes::Complete(Reference());  // A map's picture is another one in the next season.
+    if (!_loaded || _loaded->Scope() != Scope() || _loaded->Address() != address)
+      _loaded = New<detail::LoadedReference>(AssetType::For<T>(), std::move(address), Scope());
     return *_loaded;
   }
 

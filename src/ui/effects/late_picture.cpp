@@ -1,6 +1,7 @@
 #include "ui/effects/late_picture.h"
 
 #include "platform/animation/tween.h"
+#include "platform/assets/drawn_pictures.h"
 #include "platform/core/fields.h"
 #include "platform/tasks/frame_loop.h"
 
@@ -19,17 +20,22 @@ void LatePicture::Visit(Fields& fields) {
   fields("_image", _image, ".");
 }
 
+// A map that has been shown looks different in the next season.
 void LatePicture::OnEnable() {
-  if (!_address.empty() && !_image->GetSprite()) Load().Forget();
+  auto address = PictureSchemes::Complete(_address);
+  if (address != _shown) Load(std::move(address)).Forget();
 }
 
-Task<> LatePicture::Load() {
+Task<> LatePicture::Load(std::string address) {
   const auto token = DisableToken();
+  _shown.clear();
+  _image->SetAlpha(0);
   co_await Delay(kOpeningTime, token);
-  const auto picture = Assets::Load<Sprite>(_address);
+  const auto picture = Assets::Load<Sprite>(address);
   const auto sprite = co_await picture;
   if (token.IsCancelled()) co_return;
   _picture = picture;
+  _shown = std::move(address);
   _image->SetSprite(sprite);
   FadeTo(_image, 1, kFadeTime);
 }

@@ -17,9 +17,10 @@ class LatePicture final : public Component {
   void OnEnable() override;
 
  private:
-  Task<> Load();
+  Task<> Load(std::string address);
 
   std::string _address;
+  std::string _shown;  // the address of the picture that is there
   Ref<Image> _image;
   AssetHandle<Sprite> _picture;
 };
