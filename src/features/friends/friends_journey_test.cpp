@@ -124,6 +124,8 @@ TEST_P(FriendsJourney, APlayerIsFoundByTagInvitedAndLostAgain) {
   Click("FriendsTab");
   Expect("MyFriends/OnlineStatusText", "Online");
   partner = nullptr;
+  Until([&] { return !StandIn().IsConnected(id); }, "the end of his line");
+  Pass(30s);  // until then he might come back
   Expect("MyFriends/OnlineStatusText", "Seen recently");
 
   Restart();
