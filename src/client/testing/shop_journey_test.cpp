@@ -808,6 +808,21 @@ TEST_P(ShopJourney, AnExplanationGoesWithWhatItExplains) {
   }
 }
 
+TEST_F(Journey, NobodyBuysWhatComesUnderThePointer) {
+  Start({.player = "veteran"});
+  Click("ShopButton");
+  Hover("DailyOffers/Buy");
+  Mouse::Press();
+  StandIn().EditProfile(MetaServer::Profile()->Id(),
+                        [](Profile& profile) { profile.dailyOffers->items.front()->reward = "Coins#7"; });
+  Until([] { return MetaServer::Profile()->dailyOffers->items.front()->reward == "Coins#7"; }, "the new day");
+  Wait(100ms);
+  const auto before = Coins();
+  Mouse::Release();
+  Wait(1s);
+  EXPECT_EQ(Coins(), before);
+}
+
 TEST_P(ShopJourney, AnOfferIsBoughtFromItsPopupAndLeavesTheShop) {
   Start({.isPhone = GetParam(), .config = R"({"features": {"Offers": {"openingRating": 0}}})"});
   Click("OffersBanner/Offer1");

@@ -9,6 +9,7 @@
 #include "platform/ui/canvas.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
+#include "platform/ui/pointer.h"
 #include "protomodel/player/i_profile.h"
 #include "ui/profile/player_portrait_controller.h"
 #include "ui/visual/visual_config.h"
@@ -36,6 +37,7 @@ void FriendsHubPlayerSlot::Setup(FriendsHubModel model) {
   const auto& player = model.player;
   s_log.Information("[Setup] playerId: {0}, name: {1}, state: {2}, data updated: {3}", player.profile->Id(),
                     player.profile->Name(), player.state, player.isDataUpdated);
+  if (_model.player.profile && PlayerId() != player.profile->Id()) PointerInput::ForgetPress(GetGameObject());
   ++_setups;
   _isActing = false;
   _model = std::move(model);

@@ -17,6 +17,7 @@
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "net/calls/profile_calls.h"
+#include "platform/input/mouse.h"
 #include "platform/localisation/localisation.h"
 #include "platform/storage/files.h"
 #include "platform/tasks/frame_loop.h"
@@ -124,6 +125,8 @@ TEST_P(FriendsJourney, APlayerIsFoundByTagInvitedAndLostAgain) {
   Click("FriendsTab");
   Expect("MyFriends/OnlineStatusText", "Online");
   partner = nullptr;
+  Until([&] { return !StandIn().IsConnected(id); }, "the end of his line");
+  Pass(30s);  // until then he might come back
   Expect("MyFriends/OnlineStatusText", "Seen recently");
 
   Restart();
@@ -205,6 +208,27 @@ TEST_P(FriendsJourney, AnInvitationThatWasAnsweredInTheListAppearsNoMore) {
   Pass(5s);
   Wait(1s);
   EXPECT_FALSE(Find("Invitation"));
+}
+
+// His invitation takes the place of the one that is being declined.
+TEST_P(FriendsJourney, NobodyIsDeclinedWhoComesUnderThePointer) {
+  StartInMenu();
+  const Partner one(Settings());
+  const Partner two(Settings());
+  const auto [newcomer, declined] = std::minmax(one, two, [](const auto& a, const auto& b) { return a.Id < b.Id; });
+  declined.Ask(calls::SendFriendInvite, OwnId());
+  OpenTab("InvitationsTab");
+  Hover("Invites/DenyButton");
+  Mouse::Press();
+  newcomer.Ask(calls::SendFriendInvite, OwnId());
+  const auto friends = GlobalServices::Get<Resolver>()->Resolve<FriendsListCacher>();
+  Until([&] { return friends->IncomingFriendsInvites().size() == 2; }, "the newcomer's invitation");
+  Mouse::Release();
+  Wait(1s);
+  EXPECT_EQ(friends->IncomingFriendsInvites().size(), 2u);
+  for (int i = 0; i < 2; ++i) Click("Invites/DenyButton");
+  Expect("NoRecommendationsYetText");
+  ExpectGone("Invitation");
 }
 
 TEST_P(FriendsJourney, WhoAcceptsInAToastIsAFriendInTheOpenProfile) {

@@ -269,6 +269,22 @@ TEST_F(LoginJourney, AScreenThatIsStillClosingEndsWithItsPlayer) {
   ChangeTo(Partner(Settings()));
 }
 
+// Neither the first player's last save is answered nor the other one's first login.
+TEST_F(LoginJourney, ASilentBackendOnlyDelaysTheOtherPlayer) {
+  Start({.player = "veteran"});
+  ExpectMenu();
+  const auto other = Partner(Settings()).Id;
+  MetaServer::ModifyClientInfo([](auto& info) { info.botIndex = 77; });
+  StandIn().SetTrouble(Backend::Trouble::Silent);
+  SwitchAccount(other, StandIn().SecretOf(other).value()).Forget();
+  Expect("ReconnectMetaUIWindowCritical");
+  StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::SignIn);
+  Until([this] { return StandIn().HasMetTrouble(); }, "the first login");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Until([&] { return OwnId() == other; }, "the other player");
+  ExpectMenu();
+}
+
 TEST_F(LoginJourney, AnExperiencedPlayerIsNotLedThroughTheFirstTour) {
   Start({.checksScreens = false});
   MetaServer::ModifyClientInfo([](auto& info) { info.completedTutorials.clear(); });

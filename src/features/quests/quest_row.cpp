@@ -7,6 +7,7 @@
 #include "framework/utils/display_text.h"
 #include "platform/audio/sound.h"
 #include "platform/localisation/localisation.h"
+#include "platform/ui/pointer.h"
 #include "ui/visual/visual_config.h"
 
 namespace game::quests {
@@ -40,6 +41,7 @@ void QuestRow::OnWake() {
 
 void QuestRow::Show(QuestRowModel model) {
   using enum QuestRowState;
+  if (_model.questId != model.questId) PointerInput::ForgetPress(GetGameObject());
   _model = std::move(model);
   const auto state = _model.state;
   _icon->SetSprite(_model.icon.empty()

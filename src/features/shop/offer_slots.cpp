@@ -20,6 +20,7 @@
 #include "platform/localisation/localisation.h"
 #include "platform/storage/player_keys.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/ui/pointer.h"
 #include "protomodel/accumulatedad/ad.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/items.proto.h"
@@ -55,6 +56,7 @@ Items ParseToken(const std::string& token) {
 Task<> OfferSlotBase::Initialize(std::shared_ptr<IAssetProvider> assets, OfferPtr offer, std::string placement) {
   const auto filling = _filling.Begin(DestroyToken());
   HideUntilFilled();
+  PointerInput::ForgetPress(GetGameObject());
   _initialized = false;
   _offer = std::move(offer);
   _offerConfig = MetaServer::Config()->GetOfferConfig(_offer->id);

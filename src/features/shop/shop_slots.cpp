@@ -16,6 +16,7 @@
 #include "platform/localisation/localisation.h"
 #include "platform/storage/player_keys.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/ui/pointer.h"
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/cards/general.proto.h"
 #include "protomodel/config/config.h"
@@ -138,6 +139,7 @@ void ShopSlotUIObjectIdUpdater::Visit(Fields& fields) {
 void ShopSlot::OnWake() { _button->ClickedAsync.Subscribe(this, &ShopSlot::OpenSlotBuy); }
 
 void ShopSlot::Init(ShopItem shopItem, BuyItem onBuyItem, bool isDailyOffer) {
+  if (_shopItem && *_shopItem != *shopItem) PointerInput::ForgetPress(GetGameObject());
   _shopItem = std::move(shopItem);
   _onBuyItem = std::move(onBuyItem);
   _isDailyOffer = isDailyOffer;

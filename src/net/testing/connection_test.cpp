@@ -425,6 +425,22 @@ TEST_P(ConnectionTest, MayBeClosedAtAnyMoment) {
   }
 }
 
+// Before each login a backend on this machine is asked who it is.
+TEST_P(ConnectionTest, EachConnectEndsThoughTheLineIsClosedBeforeTheLogin) {
+  const TestClient client(Settings());
+  client.authenticator->SetBackendIdentifier([]() -> Task<std::string> {
+    co_await Delay(2s);
+    co_return "backend";
+  });
+  const auto first = client.services->ConnectImmediate();
+  client.Pass(1s);
+  client.services->Disconnect();
+  for (int i = 0; i < 3; ++i) FrameLoop::RunFrame(TestClient::kFrame);
+  const auto second = client.services->ConnectImmediate();
+  EXPECT_TRUE(client.RunUntil([&] { return first.IsDone() && second.IsDone(); }));
+  EXPECT_TRUE(client.Connect());
+}
+
 // Two devices on one account: the one that is told stays out, until its player says otherwise.
 TEST_P(ConnectionTest, ConcurrentAccessEndsTheConnection) {
   const TestClient client(Settings());

@@ -154,7 +154,9 @@ Task<LoginResult> WebSocketClient::Connect() {
   _checkingStatus = false;
   if (IsAuthenticated() && _isLoginComplete && !_requestClose)
     co_return LoginResult::Failure(ServerException(Error(Code::AlreadyConnected)));
-  if (_state != State::Closed) co_return LoginResult::Failure(ServerException(Error(Code::TooManyConnectionRequests)));
+  // The login of a line that was closed may still be in the making, and would take the place of the next one.
+  if (_state != State::Closed || _authenticating)
+    co_return LoginResult::Failure(ServerException(Error(Code::TooManyConnectionRequests)));
   _connecting = true;
   const auto login = Authenticate();
   if (_state == State::Connecting) {

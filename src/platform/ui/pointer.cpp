@@ -181,6 +181,12 @@ bool PointerInput::IsPressed(PointerButton button) {
   return ThePointer().presses[static_cast<std::size_t>(button)].isPressed;
 }
 
+void PointerInput::ForgetPress(Ref<GameObject> object) {
+  for (auto& press : ThePointer().presses)
+    if (press.click == object || (press.click && press.click->GetTransform()->IsBelow(object->GetTransform())))
+      press.click = nullptr;
+}
+
 Ref<GameObject> PointerInput::Selected() { return ThePointer().selected; }
 
 void PointerInput::Select(Ref<GameObject> object) {

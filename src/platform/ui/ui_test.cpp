@@ -362,6 +362,13 @@ TEST_F(UITest, HandlersHearOfPointers) {
          PointerInput::Release();
        },
        {"Button down0", "Button up", "Button click"}},
+      {"presses what shows something else meanwhile",
+       [&] {
+         PointerInput::Press();
+         PointerInput::ForgetPress(Find("List/Button")->GetGameObject());
+         PointerInput::Release();
+       },
+       {"Button down0", "Button up"}},
       {"drags the list by its button",
        [&] {
          PointerInput::Press();

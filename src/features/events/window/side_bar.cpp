@@ -10,6 +10,7 @@
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/layout.h"
+#include "platform/ui/pointer.h"
 #include "platform/ui/scroll_view.h"
 
 namespace game::events {
@@ -17,6 +18,7 @@ namespace game::events {
 using EventType = protomodel::events::InGameEventType;
 
 void InGameEventsSideBarElement::Initialize(EventPtr event, const EventPageContext& context) {
+  if (_event && _event->id != event->id) PointerInput::ForgetPress(GetGameObject());
   _event = std::move(event);
   const auto config = MetaServer::Config();
   const auto& eventConfig = *config->events.At(_event->id);
