@@ -537,8 +537,19 @@ TEST_F(HudJourney, ASignalIsDraggedFromItsButton) {
     std::vector<battle::SignalEventData> signals;
     const auto listening = BattleServices::Get<battle::ITeamSignalizationService>()->OnSignalReceived.Subscribe(
         [&](const auto& signal, auto) { signals.push_back(signal); });
-    Hover("Signals/AttackSignal");
     const auto goal = Middle() + Vector2{0, 150};
+    if (!isPhone) {
+      Hover("Signals/AttackSignal");
+      Pull(goal);
+      Press(Key::F10);
+      Expect("BattleMenuUIWindow/Back");
+      Wait(kMoment);
+      LetGo();
+      EXPECT_THAT(signals, IsEmpty()) << "the button went up over a menu";
+      Click("BattleMenuUIWindow/Back");
+      ExpectGone("BattleMenuUIWindow");
+    }
+    Hover("Signals/AttackSignal");
     Pull(goal);
     if (isPhone) Touches::Press(0, Middle() + Vector2{500, -100});  // the other thumb
     Wait(50ms);
