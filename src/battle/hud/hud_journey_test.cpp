@@ -537,8 +537,19 @@ TEST_F(HudJourney, ASignalIsDraggedFromItsButton) {
     std::vector<battle::SignalEventData> signals;
     const auto listening = BattleServices::Get<battle::ITeamSignalizationService>()->OnSignalReceived.Subscribe(
         [&](const auto& signal, auto) { signals.push_back(signal); });
-    Hover("Signals/AttackSignal");
     const auto goal = Middle() + Vector2{0, 150};
+    if (!isPhone) {
+      Hover("Signals/AttackSignal");
+      Pull(goal);
+      Press(Key::F10);
+      Expect("BattleMenuUIWindow/Back");
+      Wait(kMoment);
+      LetGo();
+      EXPECT_THAT(signals, IsEmpty()) << "the button went up over a menu";
+      Click("BattleMenuUIWindow/Back");
+      ExpectGone("BattleMenuUIWindow");
+    }
+    Hover("Signals/AttackSignal");
     Pull(goal);
     if (isPhone) Touches::Press(0, Middle() + Vector2{500, -100});  // the other thumb
     Wait(50ms);
@@ -559,14 +570,17 @@ TEST_F(HudJourney, SkillsInForceLeaveTheirNeighboursInSight) {
   const auto overlap = [](const Rect& a, const Rect& b) {
     return a.x < b.Max().x && b.x < a.Max().x && a.y < b.Max().y && b.y < a.Max().y;
   };
-  const auto check = [&](const std::string& picture) {
+  const auto checkNow = [&](const std::string& picture) {
+    for (const auto* const name : {"Exit", "DropTimer", "Minimap", "Signals/AttackSignal", "Signals/AttentionSignal"})
+      EXPECT_FALSE(overlap(placeOf("MyTeamSkillStatusList"), placeOf(name))) << name << ", " << picture;
+  };
+  const auto check = [&](const std::string& name) {
     for (const auto& shape : kScreenShapes) {
       shape.Apply();
       Wait(kMoment);
-      Picture(Format("{0}{1}", picture, shape.size.x));
-      for (const auto* const name : {"Exit", "DropTimer", "Minimap", "Signals/AttackSignal", "Signals/AttentionSignal"})
-        EXPECT_FALSE(overlap(placeOf("MyTeamSkillStatusList"), placeOf(name)))
-            << name << ", " << picture << shape.size.x;
+      const auto picture = Format("{0}{1}", name, shape.size.x);
+      Picture(picture);
+      checkNow(picture);
     }
   };
   for (const bool isPhone : {false, true}) {
@@ -579,6 +593,8 @@ TEST_F(HudJourney, SkillsInForceLeaveTheirNeighboursInSight) {
         skills.GetOrAdd(skill).activateTime = Frame().GameTime();
     }
     lockstep::SessionRunner::Events()->resynced.Raise(Game());  // All of them come at once, as after a lost connection.
+    FrameLoop::RunFrame(16ms);
+    checkNow("the first frame");
     check("HudManySkills");
     LeaveBattle();
   }

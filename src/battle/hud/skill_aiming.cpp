@@ -25,7 +25,7 @@
 #include "simulation/skills/skill_data.h"
 #include "ui/widgets/button.h"
 #include "ui/windows/ui_service.h"
-#include "ui/windows/ui_window.h"
+#include "ui/windows/window_above.h"
 
 namespace game::hud {
 namespace {
@@ -303,9 +303,7 @@ void RectangleSelection::OnDrag(PointerEvent& event) {
 // Over a window that has opened meanwhile the skill isn't let go, and the aiming waits below it.
 void RectangleSelection::OnEndDrag(PointerEvent& event) {
   if (_joystick || !_isDragging || event.Button != PointerButton::Primary) return;
-  const auto window = event.Target ? event.Target->GetComponentInParent<UIWindow>() : nullptr;
-  if (window && window != GetComponentInParent<UIWindow>()) return SetDragging(false);
-  Release();
+  IsOverOtherWindow(event, *this) ? SetDragging(false) : Release();
 }
 
 Vector2 RectangleSelection::JoystickPosition() const {

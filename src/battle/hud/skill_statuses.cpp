@@ -3,6 +3,7 @@
 #include "battle/contracts/owner_type.h"
 #include "battle/hud/hud_helpers.h"
 #include "battle/views/game_appearance.h"
+#include "platform/ui/layout.h"
 #include "platform/ui/rect_transform.h"
 #include "simulation/flow/teams.h"
 #include "simulation/model/runtime_player.h"
@@ -91,15 +92,20 @@ void SkillStatusList::InitializeSkill(const LocalBattle& battle, SkillStatus sta
   if (IsSkillActive(status.player, status.idHashcode)) return;
   _views.push_back(_statusViewPool->GetOrCreate(_container));
   _views.back()->Initialize(battle, std::move(status));
+  Measure();
 }
 
 void SkillStatusList::UpdateInternal(const lockstep::Frame& frame) {
-  std::erase_if(_views, [&](const auto& view) {
+  const auto ended = std::erase_if(_views, [&](const auto& view) {
     const bool hasEnded = !view->UpdateProgressBar(frame);
     if (hasEnded) _statusViewPool->Release(view);
     return hasEnded;
   });
+  if (ended > 0) Measure();
 }
+
+// The row's new width is needed in this frame, and its layout would run at the end.
+void SkillStatusList::Measure() const { Layout::RebuildNow(*GetComponent<RectTransform>()); }
 
 void SkillStatusesWidget::Visit(Fields& fields) {
   fields("_myTeamSkillStatusList", _myTeamSkillStatusList);

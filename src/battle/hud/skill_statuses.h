@@ -71,6 +71,8 @@ class SkillStatusList final : public Component {
   void Visit(Fields& fields) override;
 
  private:
+  void Measure() const;
+
   Ref<SkillStatusViewPool> _statusViewPool;
   Ref<Transform> _container;
   std::vector<Ref<SkillStatusView>> _views;

@@ -599,7 +599,8 @@ TEST_F(InputJourney, FingersTapDragPinchAndDrawARectangle) {
   twoFingers(Middle(-480, -160), Middle(-400, -160), 200ms, {400, 320}, {400, 320});
   EXPECT_LT(Distance(Settled(), start), 0.1f);
   EXPECT_THAT(Selected(), ElementsAre(_left));
-  twoFingers(Middle(-200, -160), Middle(200, 160), 200ms, {-240, 0}, {240, 0});
+  // On one side of the map the left squad has gone off by itself, to a package behind the field.
+  twoFingers(Middle(-200, -160), Middle(200, 260), 200ms, {-240, 0}, {240, 0});
   EXPECT_LT(Distance(Settled(), start), 0.1f);
   EXPECT_THAT(Selected(), UnorderedElementsAre(_left, _right));
 

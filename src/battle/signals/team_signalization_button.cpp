@@ -11,6 +11,7 @@
 #include "simulation/flow/events.h"
 #include "ui/hotkeys/ui_hotkey_hint.h"
 #include "ui/widgets/button.h"
+#include "ui/windows/window_above.h"
 
 namespace game::signals {
 namespace {
@@ -34,8 +35,11 @@ void TeamSignalizationButton::OnDrag(PointerEvent& event) {
   if (const auto service = _dragTargetingService.lock()) service->ProcessDrag(event.Position);
 }
 
-void TeamSignalizationButton::OnEndDrag(PointerEvent& /*event*/) {
-  if (const auto service = std::exchange(_dragTargetingService, {}).lock()) service->EndDrag();
+// Over a window that has opened meanwhile the signal is dropped.
+void TeamSignalizationButton::OnEndDrag(PointerEvent& event) {
+  const auto service = std::exchange(_dragTargetingService, {}).lock();
+  if (!service) return;
+  IsOverOtherWindow(event, *this) ? service->CancelDrag() : service->EndDrag();
 }
 
 void TeamSignalizationButton::Visit(Fields& fields) {

@@ -153,6 +153,13 @@ void HangarRotator::ResetRotation() {
   _isArmed = false;
 }
 
+// What the pointer did while it was off turns nothing afterwards.
+void HangarRotator::OnEnable() {
+  TakeMouseWay();
+  _mouseWay = 0;
+  _isDragged = _isHeld;
+}
+
 void HangarRotator::SetHeld(bool isHeld) {
   TakeMouseWay();
   _isHeld = isHeld;

@@ -79,6 +79,7 @@ class HangarRotator final : public Component {
   void Visit(Fields& fields) override;
 
  protected:
+  void OnEnable() override;
   void OnFrame() override;
   void OnFixedFrame() override;
 

@@ -46,6 +46,22 @@ TEST(HangarTest, ADragTurnsTheModelAsFarAtAnyFrameRate) {
         [] { Touches::Release(0); });
     EXPECT_NEAR(byFinger, -82, framesPerSecond < 30 ? 30 : 8) << framesPerSecond;
   }
+
+  // What the mouse does while the turntable is off doesn't count later either.
+  const auto table = Instantiate(original);
+  const auto rotator = table->GetComponent<HangarRotator>();
+  rotator->Init(true);
+  for (const bool isHeldOn : {false, true}) {
+    Mouse::Move({0, 9});
+    rotator->SetEnabled(false);
+    rotator->SetHeld(true);
+    Mouse::Move({60, 9});
+    rotator->SetHeld(isHeldOn);
+    Frames(2);
+    rotator->SetEnabled(true);
+    Frames(2);
+    EXPECT_EQ(table->GetTransform()->LocalAngles().y, 0) << "held on: " << isHeldOn;
+  }
   Destroy(original);
   Scenes::Clear();
 }
