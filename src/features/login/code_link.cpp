@@ -318,7 +318,9 @@ void TellProfileOfPlatform(Resolver& services) {
 
 Task<bool> SwitchAccount(std::string playerId, std::string secret) {
   constexpr std::chrono::milliseconds kLongestSave{2500};
-  co_await WithTimeout(MetaServer::SavePendingEdits(), kLongestSave).Ended();  // what the former player has just seen
+  const auto save = WithTimeout(MetaServer::SavePendingEdits(), kLongestSave);  // what the former player has just seen
+  co_await save.Ended();
+  if (save.Error()) s_log.Warning("The backend hasn't answered the former player's last save in time");
   GlobalServices::Get<ServiceManager>()->GetAuthenticator()->ChangeAuthenticationData(playerId, secret);
   MetaServer::Disconnect();
   co_await NextFrame();
