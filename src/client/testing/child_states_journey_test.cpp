@@ -2,10 +2,12 @@
 #include <utility>
 
 #include "client/testing/journey.h"
+#include "client/testing/rewards.h"
 #include "features/mastery/mastery_popups.h"
 #include "features/shop/confirm_purchase.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/global_services.h"
+#include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/player/profile.h"
@@ -14,6 +16,7 @@
 #include "ui/routes/card_states.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/purchases.h"
+#include "ui/routes/reward_states.h"
 #include "ui/routes/social.h"
 #include "ui/states/child_states.h"
 
@@ -94,6 +97,18 @@ TEST_F(Journey, AScreenRunsOneChildAtATimeHoweverThatEnds) {
   }
   script->screenEnd.TrySetResult(StateMachineInstruction::GoBack);
   Until([&] { return script->runChild == nullptr; }, "the screen's end");
+}
+
+// The window of crates, once it is loaded, opens sooner than the shop's.
+TEST_F(Journey, WhatWaitsForAScreenComesOnceThatIsOpen) {
+  Start({.player = "veteran"});
+  for (const std::string screen : {kMenu, "ShopUIWindow"}) {
+    SCOPED_TRACE(screen);
+    if (screen != kMenu) Click("ShopButton");
+    GlobalServices::Get<IRewardsDisplayer>()->Show(
+        {.reward = "lootbox_large#1", .addedItems = ItemParser::Parse("Coins#10", *MetaServer::Config())}, true);
+    TakeRewards(*this, screen);
+  }
 }
 
 TEST_F(Journey, WhatLiesOverAScreenOpensOnceAndEndsWithIt) {

@@ -971,15 +971,18 @@ TEST_F(Journey, WhatIsGainedWhileATeamFormsIsShownAboveItsHub) {
       {{"BattlePassButton", "FreeSlot/Card"}, RpcMethod::TakeBattlePassReward},
       {{"GachaButton", "OpenLootbox"}, RpcMethod::BuyGacha},
   };
+  const auto formTeam = [this](const Partner& partner) {
+    const auto invitation = MetaServer::SendTeamInvite(partner.Id, {});
+    Until([&] { return invitation.IsDone(); }, "the invitation");
+    partner.Ask(calls::ApplyTeamInvite, MetaServer::Profile()->Id(), MetaServer::Profile()->Id(), {});
+  };
   for (const auto& [way, call] : presses) {
     SCOPED_TRACE(way.back());
     StandIn().SetTrouble(Trouble::Late, call);
     for (const std::string step : way) step == "Pay" ? ClickText(step) : Click(step);
     Until([this] { return StandIn().HasMetTrouble(); }, "the call");
     const Partner partner(Settings());
-    const auto invitation = MetaServer::SendTeamInvite(partner.Id, {});
-    Until([&] { return invitation.IsDone(); }, "the invitation");
-    partner.Ask(calls::ApplyTeamInvite, MetaServer::Profile()->Id(), MetaServer::Profile()->Id(), {});
+    formTeam(partner);
     Expect("TeamHubUIWindows");
     StandIn().SetTrouble(Trouble::None);
     if (way == presses[0].first) {  // The hub explains itself first, and once.
@@ -993,6 +996,18 @@ TEST_F(Journey, WhatIsGainedWhileATeamFormsIsShownAboveItsHub) {
     Click("TeamHubUIWindows/Back");
     ExpectMenu();
   }
+
+  // The other way round: the reveal lies over the hub before the team is there.
+  for (const std::string step : {"BattleButton", "TwoAgainstTwo/Available"}) Click(step);
+  Hover("StartBattleButton");
+  GlobalServices::Get<IRewardsDisplayer>()->Show({.addedItems = ItemParser::Parse("Coins#10", *MetaServer::Config())},
+                                                 true);
+  Expect("RewardReceiveUIWindow");
+  const Partner partner(Settings());
+  formTeam(partner);
+  Until([] { return GlobalServices::Get<PlayerTeam>()->Current() != nullptr; }, "the team");
+  TakeRewards(*this, "TeamHubUIWindows");
+  Hover("ReadyButton");
 }
 
 // A client that was killed leaves a note of what its player was about to buy.

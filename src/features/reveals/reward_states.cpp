@@ -24,7 +24,6 @@ Task<> RewardStateBase::OnStart(RewardStatePayload payload, ResourcesPtr /*resou
                                 CancellationToken token) {
   _controllerChildren = std::move(children);
   _untilStop = CancellationTokenSource(token);
-  _isFriendWaiting = _team->Current() != nullptr;
   Connect(payload.Data);
   _masteryOnboardingController->CheckMasteryInItems(payload.Data.items);
   return InitView(std::move(payload.Data));
@@ -67,9 +66,10 @@ Task<> RewardStateBase::RunChild(InstructionPtr reveal) {
   co_await child;
 }
 
+// Where a friend waits in the hub below, nothing follows. He may have come meanwhile.
 void RewardStateBase::OnClose() {
   std::vector<InstructionPtr> next;
-  if (!_isFriendWaiting) next = {TryGetJokerState(), _masteryOnboardingController->TryOpenMasteryOnboarding()};
+  if (!_team->Current()) next = {TryGetJokerState(), _masteryOnboardingController->TryOpenMasteryOnboarding()};
   std::erase(next, StateMachineInstruction::None);
   _stateResult.TrySetResult(next.empty() ? StateMachineInstruction::GoBack
                                          : StateMachineInstruction::GoToMany(std::move(next)));

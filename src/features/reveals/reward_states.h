@@ -54,7 +54,6 @@ class RewardStateBase : public Implements<IStateController<RewardStatePayload>> 
   TaskCompletionSource<InstructionPtr> _stateResult;
   CancellationTokenSource _untilStop;
   ChildrenPtr _controllerChildren;
-  bool _isFriendWaiting = false;  // In the hub below: then nothing follows the reveal.
 };
 
 class LootboxRewardState final : public RewardStateBase {

@@ -98,7 +98,7 @@ class OffersState : public WindowState<IOfferWindow, IOffersState> {
 
   bool OnRequest(InstructionPtr instruction) override {
     if (!RevealsPurchase(*instruction)) return WindowState::OnRequest(std::move(instruction));
-    if (IsChildRunning()) return false;
+    if (!CanRunChild()) return false;
     ShowPurchase(std::move(instruction)).Forget();
     return true;
   }

@@ -13,7 +13,7 @@ bool ScreenState::OnRequest(InstructionPtr instruction) {
 }
 
 bool ScreenState::OnChildRequest(InstructionPtr child) {
-  if (IsChildRunning()) return false;
+  if (!CanRunChild()) return false;
   RunChild(std::move(child)).Forget();
   return true;
 }

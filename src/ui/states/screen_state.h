@@ -71,6 +71,8 @@ class ScreenState : public virtual Object {
     co_return co_await run;
   }
   bool IsCovered() const { return IsChildRunning() || _controllersOnTop > 0; }
+  // Whether what is requested can run on top now. A window that is still opening would cover it.
+  bool CanRunChild() const { return HasOpened() && !IsChildRunning(); }
   // Shows what the player has gained: here, or on the screen that he has reached if this one has ended.
   Task<> Reveal(GainedRewards rewards);
   Task<> Reveal(InstructionPtr reveal);
@@ -104,6 +106,7 @@ class ScreenState : public virtual Object {
   void ListenTo(ScreenRequests& requests, std::function<bool(InstructionPtr)> handler);
   void Leave();
   void SetSceneShown(bool isShown);
+  virtual bool HasOpened() const = 0;
 
   const Type _state;
   const Type _window;

@@ -47,6 +47,7 @@ class WindowState : public ScreenState, public Implements<TState, TOthers...> {
     token.ThrowIfCancelled();
     if (!IsOpen()) co_return;  // it has found nothing to show
     co_await Show();
+    _hasOpened = true;
     token.ThrowIfCancelled();
     SetSceneShown(false);
     OnShown();
@@ -100,6 +101,13 @@ class WindowState : public ScreenState, public Implements<TState, TOthers...> {
     return Hide();
   }
 
+  // The player can press things already while the rest of a screen comes.
+  bool HasOpened() const final {
+    const auto* const window = dynamic_cast<const UIWindow*>(Window.Get());
+    return _hasOpened || (window && window->Shown());
+  }
+
+  bool _hasOpened = false;
   bool _hasLeft = false;
 };
 
