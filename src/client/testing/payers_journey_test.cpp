@@ -7,7 +7,9 @@
 #include "client/testing/rewards.h"
 #include "client/testing/way_back.h"
 #include "features/login/code_link.h"
+#include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
+#include "net/service/service_manager.h"
 #include "platform/storage/player_prefs.h"
 #include "protomodel/player/profile.h"
 
@@ -86,12 +88,14 @@ TEST_F(PayersJourney, AnOpenStoreDoesNotHoldUpTheNextPlayer) {
 }
 
 TEST_F(PayersJourney, AnOrderThatWaitsForTheLineEndsWithItsPlayer) {
+  const std::string second = Partner(Settings()).Id;
   for (const auto* const step : {"ShopButton", "TokensTab"}) Click(step);
   StandIn().SetTrouble(Backend::Trouble::Silent);
   Click("Tokens/Buy");
-  Wait(300ms);
+  login::SwitchAccount(second, StandIn().SecretOf(second).value()).Forget();
+  Until([] { return GlobalServices::Get<ServiceManager>()->IsDisconnected(); }, "the end of the first player's line");
   StandIn().SetTrouble(Backend::Trouble::None);
-  ChangeTo(Partner(Settings()).Id);
+  Until([&] { return MetaServer::Profile()->Id() == second; }, "the other player");
   Wait(20s);  // Until then it would have waited.
   EXPECT_FALSE(Find("Sheet"));
 }
