@@ -946,10 +946,10 @@ TEST_P(ShopJourney, ASubscriptionIsTriedAndThenBought) {
   Picture("Subscribed");
 }
 
-// Journeys usually do without the exchange of jokers, which follows a reveal where nobody waits for the player.
-class WithJokers final : public Implements<IFeatureControlSystem> {
+// Opens what journeys usually close because of its popups, such as the exchange of jokers and the road's own fund.
+class WithAllFeatures final : public Implements<IFeatureControlSystem> {
  public:
-  explicit WithJokers(std::shared_ptr<lobby::FeatureControlSystem> features) : _features(std::move(features)) {}
+  explicit WithAllFeatures(std::shared_ptr<lobby::FeatureControlSystem> features) : _features(std::move(features)) {}
   void Initialize() override { _features->Initialize(); }
   InstructionPtr TryGetStateToRun() override { return nullptr; }
   void UpdateLastPopupShowTime() override {}
@@ -962,7 +962,7 @@ class WithJokers final : public Implements<IFeatureControlSystem> {
 // The answer to an invitation may come later than the press on a button, and that to the press later still.
 TEST_F(Journey, WhatIsGainedWhileATeamFormsIsShownAboveItsHub) {
   Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
-           builder.Register<WithJokers>(Lifetime::Singleton).AsImplementedInterfaces();
+           builder.Register<WithAllFeatures>(Lifetime::Singleton).AsImplementedInterfaces();
          }});
   const std::pair<std::vector<const char*>, RpcMethod> presses[] = {
       {{"ShopButton", "TokensTab", "Tokens/Buy", "Pay"}, RpcMethod::Purchase},
@@ -1094,22 +1094,9 @@ TEST_P(ShopJourney, PassAndFundsAreBoughtForMoney) {
   EXPECT_TRUE(MetaServer::Profile()->growthFunds.Get("USA").OrEmpty().isPremium);
 }
 
-// Sells the road's own fund, which belongs to a feature that journeys close because of its popups.
-class WithRoadFund final : public Implements<IFeatureControlSystem> {
- public:
-  explicit WithRoadFund(std::shared_ptr<lobby::FeatureControlSystem> features) : _features(std::move(features)) {}
-  void Initialize() override { _features->Initialize(); }
-  InstructionPtr TryGetStateToRun() override { return nullptr; }
-  void UpdateLastPopupShowTime() override {}
-  bool IsFeatureOpen(const std::string& featureName) override { return _features->IsFeatureOpen(featureName); }
-
- private:
-  const std::shared_ptr<lobby::FeatureControlSystem> _features;
-};
-
 TEST_P(ShopJourney, TheRoadsOwnFundIsBoughtOnce) {
   Start({.player = "veteran", .isPhone = GetParam(), .services = [](ContainerBuilder& builder) {
-           builder.Register<WithRoadFund>(Lifetime::Singleton).AsImplementedInterfaces();
+           builder.Register<WithAllFeatures>(Lifetime::Singleton).AsImplementedInterfaces();
          }});
   Click("RatingRoadButton");
   Expect("RatingRewardUIWindow");

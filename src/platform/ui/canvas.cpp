@@ -35,6 +35,12 @@ bool Canvas::IsRoot() const {
   return true;
 }
 
+Ref<Canvas> Canvas::RootOf(Ref<Transform> element) {
+  for (; element; element = element->Parent())
+    if (const auto canvas = element->GetComponent<Canvas>(); canvas && canvas->IsRoot()) return canvas;
+  return nullptr;
+}
+
 void Canvas::SetReferenceResolution(Vector2 resolution) {
   _referenceResolution = resolution;
   Validate();

@@ -15,6 +15,7 @@ namespace game {
 class Canvas final : public UIBehaviour {
  public:
   bool IsRoot() const;
+  static Ref<Canvas> RootOf(Ref<Transform> element);  // that of its window; null for what is in none
   int SortingOrder() const { return _sortingOrder; }
   void SetSortingOrder(int order) { _sortingOrder = order; }
   void SetReferenceResolution(Vector2 resolution);

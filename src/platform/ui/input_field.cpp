@@ -15,19 +15,13 @@ int CountOf(std::string_view text) {
   return static_cast<int>(std::ranges::count_if(text, [](char byte) { return !IsInside(byte); }));
 }
 
-Ref<Canvas> WindowOf(const GameObject& object) {
-  for (auto at = object.GetTransform(); at; at = at->Parent())
-    if (const auto canvas = at->GetComponent<Canvas>(); canvas && canvas->IsRoot()) return canvas;
-  return nullptr;
-}
-
 // By another window, such as a popup. It has the keys, and the field gets them back when it has gone.
 bool IsCovered(const GameObject& field) {
   const auto rect = field.GetComponent<RectTransform>();
   if (!rect) return false;
   const auto corners = rect->WorldCorners();
   const auto touched = UIPicture::ObjectsAt({(corners[0].x + corners[2].x) / 2, (corners[0].y + corners[2].y) / 2});
-  return !touched.empty() && WindowOf(*touched.front()) != WindowOf(field);
+  return !touched.empty() && Canvas::RootOf(touched.front()->GetTransform()) != Canvas::RootOf(field.GetTransform());
 }
 
 Ref<ITextHandler> Edited() {

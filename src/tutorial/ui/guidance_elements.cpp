@@ -55,18 +55,11 @@ bool IsInside(Vector2 point, Vector2 border) {
   return point.x > border.x && point.x < size.x - border.x && point.y > border.y && point.y < size.y - border.y;
 }
 
-// That of its window.
-Ref<Canvas> RootCanvasOf(Ref<Transform> element) {
-  for (; element; element = element->Parent())
-    if (const auto canvas = element->GetComponent<Canvas>(); canvas && canvas->IsRoot()) return canvas;
-  return {};
-}
-
 // Whether a window of a higher order lies at that point of the screen. The overlay itself doesn't count.
 bool IsBelowWindow(Vector2 point, int order, Ref<Transform> overlay) {
   for (const auto& hit : UIPicture::ObjectsAt(point)) {
     if (hit->GetTransform()->IsBelow(overlay)) continue;
-    if (const auto canvas = RootCanvasOf(hit->GetTransform())) return canvas->SortingOrder() > order;
+    if (const auto canvas = Canvas::RootOf(hit->GetTransform())) return canvas->SortingOrder() > order;
   }
   return false;
 }
@@ -81,8 +74,8 @@ bool IsCovered(const UIObject& control, Ref<Transform> overlay) {
   const auto hit = hits.front()->GetTransform();
   const auto parent = control.GetTransform()->Parent();
   if (hit->IsBelow(overlay) || (parent && hit->IsBelow(parent)) || control.GetTransform()->IsBelow(hit)) return false;
-  const auto window = RootCanvasOf(control.GetTransform());
-  if (const auto other = RootCanvasOf(hit); window && other != window)
+  const auto window = Canvas::RootOf(control.GetTransform());
+  if (const auto other = Canvas::RootOf(hit); window && other != window)
     return other->SortingOrder() >= window->SortingOrder();  // below a control that takes no pointers lies a lower one
   const auto own = ScreenRectOf(*rect);
   const auto above = hits.front()->GetComponent<RectTransform>();

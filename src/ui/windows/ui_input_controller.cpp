@@ -24,10 +24,8 @@ Ref<UIWindowCritical> ShownCriticalWindow() {
 // By what lies above the windows without being one, such as the sheet of a store.
 bool IsCovered(const UIWindow& window) {
   const auto touched = UIPicture::ObjectsAt(Screen::Size() * 0.5f);
-  for (auto above = touched.empty() ? nullptr : touched.front()->GetTransform(); above; above = above->Parent())
-    if (const auto canvas = above->GetComponent<Canvas>(); canvas && canvas->IsRoot())
-      return canvas->SortingOrder() > window.SortingOrder();
-  return false;
+  const auto canvas = touched.empty() ? nullptr : Canvas::RootOf(touched.front()->GetTransform());
+  return canvas && canvas->SortingOrder() > window.SortingOrder();
 }
 
 // The window that the player sees above all else; null while something else has the keys.
