@@ -440,7 +440,7 @@ TEST_F(Journey, WithoutLeaderboardsTheMenuNamesNoPlace) {
 }
 
 TEST_P(EventsJourney, ANewWeekNamesNoPlaceOfTheLastOne) {
-  StartInMenu("veteran");
+  StartInMenu("veteran", R"({"leaderboardSettings": {"refreshRateSec": 10}})");
   const auto edit = [&](std::int64_t later, int points) {
     StandIn().EditProfile(MetaServer::Profile()->Id(), [=](Profile& profile) {
       auto& sprint = *FindById("sprint_victory", profile.eventsCollection->activeEvents);
@@ -460,6 +460,9 @@ TEST_P(EventsJourney, ANewWeekNamesNoPlaceOfTheLastOne) {
   Expect("LeaderboardPage/PlayerPlace");
   Click("ShowRewardsButton");
   Until([&] { return namesPlace("TournamentInfoView"); }, "the place");
+  const auto before = Texts("TournamentInfoView");
+  edit(0, 40);
+  Until([&] { return Texts("TournamentInfoView") != before; }, "the next place");
 
   StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::GetLeaderboardsStatuses);
   Until([this] { return StandIn().HasMetTrouble(); }, "the last question of the old week");

@@ -111,18 +111,21 @@ struct TournamentInfoPayload {
 
 class TournamentInfoState final : public OverlayState<TournamentInfoView, IStateController<TournamentInfoPayload>> {
  public:
-  TournamentInfoState(std::shared_ptr<Resolver> resolver, std::shared_ptr<TournamentInfoModelCreator> models)
-      : OverlayState(std::move(resolver)), _models(std::move(models)) {}
+  TournamentInfoState(std::shared_ptr<Resolver> resolver, std::shared_ptr<TournamentInfoModelCreator> models,
+                      std::shared_ptr<LeaderboardStatusChecker> checker)
+      : OverlayState(std::move(resolver)), _models(std::move(models)), _checker(std::move(checker)) {}
 
  private:
   Task<> Prepare(TournamentInfoPayload payload) override {
     Window->Init(_models->Create(payload.State, payload.Tab, payload.SprintId));
-    // The next week may begin.
-    Hold(FollowProfile(this, [=, this] { Window->ShowPlace(_models->CreatePlace(payload.SprintId)); }));
+    const auto showPlace = [=, this] { Window->ShowPlace(_models->CreatePlace(payload.SprintId)); };
+    Hold(_checker->OnUpdated.Subscribe(showPlace));
+    Hold(FollowProfile(this, showPlace));  // The next week may begin.
     return CompletedTask();
   }
 
   const std::shared_ptr<TournamentInfoModelCreator> _models;
+  const std::shared_ptr<LeaderboardStatusChecker> _checker;
 };
 
 }  // namespace game::events
