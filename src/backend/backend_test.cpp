@@ -1602,6 +1602,31 @@ TEST_F(RestartTest, ACallIsPaidOnceThroughAFullDiskAndARestart) {
   EXPECT_EQ(client->Send(calls::Purchase, open)->addedItems, first->addedItems);
 }
 
+TEST_F(RestartTest, AFriendshipOutlastsAFullDiskAndABackendThatHasSavedOnlyOneOfBoth) {
+  Start();
+  const auto account = players / (MetaServer::Profile()->Id() + ".json");
+  const auto accept = [&] {
+    const Device boris(*backend, backend->WebPort(), folder.Path() / "boris", New<MemoryCredentials>());
+    const std::string id = Finish(boris.Get<ServiceManager>()->ConnectImmediate()).response->playerId;
+    boris.Ask(calls::SendFriendInvite, MetaServer::Profile()->Id());
+    const auto invitation = calls::ApplyFriendInvite.Message(id);
+    const auto parked = folder.Path() / "parked";
+    rename(players, parked);
+    EXPECT_FALSE(client->Send(calls::ApplyFriendInvite, invitation));
+    rename(parked, players);
+    const auto before = ReadFile(account);
+    EXPECT_EQ(client->Send(calls::ApplyFriendInvite, invitation)->result,
+              rpc::ApplyFriendInviteResponse::Result::Success);
+    return before;
+  };
+  const auto before = accept();
+  Stop();
+  ReplaceFile(account, before);
+  Start();
+  EXPECT_EQ(MetaServer::Profile()->gameInfo->friends.size(), 1);
+  EXPECT_EQ(client->Ask(calls::GetFriendIncomingInvitesAmount)->amount, 0);
+}
+
 TEST_F(BackendTest, WhoStaysForWeeksHasEventsAndASeason) {
   ClockAhead clock;
   Backend backend({.players = folder.Path() / "players", .newPlayers = "veteran"});

@@ -40,15 +40,18 @@ void AddFriendships(const Config& config, Players& players, const Push& push, An
   answers.On(calls::ApplyFriendInvite, [&, isFull](Player& player, const auto& request, const auto&) {
     using Result = ApplyFriendInviteResponse::Result;
     if (player.profile.gameInfo.OrEmpty().friends.Find(request.id)) return Result::AlreadyFriends;  // he was quicker
-    if (!IsListed(request.id, player.invitations)) return Result::InviteDoesntExist;
-    auto& other = *players.Find(request.id);
-    if (isFull(player.profile) || isFull(other.profile)) return Result::FriendsListFull;
+    auto* const found = players.Find(request.id);
+    // The disk may have been full when only the other one's account was saved.
+    const bool hasBegun = found && found->profile.gameInfo.OrEmpty().friends.Find(player.id);
+    if (!hasBegun && !IsListed(request.id, player.invitations)) return Result::InviteDoesntExist;
+    auto& other = *found;
+    if (isFull(player.profile) || (!hasBegun && isFull(other.profile))) return Result::FriendsListFull;
+    AddFriend(other.id, player.profile);
+    AddFriend(player.id, other.profile);
+    players.Keep(other);  // first: a backend that ends now completes the friendship at its next start
     std::erase(player.invitations, other.id);
     std::erase(other.invitations, player.id);
     players.SaveInvitations();
-    AddFriend(other.id, player.profile);
-    AddFriend(player.id, other.profile);
-    players.Keep(other);
     FriendAddedEvent event;
     event.friendPreview = Preview(player);
     event.profile = other.profile;

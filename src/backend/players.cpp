@@ -170,6 +170,7 @@ Players::Players(std::filesystem::path folder) : _folder(std::move(folder)) {
   }
   for (const auto& [id, player] : _players) _secrets[id] = player.secret;
   ForgetLostFriends();
+  CompleteFriendships();
   ReadInvitations();
 }
 
@@ -190,11 +191,25 @@ void Players::ForgetLostFriends() {
   }
 }
 
+// The backend, or the power, may have ended when only one of the two accounts was saved.
+void Players::CompleteFriendships() {
+  for (const auto& [id, player] : _players)
+    for (const auto& [other, entry] : player.profile.gameInfo.OrEmpty().friends) {
+      auto* const found = Find(other);
+      if (!found || found->profile.gameInfo.OrEmpty().friends.Find(id)) continue;
+      auto& own = found->profile.gameInfo.Set().friends[id].Set();
+      own.id = id;
+      own.since = entry->since;
+    }
+}
+
 // A line for each: who is invited, and by whom.
 void Players::ReadInvitations() {
   std::ifstream file(_folder / kInvitations);
   for (std::string invited, sender; file >> invited >> sender;)
-    if (auto* const player = Find(invited); player && Find(sender)) AddOnce(sender, player->invitations);
+    if (auto* const player = Find(invited);
+        player && Find(sender) && !player->profile.gameInfo.OrEmpty().friends.Find(sender))
+      AddOnce(sender, player->invitations);
 }
 
 void Players::SaveInvitations() const {

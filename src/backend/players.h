@@ -156,6 +156,7 @@ class Players {
 
  private:
   void ForgetLostFriends();
+  void CompleteFriendships();
   void ReadInvitations();
 
   const std::filesystem::path _folder;
