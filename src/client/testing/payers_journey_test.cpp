@@ -11,6 +11,7 @@
 #include "meta/server/meta_server.h"
 #include "net/service/service_manager.h"
 #include "platform/storage/player_prefs.h"
+#include "platform/testing/full_disk.h"
 #include "protomodel/player/profile.h"
 
 namespace game {
@@ -74,6 +75,24 @@ TEST_F(PayersJourney, WhoHavePaidForTheSameGetItOnceEach) {
   ChangeTo(First);
   Until([&] { return Tokens() != ofFirst; }, "the first one's tokens");
   EXPECT_EQ(Tokens(), ofFirst + 100);
+}
+
+// The store would have forgotten it if the game had been closed then.
+TEST_F(PayersJourney, APaymentForWhichTheDiskHasNoRoomIsNotTaken) {
+  AllowError("Can't write");
+  const auto before = Tokens();
+  Order();
+  {
+    const FullDisk disk(0);
+    ClickText("Pay");
+    Expect("UIWidgetPopupSomethingWentWrong");
+  }
+  Restart();
+  ExpectMenu();
+  EXPECT_EQ(Tokens(), before);
+  Order();
+  ClickText("Pay");
+  Until([&] { return Tokens() == before + 100; }, "the tokens");
 }
 
 TEST_F(PayersJourney, AnOpenStoreDoesNotHoldUpTheNextPlayer) {

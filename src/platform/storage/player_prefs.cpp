@@ -82,11 +82,13 @@ void PlayerPrefs::DeleteKey(const std::string& key) { Current().Change().erase(k
 void PlayerPrefs::DeleteAll() { Current().Change().clear(); }
 
 // A full disk keeps nobody from playing. What couldn't be saved is tried again the next time.
-void PlayerPrefs::Save() {
+bool PlayerPrefs::Save() {
   try {
     Current().Save();
+    return true;
   } catch (const Exception& error) {
     Console::Warning("The settings couldn't be saved: {0}", error.Message());
+    return false;
   }
 }
 

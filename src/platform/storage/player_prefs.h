@@ -20,7 +20,7 @@ class PlayerPrefs {
   static bool HasKey(const std::string& key);
   static void DeleteKey(const std::string& key);
   static void DeleteAll();
-  static void Save();
+  static bool Save();  // whether there was room for them
 
   // Goes on with the settings of that file. Without it the first use opens the one among the player's data.
   static void Open(const std::filesystem::path& file);

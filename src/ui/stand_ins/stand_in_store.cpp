@@ -24,9 +24,10 @@ constexpr std::chrono::seconds kTimeToPayLater{20};
 // The purchases that aren't confirmed yet: the products by their transactions.
 json Transactions() { return json::parse(PlayerPrefs::GetString(kKey, "{}")); }
 
-void Save(const json& transactions) {
+// A store doesn't forget what was paid, whatever becomes of the client.
+bool Save(const json& transactions) {
   PlayerPrefs::SetString(kKey, transactions.dump());
-  PlayerPrefs::Save();  // a store doesn't forget what was paid, whatever becomes of the client
+  return PlayerPrefs::Save();
 }
 
 std::string ReceiptFor(const StoreProduct& product) {
@@ -82,9 +83,13 @@ Task<> StandInStore::Ask(std::string id) {
   if (answer.button == 1)
     co_return PurchaseFailed.Raise(product, StoreFailureReason::PaymentDeclined, "The card was declined");
   product.transactionId = NewGuid();
-  auto transactions = Transactions();
+  const auto earlier = Transactions();
+  auto transactions = earlier;
   transactions[product.transactionId] = id;
-  Save(transactions);
+  if (!Save(transactions)) {  // The disk is full.
+    Save(earlier);
+    co_return PurchaseFailed.Raise(product, StoreFailureReason::Unknown, "The payment can't be noted, and isn't taken");
+  }
   const bool isPaidLater = answer.button == 2;
   if (isPaidLater) Deferred.Raise(product);
   co_await Deliver(product.transactionId, isPaidLater);
