@@ -18,6 +18,7 @@
 #include "platform/core/format.h"
 #include "platform/core/random.h"
 #include "platform/core/unobserved_errors.h"
+#include "platform/storage/files.h"
 #include "protomodel/clock.h"
 #include "protomodel/player/mail/mail.proto.h"
 #include "protomodel/rpc/rpcBase.proto.h"
@@ -302,9 +303,12 @@ void Backend::Receive(const ClientConnection& client, Frame frame) {
     refuse(refusal.Error());
   } catch (const FormatException& error) {  // The client needn't repeat it.
     refuse(RefusalException(RpcErrorType::InvalidRequest, error.Message()).Error());
-  } catch (const std::exception&) {
+  } catch (const std::exception& error) {
     UnobservedErrors::Report(std::current_exception());  // It may name the host's folders.
-    refuse(RefusalException(RpcErrorType::Technical, "The backend has failed.").Error());
+    const bool isOfDisk = dynamic_cast<const FileException*>(&error) != nullptr;
+    refuse(RefusalException(RpcErrorType::Technical,
+                            isOfDisk ? "PopupsMessages/SERVER_DISK_MAY_BE_FULL" : "The backend has failed.")
+               .Error());
   }
   Reply(client, frame);
   for (const auto& [receiver, event] : std::exchange(_events, {})) Reply(receiver, event);

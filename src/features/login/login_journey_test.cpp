@@ -18,6 +18,7 @@
 #include "platform/graph/graph.h"
 #include "platform/scene/scenes.h"
 #include "platform/storage/files.h"
+#include "platform/testing/full_disk.h"
 #include "platform/testing/temporary_folder.h"
 #include "platform/ui/image.h"
 #include "protomodel/cards/deck.proto.h"
@@ -162,6 +163,19 @@ TEST_P(DamagedAccountJourney, WhoseFileTheBackendCannotReadIsToldSoAndGetsInLate
   std::filesystem::remove(account);
   ReplaceFile(account, whole);
   RestartBackend();
+  ExpectGone("WidgetPopupInfo");
+  ExpectMenu();
+}
+
+TEST_P(DamagedAccountJourney, WhoseFileTheBackendCannotWriteReadsWhyAndGetsInLater) {
+  Start({.player = "veteran", .usesWebSocket = GetParam(), .data = _data.Path()});
+  ExpectMenu();
+  AllowError("Can't write");
+  {
+    const FullDisk disk(0);
+    RestartBackend();
+    Expect("WidgetPopupInfo", "The trouble is on the server, not with your network. Its disk may be full.");
+  }
   ExpectGone("WidgetPopupInfo");
   ExpectMenu();
 }

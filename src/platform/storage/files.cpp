@@ -19,7 +19,7 @@ namespace {
 
 [[noreturn]] void Fail(std::string_view what, const std::filesystem::path& file) {
   const auto reason = std::generic_category().message(errno);
-  throw Exception(Format("Can't {0} {1}: {2}.", what, file.string(), reason));
+  throw FileException(Format("Can't {0} {1}: {2}.", what, file.string(), reason));
 }
 
 class Descriptor {

@@ -1,4 +1,4 @@
-// Small files that are read and written as a whole. Failures are errors that name the file.
+// Small files that are read and written as a whole. Failures are a FileException that names the file.
 #pragma once
 
 #include <cstdint>
@@ -6,7 +6,13 @@
 #include <string>
 #include <string_view>
 
+#include "platform/core/errors.h"
+
 namespace game {
+
+class FileException : public Exception {
+  using Exception::Exception;
+};
 
 std::string ReadFile(const std::filesystem::path& file, std::int64_t from = 0);
 
