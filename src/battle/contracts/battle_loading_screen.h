@@ -28,7 +28,7 @@ class IBattleLoadingScreen : public virtual Object {
   virtual Task<> ShowOpponents(std::string mapName, BattleProfiles players, int localPlayerIndex,
                                BattleMode battleMode) = 0;
   // Holds the battle until the player has finished. The time is in real seconds since start-up.
-  virtual Task<> ShowMapTutorial(float timeBeforeVersusScreen, CancellationToken token) = 0;
+  virtual Task<> ShowMapTutorial(double timeBeforeVersusScreen, CancellationToken token) = 0;
 };
 
 }  // namespace game::battle

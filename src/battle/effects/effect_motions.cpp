@@ -139,8 +139,10 @@ void FXConstraint::LookAt(Ref<Transform> target) {
 
 void CameraMovement::OnFrame() {
   const auto time = GameTime::RealNow();
-  GetTransform()->SetPosition({15 * std::cos(time / 4), 6 + 2 * std::sin(time / 4), 25 * std::sin(time / 4)});
-  GetTransform()->SetAngles({0, -14.5f * time - 90, 0});
+  const auto cosine = static_cast<float>(std::cos(time / 4));
+  const auto sine = static_cast<float>(std::sin(time / 4));
+  GetTransform()->SetPosition({15 * cosine, 6 + 2 * sine, 25 * sine});
+  GetTransform()->SetAngles({0, Repeat(-14.5 * time - 90, 360), 0});
 }
 
 }  // namespace game::effects

@@ -63,6 +63,7 @@ TEST_F(EffectsTest, EveryFileLoads) {
 }
 
 TEST_F(EffectsTest, AShotFliesHitsAndLeavesNothingOutOfThePool) {
+  FrameLoop::RunFrame(24h * 30);  // The game may have been open for weeks.
   const auto muzzle = _pool->Create(Load<Muzzle>("RifleMuzzle"));
   muzzle->Play({simulation::ColliderTag::Vehicle, {0, 0, 30}, {}});
   Pass(200ms);

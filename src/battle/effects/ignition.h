@@ -77,7 +77,7 @@ class Ignition final : public PoolVFX {
   Ref<ExtraMaterialDecorator> _burningEffect;
   Ref<ExtraMaterialDecorator> _thermiteMixtureEffect;
   Ref<ExtraMaterialDecorator> _current;
-  float _endTime = 0;
+  double _endTime = 0;
 };
 
 }  // namespace game::effects

@@ -144,6 +144,8 @@ Vector2 TextureAtlasAnimation::Tiling() const {
 
 void AnimatedUVs::Visit(Fields& fields) { fields("scrollSpeed", scrollSpeed); }
 void AnimatedUVs::OnFirstFrame() { _rend = GetComponent<ObjectRenderer>(); }
-void AnimatedUVs::OnFrame() { _rend->OwnMaterial().SetTextureOffset(kMainTex, {GameTime::Now() * scrollSpeed, 0}); }
+void AnimatedUVs::OnFrame() {
+  _rend->OwnMaterial().SetTextureOffset(kMainTex, {Repeat(GameTime::Now() * scrollSpeed, 1), 0});
+}
 
 }  // namespace game::effects

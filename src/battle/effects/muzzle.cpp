@@ -39,7 +39,7 @@ void SmallArmsBullet::Visit(Fields& fields) {
 }
 
 void SmallArmsBullet::OnFrame() {
-  const auto travelled = (GameTime::Now() - _startTime) * speed;
+  const auto travelled = static_cast<float>(GameTime::Now() - _startTime) * speed;
   GetTransform()->SetPosition(_startPosition + GetTransform()->Forward() * travelled);
   if (travelled < _distanceToTarget) return;
   _collisionExplosion.Show(_hitInfo, {}, false);

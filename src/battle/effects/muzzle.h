@@ -34,7 +34,7 @@ class SmallArmsBullet final : public PoolGameObject {
  private:
   CollisionExplosion _collisionExplosion;
   HitInfo _hitInfo;
-  float _startTime = 0;
+  double _startTime = 0;
   Vector3 _startPosition;
   float _distanceToTarget = 0;
 };

@@ -87,7 +87,7 @@ class AutoReleasePlayablePoolVFX : public PoolVFX {
   ParticleSystems _particleSystems;
 
  private:
-  float _endTime = 0;
+  double _endTime = 0;
 };
 
 // Gives itself back `duration` seconds after it was activated; once it is played, after its main system's duration.
@@ -109,7 +109,7 @@ class PlayableParticlesVFX : public PoolVFX {
   void OnFrame() override;
 
   Ref<ParticleSystem> _particleSystem;
-  float EndTime = 0;
+  double EndTime = 0;
 
  private:
   int _vfxExtremumTimeMs = 0;

@@ -9,7 +9,7 @@ namespace {
 constexpr float kDeafSeconds = 0.5f;
 
 struct {
-  float time = -kDeafSeconds;
+  double time = -kDeafSeconds;
   Vector2 position;
 } s_lastClick;
 
@@ -18,7 +18,7 @@ struct {
 void ReplacingButton::OnEnable() { _appearance = GameTime::RealNow(); }
 
 void ReplacingButton::OnPointerClick(PointerEvent& event) {
-  const float now = GameTime::RealNow();
+  const auto now = GameTime::RealNow();
   const bool isMeantForAnother = _appearance >= s_lastClick.time && now < s_lastClick.time + kDeafSeconds &&
                                  GetComponent<RectTransform>()->Contains(s_lastClick.position);
   if (isMeantForAnother) return;

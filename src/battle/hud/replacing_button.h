@@ -14,7 +14,7 @@ class ReplacingButton final : public UIButton {
   void OnEnable() override;
 
  private:
-  float _appearance = 0;
+  double _appearance = 0;
 };
 
 }  // namespace game::hud

@@ -124,7 +124,7 @@ void TooltipActivator::OnPointerDown(PointerEvent& /*event*/) {
   _action = battle::CurrentActions::Begin({.cancel = [this] { HideTooltip(); }, .leavesOrders = true});
   UpdateTooltipData();
   SetVisible(_tooltip, true);
-  _hideTime = GameTime::Now() + static_cast<float>(_secondsToHide);
+  _hideTime = GameTime::Now() + _secondsToHide;
   if (_audio) _audio->Play();
 }
 

@@ -122,7 +122,7 @@ class TooltipActivator : public Component, public Implements<IPointerDownHandler
   Ref<UIObject> _uiObject;
 
   widgets::EveryNthTick _updates;
-  float _hideTime = 0;
+  double _hideTime = 0;
   Subscription _action;
 };
 

@@ -44,7 +44,7 @@ std::optional<int> RecruitTierOf(const simulation::SquadData& squad) {
 
 void DoubleTapHandler::OnPointerClick(PointerEvent& event) {
   if (event.Button != PointerButton::Primary) return;
-  const float now = GameTime::RealNow();
+  const auto now = GameTime::RealNow();
   const bool isSecond = _lastTapTime && now - *_lastTapTime < kDoubleTapThreshold;
   _lastTapTime = isSecond ? std::nullopt : std::optional(now);
   (isSecond ? DoubleTap : SingleTap).Raise();

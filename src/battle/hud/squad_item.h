@@ -45,7 +45,7 @@ class DoubleTapHandler final : public Component, public Implements<IPointerClick
  private:
   static constexpr float kDoubleTapThreshold = 0.4f;  // seconds
 
-  std::optional<float> _lastTapTime;
+  std::optional<double> _lastTapTime;
 };
 
 // Names an item after the tier of its squad.

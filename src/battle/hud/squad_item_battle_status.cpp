@@ -37,7 +37,7 @@ SquadStatus UISquadItemBattleStatus::DeriveStatus() {
   const auto& squad = *_squadView;
   if (squad.IsInCarrier()) return InsideCarrier;
 
-  const float now = GameTime::Now();
+  const auto now = GameTime::Now();
   const bool isHealing = now - squad.LastHealTime() <= _underHealSeconds && squad.IsDamaged();
   if (squad.IsRetreating()) _needToAttend = true;
   if (isHealing) _needToAttend = IsInAllyBuffZone();

@@ -57,7 +57,7 @@ class UITroopsFeatureSelect final : public UITroopsFeature {
   void Report(UIElementId id, int& counter) const;
 
   float _doubleClickTimeLimit = 0.3f;
-  std::optional<float> _clickTime;  // of a click that a second one may follow
+  std::optional<double> _clickTime;  // of a click that a second one may follow
 };
 
 class UITroopsFeatureDeselect final : public UITroopsFeature {

@@ -77,7 +77,7 @@ void UITroopsList::OnViewRemoved(const battle::BattleViewRemovedEvent& event) {
 void UITroopsList::OnLateFrame() {
   if (!_lastLoss) return;
   constexpr float kRest = 0.7f;  // seconds
-  const float time = GameTime::RealNow() - *_lastLoss;
+  const auto time = static_cast<float>(GameTime::RealNow() - *_lastLoss);
   if (time >= 1)
     RemoveLost();
   else if (time > kRest)

@@ -65,7 +65,7 @@ class UITroopsList final : public Component {
   Ref<plates::UIBuffEffectIconSlotPool> _effectIconPool;
   std::vector<Ref<UISquadItem>> _squadItems;
   std::vector<lockstep::EntityRef> _joined;  // the battle's squads in their order, which outlasts a lost connection
-  std::optional<float> _lastLoss;            // while the row has a gap
+  std::optional<double> _lastLoss;           // while the row has a gap
   std::vector<Vector2> _places;              // of all items, while the row closes up
   float _narrowWidth = 0;
   float _widestCell = 0;

@@ -233,7 +233,7 @@ bool StandaloneInputController::IsWithinClick(Vector2 from, Vector2 to) const {
 
 bool StandaloneInputController::IsClick(const Press& press) const {
   // The button went up at some time since the last frame. Where frames are slow, a quick click counts all the same.
-  const float earliestRelease = GameTime::Now() - GameTime::Delta();
+  const auto earliestRelease = GameTime::Now() - GameTime::Delta();
   return earliestRelease <= press.time + _config.MouseMaxClickTime && IsWithinClick(press.position, MousePosition()) &&
          !IsForUI(MousePosition(), PointerButton::Primary);
 }

@@ -74,7 +74,7 @@ class StandaloneInputController final : public Implements<battle::IDesktopInput,
  private:
   struct Press {
     Vector2 position;
-    float time;
+    double time;
   };
 
   struct Hotkeys {

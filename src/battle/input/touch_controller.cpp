@@ -48,7 +48,7 @@ void GestureDetector::ProcessAllFingerUp() {
 Gesture GestureDetector::Classify(float distance) const {
   const float diagonal = Length(Screen::Size());
   // The fingers moved at some time since the last frame. Where frames are slow, a quick pinch counts all the same.
-  const float earliestMove = GameTime::Now() - GameTime::Delta();
+  const auto earliestMove = GameTime::Now() - GameTime::Delta();
   if (earliestMove - _start->time > kMinTimeToProcessSelection)
     return distance >= kMinDistanceBetweenFingers * diagonal ? Gesture::TwoFingerPinchSelection
                                                              : Gesture::TwoFingerDragSelection;

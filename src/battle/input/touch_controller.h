@@ -25,7 +25,7 @@ class GestureDetector {
  private:
   struct Start {
     float distance;
-    float time;
+    double time;
   };
 
   battle::Gesture Classify(float distance) const;

@@ -43,7 +43,7 @@ void Fight(benchmark::State& state, Renderer& renderer, unsigned units, unsigned
   Frames(300);
   renderer.Draw();
   for (auto _ : state) {
-    for (const auto& unit : army) unit->SetLocalAngles({0, GameTime::Now() * 30, 0});
+    for (const auto& unit : army) unit->SetLocalAngles({0, static_cast<float>(GameTime::Now() * 30), 0});
     Frames(1);
     renderer.Draw();
   }

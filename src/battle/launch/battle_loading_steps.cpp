@@ -168,9 +168,9 @@ void NoteParticipants(const battle::BattleProfileHolder& holder, const session::
   }
 }
 
-void SendSceneLoadingTime(const BattleScenes& scenes, float start) {
+void SendSceneLoadingTime(const BattleScenes& scenes, double start) {
   GlobalServices::Get<IAnalyticTechStream>()->Send(session::ClientSceneLoadingTimeMetricEvent(
-      GameTime::RealNow() - start, scenes.scene, session::HangarScene(), {scenes.skinScene}));
+      static_cast<float>(GameTime::RealNow() - start), scenes.scene, session::HangarScene(), {scenes.skinScene}));
 }
 
 protomodel::matchmaking::SearchTimeConfig FindSearchTime(BattleMode mode) {

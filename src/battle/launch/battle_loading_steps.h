@@ -55,7 +55,7 @@ BattleAnalytics::ProfileData ToAnalytics(const battle::IBattleProfileData& profi
 // Adds with and against whom the player fights. Without a room, bots play for all others.
 void NoteParticipants(const battle::BattleProfileHolder& holder, const session::IRoomPlayers* room);
 // The start is in real seconds since start-up.
-void SendSceneLoadingTime(const BattleScenes& scenes, float start);
+void SendSceneLoadingTime(const BattleScenes& scenes, double start);
 
 // How long a player of the local player's rating searches for opponents; zeros for a mode without matchmaking.
 protomodel::matchmaking::SearchTimeConfig FindSearchTime(battle::BattleMode mode);

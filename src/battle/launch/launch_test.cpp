@@ -73,7 +73,7 @@ class Screens final : public Implements<battle::IBattleLoadingScreen, battle::IB
     return isAnimated ? Call() : CompletedTask();
   }
   Task<> ShowOpponents(std::string, battle::BattleProfiles, int, BattleMode) override { return Call(); }
-  Task<> ShowMapTutorial(float, CancellationToken) override { return Call(); }
+  Task<> ShowMapTutorial(double, CancellationToken) override { return Call(); }
   Task<> Open() override { return Call(); }
   void Init() override {}
   void Setup(bool, BattleMode, bool, int) override {}

@@ -99,7 +99,7 @@ const battle::IBattleProfileData& SessionLocalGameLoadController::SeatParticipan
   return **opponent;
 }
 
-Task<> SessionLocalGameLoadController::LaunchLocalGame(float timeBeforeVersusScreen) {
+Task<> SessionLocalGameLoadController::LaunchLocalGame(double timeBeforeVersusScreen) {
   if (battle::BattleModeExtension::Is2X2(_battleModeProvider->BattleMode))
     co_await Step(signals::CommunicationsInitializer::InitializeForLocal());
   co_await Step(_hud->Open());

@@ -57,7 +57,7 @@ class SessionLocalGameLoadController : public virtual Object {
 
  private:
   const battle::IBattleProfileData& SeatParticipants();  // returns the first opponent
-  Task<> LaunchLocalGame(float timeBeforeVersusScreen);
+  Task<> LaunchLocalGame(double timeBeforeVersusScreen);
   void OnGameStateChanged(const simulation::EventOnGameStateChanged& event);
 
   simulation::GameState _gameState = simulation::GameState::None;

@@ -79,7 +79,7 @@ class UIGameplayNotificationsController final : public ComponentSingleton<UIGame
   Ref<UINotificationFinalCountdown> _notificationFinalCountdown;
   Ref<UINotificationRecourcesDrop> _notificationRecourcesDrop;
 
-  float _mutedUntil = 0;
+  double _mutedUntil = 0;
   bool _isMuted = false;
 };
 

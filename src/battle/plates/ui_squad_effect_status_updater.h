@@ -99,7 +99,7 @@ class UISquadEffectStatusUpdater final : public Component {
   Ref<views::SquadView> _squadView;
   Ref<UIBuffEffectIconSlotPool> _slotPool;
   std::vector<BusySlot> _busySlots;
-  float _nextUpdateTime = 0;
+  double _nextUpdateTime = 0;
   views::EntityEvents _events{this};
 };
 

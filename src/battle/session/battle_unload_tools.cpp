@@ -64,7 +64,7 @@ Task<> BattleUnloadTools::UnloadBattleAndLoadMeta(std::string previousScene, Ref
   BattleServices::DeInitialise();
   co_await UIService::UnloadAllWindows();
   GlobalServices::Get<IAnalyticTechStream>()->Send(
-      ClientSceneLoadingTimeMetricEvent(GameTime::RealNow() - start, HangarScene(), previousScene));
+      ClientSceneLoadingTimeMetricEvent(static_cast<float>(GameTime::RealNow() - start), HangarScene(), previousScene));
 }
 
 }  // namespace game::session

@@ -14,7 +14,7 @@ void GameplayStopwatch::Run() {
 
 bool GameplayStopwatch::Stop() {
   if (!_timestamp) return false;
-  _time += GameTime::RealNow() - *std::exchange(_timestamp, std::nullopt);
+  _time += static_cast<float>(GameTime::RealNow() - *std::exchange(_timestamp, std::nullopt));
   return true;
 }
 

@@ -37,8 +37,8 @@ class GameplayStopwatch final : public ComponentSingleton<GameplayStopwatch, IGa
  private:
   void OnGameStarted(lockstep::Session& game);
 
-  float _easyGameLimit = 690;       // seconds
-  std::optional<float> _timestamp;  // since when it has been counting
+  float _easyGameLimit = 690;        // seconds
+  std::optional<double> _timestamp;  // since when it has been counting
   float _time = 0;
 };
 

@@ -49,7 +49,7 @@ TEST(AntispamTest, TheCooldownLastsAsLongAtAnyFrameRate) {
                                           antispam->ProtectionDeactivated.Subscribe([&] { isLocked = false; })};
     signals->SendSignal(SignalType::Attack, {}, {});
     while (!isLocked) FrameLoop::RunFrame(frame);
-    const float begin = GameTime::Now();
+    const auto begin = GameTime::Now();
     while (isLocked) FrameLoop::RunFrame(frame);
     EXPECT_NEAR(GameTime::Now() - begin, 6, 0.2) << frame.count();
     antispam->Dispose();

@@ -36,7 +36,7 @@ class TeamSignalizationService final : public Implements<battle::ITeamSignalizat
   bool IsFlood(std::int32_t actor);
 
   const std::shared_ptr<ISignalRoom> _room;
-  std::map<std::int32_t, std::deque<float>> _latest;  // when they were shown, by their senders
+  std::map<std::int32_t, std::deque<double>> _latest;  // when they were shown, by their senders
 };
 
 class LocalTeamSignalizationService final : public Implements<battle::ITeamSignalizationService> {

@@ -250,7 +250,8 @@ void FlagHoist::OnFirstFrame() {
 void FlagHoist::OnLateFrame() {
   const auto progress = _animator ? _animator->GetFloat("Progress") : 1;
   _cloth->SetLocalPosition(_top - kVectorUp * (_drop * (1 - progress)));
-  _cloth->SetLocalAngles({0, 10 * std::sin(1.7f * GameTime::Now() + GetTransform()->Position().x), 0});
+  _cloth->SetLocalAngles(
+      {0, 10 * static_cast<float>(std::sin(1.7 * GameTime::Now() + GetTransform()->Position().x)), 0});
 }
 
 }  // namespace game::views

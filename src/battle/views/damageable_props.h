@@ -37,7 +37,7 @@ class DamageablePropsView final : public BattleEntityView {
   std::vector<Ref<effects::DestroyPart>> _parts;
   int _partsCountOnStart = 0;
   bool _isDead = false;
-  float _windowEnd = 0;
+  double _windowEnd = 0;
   int _explosionsInWindow = 0;
 };
 

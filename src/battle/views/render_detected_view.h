@@ -41,7 +41,7 @@ class RenderDetectedView final : public Component {
   Ref<GameplayObjectView> _view;
   std::vector<Ref<ObjectRenderer>> _renderersList;
   std::vector<Ref<Collider>> _colliders;
-  float _detectionUpdateTime = 0;
+  double _detectionUpdateTime = 0;
   bool _isVisible = false;
 };
 

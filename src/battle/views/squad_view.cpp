@@ -45,7 +45,7 @@ void SquadView::OnEntityRefInstantiated(Session& game) {
   GameplayObjectView::OnEntityRefInstantiated(game);
   const auto& frame = game.VerifiedFrame();
   Refresh();
-  _lastHitTime = _lastHealTime = -std::numeric_limits<float>::infinity();
+  _lastHitTime = _lastHealTime = -std::numeric_limits<double>::infinity();
   _conf = frame.Find(_squad.assetConf);
   _canCapturePoints = Read<Conqueror>() != nullptr;
   _isSkillApplier = Read<SquadSkillApplier>() != nullptr;

@@ -49,8 +49,8 @@ class SquadView final : public GameplayObjectView, public IPooledView {
   bool IsInCarrier() const;
   bool IsInSquad(EntityRef unit) const;
   // In game time, when one of its units was last hit or healed.
-  float LastHitTime() const { return _lastHitTime; }
-  float LastHealTime() const { return _lastHealTime; }
+  double LastHitTime() const { return _lastHitTime; }
+  double LastHealTime() const { return _lastHealTime; }
   void OnUnitHit();
   void OnUnitHealed() { _lastHealTime = GameTime::Now(); }
   void OnUnitGone() { Refresh(); }  // the leader may be gone: the next one is looked up at once
@@ -117,9 +117,9 @@ class SquadView final : public GameplayObjectView, public IPooledView {
   bool _canDeploy = false;
   bool _isUndeployingAndRetreating = false;
   bool _isDelayedAppearing = false;
-  float _lastHitTime = 0;
+  double _lastHitTime = 0;
   bool _hasToldOfAttack = false;
-  float _lastHealTime = 0;
+  double _lastHealTime = 0;
 };
 
 }  // namespace game::views

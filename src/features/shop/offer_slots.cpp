@@ -293,7 +293,7 @@ Task<> SmallLobbyOfferSlot::RunChangeAnimation(std::function<void()> change) {
   });
   const auto fade = [&](float from, float to, float seconds) -> Task<> {
     const auto start = GameTime::Now();
-    for (float part = 0; part < 1; part = (GameTime::Now() - start) / seconds) {
+    for (float part = 0; part < 1; part = static_cast<float>(GameTime::Now() - start) / seconds) {
       _canvasGroup->SetAlpha(from + (to - from) * part);
       co_await NextFrame(DestroyToken());
     }

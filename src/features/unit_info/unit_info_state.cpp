@@ -295,7 +295,7 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
 
   UnitInfoPayload _payload;
   std::string _cardId;  // with which the window opens
-  float _lastCardUpgradeTimeInSec = 0;
+  double _lastCardUpgradeTimeInSec = 0;
   bool _isSkillsChanged = false;
   LatestLoad _fundProgress;
 };

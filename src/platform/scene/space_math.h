@@ -28,7 +28,9 @@ inline float SmoothStep(float from, float to, float value) {
   return part * part * (3 - 2 * part);
 }
 // The value wrapped into [0, length).
-inline float Repeat(float value, float length) { return value - std::floor(value / length) * length; }
+inline float Repeat(double value, float length) {
+  return static_cast<float>(value - std::floor(value / length) * length);
+}
 // The shortest turn from one angle to another, in degrees.
 inline float DeltaAngle(float from, float to) { return Repeat(to - from + 180, 360) - 180; }
 inline float MoveTowards(float from, float to, float step) { return from + std::clamp(to - from, -step, step); }

@@ -87,9 +87,10 @@ class GameTime {
   static Duration FrameDuration();  // scaled
   static Duration RealFrameDuration();
 
-  // The same four in seconds, for what moves and fades.
-  static float Now() { return InSeconds(SinceStart()); }
-  static float RealNow() { return InSeconds(RealSinceStart()); }
+  // The same four in seconds, for what moves and fades. After days a float would no longer tell one frame's time from
+  // the next one's.
+  static double Now() { return std::chrono::duration<double>(SinceStart()).count(); }
+  static double RealNow() { return std::chrono::duration<double>(RealSinceStart()).count(); }
   static float Delta() { return InSeconds(FrameDuration()); }
   static float RealDelta() { return InSeconds(RealFrameDuration()); }
   static constexpr Duration kFixedStep = std::chrono::milliseconds(20);

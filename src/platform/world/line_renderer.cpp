@@ -132,7 +132,7 @@ bool TrailRenderer::Draw(WorldPicture& picture) {
   static std::vector<Point> points;
   points.clear();
   const auto now = GameTime::Now();
-  const auto ageOf = [&](const Dropped& point) { return InverseLerp(0, Time, now - point.time); };
+  const auto ageOf = [&](const Dropped& point) { return InverseLerp(0, Time, static_cast<float>(now - point.time)); };
   if (IsEmitting && !_points.empty()) points.push_back({GetTransform()->Position(), ageOf(_points.back())});
   for (auto point = _points.rbegin(); point != _points.rend(); ++point)
     points.push_back({point->position, ageOf(*point)});

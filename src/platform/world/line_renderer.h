@@ -62,7 +62,7 @@ class TrailRenderer final : public RibbonRenderer {
  private:
   struct Dropped {
     Vector3 position;
-    float time = 0;
+    double time = 0;
   };
   std::vector<Dropped> _points;  // the oldest first
   Vector3 _lastPosition;

@@ -61,7 +61,8 @@ void ChapterLoadingScreen::SetStepProgress(float progress) {
 }
 
 void ChapterLoadingScreen::OnFrame() {
-  if (_creeps) SetStepProgress(1 - 1 / ((GameTime::Now() - _stepStart) * _fakeLoaderSpeedCoef + 1));
+  const auto passed = static_cast<float>(GameTime::Now() - _stepStart);
+  if (_creeps) SetStepProgress(1 - 1 / (passed * _fakeLoaderSpeedCoef + 1));
 }
 
 void ChapterLoadingScreen::SetProgress(float total) const {

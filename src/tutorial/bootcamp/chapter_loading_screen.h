@@ -54,7 +54,7 @@ class ChapterLoadingScreen final : public Component, public Implements<battle::I
   AssetReference<Sprite> _picture;
   float _stepLowerLimit = 0;
   float _stepUpperLimit = 0;
-  float _stepStart = 0;
+  double _stepStart = 0;
   bool _creeps = true;
 };
 

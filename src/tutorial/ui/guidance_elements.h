@@ -236,7 +236,7 @@ class TutorialInvisibleBackground final : public BaseTutorialElement, public Imp
 
  private:
   static constexpr float kClickCooldown = 1;
-  float _enableTime = 0;
+  double _enableTime = 0;
 };
 
 // Makes the elements known to templates.

@@ -1,9 +1,8 @@
 #include "ui/effects/shader_time.h"
 
-#include <chrono>
-
 #include "framework/events/task_loop.h"
 #include "platform/graphics/material.h"
+#include "platform/scene/space_math.h"
 
 namespace game {
 namespace {
@@ -11,7 +10,8 @@ namespace {
 const PropertyId s_globalTime("_GlobalTime");
 
 Task<> Update() {
-  Material::SetGlobal(s_globalTime, std::chrono::duration<float>(GameTime::SinceStart()).count());
+  constexpr float kWrap = 3600;  // shaders lose precision with large times
+  Material::SetGlobal(s_globalTime, Repeat(GameTime::Now(), kWrap));
   return CompletedTask();
 }
 

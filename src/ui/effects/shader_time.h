@@ -5,7 +5,7 @@
 
 namespace game {
 
-// Sets "_GlobalTime", in seconds, in every frame for as long as the application runs.
+// Sets "_GlobalTime", in seconds, in every frame for as long as the application runs. It begins anew each hour.
 class GlobalShaderTimeUpdateController final : public Implements<ISimpleController> {
  public:
   Task<> OnStart(EmptyPayloadType payload, ResourcesPtr resources, ChildrenPtr children,

@@ -107,7 +107,7 @@ class SelectedUnitCardSlotStateViewBase : public UnitCardSlotStateView {
   float _targetScale = 1.2f;
   float _animationTime = 0.1f;
   Tween _scaleTweener;
-  float _selectedAt = 0;
+  double _selectedAt = 0;
 };
 
 class SelectedUnitCardSlotStateView final : public SelectedUnitCardSlotStateViewBase {

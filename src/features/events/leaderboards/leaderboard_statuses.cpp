@@ -220,8 +220,8 @@ Task<> LeaderboardStatusChecker::RunChecker(CancellationToken token) {
 TimeSpan LeaderboardStatusChecker::GetRemainingTime() const {
   const auto config = _getConfig();
   if (!config || !config->leaderboardSettings) return TimeSpan::zero();
-  const auto next = _lastRefresh + static_cast<float>(config->leaderboardSettings->refreshRateSec);
-  return std::chrono::duration_cast<TimeSpan>(std::chrono::duration<float>(next - GameTime::RealNow()));
+  const auto next = _lastRefresh + config->leaderboardSettings->refreshRateSec;
+  return std::chrono::duration_cast<TimeSpan>(std::chrono::duration<double>(next - GameTime::RealNow()));
 }
 
 Task<> LeaderboardStatusChecker::UpdateAllLeaderboardStatuses(CancellationToken token) {

@@ -14,7 +14,7 @@ class MenuAtRest {
 
  private:
   Vector2 _place;
-  float _lastMove;
+  double _lastMove;
 };
 
 }  // namespace game::lobby

@@ -63,7 +63,7 @@ class BattleLoadingScreen final : public Implements<battle::IBattleLoadingScreen
                        battle::BattleMode battleMode) override {
     return Logic()->ShowOpponents(std::move(mapName), std::move(players), localPlayerIndex, battleMode);
   }
-  Task<> ShowMapTutorial(float timeBeforeVersusScreen, CancellationToken token) override {
+  Task<> ShowMapTutorial(double timeBeforeVersusScreen, CancellationToken token) override {
     return Logic()->ShowMapTutorial(timeBeforeVersusScreen, std::move(token));
   }
 
@@ -223,7 +223,7 @@ void BattleLoadingScreenWidget::ShowMapName(const MapResource* look, bool is2X2)
   _mapView->AnimateShow(_switchDuration);
 }
 
-Task<> BattleLoadingScreenWidget::ShowMapTutorial(float timeBeforeVersusScreen, CancellationToken token) {
+Task<> BattleLoadingScreenWidget::ShowMapTutorial(double timeBeforeVersusScreen, CancellationToken token) {
   const auto hold = HoldBattle();
   const auto disabled = DisableToken();
   _hasFinishedTutorial = false;

@@ -40,7 +40,7 @@ class BattleLoadingScreenWidget final : public Component {
 
   Task<> ShowOpponents(std::string mapName, battle::BattleProfiles players, int localPlayerIndex,
                        battle::BattleMode battleMode);
-  Task<> ShowMapTutorial(float timeBeforeVersusScreen, CancellationToken token);
+  Task<> ShowMapTutorial(double timeBeforeVersusScreen, CancellationToken token);
   void Visit(Fields& fields) override;
 
  protected:
