@@ -78,6 +78,16 @@ TEST_F(EffectsTest, AShotFliesHitsAndLeavesNothingOutOfThePool) {
   EXPECT_THAT(Scenes::FindComponents<PoolGameObject>(), SizeIs(0));
 }
 
+TEST_F(EffectsTest, BirdsFlyWhereTheyLook) {
+  const auto gull = Instantiate(Load<GameObject>("Weather/Gulls"))->GetTransform()->Find("First");
+  for (int i = 0; i < 5; ++i) {
+    FrameLoop::RunFrame(7min);
+    const auto before = gull->Position();
+    Pass(50ms);
+    EXPECT_GT(Dot(DirectionOf(gull->Position() - before), gull->Forward()), 0.9) << i;
+  }
+}
+
 TEST_F(EffectsTest, AnExplosionIsHeardOnceAndMarksTheGroundButNoUnit) {
   Instantiate(LoadTemplate("World", R"({"children": {
     "Camera": {"position": [0, 50, 0], "Camera": {}},
