@@ -15,6 +15,11 @@ int CountOf(std::string_view text) {
   return static_cast<int>(std::ranges::count_if(text, [](char byte) { return !IsInside(byte); }));
 }
 
+std::string_view FirstOf(std::string_view text, int count) {
+  const auto end = std::ranges::find_if(text, [&](char byte) { return !IsInside(byte) && count-- <= 0; });
+  return {text.begin(), end};
+}
+
 // By another window, such as a popup. It has the keys, and the field gets them back when it has gone.
 bool IsCovered(const GameObject& field) {
   const auto rect = field.GetComponent<RectTransform>();
@@ -82,10 +87,13 @@ std::size_t InputField::Step(std::size_t from, int direction) const {
   return static_cast<std::size_t>(std::clamp<std::ptrdiff_t>(to, 0, size));
 }
 
+// Of what is too long, as when it is pasted, the beginning is taken.
 void InputField::Replace(std::size_t from, std::size_t to, std::string_view text) {
   auto changed = _text;
-  changed.replace(from, to - from, text);
-  if (changed == _text || (_characterLimit > 0 && !text.empty() && CountOf(changed) > _characterLimit)) return;
+  changed.erase(from, to - from);
+  if (_characterLimit > 0) text = FirstOf(text, _characterLimit - CountOf(changed));
+  changed.insert(from, text);
+  if (changed == _text) return;
   _text = std::move(changed);
   _position = from + text.size();
   Show();

@@ -484,8 +484,7 @@ TEST_F(UITest, FieldsTakeWhatIsTyped) {
   for (const auto key : {EditKey::Left, EditKey::Backspace}) TextInput::Press(key);
   TextInput::Type("12");
   TextInput::Press(EditKey::End);
-  TextInput::Type("<b>");
-  TextInput::Type("c");
+  TextInput::Type("c<b>");
   TextInput::Press(EditKey::Submit);
   Click({5, 5});
   TextInput::Type("lost");
