@@ -450,7 +450,15 @@ TEST_F(PictureTest, WhatIsCopiedCanBePastedIntoAField) {
     const auto field = Instantiate(LoadTemplate("Field", R"({ "Graphic": {}, "InputField": { "characterLimit": 9 } })"))
                            ->GetComponent<InputField>();
     field->Focus();
-    SDL_Event event{.key = {.type = SDL_KEYDOWN}};
+    SDL_Event event;
+    if (letter == kRussianV) {
+      event = {.key = {.type = SDL_KEYDOWN}};
+      event.key.keysym = {.scancode = SDL_SCANCODE_A, .sym = 0x444, .mod = KMOD_LCTRL};
+      SDL_PushEvent(&event);
+      event = {.text = {.type = SDL_TEXTINPUT, .text = "ф"}};
+      SDL_PushEvent(&event);
+    }
+    event = {.key = {.type = SDL_KEYDOWN}};
     event.key.keysym = {.scancode = SDL_SCANCODE_V, .sym = letter, .mod = KMOD_LCTRL};
     SDL_PushEvent(&event);
     if (letter == kRussianV) {

@@ -95,10 +95,8 @@ void Paste() {
 void HandleKeyDown(const SDL_KeyboardEvent& event) {
   const auto key = KeyOf(event.keysym.scancode);
   if (TextInput::IsWanted() && key != Key::Escape) {
-    if (IsPaste(event.keysym)) {
-      SDL_FlushEvent(SDL_TEXTINPUT);  // A letter that isn't Latin is typed in spite of Ctrl.
-      return Paste();
-    }
+    if (event.keysym.mod & KMOD_CTRL) SDL_FlushEvent(SDL_TEXTINPUT);  // Letters that aren't Latin come in spite of it.
+    if (IsPaste(event.keysym)) return Paste();
     if (const auto edit = EditKeyOf(event.keysym.sym)) TextInput::Press(*edit);
   } else {
     Keyboard::Press(key);
