@@ -113,6 +113,9 @@ class InputActions final : public InputActionAsset {
   TeamSignalizationActions TeamSignalization;
   UIActions UI;
   CursorActions Cursor;
+
+ private:
+  Subscription _namesInTexts;
 };
 
 }  // namespace game

@@ -6,10 +6,14 @@
 #include <string>
 #include <vector>
 
+#include "platform/input/key_letters.h"
+#include "platform/localisation/localisation.h"
+
 namespace game {
 namespace {
 
 using ::testing::ElementsAre;
+using ::testing::HasSubstr;
 using ::testing::IsEmpty;
 using ::testing::UnorderedElementsAre;
 
@@ -54,6 +58,13 @@ TEST(UIInputActionsTest, KeysGoWhereTheyBelong) {
   EXPECT_FALSE(actions->ScrollAction().IsActive());
   actions->Disable();
   EXPECT_THAT(press(Key::Escape), IsEmpty());
+}
+
+TEST(UIInputActionsTest, TextsNameTheKeysOfThisKeyboard) {
+  const auto actions = New<InputActions>();
+  SetLetters([](Key key) { return key == Key::W ? "Z" : key == Key::A ? "Q" : ""; });  // as on a French one
+  EXPECT_THAT(Translate("Tutorial/KEYS_MOVE", true), HasSubstr("ZQSD"));
+  SetLetters({});
 }
 
 }  // namespace
