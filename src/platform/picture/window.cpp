@@ -92,6 +92,15 @@ void Paste() {
   TextInput::Type(Trimmed(TakePart(text, '\n')));
 }
 
+// What an input method had begun in the last field it types when the next one is edited.
+void FollowFields() {
+  if (TextInput::IsWanted() == (SDL_IsTextInputActive() == SDL_TRUE)) return;
+  if (!TextInput::IsWanted()) return SDL_StopTextInput();
+  SDL_StartTextInput();
+  SDL_PumpEvents();
+  SDL_FlushEvent(SDL_TEXTINPUT);
+}
+
 void HandleKeyDown(const SDL_KeyboardEvent& event) {
   const auto key = KeyOf(event.keysym.scancode);
   if (TextInput::IsWanted() && key != Key::Escape) {
@@ -312,6 +321,7 @@ std::unique_ptr<Window> Window::OpenHidden() { return std::unique_ptr<Window>(ne
 Window::Window(const std::string& title, int width, int height, bool isHidden) : _isHidden(isHidden) {
   if (!isHidden) _links = Application::UrlOpenings().Subscribe(OpenLink);
   _copies = Clipboard::Copies().Subscribe([](const std::string& text) { SDL_SetClipboardText(text.c_str()); });
+  SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // Long drafts would come in pieces.
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
   Check(SDL_VideoInit("x11") == 0);  // what the renderer can draw on
   _system = {this, [](void*) { SDL_VideoQuit(); }};
@@ -382,8 +392,7 @@ void Window::ShowCursor() {
 bool Window::HandleEvents() {
   ShowCursor();
   ConfinePointer();
-  if (TextInput::IsWanted() != (SDL_IsTextInputActive() == SDL_TRUE))
-    TextInput::IsWanted() ? SDL_StartTextInput() : SDL_StopTextInput();
+  FollowFields();
   for (SDL_Event event; SDL_PollEvent(&event);) {
     if (!IsOvertaken(event)) CallSafely([&] { Handle(event); });
   }
@@ -442,6 +451,11 @@ void Window::Handle(const SDL_Event& event) {
     case SDL_KEYDOWN: HandleKeyDown(event.key); break;
     case SDL_KEYUP: Keyboard::Release(KeyOf(event.key.keysym.scancode)); break;
     case SDL_TEXTINPUT: TextInput::Type(event.text.text); break;
+    case SDL_TEXTEDITING: TextInput::Draft(event.edit.text); break;
+    case SDL_TEXTEDITING_EXT:
+      TextInput::Draft(event.editExt.text);
+      SDL_free(event.editExt.text);
+      break;
     case SDL_KEYMAPCHANGED: LetterChanges().Raise(); break;
     case SDL_WINDOWEVENT: HandleChange(event.window.event); break;
     case SDL_QUIT: _isClosed = true; break;

@@ -43,6 +43,10 @@ void TextInput::Type(std::string_view text) {
   if (const auto edited = Edited()) edited->OnText(text);
 }
 
+void TextInput::Draft(std::string_view text) {
+  if (const auto edited = Edited()) edited->OnDraft(text);
+}
+
 void TextInput::Press(EditKey key) {
   if (const auto edited = Edited()) edited->OnEditKey(key);
 }
@@ -73,6 +77,7 @@ void InputField::SetParts(Ref<Label> label, Ref<Graphic> placeholder, Ref<Graphi
 void InputField::SetText(std::string text) {
   _text = std::move(text);
   _position = _text.size();
+  _draft = 0;
   Show();
 }
 
@@ -88,11 +93,12 @@ std::size_t InputField::Step(std::size_t from, int direction) const {
 }
 
 // Of what is too long, as when it is pasted, the beginning is taken.
-void InputField::Replace(std::size_t from, std::size_t to, std::string_view text) {
+void InputField::Replace(std::size_t from, std::size_t to, std::string_view text, bool isDraft) {
   auto changed = _text;
   changed.erase(from, to - from);
   if (_characterLimit > 0) text = FirstOf(text, _characterLimit - CountOf(changed));
   changed.insert(from, text);
+  _draft = isDraft ? text.size() : 0;
   if (changed == _text) return;
   _text = std::move(changed);
   _position = from + text.size();
@@ -101,11 +107,16 @@ void InputField::Replace(std::size_t from, std::size_t to, std::string_view text
 }
 
 void InputField::OnText(std::string_view text) {
-  if (CanInteract()) Replace(_position, _position, text);
+  if (CanInteract()) Replace(_position - _draft, _position, text);
+}
+
+// It belongs to the text at once: whoever reads his whole name presses "OK".
+void InputField::OnDraft(std::string_view text) {
+  if (CanInteract()) Replace(_position - _draft, _position, text, true);
 }
 
 void InputField::OnEditKey(EditKey key) {
-  if (!CanInteract()) return;
+  if (!CanInteract() || _draft > 0) return;  // The input method has the keys.
   switch (key) {
     case EditKey::Backspace: Replace(Step(_position, -1), _position, {}); break;
     case EditKey::Delete: {
@@ -124,6 +135,7 @@ void InputField::OnEditKey(EditKey key) {
 void InputField::OnSelect() {
   Selectable::OnSelect();
   _isEdited = CanInteract();
+  _draft = 0;
   Show();
 }
 

@@ -14,6 +14,7 @@ enum class EditKey : std::uint8_t { Backspace, Delete, Left, Right, Home, End, S
 
 struct ITextHandler : virtual Object {
   virtual void OnText(std::string_view text) = 0;
+  virtual void OnDraft(std::string_view text) = 0;
   virtual void OnEditKey(EditKey key) = 0;
 };
 
@@ -22,6 +23,7 @@ class TextInput {
  public:
   static bool IsWanted();  // a field is being edited: keys belong to it
   static void Type(std::string_view text);
+  static void Draft(std::string_view text);  // what an input method, as for Korean, makes of the keys so far
   static void Press(EditKey key);
 };
 
@@ -40,6 +42,7 @@ class InputField final : public Selectable, public Implements<ITextHandler> {
   void SetParts(Ref<Label> label, Ref<Graphic> placeholder, Ref<Graphic> caret);
 
   void OnText(std::string_view text) override;
+  void OnDraft(std::string_view text) override;
   void OnEditKey(EditKey key) override;
   void OnSelect() override;
   void OnDeselect() override;
@@ -51,7 +54,7 @@ class InputField final : public Selectable, public Implements<ITextHandler> {
   void OnDisable() override;
 
  private:
-  void Replace(std::size_t from, std::size_t to, std::string_view text);
+  void Replace(std::size_t from, std::size_t to, std::string_view text, bool isDraft = false);
   std::size_t Step(std::size_t from, int direction) const;
   void Show();
 
@@ -61,6 +64,7 @@ class InputField final : public Selectable, public Implements<ITextHandler> {
   std::string _text;
   int _characterLimit = 0;
   std::size_t _position = 0;  // of the caret, in bytes
+  std::size_t _draft = 0;     // so many before it are still the input method's
   bool _isEdited = false;
 };
 

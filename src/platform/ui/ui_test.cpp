@@ -493,6 +493,15 @@ TEST_F(UITest, FieldsTakeWhatIsTyped) {
   EXPECT_THAT(TakeNotes(), ElementsAre("submitted a12bc", "ended a12bc"));
 
   Click({960, 540});
+  TextInput::Press(EditKey::Backspace);
+  for (const auto* const draft : {"ㅎ", "하", ""}) TextInput::Draft(draft);
+  TextInput::Type("하");
+  TextInput::Press(EditKey::Backspace);
+  TextInput::Draft("한글");
+  Click({5, 5});
+  EXPECT_THAT(TakeNotes(), ElementsAre("ended a12b한"));
+
+  Click({960, 540});
   const auto popup = Instantiate(LoadTemplate("Popup", R"({ "Canvas": { "sortingOrder": 1 }, "Graphic": {} })"));
   EXPECT_FALSE(TextInput::IsWanted());
   popup->SetActive(false);
