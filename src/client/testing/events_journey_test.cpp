@@ -291,6 +291,22 @@ TEST_F(Journey, AnEventIsChosenThoughTheListIsFilledAnewUnderThePointer) {
   Expect("SprintPage", "Victory sprint");
 }
 
+// Its page has the same buttons as that of the one which ends.
+TEST_F(Journey, NobodyDrawsFromTheEventThatComesUnderThePointer) {
+  Start({.player = "veteran"});
+  Click("DrawButton");
+  Expect("DrawPage", "Heavy metal");
+  Hover("ButtonsContainer/PayButton");
+  Mouse::Press();
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    std::erase_if(profile.eventsCollection->activeEvents, [](const auto& event) { return event->id == "draw_units"; });
+  });
+  Until([this] { return std::ranges::count(Texts("DrawPage"), "Heavy metal") == 0; }, "the next one");
+  Mouse::Release();
+  Wait(1s);
+  EXPECT_EQ(TopWindow(), kEventsWindow);
+}
+
 // The row of the one has been scrolled, and that of the other is too short for it.
 TEST_F(Journey, EachSprintShowsItsFirstReward) {
   Start({.player = "returning"});

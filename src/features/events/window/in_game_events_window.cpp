@@ -6,6 +6,7 @@
 #include "framework/scene/view_extensions.h"
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
+#include "platform/ui/pointer.h"
 
 namespace game::events {
 namespace {
@@ -52,6 +53,7 @@ void InGameEventsUIWindow::ShowPage(SubScreenModelPtr model, const EventsByTab& 
   if (tab == events.end()) tab = events.begin();
   _sideBarController->Init(tab != events.end() ? tab->second : Events(), model->InGameEvent->id, _context);
   SetVisible(_header, !TryCreateTabs(tab != events.end() ? tab->first : "", events));
+  if (!isSameRound) PointerInput::ForgetPress(next->GetGameObject());  // Its buttons sell something else now.
   next->Initialize(std::move(model), _context, isSamePage);
   next->Show(!isSamePage);
 }
