@@ -20,6 +20,7 @@
 #include "meta/server/meta_server.h"
 #include "meta/server/player_team.h"
 #include "net/calls/friend_calls.h"
+#include "platform/input/mouse.h"
 #include "platform/localisation/localisation.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "platform/ui/keyboard.h"
@@ -447,6 +448,28 @@ TEST_F(HubJourney, OnlyWhoOwnsNoUnitThatCapturesFlagsFightsWithoutOne) {
   openHub();
   Click("StartBattleButton");
   ExpectBattle(battle::BattleMode::PvpMode1X1, "WithoutFlags");
+}
+
+TEST_F(HubJourney, NobodyIsInvitedWhoComesUnderThePointer) {
+  StartInMenu({.player = "returning", .config = kWithoutSignals});
+  const auto friends = GlobalServices::Get<Friends>();
+  const auto recommend = [&](const Partner& partner) {
+    const auto preview = partner.Ask(calls::GetPlayersProfilePreviews, {partner.Id})->profiles.At(partner.Id).Hold();
+    preview->simVersion = MetaServer::Profile()->SimVersion();
+    friends->recommended = {preview, true};
+    friends->FriendProfilesUpdated.Raise();
+  };
+  const Partner one(Settings());
+  const Partner other(Settings());
+  recommend(one);
+  Click("BattleButton");
+  Click("TwoAgainstTwo/Available");
+  Hover("TeamUpButton");
+  Mouse::Press();
+  recommend(other);
+  Mouse::Release();
+  Wait(1s);
+  EXPECT_FALSE(Find("SocialWidgetsUIWindow"));
 }
 
 // His device asks twice for the team before it takes up the search, and by then all is over.

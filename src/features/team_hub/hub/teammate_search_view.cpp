@@ -1,5 +1,7 @@
 #include "features/team_hub/hub/teammate_search_view.h"
 
+#include <utility>
+
 #include "battle/contracts/region_latency.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
@@ -8,6 +10,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/core/errors.h"
 #include "platform/localisation/localisation.h"
+#include "platform/ui/pointer.h"
 #include "ui/routes/invitation_results.h"
 
 namespace game::team_hub {
@@ -55,9 +58,10 @@ void TeammateSearchView::OnWake() {
 
 void TeammateSearchView::Refresh() {
   UpdateOnlineFriends();
-  _recommended = GlobalServices::Get<IFriendsListCacher>()->GetRecommendedPlayer();
+  const auto before = std::exchange(_recommended, GlobalServices::Get<IFriendsListCacher>()->GetRecommendedPlayer());
   SetVisible(_recommendation, _recommended.profile != nullptr);
   if (!_recommended.profile) return;
+  if (before.profile && before.profile->id != _recommended.profile->id) PointerInput::ForgetPress(_recommendation);
   _recommendedPlayerView->SetUp(*_recommended.profile, _recommended.isFriend);
   const bool canPlayTogether = _recommended.profile->IsSimEquals(*MetaServer::Profile());
   SetVisible(_teamUpButton, canPlayTogether);
