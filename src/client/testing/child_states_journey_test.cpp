@@ -1,8 +1,11 @@
 // A screen that runs another state on top of itself, as for the reveal of a reward.
+#include <algorithm>
 #include <utility>
 
+#include "backend/backend.h"
 #include "client/testing/journey.h"
 #include "client/testing/rewards.h"
+#include "client/testing/seen_objects.h"
 #include "features/mastery/mastery_popups.h"
 #include "features/shop/confirm_purchase.h"
 #include "framework/controllers_tree/controller_registration.h"
@@ -109,6 +112,26 @@ TEST_F(Journey, WhatWaitsForAScreenComesOnceThatIsOpen) {
         {.reward = "lootbox_large#1", .addedItems = ItemParser::Parse("Coins#10", *MetaServer::Config())}, true);
     TakeRewards(*this, screen);
   }
+}
+
+// What has been paid for elsewhere may arrive while a screen waits for the backend.
+TEST_F(Journey, ARevealWaitsForTheEndOfAnother) {
+  Start({.player = "veteran"});
+  Click("BattlePassButton");
+  StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::TakeBattlePassReward);
+  Click("FreeSlot/Card");
+  Until([this] { return StandIn().HasMetTrouble(); }, "the call");
+  GlobalServices::Get<IRewardsDisplayer>()->Show({.addedItems = ItemParser::Parse("Coins#10", *MetaServer::Config())},
+                                                 true);
+  const auto expectCoins = [this](const std::string& amount) {
+    Until([&] { return std::ranges::count(Texts("RewardReceiveUIWindow"), amount) > 0; }, amount);
+  };
+  expectCoins("10");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  ExpectGone("UIWaitingServerWidget");
+  Wait(1s);
+  PressAt({300, 200});
+  expectCoins("50");
 }
 
 TEST_F(Journey, WhatLiesOverAScreenOpensOnceAndEndsWithIt) {

@@ -32,10 +32,10 @@ Task<> ScreenState::Reveal(GainedRewards rewards) {
   return Reveal(Services->Resolve<IRewardStateResolver>()->Show(rewards));
 }
 
-// While a screen waits for the backend, a friend may bring the player into a team.
+// While a screen waits for the backend, a friend may bring the player into a team, or a late payment be revealed here.
 Task<> ScreenState::Reveal(InstructionPtr reveal) {
   if (reveal == StateMachineInstruction::None) return CompletedTask();
-  if (IsOpen()) return RunChild(std::move(reveal));
+  if (IsOpen() && !IsChildRunning()) return RunChild(std::move(reveal));
   Services->Resolve<ILegacyStateSwitcher>()->GoToRevealRunAsChild(std::move(reveal));
   return CompletedTask();
 }
