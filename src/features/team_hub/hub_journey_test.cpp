@@ -17,6 +17,7 @@
 #include "features/team_hub/hub/lobby_change.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/global_services.h"
+#include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/player_team.h"
 #include "net/calls/friend_calls.h"
@@ -425,6 +426,23 @@ TEST_P(HubJourneyOnEachDevice, WhoIsCalledAwayFromHisDeckFinishesItBeforeHeIsRea
   Until([&] { return status() == LobbyMemberStatus::Ready; }, "the player to be ready");
   leader.Ask(calls::StartGameSearch);
   ExpectBattle(battle::BattleMode::PvpMode2X2, "FinishedDeck");
+}
+
+TEST_F(HubJourney, WhoLooksAtWhatHeHasGainedIsNotReady) {
+  Start({.player = "returning", .config = kWithoutSignals});
+  const Partner leader(Settings());
+  leader.Ask(calls::SendTeamInvite, MetaServer::Profile()->Id(), {});
+  Click("SocialWidgetsUIWindow/ApplyButton");
+  const auto expectStatus = [&](LobbyMemberStatus status) {
+    const auto own = [&] { return FindMember(*leader.Ask(calls::GetLobbyInfo)->lobby, MetaServer::Profile()->Id()); };
+    Until([&] { return own()->status == status; }, Format("{0}", status));
+  };
+  Click("ReadyButton");
+  expectStatus(LobbyMemberStatus::Ready);
+  GlobalServices::Get<IRewardsDisplayer>()->Show({.addedItems = ItemParser::Parse("Coins#10", *MetaServer::Config())},
+                                                 true);
+  Expect("RewardReceiveUIWindow");
+  expectStatus(LobbyMemberStatus::NotReady);
 }
 
 TEST_F(HubJourney, OnlyWhoOwnsNoUnitThatCapturesFlagsFightsWithoutOne) {

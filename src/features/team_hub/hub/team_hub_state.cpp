@@ -121,6 +121,7 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
   // what the hub explains, and doesn't come between him and a battle that begins.
   bool OnChildRequest(InstructionPtr reveal) override {
     if (IsChildRunning() || _start.IsBusy() || !Window->IsAtRest()) return false;
+    Window->SetNotReadyStatus();  // or his leader could start without him
     RunOnTop(std::move(reveal)).Forget();
     return true;
   }
