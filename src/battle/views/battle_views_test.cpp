@@ -423,6 +423,17 @@ TEST_F(BattleViewsTest, ASquadIsNeverWithoutALeader) {
   EXPECT_NE(LeaderOf(battle, squad)->Entity(), first);
 }
 
+// Whoever comes back into a battle may find it in that tick.
+TEST_F(BattleViewsTest, ASquadIsFirstSeenInTheTickOfItsDeath) {
+  WatchedBattle battle({});
+  StartFighting(battle);
+  const auto squad = battle.AddSquad("usa_tank", 0, {30, 0, -60});
+  battle.Stage().Get<Unit>(battle.State().Get<Squad>(squad)->leader)->isAlive = false;
+  battle.RunUntil([&] { return battle.Updater().GetView<SquadView>(squad) != nullptr; }, 7ms);
+  EXPECT_FALSE(battle.State().Get<Squad>(squad)->isAlive);
+  battle.RunFor(1);
+}
+
 TEST_F(BattleViewsTest, SkinsChangeTheModelOrItsCoat) {
   WatchedBattle battle({.wearsSkins = true});
   TestLog::Install().Clear();  // a skin that only repaints has no model, which the look-up notes

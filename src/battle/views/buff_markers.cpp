@@ -50,7 +50,8 @@ void MendingView::Init(EntityRef squad) {
   if (!game) return s_log.Error("The default runner is missing or not running");
   const auto* const state = game->PredictedFrame().Get<Squad>(squad);
   const auto* const data = state ? GetDamageableData(game->PredictedFrame(), state->leader) : nullptr;
-  if (!data) s_log.Error("data is null");
+  const bool isDead = state && !state->isAlive;  // it stays for a tick, but its leader doesn't
+  if (!data && !isDead) s_log.Error("data is null");
   _suitsSquad = _isForHumans == (data && data->colliderTag == ColliderTag::Human);
 }
 
