@@ -16,6 +16,7 @@
 #include "battle/notifications/ui_gameplay_notifications_controller.h"
 #include "battle/plates/battle_plates.h"
 #include "battle/plates/info_plates.h"
+#include "battle/plates/plate_spacing.h"
 #include "battle/plates/ui_building_construction_widget.h"
 #include "battle/plates/ui_cover_panel_item.h"
 #include "battle/plates/ui_squad_shield_item.h"
@@ -435,6 +436,25 @@ TEST_F(PlatesJourney, TheListOfSquadsStaysBesideTheRecruits) {
     EXPECT_LT(corner("Tier3/Background", 2), corner("TroopsList", 0));
   }
   Picture("plates_largest_army");
+}
+
+TEST_F(PlatesJourney, ALongNameIsReadBesideAnotherPlate) {
+  Begin();
+  LookAt({0, 0, 0});
+  std::vector<Ref<plates::ShieldItem>> row;
+  for (float x = 700; x < 1200; x += 145) {
+    const auto ray = Camera::Main()->ScreenPointToRay({x, 500});
+    const auto squad = Put("usa_artillery", kPlayer, lockstep::ToFPVector3(ray.GetPoint(Plane().Raycast(ray).value())));
+    Wait(200ms);
+    row.push_back(PlateOf(squad));
+  }
+  Wait(3s);
+  for (std::size_t i = 1; i < row.size(); ++i) {
+    const auto name = row[i - 1]->GetTransform()->Find("Content/Default/Details")->GetComponent<RectTransform>();
+    const auto details = plates::PlaceOf(*name), next = plates::PlaceOf(*row[i]->GetRect());
+    EXPECT_TRUE(details.Max().x <= next.x || details.Max().y <= next.y || details.y >= next.Max().y)
+        << details.Max().x << " " << next.x;
+  }
 }
 
 TEST_F(PlatesJourney, FullArmiesAndASignalPassTheScreenCheck) {

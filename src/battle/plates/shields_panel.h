@@ -48,7 +48,7 @@ class ShieldsPanel : public PlatesPanel {
 
   void AddFixedPlates(std::vector<SpacedPlate>& plates) const override {
     for (const auto& [view, shield] : _activeShields)
-      if (shield.plate->IsFixed()) plates.push_back({.place = PlaceOf(*shield.plate->GetRect()), .isFixed = true});
+      if (shield.plate->IsFixed()) plates.push_back({.place = shield.plate->Place(), .isFixed = true});
   }
 
   void ReleaseAll() {

@@ -8,6 +8,7 @@
 #include "battle/input/input_controller.h"
 #include "battle/plates/plate_elements.h"
 #include "battle/plates/plate_indicators.h"
+#include "battle/plates/plate_spacing.h"
 #include "battle/signals/drag_companions.h"
 #include "battle/views/squad_view.h"
 #include "battle/views/view_helpers.h"
@@ -41,6 +42,8 @@ void ShieldItem::Bind(const Transform& view) {
 
 void ShieldItem::Wire() {
   _rectTransform = GetRect();
+  for (const auto& details : GetComponentsInChildren<UIShieldExtendedInfoSwitcher>(true))
+    _details.push_back(details->GetComponent<RectTransform>());
   for (const auto& button : _buttons) {
     button->Clicked.Subscribe(this, &ShieldItem::OnClick);
     button->RightClicked.Subscribe(this, &ShieldItem::OnRightClick);
@@ -77,6 +80,16 @@ void ShieldItem::SetVisible(bool value) {
 Vector2 ShieldItem::ScreenPosition() const {
   const auto position = GetTransform()->Position();
   return {position.x, position.y};
+}
+
+Rect ShieldItem::Place() const {
+  auto place = PlaceOf(*_rectTransform);
+  for (const auto& details : _details) {
+    if (!details->GetGameObject()->IsActiveInHierarchy()) continue;
+    if (const auto shown = PlaceOf(*details); shown.height > 0)
+      place.width = std::max(place.width, shown.Max().x - place.x);
+  }
+  return place;
 }
 
 Ref<battle::ITargetingHighlighter> ShieldItem::TargetingHighlighter() const { return _targetingHighlighter; }

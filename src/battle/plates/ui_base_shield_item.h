@@ -46,6 +46,7 @@ class ShieldItem : public UIBehaviour, public Implements<IBaseLocalPoolCallbacks
   bool IsVisible() const { return _isVisible; }
 
   Vector2 ScreenPosition() const;
+  Rect Place() const;  // with the details, which may reach further to the right
   // Whether it stands where it can't make way for the plates of squads.
   virtual bool IsFixed() const { return _isVisible; }
   Ref<battle::ITargetingHighlighter> TargetingHighlighter() const;
@@ -80,6 +81,7 @@ class ShieldItem : public UIBehaviour, public Implements<IBaseLocalPoolCallbacks
 
   Ref<Camera> _cameraRef;
   Ref<RectTransform> _rectTransform;
+  std::vector<Ref<RectTransform>> _details;  // of each face
   bool _isVisible = false;
   Vector2 _shift;
 };

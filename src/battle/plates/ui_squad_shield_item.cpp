@@ -280,7 +280,7 @@ void UISquadShieldsPanel::OnWake() {
   lockstep::SessionRunner::Events()->Subscribe(this, &UISquadShieldsPanel::OnProjectileMiss);
 }
 
-// The effects stand a little above a plate, and the details hang below it and reach further to the right.
+// The effects stand a little above a plate, and the details hang below it. A gap stays beside them.
 void UISquadShieldsPanel::OnLateFrame() {
   constexpr float kOverhang = 0.18f;  // of a plate's height, on either side
   _spaced.clear();
@@ -288,7 +288,7 @@ void UISquadShieldsPanel::OnLateFrame() {
   for (const auto& [view, shield] : _activeShields) {
     if (!shield.plate->StandsAlone()) continue;
     const auto shift = shield.plate->Shift();
-    auto place = PlaceOf(*shield.plate->GetRect());
+    auto place = shield.plate->Place();
     place.x -= shift.x;
     place.y -= shift.y + place.height * kOverhang;
     place.height *= 1 + 2 * kOverhang;
