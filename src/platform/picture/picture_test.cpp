@@ -509,6 +509,10 @@ TEST_F(PictureTest, WindowsTellWhatHappens) {
   const auto text = [](const char* what, Key one) { return what + std::to_string(static_cast<int>(one)); };
   EXPECT_THAT(log, ElementsAre(text("key ", Key::Escape), text("release ", Key::Escape), text("key ", Key::RightCtrl),
                                "pause 1", "focus 0"));
+  EXPECT_TRUE(SDL_IsScreenSaverEnabled());
+  change(SDL_WINDOWEVENT_FOCUS_GAINED);
+  window->HandleEvents();
+  EXPECT_FALSE(SDL_IsScreenSaverEnabled());
   EXPECT_EQ(PointerInput::Position(), (Vector2{99.5f, 299.5f}));
   EXPECT_TRUE(PointerInput::IsPressed(PointerButton::Secondary));
 

@@ -37,6 +37,7 @@
 
 #include <SDL_syswm.h>  // last: it brings macros like None
 #include <X11/Xatom.h>
+#include <X11/extensions/scrnsaver.h>
 #undef None
 
 namespace game {
@@ -242,6 +243,15 @@ bool HasWindowManager(SDL_Window* window) {
                      False, XA_WINDOW, &type, &format, &count, &rest, &manager);
   if (manager) XFree(manager);
   return count > 0;
+}
+
+// Only while the player is in the game. On a desktop without a service for it SDL tells X, and never takes that back.
+void KeepScreenAwake(SDL_Window* window, bool isInGame) {
+  if (isInGame) return SDL_DisableScreenSaver();
+  SDL_EnableScreenSaver();
+  SDL_SysWMinfo system;
+  SDL_VERSION(&system.version);
+  if (SDL_GetWindowWMInfo(window, &system)) XScreenSaverSuspend(system.info.x11.display, False);
 }
 
 void FillDisplay(SDL_Window* window) {
@@ -465,7 +475,8 @@ void Window::Handle(const SDL_Event& event) {
 
 void Window::HandleChange(int change) {
   _renderer->DrawAnew();
-  const auto focus = [](bool hasFocus) {
+  const auto focus = [this](bool hasFocus) {
+    KeepScreenAwake(_window.get(), hasFocus);
     Application::Focuses().Raise(hasFocus);
     Scenes::TellFocus(hasFocus);
   };
