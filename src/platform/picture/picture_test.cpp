@@ -244,6 +244,7 @@ struct StillWindow {
   const std::shared_ptr<Material> material = New<Material>("Lit");
 
   StillWindow() {
+    if (window) SDL_SetWindowPosition(SDL_GetWindowFromID(1), 0, 0);  // Other programs' windows open in the middle.
     Geometry square;
     square.AddQuad({{-1, -1, 9}}, {{-1, 1, 9}}, {{1, 1, 9}}, {{1, -1, 9}});
     box->SetMesh(New<Mesh>("square", square));
@@ -285,6 +286,21 @@ TEST_F(PictureTest, WhatStandsStillIsNotDrawnAgain) {
     change();
     EXPECT_TRUE(still.IsDrawn()) << what;
     EXPECT_TRUE(still.ComesToRest()) << what;
+  }
+}
+
+TEST_F(PictureTest, WhatAnotherWindowCoversIsNotDrawn) {
+  const StillWindow still;
+  ASSERT_TRUE(still.window);
+  const std::unique_ptr<::Display, int (*)(::Display*)> server(XOpenDisplay(nullptr), &XCloseDisplay);
+  const auto cover = XCreateSimpleWindow(server.get(), DefaultRootWindow(server.get()), 0, 0, 320, 200, 0, 0, 0);
+  XMapWindow(server.get(), cover);
+  for (const bool isCovered : {true, false, true}) {
+    XMoveWindow(server.get(), cover, isCovered ? 0 : 10, 0);
+    XSync(server.get(), False);
+    ASSERT_TRUE(still.ComesToRest());
+    still.tile->SetColor({isCovered ? 1.0f : 0.0f, 0, 0});
+    EXPECT_EQ(still.IsDrawn(), !isCovered);
   }
 }
 

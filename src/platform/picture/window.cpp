@@ -148,6 +148,7 @@ void HandleFinger(const SDL_TouchFingerEvent& event) {
 bool IsButton(const SDL_Event& event) { return event.type == SDL_MOUSEBUTTONDOWN || event.type == SDL_MOUSEBUTTONUP; }
 
 bool s_isKeyboardTaken = false;  // by the desktop, for a menu or a question above the game, of which SDL doesn't tell
+bool s_isCovered = false;        // by other windows. Where the desktop composes its picture, X doesn't tell
 
 // SDL stamps an event when a frame collects it, and misses that a touch has taken the pointer along. X tells beforehand
 // when and where the button really moved.
@@ -156,6 +157,8 @@ int StampEvent(void* isExposed, SDL_Event* event) {
   if (event->type == SDL_SYSWMEVENT) {
     const auto& original = event->syswm.msg->msg.x11.event;
     if (original.type == Expose) *static_cast<bool*>(isExposed) = true;
+    if (original.type == Expose || original.type == VisibilityNotify)
+      s_isCovered = original.type == VisibilityNotify && original.xvisibility.state == VisibilityFullyObscured;
     if (original.type == ButtonPress || original.type == ButtonRelease) s_button = original.xbutton;
     if (original.type == FocusIn || original.type == FocusOut)
       s_isKeyboardTaken = original.type == FocusOut && original.xfocus.mode == NotifyGrab;
@@ -336,6 +339,7 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) :
   Check(SDL_VideoInit("x11") == 0);  // what the renderer can draw on
   _system = {this, [](void*) { SDL_VideoQuit(); }};
   SDL_SetEventFilter(&StampEvent, &_isExposed);
+  s_isCovered = false;
   SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
   if (SDL_Rect room; SDL_GetDisplayUsableBounds(0, &room) == 0) {
     // On screens with more pixels than most it takes as much of the room.
@@ -352,7 +356,8 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) :
   Check(SDL_GetWindowWMInfo(_window.get(), &system));
   _renderer = std::make_unique<Renderer>(system.info.x11.window, width, height);
   if (!isHidden) {
-    XSelectInput(system.info.x11.display, _renderer->Canvas(), ExposureMask);  // SDL knows only the window around it
+    XSelectInput(system.info.x11.display, _renderer->Canvas(),
+                 ExposureMask | VisibilityChangeMask);  // SDL knows only the window around it
     HearOfLayouts(system.info.x11.display);
     SetLetters([display = system.info.x11.display](Key key) { return LetterOn(key, display); });
     ListResolutions(_window.get());
@@ -537,7 +542,7 @@ void Window::FollowDisplay() {
 }
 
 bool Window::Draw() {
-  const bool isSeen = !(SDL_GetWindowFlags(_window.get()) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED));
+  const bool isSeen = !s_isCovered && !(SDL_GetWindowFlags(_window.get()) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED));
   const bool isDrawn = isSeen && _renderer->Draw();
   const auto shortest = isDrawn ? ShortestFrame() : std::max(ShortestFrame(), kUndrawnFrame);
   std::this_thread::sleep_until(_drawn + shortest);  // where no screen sets the pace
