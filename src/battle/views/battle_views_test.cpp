@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <set>
 
 #include "battle/content/engine_db.h"
@@ -214,6 +215,23 @@ TEST_P(ReusedView, ShowsNothingOfItsFormerLife) {
 INSTANTIATE_TEST_SUITE_P(Cards, ReusedView,
                          ::testing::Values("usa_infantry", "usa_tank", "germany_tank", "usa_scout_car"),
                          [](const auto& info) { return info.param; });
+
+// To one man in twelve red and green are one colour.
+TEST_F(BattleViewsTest, SidesDifferWithoutRedAndGreen) {
+  const WatchedBattle battle({});
+  const auto see = [](const Color& color) {
+    const auto linear = [](float part) { return std::pow(part, 2.2f); };
+    const auto shown = [](float light) { return std::pow(std::max(light, 0.0f), 1 / 2.2f); };
+    const float red = linear(color.r), green = linear(color.g), blue = linear(color.b);
+    return Vector2{shown(0.37f * red + 0.86f * green - 0.23f * blue),
+                   shown(-0.01f * red + 0.04f * green + 0.97f * blue)};
+  };
+  using enum OwnerType;
+  for (const auto colorOf :
+       {&GameAppearance::GetOwnerColor, &GameAppearance::GetOwnerTypeUiColor, &GameAppearance::GetCapturePointColor})
+    for (const auto [one, other] : {std::pair{Player, Ally}, {Player, Enemy}, {Ally, Enemy}})
+      EXPECT_GT(Distance(see(colorOf(one)), see(colorOf(other))), 0.3f) << ToString(one) << ToString(other);
+}
 
 TEST_F(BattleViewsTest, AnEnemysMineGoesUpUnseenInTheFog) {
   WatchedBattle battle({});
