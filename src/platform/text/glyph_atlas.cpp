@@ -124,30 +124,41 @@ GlyphPicture Draw(const Font& font, std::uint32_t glyph, int size, GlyphShadow s
   FT_Set_Pixel_Sizes(face, 0, static_cast<FT_UInt>(size));
   if (FT_Load_Glyph(face, glyph, FT_LOAD_RENDER | FT_LOAD_TARGET_LIGHT)) return {};
   const auto& bitmap = face->glyph->bitmap;
-  const auto width = static_cast<int>(bitmap.width);
+  // Shadows also reach around the glyph, so that a light one stands out from light ground.
+  const auto edge = (shadow.depth + 2) / 3;
+  const auto width = static_cast<int>(bitmap.width) + 2 * edge;
   const auto rows = static_cast<int>(bitmap.rows);
-  const auto height = rows + shadow.depth;
-  if (width == 0 || rows == 0 || std::max(width, height) + 2 * kGap > kPageSize) return {};
+  const auto height = edge + rows + shadow.depth;
+  if (bitmap.width == 0 || rows == 0 || std::max(width, height) + 2 * kGap > kPageSize) return {};
 
   auto& atlas = Glyphs();
   const auto [left, top] = atlas.Take(width, height);
   auto& page = atlas.Page();
   const auto pixels = page.EditRows(top, top + height);
-  const auto opacityAt = [&](int row, int column) {
-    return row >= 0 && row < rows ? bitmap.buffer[row * bitmap.pitch + column] : 0;
+  const auto opacityAt = [&](int row, int column) -> int {
+    const bool isInside = row >= 0 && row < rows && column >= 0 && column < width - 2 * edge;
+    return isInside ? bitmap.buffer[row * bitmap.pitch + column] : 0;
+  };
+  const auto shadeAt = [&](int row, int column) {
+    int shade = 0;
+    for (const int down : {-edge, 0, shadow.depth})
+      for (const int across : {-edge, 0, edge}) shade = std::max(shade, opacityAt(row - down, column - across));
+    return shade;
   };
   for (int row = 0; row < height; ++row) {
     for (int column = 0; column < width; ++column) {
-      const int own = opacityAt(row, column);
-      const int whole = own + opacityAt(row - shadow.depth, column) * shadow.opacity * (255 - own) / (255 * 255);
+      const int own = opacityAt(row - edge, column - edge);
+      const int shade = shadow.depth > 0 && own < 255 ? shadeAt(row - edge, column - edge) : 0;
+      const int whole = own + shade * shadow.opacity * (255 - own) / (255 * 255);
       const auto light = static_cast<std::uint8_t>(whole == own ? 255 : 255 * own / whole);
       pixels[page.IndexOf(left + column, top + row)] = {light, light, light, static_cast<std::uint8_t>(whole)};
     }
   }
-  return {&page,
-          UvOf(left, top, width, height),
-          {static_cast<float>(face->glyph->bitmap_left), static_cast<float>(face->glyph->bitmap_top - height),
-           static_cast<float>(width), static_cast<float>(height)}};
+  return {
+      &page,
+      UvOf(left, top, width, height),
+      {static_cast<float>(face->glyph->bitmap_left - edge), static_cast<float>(face->glyph->bitmap_top + edge - height),
+       static_cast<float>(width), static_cast<float>(height)}};
 }
 
 // The mean colour of a square, to which clear pixels add nothing.

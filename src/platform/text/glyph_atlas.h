@@ -16,7 +16,7 @@ struct GlyphPicture {
   Rect place;  // in pixels, from the point on the line where the glyph begins
 };
 
-// The glyph once more in black, some pixels further down and behind it.
+// The glyph once more in black and behind it: some pixels further down, and a third as far around it.
 struct GlyphShadow {
   int depth = 0;
   std::uint8_t opacity = 0;

@@ -105,6 +105,19 @@ TEST(TextTest, LettersOneByOneAreAsWideAsTogether) {
   }
 }
 
+// Otherwise light letters can't be read on snow.
+TEST(GlyphAtlasTest, AShadowSurroundsItsLetter) {
+  constexpr int kSize = 34;
+  const Text text("I", {nullptr, kSize});
+  const auto& letter = text.Glyphs().front();
+  const auto bare = GlyphAtlas::Get(text.FontOf(letter), letter.id, kSize).place;
+  const auto shaded = GlyphAtlas::Get(text.FontOf(letter), letter.id, kSize, {2, 176}).place;
+  EXPECT_LT(shaded.x, bare.x);
+  EXPECT_LT(shaded.y, bare.y);
+  EXPECT_GT(shaded.Max().x, bare.Max().x);
+  EXPECT_GT(shaded.Max().y, bare.Max().y);
+}
+
 // The icon is red on the left, clear on the right.
 TEST(GlyphAtlasTest, SmallIconsJoinTheLetters) {
   auto icon = New<Texture>("icon", 12, 12, Color32{0, 0, 0, 0});
