@@ -7,6 +7,7 @@
 #include "battle/content/room_player_profile.h"
 #include "battle/content/runtime_player_data_container.h"
 #include "net/relay/object_graph.h"
+#include "platform/core/id_hash.h"
 #include "platform/lockstep/bit_stream.h"
 #include "protomodel/all_messages.h"
 #include "protomodel/runtime/json.h"
@@ -22,7 +23,12 @@ const protomodel::config::Config& Config() {
       "common": {"maxMasteryLevel": 3},
       "cards": {"tank": {"id": "tank", "nation": "USA"}}, "deckSettings": {"maxCards": 2},
       "cardsSettings": {"byRarity": {"0": {"maxLevel": 2, "subLevels": 1, "modifierByLevel": {"1": 1, "2": 2},
-                                           "modifierBySubLevel": {"0": 1, "1": 1, "2": 1}}}}})");
+                                           "modifierBySubLevel": {"0": 1, "1": 1, "2": 1}}}},
+      "skillCollection": {
+          "skills": {"haste": {"id": "haste", "contentGroupId": "all", "bonusId": "speed", "triggerId": "AfterSpawn"}},
+          "contentGroups": {"all": {"units": ["tank"]}},
+          "bonuses": {"speed": {"durationSec": 5, "effectsByStatType": {"MaxSpeed": {"statType": "MaxSpeed",
+              "modifiersByRarity": {"0": {"modifierByLevelThousandths": {"1": 500}}}}}}}}})");
   return s_config;
 }
 
@@ -30,7 +36,10 @@ RoomPlayerProfile SampleProfile() {
   RoomPlayerProfile profile;
   profile.id = profile.name = "anna";
   profile.nation = protomodel::cards::Nation::USA;
-  profile.AddCard({"tank", 1, 1, 0});
+  const simulation::Effect half{.value = lockstep::FP(1) / 2, .type = simulation::EffectType::MaxSpeed};
+  profile.AddCard({"tank", 1, 1, 0}, "", {{IdHash("haste"), 5, simulation::CardSkillTriggerType::AfterSpawn, {half}}});
+  profile.AddBuildingCard("tank", 1, 0);
+  if (!profile.IsPossible(Config())) std::abort();  // Few changes of one that is refused would get far.
   return profile;
 }
 
