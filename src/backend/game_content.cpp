@@ -98,8 +98,8 @@ Config LoadGameContent(const std::filesystem::path& folder) {
   for (const auto& file : files) {
     try {
       protomodel::Merge(protomodel::Serialize(protomodel::FromJson<Config>(ReadFile(file))), config);
-    } catch (const FormatException&) {
-      throw Exception(Format("There is a mistake in {0}", file.string()), std::current_exception());
+    } catch (const FormatException& error) {
+      throw Exception(Format("There is a mistake in {0}: {1}", file.string(), error.Message()));
     }
   }
   Complete(config);

@@ -68,8 +68,7 @@ TEST(GameContentTest, NamesTheFileOfAMistake) {
     LoadGameContent(folder.Path());
     FAIL();
   } catch (const Exception& error) {
-    EXPECT_THAT(Describe(std::current_exception()), HasSubstr("cards.json"));
-    EXPECT_THAT(Describe(std::current_exception()), HasSubstr("colour"));
+    EXPECT_THAT(error.Message(), AllOf(HasSubstr("cards.json"), HasSubstr("colour")));
   }
 }
 

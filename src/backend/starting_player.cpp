@@ -41,8 +41,8 @@ Json Read(const std::filesystem::path& folder, const std::string& name, std::vec
     auto all = own.contains("base") ? Read(folder, own["base"], std::move(unread)) : Json::object();
     all.merge_patch(own);
     return all;
-  } catch (const Json::exception&) {
-    throw Exception(Format("There is a mistake in {0}", file.string()), std::current_exception());
+  } catch (const Json::exception& error) {
+    throw Exception(Format("There is a mistake in {0}: {1}", file.string(), error.what()));
   }
 }
 
