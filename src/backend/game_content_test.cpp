@@ -33,6 +33,7 @@
 #include "platform/assets/asset_catalogue.h"
 #include "platform/core/format.h"
 #include "platform/storage/files.h"
+#include "platform/storage/json_file.h"
 #include "platform/testing/temporary_folder.h"
 #include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/cards/card.proto.h"
@@ -158,7 +159,7 @@ TEST(GameContentTest, TheCatalogueKnowsAllRemoteAssets) {
 TEST(GameContentTest, EveryTextIsInGermanToo) {
   const auto folder = GameContentFolder().parent_path() / "Localisation";
   const auto load = [](const std::filesystem::path& table) {
-    return exists(table) ? nlohmann::json::parse(ReadFile(table)) : nlohmann::json::object();
+    return exists(table) ? ReadJsonFile(table) : nlohmann::ordered_json::object();
   };
   const auto places = [](const std::string& text) {
     static const std::regex place("\\{[^}]*\\}|<[^>]*>");

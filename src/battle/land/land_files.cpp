@@ -3,7 +3,7 @@
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
 #include "platform/device/application.h"
-#include "platform/storage/files.h"
+#include "platform/storage/json_file.h"
 
 namespace game::land {
 
@@ -16,7 +16,7 @@ std::filesystem::path FindLandFile(const std::string& folder, const std::string&
 Json ReadLandFile(const std::string& folder, const std::string& name) {
   const auto file = FindLandFile(folder, name);
   if (file.empty()) throw FormatException(Format("There is no \"{0}\" in {1}.", name, folder));
-  return ParseJson(ReadFile(file));
+  return ReadJsonFile(file);
 }
 
 }  // namespace game::land

@@ -5,6 +5,8 @@
 #include <nlohmann/json.hpp>
 #include <string>
 
+#include "platform/core/errors.h"
+#include "platform/core/format.h"
 #include "platform/core/json_document.h"
 
 namespace game::land {
@@ -20,7 +22,12 @@ Json ReadLandFile(const std::string& folder, const std::string& name);
 template <class T>
 T ReadLook(const std::string& name, const std::string& folder = "Lands") {
   T look;
-  ReadFields(ReadLandFile(folder, name), &look, FieldTypeOf<T>(), [](const Json&, void*, const FieldType&) {});
+  const auto json = ReadLandFile(folder, name);
+  try {
+    ReadFields(json, &look, FieldTypeOf<T>(), [](const Json&, void*, const FieldType&) {});
+  } catch (const FormatException& error) {
+    throw FormatException(Format("{0}/{1}: {2}", folder, name, error.Message()));
+  }
   return look;
 }
 

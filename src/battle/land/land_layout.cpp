@@ -308,6 +308,8 @@ LandLayout LandLayout::Of(const std::string& map, const std::string& scenario, c
     for (auto& obstacle : land.obstacles)
       for (auto& piece : obstacle.pieces) piece.model = land.season.Covered(piece.model);
     return land;
+  } catch (const FormatException& error) {
+    throw FormatException(Format("{0}: {1}", map, error.Message()));
   } catch (const Json::exception& error) {
     throw FormatException(Format("{0}: {1}", map, error.what()));
   }

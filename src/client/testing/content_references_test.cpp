@@ -11,12 +11,11 @@
 #include "client/testing/journey.h"
 #include "platform/assets/assets.h"
 #include "platform/core/errors.h"
-#include "platform/core/json_document.h"
 #include "platform/device/application.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/life_cycle.h"
 #include "platform/scene/transform.h"
-#include "platform/storage/files.h"
+#include "platform/storage/json_file.h"
 
 namespace game {
 namespace {
@@ -169,7 +168,7 @@ TEST_F(ContentReferences, EveryTemplateLoadsAndHoldsNothingInVain) {
   for (const auto& address : Assets::Keys()) {
     const auto file = Application::ContentFolder() / (address + ".json");
     if (!MayHoldTemplates(address) || !exists(file)) continue;
-    const auto json = ParseJson(ReadFile(file));
+    const auto json = ReadJsonFile(file);
     if (!address.starts_with("Theme/") && !IsTemplate(json)) continue;
     AddTexts(json, _parts);
     if (!address.starts_with("Theme/")) templates.push_back(address);

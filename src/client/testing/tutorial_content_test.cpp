@@ -12,7 +12,7 @@
 #include "platform/device/application.h"
 #include "platform/graph/graph.h"
 #include "platform/localisation/localisation.h"
-#include "platform/storage/files.h"
+#include "platform/storage/json_file.h"
 #include "protomodel/cards/general.proto.h"
 #include "protomodel/config/config.h"
 #include "services/guidance/tutorial_step_data.h"
@@ -23,7 +23,7 @@ namespace {
 using Json = nlohmann::ordered_json;
 
 Json ReadContent(const std::string& address) {
-  return Json::parse(ReadFile(Application::ContentFolder() / (address + ".json")));
+  return ReadJsonFile(Application::ContentFolder() / (address + ".json"));
 }
 
 void ForEachText(const Json& json, const std::function<void(const std::string& key, const std::string& text)>& visit,
@@ -51,7 +51,7 @@ class TutorialContent : public Journey {
     for (const auto& address : Assets::Keys())
       if (exists(Application::ContentFolder() / (address + ".json"))) Take(ReadContent(address));
     for (const auto& entry : std::filesystem::directory_iterator(Application::ContentFolder() / "Theme"))
-      Take(Json::parse(ReadFile(entry.path())));
+      Take(ReadJsonFile(entry.path()));
   }
 
   void Take(const Json& screen) {

@@ -11,6 +11,8 @@
 
 #include "platform/assets/assets.h"
 #include "platform/core/call_safely.h"
+#include "platform/core/errors.h"
+#include "platform/core/format.h"
 #include "platform/core/json.h"
 #include "platform/core/player_numbers.h"
 #include "platform/core/unobserved_errors.h"
@@ -24,15 +26,24 @@ const std::string kFallback = "English";
 
 using Texts = std::unordered_map<std::string, std::string>;
 
+Texts ReadTable(const std::string& address) {
+  const auto file = Assets::Load<TextAsset>(address);
+  file.Wait();
+  const auto& content = file.Result()->Content();
+  try {
+    return FromJson<Texts>(content);
+  } catch (const FormatException& error) {
+    throw FormatException(Format("{0}: {1}", address, error.Message()));
+  }
+}
+
 Texts ReadTexts(const std::string& language) {
   Texts all;
   const auto folder = kFolder + language;
   for (const auto& address : Assets::Find(folder)) {
     CallSafely([&] {
-      const auto file = Assets::Load<TextAsset>(address);
-      file.Wait();
       const auto table = address == folder ? "" : address.substr(folder.size() + 1) + "/";
-      for (auto& [term, text] : FromJson<Texts>(file.Result()->Content())) all.emplace(table + term, std::move(text));
+      for (auto& [term, text] : ReadTable(address)) all.emplace(table + term, std::move(text));
     });
   }
   return all;

@@ -32,7 +32,7 @@ TEST(LocalisationTest, SpeaksThePlayersLanguage) {
   write("German/Broken.json", "{");
   Assets::UseFolder(folder.Path());
   for (const auto* const language : {"None", "English", "German"}) Localisation::SetLanguage(language);
-  EXPECT_THAT(errors, HasSubstr("parse error"));
+  EXPECT_THAT(errors, HasSubstr("Localisation/German/Broken: [json.exception.parse_error"));
   EXPECT_THAT(Localisation::Languages(), ElementsAre("English", "German"));
 
   const auto price = Localisation::AddParameters([](std::string_view name) {

@@ -1,17 +1,23 @@
 #include "platform/storage/files.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <fstream>
+#include <nlohmann/json.hpp>
 
+#include "platform/core/errors.h"
 #include "platform/core/format.h"
 #include "platform/storage/files_below.h"
+#include "platform/storage/json_file.h"
 #include "platform/testing/temporary_folder.h"
 
 namespace game {
 namespace {
+
+using ::testing::AllOf;
+using ::testing::HasSubstr;
 
 TEST(FilesTest, WhatAKilledProgramWasWritingGoesWithTheNextWrite) {
   const TemporaryFolder folder;
@@ -25,6 +31,17 @@ TEST(FilesTest, WhatAKilledProgramWasWritingGoesWithTheNextWrite) {
   EXPECT_FALSE(exists(leftover));
   EXPECT_TRUE(exists(beingWritten));
   EXPECT_EQ(ReadFile(folder.Path() / "settings.json"), "new");
+}
+
+TEST(FilesTest, AMistakeIsToldWithItsFile) {
+  const TemporaryFolder folder;
+  ReplaceFile(folder.Path() / "tank.json", R"({"speed": 3 "armour": 5})");
+  try {
+    ReadJsonFile(folder.Path() / "tank.json");
+    FAIL();
+  } catch (const FormatException& error) {
+    EXPECT_THAT(error.Message(), AllOf(HasSubstr("tank.json"), HasSubstr("line 1, column 20")));
+  }
 }
 
 TEST(FilesTest, LinksToFoldersAreFollowedButNeverInCircles) {

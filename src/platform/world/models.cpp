@@ -12,7 +12,7 @@
 #include "platform/core/json_document.h"
 #include "platform/device/application.h"
 #include "platform/logging/console.h"
-#include "platform/storage/files.h"
+#include "platform/storage/json_file.h"
 #include "platform/world/solids.h"
 
 namespace game {
@@ -73,7 +73,7 @@ class Library {
       if (const auto known = _files.find(name); known != _files.end()) return known->second;
     }
     if (!IsFile(name)) throw FormatException(Format("There is no file for \"{0}\".", name));
-    auto content = ParseJson(ReadFile(Folder() / (name + ".json")));
+    auto content = ReadJsonFile(Folder() / (name + ".json"));
     const std::lock_guard lock(_mutex);
     return _files.try_emplace(name, std::move(content)).first->second;
   }
@@ -109,7 +109,7 @@ std::vector<std::string> Models::Names() {
   std::vector<std::string> names;
   for (const auto& file : std::filesystem::directory_iterator(Folder())) {
     if (file.path().extension() != ".json") continue;
-    const auto data = ParseJson(ReadFile(file.path()));
+    const auto data = ReadJsonFile(file.path());
     if (data.contains("base") || data.contains("/parts/Body"_json_pointer)) names.push_back(file.path().stem());
   }
   std::ranges::sort(names);
