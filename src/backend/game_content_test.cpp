@@ -7,6 +7,7 @@
 #include <nlohmann/json.hpp>
 #include <regex>
 #include <set>
+#include <tuple>
 #include <utility>
 
 #include "backend/answers.h"
@@ -33,6 +34,7 @@
 #include "platform/assets/asset_catalogue.h"
 #include "platform/core/format.h"
 #include "platform/storage/files.h"
+#include "platform/storage/files_below.h"
 #include "platform/storage/json_file.h"
 #include "platform/testing/temporary_folder.h"
 #include "protomodel/battlepass/battlePass.proto.h"
@@ -70,6 +72,23 @@ TEST(GameContentTest, NamesTheFileOfAMistake) {
     FAIL();
   } catch (const Exception& error) {
     EXPECT_THAT(error.Message(), AllOf(HasSubstr("cards.json"), HasSubstr("colour")));
+  }
+}
+
+// The later of two entries with one name would take the other's place, and nobody would hear of it.
+TEST(GameContentTest, NoNameStandsTwice) {
+  using Event = nlohmann::json::parse_event_t;
+  for (const auto& file : FilesBelow(GameContentFolder().parent_path())) {
+    if (file.extension() != ".json") continue;
+    std::vector<std::set<std::string>> names;  // of the objects that are open
+    const auto note = [&](int, Event event, const nlohmann::json& part) {
+      if (event == Event::object_start) names.emplace_back();
+      if (event == Event::object_end) names.pop_back();
+      if (event == Event::key)
+        EXPECT_TRUE(names.back().insert(part.get<std::string>()).second) << file << " has " << part << " twice";
+      return true;
+    };
+    std::ignore = nlohmann::json::parse(ReadFile(file), note, false);  // Other tests tell what isn't JSON.
   }
 }
 
