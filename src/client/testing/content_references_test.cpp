@@ -80,7 +80,8 @@ class ContentReferences : public Journey {
     Until([&] { return handle.IsDone(); }, address);
     _handles.push_back(handle);
     if (!handle.Error()) return handle.Result();
-    if (!_parts.contains(address)) ADD_FAILURE() << MessageOf(handle.Error());
+    const auto error = MessageOf(handle.Error());
+    if (!_parts.contains(address) || error.find("is its own base") != std::string::npos) ADD_FAILURE() << error;
     return {};
   }
 
@@ -119,13 +120,15 @@ bool IsTemplate(const Json& json) {
   });
 }
 
-void AddTexts(const Json& json, std::set<std::string>& texts) {
-  if (json.is_string()) {
-    std::istringstream words(json.get<std::string>());
-    for (std::string word; words >> word;) texts.insert(word.starts_with("asset:") ? word.substr(6) : word);
+// Adds the names of all that the template is made of. Such a part may lack what only the whole gives it.
+void AddParts(const Json& json, std::set<std::string>& parts, bool areChildren = false) {
+  if (!json.is_structured()) return;
+  for (const auto& [key, value] : json.items()) {
+    AddParts(value, parts, key == "children");
+    if (!value.is_string() || !(areChildren || key == "base")) continue;
+    std::istringstream words(value.get<std::string>());
+    for (std::string word; words >> word;) parts.insert(word);
   }
-  if (json.is_structured())
-    for (const auto& part : json) AddTexts(part, texts);
 }
 
 // Fields that may stay empty, and do so in every template.
@@ -170,7 +173,7 @@ TEST_F(ContentReferences, EveryTemplateLoadsAndHoldsNothingInVain) {
     if (!MayHoldTemplates(address) || !exists(file)) continue;
     const auto json = ReadJsonFile(file);
     if (!address.starts_with("Theme/") && !IsTemplate(json)) continue;
-    AddTexts(json, _parts);
+    AddParts(json, _parts);
     if (!address.starts_with("Theme/")) templates.push_back(address);
   }
   for (const auto& address : templates)
