@@ -174,8 +174,8 @@ TEST(GameContentTest, TheCatalogueKnowsAllRemoteAssets) {
       << "asset_catalogue content/backend/assets writes it anew";
 }
 
-// Addresses are the same in every language.
-TEST(GameContentTest, EveryTextIsInGermanToo) {
+// Addresses, and what a language calls itself, are the same in every one.
+TEST(GameContentTest, EveryTextIsInEachLanguage) {
   const auto folder = GameContentFolder().parent_path() / "Localisation";
   const auto load = [](const std::filesystem::path& table) {
     return exists(table) ? ReadJsonFile(table) : nlohmann::ordered_json::object();
@@ -189,15 +189,31 @@ TEST(GameContentTest, EveryTextIsInGermanToo) {
   std::vector<std::string> tables{""};
   for (const auto& entry : std::filesystem::directory_iterator(folder / "English"))
     tables.push_back('/' + entry.path().stem().string());
-  for (const auto& table : tables) {
-    const auto german = load(folder / ("German" + table + ".json"));
-    const auto english = load(folder / ("English" + table + ".json"));
-    for (const auto& [term, value] : english.items()) {
-      const auto text = value.get<std::string>();
-      if (text.starts_with("https://")) continue;
-      EXPECT_EQ(places(german.value(term, "")), places(text)) << table << '/' << term;
-      EXPECT_TRUE(text.empty() || !german.value(term, "").empty()) << table << '/' << term;
+  for (const auto& language : std::filesystem::directory_iterator(folder)) {
+    if (!language.is_directory()) continue;
+    for (const auto& table : tables) {
+      const auto translated = load(language.path().string() + table + ".json");
+      const auto english = load(folder / ("English" + table + ".json"));
+      for (const auto& [term, value] : english.items()) {
+        const auto text = value.get<std::string>();
+        if (text.starts_with("https://") || term.starts_with("LANGUAGE_")) continue;
+        SCOPED_TRACE(language.path().stem().string() + table + '/' + term);
+        EXPECT_EQ(places(translated.value(term, "")), places(text));
+        EXPECT_TRUE(text.empty() || !translated.value(term, "").empty());
+      }
     }
+  }
+}
+
+TEST(GameContentTest, EveryLanguageCanBeChosen) {
+  const auto content = GameContentFolder().parent_path();
+  const auto names = nlohmann::json::parse(ReadFile(content / "Localisation/English/Settings.json"));
+  const auto phone = ReadFile(content / "Windows/SettingsUIWindow.json");
+  const auto config = LoadGameContent();
+  for (const auto language : config.availableLocalizationConfig->languageCode) {
+    const auto name = ToString(language);
+    EXPECT_TRUE(names.contains("LANGUAGE_" + name)) << name;
+    EXPECT_NE(phone.find(Format(R"("param": "{0}")", name)), phone.npos) << name;
   }
 }
 

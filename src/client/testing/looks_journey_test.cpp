@@ -1,6 +1,7 @@
 // Everything that the content knows by an id has its look, its pictures and its English texts.
 #include <gmock/gmock.h>
 
+#include <cstdlib>
 #include <set>
 
 #include "battle/content/engine_db.h"
@@ -147,9 +148,11 @@ class GermanJourney : public Journey, public ::testing::WithParamInterface<bool>
 
 INSTANTIATE_TEST_SUITE_P(, GermanJourney, ::testing::Bool(), [](auto run) { return run.param ? "Phone" : "Desktop"; });
 
-// German words are longer than English ones, and a phone's letters are larger.
+// German words are longer than English ones, and a phone's letters are larger. GAME_LANGUAGE looks at another language.
 TEST_P(GermanJourney, EveryScreenHasRoomForItsWords) {
-  Start({.player = "veteran", .isPhone = GetParam(), .language = "German", .checksScreens = false});
+  const auto* const language = std::getenv("GAME_LANGUAGE");
+  Start(
+      {.player = "veteran", .isPhone = GetParam(), .language = language ? language : "German", .checksScreens = false});
   std::set<std::string> visited;
   for (;;) {
     ExpectMenu();
