@@ -17,6 +17,7 @@
 #include "features/events/draw/rules_window.h"
 #include "features/events/leaderboards/leaderboard_view.h"
 #include "framework/locators/global_services.h"
+#include "framework/time/time_service.h"
 #include "meta/rules/in_game_events_ops.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/server_need_sender.h"
@@ -396,25 +397,29 @@ TEST_P(EventsJourney, ASprintThatHasEndedPaysItsPlaceOnce) {
 
 TEST_P(EventsJourney, AnEventThatEndsWhileItIsSeenLeavesAWayBack) {
   StartInMenu("veteran");
-  const auto endSoon = [&](std::string_view id) {
+  constexpr auto kRest = 1h;
+  const auto endForTheClient = [&](std::string_view id) {  // whose clock is ahead
     StandIn().EditProfile(MetaServer::Profile()->Id(), [=](Profile& profile) {
       for (auto& event : profile.eventsCollection->activeEvents)
-        if (id.empty() || event->id == id) event->lifetime = protomodel::SynchronizedNow() + 1000 - event->startTime;
+        if (id.empty() || event->id == id)
+          event->lifetime = protomodel::SynchronizedNow() + std::chrono::milliseconds(kRest).count() - event->startTime;
     });
-    Until([] { return Event("sprint_victory")->TimeRemaining() < 2s; }, "the last second");
+    Until([=] { return Event("sprint_victory")->TimeRemaining() <= kRest; }, "the last hour");
+    GlobalServices::Get<ITimeService>()->SynchronizeWithServerResponseTime(ToEpochMilli(DeviceClock::UtcNow() + kRest));
   };
   Click("EventsButton");
   Expect("SprintPage");
-  endSoon("sprint_victory");
-  Until([] { return Event("sprint_victory")->TimeRemaining() > 24h; }, "the next week");
-  Wait(300ms);
+  endForTheClient("sprint_victory");
+  Until([last = MetaServer::Profile()] { return MetaServer::Profile() != last; }, "an answer that holds the old week");
+  Wait(40ms);
   EXPECT_TRUE(Find("SprintPage"));  // and not another event's
+  Pass(kRest);
+  Until([] { return Event("sprint_victory")->IsActive(); }, "the next week");
+  Expect("SprintPage", "Victory sprint");
 
   StandIn().SetTrouble(Backend::Trouble::Refused, RpcMethod::GetProfile);
-  endSoon("");
-  Until([] { return !Event("sprint_victory")->IsActive(); }, "the end");
-  Wait(300ms);
-  EXPECT_TRUE(Find("NotAvailableBlock"));
+  endForTheClient("");
+  Expect("NotAvailableBlock");
   Look("NotAvailable");
   StandIn().SetTrouble(Backend::Trouble::None);
   Click("Back");

@@ -14,7 +14,15 @@
 
 namespace game::events {
 
+using namespace std::chrono_literals;
 using EventType = protomodel::events::InGameEventType;
+
+namespace {
+
+// The backend's clock may be a little behind, and then it doesn't know of the end yet.
+bool HasJustEnded(const InGameEvent& event) { return !event.IsActive() && event.TimeRemaining() > -3s; }
+
+}  // namespace
 
 Task<SubScreenModelPtr> EventSubscreenModelResolver::ResolveAndCreateModel(std::string eventId, Wish wish,
                                                                            CancellationToken token) const {
@@ -112,7 +120,7 @@ Task<> InGameEventsState::ChangeSubScreen(std::string eventId, Wish wish) {
 }
 
 Task<> InGameEventsState::UpdateWindow() {
-  if (_draw.IsBusy()) return CompletedTask();
+  if (_draw.IsBusy() || _ending.IsBusy()) return CompletedTask();
   // A new week's leaderboard has to be asked for, and until the answer the last one would stay in sight.
   const auto event = InGameEventUtils::TryFindActiveEventById(*MetaServer::Profile(), _eventId);
   if (_wish == Wish::Leaderboard && event && event->startTime != _start) _wish = Wish::Event;
@@ -135,13 +143,21 @@ Task<> InGameEventsState::ShowPage(bool isUpdate) {
   if (!isUpdate) SendShowAnalyticsEvent(*model);
 }
 
-// The end of an event changes no profile. Its next round, which may have begun, comes with the one that is asked for.
+// The end of an event changes no profile. Its next round, which may have begun, comes with the one that is asked for,
+// and the page stays until then.
 Task<> InGameEventsState::UpdateWhenOneEnds() {
-  const auto token = _end.Begin(UntilStop());
   const auto events = _services.ActiveEvents->GetActiveEvents(_payload.GameEventsUIWindowMode);
-  co_await WaitUntil([events] { return !std::ranges::all_of(events, &InGameEvent::IsActive); }, token);
-  co_await MetaServer::GetProfile();
-  if (!token.IsCancelled()) co_await UpdateWindow();
+  co_await WaitUntil([events] { return !std::ranges::all_of(events, &InGameEvent::IsActive); },
+                     _end.Begin(UntilStop()));
+  auto turn = _ending.TryEnter();
+  if (!turn) co_return;
+  while (const auto profile = co_await MetaServer::GetProfile()) {
+    const auto& events = profile->eventsCollection.OrEmpty().activeEvents;
+    if (std::ranges::none_of(events, [](const auto& event) { return HasJustEnded(*event); })) break;
+    co_await Delay(200ms, UntilStop());
+  }
+  turn.reset();
+  if (!UntilStop().IsCancelled()) co_await UpdateWindow();
 }
 
 // The list has marked the chosen event already. While something covers the window, that is taken back.
