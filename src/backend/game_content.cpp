@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <nlohmann/json.hpp>
 #include <set>
 #include <vector>
 
@@ -11,6 +12,7 @@
 #include "meta/config/config_id.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
+#include "platform/core/json_document.h"
 #include "platform/device/application.h"
 #include "platform/storage/files.h"
 #include "protomodel/all_messages.h"
@@ -66,6 +68,16 @@ void Complete(M& message) {
     M::VisitFields([&](int, std::string_view, auto field) { Complete(message.*field); });
 }
 
+// What a message's parser says of text that isn't JSON names no line.
+std::string WhatIsWrongIn(const std::string& text, const FormatException& error) {
+  try {
+    ParseJson(text);
+  } catch (const FormatException& syntaxError) {
+    return syntaxError.Message();
+  }
+  return error.Message();
+}
+
 }  // namespace
 
 bool MoveSeasons(Config& config, std::int64_t now) {
@@ -96,10 +108,11 @@ Config LoadGameContent(const std::filesystem::path& folder) {
 
   Config config;
   for (const auto& file : files) {
+    const auto text = ReadFile(file);
     try {
-      protomodel::Merge(protomodel::Serialize(protomodel::FromJson<Config>(ReadFile(file))), config);
+      protomodel::Merge(protomodel::Serialize(protomodel::FromJson<Config>(text)), config);
     } catch (const FormatException& error) {
-      throw Exception(Format("There is a mistake in {0}: {1}", file.string(), error.Message()));
+      throw Exception(Format("There is a mistake in {0}: {1}", file.string(), WhatIsWrongIn(text, error)));
     }
   }
   Complete(config);

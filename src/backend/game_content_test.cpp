@@ -66,13 +66,25 @@ using ::testing::SizeIs;
 
 TEST(GameContentTest, NamesTheFileOfAMistake) {
   const TemporaryFolder folder;
-  ReplaceFile(folder.Path() / "cards.json", R"({"cards": {"tank": {"colour": "green"}}})");
-  try {
-    LoadGameContent(folder.Path());
-    FAIL();
-  } catch (const Exception& error) {
-    EXPECT_THAT(error.Message(), AllOf(HasSubstr("cards.json"), HasSubstr("colour")));
-  }
+  create_directory(folder.Path() / "players");
+  const auto expect = [&](const char* file, const char* json, const char* reason) {
+    const bool isPlayer = std::string_view(file).starts_with("players/");
+    ReplaceFile(folder.Path() / file, json);
+    try {
+      if (isPlayer)
+        StartingPlayer(folder.Path(), "novice");
+      else
+        LoadGameContent(folder.Path());
+      ADD_FAILURE() << json;
+    } catch (const Exception& error) {
+      EXPECT_THAT(error.Message(), AllOf(HasSubstr(file), HasSubstr(reason)));
+    }
+  };
+  expect("cards.json", R"({"cards": {"tank": {"colour": "green"}}})", "colour");
+  expect("cards.json", "{\"cards\": {}\n \"skills\": {}}", "line 2");
+  expect("players/novice.json", R"({"profil": {}})", "profil");
+  expect("players/novice.json", R"({"profile": {"hat": 1}})", "hat");
+  expect("players/novice.json", R"({"base": "expert"})", "expert");
 }
 
 // The later of two entries with one name would take the other's place, and nobody would hear of it.

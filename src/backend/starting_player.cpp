@@ -11,6 +11,7 @@
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
 #include "platform/core/id_hash.h"
+#include "platform/core/json_document.h"
 #include "platform/core/text.h"
 #include "platform/storage/files.h"
 #include "protomodel/cards/card.proto.h"
@@ -31,16 +32,28 @@ namespace {
 
 using Json = nlohmann::ordered_json;
 
+constexpr std::string_view kFields[] = {"base", "skipsTutorial", "items", "profile", "daysAgo", "sprintProgress"};
+
+void Check(const Json& player) {
+  for (const auto& [name, value] : player.items())
+    if (std::ranges::find(kFields, name) == std::end(kFields))
+      throw FormatException(Format("There is no field {0}.", name));
+  if (player.contains("profile")) protomodel::FromJson<Profile>(player["profile"].dump());
+}
+
 // Reads a starting player on top of its base. `unread` are the names that may still be asked for.
 Json Read(const std::filesystem::path& folder, const std::string& name, std::vector<std::string> unread) {
   if (std::erase(unread, name) == 0)
-    throw Exception(Format("There is no starting player {0}. There are: {1}.", name, Join(unread, ", ")));
+    throw FormatException(Format("There is no starting player {0}. There are: {1}.", name, Join(unread, ", ")));
   const auto file = folder / (name + ".json");
   try {
-    const auto own = Json::parse(ReadFile(file));
+    const auto own = ParseJson(ReadFile(file));
+    Check(own);
     auto all = own.contains("base") ? Read(folder, own["base"], std::move(unread)) : Json::object();
     all.merge_patch(own);
     return all;
+  } catch (const FormatException& error) {
+    throw Exception(Format("There is a mistake in {0}: {1}", file.string(), error.Message()));
   } catch (const Json::exception& error) {
     throw Exception(Format("There is a mistake in {0}: {1}", file.string(), error.what()));
   }

@@ -239,7 +239,7 @@ int Main(const Options& options) {
   LogManager::SetImplementation(New<FileLogManager>(New<CrashReporter>(Application::PersistentDataFolder())));
   const auto backend = FindBackend(options.backend, localBackend);
   const bool isLocal = !options.backend && backend->Server() == ServerType::Local;
-  const auto backendStart = isLocal ? EnsureLocalBackend(localBackend) : FromResult(true);
+  const auto backendStart = isLocal ? EnsureLocalBackend(localBackend) : New<BackendStart>();
   Application::SetExamplePages(StandInUrl(*backend, "/page/"));
   const auto window = options.isHeadless ? nullptr : Window::Open(Application::ProductName(), 1280, 720);
   if (window) ShowIcon(*window);
@@ -249,7 +249,7 @@ int Main(const Options& options) {
   const bool knowsAnswers = !options.player.empty() || (!window && backend->Server() == ServerType::Local);
   const auto client = Start([&]() -> Task<> {
     const auto game = RunClient(backend, end.Token(), [&](ContainerBuilder& services) {
-      services.RegisterInstance(New<BackendStart>(backendStart));
+      services.RegisterInstance(backendStart);
       if (knowsAnswers) login::RegisterFirstAnswers(services);
     });
     co_await game.Ended();

@@ -13,8 +13,11 @@
 #include <array>
 #include <cerrno>
 #include <chrono>
+#include <cstdint>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
+#include <iterator>
 #include <optional>
 #include <set>
 #include <string>
@@ -30,6 +33,7 @@
 #include "platform/device/application.h"
 #include "platform/tasks/background.h"
 #include "platform/tasks/frame_loop.h"
+#include "startup/startup_sequence.h"
 
 namespace game {
 namespace {
@@ -39,7 +43,7 @@ using namespace std::chrono_literals;
 constexpr int kPorts = 3;  // that a backend takes
 constexpr auto kLongestStart = 5s;
 constexpr auto kWatchPeriod = 2s;
-constexpr auto kLongestWatchPeriod = 60s;
+constexpr auto kLongestWatchPeriod = 10s;
 
 const LoggerOf<LocalBackend> s_log;
 
@@ -101,7 +105,8 @@ bool IsLocked(const std::filesystem::path& file) {
 }
 
 // In a session of its own, so that Ctrl-C ends the client alone. What it prints goes into the file.
-pid_t StartBackend(const std::string& program, const std::string& file, const LocalBackend& backend) {
+pid_t StartBackend(const std::string& file, const LocalBackend& backend) {
+  const auto program = backend.program.string();
   posix_spawn_file_actions_t files;
   posix_spawn_file_actions_init(&files);
   posix_spawn_file_actions_addopen(&files, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
@@ -126,39 +131,52 @@ pid_t StartBackend(const std::string& program, const std::string& file, const Lo
   return process;
 }
 
-// Starts the backend that stands beside this program unless one answers, and waits until it does.
-bool Revive(const std::string& file, const LocalBackend& backend) {
+// What a backend has written into the file behind that place: why it can't run, for example.
+std::string WordsIn(const std::string& file, std::uintmax_t begin) {
+  std::ifstream log(file);
+  log.seekg(static_cast<std::streamoff>(begin));
+  const std::string words(std::istreambuf_iterator<char>(log), {});
+  return std::string(Trimmed(words));
+}
+
+// Starts the backend unless one answers, and waits until it does. Returns why there is none, if so.
+std::string Revive(const std::string& file, const LocalBackend& backend) {
   const int port = backend.port;
-  if (HasForeignPort(port, kPorts)) {
-    s_log.Error("There is no backend: another user of this machine has taken port {0}", port);
-    return false;
-  }
-  if (Answers(port)) return true;
-  const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "game_backend";
+  if (HasForeignPort(port, kPorts)) return Format("The backend can't run: another user has taken port {0}", port);
+  if (Answers(port)) return {};
+  std::uintmax_t begin = 0;
   try {
-    const auto process = StartBackend(program, file, backend);
+    begin = std::filesystem::file_size(file);
+    const auto process = StartBackend(file, backend);
     const auto latest = std::chrono::steady_clock::now() + kLongestStart;
     while (!Answers(port) && waitpid(process, nullptr, WNOHANG) == 0 && std::chrono::steady_clock::now() < latest)
       std::this_thread::sleep_for(2ms);
-  } catch (const std::system_error&) {
-    s_log.Error(std::current_exception(), "There is no backend, and none can be started");
-    return false;
+  } catch (const std::system_error& error) {
+    return Format("The backend can't be started: {0}", error.what());
   }
   if (!Answers(port)) {
-    s_log.Error("The backend that was started on port {0} doesn't answer; {1} may say why", port, file);
-    return false;
+    const auto words = WordsIn(file, begin);
+    return words.empty() ? Format("The backend doesn't answer on port {0}, and {1} doesn't say why", port, file)
+                         : words;
   }
   s_log.Information("A backend was started on port {0}; it writes to {1}", port, file);
-  return true;
+  return {};
+}
+
+// What is wrong is told once, and not at each attempt.
+Task<> ReviveAndTell(std::string file, LocalBackend backend, std::shared_ptr<BackendStart> start) {
+  auto trouble = co_await RunInBackground([=] { return Revive(file, backend); });
+  if (!trouble.empty() && trouble != start->Trouble) s_log.Error("{0}", trouble);
+  start->Trouble = std::move(trouble);
 }
 
 // The pause doubles while the backend won't start, so that the log isn't flooded.
-Task<> KeepAlive(std::string file, LocalBackend backend, Task<bool> start) {
-  co_await start.Ended();
+Task<> KeepAlive(std::string file, LocalBackend backend, std::shared_ptr<BackendStart> start) {
+  co_await start->End.Ended();
   for (auto pause = kWatchPeriod;;) {
     co_await Delay(pause);
-    const bool isThere = co_await RunInBackground([file, backend] { return Revive(file, backend); });
-    pause = isThere ? kWatchPeriod : std::min(pause * 2, kLongestWatchPeriod);
+    co_await ReviveAndTell(file, backend, start);
+    pause = start->Trouble.empty() ? kWatchPeriod : std::min(pause * 2, kLongestWatchPeriod);
   }
 }
 
@@ -169,6 +187,10 @@ std::filesystem::path LocalBackend::PrivateFolder() {
   const char* const runtime = std::getenv("XDG_RUNTIME_DIR");
   const bool isUsable = runtime && access(runtime, W_OK | X_OK) == 0;
   return isUsable ? std::filesystem::path(runtime) : Application::PersistentDataFolder();
+}
+
+std::filesystem::path LocalBackend::ProgramBesideThis() {
+  return std::filesystem::read_symlink("/proc/self/exe").parent_path() / "game_backend";
 }
 
 std::filesystem::path LocalBackend::LogFile() const {
@@ -204,13 +226,14 @@ std::filesystem::path FolderOfStartingPlayer(const std::string& name) {
   return Application::PersistentDataFolder() / "Players" / name;
 }
 
-Task<bool> EnsureLocalBackend(const LocalBackend& backend) {
+std::shared_ptr<BackendStart> EnsureLocalBackend(const LocalBackend& backend) {
   const auto file = backend.LogFile();
   // Never closed: the system gives the lock back when this process ends. A backend that is about to end has it alone.
   const int lock = open(file.c_str(), O_RDONLY | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
   while (flock(lock, LOCK_SH) != 0 && errno == EINTR) {
   }
-  auto start = RunInBackground([file, backend] { return Revive(file, backend); });
+  const auto start = New<BackendStart>();
+  start->End = ReviveAndTell(file, backend, start);
   KeepAlive(file, backend, start).Forget();
   return start;
 }

@@ -1,15 +1,24 @@
 #include "client/local_backend.h"
 
 #include <arpa/inet.h>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <fstream>
+
 #include "backend/backend.h"
+#include "framework/testing/test_log.h"
+#include "platform/storage/files.h"
+#include "platform/testing/frames.h"
 #include "platform/testing/temporary_folder.h"
+#include "startup/startup_sequence.h"
 
 namespace game {
 namespace {
+
+using ::testing::ElementsAre;
 
 // Has the port, and answers nobody.
 class OtherProgram {
@@ -26,15 +35,22 @@ class OtherProgram {
   const int _socket;
 };
 
+int PortAfter(int usual, const std::filesystem::path& folder) {
+  LocalBackend backend{.port = usual, .folder = folder};
+  backend.LeavePortsOfOthers();
+  return backend.port;
+}
+
+int FindPort(const std::filesystem::path& folder) {
+  int port = 12'000 + getpid() % 1'000 * 10;
+  for (int attempt = 0; attempt < 10 && PortAfter(port, folder) != port; ++attempt) port += 1'000;
+  return port;
+}
+
 TEST(LocalBackendTest, LeavesPortsThatAnotherProgramHas) {
   const TemporaryFolder folder;
-  const auto choosePort = [&](int usual) {
-    LocalBackend backend{.port = usual, .folder = folder.Path()};
-    backend.LeavePortsOfOthers();
-    return backend.port;
-  };
-  int port = 12'000 + getpid() % 1'000 * 10;
-  for (int attempt = 0; choosePort(port) != port; port += 1'000) ASSERT_LT(++attempt, 10);
+  const auto choosePort = [&](int usual) { return PortAfter(usual, folder.Path()); };
+  const int port = FindPort(folder.Path());
 
   const struct {
     int kind, port;
@@ -52,6 +68,26 @@ TEST(LocalBackendTest, LeavesPortsThatAnotherProgramHas) {
   const Backend backend(
       {.players = folder.Path() / "players", .grpcPort = port, .webPort = port + 1, .relayPort = port + 2});
   EXPECT_EQ(choosePort(port), port) << "It is the player's own, who has started it by hand.";
+}
+
+TEST(LocalBackendTest, TellsOnceWhyNoneCanRun) {
+  const auto& log = TestLog::Install();
+  const TemporaryFolder folder;
+  const LocalBackend backend{
+      .port = FindPort(folder.Path()), .folder = folder.Path(), .program = folder.Path() / "program"};
+  std::ofstream(backend.program) << "#!/bin/sh\necho Line 3 lacks a comma\nexit 1\n";
+  permissions(backend.program, std::filesystem::perms::owner_all);
+  std::ofstream(backend.LogFile()) << "the last start's mistake\n";
+
+  const auto start = EnsureLocalBackend(backend);
+  Finish(start->End);
+  EXPECT_EQ(start->Trouble, "Line 3 lacks a comma");
+  const auto tryAgain = [](std::filesystem::path file) -> Task<> {
+    co_await WaitUntil([=] { return std::ranges::count(ReadFile(file), '\n') > 3; });
+  };
+  Finish(tryAgain(backend.LogFile()), std::chrono::milliseconds(100));
+  EXPECT_THAT(log.Errors(), ElementsAre("Line 3 lacks a comma"));
+  FrameLoop::Shutdown();
 }
 
 }  // namespace

@@ -16,7 +16,11 @@ bool IsUsualWarning(std::string_view line) {
 void Terminal::LogFormat(ConsoleMessageType type, std::string_view format, std::span<const FormatArgument> arguments) {
   if (type == ConsoleMessageType::Log) return;
   const auto text = FormatSpan(format, arguments);
-  if (type == ConsoleMessageType::Warning && IsUsualWarning(text)) return;
+  if (type == ConsoleMessageType::Warning) {
+    const std::lock_guard lock(_mutex);
+    const auto endOfTime = text.find(']') + 1;
+    if (IsUsualWarning(text) || !_warnings.insert(text.substr(endOfTime)).second) return;
+  }
   static const std::regex s_tags("</?(color|b|i)(=[^>]*)?>");
   std::cerr << std::regex_replace(text, s_tags, "") << '\n';
 }

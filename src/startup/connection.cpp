@@ -3,6 +3,8 @@
 #include <chrono>
 
 #include "battle/views/view_helpers.h"
+#include "framework/locators/global_services.h"
+#include "framework/scene/view_extensions.h"
 #include "framework/time/time_service.h"
 #include "net/auth/keyring.h"
 #include "net/service/service_manager.h"
@@ -16,6 +18,7 @@
 #include "simulation/flow/avatars.h"
 #include "simulation/flow/globals.h"
 #include "simulation/flow/players.h"
+#include "startup/startup_sequence.h"
 #include "ui/popups/critical_popups.h"
 
 namespace game {
@@ -62,6 +65,13 @@ std::string ReasonOf(const ServerException& error) {
   return isUnproven ? "PopupsMessages/CONNECTION_UNPROVEN_TEXT" : kConnectionLost;
 }
 
+// Why there is no backend where it starts together with the client.
+std::string TroubleOfBackend() {
+  std::string trouble;
+  for (const auto& start : GlobalServices::Get<Resolver>()->ResolveAll<BackendStart>()) trouble = start->Trouble;
+  return trouble;
+}
+
 // What no better network would mend: the credentials or the account can't be read, for example. The reason is a term,
 // or words that are only for the log. What it returns lives until the popup is closed or filled by somebody else.
 std::weak_ptr<void> ShowTrouble(std::string_view title, std::string_view text, const std::string& reason = {}) {
@@ -90,6 +100,7 @@ void ReconnectMetaWidget::Visit(Fields& fields) {
   fields("_connectionLostSignal", _connectionLostSignal);
   fields("_connectionLostPlate", _connectionLostPlate);
   fields("_message", _message);
+  fields("_reason", _reason);
   fields("_canReconnect", _canReconnect);
 }
 
@@ -106,6 +117,9 @@ void ReconnectMetaWidget::OnLoginFailed(const ServerException& error) {
   if (error.ErrorType() == RpcErrorType::Maintenance) return;
   _mustUpdate = false;
   _message->SetTerm(ReasonOf(error));
+  const auto trouble = TroubleOfBackend();
+  SetVisible(_reason, !trouble.empty());
+  _reason->SetText(trouble);
   HideAll<MaintenancePopup, UpdateRequiredPopup>();
   if (IsInBattle()) return HideAll<ReconnectMetaUIWindowCritical>();
   const bool isOfBackend = error.ErrorType() == RpcErrorType::Technical;

@@ -13,6 +13,7 @@
 namespace game {
 
 class ConcurrentAccessPopup;
+class Label;
 class LocalizedText;
 
 // Ends once the player is logged in. The backend may turn the client away any number of times before that, for its
@@ -46,6 +47,7 @@ class ReconnectMetaWidget final : public Component {
   Ref<GameObject> _connectionLostSignal;
   Ref<GameObject> _connectionLostPlate;
   Ref<LocalizedText> _message;
+  Ref<Label> _reason;
   Subscription _frames;
   bool _wasInBattle = false;
   bool _canReconnect = true;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <memory>
-#include <utility>
+#include <string>
 
 #include "platform/core/container.h"
 #include "startup/audio_initializer.h"
@@ -21,8 +21,8 @@ struct FirstScene {
 // Registered where the backend starts together with the client. The client connects only afterwards.
 class BackendStart final : public Object {
  public:
-  explicit BackendStart(Task<bool> end) : End(std::move(end)) {}
-  const Task<bool> End;
+  Task<> End = CompletedTask();
+  std::string Trouble;  // why there is none at the moment; empty when it runs
 };
 
 // Goes step by step from the first scene into the game; the source file begins with the list of steps. Ends with the

@@ -3,6 +3,7 @@
 #include <map>
 #include <nlohmann/json.hpp>
 #include <set>
+#include <utility>
 #include <vector>
 
 #include "battle/content/runtime_config_container.h"
@@ -10,6 +11,7 @@
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
 #include "platform/core/json_document.h"
+#include "platform/core/text.h"
 #include "platform/device/application.h"
 #include "platform/storage/files.h"
 #include "platform/storage/files_below.h"
@@ -66,17 +68,21 @@ class Documents {
         loaded.emplace_back(&assets.Load(path, complete.dump()), std::move(complete));
       });
     for (auto& [asset, json] : loaded) CheckReferences(assets, *asset, json);
-    if (_mistakes.empty()) return;
     std::string text;
-    for (const auto& mistake : _mistakes) text += (text.empty() ? "" : "\n") + mistake;
-    throw FormatException(text);
+    for (const auto& [file, mistake] : _mistakes)
+      if (!IsOfBase(file, mistake)) text += Format("{0}{1}.json: {2}", text.empty() ? "" : "\n", file, mistake);
+    if (!text.empty()) throw FormatException(text);
   }
 
  private:
+  struct BrokenBase {};  // which tells of its mistake by itself
+
   template <class Function>
   void Guard(const std::string& path, Function function) {
     try {
       function();
+    } catch (const BrokenBase&) {
+      _broken.insert(path);
     } catch (const std::exception& error) {
       std::string_view text = error.what();
       if (text.starts_with(path + ": ")) text.remove_prefix(path.size() + 2);
@@ -87,10 +93,18 @@ class Documents {
   // Under the name of the file, and of the record where the path is that of one.
   void Note(const std::string& path, std::string_view mistake) {
     const auto file = _fileOfRecord.find(path);
-    _mistakes.insert(file == _fileOfRecord.end()
-                         ? Format("{0}.json: {1}", path, mistake)
-                         : Format("{0}.json: {1}: {2}", file->second, path.substr(file->second.size() + 1), mistake));
+    if (file == _fileOfRecord.end())
+      _mistakes.emplace(path, mistake);
+    else
+      _mistakes.emplace(file->second, Format("{0}: {1}", path.substr(file->second.size() + 1), mistake));
     _broken.insert(path);
+  }
+
+  // Whether the file has the mistake only because the one that it is like has it.
+  bool IsOfBase(const std::string& file, const std::string& mistake) const {
+    const auto json = _files.find(file);
+    const auto* const base = json == _files.end() ? nullptr : FindBase(json->second);
+    return base && _mistakes.contains({*base, Replaced(mistake, file + "/", *base + "/")});
   }
 
   // What names a file or record that couldn't be read is no mistake of its own.
@@ -110,10 +124,11 @@ class Documents {
     return json;
   }
 
-  static const Json& Find(const std::map<std::string, Json>& all, const std::string& path) {
+  const Json& Find(const std::map<std::string, Json>& all, const std::string& path) const {
     const auto found = all.find(path);
-    if (found == all.end()) throw FormatException(Format("There is no base \"{0}\".", path));
-    return found->second;
+    if (found != all.end()) return found->second;
+    if (_broken.contains(path)) throw BrokenBase();
+    throw FormatException(Format("There is no base \"{0}\".", path));
   }
 
   // A null takes away a part of the base. While the base has no such part, the null is kept for the bases that follow.
@@ -191,7 +206,7 @@ class Documents {
   std::map<std::string, Json> _assets;               // likewise, with full names
   std::map<std::string, std::string> _fileOfRecord;  // of the assets that aren't a whole file
   std::set<std::string> _broken;                     // files and assets with a mistake
-  std::set<std::string> _mistakes;
+  std::set<std::pair<std::string, std::string>> _mistakes;  // each with its file
 };
 
 }  // namespace

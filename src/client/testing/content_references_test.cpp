@@ -172,6 +172,10 @@ TEST_F(ContentReferences, EveryTemplateLoadsAndHoldsNothingInVain) {
     const auto file = Application::ContentFolder() / (address + ".json");
     if (!MayHoldTemplates(address) || !exists(file)) continue;
     const auto json = ReadJsonFile(file);
+    if (address.starts_with("Catalogues/"))
+      for (const auto& window : json.at("_windows"))
+        EXPECT_TRUE(exists(Application::ContentFolder() / (window.at("reference").get<std::string>() + ".json")))
+            << address << " names " << window;
     if (!address.starts_with("Theme/") && !IsTemplate(json)) continue;
     AddParts(json, _parts);
     if (!address.starts_with("Theme/")) templates.push_back(address);

@@ -883,10 +883,15 @@ TEST_F(MissionOfTheRiflemen, EndsWhenTheyAreTrainedUnasked) {
   Expect("CurrentMissionText", "Find new units");
 }
 
-// Whoever can't pay for the training sees no finger on the card that he has just chosen.
+// A tap would offer him to trade his tokens.
 TEST_F(MissionOfTheRiflemen, PointsAtNothingThatThePlayerCannotPay) {
+  const auto coins = [] { return MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Coins); };
   Begin();
-  Edit([](auto& profile) { profile.currencies.Clear(); });
+  Edit([](auto& profile) { profile.currencies[protomodel::common::CurrencyId::Coins] = 60; });
+  Until([&] { return coins() == 60; }, "the coins for his first training");
+  FollowUntil([&] { return coins() < 60; });
+  ExpectGone("Window/Finger");
+  Close();
   FollowUntil([this] { return static_cast<bool>(Find("Deck/InfoButton")); });
   ExpectGone("Window/Finger");
 }

@@ -10,13 +10,13 @@
 #include "platform/device/clipboard.h"
 #include "platform/input/input_action.h"
 #include "platform/input/input_control.h"
-#include "platform/input/key_letters.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/template.h"
 #include "platform/ui/dropdown.h"
 #include "platform/ui/graphic.h"
 #include "platform/ui/label.h"
 #include "platform/ui/slider.h"
+#include "ui/input/key_names.h"
 #include "ui/input/ui_input_actions.h"
 #include "ui/popups/popup_message.h"
 #include "ui/widgets/button.h"
@@ -24,13 +24,6 @@
 
 namespace game::settings {
 namespace {
-
-// English names are the input's own. Other languages name those that are words.
-std::string NameOfKey(const std::string& path) {
-  if (auto letter = LetterOn(path); !letter.empty()) return letter;
-  const auto term = "Keys/" + path.substr(path.rfind('/') + 1);
-  return HasTranslation(term) ? Translate(term) : ToHumanReadableString(path);
-}
 
 }  // namespace
 

@@ -240,6 +240,10 @@ void UIUnitInfoWidget::UpdateFakeCardState() {
 
 // Upgrades
 
+bool UIUnitInfoWidget::CanTrain() const {
+  return _status.State == UpgradeCardState::TrainingAvailable || _status.State == UpgradeCardState::LevelUpAvailable;
+}
+
 void UIUnitInfoWidget::OnTrainingClick() {
   if (!_isOwned || _trainingLocked) return;
   switch (_status.State) {

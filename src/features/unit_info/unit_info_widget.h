@@ -63,6 +63,7 @@ class UIUnitInfoWidget final : public Component {
   Task<> BatchLevelUpCard() { return _model.WaitCardUpgrade ? _model.WaitCardUpgrade() : CompletedTask(); }
   void OnShow();
   void OnHide();
+  bool CanTrain() const;  // without asking for more coins or cards
   bool IsClueShown() const { return _cluePopup->GetGameObject()->IsActive(); }
 
   void Visit(Fields& fields) override;

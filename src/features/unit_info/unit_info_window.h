@@ -24,6 +24,7 @@ class UnitInfoUIWindow final : public LightUIWindow<UnitInfoUIWindow>,
   Event<> OnTabChanged;
 
   const std::string& CardId() const override { return _model.CardId; }
+  bool IsPayable() const override { return _unitInfoWidget->CanTrain(); }
   bool OpenPreviousWindow() const override { return false; }
 
   void Init(UnitInfoViewModel model, CancellationToken token);  // for each opening, and for each card that follows

@@ -19,6 +19,7 @@
 #include "net/websocket/frame_codec.h"
 #include "platform/core/call_safely.h"
 #include "platform/core/errors.h"
+#include "platform/core/format.h"
 
 namespace game {
 
@@ -402,6 +403,15 @@ asio::awaitable<void> Listen(tcp::acceptor& acceptor, Function take) {
   }
 }
 
+tcp::acceptor TakePort(asio::io_context& thread, const std::string& address, int port) {
+  try {
+    return {thread, {asio::ip::make_address_v4(address), static_cast<unsigned short>(port)}};
+  } catch (const boost::system::system_error& error) {
+    throw InvalidOperationException(
+        Format("The server can't have port {0} of {1}: {2}", port, address, error.code().message()));
+  }
+}
+
 }  // namespace
 
 class FrameServer::Implementation {
@@ -410,8 +420,8 @@ class FrameServer::Implementation {
                  std::chrono::milliseconds longestSilence)
       : _reports{std::move(handlers)},
         _service(_reports),
-        _grpcAcceptor(_reports.thread, {asio::ip::make_address_v4(address), static_cast<unsigned short>(grpcPort)}),
-        _webAcceptor(_reports.thread, {asio::ip::make_address_v4(address), static_cast<unsigned short>(webPort)}) {
+        _grpcAcceptor(TakePort(_reports.thread, address, grpcPort)),
+        _webAcceptor(TakePort(_reports.thread, address, webPort)) {
     grpc::ServerBuilder builder;
     builder.SetMaxReceiveMessageSize(kLargestRequest);
     builder.AddChannelArgument(GRPC_ARG_ENABLE_PER_MESSAGE_DECOMPRESSION, 0);

@@ -31,8 +31,8 @@ std::shared_ptr<ServerSettings> ServerSettings::Load(const std::filesystem::path
   auto settings = std::make_shared<ServerSettings>();
   try {
     FromJson(text, settings.get(), FieldTypeOf<ServerSettings>());
-  } catch (const FormatException&) {
-    throw Exception(Format("The server settings are broken: {0}", file.string()), std::current_exception());
+  } catch (const FormatException& error) {
+    throw Exception(Format("There is a mistake in {0}: {1}", file.string(), error.Message()));
   }
   return settings;
 }

@@ -55,6 +55,7 @@ struct State {
   Texts fallback;
   std::list<std::shared_ptr<Localisation::ParameterProvider>> providers;
   Event<> changes;
+  Event<> parameterChanges;
   std::set<std::string> unknownTerms;
   std::set<std::string> loggedTerms;
 
@@ -145,6 +146,8 @@ void Localisation::SetLanguage(const std::string& language) {
 }
 
 Event<>& Localisation::LanguageChanges() { return All().changes; }
+
+Event<>& Localisation::ParameterChanges() { return All().parameterChanges; }
 
 Subscription Localisation::AddParameters(ParameterProvider provider) {
   const auto added = std::make_shared<ParameterProvider>(std::move(provider));

@@ -45,6 +45,7 @@ class Localisation {
   // Answers nullopt for unknown names. The provider that was added last is asked first.
   using ParameterProvider = std::function<std::optional<std::string>(std::string_view name)>;
   static Subscription AddParameters(ParameterProvider provider);
+  static Event<>& ParameterChanges();  // raised by whoever has another answer now
 };
 
 }  // namespace game

@@ -23,9 +23,11 @@ void LocalizedText::SetTerm(std::string term) {
 // Lists have thousands of texts. With a subscription each, every new one would cost more than the one before.
 void LocalizedText::OnEnable() {
   static auto& s_seen = *new std::unordered_set<const LocalizedText*>();  // never destroyed: it is used until the exit
-  static const auto s_onLanguageChange = Localisation::LanguageChanges().Subscribe([] {
+  const auto showAll = [] {
     for (const auto* const text : s_seen) text->Show();
-  });
+  };
+  static const Subscription s_changes[] = {Localisation::LanguageChanges().Subscribe(showAll),
+                                           Localisation::ParameterChanges().Subscribe(showAll)};
   s_seen.insert(this);
   _onLanguageChange = Subscription([this] { s_seen.erase(this); });
   Show();

@@ -203,6 +203,23 @@ class IsUIObjectActive final : public ValueNode {
   }};
 };
 
+// Whether the element is seen, and offers the next step of a card that the player can't pay for.
+class IsCardTooExpensive final : public ValueNode {
+ public:
+  void Visit(Fields& fields) override {
+    fields("ElementId", _id);
+    fields("Output", _output);
+  }
+
+ private:
+  UIElementId _id{};
+  Output<bool> _output{[this] {
+    const auto element = UIService::TryGetUIObject(_id);
+    const auto place = element && IsSeen(*element) ? element->GetComponentInParent<ICardPlace>() : nullptr;
+    return place && !place->IsPayable();
+  }};
+};
+
 class GetBattleHudSortingOrder final : public ValueNode {
  public:
   void Visit(Fields& fields) override { fields("SortingOrder", _order); }
@@ -419,9 +436,9 @@ void RegisterHudNodes() {
                                               "GetRecruitButton");
   RegisterGroup<TutorialTroopsButtonsHelper>("BlockAllTroopsButtonsExceptOne", "UnblockAllTroopsButtons",
                                              "GetTroopsButton");
-  ClassesOf<Node>::Register<GetSquadShield, GetUIObject, IsUIObjectActive, GetBattleHudSortingOrder, BlockUIElements,
-                            UnblockUIElements, HideUIElementNode, ShowUIElementNode, HideUIElements, ShowUIElements,
-                            SetTutorialUIStep, ShowResourcesDropCounter, ChangeResourcesDropCounter,
+  ClassesOf<Node>::Register<GetSquadShield, GetUIObject, IsUIObjectActive, IsCardTooExpensive, GetBattleHudSortingOrder,
+                            BlockUIElements, UnblockUIElements, HideUIElementNode, ShowUIElementNode, HideUIElements,
+                            ShowUIElements, SetTutorialUIStep, ShowResourcesDropCounter, ChangeResourcesDropCounter,
                             SetCustomDropTimeNode, ShowUserNotificationNode>();
   ClassesOf<Node>::RegisterAs<Does<&HideAllUITutorialStepsElements>>("HideAllUITutorialStepsElements");
   ClassesOf<Node>::RegisterAs<Does<&HideResourcesDropCounter>>("HideResourcesDropCounter");

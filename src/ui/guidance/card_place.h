@@ -10,6 +10,8 @@ namespace game {
 class ICardPlace : public virtual Object {
  public:
   virtual const std::string& CardId() const = 0;
+  // Whether the player can pay for what its buttons offer next. Most places offer nothing else.
+  virtual bool IsPayable() const { return true; }
 };
 
 }  // namespace game

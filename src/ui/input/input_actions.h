@@ -116,6 +116,7 @@ class InputActions final : public InputActionAsset {
 
  private:
   Subscription _namesInTexts;
+  Subscription _rebinding;
 };
 
 }  // namespace game

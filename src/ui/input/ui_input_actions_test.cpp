@@ -7,7 +7,9 @@
 #include <vector>
 
 #include "platform/input/key_letters.h"
-#include "platform/localisation/localisation.h"
+#include "platform/localisation/localized_text.h"
+#include "platform/scene/game_object.h"
+#include "platform/ui/label.h"
 
 namespace game {
 namespace {
@@ -62,8 +64,23 @@ TEST(UIInputActionsTest, KeysGoWhereTheyBelong) {
 
 TEST(UIInputActionsTest, TextsNameTheKeysOfThisKeyboard) {
   const auto actions = New<InputActions>();
+  auto& move = actions->Gameplay.CameraMove;
+  const auto line = GameObject::Create("Line");
+  line->AddComponent<Label>();
+  line->AddComponent<LocalizedText>()->SetTerm("Tutorial/KEYS_MOVE");
+  const auto expect = [&](const std::string& keys) {
+    EXPECT_EQ(line->GetComponent<Label>()->GetText(), "Look around with " + keys);
+  };
+  expect("WASD");
   SetLetters([](Key key) { return key == Key::W ? "Z" : key == Key::A ? "Q" : ""; });  // as on a French one
-  EXPECT_THAT(Translate("Tutorial/KEYS_MOVE", true), HasSubstr("ZQSD"));
+  LetterChanges().Raise();
+  expect("ZQSD");
+  move.ApplyBindingOverride(6, "<Keyboard>/leftShift");
+  expect("Left Shift, Q, S, D");
+  move.ApplyBindingOverride(6, "");
+  expect("QSD");
+  for (const std::size_t index : {7, 8, 9}) move.ApplyBindingOverride(index, "");
+  expect("Up Arrow, Left Arrow, Down Arrow, Right Arrow");
   SetLetters({});
 }
 
