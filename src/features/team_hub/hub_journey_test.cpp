@@ -290,7 +290,7 @@ TEST_F(HubJourney, TheSearchCanBeCancelledTheMapIsExplainedAndEachMapTutorialHol
   screen->Show(false).Forget();
   screen->Setup(false, battle::BattleMode::PvpMode1X1, true, 9);
   screen->SetOnClickCancel([&] { return ++cancels, CompletedTask(); });
-  Expect("HintText", "Matchmaking now looks for opponents in two groups: it may take a little longer.");
+  Expect("HintText", "Matchmaking now looks in two groups: it may take a little longer.");
   Expect("LabelTimeLeft", "1");
   screen->Setup(false, battle::BattleMode::PvpMode1X1, true, 9);
   EXPECT_THAT(Texts("LabelTimeLeft"), ElementsAre("1")) << "a search that ends with bots begins anew";
