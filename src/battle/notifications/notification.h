@@ -91,7 +91,7 @@ class Notifications {
   const NotificationData* TryGetNotification(NotificationType type) const;  // null for a kind that is never shown
 
   float DefaultLifeTime = 5;
-  float ReducedLifeTime = 2;   // the rest of its time at most, once a more urgent one waits
+  float ReducedLifeTime = 2;   // the rest of its time, once it can have been read and a more urgent one waits
   float SilenceLifeTime = 10;  // for which a slot stays closed afterwards
 
   void Visit(Fields& fields);

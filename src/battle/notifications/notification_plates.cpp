@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/core/format.h"
+#include "platform/localisation/reading_time.h"
 #include "platform/scene/game_object.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/label.h"
@@ -81,7 +82,9 @@ void UINotificationPlate::Show(const Notification& notification) {
 }
 
 void UINotificationPlate::ReduceLifeTime() {
-  _lifeTime = std::min(_lifeTime, Notifications::Instance().ReducedLifeTime);
+  const auto& times = Notifications::Instance();
+  const float untilRead = SecondsToRead(_currentNotification.Text()) - (times.DefaultLifeTime - _lifeTime);
+  _lifeTime = std::min(_lifeTime, std::max(times.ReducedLifeTime, untilRead));
 }
 
 void UINotificationPlate::OnFrame() {

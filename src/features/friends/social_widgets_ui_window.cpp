@@ -1,5 +1,7 @@
 #include "features/friends/social_widgets_ui_window.h"
 
+#include <algorithm>
+
 #include "features/friends/friends_hub_ui_window.h"
 #include "features/friends/warning_popup.h"
 #include "framework/locators/battle_services.h"
@@ -22,6 +24,8 @@ namespace game::friends {
 namespace {
 
 const LoggerOf<SocialWidgetsUIWindow> s_log;
+
+constexpr std::chrono::seconds kShortestShowing{10};
 
 template <class E>
 const std::shared_ptr<const protomodel::player::IProfile>& SenderOf(const E& invitation) {
@@ -159,7 +163,7 @@ bool SocialWidgetsUIWindow::CanShowInvitation() const {
          !_invitesMuter->IsIncomingInvitesMuted();
 }
 
-// Skips invitations that have waited for too long.
+// Skips invitations that have waited for too long. The others stay at least until they can have been read and answered.
 void SocialWidgetsUIWindow::ShowNext() {
   while (!_queue.empty() && !_invitation->Model()) {
     const auto [received, invitation] = std::move(_queue.front());
@@ -167,8 +171,10 @@ void SocialWidgetsUIWindow::ShowNext() {
     _showingTime = std::chrono::seconds(std::holds_alternative<FriendInviteReceivedInfo>(invitation)
                                             ? _settings->invitationShowingTimeSec
                                             : _settings->teamInvitationResponseWaitingTimeSec);
-    _endInvitationShowingTime = received + _showingTime;
-    if (Now() < _endInvitationShowingTime) ShowInvitation(invitation);
+    const auto now = Now();
+    if (now >= received + _showingTime) continue;
+    _endInvitationShowingTime = std::max(received + _showingTime, now + kShortestShowing);
+    ShowInvitation(invitation);
   }
 }
 

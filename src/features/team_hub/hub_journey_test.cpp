@@ -290,10 +290,12 @@ TEST_F(HubJourney, TheSearchCanBeCancelledTheMapIsExplainedAndEachMapTutorialHol
   screen->Show(false).Forget();
   screen->Setup(false, battle::BattleMode::PvpMode1X1, true, 9);
   screen->SetOnClickCancel([&] { return ++cancels, CompletedTask(); });
-  Expect("HintText", "Matchmaking now looks for opponents in two groups: it may take a little longer.");
+  const auto notice = "Matchmaking now looks in two groups: it may take a little longer.";
+  Expect("HintText", notice);
   Expect("LabelTimeLeft", "1");
-  screen->Setup(false, battle::BattleMode::PvpMode1X1, true, 9);
+  screen->Setup(false, battle::BattleMode::PvpMode1X1, false, 9);
   EXPECT_THAT(Texts("LabelTimeLeft"), ElementsAre("1")) << "a search that ends with bots begins anew";
+  EXPECT_THAT(Texts("HintText"), ElementsAre(notice)) << "and takes away what is being read";
   Close();
   EXPECT_EQ(cancels, 0);
   screen->EnableCancelButton(true);

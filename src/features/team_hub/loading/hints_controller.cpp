@@ -68,12 +68,17 @@ void HintsController::OnEnable() {
     _subscriptions.push_back(next->Subscribe([this] { NextTip(); }));
   for (auto* const previous : {&_btnPrev->Clicked, &keys->OnPrevContent})
     _subscriptions.push_back(previous->Subscribe([this] { PrevTip(); }));
-  Setup(false);
+  Begin(false);
 }
 
 void HintsController::Setup(bool matchmakingPoolWasSplit) {
-  _timer = matchmakingPoolWasSplit ? 2 * _showTime : _showTime;
-  _randomizer->Init(matchmakingPoolWasSplit ? &_splitMatchmakingNotification : nullptr);
+  if (matchmakingPoolWasSplit && !_hasNotice) Begin(true);
+}
+
+void HintsController::Begin(bool withNotice) {
+  _hasNotice = withNotice;
+  _timer = withNotice ? 2 * _showTime : _showTime;
+  _randomizer->Init(withNotice ? &_splitMatchmakingNotification : nullptr);
 }
 
 void HintsController::OnFrame() {

@@ -47,7 +47,9 @@ class NewHintsRandomizer final : public Component, public Implements<IAnimationL
 
 class HintsController final : public Component {
  public:
-  void Setup(bool matchmakingPoolWasSplit);  // The notice about a split comes first, and stays twice as long.
+  // The hints begin anew whenever they are enabled. While they are shown, only the notice about a split takes the place
+  // of the one that is being read: it comes first, and stays twice as long.
+  void Setup(bool matchmakingPoolWasSplit);
   void NextTip();
   void PrevTip();
   void Visit(Fields& fields) override;
@@ -58,6 +60,7 @@ class HintsController final : public Component {
   void OnDisable() override { _subscriptions.clear(); }
 
  private:
+  void Begin(bool withNotice);
   void ChangeHint();
 
   Ref<Animator> _animator;
@@ -67,6 +70,7 @@ class HintsController final : public Component {
   Ref<UIButton> _btnNext;
   Ref<UIButton> _btnPrev;
   float _timer = 0;
+  bool _hasNotice = false;
   std::vector<Subscription> _subscriptions;
 };
 
