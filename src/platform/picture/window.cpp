@@ -147,6 +147,7 @@ void HandleFinger(const SDL_TouchFingerEvent& event) {
 
 bool IsButton(const SDL_Event& event) { return event.type == SDL_MOUSEBUTTONDOWN || event.type == SDL_MOUSEBUTTONUP; }
 
+std::optional<Resolution> s_newDesktop;  // all monitors together, when they have just changed
 bool s_isKeyboardTaken = false;  // by the desktop, for a menu or a question above the game, of which SDL doesn't tell
 bool s_isCovered = false;        // by other windows. Where the desktop composes its picture, X doesn't tell
 
@@ -162,6 +163,8 @@ int StampEvent(void* isExposed, SDL_Event* event) {
     if (original.type == ButtonPress || original.type == ButtonRelease) s_button = original.xbutton;
     if (original.type == FocusIn || original.type == FocusOut)
       s_isKeyboardTaken = original.type == FocusOut && original.xfocus.mode == NotifyGrab;
+    if (original.type == ConfigureNotify && original.xconfigure.window == DefaultRootWindow(original.xany.display))
+      s_newDesktop = {original.xconfigure.width, original.xconfigure.height};
     PassOnLayout(&original);
     return 0;
   }
@@ -255,6 +258,27 @@ void KeepScreenAwake(SDL_Window* window, bool isInGame) {
   SDL_SysWMinfo system;
   SDL_VERSION(&system.version);
   if (SDL_GetWindowWMInfo(window, &system)) XScreenSaverSuspend(system.info.x11.display, False);
+}
+
+// SDL hears of monitors that come and go, but not of what the desktop makes of the others then.
+void HearOfDesktop(::Display* display) {
+  XWindowAttributes desktop;
+  XGetWindowAttributes(display, DefaultRootWindow(display), &desktop);
+  XSelectInput(display, desktop.root, desktop.your_event_mask | StructureNotifyMask);
+}
+
+// On the desktop, from its top left.
+Rect PlaceOf(SDL_Window* window) {
+  SDL_Rect place;
+  SDL_GetWindowPosition(window, &place.x, &place.y);
+  SDL_GetWindowSize(window, &place.w, &place.h);
+  return {static_cast<float>(place.x), static_cast<float>(place.y), static_cast<float>(place.w),
+          static_cast<float>(place.h)};
+}
+
+bool Holds(const Resolution& desktop, const Rect& place) {
+  return place.x >= 0 && place.y >= 0 && place.Max().x <= static_cast<float>(desktop.width) &&
+         place.Max().y <= static_cast<float>(desktop.height);
 }
 
 void FillDisplay(SDL_Window* window) {
@@ -359,6 +383,7 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) :
     XSelectInput(system.info.x11.display, _renderer->Canvas(),
                  ExposureMask | VisibilityChangeMask);  // SDL knows only the window around it
     HearOfLayouts(system.info.x11.display);
+    HearOfDesktop(system.info.x11.display);
     SetLetters([display = system.info.x11.display](Key key) { return LetterOn(key, display); });
     ListResolutions(_window.get());
     Display::Change(LoadDisplay());
@@ -375,6 +400,7 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) :
 Window::~Window() {
   Screen::SetCapture(nullptr);
   SetLetters(nullptr);
+  SDL_SetWindowMouseRect(_window.get(), nullptr);  // SDL looks for what holds the pointer after it has freed it.
   if (!_isHidden) CallSafely([this] { KeepSize(); });
 }
 
@@ -418,14 +444,18 @@ bool Window::HandleEvents() {
 
 // Barriers hold the pointer, no grab: with one the desktop couldn't lock its screen, nor show anything above the game.
 // In a Wayland session they hold nothing, and there a grab is in nobody's way.
-// A pointer that is elsewhere isn't dragged in to the edge.
+// A pointer that is elsewhere isn't dragged in to the edge. A window from under which a monitor was taken lets it go
+// until it has been moved, because the player needs its title bar.
 void Window::ConfinePointer() {
   const bool isConfined = PointerInput::IsConfined() && Mouse::IsInWindow() && !s_isKeyboardTaken;
   if (std::getenv("WAYLAND_DISPLAY")) return SDL_SetWindowMouseGrab(_window.get(), isConfined ? SDL_TRUE : SDL_FALSE);
-  SDL_Rect room{};
-  if (isConfined) SDL_GetWindowSize(_window.get(), &room.w, &room.h);
-  const Resolution size{room.w, room.h};
-  if (std::exchange(_pointerRoom, size) != size) SDL_SetWindowMouseRect(_window.get(), room.w > 0 ? &room : nullptr);
+  const auto place = PlaceOf(_window.get());
+  if (std::exchange(_place, place) != place) _isCutOff = false;
+  if (const auto desktop = std::exchange(s_newDesktop, {})) _isCutOff = !Holds(*desktop, place);
+  const auto hold = isConfined && !_isCutOff ? place : Rect();
+  if (std::exchange(_pointerHold, hold) == hold) return;
+  const SDL_Rect room{0, 0, static_cast<int>(hold.width), static_cast<int>(hold.height)};
+  SDL_SetWindowMouseRect(_window.get(), room.w > 0 ? &room : nullptr);
 }
 
 // A new window has no frame yet, and neither has one that comes back from full screen.
