@@ -39,6 +39,11 @@
 #include <X11/Xutil.h>
 #undef None
 
+namespace {
+SDL_Point s_inputPlace;  // that input methods are told
+}
+extern "C" void SDL_SetTextInputRect(const SDL_Rect* place) { s_inputPlace = {place->x, place->y}; }
+
 namespace game {
 
 void PrintTo(const Color32& color, std::ostream* out) { *out << +color.r << " " << +color.g << " " << +color.b; }
@@ -484,6 +489,36 @@ TEST_F(PictureTest, WhatIsCopiedCanBePastedIntoAField) {
     window->HandleEvents();
     EXPECT_EQ(field->GetText(), "GCSUPH");
   }
+}
+
+TEST_F(PictureTest, InputMethodsKnowWhereTheCaretIs) {
+  const auto window = Window::Open("Test", 400, 300);
+  ASSERT_TRUE(window);
+  const auto field = Instantiate(LoadTemplate("Canvas", R"({ "Canvas": {}, "children": {
+    "Field": { "Graphic": {}, "InputField": { "label": "Text", "caret": "Caret" }, "children": {
+      "Text": { "Label": { "fontSize": 60 }, "RectTransform": { "sizeDelta": [900, 80] } },
+      "Caret": { "Graphic": {} } } } } })"))
+                         ->GetTransform()
+                         ->Find("Field")
+                         ->GetComponent<InputField>();
+  field->Focus();
+  const auto change = [&] {
+    const auto before = s_inputPlace;
+    for (int i = 0; i < 3; ++i) {
+      window->HandleEvents();
+      Frames(1);
+    }
+    return std::pair(s_inputPlace.x - before.x, s_inputPlace.y - before.y);
+  };
+  change();
+  TextInput::Type("name");
+  const auto [typed, line] = change();
+  EXPECT_GT(typed, 10);
+  EXPECT_EQ(line, 0);
+  field->GetRect()->SetAnchors({0.75f, 0.25f}, {0.75f, 0.25f});
+  EXPECT_EQ(change(), std::pair(100, 75));
+  Screen::SetSize({800, 600});  // as when the player has chosen another resolution
+  EXPECT_EQ(change(), std::pair(0, 0));
 }
 
 TEST_F(PictureTest, WindowsTellWhatHappens) {

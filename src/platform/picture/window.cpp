@@ -94,9 +94,9 @@ void Paste() {
 }
 
 // What an input method had begun in the last field it types when the next one is edited.
-void FollowFields() {
-  if (TextInput::IsWanted() == (SDL_IsTextInputActive() == SDL_TRUE)) return;
-  if (!TextInput::IsWanted()) return SDL_StopTextInput();
+void SetTextInput(bool isWanted) {
+  if (isWanted == (SDL_IsTextInputActive() == SDL_TRUE)) return;
+  if (!isWanted) return SDL_StopTextInput();
   SDL_StartTextInput();
   SDL_PumpEvents();
   SDL_FlushEvent(SDL_TEXTINPUT);
@@ -456,6 +456,21 @@ void Window::ConfinePointer() {
   if (std::exchange(_pointerHold, hold) == hold) return;
   const SDL_Rect room{0, 0, static_cast<int>(hold.width), static_cast<int>(hold.height)};
   SDL_SetWindowMouseRect(_window.get(), room.w > 0 ? &room : nullptr);
+}
+
+// An input method shows the characters to choose from beside the caret.
+void Window::FollowFields() {
+  const auto caret = TextInput::CaretPlace();
+  SetTextInput(caret.has_value());
+  if (!caret) return;
+  const auto size = PlaceOf(_window.get());
+  const Vector2 scale{size.width / Screen::Size().x, size.height / Screen::Size().y};
+  const Rect place{caret->x * scale.x, size.height - caret->Max().y * scale.y, caret->width * scale.x,
+                   caret->height * scale.y};
+  if (std::exchange(_caret, place) == place) return;
+  const SDL_Rect rect{static_cast<int>(place.x), static_cast<int>(place.y), static_cast<int>(place.width),
+                      static_cast<int>(place.height)};
+  SDL_SetTextInputRect(&rect);
 }
 
 // A new window has no frame yet, and neither has one that comes back from full screen.

@@ -51,6 +51,7 @@ class Window {
   void FitScreen();
   void FollowDisplay();
   void ConfinePointer();
+  void FollowFields();
   void MakeRoomForFrame();
   void KeepSize() const;
   void ShowCursor();
@@ -68,6 +69,7 @@ class Window {
   DisplaySettings _followed;  // by the window, when they last changed
   Rect _place;                // on the desktop, from its top left
   Rect _pointerHold;          // the place that the pointer may not leave; without a size it may
+  Rect _caret;                // of the field that was edited last, from the window's top left
   std::chrono::steady_clock::time_point _drawn;
   bool _awaitsFrame = true;
   bool _isCutOff = false;  // by the edge of the desktop, since that has changed

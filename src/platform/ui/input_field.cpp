@@ -51,6 +51,11 @@ void TextInput::Press(EditKey key) {
   if (const auto edited = Edited()) edited->OnEditKey(key);
 }
 
+std::optional<Rect> TextInput::CaretPlace() {
+  const auto edited = Edited();
+  return edited ? std::optional(edited->CaretPlace()) : std::nullopt;
+}
+
 void InputField::Visit(Fields& fields) {
   Selectable::Visit(fields);
   fields("label", _label);
@@ -130,6 +135,12 @@ void InputField::OnEditKey(EditKey key) {
     case EditKey::End: _position = _text.size(); break;
     case EditKey::Submit: Submitted.Raise(_text); break;
   }
+}
+
+Rect InputField::CaretPlace() const {
+  const auto corners = (_caret ? _caret->GetRect() : GetRect())->WorldCorners();
+  const auto size = corners[2] - corners[0];
+  return {corners[0].x, corners[0].y, size.x, size.y};
 }
 
 void InputField::OnSelect() {
