@@ -108,7 +108,14 @@ void InputField::Replace(std::size_t from, std::size_t to, std::string_view text
   _text = std::move(changed);
   _position = from + text.size();
   Show();
+  const auto size = _text.size();
+  const auto behind = size - _position;
+  const auto draft = _draft;
   ValueChanged.Raise(_text);
+  if (_text.size() >= size) return;
+  // A listener has taken out what it doesn't allow, such as the spaces in a draft.
+  _position = _text.size() - std::min(behind, _text.size());
+  _draft = std::min(draft - std::min(draft, size - _text.size()), _position);
 }
 
 void InputField::OnText(std::string_view text) {

@@ -501,6 +501,20 @@ TEST_F(UITest, FieldsTakeWhatIsTyped) {
   Click({5, 5});
   EXPECT_THAT(TakeNotes(), ElementsAre("ended a12b한"));
 
+  const auto withoutSpaces = field->ValueChanged.Subscribe([&](std::string text) {
+    if (std::erase(text, ' ') > 0) field->SetText(text);
+  });
+  field->SetText("1");
+  Click({960, 540});
+  TextInput::Press(EditKey::Left);
+  for (const auto* const draft : {"n", "n i", "n i "}) TextInput::Draft(draft);
+  EXPECT_EQ(field->GetText(), "ni1");
+  TextInput::Type("你 ");
+  TextInput::Type("2");
+  EXPECT_EQ(field->GetText(), "你21");
+  Click({5, 5});
+  TakeNotes();
+
   Click({960, 540});
   const auto popup = Instantiate(LoadTemplate("Popup", R"({ "Canvas": { "sortingOrder": 1 }, "Graphic": {} })"));
   EXPECT_FALSE(TextInput::IsWanted());
