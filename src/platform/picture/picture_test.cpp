@@ -524,6 +524,7 @@ TEST_F(PictureTest, InputMethodsKnowWhereTheCaretIs) {
 TEST_F(PictureTest, WindowsTellWhatHappens) {
   auto window = Window::Open("Test", 400, 300);
   ASSERT_TRUE(window);
+  EXPECT_TRUE(SDL_IsScreenSaverEnabled());  // The focus may stay elsewhere.
   EXPECT_TRUE(window->HandleEvents());
   std::vector<std::string> log;
   const auto hear = [&](auto& event, const std::string& what) {

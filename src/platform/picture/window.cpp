@@ -360,6 +360,7 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) :
   _copies = Clipboard::Copies().Subscribe([](const std::string& text) { SDL_SetClipboardText(text.c_str()); });
   SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // Long drafts would come in pieces.
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
+  SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");  // until the window has the focus
   Check(SDL_VideoInit("x11") == 0);  // what the renderer can draw on
   _system = {this, [](void*) { SDL_VideoQuit(); }};
   SDL_SetEventFilter(&StampEvent, &_isExposed);
