@@ -471,15 +471,7 @@ TEST_F(PictureTest, WhatIsCopiedCanBePastedIntoAField) {
     const auto field = Instantiate(LoadTemplate("Field", R"({ "Graphic": {}, "InputField": { "characterLimit": 9 } })"))
                            ->GetComponent<InputField>();
     field->Focus();
-    SDL_Event event;
-    if (letter == kRussianV) {
-      event = {.key = {.type = SDL_KEYDOWN}};
-      event.key.keysym = {.scancode = SDL_SCANCODE_A, .sym = 0x444, .mod = KMOD_LCTRL};
-      SDL_PushEvent(&event);
-      event = {.text = {.type = SDL_TEXTINPUT, .text = "ф"}};
-      SDL_PushEvent(&event);
-    }
-    event = {.key = {.type = SDL_KEYDOWN}};
+    SDL_Event event{.key = {.type = SDL_KEYDOWN}};
     event.key.keysym = {.scancode = SDL_SCANCODE_V, .sym = letter, .mod = KMOD_LCTRL};
     SDL_PushEvent(&event);
     if (letter == kRussianV) {
@@ -489,6 +481,26 @@ TEST_F(PictureTest, WhatIsCopiedCanBePastedIntoAField) {
     window->HandleEvents();
     EXPECT_EQ(field->GetText(), "GCSUPH");
   }
+}
+
+TEST_F(PictureTest, CtrlTypesNothingButAltGrDoes) {
+  const auto window = Window::Open("Test", 400, 300);
+  ASSERT_TRUE(window);
+  const auto field =
+      Instantiate(LoadTemplate("Field", R"({ "Graphic": {}, "InputField": {} })"))->GetComponent<InputField>();
+  field->Focus();
+  window->HandleEvents();
+  for (const auto& [modifiers, letter] :
+       {std::pair<int, const char*>{KMOD_LCTRL, "ф"}, {KMOD_RALT, "€"}, {KMOD_LCTRL | KMOD_RALT, "ł"}}) {
+    SDL_Event event{.key = {.type = SDL_KEYDOWN}};
+    event.key.keysym = {.scancode = SDL_SCANCODE_A, .mod = static_cast<Uint16>(modifiers)};
+    SDL_PushEvent(&event);
+    event = {.text = {.type = SDL_TEXTINPUT}};
+    SDL_strlcpy(event.text.text, letter, sizeof event.text.text);
+    SDL_PushEvent(&event);
+    window->HandleEvents();
+  }
+  EXPECT_EQ(field->GetText(), "€ł");
 }
 
 TEST_F(PictureTest, InputMethodsKnowWhereTheCaretIs) {

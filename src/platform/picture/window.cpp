@@ -105,7 +105,8 @@ void SetTextInput(bool isWanted) {
 void HandleKeyDown(const SDL_KeyboardEvent& event) {
   const auto key = KeyOf(event.keysym.scancode);
   if (TextInput::IsWanted() && key != Key::Escape) {
-    if (event.keysym.mod & KMOD_CTRL) SDL_FlushEvent(SDL_TEXTINPUT);  // Letters that aren't Latin come in spite of it.
+    // Letters that aren't Latin come in spite of Ctrl. With Alt it is the AltGr of a remote desktop.
+    if ((event.keysym.mod & KMOD_CTRL) && !(event.keysym.mod & KMOD_ALT)) SDL_FlushEvent(SDL_TEXTINPUT);
     if (IsPaste(event.keysym)) return Paste();
     if (const auto edit = EditKeyOf(event.keysym.sym)) TextInput::Press(*edit);
   } else {
@@ -361,7 +362,7 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) :
   SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // Long drafts would come in pieces.
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");  // until the window has the focus
-  Check(SDL_VideoInit("x11") == 0);  // what the renderer can draw on
+  Check(SDL_VideoInit("x11") == 0);                    // what the renderer can draw on
   _system = {this, [](void*) { SDL_VideoQuit(); }};
   SDL_SetEventFilter(&StampEvent, &_isExposed);
   s_isCovered = false;
