@@ -503,6 +503,35 @@ TEST_F(PictureTest, CtrlTypesNothingButAltGrDoes) {
   EXPECT_EQ(field->GetText(), "€ł");
 }
 
+TEST_F(PictureTest, AKeyThatEndsALetterComesBehindIt) {
+  const auto window = Window::Open("Test", 400, 300);
+  ASSERT_TRUE(window);
+  const auto field =
+      Instantiate(LoadTemplate("Field", R"({ "Graphic": {}, "InputField": {} })"))->GetComponent<InputField>();
+  std::string submitted;
+  const auto onSubmit = field->Submitted.Subscribe([&](const std::string& text) { submitted = text; });
+  field->Focus();
+  window->HandleEvents();
+  const auto push = [](Uint32 type, const char* text) {
+    SDL_Event event{.text = {.type = type}};
+    SDL_strlcpy(event.text.text, text, sizeof event.text.text);
+    if (type == SDL_TEXTEDITING) SDL_strlcpy(event.edit.text, text, sizeof event.edit.text);
+    SDL_PushEvent(&event);
+  };
+  for (const auto key : {SDLK_1, SDLK_RETURN}) {
+    push(SDL_TEXTEDITING, "글");
+    window->HandleEvents();
+    SDL_Event event{.key = {.type = SDL_KEYDOWN}};
+    event.key.keysym.sym = key;
+    SDL_PushEvent(&event);
+    if (key == SDLK_1) push(SDL_TEXTINPUT, "1");
+    push(SDL_TEXTINPUT, "글");
+    push(SDL_TEXTEDITING, "");
+    window->HandleEvents();
+  }
+  EXPECT_EQ(submitted, "글1글");
+}
+
 TEST_F(PictureTest, InputMethodsKnowWhereTheCaretIs) {
   const auto window = Window::Open("Test", 400, 300);
   ASSERT_TRUE(window);

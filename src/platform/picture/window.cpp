@@ -184,6 +184,11 @@ bool IsOvertaken(const SDL_Event& event) {
          next.type == SDL_MOUSEMOTION;
 }
 
+// What a key types itself comes right behind it, and is a single sign where an input method is at work.
+bool IsTypedBy(const std::vector<SDL_Event>& keys, const SDL_Event& event) {
+  return event.type == SDL_TEXTINPUT && event.text.text[1] == 0 && !keys.empty() && keys.back().type == SDL_KEYDOWN;
+}
+
 // A letter to nobody yet that takes no file along.
 bool IsLetter(std::string_view url) {
   constexpr std::string_view kBeginning = "mailto:?";
@@ -436,9 +441,16 @@ bool Window::HandleEvents() {
   ShowCursor();
   ConfinePointer();
   FollowFields();
+  // An input method ends its draft before it lets a key pass, but SDL tells of the key first.
+  std::vector<SDL_Event> keys;
   for (SDL_Event event; SDL_PollEvent(&event);) {
-    if (!IsOvertaken(event)) CallSafely([&] { Handle(event); });
+    const bool isOfKey = event.type == SDL_KEYDOWN || event.type == SDL_KEYUP || IsTypedBy(keys, event);
+    if (_isDrafting && isOfKey)
+      keys.push_back(event);
+    else if (!IsOvertaken(event))
+      CallSafely([&] { Handle(event); });
   }
+  for (const auto& event : keys) CallSafely([&] { Handle(event); });
   if (std::exchange(_isExposed, false)) _renderer->DrawAnew();
   MakeRoomForFrame();
   return !_isClosed;
@@ -464,6 +476,7 @@ void Window::ConfinePointer() {
 void Window::FollowFields() {
   const auto caret = TextInput::CaretPlace();
   SetTextInput(caret.has_value());
+  _isDrafting &= caret.has_value();
   if (!caret) return;
   const auto size = PlaceOf(_window.get());
   const Vector2 scale{size.width / Screen::Size().x, size.height / Screen::Size().y};
@@ -513,8 +526,12 @@ void Window::Handle(const SDL_Event& event) {
     case SDL_KEYDOWN: HandleKeyDown(event.key); break;
     case SDL_KEYUP: Keyboard::Release(KeyOf(event.key.keysym.scancode)); break;
     case SDL_TEXTINPUT: TextInput::Type(event.text.text); break;
-    case SDL_TEXTEDITING: TextInput::Draft(event.edit.text); break;
+    case SDL_TEXTEDITING:
+      _isDrafting = event.edit.text[0] != 0;
+      TextInput::Draft(event.edit.text);
+      break;
     case SDL_TEXTEDITING_EXT:
+      _isDrafting = true;
       TextInput::Draft(event.editExt.text);
       SDL_free(event.editExt.text);
       break;

@@ -72,7 +72,8 @@ class Window {
   Rect _caret;                // of the field that was edited last, from the window's top left
   std::chrono::steady_clock::time_point _drawn;
   bool _awaitsFrame = true;
-  bool _isCutOff = false;  // by the edge of the desktop, since that has changed
+  bool _isDrafting = false;  // an input method has begun a letter that it may still change
+  bool _isCutOff = false;    // by the edge of the desktop, since that has changed
   bool _isPaused = false;
   bool _isClosed = false;
   bool _isExposed = false;  // and has lost what it showed, as when a monitor comes or goes
