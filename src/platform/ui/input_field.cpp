@@ -176,16 +176,27 @@ void InputField::Show() {
   if (_label) _label->SetText(_text);
   if (_placeholder) _placeholder->SetEnabled(_text.empty());
   if (_caret) _caret->SetEnabled(_isEdited);
+  if (!_isEdited) ScrollTo(0);
 }
 
+void InputField::ScrollTo(float scroll) {
+  if (!_label || scroll == _scroll) return;
+  const auto position = _label->GetRect()->LocalPosition();
+  _label->GetRect()->SetLocalPosition({position.x + scroll - std::exchange(_scroll, scroll), position.y, position.z});
+}
+
+// A text that is longer than the field moves so that the caret can be seen.
 void InputField::OnLateFrame() {
   if (!_isEdited || !_caret || !_label) return;
   const auto before = static_cast<std::size_t>(CountOf(std::string_view(_text).substr(0, _position)));
   const auto letters = _label->Characters();
-  auto x = _label->GetRect()->LocalRect().x;
-  if (!letters.empty()) x = before < letters.size() ? letters[before].place.x : letters.back().place.Max().x;
+  const auto room = _label->GetRect()->LocalRect();
+  const auto end = letters.empty() ? room.x : letters.back().place.Max().x;
+  const auto x = before < letters.size() ? letters[before].place.x : end;
+  const auto last = std::max(room.x, room.Max().x - _caret->GetRect()->Size().x);
+  ScrollTo(std::max(std::clamp(_scroll, room.x - x, last - x), std::min(0.0f, last - end)));
   const auto position = _caret->GetRect()->LocalPosition();
-  _caret->GetRect()->SetLocalPosition({x, position.y, position.z});
+  _caret->GetRect()->SetLocalPosition({x + _scroll, position.y, position.z});
 }
 
 }  // namespace game

@@ -61,6 +61,7 @@ class InputField final : public Selectable, public Implements<ITextHandler> {
   void Replace(std::size_t from, std::size_t to, std::string_view text, bool isDraft = false);
   std::size_t Step(std::size_t from, int direction) const;
   void Show();
+  void ScrollTo(float scroll);
 
   Ref<Label> _label;
   Ref<Graphic> _placeholder;
@@ -69,6 +70,7 @@ class InputField final : public Selectable, public Implements<ITextHandler> {
   int _characterLimit = 0;
   std::size_t _position = 0;  // of the caret, in bytes
   std::size_t _draft = 0;     // so many before it are still the input method's
+  float _scroll = 0;          // how far the label has moved
   bool _isEdited = false;
 };
 

@@ -526,6 +526,28 @@ TEST_F(UITest, FieldsTakeWhatIsTyped) {
   EXPECT_FALSE(TextInput::IsWanted());
 }
 
+TEST_F(UITest, TheCaretOfALongTextStaysInTheField) {
+  Load(
+      R"({ "Canvas": {}, "children": { "Field": { "Graphic": {}, "InputField": { "label": "Text", "caret": "Caret" }, "children": {
+    "Text": { "Label": { "wraps": false } }, "Caret": { "RectTransform": { "sizeDelta": [2, 20] }, "Graphic": {} } } } } })");
+  const auto caretAfter = [](EditKey key) {
+    TextInput::Press(key);
+    Frames(1);
+    return TextInput::CaretPlace()->Center().x;
+  };
+  const auto label = Find<Label>("Field/Text")->GetRect();
+  Click({960, 540});
+  TextInput::Type("longer than can be seen here");
+  EXPECT_NEAR(caretAfter(EditKey::End), 1010, 3);
+  EXPECT_LT(label->LocalPosition().x, -50);
+  EXPECT_LT(caretAfter(EditKey::Left), 1005);
+  EXPECT_NEAR(caretAfter(EditKey::Home), 910, 3);
+  EXPECT_EQ(label->LocalPosition().x, 0);
+  caretAfter(EditKey::End);
+  Click({5, 5});
+  EXPECT_EQ(label->LocalPosition().x, 0);
+}
+
 TEST_F(UITest, DropdownsOfferTheirOptions) {
   Load(R"({ "Canvas": {}, "children": {
     "Dropdown": { "Graphic": {}, "Dropdown": { "label": "Text", "list": "List", "entry": "List/Entry", "options": ["a", "b", "c"] },
