@@ -39,6 +39,11 @@
 #include <X11/Xutil.h>
 #undef None
 
+namespace {
+SDL_Point s_inputPlace;  // that input methods are told
+}
+extern "C" void SDL_SetTextInputRect(const SDL_Rect* place) { s_inputPlace = {place->x, place->y}; }
+
 namespace game {
 
 void PrintTo(const Color32& color, std::ostream* out) { *out << +color.r << " " << +color.g << " " << +color.b; }
@@ -466,15 +471,7 @@ TEST_F(PictureTest, WhatIsCopiedCanBePastedIntoAField) {
     const auto field = Instantiate(LoadTemplate("Field", R"({ "Graphic": {}, "InputField": { "characterLimit": 9 } })"))
                            ->GetComponent<InputField>();
     field->Focus();
-    SDL_Event event;
-    if (letter == kRussianV) {
-      event = {.key = {.type = SDL_KEYDOWN}};
-      event.key.keysym = {.scancode = SDL_SCANCODE_A, .sym = 0x444, .mod = KMOD_LCTRL};
-      SDL_PushEvent(&event);
-      event = {.text = {.type = SDL_TEXTINPUT, .text = "ф"}};
-      SDL_PushEvent(&event);
-    }
-    event = {.key = {.type = SDL_KEYDOWN}};
+    SDL_Event event{.key = {.type = SDL_KEYDOWN}};
     event.key.keysym = {.scancode = SDL_SCANCODE_V, .sym = letter, .mod = KMOD_LCTRL};
     SDL_PushEvent(&event);
     if (letter == kRussianV) {
@@ -486,9 +483,89 @@ TEST_F(PictureTest, WhatIsCopiedCanBePastedIntoAField) {
   }
 }
 
+TEST_F(PictureTest, CtrlTypesNothingButAltGrDoes) {
+  const auto window = Window::Open("Test", 400, 300);
+  ASSERT_TRUE(window);
+  const auto field =
+      Instantiate(LoadTemplate("Field", R"({ "Graphic": {}, "InputField": {} })"))->GetComponent<InputField>();
+  field->Focus();
+  window->HandleEvents();
+  for (const auto& [modifiers, letter] :
+       {std::pair<int, const char*>{KMOD_LCTRL, "ф"}, {KMOD_RALT, "€"}, {KMOD_LCTRL | KMOD_RALT, "ł"}}) {
+    SDL_Event event{.key = {.type = SDL_KEYDOWN}};
+    event.key.keysym = {.scancode = SDL_SCANCODE_A, .mod = static_cast<Uint16>(modifiers)};
+    SDL_PushEvent(&event);
+    event = {.text = {.type = SDL_TEXTINPUT}};
+    SDL_strlcpy(event.text.text, letter, sizeof event.text.text);
+    SDL_PushEvent(&event);
+    window->HandleEvents();
+  }
+  EXPECT_EQ(field->GetText(), "€ł");
+}
+
+TEST_F(PictureTest, AKeyThatEndsALetterComesBehindIt) {
+  const auto window = Window::Open("Test", 400, 300);
+  ASSERT_TRUE(window);
+  const auto field =
+      Instantiate(LoadTemplate("Field", R"({ "Graphic": {}, "InputField": {} })"))->GetComponent<InputField>();
+  std::string submitted;
+  const auto onSubmit = field->Submitted.Subscribe([&](const std::string& text) { submitted = text; });
+  field->Focus();
+  window->HandleEvents();
+  const auto push = [](Uint32 type, const char* text) {
+    SDL_Event event{.text = {.type = type}};
+    SDL_strlcpy(event.text.text, text, sizeof event.text.text);
+    if (type == SDL_TEXTEDITING) SDL_strlcpy(event.edit.text, text, sizeof event.edit.text);
+    SDL_PushEvent(&event);
+  };
+  for (const auto key : {SDLK_1, SDLK_RETURN}) {
+    push(SDL_TEXTEDITING, "글");
+    window->HandleEvents();
+    SDL_Event event{.key = {.type = SDL_KEYDOWN}};
+    event.key.keysym.sym = key;
+    SDL_PushEvent(&event);
+    if (key == SDLK_1) push(SDL_TEXTINPUT, "1");
+    push(SDL_TEXTINPUT, "글");
+    push(SDL_TEXTEDITING, "");
+    window->HandleEvents();
+  }
+  EXPECT_EQ(submitted, "글1글");
+}
+
+TEST_F(PictureTest, InputMethodsKnowWhereTheCaretIs) {
+  const auto window = Window::Open("Test", 400, 300);
+  ASSERT_TRUE(window);
+  const auto field = Instantiate(LoadTemplate("Canvas", R"({ "Canvas": {}, "children": {
+    "Field": { "Graphic": {}, "InputField": { "label": "Text", "caret": "Caret" }, "children": {
+      "Text": { "Label": { "fontSize": 60 }, "RectTransform": { "sizeDelta": [900, 80] } },
+      "Caret": { "Graphic": {} } } } } })"))
+                         ->GetTransform()
+                         ->Find("Field")
+                         ->GetComponent<InputField>();
+  field->Focus();
+  const auto change = [&] {
+    const auto before = s_inputPlace;
+    for (int i = 0; i < 3; ++i) {
+      window->HandleEvents();
+      Frames(1);
+    }
+    return std::pair(s_inputPlace.x - before.x, s_inputPlace.y - before.y);
+  };
+  change();
+  TextInput::Type("name");
+  const auto [typed, line] = change();
+  EXPECT_GT(typed, 10);
+  EXPECT_EQ(line, 0);
+  field->GetRect()->SetAnchors({0.75f, 0.25f}, {0.75f, 0.25f});
+  EXPECT_EQ(change(), std::pair(100, 75));
+  Screen::SetSize({800, 600});  // as when the player has chosen another resolution
+  EXPECT_EQ(change(), std::pair(0, 0));
+}
+
 TEST_F(PictureTest, WindowsTellWhatHappens) {
   auto window = Window::Open("Test", 400, 300);
   ASSERT_TRUE(window);
+  EXPECT_TRUE(SDL_IsScreenSaverEnabled());  // The focus may stay elsewhere.
   EXPECT_TRUE(window->HandleEvents());
   std::vector<std::string> log;
   const auto hear = [&](auto& event, const std::string& what) {

@@ -94,9 +94,9 @@ void Paste() {
 }
 
 // What an input method had begun in the last field it types when the next one is edited.
-void FollowFields() {
-  if (TextInput::IsWanted() == (SDL_IsTextInputActive() == SDL_TRUE)) return;
-  if (!TextInput::IsWanted()) return SDL_StopTextInput();
+void SetTextInput(bool isWanted) {
+  if (isWanted == (SDL_IsTextInputActive() == SDL_TRUE)) return;
+  if (!isWanted) return SDL_StopTextInput();
   SDL_StartTextInput();
   SDL_PumpEvents();
   SDL_FlushEvent(SDL_TEXTINPUT);
@@ -105,7 +105,8 @@ void FollowFields() {
 void HandleKeyDown(const SDL_KeyboardEvent& event) {
   const auto key = KeyOf(event.keysym.scancode);
   if (TextInput::IsWanted() && key != Key::Escape) {
-    if (event.keysym.mod & KMOD_CTRL) SDL_FlushEvent(SDL_TEXTINPUT);  // Letters that aren't Latin come in spite of it.
+    // Letters that aren't Latin come in spite of Ctrl. With Alt it is the AltGr of a remote desktop.
+    if ((event.keysym.mod & KMOD_CTRL) && !(event.keysym.mod & KMOD_ALT)) SDL_FlushEvent(SDL_TEXTINPUT);
     if (IsPaste(event.keysym)) return Paste();
     if (const auto edit = EditKeyOf(event.keysym.sym)) TextInput::Press(*edit);
   } else {
@@ -147,6 +148,7 @@ void HandleFinger(const SDL_TouchFingerEvent& event) {
 
 bool IsButton(const SDL_Event& event) { return event.type == SDL_MOUSEBUTTONDOWN || event.type == SDL_MOUSEBUTTONUP; }
 
+std::optional<Resolution> s_newDesktop;  // all monitors together, when they have just changed
 bool s_isKeyboardTaken = false;  // by the desktop, for a menu or a question above the game, of which SDL doesn't tell
 bool s_isCovered = false;        // by other windows. Where the desktop composes its picture, X doesn't tell
 
@@ -162,6 +164,8 @@ int StampEvent(void* isExposed, SDL_Event* event) {
     if (original.type == ButtonPress || original.type == ButtonRelease) s_button = original.xbutton;
     if (original.type == FocusIn || original.type == FocusOut)
       s_isKeyboardTaken = original.type == FocusOut && original.xfocus.mode == NotifyGrab;
+    if (original.type == ConfigureNotify && original.xconfigure.window == DefaultRootWindow(original.xany.display))
+      s_newDesktop = {original.xconfigure.width, original.xconfigure.height};
     PassOnLayout(&original);
     return 0;
   }
@@ -178,6 +182,11 @@ bool IsOvertaken(const SDL_Event& event) {
   SDL_Event next;
   return event.type == SDL_MOUSEMOTION && SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) == 1 &&
          next.type == SDL_MOUSEMOTION;
+}
+
+// What a key types itself comes right behind it, and is a single sign where an input method is at work.
+bool IsTypedBy(const std::vector<SDL_Event>& keys, const SDL_Event& event) {
+  return event.type == SDL_TEXTINPUT && event.text.text[1] == 0 && !keys.empty() && keys.back().type == SDL_KEYDOWN;
 }
 
 // A letter to nobody yet that takes no file along.
@@ -255,6 +264,27 @@ void KeepScreenAwake(SDL_Window* window, bool isInGame) {
   SDL_SysWMinfo system;
   SDL_VERSION(&system.version);
   if (SDL_GetWindowWMInfo(window, &system)) XScreenSaverSuspend(system.info.x11.display, False);
+}
+
+// SDL hears of monitors that come and go, but not of what the desktop makes of the others then.
+void HearOfDesktop(::Display* display) {
+  XWindowAttributes desktop;
+  XGetWindowAttributes(display, DefaultRootWindow(display), &desktop);
+  XSelectInput(display, desktop.root, desktop.your_event_mask | StructureNotifyMask);
+}
+
+// On the desktop, from its top left.
+Rect PlaceOf(SDL_Window* window) {
+  SDL_Rect place;
+  SDL_GetWindowPosition(window, &place.x, &place.y);
+  SDL_GetWindowSize(window, &place.w, &place.h);
+  return {static_cast<float>(place.x), static_cast<float>(place.y), static_cast<float>(place.w),
+          static_cast<float>(place.h)};
+}
+
+bool Holds(const Resolution& desktop, const Rect& place) {
+  return place.x >= 0 && place.y >= 0 && place.Max().x <= static_cast<float>(desktop.width) &&
+         place.Max().y <= static_cast<float>(desktop.height);
 }
 
 void FillDisplay(SDL_Window* window) {
@@ -336,7 +366,8 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) :
   _copies = Clipboard::Copies().Subscribe([](const std::string& text) { SDL_SetClipboardText(text.c_str()); });
   SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // Long drafts would come in pieces.
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
-  Check(SDL_VideoInit("x11") == 0);  // what the renderer can draw on
+  SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");  // until the window has the focus
+  Check(SDL_VideoInit("x11") == 0);                    // what the renderer can draw on
   _system = {this, [](void*) { SDL_VideoQuit(); }};
   SDL_SetEventFilter(&StampEvent, &_isExposed);
   s_isCovered = false;
@@ -359,6 +390,7 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) :
     XSelectInput(system.info.x11.display, _renderer->Canvas(),
                  ExposureMask | VisibilityChangeMask);  // SDL knows only the window around it
     HearOfLayouts(system.info.x11.display);
+    HearOfDesktop(system.info.x11.display);
     SetLetters([display = system.info.x11.display](Key key) { return LetterOn(key, display); });
     ListResolutions(_window.get());
     Display::Change(LoadDisplay());
@@ -375,6 +407,7 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) :
 Window::~Window() {
   Screen::SetCapture(nullptr);
   SetLetters(nullptr);
+  SDL_SetWindowMouseRect(_window.get(), nullptr);  // SDL looks for what holds the pointer after it has freed it.
   if (!_isHidden) CallSafely([this] { KeepSize(); });
 }
 
@@ -408,9 +441,16 @@ bool Window::HandleEvents() {
   ShowCursor();
   ConfinePointer();
   FollowFields();
+  // An input method ends its draft before it lets a key pass, but SDL tells of the key first.
+  std::vector<SDL_Event> keys;
   for (SDL_Event event; SDL_PollEvent(&event);) {
-    if (!IsOvertaken(event)) CallSafely([&] { Handle(event); });
+    const bool isOfKey = event.type == SDL_KEYDOWN || event.type == SDL_KEYUP || IsTypedBy(keys, event);
+    if (_isDrafting && isOfKey)
+      keys.push_back(event);
+    else if (!IsOvertaken(event))
+      CallSafely([&] { Handle(event); });
   }
+  for (const auto& event : keys) CallSafely([&] { Handle(event); });
   if (std::exchange(_isExposed, false)) _renderer->DrawAnew();
   MakeRoomForFrame();
   return !_isClosed;
@@ -418,14 +458,34 @@ bool Window::HandleEvents() {
 
 // Barriers hold the pointer, no grab: with one the desktop couldn't lock its screen, nor show anything above the game.
 // In a Wayland session they hold nothing, and there a grab is in nobody's way.
-// A pointer that is elsewhere isn't dragged in to the edge.
+// A pointer that is elsewhere isn't dragged in to the edge. A window from under which a monitor was taken lets it go
+// until it has been moved, because the player needs its title bar.
 void Window::ConfinePointer() {
   const bool isConfined = PointerInput::IsConfined() && Mouse::IsInWindow() && !s_isKeyboardTaken;
   if (std::getenv("WAYLAND_DISPLAY")) return SDL_SetWindowMouseGrab(_window.get(), isConfined ? SDL_TRUE : SDL_FALSE);
-  SDL_Rect room{};
-  if (isConfined) SDL_GetWindowSize(_window.get(), &room.w, &room.h);
-  const Resolution size{room.w, room.h};
-  if (std::exchange(_pointerRoom, size) != size) SDL_SetWindowMouseRect(_window.get(), room.w > 0 ? &room : nullptr);
+  const auto place = PlaceOf(_window.get());
+  if (std::exchange(_place, place) != place) _isCutOff = false;
+  if (const auto desktop = std::exchange(s_newDesktop, {})) _isCutOff = !Holds(*desktop, place);
+  const auto hold = isConfined && !_isCutOff ? place : Rect();
+  if (std::exchange(_pointerHold, hold) == hold) return;
+  const SDL_Rect room{0, 0, static_cast<int>(hold.width), static_cast<int>(hold.height)};
+  SDL_SetWindowMouseRect(_window.get(), room.w > 0 ? &room : nullptr);
+}
+
+// An input method shows the characters to choose from beside the caret.
+void Window::FollowFields() {
+  const auto caret = TextInput::CaretPlace();
+  SetTextInput(caret.has_value());
+  _isDrafting &= caret.has_value();
+  if (!caret) return;
+  const auto size = PlaceOf(_window.get());
+  const Vector2 scale{size.width / Screen::Size().x, size.height / Screen::Size().y};
+  const Rect place{caret->x * scale.x, size.height - caret->Max().y * scale.y, caret->width * scale.x,
+                   caret->height * scale.y};
+  if (std::exchange(_caret, place) == place) return;
+  const SDL_Rect rect{static_cast<int>(place.x), static_cast<int>(place.y), static_cast<int>(place.width),
+                      static_cast<int>(place.height)};
+  SDL_SetTextInputRect(&rect);
 }
 
 // A new window has no frame yet, and neither has one that comes back from full screen.
@@ -466,8 +526,12 @@ void Window::Handle(const SDL_Event& event) {
     case SDL_KEYDOWN: HandleKeyDown(event.key); break;
     case SDL_KEYUP: Keyboard::Release(KeyOf(event.key.keysym.scancode)); break;
     case SDL_TEXTINPUT: TextInput::Type(event.text.text); break;
-    case SDL_TEXTEDITING: TextInput::Draft(event.edit.text); break;
+    case SDL_TEXTEDITING:
+      _isDrafting = event.edit.text[0] != 0;
+      TextInput::Draft(event.edit.text);
+      break;
     case SDL_TEXTEDITING_EXT:
+      _isDrafting = true;
       TextInput::Draft(event.editExt.text);
       SDL_free(event.editExt.text);
       break;

@@ -17,6 +17,7 @@
 #include "platform/core/subscription.h"
 #include "platform/device/display.h"
 #include "platform/graphics/texture.h"
+#include "platform/scene/math.h"
 #include "platform/scene/ref.h"
 
 struct SDL_Cursor;
@@ -50,6 +51,7 @@ class Window {
   void FitScreen();
   void FollowDisplay();
   void ConfinePointer();
+  void FollowFields();
   void MakeRoomForFrame();
   void KeepSize() const;
   void ShowCursor();
@@ -65,9 +67,13 @@ class Window {
   Ref<Texture> _cursorPicture;
   std::unique_ptr<Renderer> _renderer;
   DisplaySettings _followed;  // by the window, when they last changed
-  Resolution _pointerRoom;    // that it may not leave; without a size it may
+  Rect _place;                // on the desktop, from its top left
+  Rect _pointerHold;          // the place that the pointer may not leave; without a size it may
+  Rect _caret;                // of the field that was edited last, from the window's top left
   std::chrono::steady_clock::time_point _drawn;
   bool _awaitsFrame = true;
+  bool _isDrafting = false;  // an input method has begun a letter that it may still change
+  bool _isCutOff = false;    // by the edge of the desktop, since that has changed
   bool _isPaused = false;
   bool _isClosed = false;
   bool _isExposed = false;  // and has lost what it showed, as when a monitor comes or goes

@@ -51,6 +51,11 @@ void TextInput::Press(EditKey key) {
   if (const auto edited = Edited()) edited->OnEditKey(key);
 }
 
+std::optional<Rect> TextInput::CaretPlace() {
+  const auto edited = Edited();
+  return edited ? std::optional(edited->CaretPlace()) : std::nullopt;
+}
+
 void InputField::Visit(Fields& fields) {
   Selectable::Visit(fields);
   fields("label", _label);
@@ -103,7 +108,14 @@ void InputField::Replace(std::size_t from, std::size_t to, std::string_view text
   _text = std::move(changed);
   _position = from + text.size();
   Show();
+  const auto size = _text.size();
+  const auto behind = size - _position;
+  const auto draft = _draft;
   ValueChanged.Raise(_text);
+  if (_text.size() >= size) return;
+  // A listener has taken out what it doesn't allow, such as the spaces in a draft.
+  _position = _text.size() - std::min(behind, _text.size());
+  _draft = std::min(draft - std::min(draft, size - _text.size()), _position);
 }
 
 void InputField::OnText(std::string_view text) {
@@ -132,6 +144,12 @@ void InputField::OnEditKey(EditKey key) {
   }
 }
 
+Rect InputField::CaretPlace() const {
+  const auto corners = (_caret ? _caret->GetRect() : GetRect())->WorldCorners();
+  const auto size = corners[2] - corners[0];
+  return {corners[0].x, corners[0].y, size.x, size.y};
+}
+
 void InputField::OnSelect() {
   Selectable::OnSelect();
   _isEdited = CanInteract();
@@ -158,16 +176,27 @@ void InputField::Show() {
   if (_label) _label->SetText(_text);
   if (_placeholder) _placeholder->SetEnabled(_text.empty());
   if (_caret) _caret->SetEnabled(_isEdited);
+  if (!_isEdited) ScrollTo(0);
 }
 
+void InputField::ScrollTo(float scroll) {
+  if (!_label || scroll == _scroll) return;
+  const auto position = _label->GetRect()->LocalPosition();
+  _label->GetRect()->SetLocalPosition({position.x + scroll - std::exchange(_scroll, scroll), position.y, position.z});
+}
+
+// A text that is longer than the field moves so that the caret can be seen.
 void InputField::OnLateFrame() {
   if (!_isEdited || !_caret || !_label) return;
   const auto before = static_cast<std::size_t>(CountOf(std::string_view(_text).substr(0, _position)));
   const auto letters = _label->Characters();
-  auto x = _label->GetRect()->LocalRect().x;
-  if (!letters.empty()) x = before < letters.size() ? letters[before].place.x : letters.back().place.Max().x;
+  const auto room = _label->GetRect()->LocalRect();
+  const auto end = letters.empty() ? room.x : letters.back().place.Max().x;
+  const auto x = before < letters.size() ? letters[before].place.x : end;
+  const auto last = std::max(room.x, room.Max().x - _caret->GetRect()->Size().x);
+  ScrollTo(std::max(std::clamp(_scroll, room.x - x, last - x), std::min(0.0f, last - end)));
   const auto position = _caret->GetRect()->LocalPosition();
-  _caret->GetRect()->SetLocalPosition({x, position.y, position.z});
+  _caret->GetRect()->SetLocalPosition({x + _scroll, position.y, position.z});
 }
 
 }  // namespace game

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -16,6 +17,7 @@ struct ITextHandler : virtual Object {
   virtual void OnText(std::string_view text) = 0;
   virtual void OnDraft(std::string_view text) = 0;
   virtual void OnEditKey(EditKey key) = 0;
+  virtual Rect CaretPlace() const = 0;  // on the screen
 };
 
 // Called by the window; goes to the selected object.
@@ -25,6 +27,7 @@ class TextInput {
   static void Type(std::string_view text);
   static void Draft(std::string_view text);  // what an input method, as for Korean, makes of the keys so far
   static void Press(EditKey key);
+  static std::optional<Rect> CaretPlace();  // on the screen; null where no field is being edited
 };
 
 // One line of text. It is edited while it is selected.
@@ -44,6 +47,7 @@ class InputField final : public Selectable, public Implements<ITextHandler> {
   void OnText(std::string_view text) override;
   void OnDraft(std::string_view text) override;
   void OnEditKey(EditKey key) override;
+  Rect CaretPlace() const override;
   void OnSelect() override;
   void OnDeselect() override;
   void Visit(Fields& fields) override;
@@ -57,6 +61,7 @@ class InputField final : public Selectable, public Implements<ITextHandler> {
   void Replace(std::size_t from, std::size_t to, std::string_view text, bool isDraft = false);
   std::size_t Step(std::size_t from, int direction) const;
   void Show();
+  void ScrollTo(float scroll);
 
   Ref<Label> _label;
   Ref<Graphic> _placeholder;
@@ -65,6 +70,7 @@ class InputField final : public Selectable, public Implements<ITextHandler> {
   int _characterLimit = 0;
   std::size_t _position = 0;  // of the caret, in bytes
   std::size_t _draft = 0;     // so many before it are still the input method's
+  float _scroll = 0;          // how far the label has moved
   bool _isEdited = false;
 };
 

@@ -501,6 +501,20 @@ TEST_F(UITest, FieldsTakeWhatIsTyped) {
   Click({5, 5});
   EXPECT_THAT(TakeNotes(), ElementsAre("ended a12b한"));
 
+  const auto withoutSpaces = field->ValueChanged.Subscribe([&](std::string text) {
+    if (std::erase(text, ' ') > 0) field->SetText(text);
+  });
+  field->SetText("1");
+  Click({960, 540});
+  TextInput::Press(EditKey::Left);
+  for (const auto* const draft : {"n", "n i", "n i "}) TextInput::Draft(draft);
+  EXPECT_EQ(field->GetText(), "ni1");
+  TextInput::Type("你 ");
+  TextInput::Type("2");
+  EXPECT_EQ(field->GetText(), "你21");
+  Click({5, 5});
+  TakeNotes();
+
   Click({960, 540});
   const auto popup = Instantiate(LoadTemplate("Popup", R"({ "Canvas": { "sortingOrder": 1 }, "Graphic": {} })"));
   EXPECT_FALSE(TextInput::IsWanted());
@@ -510,6 +524,28 @@ TEST_F(UITest, FieldsTakeWhatIsTyped) {
   for (const bool isShown : {false, true}) field->GetGameObject()->SetActive(isShown);
   EXPECT_FALSE(Find("Field/Caret")->GetComponent<Graphic>()->IsEnabled());
   EXPECT_FALSE(TextInput::IsWanted());
+}
+
+TEST_F(UITest, TheCaretOfALongTextStaysInTheField) {
+  Load(
+      R"({ "Canvas": {}, "children": { "Field": { "Graphic": {}, "InputField": { "label": "Text", "caret": "Caret" }, "children": {
+    "Text": { "Label": { "wraps": false } }, "Caret": { "RectTransform": { "sizeDelta": [2, 20] }, "Graphic": {} } } } } })");
+  const auto caretAfter = [](EditKey key) {
+    TextInput::Press(key);
+    Frames(1);
+    return TextInput::CaretPlace()->Center().x;
+  };
+  const auto label = Find<Label>("Field/Text")->GetRect();
+  Click({960, 540});
+  TextInput::Type("longer than can be seen here");
+  EXPECT_NEAR(caretAfter(EditKey::End), 1010, 3);
+  EXPECT_LT(label->LocalPosition().x, -50);
+  EXPECT_LT(caretAfter(EditKey::Left), 1005);
+  EXPECT_NEAR(caretAfter(EditKey::Home), 910, 3);
+  EXPECT_EQ(label->LocalPosition().x, 0);
+  caretAfter(EditKey::End);
+  Click({5, 5});
+  EXPECT_EQ(label->LocalPosition().x, 0);
 }
 
 TEST_F(UITest, DropdownsOfferTheirOptions) {

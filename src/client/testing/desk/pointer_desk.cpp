@@ -1,0 +1,58 @@
+#include <SDL.h>
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "client/testing/program.h"
+#include "platform/picture/window.h"
+#include "platform/storage/player_prefs.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/testing/temporary_folder.h"
+#include "platform/ui/pointer.h"
+#include "platform/ui/ui_classes.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+
+void Call(const char* command) { ASSERT_EQ(std::system(command), 0) << command; }
+
+TEST(PointerDesk, ABattleHoldsThePointerWhereItsWindowIs) {
+  const TemporaryFolder folder;
+  PlayerPrefs::Open(folder.Path() / "preferences.json");
+  RegisterUIClasses();
+  const auto window = Window::Open("Test", 640, 360);
+  ASSERT_TRUE(window);
+  PointerInput::SetConfined(true);
+  auto* const itself = SDL_GetWindowFromID(1);
+  const auto isHeld = [&](bool isExpected) {
+    return Eventually([&] {
+      Call("xdotool mousemove 1750 300");
+      for (int i = 0; i < 5; ++i) {
+        window->HandleEvents();
+        FrameLoop::RunFrame(16ms);
+        window->Draw();
+      }
+      Call("xdotool mousemove_relative -- -1000 0");
+      int left = 0;
+      int pointer = 0;
+      SDL_GetWindowPosition(itself, &left, nullptr);
+      SDL_GetGlobalMouseState(&pointer, nullptr);
+      return pointer == (isExpected ? left : 750);
+    });
+  };
+  for (const int x : {1700, 1600}) {
+    SDL_SetWindowPosition(itself, x, 200);
+    EXPECT_TRUE(isHeld(true)) << x;
+  }
+  Call("xrandr --output DUMMY1 --off");
+  EXPECT_TRUE(isHeld(false)) << "by a window whose title bar the player needs";
+  SDL_SetWindowPosition(itself, 1200, 200);
+  EXPECT_TRUE(isHeld(true));
+  Call("xrandr --output DUMMY1 --mode 1280x720 --right-of DUMMY0");
+  PointerInput::SetConfined(false);
+}
+
+}  // namespace
+}  // namespace game
