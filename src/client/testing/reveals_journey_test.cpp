@@ -3,6 +3,7 @@
 
 #include "backend/backend.h"
 #include "client/testing/journey.h"
+#include "client/testing/partner.h"
 #include "framework/locators/global_services.h"
 #include "meta/items/item_parser.h"
 #include "meta/needs/need_checker.h"
@@ -119,6 +120,18 @@ TEST_P(RevealsJourney, APopupMergesAndSortsItsCardsAndNamesTheSender) {
     Close();
     ExpectGone(kPopup);
   }
+}
+
+// The invitation is heard, and ends before many have looked at all their cards.
+TEST_P(RevealsJourney, AnInvitationIsAnsweredAboveAGift) {
+  StartInMenu("veteran");
+  Show({.addedItems = ItemsOf("usa_infantry#3")});
+  Expect(kPopup, "Rifles");
+  Partner(Settings()).Ask(calls::SendTeamInvite, MetaServer::Profile()->Id(), {});
+  Click("SocialWidgetsUIWindow/DenyButton");
+  Expect(kPopup, "Rifles");
+  TapAnywhere();
+  ExpectGone(kPopup);
 }
 
 TEST_P(RevealsJourney, ALootboxGivesItsCardsOneByOneOrAllAtOnce) {

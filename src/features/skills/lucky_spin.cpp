@@ -78,7 +78,7 @@ class UnitSkillLuckySpinRewardView final : public Component {
     _rarityHexagon->SetColor(colors.skillFrontColor);
     _rarityBack->SetColor(colors.skillBackColor);
     _rarityAndTypeText->SetText(RarityResolver::GetRarityTranslationForSkill(model.Skill.Rarity));
-    _rarityAndTypeText->SetColor(colors.color);
+    _rarityAndTypeText->SetColor(colors.nameColor);
     return WhenAll(ShowIcon(_skillIcon, _assets.Get(), model.IconAddress, token),
                    ShowIcon(_triggerIcon, _assets.Get(), model.TriggerIconAddress, token));
   }

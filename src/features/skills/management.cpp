@@ -142,7 +142,7 @@ void UnitSkillViewBig::ShowSkill(const UnitSkillViewModel& model) {
   _descriptionText->SetText(model.Description);
   _rarityBack->SetColor(colors.skillBackColor);
   _rarityText->SetText(RarityResolver::GetRarityTranslationForSkill(model.Rarity));
-  _rarityText->SetColor(colors.color);
+  _rarityText->SetColor(colors.nameColor);
   _bigLevelText->SetText(TranslateWith("UnitInfoScreen/LEVEL_BIG", model.Level, model.MaxLevel));
   _levelProgress->SetProgress(model.Level);
 

@@ -21,7 +21,7 @@ class RarityFace final : public Component {
     _rarityHexFrame->SetColor(colors.skillFrontColor);
     _rarityBack->SetColor(colors.skillBackColor);
     _rarityText->SetText(RarityResolver::GetRarityTranslationForSkill(model.Rarity));
-    _rarityText->SetColor(colors.color);
+    _rarityText->SetColor(colors.nameColor);
     _descriptionText->SetText(model.Description);
     _levelText->SetText(TranslateWith("UnitInfoScreen/LEVEL_BIG", model.Level, model.MaxLevel));
   }

@@ -9,6 +9,8 @@
 
 #include "platform/audio/sound.h"
 #include "platform/audio/sound_bank.h"
+#include "platform/scene/template.h"
+#include "platform/scene/transform.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/testing/frames.h"
 
@@ -110,6 +112,19 @@ TEST_F(MixerTest, ACallRestsAndIsNeverTheSameTwiceInARow) {
     FrameLoop::RunFrame(2s);
   }
   EXPECT_EQ(all.size(), 3);
+}
+
+TEST_F(MixerTest, WhatIsPutInItsPlaceAsItAppearsIsHeardOnceAndFromThere) {
+  RegisterSoundClasses();
+  std::vector<Vector3> places;
+  const auto starts =
+      Sound::Starts().Subscribe([&](const std::string&, const Vector3& place) { places.push_back(place); });
+  const auto plane = Instantiate(LoadTemplate("Plane", R"({"SoundEmitter": {"event": "shot", "playOnEnable": true}})"));
+  plane->SetActive(false);
+  plane->GetTransform()->SetPosition({40, 0, 0});
+  plane->SetActive(true);
+  Frames(2);
+  EXPECT_THAT(places, ::testing::ElementsAre(Vector3{40, 0, 0}));
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "platform/audio/sound_instance.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/transform.h"
+#include "platform/tasks/frame_loop.h"
 
 namespace game {
 
@@ -74,7 +75,14 @@ void SoundEmitter::Visit(Fields& fields) {
 }
 
 void SoundEmitter::OnEnable() {
-  if (_playOnEnable) Play();
+  if (_playOnEnable && !std::exchange(_playsSoon, true)) PlayInPlace().Forget();
+}
+
+// A new instance is often switched off again, put where it belongs and switched on within the same frame.
+Task<> SoundEmitter::PlayInPlace() {
+  co_await Yield(FramePhase::PostLateUpdate, DestroyToken());
+  _playsSoon = false;
+  if (IsActiveAndEnabled()) Play();
 }
 
 void SoundEmitter::OnDisable() {

@@ -17,6 +17,7 @@
 #include "platform/core/event.h"
 #include "platform/scene/component.h"
 #include "platform/scene/math.h"
+#include "platform/tasks/task.h"
 
 namespace game {
 
@@ -72,8 +73,11 @@ class SoundEmitter final : public Component {
   void OnDisable() override;
 
  private:
+  Task<> PlayInPlace();
+
   std::string _event;  // the emitter is silent without one
   bool _playOnEnable = false;
+  bool _playsSoon = false;
   Sound _sound;
 };
 

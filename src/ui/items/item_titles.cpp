@@ -19,7 +19,7 @@ using protomodel::cards::Rarity;
 
 void SetType(ItemTitleModel& title, std::string name, Rarity rarity) {
   title.TypeName = std::move(name);
-  title.TypeColor = VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(rarity).glowSettings.color;
+  title.TypeColor = VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(rarity).glowSettings.nameColor;
 }
 
 void SetUnitType(ItemTitleModel& title, const std::string& cardId) {

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <cmath>
+
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "meta/testing/test_meta.h"
@@ -24,6 +26,7 @@
 #include "ui/items/item_classes.h"
 #include "ui/items/item_facts.h"
 #include "ui/items/logs_settings.h"
+#include "ui/items/rarity_views.h"
 #include "ui/items/reward_card.h"
 #include "ui/items/reward_details.h"
 #include "ui/items/tag_views.h"
@@ -419,6 +422,22 @@ TEST_F(ItemWidgetsTest, IconsOfTagsTakeThePlaceOfTitles) {
   EXPECT_EQ(Texts(view).size(), 1);
   EXPECT_EQ(NameOf(view->GetTransform()->Find("_tags 1/_iconContainer")->GetComponent<Image>()->GetSprite()), "Cross");
   EXPECT_THAT(TestLog::Install().Text(), HasSubstr("Failed to load icon: Lost"));
+}
+
+// Two of the colours are so dark behind pictures, for the colour-blind, that nobody could read a text in them.
+TEST_F(ItemWidgetsTest, TheNameOfEachRarityCanBeRead) {
+  LoadLooks();
+  const auto name = Instantiate(LoadTemplate("Name", R"({"Label": {}, "UIColorRarityView": {}})"), _row);
+  const auto lightOf = [](const Color& color) {
+    const auto linear = [](float part) { return std::pow(part, 2.2f); };
+    return 0.21f * linear(color.r) + 0.72f * linear(color.g) + 0.07f * linear(color.b) + 0.05f;
+  };
+  const Color panel{0.11f, 0.17f, 0.22f, 1};
+  using enum cards::Rarity;
+  for (const auto rarity : {Common, Uncommon, Rare, Epic, Legendary}) {
+    name->GetComponent<UIColorRarityView>()->Setup(rarity);
+    EXPECT_GT(lightOf(name->GetComponent<Label>()->GetColor()) / lightOf(panel), 4.5f) << ToString(rarity);
+  }
 }
 
 }  // namespace

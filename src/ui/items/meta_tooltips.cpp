@@ -71,7 +71,7 @@ void MetaUnitCardInfoBody::FillData(const protomodel::cards::CardConfig& card) {
   }
   ApplyDescription(RarityResolver::GetRarityTranslationByUnitType(card.rarity, card.type));
   ApplyDescriptionColor(
-      VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(card.rarity).glowSettings.color);
+      VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(card.rarity).glowSettings.nameColor);
   _tier->SetTier(card.combatParameters.OrEmpty().tier);
   _conquerorMarker->SetActive(HasAny(static_cast<EntityTag>(card.visibleTags), EntityTag::Conqueror));
   SetTags(static_cast<std::uint64_t>(card.visibleTags));

@@ -20,7 +20,10 @@ void ShowPicture(Image& image, Ref<Sprite> picture, const RaritySettings& look) 
 
 }  // namespace
 
-void UIColorRarityView::Setup(Rarity rarity) { _graphic->SetColor(LookOf(rarity).glowSettings.color); }
+void UIColorRarityView::Setup(Rarity rarity) {
+  const auto& glow = LookOf(rarity).glowSettings;
+  _graphic->SetColor(_graphic->As<Label>() ? glow.nameColor : glow.color);
+}
 
 void UIGlowRarityView::Visit(Fields& fields) {
   fields("_image", _image, ".");
@@ -53,7 +56,7 @@ void RarityBackgroundView::SetRarity(Rarity rarity) {
 }
 
 RarityModel RarityModelCreator::CreateSkillRarityModel(Rarity rarity) const {
-  return {LookOf(rarity).glowSettings.color, RarityResolver::GetRarityTranslationForSkill(rarity)};
+  return {LookOf(rarity).glowSettings.nameColor, RarityResolver::GetRarityTranslationForSkill(rarity)};
 }
 
 void RarityView::Init(const RarityModel& model) {

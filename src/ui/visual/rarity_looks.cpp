@@ -29,6 +29,7 @@ std::string TranslateRarity(Rarity rarity, const std::string& suffix) {
 
 void GlowSettings::Visit(Fields& fields) {
   fields("color", color);
+  fields("nameColor", nameColor);
   fields("scale", scale);
   fields("borderColor", borderColor);
   fields("jokerEffectColor", jokerEffectColor);

@@ -10,7 +10,8 @@
 namespace game {
 
 struct GlowSettings {
-  Color color;  // The rarity's main colour, which its name has too.
+  Color color;      // the rarity's main colour, for what lies behind pictures
+  Color nameColor;  // the same, as light as a text has to be
   Vector3 scale{1, 1, 1};
   Color borderColor;
   Color jokerEffectColor;

@@ -57,7 +57,7 @@ void CardTooltipView::SetCard(const std::string& id, const protomodel::cards::Ca
   _callSign->SetText(TranslateWith("Common/CALLSIGN", look ? Translate(look->shieldNameLocKey) : ""));
   _description->SetText(RarityResolver::GetRarityTranslationByUnitType(card.rarity, card.type));
   _description->SetColor(
-      VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(card.rarity).glowSettings.color);
+      VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(card.rarity).glowSettings.nameColor);
   _cardType->SetSprite(VisualConfigProvider::CardTypeResourcesConfig().GetCardTypeInfo(card.type).icon);
   _tier->SetTier(card.combatParameters.OrEmpty().tier);
   SetTags(static_cast<EntityTag>(card.visibleTags));
