@@ -581,6 +581,7 @@ TEST_F(InputJourney, FingersMoveTheViewAsFarAtAnyFrameRate) {
 TEST_F(InputJourney, FingersTapDragPinchAndDrawARectangle) {
   Begin(true);
   EXPECT_FALSE(StandaloneInputController::Find());
+  constexpr auto kRest = 800ms;  // That begins a rectangle in slow frames, too.
   const auto twoFingers = [&](Vector2 a, Vector2 b, std::chrono::milliseconds pause, Vector2 moveA, Vector2 moveB) {
     Touches::Press(0, a);
     Touches::Press(1, b);
@@ -596,18 +597,18 @@ TEST_F(InputJourney, FingersTapDragPinchAndDrawARectangle) {
 
   // Close together they drag a rectangle; far apart they span it.
   const auto start = Settled();
-  twoFingers(Middle(-480, -160), Middle(-400, -160), 200ms, {400, 320}, {400, 320});
+  twoFingers(Middle(-480, -160), Middle(-400, -160), kRest, {400, 320}, {400, 320});
   EXPECT_LT(Distance(Settled(), start), 0.1f);
   EXPECT_THAT(Selected(), ElementsAre(_left));
   // On one side of the map the left squad has gone off by itself, to a package behind the field.
-  twoFingers(Middle(-200, -160), Middle(200, 260), 200ms, {-240, 0}, {240, 0});
+  twoFingers(Middle(-200, -160), Middle(200, 260), kRest, {-240, 0}, {240, 0});
   EXPECT_LT(Distance(Settled(), start), 0.1f);
   EXPECT_THAT(Selected(), UnorderedElementsAre(_left, _right));
 
   // Under an open question nothing moves.
   Click("Exit");
   Hover("ExitWindow/Back");
-  twoFingers(Middle(-150, 120), Middle(150, 120), 200ms, {0, 20}, {0, 20});
+  twoFingers(Middle(-150, 120), Middle(150, 120), kRest, {0, 20}, {0, 20});
   Click("ExitWindow/Back");
   Hover("Exit");
   Wait(300ms);
@@ -634,7 +635,7 @@ TEST_F(InputJourney, FingersTapDragPinchAndDrawARectangle) {
 
   Touches::Press(0, Middle(0, -200));
   Glide([&](float part) { Touches::Move(0, Middle(100 * part, -200)); });
-  Wait(kFrame);
+  FrameLoop::RunFrame(kFrame);  // He lifts it while it moves.
   Touches::Release(0);
   const auto released = Ground(Middle());
   EXPECT_GT(Distance(Settled(), released), 0.5f) << "the view glides on";
@@ -663,7 +664,7 @@ TEST_F(InputJourney, FingersTapDragPinchAndDrawARectangle) {
   const float unzoomed = Rig().CurrentZoom();
   Touches::Press(0, Middle(-200, -160));
   Touches::Press(1, Middle(200, 160));
-  Wait(400ms);
+  Wait(kRest);
   Touches::Move(0, Middle(-400, -160));
   Touches::Move(1, Middle(400, 160));
   Touches::Release(0);
@@ -673,7 +674,7 @@ TEST_F(InputJourney, FingersTapDragPinchAndDrawARectangle) {
 
   simulation::GetTeam(Stage(), 1).state.victoryPoints = 1;
   Until([] { return !Rig().IsInputActive(); }, "the closing scene");
-  twoFingers(Middle(-200, -160), Middle(200, 160), 200ms, {-240, 0}, {240, 0});
+  twoFingers(Middle(-200, -160), Middle(200, 160), kRest, {-240, 0}, {240, 0});
   Wait(kFrame);
   EXPECT_FALSE(Rig().IsInputActive()) << "a rectangle's end takes the camera from the closing scene";
 }

@@ -273,8 +273,9 @@ TEST_F(ItemsJourney, TheLatestTooltipWins) {
   hover("First");
   Wait(200ms);
   hover("Second");
-  Wait(200ms);
-  EXPECT_THAT(Texts("SimpleTooltip"), ElementsAre("Second"));  // the wait counts from the first one
+  Wait(120ms);  // the wait counts from the first one
+  Wait(40ms);   // and the frame after its end is the first that shows something
+  EXPECT_THAT(Texts("SimpleTooltip"), ElementsAre("Second"));
   TooltipExtensions::ShowSimpleTooltip({"Third"}, middle);     // while that fades in
   EXPECT_THAT(TextsOfTooltip("SimpleTooltip"), ElementsAre("Third"));
 

@@ -233,7 +233,7 @@ void Journey::TearDown() { End(); }
 void Journey::Start(Options options) {
   End();
   TestLog::Install().Clear();
-  s_chance.seed();
+  s_chance.seed(NumberFrom("GAME_UNEVEN_FRAMES", 1));
   _run = std::make_unique<Run>(std::move(options));
   if (PictureFolder()) _run->window = Window::OpenHidden();
   Assets::UseFolder(Application::ContentFolder());

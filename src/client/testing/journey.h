@@ -17,8 +17,9 @@
 // With GAME_PICTURE_FOLDER set, every checked window is drawn there by the real renderer. With GAME_LANGUAGE=German the
 // client speaks German, and journeys still name English texts, but write those with numbers inside by TranslateWith.
 // With GAME_WEBSOCKET=1 it talks to its backend as it does to a friend's in the same network. With GAME_UNEVEN_FRAMES=1
-// its frames aren't 25 a second, but last from 1/240 to 1/4 s and change all the time, in each run alike. A step that
-// can't be taken is given up after GAME_PATIENCE seconds; usually those are many, because the machine may be busy.
+// its frames aren't 25 a second, but last from 1/240 to 1/4 s and change all the time, in each run alike; each other
+// number gives others. A step that can't be taken is given up after GAME_PATIENCE seconds; usually those are many,
+// because the machine may be busy.
 #pragma once
 
 #include <gtest/gtest.h>

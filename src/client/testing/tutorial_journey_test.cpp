@@ -74,7 +74,7 @@ class TutorialJourney : public BattleJourney {
       if (!Act()) ClickThroughResult();
       // A person lets his soldiers fight before the next order, and what other threads load needs real time.
       for (int frame = 0; frame < 90; ++frame) {
-        Wait(20ms);
+        Wait(40ms);
         std::this_thread::sleep_for(1ms);
       }
     }
