@@ -22,6 +22,9 @@ if(NOT CMAKE_BUILD_TYPE STREQUAL Release)
   add_compile_options(-Werror)  # Players may have newer libraries than we do, whose warnings mustn't keep them out.
 endif()
 if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
+  # Players have no build by g++: it only plays battles that must come to the same bytes as theirs. A plain char is
+  # unsigned on phones' processors and signed on desktops', and with this the comparison finds what would depend on that.
+  add_compile_options(-funsigned-char)
   # g++ 12 warns of overlaps in std::string that can't be, and of an `if` before the macros of the tests.
   add_compile_options(-Wno-restrict -Wno-dangling-else)
 endif()

@@ -1625,6 +1625,16 @@ TEST_F(RestartTest, AFriendshipOutlastsAFullDiskAndABackendThatHasSavedOnlyOneOf
   Start();
   EXPECT_EQ(MetaServer::Profile()->gameInfo->friends.size(), 1);
   EXPECT_EQ(client->Ask(calls::GetFriendIncomingInvitesAmount)->amount, 0);
+
+  // Nor does a friend come back whom one of them has removed.
+  const auto asFriends = ReadFile(account);
+  const std::string boris = MetaServer::Profile()->gameInfo->friends.begin()->first;
+  EXPECT_EQ(client->Ask(calls::RemoveFriend, boris)->result, rpc::RemoveFriendResponse::Result::Success);
+  Stop();
+  ReplaceFile(account, asFriends);
+  Start();
+  EXPECT_EQ(MetaServer::Profile()->gameInfo->friends.size(), 0);
+  EXPECT_EQ(client->Ask(calls::GetFriendIncomingInvitesAmount)->amount, 0);
 }
 
 TEST_F(BackendTest, WhoStaysForWeeksHasEventsAndASeason) {

@@ -48,10 +48,10 @@ void AddFriendships(const Config& config, Players& players, const Push& push, An
     if (isFull(player.profile) || (!hasBegun && isFull(other.profile))) return Result::FriendsListFull;
     AddFriend(other.id, player.profile);
     AddFriend(player.id, other.profile);
-    players.Keep(other);  // first: a backend that ends now completes the friendship at its next start
+    players.Keep(other);
+    // Their file still names this one, by which the next start completes what a backend that ends now leaves half done.
     std::erase(player.invitations, other.id);
     std::erase(other.invitations, player.id);
-    players.SaveInvitations();
     FriendAddedEvent event;
     event.friendPreview = Preview(player);
     event.profile = other.profile;
@@ -65,6 +65,7 @@ void AddFriendships(const Config& config, Players& players, const Push& push, An
   });
   answers.On(calls::RemoveFriend, [&](Player& player, const auto& request, const auto&) {
     using Result = RemoveFriendResponse::Result;
+    players.SaveInvitations();  // without the one that has made them friends, or it would do so again
     if (!player.profile.gameInfo.Set().friends.Remove(request.id)) return Result::NotSuchFriend;
     auto* const other = players.Find(request.id);
     if (!other) return Result::Success;  // the account is deleted

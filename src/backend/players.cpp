@@ -170,8 +170,8 @@ Players::Players(std::filesystem::path folder) : _folder(std::move(folder)) {
   }
   for (const auto& [id, player] : _players) _secrets[id] = player.secret;
   ForgetLostFriends();
-  CompleteFriendships();
   ReadInvitations();
+  SettleFriendships();
 }
 
 std::optional<std::string> Players::SecretOf(const std::string& id) const {
@@ -191,16 +191,24 @@ void Players::ForgetLostFriends() {
   }
 }
 
-// The backend, or the power, may have ended when only one of the two accounts was saved.
-void Players::CompleteFriendships() {
-  for (const auto& [id, player] : _players)
-    for (const auto& [other, entry] : player.profile.gameInfo.OrEmpty().friends) {
+// The backend, or the power, may have ended when only one of the two accounts was saved. Between those who have just
+// become friends there is still an invitation, and between those who have just parted there is none.
+void Players::SettleFriendships() {
+  for (auto& [id, player] : _players) {
+    std::vector<std::string> former;
+    for (const auto& [other, entry] : player.profile.gameInfo.Set().friends) {
       auto* const found = Find(other);
       if (!found || found->profile.gameInfo.OrEmpty().friends.Find(id)) continue;
+      if (std::erase(found->invitations, id) + std::erase(player.invitations, other) == 0) {
+        former.emplace_back(other);
+        continue;
+      }
       auto& own = found->profile.gameInfo.Set().friends[id].Set();
       own.id = id;
       own.since = entry->since;
     }
+    for (const auto& other : former) player.profile.gameInfo->friends.Remove(other);
+  }
 }
 
 // A line for each: who is invited, and by whom.

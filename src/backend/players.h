@@ -156,7 +156,7 @@ class Players {
 
  private:
   void ForgetLostFriends();
-  void CompleteFriendships();
+  void SettleFriendships();
   void ReadInvitations();
 
   const std::filesystem::path _folder;

@@ -43,7 +43,7 @@ bool IsClaimed(int level, bool isPremium = false) {
 // Shops and reveals have journeys of their own: here every purchase can be paid, and the reveals are counted.
 class NoRefill final : public Implements<ICurrencyRefillService> {
  public:
-  Task<CurrencyCheckResult> CheckAndRefill(CurrencyId, int, bool) override {
+  Task<CurrencyCheckResult> CheckAndRefill(CurrencyId, int, bool, CancellationToken) override {
     return FromResult(CurrencyCheckResult::Enough);
   }
 };

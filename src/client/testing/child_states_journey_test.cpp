@@ -118,8 +118,8 @@ TEST_F(Journey, WhatWaitsForAScreenComesOnceThatIsOpen) {
 TEST_F(Journey, ARevealWaitsForTheEndOfAnother) {
   Start({.player = "veteran"});
   Click("BattlePassButton");
-  StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::TakeBattlePassReward);
-  Click("FreeSlot/Card");
+  StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::TakeAllBattlePassRewards);
+  Click("BattlePassCollectAllButton");
   Until([this] { return StandIn().HasMetTrouble(); }, "the call");
   GlobalServices::Get<IRewardsDisplayer>()->Show({.addedItems = ItemParser::Parse("Coins#10", *MetaServer::Config())},
                                                  true);
@@ -130,8 +130,11 @@ TEST_F(Journey, ARevealWaitsForTheEndOfAnother) {
   StandIn().SetTrouble(Backend::Trouble::None);
   ExpectGone("UIWaitingServerWidget");
   Wait(1s);
+  expectCoins("10");
   PressAt({300, 200});
-  expectCoins("50");
+  expectCoins("600");
+  EXPECT_FALSE(Find("BuyBattlePassUIWindow"));  // which the pass offers when the player has seen what he has got
+  TakeRewards(*this, "BuyBattlePassUIWindow");
 }
 
 TEST_F(Journey, WhatLiesOverAScreenOpensOnceAndEndsWithIt) {

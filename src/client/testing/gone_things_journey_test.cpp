@@ -195,6 +195,7 @@ class GoneThings : public Journey, public ::testing::WithParamInterface<Loss> {
                                         "AvatarButton", "Coins",         "Tokens",      "Tickets",
                                         "SkillPoints",  "FriendsButton", "Header",      "Settings"};
     for (const auto& control : SeenControls()) {
+      if (!control) continue;  // Its window has closed by itself.
       const auto path = PathTo(*control);
       if (std::ranges::count(kWaysOut, control->Name()) > 0 || path.find(window) == path.npos ||
           !pressed.insert(path).second)

@@ -213,18 +213,17 @@ TEST_F(SecondDevice, NobodyBuysWhatHasComeInTheMeantime) {
   OnOtherDevice([](Profile& profile) {
     for (auto& offer : profile.dailyOffers->items) {
       offer->reward = "Coins#17";
-      offer->priceAmount = 7654;
+      offer->priceAmount = 765;
     }
   });
   const auto coins = [] { return MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Coins); };
   const auto before = coins();
-  Click("ConfirmPurchaseUIWindow/YesButton");
-  Until([this] { return Join(Texts("ConfirmPurchaseUIWindow"), " ").find("17 ×") != std::string::npos; },
-        "the question about the new goods");
-  Expect("ConfirmPurchaseUIWindow", "7654");
-  Click("ConfirmPurchaseUIWindow/NoButton");
   ExpectGone("ConfirmPurchaseUIWindow");
   EXPECT_EQ(coins(), before);
+  Click("DailyOffers/SlotCurrencyImage");
+  Expect("ConfirmPurchaseUIWindow", "765");
+  Click("ConfirmPurchaseUIWindow/NoButton");
+  ExpectGone("ConfirmPurchaseUIWindow");
 
   for (const auto* const step : {"CratesTab", "Lootboxes/SlotCurrencyImage"}) Click(step);
   Expect("BuySingle");

@@ -12,6 +12,7 @@
 #include "protomodel/player/profile.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/popups/await_answer.h"
+#include "ui/popups/premise.h"
 #include "ui/routes/purchases.h"
 
 namespace game::battle_pass {
@@ -100,9 +101,13 @@ void UIBattlePassRewardsWidget::ScrollToCurrent() { ScrollRewardsToElement(_cont
 
 Task<> UIBattlePassRewardsWidget::OnBuyClicked() {
   const auto refill = GlobalServices::Get<ICurrencyRefillService>();
-  const std::string season = MetaServer::Profile()->battlePass.OrEmpty().id;
-  const auto result = co_await refill->CheckAndRefill(CurrencyId::Tokens, LevelUpCost(), true);
-  if (season != std::string_view(MetaServer::Profile()->battlePass.OrEmpty().id)) co_return;
+  const Premise isSeasonRunning([season = std::string(MetaServer::Profile()->battlePass.OrEmpty().id)] {
+    return MetaServer::Profile()->battlePass.OrEmpty().id == season &&
+           BattlePassOps::IsActive(*MetaServer::Config(), season);
+  });
+  const auto result =
+      co_await refill->CheckAndRefill(CurrencyId::Tokens, LevelUpCost(), true, isSeasonRunning.UntilOver());
+  if (!isSeasonRunning.Holds()) co_return;
   if (result == CurrencyCheckResult::Enough) LevelPurchaseAsked.Raise();
   if (result == CurrencyCheckResult::EnoughRefilled) co_await BuyLevelAsync();
 }

@@ -165,8 +165,11 @@ void BattlePassUIWindow::Refresh(bool immediately) {
   ShowTimer();
 }
 
-// They were about the season in which they were opened, and its price of a level.
+// They were about the season in which they were opened, and its price of a level, or about a quest of that day.
 void BattlePassUIWindow::CloseOldQuestions() {
+  const auto day = MetaServer::Profile()->dailyQuestsSession.OrEmpty().startTime;
+  if (std::exchange(_day, day) != day && _battlePassSkipDailyQuestPopup->IsShown())
+    _battlePassSkipDailyQuestPopup->Hide().Forget();
   const auto config = SeasonOfPlayer();
   const std::pair season(std::string(MetaServer::Profile()->battlePass.OrEmpty().id), config ? config->levelUpCost : 0);
   if (std::exchange(_season, season) == season && _isSeasonRunning) return;

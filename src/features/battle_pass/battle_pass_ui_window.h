@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 
@@ -101,6 +102,7 @@ class BattlePassUIWindow final : public LightUIWindow<BattlePassUIWindow>, publi
   BattlePassWindowModel _model;
   bool _hasChosenPage = false;          // the page stays until the player closes the window
   std::pair<std::string, int> _season;  // its price of a level, and whether it was running, when last shown
+  std::int64_t _day = 0;                // of the daily quests that were last shown
   bool _isSeasonRunning = false;
   std::string _art;
   OwnAssets _assets;

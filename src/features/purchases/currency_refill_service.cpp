@@ -260,15 +260,16 @@ class CurrencyRefillService final : public Implements<ICurrencyRefillService> {
   explicit CurrencyRefillService(std::shared_ptr<IUIInputActions> uiInputActions)
       : _uiInputActions(std::move(uiInputActions)) {}
 
-  Task<CurrencyCheckResult> CheckAndRefill(CurrencyId currencyId, int amount, bool openPreviousWindow) override {
+  Task<CurrencyCheckResult> CheckAndRefill(CurrencyId currencyId, int amount, bool openPreviousWindow,
+                                           CancellationToken purpose) override {
     const auto closeKey = _uiInputActions->OnCloseWindow([] {});
     const auto missing = amount - BalanceOf(currencyId);
     if (missing <= 0) co_return CurrencyCheckResult::Enough;
     const auto config = MetaServer::Config();
     const bool isRefilled =
-        co_await (currencyId == CurrencyId::Coins ? ExchangeCoins(static_cast<int>(missing))
-                                                  : BuyCurrency(currencyId, amount, openPreviousWindow));
-    if (!isRefilled) co_return CurrencyCheckResult::RefillCancelled;
+        co_await (currencyId == CurrencyId::Coins ? ExchangeCoins(static_cast<int>(missing), purpose)
+                                                  : BuyCurrency(currencyId, amount, openPreviousWindow, purpose));
+    if (!isRefilled || purpose.IsCancelled()) co_return CurrencyCheckResult::RefillCancelled;
     // A login may have brought another price for what the player wants. He has agreed to the former one.
     const auto present = MetaServer::Config();
     if (present != config && *present != *config) co_return CurrencyCheckResult::RefillCancelled;
@@ -277,27 +278,30 @@ class CurrencyRefillService final : public Implements<ICurrencyRefillService> {
   }
 
  private:
-  Task<bool> ExchangeCoins(int amount) {
+  Task<bool> ExchangeCoins(int amount, CancellationToken purpose) {
     const int tokens = TokensFor(amount);
     const auto isConfirmed = std::make_shared<bool>(false);
-    co_await RunAbove<ExchangeCurrencyState>({amount, tokens, isConfirmed});
-    if (!*isConfirmed || !CanPay(co_await CheckAndRefill(CurrencyId::Tokens, tokens, true))) co_return false;
-    if (TokensFor(amount) != tokens) co_return co_await ExchangeCoins(amount);  // A login has brought another rate.
+    co_await RunAbove<ExchangeCurrencyState>({amount, tokens, isConfirmed}, purpose);
+    if (!*isConfirmed || !CanPay(co_await CheckAndRefill(CurrencyId::Tokens, tokens, true, purpose))) co_return false;
+    if (purpose.IsCancelled()) co_return false;
+    if (TokensFor(amount) != tokens)
+      co_return co_await ExchangeCoins(amount, purpose);  // A login has changed the rate.
     co_return HasWorked(co_await AwaitAnswer(
         [=] { return MetaServer::ExchangeCurrency(CurrencyId::Tokens, CurrencyId::Coins, amount); }));
   }
 
-  Task<bool> BuyCurrency(CurrencyId currencyId, int required, bool openPreviousWindow) {
+  Task<bool> BuyCurrency(CurrencyId currencyId, int required, bool openPreviousWindow, CancellationToken purpose) {
     if (PacksOf(currencyId).empty()) co_return false;
     const auto isEnough = [=] { return BalanceOf(currencyId) >= required; };
     do {
       _hasBought = false;
-      co_await RunAbove<BuyCurrencyState>({currencyId, [=] { return required - BalanceOf(currencyId); },
-                                           openPreviousWindow,
-                                           [=, this](PackItem pack) { return BuyPack(pack, isEnough); },
-                                           [=, this] { return !_purchase.IsBusy() && isEnough(); }});
+      co_await RunAbove<BuyCurrencyState>(
+          {currencyId, [=] { return required - BalanceOf(currencyId); }, openPreviousWindow,
+           [=, this](PackItem pack) { return BuyPack(pack, isEnough); },
+           [=, this] { return !_purchase.IsBusy() && isEnough(); }},
+          purpose);
       co_await WaitUntil([this] { return !_purchase.IsBusy(); });
-    } while (_hasBought && !isEnough());
+    } while (_hasBought && !isEnough() && !purpose.IsCancelled());
     co_return _hasBought;  // Only a pack says that the player still wants what he came for.
   }
 

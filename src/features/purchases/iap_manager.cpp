@@ -166,7 +166,7 @@ Task<> IAPManager::Purchase(ItemData item, std::string productId, Handler handle
   }
 
   const auto open = _store->OpenTransactions(productId);
-  const auto isHis = [&](const auto& id) { return !StorePayments::Find(productId, id, open).ItemId.empty(); };
+  const auto isHis = [&](const auto& id) { return !StorePayments::Claim(productId, id, open).ItemId.empty(); };
   if (_ordered.contains(productId) || std::ranges::any_of(open, isHis)) {
     s_log.Warning("ProductId {0} currently processing for item {1}.", productId, item.ItemId);
     co_return Call(handler, PurchaseResult::Pending);
@@ -207,7 +207,7 @@ void IAPManager::OnLogin(const AuthenticatedEvent& event) {
 // There is no receipt yet: the store delivers the purchase when it is paid.
 void IAPManager::ProcessDeferred(const StoreProduct& product) {
   s_log.Debug("Deferred purchase [{0}]", product.id);
-  StorePayments::Find(product.id, product.transactionId, _store->OpenTransactions(product.id));
+  StorePayments::Claim(product.id, product.transactionId, _store->OpenTransactions(product.id));
   ProductCacheHelper::UpdateLifetime(product.id);
   Tell(product.id, PurchaseResult::Pending, StateMachineInstruction::None, false);
 }
@@ -227,7 +227,7 @@ void IAPManager::OnDelivered(const StoreProduct& product) {
   // By itself the store delivers a payment once each time it begins. One that comes again answers an order.
   const bool isAnswer = !_named.insert(product.transactionId).second;
   const auto open = _store->OpenTransactions(product.id);
-  if (isAnswer && StorePayments::Find(product.id, product.transactionId, open, true).ItemId.empty())
+  if (isAnswer && StorePayments::Claim(product.id, product.transactionId, open, true).ItemId.empty())
     Tell(product.id, PurchaseResult::Failed, StateMachineInstruction::None, true);  // It is another player's.
   ProcessPurchase(product).Forget();
 }
@@ -240,7 +240,7 @@ Task<> IAPManager::ProcessPurchase(StoreProduct product) {
     co_return s_log.Error("Unable to purchase product {0}: config is null. Transaction id {1}", product.id,
                           product.transactionId);
   const auto open = _store->OpenTransactions(product.id);
-  const auto item = StorePayments::Find(product.id, product.transactionId, open);
+  const auto item = StorePayments::Claim(product.id, product.transactionId, open);
   if (item.ItemId.empty())
     co_return s_log.Error("Unable to find cached purchase for product {0}. Transaction id {1}", product.id,
                           product.transactionId);

@@ -3,6 +3,7 @@
 #include "meta/items/item.h"
 #include "meta/items/item_parser.h"
 #include "meta/rules/battle_pass_ops.h"
+#include "meta/rules/daily_offer_ops.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
@@ -13,6 +14,8 @@
 #include "protomodel/player/profile.h"
 #include "protomodel/shop/i_offer_config.h"
 #include "protomodel/shop/offer.h"
+#include "protomodel/shop/shop.proto.h"
+#include "ui/popups/await_answer.h"
 
 namespace game::purchases {
 namespace {
@@ -31,6 +34,12 @@ std::string FundOf(const ItemData& item) { return Replaced(item.ItemId, GrowthFu
 
 bool IsSoldOut(const protomodel::shop::IOfferConfig& offer) {
   return !offer.Repeatable() && MetaServer::Profile()->purchasedOfferAmountById.Get(offer.Id()) >= offer.Quantity();
+}
+
+// What the player is sold today under the id. Null if it isn't one of the things that change each day.
+const protomodel::shop::Item* FindOfDay(std::string_view id, const protomodel::player::Profile& profile) {
+  const auto* const offer = FindById(id, profile.dailyOffers.OrEmpty().items);
+  return offer ? offer : FindById(id, profile.dailyLootboxes.OrEmpty().items);
 }
 
 }  // namespace
@@ -75,6 +84,25 @@ bool IsStillSold(const ItemData& item, const std::string& productId) {
                        : config->growthFunds.Get(FundOf(item)).OrEmpty().productId);
     default: return true;
   }
+}
+
+std::function<bool()> StaysOnSale(std::shared_ptr<const protomodel::shop::Item> shown) {
+  if (!FindOfDay(shown->id, *MetaServer::Profile()))
+    return [shown = std::move(shown)] {
+      const auto sold = MetaServer::Config()->GetShopItem(shown->id);
+      return sold && *sold == *shown;
+    };
+  return [shown = std::move(shown), end = DailyOfferOps::GetNextRefreshTime(*MetaServer::Config())] {
+    const auto profile = MetaServer::Profile();
+    const auto* const sold = FindOfDay(shown->id, *profile);
+    return protomodel::SynchronizedNow() < end && sold && *sold == *shown;
+  };
+}
+
+Task<bool> KnowToday() {
+  const auto config = MetaServer::Config();
+  if (!config->dailyOffersSettings || !DailyOfferOps::NeedToRefresh(*MetaServer::Profile(), *config)) co_return true;
+  co_return HasWorked(co_await AwaitAnswer(&MetaServer::GetProfile));
 }
 
 bool IsOwned(const ItemData& item, const std::string& productId) {

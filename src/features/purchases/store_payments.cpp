@@ -62,8 +62,8 @@ void StorePayments::CallOff(const std::string& productId) {
   Change(productId, [](Payments& payments) { payments.erase(""); });
 }
 
-ItemData StorePayments::Find(const std::string& productId, const std::string& transactionId,
-                             const std::vector<std::string>& open, bool isAnswer) {
+ItemData StorePayments::Claim(const std::string& productId, const std::string& transactionId,
+                              const std::vector<std::string>& open, bool isAnswer) {
   const std::string player = MetaServer::Profile()->Id();
   const auto isHis = [&](const Payment& one) { return one.playerId == player && !one.item.ItemId.empty(); };
   ItemData item;

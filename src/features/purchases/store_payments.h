@@ -15,10 +15,11 @@ class StorePayments {
   static void Expect(const std::string& productId, const ItemData& item);  // the store's sheet opens for the player
   static void CallOff(const std::string& productId);                       // and closes without a payment
 
-  // What the present player gets for a payment. Empty if it is another's, or was refused. Such a one may also be the
-  // store's answer to a new order, as for something that is still owned. `open` are the product's transactions.
-  static ItemData Find(const std::string& productId, const std::string& transactionId,
-                       const std::vector<std::string>& open, bool isAnswer = false);
+  // What the present player gets for a payment, which from then on is his if it was nobody's. Empty if it is another's,
+  // or was refused. Such a one may also be the store's answer to a new order, as for something that is still owned.
+  // `open` are the product's transactions.
+  static ItemData Claim(const std::string& productId, const std::string& transactionId,
+                        const std::vector<std::string>& open, bool isAnswer = false);
 
   static void Refuse(const std::string& productId, const std::string& transactionId);  // for good, by the backend
 };

@@ -1,10 +1,10 @@
 #include "features/shop/buy_shop_item.h"
 
+#include "features/purchases/sales.h"
 #include "features/shop/confirm_purchase.h"
 #include "features/shop/lootbox_windows.h"
 #include "framework/utils/display_text.h"
 #include "meta/items/item_parser.h"
-#include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/completion_source.h"
@@ -16,6 +16,7 @@
 #include "services/notifications/notifications_tools.h"
 #include "ui/popups/await_answer.h"
 #include "ui/popups/critical_popups.h"
+#include "ui/popups/premise.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/purchases.h"
 #include "ui/visual/item_looks.h"
@@ -37,34 +38,23 @@ std::string TextOf(const Item& item) {
 }
 
 // Whether the player agrees to the price. The window holds the source of the answer, which ends with it.
-Task<bool> Confirm(ShopItem shopItem) {
+Task<bool> Confirm(ShopItem shopItem, CancellationToken untilOver) {
   const auto window = UIServiceCritical::Get<ConfirmPurchaseUIWindow>();
   const auto reward = ItemParser::Parse(shopItem->reward, *MetaServer::Config());
   auto answer = std::make_shared<TaskCompletionSource<bool>>();
   const auto isAgreed = answer->Task();
-  window->Logic()->Init(shopItem, reward.empty() ? "" : TextOf(*reward.front()),
-                        [answer] { answer->TrySetResult(true); });
+  window->Logic()->Init(
+      shopItem, reward.empty() ? "" : TextOf(*reward.front()), [answer] { answer->TrySetResult(true); }, untilOver);
   const auto onClosed = window->Closed.Subscribe([answer = std::move(answer)] { answer->TrySetResult(false); });
   co_await UIServiceCritical::Show(Type::Of<ConfirmPurchaseUIWindow>(), true);
   co_return co_await isAgreed;
-}
-
-// As it is sold now: a login, a new day or another device may have brought other goods or prices under the same id.
-// Whether a daily offer is left the backend says.
-ShopItem FindSold(const std::string& id) {
-  const auto profile = MetaServer::Profile();
-  const auto* const offer = FindById(id, profile->dailyOffers.OrEmpty().items);
-  if (!offer) return MetaServer::Config()->GetShopItem(id);
-  auto sold = std::make_shared<protomodel::shop::Item>(*offer);
-  sold->enabled = true;
-  return sold;
 }
 
 }  // namespace
 
 Task<> BuyShopItemController::BuyShopItem(ShopItem shopItem, Ref<ShopSlot> shopSlot, OnShowRewards onShowRewards) {
   const auto turn = _purchase.TryEnter();
-  if (!turn) co_return;
+  if (!turn || !co_await purchases::KnowToday() || !purchases::StaysOnSale(shopItem)()) co_return;
   if (shopItem->priceAmount < 1 && !shopItem->adsPlacementId.empty())
     co_await WatchAdAndReceivePrize(shopItem, shopSlot, onShowRewards);
   else if (shopItem->priceAmount < 1)
@@ -96,15 +86,14 @@ Task<> BuyShopItemController::BuyInStore(ShopItem shopItem) {
 
 Task<> BuyShopItemController::OpenBuyConfirmationPopup(ShopItem shopItem, Ref<ShopSlot> shopSlot,
                                                        OnShowRewards onShowRewards) {
-  const auto check =
-      co_await _currencyRefillService->CheckAndRefill(shopItem->priceCurrency, shopItem->priceAmount, true);
-  if (!CanPay(check)) co_return;
-  // A player who has just made up the price has confirmed the purchase with that.
-  if (check == CurrencyCheckResult::Enough && !co_await Confirm(shopItem)) co_return;
-  const auto present = FindSold(shopItem->id);
-  if (present && *present != *shopItem) {                             // Nobody has agreed to that.
-    co_await UIServiceCritical::Hide<ConfirmPurchaseUIWindow>(true);  // The answer closes it, and would close the next.
-    co_return co_await OpenBuyConfirmationPopup(present, shopSlot, std::move(onShowRewards));
+  {
+    const Premise isSold(purchases::StaysOnSale(shopItem));
+    const auto check = co_await _currencyRefillService->CheckAndRefill(shopItem->priceCurrency, shopItem->priceAmount,
+                                                                       true, isSold.UntilOver());
+    if (!CanPay(check)) co_return;
+    // A player who has just made up the price has confirmed the purchase with that.
+    if (check == CurrencyCheckResult::Enough && !co_await Confirm(shopItem, isSold.UntilOver())) co_return;
+    if (!isSold.Holds()) co_return;
   }
   co_await BuyItem(shopItem, shopSlot, onShowRewards);
 }

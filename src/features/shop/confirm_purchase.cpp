@@ -46,15 +46,17 @@ void UIConfirmShopItemPurchase::OnWake() {
   _noButton->Clicked.Subscribe(this, &UIConfirmShopItemPurchase::Close);
 }
 
-void UIConfirmShopItemPurchase::Init(ShopItem shopItem, const std::string& name, OnYes onYes) {
+void UIConfirmShopItemPurchase::Init(ShopItem shopItem, const std::string& name, OnYes onYes,
+                                     const CancellationToken& purpose) {
   _slotPrice->Init(shopItem);
-  ShowState(true, "Shop/CONFIRM_PURCHASE", "", std::move(onYes));
+  ShowState(true, "Shop/CONFIRM_PURCHASE", "", std::move(onYes), purpose);
   _desc->SetText(TranslateWith("Shop/BUY_ITEM", "<b>" + name + "</b>"));
 }
 
-void UIConfirmShopItemPurchase::ShowNotEnoughMoneyState(bool isInsideShop) {
-  ShowState(false, "UnitInfoScreen/NOT_ENOUGH_MONEY_HEADER", "Shop/NOT_ENOUGH_MONEY",
-            [isInsideShop] { (isInsideShop ? SwitchToBankOnNotEnoughCurrency() : OpenShopOnBankClick()).Forget(); });
+void UIConfirmShopItemPurchase::ShowNotEnoughMoneyState(bool isInsideShop, const CancellationToken& purpose) {
+  ShowState(
+      false, "UnitInfoScreen/NOT_ENOUGH_MONEY_HEADER", "Shop/NOT_ENOUGH_MONEY",
+      [isInsideShop] { (isInsideShop ? SwitchToBankOnNotEnoughCurrency() : OpenShopOnBankClick()).Forget(); }, purpose);
 }
 
 void UIConfirmShopItemPurchase::ShowNotEnoughShardsState(OnYes onYes) {
@@ -69,9 +71,10 @@ void UIConfirmShopItemPurchase::ShowNotEnoughGeneralShardsState(const std::strin
 }
 
 void UIConfirmShopItemPurchase::ShowState(bool isEnough, std::string_view header, std::string_view description,
-                                          OnYes onYes) {
+                                          OnYes onYes, const CancellationToken& purpose) {
   _onYes = onYes ? std::move(onYes) : OnYes([] {});
   _untilLeft = UIService::UntilLeft().Register([this] { Withdraw(); });
+  _untilOver = purpose.Register([this] { Withdraw(); });
   _header->SetTerm(std::string(header));
   if (!isEnough) _notEnoughtDescription->SetTerm(std::string(description));
   _haveEnoughMoney->SetActive(isEnough);
@@ -84,6 +87,7 @@ void UIConfirmShopItemPurchase::ShowState(bool isEnough, std::string_view header
 void UIConfirmShopItemPurchase::Answer() {
   const auto onYes = std::exchange(_onYes, nullptr);
   if (!onYes) return;
+  _untilOver.End();
   onYes();
   ReportButtonClick(UIElementId::ConfirmPurchase_Ok);
   UIServiceCritical::Hide<ConfirmPurchaseUIWindow>(true).Forget();

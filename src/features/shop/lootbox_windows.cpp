@@ -4,6 +4,7 @@
 #include <random>
 
 #include "features/purchases/drop_chances.h"
+#include "features/purchases/sales.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/follow_profile.h"
@@ -23,6 +24,7 @@
 #include "ui/items/reward_card.h"
 #include "ui/popups/await_answer.h"
 #include "ui/popups/popup_message.h"
+#include "ui/popups/premise.h"
 #include "ui/routes/purchases.h"
 #include "ui/states/overlay_state.h"
 #include "ui/states/run_above.h"
@@ -168,34 +170,43 @@ class PopupLootboxInfoState final : public OverlayState<PopupLootboxInfoUIWindow
  private:
   Task<> Prepare(LootboxForSale lootbox) override {
     _lootbox = std::move(lootbox);
-    const int multiple = MetaServer::Config()->dailyOffersSettings.OrEmpty().lootboxBuyMultipleCount;
+    _multiple = MetaServer::Config()->dailyOffersSettings.OrEmpty().lootboxBuyMultipleCount;
     Listen(Window->BuySingleClicked, [this] { return Buy(1); });
-    Listen(Window->BuyMultipleClicked, [this, multiple] { return Buy(multiple); });
+    Listen(Window->BuyMultipleClicked, [this] { return Buy(_multiple); });
     Listen(Window->InfoClicked, [this] { GlobalServices::Get<ILootboxContentsWindow>()->Open(_lootbox.item->reward); });
-    Hold(FollowProfile(this, [this, multiple] { Follow(multiple).Forget(); }));
-    return Window->SetUp(*_lootbox.item, multiple);
+    Hold(FollowProfile(this, [this] { Follow().Forget(); }));
+    return Window->SetUp(*_lootbox.item, _multiple);
   }
 
-  // The player's crates are renewed each day, and may then have other prices.
-  Task<> Follow(int multiple) {
-    for (const auto& item : MetaServer::Profile()->dailyLootboxes.OrEmpty().items) {
-      if (item->id != _lootbox.item->id || *item == *_lootbox.item) continue;
-      _lootbox.item = item.Hold();
-      return Window->SetUp(*_lootbox.item, multiple);
+  // The player's crates are renewed each day, and may then be others, or have other prices.
+  Task<> Follow() {
+    const auto profile = MetaServer::Profile();
+    const auto& crates = profile->dailyLootboxes.OrEmpty().items;
+    const auto crate = std::ranges::find_if(crates, [this](const auto& item) { return item->id == _lootbox.item->id; });
+    if (crate == crates.end()) {
+      if (!Payment.IsBusy()) End(StateMachineInstruction::GoBack);
+      return CompletedTask();
     }
-    return CompletedTask();
+    if (**crate == *_lootbox.item) return CompletedTask();
+    _lootbox.item = crate->Hold();
+    return Window->SetUp(*_lootbox.item, _multiple);
   }
 
   Task<> Buy(int count) {
-    const auto turn = Payment.TryEnter();
-    if (!turn) co_return;
+    if (const auto turn = Payment.TryEnter()) co_await Pay(count);
+    co_await Follow();
+  }
+
+  Task<> Pay(int count) {
     const auto [item, onShowRewards] = _lootbox;
     AudioExtensions::PlayOneShot("event:/META/Shopping", {});
+    const Premise isSold(purchases::StaysOnSale(item));
     const auto price = std::int64_t{item->priceAmount} * count;
-    if (price > INT32_MAX ||
-        !CanPay(co_await _refill->CheckAndRefill(item->priceCurrency, static_cast<int>(price), true)))
+    if (price > INT32_MAX || !co_await purchases::KnowToday() ||
+        !CanPay(
+            co_await _refill->CheckAndRefill(item->priceCurrency, static_cast<int>(price), true, isSold.UntilOver())) ||
+        !isSold.Holds())
       co_return;
-    if (*_lootbox.item != *item) co_return;  // A new day has begun in the bank, and nobody has agreed to its price.
     const auto purchased = co_await AwaitAnswer([&] { return MetaServer::Purchase(item->id, "", count); });
     if (HasWorked(purchased)) onShowRewards(item, purchased.items);
     if (count == 1) ReportButtonClick(UIElementId::WidgetLootboxPopupBuy1Button);
@@ -203,6 +214,7 @@ class PopupLootboxInfoState final : public OverlayState<PopupLootboxInfoUIWindow
 
   const std::shared_ptr<ICurrencyRefillService> _refill;
   LootboxForSale _lootbox;
+  int _multiple = 0;
 };
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "protomodel/config/config.h"
 #include "protomodel/shop/i_offer_config.h"
 #include "protomodel/shop/offer.h"
+#include "ui/popups/premise.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/mail.h"
 
@@ -19,13 +20,13 @@ using protomodel::common::CurrencyId;
 const LoggerOf<class OfferPurchaser> s_log;
 
 // A player who has too little of a game's currency is helped out first.
-Task<bool> CanPayFor(std::string subOfferId) {
+Task<bool> CanPayFor(std::string subOfferId, CancellationToken untilOver) {
   const auto part = MetaServer::Config()->subOffers.Get(subOfferId).OrEmpty();
   const std::pair<CurrencyId, int> prices[] = {{part.firstCurrencyId, part.firstPriceAmountInt},
                                                {part.secondCurrencyId, part.secondPriceAmountInt}};
   for (const auto& [currency, amount] : prices)
-    if (amount > 0 &&
-        !CanPay(co_await GlobalServices::Get<ICurrencyRefillService>()->CheckAndRefill(currency, amount, true)))
+    if (amount > 0 && !CanPay(co_await GlobalServices::Get<ICurrencyRefillService>()->CheckAndRefill(currency, amount,
+                                                                                                     true, untilOver)))
       co_return false;
   co_return true;
 }
@@ -44,7 +45,9 @@ Task<IIAPPurchaser::PurchaseResponse> PurchaseOffer(std::shared_ptr<const protom
   if (!offer->productId.empty())
     co_return co_await GlobalServices::Get<IIAPPurchaser>()->Purchase({subOfferId, offerId}, offer->productId, {});
 
-  if (!co_await CanPayFor(subOfferId)) co_return {PurchaseResult::Canceled, nullptr};
+  const Premise isOffered([offer] { return purchases::IsStillOffered(*offer); });
+  if (!co_await CanPayFor(subOfferId, isOffered.UntilOver()) || !isOffered.Holds())
+    co_return {PurchaseResult::Canceled, nullptr};
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   const auto purchased = co_await MetaServer::PurchaseOffer(offerId, subOfferId, "");
   purchases::TellOfPurchase(purchased);

@@ -22,6 +22,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/pointer.h"
 #include "protomodel/accumulatedad/ad.proto.h"
+#include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/items.proto.h"
 #include "protomodel/player/profile.h"
@@ -126,7 +127,20 @@ void ShopBigStandardOfferSlot::OnWake() {
   GlobalServices::Get<IapEventBus>()->Subscribe<IAPUpdatedEvent>(this, [this](const auto&) { UpdateOfferPrice(); });
   _onProfile = FollowProfile(this, [this] {
     if (MetaServer::Config()->GetOfferConfig(OfferId())) UpdateOfferPrice();
+    LeaveIfOver();
   });
+}
+
+void ShopBigStandardOfferSlot::OnFrame() {
+  OfferSlotBase::OnFrame();
+  if (IsInitialized() && GetOffer()->HasEnded(protomodel::SynchronizedNow())) LeaveIfOver();
+}
+
+// Its own window would only refuse it. What the player has begun to pay for ends by itself.
+void ShopBigStandardOfferSlot::LeaveIfOver() const {
+  if (IsInitialized() && !_purchase.IsBusy() && !_watchAdsButton->IsWatching() &&
+      !purchases::IsStillOffered(*GetOffer()))
+    Purchased();
 }
 
 Task<> ShopBigStandardOfferSlot::InitializeInternal() {

@@ -83,6 +83,7 @@ class ShopBigStandardOfferSlot : public OfferSlotBase {
 
  protected:
   void OnWake() override;
+  void OnFrame() override;
   Task<> InitializeInternal() override;
   virtual Task<> BuyOffer();
   const std::vector<Ref<UIRewardCard>>& Cards() const { return _cardInstances; }
@@ -95,6 +96,7 @@ class ShopBigStandardOfferSlot : public OfferSlotBase {
   void UpdateOfferPrice();
   void UpdateWatchAdsButton();
   void OpenInfo();
+  void LeaveIfOver() const;
 
   Ref<LocalizedText> _description;  // may be left out, as the next four
   Ref<purchases::QuantityPlate> _quantityPlate;

@@ -58,6 +58,8 @@ void OfferWatchAdsButton::Refresh() {
 }
 
 Task<> OfferWatchAdsButton::WatchAds() {
+  const auto turn = _watch.TryEnter();
+  if (!turn) co_return;
   const auto offer = _offer;
   if (!purchases::IsStillOffered(*offer)) {
     TellOfFailure(Verdict::Answered, SomethingWentWrongSeverity::ProcessPurchaseResultFailed);

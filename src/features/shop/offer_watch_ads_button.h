@@ -3,6 +3,7 @@
 #include <memory>
 #include <string>
 
+#include "platform/tasks/one_at_a_time.h"
 #include "ui/widgets/button.h"
 
 namespace protomodel::shop {
@@ -17,6 +18,7 @@ class OfferWatchAdsButton final : public Component {
   Event<> OfferRefused;  // It is over.
 
   void Initialize(std::shared_ptr<const protomodel::shop::Offer> offer, std::string subOfferId);
+  bool IsWatching() const { return _watch.IsBusy(); }  // until the ad has counted
   void Visit(Fields& fields) override;
 
  protected:
@@ -32,6 +34,7 @@ class OfferWatchAdsButton final : public Component {
   Ref<UIButton> _button;
   std::shared_ptr<const protomodel::shop::Offer> _offer;
   std::string _subOfferId;
+  OneAtATime _watch;
 };
 
 }  // namespace game::shop

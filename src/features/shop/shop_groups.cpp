@@ -4,6 +4,7 @@
 #include <map>
 
 #include "features/purchases/purchase_outcome.h"
+#include "features/purchases/sales.h"
 #include "features/shop/buy_shop_item.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
@@ -29,6 +30,7 @@
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/popups/await_answer.h"
+#include "ui/popups/premise.h"
 #include "ui/routes/purchases.h"
 #include "ui/screens/screen_events.h"
 #include "ui/windows/ui_service.h"
@@ -143,10 +145,17 @@ void DailyOffersShopGroupView::UpdateRefreshTime() {
 }
 
 Task<> DailyOffersShopGroupView::TryRefreshDailyOffers() {
+  // A new day brings new ones for nothing.
+  const auto end = DailyOfferOps::GetNextRefreshTime(*MetaServer::Config());
+  const Premise isSameDay([end, refreshed = MetaServer::Profile()->dailyOffers.OrEmpty().refreshed] {
+    return protomodel::SynchronizedNow() < end && MetaServer::Profile()->dailyOffers.OrEmpty().refreshed == refreshed;
+  });
   const int price = MetaServer::Config()->dailyOffersSettings.OrEmpty().refreshPrice;
-  const auto check =
-      co_await GlobalServices::Get<ICurrencyRefillService>()->CheckAndRefill(CurrencyId::Tokens, price, true);
-  if (!CanPay(check)) co_return;
+  if (!co_await purchases::KnowToday() ||
+      !CanPay(co_await GlobalServices::Get<ICurrencyRefillService>()->CheckAndRefill(CurrencyId::Tokens, price, true,
+                                                                                     isSameDay.UntilOver())) ||
+      !isSameDay.Holds())
+    co_return;
   const auto areNew =
       co_await AwaitAnswer(&MetaServer::RefreshDailyOffers, SomethingWentWrongSeverity::ProcessPurchaseResultFailed);
   RefreshItems();

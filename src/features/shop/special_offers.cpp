@@ -19,6 +19,7 @@
 #include "meta/server/of_player.h"
 #include "platform/core/text.h"
 #include "platform/tasks/combine.h"
+#include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/shop/i_offer_config.h"
@@ -97,6 +98,14 @@ Task<> SpecialOffersShopGroupView::OnShow(const ShopModel& model) {
   _shownKeys.reset();  // all slots are filled anew: their pictures were unloaded after the last visit
   _onProfile = FollowProfile(this, [this] { RefreshSpecialOfferSlots().Forget(); });
   return RefreshSpecialOfferSlots();
+}
+
+// The end of an offer changes no profile.
+void SpecialOffersShopGroupView::OnFrame() {
+  const auto hasEnded = [now = protomodel::SynchronizedNow()](const Shown& shown) {
+    return shown.slot->IsInitialized() && shown.slot->GetOffer()->HasEnded(now);
+  };
+  if (std::ranges::any_of(_specialOfferSlots, hasEnded)) RefreshSpecialOfferSlots().Forget();
 }
 
 // When the profile changes during a refresh, another one follows.

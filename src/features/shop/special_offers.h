@@ -28,6 +28,9 @@ class SpecialOffersShopGroupView final : public ShopGroupView {
   void Unsubscribe() override { _onProfile.End(); }
   void Visit(Fields& fields) override;
 
+ protected:
+  void OnFrame() override;
+
  private:
   struct Shown {
     Ref<OfferSlotBase> slot;

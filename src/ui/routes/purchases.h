@@ -9,6 +9,7 @@
 #include "framework/events/dispatcher.h"
 #include "framework/state_machine/instruction.h"
 #include "meta/server/operations/results.h"
+#include "platform/core/cancellation.h"
 #include "platform/core/event.h"
 
 namespace game {
@@ -21,9 +22,10 @@ class ICurrencyRefillService : public virtual Object {
  public:
   Event<protomodel::common::CurrencyId> RefillSuccess;
 
-  // Asked before every action that costs currency. A player who has too little is offered an exchange or the bank.
+  // Asked before every action that costs currency. A player who has too little is offered an exchange or the bank,
+  // which close when the purpose is cancelled (see ui/popups/premise.h).
   virtual Task<CurrencyCheckResult> CheckAndRefill(protomodel::common::CurrencyId currencyId, int amount,
-                                                   bool openPreviousWindow) = 0;
+                                                   bool openPreviousWindow, CancellationToken purpose = {}) = 0;
 };
 
 // Names what is bought: an item of the shop, or one part of an offer.

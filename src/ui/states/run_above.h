@@ -2,8 +2,8 @@
 //
 //   co_await RunAbove<IOtherState>(payload);
 //
-// The state ends with that screen. Where it wants to go next is ignored, so it must leave requests to the screens
-// below, as an OverlayState does.
+// The state ends with that screen, and with the purpose for which it was opened (see ui/popups/premise.h). Where it
+// wants to go next is ignored, so it must leave requests to the screens below, as an OverlayState does.
 #pragma once
 
 #include <utility>
@@ -15,9 +15,11 @@
 namespace game {
 
 template <class TState>
-Task<> RunAbove(typename TState::Payload payload = {}) {
-  return GlobalServices::Get<IStateRunner>()->RunControllerToDispose(
-      GoTo<TState>(GlobalServices::Get<Resolver>(), std::move(payload)), UIService::UntilLeft());
+Task<> RunAbove(typename TState::Payload payload = {}, CancellationToken purpose = {}) {
+  CancellationTokenSource end(UIService::UntilLeft());
+  const auto onPurpose = purpose.Register([&end] { end.Cancel(); });
+  co_await GlobalServices::Get<IStateRunner>()->RunControllerToDispose(
+      GoTo<TState>(GlobalServices::Get<Resolver>(), std::move(payload)), end.Token());
 }
 
 }  // namespace game

@@ -1,5 +1,6 @@
 #include "ui/states/screen_state.h"
 
+#include "platform/tasks/frame_loop.h"
 #include "ui/routes/lobby_scene.h"
 
 namespace game {
@@ -34,10 +35,11 @@ Task<> ScreenState::Reveal(GainedRewards rewards) {
 
 // While a screen waits for the backend, a friend may bring the player into a team, or a late payment be revealed here.
 Task<> ScreenState::Reveal(InstructionPtr reveal) {
-  if (reveal == StateMachineInstruction::None) return CompletedTask();
-  if (IsOpen() && !IsChildRunning()) return RunChild(std::move(reveal));
+  if (reveal == StateMachineInstruction::None) co_return;
+  if (IsOpen() && !IsChildRunning()) co_return co_await RunChild(std::move(reveal));
+  const std::weak_ptr<StateMachineInstruction> shown = reveal;  // It is destroyed with what it leads to.
   Services->Resolve<ILegacyStateSwitcher>()->GoToRevealRunAsChild(std::move(reveal));
-  return CompletedTask();
+  co_await WaitUntil([this, shown] { return shown.expired() || !IsOpen(); });
 }
 
 void ScreenState::Begin(ResourcesPtr resources, const ChildrenPtr& children, const CancellationToken& token) {

@@ -58,16 +58,21 @@ class ScreenState : public virtual Object {
   Task<> RunChild(InstructionPtr instruction);
   bool IsChildRunning() const { return _childStates->IsRunning(); }
   // Runs a popup or another controller on top of the window, and gives its result, on which this state decides itself.
-  // Absent when the state has ended meanwhile.
+  // Absent when the state has ended meanwhile, or what it was run for (see ui/popups/premise.h).
   template <class TController>
-  Task<std::optional<typename TController::Result>> RunOver(typename TController::Payload payload = {}) {
+  Task<std::optional<typename TController::Result>> RunOver(typename TController::Payload payload = {},
+                                                            CancellationToken purpose = {}) {
     const auto children = Children();
     if (!children) co_return std::nullopt;
     ++_controllersOnTop;
     const Subscription end([self = SharedOf(this)] { --self->_controllersOnTop; });
-    const auto run = RunToDispose(Create<TController>(children, Services), std::move(payload), UntilStop());
+    CancellationTokenSource untilOver(UntilStop());
+    const auto onPurpose = purpose.Register([&untilOver] { untilOver.Cancel(); });
+    const auto controller = Create<TController>(children, Services);
+    const auto run = Run(controller, std::move(payload), untilOver.Token());
     co_await run.Ended();
-    if (UntilStop().IsCancelled() || (run.Error() && IsCausedByCancellation(run.Error()))) co_return std::nullopt;
+    co_await TryRunThroughLifecycleToDispose(controller, UntilStop());
+    if (untilOver.IsCancelled() || (run.Error() && IsCausedByCancellation(run.Error()))) co_return std::nullopt;
     co_return co_await run;
   }
   bool IsCovered() const { return IsChildRunning() || _controllersOnTop > 0; }

@@ -10,6 +10,7 @@
 #include "protomodel/events/draw.proto.h"
 #include "services/ads/ads_manager.h"
 #include "ui/popups/await_answer.h"
+#include "ui/popups/premise.h"
 #include "ui/routes/purchases.h"
 
 namespace game::events {
@@ -59,9 +60,10 @@ Task<std::optional<Items>> DrawPurchaser::PurchaseDraw(std::string eventId, int 
     const auto cost = std::int64_t{draw->priceAmount} * multiplier;
     if (!profile->IsEnoughCurrency(draw->currencyId, cost)) {
       constexpr std::int64_t kMost = std::numeric_limits<int>::max();
+      const Premise isOn(InGameEventUtils::StaysOn(eventId));
       const auto refill = co_await _currencyRefillService->CheckAndRefill(
-          draw->currencyId, static_cast<int>(std::min(cost, kMost)), true);
-      if (!CanPay(refill)) co_return std::nullopt;
+          draw->currencyId, static_cast<int>(std::min(cost, kMost)), true, isOn.UntilOver());
+      if (!CanPay(refill) || !isOn.Holds()) co_return std::nullopt;
     }
   }
 

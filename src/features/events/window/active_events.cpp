@@ -5,6 +5,7 @@
 
 #include "framework/utils/display_text.h"
 #include "framework/utils/stable_sort.h"
+#include "meta/server/meta_server.h"
 #include "platform/core/text.h"
 
 namespace game::events {
@@ -95,6 +96,14 @@ EventPtr InGameEventUtils::TryFindActiveEventById(const Profile& profile, std::s
   for (const auto& event : profile.eventsCollection.OrEmpty().activeEvents)
     if (event->id == id) return event.Hold();
   return nullptr;
+}
+
+std::function<bool()> InGameEventUtils::StaysOn(const std::string& id) {
+  const auto shown = TryFindActiveEventById(*MetaServer::Profile(), id);
+  return [id, start = shown ? shown->startTime : 0] {
+    const auto event = TryFindActiveEventById(*MetaServer::Profile(), id);
+    return event && event->startTime == start && event->IsActive();
+  };
 }
 
 }  // namespace game::events

@@ -1,6 +1,7 @@
 // The player's running events, as the events window and the main menu list them.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
@@ -52,6 +53,8 @@ class InGameEventUtils {
   // The event with the highest priority. Among equal ones it is the first.
   static EventPtr TryFindFirstSuitableEventPrioritized(const Events& events, const Config& config);
   static EventPtr TryFindActiveEventById(const Profile& profile, std::string_view id);
+  // For a Premise: whether the player's event still runs, and not its next round.
+  static std::function<bool()> StaysOn(const std::string& id);
 };
 
 }  // namespace game::events

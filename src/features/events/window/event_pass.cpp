@@ -1,5 +1,6 @@
 #include "features/events/window/event_pass.h"
 
+#include "features/events/window/active_events.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
@@ -67,10 +68,10 @@ void BuyEventPassPopupView::Visit(Fields& fields) {
 }
 
 Task<> BuyEventPassState::Prepare(BuyEventPassStatePayload payload) {
-  const auto show = [this, id = payload.EventId] {
+  const auto show = [this, id = payload.EventId, isOn = InGameEventUtils::StaysOn(payload.EventId)] {
     const auto model = BuyEventPassButtonModel::Of(id, *MetaServer::Profile(), *MetaServer::Config());
     if (model.HasEventPass) Window->Init(model);  // An event that has ended meanwhile has no price any more.
-    return model.HasEventPass;
+    return model.HasEventPass && isOn();
   };
   show();
   // The player may have bought it on another device meanwhile, or the event may be over.

@@ -7,11 +7,13 @@
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
+#include "platform/tasks/completion_source.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/events/gacha.proto.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/popups/await_answer.h"
 #include "ui/popups/critical_popups.h"
+#include "ui/popups/premise.h"
 #include "ui/visual/item_looks.h"
 
 namespace game::events {
@@ -108,8 +110,14 @@ Task<InstructionPtr> GachaPurchaser::Purchase(std::shared_ptr<const GachaConfig>
   if (!event || !event->IsActive()) co_return StateMachineInstruction::None;  // It has ended in the player's sight.
   const auto cost = std::int64_t{gachaConfig->priceAmount} * amount;
   if (!profile->IsEnoughCurrency(gachaConfig->currencyId, cost)) {
-    UIServiceCritical::Get<ConfirmPurchaseUIWindow>()->Logic()->ShowNotEnoughMoneyState(false);
+    const auto window = UIServiceCritical::Get<ConfirmPurchaseUIWindow>();
+    const Premise isOn(InGameEventUtils::StaysOn(gachaConfig->id));
+    auto end = std::make_shared<TaskCompletionSource<>>();
+    const auto isClosed = end->Task();
+    const auto onClosed = window->Closed.Subscribe([end = std::move(end)] { end->TrySetResult(); });
+    window->Logic()->ShowNotEnoughMoneyState(false, isOn.UntilOver());
     co_await UIServiceCritical::Show(Type::Of<ConfirmPurchaseUIWindow>(), true);
+    co_await isClosed;
     co_return StateMachineInstruction::None;
   }
 

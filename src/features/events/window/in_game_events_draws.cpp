@@ -13,6 +13,7 @@
 #include "protomodel/events/sprint.proto.h"
 #include "services/guidance/game_triggers.h"
 #include "ui/popups/confirmation.h"
+#include "ui/popups/premise.h"
 #include "ui/popups/waiting_screen.h"
 
 namespace game::events {
@@ -63,8 +64,9 @@ Task<> InGameEventsState::OnDrawButtonClicked(std::string eventId, int multiplie
 }
 
 Task<> InGameEventsState::Draw(std::string eventId, int multiplier, bool wantWatchAd) {
-  const auto choice = co_await NeedToGoToSelectUnit(eventId);
-  if (UntilStop().IsCancelled() || choice == DrawChoice::Nothing) co_return;
+  const Premise isOn(InGameEventUtils::StaysOn(eventId), UntilStop());
+  const auto choice = co_await NeedToGoToSelectUnit(eventId, isOn.UntilOver());
+  if (!isOn.Holds() || choice == DrawChoice::Nothing) co_return;
   if (choice == DrawChoice::SelectUnit) co_return co_await OnSelectFeatureUnit(eventId);
 
   const auto items = co_await _services.Draws->PurchaseDraw(eventId, multiplier, wantWatchAd);
@@ -82,7 +84,8 @@ Task<> InGameEventsState::Draw(std::string eventId, int multiplier, bool wantWat
   if (IsOpen()) _wasWatchingAds = wantWatchAd;
 }
 
-Task<InGameEventsState::DrawChoice> InGameEventsState::NeedToGoToSelectUnit(std::string eventId) {
+Task<InGameEventsState::DrawChoice> InGameEventsState::NeedToGoToSelectUnit(std::string eventId,
+                                                                            CancellationToken untilOver) {
   const auto draw = MetaServer::Config()->eventsCollection.OrEmpty().draws.Get(eventId).Hold();
   if (!draw) {
     s_log.Error("Failed to find draw config: {0}", eventId);
@@ -98,7 +101,7 @@ Task<InGameEventsState::DrawChoice> InGameEventsState::NeedToGoToSelectUnit(std:
     co_return DrawChoice::Buy;
   }
   if (!event->selectedFeaturedItem.empty() || !co_await CanSelectDrawItem(eventId)) co_return DrawChoice::Buy;
-  co_return co_await ShowDrawConfirmationPopupAndWaitResult();
+  co_return co_await ShowDrawConfirmationPopupAndWaitResult(std::move(untilOver));
 }
 
 Task<bool> InGameEventsState::CanSelectDrawItem(std::string eventId) {
@@ -109,7 +112,8 @@ Task<bool> InGameEventsState::CanSelectDrawItem(std::string eventId) {
   co_return !items.empty();
 }
 
-Task<InGameEventsState::DrawChoice> InGameEventsState::ShowDrawConfirmationPopupAndWaitResult() {
+Task<InGameEventsState::DrawChoice> InGameEventsState::ShowDrawConfirmationPopupAndWaitResult(
+    CancellationToken untilOver) {
   auto choice = DrawChoice::Nothing;
   auto accept =
       ButtonConfig::Of("Draw/NOT_SELECTED_UNIT_POPUP_ACCEPT_BUTTON", [&choice] { choice = DrawChoice::SelectUnit; });
@@ -120,7 +124,8 @@ Task<InGameEventsState::DrawChoice> InGameEventsState::ShowDrawConfirmationPopup
        .AcceptButton = accept,
        .CancelButton =
            ButtonConfig::Of("Draw/NOT_SELECTED_UNIT_POPUP_CANCEL_BUTTON", [&choice] { choice = DrawChoice::Buy; }),
-       .DisableBackgroundCloseAction = true});
+       .DisableBackgroundCloseAction = true},
+      std::move(untilOver));
   co_return end ? choice : DrawChoice::Nothing;
 }
 
@@ -139,7 +144,8 @@ Task<> InGameEventsState::OnSelectFeatureUnit(std::string eventId) {
   }
   if (const auto selected = ItemParser::TryParseOneItem(event->selectedFeaturedItem, *MetaServer::Config()))
     payload.SelectedUnit = ToItemModel(*selected);
-  const auto next = co_await RunOver<SelectFeaturedUnitViewController>(std::move(payload));
+  const Premise isOn(InGameEventUtils::StaysOn(eventId));
+  const auto next = co_await RunOver<SelectFeaturedUnitViewController>(std::move(payload), isOn.UntilOver());
   if (!next)
     co_return s_log.Warning("[{0}] state was closed, during SelectFeaturedUnitView show", "OnSelectFeatureUnit");
   if (*next != StateMachineInstruction::None && *next != StateMachineInstruction::GoBack) co_return End(*next);

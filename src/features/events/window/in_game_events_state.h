@@ -120,8 +120,8 @@ class InGameEventsState final : public WindowState<InGameEventsUIWindow, IInGame
   Task<bool> RunStateMachine(InstructionPtr instruction);  // says whether this state goes on
 
   Task<> Draw(std::string eventId, int multiplier, bool wantWatchAd);
-  Task<DrawChoice> NeedToGoToSelectUnit(std::string eventId);
-  Task<DrawChoice> ShowDrawConfirmationPopupAndWaitResult();
+  Task<DrawChoice> NeedToGoToSelectUnit(std::string eventId, CancellationToken untilOver);
+  Task<DrawChoice> ShowDrawConfirmationPopupAndWaitResult(CancellationToken untilOver);
 
   const EventServices _services;
   const std::shared_ptr<IAssetProvider> _assetProvider;
