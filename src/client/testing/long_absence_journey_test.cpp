@@ -11,7 +11,6 @@
 #include "client/testing/seen_objects.h"
 #include "client/testing/way_back.h"
 #include "meta/server/meta_server.h"
-#include "protomodel/clock.h"
 #include "protomodel/events/draw.proto.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/events/marathon.proto.h"
@@ -27,6 +26,13 @@ namespace {
 using namespace std::chrono_literals;
 using nlohmann::json;
 using protomodel::player::mail::ParcelType;
+
+// Everything else in the shop and among the events ends some day.
+constexpr auto kEndlessEvent = R"({"events": {"gacha_supplies": {
+  "trigger": "OnLogin", "triggerParams": {}, "lifeTime": -1, "type": "Gacha",
+  "conditions": {"lifeTime": {"startTime": -1, "endTime": -1}, "leagueRange": {"min": 0, "max": 4}},
+  "bannerTitle": "Events/SUPPLIES", "bannerFront": "model:lootbox_small",
+  "subScreenTitle": "Events/SUPPLIES", "subScreenImage": "model:lootbox_small"}}})";
 
 json Account() { return json::parse(protomodel::ToJson(*MetaServer::Profile())); }
 
@@ -51,10 +57,10 @@ class LongAbsence : public Journey {
       for (auto& [type, draw] : events.drawInfos) draw->drawCount = 7;
       for (auto& [id, fund] : profile.growthFunds) fund->isPremium = true;
       profile.leagues->growthFund.Set().activated = true;
-      auto& letter = profile.mailbox->old["letter"].Set();
-      letter.id = "letter";
-      letter.timestamp = protomodel::DeviceNow();
-      letter.type = ParcelType::TextNotification;
+      for (int i = 0; i < 100; ++i) {
+        auto& letter = profile.mailbox->old["letter" + std::to_string(i)].Set();
+        letter.type = ParcelType::TextNotification;
+      }
     });
     for (const auto* const step : {"ShopButton", "TokensTab", "Tokens/Buy"}) Click(step);
     ClickText("Pay later");
@@ -63,13 +69,13 @@ class LongAbsence : public Journey {
   }
 
   void LookEverywhere() {
-    static const std::regex s_negativeTime(R"((^|\s)-\d+ ?(d|h|m|s)\b)");
+    static const std::regex s_nonsense(R"((^|\s)(-\d+|\d{5,}) ?(d|h|m|s)\b)");  // of a countdown
     std::set<std::string> visited;
     for (auto name = GoToNextScreen(visited); !name.empty(); name = GoToNextScreen(visited)) {
       Wait(2s);
       for (const auto& window : SeenWindows())
         for (const auto& text : SeenTexts(*window))
-          EXPECT_FALSE(std::regex_search(text, s_negativeTime)) << name << ", " << window->Name() << ": " << text;
+          EXPECT_FALSE(std::regex_search(text, s_nonsense)) << name << ", " << window->Name() << ": " << text;
       ReturnToMenu(*this);
     }
   }
@@ -79,7 +85,12 @@ TEST_F(LongAbsence, CostsNothingThatWasThePlayersHoweverLongItLasts) {
   std::set<json> gains;
   for (const auto absence : {30 * 24h, 366 * 24h}) {  // Both outlast the season.
     SCOPED_TRACE(absence / 24h);
-    Start({.player = "veteran", .isPhone = true, .hasPopups = true, .checksScreens = false, .endsInMenu = false});
+    Start({.player = "veteran",
+           .isPhone = true,
+           .config = kEndlessEvent,
+           .hasPopups = true,
+           .checksScreens = false,
+           .endsInMenu = false});
     ReturnToMenu(*this);
     LeaveAllUnfinished();
     const auto before = Account();
@@ -90,7 +101,7 @@ TEST_F(LongAbsence, CostsNothingThatWasThePlayersHoweverLongItLasts) {
     ReturnToMenu(*this);
     const auto after = Account();
     for (const auto* const kept : {"/rating", "/growthFunds", "/leagues", "/marathon", "/tutorialInfo",
-                                   "/inventory/deckSet", "/eventsCollection/drawInfos", "/mailbox/old/letter"}) {
+                                   "/inventory/deckSet", "/eventsCollection/drawInfos", "/mailbox/old/letter99"}) {
       const json::json_pointer place(kept);
       EXPECT_EQ(after.at(place), before.at(place)) << kept;
     }
@@ -102,15 +113,14 @@ TEST_F(LongAbsence, CostsNothingThatWasThePlayersHoweverLongItLasts) {
         << "The pass and the sprint have paid nothing.";
   }
   EXPECT_EQ(gains.size(), 1u) << json(gains);
-  LookEverywhere();
 
   // What was read long ago needn't go out with every answer, but a receipt is good for one purchase only.
-  Restart(24h);
-  ReturnToMenu(*this);
-  const auto& old = MetaServer::Profile()->mailbox->old;
-  EXPECT_FALSE(old.Find("letter"));
-  EXPECT_TRUE(std::ranges::any_of(
-      old, [](const auto& parcel) { return parcel.second->type == ParcelType::DefaultStorePurchase; }));
+  const auto& mail = MetaServer::Profile()->mailbox->old;
+  EXPECT_FALSE(mail.Find("letter0"));
+  const auto isReceipt = [](const auto& one) { return one.second->type == ParcelType::DefaultStorePurchase; };
+  EXPECT_TRUE(std::ranges::any_of(mail, isReceipt));
+
+  LookEverywhere();
 }
 
 }  // namespace
