@@ -22,6 +22,7 @@
 #include "protomodel/growthfund/growthfund.proto.h"
 #include "protomodel/player/inventory/horn_of_plenty.proto.h"
 #include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/mail/mail.proto.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
 #include "protomodel/shop/offer.h"
@@ -210,6 +211,16 @@ void ForgetOldPurchases(Profile& profile) {
                 [&](const auto& purchase) { return purchase->timestamp.OrEmpty().seconds < oldest; });
 }
 
+// Read mail goes out with every answer. The last of it stays, because the client may have ended before it was shown,
+// and so does what was bought: it keeps the receipt from being used again.
+void ForgetOldMail(Profile& profile) {
+  constexpr std::ptrdiff_t kKept = 20;
+  std::vector<std::string> read;  // in this order
+  for (const auto& [id, parcel] : profile.mailbox.OrEmpty().old)
+    if (!parcel->applied) read.push_back(id);
+  for (std::ptrdiff_t i = 0; i < std::ssize(read) - kKept; ++i) profile.mailbox->old.Remove(read[i]);
+}
+
 }  // namespace
 
 void CompleteDeck(protomodel::cards::Deck& deck, const Config& config, const Profile& profile) {
@@ -253,6 +264,7 @@ void CatchUp(const Config& config, Profile& profile) {
   BattlePassOps::CheckProfileStateNeedEvent(profile, config);
   RenewFreeTickets(config, profile);
   ForgetOldPurchases(profile);
+  ForgetOldMail(profile);
   ChooseNation(config, profile);
   BeginInNewNations(config, profile);
   CompleteDecks(config, profile);

@@ -33,8 +33,10 @@ void DiscountPlate::Visit(Fields& fields) {
 
 void TimerPlate::OnWake() { Localisation::LanguageChanges().Subscribe(this, &TimerPlate::OnLanguageChanged); }
 
+// What never ends lasts until the calendar does.
 void TimerPlate::SetTime(TimeSpan timeSpan) {
-  const bool isLeft = timeSpan > TimeSpan::zero();
+  constexpr std::chrono::years kForever{1000};
+  const bool isLeft = timeSpan > TimeSpan::zero() && timeSpan < kForever;
   GetGameObject()->SetActive(isLeft);
   if (isLeft) _text->SetText(GetLocalizedTime(timeSpan));
 }

@@ -38,8 +38,8 @@ class ITimerPlate : public virtual Object {
   virtual void UpdateTimer(float deltaTime, TimeSpan timeSpan) = 0;
 };
 
-// Hidden once the time is over. Its owner sets the time when it fills the plate and updates it every frame; the text
-// changes only now and then.
+// Hidden once the time is over, and where it has no end. Its owner sets the time when it fills the plate and updates it
+// every frame; the text changes only now and then.
 class TimerPlate : public Component, public Implements<ITimerPlate> {
  public:
   void SetTime(TimeSpan timeSpan) override;
