@@ -174,10 +174,12 @@ class SecondVisit : public Journey, public ::testing::WithParamInterface<bool> {
       });
     };
     Until(hasAllPictures, "the pictures");
-    Look later;
-    Wait(700ms);
-    Note(*SeenWindows().front()->GetTransform(), "", later);
-    std::erase_if(look, [&](const auto& object) { return later[object.first] != object.second; });  // It moves.
+    for (const auto pause : {700ms, 200ms}) {  // What pulses may look the same again after one of them.
+      Look later;
+      Wait(pause);
+      Note(*SeenWindows().front()->GetTransform(), "", later);
+      std::erase_if(look, [&](const auto& object) { return later[object.first] != object.second; });
+    }
     return look;
   }
 
