@@ -25,6 +25,9 @@ using protomodel::requests::BattleModeExtensions;
 
 const LoggerOf<NewTutorialBattleLauncher> s_log;
 
+// Loading takes half a second on a fast machine, and the chapter's title would only flash up.
+constexpr std::chrono::milliseconds kTimeForTitle{2500};
+
 template <class T>
 void Override(lockstep::AssetRef<T>& value, lockstep::AssetRef<T> authored) {
   if (authored) value = authored;
@@ -78,6 +81,7 @@ Task<bool> NewTutorialBattleLauncher::Launch() {
   _hasLeftLobby = true;
   _loadingLogger.FinishStep("Hangar scene unloaded");
   _loadingLogger.FinishStep("State switched to battle");
+  if (_chapterScreen) co_await DelayRealtime(kTimeForTitle);
 
   const auto loader = New<NewTutorialLoadController>(_configs.RuntimeConfig, _configs.Provider);
   if (!co_await loader->StartTutorial(_configs.EnemyProfile, [this](float limit) { StartNextLoadingStep(limit); })) {
