@@ -249,7 +249,6 @@ TEST_F(LaunchTest, TheMapIsTheChosenOneOrAnOwnedOne) {
       {{"Lost", "RiverPort"}, "ThreeBridges", "", "RiverPort", false},
   };
   StartClient();
-  AllowError("has no map Lost");
   const auto& container = battle::RuntimeConfigContainerAsset::Of(battle::EngineDB::Assets());
   for (const auto& [owned, selected, priority, expected, keepsPriority] : cases)
     for (int draw = 0; draw < 8; ++draw) {
@@ -257,6 +256,8 @@ TEST_F(LaunchTest, TheMapIsTheChosenOneOrAnOwnedOne) {
       MapSelectionExt::SetSelectedMapId(selected, Mode::PvpMode1X1);
       PriorityMapHelper::ClearPriorityMap(Mode::PvpMode1X1);
       if (*priority) PriorityMapHelper::SetPriorityMap(*MetaServer::Config()->maps.At(priority));
+      const bool isSeen = std::string_view(selected) == expected;
+      EXPECT_EQ(RuntimeConfigMapUtils::GetSelectedMapId(Mode::PvpMode1X1), isSeen ? selected : "") << selected;
       EXPECT_EQ(RuntimeConfigMapUtils::GetAvailablePlayableMap(container, BattleMode::PvpMode1X1).sceneName, expected);
       EXPECT_EQ(!PriorityMapHelper::GetPriorityMap(Mode::PvpMode1X1).empty(), keepsPriority);
     }

@@ -44,17 +44,24 @@ bool Serves(const MapConfig& map, BattleMode mode) {
   return own == mode || (own == BattleMode::PvpMode2X2 && mode == BattleMode::CustomMatch2X2);
 }
 
-MapConfigs ResolvePlayerMaps(BattleMode mode) {
-  auto owned = FindMaps(MetaServer::Profile()->inventory.OrEmpty().maps);
-  std::erase_if(owned, [mode](const auto& map) { return !Serves(*map, mode); });
-  const auto find = [&owned](const std::string& id) {
-    const auto found = std::ranges::find_if(owned, [&id](const auto& map) { return map->id == id; });
-    return found == owned.end() ? nullptr : *found;
-  };
+// Those of the player on which such battles are fought. A release may have taken some of his away.
+MapConfigs FindOwnedMaps(BattleMode mode) {
+  MapConfigs maps;
+  for (const auto& id : MetaServer::Profile()->inventory.OrEmpty().maps)
+    if (auto map = MetaServer::Config()->maps.Get(id).Hold(); map && Serves(*map, mode)) maps.push_back(std::move(map));
+  return maps;
+}
 
+std::shared_ptr<const MapConfig> Find(const MapConfigs& maps, const std::string& id) {
+  const auto found = std::ranges::find_if(maps, [&id](const auto& map) { return map->id == id; });
+  return found == maps.end() ? nullptr : *found;
+}
+
+MapConfigs ResolvePlayerMaps(BattleMode mode) {
+  const auto owned = FindOwnedMaps(mode);
   const auto protocolMode = RuntimeConfigMapUtils::GetBattleMode(mode);
-  const auto selected = find(MapSelectionExt::GetSelectedMapId(protocolMode));
-  const auto priority = find(PriorityMapHelper::GetPriorityMap(protocolMode));
+  const auto selected = Find(owned, MapSelectionExt::GetSelectedMapId(protocolMode));
+  const auto priority = Find(owned, PriorityMapHelper::GetPriorityMap(protocolMode));
   // The player has chosen another one, or plays it now.
   if (priority) PriorityMapHelper::ClearPriorityMap(protocolMode);
   if (selected || priority) return {selected ? selected : priority};
@@ -104,6 +111,11 @@ BattleMode RuntimeConfigMapUtils::GetBattleMode(protomodel::requests::BattleMode
 
 protomodel::requests::BattleMode RuntimeConfigMapUtils::GetBattleMode(BattleMode mode) {
   return BattleModeExtension::ToProtocol(GetBattleMode(BattleModeExtension::ToProtocol(mode)));
+}
+
+std::string RuntimeConfigMapUtils::GetSelectedMapId(protomodel::requests::BattleMode mode) {
+  const auto id = MapSelectionExt::GetSelectedMapId(mode);
+  return Find(FindOwnedMaps(GetBattleMode(mode)), id) ? id : "";
 }
 
 std::string RuntimeConfigMapUtils::GetMapNameTranslation(const std::string& mapId) {

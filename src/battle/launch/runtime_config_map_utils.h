@@ -27,6 +27,8 @@ struct RuntimeConfigMapUtils {
   static battle::BattleMode GetBattleMode(protomodel::requests::BattleMode mode);
   static protomodel::requests::BattleMode GetBattleMode(battle::BattleMode mode);
 
+  // The map that the player has selected, as screens show it: empty when a random one comes in its place.
+  static std::string GetSelectedMapId(protomodel::requests::BattleMode mode);
   static std::string GetMapNameTranslation(const std::string& mapId);  // the empty id stands for a random map
   static std::string RandomMapNameLocalization();
 };

@@ -141,6 +141,27 @@ TEST_P(SkillsJourney, TheWheelStopsOnTheSkillThatIsKept) {
   }
 }
 
+TEST_P(SkillsJourney, TheWheelOffersNoSkillThatIsGone) {
+  StartInMenu();
+  AllowError("Skill config not found");
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) {
+    auto& skill = profile.inventory->cards.At("usa_infantry")->skillBySlot[0].Set();
+    skill.id = "gone";
+    skill.rarity = skill.level = 1;
+  });
+  Until([] { return SkillOf("usa_infantry", 0).id == "gone"; });
+  OpenSkills("usa_infantry");
+  Click("SkillViews1/Choose");
+  Click("SpinButton");
+  Click("SkipRouletteButton");
+  Expect("NewSkillView/Pick");
+  Wait(1s);
+  EXPECT_FALSE(Find("OldSkillView"));
+  Click("NewSkillView/Pick");
+  ExpectGone("AvailableSkillsView");
+  EXPECT_NE(SkillOf("usa_infantry", 0).id, "gone");
+}
+
 TEST_P(SkillsJourney, WhoPaysOverASlowLineSeesThatHeWaits) {
   StartInMenu();
   OpenSkills("usa_infantry");

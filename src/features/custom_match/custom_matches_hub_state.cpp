@@ -15,7 +15,6 @@
 #include "features/team_hub/maps/map_selection_popup.h"
 #include "framework/controllers_tree/disposables.h"
 #include "framework/logging/log_manager.h"
-#include "meta/rules/map_selection.h"
 #include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/random.h"
@@ -109,7 +108,7 @@ Task<> CustomMatchesHubState::Prepare(CustomMatchPayload payload) {
   Window->SetNotEnoughPlayersPanel(true);
   Window->SetHostView(_roomId.empty());
   Window->SetRoomStatus(CustomMatchRoomStatus::ConnectingToServer);
-  ShowMap(MapSelectionExt::GetSelectedMapId(_mode));
+  ShowMap(RuntimeConfigMapUtils::GetSelectedMapId(_mode));
   MetaServer::ChangePlayerStatus(PlayerStatus::InHub).Forget();
   // A guest learns the mode from the room, so it is no part of the version.
   _client = online::MakeRelayClient(online::RoomProfileConfig::For(MetaServer::Profile()->Id(), "", {}));
@@ -242,7 +241,7 @@ void CustomMatchesHubState::OnConnectionLost() {
 void CustomMatchesHubState::OnCreatedRoom() {
   s_log.Information("OnCreatedRoom: Successfully created room {0}", _client->CurrentRoom()->name);
   Room()->SetMode(_mode);
-  Room()->SetSelectedMap(MapSelectionExt::GetSelectedMapId(_mode));
+  Room()->SetSelectedMap(RuntimeConfigMapUtils::GetSelectedMapId(_mode));
 }
 
 void CustomMatchesHubState::OnMasterSwitched() {
@@ -389,8 +388,8 @@ Task<> CustomMatchesHubState::AskToLeave() {
 
 Task<> CustomMatchesHubState::ChangeMap() {
   if (!co_await RunOver<team_hub::MapSelectionController>(team_hub::MapSelectionPopupModel::For(_mode))) co_return;
-  ShowMap(MapSelectionExt::GetSelectedMapId(_mode));
-  InRoom([this](CustomRoom& room) { room.SetSelectedMap(MapSelectionExt::GetSelectedMapId(_mode)); });
+  ShowMap(RuntimeConfigMapUtils::GetSelectedMapId(_mode));
+  InRoom([this](CustomRoom& room) { room.SetSelectedMap(RuntimeConfigMapUtils::GetSelectedMapId(_mode)); });
 }
 
 Task<> CustomMatchesHubState::GetReady() {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "features/settings/settings_pages.h"
 #include "framework/logging/log_manager.h"
 #include "platform/input/key_capture.h"
 #include "platform/localisation/localisation.h"
@@ -89,9 +90,22 @@ void KeyRebinder::LoadKeys() {
   if (keys.empty()) return;
   try {
     _actions->LoadBindingOverridesFromJson(keys);
+    KeepChosenKeys();
   } catch (const Exception& error) {
     s_log.Warning("The stored keys can't be read: {0}", error.what());
   }
+}
+
+// A release may give a key that the player has chosen to another action as well. That one has none until he chooses.
+void KeyRebinder::KeepChosenKeys() {
+  const auto page = BuildControlsPage(*_actions, {}, {});
+  for (auto* const action : _actions->Actions())
+    for (std::size_t i = 0; i < action->Bindings().size(); ++i) {
+      const auto path = action->Bindings()[i].overridePath.value_or("");
+      const auto other = path.empty() ? std::nullopt : FindOtherUse(page, path, *action, i);
+      if (other && !other->action->Bindings()[other->bindingIndex].overridePath)
+        ClearBinding(*other->action, other->bindingIndex);
+    }
 }
 
 void KeyRebinder::ResetToDefault() {

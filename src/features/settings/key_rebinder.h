@@ -42,6 +42,7 @@ class KeyRebinder final : public Object {
   std::optional<Use> FindOtherUse(const SettingsPageModel& page, const std::string& path, const InputAction& action,
                                   std::size_t bindingIndex) const;
   void SaveKeys();
+  void KeepChosenKeys();
 
   const std::shared_ptr<InputActions> _actions;
   LatestLoad _capture;

@@ -10,6 +10,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/device/display.h"
 #include "platform/localisation/localisation.h"
+#include "platform/storage/player_prefs.h"
 #include "platform/ui/keyboard.h"
 #include "protomodel/player/profile.h"
 #include "services/app/quality_preset_controller.h"
@@ -166,6 +167,13 @@ TEST_F(SettingsJourney, AKeyIsMovedAlsoWhenItIsTaken) {
   Click("ConfirmPopupUIWindow/Accept");
   Until([] { return KeyOf(Actions().Gameplay.Retreat) == "<Keyboard>/r"; }, "the old key");
   EXPECT_EQ(KeyOf(Actions().GeneralSkillApply.Skill1), "<Keyboard>/q");
+
+  // He has chosen a key before a release has given it to another action.
+  Actions().Gameplay.Retreat.ApplyBindingOverride(0, "<Keyboard>/q");
+  PlayerPrefs::SetString("StandaloneControls", Actions().SaveBindingOverridesAsJson());
+  Restart();
+  EXPECT_EQ(KeyOf(Actions().Gameplay.Retreat), "<Keyboard>/q");
+  EXPECT_EQ(KeyOf(Actions().GeneralSkillApply.Skill1), "");
 }
 
 TEST_F(SettingsJourney, TheMenuOfABattleLeadsOut) {

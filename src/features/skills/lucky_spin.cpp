@@ -249,10 +249,11 @@ Task<> UnitSkillLuckySpinState::InitializeView() {
 
 UnitSkillLuckySpinRewardModel UnitSkillLuckySpinState::MakeReward(const SpunSkill& skill,
                                                                   std::function<Task<>()> onSelect) const {
-  UnitSkillLuckySpinRewardModel model{.Skill = skill, .OnSelect = std::move(onSelect)};
+  UnitSkillLuckySpinRewardModel model{.OnSelect = std::move(onSelect)};
   const auto config = MetaServer::Config();
   const auto content = skill.Id.empty() ? SkillContent() : FindSkill(*config, skill.Id);
-  if (!content) return model;
+  if (!content) return model;  // The slot is empty, or as good as that: a release has taken its skill away.
+  model.Skill = skill;
   model.Name = Translate(content.skill->localizationTitle);
   model.Description = GetDescription(_payload.CardId, skill.Rarity, _payload.Level, false, content);
   model.IconAddress = content.skill->icon;

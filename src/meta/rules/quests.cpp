@@ -4,7 +4,12 @@
 #include <array>
 
 #include "meta/rules/lists.h"
+#include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/config/config.h"
+#include "protomodel/events/marathon.proto.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/quest/daily_quest_config.h"
+#include "protomodel/quest/daily_quests_session.h"
 #include "protomodel/quest/need_config.h"
 #include "protomodel/quest/quest_step_progression.h"
 
@@ -46,6 +51,24 @@ void AdvanceStep(QuestStepProgression& step, const NeedReport& report, const Pro
   if (!count) return;
   const auto progress = std::int64_t{count->value} + (count->accumulate ? step.param : 0);
   step.param = static_cast<int>(std::min<std::int64_t>(progress, need->value));
+}
+
+template <class Section>
+void Follow(const Section& section, Quests::Progressions& quests) {
+  std::vector<std::string> gone;
+  for (auto& [id, quest] : quests) {
+    if (quest->isComplete) continue;
+    const auto& current = section.Get(id);
+    if (!current) {
+      gone.emplace_back(id);
+      continue;
+    }
+    auto steps = Quests::CreateProgression(id, "", current->steps, false).steps;
+    for (auto& [stepId, step] : steps)
+      if (const auto* const former = quest->steps.Find(stepId)) step = *former;
+    quest->steps = std::move(steps);
+  }
+  for (const auto& id : gone) quests.Remove(id);
 }
 
 }  // namespace
@@ -95,6 +118,14 @@ Quests::Progression Quests::CreateProgression(std::string_view questId, std::str
 
 bool Quests::IsCompleted(const Progression& quest, const Config& config) {
   return std::ranges::all_of(quest.steps, [&](const auto& step) { return step.second->IsStepCompleted(config); });
+}
+
+void Quests::FollowConfig(Profile& profile, const Config& config) {
+  if (profile.dailyQuestsSession) Follow(config.dailyQuests, profile.dailyQuestsSession->quests);
+  if (profile.battlePass)
+    for (auto& [index, week] : profile.battlePass->weeks) Follow(config.quests, week->quests);
+  if (profile.marathon)
+    for (auto& [index, day] : profile.marathon->days) Follow(config.quests, day->quests);
 }
 
 void Quests::Advance(Progressions& quests, const NeedReport& report, const Profile& profile, const Config& config) {

@@ -128,6 +128,26 @@ TEST_F(QuestsTest, TheMarathonOpensADayAtEachRefresh) {
   }
 }
 
+TEST_F(QuestsTest, UnfinishedQuestsAskForWhatIsConfiguredNow) {
+  const auto config = MessageFrom<Config>(R"({"dailyQuests": {"q": {"steps": {"spend": {}, "new": {}}}},
+    "quests": {"q": {"steps": {"spend": {}, "new": {}}}}})");
+  const std::string quests = R"({"q": {"steps": {"spend": {"stepId": "spend", "param": 7}, "old": {"stepId": "old"}}},
+    "done": {"isComplete": true}, "gone": {"steps": {"old": {"stepId": "old"}}}})";
+  auto profile = MessageFrom<Profile>(
+      R"({"dailyQuestsSession": {"quests": )" + quests + R"(}, "battlePass": {"weeks": {"0": {"quests": )" + quests +
+      R"(}}}, "marathon": {"days": {"1": {"rewardedQuests": ["done"], "quests": )" + quests + "}}}}");
+  Quests::FollowConfig(profile, config);
+  for (const std::string holder : {"/dailyQuestsSession", "/battlePass/weeks/0", "/marathon/days/1"}) {
+    EXPECT_EQ(ValueAt(holder + "/quests/q/steps", profile),
+              R"({"new":{"stepId":"new"},"spend":{"param":7,"stepId":"spend"}})")
+        << holder;
+    EXPECT_NE(ValueAt(holder + "/quests/done", profile), "") << holder;
+    EXPECT_EQ(ValueAt(holder + "/quests/gone", profile), "") << holder;
+  }
+  profile.marathon->days.At(1)->quests.Remove("q");
+  EXPECT_EQ(Quests::Marathon::GetReadyToTakeRewardQuestCount(profile), 1) << "The day's own reward is within reach.";
+}
+
 TEST_F(QuestsTest, AnyLeaguesRewardStaysCounted) {
   const auto config = MessageFrom<Config>(R"({
     "needs": {"any": {"needType": 64, "value": 1, "comparison": 2}, "n": {"needType": 39, "value": 9, "comparison": 2}},

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "battle/launch/runtime_config_map_utils.h"
 #include "battle/signals/team_signalization_tutorial_info_panel.h"
 #include "features/team_hub/deck_question.h"
 #include "features/team_hub/hub/lobby_change.h"
@@ -265,7 +266,7 @@ void TeamHubUIWindows::ShowReadiness() {
 
 std::string TeamHubUIWindows::ChosenMap() const {
   const auto mode = _model.BattleMode;
-  if (!IsPlayerInTeam()) return MapSelectionExt::GetSelectedMapId(mode);
+  if (!IsPlayerInTeam()) return launch::RuntimeConfigMapUtils::GetSelectedMapId(mode);
   return MapSelectionExt::GetMapIdBySceneNameAndBattleMode(_team->Current()->mapId, mode, *MetaServer::Config());
 }
 

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <optional>
 
+#include "battle/launch/runtime_config_map_utils.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/stable_sort.h"
@@ -113,7 +114,9 @@ Task<> MapElementBase::Initialize(std::shared_ptr<const MapConfig> map, BattleMo
   return InitializeInternal(std::move(map));
 }
 
-bool MapElementBase::IsSelected() const { return _mapId == MapSelectionExt::GetSelectedMapId(_battleMode); }
+bool MapElementBase::IsSelected() const {
+  return _mapId == launch::RuntimeConfigMapUtils::GetSelectedMapId(_battleMode);
+}
 
 void MapElementBase::Select() {
   MapSelectionExt::SetSelectedMapId(_mapId, _battleMode);

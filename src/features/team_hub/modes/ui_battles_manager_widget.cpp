@@ -7,7 +7,6 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/scene_extensions.h"
 #include "framework/scene/view_extensions.h"
-#include "meta/rules/map_selection.h"
 #include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/format.h"
@@ -167,7 +166,8 @@ Task<> UIBattlesManagerWidget::LoadArt(ModeButton mode, std::shared_ptr<IAssetPr
 
 void UIBattlesManagerWidget::UpdateMapNames() {
   for (const auto& [mode, buttons] : _startBattleButtons) {
-    const auto name = launch::RuntimeConfigMapUtils::GetMapNameTranslation(MapSelectionExt::GetSelectedMapId(mode));
+    const auto name =
+        launch::RuntimeConfigMapUtils::GetMapNameTranslation(launch::RuntimeConfigMapUtils::GetSelectedMapId(mode));
     for (const auto& button : buttons) button->UpdateSelectedMapName(name);
   }
 }
