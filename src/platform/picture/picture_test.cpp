@@ -447,8 +447,8 @@ TEST_F(PictureTest, TheDesktopsMenuCanBeReachedFromABattle) {
   const auto window = Window::Open("Test", 400, 300);
   ASSERT_TRUE(window);
   PointerInput::SetConfined(true);
-  Mouse::Move({200, 150});
   const auto isHeldAfter = [&](int type, int mode) {
+    Mouse::Move({200, 150});  // Another program's window may have opened under it.
     SDL_SysWMmsg original{};
     original.msg.x11.event.xfocus = {.type = type, .mode = mode};
     SDL_Event event{.syswm = {.type = SDL_SYSWMEVENT, .msg = &original}};

@@ -1,6 +1,7 @@
 #include "platform/ui/input_field.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "platform/core/fields.h"
 #include "platform/ui/canvas.h"
@@ -18,6 +19,16 @@ int CountOf(std::string_view text) {
 std::string_view FirstOf(std::string_view text, int count) {
   const auto end = std::ranges::find_if(text, [&](char byte) { return !IsInside(byte) && count-- <= 0; });
   return {text.begin(), end};
+}
+
+// How many of the letters show the text. Fonts have one for several characters, such as "fi".
+std::size_t LettersOf(std::string_view text, const std::vector<Label::Character>& letters) {
+  std::size_t count = 0;
+  for (const char byte : text) {
+    const bool isPlain = static_cast<unsigned char>(byte) < 0x80;
+    if (count < letters.size() && !IsInside(byte) && (!isPlain || letters[count].character == char16_t(byte))) ++count;
+  }
+  return count;
 }
 
 // By another window, such as a popup. It has the keys, and the field gets them back when it has gone.
@@ -188,8 +199,8 @@ void InputField::ScrollTo(float scroll) {
 // A text that is longer than the field moves so that the caret can be seen.
 void InputField::OnLateFrame() {
   if (!_isEdited || !_caret || !_label) return;
-  const auto before = static_cast<std::size_t>(CountOf(std::string_view(_text).substr(0, _position)));
   const auto letters = _label->Characters();
+  const auto before = LettersOf(std::string_view(_text).substr(0, _position), letters);
   const auto room = _label->GetRect()->LocalRect();
   const auto end = letters.empty() ? room.x : letters.back().place.Max().x;
   const auto x = before < letters.size() ? letters[before].place.x : end;

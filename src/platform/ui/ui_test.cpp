@@ -537,7 +537,7 @@ TEST_F(UITest, TheCaretOfALongTextStaysInTheField) {
   };
   const auto label = Find<Label>("Field/Text")->GetRect();
   Click({960, 540});
-  TextInput::Type("longer than can be seen here");
+  TextInput::Type("longer than the field is wide");
   EXPECT_NEAR(caretAfter(EditKey::End), 1010, 3);
   EXPECT_LT(label->LocalPosition().x, -50);
   EXPECT_LT(caretAfter(EditKey::Left), 1005);
