@@ -226,8 +226,13 @@ void CompleteDeck(protomodel::cards::Deck& deck, const Config& config, const Pro
 
 void CompleteDecks(const Config& config, Profile& profile) {
   if (!profile.inventory || !profile.inventory->deckSet) return;
-  for (auto& [nation, presets] : profile.inventory->deckSet->byNation)
-    for (auto& [index, deck] : presets->byIndex) CompleteDeck(*deck, config, profile);
+  for (auto& [nation, presets] : profile.inventory->deckSet->byNation) {
+    auto& decks = presets->byIndex;
+    // A release may give everybody more of them. They begin as copies, like a newcomer's.
+    for (int index = 1; index < config.deckSettings.OrEmpty().MaxDeckPresets; ++index)
+      if (decks.Find(0) && !decks.Find(index)) decks.Set(index, protomodel::cards::Deck(*decks.At(0)));
+    for (auto& [index, deck] : decks) CompleteDeck(*deck, config, profile);
+  }
 }
 
 void UpdateFunds(const Config& config, Profile& profile) {
