@@ -7,6 +7,7 @@
 #include "meta/rules/marathon.h"
 #include "meta/rules/server_need_sender.h"
 #include "meta/testing/test_messages.h"
+#include "platform/core/format.h"
 #include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
@@ -146,6 +147,22 @@ TEST_F(QuestsTest, UnfinishedQuestsAskForWhatIsConfiguredNow) {
   }
   profile.marathon->days.At(1)->quests.Remove("q");
   EXPECT_EQ(Quests::Marathon::GetReadyToTakeRewardQuestCount(profile), 1) << "The day's own reward is within reach.";
+}
+
+TEST_F(QuestsTest, AMarathonThatIsntOverHasTheDaysThatAreConfiguredNow) {
+  const auto config = MessageFrom<Config>(
+      R"({"quests": {"q": {}}, "marathonDays": {"1": {}, "2": {"questIdsRewards": {"q": "Coins"}}}})");
+  const std::pair<const char*, const char*> cases[] = {
+      {R"({"1": {"rewardedQuests": ["x"]}})",
+       R"({"1":{"rewardedQuests":["x"]},"2":{"quests":{"q":{"isNew":true,"questId":"q","reward":"Coins"}}}})"},
+      {R"({"1": {"completed": true}, "2": {}, "3": {}})", R"({"1":{"completed":true},"2":{}})"},
+      {R"({"1": {"completed": true}})", R"({"1":{"completed":true}})"},
+  };
+  for (const auto& [days, expected] : cases) {
+    auto profile = MessageFrom<Profile>(Format(R"({{"marathon": {{"days": {0}}}}})", days));
+    Quests::Marathon::FollowDays(profile, config);
+    EXPECT_EQ(ValueAt("/marathon/days", profile), expected);
+  }
 }
 
 TEST_F(QuestsTest, AnyLeaguesRewardStaysCounted) {
