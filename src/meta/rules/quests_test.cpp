@@ -129,22 +129,30 @@ TEST_F(QuestsTest, TheMarathonOpensADayAtEachRefresh) {
   }
 }
 
-TEST_F(QuestsTest, UnfinishedQuestsAskForWhatIsConfiguredNow) {
-  const auto config = MessageFrom<Config>(R"({"dailyQuests": {"q": {"steps": {"spend": {}, "new": {}}}},
-    "quests": {"q": {"steps": {"spend": {}, "new": {}}}}})");
+TEST_F(QuestsTest, QuestsAskForWhatIsConfiguredNow) {
+  const std::string configured = R"({"q": {"steps": {"spend": {}, "new": {}}}, "done": {"steps": {"spend": {}}}})";
+  const auto config = MessageFrom<Config>(
+      R"({"needs": {"n": {"value": 9, "comparison": 2}}, "questSteps": {"spend": {"needId": "n"}}, "dailyQuests": )" +
+      configured + R"(, "quests": )" + configured + "}");
   const std::string quests = R"({"q": {"steps": {"spend": {"stepId": "spend", "param": 7}, "old": {"stepId": "old"}}},
-    "done": {"isComplete": true}, "gone": {"steps": {"old": {"stepId": "old"}}}})";
+    "done": {"isComplete": true, "steps": {"spend": {"stepId": "spend", "param": 5}, "old": {"stepId": "old"}}},
+    "taken": {"isComplete": true}, "gone": {"steps": {"old": {"stepId": "old"}}}})";
   auto profile = MessageFrom<Profile>(
       R"({"dailyQuestsSession": {"quests": )" + quests + R"(}, "battlePass": {"weeks": {"0": {"quests": )" + quests +
-      R"(}}}, "marathon": {"days": {"1": {"rewardedQuests": ["done"], "quests": )" + quests + "}}}}");
+      R"(}}}, "marathon": {"days": {"1": {"rewardedQuests": ["done", "taken"], "quests": )" + quests + "}}}}");
+  const auto before = protomodel::ToJson(profile);
+  Quests::FollowConfig(profile, {});
+  EXPECT_EQ(protomodel::ToJson(profile), before) << "The configuration has lost its quests by mistake.";
   Quests::FollowConfig(profile, config);
   for (const std::string holder : {"/dailyQuestsSession", "/battlePass/weeks/0", "/marathon/days/1"}) {
     EXPECT_EQ(ValueAt(holder + "/quests/q/steps", profile),
               R"({"new":{"stepId":"new"},"spend":{"param":7,"stepId":"spend"}})")
         << holder;
-    EXPECT_NE(ValueAt(holder + "/quests/done", profile), "") << holder;
+    EXPECT_EQ(ValueAt(holder + "/quests/done/steps", profile), R"({"spend":{"param":9,"stepId":"spend"}})") << holder;
+    EXPECT_NE(ValueAt(holder + "/quests/taken", profile), "") << holder;
     EXPECT_EQ(ValueAt(holder + "/quests/gone", profile), "") << holder;
   }
+  EXPECT_TRUE(profile.dailyQuestsSession->IsQuestReadyToTakeReward("done", profile, config));
   profile.marathon->days.At(1)->quests.Remove("q");
   EXPECT_EQ(Quests::Marathon::GetReadyToTakeRewardQuestCount(profile), 1) << "The day's own reward is within reach.";
 }
