@@ -26,6 +26,8 @@
 namespace game::land {
 namespace {
 
+using namespace std::chrono_literals;
+
 void Save(const Texture& picture, const std::string& name) {
   const auto folder = Application::PersistentDataFolder() / "pictures";
   create_directories(folder);
@@ -221,15 +223,17 @@ TEST_F(WorldPictureTest, EveryEffectShowsSomething) {
   Save(*sheet, "effects");
 }
 
+void AddWeather(Stage& stage, const std::string& name, const Camera& camera) {
+  const auto eye = camera.GetTransform()->Position();
+  const auto cell = [](float coordinate) { return static_cast<int>(std::floor(coordinate / 24)); };
+  if (const auto grid = stage.Effect(name, {})->GetComponent<effects::GridHandler>())
+    grid->onPlayerGridChange.Raise({cell(eye.x), cell(eye.y), cell(eye.z)});
+}
+
 TEST_F(WorldPictureTest, WeatherGlowsRibbonsAndZonesEachChangeThePicture) {
   Stage stage("RiverPort");
-  const auto eye = stage.Look({-20, 0}, 60).GetTransform()->Position();
+  const auto& camera = stage.Look({-20, 0}, 60);
   const auto tank = stage.Put("usa_tank", {-20, 0}, 120);
-  const auto weather = [&](const std::string& name) {
-    const auto cell = [](float coordinate) { return static_cast<int>(std::floor(coordinate / 24)); };
-    stage.Effect(name, {})->GetComponent<effects::GridHandler>()->onPlayerGridChange.Raise(
-        {cell(eye.x), cell(eye.y), cell(eye.z)});
-  };
   const std::pair<const char*, std::function<void()>> additions[] = {
       {"coat", [&] { tank->SetProperty(PropertyId("_CoatColor"), Color{0.8f, 0.7f, 0.45f, 1}); }},
       {"ribbon",
@@ -250,8 +254,8 @@ TEST_F(WorldPictureTest, WeatherGlowsRibbonsAndZonesEachChangeThePicture) {
            "GroundMark": {"shape": "Rectangle", "size": [6, 12], "color": [1, 0.3, 0.2], "insideAlpha": 0.2},
            "LineRenderer": {"positions": [[-18, 0.2, -3], [-12, 0.2, -8], [-4, 0.2, -2]], "flat": true, "dashLength": 1.5}})"));
        }},
-      {"rain", [&] { weather("Weather/Rain"); }},
-      {"snow", [&] { weather("Weather/Snow"); }}};
+      {"rain", [&] { AddWeather(stage, "Weather/Rain", camera); }},
+      {"snow", [&] { AddWeather(stage, "Weather/Snow", camera); }}};
   for (const auto& [name, add] : additions) {
     const auto before = Take("additions");
     add();
@@ -262,6 +266,31 @@ TEST_F(WorldPictureTest, WeatherGlowsRibbonsAndZonesEachChangeThePicture) {
     for (std::size_t i = 0; i < after->Pixels().size(); ++i)
       changed += std::abs(Brightness(after->Pixels()[i]) - Brightness(before->Pixels()[i])) > 110;
     EXPECT_GT(changed, 100) << name;
+  }
+}
+
+// The shaders' clock starts anew after a while.
+TEST_F(WorldPictureTest, WaterCloudsAndWeatherNeverJump) {
+  Stage stage("RiverPort");
+  const auto& camera = stage.Look({-30, 100}, 110, 20, -10);
+  const auto changeAt = [](std::chrono::nanoseconds time) {
+    FrameLoop::RunFrame(time - GameTime::SinceStart() - 2ms);
+    const auto before = Screen::Capture();
+    FrameLoop::RunFrame(4ms);
+    const auto after = Screen::Capture();
+    int change = 0;
+    for (std::size_t i = 0; i < after->Pixels().size(); ++i)
+      change += std::abs(Brightness(after->Pixels()[i]) - Brightness(before->Pixels()[i]));
+    return change;
+  };
+  for (int run = 1; const auto* const name : {"", "Weather/Clouds", "Weather/Rain", "Weather/Snow"}) {
+    if (*name) AddWeather(stage, name, camera);
+    const auto end = run++ * std::chrono::seconds(1 << 20);
+    const auto hour = std::chrono::floor<std::chrono::hours>(end - 1h);
+    const auto usual = changeAt(hour - 10min);
+    EXPECT_GT(usual, 0) << name;
+    for (const std::chrono::nanoseconds time : {std::chrono::nanoseconds(hour), std::chrono::nanoseconds(end)})
+      EXPECT_LT(changeAt(time), 4 * usual) << name << " after " << time / 1h << " h";
   }
 }
 

@@ -25,7 +25,7 @@ namespace {
 
 const LoggerOf<SocialWidgetsUIWindow> s_log;
 
-constexpr std::chrono::seconds kShortestShowing{10};
+constexpr TimeSpan kShortestShowing = std::chrono::seconds(10);
 
 template <class E>
 const std::shared_ptr<const protomodel::player::IProfile>& SenderOf(const E& invitation) {
@@ -173,7 +173,7 @@ void SocialWidgetsUIWindow::ShowNext() {
                                             : _settings->teamInvitationResponseWaitingTimeSec);
     const auto now = Now();
     if (now >= received + _showingTime) continue;
-    _endInvitationShowingTime = std::max(received + _showingTime, now + kShortestShowing);
+    _endInvitationShowingTime = std::max(received + _showingTime, now + std::min(_showingTime, kShortestShowing));
     ShowInvitation(invitation);
   }
 }

@@ -20,7 +20,6 @@ constexpr int kSmallShadowMapSize = 1024;
 constexpr int kSamples = 4;
 constexpr int kIdleFrames = 300;              // after which an unused canvas is given up
 constexpr float kTexelOfFineShadows = 0.04f;  // larger ones don't tell fine meshes from coarse ones
-constexpr float kTimeWrap = 3600;             // shaders lose precision with large times
 
 // The texture units of every program.
 enum Unit : unsigned short { kPictureUnit, kFogUnit, kShadowUnit };
@@ -455,7 +454,7 @@ Ogre::Pass& WorldRenderer::Use(WorldProgram program, Ref<Texture> picture) {
   Set(pass, "sun", _picture.Sun());
   Set(pass, "sunColor", _picture.SunColor());
   Set(pass, "shadowOffset", _shadowTexel * 1.5f);
-  Set(pass, "time", Repeat(GameTime::Now(), kTimeWrap));
+  Set(pass, "time", static_cast<int>(static_cast<std::int64_t>(GameTime::Now() * 4096)));
   _passInUse = nullptr;
   return pass;
 }

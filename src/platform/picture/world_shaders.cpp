@@ -19,7 +19,7 @@ uniform vec4 fogArea;  // its corner, and the inverse of its size
 uniform vec4 tint;
 uniform float fogStrength;
 uniform float shadowOffset;
-uniform float time;
+uniform int time;  // in 4096ths of a second, and starts anew when it has run over
 uniform sampler2D picture;
 uniform sampler2D fog;
 uniform sampler2DShadow shadows;
@@ -57,6 +57,12 @@ float Sunny(vec3 p) {
 float Fading(float from, float to, float x) { return 1.0 - smoothstep(from, to, x); }
 
 float Chance(vec2 p) { return fract(sin(dot(p, vec2(127.1, 311.7))) * 43758.547); }
+
+// How far something has come that turns so often a second, without its whole turns. The product runs over as the time
+// does: nothing ever jumps or loses its precision.
+float Turned(float rate) { return float(time * int(round(rate * 1048576.0))) / 4294967296.0; }
+const float kTurn = 6.2831853;
+float Phase(float speed) { return kTurn * Turned(speed / kTurn); }
 )";
 
 constexpr std::string_view kMesh = R"(
@@ -94,7 +100,7 @@ void main() {
   vec3 c = mix(colour.rgb, uv6.rgb * uv0.y, uv0.y > 0.0 ? uv6.a : 0.0);
   c *= mix(vec3(1), uv4.rgb, colour.a) * (uv0.y < 0.0 ? vec3(1) : uv5.rgb);
   c = mix(c, vec3(0.13, 0.115, 0.1) + 0.14 * c.g, uv4.a * 0.92);
-  c += uv5.a * (0.16 + 0.16 * sin(time * 7.0));
+  c += uv5.a * (0.16 + 0.16 * sin(Phase(7.0)));
   float seen = Seen(p);
   lit = Fogged(c * sqrt(Sunlit(n)), seen);
   shaded = Fogged(c * sqrt(Ambient(n)), seen);
@@ -139,7 +145,8 @@ constexpr std::string_view kGroundFragments = "void main() { result = Shown(text
 constexpr std::string_view kWaterFragments = R"(
 void main() {
   vec2 p = uv * 280.0;
-  float wave = sin(p.y * 3.1 + sin(p.x * 0.55 - time) * 1.6) * sin(p.x * 0.8 + sin(p.y * 1.3) * 2.5 - time * 1.3);
+  float wave = sin(p.y * 3.1 + sin(p.x * 0.55 - Phase(1.0)) * 1.6) *
+               sin(p.x * 0.8 + sin(p.y * 1.3) * 2.5 - Phase(1.3));
   vec4 c = texture(picture, uv);  // its alpha says how freely the water moves
   result = Shown(c.rgb + c.a * (0.012 * wave + 0.13 * smoothstep(0.88, 0.96, wave)), 1.05);
 }
@@ -207,11 +214,13 @@ uniform float _rgbFogMultiplier;
 in vec4 color;
 in vec3 world;
 
+const float kPeriod = 100.0 * kTurn;  // after which both hills and picture repeat
+
 float Hills(vec2 p) { return sin(p.x + 1.7 * sin(p.y * 0.8)) * sin(p.y * 1.1 + 1.3 * sin(p.x * 0.7)); }
 
 void main() {
-  vec2 p = world.xz * 0.06 + time * Vector1_19C15575;
-  float thickness = color.a * (1.15 + 0.35 * Hills(p) + 0.15 * Hills(p * 2.7)) * texture(picture, p * 0.1).r;
+  vec2 p = world.xz * 0.06 + kPeriod * Turned(Vector1_19C15575 / kPeriod);
+  float thickness = color.a * (1.15 + 0.35 * Hills(p) + 0.15 * Hills(p * 2.7)) * texture(picture, p * 63.0 / kPeriod).r;
   vec4 c = mix(Color_38846C5D, Color_EF5926A0, smoothstep(0.35, 1.0, thickness));
   c.rgb = mix(c.rgb, _tintFogColor.rgb, _rgbFogMultiplier);
   c.a *= smoothstep(0.1, 0.7, thickness);
@@ -258,10 +267,11 @@ void main() {
   float first = Chance(uv0.xy);
   float second = Chance(uv0.yx + 3.0);
   vec3 fall = mat3(_WindRotationMatrix) * vec3(0, -1, 0);
-  float fallen = fract(first + time * _FallSpeed * (0.85 + 0.3 * second));
+  float fallen = fract(first + Turned(_FallSpeed * (0.85 + 0.3 * second)));
   vec3 p = place[3].xyz + (vertex.xyz + vec3(second, 0, first) * 0.1) * _GridSize;
   p += fall * (fallen - 0.5) * _MaxTravelDistance;
-  p.xz += sin(p.y * _FlutterFrequency.xy + time * _FlutterSpeed.xy + first * 40.0) * _FlutterMagnitude.xy;
+  vec2 flutter = vec2(Phase(_FlutterSpeed.x), Phase(_FlutterSpeed.y));
+  p.xz += sin(p.y * _FlutterFrequency.xy + flutter + first * 40.0) * _FlutterMagnitude.xy;
 
   color = _Color * mix(vec4(1), _ColorVariation, second);
   color.a *= float(uv0.z < _Amount) * Fading(_CameraRange.x, _CameraRange.x + _CameraRange.y, distance(p, eye));
