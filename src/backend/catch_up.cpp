@@ -237,8 +237,13 @@ void CompleteDeck(protomodel::cards::Deck& deck, const Config& config, const Pro
 
 void CompleteDecks(const Config& config, Profile& profile) {
   if (!profile.inventory || !profile.inventory->deckSet) return;
-  for (auto& [nation, presets] : profile.inventory->deckSet->byNation)
-    for (auto& [index, deck] : presets->byIndex) CompleteDeck(*deck, config, profile);
+  for (auto& [nation, presets] : profile.inventory->deckSet->byNation) {
+    auto& decks = presets->byIndex;
+    // A release may give everybody more of them. They begin as copies, like a newcomer's.
+    for (int index = 1; index < config.deckSettings.OrEmpty().MaxDeckPresets; ++index)
+      if (decks.Find(0) && !decks.Find(index)) decks.Set(index, protomodel::cards::Deck(*decks.At(0)));
+    for (auto& [index, deck] : decks) CompleteDeck(*deck, config, profile);
+  }
 }
 
 void UpdateFunds(const Config& config, Profile& profile) {
@@ -259,6 +264,7 @@ void CatchUp(const Config& config, Profile& profile) {
   if (DailyOfferOps::NeedToRefresh(profile, config)) DailyOfferOps::Refresh(profile, config);
   if (DailyLootboxOps::NeedToRefresh(profile, config)) DailyLootboxOps::Refresh(profile, config, false);
   if (profile.marathon.OrEmpty().generated == 0) Quests::Marathon::Generate(profile, config);
+  Quests::Marathon::FollowDays(profile, config);
   Quests::FollowConfig(profile, config);
   // A day or a week that has just opened may ask for a rating that the player has already.
   Quests::Marathon::CheckProfileStateNeedEvent(profile, config);

@@ -662,6 +662,17 @@ TEST(GameContentTest, DecksFollowAConfigurationThatHasShrunk) {
   EXPECT_EQ(profile.SelectedNation(), protomodel::cards::Nation::Germany);
 }
 
+TEST(GameContentTest, WhoWasThereBeforeGetsMoreDecksToo) {
+  const protomodel::StoppedClock clock(protomodel::DeviceNow());
+  const auto before = LoadGameContent();
+  auto config = before;
+  config.deckSettings->MaxDeckPresets += 2;
+  auto profile = StartingPlayer(GameContentFolder(), "recruit").CreateProfile(before);
+  CatchUp(config, profile);
+  EXPECT_TRUE(profile.inventory->TrySwitchDeck(config.deckSettings->MaxDeckPresets - 1));
+  EXPECT_TRUE(DeckCollection::Validate(*profile.GetCurrentDeck(), config, false));
+}
+
 TEST(GameContentTest, WhoWasThereBeforeANationBeginsInItLikeNewcomers) {
   using protomodel::cards::Nation;
   const protomodel::StoppedClock clock(protomodel::DeviceNow());

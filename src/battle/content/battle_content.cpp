@@ -90,7 +90,7 @@ class Documents {
     }
   }
 
-  // Under the name of the file, and of the record where the path is that of one.
+  // With its file, and the record where the path is that of one.
   void Note(const std::string& path, std::string_view mistake) {
     const auto file = _fileOfRecord.find(path);
     if (file == _fileOfRecord.end())
@@ -206,7 +206,7 @@ class Documents {
   std::map<std::string, Json> _assets;               // likewise, with full names
   std::map<std::string, std::string> _fileOfRecord;  // of the assets that aren't a whole file
   std::set<std::string> _broken;                     // files and assets with a mistake
-  std::set<std::pair<std::string, std::string>> _mistakes;  // each with its file
+  std::set<std::pair<std::string, std::string>> _mistakes;
 };
 
 }  // namespace

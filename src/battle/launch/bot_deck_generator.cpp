@@ -185,13 +185,14 @@ void FillDeck(Profile& bot, const Config& config) {
 // The nation's first buildings, whatever their kinds.
 void MockBotBuildingCards(Profile& bot, const Config& config) {
   const auto deck = bot.GetCurrentDeck();
+  deck->buildingIds.clear();  // A newcomer's may be others, whose cards the bot lacks.
   auto room = config.deckSettings->maxInfrastructureCards + config.deckSettings->maxFortificationCards;
   for (const auto& [id, card] : config.cards) {
     if (card->nation != bot.SelectedNation() || !CardCollection::IsBuilding(*card) || Contains(id, "FirePillbox"))
       continue;
     if (room-- <= 0) break;
     if (!bot.IsCardInInventory(id)) bot.inventory->cards.Set(id, CardCollection::Create(id, config).value());
-    if (std::ranges::count(deck->buildingIds, id) == 0) deck->buildingIds.emplace_back(id);
+    deck->buildingIds.emplace_back(id);
   }
 }
 

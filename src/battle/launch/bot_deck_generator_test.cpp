@@ -42,12 +42,13 @@ const Config& GameConfig() {
   return config;
 }
 
-Profile Generate(Nation nation, const battle::BuildOrders& orders, int deckSize, int rating = 0) {
+Profile Generate(Nation nation, const battle::BuildOrders& orders, int deckSize, int rating = 0,
+                 const Config& config = GameConfig()) {
   const protomodel::StoppedClock clock(0);
-  auto bot = LocalProfileManager::CreateProfile(GameConfig());
+  auto bot = LocalProfileManager::CreateProfile(config);
   bot.SetSelectedNation(nation);
   bot.SetCurrentRating(rating);
-  BotDeckGenerator::Generate(bot, GameConfig(), {orders, deckSize, 1});
+  BotDeckGenerator::Generate(bot, config, {orders, deckSize, 1});
   return bot;
 }
 
@@ -108,6 +109,22 @@ TEST(BotDeckGeneratorTest, TheGamesBotsHaveValidDecksAndBringEveryUnit) {
           for (const auto& id : ids) missing.erase(id);
       }
   EXPECT_THAT(missing, ::testing::IsEmpty());
+}
+
+// The bot has room for two.
+TEST(BotDeckGeneratorTest, ANewBuildingTakesTheWholePlaceOfAnother) {
+  auto config = GameConfig();
+  const auto tower = *config.cards.At("usa_watchtower");
+  config.cards.Remove("usa_watchtower");
+  for (const std::string id : {"usa_bunker", "usa_watchtower"}) {
+    auto card = tower;
+    card.id = id;
+    config.cards.Set(id, card);
+  }
+  const auto bot = Generate(Nation::USA, {}, 8, 0, config);
+  const auto deck = bot.GetCurrentDeck();
+  EXPECT_THAT(deck->buildingIds, ::testing::ElementsAre("usa_pillbox", "usa_bunker"));
+  for (const auto& id : deck->buildingIds) EXPECT_TRUE(bot.IsCardInInventory(id)) << id;
 }
 
 // They are ahead of him by one league at most: whoever has just been promoted meets no tanks.

@@ -206,8 +206,8 @@ TEST_P(BattlePassJourney, AWonBattleMovesQuestsAndPass) {
   EditProfile([](Profile& profile) {
     auto& quests = profile.dailyQuestsSession->quests;
     quests = {};
-    auto& quest = quests["daily_win"].Set();
-    quest.questId = "daily_win";
+    auto& quest = quests["daily_first_win"].Set();
+    quest.questId = "daily_first_win";
     quest.reward = "PassPoints#40";
     quest.steps["win_1"].Set().stepId = "win_1";
     quest.steps["win_1"]->param = 1;
@@ -216,7 +216,7 @@ TEST_P(BattlePassJourney, AWonBattleMovesQuestsAndPass) {
   StartBattle(battle::BattleMode::PvpMode1X1);
   EditProfile([](Profile& profile) {  // The battle goes on over midnight, and the next day brings the same quest.
     ++profile.dailyQuestsSession->startTime;
-    profile.dailyQuestsSession->quests["daily_win"]->steps["win_1"]->param = 0;
+    profile.dailyQuestsSession->quests["daily_first_win"]->steps["win_1"]->param = 0;
   });
   Win();
   Expect("BattleQuest/CompletedText", "1 / 1");

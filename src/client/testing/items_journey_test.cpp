@@ -276,7 +276,7 @@ TEST_F(ItemsJourney, TheLatestTooltipWins) {
   Wait(120ms);  // the wait counts from the first one
   Wait(40ms);   // and the frame after its end is the first that shows something
   EXPECT_THAT(Texts("SimpleTooltip"), ElementsAre("Second"));
-  TooltipExtensions::ShowSimpleTooltip({"Third"}, middle);     // while that fades in
+  TooltipExtensions::ShowSimpleTooltip({"Third"}, middle);  // while that fades in
   EXPECT_THAT(TextsOfTooltip("SimpleTooltip"), ElementsAre("Third"));
 
   TooltipExtensions::ShowCardTooltip("usa_tank", middle);

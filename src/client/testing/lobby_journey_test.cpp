@@ -385,6 +385,7 @@ TEST_P(LobbyJourney, AClickJustAfterAScreenHasClosedCounts) {
       SCOPED_TRACE(Format("{0}, {1}", screen, button));
       ExpectMenu();
       Click(screen);
+      Wait(300ms);  // The menu's next click would pass for the second one of a double click.
       Click("Back");
       Until([&, name = button] { return PressFirst({name}); }, button);
       Expect(window);

@@ -518,6 +518,9 @@ class InterruptedNewcomer : public TutorialJourney {
     kill(getpid(), SIGKILL);
   }
 
+  std::filesystem::path Data() const { return _folder.Path(); }
+  bool IsNew() const { return !exists(Data() / "client"); }
+
  private:
   FolderOfKilledClient _folder;
 };
@@ -541,6 +544,31 @@ TEST_F(InterruptedNewcomer, PlaysTheChapterAgainAndFindsNothingHiddenOrLocked) {
   Click("ContinueButton");
   Expect("BattlesManagerUIWindow");
   ExpectNothingLeft("in the end: ");
+}
+
+// He has closed the game in the last chapter's result, with its reward at hand, and does so again in the first fight.
+TEST_F(InterruptedNewcomer, IsLedToHisRocketsAndOnceMoreToTheFirstFight) {
+  if (IsNew()) {
+    Start({.endsInMenu = false, .data = Data()});
+    MetaServer::ModifyClientInfo([](auto& info) {
+      info.nextTutorialChapter = 3;
+      info.passedTutorialCheckpoints.clear();
+      for (const auto lesson : {simulation::TutorialId::GoToBattle, simulation::TutorialId::FirstLoot})
+        std::erase(info.completedTutorials, static_cast<int>(lesson));
+    });
+    StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) {
+      profile.collectedOneTimeRewards = {"chapter_1", "chapter_2"};
+      profile.gameInfo->battlesWon = 1;
+    });
+    Journey::TearDown();  // NOLINT: the player goes on in other processes
+  }
+  const std::string task = "Send riflemen to the flag in the middle";
+  for (const bool endsOrderly : {true, false})
+    EXPECT_EXIT(PlayUntil(task, endsOrderly), ::testing::KilledBySignal(SIGKILL), "");
+  BeginAgain();
+  FollowUntil([&] { return HasTask(task); });
+  EXPECT_EQ(std::ranges::count(MetaServer::Profile()->GetCurrentDeckCards(), "usa_rocket_team"), 1);
+  LeaveBattle();
 }
 
 constexpr const char* kWithoutChapters = R"({"featureFlags": {

@@ -17,13 +17,13 @@ const LoggerOf<KeyRebinder> s_log;
 constexpr auto kKey = "StandaloneControls";
 constexpr std::chrono::seconds kKeyBindingTimeout{5};
 
-std::string TitleOf(const SettingsPageModel& page, const InputAction& action, std::size_t bindingIndex) {
+const SettingsModel* RowOf(const SettingsPageModel& page, const InputAction& action, std::size_t bindingIndex) {
   const bool isPart = action.Bindings()[bindingIndex].IsPartOfComposite();
   for (const auto& row : page) {
     const auto* const model = std::get_if<KeyBindingModel>(&row.element);
-    if (model && model->action == &action && (!isPart || model->bindingIndex == bindingIndex)) return row.Title();
+    if (model && model->action == &action && (!isPart || model->bindingIndex == bindingIndex)) return &row;
   }
-  return "";
+  return nullptr;
 }
 
 // An action without composites loses all its keys: the one that is moved was its only one in the list.
@@ -75,7 +75,8 @@ std::optional<KeyRebinder::Use> KeyRebinder::FindOtherUse(const SettingsPageMode
       const auto& binding = other->Bindings()[i];
       const bool isSame = other == &action && (!binding.IsPartOfComposite() || i == bindingIndex);
       if (isSame || binding.IsComposite() || binding.EffectivePath() != path) continue;
-      if (auto title = TitleOf(page, *other, i); !title.empty()) return Use{other, i, std::move(title)};
+      if (const auto* const row = RowOf(page, *other, i))
+        return Use{other, i, row->Title(), std::get<KeyBindingModel>(row->element).isBlocked};
     }
   return std::nullopt;
 }
@@ -96,14 +97,18 @@ void KeyRebinder::LoadKeys() {
   }
 }
 
-// A release may give a key that the player has chosen to another action as well. That one has none until he chooses.
+// A release may give a key that the player has chosen to another action as well. That one has none until he chooses,
+// unless its keys are fixed: then he chooses anew for his own.
 void KeyRebinder::KeepChosenKeys() {
   const auto page = BuildControlsPage(*_actions, {}, {});
   for (auto* const action : _actions->Actions())
     for (std::size_t i = 0; i < action->Bindings().size(); ++i) {
       const auto path = action->Bindings()[i].overridePath.value_or("");
       const auto other = path.empty() ? std::nullopt : FindOtherUse(page, path, *action, i);
-      if (other && !other->action->Bindings()[other->bindingIndex].overridePath)
+      if (!other) continue;
+      if (other->isFixed)
+        ClearBinding(*action, i);
+      else if (!other->action->Bindings()[other->bindingIndex].overridePath)
         ClearBinding(*other->action, other->bindingIndex);
     }
 }

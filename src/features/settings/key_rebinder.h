@@ -37,6 +37,7 @@ class KeyRebinder final : public Object {
     InputAction* action;
     std::size_t bindingIndex;
     std::string title;  // by which the player knows it
+    bool isFixed;       // He can't give it another key.
   };
 
   std::optional<Use> FindOtherUse(const SettingsPageModel& page, const std::string& path, const InputAction& action,

@@ -168,12 +168,15 @@ TEST_F(SettingsJourney, AKeyIsMovedAlsoWhenItIsTaken) {
   Until([] { return KeyOf(Actions().Gameplay.Retreat) == "<Keyboard>/r"; }, "the old key");
   EXPECT_EQ(KeyOf(Actions().GeneralSkillApply.Skill1), "<Keyboard>/q");
 
-  // He has chosen a key before a release has given it to another action.
+  // He has chosen keys before a release has given them to other actions, one of which always has the same key.
   Actions().Gameplay.Retreat.ApplyBindingOverride(0, "<Keyboard>/q");
+  Actions().TeamSignalization.Attack.ApplyBindingOverride(0, "<Keyboard>/f10");
   PlayerPrefs::SetString("StandaloneControls", Actions().SaveBindingOverridesAsJson());
   Restart();
   EXPECT_EQ(KeyOf(Actions().Gameplay.Retreat), "<Keyboard>/q");
   EXPECT_EQ(KeyOf(Actions().GeneralSkillApply.Skill1), "");
+  EXPECT_EQ(KeyOf(Actions().TeamSignalization.Attack), "");
+  EXPECT_EQ(KeyOf(Actions().Gameplay.CallExitMenu), "<Keyboard>/f10");
 }
 
 TEST_F(SettingsJourney, TheMenuOfABattleLeadsOut) {

@@ -9,7 +9,6 @@
 #include "framework/state_machine/state_runner.h"
 #include "platform/device/clipboard.h"
 #include "platform/input/input_action.h"
-#include "platform/input/input_control.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/template.h"
 #include "platform/ui/dropdown.h"
@@ -23,9 +22,6 @@
 #include "ui/widgets/toggle_buttons.h"
 
 namespace game::settings {
-namespace {
-
-}  // namespace
 
 std::string SettingsModel::Title() const {
   if (titleTerm.empty()) return "";

@@ -49,6 +49,17 @@ void Quests::Marathon::Generate(Profile& profile, const Config& config) {
   CheckProfileStateNeedEvent(profile, config);
 }
 
+void Quests::Marathon::FollowDays(Profile& profile, const Config& config) {
+  auto& days = profile.marathon.Set().days;
+  if (std::ranges::all_of(days, [](const auto& day) { return day.second->completed; })) return;
+  std::vector<int> gone;
+  for (const auto& [index, day] : days)
+    if (!config.marathonDays.Find(index)) gone.push_back(index);
+  for (const int index : gone) days.Remove(index);
+  for (const auto& [index, day] : config.marathonDays)
+    if (!days.Find(index)) days.Set(index, CreateDay(*day, config));
+}
+
 std::int64_t Quests::Marathon::GetLastRefreshTime(const Config& config) {
   return config.dailyQuestSettings ? DailyQuestOps::GetLastRefreshTime(config) : 0;
 }

@@ -12,6 +12,9 @@ class Quests::Marathon : public QuestHolder<Marathon> {
   // Fills the profile's marathon from the configuration, unless it has been generated before.
   static void Generate(Profile& profile, const Config& config);
 
+  // Gives a marathon that isn't over the days that are configured now: screens show none with another number of them.
+  static void FollowDays(Profile& profile, const Config& config);
+
   static std::int64_t GetLastRefreshTime(const Config& config);
   // Returns the last open day, counted from 1; 0 without a marathon.
   static int CalculateDayNumber(const Profile& profile, const Config& config);

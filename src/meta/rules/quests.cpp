@@ -53,19 +53,28 @@ void AdvanceStep(QuestStepProgression& step, const NeedReport& report, const Pro
   step.param = static_cast<int>(std::min<std::int64_t>(progress, need->value));
 }
 
+// The need may have grown since.
+void Finish(QuestStepProgression& step, const Config& config) {
+  const auto& need = config.needs.Get(config.questSteps.Get(step.stepId).OrEmpty().needId);
+  if (need && !need->CompareValue(step.param)) step.param = need->value;
+}
+
+// A configuration that has lost all its quests is a mistake, which must cost nobody his progress.
 template <class Section>
-void Follow(const Section& section, Quests::Progressions& quests) {
+void Follow(const Section& section, const Config& config, Quests::Progressions& quests) {
+  if (section.empty()) return;
   std::vector<std::string> gone;
   for (auto& [id, quest] : quests) {
-    if (quest->isComplete) continue;
     const auto& current = section.Get(id);
     if (!current) {
-      gone.emplace_back(id);
+      if (!quest->isComplete) gone.emplace_back(id);
       continue;
     }
     auto steps = Quests::CreateProgression(id, "", current->steps, false).steps;
-    for (auto& [stepId, step] : steps)
+    for (auto& [stepId, step] : steps) {
       if (const auto* const former = quest->steps.Find(stepId)) step = *former;
+      if (quest->isComplete) Finish(*step, config);
+    }
     quest->steps = std::move(steps);
   }
   for (const auto& id : gone) quests.Remove(id);
@@ -121,11 +130,11 @@ bool Quests::IsCompleted(const Progression& quest, const Config& config) {
 }
 
 void Quests::FollowConfig(Profile& profile, const Config& config) {
-  if (profile.dailyQuestsSession) Follow(config.dailyQuests, profile.dailyQuestsSession->quests);
+  if (profile.dailyQuestsSession) Follow(config.dailyQuests, config, profile.dailyQuestsSession->quests);
   if (profile.battlePass)
-    for (auto& [index, week] : profile.battlePass->weeks) Follow(config.quests, week->quests);
+    for (auto& [index, week] : profile.battlePass->weeks) Follow(config.quests, config, week->quests);
   if (profile.marathon)
-    for (auto& [index, day] : profile.marathon->days) Follow(config.quests, day->quests);
+    for (auto& [index, day] : profile.marathon->days) Follow(config.quests, config, day->quests);
 }
 
 void Quests::Advance(Progressions& quests, const NeedReport& report, const Profile& profile, const Config& config) {

@@ -50,9 +50,9 @@ class Quests {
   // A step whose need the configuration lacks is logged, and keeps its quest incomplete.
   static bool IsCompleted(const Progression& quest, const Config& config);
 
-  // After a release the player's unfinished quests ask for what the configuration says now. Where that is the same, his
-  // progress stays. Those that are configured no longer go: they could never be completed, and in the marathon the
-  // day's own reward waits for all of them.
+  // After a release the player's quests ask for what the configuration says now. Where that is the same, his progress
+  // stays, and what he has completed stays completed. Unfinished ones that are configured no longer go: they could
+  // never be completed, and in the marathon the day's own reward waits for all of them.
   static void FollowConfig(Profile& profile, const Config& config);
 
   // Moves the steps of the incomplete quests, never beyond their needs' values.

@@ -7,6 +7,7 @@
 #include "meta/rules/marathon.h"
 #include "meta/rules/server_need_sender.h"
 #include "meta/testing/test_messages.h"
+#include "platform/core/format.h"
 #include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
@@ -128,24 +129,48 @@ TEST_F(QuestsTest, TheMarathonOpensADayAtEachRefresh) {
   }
 }
 
-TEST_F(QuestsTest, UnfinishedQuestsAskForWhatIsConfiguredNow) {
-  const auto config = MessageFrom<Config>(R"({"dailyQuests": {"q": {"steps": {"spend": {}, "new": {}}}},
-    "quests": {"q": {"steps": {"spend": {}, "new": {}}}}})");
+TEST_F(QuestsTest, QuestsAskForWhatIsConfiguredNow) {
+  const std::string configured = R"({"q": {"steps": {"spend": {}, "new": {}}}, "done": {"steps": {"spend": {}}}})";
+  const auto config = MessageFrom<Config>(
+      R"({"needs": {"n": {"value": 9, "comparison": 2}}, "questSteps": {"spend": {"needId": "n"}}, "dailyQuests": )" +
+      configured + R"(, "quests": )" + configured + "}");
   const std::string quests = R"({"q": {"steps": {"spend": {"stepId": "spend", "param": 7}, "old": {"stepId": "old"}}},
-    "done": {"isComplete": true}, "gone": {"steps": {"old": {"stepId": "old"}}}})";
+    "done": {"isComplete": true, "steps": {"spend": {"stepId": "spend", "param": 5}, "old": {"stepId": "old"}}},
+    "taken": {"isComplete": true}, "gone": {"steps": {"old": {"stepId": "old"}}}})";
   auto profile = MessageFrom<Profile>(
       R"({"dailyQuestsSession": {"quests": )" + quests + R"(}, "battlePass": {"weeks": {"0": {"quests": )" + quests +
-      R"(}}}, "marathon": {"days": {"1": {"rewardedQuests": ["done"], "quests": )" + quests + "}}}}");
+      R"(}}}, "marathon": {"days": {"1": {"rewardedQuests": ["done", "taken"], "quests": )" + quests + "}}}}");
+  const auto before = protomodel::ToJson(profile);
+  Quests::FollowConfig(profile, {});
+  EXPECT_EQ(protomodel::ToJson(profile), before) << "The configuration has lost its quests by mistake.";
   Quests::FollowConfig(profile, config);
   for (const std::string holder : {"/dailyQuestsSession", "/battlePass/weeks/0", "/marathon/days/1"}) {
     EXPECT_EQ(ValueAt(holder + "/quests/q/steps", profile),
               R"({"new":{"stepId":"new"},"spend":{"param":7,"stepId":"spend"}})")
         << holder;
-    EXPECT_NE(ValueAt(holder + "/quests/done", profile), "") << holder;
+    EXPECT_EQ(ValueAt(holder + "/quests/done/steps", profile), R"({"spend":{"param":9,"stepId":"spend"}})") << holder;
+    EXPECT_NE(ValueAt(holder + "/quests/taken", profile), "") << holder;
     EXPECT_EQ(ValueAt(holder + "/quests/gone", profile), "") << holder;
   }
+  EXPECT_TRUE(profile.dailyQuestsSession->IsQuestReadyToTakeReward("done", profile, config));
   profile.marathon->days.At(1)->quests.Remove("q");
   EXPECT_EQ(Quests::Marathon::GetReadyToTakeRewardQuestCount(profile), 1) << "The day's own reward is within reach.";
+}
+
+TEST_F(QuestsTest, AMarathonThatIsntOverHasTheDaysThatAreConfiguredNow) {
+  const auto config = MessageFrom<Config>(
+      R"({"quests": {"q": {}}, "marathonDays": {"1": {}, "2": {"questIdsRewards": {"q": "Coins"}}}})");
+  const std::pair<const char*, const char*> cases[] = {
+      {R"({"1": {"rewardedQuests": ["x"]}})",
+       R"({"1":{"rewardedQuests":["x"]},"2":{"quests":{"q":{"isNew":true,"questId":"q","reward":"Coins"}}}})"},
+      {R"({"1": {"completed": true}, "2": {}, "3": {}})", R"({"1":{"completed":true},"2":{}})"},
+      {R"({"1": {"completed": true}})", R"({"1":{"completed":true}})"},
+  };
+  for (const auto& [days, expected] : cases) {
+    auto profile = MessageFrom<Profile>(Format(R"({{"marathon": {{"days": {0}}}}})", days));
+    Quests::Marathon::FollowDays(profile, config);
+    EXPECT_EQ(ValueAt("/marathon/days", profile), expected);
+  }
 }
 
 TEST_F(QuestsTest, AnyLeaguesRewardStaysCounted) {
