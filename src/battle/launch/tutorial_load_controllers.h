@@ -8,6 +8,7 @@
 
 #include "battle/launch/session_local_game_load_controller.h"
 #include "platform/core/stopwatch.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/tasks/task.h"
 
 namespace game::launch {
@@ -36,9 +37,10 @@ class TutorialLoadController final : public SessionLocalGameLoadController {
 class NewTutorialLoadController final : public SessionLocalGameLoadController {
  public:
   using SessionLocalGameLoadController::SessionLocalGameLoadController;
-  // `setLoadingStep` hears how far the step that begins will bring the load, from 0 to 1.
+  // `setLoadingStep` hears how far the step that begins will bring the load, from 0 to 1. The battle begins at
+  // `earliest` in real time since start-up, however quickly it has loaded.
   Task<bool> StartTutorial(std::shared_ptr<const battle::IBattleProfileData> enemyBot,
-                           std::function<void(float)> setLoadingStep);
+                           std::function<void(float)> setLoadingStep, GameTime::Duration earliest);
 
  private:
   LoadingStepLogger _loadingLogger;
