@@ -25,7 +25,7 @@ class VideoPlayerTest : public ::testing::Test {
   static float Until(const Condition& condition) {
     const auto start = GameTime::RealNow();
     Finish([](auto isOver) -> Task<> { co_await WaitUntil(isOver); }(condition), kTestFrame);
-    return GameTime::RealNow() - start;
+    return static_cast<float>(GameTime::RealNow() - start);
   }
   Color32 Shown() const { return _image->GetSprite()->GetTexture()->Pixels()[0]; }
 
