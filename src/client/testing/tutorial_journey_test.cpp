@@ -247,8 +247,11 @@ class TutorialJourney : public BattleJourney {
   }
 
   bool IsNewStep() {
-    const auto rewards = std::ssize(MetaServer::Profile()->collectedOneTimeRewards);
-    return _steps.emplace(TopWindow(), Join(Texts("StandaloneHintElement"), " "), rewards).second;
+    const auto profile = MetaServer::Profile();
+    return _steps
+        .emplace(TopWindow(), Join(Texts("StandaloneHintElement"), " "),
+                 profile->clientInfo.OrEmpty().nextTutorialChapter, profile->collectedOneTimeRewards.size())
+        .second;
   }
 
   // One for each place at which the tutorial waits.
@@ -260,7 +263,7 @@ class TutorialJourney : public BattleJourney {
   }
 
   std::set<std::string> _pictured;
-  std::set<std::tuple<std::string, std::string, std::ptrdiff_t>> _steps;
+  std::set<std::tuple<std::string, std::string, int, std::size_t>> _steps;
   std::mt19937 _chance{1};
 };
 
