@@ -734,6 +734,26 @@ TEST_F(BackendTest, NobodyPaysForWhatIsGone) {
             rpc::PurchaseEventPassResponse::Result::AlreadyApplied);
 }
 
+TEST_F(BackendTest, AGiftWaitsForGoodsThatAreGone) {
+  using Result = rpc::MarkMailAsReadResponse::Result;
+  Backend backend({.players = folder.Path() / "players"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  const auto send = [&](const char* items) {
+    backend.EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) {
+      auto& parcel = profile.mailbox.Set().new_["gift"].Set();
+      parcel.id = "gift";
+      parcel.items = items;
+    });
+  };
+  for (const auto& [items, result] :
+       {std::pair("usa_gone#8", Result::Failed), {"usa_gone#8,Coins#5", Result::Success}}) {
+    send(items);
+    const auto answer = client.Ask(calls::MarkMailAsRead, "gift");
+    EXPECT_EQ(answer->result, result) << items;
+    EXPECT_EQ(answer->profile->mailbox->new_.Find("gift") != nullptr, result == Result::Failed) << items;
+  }
+}
+
 TEST_F(BackendTest, AnOfferHasItsPriceWhicheverPartIsNamed) {
   Backend backend({.players = folder.Path() / "players"});
   const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());

@@ -1,6 +1,7 @@
 #include "backend/answers.h"
 #include "backend/rewards.h"
 #include "meta/items/amounts.h"
+#include "meta/items/item_parser.h"
 #include "meta/rules/daily_quest_ops.h"
 #include "meta/rules/daily_rewards_ops.h"
 #include "meta/rules/lists.h"
@@ -145,6 +146,8 @@ void AddQuestAnswers(const Config& config, Answers& answers) {
     auto* const parcel = player.profile.mailbox.Set().new_.Find(request.id);
     if (parcel && (*parcel)->applied) (*parcel)->items = "";
     const std::string reward = parcel ? std::string((*parcel)->items) : "";
+    // What the configuration has no longer may be in a later one again. Until then the parcel waits.
+    if (!reward.empty() && ItemParser::Parse(reward, config).empty()) return MarkMailAsReadResponse::Result::Failed;
     Gains gains(player.profile, config);
     const auto [result, items] = MailOps::MarkAsRead(request.id, player.profile, config);
     CountLootboxes(reward, config, player.profile);

@@ -34,6 +34,13 @@ constexpr auto kEndlessEvent = R"({"events": {"gacha_supplies": {
   "bannerTitle": "Events/SUPPLIES", "bannerFront": "model:lootbox_small",
   "subScreenTitle": "Events/SUPPLIES", "subScreenImage": "model:lootbox_small"}}})";
 
+constexpr auto kLostSections = R"({"events": null, "sprintEvents": null, "gachaEvents": null, "eventsCollection": null,
+  "leaderboards": null, "contests": null, "offers": null, "subOffers": null, "dynamicOffers": null, "shopItems": null,
+  "dailyOffersItems": null, "growthFund": null, "growthFunds": null, "marathonDays": null, "quests": null,
+  "dailyQuests": null, "weeklyQuests": null, "battlePasses": null, "subscriptionSettings": null,
+  "ratingRewards": null, "hornOfPlentyLeagues": null, "customPopupPages": null, "customPopupTriggers": null,
+  "ads": null, "skillCollection": null, "products": null})";
+
 json Account() { return json::parse(protomodel::ToJson(*MetaServer::Profile())); }
 
 void Complete(auto& quests) {
@@ -115,12 +122,34 @@ TEST_F(LongAbsence, CostsNothingThatWasThePlayersHoweverLongItLasts) {
   EXPECT_EQ(gains.size(), 1u) << json(gains);
 
   // What was read long ago needn't go out with every answer, but a receipt is good for one purchase only.
-  const auto& mail = MetaServer::Profile()->mailbox->old;
-  EXPECT_FALSE(mail.Find("letter0"));
   const auto isReceipt = [](const auto& one) { return one.second->type == ParcelType::DefaultStorePurchase; };
-  EXPECT_TRUE(std::ranges::any_of(mail, isReceipt));
+  Until([&] { return std::ranges::any_of(MetaServer::Profile()->mailbox->old, isReceipt); }, "the receipt");
+  EXPECT_FALSE(MetaServer::Profile()->mailbox->old.Find("letter0"));
 
   LookEverywhere();
+}
+
+// A release may lose something by mistake, and the next one has it again.
+TEST_F(LongAbsence, CostsNothingThatThePlayerHasThoughMuchHasGoneMeanwhile) {
+  Start({.player = "veteran", .hasPopups = true, .checksScreens = false, .endsInMenu = false});
+  ReturnToMenu(*this);
+  LeaveAllUnfinished();
+  const auto before = Account();
+  RestartBackend(kLostSections);
+  Restart(400 * 24h);
+  ReturnToMenu(*this);
+  LookEverywhere();
+  const auto after = Account();
+  for (const auto* const kept : {"/rating", "/growthFunds", "/leagues", "/inventory/cards", "/inventory/generals",
+                                 "/inventory/deckSet", "/eventsCollection/drawInfos", "/currencies/1"}) {
+    const json::json_pointer place(kept);
+    EXPECT_EQ(after.at(place), before.at(place)) << kept;
+  }
+  RestartBackend("");
+  Restart(24h);
+  Until([] { return MetaServer::Profile()->gameInfo->purchasesCount == 1; }, "what was paid for a year ago");
+  for (const auto& error : Errors())
+    if (error.find("Exception") == error.npos) AllowError(error);  // The log may tell what there isn't.
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include <random>
 #include <set>
 #include <thread>
+#include <tuple>
 
 #include "backend/backend.h"
 #include "battle/contracts/battle_mode_provider.h"
@@ -68,6 +69,7 @@ class TutorialJourney : public BattleJourney {
   void FollowUntil(const std::function<bool()>& isOver) {
     constexpr int kMostActions = 200;
     for (int i = 0; i < kMostActions && !isOver(); ++i) {
+      if (_closesGame && !IsBattleOpen() && IsNewStep()) Restart();
       TakePicture();
       if (isOver()) return;
       if (_habit && i % 8 == 0) _habit();  // in between squads need time to carry out an order
@@ -179,6 +181,7 @@ class TutorialJourney : public BattleJourney {
 
   std::function<void()> _habit;  // what he does in between
   bool _isPhone = false;
+  bool _closesGame = false;  // at each new step outside of battles
 
  private:
   bool Act() {
@@ -243,6 +246,11 @@ class TutorialJourney : public BattleJourney {
       if (Find(name)) Tap(MiddleOf(name), PointerButton::Primary);
   }
 
+  bool IsNewStep() {
+    const auto rewards = std::ssize(MetaServer::Profile()->collectedOneTimeRewards);
+    return _steps.emplace(TopWindow(), Join(Texts("StandaloneHintElement"), " "), rewards).second;
+  }
+
   // One for each place at which the tutorial waits.
   void TakePicture() {
     const auto where = Join(Stalled(), " ");
@@ -252,6 +260,7 @@ class TutorialJourney : public BattleJourney {
   }
 
   std::set<std::string> _pictured;
+  std::set<std::tuple<std::string, std::string, std::ptrdiff_t>> _steps;
   std::mt19937 _chance{1};
 };
 
@@ -310,6 +319,7 @@ class Newcomer : public TutorialJourney {
     Win();
     ExpectLobby();
     FollowUntil([] { return TutorialController::IsCompleted(simulation::TutorialId::FirstLoot, false); });
+    _closesGame = false;
     ExpectCalmMenu();
     Expect("DrawButton");
     Expect("BattlePassButton");  // The first quests wait there.
@@ -348,6 +358,12 @@ TEST_F(Newcomer, IsLedThroughEverythingOnADesktop) {
 
 TEST_F(Newcomer, IsLedThroughEverythingOnAPhone) {
   Begin(true);
+  PlayEverything();
+}
+
+TEST_F(Newcomer, IsLedThroughEverythingThoughHeClosesTheGameAtEachStep) {
+  _closesGame = true;
+  Begin();
   PlayEverything();
 }
 

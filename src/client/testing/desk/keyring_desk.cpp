@@ -46,6 +46,9 @@ bool Answer(const std::string& keys) {
 
 class KeyringDesk : public testing::Test {
  protected:
+  // A question that outlasts its client keeps the keyboard, and a battle then lets the pointer go.
+  void TearDown() override { End("org.gnome.keyring.SystemPrompter"); }
+
   // The program that asks for passwords ends ten seconds after the last one, and a question that comes just then is
   // lost. Each client has a new one.
   Program Start() {
