@@ -426,6 +426,29 @@ TEST_P(EventsJourney, AnEventThatEndsWhileItIsSeenLeavesAWayBack) {
   Expect(kMenu);
 }
 
+TEST_P(EventsJourney, APageGoesOnWhileItIsAskedWhatFollowsAnotherEvent) {
+  StartInMenu("veteran");
+  WinBattles(5);
+  Restart();
+  Click("EventsButton");
+  Until([&] { return Find("LeaderboardPage") || Find("SprintPage"); }, "a page");
+  if (Find("LeaderboardPage")) Click("EventInfoButton");
+  Expect("BuyButton");
+  Close();
+  Expect("SprintPage/CollectReadyRewards");
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    auto& other = *FindById("gacha_supplies", profile.eventsCollection->activeEvents);
+    other.lifetime = protomodel::SynchronizedNow() + 3000 - other.startTime;
+  });
+  Until([] { return Event("gacha_supplies")->TimeRemaining() < 4s; }, "its last seconds");
+  StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::GetProfile);
+  Until([this] { return StandIn().HasMetTrouble(); }, "the question");
+  Click("SprintPage/CollectReadyRewards", 2);
+  TakeAll();
+  EXPECT_FALSE(Expect("SprintPage/CollectReadyRewards")->GetComponent<Button>()->IsInteractable());
+  StandIn().SetTrouble(Backend::Trouble::None);
+}
+
 TEST_F(Journey, EventsOfALaterVersionKeepNobodyFromTheOthers) {
   Start({.player = "veteran"});
   const auto known = MetaServer::Config();

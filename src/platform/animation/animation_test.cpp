@@ -92,6 +92,13 @@ TEST_F(AnimationTest, TweensTakeTheirTime) {
   }
 }
 
+TEST_F(AnimationTest, AnEndlessTweenIsAsSmoothAfterAMonth) {
+  auto tween = Change(1, 1).SetLoops(-1, LoopType::Yoyo);
+  Frames(1, 24h * 30);
+  EXPECT_THAT(Values(10), ElementsAre(13, 25, 38, 50, 63, 75, 88, 100, 88, 75));
+  tween.Kill();
+}
+
 TEST_F(AnimationTest, TweensTellOfTheirProgress) {
   const auto log = [](const char* what) { return [what] { s_log.emplace_back(what); }; };
   const auto listen = [&](Tween tween) {

@@ -72,6 +72,15 @@ class TweenState {
     Call(onUpdate);
   }
 
+  // Endless loops would lose their precision after some days. An even number of them changes no direction.
+  void ForgetPastLoops() {
+    if (loops >= 0 || loopType == LoopType::Incremental || _loopsDone < 4) return;
+    const int past = (_loopsDone - 2) / 2 * 2;
+    _loopsDone -= past;
+    _shownLoop -= past;
+    _time -= static_cast<float>(past) * duration;
+  }
+
   // Jumps to another time without calling back.
   void JumpTo(float time) {
     _time = time;
@@ -134,6 +143,7 @@ void Step(TweenState& tween, float seconds) {
   if (tween.isNested || tween.EndsWithOwner() || !tween.isPlaying) return;
   try {
     tween.RunTo(tween.Time() + seconds);
+    tween.ForgetPastLoops();
   } catch (...) {  // its value can't be read or written any more
     UnobservedErrors::Report(std::current_exception());
     tween.Kill();

@@ -120,9 +120,10 @@ Task<> InGameEventsState::ChangeSubScreen(std::string eventId, Wish wish) {
 }
 
 Task<> InGameEventsState::UpdateWindow() {
-  if (_draw.IsBusy() || _ending.IsBusy()) return CompletedTask();
-  // A new week's leaderboard has to be asked for, and until the answer the last one would stay in sight.
   const auto event = InGameEventUtils::TryFindActiveEventById(*MetaServer::Profile(), _eventId);
+  const bool isEnding = _ending.IsBusy() && !(event && event->IsActive());
+  if (_draw.IsBusy() || isEnding) return CompletedTask();
+  // A new week's leaderboard has to be asked for, and until the answer the last one would stay in sight.
   if (_wish == Wish::Leaderboard && event && event->startTime != _start) _wish = Wish::Event;
   return ShowPage(true);
 }

@@ -138,7 +138,7 @@ class InGameEventsState final : public WindowState<InGameEventsUIWindow, IInGame
   Wish _wish = Wish::Any;
   LatestLoad _pageLoad;
   LatestLoad _end;     // the wait for the first of the shown events to end
-  OneAtATime _ending;  // until it is known what follows; holds back updates
+  OneAtATime _ending;  // until it is known what follows; holds back updates of the page that has ended
   bool _isShown = false;
   OneAtATime _draw;              // also holds back updates, which would tear the page from under it
   bool _wasWatchingAds = false;  // the last draw that was revealed was paid by an ad
