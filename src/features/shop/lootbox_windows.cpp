@@ -180,6 +180,7 @@ class PopupLootboxInfoState final : public OverlayState<PopupLootboxInfoUIWindow
 
   // The player's crates are renewed each day, and may then be others, or have other prices.
   Task<> Follow() {
+    if (!IsOpen()) return CompletedTask();
     const auto profile = MetaServer::Profile();
     const auto& crates = profile->dailyLootboxes.OrEmpty().items;
     const auto crate = std::ranges::find_if(crates, [this](const auto& item) { return item->id == _lootbox.item->id; });

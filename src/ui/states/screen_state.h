@@ -78,7 +78,8 @@ class ScreenState : public virtual Object {
   bool IsCovered() const { return IsChildRunning() || _controllersOnTop > 0; }
   // Whether what is requested can run on top now. A window that is still opening would cover it.
   bool CanRunChild() const { return HasOpened() && !IsChildRunning(); }
-  // Shows what the player has gained: here, or on the screen that he has reached if this one has ended.
+  // Shows what the player has gained: here, or on the screen that he has reached if this one has ended. Ends when he
+  // has seen it, which the end of the instruction tells: the caller doesn't keep it.
   Task<> Reveal(GainedRewards rewards);
   Task<> Reveal(InstructionPtr reveal);
   // Takes what the player has pressed for, and reveals what it has brought. One at a time. Says whether that was

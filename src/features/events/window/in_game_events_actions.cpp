@@ -27,9 +27,9 @@ Task<bool> InGameEventsState::RunStateMachine(InstructionPtr instruction) {
 Task<> InGameEventsState::OnBuyLootbox(std::shared_ptr<const protomodel::events::GachaConfig> gachaConfig, int amount) {
   const auto turn = _draw.TryEnter();
   if (!turn) co_return;
-  const auto reveal = co_await _services.Gachas->Purchase(std::move(gachaConfig), amount);
+  auto reveal = co_await _services.Gachas->Purchase(std::move(gachaConfig), amount);
   LogInstruction(reveal, s_log);
-  co_await Reveal(reveal);
+  co_await Reveal(std::move(reveal));
   if (IsOpen()) co_await ShowPage(false);
 }
 

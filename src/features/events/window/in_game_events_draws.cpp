@@ -74,13 +74,13 @@ Task<> InGameEventsState::Draw(std::string eventId, int multiplier, bool wantWat
   if (items->empty()) co_return s_log.Warning("[{0}] no rewards to display", "OnDrawButtonClicked");
   NeedEventSender::SendNeedEvent(simulation::NeedType::DrawRewardCollected);
   GameTriggersManager::Fire(DrawRewardCollected());
-  const auto reveal = _rewards->Show({.addedItems = *items,
-                                      .sourceWidget = Type::Of<DrawSubscreenView>(),
-                                      .obtainSource = ObtainSource::DrawEvent,
-                                      .showMode = ShowMode::Scene,
-                                      .animated = !IsDrawAnimationSkipped()});
+  auto reveal = _rewards->Show({.addedItems = *items,
+                                .sourceWidget = Type::Of<DrawSubscreenView>(),
+                                .obtainSource = ObtainSource::DrawEvent,
+                                .showMode = ShowMode::Scene,
+                                .animated = !IsDrawAnimationSkipped()});
   LogInstruction(reveal, s_log);
-  co_await Reveal(reveal);
+  co_await Reveal(std::move(reveal));
   if (IsOpen()) _wasWatchingAds = wantWatchAd;
 }
 
