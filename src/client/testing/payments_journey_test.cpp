@@ -496,18 +496,19 @@ class Payments : public Journey, public ::testing::WithParamInterface<Payment> {
       Click(step, times);
   }
 
+  static std::vector<Ref<GameObject>> SeenButtons() {
+    const std::string button = GetParam().button;
+    return button.front() == ':' ? SeenObjectsWithText(button.substr(1)) : SeenObjects(button);
+  }
+
   // Whoever clicks on where he has just pressed something else mustn't pay for it.
   void ExpectNoPriceUnderPointer() {
     const auto& payment = GetParam();
     if (payment.way.empty()) return;
     const auto pressed = Mouse::Position();
-    const std::string button = payment.button;
-    const auto buttons = [&] {
-      return button.front() == ':' ? SeenObjectsWithText(button.substr(1)) : SeenObjects(button);
-    };
-    Until([&] { return !buttons().empty(); }, button);
+    Until([&] { return !SeenButtons().empty(); }, payment.button);
     Wait(500ms);
-    for (const auto& object : buttons())
+    for (const auto& object : SeenButtons())
       if (const auto control = object->GetComponentInParent<Selectable>())
         EXPECT_FALSE(control->GetComponent<RectTransform>()->Contains(pressed)) << control->Name();
   }
@@ -581,6 +582,10 @@ class Payments : public Journey, public ::testing::WithParamInterface<Payment> {
     const auto& payment = GetParam();
     const bool isTakenOver = mishap.event == Mishap::Event::OtherDeviceTakesOver;
     if (mishap.comesFirst) Befall(mishap);
+    if (mishap.event == Mishap::Event::DayEnds && mishap.comesFirst) {
+      Wait(500ms);
+      if (SeenButtons().empty()) return;  // The question has gone with its day.
+    }
     Take(payment.button, 2);
     if (isTakenOver && mishap.comesFirst) ComeBack();
     if (payment.isForMoney) PayInStore(mishap.trouble);

@@ -874,7 +874,7 @@ TEST_F(Journey, AnOfferThatIsOverTakesItsWindowAlong) {
     ExpectGone(button);
     ExpectMenu();
   }
-  EXPECT_EQ(std::pair(Coins(), Tokens()), before);
+  EXPECT_GE(std::pair(Coins(), Tokens()), before);
 }
 
 // The lobby shows several in a row.

@@ -518,6 +518,7 @@ TEST_P(FriendsJourney, ManyFriendsDontHoldThePictureUp) {
   StartInMenu({.checksScreens = false, .data = _data.Path()});
   // Copies of one account, which the backend reads when it starts again.
   const auto partner = Partner(Settings()).Id;
+  StandIn().EditProfile(partner, [&](Profile& profile) { profile.gameInfo.Set().friends[OwnId()].Set().id = OwnId(); });
   const auto account = ReadFile(_data.Path() / "players" / (partner + ".json"));
   StandIn().EditProfile(OwnId(), [&](Profile& profile) {
     for (int i = 100; i < 300; ++i) {
