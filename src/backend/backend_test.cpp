@@ -1652,6 +1652,8 @@ TEST_F(RestartTest, AFriendshipOutlastsAFullDiskAndABackendThatHasSavedOnlyOneOf
   EXPECT_EQ(client->Ask(calls::RemoveFriend, boris)->result, rpc::RemoveFriendResponse::Result::Success);
   Stop();
   ReplaceFile(account, asFriends);
+  const Players settled(players);  // for good, before one of them invites the other again
+  EXPECT_EQ(ReadFile(account).find(boris), std::string::npos);
   Start();
   EXPECT_EQ(MetaServer::Profile()->gameInfo->friends.size(), 0);
   EXPECT_EQ(client->Ask(calls::GetFriendIncomingInvitesAmount)->amount, 0);

@@ -192,8 +192,10 @@ void Players::ForgetLostFriends() {
 }
 
 // The backend, or the power, may have ended when only one of the two accounts was saved. Between those who have just
-// become friends there is still an invitation, and between those who have just parted there is none.
+// become friends there is still an invitation, and between those who have just parted there is none. That may be
+// another when it ends again, so the accounts are saved now.
 void Players::SettleFriendships() {
+  std::set<const Player*> changed;
   for (auto& [id, player] : _players) {
     std::vector<std::string> former;
     for (const auto& [other, entry] : player.profile.gameInfo.Set().friends) {
@@ -201,14 +203,17 @@ void Players::SettleFriendships() {
       if (!found || found->profile.gameInfo.OrEmpty().friends.Find(id)) continue;
       if (std::erase(found->invitations, id) + std::erase(player.invitations, other) == 0) {
         former.emplace_back(other);
+        changed.insert(&player);
         continue;
       }
       auto& own = found->profile.gameInfo.Set().friends[id].Set();
       own.id = id;
       own.since = entry->since;
+      changed.insert(found);
     }
     for (const auto& other : former) player.profile.gameInfo->friends.Remove(other);
   }
+  for (const auto* const player : changed) CallSafely([&] { Save(*player); });
 }
 
 // A line for each: who is invited, and by whom.

@@ -251,9 +251,9 @@ TEST_P(JokersJourney, TheLastShardsOfALevelAreBoughtOnce) {
   RestartBackend(R"({"jokersSettings": {"byRarity": {
     "3": {"exchangeRateFromHardByLeague": {"0": 9, "1": 9, "2": 9, "3": 9, "4": 9}}}}})");
   Until([&] { return MetaServer::Config() != config && !Find("ReconnectMetaUIWindowCritical"); }, "the next login");
-  Close();
-  Until([&] { return Find("JokersOfferPopup") && Texts("JokersOfferPopup/YesButton").front() != formerPrice; },
-        "the new price");
+  ExpectGone("BuyCurrencyWindow");  // which was about the former price
+  Expect("JokersOfferPopup/YesButton");
+  Until([&] { return Texts("JokersOfferPopup/YesButton").front() != formerPrice; }, "the new price");
   setTokens(1000);
   const auto price = std::stoi(Texts("JokersOfferPopup/YesButton").front());
   Click("JokersOfferPopup/YesButton", 2);

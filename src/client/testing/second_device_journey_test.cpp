@@ -205,6 +205,68 @@ TEST_F(SecondDevice, JokersCostWhatTheirOfferSays) {
   ExpectGone("JokersOfferPopup");
 }
 
+struct Lack {
+  const char* card;  // whose screen it is, or null
+  std::vector<const char*> way;
+  const char* question;
+  void (*buy)(Profile&);
+  int tokens;  // that the player has
+};
+void ReachTopOfPass(Profile& profile) {
+  const auto season = MetaServer::Config()->battlePasses.Get(profile.battlePass->id);
+  profile.battlePass->level = static_cast<int>(season->blocks.size());
+}
+const Lack kLacks[] = {
+    {"usa_tank",
+     {"TrainButton"},
+     "ExchangeCurrencyWindow",
+     [](Profile& profile) { ++profile.inventory->cards.At("usa_tank")->subLevel; },
+     100},
+    {kInfantry,
+     {"MasteryTab", "MasteryButtons/UpgradeButton"},
+     "ExchangeCurrencyWindow",
+     [](Profile& profile) { ++profile.inventory->cards.At(kInfantry)->masteryLevel; },
+     100},
+    {"usa_tank",
+     {"SkinsTab", "PriceHolder", "BuyButton"},
+     "BuyCurrencyWindow",
+     [](Profile& profile) {
+       for (const auto& [id, skin] : MetaServer::Config()->unitSkins)
+         AddOnce(std::string(id), profile.inventory->unitSkins[skin->cardId].Set().availableSkins);
+     },
+     0},
+    {nullptr, {"BattlePassButton", "BuyNextLevelButton"}, "BattlePassBuyLevelPopup", &ReachTopOfPass, 100},
+    {nullptr, {"BattlePassButton", "BuyNextLevelButton"}, "BuyCurrencyWindow", &ReachTopOfPass, 0},
+    // What he lacked may also come by itself.
+    {nullptr,
+     {"ShopButton", "CratesTab", "Lootboxes/SlotCurrencyImage", "BuySingle"},
+     "ExchangeCurrencyWindow",
+     [](Profile& profile) { profile.currencies[protomodel::common::CurrencyId::Coins] = 1000; },
+     100},
+};
+
+TEST_F(SecondDevice, NobodyMakesUpThePriceOfWhatHeHasGotThere) {
+  Start({.player = "veteran"});
+  ExpectMenu();
+  const auto untouched = *MetaServer::Profile();
+  for (const auto& [card, way, question, buy, tokens] : kLacks) {
+    SCOPED_TRACE(way.back());
+    OnOtherDevice([&, tokens = tokens](Profile& profile) {
+      profile = untouched;
+      profile.currencies.Clear();
+      profile.currencies[protomodel::common::CurrencyId::Tokens] = tokens;
+    });
+    ExpectMenu();
+    if (card) GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, card, false, "");
+    for (const auto* const step : way) Click(step);
+    Expect(question);
+    OnOtherDevice(buy);
+    ExpectGone(question);
+    EXPECT_EQ(MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Tokens), tokens);
+    ReturnToMenu(*this);
+  }
+}
+
 // Under the same name there may be other goods at another price, on a new day too.
 TEST_F(SecondDevice, NobodyBuysWhatHasComeInTheMeantime) {
   Start({.player = "veteran"});

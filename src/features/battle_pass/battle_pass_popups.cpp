@@ -11,6 +11,7 @@
 #include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/quest/daily_quests_session.h"
 #include "services/ads/ads_manager.h"
 #include "ui/popups/await_answer.h"
 #include "ui/routes/shop_states.h"
@@ -121,6 +122,14 @@ void BattlePassSkipDailyQuestPopup::OnEnable() {
 void BattlePassSkipDailyQuestPopup::ShowFor(std::string dailyQuestId) {
   _dailyQuestId = std::move(dailyQuestId);
   Show().Forget();
+}
+
+// Another device may have completed it.
+bool BattlePassSkipDailyQuestPopup::IsQuestOpen() const {
+  const auto profile = MetaServer::Profile();
+  const auto& session = profile->dailyQuestsSession.OrEmpty();
+  return session.quests.Find(_dailyQuestId) &&
+         session.GetQuestState(_dailyQuestId, *MetaServer::Config()) == protomodel::quest::QuestState::InProgress;
 }
 
 void BattlePassSkipDailyQuestPopup::ShowButtons() {

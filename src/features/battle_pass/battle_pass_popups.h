@@ -81,6 +81,7 @@ class BattlePassSkipDailyQuestPopup final : public BattlePassPopupBase {
   Event<> SubscribeClicked;
 
   void ShowFor(std::string dailyQuestId);
+  bool IsQuestOpen() const;
   void Visit(Fields& fields) override;
 
  protected:

@@ -101,13 +101,13 @@ void UIBattlePassRewardsWidget::ScrollToCurrent() { ScrollRewardsToElement(_cont
 
 Task<> UIBattlePassRewardsWidget::OnBuyClicked() {
   const auto refill = GlobalServices::Get<ICurrencyRefillService>();
-  const Premise isSeasonRunning([season = std::string(MetaServer::Profile()->battlePass.OrEmpty().id)] {
-    return MetaServer::Profile()->battlePass.OrEmpty().id == season &&
-           BattlePassOps::IsActive(*MetaServer::Config(), season);
+  const Premise isNextLevel([before = Present()] {
+    const auto now = Present();
+    return now.passId == before.passId && now.level == before.level &&
+           BattlePassOps::IsActive(*MetaServer::Config(), now.passId);
   });
-  const auto result =
-      co_await refill->CheckAndRefill(CurrencyId::Tokens, LevelUpCost(), true, isSeasonRunning.UntilOver());
-  if (!isSeasonRunning.Holds()) co_return;
+  const auto result = co_await refill->CheckAndRefill(CurrencyId::Tokens, LevelUpCost(), true, isNextLevel.UntilOver());
+  if (!isNextLevel.Holds()) co_return;
   if (result == CurrencyCheckResult::Enough) LevelPurchaseAsked.Raise();
   if (result == CurrencyCheckResult::EnoughRefilled) co_await BuyLevelAsync();
 }

@@ -165,13 +165,16 @@ void BattlePassUIWindow::Refresh(bool immediately) {
   ShowTimer();
 }
 
-// They were about the season in which they were opened, and its price of a level, or about a quest of that day.
+// They were about the season in which they were opened, and the price of its next level, or about a quest of that day.
 void BattlePassUIWindow::CloseOldQuestions() {
-  const auto day = MetaServer::Profile()->dailyQuestsSession.OrEmpty().startTime;
-  if (std::exchange(_day, day) != day && _battlePassSkipDailyQuestPopup->IsShown())
+  const auto profile = MetaServer::Profile();
+  const auto day = profile->dailyQuestsSession.OrEmpty().startTime;
+  const bool isNewDay = std::exchange(_day, day) != day;
+  if (_battlePassSkipDailyQuestPopup->IsShown() && (isNewDay || !_battlePassSkipDailyQuestPopup->IsQuestOpen()))
     _battlePassSkipDailyQuestPopup->Hide().Forget();
   const auto config = SeasonOfPlayer();
-  const std::pair season(std::string(MetaServer::Profile()->battlePass.OrEmpty().id), config ? config->levelUpCost : 0);
+  const auto& pass = profile->battlePass.OrEmpty();
+  const std::tuple season(std::string(pass.id), pass.level, config ? config->levelUpCost : 0);
   if (std::exchange(_season, season) == season && _isSeasonRunning) return;
   for (const Ref<BattlePassPopupBase> popup :
        {Ref<BattlePassPopupBase>(_battlePassBuyLevelPopup), Ref<BattlePassPopupBase>(_battlePassRestartPopup)})

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <tuple>
 
 #include "platform/ui/label.h"
 #include "telemetry/analytics/navigation_type.h"
@@ -100,9 +101,9 @@ class BattlePassUIWindow final : public LightUIWindow<BattlePassUIWindow>, publi
   std::vector<Ref<BattlePassPopupBase>> _popups;
 
   BattlePassWindowModel _model;
-  bool _hasChosenPage = false;          // the page stays until the player closes the window
-  std::pair<std::string, int> _season;  // its price of a level, and whether it was running, when last shown
-  std::int64_t _day = 0;                // of the daily quests that were last shown
+  bool _hasChosenPage = false;                // the page stays until the player closes the window
+  std::tuple<std::string, int, int> _season;  // with its level, and the next one's price, when last shown
+  std::int64_t _day = 0;                      // of the daily quests that were last shown
   bool _isSeasonRunning = false;
   std::string _art;
   OwnAssets _assets;

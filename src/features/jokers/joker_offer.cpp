@@ -22,6 +22,7 @@
 #include "protomodel/player/profile.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/items/reward_card.h"
+#include "ui/popups/premise.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/purchases.h"
@@ -116,10 +117,16 @@ class JokersOfferState final : public OverlayState<JokersOfferPopup, IStateContr
   Task<> Exchange() {
     const auto turn = Payment.TryEnter();
     if (!turn) co_return;
-    const int price = _offer.terms.price;
-    const auto check = co_await _refill->CheckAndRefill(CurrencyId::Tokens, price, true);
+    const Premise isOffered(
+        [id = _offer.cardId, price = _offer.terms.price] {
+          const auto terms = JokerRules::FindOffer(id, nullptr, *MetaServer::Profile(), *MetaServer::Config());
+          return terms && terms->price == price;
+        },
+        UntilStop());
+    const auto check =
+        co_await _refill->CheckAndRefill(CurrencyId::Tokens, _offer.terms.price, true, isOffered.UntilOver());
     if (check != CurrencyCheckResult::Enough) FollowTerms();  // They may have changed while the bank lay over them.
-    if (!CanPay(check) || !IsOpen() || _offer.terms.price != price) co_return Finish(false);
+    if (!CanPay(check) || !IsOpen() || !isOffered.Holds()) co_return Finish(false);
     auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     const auto bought = co_await MetaServer::PurchaseJokerOffer(_offer.cardId);
     const bool isSuccess = bought.result == PurchaseJokerOfferResponse::Result::Success;

@@ -11,6 +11,7 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "services/guidance/tutorial_controller.h"
+#include "ui/popups/premise.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/purchases.h"
@@ -88,8 +89,13 @@ Task<bool> MasteryLevelUpgrader::LevelUp(Card card, GoToMasteryEventModel model,
     co_return false;
   }
   const int coins = static_cast<int>(std::min<std::int64_t>(price->coins, std::numeric_limits<int>::max()));
-  const auto check = co_await _refill->CheckAndRefill(CurrencyId::Coins, coins, true);
-  if (token.IsCancelled() || !CanPay(check)) co_return false;
+  const Premise isNextLevel(  // Another device may raise it meanwhile, and the one after that costs more.
+      [id = std::string(card.id), level = card.masteryLevel] {
+        return MetaServer::Profile()->inventory.OrEmpty().cards.Get(id).OrEmpty().masteryLevel == level;
+      },
+      token);
+  const auto check = co_await _refill->CheckAndRefill(CurrencyId::Coins, coins, true, isNextLevel.UntilOver());
+  if (!CanPay(check) || !isNextLevel.Holds()) co_return false;
   co_return co_await Request(card.id, token);
 }
 

@@ -26,6 +26,7 @@
 #include "services/audio/audio_extensions.h"
 #include "ui/input/ui_input_actions.h"
 #include "ui/popups/await_answer.h"
+#include "ui/popups/premise.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/purchases.h"
 #include "ui/states/overlay_state.h"
@@ -267,7 +268,7 @@ class CurrencyRefillService final : public Implements<ICurrencyRefillService> {
     if (missing <= 0) co_return CurrencyCheckResult::Enough;
     const auto config = MetaServer::Config();
     const bool isRefilled =
-        co_await (currencyId == CurrencyId::Coins ? ExchangeCoins(static_cast<int>(missing), purpose)
+        co_await (currencyId == CurrencyId::Coins ? ExchangeCoins(amount, purpose)
                                                   : BuyCurrency(currencyId, amount, openPreviousWindow, purpose));
     if (!isRefilled || purpose.IsCancelled()) co_return CurrencyCheckResult::RefillCancelled;
     // A login may have brought another price for what the player wants. He has agreed to the former one.
@@ -278,14 +279,18 @@ class CurrencyRefillService final : public Implements<ICurrencyRefillService> {
   }
 
  private:
-  Task<bool> ExchangeCoins(int amount, CancellationToken purpose) {
+  // Coins that come from elsewhere end it, too.
+  Task<bool> ExchangeCoins(int required, CancellationToken purpose) {
+    const Premise areMissing([=] { return BalanceOf(CurrencyId::Coins) < required; }, purpose);
+    const int amount = static_cast<int>(required - BalanceOf(CurrencyId::Coins));
     const int tokens = TokensFor(amount);
     const auto isConfirmed = std::make_shared<bool>(false);
-    co_await RunAbove<ExchangeCurrencyState>({amount, tokens, isConfirmed}, purpose);
-    if (!*isConfirmed || !CanPay(co_await CheckAndRefill(CurrencyId::Tokens, tokens, true, purpose))) co_return false;
-    if (purpose.IsCancelled()) co_return false;
+    co_await RunAbove<ExchangeCurrencyState>({amount, tokens, isConfirmed}, areMissing.UntilOver());
+    if (!*isConfirmed || !CanPay(co_await CheckAndRefill(CurrencyId::Tokens, tokens, true, areMissing.UntilOver())) ||
+        !areMissing.Holds())
+      co_return false;
     if (TokensFor(amount) != tokens)
-      co_return co_await ExchangeCoins(amount, purpose);  // A login has changed the rate.
+      co_return co_await ExchangeCoins(required, purpose);  // A login has changed the rate.
     co_return HasWorked(co_await AwaitAnswer(
         [=] { return MetaServer::ExchangeCurrency(CurrencyId::Tokens, CurrencyId::Coins, amount); }));
   }

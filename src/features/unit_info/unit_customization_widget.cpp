@@ -22,6 +22,7 @@
 #include "protomodel/unitskin/unitSkin.proto.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/popups/await_answer.h"
+#include "ui/popups/premise.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/purchases.h"
 #include "ui/screens/window_buttons.h"
@@ -206,9 +207,11 @@ Task<> UIUnitCustomizationWidget::OnClickBuy() {
   const auto turn = slot ? _request.TryEnter() : std::nullopt;
   if (!turn) co_return;
   const auto model = slot->GetModel();
-  const auto check =
-      co_await GlobalServices::Get<ICurrencyRefillService>()->CheckAndRefill(CurrencyId::Tokens, model.Price, true);
-  if (CanPay(check)) co_await BuySkinHandler(model.SkinId);
+  const Premise isMissing(
+      [id = model.SkinId] { return !UnitSkins::HasSkinInProfile(id, *MetaServer::Profile(), *MetaServer::Config()); });
+  const auto check = co_await GlobalServices::Get<ICurrencyRefillService>()->CheckAndRefill(
+      CurrencyId::Tokens, model.Price, true, isMissing.UntilOver());
+  if (CanPay(check) && isMissing.Holds()) co_await BuySkinHandler(model.SkinId);
 }
 
 Task<> UIUnitCustomizationWidget::BuySkinHandler(std::string skinId) {

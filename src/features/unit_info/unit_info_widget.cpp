@@ -19,6 +19,7 @@
 #include "ui/items/meta_voice_player.h"
 #include "ui/popups/critical_popups.h"
 #include "ui/popups/popup_message.h"
+#include "ui/popups/premise.h"
 #include "ui/routes/jokers.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/purchases.h"
@@ -304,10 +305,18 @@ void UIUnitInfoWidget::FadeTags() {
 
 Task<> UIUnitInfoWidget::RefillAndTrain(int price) {
   const auto cardId = _model.CardId;
+  const std::pair training(_state.card.level, _state.card.subLevel);
   co_await BatchLevelUpCard();
-  if (!CanPay(co_await GlobalServices::Get<ICurrencyRefillService>()->CheckAndRefill(CurrencyId::Coins, price, true)))
-    co_return;
-  if (_token.IsCancelled() || _model.CardId != cardId) co_return;
+  const Premise isNext(  // and hasn't been done on another device
+      [=] {
+        const auto profile = MetaServer::Profile();
+        const auto& card = profile->inventory.OrEmpty().cards.Get(cardId).OrEmpty();
+        return std::pair(card.level, card.subLevel) == training;
+      },
+      _token);
+  const auto check = co_await GlobalServices::Get<ICurrencyRefillService>()->CheckAndRefill(CurrencyId::Coins, price,
+                                                                                            true, isNext.UntilOver());
+  if (!CanPay(check) || !isNext.Holds() || _model.CardId != cardId) co_return;
   UpdateFakeCardState();
   if (_status.State == UpgradeCardState::TrainingAvailable) Step(UpgradeAction::SubLevelUpCard);
 }

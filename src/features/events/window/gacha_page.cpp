@@ -111,11 +111,12 @@ Task<InstructionPtr> GachaPurchaser::Purchase(std::shared_ptr<const GachaConfig>
   const auto cost = std::int64_t{gachaConfig->priceAmount} * amount;
   if (!profile->IsEnoughCurrency(gachaConfig->currencyId, cost)) {
     const auto window = UIServiceCritical::Get<ConfirmPurchaseUIWindow>();
-    const Premise isOn(InGameEventUtils::StaysOn(gachaConfig->id));
+    const Premise isTooDear([isOn = InGameEventUtils::StaysOn(gachaConfig->id), currency = gachaConfig->currencyId,
+                             cost] { return isOn() && !MetaServer::Profile()->IsEnoughCurrency(currency, cost); });
     auto end = std::make_shared<TaskCompletionSource<>>();
     const auto isClosed = end->Task();
     const auto onClosed = window->Closed.Subscribe([end = std::move(end)] { end->TrySetResult(); });
-    window->Logic()->ShowNotEnoughMoneyState(false, isOn.UntilOver());
+    window->Logic()->ShowNotEnoughMoneyState(false, isTooDear.UntilOver());
     co_await UIServiceCritical::Show(Type::Of<ConfirmPurchaseUIWindow>(), true);
     co_await isClosed;
     co_return StateMachineInstruction::None;
