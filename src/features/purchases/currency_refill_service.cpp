@@ -73,6 +73,7 @@ struct CurrencyExchange {
   int coins = 0;
   int tokens = 0;                     // that they cost
   std::shared_ptr<bool> isConfirmed;  // set when the player agrees
+  std::function<bool()> isNeedless;   // the coins have come from elsewhere
 };
 
 class ExchangeCurrencyState final : public OverlayState<ExchangeCurrencyWindow, IStateController<CurrencyExchange>> {
@@ -86,6 +87,9 @@ class ExchangeCurrencyState final : public OverlayState<ExchangeCurrencyWindow, 
       *isConfirmed = true;
       End(StateMachineInstruction::GoBack);
     });
+    Hold(FollowProfile(this, [this, isNeedless = exchange.isNeedless] {
+      if (isNeedless()) End(StateMachineInstruction::GoBack);
+    }));
     return CompletedTask();
   }
 };
@@ -281,7 +285,10 @@ class CurrencyRefillService final : public Implements<ICurrencyRefillService> {
   Task<bool> ExchangeCoins(int amount, CancellationToken purpose) {
     const int tokens = TokensFor(amount);
     const auto isConfirmed = std::make_shared<bool>(false);
-    co_await RunAbove<ExchangeCurrencyState>({amount, tokens, isConfirmed}, purpose);
+    const auto isNeedless = [required = BalanceOf(CurrencyId::Coins) + amount] {
+      return BalanceOf(CurrencyId::Coins) >= required;
+    };
+    co_await RunAbove<ExchangeCurrencyState>({amount, tokens, isConfirmed, isNeedless}, purpose);
     if (!*isConfirmed || !CanPay(co_await CheckAndRefill(CurrencyId::Tokens, tokens, true, purpose))) co_return false;
     if (purpose.IsCancelled()) co_return false;
     if (TokensFor(amount) != tokens)
