@@ -26,7 +26,7 @@ using protomodel::requests::BattleModeExtensions;
 const LoggerOf<NewTutorialBattleLauncher> s_log;
 
 // Loading takes half a second on a fast machine, and the chapter's title would only flash up.
-constexpr std::chrono::milliseconds kTimeForTitle{2500};
+Task<> ReadTitle() { co_await DelayRealtime(std::chrono::milliseconds(2500)); }
 
 template <class T>
 void Override(lockstep::AssetRef<T>& value, lockstep::AssetRef<T> authored) {
@@ -67,6 +67,7 @@ Task<> NewTutorialBattleLauncher::StartAlternativeTutorial(LoadingSettings setti
 
 Task<bool> NewTutorialBattleLauncher::Launch() {
   co_await OpenLoadingScreen();
+  const auto title = _chapterScreen ? ReadTitle() : CompletedTask();
   StartNextLoadingStep(0.1f);
   _loadingLogger.FinishStep("Loading screen opened");
   co_await CreateConfig();
@@ -81,10 +82,10 @@ Task<bool> NewTutorialBattleLauncher::Launch() {
   _hasLeftLobby = true;
   _loadingLogger.FinishStep("Hangar scene unloaded");
   _loadingLogger.FinishStep("State switched to battle");
-  if (_chapterScreen) co_await DelayRealtime(kTimeForTitle);
 
   const auto loader = New<NewTutorialLoadController>(_configs.RuntimeConfig, _configs.Provider);
-  if (!co_await loader->StartTutorial(_configs.EnemyProfile, [this](float limit) { StartNextLoadingStep(limit); })) {
+  const auto setLoadingStep = [this](float limit) { StartNextLoadingStep(limit); };
+  if (!co_await loader->StartTutorial(_configs.EnemyProfile, setLoadingStep, title)) {
     s_log.Error("The backend hasn't begun the tutorial battle");
     co_return false;
   }

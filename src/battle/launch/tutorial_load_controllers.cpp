@@ -115,7 +115,7 @@ Task<bool> TutorialLoadController::StartTutorial() {
 }
 
 Task<bool> NewTutorialLoadController::StartTutorial(std::shared_ptr<const battle::IBattleProfileData> enemyBot,
-                                                    std::function<void(float)> setLoadingStep) {
+                                                    std::function<void(float)> setLoadingStep, Task<> title) {
   _loadingLogger.Start("FTUE LC");
   _loadingLogger.FinishStep("Beginning");
   setLoadingStep(0.3f);
@@ -150,6 +150,8 @@ Task<bool> NewTutorialLoadController::StartTutorial(std::shared_ptr<const battle
   co_await Step(UIService::UnloadAllWindows());
   co_await Step(_hud->Open());
   _loadingLogger.FinishStep("Loading battle hud");
+  co_await Step(title);
+  _loadingLogger.FinishStep("Chapter's title shown");
 
   const auto runner = StartLocalGameInternal(true);
   _loadingLogger.FinishStep("Run local game internal");

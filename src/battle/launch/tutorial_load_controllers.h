@@ -36,9 +36,10 @@ class TutorialLoadController final : public SessionLocalGameLoadController {
 class NewTutorialLoadController final : public SessionLocalGameLoadController {
  public:
   using SessionLocalGameLoadController::SessionLocalGameLoadController;
-  // `setLoadingStep` hears how far the step that begins will bring the load, from 0 to 1.
+  // `setLoadingStep` hears how far the step that begins will bring the load, from 0 to 1. The battle begins once
+  // `title` has been shown.
   Task<bool> StartTutorial(std::shared_ptr<const battle::IBattleProfileData> enemyBot,
-                           std::function<void(float)> setLoadingStep);
+                           std::function<void(float)> setLoadingStep, Task<> title);
 
  private:
   LoadingStepLogger _loadingLogger;
