@@ -24,7 +24,6 @@ namespace game::launch {
 namespace {
 
 using battle::EngineDB;
-using battle::IBattleHudWindow;
 using session::BattleResourcesLoadUtils;
 using simulation::GameState;
 
