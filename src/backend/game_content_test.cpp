@@ -84,7 +84,8 @@ TEST(GameContentTest, NamesTheFileOfAMistake) {
   expect("cards.json", "{\"cards\": {}\n \"skills\": {}}", "line 2");
   expect("players/novice.json", R"({"profil": {}})", "profil");
   expect("players/novice.json", R"({"profile": {"hat": 1}})", "hat");
-  expect("players/novice.json", R"({"base": "expert"})", "expert");
+  expect("players/novice.json", R"({"base": "expert"})", "There are: novice.");
+  expect("players/novice.json", R"({"base": "novice"})", "takes itself over");
 }
 
 // The later of two entries with one name would take the other's place, and nobody would hear of it.
@@ -101,6 +102,18 @@ TEST(GameContentTest, NoNameStandsTwice) {
       return true;
     };
     std::ignore = nlohmann::json::parse(ReadFile(file), note, false);  // Other tests tell what isn't JSON.
+  }
+  std::map<std::string, std::string> files;  // by the entries of the configuration's sections
+  for (const auto& file : std::filesystem::directory_iterator(GameContentFolder())) {
+    if (file.path().extension() != ".json") continue;
+    const auto sections = ReadJsonFile(file.path());
+    for (const auto& [section, entries] : sections.items())
+      for (const auto& entry : entries.items()) {
+        if (!entries.is_object()) continue;
+        const auto name = section + '/' + entry.key();
+        const auto [first, isNew] = files.emplace(name, file.path().filename());
+        EXPECT_TRUE(isNew) << first->second << " and " << file.path().filename() << " have " << name;
+      }
   }
 }
 
@@ -190,7 +203,9 @@ TEST(GameContentTest, TheCatalogueKnowsAllRemoteAssets) {
 TEST(GameContentTest, EveryTextIsInEachLanguage) {
   const auto folder = GameContentFolder().parent_path() / "Localisation";
   const auto load = [](const std::filesystem::path& table) {
-    return exists(table) ? ReadJsonFile(table) : nlohmann::ordered_json::object();
+    const auto texts = exists(table) ? ReadJsonFile(table) : nlohmann::ordered_json::object();
+    for (const auto& [term, text] : texts.items()) EXPECT_TRUE(text.is_string()) << table << ": " << term;
+    return texts;
   };
   const auto places = [](const std::string& text) {
     static const std::regex place("\\{[^}]*\\}|<[^>]*>");
@@ -224,8 +239,10 @@ TEST(GameContentTest, EveryLanguageCanBeChosen) {
   const auto config = LoadGameContent();
   for (const auto language : config.availableLocalizationConfig->languageCode) {
     const auto name = ToString(language);
-    EXPECT_TRUE(names.contains("LANGUAGE_" + name)) << name;
-    EXPECT_NE(phone.find(Format(R"("param": "{0}")", name)), phone.npos) << name;
+    EXPECT_TRUE(names.contains("LANGUAGE_" + name))
+        << "The English settings' texts don't say what " << name << " is called";
+    EXPECT_NE(phone.find(Format(R"("param": "{0}")", name)), phone.npos)
+        << "SettingsUIWindow.json has no button for " << name;
   }
 }
 
@@ -700,7 +717,7 @@ TEST(GameContentTest, WhoWasThereBeforeANationBeginsInItLikeNewcomers) {
 
 // A file of the battles' content, on top of the one that it is based on.
 nlohmann::json ReadBattleFile(const std::filesystem::path& file) {
-  auto own = nlohmann::json::parse(ReadFile(file));
+  nlohmann::json own = ReadJsonFile(file);
   const auto base = own.find("base");
   if (base == own.end() || !base->is_string()) return own;
   auto all = ReadBattleFile(GameContentFolder().parent_path() / (base->get<std::string>() + ".json"));

@@ -41,10 +41,23 @@ void Check(const Json& player) {
   if (player.contains("profile")) protomodel::FromJson<Profile>(player["profile"].dump());
 }
 
+std::vector<std::string> NamesIn(const std::filesystem::path& folder) {
+  std::vector<std::string> names;
+  std::error_code withoutFolder;
+  for (const auto& file : std::filesystem::directory_iterator(folder, withoutFolder))
+    if (file.path().extension() == ".json") names.push_back(file.path().stem());
+  std::ranges::sort(names);
+  return names;
+}
+
 // Reads a starting player on top of its base. `unread` are the names that may still be asked for.
 Json Read(const std::filesystem::path& folder, const std::string& name, std::vector<std::string> unread) {
-  if (std::erase(unread, name) == 0)
-    throw FormatException(Format("There is no starting player {0}. There are: {1}.", name, Join(unread, ", ")));
+  if (std::erase(unread, name) == 0) {
+    const auto all = NamesIn(folder);
+    throw FormatException(std::ranges::count(all, name) > 0
+                              ? Format("The starting player {0} takes itself over.", name)
+                              : Format("There is no starting player {0}. There are: {1}.", name, Join(all, ", ")));
+  }
   const auto file = folder / (name + ".json");
   try {
     const auto own = ParseJson(ReadFile(file));
@@ -57,15 +70,6 @@ Json Read(const std::filesystem::path& folder, const std::string& name, std::vec
   } catch (const Json::exception& error) {
     throw Exception(Format("There is a mistake in {0}: {1}", file.string(), error.what()));
   }
-}
-
-std::vector<std::string> NamesIn(const std::filesystem::path& folder) {
-  std::vector<std::string> names;
-  std::error_code withoutFolder;
-  for (const auto& file : std::filesystem::directory_iterator(folder, withoutFolder))
-    if (file.path().extension() == ".json") names.push_back(file.path().stem());
-  std::ranges::sort(names);
-  return names;
 }
 
 // The profile of a local player lacks what only a backend gives: a tag, a mailbox, and a general in every deck.

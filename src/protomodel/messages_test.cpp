@@ -241,6 +241,10 @@ TEST(MessagesTest, LogsShowNoSecrets) {
   EXPECT_THROW(FromJson<grpc::Frame>(R"({"method":"None"})"), game::FormatException);
 }
 
+TEST(MessagesTest, AFileMayBeginWithAByteOrderMark) {
+  EXPECT_EQ(FromJson<grpc::Frame>("\xEF\xBB\xBF{}"), grpc::Frame());
+}
+
 TEST(MessagesTest, LogsSurviveWhatHasNoJson) {
   grpc::Frame frame;
   frame.payload.Set().type_url = "type.googleapis.com/protomodel.rpc.OfALaterVersion";

@@ -107,13 +107,18 @@ class Documents {
     return base && _mistakes.contains({*base, Replaced(mistake, file + "/", *base + "/")});
   }
 
+  // Itself, or as a record of such a file.
+  bool IsBroken(const std::string& path) const {
+    return _broken.contains(path) || _broken.contains(path.substr(0, path.rfind('/')));
+  }
+
   // What names a file or record that couldn't be read is no mistake of its own.
   void CheckReferences(const AssetDatabase& assets, const Asset& asset, Json& json) {
     for (const auto& [field, id, wantedType] : assets.FindBrokenReferences(asset)) {
       const auto name = FindName(json, id);
       if (assets.Find(id))
         Note(asset.Path(), Format("{0}: \"{1}\" is no {2}.", field, name, wantedType));
-      else if (!_broken.contains(name) && !_broken.contains(name.substr(0, name.rfind('/'))))
+      else if (!IsBroken(name))
         Note(asset.Path(), Format("{0}: There is no asset \"{1}\".", field, name));
     }
   }
@@ -127,7 +132,7 @@ class Documents {
   const Json& Find(const std::map<std::string, Json>& all, const std::string& path) const {
     const auto found = all.find(path);
     if (found != all.end()) return found->second;
-    if (_broken.contains(path)) throw BrokenBase();
+    if (IsBroken(path)) throw BrokenBase();
     throw FormatException(Format("There is no base \"{0}\".", path));
   }
 

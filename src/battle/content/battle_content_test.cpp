@@ -43,6 +43,7 @@ TEST(BattleContentTest, NamesFileRecordAndFieldOfAllMistakes) {
        R"({"base": "Battle/Units/gum", "Gun": {}})",
        {R"(There is no base "Battle/Units/gum".)"}},
       {"Battle/Units/torn_heir.json", R"({"base": "Battle/torn", "Man": {"base": "Battle/torn"}})", {}},
+      {"Battle/Units/torn_man.json", R"({"Man": {"base": "Battle/torn/Man"}})", {}},
       {"Battle/Units/values.json",
        R"({"A": {"type": "RifleData", "Damage": "much"}, "B": {"type": "SquadData", "UnitType": "Horse"},
            "C": {"type": "Rifle"}, "D": 5, "E": {"base": "./F"}})",

@@ -168,6 +168,7 @@ bool IsFoundByName(const std::string& path) {
 TEST_F(ContentReferences, EveryTemplateLoadsAndHoldsNothingInVain) {
   Start({.checksScreens = false, .endsInMenu = false});
   std::vector<std::string> templates;
+  std::map<std::string, std::string> ofClass;
   for (const auto& address : Assets::Keys()) {
     const auto file = Application::ContentFolder() / (address + ".json");
     if (!MayHoldTemplates(address) || !exists(file)) continue;
@@ -178,7 +179,12 @@ TEST_F(ContentReferences, EveryTemplateLoadsAndHoldsNothingInVain) {
             << address << " names " << window;
     if (!address.starts_with("Theme/") && !IsTemplate(json)) continue;
     AddParts(json, _parts);
-    if (!address.starts_with("Theme/")) templates.push_back(address);
+    if (address.starts_with("Theme/")) continue;
+    templates.push_back(address);
+    const auto name = address.substr(address.rfind('/') + 1);
+    if (!json.contains(name)) continue;
+    const auto [first, isNew] = ofClass.emplace(name, address);  // a window takes any that is called like it
+    EXPECT_TRUE(isNew) << first->second << " and " << address << " have the same name";
   }
   for (const auto& address : templates)
     if (const auto top = Load(address)) Walk(*top->GetTransform(), address);

@@ -592,7 +592,14 @@ TEST_P(ShopJourney, WhoLacksCoinsIsLedThroughExchangeAndBankAndGetsTheGoods) {
     Expect("LootboxInfoUIWindow");
     EXPECT_EQ(Coins() + Tokens(), 0);
   }
-  // When the tokens come from elsewhere, the bank goes by itself, and nothing is bought unasked.
+  // When the currency comes from elsewhere, the question for more goes by itself, and nothing is bought unasked.
+  Click("BuySingle");
+  Expect("ExchangeCurrencyWindow");
+  SetBalances(100000, 1000);
+  ExpectGone("ExchangeCurrencyWindow");
+  Wait(2s);
+  EXPECT_EQ(std::pair(Coins(), Tokens()), std::pair(100000L, 1000L));
+  SetBalances(0, 0);
   Click("BuySingle");
   Click("ExchangeCurrencyWindow/Confirm");
   Expect("BuyCurrencyWindow");

@@ -941,6 +941,9 @@ TEST_F(MissionOfTheRiflemen, PointsAtNothingThatThePlayerCannotPay) {
   Close();
   FollowUntil([this] { return static_cast<bool>(Find("Deck/InfoButton")); });
   ExpectGone("Window/Finger");
+  Edit([](auto& profile) { profile.currencies[protomodel::common::CurrencyId::Coins] = 60; });
+  Expect("Deck/TrainButton");  // of the card that is still selected
+  Expect("Window/Finger");
 }
 
 TEST_F(TutorialJourney, TheFirstTrainingIsExplained) {

@@ -42,6 +42,16 @@ void RequireTarget(const IJump& jump, const detail::GraphNodes& nodes, const Jso
     throw FormatException(Format("There is no state \"{0}\".", jump.State()));
 }
 
+// What is wrong in a graph is told with its address.
+template <class Function>
+auto WithAddress(const std::string& address, Function read) {
+  try {
+    return read();
+  } catch (const FormatException& error) {
+    throw FormatException(Format("The graph {0}: {1}", address, error.Message()));
+  }
+}
+
 }  // namespace
 
 // One state of a running graph, or all of a graph that has none.
@@ -143,7 +153,8 @@ GraphAsset::~GraphAsset() = default;
 Task<std::shared_ptr<const GraphAsset>> GraphAsset::Load(std::string address) {
   const auto text = Assets::Load<TextAsset>(address);
   const auto content = co_await text;
-  const auto asset = New<GraphAsset>(address, std::make_unique<const Json>(ParseJson(content->Content())));
+  auto document = WithAddress(address, [&] { return std::make_unique<const Json>(ParseJson(content->Content())); });
+  const auto asset = New<GraphAsset>(address, std::move(document));
   while (!asset->Check())
     for (const auto& need : std::vector(asset->_needs)) co_await std::get<AssetOperation>(need);
   co_return asset;
@@ -158,15 +169,13 @@ bool GraphAsset::Check() {
     if (!found) _needs.emplace_back(type, address, Assets::Load(AssetTypes::Get(type), address));
     return AnyRef();
   };
-  try {
+  WithAddress(_address, [&] {
     ForEachState(*_document, [&](const std::string&, const Json& flows) {
       const auto nodes = detail::GraphReader(nullptr, assets, nullptr).Read(flows);
       for (const auto& node : nodes.all)
         if (const auto* const jump = dynamic_cast<const IJump*>(node.get())) RequireTarget(*jump, nodes, *_document);
     });
-  } catch (const FormatException& error) {
-    throw FormatException(Format("The graph {0}: {1}", _address, error.Message()));
-  }
+  });
   return _needs.size() == known;
 }
 

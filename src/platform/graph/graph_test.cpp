@@ -181,7 +181,8 @@ TEST_F(GraphTest, MistakesAreFoundWhenTheFileIsLoaded) {
       {R"([["Start", {"Say": [{"from": "a.Said"}]}]])", "There is no node \"a\" to read from."},
       {R"([["Start", {"Say": [{"Less": [1, 2]}]}]])", "doesn't fit there"},
       {R"([[{"Say": "x"}]])", "flow 1: It doesn't begin with an event."},
-      {R"([["Start", {"GoToState": "Shop"}]])", "There is no state \"Shop\"."}};
+      {R"([["Start", {"GoToState": "Shop"}]])", "There is no state \"Shop\"."},
+      {R"([["Start",, "Say"]])", "The graph Graph9: [json.exception"}};
   for (const auto& [flows, message] : cases) {
     try {
       Load(std::string(R"({"flows": )") + flows + "}");

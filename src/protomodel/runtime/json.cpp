@@ -76,6 +76,8 @@ std::string ToJson(const Message& message, const MessageType& type) {
 }
 
 std::string FromJson(std::string_view json, const MessageType& type, bool ignoreUnknown) {
+  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";  // some editors begin each file with it
+  if (json.starts_with(kByteOrderMark)) json.remove_prefix(kByteOrderMark.size());
   stock::util::JsonParseOptions options;
   options.ignore_unknown_fields = ignoreUnknown;
   std::string bytes;

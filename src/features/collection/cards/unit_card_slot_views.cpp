@@ -167,6 +167,15 @@ void SelectedUnitCardSlotStateViewBase::SetSortingOrder(int order) {
 
 void SelectedUnitCardSlotStateViewBase::Refresh() {
   SetSortingOrder(UIService::CurrentSortingOrder() + 1);
+  ShowButtons();
+}
+
+void SelectedUnitCardSlotStateViewBase::SetSellingWidgetState(UpgradeCardState state) {
+  UnitCardSlotStateView::SetSellingWidgetState(state);
+  ShowButtons();
+}
+
+void SelectedUnitCardSlotStateViewBase::ShowButtons() {
   SetVisible(_infoButton, !CanTrain() && !CanUpgrade());
   SetVisible(_trainButton, CanTrain());
   SetVisible(_upgradeButton, CanUpgrade());

@@ -85,6 +85,7 @@ class NormalUnitCardSlotStateView : public UnitCardSlotStateView {
 class SelectedUnitCardSlotStateViewBase : public UnitCardSlotStateView {
  public:
   virtual void SetSortingOrder(int order);
+  void SetSellingWidgetState(UpgradeCardState state) override;
   void Visit(Fields& fields) override;
 
  protected:
@@ -97,6 +98,7 @@ class SelectedUnitCardSlotStateViewBase : public UnitCardSlotStateView {
 
  private:
   void Refresh();
+  void ShowButtons();
 
   Ref<UIButton> _infoButton;
   Ref<UIButton> _trainButton;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <utility>
 
 #include "features/collection/nation/nation_rewards.h"
 #include "features/collection/troops/skill_tutorial.h"
@@ -61,6 +62,8 @@ std::vector<std::string> ActiveOffers() {
   for (const auto& offer : MetaServer::Profile()->offersCollection.OrEmpty().activeOffers) ids.emplace_back(offer->id);
   return ids;
 }
+
+std::int64_t Coins() { return MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Coins); }
 
 }  // namespace
 
@@ -122,6 +125,7 @@ void CardCollectionScreen::Initialize(CardSlot::GoToEvents onGoToEventsWindow) {
 void CardCollectionScreen::UpdateInventory() {
   const auto config = MetaServer::Config();
   _shownOffers = ActiveOffers();
+  _shownCoins = Coins();
   _shown = MetaServer::Profile()->inventory.Hold();
   if (!_shown) _shown = std::make_shared<Inventory>();
   _inventory->cards.Clear();
@@ -159,6 +163,10 @@ void CardCollectionScreen::OnProfileChanged() {
   auto seen = *inventory;  // The decks are the player's own affair while he edits them.
   if (_shown) seen.deckSet = _shown->deckSet;
   if (hasNewDecks || !_shown || seen != *_shown || ActiveOffers() != _shownOffers) UpdateInventory();
+  if (std::exchange(_shownCoins, Coins()) != Coins()) {
+    _deckView->UpdateFigures();
+    _inventoryView->UpdateFigures();
+  }
   UpdateNationInfoButton();  // Its rewards may be taken on another device, which leaves the cards as they are.
   _shown = inventory;
 }

@@ -82,6 +82,7 @@ class CardCollectionScreen final : public Component {
   std::shared_ptr<Inventory> _inventory;
   std::shared_ptr<const Inventory> _shown;  // the profile's, as the cards show it
   std::vector<std::string> _shownOffers;    // whose signs the cards may have
+  std::int64_t _shownCoins = 0;             // for which the cards offer a training
   protomodel::Map<std::string, std::string> _skins;
   Ref<CardSlot> _selectedSlot;
   CardSlot::GoToEvents _onGoToEventsWindow;

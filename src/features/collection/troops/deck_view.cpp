@@ -74,6 +74,10 @@ void DeckView::UpdateInventory(const protomodel::Map<std::string, std::string>& 
   update(_generalCard);
 }
 
+void DeckView::UpdateFigures() {
+  for (const auto& slot : _unitCardSlots) slot->UpdateData({});
+}
+
 void DeckView::ResetUnitCardSlotsState() {
   for (const auto& slot : _unitCardSlots) slot->ResetState();
 }

@@ -22,6 +22,7 @@ class DeckView final : public Component {
   void InitializeSlot(Ref<CardSlot> slot, std::string id);  // with another card, at once
   // The cards' figures and skins. `wornSkins` are those that are shown.
   void UpdateInventory(const protomodel::Map<std::string, std::string>& wornSkins);
+  void UpdateFigures();  // the same with the skins as they are, and without taking the selection away
   void ResetUnitCardSlotsState();
 
   Ref<GeneralCardSlot> GeneralSlot() const { return _generalCard; }

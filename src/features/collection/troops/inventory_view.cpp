@@ -176,6 +176,11 @@ void InventoryView::ShowCards() {
     for (const auto& card : ahead) card->Show().Forget();
 }
 
+void InventoryView::UpdateFigures() {
+  for (const auto& card : _cards)
+    if (card->IsShown()) card->UpdateData({});
+}
+
 void InventoryView::ReleaseGeneralCards() {
   std::erase_if(_cards, [this](const Ref<CardSlot>& slot) {
     if (slot->Kind() != CardSlotKind::General) return false;

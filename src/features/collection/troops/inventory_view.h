@@ -42,6 +42,7 @@ class InventoryView final : public Component {
   void Initialize(InventoryPtr inventory, CardSlot::GoToEvents onGoToEventsWindow,
                   CardSlot::StateChanged onSlotStateChanged);
   void UpdateInventory();  // after another nation was selected, or the cards have changed
+  void UpdateFigures();    // after what the cards cost can be paid, or can't any more
   void ReleaseGeneralCards();
   void ResetCardStateById(const std::string& id);
   void ScrollShift(float shift);  // by a part of the whole way
