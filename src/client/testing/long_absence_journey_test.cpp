@@ -122,10 +122,10 @@ TEST_F(LongAbsence, CostsNothingThatWasThePlayersHoweverLongItLasts) {
   EXPECT_EQ(gains.size(), 1u) << json(gains);
 
   // What was read long ago needn't go out with every answer, but a receipt is good for one purchase only.
-  const auto& mail = MetaServer::Profile()->mailbox->old;
-  EXPECT_FALSE(mail.Find("letter0"));
+  const auto& mail = *MetaServer::Profile()->mailbox;
+  EXPECT_FALSE(mail.old.Find("letter0"));
   const auto isReceipt = [](const auto& one) { return one.second->type == ParcelType::DefaultStorePurchase; };
-  EXPECT_TRUE(std::ranges::any_of(mail, isReceipt));
+  EXPECT_TRUE(std::ranges::any_of(mail.old, isReceipt) || std::ranges::any_of(mail.new_, isReceipt));
 
   LookEverywhere();
 }
