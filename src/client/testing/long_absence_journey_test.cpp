@@ -122,10 +122,9 @@ TEST_F(LongAbsence, CostsNothingThatWasThePlayersHoweverLongItLasts) {
   EXPECT_EQ(gains.size(), 1u) << json(gains);
 
   // What was read long ago needn't go out with every answer, but a receipt is good for one purchase only.
-  const auto& mail = *MetaServer::Profile()->mailbox;
-  EXPECT_FALSE(mail.old.Find("letter0"));
   const auto isReceipt = [](const auto& one) { return one.second->type == ParcelType::DefaultStorePurchase; };
-  EXPECT_TRUE(std::ranges::any_of(mail.old, isReceipt) || std::ranges::any_of(mail.new_, isReceipt));
+  Until([&] { return std::ranges::any_of(MetaServer::Profile()->mailbox->old, isReceipt); }, "the receipt");
+  EXPECT_FALSE(MetaServer::Profile()->mailbox->old.Find("letter0"));
 
   LookEverywhere();
 }
