@@ -125,19 +125,32 @@ void EndFuture(Profile& profile) {
   for (auto& [id, timer] : profile.timers) end(timer->started);
 }
 
+// Pays what was reached in a season that the configuration has no longer. Returns the pass as it is then.
+protomodel::battlepass::BattlePass PayOut(const protomodel::battlepass::BattlePass& pass, const Config& config,
+                                          Player& player) {
+  if (player.lastSeason.id != pass.id) return pass;  // Earlier versions made no note of it.
+  const auto running = player.profile.battlePass;
+  player.profile.battlePass = pass;
+  BattlePassOps::TakeAllAvailableBattlePassRewards(player.profile, player.lastSeason, config);
+  auto paid = *player.profile.battlePass;
+  player.profile.battlePass = running;
+  return paid;
+}
+
 // Notes that the player's season is another one. A clock that was ahead has ended the former one too early: once it is
 // right again, he has the pass back that he had bought, and what was paid out with its end stays taken. A season that
-// is configured no longer has paid nothing. It goes on when it comes back, or at once if it has only got another id.
+// is configured no longer goes on when it comes back, or at once if it has only got another id.
 void ChangeSeason(const SeasonOfPass& season, const Config& config, const Profile& former, Player& player) {
   if (season == player.season) return;
   auto ended = player.endedPass;
   const auto& pass = former.battlePass.OrEmpty();
   const bool isGone = !pass.id.empty() && !config.battlePasses.Find(pass.id);
+  const bool isAnotherSeason = season.end != player.season.end;  // A restarted pass has another id in the same one.
   if (pass.purchased || isGone) player.endedPass = {player.season, pass};
+  if (isGone && isAnotherSeason && !season.id.empty()) player.endedPass.pass = PayOut(pass, config, player);
   if (pass.purchased && !isGone)
     for (auto& [level, block] : player.endedPass.pass.blocks)
       if (level <= pass.level) block->rewardClaimed = block->rewardPremiumClaimed = true;
-  const bool isAnotherSeason = season.end != player.season.end;  // A restarted pass has another id in the same one.
   player.season = season;
   if (isGone && !isAnotherSeason) {
     player.profile.battlePass = pass;
@@ -293,6 +306,7 @@ void CatchUp(const Config& config, const std::map<std::string, Player>& players,
   KeepEventPasses(before, player);
   const auto season = seasonOfPass();
   ChangeSeason(season ? SeasonOfPass{season->id, season->endTime} : SeasonOfPass(), config, before, player);
+  if (season) player.lastSeason = *season;
 }
 
 }  // namespace game

@@ -641,6 +641,34 @@ TEST(GameContentTest, APassOutlastsASeasonThatIsMissingForAWhileOrRenamed) {
   EXPECT_EQ(pass->level, 5);
 }
 
+TEST(GameContentTest, ASeasonThatIsTakenOutPaysLikeOneThatIsStillThere) {
+  const protomodel::StoppedClock before(protomodel::DeviceNow());
+  auto config = LoadGameContent();
+  const TemporaryFolder folder;
+  Players players(folder.Path());
+  auto& player = players.Create(StartingPlayer(GameContentFolder(), "recruit").CreateProfile(config));
+  player.profile.battlePass->purchased = true;
+  player.profile.battlePass->level = 4;
+  CatchUp(config, {}, player);
+  players.Save(player);
+  const std::string id = player.profile.battlePass->id;
+  const auto former = ValueAt("/currencies", player.profile);
+
+  const protomodel::StoppedClock after(config.battlePasses.At(id)->endTime + protomodel::kDay);
+  MoveSeasons(config, protomodel::DeviceNow());
+  auto changed = config;
+  for (const auto& [other, season] : config.battlePasses)
+    if (season->family == config.battlePasses.At(id)->family) changed.battlePasses.Remove(other);
+  auto other = *Players(folder.Path()).Find(player.id);
+  CatchUp(config, {}, player);
+  EXPECT_NE(ValueAt("/currencies", player.profile), former);
+  for (const auto& current : {changed, changed, config}) {
+    CatchUp(current, {}, other);
+    EXPECT_NE(std::string(other.profile.battlePass->id), id);
+    EXPECT_EQ(ValueAt("/currencies", other.profile), ValueAt("/currencies", player.profile));
+  }
+}
+
 TEST(GameContentTest, AnEventThatIsConfiguredNoLongerPaysAndCanComeAgain) {
   const protomodel::StoppedClock clock(protomodel::DeviceNow());
   const auto config = LoadGameContent();

@@ -75,6 +75,7 @@ Json NotesOf(const Player& player) {
           {"endedSeason", player.endedPass.season.id},
           {"endedSeasonEnd", player.endedPass.season.end},
           {"endedPass", Json::parse(protomodel::ToJson(player.endedPass.pass))},
+          {"lastSeason", Json::parse(protomodel::ToJson(player.lastSeason))},
           {"eventPasses", player.eventPasses},
           {"eventStarts", player.eventStarts},
           {"lostSince", player.lostSince},
@@ -132,6 +133,7 @@ Player ReadAccount(const std::filesystem::path& file) {
   ReadNote(notes, "endedSeason", player.endedPass.season.id);
   ReadNote(notes, "endedSeasonEnd", player.endedPass.season.end);
   ReadNote(notes, "endedPass", player.endedPass.pass);
+  ReadNote(notes, "lastSeason", player.lastSeason);
   ReadNote(notes, "eventPasses", player.eventPasses);
   ReadNote(notes, "eventStarts", player.eventStarts);
   ReadNote(notes, "lostSince", player.lostSince);

@@ -96,8 +96,9 @@ struct Player {
   protomodel::social::SocialNetwork boundNetwork;  // without an id there is none
   std::vector<std::string> invitations;  // to friendship, by the ids of those who sent them; the latest comes last
   std::int64_t lastSeen = 0;
-  SeasonOfPass season;                              // without an id in accounts of earlier versions
-  EndedPass endedPass;                              // without an id there is none
+  SeasonOfPass season;                                  // without an id in accounts of earlier versions
+  EndedPass endedPass;                                  // without an id there is none
+  protomodel::battlepass::BattlePassConfig lastSeason;  // his, as the configuration had it last
   std::map<std::string, std::int64_t> eventPasses;  // which he has bought: when their events end, by the events' ids
   std::map<std::string, std::int64_t> eventStarts;  // the first ones of running events that a clock has made begin anew
   std::int64_t lostSince = 0;                       // when his line broke; 0 while he is there
