@@ -308,7 +308,7 @@ class Newcomer : public TutorialJourney {
     ExpectCalmMenu();
     EXPECT_FALSE(Find("DrawButton") || Find("BattlePassButton"));
     FollowUntil([=] { return NextChapter() == chapters; });
-    FollowUntil([this] { return HasTask("Put your rockets into the deck"); });
+    FollowUntil([this] { return HasTask("Put your rockets into the deck") && Find("RatingRoadButton"); });
     Expect("RatingRoadButton", "River Port");
     if (_isPhone) PutRocketsIntoFreePlace();
     FollowUntil([this] { return HasTask("Send riflemen to the flag in the middle"); });
