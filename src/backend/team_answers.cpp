@@ -104,7 +104,6 @@ void AddInvitations(const Config& config, Players& players, const Push& push, An
     if (!inviter || inviter == &player || inviter->status == PlayerStatus::Offline) return Result::Failed;
     if (player.lobby) return player.lobby == inviter->lobby ? Result::AlreadyInLobby : Result::AlreadyInDifferentLobby;
     if (inviter->lobby && inviter->lobby->members.size() == kTeam) return Result::LobbyIsFull;
-    if (IsFighting(*inviter) || IsSearching(*inviter)) return Result::IncorrectLobbyStatus;  // He hasn't waited.
     if (player.teamInvitations.erase(inviter->id) == 0) return Result::Failed;
     Join(player, *inviter);
     response.senderPreview = Preview(*inviter);

@@ -420,17 +420,6 @@ TEST_P(FriendsJourney, ATeamThatEndsBeforeTheAnswerComesIsNotShown) {
   ExpectMenu();
 }
 
-TEST_P(FriendsJourney, NobodyWaitsInATeamForALeaderWhoHasBegunABattle) {
-  StartInMenu({.player = "returning"});
-  const Partner partner(Settings());
-  partner.Ask(calls::SendTeamInvite, OwnId(), {});
-  Expect("Invitation");
-  partner.Ask(calls::ChangePlayerStatus, protomodel::player::PlayerStatus::Play_1x1);
-  Click("Invitation/ApplyButton");
-  ExpectNotice("This player is busy with a battle.");
-  ExpectMenu();
-}
-
 TEST_P(FriendsJourney, AFriendWhoDeclinesOrGoesIsNoticed) {
   StartInMenu({.player = "returning"});
   const Partner partner(Settings());

@@ -59,8 +59,8 @@ WarningPopupType WarningFor(rpc::ApplyTeamInviteResponse::Result result) {
   using enum rpc::ApplyTeamInviteResponse::Result;
   switch (result) {
     case Failed:
-    case LobbyIsFull: return WarningPopupType::UniversalError;
-    case IncorrectLobbyStatus: return WarningPopupType::TeamInvitationReceiverIsInMatch;  // He hasn't waited.
+    case LobbyIsFull:
+    case IncorrectLobbyStatus: return WarningPopupType::UniversalError;
     case AlreadyInLobby:
     case AlreadyInDifferentLobby: return WarningPopupType::YouAreInTeam;
     case IncorrectStatus: return WarningPopupType::YouAreInMatch;
