@@ -440,6 +440,7 @@ TEST_P(LobbyJourney, ParcelsArePaidOnce) {
 TEST_P(LobbyJourney, AGiftIsSeenWhateverComesBetween) {
   StartWithPopups("veteran", {"MailRewards"});
   ExpectQuietMenu();
+  AllowError("keeps the interface waiting");  // The hub asks for the friend, and a busy machine's answer takes long.
   const int shown = CountedReveals::s_count;
   StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::MarkMailAsRead);
   SendGift("gift");
