@@ -523,6 +523,14 @@ TEST_F(TutorialJourney, ALostOrLeftBattleLeavesNothingBehind) {
   ExpectLobby();
 }
 
+// The client unloads it where it has to begin anew, for example.
+TEST_F(TutorialJourney, ALessonGoesNoFurtherThanItsBattle) {
+  Start({.checksScreens = false});
+  StartChapter(*this, 1);
+  FollowUntil([this] { return static_cast<bool>(Find("GestureZoomInOutStandalone")); });
+  LeaveBattle();
+}
+
 // A newcomer whose client ends at many a step, now as the player wishes and now without a word. What outlasts it lies
 // in one folder for all runs.
 class InterruptedNewcomer : public TutorialJourney {

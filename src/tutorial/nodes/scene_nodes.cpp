@@ -158,9 +158,11 @@ class WaitForZoom final : public WaitingNode {
     if (!camera) co_return;
     const auto end = GameTime::Now() + _seconds;
     const auto zoom = camera->NormalizedZoom();
-    co_await WaitUntil(
-        [=] { return !camera || std::abs(camera->NormalizedZoom() - zoom) > kNoticeable || GameTime::Now() > end; },
-        std::move(token));
+    // Without a camera the battle is being left, and the lesson goes no further.
+    const auto isOver = [=] {
+      return camera && (std::abs(camera->NormalizedZoom() - zoom) > kNoticeable || GameTime::Now() > end);
+    };
+    co_await WaitUntil(isOver, std::move(token));
   }
 
  private:
