@@ -436,8 +436,11 @@ TEST_F(HubJourney, WhoLooksAtWhatHeHasGainedIsNotReady) {
   leader.Ask(calls::SendTeamInvite, MetaServer::Profile()->Id(), {});
   Click("SocialWidgetsUIWindow/ApplyButton");
   const auto expectStatus = [&](LobbyMemberStatus status) {
-    const auto own = [&] { return FindMember(*leader.Ask(calls::GetLobbyInfo)->lobby, MetaServer::Profile()->Id()); };
-    Until([&] { return own()->status == status; }, Format("{0}", status));
+    const auto isSo = [&] {
+      const auto answer = leader.Ask(calls::GetLobbyInfo);
+      return FindMember(*answer->lobby, MetaServer::Profile()->Id())->status == status;
+    };
+    Until(isSo, Format("{0}", status));
   };
   Click("ReadyButton");
   expectStatus(LobbyMemberStatus::Ready);
