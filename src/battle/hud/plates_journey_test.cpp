@@ -408,6 +408,16 @@ TEST_F(PlatesJourney, UrgentNotificationsCutOthersShort) {
   Wait(1600ms);
   EXPECT_THAT(Texts("Notifications"), ElementsAre("Promoted"));
 
+  // None goes before it can have been read, however many more urgent ones come.
+  controller->ClearSlots();
+  send("PACK_UP_DESC", 1);
+  for (const int priority : {2, 3}) {
+    Wait(100ms);
+    send("PROMOTED", priority);
+  }
+  Wait(2500ms);
+  EXPECT_THAT(Texts("Notifications"), ElementsAre("The unit gets ready to move."));
+
   controller->MuteNotifications(1);
   send("MISS", 9);
   controller->ShowMissionHint("Plates/DEPLOY_DESC", false);

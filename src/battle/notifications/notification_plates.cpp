@@ -73,6 +73,7 @@ void UINotificationPlate::Visit(Fields& fields) {
 void UINotificationPlate::Show(const Notification& notification) {
   _currentNotification = notification;
   _lifeTime = Notifications::Instance().DefaultLifeTime;
+  _unread = SecondsToRead(notification.Text());
   SetText(notification.Text());
   if (const auto& color = notification.data.minimapColor; _mark) _mark->SetColor(color.a > 0 ? color : Color());
   Reset();
@@ -82,13 +83,12 @@ void UINotificationPlate::Show(const Notification& notification) {
 }
 
 void UINotificationPlate::ReduceLifeTime() {
-  const auto& times = Notifications::Instance();
-  const float untilRead = SecondsToRead(_currentNotification.Text()) - (times.DefaultLifeTime - _lifeTime);
-  _lifeTime = std::min(_lifeTime, std::max(times.ReducedLifeTime, untilRead));
+  _lifeTime = std::min(_lifeTime, std::max(Notifications::Instance().ReducedLifeTime, _unread));
 }
 
 void UINotificationPlate::OnFrame() {
   if (IsFree()) return;
+  _unread -= GameTime::Delta();
   _lifeTime -= GameTime::Delta();
   if (_lifeTime > 0) return;
   ToggleShown(false);

@@ -72,6 +72,7 @@ class UINotificationPlate final : public UINotificationBase {
 
   Notification _currentNotification;
   float _lifeTime = 0;
+  float _unread = 0;  // seconds that somebody who reads slowly still needs
 };
 
 class NotificationPlateLocalPool final : public BaseLocalPool<UINotificationPlate> {};
