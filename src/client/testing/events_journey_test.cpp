@@ -78,6 +78,17 @@ class EventsJourney : public Journey, public ::testing::WithParamInterface<bool>
       while (count-- > 0) ServerNeedSender::ProcessEndMatchEvents(victory, state, profile, *config);
     });
   }
+
+  // A player who has reached a premium reward without the pass is offered it once, above the sprint's page.
+  void OpenSprintAfterVictories() {
+    StartInMenu("veteran");
+    WinBattles(5);
+    Restart();
+    Click("EventsButton");
+    Until([&] { return Find("LeaderboardPage") || Find("SprintPage"); }, "a page");
+    if (Find("LeaderboardPage")) Click("EventInfoButton");
+    Expect("BuyButton");
+  }
 };
 
 INSTANTIATE_TEST_SUITE_P(, EventsJourney, ::testing::Bool(), [](auto run) { return run.param ? "Phone" : "Desktop"; });
@@ -224,14 +235,7 @@ TEST_P(EventsJourney, ASupplyDropHasAWayToItsPrize) {
 }
 
 TEST_P(EventsJourney, VictoriesLeadAlongTheSprintAndUpTheLeaderboard) {
-  StartInMenu("veteran");
-  WinBattles(5);
-  Restart();
-  Click("EventsButton");
-  Until([&] { return Find("LeaderboardPage") || Find("SprintPage"); }, "a page");
-  if (Find("LeaderboardPage")) Click("EventInfoButton");
-  // A player who has reached a premium reward without the pass is offered it once.
-  Expect("BuyButton");
+  OpenSprintAfterVictories();
   Look("EventPass");
   Close();
   Expect("SprintPage", "Victory sprint");
@@ -427,13 +431,7 @@ TEST_P(EventsJourney, AnEventThatEndsWhileItIsSeenLeavesAWayBack) {
 }
 
 TEST_P(EventsJourney, APageGoesOnWhileItIsAskedWhatFollowsAnotherEvent) {
-  StartInMenu("veteran");
-  WinBattles(5);
-  Restart();
-  Click("EventsButton");
-  Until([&] { return Find("LeaderboardPage") || Find("SprintPage"); }, "a page");
-  if (Find("LeaderboardPage")) Click("EventInfoButton");
-  Expect("BuyButton");
+  OpenSprintAfterVictories();
   Close();
   Expect("SprintPage/CollectReadyRewards");
   StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
