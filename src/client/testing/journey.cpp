@@ -23,6 +23,7 @@
 #include "net/transport/rpc_transport.h"
 #include "platform/core/json.h"
 #include "platform/core/json_document.h"
+#include "platform/core/posts.h"
 #include "platform/core/text.h"
 #include "platform/device/application.h"
 #include "platform/device/stand_in_phone.h"
@@ -74,15 +75,18 @@ bool IsAwaitingBackend() {
 }
 
 // The client's clock is far faster than the threads that answer its calls and read its files. While they work it all
-// but stops, because each frame waits as long as those before it. So a busy machine, too, answers within a journey's
-// pauses.
+// but stops, because each frame waits as long as those before it, or until one of them has something for it. So a busy
+// machine, too, answers within a journey's pauses.
 void LetAnswersCome() {
   constexpr auto kLongestAnswer = 1s;  // what takes longer is kept back on purpose
   static std::optional<Clock::time_point> s_waitingSince;
   if (!IsAwaitingBackend() && !IsWorkingInBackground()) return s_waitingSince.reset();
   const auto now = Clock::now();
   if (!s_waitingSince) s_waitingSince = now;
-  if (const auto waited = now - *s_waitingSince; waited < kLongestAnswer) std::this_thread::sleep_for(waited);
+  const auto waited = now - *s_waitingSince;
+  if (waited >= kLongestAnswer) return;
+  std::this_thread::sleep_for(waited / 8);  // Many posts that aren't the answer would let the clock run on.
+  detail::WaitForPost(waited);
 }
 
 std::minstd_rand s_chance;
@@ -98,14 +102,14 @@ std::chrono::nanoseconds ChooseFrame(std::minstd_rand& chance, std::chrono::nano
 
 // Frames follow each other at once while the wait is young. The longer it lasts, the more time they leave to the
 // threads that read files, so that the client's timeouts don't run out on a busy machine. There frames take long
-// themselves, and the pauses grow with them.
+// themselves, and the pauses grow with them. None outlasts what it waits for.
 class Pace {
  public:
   void RunFrame() {
     const auto start = Clock::now();
     FrameLoop::RunFrame(ChooseFrame(_chance));
     const auto grown = std::min<Clock::duration>((Clock::now() - start) * std::min(_frames, 50) / 25, kFrame);
-    std::this_thread::sleep_for(std::max<Clock::duration>(grown, std::min<Clock::duration>(_frames * 20us, 10ms)));
+    detail::WaitForPost(std::max<Clock::duration>(grown, std::min<Clock::duration>(_frames * 20us, 10ms)));
     ++_frames;
     LetAnswersCome();
   }

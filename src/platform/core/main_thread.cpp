@@ -1,5 +1,6 @@
 #include "platform/core/main_thread.h"
 
+#include <condition_variable>
 #include <cstdio>
 #include <cstdlib>
 #include <future>
@@ -18,6 +19,7 @@ namespace {
 const std::thread::id s_mainThread = std::this_thread::get_id();  // the one that loads the program
 
 std::mutex s_mutex;
+std::condition_variable s_posted;
 std::vector<std::function<void()>> s_posts;
 bool s_isClosed = false;
 
@@ -35,7 +37,9 @@ void AssertMainThread() {
 
 void PostToMainThread(std::function<void()> function) {
   const std::lock_guard lock(s_mutex);
-  if (!s_isClosed) s_posts.push_back(std::move(function));
+  if (s_isClosed) return;
+  s_posts.push_back(std::move(function));
+  s_posted.notify_one();
 }
 
 void SendToMainThread(std::function<void()> function) {
@@ -62,6 +66,11 @@ void RunPosts() {
     posts.swap(s_posts);
   }
   for (const auto& post : posts) CallSafely(post);
+}
+
+void WaitForPost(std::chrono::nanoseconds longest) {
+  std::unique_lock lock(s_mutex);
+  s_posted.wait_for(lock, longest, [] { return !s_posts.empty(); });
 }
 
 }  // namespace detail
