@@ -132,6 +132,9 @@ class StartupSequence final : public Object {
   // A feature's own function, which takes the container and may return a task: `void StartShop(Resolver& services)`.
   template <auto Function>
   Task<> Use();
+  // What tells others of this device waits until its player has accepted the privacy policy.
+  template <Task<> (StartupSequence::*kStep)()>
+  Task<> OnceAccepted();
 
   Task<> GiveWay() { co_await Yield(); }
   Task<> WatchLoadingTime();
@@ -202,7 +205,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
       {std::nullopt,
        {{"log upload of long starts", &S::WatchLoadingTime},
         {"technical metrics", &S::Await<&IAnalyticTechStream::Initialize>},
-        {"crash reports and detection of hangs", &S::Use<&StartCrashReports>},
+        {"crash reports and detection of hangs", &S::OnceAccepted<&S::Use<&StartCrashReports>>},
         {"loading stages", &S::ShareFunnel},
         {"pings of the regions", &S::Use<&online::PingRegions>},
         {"battle content", &S::ReadBattleContent}}},
@@ -216,7 +219,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
        {{"intro", &S::BeginIntro},
         {"end-to-end tests", &S::Leave<&IEndToEndTestsInitialization::Initialize>},
         {"analytics for all", &S::Call<&ZellAnalytics::SetupSingleton>},
-        {"message queue", &S::Leave<&IMessageQueuePublisher::Initialize>},
+        {"message queue", &S::OnceAccepted<&S::Leave<&IMessageQueuePublisher::Initialize>>},
         {"fingers", &S::Use<&SetUpFingers>},
         {"early connection", &S::ConnectInAdvance}}},
       {LocalizationLoad, {{"texts", &S::LoadTexts}}},
@@ -374,6 +377,15 @@ Task<> StartupSequence::Use() {
   } else {
     return Function(*_services);
   }
+}
+
+template <Task<> (StartupSequence::*kStep)()>
+Task<> StartupSequence::OnceAccepted() {
+  Start(this, [this]() -> Task<> {
+    co_await WaitUntil(&TermsOfUseUIWindowCritical::AreAccepted, _end);
+    co_await (this->*kStep)();
+  }).Forget();
+  return CompletedTask();
 }
 
 UIWindowsContainerType StartupSequence::WindowsType() const {

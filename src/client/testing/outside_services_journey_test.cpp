@@ -171,6 +171,16 @@ TEST_F(OutsideServicesTest, TheBackendCanAskForAPlayersLogs) {
         "the logs");
 }
 
+TEST_F(OutsideServicesTest, NothingIsReportedOfWhoHasNotAcceptedThePrivacyPolicy) {
+  Start({.answersFirstQuestions = false, .endsInMenu = false});
+  Expect("AcceptTermsButton");
+  Wait(60s);  // after which a start counts as too long
+  EXPECT_THAT(Received("queue", "eventName"), IsEmpty());
+  Click("AcceptTermsButton");
+  Expect("OldOrNewUserView");
+  UntilReceived("queue", "eventName", "sendLogs");
+}
+
 class AttributionWithoutNetwork final : public Implements<IAttributionSdk> {
  public:
   std::string customer;

@@ -11,11 +11,13 @@
 #include "platform/device/application.h"
 #include "platform/device/device.h"
 #include "platform/localisation/localisation.h"
+#include "platform/storage/player_prefs.h"
 
 namespace game {
 namespace {
 
 constexpr int kNeededRam = 3072;  // megabytes
+constexpr auto kTermsAccepted = "PrefsToSAccepted";
 
 PlayerPrefsWrapInt& NotEnoughRamShown() {
   static PlayerPrefsWrapInt shown("PrefsNotEnoughRAM", 0);
@@ -180,12 +182,14 @@ void ReconnectMetaUIWindowCritical::Visit(Fields& fields) {
   fields("_reconnectMetaWidget", _reconnectMetaWidget);
 }
 
+bool TermsOfUseUIWindowCritical::AreAccepted() { return PlayerPrefs::GetInt(kTermsAccepted) > 0; }
+
 Task<> TermsOfUseUIWindowCritical::EnsureAccepted() {
-  PlayerPrefsWrapInt accepted("PrefsToSAccepted", 0, nullptr, true);
-  if (accepted > 0) co_return;
+  if (AreAccepted()) co_return;
   const auto window = co_await UIServiceCritical::Show<TermsOfUseUIWindowCritical>(true);
   co_await window->_accepted.Task();
-  accepted.SetValue(1);
+  PlayerPrefs::SetInt(kTermsAccepted, 1);
+  PlayerPrefs::Save();
   UIServiceCritical::Hide<TermsOfUseUIWindowCritical>(true).Forget();
 }
 

@@ -177,7 +177,8 @@ class ReconnectMetaUIWindowCritical final : public UIWindowCritical {
 // Keeps players from the game until they accept the terms. Nothing else closes it.
 class TermsOfUseUIWindowCritical final : public UIWindowCritical {
  public:
-  static Task<> EnsureAccepted();  // shows it unless that was done on this device
+  static bool AreAccepted();       // on this device
+  static Task<> EnsureAccepted();  // shows it unless they are
   void Visit(Fields& fields) override;
 
  protected:
