@@ -237,9 +237,13 @@ class EmptyMediation final : public Implements<IAdMediation, IAdUnit> {
  public:
   bool hasAd = false;
   int loads = 0;
+  User user;
 
  private:
-  void Start(const User&) override { Started.Raise(); }
+  void Start(const User& present) override {
+    user = present;
+    Started.Raise();
+  }
   void SetUserId(const std::string&) override {}
   void SetPaused(bool) override {}
   std::shared_ptr<IAdUnit> CreateUnit(AdsType type) override {
@@ -257,6 +261,20 @@ class EmptyMediation final : public Implements<IAdMediation, IAdUnit> {
 
   bool _isReady = false;
 };
+
+TEST_F(OutsideServicesTest, OnlyWhoHasAgreedHasConsentedToPersonalAds) {
+  for (const std::string answer : {"Decline", "Agree"}) {
+    const auto mediation = New<EmptyMediation>();
+    mediation->hasAd = true;
+    Start({.isPhone = true,
+           .services = [&](ContainerBuilder& builder) { builder.RegisterInstance<IAdMediation>(mediation); }});
+    GlobalServices::Get<IAdsManager>()->Show({.placementId = "shop"}).Forget();
+    ClickText(answer);
+    ExpectGone("Sheet");
+    Restart();
+    EXPECT_EQ(mediation->user.hasConsented, answer == "Agree");
+  }
+}
 
 TEST_F(OutsideServicesTest, AFailedLoadIsTriedAgainAfterAMinute) {
   const auto mediation = New<EmptyMediation>();

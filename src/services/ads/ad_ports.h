@@ -73,6 +73,7 @@ class IAdConsent : public virtual Object {
   using Done = std::function<void(std::optional<AdError>)>;
 
   virtual ConsentStatus Status() const = 0;
+  virtual bool HasAgreed() const = 0;  // or needn't be asked: either answer settles the question
   virtual void Refresh(Done done) = 0;
   virtual void ShowFormIfRequired(Done done) = 0;
 

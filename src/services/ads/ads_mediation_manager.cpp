@@ -100,7 +100,7 @@ void AdsMediationManager::StartSdk() {
   _state = State::Starting;
   s_log.Information("Ads sdk initialization started");
   const auto profile = MetaServer::Profile();
-  _mediation->Start({profile->Id(), _consent->IsSettled(), profile->gameInfo.OrEmpty().priceOfPurchases});
+  _mediation->Start({profile->Id(), _consent->HasAgreed(), profile->gameInfo.OrEmpty().priceOfPurchases});
 }
 
 void AdsMediationManager::OnStarted() {

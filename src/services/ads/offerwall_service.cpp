@@ -40,7 +40,7 @@ Task<> OfferwallService::Initialize(CancellationToken token) {
   co_await WaitUntil([&] { return _offerwall->IsConnected() || token.IsCancelled() || GameTime::SinceStart() >= end; });
   if (token.IsCancelled()) co_return;
   if (!_offerwall->IsConnected()) co_return s_log.Information("Offer wall connection timeout");
-  _offerwall->SetUser(userId, _consent->IsSettled());
+  _offerwall->SetUser(userId, _consent->HasAgreed());
   _placement = GetPlacementName(_settings->Server());
   s_log.Information("Offer wall is ready. Placement {0}", _placement);
 }
@@ -48,7 +48,7 @@ Task<> OfferwallService::Initialize(CancellationToken token) {
 void OfferwallService::RequestOfferwall() {
   if (!IsReady()) return s_log.Information("Offer wall isn't initialized");
   s_log.Information("Offer wall request content");
-  _offerwall->SetUser(MetaServer::Profile()->Id(), _consent->IsSettled());
+  _offerwall->SetUser(MetaServer::Profile()->Id(), _consent->HasAgreed());
   _offerwall->RequestContent(_placement);
 }
 

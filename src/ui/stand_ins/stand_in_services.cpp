@@ -108,6 +108,7 @@ class StandInConsent final : public Implements<IAdConsent> {
   ConsentStatus Status() const override {
     return PlayerPrefs::HasKey(kKey) ? ConsentStatus::Obtained : ConsentStatus::Required;
   }
+  bool HasAgreed() const override { return PlayerPrefs::GetInt(kKey) != 0; }
   void Refresh(Done done) override { done({}); }
   void ShowFormIfRequired(Done done) override { Ask(std::move(done)).Forget(); }
 
