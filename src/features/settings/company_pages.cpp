@@ -10,6 +10,7 @@ namespace game::settings {
 
 void OpenTermsOfService() { Application::OpenUrl(SettingsController::CompanyWebLinks()->termsOfService); }
 void OpenPrivacyPolicy() { Application::OpenUrl(SettingsController::CompanyWebLinks()->privacyPolicy); }
+bool HasSupport() { return GlobalServices::Get<IContactSupportFacade>()->IsAvailable(); }
 void OpenSupport() { GlobalServices::Get<IContactSupportFacade>()->OpenUniversalContactSupport(); }
 void OpenDataDeletion() {
   GlobalServices::Get<IContactSupportFacade>()->OpenContactSupport(SupportCategory::DeleteData);

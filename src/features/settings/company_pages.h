@@ -10,6 +10,7 @@ namespace game::settings {
 
 void OpenTermsOfService();
 void OpenPrivacyPolicy();
+bool HasSupport();  // without it the next two open nothing
 void OpenSupport();
 void OpenDataDeletion();
 

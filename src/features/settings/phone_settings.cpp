@@ -94,6 +94,7 @@ void UISettingsWidget::OnWake() {
   open(_termsButton, &OpenTermsOfService);
   open(_privacyButton, &OpenPrivacyPolicy);
   open(_deleteDataButton, &OpenDataDeletion);
+  for (const auto& button : {_supportButton, _deleteDataButton}) SetVisible(button, HasSupport());
   const auto pages = SocialPages();
   for (std::size_t i = 0; i < pages.size(); ++i) open(_socialButtons.at(i), pages[i].second);
 

@@ -14,6 +14,7 @@
 #include "platform/ui/keyboard.h"
 #include "protomodel/player/profile.h"
 #include "services/app/quality_preset_controller.h"
+#include "services/integrations/web_pages.h"
 #include "services/settings/language_extensions.h"
 #include "services/settings/settings_controller.h"
 #include "simulation/flow/commands.h"
@@ -27,6 +28,9 @@ namespace game::settings {
 namespace {
 
 using namespace std::chrono_literals;
+using ::testing::AnyOf;
+using ::testing::Contains;
+using ::testing::Not;
 
 std::string KeyOf(InputAction& action) { return action.Bindings()[0].EffectivePath(); }
 InputActions& Actions() { return *GlobalServices::Get<InputActions>(); }
@@ -232,6 +236,20 @@ TEST_F(SettingsJourney, TheMenuOfABattleLeavesItsEndInSight) {
     Wait(1s);
     for (const auto* const open : {window, "BattleMenuUIWindow"}) EXPECT_FALSE(Find(open)) << open;
     ExpectLobby();
+  }
+}
+
+TEST_F(SettingsJourney, NothingLeadsToASupportThatTheBackendLacks) {
+  for (const bool isPhone : {false, true}) {
+    Start({.player = "veteran", .isPhone = isPhone, .services = [](ContainerBuilder& services) {
+             services.RegisterInstance(std::make_shared<WebPageSettings>());
+           }});
+    Click("SettingsButton");
+    if (!isPhone) Click("AccountTab");
+    const auto* const window = isPhone ? "SettingsUIWindow" : "StandaloneSettingsUIWindow";
+    Expect(window, "Terms of use");
+    EXPECT_THAT(Texts(window), Not(AnyOf(Contains("Delete my data"), Contains("Write to us"))));
+    Picture(isPhone ? "PhoneWithoutSupport" : "DesktopWithoutSupport");
   }
 }
 

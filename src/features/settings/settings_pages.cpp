@@ -250,13 +250,13 @@ SettingsPageModel BuildAccountPage() {
                                                         {Term("Settings/ENTER_CODE"), &login::EnterCodeLink}}});
   page.push_back({"Settings/YOUR_TAG", ButtonsModel{{[tag] { return tag; }, [tag] { CopyTag(tag); }}}});
   page.push_back(SubscriptionVisibleRow());
-  page.push_back(ButtonRow("Settings/SUPPORT", "Settings/WRITE", &OpenSupport));
+  if (HasSupport()) page.push_back(ButtonRow("Settings/SUPPORT", "Settings/WRITE", &OpenSupport));
   ButtonsModel social;
   for (const auto& [term, open] : SocialPages()) social.push_back({Term(term), open});
   page.push_back({"Settings/COMMUNITY", std::move(social)});
   page.push_back(ButtonRow("Settings/TERMS", "Settings/READ", &OpenTermsOfService));
   page.push_back(ButtonRow("Settings/PRIVACY", "Settings/READ", &OpenPrivacyPolicy));
-  page.push_back(ButtonRow("Settings/DELETE_DATA", "Settings/DELETE", &OpenDataDeletion));
+  if (HasSupport()) page.push_back(ButtonRow("Settings/DELETE_DATA", "Settings/DELETE", &OpenDataDeletion));
   return page;
 }
 

@@ -80,7 +80,7 @@ void ContactSupportFacade::OpenContactSupport(SupportCategory category) {
 
 void ContactSupportFacade::OpenForm(int requestType, const std::string& name) {
   const LoggerOf<ContactSupportFacade> log;
-  if (_settings->helpDeskUrl.empty()) return log.Warning("The help desk isn't set up for this backend");
+  if (!IsAvailable()) return log.Warning("The help desk isn't set up for this backend");
   const auto url =
       Format("{0}/servicedesk/customer/portal/2/group/3/create/{1}?customfield_10152={2}&customfield_10123={3}",
              _settings->helpDeskUrl, requestType, EscapeForUrl(_authenticator->PlayerId()),

@@ -57,6 +57,7 @@ enum class SupportCategory : std::uint8_t {
 // Each uploads the logs, so that the support team can read them, and opens a form that names the player.
 class IContactSupportFacade : public virtual Object {
  public:
+  virtual bool IsAvailable() const = 0;  // not at a backend that somebody runs for the players of his network
   virtual void OpenUniversalContactSupport() = 0;
   virtual void OpenContactSupport(SupportCategory category) = 0;
 };
@@ -67,6 +68,7 @@ class ContactSupportFacade final : public Implements<IContactSupportFacade> {
                        std::shared_ptr<Authenticator> authenticator)
       : _settings(std::move(settings)), _sendLogs(std::move(sendLogs)), _authenticator(std::move(authenticator)) {}
 
+  bool IsAvailable() const override { return !_settings->helpDeskUrl.empty(); }
   void OpenUniversalContactSupport() override;
   void OpenContactSupport(SupportCategory category) override;
 

@@ -11,6 +11,7 @@
 #include "platform/scene/component_classes.h"
 #include "protomodel/clock.h"
 #include "protomodel/player/profile.h"
+#include "services/integrations/web_pages.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/states/popup_state.h"
 #include "ui/visual/visual_config.h"
@@ -128,7 +129,8 @@ class RateUsState final : public PopupState<RateUsWindow> {
 
   void OpenTicket() {
     MarkAsAnswered();
-    End(GoTo<SupportMessageState>(Services));
+    const bool hasSupport = Services->Resolve<IContactSupportFacade>()->IsAvailable();
+    End(hasSupport ? GoTo<SupportMessageState>(Services) : StateMachineInstruction::GoBack);
   }
 };
 
