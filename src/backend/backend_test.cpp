@@ -291,7 +291,7 @@ class Heard final : public virtual Object {
 
 TEST_F(BackendTest, TwoPlayersMeet) {
   using protomodel::lobbymember::LobbyMemberStatus;
-  const Backend backend({.players = folder.Path() / "players", .searchTime = {}});
+  Backend backend({.players = folder.Path() / "players", .searchTime = {}});
   const Client anna(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
   std::string room;  // as Boris hears of it
   const Device boris(backend, backend.WebPort(), folder.Path() / "boris", New<MemoryCredentials>());
@@ -302,10 +302,12 @@ TEST_F(BackendTest, TwoPlayersMeet) {
   boris.Get<ServiceManager>()->RegisterServerEvent<rpc::MatchFoundEvent>(
       RpcMethod::MatchFound, [&](const auto& event) { room = event->roomName; });
 
+  backend.EditProfile(annaId, [](Profile& profile) { profile.leagues.Set().growthFund.Set().activated = true; });
   const auto found = boris.Ask(calls::FindPlayerProfileByTag, MetaServer::Profile()->Tag());
   ASSERT_TRUE(found->profile);
   EXPECT_TRUE(found->profile->inventory && found->profile->gameInfo);
   EXPECT_TRUE(found->profile->currencies.empty() && !found->profile->mailbox) << "his own business";
+  EXPECT_FALSE(found->profile->leagues->growthFund) << "whether he has paid for it";
   EXPECT_EQ(boris.Ask(calls::SendFriendInvite, found->profile->Id())->result,
             rpc::SendFriendInviteResponse::Result::Success);
   ASSERT_TRUE(WaitFor([&] { return heard->Last<FriendInviteReceivedInfo>().has_value(); }));

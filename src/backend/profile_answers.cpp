@@ -39,6 +39,7 @@ Profile PublicPartOf(const Profile& profile, const Profile& asking) {
   shown.ratingTotalMax = profile.ratingTotalMax;
   shown.highestLeague = profile.highestLeague;
   shown.leagues = profile.leagues;
+  shown.leagues.Set().growthFund = {};
   shown.clientInfo.Set().privateSubscriptionStatus = profile.clientInfo.OrEmpty().privateSubscriptionStatus;
   if (!shown.clientInfo->privateSubscriptionStatus) shown.subscription = profile.subscription;
   const auto& known = profile.gameInfo.OrEmpty();
