@@ -51,7 +51,8 @@ void Quests::Marathon::Generate(Profile& profile, const Config& config) {
 
 void Quests::Marathon::FollowDays(Profile& profile, const Config& config) {
   auto& days = profile.marathon.Set().days;
-  if (std::ranges::all_of(days, [](const auto& day) { return day.second->completed; })) return;
+  if (config.marathonDays.empty() || std::ranges::all_of(days, [](const auto& day) { return day.second->completed; }))
+    return;
   std::vector<int> gone;
   for (const auto& [index, day] : days)
     if (!config.marathonDays.Find(index)) gone.push_back(index);

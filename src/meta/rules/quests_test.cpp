@@ -168,7 +168,7 @@ TEST_F(QuestsTest, AMarathonThatIsntOverHasTheDaysThatAreConfiguredNow) {
   };
   for (const auto& [days, expected] : cases) {
     auto profile = MessageFrom<Profile>(Format(R"({{"marathon": {{"days": {0}}}}})", days));
-    Quests::Marathon::FollowDays(profile, config);
+    for (const auto& current : {Config(), config}) Quests::Marathon::FollowDays(profile, current);
     EXPECT_EQ(ValueAt("/marathon/days", profile), expected);
   }
 }
