@@ -139,15 +139,20 @@ protomodel::battlepass::BattlePass PayOut(const protomodel::battlepass::BattlePa
 
 // Notes that the player's season is another one. A clock that was ahead has ended the former one too early: once it is
 // right again, he has the pass back that he had bought, and what was paid out with its end stays taken. A season that
-// is configured no longer goes on when it comes back, or at once if it has only got another id.
+// is configured no longer goes on when it comes back, or at once if it has only got another id. Until then, or until
+// another one pays what was reached in it, the pass waits.
 void ChangeSeason(const SeasonOfPass& season, const Config& config, const Profile& former, Player& player) {
   if (season == player.season) return;
   auto ended = player.endedPass;
   const auto& pass = former.battlePass.OrEmpty();
   const bool isGone = !pass.id.empty() && !config.battlePasses.Find(pass.id);
+  if (isGone && season.id.empty()) {
+    player.profile.battlePass = pass;
+    return;
+  }
   const bool isAnotherSeason = season.end != player.season.end;  // A restarted pass has another id in the same one.
   if (pass.purchased || isGone) player.endedPass = {player.season, pass};
-  if (isGone && isAnotherSeason && !season.id.empty()) player.endedPass.pass = PayOut(pass, config, player);
+  if (isGone && isAnotherSeason) player.endedPass.pass = PayOut(pass, config, player);
   if (pass.purchased && !isGone)
     for (auto& [level, block] : player.endedPass.pass.blocks)
       if (level <= pass.level) block->rewardClaimed = block->rewardPremiumClaimed = true;

@@ -627,6 +627,7 @@ TEST(GameContentTest, APassOutlastsASeasonThatIsMissingForAWhileOrRenamed) {
   auto& pass = player.profile.battlePass;
   pass->purchased = true;
   pass->level = 5;
+  CatchUp(config, {}, player);
   const auto bought = *pass;
   auto changed = config;
   changed.battlePasses.Remove(bought.id);
@@ -649,7 +650,9 @@ TEST(GameContentTest, ASeasonThatIsTakenOutPaysLikeOneThatIsStillThere) {
   auto& player = players.Create(StartingPlayer(GameContentFolder(), "recruit").CreateProfile(config));
   player.profile.battlePass->purchased = true;
   player.profile.battlePass->level = 4;
-  CatchUp(config, {}, player);
+  auto without = config;
+  without.battlePasses.Clear();
+  for (const auto& current : {config, without}) CatchUp(current, {}, player);
   players.Save(player);
   const std::string id = player.profile.battlePass->id;
   const auto former = ValueAt("/currencies", player.profile);
