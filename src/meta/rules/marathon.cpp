@@ -57,8 +57,10 @@ void Quests::Marathon::FollowDays(Profile& profile, const Config& config) {
   for (const auto& [index, day] : days)
     if (!config.marathonDays.Find(index)) gone.push_back(index);
   for (const int index : gone) days.Remove(index);
-  for (const auto& [index, day] : config.marathonDays)
-    if (!days.Find(index)) days.Set(index, CreateDay(*day, config));
+  for (const auto& [index, day] : config.marathonDays) {
+    const auto& present = days.Get(index).OrEmpty();
+    if (!present.completed && present.quests.empty()) days.Set(index, CreateDay(*day, config));
+  }
 }
 
 std::int64_t Quests::Marathon::GetLastRefreshTime(const Config& config) {

@@ -13,7 +13,7 @@ class Quests::Marathon : public QuestHolder<Marathon> {
   static void Generate(Profile& profile, const Config& config);
 
   // Gives a marathon that isn't over the days that are configured now: screens show none with another number of them.
-  // While there are none at all it waits.
+  // While there are none at all it waits. A day that has lost all its quests begins with those that it has now.
   static void FollowDays(Profile& profile, const Config& config);
 
   static std::int64_t GetLastRefreshTime(const Config& config);

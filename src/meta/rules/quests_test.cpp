@@ -160,10 +160,10 @@ TEST_F(QuestsTest, QuestsAskForWhatIsConfiguredNow) {
 TEST_F(QuestsTest, AMarathonThatIsntOverHasTheDaysThatAreConfiguredNow) {
   const auto config = MessageFrom<Config>(
       R"({"quests": {"q": {}}, "marathonDays": {"1": {}, "2": {"questIdsRewards": {"q": "Coins"}}}})");
-  const std::pair<const char*, const char*> cases[] = {
-      {R"({"1": {"rewardedQuests": ["x"]}})",
-       R"({"1":{"rewardedQuests":["x"]},"2":{"quests":{"q":{"isNew":true,"questId":"q","reward":"Coins"}}}})"},
-      {R"({"1": {"completed": true}, "2": {}, "3": {}})", R"({"1":{"completed":true},"2":{}})"},
+  const std::string second = R"("2":{"quests":{"q":{"isNew":true,"questId":"q","reward":"Coins"}}})";
+  const std::pair<const char*, std::string> cases[] = {
+      {R"({"1": {"quests": {"x": {}}}})", R"({"1":{"quests":{"x":{}}},)" + second + "}"},
+      {R"({"1": {"completed": true}, "2": {}, "3": {}})", R"({"1":{"completed":true},)" + second + "}"},
       {R"({"1": {"completed": true}})", R"({"1":{"completed":true}})"},
   };
   for (const auto& [days, expected] : cases) {
