@@ -353,6 +353,12 @@ TEST_P(ProgressJourney, TheMarathonGoesOnAtMidnight) {
   Expect("DaySelectors2/LockedState");
   MetaServer::Profile()->marathon->generated -= std::chrono::milliseconds(std::chrono::days(1)).count();
   ExpectGone("DaySelectors2/LockedState");
+
+  // A release may take the day away that he looks at.
+  Click("DaySelectors3");
+  Expect("DayTitle", "Day 3");
+  EditProfile([](Profile& profile) { profile.marathon->days.Remove(3); });
+  Expect("DayTitle", "Day 1");
 }
 
 TEST_P(ProgressJourney, TheMarathonPaysQuestsAndDays) {

@@ -147,7 +147,9 @@ class NewbieMarathonUIWindow final : public LightUIWindow<NewbieMarathonUIWindow
     _collectButton->ClickedAsync.Subscribe(this, &NewbieMarathonUIWindow::CollectDay);
     _rulesButton->Clicked.Subscribe(this, &NewbieMarathonUIWindow::OpenRulesWindow);
     _onProfile = FollowProfile(this, [this] {
-      if (IsUsedInState()) Refresh();
+      if (!IsUsedInState()) return;
+      const auto profile = MetaServer::Profile();
+      profile->marathon.OrEmpty().days.Find(_selectedDay) ? Refresh() : Initialize();  // A release may take days away.
     });
   }
   void OnUpdate() override {
