@@ -409,6 +409,11 @@ Window::~Window() {
   SetLetters(nullptr);
   SDL_SetWindowMouseRect(_window.get(), nullptr);  // SDL looks for what holds the pointer after it has freed it.
   if (!_isHidden) CallSafely([this] { KeepSize(); });
+  // On a display that is elsewhere, as over ssh, the last picture can come when the renderer has closed its own window.
+  // X would end the program for that.
+  auto* const handler = XSetErrorHandler([](::Display*, XErrorEvent*) { return 0; });
+  _renderer = nullptr;
+  XSetErrorHandler(handler);
 }
 
 // The next window opens as the player has left this one.
