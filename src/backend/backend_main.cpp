@@ -44,10 +44,11 @@ The game's backend, for the players of this machine or of its network. It ends o
 
 std::atomic<bool> s_haveGamesEnded = false;
 
+// Some network drives have no locks. There it ends with the program that has started it, and others start another.
 void EndWhenUnlocked(const std::string& path) {
-  std::thread([file = open(path.c_str(), O_RDONLY | O_CLOEXEC)] {
-    while (flock(file, LOCK_EX) != 0 && errno == EINTR) {
-    }
+  std::thread([file = open(path.c_str(), O_RDONLY | O_CLOEXEC), starter = getppid()] {
+    while (flock(file, LOCK_EX) != 0 && (errno == EINTR || getppid() == starter))
+      std::this_thread::sleep_for(std::chrono::seconds(1));
     s_haveGamesEnded = true;
     kill(getpid(), SIGTERM);
   }).detach();

@@ -99,7 +99,7 @@ bool HasOtherProgram(int port) {
 bool IsLocked(const std::filesystem::path& file) {
   const int log = open(file.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW);
   if (log < 0) return false;
-  const bool isLocked = flock(log, LOCK_EX | LOCK_NB) != 0;
+  const bool isLocked = flock(log, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
   close(log);
   return isLocked;
 }
