@@ -142,7 +142,8 @@ std::string WordsIn(const std::string& file, std::uintmax_t begin) {
 // Starts the backend unless one answers, and waits until it does. Returns why there is none, if so.
 std::string Revive(const std::string& file, const LocalBackend& backend) {
   const int port = backend.port;
-  if (HasForeignPort(port, kPorts)) return Format("The backend can't run: another user has taken port {0}", port);
+  if (HasForeignPort(port, kPorts))  // since the game has chosen it
+    return Format("The backend can't run: another user has taken port {0}. Start the game again to get another", port);
   if (Answers(port)) return {};
   std::uintmax_t begin = 0;
   try {
@@ -198,7 +199,7 @@ std::filesystem::path LocalBackend::LogFile() const {
 }
 
 void LocalBackend::LeavePortsOfOthers() {
-  constexpr int kMostUsers = 10;
+  constexpr int kMostUsers = 50;
   constexpr int kPortsOfUser = 100;
   const int usual = port;
   std::optional<int> free;
