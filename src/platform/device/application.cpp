@@ -65,7 +65,8 @@ const std::filesystem::path& Application::ContentFolder() {
 
 const std::filesystem::path& Application::PersistentDataFolder() {
   std::error_code failure;  // Whoever writes there says what is wrong, and the player reads it in the window.
-  std::filesystem::create_directories(DataFolder(), failure);
+  if (std::filesystem::create_directories(DataFolder(), failure))  // Logs and reports are nobody else's business.
+    std::filesystem::permissions(DataFolder(), std::filesystem::perms::owner_all, failure);
   return DataFolder();
 }
 
