@@ -114,6 +114,10 @@ Backend::Backend(const Options& options)
       _matchmaking([this](const std::stop_token& stop) { RunMatchmaker(stop); }),
       _onAdWatched(_outside.AdWatched.Subscribe(
           [this](const std::string& playerId, const std::string& itemId) { OnAdWatched(playerId, itemId); })) {
+  {
+    const std::lock_guard lock(_mutex);
+    _players.Claim();  // Only now: one whose ports are taken ends without a harm to the one that has them.
+  }
   _relay.Post([this](relay::RelayServer& server) {
     server.TellBattles([this](const auto&... battle) { NoteBattle(battle...); });
   });
@@ -153,7 +157,7 @@ bool Backend::OnPaid(const WebPayment& payment) {
   const protomodel::StoppedClock clock(Now());
   Random::Seed(static_cast<std::uint32_t>(_seeds()));
   auto* const player = _players.Find(payment.playerId);
-  if (!player || player->isDeleted) return false;
+  if (!player || player->isDeleted || _players.AreOpenElsewhere()) return false;
   UpdateSeasons();
   const bool isChanged = CatchUpWith(*player);
   const bool isDelivered = DeliverWebPayment(payment, _config, _answers, *player);
@@ -331,6 +335,7 @@ Any Backend::Answer(const ClientConnection& client, RpcMethod method, std::strin
     throw RefusalException(RpcErrorType::Maintenance, "The backend is in maintenance.", status.maintenanceEnds);
   if (TroubleOf(method) == Trouble::Refused)
     throw RefusalException(RpcErrorType::Technical, "The backend is in trouble.");
+  if (_players.AreOpenElsewhere()) TakeBackAccounts(client, method);
 
   switch (method) {
     case RpcMethod::SignUp: {
@@ -359,6 +364,17 @@ Any Backend::Answer(const ClientConnection& client, RpcMethod method, std::strin
   auto answer = AnswerPlayer(player, method, request);
   _push(player, RpcMethod::Update, UpdateOf(player));  // Not every answer holds the profile.
   return answer;
+}
+
+// Whoever logs in here goes on here, with what he has done elsewhere.
+void Backend::TakeBackAccounts(const ClientConnection& client, RpcMethod method) {
+  if (method != RpcMethod::SignUp && method != RpcMethod::SignIn)
+    throw RefusalException(RpcErrorType::ConcurrentAccess, "The player has logged in elsewhere.");
+  _latest.clear();
+  for (const auto& [other, player] : std::exchange(_clients, {}))
+    if (other != client) other->Cut();
+  _players.Claim();
+  _players.Read();
 }
 
 Any Backend::AnswerPlayer(Player& player, RpcMethod method, std::string_view request) {

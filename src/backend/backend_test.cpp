@@ -2055,6 +2055,35 @@ TEST_F(BackendTest, TheFirstOfTwoClientsStaysOut) {
   EXPECT_TRUE(Finish(MetaServer::GetProfile()));
 }
 
+// On two computers with the same home folder, for example.
+TEST_F(BackendTest, OfTwoBackendsWithTheSameAccountsTheLatterHasThem) {
+  const Backend::Options options{.players = folder.Path() / "players", .newPlayers = "veteran"};
+  const auto credentials = New<MemoryCredentials>();
+  const auto coins = [] { return MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Coins); };
+  Backend first(options);
+  const Client client(first, first.WebPort(), folder.Path(), credentials);
+  const auto account = options.players / (MetaServer::Profile()->Id() + ".json");
+  const auto before = coins();
+  const auto heard = New<Heard<ServerErrorReceivedEvent>>();
+  auto third = options;
+  third.webPort = first.WebPort();
+  EXPECT_ANY_THROW(Backend{third}) << "its port is taken";
+  EXPECT_TRUE(Finish(MetaServer::GetProfile()));
+  {
+    const Backend second(options);
+    const Device device(second, second.WebPort(), folder.Path() / "second", credentials);
+    ASSERT_TRUE(Finish(device.Get<ServiceManager>()->ConnectImmediate()).isConnected);
+    EXPECT_EQ(device.Ask(calls::Purchase, "coins_1", "", 1, {})->result, rpc::PurchaseResponse::Result::Success);
+    const auto saved = ReadFile(account);
+    ASSERT_TRUE(WaitFor([&] { return heard->Last<ServerErrorReceivedEvent>().has_value(); }));
+    EXPECT_EQ(heard->Last<ServerErrorReceivedEvent>()->errorType, rpc::RpcErrorType::ConcurrentAccess);
+    first.ForgetClients();
+    EXPECT_EQ(ReadFile(account), saved);
+  }
+  EXPECT_TRUE(Finish(MetaServer::Connect()).isConnected);
+  EXPECT_GT(coins(), before);
+}
+
 // The client signs in as somebody else after a lost line, where another backend has taken the first one's address.
 TEST_F(BackendTest, TheNextPlayerGetsNothingThatTheLastOneHasBegun) {
   Backend backend({.players = folder.Path() / "players"});

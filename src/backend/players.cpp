@@ -25,6 +25,7 @@ using protomodel::rpc::LoginResponse;
 
 const LoggerOf<Players> s_log;
 constexpr auto kInvitations = "invitations";
+constexpr auto kOpening = "opening";
 constexpr auto kNotes = "notes";  // what an account's file holds beside a login's answer
 
 using Json = nlohmann::ordered_json;
@@ -146,6 +147,14 @@ Player ReadAccount(const std::filesystem::path& file) {
   return player;
 }
 
+std::string OpeningIn(const std::filesystem::path& folder) {
+  try {
+    return ReadFile(folder / kOpening);
+  } catch (const FileException&) {
+    return "";
+  }
+}
+
 }  // namespace
 
 std::int64_t Now() { return protomodel::DeviceNow(); }
@@ -159,6 +168,18 @@ protomodel::player::ProfilePreview Preview(const Player& player) {
 
 Players::Players(std::filesystem::path folder) : _folder(std::move(folder)) {
   create_directories(_folder);
+  _opening = OpeningIn(_folder);
+  Read();
+}
+
+void Players::Claim() {
+  CallSafely([this] { ReplaceFile(_folder / kOpening, NewGuid()); });  // A full disk may still be read.
+  _opening = OpeningIn(_folder);
+}
+
+void Players::Read() {
+  _players.clear();
+  _damaged.clear();
   for (const auto& entry : std::filesystem::directory_iterator(_folder)) {
     if (entry.path().extension() != ".json") continue;
     try {
@@ -170,10 +191,19 @@ Players::Players(std::filesystem::path folder) : _folder(std::move(folder)) {
       _damaged.insert(entry.path().stem());
     }
   }
-  for (const auto& [id, player] : _players) _secrets[id] = player.secret;
+  {
+    const std::lock_guard lock(_mutexOfSecrets);
+    _secrets.clear();
+    for (const auto& [id, player] : _players) _secrets[id] = player.secret;
+  }
   ForgetLostFriends();
   ReadInvitations();
   SettleFriendships();
+}
+
+bool Players::AreOpenElsewhere() const {
+  const auto opening = OpeningIn(_folder);
+  return !opening.empty() && opening != _opening;
 }
 
 std::optional<std::string> Players::SecretOf(const std::string& id) const {
@@ -228,6 +258,7 @@ void Players::ReadInvitations() {
 }
 
 void Players::SaveInvitations() const {
+  if (AreOpenElsewhere()) return;
   std::string text;
   for (const auto& [id, player] : _players)
     for (const auto& sender : player.invitations) text += Format("{0} {1}\n", id, sender);
@@ -263,7 +294,7 @@ void Players::Keep(Player& player) const {
 }
 
 void Players::Save(const Player& player) const {
-  if (player.isDeleted) return;
+  if (player.isDeleted || AreOpenElsewhere()) return;
   LoginResponse account;
   account.playerId = player.id;
   account.secret = player.secret;

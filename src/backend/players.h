@@ -142,7 +142,12 @@ protomodel::player::ProfilePreview Preview(const Player& player);
 // left as it is.
 class Players {
  public:
-  explicit Players(std::filesystem::path folder);
+  explicit Players(std::filesystem::path folder);  // reads them
+
+  // From now on no other backend changes them: on another computer, for example, that has the same home folder.
+  void Claim();
+  bool AreOpenElsewhere() const;  // since then. What this backend saves is dropped.
+  void Read();                    // anew, so that nobody may hold one
 
   Player& Create(Profile profile);
   Player* Find(const std::string& id);                               // null when there is no such account
@@ -161,6 +166,7 @@ class Players {
   void ReadInvitations();
 
   const std::filesystem::path _folder;
+  std::string _opening;  // the name of the last claim, as far as this backend knows
   std::map<std::string, Player> _players;
   std::set<std::string> _damaged;
   mutable std::mutex _mutexOfSecrets;
