@@ -121,6 +121,7 @@ TEST_F(ProgramTest, ReportsACrashAtTheNextStart) {
   // On a busy machine a frame that took too long is reported too.
   const auto reports = [&] { return _backend->Outside().Received("crashes"); };
   EXPECT_TRUE(Eventually([&] { return reports().find(R"("mechanism":"signal")") != std::string::npos; })) << reports();
+  EXPECT_THAT(reports(), ::testing::ContainsRegex("Signal 11, build [0-9a-f]+ of "));
 }
 
 TEST_F(ProgramTest, SaysWhyItCannotStart) {

@@ -6,6 +6,7 @@
 #include <link.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <array>
 #include <climits>
 #include <csignal>
@@ -23,7 +24,7 @@ constexpr std::array kFatalSignals = {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT};
 
 // The handler may not allocate, so all that it needs stands here.
 char s_path[PATH_MAX];
-char s_firstLine[128] = "Signal 00";
+char s_firstLine[256] = "Signal 00";
 char s_handlerStack[1 << 16];  // it also runs when the main thread's stack has overflowed
 std::array<struct sigaction, kFatalSignals.size()> s_previousHandlers;
 stack_t s_previousStack;
@@ -52,6 +53,11 @@ std::string FindBuildId() {
   return id;
 }
 
+void NameInFirstLine(std::string build) {
+  build.resize(std::min(build.size(), sizeof(s_firstLine) - sizeof("Signal 00, build \n")));
+  std::strncpy(s_firstLine, Format("Signal 00, build {0}\n", build).c_str(), sizeof(s_firstLine) - 1);
+}
+
 void RestoreHandlers() {
   for (std::size_t i = 0; i < kFatalSignals.size(); ++i) sigaction(kFatalSignals[i], &s_previousHandlers[i], nullptr);
 }
@@ -78,7 +84,7 @@ CrashMarker::CrashMarker(const std::filesystem::path& file) {
     DeleteFile(file);
   });
   std::strncpy(s_path, file.c_str(), sizeof(s_path) - 1);
-  std::strncpy(s_firstLine, Format("Signal 00, build {0}\n", FindBuildId()).c_str(), sizeof(s_firstLine) - 1);
+  NameInFirstLine(FindBuildId());
   void* frame = nullptr;
   backtrace(&frame, 1);  // The first call loads a library, which a handler must not do.
   const stack_t stack{.ss_sp = s_handlerStack, .ss_size = sizeof(s_handlerStack)};
@@ -87,6 +93,10 @@ CrashMarker::CrashMarker(const std::filesystem::path& file) {
   action.sa_handler = &OnFatalSignal;
   action.sa_flags = SA_ONSTACK;
   for (std::size_t i = 0; i < kFatalSignals.size(); ++i) sigaction(kFatalSignals[i], &action, &s_previousHandlers[i]);
+}
+
+void CrashMarker::NameSources(const std::string& commit) {
+  NameInFirstLine(Format("{0} of {1}", FindBuildId(), commit));
 }
 
 CrashMarker::~CrashMarker() {

@@ -14,6 +14,9 @@ class CrashMarker {
   ~CrashMarker();
   CrashMarker(const CrashMarker&) = delete;
 
+  // Adds to the mark what this build was made of: another one may be running when the mark is read.
+  static void NameSources(const std::string& commit);
+
   // The mark that the last run has left in the file, which is gone afterwards.
   const std::optional<std::string>& LastCrash() const { return _lastCrash; }
 

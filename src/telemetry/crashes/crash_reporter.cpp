@@ -145,6 +145,7 @@ void StartCrashReports(Resolver& services) {
   const auto reporter = CrashReporter::Current();
   if (!reporter) return;
   const DevSettingsProvider build;
+  CrashMarker::NameSources(build.GetBuildInfo().BranchName);
   const auto tags = JsonObjectText()
                         .Add("BuildPreset", build.GetBuildInfo().BuildPresetName)
                         .Add("BranchName", build.GetBuildInfo().BranchName)
