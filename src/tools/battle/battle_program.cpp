@@ -4,6 +4,7 @@
 #include <charconv>
 #include <chrono>
 #include <ctime>
+#include <fstream>
 #include <map>
 #include <optional>
 #include <ostream>
@@ -50,8 +51,10 @@ constexpr Option kOptions[] = {
     {"--record", "FILE", false, "keeps the battle as a replay"},
     {"--replay", "FILE", true, "fights that battle again, and checks that it ends as it did"},
     {"--minutes", "N", true, "of a battle at most; 30, and all of a replay"},
+    {"--ticks", "N", true, "as many at most, 20 of which are a second"},
     {"--speed", "N", true, "times that of life; without it, or with 0, nobody waits"},
     {"--dump", "FILE", true, "keeps the last frame as text, for compare_dumps"},
+    {"--checksums", "FILE", true, "after each system: two runs come apart at the first line that they don't share"},
     {"--verbose", "", true, "prints all that the battle logs, not only its errors"},
     {"--help", "", true, "prints this"},
 };
@@ -198,7 +201,8 @@ class Program {
     auto battle = _arena.Repeat(replay.recording, _log);
     const bool isCutShort = Watch(battle, _minutes.value_or(kMostNumber));
     if (!isCutShort && battle.State().CalculateChecksum() != replay.checksum)
-      throw InvalidOperationException("The recorded battle ended otherwise: rules or content have changed since.");
+      throw InvalidOperationException(
+          "The recorded battle ended otherwise: rules or content have changed since. If not, --checksums shows where.");
   }
 
   void FightMany(std::int32_t count) {
@@ -215,8 +219,15 @@ class Program {
   }
 
   bool Watch(LocalBattle& battle, std::int32_t minutes) {
-    battle.MeasureSystems();
+    std::ofstream checksums;
+    if (_options.Has("--checksums")) {
+      checksums.open(_options.Text("--checksums"));
+      battle.WriteChecksums(checksums);
+    } else {
+      battle.MeasureSystems();
+    }
     const bool goesOn = Fight(battle, minutes);
+    if (!checksums.flush()) throw FileException(Format("Can't write {0}.", _options.Text("--checksums")));
     _out << "\n" << DescribeStatistics(battle.State()) << "\n" << DescribeSystemTimes(battle);
     if (_options.Has("--dump")) ReplaceFile(_options.Text("--dump"), DumpFrame(battle.State(), DumpFlags::None));
     return goesOn;
@@ -229,7 +240,7 @@ class Program {
     double seconds = 0;
     double slowestTick = 0;
     bool goesOn = true;
-    while (goesOn && frame.GameTime().ToInt() / 60 < minutes) {
+    while (goesOn && frame.GameTime().ToInt() / 60 < minutes && frame.Number() < _ticks) {
       const auto before = SecondsOfProcessor();
       goesOn = battle.Advance();
       const auto time = SecondsOfProcessor() - before;
@@ -256,6 +267,7 @@ class Program {
   std::ostream& _errors;
   const Matchup _matchup = ReadMatchup(_options);
   const std::optional<std::int32_t> _minutes = _options.Number("--minutes", 1);
+  const std::int32_t _ticks = _options.Number("--ticks", 1).value_or(kMostNumber);
   const std::int32_t _speed = _options.Number("--speed").value_or(0);
   const Arena _arena;
   bool _hasLoggedErrors = false;
@@ -272,7 +284,7 @@ int RunBattleProgram(std::span<const std::string_view> arguments, std::ostream& 
     const Options options(arguments);
     if (!options.Has("--help")) return Program(options, out, errors).Run();
     out << "Fights a battle without a screen, and tells how it went.\n\n";
-    for (const auto& option : kOptions) out << Format("  {0,-10} {1,-6} {2}\n", option.name, option.value, option.help);
+    for (const auto& option : kOptions) out << Format("  {0,-11} {1,-6} {2}\n", option.name, option.value, option.help);
     return 0;
   } catch (const std::exception& error) {
     errors << error.what() << "\n";

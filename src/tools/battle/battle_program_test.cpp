@@ -95,7 +95,10 @@ TEST(BattleProgramTest, PlaysBackWhatItHasRecorded) {
   const auto dump = file + ".txt";
   EXPECT_EQ(Outcome({"--replay", file, "--minutes", "1", "--dump", dump}).code, 0) << "a part has no end to compare";
   EXPECT_THAT(ReadFile(dump), ::testing::StartsWith("#### FRAME DUMP FOR 1200 "));
+  EXPECT_EQ(Outcome({"--replay", file, "--ticks", "7", "--checksums", dump}).code, 0);
+  EXPECT_THAT(ReadFile(dump), ::testing::ContainsRegex("^tick 1 [A-Za-z]+ [0-9A-F]{16}\n.*\ntick 7 [^\n]+\n$"));
   DeleteFile(dump);
+  EXPECT_EQ(Outcome({"--replay", file, "--ticks", "1", "--checksums", file + "/checksums"}).code, 1);
 
   const auto good = ReadFile(file);
   auto flipped = good;

@@ -1,5 +1,6 @@
 #include "tools/battle/local_battle.h"
 
+#include "platform/core/format.h"
 #include "platform/lockstep/bit_stream.h"
 #include "simulation/flow/events.h"
 #include "tools/battle/drill.h"
@@ -72,6 +73,12 @@ std::vector<Input> LocalBattle::NextInputs() {
   for (; _nextInput < _recording.inputs.size() && _recording.inputs[_nextInput].tick == tick; ++_nextInput)
     inputs.push_back(_recording.inputs[_nextInput]);
   return inputs;
+}
+
+void LocalBattle::WriteChecksums(std::ostream& out) {
+  _simulation.OnSystemRan([this, &out](const System& system) {
+    out << Format("tick {0} {1} {2:X16}\n", _frame.Number(), ClassNameOf(system), _frame.CalculateChecksum());
+  });
 }
 
 void LocalBattle::MeasureSystems() {

@@ -4,6 +4,7 @@
 #include <chrono>
 #include <functional>
 #include <memory>
+#include <ostream>
 #include <string>
 #include <unordered_map>
 #include <utility>
@@ -43,6 +44,8 @@ class LocalBattle {
   std::int32_t Winner() const { return _loser == 0 ? 0 : 3 - _loser; }  // of the two teams; 0 while there is none
   DefeatReason Reason() const { return _reason; }
 
+  // The state's after each system that runs from now on, one a line.
+  void WriteChecksums(std::ostream& out);
   void MeasureSystems();
   // What each has taken since then.
   std::vector<std::pair<std::chrono::nanoseconds, std::string>> SystemTimes() const;
