@@ -81,6 +81,11 @@ Coverage::Coverage() {
   _kinds["Effect"].erase(ToString(EffectType::InsideCarrier));  // which no rule gives or reads
 }
 
+void Coverage::Expect(const AssetDatabase& assets) {
+  for (const auto* const asset : assets.All())
+    if (dynamic_cast<const WeaponData*>(asset)) _kinds["Weapon"].try_emplace(ClassNameOf(*asset), false);
+}
+
 std::vector<std::string> Coverage::Missing() const {
   std::vector<std::string> missing;
   for (const auto& [group, kinds] : _kinds)

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/lockstep/asset.h"
 #include "platform/lockstep/event.h"
 #include "platform/lockstep/event_types.h"
 #include "platform/lockstep/frame.h"
@@ -20,6 +21,8 @@ class Coverage {
  public:
   Coverage();
 
+  // Adds the kinds of weapons that these assets have beside the known ones.
+  void Expect(const AssetDatabase& assets);
   void Note(const Frame& frame, const EventTypes& types, const FrameEvent& event);
   void NoteSent(const Command& command);
   // Notes the kinds that no event tells of. Call it now and then.

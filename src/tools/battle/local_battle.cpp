@@ -61,6 +61,11 @@ bool LocalBattle::Advance() {
   return _frame.Globals<Globals>().gameState < GameState::Ending;
 }
 
+void LocalBattle::NoteIn(Coverage& coverage) {
+  _coverage = &coverage;
+  coverage.Expect(*_rules->assets);
+}
+
 std::vector<Input> LocalBattle::NextInputs() {
   const auto tick = _frame.Number() + 1;
   if (!_isReplay && _frame.Globals<Globals>().gameState == GameState::Battle)

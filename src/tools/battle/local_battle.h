@@ -50,7 +50,7 @@ class LocalBattle {
   // What each has taken since then.
   std::vector<std::pair<std::chrono::nanoseconds, std::string>> SystemTimes() const;
   // The coverage must outlive the battle.
-  void NoteIn(Coverage& coverage) { _coverage = &coverage; }
+  void NoteIn(Coverage& coverage);
 
  private:
   std::vector<Input> NextInputs();
