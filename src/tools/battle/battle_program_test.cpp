@@ -9,11 +9,18 @@
 #include "battle/content/replay.h"
 #include "platform/core/format.h"
 #include "platform/storage/files.h"
+#include "tools/battle/error_log.h"
 
 namespace game::simulation {
 namespace {
 
 using ::testing::HasSubstr;
+
+// For all tests of this program: what one of them has to say would be lost in the log.
+struct ErrorsOnly final : ::testing::Environment {
+  void SetUp() override { LogManager::SetImplementation(New<ErrorLog>()); }
+};
+[[maybe_unused]] const auto* const s_errorsOnly = ::testing::AddGlobalTestEnvironment(new ErrorsOnly);
 
 struct Outcome {
   explicit Outcome(const std::vector<std::string_view>& arguments) {
