@@ -571,6 +571,21 @@ TEST(OrdersTest, ParachutistsObeyOnceTheyHaveLanded) {
   EXPECT_TRUE(ground.RunUntil(15, [&] { return ground.RestsAt(squad, {60, 0, -70}, 5); }));
 }
 
+// Otherwise whoever lands everybody there wins before anybody has fought.
+TEST(OrdersTest, ParachutistsCannotTakeTheHeadquartersBeforeHelpComes) {
+  Ground ground;
+  const auto headquarters = GetTeam(ground.frame, 2).state.headquartersRef;
+  const auto [base, radius] = GetForbiddenZone(ground.frame, PlayerRef(0));
+  std::vector<EntityRef> squads;
+  for (std::int32_t i = 0; i < 6; ++i)
+    squads.push_back(ground.Spawn("machine_gun", base - FPVector3{radius + 1, 0, 4 * i - 10}));
+  ground.Order(squads, &AttackUnit::unitRef, headquarters);
+  ground.Run(45);
+  const auto health = HealthRatio(*ground.frame.Get<Damageable>(headquarters));
+  EXPECT_LT(health, 1);
+  EXPECT_GT(health, 0.5_fp);
+}
+
 // Orders that name any entities and any numbers.
 TEST(OrdersTest, NonsenseLeavesOthersAloneAndEverybodyOnTheMap) {
   Ground ground;
