@@ -832,7 +832,7 @@ TEST_F(TutorialJourney, AMissionFollowsTheTutorialsUntilItIsDone) {
   Start();
   MetaServer::ModifyClientInfo([](auto& info) { info.passedTutorialCheckpoints.clear(); });
   Restart();
-  Expect("CurrentMissionText", "Find new units");
+  Expect("CurrentMissionText", "Make your first draws");
   Picture("mission");
   Click("SettingsButton");
   ExpectGone("CurrentMissionText");
@@ -876,12 +876,12 @@ TEST_F(TutorialJourney, AMissionThatIsDoneUnaskedEnds) {
   Start();
   MetaServer::ModifyClientInfo([](auto& info) { info.passedTutorialCheckpoints.clear(); });
   Restart();
-  Expect("CurrentMissionText", "Find new units");
+  Expect("CurrentMissionText", "Make your first draws");
   Click("SettingsButton");
   ClickText("English");
   ClickText("Deutsch");
   Close();
-  Expect("CurrentMissionText", "Finde neue Einheiten");
+  Expect("CurrentMissionText", "Deine ersten Ziehungen");
   GameTriggersManager::Fire(DrawRewardCollected());
   ExpectGone("CurrentMissionText");
 }
@@ -935,7 +935,7 @@ TEST_F(MissionOfTheRiflemen, LeadsToThemWhateverElseThePlayerTouches) {
 TEST_F(MissionOfTheRiflemen, EndsWhenTheyAreTrainedUnasked) {
   Begin(false);
   Edit([](auto& profile) { profile.inventory->cards.At("usa_infantry")->level = 2; });
-  Expect("CurrentMissionText", "Find new units");
+  Expect("CurrentMissionText", "Make your first draws");
 }
 
 // A tap would offer him to trade his tokens.
