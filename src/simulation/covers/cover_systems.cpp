@@ -126,8 +126,10 @@ void PassiveAIAction_InCover::Act(const SquadMember& self) const {
   *coverable = {.cover = coverRef, .isInCover = true};
   ReassignUnitsInCoverSlots(frame, self.squad, *coverable);
   auto* const owner = frame.Get<PlayerComponent>(coverRef);
-  if (owner->value != player->value) frame.Raise<EventOnCoverOwnerChanged>(coverRef, player->value);
-  *owner = *player;
+  if (owner->value != player->value && !frame.Has<Unit>(coverRef)) {
+    frame.Raise<EventOnCoverOwnerChanged>(coverRef, player->value);
+    *owner = *player;
+  }
   frame.GetOrAdd<TeamComponent>(coverRef)->index = GetPlayerTeamIdx(frame, player->value);
   frame.Raise<EventOnSquadCoverIn>(squadRef, coverRef);
 }

@@ -87,6 +87,18 @@ TEST_F(CoversTest, SquadsGoInAndOut) {
   EXPECT_TRUE(field.Find<MapObject>({20, 1, 20})) << "the ruin";
 }
 
+TEST(CoversOfAlliesTest, CarriersStayWithTheirPlayer) {
+  Field field(test::FieldConfig(), 4);
+  auto& frame = field.frame;
+  const auto vehicle = frame.Get<Squad>(field.Spawn(0, test::kAside))->leader;
+  frame.Set(vehicle, Cover{.squadCapacity = 1});
+  const auto squad = field.Spawn(2, test::kAside);
+  frame.Get<Squad>(squad)->activeCommandTarget = vehicle;
+  PassiveAIAction_InCover().Update(frame, frame.Get<Squad>(squad)->leader);
+  EXPECT_TRUE(frame.Get<Coverable>(squad)->isInCover);
+  EXPECT_EQ(frame.Get<PlayerComponent>(vehicle)->value, PlayerRef(0));
+}
+
 TEST_F(CoversTest, UnitsDeployAndPackUpToRetreat) {
   const auto squad = field.Spawn(0, test::kAside);
   const auto& component = *frame.Get<Squad>(squad);
