@@ -295,12 +295,11 @@ TEST_F(HudJourney, SkillsAreAimedWithTheMouse) {
     ExpectGone("Skill1/SelectionMode");
   }
 
-  // A screen that opens takes the keys away, also one that is held.
   Keyboard::Press(Key::Q);
-  input::StandaloneInputController::Find()->Lock().End();
+  EXPECT_TRUE(Find("Skill1/SelectionMode")) << "fast fingers click before they let go of the key";
   Keyboard::Release(Key::Q);
-  Wait(kMoment);
-  EXPECT_FALSE(Find("Skill1/SelectionMode"));
+  Press(Key::Escape);
+  ExpectGone("Skill1/SelectionMode");
 
   const auto enemyBase = views::SkillVisualZonesUtils::GetSkillBlockZone().center;
   LookAt(enemyBase);

@@ -79,14 +79,15 @@ void SkillButtonBase::Init(const LocalBattle& battle, int index, const std::stri
   TakeKeys();
 }
 
+// The key counts when it goes down, because fast fingers click before they let go of it.
 void SkillButtonBase::TakeKeys() {
   const auto desktop = StandaloneInputController::Find();
   if (!desktop) return;
-  const auto onRelease = [this] {
-    ShowPressed(false);
-    if (_key.action->IsEnabled()) OnClick();  // otherwise the key was taken away while it was held
+  const auto onPress = [this] {
+    ShowPressed(true);
+    OnClick();
   };
-  _key = desktop->GeneralSkills().RegisterAction(_listIdx, onRelease, [this] { ShowPressed(true); });
+  _key = desktop->GeneralSkills().RegisterAction(_listIdx, [this] { ShowPressed(false); }, onPress);
   if (_hotkeyHint) _hotkeyHint->SetHint(_key.action);
 }
 
@@ -288,9 +289,13 @@ void DoubleStateSkillButton::OnCancel() {
 }
 
 void DoubleStateSkillButton::ShowPressed(bool isPressed) {
-  const auto look = _state == ReadyToUse ? _availableNotSelected : _notAvailableNotSelected;
-  if (const auto trigger = look->GetComponent<ButtonVisualTrigger>())
-    isPressed ? trigger->TriggerDown() : trigger->TriggerUp();
+  if (isPressed) {
+    const auto look = _state == ReadyToUse ? _availableNotSelected : _notAvailableNotSelected;
+    _pressed = look->GetComponent<ButtonVisualTrigger>();
+    if (_pressed) _pressed->TriggerDown();
+  } else if (const auto pressed = std::exchange(_pressed, nullptr)) {
+    pressed->TriggerUp();
+  }
 }
 
 void DoubleStateSkillButton::Unselect() {

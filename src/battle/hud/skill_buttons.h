@@ -13,6 +13,7 @@
 #include "simulation/skills/skill_lookup.h"
 
 namespace game {
+class ButtonVisualTrigger;
 class Image;
 class Label;
 class UIButton;
@@ -150,6 +151,7 @@ class DoubleStateSkillButton final : public SkillButtonBase {
   Ref<UISkillInfoBattleBody> _skillInfoBattleTooltip;
   bool _doubleClick = true;
 
+  Ref<ButtonVisualTrigger> _pressed;  // by its key
   bool _selected = false;
   bool _hadEnoughPoints = false;
 };

@@ -23,7 +23,7 @@ SquadSelectionInputController::SquadSelectionInputController(InputComponents& in
   }
   _handlers.OnPerformed(actions.UnitSelect.MultiSelectionModifier, [this] { SetMultiSelection(true); });
   _handlers.OnCanceled(actions.UnitSelect.MultiSelectionModifier, [this] { SetMultiSelection(false); });
-  _handlers.OnReleased(actions.UnitSelect.DeselectAll, [this] { OnDeselectKey(); });
+  _handlers.OnPerformed(actions.UnitSelect.DeselectAll, [this] { OnDeselectKey(); });
 }
 
 void SquadSelectionInputController::RecalculateHotkeys(std::span<const Ref<battle::ISquadItem>> squadItems) {
@@ -55,8 +55,8 @@ void SquadSelectionInputController::OnDeselectKey() {
 }
 
 SquadSkillInputController::SquadSkillInputController(InputActions& actions) : _actions(actions) {
-  _handlers.OnReleased(GetInputAction(), [this] { _action.Raise(); });
-  _handlers.OnReleased(GetAlternativeInputAction(), [this] { _alternative.Call(); });
+  _handlers.OnPerformed(GetInputAction(), [this] { _action.Raise(); });
+  _handlers.OnPerformed(GetAlternativeInputAction(), [this] { _alternative.Call(); });
 }
 
 InputAction& SquadSkillInputController::GetInputAction() const { return _actions.Gameplay.UnitSkill; }

@@ -434,6 +434,18 @@ TEST_F(InputJourney, EachKeyGivesItsOwnOrderOnceAlsoInTheSecondBattle) {
   Hold(Key::G);
   Keyboard::Release(Key::Digit2);
   EXPECT_THAT(Commands<simulation::RetreatCommand>().back().selected, ElementsAre(_right->Entity()));
+
+  for (const auto key : {Key::Escape, Key::T, Key::Delete}) {  // They also press the next key before that.
+    SCOPED_TRACE(PathOf(key));
+    Hold(Key::Digit1);
+    heard.clear();
+    Keyboard::Press(key);
+    EXPECT_EQ(heard.empty(), key == Key::Escape) << "the next squad gets the order";
+    Keyboard::Press(Key::Digit2);
+    Keyboard::Release(key);
+    Keyboard::Release(Key::Digit2);
+    EXPECT_THAT(Selected(), ElementsAre(_right));
+  }
 }
 
 TEST_F(InputJourney, TheViewStaysOnTheMapAndComesToRest) {

@@ -129,7 +129,7 @@ void StandaloneInputController::HandleActions() {
   // The minimap goes on following the left button while that confirms.
   _handlers.OnPerformed(keys.ConfirmCurrentAction, [this] { OnMouseLeftButtonClickStarted.Raise(); });
   _handlers.OnCanceled(keys.ConfirmCurrentAction, [this] { OnMouseLeftButtonClickCanceled.Raise(); });
-  _handlers.OnReleased(keys.DisbandUnit, [this] {
+  _handlers.OnPerformed(keys.DisbandUnit, [this] {
     if (!_input.selector.SelectedSquads().empty()) OnDisbandButtonClickCanceled.Raise();
   });
 }

@@ -26,7 +26,7 @@ TeamSignalInputController::TeamSignalInputController(TeamSignalizationActions& a
                                                      const StandaloneInputBlocker& blocker)
     : _actions(actions), _handlers(blocker) {
   for (const auto type : {SignalType::Attack, SignalType::NeedHelp, SignalType::Attention})
-    _handlers.OnReleased(*GetHotkey(type), [this, type] { OnSignalKey(type); });
+    _handlers.OnPerformed(*GetHotkey(type), [this, type] { OnSignalKey(type); });
   _handlers.OnReleased(actions.Confirm, [this] { FinishDrag(true); });
   _handlers.OnReleased(actions.Cancel, [this] { FinishDrag(false); });
   _pointerHandlers.OnPerformed(actions.MousePosition, [] {

@@ -352,8 +352,9 @@ TEST_F(MatchTest, ABattleOutlastsLostConnections) {
 
   // A recruit takes the number that a lost squad had in the battle.
   Recruit();
+  const auto before = Row().size();
   for (const auto key : {Key::Digit1, Key::Delete, Key::Delete}) Press(key);
-  Until([before = Row().size()] { return Row().size() < before; }, "the loss");
+  Until([&] { return Row().size() < before; }, "the loss");
   Recruit();
   Click("Select/Available");
   const auto row = Row();
