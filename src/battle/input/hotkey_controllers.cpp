@@ -1,5 +1,7 @@
 #include "battle/input/hotkey_controllers.h"
 
+#include <utility>
+
 #include "battle/input/input_commands.h"
 #include "battle/input/input_components.h"
 #include "battle/input/input_helper.h"
@@ -21,6 +23,10 @@ SquadSelectionInputController::SquadSelectionInputController(InputComponents& in
   for (int slot = 0; auto* const action = SlotAction(actions, slot); ++slot) {
     _handlers.OnPerformed(*action, [this, slot] { OnSlotKey(slot); });
   }
+  auto& orders = actions.Gameplay;
+  for (auto* const order : {&orders.MouseLeftClick, &orders.ConfirmCurrentAction, &orders.MouseRightClick,
+                            &orders.Retreat, &orders.SwitchDeployment, &orders.UnitSkill, &orders.UnitSkillAlt})
+    _handlers.OnPerformed(*order, [this] { _lastChosen = nullptr; });
   _handlers.OnPerformed(actions.UnitSelect.MultiSelectionModifier, [this] { SetMultiSelection(true); });
   _handlers.OnCanceled(actions.UnitSelect.MultiSelectionModifier, [this] { SetMultiSelection(false); });
   _handlers.OnPerformed(actions.UnitSelect.DeselectAll, [this] { OnDeselectKey(); });
@@ -38,9 +44,11 @@ void SquadSelectionInputController::RecalculateHotkeys(std::span<const Ref<battl
 void SquadSelectionInputController::OnSlotKey(int slot) {
   const auto item = _squadItems[slot];
   if (!item) return;
-  // One of several selected squads is selected alone before it is looked at.
+  // Only the second press in a row looks at the squad. Who presses the key before each order wants to be sure of his
+  // selection, and points at a place that must not move away. One of several selected squads is selected alone first.
+  const bool isAgain = std::exchange(_lastChosen, item->Squad()) == item->Squad();
   const bool isAlone = _input.selector.SelectedSquads().size() == 1;
-  if (!_multiSelectionActive && isAlone) return item->OnDoubleTap();
+  if (!_multiSelectionActive && isAlone && isAgain) return item->OnDoubleTap();
   GameplayCommands::SelectSquad(item->Squad(), item->ElementId());
 }
 

@@ -35,6 +35,7 @@ class SquadSelectionInputController {
   InputComponents& _input;
   InputActions& _actions;
   std::map<int, Ref<battle::ISquadItem>> _squadItems;
+  Ref<views::SquadView> _lastChosen;  // by its key, unless an order or a click has followed
   bool _multiSelectionActive = false;
   ActionHandlers _handlers;
 };

@@ -375,6 +375,16 @@ TEST_F(InputJourney, EachKeyGivesItsOwnOrderOnceAlsoInTheSecondBattle) {
   Hold(Key::Digit1);
   Hold(Key::Digit1);
   EXPECT_LT(Distance(Settled(), _left->GetTransform()->Position()), 1);
+  Drag(Middle(), Middle(100, 0), PointerButton::Middle);
+  const auto view = Settled();
+  ClickAt(Middle(0, -200), PointerButton::Secondary);
+  Hold(Key::Digit1);
+  EXPECT_LT(Distance(Settled(), view), 0.1f) << "the next order's place moves away";
+  Keyboard::Press(Key::LeftCtrl);
+  Hold(Key::T);
+  Keyboard::Release(Key::LeftCtrl);
+  Hold(Key::Digit1);
+  EXPECT_LT(Distance(Settled(), view), 0.1f) << "it leaps after a carrier's order";
   Keyboard::Press(Key::LeftCtrl);
   Hold(Key::Digit2);
   Keyboard::Release(Key::LeftCtrl);
