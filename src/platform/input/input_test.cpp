@@ -157,11 +157,13 @@ TEST(TouchesTest, ReleasesAreTapsSwipesOrNeither) {
   }
 }
 
-TEST(TouchesTest, AFingerThatJustMissesASmallControlMeansIt) {
+TEST(TouchesTest, AFingerThatRollsOrJustMissesASmallControlMeansIt) {
   RegisterUIClasses();
   Screen::SetSize({1920, 1080});
   Touches::SetDpi(400);
-  const auto top = Instantiate(LoadTemplate("Top", R"({ "Canvas": {}, "GraphicRaycaster": {}, "children": {
+  const auto top = Instantiate(
+      LoadTemplate("Top", R"({ "Canvas": {}, "GraphicRaycaster": {}, "ScrollView": { "content": "List" }, "children": {
+    "List": { "RectTransform": {} },
     "Small": { "Graphic": {}, "Button": {}, "RectTransform": { "sizeDelta": [60, 60] } },
     "Neighbour": { "Graphic": {}, "Button": {}, "RectTransform": { "anchoredPosition": [70, 0], "sizeDelta": [60, 60] } },
     "Tile": { "Graphic": {}, "Button": {}, "RectTransform": { "anchoredPosition": [0, 300], "sizeDelta": [200, 200] }, "children": {
@@ -183,7 +185,7 @@ TEST(TouchesTest, AFingerThatJustMissesASmallControlMeansIt) {
   for (const auto& [fromMiddle, expected] : touches) {
     const auto point = Vector2{960, 540} + fromMiddle;
     Touches::Press(7, point);
-    Touches::Move(7, point + Vector2{1, 1});
+    Touches::Move(7, point + Vector2{15, 15});
     Touches::Release(7);
     Pass(30ms);
     EXPECT_EQ(std::exchange(pressed, {}), expected) << fromMiddle.x << ", " << fromMiddle.y;

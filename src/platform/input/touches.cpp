@@ -17,6 +17,7 @@ using namespace std::chrono_literals;
 constexpr auto kLongestTap = 300ms;
 constexpr auto kLongestPauseInDoubleTap = 300ms;
 constexpr float kLongestTapMove = 0.15f;       // inches
+constexpr float kRoll = 0.06f;                 // inches by which a finger moves as it presses and lifts
 constexpr float kWidestGapInDoubleTap = 0.5f;  // inches
 
 // A finger as the window has told of it, ahead of what the game has seen.
@@ -28,6 +29,7 @@ struct Contact {
   std::optional<GameTime::Duration> start;  // absent until a frame has seen a touch that came without a time
   GameTime::Duration end{};
   bool isPointer = false;  // of the interface
+  bool isMoving = false;   // farther than a finger rolls
   bool hasStrayed = false;
   bool isReleased = false;
 };
@@ -154,7 +156,9 @@ void Touches::Move(FingerId id, Vector2 position) {
   if (!contact) return;
   contact->position = position;
   contact->hasStrayed |= Length(position - contact->finger->StartScreenPosition) > kLongestTapMove * Dpi();
-  if (contact->isPointer) PointerInput::Move(position + contact->aim);
+  // A finger that only rolls would drag the list below it, and press nothing.
+  contact->isMoving |= Length(position - contact->finger->StartScreenPosition) > kRoll * Dpi();
+  if (contact->isPointer && contact->isMoving) PointerInput::Move(position + contact->aim);
 }
 
 void Touches::Release(FingerId id) {
