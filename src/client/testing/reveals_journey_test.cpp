@@ -100,9 +100,13 @@ TEST_P(RevealsJourney, APopupMergesAndSortsItsCardsAndNamesTheSender) {
   TapAnywhere();
   ExpectGone(kPopup);
 
-  // One that is closed before its cards have come leaves nothing behind for the next.
+  // The second half of the double click that has brought it isn't meant for it. One that is closed before its cards
+  // have come leaves nothing behind for the next.
   Show({.addedItems = items});
-  Wait(600ms);
+  Until([&] { return Find(kPopup) != nullptr; }, kPopup);
+  TapAnywhere();
+  Wait(500ms);
+  EXPECT_TRUE(Find(kPopup)) << "nobody has seen it";
   TapAnywhere();
   ExpectGone(kPopup);
   Expect(kMenu);

@@ -32,6 +32,7 @@ const LoggerOf<LootboxRewardsShowMode> s_log;
 constexpr auto kCardsAnimationDelay = 150ms;
 constexpr auto kFinishDelay = 500ms;
 constexpr auto kOpeningTime = 2500ms;
+constexpr auto kQuickestLook = 400ms;  // An earlier tap was meant for what was there before.
 
 const std::string kLootboxScene(SceneName::Lootbox);
 
@@ -317,12 +318,13 @@ bool PopupRewardsShowMode::TryShowPopup() {
   UIServiceCritical::Show<RewardReceiveUIWindow>(false).Forget();
   _popup->ResetAnimator();
   _popup->Show();
+  _shownAt = GameTime::RealSinceStart();
   _onShowEnd = _popup->OnShowEnd.Subscribe([this] { ShowAllRewards(); });
   return true;
 }
 
 void PopupRewardsShowMode::OnTap() {
-  if (!MayClose()) return;
+  if (!MayClose() || GameTime::RealSinceStart() - _shownAt < kQuickestLook) return;
   CloseAsync(_token).Forget();
   Close();
 }

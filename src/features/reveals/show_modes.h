@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "platform/tasks/frame_loop.h"
 #include "platform/tasks/latest_load.h"
 #include "services/guidance/game_triggers.h"
 #include "ui/guidance/need_value_source.h"
@@ -125,6 +126,7 @@ class PopupRewardsShowMode final : public BaseRewardsShowMode {
 
   Ref<PopupAnimationEvents> _popup;
   Ref<GameObject> _back;
+  GameTime::Duration _shownAt{};
   Subscription _onTap;
   Subscription _onShowEnd;
 };
