@@ -68,14 +68,14 @@ struct RelayServer::Client {
 struct RelayServer::Member {
   std::string userId;
   SizedProperties properties;
-  Client* client = nullptr;         // Null while the member is inactive.
-  std::int64_t activeSince = 0;     // The members' order of arrival.
-  Time left{};                      // When he was last heard.
-  bool isLost = false;              // His line fell silent.
-  std::vector<std::int32_t> seats;  // His own, and then those of his bots.
-  bool isMissed = false;            // The battle knows that he has left.
-  Allowance orderBytes{2 << 10, 16 << 10};
-  Allowance returns{0.2, 5};  // To the battle: each time he gets its whole history.
+  Client* client = nullptr;                 // Null while the member is inactive.
+  std::int64_t activeSince = 0;             // The members' order of arrival.
+  Time left{};                              // When he was last heard.
+  bool isLost = false;                      // His line fell silent.
+  std::vector<std::int32_t> seats;          // His own, and then those of his bots.
+  bool isMissed = false;                    // The battle knows that he has left.
+  Allowance orderBytes{3 << 10, 16 << 10};  // Fast fingers send a large army fifteen times a second.
+  Allowance returns{0.2, 5};                // To the battle: each time he gets its whole history.
 };
 
 struct RelayServer::Room {

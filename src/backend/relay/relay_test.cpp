@@ -328,6 +328,16 @@ TEST_F(RelayTest, APlayerComesBackToTheWholeBattle) {
   EXPECT_EQ(_relay.Server.RoomCount(), 0);
 }
 
+TEST_F(RelayTest, FastFingersMayLeadAnArmy) {
+  const auto [anna, boris] = Fight();
+  constexpr std::size_t kOrderToAll = 183;  // the army's sixteen squads
+  for (int i = 0; i < 900; ++i) {
+    boris.Send(InputKind::Command, std::string(kOrderToAll, 'x'));
+    Run(66ms);
+  }
+  EXPECT_EQ(boris.client.GoodbyeReason(), "");
+}
+
 class HostileMemberTest : public RelayTest,
                           public ::testing::WithParamInterface<std::pair<const char*, void (*)(Player&)>> {};
 
