@@ -161,7 +161,7 @@ function(add_test_shards top)
   endif()
   list(LENGTH shards count)
   set(cost ${count})  # The longest come first.
-  if(top MATCHES "^(net|features_(custom_match|login|settings))$")
+  if(top MATCHES "^(backend|net|startup|features_(custom_match|login|settings))$")
     set(cost 100)  # They wait more than they work, and would be alone in the end.
   endif()
   get_property(environment GLOBAL PROPERTY ${top}_ENVIRONMENT)
