@@ -205,7 +205,7 @@ void LocalBackend::LeavePortsOfOthers() {
   std::optional<int> free;
   for (; port < usual + kMostUsers * kPortsOfUser; port += kPortsOfUser) {
     if (IsLocked(LogFile())) return;
-    if (!free && !HasForeignPort(port, kPorts) && !HasOtherProgram(port)) free = port;
+    if (!free && !HasForeignPort(port, kPorts, RootsPorts::Foreign) && !HasOtherProgram(port)) free = port;
   }
   port = free.value_or(usual);
 }

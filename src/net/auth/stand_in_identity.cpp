@@ -31,15 +31,20 @@ void RequireOwnBackend(const ServerSettings& settings) {
 
 }  // namespace
 
-bool HasForeignPort(int first, int count) {
+bool HasForeignPort(int first, int count, RootsPorts roots) {
   for (int port = first; port < first + count; ++port)
     for (const char* const file : {"/proc/net/tcp", "/proc/net/tcp6"})
-      if (std::ifstream table(file); HasForeignSocket(table, port, getuid())) return true;
+      if (std::ifstream table(file); HasForeignSocket(table, port, getuid(), roots)) return true;
   return false;
 }
 
-bool HasForeignSocket(std::istream& table, int port, uid_t user) {
-  const auto isUsed = [](std::string_view state) { return state == "01" || state == "0A"; };  // connected, listening
+bool HasForeignSocket(std::istream& table, int port, uid_t user, RootsPorts roots) {
+  const std::string_view connected = "01", listening = "0A";
+  const auto isForeign = [&](std::string_view state, uid_t owner) {
+    if (owner == user || (state != connected && state != listening)) return false;
+    // Until a program takes a connection, that has no owner and counts as root's.
+    return owner != 0 || (roots == RootsPorts::Foreign && state == listening);
+  };
   const auto suffix = Format(":{0:X4}", port);
   std::string line;
   std::getline(table, line);  // its head
@@ -49,7 +54,7 @@ bool HasForeignSocket(std::istream& table, int port, uid_t user) {
     uid_t owner = 0;
     std::istringstream fields(line);
     fields >> number >> local >> remote >> state >> queues >> timer >> retransmits >> owner;
-    if (fields && isUsed(state) && local.ends_with(suffix) && owner != 0 && owner != user) return true;
+    if (fields && local.ends_with(suffix) && isForeign(state, owner)) return true;
   }
   return false;
 }

@@ -16,11 +16,13 @@ namespace game {
 // backend on this machine is another user's, who could give any name.
 Task<std::string> IdentifyStandIn(std::shared_ptr<ServerSettings> settings);
 
-// Whether another user of this machine has one of the ports from this one on.
-bool HasForeignPort(int first, int count);
+// What root listens on may serve everybody, or be the game that root plays himself.
+enum class RootsPorts { Own, Foreign };
 
-// Whether the system's table of TCP sockets, as in /proc/net/tcp, has one of another user at this local port. The
-// system's own count as the user's.
-bool HasForeignSocket(std::istream& table, int port, uid_t user);
+// Whether another user of this machine has one of the ports from this one on.
+bool HasForeignPort(int first, int count, RootsPorts roots = RootsPorts::Own);
+
+// Whether the system's table of TCP sockets, as in /proc/net/tcp, has one of another user at this local port.
+bool HasForeignSocket(std::istream& table, int port, uid_t user, RootsPorts roots);
 
 }  // namespace game

@@ -140,18 +140,22 @@ TEST(AuthenticatorTest, OffersABackendOnlyWhatItHasIssued) {
 TEST(StandInIdentityTest, AnotherUsersPortIsToldFromTheOwn) {
   const struct {
     const char* line;
-    bool isForeign;
+    bool isForeign, isForeignWithRoots;
   } cases[] = {
-      {" 0: 0100007F:1CB6 00000000:0000 0A 00000000:00000000 00:00000000 00000000  1000 0 1", false},
-      {" 0: 0100007F:1CB6 00000000:0000 0A 00000000:00000000 00:00000000 00000000     0 0 1", false},
-      {" 0: 0100007F:1CB6 00000000:0000 0A 00000000:00000000 00:00000000 00000000  1001 0 1", true},
-      {" 0: 00000000:1CB6 0100007F:9999 01 00000000:00000000 00:00000000 00000000  1001 0 1", true},
-      {" 0: 0100007F:1CB7 00000000:0000 0A 00000000:00000000 00:00000000 00000000  1001 0 1", false},
-      {" 0: 0100007F:9999 0100007F:1CB6 01 00000000:00000000 00:00000000 00000000  1001 0 1", false},
+      {" 0: 0100007F:1CB6 00000000:0000 0A 00000000:00000000 00:00000000 00000000  1000 0 1", false, false},
+      {" 0: 0100007F:1CB6 00000000:0000 0A 00000000:00000000 00:00000000 00000000     0 0 1", false, true},
+      {" 0: 0100007F:1CB6 00000000:0000 01 00000000:00000000 00:00000000 00000000     0 0 1", false, false},
+      {" 0: 0100007F:1CB6 00000000:0000 0A 00000000:00000000 00:00000000 00000000  1001 0 1", true, true},
+      {" 0: 00000000:1CB6 0100007F:9999 01 00000000:00000000 00:00000000 00000000  1001 0 1", true, true},
+      {" 0: 0100007F:1CB7 00000000:0000 0A 00000000:00000000 00:00000000 00000000  1001 0 1", false, false},
+      {" 0: 0100007F:9999 0100007F:1CB6 01 00000000:00000000 00:00000000 00000000  1001 0 1", false, false},
   };
-  for (const auto& [line, isForeign] : cases) {
-    std::istringstream table(std::string("  sl  local_address\n") + line + "\n");
-    EXPECT_EQ(HasForeignSocket(table, 7350, 1000), isForeign) << line;
+  for (const auto& [line, isForeign, isForeignWithRoots] : cases) {
+    for (const auto& [roots, expected] :
+         {std::pair(RootsPorts::Own, isForeign), std::pair(RootsPorts::Foreign, isForeignWithRoots)}) {
+      std::istringstream table(std::string("  sl  local_address\n") + line + "\n");
+      EXPECT_EQ(HasForeignSocket(table, 7350, 1000, roots), expected) << line;
+    }
   }
 }
 
