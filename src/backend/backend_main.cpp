@@ -40,13 +40,15 @@ The game's backend, for the players of this machine or of its network. It ends o
   --maintenance MINUTES     nobody is let in for that long
   --oldest-version VERSION  of the clients that are let in
   --while-locked FILE       ends when no other program has the file locked any more
+  --started-by PROCESS      ends with that one where the file can't be locked
 )";
 
 std::atomic<bool> s_haveGamesEnded = false;
 
-// Some network drives have no locks. There it ends with the program that has started it, and others start another.
-void EndWhenUnlocked(const std::string& path) {
-  std::thread([file = open(path.c_str(), O_RDONLY | O_CLOEXEC), starter = getppid()] {
+// Some network drives have no locks. There it ends with the program that has started it, and others start another. That
+// program may have gone before this one could ask who it was.
+void EndWhenUnlocked(const std::string& path, pid_t starter) {
+  std::thread([file = open(path.c_str(), O_RDONLY | O_CLOEXEC), starter] {
     while (flock(file, LOCK_EX) != 0 && (errno == EINTR || getppid() == starter))
       std::this_thread::sleep_for(std::chrono::seconds(1));
     s_haveGamesEnded = true;
@@ -63,6 +65,7 @@ struct Arguments {
                                  .newPlayers = ""};                      // they begin with the tutorial
   game::ServerStatus status;
   std::string lockedFile;
+  pid_t starter = getppid();
 };
 
 constexpr int kLatestPort = 65535 - 2;
@@ -97,6 +100,7 @@ Arguments Read(std::span<char*> words) {
        }},
       {"--oldest-version", [&](const auto& version) { options.oldestVersion = NumberFrom(version); }},
       {"--while-locked", [&](const auto& file) { arguments.lockedFile = file; }},
+      {"--started-by", [&](const auto& process) { arguments.starter = NumberFrom(process); }},
   };
   for (std::size_t i = 0; i < words.size(); i += 2) {
     const auto reader = readers.find(words[i]);
@@ -129,10 +133,10 @@ int main(int count, char** words) {
   sigaddset(&signals, SIGTERM);
   pthread_sigmask(SIG_BLOCK, &signals, nullptr);  // for the server's threads too
   try {
-    const auto [options, status, lockedFile] = Read(all);
+    const auto [options, status, lockedFile, starter] = Read(all);
     game::Backend backend(options);
     backend.SetStatus(status);
-    if (!lockedFile.empty()) EndWhenUnlocked(lockedFile);
+    if (!lockedFile.empty()) EndWhenUnlocked(lockedFile, starter);
     std::cout << "On " << options.address << " the relay is on UDP port " << backend.RelayPort() << ", gRPC on port "
               << backend.GrpcPort() << ", websocket and HTTP on port " << backend.WebPort() << ", accounts in "
               << options.players.string() << '\n'

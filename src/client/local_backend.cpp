@@ -119,6 +119,7 @@ pid_t StartBackend(const std::string& file, const LocalBackend& backend) {
   posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
 
   std::vector<std::string> arguments = {program, "--while-locked", file, "--port", std::to_string(backend.port)};
+  arguments.insert(arguments.end(), {"--started-by", std::to_string(getpid())});
   arguments.insert(arguments.end(), backend.options.begin(), backend.options.end());
   std::vector<char*> pointers;
   for (auto& argument : arguments) pointers.push_back(argument.data());

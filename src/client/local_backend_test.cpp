@@ -9,7 +9,10 @@
 #include <fstream>
 
 #include "backend/backend.h"
+#include "client/testing/program.h"
 #include "framework/testing/test_log.h"
+#include "platform/core/format.h"
+#include "platform/core/text.h"
 #include "platform/storage/files.h"
 #include "platform/testing/frames.h"
 #include "platform/testing/temporary_folder.h"
@@ -88,6 +91,27 @@ TEST(LocalBackendTest, TellsOnceWhyNoneCanRun) {
   Finish(tryAgain(backend.LogFile()), std::chrono::milliseconds(100));
   EXPECT_THAT(log.Errors(), ElementsAre("Line 3 lacks a comma"));
   FrameLoop::Shutdown();
+}
+
+// Where its log can't be locked. The shell between the two has ended before the backend looks for its starter.
+TEST(LocalBackendTest, EndsWhenItsStarterHasGoneBeforeIt) {
+  const TemporaryFolder folder;
+  const LocalBackend backend{.port = FindPort(folder.Path()),
+                             .options = {"--data", folder.Path() / "accounts"},
+                             .folder = folder.Path(),
+                             .program = folder.Path() / "program"};
+  const auto real = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "client/game_backend";
+  std::ofstream(backend.program) << Format(
+      "#!/bin/sh\nshift 2\n'{0}' --while-locked /nowhere/log \"$@\" &\necho $! >'{1}/id'\n", real.string(),
+      folder.Path().string());
+  permissions(backend.program, std::filesystem::perms::owner_all);
+  Finish(EnsureLocalBackend(backend)->End);
+  FrameLoop::Shutdown();
+  const auto hasEnded = [&] {
+    const auto id = TextOf(folder.Path() / "id");
+    return !id.empty() && TextOf(Format("/proc/{0}/cmdline", Trimmed(id))).empty();
+  };
+  EXPECT_TRUE(Eventually(hasEnded));
 }
 
 }  // namespace
