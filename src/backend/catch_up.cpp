@@ -281,7 +281,7 @@ void CatchUp(const Config& config, Profile& profile) {
   if (DailyQuestOps::NeedToRefresh(profile, config)) DailyQuestOps::RefreshDailyQuests(profile, config);
   if (DailyOfferOps::NeedToRefresh(profile, config)) DailyOfferOps::Refresh(profile, config);
   if (DailyLootboxOps::NeedToRefresh(profile, config)) DailyLootboxOps::Refresh(profile, config, false);
-  if (profile.marathon.OrEmpty().generated == 0) Quests::Marathon::Generate(profile, config);
+  if (profile.marathon.OrEmpty().days.empty()) Quests::Marathon::Generate(profile, config);
   Quests::FollowConfig(profile, config);
   Quests::Marathon::FollowDays(profile, config);
   // A day or a week that has just opened may ask for a rating that the player has already.

@@ -26,6 +26,7 @@
 #include "meta/rules/in_game_events_ops.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/local_profile_manager.h"
+#include "meta/rules/marathon.h"
 #include "meta/rules/server_need_sender.h"
 #include "meta/testing/test_messages.h"
 #include "net/calls/collection_calls.h"
@@ -43,6 +44,7 @@
 #include "protomodel/clock.h"
 #include "protomodel/events/contest_match_model.h"
 #include "protomodel/events/draw.proto.h"
+#include "protomodel/events/marathon.proto.h"
 #include "protomodel/leagues/league.proto.h"
 #include "protomodel/maps/map.proto.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -670,6 +672,18 @@ TEST(GameContentTest, ASeasonThatIsTakenOutPaysLikeOneThatIsStillThere) {
     EXPECT_NE(std::string(other.profile.battlePass->id), id);
     EXPECT_EQ(ValueAt("/currencies", other.profile), ValueAt("/currencies", player.profile));
   }
+}
+
+TEST(GameContentTest, WhoSignsUpWhileThereIsNoMarathonGetsTheNextOne) {
+  const protomodel::StoppedClock before(protomodel::DeviceNow());
+  const auto config = LoadGameContent();
+  auto without = config;
+  without.marathonDays.Clear();
+  auto profile = StartingPlayer(GameContentFolder(), "recruit").CreateProfile(without);
+  const protomodel::StoppedClock after(protomodel::DeviceNow() + 3 * protomodel::kDay);
+  CatchUp(config, profile);
+  EXPECT_EQ(profile.marathon->days.size(), config.marathonDays.size());
+  EXPECT_EQ(Quests::Marathon::CalculateDayNumber(profile, config), 1);
 }
 
 TEST(GameContentTest, AnEventThatIsConfiguredNoLongerPaysAndCanComeAgain) {

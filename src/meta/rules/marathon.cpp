@@ -43,6 +43,7 @@ void Quests::Marathon::Generate(Profile& profile, const Config& config) {
     s_log.Information("Marathon.Generate: marathon already generated");
     return;
   }
+  if (config.marathonDays.empty()) return;
   marathon.days.Clear();
   for (const auto& [index, day] : config.marathonDays) marathon.days.Set(index, CreateDay(*day, config));
   marathon.generated = protomodel::SynchronizedNow();

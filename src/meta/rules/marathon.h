@@ -9,7 +9,7 @@ namespace game {
 
 class Quests::Marathon : public QuestHolder<Marathon> {
  public:
-  // Fills the profile's marathon from the configuration, unless it has been generated before.
+  // Fills the profile's marathon from the configuration, unless it has been generated before or there is none.
   static void Generate(Profile& profile, const Config& config);
 
   // Gives a marathon that isn't over the days that are configured now: screens show none with another number of them.

@@ -6,6 +6,7 @@
 #include "platform/core/player_numbers.h"
 #include "platform/core/unobserved_errors.h"
 #include "platform/localisation/localized_text.h"
+#include "platform/localisation/reading_time.h"
 #include "platform/scene/scenes.h"
 #include "platform/storage/files.h"
 #include "platform/testing/temporary_folder.h"
@@ -57,6 +58,12 @@ TEST(LocalisationTest, SpeaksThePlayersLanguage) {
   }
   Scenes::Clear();
   UnobservedErrors::SetHandler(nullptr);
+}
+
+TEST(ReadingTimeTest, ASentenceTakesAsLongWhereNoBlanksPartTheWords) {
+  for (const auto* const text : {"敌人占领了地图北部的一面旗帜", "敌人用3辆Sherman占领了北部的旗帜",
+                                 "敵がマップ北部の旗を占領しました", "ศัตรูยึดธงทางตอนเหนือของแผนที่แล้ว"})
+    EXPECT_NEAR(SecondsToRead(text), SecondsToRead("The enemy has taken a flag in the north of the map"), 1.5) << text;
 }
 
 }  // namespace
