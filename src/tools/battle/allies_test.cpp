@@ -115,6 +115,21 @@ TEST_F(AlliesTest, OrdersLeaveHisSquadsAndBuildingsAlone) {
   }
 }
 
+TEST_F(AlliesTest, RidersGetOutOfACarrierThatTheirAllyDisbands) {
+  auto trial = Begin();
+  const auto carrier = trial.Spawn("usa_carrier", {-20, 0, -52}, kAlly.Index());
+  const auto riders = trial.Spawn("usa_infantry", {-20, 0, -62});
+  trial.Order(riders, &InCoverCommand::coverEntity, trial.LeaderOf(carrier));
+  ASSERT_TRUE(trial.RunUntil(9, [&] { return trial.frame.Get<Coverable>(riders)->isInCover; }));
+  trial.Order(carrier, DisbandCommand());
+  trial.Run(1);
+  EXPECT_FALSE(trial.LeaderOf(carrier));
+  ASSERT_TRUE(trial.LeaderOf(riders));
+  const FPVector3 goal{0, 0, -60};
+  trial.Order(riders, &MoveCommand::target, goal);
+  EXPECT_TRUE(trial.RunUntil(15, [&] { return Distance(trial.PositionOf(trial.LeaderOf(riders)), goal) < 3; }));
+}
+
 // But for the gas, of which its text warns.
 TEST_F(AlliesTest, GeneralsSkillsTakeNoHealthFromHim) {
   for (const auto* const nation : {"usa", "germany"})
