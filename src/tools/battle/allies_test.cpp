@@ -5,6 +5,7 @@
 
 #include "platform/core/format.h"
 #include "platform/core/id_hash.h"
+#include "simulation/buffs/buff_list.h"
 #include "simulation/buildings/building.h"
 #include "simulation/combat/commands.h"
 #include "simulation/combat/damageable.h"
@@ -128,6 +129,23 @@ TEST_F(AlliesTest, RidersGetOutOfACarrierThatTheirAllyDisbands) {
   const FPVector3 goal{0, 0, -60};
   trial.Order(riders, &MoveCommand::target, goal);
   EXPECT_TRUE(trial.RunUntil(15, [&] { return Distance(trial.PositionOf(trial.LeaderOf(riders)), goal) < 3; }));
+}
+
+// Whoever of the team has used the skill.
+TEST_F(AlliesTest, AnEnemyTakesAPointWithoutTheSightThatASkillGaveIt) {
+  for (const auto holder : {kPlayer, kAlly}) {
+    auto trial = Begin();
+    auto& frame = trial.frame;
+    const auto point = Find<CapturePoint>(frame, kDepot);
+    Give(frame, point, holder);
+    TryGetPlayerState(frame, kPlayer)->battlePoints = 100;
+    ASSERT_TRUE(TryActivateSkill(frame, kPlayer, {}, IdHash("skill_recon"), {}));
+    const auto sight = [&] { return GetEffectValue(frame, point, EffectType::ViewRange, 1); };
+    EXPECT_EQ(sight(), 2);
+    trial.Spawn("usa_infantry", kDepot, 1);
+    ASSERT_TRUE(trial.RunUntil(18, [&] { return frame.Get<PlayerComponent>(point)->value == PlayerRef(1); }));
+    EXPECT_EQ(sight(), 1) << holder.Index();
+  }
 }
 
 // But for the gas, of which its text warns.
