@@ -131,6 +131,14 @@ TEST_F(AlliesTest, RidersGetOutOfACarrierThatTheirAllyDisbands) {
   EXPECT_TRUE(trial.RunUntil(15, [&] { return Distance(trial.PositionOf(trial.LeaderOf(riders)), goal) < 3; }));
 }
 
+TEST_F(AlliesTest, IdleSoldiersStayBesideTheFlagThatHeHolds) {
+  auto trial = Begin();
+  Give(trial.frame, Find<CapturePoint>(trial.frame, kDepot), kAlly);
+  const auto post = kDepot - FPVector3{0, 0, 15};
+  const auto squad = trial.Spawn("usa_infantry", post);
+  EXPECT_FALSE(trial.RunUntil(8, [&] { return Distance(trial.PositionOf(squad), post) > 1; }));
+}
+
 // Whoever of the team has used the skill.
 TEST_F(AlliesTest, AnEnemyTakesAPointWithoutTheSightThatASkillGaveIt) {
   for (const auto holder : {kPlayer, kAlly}) {
