@@ -5,7 +5,7 @@
 #include "simulation/combat/damageable.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/resource_package.h"
-#include "simulation/flow/players.h"
+#include "simulation/flow/teams.h"
 #include "simulation/movement/movement_controller.h"
 #include "simulation/skills/general.h"
 #include "simulation/squads/human_animator_systems.h"
@@ -44,7 +44,7 @@ bool IsWorthCapturing(const Frame& frame, EntityRef entity, const CapturePoint& 
   if (point.capturingPlayer == player) return false;
   if (point.state != CaptureState::Captured) return true;
   const auto* const owner = frame.Get<PlayerComponent>(entity);
-  return owner && owner->value != player && !HasBuilding(frame, point.idForFirstPlayer);
+  return owner && !ArePlayersInSameTeam(frame, owner->value, player) && !HasBuilding(frame, point.idForFirstPlayer);
 }
 
 bool IsWorthCapturing(const Frame&, EntityRef, const ResourcePackagePoint& point, PlayerRef player) {

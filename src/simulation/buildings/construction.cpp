@@ -67,11 +67,12 @@ struct Order {
     return true;
   }
 
+  // Only its owner's cards know the new kind's level, and he is the one who is repaid.
   bool TryStartReconstruction(EntityRef entity) const {
     const auto* const building = frame.Get<Building>(entity);
     const auto* const owner = frame.Get<PlayerComponent>(entity);
-    if (!building || !building->isBuilt || !owner || !ArePlayersInSameTeam(frame, player, owner->value) ||
-        IsReconstructing(frame, entity) || !TryPay())
+    if (!building || !building->isBuilt || !owner || owner->value != player || IsReconstructing(frame, entity) ||
+        !TryPay())
       return false;
     frame.Set(entity, BuildingReconstructionComponent{kind, data.GetReconstructionTime()});
     SetDamagerEnabled(frame, entity, false);

@@ -47,8 +47,10 @@ FP StepOf(const Frame& frame, FP speed) {
   return mode ? step * mode->Multiplier : step;
 }
 
-// A general whose skill shows him more sees more from his new point, too.
-void ShareVisibility(Frame& frame, EntityRef point, PlayerRef player) {
+// What a skill has shown those who held the point before is lost, whichever of them has used it. A general whose skill
+// shows him more sees more from his new point, too.
+void PassOnVisibility(Frame& frame, EntityRef point, PlayerRef player) {
+  RemoveBuffFromCapturePoint(frame, point);
   const auto* const skill = TryGetActiveSkill(frame, player, SkillType::IncreaseVisibility);
   const auto* const data = skill ? GetSkillDataByHashcode(frame, skill->idHashcode) : nullptr;
   if (!data) return;
@@ -76,7 +78,7 @@ struct Turn {
       frame.Raise<EventOnCapturePointInvaded>(entity, owner, conqueror);
     if (point.state != CaptureState::Captured) return;
     owner = conqueror;
-    ShareVisibility(frame, entity, owner);
+    PassOnVisibility(frame, entity, owner);
   }
 
   void HoldOrLose(FP recovery) const {
@@ -90,7 +92,6 @@ struct Turn {
       frame.Raise<EventOnCapturePointInvaded>(entity, owner, conqueror);
     point.capturingPlayer = conqueror;
     if (!steps.TakeOver(point.timer)) return;
-    if (IsSkillActive(frame, owner, SkillType::IncreaseVisibility)) RemoveBuffFromCapturePoint(frame, entity);
     owner = {};
     point.state = CaptureState::Capturing;
   }

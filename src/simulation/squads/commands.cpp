@@ -8,6 +8,7 @@
 #include "platform/lockstep/transform.h"
 #include "simulation/covers/commands.h"
 #include "simulation/covers/cover.h"
+#include "simulation/covers/cover_behaviour.h"
 #include "simulation/covers/unit_deployment.h"
 #include "simulation/flow/teams.h"
 #include "simulation/movement/movable.h"
@@ -21,6 +22,7 @@
 #include "simulation/squads/squad_data.h"
 #include "simulation/squads/squad_lookup.h"
 #include "simulation/squads/unit.h"
+#include "simulation/weapons/hits.h"
 #include "simulation/weapons/targets.h"
 
 namespace game::simulation {
@@ -46,6 +48,17 @@ std::vector<EntityRef> FindSquadsAround(const Frame& frame, PlayerRef player, FP
       squads.push_back(unit.squad);
   }
   return squads;
+}
+
+// Squads of an ally that ride in this one get out.
+void LetAlliesOut(Frame& frame, EntityRef carrier, PlayerRef player) {
+  for (const auto unit : frame.Resolve(frame.Get<Squad>(carrier)->units)) {
+    const auto* const cover = frame.Get<Cover>(unit);
+    const auto riders = cover ? frame.Resolve(cover->squad) : List<EntityRef>();
+    for (auto i = riders.Count(); i-- > 0;)
+      if (const auto* const squad = frame.Get<Squad>(riders[i]); squad && OwnerOf(frame, riders[i]) != player)
+        PassiveAIAction_OutOfCover().Update(frame, squad->leader);
+  }
 }
 
 // The squad follows its curves to where it was recruited, if it has any.
@@ -106,6 +119,7 @@ void RetreatCommand::Execute(Frame& frame, PlayerRef player) { InvokeRetreat(fra
 void DisbandCommand::Execute(Frame& frame, PlayerRef player) {
   ForEachOwn(frame, player, selected, [&](EntityRef squad) {
     frame.Get<Squad>(squad)->activeCommand = UnitCommand::Stop;
+    LetAlliesOut(frame, squad, player);
     Disband(frame, squad);
   });
 }

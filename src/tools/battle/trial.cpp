@@ -17,8 +17,8 @@ std::vector<Participant> WithoutOrders(const std::vector<RuntimePlayer>& players
 
 }  // namespace
 
-Trial::Trial(const Arena& arena, const std::vector<RuntimePlayer>& players, Simulation::Log log)
-    : _battle(arena.Start(MakeConfig(arena.Assets(), "Coastlane", 1), WithoutOrders(players), std::move(log))) {
+Trial::Trial(const Arena& arena, const std::vector<RuntimePlayer>& players, Simulation::Log log, std::string_view map)
+    : _battle(arena.Start(MakeConfig(arena.Assets(), map, 1), WithoutOrders(players), std::move(log))) {
   while (frame.Globals<Globals>().gameState < GameState::Battle) _battle.Advance();
   frame.Globals<Globals>().freezeVictoryPoints = true;
   Run(1);

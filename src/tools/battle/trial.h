@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <type_traits>
 #include <vector>
 
@@ -14,7 +15,8 @@ namespace game::simulation {
 class Trial {
  public:
   // The players join the teams in turn. Nobody's squads are there yet.
-  Trial(const Arena& arena, const std::vector<RuntimePlayer>& players, Simulation::Log log);
+  Trial(const Arena& arena, const std::vector<RuntimePlayer>& players, Simulation::Log log,
+        std::string_view map = "Coastlane");
 
   template <class Condition>
   bool RunUntil(FP seconds, const Condition& condition) {
