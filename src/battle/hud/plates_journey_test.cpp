@@ -328,6 +328,10 @@ TEST_F(PlatesJourney, ACarrierTakesASquadInAndLetsItOut) {
   Until(isInside, "the squad to get in");
   EXPECT_THAT(Commands<simulation::GatherIntoCarrierCommand>(), SizeIs(1));
   Picture("plates_carrier");
+  Expect("Release/ActivationButton");
+  Stage().Get<simulation::PlayerComponent>(squad)->value = PlayerRef(1);  // Only he could let his squad out.
+  Expect("Release/UnavailableObject");
+  Stage().Get<simulation::PlayerComponent>(squad)->value = kPlayer;
   Click("Release/ActivationButton");
   Until([&] { return !isInside(); }, "the squad to get out");
   Expect("Gather/ActivationButton");
