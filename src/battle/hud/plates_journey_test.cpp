@@ -372,6 +372,24 @@ TEST_F(PlatesJourney, AKillAndACaptureAreAnnounced) {
   EXPECT_THAT(Texts("Notifications"), Not(Contains("First blood")));
 }
 
+TEST_F(PlatesJourney, BothAlliesHearThatTheirHeadquartersAreUnderFire) {
+  Begin(battle::BattleMode::PvpMode2X2, "ThreeBridges");
+  const PlayerRef ally(simulation::ArePlayersInSameTeam(Frame(), kPlayer, PlayerRef(1)) ? 1 : 3);
+  const auto headquarters = simulation::GetPlayerTeam(Frame(), kPlayer).state.headquartersRef;
+  Stage().Get<simulation::PlayerComponent>(headquarters)->value = ally;
+  const auto pillbox = [&] {
+    for (const auto [entity, building, owner] : Frame().Filter<simulation::Building, simulation::PlayerComponent>())
+      if (owner.value == ally && entity != headquarters) return entity;
+    return EntityRef();
+  }();
+  for (const auto victim : {pillbox, headquarters}) {
+    EXPECT_THAT(Texts("Notifications"), IsEmpty());
+    Stage().Set(Stage().Create(), simulation::CustomHit{.victimRef = victim, .initialDamage = 200, .penetration = 500});
+    Wait(300ms);
+  }
+  EXPECT_THAT(Texts("Notifications"), Contains("Your headquarters is under fire"));
+}
+
 TEST_F(PlatesJourney, TheMinimapLeadsToWhatItShowsHoweverItIsMirrored) {
   Begin();
   const auto squad = Put("usa_infantry", kPlayer, {25, 0, -20});
