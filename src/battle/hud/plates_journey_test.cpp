@@ -196,7 +196,7 @@ TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {
   EXPECT_FALSE(input::InputController::Find()->SelectedBuilding());
   EXPECT_THAT(Commands<simulation::CancelConstructBuildingCommand>(), SizeIs(1));
   Wait(500ms);
-  EXPECT_THAT(Texts("Notifications"), Not(Contains("You have lost a building"))) << "it was called off";
+  EXPECT_THAT(Texts("Notifications"), Not(Contains("Building lost"))) << "it was called off";
 
   for (const auto [entity, house] : Frame().Filter<simulation::Cover>(lockstep::Without<simulation::Unit>()))
     if (house.squadCapacity > 0 && !house.hideUnits) cover = entity;
