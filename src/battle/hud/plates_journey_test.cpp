@@ -196,7 +196,7 @@ TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {
   EXPECT_FALSE(input::InputController::Find()->SelectedBuilding());
   EXPECT_THAT(Commands<simulation::CancelConstructBuildingCommand>(), SizeIs(1));
   Wait(500ms);
-  EXPECT_THAT(Texts("Notifications"), Not(Contains("You have lost a building"))) << "it was called off";
+  EXPECT_THAT(Texts("Notifications"), Not(Contains("Building lost"))) << "it was called off";
 
   for (const auto [entity, house] : Frame().Filter<simulation::Cover>(lockstep::Without<simulation::Unit>()))
     if (house.squadCapacity > 0 && !house.hideUnits) cover = entity;
@@ -328,6 +328,10 @@ TEST_F(PlatesJourney, ACarrierTakesASquadInAndLetsItOut) {
   Until(isInside, "the squad to get in");
   EXPECT_THAT(Commands<simulation::GatherIntoCarrierCommand>(), SizeIs(1));
   Picture("plates_carrier");
+  Expect("Release/ActivationButton");
+  Stage().Get<simulation::PlayerComponent>(squad)->value = PlayerRef(1);  // Only he could let his squad out.
+  Expect("Release/UnavailableObject");
+  Stage().Get<simulation::PlayerComponent>(squad)->value = kPlayer;
   Click("Release/ActivationButton");
   Until([&] { return !isInside(); }, "the squad to get out");
   Expect("Gather/ActivationButton");
@@ -366,6 +370,24 @@ TEST_F(PlatesJourney, AKillAndACaptureAreAnnounced) {
   Until([&] { return !Frame().IsValid(second); }, "another death");
   Wait(300ms);
   EXPECT_THAT(Texts("Notifications"), Not(Contains("First blood")));
+}
+
+TEST_F(PlatesJourney, BothAlliesHearThatTheirHeadquartersAreUnderFire) {
+  Begin(battle::BattleMode::PvpMode2X2, "ThreeBridges");
+  const PlayerRef ally(simulation::ArePlayersInSameTeam(Frame(), kPlayer, PlayerRef(1)) ? 1 : 3);
+  const auto headquarters = simulation::GetPlayerTeam(Frame(), kPlayer).state.headquartersRef;
+  Stage().Get<simulation::PlayerComponent>(headquarters)->value = ally;
+  const auto pillbox = [&] {
+    for (const auto [entity, building, owner] : Frame().Filter<simulation::Building, simulation::PlayerComponent>())
+      if (owner.value == ally && entity != headquarters) return entity;
+    return EntityRef();
+  }();
+  for (const auto victim : {pillbox, headquarters}) {
+    EXPECT_THAT(Texts("Notifications"), IsEmpty());
+    Stage().Set(Stage().Create(), simulation::CustomHit{.victimRef = victim, .initialDamage = 200, .penetration = 500});
+    Wait(300ms);
+  }
+  EXPECT_THAT(Texts("Notifications"), Contains("Your headquarters is under fire"));
 }
 
 TEST_F(PlatesJourney, TheMinimapLeadsToWhatItShowsHoweverItIsMirrored) {

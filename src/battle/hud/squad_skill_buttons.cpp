@@ -17,6 +17,7 @@
 #include "simulation/squads/commands.h"
 #include "simulation/squads/events.h"
 #include "simulation/squads/squad_data.h"
+#include "simulation/weapons/hits.h"
 #include "ui/hotkeys/ui_hotkey_hint.h"
 #include "ui/tooltips/families/skill_tooltip.h"
 #include "ui/visual/visual_config.h"
@@ -36,13 +37,17 @@ SkillResourceConfig::SkillSettings& LookOf(const SquadView& squad) {
   return VisualConfigProvider::SquadSkillResourceConfig().GetSkillSettings(squad.Conf()->metaConnector.id);
 }
 
-std::vector<lockstep::EntityRef> PassengersOf(const lockstep::Frame& frame, const SquadView& carrier) {
+// An ally's squad leaves only when he says so.
+std::vector<lockstep::EntityRef> OwnPassengersOf(const LocalBattle& battle, const SquadView& carrier) {
+  const auto& frame = battle.frame;
   const auto* const squad = carrier.Read<simulation::Squad>();
   if (!squad || frame.Resolve(squad->units).Count() == 0) return {};
   const auto* const cover = frame.Get<simulation::Cover>(frame.Resolve(squad->units)[0]);
   if (!cover) return {};
   const auto inside = frame.Resolve(cover->squad);
-  return {inside.begin(), inside.end()};
+  std::vector<lockstep::EntityRef> passengers(inside.begin(), inside.end());
+  std::erase_if(passengers, [&](auto passenger) { return simulation::OwnerOf(frame, passenger) != battle.player; });
+  return passengers;
 }
 
 bool IsAnySquadInRange(const LocalBattle& battle, const SkillData& skill, const Vector3& position) {
@@ -206,7 +211,7 @@ bool CarrierSkillButton::IsButtonAvailable(const SkillData& skill) const {
 
 bool CarrierSkillButton::HasWork(const LocalBattle& battle, const SquadView& carrier, const SkillData& skill) const {
   return _isGatheringMode ? IsAnySquadInRange(battle, skill, carrier.GetTransform()->Position())
-                          : !PassengersOf(battle.frame, carrier).empty();
+                          : !OwnPassengersOf(battle, carrier).empty();
 }
 
 void CarrierSkillButton::ActivateFor(const LocalBattle& battle, const SquadView& squad, const SkillData& skill) {
@@ -218,7 +223,7 @@ void CarrierSkillButton::ActivateFor(const LocalBattle& battle, const SquadView&
     Send(command);
   } else {
     simulation::OutOfCoverCommand command;
-    command.selected = PassengersOf(battle.frame, squad);
+    command.selected = OwnPassengersOf(battle, squad);
     Send(command);
   }
   squad.ActivateLeaderVoice(_isGatheringMode ? sound::Voice::CarrierCollectUnits : sound::Voice::CarrierFreeUnits);

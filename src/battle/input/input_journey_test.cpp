@@ -47,8 +47,10 @@ using battle::BattleMode;
 using camera::HomeCameraController;
 using lockstep::PlayerRef;
 using simulation::MoveCommand;
+using ::testing::Contains;
 using ::testing::ElementsAre;
 using ::testing::IsEmpty;
+using ::testing::Not;
 using ::testing::SizeIs;
 using ::testing::UnorderedElementsAre;
 
@@ -699,6 +701,16 @@ TEST_F(InputJourney, FingersTapDragPinchAndDrawARectangle) {
   twoFingers(Middle(-200, -160), Middle(200, 160), kRest, {-240, 0}, {240, 0});
   Wait(kFrame);
   EXPECT_FALSE(Rig().IsInputActive()) << "a rectangle's end takes the camera from the closing scene";
+}
+
+TEST_F(InputJourney, ADoubleTapSelectsTheKindButNotTheAllysSquads) {
+  Begin(true, BattleMode::PvpMode2X2);
+  SettingsController::SetTapModeType(TapModeType::Original);
+  const auto own = Spawn("usa_infantry", Me(), Ground(Middle(0, 220)));
+  const auto allys = Spawn("usa_infantry", Other(true), Ground(Middle(0, -220)));
+  TapAt(OnScreen(_left), 2);
+  EXPECT_THAT(Selected(), Contains(own));
+  EXPECT_THAT(Selected(), Not(Contains(allys)));
 }
 
 TEST_F(InputJourney, SignalsArePlacedByKeysUntilThereAreTooMany) {

@@ -122,8 +122,9 @@ void Selector::SelectAllOnScreen(bool additive) {
 void Selector::SelectAllByType(SquadRef tapSquad, bool additive) {
   if (!CanSelect(tapSquad, false)) return;
   BeginSelection(additive);
-  SelectSquadsOfUnits([&](const UnitView& unit, SquadRef squad) {
-    return unit.IsOwnedByTeam() && squad->Conf() == tapSquad->Conf() && !squad->IsInCover();
+  // Not the ally's, which nobody would see selected: the buttons would count them, and go by what they are doing.
+  SelectSquadsOfUnits([&](const UnitView& /*unit*/, SquadRef squad) {
+    return CanSelect(squad, true) && squad->Conf() == tapSquad->Conf() && !squad->IsInCover();
   });
 }
 

@@ -30,6 +30,7 @@
 #include "simulation/flow/globals.h"
 #include "simulation/flow/players.h"
 #include "simulation/flow/teams.h"
+#include "simulation/model/markers.h"
 #include "simulation/skills/events.h"
 #include "simulation/skills/general.h"
 #include "simulation/skills/skill_data.h"
@@ -173,7 +174,9 @@ class NotificationAdapter::Listener {
   void On(const Session& game, const EventOnDamage& event) {
     const auto& frame = game.VerifiedFrame();
     const auto victim = event.customHit.victimRef;
-    if (SideOf(game, victim) != OwnerType::Player) return;
+    // The headquarters are the whole team's, whichever of them they are counted to.
+    const auto side = SideOf(game, victim);
+    if (side != OwnerType::Player && !(side == OwnerType::Ally && frame.Has<Headquarters>(victim))) return;
     const auto* const unit = frame.Get<Unit>(victim);
     if (!_attacks.TryPass(frame, unit && frame.Has<Squad>(unit->squad) ? unit->squad : victim)) return;
     const auto point = lockstep::ToVector3(event.customHit.hitPoint);
