@@ -114,10 +114,6 @@ Backend::Backend(const Options& options)
       _matchmaking([this](const std::stop_token& stop) { RunMatchmaker(stop); }),
       _onAdWatched(_outside.AdWatched.Subscribe(
           [this](const std::string& playerId, const std::string& itemId) { OnAdWatched(playerId, itemId); })) {
-  {
-    const std::lock_guard lock(_mutex);
-    _players.Claim();  // Only now: one whose ports are taken ends without a harm to the one that has them.
-  }
   _relay.Post([this](relay::RelayServer& server) {
     server.TellBattles([this](const auto&... battle) { NoteBattle(battle...); });
   });
@@ -335,7 +331,7 @@ Any Backend::Answer(const ClientConnection& client, RpcMethod method, std::strin
     throw RefusalException(RpcErrorType::Maintenance, "The backend is in maintenance.", status.maintenanceEnds);
   if (TroubleOf(method) == Trouble::Refused)
     throw RefusalException(RpcErrorType::Technical, "The backend is in trouble.");
-  if (_players.AreOpenElsewhere()) TakeBackAccounts(client, method);
+  if (!_players.AreClaimed()) ClaimAccounts(client, method);
 
   switch (method) {
     case RpcMethod::SignUp: {
@@ -366,15 +362,17 @@ Any Backend::Answer(const ClientConnection& client, RpcMethod method, std::strin
   return answer;
 }
 
-// Whoever logs in here goes on here, with what he has done elsewhere.
-void Backend::TakeBackAccounts(const ClientConnection& client, RpcMethod method) {
-  if (method != RpcMethod::SignUp && method != RpcMethod::SignIn)
+// Whoever logs in here goes on here, with what he has done elsewhere. A backend that only starts, as after a crash,
+// takes nothing from him.
+void Backend::ClaimAccounts(const ClientConnection& client, RpcMethod method) {
+  if (method != RpcMethod::SignUp && method != RpcMethod::SignIn) {
+    PlayerOf(client);
     throw RefusalException(RpcErrorType::ConcurrentAccess, "The player has logged in elsewhere.");
+  }
   _latest.clear();
   for (const auto& [other, player] : std::exchange(_clients, {}))
     if (other != client) other->Cut();
   _players.Claim();
-  _players.Read();
 }
 
 Any Backend::AnswerPlayer(Player& player, RpcMethod method, std::string_view request) {

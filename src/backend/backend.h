@@ -97,7 +97,7 @@ class Backend final {
   void GiveUp(Player& player);
   void Reply(const ClientConnection& client, const protomodel::grpc::Frame& frame);
   protomodel::Any Answer(const ClientConnection& client, RpcMethod method, std::string_view request);
-  void TakeBackAccounts(const ClientConnection& client, RpcMethod method);
+  void ClaimAccounts(const ClientConnection& client, RpcMethod method);
   protomodel::Any AnswerPlayer(Player& player, RpcMethod method, std::string_view request);
   void UpdateSeasons();
   bool CatchUpWith(Player& player);

@@ -2065,14 +2065,11 @@ TEST_F(BackendTest, OfTwoBackendsWithTheSameAccountsTheLatterHasThem) {
   const auto account = options.players / (MetaServer::Profile()->Id() + ".json");
   const auto before = coins();
   const auto heard = New<Heard<ServerErrorReceivedEvent>>();
-  auto third = options;
-  third.webPort = first.WebPort();
-  EXPECT_ANY_THROW(Backend{third}) << "its port is taken";
-  EXPECT_TRUE(Finish(MetaServer::GetProfile()));
   {
     const Backend second(options);
     const Device device(second, second.WebPort(), folder.Path() / "second", credentials);
     ASSERT_TRUE(Finish(device.Get<ServiceManager>()->ConnectImmediate()).isConnected);
+    const Backend third(options);  // Nobody logs in there: it has begun anew after a crash, for example.
     EXPECT_EQ(device.Ask(calls::Purchase, "coins_1", "", 1, {})->result, rpc::PurchaseResponse::Result::Success);
     const auto saved = ReadFile(account);
     ASSERT_TRUE(WaitFor([&] { return heard->Last<ServerErrorReceivedEvent>().has_value(); }));

@@ -173,8 +173,12 @@ Players::Players(std::filesystem::path folder) : _folder(std::move(folder)) {
 }
 
 void Players::Claim() {
-  CallSafely([this] { ReplaceFile(_folder / kOpening, NewGuid()); });  // A full disk may still be read.
-  _opening = OpeningIn(_folder);
+  _isClaimed = false;  // If something fails, the next one tries again.
+  auto opening = NewGuid();
+  ReplaceFile(_folder / kOpening, opening);
+  _opening = std::move(opening);
+  Read();
+  _isClaimed = true;
 }
 
 void Players::Read() {

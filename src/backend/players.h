@@ -144,10 +144,11 @@ class Players {
  public:
   explicit Players(std::filesystem::path folder);  // reads them
 
-  // From now on no other backend changes them: on another computer, for example, that has the same home folder.
+  // Takes them from the backend that has them, on another computer with the same home folder for example, and reads
+  // them as it has left them. So nobody may hold one.
   void Claim();
-  bool AreOpenElsewhere() const;  // since then. What this backend saves is dropped.
-  void Read();                    // anew, so that nobody may hold one
+  bool AreClaimed() const { return _isClaimed && !AreOpenElsewhere(); }
+  bool AreOpenElsewhere() const;  // Another backend has claimed them since. What this one saves is dropped.
 
   Player& Create(Profile profile);
   Player* Find(const std::string& id);                               // null when there is no such account
@@ -161,12 +162,14 @@ class Players {
   void Delete(Player& player);   // from then on its logins fail
 
  private:
+  void Read();
   void ForgetLostFriends();
   void SettleFriendships();
   void ReadInvitations();
 
   const std::filesystem::path _folder;
   std::string _opening;  // the name of the last claim, as far as this backend knows
+  bool _isClaimed = false;
   std::map<std::string, Player> _players;
   std::set<std::string> _damaged;
   mutable std::mutex _mutexOfSecrets;

@@ -16,8 +16,7 @@ Task<> RunToResult(RunnerPtr runner, InstructionPtr instruction, CancellationTok
 Task<> RunToDispose(ChildrenPtr children, InstructionPtr instruction, CancellationToken program,
                     CancellationToken asker) {
   if (!instruction->NextStateFactory()) throw InvalidCastException("The instruction leads to no state.");
-  CancellationTokenSource running(program);
-  const auto end = asker.Register([&running] { running.Cancel(); });
+  const CancellationTokenSource running(program, asker);
   const auto runner = instruction->NextStateFactory()(children);
   const auto run = RunToResult(runner, std::move(instruction), running.Token());
   co_await run.Ended();

@@ -256,6 +256,19 @@ TEST_F(PlayerPrefsTest, WhatFindsNoRoomIsSavedLater) {
   EXPECT_EQ(PlayerPrefs::GetInt("key"), 1);
 }
 
+// On two computers with the same home folder, for example.
+TEST_F(PlayerPrefsTest, TwoGamesKeepEachOthersChanges) {
+  for (const auto* const key : {"common", "gone"}) PlayerPrefs::SetInt(key, 1);
+  PlayerPrefs::Save();
+  ReplaceFile(folder.Path() / "preferences.json", R"({"common": 2, "gone": 1, "theirs": 3})");
+  PlayerPrefs::SetInt("own", 4);
+  PlayerPrefs::DeleteKey("gone");
+  PlayerPrefs::Save();
+  Restart();
+  const std::pair<const char*, int> expected[] = {{"common", 2}, {"gone", 0}, {"theirs", 3}, {"own", 4}};
+  for (const auto& [key, value] : expected) EXPECT_EQ(PlayerPrefs::GetInt(key), value) << key;
+}
+
 TEST_F(PlayerPrefsTest, ReadsWhatOtherCodeWrote) {
   PlayerPrefs::SetInt("5", 5);
   PlayerPrefs::SetInt("-1", -1);

@@ -173,8 +173,7 @@ void RemoteServer::ResetFetchedProfileState() {
 Task<RpcResult<void>> RemoteServer::Send(RpcRequest request, int retries) {
   if (_isOfFormerPlayer) co_return RpcResult<void>();  // Whoever asks means him.
   const auto account = _account.Token();
-  CancellationTokenSource call(request.options.token);
-  const auto link = account.Register([&call] { call.Cancel(); });
+  const CancellationTokenSource call(request.options.token, account);
   request.options.token = call.Token();
   const auto before = _profile;
   auto result = co_await _services->SendRequest(request, retries);

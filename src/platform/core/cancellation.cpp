@@ -30,10 +30,15 @@ void CancelState(const std::shared_ptr<detail::CancellationState>& state) {
 
 CancellationTokenSource::CancellationTokenSource() : _state(std::make_shared<detail::CancellationState>()) {}
 
-CancellationTokenSource::CancellationTokenSource(const CancellationToken& parent) : CancellationTokenSource() {
-  _parent = parent.Register([state = std::weak_ptr(_state)] {
+CancellationTokenSource::CancellationTokenSource(const CancellationToken& parent)
+    : CancellationTokenSource(parent, {}) {}
+
+CancellationTokenSource::CancellationTokenSource(const CancellationToken& parent, const CancellationToken& otherParent)
+    : CancellationTokenSource() {
+  const auto cancel = [state = std::weak_ptr(_state)] {
     if (const auto alive = state.lock()) CancelState(alive);
-  });
+  };
+  _parents = {parent.Register(cancel), otherParent.Register(cancel)};
 }
 
 CancellationTokenSource::~CancellationTokenSource() = default;
@@ -48,7 +53,7 @@ void CancellationTokenSource::Cancel() {
 }
 
 void CancellationTokenSource::Dispose() {
-  _parent.End();
+  for (auto& parent : _parents) parent.End();
   _state->disposed = true;
   _state->callbacks.clear();
 }

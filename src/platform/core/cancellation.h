@@ -1,6 +1,7 @@
 // Cooperative cancellation.
 #pragma once
 
+#include <array>
 #include <atomic>
 #include <functional>
 #include <memory>
@@ -28,8 +29,9 @@ struct CancellationState {
 class CancellationTokenSource final {
  public:
   CancellationTokenSource();
-  // Is cancelled with the parent too.
+  // Is cancelled with its parents too: with any of them.
   explicit CancellationTokenSource(const CancellationToken& parent);
+  CancellationTokenSource(const CancellationToken& parent, const CancellationToken& otherParent);
   CancellationTokenSource(CancellationTokenSource&&) noexcept = default;
   CancellationTokenSource& operator=(CancellationTokenSource&&) noexcept = default;
   ~CancellationTokenSource();
@@ -41,12 +43,12 @@ class CancellationTokenSource final {
   // the others from running; all are raised together at the end.
   void Cancel();
 
-  // Lets go of the parent and of what was registered: from now on nothing happens any more.
+  // Lets go of the parents and of what was registered: from now on nothing happens any more.
   void Dispose();
 
  private:
   std::shared_ptr<detail::CancellationState> _state;
-  Subscription _parent;
+  std::array<Subscription, 2> _parents;
 };
 
 // Tells a task that its result isn't needed any more. May be read on any thread. A token made by itself is never

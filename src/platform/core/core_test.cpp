@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "platform/core/cancellation.h"
 #include "platform/core/container.h"
 #include "platform/core/event.h"
 #include "platform/core/format.h"
@@ -258,6 +259,17 @@ TEST(EventTest, SubscriptionsEndWithTheirOwner) {
   EXPECT_THAT(heard, ElementsAre(-1, 1, 10, 2, 20, 30));
   EXPECT_FALSE(event.HasHandlers());
   subscription = Event<>().Subscribe([] {});  // may outlive its event
+}
+
+TEST(CancellationTest, ASourceEndsWithAnyOfItsParents) {
+  for (const int first : {0, 1}) {
+    CancellationTokenSource parents[2];
+    const CancellationTokenSource source(parents[0].Token(), parents[1].Token());
+    EXPECT_FALSE(source.IsCancelled());
+    parents[first].Cancel();
+    EXPECT_TRUE(source.IsCancelled());
+    parents[1 - first].Cancel();
+  }
 }
 
 struct PassingWindow final : Object {

@@ -32,7 +32,10 @@ std::filesystem::path FindDataFolder() {
   if (const auto chosen = FolderFrom("GAME_DATA_FOLDER"); !chosen.empty()) return std::filesystem::absolute(chosen);
   auto data = FolderFrom("XDG_DATA_HOME");
   if (!data.is_absolute()) data = HomeFolder() / ".local/share";
-  return data / "game";
+  data /= "game";
+  std::error_code failure;                                        // There may be no folder yet.
+  permissions(data, std::filesystem::perms::owner_all, failure);  // Earlier versions have let others in.
+  return data;
 }
 
 std::filesystem::path& DataFolder() {

@@ -2,6 +2,8 @@
 
 #include <nlohmann/json.hpp>
 #include <optional>
+#include <set>
+#include <utility>
 
 #include "platform/core/main_thread.h"
 #include "platform/device/application.h"
@@ -15,35 +17,53 @@ using Json = nlohmann::json;
 
 class Store {
  public:
-  explicit Store(std::filesystem::path file) : _file(std::move(file)) { Load(); }
-
-  const Json& Values() const { return _values; }
-  Json& Change() {
-    _isSaved = false;
-    return _values;
-  }
-
-  void Save() {
-    if (_isSaved) return;
-    ReplaceFile(_file, _values.dump(2, ' ', false, Json::error_handler_t::replace));
-    _isSaved = true;
-  }
-
- private:
-  void Load() {
+  explicit Store(std::filesystem::path file) : _file(std::move(file)) {
     try {
-      if (!std::filesystem::exists(_file)) return;
-      auto values = Json::parse(ReadFile(_file));
-      if (!values.is_object()) throw FormatException("Expected an object.");
-      _values = std::move(values);
+      if (exists(_file)) _values = Read();
     } catch (const std::exception& error) {
       Console::Error("The settings in {0} can't be read and begin anew: {1}", _file.string(), error.what());
     }
   }
 
-  std::filesystem::path _file;
+  const Json& Values() const { return _values; }
+  void Set(const std::string& key, Json value) {
+    _changed.insert(key);
+    _values[key] = std::move(value);
+  }
+  void Delete(const std::string& key) {
+    _changed.insert(key);
+    _values.erase(key);
+  }
+  void DeleteAll() {
+    while (!_values.empty()) Delete(std::string(_values.begin().key()));
+  }
+
+  // Another game may have saved its own changes since: on the next computer with the same home folder, for example.
+  void Save() {
+    if (_changed.empty()) return;
+    auto values = _values;
+    try {
+      values = Read();
+    } catch (const std::exception&) {  // The file has gone, or is damaged.
+    }
+    for (const auto& key : _changed) {
+      values.erase(key);
+      if (const auto own = _values.find(key); own != _values.end()) values[key] = *own;
+    }
+    ReplaceFile(_file, values.dump(2, ' ', false, Json::error_handler_t::replace));
+    _changed.clear();
+  }
+
+ private:
+  Json Read() const {
+    auto values = Json::parse(ReadFile(_file));
+    if (!values.is_object()) throw FormatException("Expected an object.");
+    return values;
+  }
+
+  const std::filesystem::path _file;
   Json _values = Json::object();
-  bool _isSaved = true;
+  std::set<std::string> _changed;  // the keys that aren't saved yet
 };
 
 std::optional<Store> s_store;
@@ -73,13 +93,13 @@ std::string PlayerPrefs::GetString(const std::string& key, const std::string& de
   return Get(key, defaultValue, &Json::is_string);
 }
 
-void PlayerPrefs::SetInt(const std::string& key, int value) { Current().Change()[key] = value; }
-void PlayerPrefs::SetFloat(const std::string& key, float value) { Current().Change()[key] = value; }
-void PlayerPrefs::SetString(const std::string& key, const std::string& value) { Current().Change()[key] = value; }
+void PlayerPrefs::SetInt(const std::string& key, int value) { Current().Set(key, value); }
+void PlayerPrefs::SetFloat(const std::string& key, float value) { Current().Set(key, value); }
+void PlayerPrefs::SetString(const std::string& key, const std::string& value) { Current().Set(key, value); }
 
 bool PlayerPrefs::HasKey(const std::string& key) { return Current().Values().contains(key); }
-void PlayerPrefs::DeleteKey(const std::string& key) { Current().Change().erase(key); }
-void PlayerPrefs::DeleteAll() { Current().Change().clear(); }
+void PlayerPrefs::DeleteKey(const std::string& key) { Current().Delete(key); }
+void PlayerPrefs::DeleteAll() { Current().DeleteAll(); }
 
 // A full disk keeps nobody from playing. What couldn't be saved is tried again the next time.
 bool PlayerPrefs::Save() {

@@ -16,8 +16,7 @@ namespace game {
 
 template <class TState>
 Task<> RunAbove(typename TState::Payload payload = {}, CancellationToken purpose = {}) {
-  CancellationTokenSource end(UIService::UntilLeft());
-  const auto onPurpose = purpose.Register([&end] { end.Cancel(); });
+  const CancellationTokenSource end(UIService::UntilLeft(), purpose);
   co_await GlobalServices::Get<IStateRunner>()->RunControllerToDispose(
       GoTo<TState>(GlobalServices::Get<Resolver>(), std::move(payload)), end.Token());
 }

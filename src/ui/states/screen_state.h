@@ -66,8 +66,7 @@ class ScreenState : public virtual Object {
     if (!children) co_return std::nullopt;
     ++_controllersOnTop;
     const Subscription end([self = SharedOf(this)] { --self->_controllersOnTop; });
-    CancellationTokenSource untilOver(UntilStop());
-    const auto onPurpose = purpose.Register([&untilOver] { untilOver.Cancel(); });
+    const CancellationTokenSource untilOver(UntilStop(), purpose);
     const auto controller = Create<TController>(children, Services);
     const auto run = Run(controller, std::move(payload), untilOver.Token());
     co_await run.Ended();
