@@ -181,12 +181,17 @@ TEST_F(AlliesTest, RidersGetOutOfACarrierThatTheirAllyDisbands) {
   EXPECT_TRUE(trial.RunUntil(15, [&] { return Distance(trial.PositionOf(trial.LeaderOf(riders)), goal) < 3; }));
 }
 
-TEST_F(AlliesTest, IdleSoldiersStayBesideTheFlagThatHeHolds) {
-  auto trial = Begin();
-  Give(trial.frame, Find<CapturePoint>(trial.frame, kDepot), kAlly);
-  const auto post = kDepot - FPVector3{0, 0, 15};
-  const auto squad = trial.Spawn("usa_infantry", post);
-  EXPECT_FALSE(trial.RunUntil(8, [&] { return Distance(trial.PositionOf(squad), post) > 1; }));
+TEST_F(AlliesTest, IdleSoldiersStayBesideTheFlagThatHeHoldsOrCaptures) {
+  for (const bool isHeld : {true, false}) {
+    auto trial = Begin();
+    if (isHeld)
+      Give(trial.frame, Find<CapturePoint>(trial.frame, kDepot), kAlly);
+    else
+      trial.Spawn("usa_infantry", kDepot, kAlly.Index());
+    const auto post = kDepot - FPVector3{0, 0, 15};
+    const auto squad = trial.Spawn("usa_infantry", post);
+    EXPECT_FALSE(trial.RunUntil(8, [&] { return Distance(trial.PositionOf(squad), post) > 1; })) << isHeld;
+  }
 }
 
 // Whoever of the team has used the skill.
