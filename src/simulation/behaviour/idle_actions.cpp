@@ -40,15 +40,20 @@ bool HasBuilding(const Frame& frame, CapturePointId point) {
   return false;
 }
 
-bool IsWorthCapturing(const Frame& frame, EntityRef entity, const CapturePoint& point, PlayerRef player) {
-  if (point.capturingPlayer == player) return false;
-  if (point.state != CaptureState::Captured) return true;
-  const auto* const owner = frame.Get<PlayerComponent>(entity);
-  return owner && !ArePlayersInSameTeam(frame, owner->value, player) && !HasBuilding(frame, point.idForFirstPlayer);
+bool IsOwnSide(const Frame& frame, PlayerRef player, PlayerRef other) {
+  return player == other || ArePlayersInSameTeam(frame, player, other);
 }
 
-bool IsWorthCapturing(const Frame&, EntityRef, const ResourcePackagePoint& point, PlayerRef player) {
-  return point.state != ResourcePackagePointState::Collected && point.capturingPlayer != player;
+// More soldiers don't capture faster.
+bool IsWorthCapturing(const Frame& frame, EntityRef entity, const CapturePoint& point, PlayerRef player) {
+  if (IsOwnSide(frame, player, point.capturingPlayer)) return false;
+  if (point.state != CaptureState::Captured) return true;
+  const auto* const owner = frame.Get<PlayerComponent>(entity);
+  return owner && !IsOwnSide(frame, player, owner->value) && !HasBuilding(frame, point.idForFirstPlayer);
+}
+
+bool IsWorthCapturing(const Frame& frame, EntityRef, const ResourcePackagePoint& point, PlayerRef player) {
+  return point.state != ResourcePackagePointState::Collected && !IsOwnSide(frame, player, point.capturingPlayer);
 }
 
 // Sends the squad to the first place of this kind that it can have.

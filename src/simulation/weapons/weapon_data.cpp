@@ -211,9 +211,10 @@ bool WeaponData::IsFirePointInsideCollider(Frame& frame, const Weapon& weapon, F
   const auto nearest = std::ranges::min_element(hits, {}, &Hit::distance);
   if (nearest == hits.end()) return false;
   const auto hit = *nearest;
-  const auto* const owner = frame.Get<PlayerComponent>(weapon.owner);
-  const auto* const other = frame.Get<PlayerComponent>(hit.entity);
-  if (!owner || !other || owner->value == other->value || !CanHit(frame, hit)) return false;
+  // Shots pass through the shooter's side, as they do farther away.
+  if (!frame.Has<PlayerComponent>(weapon.owner) || !frame.Has<PlayerComponent>(hit.entity) ||
+      IsInSameTeam(frame, hit.entity, weapon.owner) || !CanHit(frame, hit))
+    return false;
   OnHit(frame, weapon, hit);
   frame.Raise<EventOnWeaponFire>(weapon.entity, firePoint);
   return true;

@@ -1,6 +1,7 @@
 // What a player can do with the things of his ally, in two against two.
 #include <gmock/gmock.h>
 
+#include <cstdlib>
 #include <memory>
 
 #include "platform/core/format.h"
@@ -116,6 +117,55 @@ TEST_F(AlliesTest, OrdersLeaveHisSquadsAndBuildingsAlone) {
   }
 }
 
+// Whatever squads do by themselves, they do for the whole team: it makes no difference which of its players leads them.
+TEST_F(AlliesTest, AnArmyFightsTheSameUnderOneLeaderAndUnderTwo) {
+  constexpr const char* kKinds[] = {"infantry", "machine_gun",  "rocket_team",   "scout_car", "carrier",
+                                    "tank",     "repair_truck", "anti_tank_gun", "artillery", "heavy_tank"};
+  constexpr std::int32_t kSquads = 16;
+  const auto* const wanted = std::getenv("GAME_FIGHTS");
+  for (std::int32_t fight = 0; fight < (wanted ? std::atoi(wanted) : 30); ++fight) {
+    Trial armies[] = {Begin(), Begin()};
+    Random random(fight);
+    std::vector<EntityRef> squads;
+    for (std::int32_t i = 0; i < kSquads; ++i) {
+      const bool isEnemy = i % 2 == 1;
+      const auto kind = Format("usa_{0}", kKinds[random.Next(0, static_cast<std::int32_t>(std::size(kKinds)))]);
+      const auto x = random.Next(-50, 50);
+      const auto z = random.Next(15, 45);
+      const FPVector3 place{x, 0, isEnemy ? z : -z};
+      squads.push_back(armies[0].Spawn(kind, place, isEnemy));
+      ASSERT_EQ(armies[1].Spawn(kind, place, isEnemy ? 1 : i % 4), squads.back());
+    }
+    for (int second = 0; second < 90; ++second) {
+      const auto squad = squads[random.Next(0, kSquads)];
+      const auto other = squads[random.Next(0, kSquads)];
+      const auto order = random.Next(0, 8);
+      const auto x = random.Next(-60, 60);
+      const FPVector3 place{x, 0, random.Next(-40, 40)};
+      std::string states[2];
+      for (const auto i : {0, 1}) {
+        auto& army = armies[i];
+        const auto target = army.LeaderOf(other);
+        if (army.LeaderOf(squad)) switch (order) {
+            case 0: army.Order(squad, &MoveCommand::target, place); break;
+            case 1: army.Order(squad, &AttackUnit::unitRef, target); break;
+            case 2: army.Order(squad, &InCoverCommand::coverEntity, target); break;
+            case 3: army.Order(squad, &RepairSquad::targetRef, target); break;
+            case 4: army.Order(squad, &SwitchDeploymentModeCommand::deployed, place.x > 0); break;
+            case 5: army.Order(squad, OutOfCoverCommand()); break;
+            default: break;
+          }
+        army.Run(1);
+        for (const auto one : squads)
+          states[i] += army.LeaderOf(one) ? Format("{0} with {1} at {2}\n", ToString(one),
+                                                   army.frame.Get<Squad>(one)->health, army.PositionOf(one))
+                                          : "fallen\n";
+      }
+      ASSERT_EQ(states[0], states[1]) << "fight " << fight << ", second " << second;
+    }
+  }
+}
+
 TEST_F(AlliesTest, RidersGetOutOfACarrierThatTheirAllyDisbands) {
   auto trial = Begin();
   const auto carrier = trial.Spawn("usa_carrier", {-20, 0, -52}, kAlly.Index());
@@ -131,12 +181,17 @@ TEST_F(AlliesTest, RidersGetOutOfACarrierThatTheirAllyDisbands) {
   EXPECT_TRUE(trial.RunUntil(15, [&] { return Distance(trial.PositionOf(trial.LeaderOf(riders)), goal) < 3; }));
 }
 
-TEST_F(AlliesTest, IdleSoldiersStayBesideTheFlagThatHeHolds) {
-  auto trial = Begin();
-  Give(trial.frame, Find<CapturePoint>(trial.frame, kDepot), kAlly);
-  const auto post = kDepot - FPVector3{0, 0, 15};
-  const auto squad = trial.Spawn("usa_infantry", post);
-  EXPECT_FALSE(trial.RunUntil(8, [&] { return Distance(trial.PositionOf(squad), post) > 1; }));
+TEST_F(AlliesTest, IdleSoldiersStayBesideTheFlagThatHeHoldsOrCaptures) {
+  for (const bool isHeld : {true, false}) {
+    auto trial = Begin();
+    if (isHeld)
+      Give(trial.frame, Find<CapturePoint>(trial.frame, kDepot), kAlly);
+    else
+      trial.Spawn("usa_infantry", kDepot, kAlly.Index());
+    const auto post = kDepot - FPVector3{0, 0, 15};
+    const auto squad = trial.Spawn("usa_infantry", post);
+    EXPECT_FALSE(trial.RunUntil(8, [&] { return Distance(trial.PositionOf(squad), post) > 1; })) << isHeld;
+  }
 }
 
 // Whoever of the team has used the skill.
