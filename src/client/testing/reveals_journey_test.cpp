@@ -100,13 +100,16 @@ TEST_P(RevealsJourney, APopupMergesAndSortsItsCardsAndNamesTheSender) {
   TapAnywhere();
   ExpectGone(kPopup);
 
-  // The second half of the double click that has brought it isn't meant for it. One that is closed before its cards
-  // have come leaves nothing behind for the next.
+  // Taps that come before there is anything to see aren't meant for it. One that is closed before all of its cards have
+  // come leaves nothing behind for the next.
   Show({.addedItems = items});
   Until([&] { return Find(kPopup) != nullptr; }, kPopup);
-  TapAnywhere();
-  Wait(500ms);
+  for (int taps = 0; taps < 3; ++taps) {
+    TapAnywhere();
+    Wait(120ms);
+  }
   EXPECT_TRUE(Find(kPopup)) << "nobody has seen it";
+  Wait(300ms);
   TapAnywhere();
   ExpectGone(kPopup);
   Expect(kMenu);

@@ -32,7 +32,7 @@ const LoggerOf<LootboxRewardsShowMode> s_log;
 constexpr auto kCardsAnimationDelay = 150ms;
 constexpr auto kFinishDelay = 500ms;
 constexpr auto kOpeningTime = 2500ms;
-constexpr auto kQuickestLook = 400ms;  // An earlier tap was meant for what was there before.
+constexpr auto kQuickestLook = 200ms;  // An earlier tap was meant for what was there before.
 
 const std::string kLootboxScene(SceneName::Lootbox);
 
@@ -56,6 +56,7 @@ void BaseRewardsShowMode::Init(const RewardWidgetParts& parts, RewardScreenData 
   _token = _reveal.Begin(DestroyToken());
   _cancellation = _data.token.Register([this] { _reveal.Cancel(); });
   _onFinalShown.End();
+  _firstRewardShownAt.reset();
   _allRewardsShown = false;
   _parts.cardsPool->ReleaseMany(_cardsInstances);
   for (const auto& item : _data.items) AddItem(item);
@@ -104,6 +105,7 @@ Task<> BaseRewardsShowMode::ShowAllRewardCardsAsync(CancellationToken token) {
     if (card->IsActiveAndEnabled()) _parts.sounds->Play(LootBoxSoundEvent::AllRewardsCardAppear);
     const auto appearance = card->GetComponent<UILootboxItem>();
     _data.animated ? appearance->FinishShow() : appearance->FinishShowInstant();
+    if (!_firstRewardShownAt) _firstRewardShownAt = GameTime::RealSinceStart();
   }
   if (_data.animated) co_await Delay(kFinishDelay, token);
   _allRewardsShown = true;
@@ -318,13 +320,13 @@ bool PopupRewardsShowMode::TryShowPopup() {
   UIServiceCritical::Show<RewardReceiveUIWindow>(false).Forget();
   _popup->ResetAnimator();
   _popup->Show();
-  _shownAt = GameTime::RealSinceStart();
   _onShowEnd = _popup->OnShowEnd.Subscribe([this] { ShowAllRewards(); });
   return true;
 }
 
 void PopupRewardsShowMode::OnTap() {
-  if (!MayClose() || GameTime::RealSinceStart() - _shownAt < kQuickestLook) return;
+  const bool isSeen = _firstRewardShownAt && GameTime::RealSinceStart() - *_firstRewardShownAt >= kQuickestLook;
+  if (!isSeen || !MayClose()) return;
   CloseAsync(_token).Forget();
   Close();
 }

@@ -2,6 +2,7 @@
 // it.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "platform/tasks/frame_loop.h"
@@ -50,6 +51,7 @@ class BaseRewardsShowMode : public Component {
   RewardWidgetParts _parts;
   RewardScreenData _data;
   CancellationToken _token;  // Cancelled by the data's token, by the next reveal, and with the widget.
+  std::optional<GameTime::Duration> _firstRewardShownAt;
   bool _allRewardsShown = false;
 
  private:
@@ -126,7 +128,6 @@ class PopupRewardsShowMode final : public BaseRewardsShowMode {
 
   Ref<PopupAnimationEvents> _popup;
   Ref<GameObject> _back;
-  GameTime::Duration _shownAt{};
   Subscription _onTap;
   Subscription _onShowEnd;
 };

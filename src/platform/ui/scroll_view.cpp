@@ -15,6 +15,8 @@ constexpr float kGlideLeft = 0.135f;  // of the velocity after a second
 constexpr float kSpringTime = 0.1f;   // seconds until about a third of the way back is left
 constexpr float kStill = 1;           // units a second
 constexpr float kNear = 0.01f;        // units
+// Units a second at which half of a small control passes while a finger comes down.
+constexpr float kTooFastToAim = 200;
 constexpr Axis kAxes[] = {Axis::Horizontal, Axis::Vertical};
 
 }  // namespace
@@ -110,6 +112,8 @@ float ScrollView::Overshoot(Axis axis) const {
 void ScrollView::OnPotentialDrag(PointerEvent& event) {
   if (event.Button != PointerButton::Primary) return;
   _hasBegun = false;
+  // Such a press stops the list, and what just passes below it isn't meant.
+  if (_content && Length(_velocity) > kTooFastToAim) PointerInput::ForgetPress(_content->GetGameObject());
   _velocity = {};
 }
 

@@ -721,6 +721,34 @@ TEST_F(UITest, ScrollViewsMoveTheirContent) {
   EXPECT_NEAR(content->AnchoredPosition().y, 740, 0.1f);
 }
 
+TEST_F(UITest, AListThatRollsIsStoppedByATapWhichPressesNothing) {
+  Load(R"({ "Canvas": {}, "children": { "View": {
+    "Graphic": {}, "RectMask": {}, "RectTransform": { "sizeDelta": [200, 200] },
+    "ScrollView": { "content": "Content", "horizontal": false }, "children": {
+      "Content": { "Graphic": {}, "Button": {}, "RectTransform": { "anchorMin": [0, 1], "anchorMax": [1, 1], "sizeDelta": [0, 9000], "pivot": [0.5, 1] } } } } } })");
+  const auto content = Find("View/Content");
+  int clicks = 0;
+  const auto onClick = Find<Button>("View/Content")->Clicked.Subscribe([&] { ++clicks; });
+  PointerInput::Move({960, 500});
+  PointerInput::Press();
+  for (const float y : {520, 560, 600}) {
+    PointerInput::Move({960, y});
+    Frames(1);
+  }
+  PointerInput::Release();
+  Frames(10);
+  const auto rolling = content->AnchoredPosition().y;
+  Frames(1);
+  EXPECT_GT(content->AnchoredPosition().y, rolling + 1);
+  for (const int expected : {0, 1}) {
+    const auto stopped = content->AnchoredPosition().y;
+    Click({960, 540});
+    Frames(10);
+    EXPECT_EQ(content->AnchoredPosition().y, stopped);
+    EXPECT_EQ(clicks, expected);
+  }
+}
+
 TEST_F(UITest, AWheelToTheRightOrDownLeadsOnInARow) {
   Load(R"({ "Canvas": {}, "children": { "View": {
     "Graphic": {}, "RectMask": {}, "RectTransform": { "sizeDelta": [200, 200] },
