@@ -458,6 +458,22 @@ TEST_F(InputJourney, EachKeyGivesItsOwnOrderOnceAlsoInTheSecondBattle) {
   }
 }
 
+TEST_F(InputJourney, AClickHitsWhatWasUnderThePointerWhileTheViewMoves) {
+  Begin();
+  for (const bool onPlate : {false, true}) {
+    Rig().LookAt(kField, true, true);
+    Hold(Key::Escape);
+    Keyboard::Press(Key::W);
+    Wait(400ms);
+    Mouse::Move(onPlate ? *battle::IBattleHud::Find()->TryGetPlatePosition(*_right) : OnScreen(_right));
+    Mouse::Press();
+    Wait(100ms);
+    Mouse::Release();
+    Keyboard::Release(Key::W);
+    EXPECT_THAT(Selected(), ElementsAre(_right)) << onPlate;
+  }
+}
+
 TEST_F(InputJourney, TheViewStaysOnTheMapAndComesToRest) {
   Begin();
   Mouse::Move(Middle());

@@ -207,10 +207,11 @@ InputAction& StandaloneInputController::DisbandAction() const { return _actions-
 InputAction& StandaloneInputController::RetreatAction() const { return _actions->Gameplay.Retreat; }
 InputAction& StandaloneInputController::DeploymentAction() const { return _actions->Gameplay.SwitchDeployment; }
 
-// A rectangle may begin on a plate.
+// A rectangle may begin on a plate. When the button comes up, the view may have moved on.
 void StandaloneInputController::OnLeftPress() {
-  if (std::ranges::all_of(UIPicture::ObjectsAt(MousePosition()), &battle::IsPlate))
-    _press = {MousePosition(), GameTime::Now()};
+  const auto place = MousePosition();
+  if (std::ranges::all_of(UIPicture::ObjectsAt(place), &battle::IsPlate))
+    _press = {place, GameTime::Now(), IsForUI(place, PointerButton::Primary) ? std::nullopt : CastTapRay(place)};
   OnMouseLeftButtonClickStarted.Raise();
 }
 
@@ -220,7 +221,7 @@ void StandaloneInputController::OnMouseMove() {
 
 void StandaloneInputController::OnLeftRelease() {
   const auto press = std::exchange(_press, std::nullopt);
-  if (press && _actions->Gameplay.MouseLeftClick.IsEnabled() && IsClick(*press)) Click();
+  if (press && _actions->Gameplay.MouseLeftClick.IsEnabled() && IsClick(*press)) Click(*press);
   RaiseGestureEnd(_input.dispatcher, Gesture::TwoFingerPinchSelection);
   OnMouseLeftButtonClickCanceled.Raise();
 }
@@ -234,14 +235,12 @@ bool StandaloneInputController::IsWithinClick(Vector2 from, Vector2 to) const {
 bool StandaloneInputController::IsClick(const Press& press) const {
   // The button went up at some time since the last frame. Where frames are slow, a quick click counts all the same.
   const auto earliestRelease = GameTime::Now() - GameTime::Delta();
-  return earliestRelease <= press.time + _config.MouseMaxClickTime && IsWithinClick(press.position, MousePosition()) &&
-         !IsForUI(MousePosition(), PointerButton::Primary);
+  return earliestRelease <= press.time + _config.MouseMaxClickTime && IsWithinClick(press.position, MousePosition());
 }
 
-void StandaloneInputController::Click() {
-  const auto hit = CastTapRay(MousePosition());
-  if (!hit) return;
-  RaiseTap<battle::SingleTapEvent>(_input.dispatcher, *hit);
+void StandaloneInputController::Click(const Press& press) {
+  if (!press.hit || !press.hit->collider) return;
+  RaiseTap<battle::SingleTapEvent>(_input.dispatcher, *press.hit);
   if (_input.blocker.allowMisclicksClosingPredicate.Invoke())
     UIService::RaiseNew<MissClicked>([this](MissClicked& event) { event.position = MousePosition(); });
 }

@@ -15,6 +15,7 @@
 #include "battle/input/hotkey_controllers.h"
 #include "battle/input/selector.h"
 #include "battle/input/team_signal_input_controller.h"
+#include "platform/world/collider.h"
 #include "simulation/flow/game_state.h"
 
 namespace game::lockstep {
@@ -75,6 +76,7 @@ class StandaloneInputController final : public Implements<battle::IDesktopInput,
   struct Press {
     Vector2 position;
     double time;
+    std::optional<RaycastHit> hit;  // on the battlefield
   };
 
   struct Hotkeys {
@@ -99,7 +101,7 @@ class StandaloneInputController final : public Implements<battle::IDesktopInput,
   void OnMouseMove();
   void OnLeftRelease();
   bool IsClick(const Press& press) const;
-  void Click();
+  void Click(const Press& press);
   void OnRightPress();
   void OnRetreatKey();
   void OnDeploymentKey();
