@@ -308,12 +308,15 @@ TEST_F(HudJourney, SkillsAreAimedWithTheMouse) {
   Picture("HudForbiddenAim");
   EXPECT_THAT(Commands<ActivateSkillCommand>(), IsEmpty());
   Use("Minimap");
-  ClickAt(Middle());
-  ASSERT_THAT(Commands<ActivateSkillCommand>(), SizeIs(1));
-  Expect("Skill1/CooldownText");
-
-  Own().battlePoints = 100;
+  Own().battlePoints = 200;
+  Mouse::Move(Middle());
+  Mouse::Press();
   Press(Key::E);
+  LetGo();
+  ASSERT_THAT(Commands<ActivateSkillCommand>(), SizeIs(1)) << "the next skill's key came before the button was up";
+  Expect("Skill1/CooldownText");
+  Expect("Skill2/SelectionMode");
+
   Mouse::Move(Middle());
   Wait(kMoment);
   const auto arrow = Scenes::FindComponent<hud::RectSkillAim>();

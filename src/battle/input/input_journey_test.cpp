@@ -460,6 +460,60 @@ TEST_F(InputJourney, EachKeyGivesItsOwnOrderOnceAlsoInTheSecondBattle) {
   }
 }
 
+// Fast fingers press the next key before they let go of the button.
+TEST_F(InputJourney, AClickCountsBeforeTheKeyThatFollowsIt) {
+  Begin();
+  const auto list = GameObject::Create("Troops");
+  const Ref<battle::ISquadItem> items[] = {list->AddComponent<Item>(0, _left), list->AddComponent<Item>(1, _right)};
+  StandaloneInputController::Find()->SquadSelection().RecalculateHotkeys(items);
+  const auto clickAnd = [&](SquadRef squad, const std::function<void()>& meanwhile) {
+    Mouse::Move(OnScreen(squad));
+    Wait(kFrame);
+    Mouse::Press();
+    Wait(kFrame);
+    meanwhile();
+    Mouse::Release();
+    Wait(kFrame);
+  };
+
+  Hold(Key::Digit1);
+  clickAnd(_right, [&] { Keyboard::Press(Key::R); });
+  Keyboard::Release(Key::R);
+  Wait(200ms);
+  ASSERT_THAT(Commands<simulation::RetreatCommand>(), SizeIs(1));
+  EXPECT_THAT(Commands<simulation::RetreatCommand>()[0].selected, ElementsAre(_right->Entity()));
+  Hold(Key::R);
+  clickAnd(_right, [&] { Keyboard::Press(Key::Digit1); });
+  Keyboard::Release(Key::Digit1);
+  EXPECT_THAT(Selected(), ElementsAre(_left));
+  Keyboard::Press(Key::LeftCtrl);
+  clickAnd(_right, [&] { Keyboard::Release(Key::LeftCtrl); });
+  EXPECT_THAT(Selected(), ElementsAre(_left, _right));
+
+  Mouse::Move(OnScreen(_right) - Vector2{120, 120});
+  Mouse::Press();
+  Hold(Key::Digit1);
+  Mouse::Move(OnScreen(_right) + Vector2{120, 120});
+  Mouse::Release();
+  EXPECT_THAT(Selected(), ElementsAre(_right)) << "a rectangle goes on";
+}
+
+TEST_F(InputJourney, AClickHitsWhatWasUnderThePointerWhileTheViewMoves) {
+  Begin();
+  for (const bool onPlate : {false, true}) {
+    Rig().LookAt(kField, true, true);
+    Hold(Key::Escape);
+    Keyboard::Press(Key::W);
+    Wait(400ms);
+    Mouse::Move(onPlate ? *battle::IBattleHud::Find()->TryGetPlatePosition(*_right) : OnScreen(_right));
+    Mouse::Press();
+    Wait(100ms);
+    Mouse::Release();
+    Keyboard::Release(Key::W);
+    EXPECT_THAT(Selected(), ElementsAre(_right)) << onPlate;
+  }
+}
+
 TEST_F(InputJourney, TheViewStaysOnTheMapAndComesToRest) {
   Begin();
   Mouse::Move(Middle());

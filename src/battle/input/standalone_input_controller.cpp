@@ -89,6 +89,7 @@ StandaloneInputController::Hotkeys::Hotkeys(InputComponents& input, InputActions
 StandaloneInputController::StandaloneInputController(InputComponents& input, std::shared_ptr<InputActions> inputActions,
                                                      const StandaloneInputControllerConfig& config)
     : _input(input), _actions(std::move(inputActions)), _config(config) {
+  FinishClicksBeforeKeys();
   _hotkeys.emplace(_input, *_actions, _blocker);
   HandleActions();
   FollowBattle();
@@ -104,6 +105,22 @@ void StandaloneInputController::Dispose() {
   SetGameState(GameState::None);
   _hotkeys.reset();
   _teamSignals = nullptr;
+}
+
+// Fast fingers press the next key before they let go of the button: what went down first counts first. This must hear
+// of the keys before all others. The key that adds to a selection may come late for its click, but not go early.
+void StandaloneInputController::FinishClicksBeforeKeys() {
+  auto& keys = _actions->Gameplay;
+  auto& signals = _actions->TeamSignalization;
+  auto& adding = _actions->UnitSelect.MultiSelectionModifier;
+  std::vector<InputAction*> actions{&keys.Retreat,     &keys.SwitchDeployment, &keys.UnitSkill,   &keys.UnitSkillAlt,
+                                    &keys.DisbandUnit, &signals.Attack,        &signals.NeedHelp, &signals.Attention};
+  for (auto& action : _actions->GeneralSkillApply.Actions()) actions.push_back(&action);
+  for (auto& action : _actions->UnitSelect.Actions())
+    if (&action != &adding) actions.push_back(&action);
+  const auto finish = [this] { FinishClick(); };
+  for (auto* const action : actions) _battleSubscriptions.push_back(action->Started.Subscribe(finish));
+  _battleSubscriptions.push_back(adding.Canceled.Subscribe(finish));
 }
 
 void StandaloneInputController::HandleActions() {
@@ -122,10 +139,11 @@ void StandaloneInputController::HandleActions() {
   _handlers.OnReleased(keys.CancelCurrentAction, [this] {
     if (const auto action = std::exchange(_cancelled, {}).lock(); action && action->cancel) action->cancel();
   });
-  _handlers.OnPerformed(keys.ConfirmCurrentAction, [this] { _confirmed = _input.actions->LastWithClicks(); });
-  _handlers.OnReleased(keys.ConfirmCurrentAction, [this] {
-    if (const auto action = std::exchange(_confirmed, {}).lock()) action->confirm();
+  _handlers.OnPerformed(keys.ConfirmCurrentAction, [this] {
+    _confirmed = _input.actions->LastWithClicks();
+    _click = {MousePosition(), GameTime::Now()};
   });
+  _handlers.OnReleased(keys.ConfirmCurrentAction, [this] { Confirm(); });
   // The minimap goes on following the left button while that confirms.
   _handlers.OnPerformed(keys.ConfirmCurrentAction, [this] { OnMouseLeftButtonClickStarted.Raise(); });
   _handlers.OnCanceled(keys.ConfirmCurrentAction, [this] { OnMouseLeftButtonClickCanceled.Raise(); });
@@ -207,20 +225,24 @@ InputAction& StandaloneInputController::DisbandAction() const { return _actions-
 InputAction& StandaloneInputController::RetreatAction() const { return _actions->Gameplay.Retreat; }
 InputAction& StandaloneInputController::DeploymentAction() const { return _actions->Gameplay.SwitchDeployment; }
 
-// A rectangle may begin on a plate.
+// A rectangle may begin on a plate. When the button comes up, the view may have moved on.
 void StandaloneInputController::OnLeftPress() {
-  if (std::ranges::all_of(UIPicture::ObjectsAt(MousePosition()), &battle::IsPlate))
-    _press = {MousePosition(), GameTime::Now()};
+  const auto place = MousePosition();
+  _click = {place, GameTime::Now(), _input.selector.AdditiveSelection,
+            IsForUI(place, PointerButton::Primary) ? std::nullopt : CastTapRay(place)};
+  if (std::ranges::all_of(UIPicture::ObjectsAt(place), &battle::IsPlate)) _rectangleStart = place;
   OnMouseLeftButtonClickStarted.Raise();
 }
 
 void StandaloneInputController::OnMouseMove() {
-  if (_press) RaiseGesture(_input.dispatcher, Gesture::TwoFingerPinchSelection, _press->position, MousePosition());
+  if (_rectangleStart)
+    RaiseGesture(_input.dispatcher, Gesture::TwoFingerPinchSelection, *_rectangleStart, MousePosition());
 }
 
 void StandaloneInputController::OnLeftRelease() {
-  const auto press = std::exchange(_press, std::nullopt);
-  if (press && _actions->Gameplay.MouseLeftClick.IsEnabled() && IsClick(*press)) Click();
+  _rectangleStart.reset();
+  const auto click = std::exchange(_click, std::nullopt);
+  if (click && _actions->Gameplay.MouseLeftClick.IsEnabled() && IsClick(*click)) Click(*click);
   RaiseGestureEnd(_input.dispatcher, Gesture::TwoFingerPinchSelection);
   OnMouseLeftButtonClickCanceled.Raise();
 }
@@ -234,14 +256,29 @@ bool StandaloneInputController::IsWithinClick(Vector2 from, Vector2 to) const {
 bool StandaloneInputController::IsClick(const Press& press) const {
   // The button went up at some time since the last frame. Where frames are slow, a quick click counts all the same.
   const auto earliestRelease = GameTime::Now() - GameTime::Delta();
-  return earliestRelease <= press.time + _config.MouseMaxClickTime && IsWithinClick(press.position, MousePosition()) &&
-         !IsForUI(MousePosition(), PointerButton::Primary);
+  return earliestRelease <= press.time + _config.MouseMaxClickTime && IsWithinClick(press.position, MousePosition());
 }
 
-void StandaloneInputController::Click() {
-  const auto hit = CastTapRay(MousePosition());
-  if (!hit) return;
-  RaiseTap<battle::SingleTapEvent>(_input.dispatcher, *hit);
+// A press that has lasted longer or gone farther goes on, and one on the battlefield may still become a rectangle.
+void StandaloneInputController::FinishClick() {
+  const auto click = std::exchange(_click, std::nullopt);
+  if (!click || !IsClick(*click)) return;
+  if (_teamSignals) _teamSignals->FinishClick();
+  if (!_confirmed.expired()) return Confirm();
+  // The key that adds may belong to the next one.
+  const bool isAdding = std::exchange(_input.selector.AdditiveSelection, click->isAdding);
+  Click(*click);
+  PointerInput::Release();  // The interface hears of one release only.
+  _input.selector.AdditiveSelection = isAdding;
+}
+
+void StandaloneInputController::Confirm() {
+  if (const auto action = std::exchange(_confirmed, {}).lock()) action->confirm();
+}
+
+void StandaloneInputController::Click(const Press& press) {
+  if (!press.hit || !press.hit->collider) return;
+  RaiseTap<battle::SingleTapEvent>(_input.dispatcher, *press.hit);
   if (_input.blocker.allowMisclicksClosingPredicate.Invoke())
     UIService::RaiseNew<MissClicked>([this](MissClicked& event) { event.position = MousePosition(); });
 }

@@ -15,6 +15,7 @@
 #include "battle/input/hotkey_controllers.h"
 #include "battle/input/selector.h"
 #include "battle/input/team_signal_input_controller.h"
+#include "platform/world/collider.h"
 #include "simulation/flow/game_state.h"
 
 namespace game::lockstep {
@@ -75,6 +76,8 @@ class StandaloneInputController final : public Implements<battle::IDesktopInput,
   struct Press {
     Vector2 position;
     double time;
+    bool isAdding = false;          // to the selection
+    std::optional<RaycastHit> hit;  // on the battlefield
   };
 
   struct Hotkeys {
@@ -88,6 +91,7 @@ class StandaloneInputController final : public Implements<battle::IDesktopInput,
     CallExitMenuInputController callExitMenu;
   };
 
+  void FinishClicksBeforeKeys();
   void HandleActions();
   void FollowBattle();
   void SetGameState(simulation::GameState state);
@@ -99,7 +103,9 @@ class StandaloneInputController final : public Implements<battle::IDesktopInput,
   void OnMouseMove();
   void OnLeftRelease();
   bool IsClick(const Press& press) const;
-  void Click();
+  void FinishClick();
+  void Click(const Press& press);
+  void Confirm();
   void OnRightPress();
   void OnRetreatKey();
   void OnDeploymentKey();
@@ -118,7 +124,8 @@ class StandaloneInputController final : public Implements<battle::IDesktopInput,
   int _locks = 0;
   Subscription _surrendered;  // a lock, once the player has given up a battle that others go on with
   Vector2 _cameraDragStart;
-  std::optional<Press> _press;  // of the left button, when it went down on the battlefield
+  std::optional<Vector2> _rectangleStart;  // while the left button is held that went down on the battlefield
+  std::optional<Press> _click;             // of the left button, until that comes up or a key has finished it
   // The action that was current when the buttons went down. By the release it may be over, or another may have begun.
   std::weak_ptr<const battle::CurrentAction> _cancelled;
   std::weak_ptr<const battle::CurrentAction> _confirmed;

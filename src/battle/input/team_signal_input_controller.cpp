@@ -53,6 +53,10 @@ void TeamSignalInputController::StartDrag(SignalType signalType) {
 void TeamSignalInputController::EnableCancelAction() { _actions.Cancel.Enable(); }
 void TeamSignalInputController::DisableCancelAction() { _actions.Cancel.Disable(); }
 
+void TeamSignalInputController::FinishClick() {
+  if (_actions.Confirm.IsPressed()) FinishDrag(true);
+}
+
 void TeamSignalInputController::OnSignalKey(SignalType signalType) {
   const auto service = FindDragService();
   if (!service || !service->IsDragging())

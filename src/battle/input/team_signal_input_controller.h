@@ -19,6 +19,7 @@ class TeamSignalInputController final : public battle::ITeamSignalInputControlle
   void StartDrag(SignalType signalType) override;
   void EnableCancelAction() override;
   void DisableCancelAction() override;
+  void FinishClick();  // as if the left button came up now
 
  private:
   void OnSignalKey(SignalType signalType);

@@ -18,6 +18,7 @@ struct Press {
   Vector2 position;
   Ref<GameObject> down;   // the object that was told of the press
   Ref<GameObject> click;  // the object that would get the click
+  Vector2 clickPlace;     // and where it was
   Ref<GameObject> drag;
 };
 
@@ -79,10 +80,21 @@ PointerEvent NewEvent(Ref<GameObject> target, PointerButton button) {
   return event;
 }
 
-Ref<GameObject> Uppermost() {
+Ref<GameObject> Uppermost(Vector2 awayFromPointer = {}) {
   if (!ThePointer().isThere) return nullptr;
-  const auto objects = UIPicture::ObjectsAt(ThePointer().position);
+  const auto objects = UIPicture::ObjectsAt(ThePointer().position + awayFromPointer);
   return objects.empty() ? nullptr : objects.front();
+}
+
+Vector2 PlaceOf(Ref<GameObject> object) {
+  const auto place = object ? object->GetTransform()->Position() : Vector3();
+  return {place.x, place.y};
+}
+
+// What has moved since the press has taken its click along, as the battle's plates do while the view moves.
+bool IsClicked(const Press& press) {
+  return press.click &&
+         HandlerFrom<IPointerClickHandler>(Uppermost(PlaceOf(press.click) - press.clickPlace)) == press.click;
 }
 
 // Calls the handlers whose objects or children the pointer has left or entered.
@@ -136,11 +148,13 @@ void PointerInput::Press(PointerButton button) {
   const auto target = Uppermost();
   Hover(target);
   auto& press = ThePointer().presses[static_cast<std::size_t>(button)];
+  const auto click = HandlerFrom<IPointerClickHandler>(target);
   press = {true,
            false,
            ThePointer().position,
            HandlerFrom<IPointerDownHandler>(target),
-           HandlerFrom<IPointerClickHandler>(target),
+           click,
+           PlaceOf(click),
            HandlerFrom<IDragHandler>(target)};
   Select(HandlerFrom<ISelectHandler>(target));
   auto event = NewEvent(target, button);
@@ -155,8 +169,7 @@ void PointerInput::Release(PointerButton button) {
   auto event = NewEvent(target, button);
   const auto press = std::exchange(current, {});
   Tell(press.down, &IPointerUpHandler::OnPointerUp, event);
-  if (press.click && HandlerFrom<IPointerClickHandler>(target) == press.click)
-    Tell(press.click, &IPointerClickHandler::OnPointerClick, event);
+  if (IsClicked(press)) Tell(press.click, &IPointerClickHandler::OnPointerClick, event);
   if (press.isDragging) {
     Tell(HandlerFrom<IDropHandler>(target), &IDropHandler::OnDrop, event);
     Tell(press.drag, &IEndDragHandler::OnEndDrag, event);

@@ -379,11 +379,20 @@ TEST_F(UITest, HandlersHearOfPointers) {
       {"leaves the button", [&] { PointerInput::Move(middle + Vector2{150, 0}); }, {"Button exit"}},
       {"presses here, releases there",
        [&] {
+         PointerInput::Move(middle + Vector2{198, 0});
+         PointerInput::Press();
+         PointerInput::Move(middle + Vector2{203, 0});
+         PointerInput::Release();
+         PointerInput::Move(middle + Vector2{150, 0});
+       },
+       {"List down0", "List exit", "List up", "List enter"}},
+      {"presses what moves away",
+       [&] {
          PointerInput::Press();
          Find("List")->SetAnchoredPosition({900, 0});
          PointerInput::Release();
        },
-       {"List down0", "List up"}},
+       {"List down0", "List up", "List click"}},
       {"the list has gone from under it", [] { Frames(1); }, {"List exit"}},
       {"and comes back",
        [&] {
