@@ -345,6 +345,17 @@ TEST_P(LobbyJourney, AnOpenListClosesWithoutItsScreen) {
     Wait(1s);
     EXPECT_EQ(TopWindow(), kMenu);
   }
+
+  Click("NationsButton");
+  Expect("Nations/Germany");
+  UIServiceCritical::Get<WidgetPopupInfo>()->InitText("Notice", "It lies above the list.", "Fine");
+  UIServiceCritical::Show<WidgetPopupInfo>(false).Forget();
+  Expect("WidgetPopupInfo");
+  Press(Key::Escape);
+  ExpectGone("WidgetPopupInfo");
+  EXPECT_TRUE(Find("Nations")) << "the key is for what lies above the list";
+  Press(Key::Escape);
+  ExpectGone("Nations");
 }
 
 TEST_P(LobbyJourney, ADeckThatCannotBePlayedDoesNotGoToBattle) {
