@@ -24,6 +24,7 @@
 #include "platform/ui/image.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/rect_transform.h"
+#include "platform/ui/screen.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "ui/popups/critical_popups.h"
@@ -326,6 +327,35 @@ TEST_P(LobbyJourney, TheChosenNationStays) {
   Expect("RatingText", "300");
   Click("NationsButton");
   Expect("Germany/Mark");
+}
+
+TEST_P(LobbyJourney, AnOpenListClosesWithoutItsScreen) {
+  StartInMenu({.player = "veteran"});
+  for (const bool hasKey : {true, false}) {
+    Click("NationsButton");
+    Expect("Nations/Germany");
+    if (hasKey) {
+      Press(Key::Escape);
+    } else {
+      Mouse::Move(Screen::Size() * 0.5f);
+      Mouse::Press();
+      Mouse::Release();
+    }
+    ExpectGone("Nations");
+    Wait(1s);
+    EXPECT_EQ(TopWindow(), kMenu);
+  }
+
+  Click("NationsButton");
+  Expect("Nations/Germany");
+  UIServiceCritical::Get<WidgetPopupInfo>()->InitText("Notice", "It lies above the list.", "Fine");
+  UIServiceCritical::Show<WidgetPopupInfo>(false).Forget();
+  Expect("WidgetPopupInfo");
+  Press(Key::Escape);
+  ExpectGone("WidgetPopupInfo");
+  EXPECT_TRUE(Find("Nations")) << "the key is for what lies above the list";
+  Press(Key::Escape);
+  ExpectGone("Nations");
 }
 
 TEST_P(LobbyJourney, ADeckThatCannotBePlayedDoesNotGoToBattle) {

@@ -42,8 +42,11 @@ class SkillsJourney : public Journey, public ::testing::WithParamInterface<bool>
 
   void ConfirmSkill(const std::string& slot, const std::string& trigger) {
     Click(slot + "/Choose");
+    Click("BuffsDropdown/DropdownButton");
+    Expect("BuffsDropdown/Chosen");
     Click("TriggersDropdown/DropdownButton");
     Expect("TriggersDropdown/Chosen");
+    ExpectGone("BuffsDropdown/Chosen");
     ClickText(trigger);
     Click("ItemsScrollView/BuyButton", 2);
     Click("ConfirmPopupUIWindow/AcceptGreen");

@@ -93,7 +93,7 @@ class AvailableSkillView final : public Component {
 class AvailableSkillViewPool final : public BaseLocalPool<AvailableSkillView> {};
 
 class AvailableSkillsView final : public RawLightUIWindow<AvailableSkillsView>,
-                                  public Implements<IAvailableSkillsView, IPointerClickHandler> {
+                                  public Implements<IAvailableSkillsView> {
  public:
   void Initialize(AvailableSkillsViewModel model) override {
     Uninitialize();
@@ -133,8 +133,6 @@ class AvailableSkillsView final : public RawLightUIWindow<AvailableSkillsView>,
     _buff = AnyBuff;
   }
 
-  void OnPointerClick(PointerEvent&) override { HideLists(); }
-
   void Visit(Fields& fields) override {
     UIWindow::Visit(fields);
     fields("_triggersDropdown", _triggersDropdown);
@@ -152,18 +150,14 @@ class AvailableSkillsView final : public RawLightUIWindow<AvailableSkillsView>,
   void OnAwake() override {
     _spinButton->ClickedAsync.Subscribe(this, &AvailableSkillsView::PerformLuckySpin);
     _itemsScrollView->ValueChanged.Subscribe(this, &AvailableSkillsView::OnScrolled);
-    _triggersDropdown->OnShowDropdownClicked.Subscribe(this, &AvailableSkillsView::HideBuffs);
-    _buffsDropdown->OnShowDropdownClicked.Subscribe(this, &AvailableSkillsView::HideTriggers);
   }
   void OnDisable() override { HideLists(); }
 
   Task<> PerformLuckySpin() { return _performLuckySpin ? _performLuckySpin() : CompletedTask(); }
   void OnScrolled(Vector2) { HideLists(); }
-  void HideBuffs() { _buffsDropdown->HideDropdown(); }
-  void HideTriggers() { _triggersDropdown->HideDropdown(); }
   void HideLists() {
-    HideBuffs();
-    HideTriggers();
+    _triggersDropdown->HideDropdown();
+    _buffsDropdown->HideDropdown();
   }
 
   Task<> Filter() {

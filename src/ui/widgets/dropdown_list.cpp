@@ -1,9 +1,8 @@
 #include "ui/widgets/dropdown_list.h"
 
-#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
-#include "ui/input/ui_input_actions.h"
+#include "ui/widgets/dismissible.h"
 
 namespace game {
 namespace {
@@ -44,20 +43,18 @@ void DropdownList::Visit(Fields& fields) {
   fields("_itemListContainer", _itemListContainer, ":VerticalLayoutGroup");
 }
 
-void DropdownList::OnWake() { _dropdownButton->Clicked.Subscribe(this, &DropdownList::ShowDropdown); }
+void DropdownList::OnWake() {
+  _dropdownButton->Clicked.Subscribe(this, &DropdownList::ShowDropdown);
+  _itemListContainer->GetGameObject()->AddComponent<Dismissible>()->Dismissed.Subscribe(this,
+                                                                                        &DropdownList::HideDropdown);
+}
 
 void DropdownList::ShowDropdown() {
   SetVisible(_itemListContainer, true);
-  _closeKey.End();
-  if (std::shared_ptr<IUIInputActions> input; GlobalServices::TryGet(input))
-    _closeKey = input->OnCloseWindow([this] { HideDropdown(); });
   OnShowDropdownClicked.Raise();
 }
 
-void DropdownList::HideDropdown() {
-  _closeKey.End();
-  SetVisible(_itemListContainer, false);
-}
+void DropdownList::HideDropdown() { SetVisible(_itemListContainer, false); }
 
 bool DropdownList::Accepts(std::size_t itemCount) const {
   if (itemCount == 0) s_log.Error("No items provided to dropdown [{0}], unable to initialize", Name());

@@ -110,7 +110,6 @@ class DropdownList : public Component {
   Ref<Transform> _itemListContainer;
   Ref<UIButton> _dropdownButton;
   Ref<Label> _currentOptionText;
-  Subscription _closeKey;  // closes the open list, not the screen
 };
 
 }  // namespace detail

@@ -15,6 +15,7 @@
 #include "ui/widgets/button.h"
 #include "ui/widgets/button_sound.h"
 #include "ui/widgets/default_button_sounds.h"
+#include "ui/widgets/dismissible.h"
 #include "ui/widgets/dropdown_list.h"
 #include "ui/widgets/hold_button.h"
 #include "ui/widgets/image_view.h"
@@ -101,7 +102,7 @@ void RegisterWidgetClasses() {
   ComponentClasses::Register<UINotificationCounter, UIToggleButton, ToggleController, UITabController, TabContent,
                              TabToggle, TabGroup>();
   ComponentClasses::Register<DropdownItem, DropdownItemPool, DropdownItemWithSprite, DropdownItemWithSpritePool>();
-  ComponentClasses::Register<InfiniteScrollRect, PointerEvents, CloseMask, DeselectableComponent>();
+  ComponentClasses::Register<InfiniteScrollRect, PointerEvents, CloseMask, DeselectableComponent, Dismissible>();
   ComponentClasses::Register<CurrencyRewardBlockView, AnimatedRaisingParameterView>();
   ComponentClasses::Register<ScreenInboundKeeper, RectHeightSetter, RectWidthSetter, PreferredHeightSetter,
                              TextParentLayoutRebuilder, RandomTextLooper, UIAudioLogger>();

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 
+#include "framework/locators/find_service.h"
 #include "framework/logging/log_manager.h"
 #include "platform/core/fields.h"
 #include "platform/core/format.h"
 #include "platform/scene/scenes.h"
 #include "platform/tasks/combine.h"
 #include "ui/windows/ui_elements.h"
+#include "ui/windows/ui_input_controller.h"
 
 namespace game {
 namespace {
@@ -30,6 +32,9 @@ Task<> UIWindowCritical::Show(bool isAnimated) {
   if (Shown().value_or(false)) co_return;
   OnShow();
   _shown = true;
+  // A list that is open below it would take the key.
+  if (const auto keys = TakesKeys() ? FindService<IUIInputActions>() : nullptr)
+    _closeKey = keys->OnCloseWindow(&PressCloseKeyOfTopWindow);
   if (_animation) {
     co_await _animation->PlayShowAnimation(isAnimated);
   } else {
@@ -43,6 +48,7 @@ Task<> UIWindowCritical::Hide(bool isAnimated) {
   if (!Shown().value_or(true)) co_return;
   OnHide();
   _shown = false;
+  _closeKey.End();
   if (_animation) {
     co_await _animation->PlayHideAnimation(isAnimated);
   } else {

@@ -47,6 +47,7 @@ class UIWindowCritical : public Component {
  private:
   Ref<UIWindowAnimationBase> _animation;
   std::optional<bool> _shown;
+  Subscription _closeKey;
 };
 
 // Stands in the first scene.

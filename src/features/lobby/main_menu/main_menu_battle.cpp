@@ -17,6 +17,7 @@
 #include "services/guidance/tutorial_controller.h"
 #include "services/guidance/tutorials_config.h"
 #include "ui/routes/lobby_scene.h"
+#include "ui/widgets/dismissible.h"
 
 namespace game::lobby {
 namespace {
@@ -72,6 +73,7 @@ void MetaWidget::Visit(Fields& fields) {
 void MainMenuBattle::OnWake() {
   _onProfile = FollowProfile(this, [this] { UpdateWarning(); });
   for (const auto& button : _nationsButtons) button->Clicked.Subscribe(this, &MainMenuBattle::HideShowFraction);
+  _nations->Dismissed.Subscribe(this, &MainMenuBattle::HideNations);
 }
 
 void MainMenuBattle::OnEnable() { UpdateWarning(); }
@@ -80,10 +82,13 @@ void MainMenuBattle::UpdateWarning() { SetVisible(_invalidDeckWarning, !IsSelect
 
 void MainMenuBattle::HideShowFraction() { _animator->SetBool("Show", !_animator->GetBool("Show")); }
 
+void MainMenuBattle::HideNations() { _animator->SetBool("Show", false); }
+
 void MainMenuBattle::Visit(Fields& fields) {
   fields("_animator", _animator, ".");
   fields("_invalidDeckWarning", _invalidDeckWarning, "");
   fields("_nationsButtons", _nationsButtons);
+  fields("_nations", _nations);
 }
 
 void MainMenuBattleNation::OnWake() {

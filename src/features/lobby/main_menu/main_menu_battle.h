@@ -12,6 +12,7 @@ enum class Nation : std::int32_t;
 
 namespace game {
 class Animator;
+class Dismissible;
 class Image;
 class Sprite;
 }  // namespace game
@@ -53,8 +54,10 @@ class MainMenuBattle final : public Component {
 
  private:
   void UpdateWarning();
+  void HideNations();
 
   Ref<Animator> _animator;
+  Ref<Dismissible> _nations;
   Ref<GameObject> _invalidDeckWarning;  // may be null
   std::vector<Ref<UIButton>> _nationsButtons;
   Subscription _onProfile;
