@@ -148,6 +148,7 @@ void HandleFinger(const SDL_TouchFingerEvent& event) {
 
 bool IsButton(const SDL_Event& event) { return event.type == SDL_MOUSEBUTTONDOWN || event.type == SDL_MOUSEBUTTONUP; }
 
+std::optional<Vector2> s_leftFor;        // where on the desktop the pointer was when it had just left the window
 std::optional<Resolution> s_newDesktop;  // all monitors together, when they have just changed
 bool s_isKeyboardTaken = false;  // by the desktop, for a menu or a question above the game, of which SDL doesn't tell
 bool s_isCovered = false;        // by other windows. Where the desktop composes its picture, X doesn't tell
@@ -162,6 +163,8 @@ int StampEvent(void* isExposed, SDL_Event* event) {
     if (original.type == Expose || original.type == VisibilityNotify)
       s_isCovered = original.type == VisibilityNotify && original.xvisibility.state == VisibilityFullyObscured;
     if (original.type == ButtonPress || original.type == ButtonRelease) s_button = original.xbutton;
+    if (original.type == LeaveNotify && original.xcrossing.mode == NotifyNormal)
+      s_leftFor = {static_cast<float>(original.xcrossing.x_root), static_cast<float>(original.xcrossing.y_root)};
     if (original.type == FocusIn || original.type == FocusOut)
       s_isKeyboardTaken = original.type == FocusOut && original.xfocus.mode == NotifyGrab;
     if (original.type == ConfigureNotify && original.xconfigure.window == DefaultRootWindow(original.xany.display))
@@ -314,6 +317,7 @@ constexpr auto kHeightKey = "ScreenHeight";
 constexpr auto kModeKey = "ScreenMode";
 constexpr auto kVSyncKey = "VSync";
 
+constexpr auto kShortGrab = 3s;
 constexpr auto kUndrawnFrame = Clock::duration(1s) / 60;
 
 DisplaySettings LoadDisplay() {
@@ -466,15 +470,39 @@ bool Window::HandleEvents() {
 // A pointer that is elsewhere isn't dragged in to the edge. A window from under which a monitor was taken lets it go
 // until it has been moved, because the player needs its title bar.
 void Window::ConfinePointer() {
-  const bool isConfined = PointerInput::IsConfined() && Mouse::IsInWindow() && !s_isKeyboardTaken;
+  const bool hasFocus = SDL_GetWindowFlags(_window.get()) & SDL_WINDOW_INPUT_FOCUS;
+  const bool isWanted = PointerInput::IsConfined() && hasFocus && !s_isKeyboardTaken;
+  const bool isConfined = isWanted && Mouse::IsInWindow();
   if (std::getenv("WAYLAND_DISPLAY")) return SDL_SetWindowMouseGrab(_window.get(), isConfined ? SDL_TRUE : SDL_FALSE);
   const auto place = PlaceOf(_window.get());
+  const auto leftFor = std::exchange(s_leftFor, {});
+  if (isWanted && leftFor && !place.Contains(*leftFor) && place == _pointerHold && !s_newDesktop) FetchPointer();
+  if (!isWanted || Clock::now() - _fetched > kShortGrab) SDL_SetWindowMouseGrab(_window.get(), SDL_FALSE);
   if (std::exchange(_place, place) != place) _isCutOff = false;
   if (const auto desktop = std::exchange(s_newDesktop, {})) _isCutOff = !Holds(*desktop, place);
   const auto hold = isConfined && !_isCutOff ? place : Rect();
   if (std::exchange(_pointerHold, hold) == hold) return;
   const SDL_Rect room{0, 0, static_cast<int>(hold.width), static_cast<int>(hold.height)};
   SDL_SetWindowMouseRect(_window.get(), room.w > 0 ? &room : nullptr);
+}
+
+// No barrier stops a pointer that comes as a place and not as a move, as from a remote desktop. A grab brings it back.
+// It soon ends, to be in nobody's way, and comes again when the pointer pushes on. Whoever has taken the focus may have
+// taken the pointer along, and SDL would wait for one who has a grab already.
+void Window::FetchPointer() {
+  SDL_SysWMinfo system;
+  SDL_VERSION(&system.version);
+  if (!SDL_GetWindowWMInfo(_window.get(), &system)) return;
+  auto* const display = system.info.x11.display;
+  const auto window = system.info.x11.window;
+  ::Window focused = 0;
+  int next = 0;
+  XGetInputFocus(display, &focused, &next);
+  if (focused != window ||
+      XGrabPointer(display, window, True, 0, GrabModeAsync, GrabModeAsync, window, 0, CurrentTime) != GrabSuccess)
+    return;
+  SDL_SetWindowMouseGrab(_window.get(), SDL_TRUE);
+  _fetched = Clock::now();
 }
 
 // An input method shows the characters to choose from beside the caret.

@@ -51,6 +51,7 @@ class Window {
   void FitScreen();
   void FollowDisplay();
   void ConfinePointer();
+  void FetchPointer();
   void FollowFields();
   void MakeRoomForFrame();
   void KeepSize() const;
@@ -66,10 +67,11 @@ class Window {
   std::shared_ptr<SDL_Cursor> _cursor;
   Ref<Texture> _cursorPicture;
   std::unique_ptr<Renderer> _renderer;
-  DisplaySettings _followed;  // by the window, when they last changed
-  Rect _place;                // on the desktop, from its top left
-  Rect _pointerHold;          // the place that the pointer may not leave; without a size it may
-  Rect _caret;                // of the field that was edited last, from the window's top left
+  DisplaySettings _followed;                       // by the window, when they last changed
+  Rect _place;                                     // on the desktop, from its top left
+  Rect _pointerHold;                               // the place that the pointer may not leave; without a size it may
+  std::chrono::steady_clock::time_point _fetched;  // when the pointer had left it all the same
+  Rect _caret;                                     // of the field that was edited last, from the window's top left
   std::chrono::steady_clock::time_point _drawn;
   bool _awaitsFrame = true;
   bool _isDrafting = false;  // an input method has begun a letter that it may still change

@@ -2,8 +2,10 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <string>
 
 #include "client/testing/program.h"
+#include "platform/input/mouse.h"
 #include "platform/picture/window.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/tasks/frame_loop.h"
@@ -52,6 +54,40 @@ TEST(PointerDesk, ABattleHoldsThePointerWhereItsWindowIs) {
   EXPECT_TRUE(isHeld(true));
   Call("xrandr --output DUMMY1 --mode 1280x720 --right-of DUMMY0");
   PointerInput::SetConfined(false);
+}
+
+// As from a remote desktop: no barrier stops it.
+TEST(PointerDesk, ABattleHoldsAPointerThatComesAsAPlace) {
+  const TemporaryFolder folder;
+  PlayerPrefs::Open(folder.Path() / "preferences.json");
+  RegisterUIClasses();
+  const auto window = Window::Open("Test", 640, 360);
+  ASSERT_TRUE(window);
+  PointerInput::SetConfined(true);
+  SDL_SetWindowPosition(SDL_GetWindowFromID(1), 300, 200);
+  int clicks = 0;
+  const auto presses = Mouse::Presses().Subscribe([&](PointerButton) { ++clicks; });
+  const auto use = [&](const char* command) {
+    Call((std::string("xdotool ") + command).c_str());
+    for (int i = 0; i < 20; ++i) {
+      window->HandleEvents();
+      FrameLoop::RunFrame(16ms);
+      window->Draw();
+    }
+  };
+  EXPECT_TRUE(Eventually([&] {
+    use("mousemove 600 400");
+    use("mousemove 20 400");
+    return Mouse::IsInWindow();
+  }));
+  for (const int count : {1, 2}) {
+    use("mousemove 20 400");
+    use("mousemove 10 400 click 1");
+    EXPECT_EQ(clicks, count) << "the desktop got it";
+  }
+  PointerInput::SetConfined(false);
+  for (const auto* const command : {"mousemove 600 400", "mousemove 20 400"}) use(command);
+  EXPECT_FALSE(Mouse::IsInWindow()) << "the title bar is out of reach";
 }
 
 }  // namespace
