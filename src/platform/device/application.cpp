@@ -33,8 +33,9 @@ std::filesystem::path FindDataFolder() {
   auto data = FolderFrom("XDG_DATA_HOME");
   if (!data.is_absolute()) data = HomeFolder() / ".local/share";
   data /= "game";
-  std::error_code failure;                                        // There may be no folder yet.
-  permissions(data, std::filesystem::perms::owner_all, failure);  // Earlier versions have let others in.
+  // Earlier versions have let others in. A newcomer has no folder yet.
+  std::error_code failure;
+  permissions(data, std::filesystem::perms::owner_all, failure);
   return data;
 }
 
