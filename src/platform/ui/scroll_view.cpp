@@ -15,8 +15,8 @@ constexpr float kGlideLeft = 0.135f;  // of the velocity after a second
 constexpr float kSpringTime = 0.1f;   // seconds until about a third of the way back is left
 constexpr float kStill = 1;           // units a second
 constexpr float kNear = 0.01f;        // units
-// Units a second at which half of a small control passes while a finger comes down.
-constexpr float kTooFastToAim = 200;
+// Units a second at which a small control has passed before a finger is down.
+constexpr float kTooFastToAim = 400;
 constexpr Axis kAxes[] = {Axis::Horizontal, Axis::Vertical};
 
 }  // namespace
@@ -112,8 +112,8 @@ float ScrollView::Overshoot(Axis axis) const {
 void ScrollView::OnPotentialDrag(PointerEvent& event) {
   if (event.Button != PointerButton::Primary) return;
   _hasBegun = false;
-  // Such a press stops the list, and what just passes below it isn't meant.
-  if (_content && Length(_velocity) > kTooFastToAim) PointerInput::ForgetPress(_content->GetGameObject());
+  // What just passes below the pointer isn't meant, whether the list was thrown or scrolls by itself.
+  if (_content && _speed > kTooFastToAim) PointerInput::ForgetPress(_content->GetGameObject());
   _velocity = {};
 }
 
@@ -194,7 +194,9 @@ void ScrollView::OnLateFrame() {
     if (!_isDragged) Glide(axis, seconds);
   }
   _hasBegun = false;
-  _lastPosition = _content->AnchoredPosition();
+  const auto position = _content->AnchoredPosition();
+  _speed = seconds > 0 ? Length(position - _lastPosition) / seconds : 0;
+  _lastPosition = position;
 
   const std::array now{ExtentAlong(Axis::Horizontal), ExtentAlong(Axis::Vertical)};
   if (now == std::exchange(_seen, now)) return;

@@ -92,6 +92,7 @@ class ScrollView final
   Vector2 _contentFrom;
   Vector2 _velocity;  // units a second
   Vector2 _lastPosition;
+  float _speed = 0;  // of the content in the last frame, in units a second
   std::array<Extent, 2> _seen{};
 };
 

@@ -730,7 +730,7 @@ TEST_F(UITest, ScrollViewsMoveTheirContent) {
   EXPECT_NEAR(content->AnchoredPosition().y, 740, 0.1f);
 }
 
-TEST_F(UITest, AListThatRollsIsStoppedByATapWhichPressesNothing) {
+TEST_F(UITest, ATapOnAListThatRollsStopsItAndPressesNothing) {
   Load(R"({ "Canvas": {}, "children": { "View": {
     "Graphic": {}, "RectMask": {}, "RectTransform": { "sizeDelta": [200, 200] },
     "ScrollView": { "content": "Content", "horizontal": false }, "children": {
@@ -755,6 +755,17 @@ TEST_F(UITest, AListThatRollsIsStoppedByATapWhichPressesNothing) {
     Frames(10);
     EXPECT_EQ(content->AnchoredPosition().y, stopped);
     EXPECT_EQ(clicks, expected);
+  }
+
+  // It may also scroll by itself, to what was chosen elsewhere.
+  for (const auto& [step, expected] : {std::pair{20, 1}, {1, 2}}) {
+    for (int i = 0; i < 5; ++i) {
+      content->SetAnchoredPosition(content->AnchoredPosition() + Vector2{0, static_cast<float>(step)});
+      Frames(1);
+    }
+    Click({960, 540});
+    EXPECT_EQ(clicks, expected);
+    Frames(30);
   }
 }
 
