@@ -17,6 +17,7 @@
 #include "backend/rewards.h"
 #include "backend/starting_player.h"
 #include "backend/store_purchases.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/testing/test_log.h"
 #include "meta/config/config_id.h"
 #include "meta/items/item_parser.h"
@@ -45,6 +46,7 @@
 #include "protomodel/events/contest_match_model.h"
 #include "protomodel/events/draw.proto.h"
 #include "protomodel/events/marathon.proto.h"
+#include "protomodel/features/feature.proto.h"
 #include "protomodel/leagues/league.proto.h"
 #include "protomodel/maps/map.proto.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -517,6 +519,18 @@ TEST(GameContentTest, EventsComeAgainAndOldPurchasesAreForgotten) {
     EXPECT_THAT(events, IsSupersetOf({"draw_skins", "draw_units", "gacha_supplies", "sprint_victory"}));
     BookPayment({Format("order{0}", day), "event_pass"}, "sprint_victory", {}, config, profile);
     EXPECT_EQ(profile.gameInfo->purchasesLast30Days.size(), day == 0 ? 1u : 2u);
+  }
+}
+
+// Else its points stand below each result, and nothing in the menu tells what they are for.
+TEST(GameContentTest, NoSprintRunsBeforeTheMenuHasEvents) {
+  const auto config = LoadGameContent();
+  for (const auto& [id, event] : config.events) {
+    if (event->type != protomodel::events::InGameEventType::Sprint) continue;
+    const auto& ratings = event->conditions.OrEmpty().ratings;
+    EXPECT_TRUE(std::ranges::any_of(ratings, [&](const auto& range) {
+      return range->ratingMin >= config.features.At(FeatureNames::sprintEvents)->openingRating;
+    })) << id;
   }
 }
 

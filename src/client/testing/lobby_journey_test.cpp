@@ -393,6 +393,21 @@ TEST_P(LobbyJourney, PopupsComeByGroupUpToTheLimitAndAgainAfterTheCooldown) {
   Expect("PollUIWindow");
 }
 
+TEST_P(LobbyJourney, NobodyIsAskedToRateTheGameAfterADefeat) {
+  const auto comeBack = [this](bool hasWon) {
+    StandIn().EditProfile(MetaServer::Profile()->Id(),
+                          [=](Profile& profile) { profile.gameInfo->wonLastBattle = hasWon; });
+    Restart();
+  };
+  StartWithPopups("climber", {"RateUs"});  // has fought too little
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) { profile.gameInfo->battlesWon = 25; });
+  comeBack(false);
+  ExpectQuietMenu();
+  comeBack(true);
+  Expect("RateUsWindow");
+  Click("RateUsWindow/Back");
+}
+
 // Otherwise it would take the press that was meant for the menu.
 TEST_P(LobbyJourney, APopupWaitsForHandsAtRest) {
   StartWithPopups("veteran", {"RateUs"});

@@ -370,6 +370,27 @@ TEST_F(Newcomer, IsLedThroughEverythingThoughHeClosesTheGameAtEachStep) {
   PlayEverything();
 }
 
+// Whoever wins sees its tiles sooner.
+TEST_F(TutorialJourney, TheMenuGrowsForWhoeverLosesHisFirstBattles) {
+  Start({.checksScreens = false, .endsInMenu = false});
+  MetaServer::ModifyClientInfo([](auto& info) { info.nextTutorialChapter = TutorialConfigProvider::ChapterCount(); });
+  const auto lose = [this](int battles) {
+    StandIn().EditProfile(MetaServer::Profile()->Id(), [=](auto& profile) {
+      profile.rating[protomodel::cards::Nation::USA] = profile.ratingTotalMax = 30;  // as the chapters have left it
+      profile.gameInfo->battlesWon = 1;
+      profile.gameInfo->battlesStarted = TutorialConfigProvider::ChapterCount() + battles;
+    });
+    Restart();
+    ExpectMenu();
+  };
+  lose(1);
+  for (const char* const later : {"BattlePassButton", "ShopButton", "NewbieMarathonButton", "RearSupportBanner"})
+    EXPECT_FALSE(Find(later)) << later;
+  lose(9);
+  for (const char* const tile : {"BattlePassButton", "ShopButton", "NewbieMarathonButton", "RearSupportBanner"})
+    Expect(tile);
+}
+
 // Pupils who do something else first. None of them has the cards, the general or the nation that the chapters speak of.
 class Pupil : public TutorialJourney, public ::testing::WithParamInterface<bool> {
  protected:

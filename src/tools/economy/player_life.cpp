@@ -168,6 +168,7 @@ std::vector<std::string> PlayerLife::FillDeck() {
 
 // Against a bot of his rating. What a level is worth was measured with game_battle.
 double PlayerLife::ChanceToWin(const std::vector<std::string>& deck) const {
+  if (_habits.victories) return *_habits.victories / 100.0;
   constexpr double kForALevel = 1.5;  // of all cards: 80 to 85 % of victories for one more
   constexpr double kForBeingHuman = 0.25;
   constexpr double kMissingCard = 0.5;  // counts as one of this level

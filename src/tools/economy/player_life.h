@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -14,6 +15,7 @@ namespace game::economy {
 struct Habits {
   int battles = 3;  // a day
   bool buysPass = false;
+  std::optional<int> victories;  // in a hundred battles; by default as many as his troops are worth
 };
 
 // He begins at the moment at which the clock of the thread stands.
