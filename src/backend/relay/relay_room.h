@@ -74,7 +74,7 @@ struct RelayServer::Member {
   bool isLost = false;                      // His line fell silent.
   std::vector<std::int32_t> seats;          // His own, and then those of his bots.
   bool isMissed = false;                    // The battle knows that he has left.
-  Allowance orderBytes{3 << 10, 16 << 10};  // Fast fingers send a large army fifteen times a second.
+  Allowance orderBytes{5 << 10, 16 << 10};  // Fast fingers send a large army fifteen times a second.
   Allowance returns{0.2, 5};                // To the battle: each time he gets its whole history.
 };
 

@@ -330,7 +330,7 @@ TEST_F(RelayTest, APlayerComesBackToTheWholeBattle) {
 
 TEST_F(RelayTest, FastFingersMayLeadAnArmy) {
   const auto [anna, boris] = Fight();
-  constexpr std::size_t kOrderToAll = 183;  // the army's sixteen squads
+  constexpr std::size_t kOrderToAll = 311;  // 32 squads, which an army has where it may be twice as large
   for (int i = 0; i < 900; ++i) {
     boris.Send(InputKind::Command, std::string(kOrderToAll, 'x'));
     Run(66ms);

@@ -298,8 +298,11 @@ TEST_F(HudJourney, SkillsAreAimedWithTheMouse) {
   Keyboard::Press(Key::Q);
   EXPECT_TRUE(Find("Skill1/SelectionMode")) << "fast fingers click before they let go of the key";
   Keyboard::Release(Key::Q);
-  Press(Key::Escape);
+  Keyboard::Press(Key::Escape);
+  ClickAt(Middle());
+  Keyboard::Release(Key::Escape);
   ExpectGone("Skill1/SelectionMode");
+  EXPECT_THAT(Commands<ActivateSkillCommand>(), IsEmpty()) << "and before they let go of Escape";
 
   const auto enemyBase = views::SkillVisualZonesUtils::GetSkillBlockZone().center;
   LookAt(enemyBase);

@@ -135,10 +135,13 @@ void StandaloneInputController::HandleActions() {
   _handlers.OnPerformed(keys.CameraKeyboardZoom,
                         [this, &keys] { OnCameraZoomKeyboardPerformed.Raise(keys.CameraKeyboardZoom.ReadValue()); });
   _handlers.OnCanceled(keys.CameraKeyboardZoom, [this] { OnCameraZoomKeyboardCanceled.Raise({}); });
-  _handlers.OnPerformed(keys.CancelCurrentAction, [this] { _cancelled = _input.actions->Last(); });
-  _handlers.OnReleased(keys.CancelCurrentAction, [this] {
-    if (const auto action = std::exchange(_cancelled, {}).lock(); action && action->cancel) action->cancel();
+  // Escape counts when it goes down, because fast fingers click before they let go of it. The right button is the
+  // action's own until it comes up.
+  _handlers.OnPerformed(keys.CancelCurrentAction, [this, &keys] {
+    _cancelled = _input.actions->Last();
+    if (!keys.MouseRightClick.IsPressed()) Cancel();
   });
+  _handlers.OnReleased(keys.CancelCurrentAction, [this] { Cancel(); });
   _handlers.OnPerformed(keys.ConfirmCurrentAction, [this] {
     _confirmed = _input.actions->LastWithClicks();
     _click = {MousePosition(), GameTime::Now()};
@@ -270,6 +273,10 @@ void StandaloneInputController::FinishClick() {
   Click(*click);
   PointerInput::Release();  // The interface hears of one release only.
   _input.selector.AdditiveSelection = isAdding;
+}
+
+void StandaloneInputController::Cancel() {
+  if (const auto action = std::exchange(_cancelled, {}).lock(); action && action->cancel) action->cancel();
 }
 
 void StandaloneInputController::Confirm() {

@@ -105,6 +105,7 @@ class StandaloneInputController final : public Implements<battle::IDesktopInput,
   bool IsClick(const Press& press) const;
   void FinishClick();
   void Click(const Press& press);
+  void Cancel();
   void Confirm();
   void OnRightPress();
   void OnRetreatKey();
