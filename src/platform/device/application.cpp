@@ -33,9 +33,10 @@ std::filesystem::path FindDataFolder() {
   auto data = FolderFrom("XDG_DATA_HOME");
   if (!data.is_absolute()) data = HomeFolder() / ".local/share";
   data /= "game";
-  // Earlier versions have let others in. A newcomer has no folder yet.
-  std::error_code failure;
-  permissions(data, std::filesystem::perms::owner_all, failure);
+  // Earlier versions have let others in. But where a link leads may be theirs as well: a whole disk, for example.
+  using std::filesystem::perm_options;
+  std::error_code failure;  // There may be no folder yet.
+  permissions(data, std::filesystem::perms::owner_all, perm_options::replace | perm_options::nofollow, failure);
   return data;
 }
 
