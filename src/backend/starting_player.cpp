@@ -91,6 +91,7 @@ void SkipTutorial(const Config& config, Profile& profile) {
   profile.SetCurrentRating(skip.rating);
   auto& game = *profile.gameInfo;
   game.battlesStarted = game.battlesWon = skip.battleCount;
+  game.wonLastBattle = true;
   for (const auto& [id, level] : skip.cardLevels)
     if (auto* const card = profile.inventory->cards.Find(id)) (*card)->level = level;
   if (!skip.selectedDeck.empty()) profile.GetCurrentDeckCards() = skip.selectedDeck;

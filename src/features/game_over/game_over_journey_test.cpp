@@ -5,6 +5,7 @@
 #include <set>
 
 #include "backend/backend.h"
+#include "battle/content/engine_db.h"
 #include "battle/contracts/battle_mode_provider.h"
 #include "battle/contracts/battle_profile_holder.h"
 #include "battle/contracts/rts_game.h"
@@ -31,6 +32,7 @@
 #include "net/service/service_manager.h"
 #include "platform/core/id_hash.h"
 #include "platform/localisation/localisation.h"
+#include "platform/lockstep/prototype.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/match/match.proto.h"
@@ -39,6 +41,7 @@
 #include "simulation/economy/player_state.h"
 #include "simulation/economy/resource_system.h"
 #include "simulation/flow/commands.h"
+#include "simulation/model/runtime_config.h"
 #include "simulation/squads/commands.h"
 #include "simulation/squads/recruitment.h"
 #include "ui/routes/friends.h"
@@ -519,6 +522,25 @@ TEST_F(GameOverJourney, AVictoryCountsAsSoonAsItsPlayerIsBackFromAnotherAccount)
   EXPECT_EQ(Account().won, before.won + 1);
   EXPECT_EQ(Account().lost, before.lost);
   ExpectLobby();
+}
+
+// Whoever gives an order every twenty seconds never beats the easiest bot of the others.
+TEST_F(GameOverJourney, AfterADefeatARecruitMeetsABotThatHeBeats) {
+  const auto opponent = [] {
+    return battle::EngineDB::Get(Frame().Setup<simulation::RuntimeConfig>().botPrototypeRef).Path();
+  };
+  Start();
+  StartBattle(BattleMode::PvpMode1X1);
+  EXPECT_EQ(opponent(), "Battle/Bot/Ladder/First");
+  Lose();
+  ExpectLobby();
+  StartBattle(BattleMode::PvpMode1X1);
+  EXPECT_EQ(opponent(), "Battle/Bot/Recruit");
+  Win();
+  ExpectLobby();
+  StartBattle(BattleMode::PvpMode1X1);
+  EXPECT_EQ(opponent(), "Battle/Bot/Ladder/First");
+  LeaveBattle();
 }
 
 TEST_F(GameOverJourney, AWatchedAdDoublesAWinOnceAndSparesTheInterstitial) {
