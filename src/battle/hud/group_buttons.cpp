@@ -73,10 +73,10 @@ bool UIGroupButton::IsOver(const Finger& finger) const {
   return Group() && IsActiveAndEnabled() && GetRect()->Contains(finger.ScreenPosition);
 }
 
-// The interface hears of a finger first, so a button that something covers hasn't been chosen by it.
+// Something may cover the button.
 void UIGroupButton::OnFingerDown(Finger& finger) {
   if (!IsOver(finger)) return;
-  _pressed = PointerInput::Selected() == GetGameObject();
+  _pressed = finger.HasTouched(*GetGameObject());
   _pressedTime = 0;
 }
 

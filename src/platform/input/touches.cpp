@@ -4,10 +4,12 @@
 #include <utility>
 
 #include "platform/core/call_safely.h"
+#include "platform/scene/game_object.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/finger_aim.h"
 #include "platform/ui/picture.h"
 #include "platform/ui/pointer.h"
+#include "platform/ui/pointer_turn.h"
 
 namespace game {
 namespace {
@@ -28,8 +30,9 @@ struct Contact {
   Vector2 aim;                              // from there to the control that is meant
   std::optional<GameTime::Duration> start;  // absent until a frame has seen a touch that came without a time
   GameTime::Duration end{};
-  bool isPointer = false;  // of the interface
-  bool isMoving = false;   // farther than a finger rolls
+  std::size_t pointer = 0;    // of the interface
+  bool followsOther = false;  // it came after another one had left
+  bool isMoving = false;      // farther than a finger rolls
   bool hasStrayed = false;
   bool isReleased = false;
 };
@@ -68,6 +71,14 @@ Contact* FindHeld(FingerId id) {
   return found == contacts.end() ? nullptr : &*found;
 }
 
+// The first one that no finger on the screen has, if there is any.
+std::size_t FreePointer() {
+  std::size_t pointer = 0;
+  const auto isTaken = [&](const Contact& contact) { return !contact.isReleased && contact.pointer == pointer; };
+  while (std::ranges::any_of(Now().contacts, isTaken)) ++pointer;
+  return pointer;
+}
+
 void JudgeRelease(const Contact& contact) {
   auto& finger = *contact.finger;
   const bool isShort = contact.end - *contact.start <= kLongestTap;
@@ -103,7 +114,7 @@ void Update() {
   // A finger that came after another had left waits until that one is out of the list: they were never down together.
   bool hasOneLeft = false;
   for (auto& contact : state.contacts) {
-    if (hasOneLeft && !contact.finger->Set && contact.isPointer) break;
+    if (hasOneLeft && !contact.finger->Set && contact.followsOther) break;
     Advance(contact);
     state.fingers.push_back(contact.finger);
     hasOneLeft |= contact.isReleased;
@@ -120,7 +131,14 @@ void Update() {
 
 bool Finger::IsOverGui() const { return Touches::IsOverGui(ScreenPosition); }
 
+bool Finger::HasTouched(const GameObject& object) const {
+  const auto touched = StartObjects.empty() ? nullptr : StartObjects.front();
+  return touched && (touched.Get() == &object || touched->GetTransform()->IsBelow(object.GetTransform()));
+}
+
 const std::vector<std::shared_ptr<Finger>>& Touches::Fingers() { return Now().fingers; }
+
+std::shared_ptr<Finger> Touches::Newest() { return Now().contacts.empty() ? nullptr : Now().contacts.back().finger; }
 
 Event<Finger&>& Touches::FingerDowns() { return Now().downs; }
 Event<Finger&>& Touches::FingerUpdates() { return Now().updates; }
@@ -137,16 +155,23 @@ void Touches::SetDpi(float dpi) { Now().dpi = dpi; }
 void Touches::SetTime(std::optional<std::chrono::milliseconds> time) { Now().time = time; }
 
 void Touches::Press(FingerId id, Vector2 position) {
-  const bool isFirst = std::ranges::all_of(Now().contacts, &Contact::isReleased);
-  if (FindHeld(id) || !(isFirst || IsMultiTouch())) return;
+  const auto& contacts = Now().contacts;
+  const auto pointer = FreePointer();
+  const bool isAlone = std::ranges::all_of(contacts, &Contact::isReleased);
+  if (FindHeld(id) || !(isAlone || IsMultiTouch()) || pointer == PointerTurn::kPointers) return;
   const auto finger = std::make_shared<Finger>();
   finger->ScreenPosition = finger->StartScreenPosition = position;
-  const auto aim = isFirst ? AimOfFinger(position, kFingerWidth * Now().dpi) : Vector2();
+  const auto aim = AimOfFinger(position, kFingerWidth * Now().dpi);
   finger->StartObjects = UIPicture::ObjectsAt(position + aim);
   finger->StartedOverGui = !finger->StartObjects.empty();
-  Now().contacts.push_back(
-      {.id = id, .finger = finger, .position = position, .aim = aim, .start = Now().time, .isPointer = isFirst});
-  if (!isFirst) return;
+  Now().contacts.push_back({.id = id,
+                            .finger = finger,
+                            .position = position,
+                            .aim = aim,
+                            .start = Now().time,
+                            .pointer = pointer,
+                            .followsOther = std::ranges::any_of(contacts, &Contact::isReleased)});
+  const PointerTurn turn(pointer);
   PointerInput::Move(position + aim);
   PointerInput::Press();
 }
@@ -158,7 +183,9 @@ void Touches::Move(FingerId id, Vector2 position) {
   contact->hasStrayed |= Length(position - contact->finger->StartScreenPosition) > kLongestTapMove * Dpi();
   // A finger that only rolls would drag the list below it, and press nothing.
   contact->isMoving |= Length(position - contact->finger->StartScreenPosition) > kRoll * Dpi();
-  if (contact->isPointer && contact->isMoving) PointerInput::Move(position + contact->aim);
+  if (!contact->isMoving) return;
+  const PointerTurn turn(contact->pointer);
+  PointerInput::Move(position + contact->aim);
 }
 
 void Touches::Release(FingerId id) {
@@ -167,7 +194,7 @@ void Touches::Release(FingerId id) {
   contact->isReleased = true;
   // The frame that comes next began to collect touches when the last one started: the finger left then at the earliest.
   contact->end = Now().time.value_or(GameTime::RealSinceStart());
-  if (!contact->isPointer) return;
+  const PointerTurn turn(contact->pointer);
   if (contact->finger->Expired) PointerInput::Leave();  // What is released outside of everything clicks nothing.
   PointerInput::Release();
   PointerInput::Leave();

@@ -1,7 +1,7 @@
 // The fingers on the screen, and which of them tap or swipe.
 //
-// The first finger is the interface's pointer and reaches it at once. Everybody else hears of fingers at the beginning
-// of the next frame, after the interface. A finger is always seen down in one frame and up in a later one.
+// Each finger is a pointer of the interface and reaches it at once. Everybody else hears of fingers at the beginning of
+// the next frame, after the interface. A finger is always seen down in one frame and up in a later one.
 #pragma once
 
 #include <chrono>
@@ -40,11 +40,13 @@ struct Finger : std::enable_shared_from_this<Finger> {
   bool Expired = false;  // set by the handler that has used this touch, whose end then is no click
 
   bool IsOverGui() const;
+  bool HasTouched(const GameObject& object) const;  // or what stands below it in the tree
 };
 
 class Touches {
  public:
   static const std::vector<std::shared_ptr<Finger>>& Fingers();  // in the order of their coming
+  static std::shared_ptr<Finger> Newest();  // on the screen, perhaps since the last frame; null without any
 
   static Event<Finger&>& FingerDowns();
   static Event<Finger&>& FingerUpdates();  // for each finger of the list in each frame
