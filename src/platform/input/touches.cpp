@@ -151,6 +151,7 @@ void Touches::SetMultiTouch(bool isMultiTouch) { Now().isMultiTouch = isMultiTou
 bool Touches::IsMouseAFinger() { return Now().isMouseAFinger; }
 void Touches::SetMouseIsAFinger(bool isFinger) { Now().isMouseAFinger = isFinger; }
 float Touches::Dpi() { return Now().dpi; }
+float Touches::Roll() { return kRoll * Now().dpi; }
 void Touches::SetDpi(float dpi) { Now().dpi = dpi; }
 void Touches::SetTime(std::optional<std::chrono::milliseconds> time) { Now().time = time; }
 
@@ -182,7 +183,7 @@ void Touches::Move(FingerId id, Vector2 position) {
   contact->position = position;
   contact->hasStrayed |= Length(position - contact->finger->StartScreenPosition) > kLongestTapMove * Dpi();
   // A finger that only rolls would drag the list below it, and press nothing.
-  contact->isMoving |= Length(position - contact->finger->StartScreenPosition) > kRoll * Dpi();
+  contact->isMoving |= Length(position - contact->finger->StartScreenPosition) > Roll();
   if (!contact->isMoving) return;
   const PointerTurn turn(contact->pointer);
   PointerInput::Move(position + contact->aim);

@@ -64,6 +64,7 @@ class Touches {
   static void SetMouseIsAFinger(bool isFinger);
 
   static float Dpi();
+  static float Roll();  // by how many pixels a finger moves at most as it presses and lifts
 
   // Called by the window, and by tests. Moves and releases of unknown fingers are ignored.
   static void SetDpi(float dpi);
