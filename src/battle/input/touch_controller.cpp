@@ -20,6 +20,7 @@ namespace {
 using battle::Gesture;
 
 constexpr float kMinTimeToProcessSelection = 0.12f;  // seconds
+constexpr float kLongestTapInGesture = 0.2f;         // seconds
 // Both are parts of the screen's diagonal.
 constexpr float kMinDistanceBetweenFingers = 0.1f;
 constexpr float kMinDiffDistanceBetweenFingersInTime = 0.001f;
@@ -39,6 +40,8 @@ void GestureDetector::ProcessTwoFingerSet(Vector2 fingerPosition1, Vector2 finge
   if (_currentGesture == Gesture::None) _currentGesture = Classify(distance);
   if (_currentGesture != Gesture::None) RaiseGesture(_dispatcher, _currentGesture, fingerPosition1, fingerPosition2);
 }
+
+double GestureDetector::Duration() const { return _start ? GameTime::Now() - _start->time : 0; }
 
 void GestureDetector::ProcessAllFingerUp() {
   _start.reset();
@@ -69,10 +72,14 @@ void TouchController::OnFingerUpdate(Finger& finger) {
       event.consumeInput = [touch = finger.shared_from_this()] { touch->Expired = true; };
     });
   }
-  if (const auto fingers = battle::FieldFingers(); fingers.size() == 2) {
+  const auto fingers = battle::FieldFingers();
+  if (fingers.size() == 2) {
     _lastActionIsGesture = true;
     _gestureDetector.ProcessTwoFingerSet(fingers[0]->ScreenPosition, fingers[1]->ScreenPosition);
   }
+  // The plate on which it began goes with the view, and would take its end for a tap.
+  const bool isLong = _gestureDetector.Duration() > kLongestTapInGesture;
+  for (const auto& one : fingers) one->Expired |= one->HasStrayed || isLong;
 }
 
 // When several fingers leave together, only the last one in the list is judged.

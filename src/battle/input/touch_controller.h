@@ -21,6 +21,7 @@ class GestureDetector {
 
   void ProcessTwoFingerSet(Vector2 fingerPosition1, Vector2 fingerPosition2);
   void ProcessAllFingerUp();
+  double Duration() const;  // in seconds since the second finger came; 0 without one
 
  private:
   struct Start {

@@ -33,7 +33,6 @@ struct Contact {
   std::size_t pointer = 0;    // of the interface
   bool followsOther = false;  // it came after another one had left
   bool isMoving = false;      // farther than a finger rolls
-  bool hasStrayed = false;
   bool isReleased = false;
 };
 
@@ -82,8 +81,8 @@ std::size_t FreePointer() {
 void JudgeRelease(const Contact& contact) {
   auto& finger = *contact.finger;
   const bool isShort = contact.end - *contact.start <= kLongestTap;
-  finger.Tap = isShort && !contact.hasStrayed;
-  finger.Swipe = isShort && contact.hasStrayed;
+  finger.Tap = isShort && !finger.HasStrayed;
+  finger.Swipe = isShort && finger.HasStrayed;
 
   const auto& last = Now().lastTap;
   const bool followsTap = *contact.start - last.time <= kLongestPauseInDoubleTap &&
@@ -181,9 +180,10 @@ void Touches::Move(FingerId id, Vector2 position) {
   auto* const contact = FindHeld(id);
   if (!contact) return;
   contact->position = position;
-  contact->hasStrayed |= Length(position - contact->finger->StartScreenPosition) > kLongestTapMove * Dpi();
+  const float way = Length(position - contact->finger->StartScreenPosition);
+  contact->finger->HasStrayed |= way > kLongestTapMove * Dpi();
   // A finger that only rolls would drag the list below it, and press nothing.
-  contact->isMoving |= Length(position - contact->finger->StartScreenPosition) > Roll();
+  contact->isMoving |= way > Roll();
   if (!contact->isMoving) return;
   const PointerTurn turn(contact->pointer);
   PointerInput::Move(position + contact->aim);

@@ -30,6 +30,8 @@ struct Finger : std::enable_shared_from_this<Finger> {
   bool Set = false;   // it is on the screen
   bool Up = false;    // it left in this frame, which is its last in the list
 
+  bool HasStrayed = false;  // too far for a tap
+
   // A finger that leaves soon has tapped when it stayed in place, and swiped when it didn't.
   bool Tap = false;
   bool Swipe = false;
