@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "battle/contracts/input_events.h"
 
@@ -43,12 +44,14 @@ class TouchController final : public Object {
   TouchController(battle::InputEventBus& dispatcher, const InputComponentsBlocker& blocker);
 
  private:
+  void OnFingerDown(Finger& finger);
   void OnFingerUpdate(Finger& finger);
   void OnFingerUp(Finger& finger);
 
   battle::InputEventBus& _dispatcher;
   const InputComponentsBlocker& _blocker;
   GestureDetector _gestureDetector{_dispatcher};
+  std::vector<Finger*> _fieldFingers;  // that haven't left yet
   bool _lastActionIsGesture = false;
 };
 

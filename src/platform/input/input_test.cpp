@@ -218,6 +218,20 @@ TEST(TouchesTest, EachThumbPressesAControlOfItsOwn) {
   Touches::Release(3);
   EXPECT_EQ(std::exchange(pressed, {}), "LeftRightLeft") << "fast fingers overlap";
 
+  const auto taps = Touches::FingerUps().Subscribe([&](Finger& finger) {
+    if (!finger.StartedOverGui) pressed += "Ground";
+  });
+  Pass(200ms);
+  for (const bool isSeen : {true, false}) {
+    Touches::Press(1, ground);
+    if (isSeen) Pass();
+    Touches::Press(2, right);
+    Touches::Release(1);
+    Touches::Release(2);
+    EXPECT_EQ(std::exchange(pressed, {}), "GroundRight") << "whom it orders is chosen after it";
+    Pass(200ms);
+  }
+
   Touches::Press(1, ground);
   Touches::Press(2, right);
   Touches::Move(1, ground + Vector2{300, 0});

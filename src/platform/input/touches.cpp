@@ -34,6 +34,7 @@ struct Contact {
   bool followsOther = false;  // it came after another one had left
   bool isMoving = false;      // farther than a finger rolls
   bool isReleased = false;
+  bool isOver = false;  // and needs no frame any more
 };
 
 struct LastTap {
@@ -91,38 +92,57 @@ void JudgeRelease(const Contact& contact) {
   Now().lastTap = {contact.position, contact.end, finger.TapCount};
 }
 
-void Advance(Contact& contact) {
+void Follow(const Contact& contact) {
   auto& finger = *contact.finger;
-  finger.Down = !finger.Set;
-  if (finger.Down) {
-    finger.Set = true;
-    if (!contact.start) contact.start = GameTime::RealSinceStart();
-    return;
-  }
+  finger.Down = false;
   finger.ScreenDelta = contact.position - std::exchange(finger.ScreenPosition, contact.position);
   if (!contact.isReleased) return;
   finger.Set = false;
   finger.Up = true;
-  JudgeRelease(contact);
+}
+
+// In the next frame the tap's order would go to a squad that the other thumb chooses on the interface until then.
+void TellOfTap(const Contact& contact) {
+  auto& finger = *contact.finger;
+  if (!finger.Set) {
+    finger.Down = finger.Set = true;
+    CallSafely([&] { Now().downs.Raise(finger); });
+    CallSafely([&] { Now().updates.Raise(finger); });
+  }
+  Follow(contact);
+  CallSafely([&] { Now().ups.Raise(finger); });
+}
+
+void Advance(Contact& contact) {
+  auto& finger = *contact.finger;
+  if (finger.Set) {
+    Follow(contact);
+  } else if (!finger.Up) {
+    finger.Down = finger.Set = true;
+    if (!contact.start) contact.start = GameTime::RealSinceStart();
+  }
+  contact.isOver = finger.Up;
 }
 
 void Update() {
   auto& state = Now();
-  std::erase_if(state.contacts, [](const Contact& contact) { return contact.finger->Up; });
+  std::erase_if(state.contacts, &Contact::isOver);
   state.fingers.clear();
   // A finger that came after another had left waits until that one is out of the list: they were never down together.
   bool hasOneLeft = false;
+  std::vector<std::shared_ptr<Finger>> news;  // not of taps whose end has been told
   for (auto& contact : state.contacts) {
     if (hasOneLeft && !contact.finger->Set && contact.followsOther) break;
+    if (!contact.finger->Up) news.push_back(contact.finger);
     Advance(contact);
     state.fingers.push_back(contact.finger);
     hasOneLeft |= contact.isReleased;
   }
-  for (const auto& finger : state.fingers) {
+  for (const auto& finger : news) {
     if (finger->Down) CallSafely([&] { state.downs.Raise(*finger); });
     CallSafely([&] { state.updates.Raise(*finger); });
   }
-  for (const auto& finger : state.fingers)
+  for (const auto& finger : news)
     if (finger->Up) CallSafely([&] { state.ups.Raise(*finger); });
 }
 
@@ -195,10 +215,16 @@ void Touches::Release(FingerId id) {
   contact->isReleased = true;
   // The frame that comes next began to collect touches when the last one started: the finger left then at the earliest.
   contact->end = Now().time.value_or(GameTime::RealSinceStart());
-  const PointerTurn turn(contact->pointer);
-  if (contact->finger->Expired) PointerInput::Leave();  // What is released outside of everything clicks nothing.
+  if (!contact->start) contact->start = contact->end;
+  JudgeRelease(*contact);
+  contact->isOver = contact->finger->Tap && !contact->finger->Set;
+
+  const auto over = *contact;  // Whoever hears of it may change the list.
+  const PointerTurn turn(over.pointer);
+  if (over.finger->Expired) PointerInput::Leave();  // What is released outside of everything clicks nothing.
   PointerInput::Release();
   PointerInput::Leave();
+  if (over.finger->Tap) TellOfTap(over);
 }
 
 }  // namespace game

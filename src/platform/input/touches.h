@@ -1,7 +1,8 @@
 // The fingers on the screen, and which of them tap or swipe.
 //
-// Each finger is a pointer of the interface and reaches it at once. Everybody else hears of fingers at the beginning of
-// the next frame, after the interface. A finger is always seen down in one frame and up in a later one.
+// Each finger is a pointer of the interface and reaches it at once. Everybody else hears of taps at once, too, and of
+// all else at the beginning of the next frame. A finger that stays for longer is seen down in one frame and up in a
+// later one.
 #pragma once
 
 #include <chrono>
@@ -51,7 +52,7 @@ class Touches {
   static std::shared_ptr<Finger> Newest();  // on the screen, perhaps since the last frame; null without any
 
   static Event<Finger&>& FingerDowns();
-  static Event<Finger&>& FingerUpdates();  // for each finger of the list in each frame
+  static Event<Finger&>& FingerUpdates();  // for each finger in each frame
   static Event<Finger&>& FingerUps();
 
   // Whether an element of the interface that takes pointers lies at this point.
