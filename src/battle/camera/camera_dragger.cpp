@@ -58,13 +58,16 @@ void CameraDragger::Process(bool isOverUiObject, Vector2 mousePosition, float mo
   // Where frames are slow, a swipe may be over within one. In longer drags a finger's roll as it lifts doesn't count.
   const bool isSwipe =
       (isFingerUp || isButtonUp) && _timeSinceDragStart == 0 && std::ranges::none_of(fingers, &Finger::Tap);
-  if (_isDrag && isSwipe && !_state->isPinching) MoveDrag(mousePosition, mouseMoveSpeed);
+  if (_isRolling) LeaveRoll(mousePosition);
+  if (_isDrag && isSwipe && !_isRolling && !_state->isPinching) MoveDrag(mousePosition, mouseMoveSpeed);
   const bool isHeld = !fingers.empty() || (desktop && desktop->CameraDragInProgress());
   if (_isDrag && (_state->isPinching || isFingerUp || isButtonUp || !isHeld))
     StopDrag(fingers.size() <= 1 && (isFingerUp || isButtonUp));
-  if (_isDrag) MoveDrag(mousePosition, mouseMoveSpeed);
-  if (!isOverUiObject && ((!_isDrag && isFingerDown) || isButtonDown))
+  if (_isDrag && !_isRolling) MoveDrag(mousePosition, mouseMoveSpeed);
+  if (!isOverUiObject && ((!_isDrag && isFingerDown) || isButtonDown)) {
     StartDrag(isButtonDown ? desktop->CameraDragStart() : mousePosition);
+    _isRolling = !isButtonDown;
+  }
   if (_isDrag && isButtonDown && !isHeld) {  // It is up again already. Fingers are seen in two frames at least.
     MoveDrag(mousePosition, mouseMoveSpeed);
     StopDrag(true);
@@ -112,6 +115,14 @@ void CameraDragger::StartDrag(Vector2 pointer) {
   _dragPosStart = pointer;
   _timeSinceDragStart = 0;
   _isDrag = true;
+}
+
+// A finger rolls in most taps, and their orders mustn't move the view. Once it goes farther, the view follows from
+// there on, without a leap.
+void CameraDragger::LeaveRoll(Vector2 finger) {
+  const auto way = finger - _dragPosStart;
+  _isRolling = Length(way) <= Touches::Roll();
+  if (!_isRolling) _dragPosStart = _dragPosStart + way * (Touches::Roll() / Length(way));
 }
 
 void CameraDragger::MoveDrag(Vector2 pointer, float speed) {

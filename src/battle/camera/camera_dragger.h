@@ -52,6 +52,7 @@ class CameraDragger {
 
  private:
   void StartDrag(Vector2 pointer);
+  void LeaveRoll(Vector2 finger);
   void MoveDrag(Vector2 pointer, float speed);
   void StopDrag(bool isButtonUp);
   void HeadFor(const Vector3& target, float time);
@@ -80,6 +81,7 @@ class CameraDragger {
   Vector3 _dragVelocity;
   float _timeSinceDragStart = 0;
   bool _isDrag = false;
+  bool _isRolling = false;  // a finger that hasn't moved farther yet
   bool _isDragEventSent = false;
 };
 

@@ -27,8 +27,10 @@ using battle::IDesktopInput;
 const LoggerOf<HomeCameraController> s_log;
 Ref<HomeCameraController> s_homeCamera;
 
-// The plates over squads don't keep the pointer from the camera.
+// The plates over squads don't keep the pointer from the camera, and neither does the control that another finger has
+// pressed.
 bool IsPointerOverUi() {
+  if (!battle::FieldFingers().empty()) return false;
   const auto selected = PointerInput::Selected();
   return selected && !battle::IsPlate(selected);
 }
@@ -233,7 +235,7 @@ void HomeCameraController::OnFrame() {
 
 void HomeCameraController::OnLateFrame() {
   if (std::shared_ptr<battle::ITeamSignalDragTargetingService> drag; IsUpdating() && BattleServices::TryGet(drag))
-    drag->ProcessDrag(PointerInput::Position());  // Of several fingers the one that drags.
+    drag->OnViewMoved();
 }
 
 void HomeCameraController::ProcessControls() {

@@ -9,8 +9,10 @@ namespace game::battle {
 
 std::vector<std::shared_ptr<Finger>> FieldFingers() {
   auto fingers = Touches::Fingers();
-  std::erase_if(fingers, [](const auto& finger) { return !std::ranges::all_of(finger->StartObjects, &IsPlate); });
+  std::erase_if(fingers, [](const auto& finger) { return !IsFieldFinger(*finger); });
   return fingers;
 }
+
+bool IsFieldFinger(const Finger& finger) { return std::ranges::all_of(finger.StartObjects, &IsPlate); }
 
 }  // namespace game::battle

@@ -76,10 +76,11 @@ class ITeamSignalDragTargetingService : public Implements<IBattleService> {
   virtual bool IsDragging() const = 0;
   virtual SignalType CurrentSignalType() const = 0;
 
-  // A start may be refused; the other three do nothing without a drag.
+  // A start may be refused; the others do nothing without a drag.
   virtual void StartDrag(SignalType signalType, Vector2 pointerPosition) = 0;
   virtual void ProcessDrag(Vector2 pointerPosition) = 0;
-  virtual void EndDrag() = 0;  // sends the signal, unless the pointer is over the cancel area
+  virtual void OnViewMoved() = 0;  // below the pointer
+  virtual void EndDrag() = 0;      // sends the signal, unless the pointer is over the cancel area
   virtual void CancelDrag() = 0;
 };
 

@@ -33,9 +33,9 @@ void Explanation::OnPointerEnter(const CancellationToken& whileControlLives, std
     return;
   }
   if (PointerInput::IsPressed()) return;  // The finger comes from somewhere else, and means that.
-  const auto explain = [this, show = std::move(show)] {
+  const auto explain = [this, show = std::move(show), finger = Touches::Newest()] {
     Show(TooltipCause::Hold, show);
-    if (_isShown && !Touches::Fingers().empty()) Touches::Fingers().front()->Expired = true;
+    if (_isShown && finger) finger->Expired = true;
   };
   AfterHold(explain, _hold.Begin(whileControlLives)).Forget();
 }

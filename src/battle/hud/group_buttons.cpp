@@ -38,7 +38,6 @@ void UIGroupsMenuDisband::OnTap() {
 }
 
 void UIGroupButton::Visit(Fields& fields) {
-  fields("_doubleTapThreshold", _doubleTapThreshold);
   fields("_holdTimeThreshold", _holdTimeThreshold);
   fields("_textCount", _textCount);
   fields("_textNumber", _textNumber);
@@ -73,10 +72,10 @@ bool UIGroupButton::IsOver(const Finger& finger) const {
   return Group() && IsActiveAndEnabled() && GetRect()->Contains(finger.ScreenPosition);
 }
 
-// The interface hears of a finger first, so a button that something covers hasn't been chosen by it.
+// Something may cover the button.
 void UIGroupButton::OnFingerDown(Finger& finger) {
   if (!IsOver(finger)) return;
-  _pressed = PointerInput::Selected() == GetGameObject();
+  _pressed = finger.HasTouched(*GetGameObject());
   _pressedTime = 0;
 }
 
@@ -88,22 +87,21 @@ void UIGroupButton::OnFingerUpdate(Finger& finger) {
   _radialMenu->Show(_groupIdx);
 }
 
+// It acts at once, because fast fingers give the group's order right after it. Only the second tap in a row looks at
+// the group: who taps it before each order points at a place that must not move away.
 void UIGroupButton::OnFingerUp(Finger& finger) {
-  if (!IsOver(finger) || !std::exchange(_pressed, false)) return;
-  const bool isSecond = _doubleTapDelay > 0;
-  _doubleTapDelay = isSecond ? 0 : _doubleTapThreshold;
-  if (!isSecond || Group()->Count() == 0) return;
-  Select();
-  LookAtGroup();
+  const bool isTap = IsOver(finger) && std::exchange(_pressed, false);
+  const bool isAgain = std::exchange(_wasTapped, isTap);
+  if (isTap) Tap(isAgain);
 }
 
-void UIGroupButton::SingleTap() {
+void UIGroupButton::Tap(bool isAgain) {
   if (InputController::Find()->AdditiveSelection()) {
     Fill();
     Execute(input::AdditiveSelectionModeChangeInputCommand{.active = false});
   }
   if (Group()->Count() == 0) return Fill();
-  if (Group()->IsSelected()) LookAtGroup();
+  if (isAgain && Group()->IsSelected()) LookAtGroup();
   Select();
 }
 
@@ -136,8 +134,6 @@ void UIGroupButton::OnSelectionChanged(const battle::SquadSelectionChangedEvent&
 void UIGroupButton::OnFrame() {
   using enum GroupButtonState;
   if (!Group()) return;
-  if (_doubleTapDelay > 0 && (_doubleTapDelay -= GameTime::Delta()) <= 0) SingleTap();
-
   const int count = Group()->Count();
   if (std::exchange(_count, count) != count) _textCount->SetText(std::to_string(count));
   if (count == 0) _usedForSelection = false;

@@ -60,14 +60,13 @@ class UIGroupButton final : public UIBehaviour {
   void OnFingerUp(Finger& finger);
   void OnSelectionChanged(const battle::SquadSelectionChangedEvent& event);
 
-  void SingleTap();
+  void Tap(bool isAgain);
   void Fill();
   void Select();
   void LookAtGroup() const;
   void ShowState(GroupButtonState state) const;
 
-  float _doubleTapThreshold = 0.25f;  // seconds
-  float _holdTimeThreshold = 0.4f;
+  float _holdTimeThreshold = 0.4f;  // seconds
   Ref<Label> _textCount;
   Ref<Label> _textNumber;
   Ref<Image> _backImage;
@@ -82,7 +81,7 @@ class UIGroupButton final : public UIBehaviour {
   int _count = -1;
   bool _pressed = false;
   float _pressedTime = 0;
-  float _doubleTapDelay = 0;       // above 0 while a tap waits for a second one
+  bool _wasTapped = false;         // and nothing else has been touched since
   bool _usedForSelection = false;  // the selection is this group
 };
 

@@ -12,6 +12,7 @@ class Image;
 class Label;
 class UIButton;
 class UIHotkeyHint;
+struct Finger;
 }  // namespace game
 
 namespace game::lockstep {
@@ -34,7 +35,8 @@ class HoverHint;
 class UISquadItem;
 class UISquadItemBattleStatus;
 
-// A double tap always follows the single tap of its first touch.
+// A double tap always follows the single tap of its first touch. Another finger's touch between the two makes them
+// single ones.
 class DoubleTapHandler final : public Component, public Implements<IPointerClickHandler> {
  public:
   Event<> SingleTap;
@@ -42,7 +44,12 @@ class DoubleTapHandler final : public Component, public Implements<IPointerClick
 
   void OnPointerClick(PointerEvent& event) override;
 
+ protected:
+  void OnWake() override;
+
  private:
+  void OnFingerUp(Finger& finger);
+
   static constexpr float kDoubleTapThreshold = 0.4f;  // seconds
 
   std::optional<double> _lastTapTime;

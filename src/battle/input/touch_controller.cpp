@@ -20,6 +20,7 @@ namespace {
 using battle::Gesture;
 
 constexpr float kMinTimeToProcessSelection = 0.12f;  // seconds
+constexpr float kLongestTapInGesture = 0.2f;         // seconds
 // Both are parts of the screen's diagonal.
 constexpr float kMinDistanceBetweenFingers = 0.1f;
 constexpr float kMinDiffDistanceBetweenFingersInTime = 0.001f;
@@ -40,6 +41,8 @@ void GestureDetector::ProcessTwoFingerSet(Vector2 fingerPosition1, Vector2 finge
   if (_currentGesture != Gesture::None) RaiseGesture(_dispatcher, _currentGesture, fingerPosition1, fingerPosition2);
 }
 
+double GestureDetector::Duration() const { return _start ? GameTime::Now() - _start->time : 0; }
+
 void GestureDetector::ProcessAllFingerUp() {
   _start.reset();
   if (_currentGesture != Gesture::None) RaiseGestureEnd(_dispatcher, std::exchange(_currentGesture, Gesture::None));
@@ -58,8 +61,13 @@ Gesture GestureDetector::Classify(float distance) const {
 
 TouchController::TouchController(battle::InputEventBus& dispatcher, const InputComponentsBlocker& blocker)
     : _dispatcher(dispatcher), _blocker(blocker) {
+  Touches::FingerDowns().Subscribe(this, &TouchController::OnFingerDown);
   Touches::FingerUpdates().Subscribe(this, &TouchController::OnFingerUpdate);
   Touches::FingerUps().Subscribe(this, &TouchController::OnFingerUp);
+}
+
+void TouchController::OnFingerDown(Finger& finger) {
+  if (battle::IsFieldFinger(finger)) _fieldFingers.push_back(&finger);
 }
 
 void TouchController::OnFingerUpdate(Finger& finger) {
@@ -69,16 +77,18 @@ void TouchController::OnFingerUpdate(Finger& finger) {
       event.consumeInput = [touch = finger.shared_from_this()] { touch->Expired = true; };
     });
   }
-  if (const auto fingers = battle::FieldFingers(); fingers.size() == 2) {
+  if (_fieldFingers.size() == 2) {
     _lastActionIsGesture = true;
-    _gestureDetector.ProcessTwoFingerSet(fingers[0]->ScreenPosition, fingers[1]->ScreenPosition);
+    _gestureDetector.ProcessTwoFingerSet(_fieldFingers[0]->ScreenPosition, _fieldFingers[1]->ScreenPosition);
   }
+  // The plate on which it began goes with the view, and would take its end for a tap.
+  const bool isLong = _gestureDetector.Duration() > kLongestTapInGesture;
+  for (auto* const one : _fieldFingers) one->Expired |= one->HasStrayed || isLong;
 }
 
-// When several fingers leave together, only the last one in the list is judged.
+// Only the last one that leaves is judged.
 void TouchController::OnFingerUp(Finger& finger) {
-  const auto fingers = battle::FieldFingers();
-  if (fingers.empty() || !std::ranges::all_of(fingers, &Finger::Up) || &finger != fingers.back().get()) return;
+  if (std::erase(_fieldFingers, &finger) == 0 || !_fieldFingers.empty()) return;
   _gestureDetector.ProcessAllFingerUp();
   if (std::exchange(_lastActionIsGesture, false)) return;
   if (!finger.Tap || finger.Expired || finger.StartedOverGui || finger.IsOverGui()) return;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "battle/contracts/input_events.h"
 
@@ -21,6 +22,7 @@ class GestureDetector {
 
   void ProcessTwoFingerSet(Vector2 fingerPosition1, Vector2 fingerPosition2);
   void ProcessAllFingerUp();
+  double Duration() const;  // in seconds since the second finger came; 0 without one
 
  private:
   struct Start {
@@ -42,12 +44,14 @@ class TouchController final : public Object {
   TouchController(battle::InputEventBus& dispatcher, const InputComponentsBlocker& blocker);
 
  private:
+  void OnFingerDown(Finger& finger);
   void OnFingerUpdate(Finger& finger);
   void OnFingerUp(Finger& finger);
 
   battle::InputEventBus& _dispatcher;
   const InputComponentsBlocker& _blocker;
   GestureDetector _gestureDetector{_dispatcher};
+  std::vector<Finger*> _fieldFingers;  // that haven't left yet
   bool _lastActionIsGesture = false;
 };
 

@@ -29,6 +29,7 @@ class TeamSignalDragTargetingService final : public Implements<battle::ITeamSign
 
   void StartDrag(SignalType signalType, Vector2 pointerPosition) override;
   void ProcessDrag(Vector2 pointerPosition) override;
+  void OnViewMoved() override { ProcessDrag(_pointerPosition); }
   void EndDrag() override;
   void CancelDrag() override;
 

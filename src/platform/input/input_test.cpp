@@ -15,6 +15,7 @@
 #include "platform/testing/frames.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/selectable.h"
+#include "platform/ui/slider.h"
 #include "platform/ui/ui_classes.h"
 
 namespace game {
@@ -191,6 +192,67 @@ TEST(TouchesTest, AFingerThatRollsOrJustMissesASmallControlMeansIt) {
     EXPECT_EQ(std::exchange(pressed, {}), expected) << fromMiddle.x << ", " << fromMiddle.y;
   }
   Touches::SetDpi(96);
+  Scenes::Clear();
+}
+
+TEST(TouchesTest, EachThumbPressesAControlOfItsOwn) {
+  RegisterUIClasses();
+  Screen::SetSize({1920, 1080});
+  const auto top = Instantiate(LoadTemplate("Top", R"({ "Canvas": {}, "GraphicRaycaster": {}, "children": {
+    "Left": { "Graphic": {}, "Button": {}, "RectTransform": { "anchoredPosition": [-500, 0], "sizeDelta": [90, 90] } },
+    "Right": { "Graphic": {}, "Button": {}, "RectTransform": { "anchoredPosition": [500, 0], "sizeDelta": [90, 90] } },
+    "Slider": { "Graphic": {}, "Slider": { "handle": "Handle" }, "RectTransform": { "anchoredPosition": [0, 300], "sizeDelta": [800, 90] },
+      "children": { "Handle": { "RectTransform": { "sizeDelta": [10, 10] } } } } } })"));
+  std::string pressed;
+  std::vector<Subscription> clicks;
+  for (const auto& button : top->GetComponentsInChildren<Button>())
+    clicks.push_back(button->Clicked.Subscribe([&, name = button->Name()] { pressed += name; }));
+  Pass();
+  const Vector2 left{460, 540}, right{1460, 540}, ground{960, 200};
+
+  Touches::Press(1, left);
+  Touches::Press(2, right);
+  Touches::Release(1);
+  Touches::Press(3, left);
+  Touches::Release(2);
+  Touches::Release(3);
+  EXPECT_EQ(std::exchange(pressed, {}), "LeftRightLeft") << "fast fingers overlap";
+
+  const auto taps = Touches::FingerUps().Subscribe([&](Finger& finger) {
+    if (!finger.StartedOverGui) pressed += "Ground";
+  });
+  Pass(200ms);
+  for (const bool isSeen : {true, false}) {
+    Touches::Press(1, ground);
+    if (isSeen) Pass();
+    Touches::Press(2, right);
+    Touches::Release(1);
+    Touches::Release(2);
+    EXPECT_EQ(std::exchange(pressed, {}), "GroundRight") << "whom it orders is chosen after it";
+    Pass(200ms);
+  }
+
+  Touches::Press(1, ground);
+  Touches::Press(2, right);
+  Touches::Move(1, ground + Vector2{300, 0});
+  Touches::Release(2);
+  Touches::Press(2, right);
+  Touches::Move(2, ground);
+  Touches::Release(2);
+  Touches::Release(1);
+  EXPECT_EQ(std::exchange(pressed, {}), "Right") << "the other thumb drags the view meanwhile";
+
+  const auto slider = top->GetComponentInChildren<Slider>();
+  Touches::Press(1, {960, 840});
+  Touches::Press(2, {660, 840});
+  Touches::Move(2, {760, 840});
+  Touches::Release(2);
+  EXPECT_NEAR(slider->Value(), 0.5, 0.01) << "it belongs to the first finger";
+  Touches::Move(1, {1160, 840});
+  Touches::Release(1);
+  EXPECT_NEAR(slider->Value(), 0.75, 0.01);
+  Pass(200ms);
+  EXPECT_THAT(Touches::Fingers(), IsEmpty());
   Scenes::Clear();
 }
 

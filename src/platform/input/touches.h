@@ -1,7 +1,8 @@
 // The fingers on the screen, and which of them tap or swipe.
 //
-// The first finger is the interface's pointer and reaches it at once. Everybody else hears of fingers at the beginning
-// of the next frame, after the interface. A finger is always seen down in one frame and up in a later one.
+// Each finger is a pointer of the interface and reaches it at once. Everybody else hears of taps at once, too, and of
+// all else at the beginning of the next frame. A finger that stays for longer is seen down in one frame and up in a
+// later one.
 #pragma once
 
 #include <chrono>
@@ -30,6 +31,8 @@ struct Finger : std::enable_shared_from_this<Finger> {
   bool Set = false;   // it is on the screen
   bool Up = false;    // it left in this frame, which is its last in the list
 
+  bool HasStrayed = false;  // too far for a tap
+
   // A finger that leaves soon has tapped when it stayed in place, and swiped when it didn't.
   bool Tap = false;
   bool Swipe = false;
@@ -40,14 +43,16 @@ struct Finger : std::enable_shared_from_this<Finger> {
   bool Expired = false;  // set by the handler that has used this touch, whose end then is no click
 
   bool IsOverGui() const;
+  bool HasTouched(const GameObject& object) const;  // or what stands below it in the tree
 };
 
 class Touches {
  public:
   static const std::vector<std::shared_ptr<Finger>>& Fingers();  // in the order of their coming
+  static std::shared_ptr<Finger> Newest();  // on the screen, perhaps since the last frame; null without any
 
   static Event<Finger&>& FingerDowns();
-  static Event<Finger&>& FingerUpdates();  // for each finger of the list in each frame
+  static Event<Finger&>& FingerUpdates();  // for each finger in each frame
   static Event<Finger&>& FingerUps();
 
   // Whether an element of the interface that takes pointers lies at this point.
@@ -62,6 +67,7 @@ class Touches {
   static void SetMouseIsAFinger(bool isFinger);
 
   static float Dpi();
+  static float Roll();  // by how many pixels a finger moves at most as it presses and lifts
 
   // Called by the window, and by tests. Moves and releases of unknown fingers are ignored.
   static void SetDpi(float dpi);

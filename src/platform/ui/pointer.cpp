@@ -5,6 +5,7 @@
 
 #include "platform/core/call_safely.h"
 #include "platform/ui/picture.h"
+#include "platform/ui/pointer_turn.h"
 
 namespace game {
 namespace {
@@ -28,14 +29,21 @@ struct Pointer {
   std::array<Press, 3> presses;
   std::vector<Ref<GameObject>> hovered;  // from the inside out
   std::uint64_t seenVersion = 0;
+};
+
+struct Pointers {
+  std::array<Pointer, PointerTurn::kPointers> all;
+  std::size_t turn = 0;
   Ref<GameObject> selected;
   bool isConfined = false;
 };
 
-Pointer& ThePointer() {
-  static auto& pointer = *new Pointer;  // never destroyed: components may end with the program
-  return pointer;
+Pointers& ThePointers() {
+  static auto& pointers = *new Pointers;  // never destroyed: components may end with the program
+  return pointers;
 }
+
+Pointer& ThePointer() { return ThePointers().all[ThePointers().turn]; }
 
 template <class Handler>
 bool Handles(Ref<GameObject> object) {
@@ -123,7 +131,18 @@ void Drag(Press& press, PointerEvent& event) {
   Tell(press.drag, &IDragHandler::OnDrag, event);
 }
 
+// What one finger drags, such as a list or a stick, hears no second one.
+bool IsDraggedByOther(Ref<GameObject> object) {
+  const auto& all = ThePointers().all;
+  return object && std::ranges::any_of(all, [&](const Pointer& pointer) {
+           return &pointer != &ThePointer() && std::ranges::count(pointer.presses, object, &Press::drag) > 0;
+         });
+}
+
 }  // namespace
+
+PointerTurn::PointerTurn(std::size_t pointer) : _before(std::exchange(ThePointers().turn, pointer)) {}
+PointerTurn::~PointerTurn() { ThePointers().turn = _before; }
 
 void PointerInput::Move(Vector2 position) {
   auto& pointer = ThePointer();
@@ -156,6 +175,10 @@ void PointerInput::Press(PointerButton button) {
            click,
            PlaceOf(click),
            HandlerFrom<IDragHandler>(target)};
+  if (IsDraggedByOther(press.drag)) {
+    if (press.down == press.drag) press.down = nullptr;
+    press.drag = nullptr;
+  }
   Select(HandlerFrom<ISelectHandler>(target));
   auto event = NewEvent(target, button);
   Tell(press.down, &IPointerDownHandler::OnPointerDown, event);
@@ -195,27 +218,31 @@ bool PointerInput::IsPressed(PointerButton button) {
 }
 
 void PointerInput::ForgetPress(Ref<GameObject> object) {
-  for (auto& press : ThePointer().presses)
-    if (press.click == object || (press.click && press.click->GetTransform()->IsBelow(object->GetTransform())))
-      press.click = nullptr;
+  for (auto& pointer : ThePointers().all)
+    for (auto& press : pointer.presses)
+      if (press.click == object || (press.click && press.click->GetTransform()->IsBelow(object->GetTransform())))
+        press.click = nullptr;
 }
 
-Ref<GameObject> PointerInput::Selected() { return ThePointer().selected; }
+Ref<GameObject> PointerInput::Selected() { return ThePointers().selected; }
 
 void PointerInput::Select(Ref<GameObject> object) {
-  const auto before = std::exchange(ThePointer().selected, object);
+  const auto before = std::exchange(ThePointers().selected, object);
   if (before == object) return;
   Tell(before, &IDeselectHandler::OnDeselect);
   Tell(object, &ISelectHandler::OnSelect);
 }
 
-bool PointerInput::IsConfined() { return ThePointer().isConfined; }
-void PointerInput::SetConfined(bool isConfined) { ThePointer().isConfined = isConfined; }
+bool PointerInput::IsConfined() { return ThePointers().isConfined; }
+void PointerInput::SetConfined(bool isConfined) { ThePointers().isConfined = isConfined; }
 
 void PointerInput::Refresh() {
-  if (!ThePointer().isThere || std::exchange(ThePointer().seenVersion, UIPicture::Version()) == UIPicture::Version())
-    return;
-  Hover(UIPicture::LastSeenAt(ThePointer().position));
+  for (std::size_t i = 0; i < ThePointers().all.size(); ++i) {
+    const PointerTurn turn(i);
+    auto& pointer = ThePointer();
+    if (pointer.isThere && std::exchange(pointer.seenVersion, UIPicture::Version()) != UIPicture::Version())
+      Hover(UIPicture::LastSeenAt(pointer.position));
+  }
 }
 
 void EventTrigger::Clear() {
