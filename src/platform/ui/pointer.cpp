@@ -1,15 +1,22 @@
 #include "platform/ui/pointer.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "platform/core/call_safely.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/ui/picture.h"
+#include "platform/ui/screen.h"
 
 namespace game {
 namespace {
 
+using namespace std::chrono_literals;
+
 constexpr float kDragDistance = 10;  // pixels that a finger may tremble
+constexpr auto kLongestPauseInDoubleClick = 300ms;
+constexpr float kSamePlace = 0.05f;  // of the screen's height: as near as a finger comes down again
 
 // The state of a button between its press and its release.
 struct Press {
@@ -21,10 +28,17 @@ struct Press {
   Ref<GameObject> drag;
 };
 
+struct Click {
+  Ref<GameObject> object;
+  Vector2 position;
+  GameTime::Duration time{};
+};
+
 struct Pointer {
   Vector2 position;
   bool isThere = false;
   std::array<Press, 3> presses;
+  std::optional<Click> lastClick;
   std::vector<Ref<GameObject>> hovered;  // from the inside out
   std::uint64_t seenVersion = 0;
   Ref<GameObject> selected;
@@ -79,10 +93,24 @@ PointerEvent NewEvent(Ref<GameObject> target, PointerButton button) {
   return event;
 }
 
-Ref<GameObject> Uppermost() {
-  if (!ThePointer().isThere) return nullptr;
-  const auto objects = UIPicture::ObjectsAt(ThePointer().position);
+Ref<GameObject> UppermostAt(Vector2 position) {
+  const auto objects = UIPicture::ObjectsAt(position);
   return objects.empty() ? nullptr : objects.front();
+}
+
+Ref<GameObject> Uppermost() { return ThePointer().isThere ? UppermostAt(ThePointer().position) : nullptr; }
+
+// The second half of a double click means what the first has met. Whatever has come there since, such as the window
+// that it has opened, or what lay below the one that it has closed, nobody has seen yet. Only where one control hides
+// and the next one beside it appears, they may be one thing in several states.
+bool IsMeantForWhatHasGone(Ref<GameObject> pressed) {
+  const auto& last = ThePointer().lastClick;
+  if (!last || GameTime::RealSinceStart() - last->time > kLongestPauseInDoubleClick) return false;
+  const auto now = HandlerFrom<IPointerClickHandler>(UppermostAt(last->position));
+  const bool isItsNextState = now && last->object && !last->object->IsActiveInHierarchy() &&
+                              now->GetTransform()->Parent() == last->object->GetTransform()->Parent();
+  if ((now && now == last->object) || isItsNextState) return false;
+  return (now && now == pressed) || Length(ThePointer().position - last->position) <= kSamePlace * Screen::Size().y;
 }
 
 // Calls the handlers whose objects or children the pointer has left or entered.
@@ -136,13 +164,12 @@ void PointerInput::Press(PointerButton button) {
   const auto target = Uppermost();
   Hover(target);
   auto& press = ThePointer().presses[static_cast<std::size_t>(button)];
-  press = {true,
-           false,
-           ThePointer().position,
-           HandlerFrom<IPointerDownHandler>(target),
-           HandlerFrom<IPointerClickHandler>(target),
-           HandlerFrom<IDragHandler>(target)};
-  Select(HandlerFrom<ISelectHandler>(target));
+  press = {.isPressed = true, .position = ThePointer().position, .drag = HandlerFrom<IDragHandler>(target)};
+  if (const auto click = HandlerFrom<IPointerClickHandler>(target); !IsMeantForWhatHasGone(click)) {
+    press.down = HandlerFrom<IPointerDownHandler>(target);
+    press.click = click;
+    Select(HandlerFrom<ISelectHandler>(target));
+  }
   auto event = NewEvent(target, button);
   Tell(press.down, &IPointerDownHandler::OnPointerDown, event);
   Tell(press.drag, &IPotentialDragHandler::OnPotentialDrag, event);
@@ -155,8 +182,10 @@ void PointerInput::Release(PointerButton button) {
   auto event = NewEvent(target, button);
   const auto press = std::exchange(current, {});
   Tell(press.down, &IPointerUpHandler::OnPointerUp, event);
-  if (press.click && HandlerFrom<IPointerClickHandler>(target) == press.click)
+  if (press.click && HandlerFrom<IPointerClickHandler>(target) == press.click) {
+    ThePointer().lastClick = Click{press.click, event.Position, GameTime::RealSinceStart()};
     Tell(press.click, &IPointerClickHandler::OnPointerClick, event);
+  }
   if (press.isDragging) {
     Tell(HandlerFrom<IDropHandler>(target), &IDropHandler::OnDrop, event);
     Tell(press.drag, &IEndDragHandler::OnEndDrag, event);
