@@ -19,7 +19,7 @@ void DropZeros(nlohmann::json& json) {
   }
 }
 
-// The client alone decides on some parts, and saves them later.
+// The client saves the others later.
 nlohmann::json SharedParts(const Profile& profile) {
   auto json = nlohmann::json::parse(protomodel::ToJson(profile));
   for (const auto* const own : {"info", "clientInfo", "offersCollection", "eventsCollection"}) json.erase(own);
@@ -28,6 +28,8 @@ nlohmann::json SharedParts(const Profile& profile) {
 }
 
 }  // namespace
+
+std::string SharedProfile() { return SharedParts(*MetaServer::Profile()).dump(); }
 
 std::string DifferencesFromHeldProfile(Journey& journey) {
   std::string differences;

@@ -40,6 +40,8 @@
 #include "platform/testing/temporary_folder.h"
 #include "platform/ui/input_field.h"
 #include "platform/ui/keyboard.h"
+#include "platform/ui/picture.h"
+#include "platform/ui/pointer.h"
 #include "platform/ui/screen.h"
 #include "startup/init.h"
 #include "ui/popups/loading_screen.h"
@@ -191,6 +193,38 @@ std::multimap<std::string, std::string> EnglishTexts() {
   return texts;
 }
 
+Ref<GameObject> ClickableAt(Vector2 point) {
+  const auto objects = UIPicture::ObjectsAt(point);
+  for (auto at = objects.empty() ? nullptr : objects.front()->GetTransform(); at; at = at->Parent())
+    if (at->GetComponent<IPointerClickHandler>()) return at->GetGameObject();
+  return nullptr;
+}
+
+// What has come where he has just clicked a player looks at first. A click at once would be the second half of a double
+// click, which presses nothing new.
+class LastClick {
+ public:
+  void Press(PointerButton button = PointerButton::Primary) {
+    _point = Mouse::Position();
+    _control = ClickableAt(_point);
+    _time = GameTime::RealSinceStart();
+    Mouse::Press(button);
+    Mouse::Release(button);
+  }
+  bool IsNews(Vector2 point) const {
+    constexpr auto kLook = 350ms;
+    constexpr float kNear = 100;
+    if (!_time || GameTime::RealSinceStart() - *_time > kLook) return false;
+    const auto now = ClickableAt(_point);
+    return now != _control && (Length(point - _point) < kNear || now == ClickableAt(point));
+  }
+
+ private:
+  std::optional<GameTime::Duration> _time;
+  Vector2 _point;
+  Ref<GameObject> _control;
+};
+
 void MoveClock(std::chrono::seconds ahead) {
   DeviceClock::Replace([ahead] { return DeviceClock::UtcNow() + ahead; });
 }
@@ -224,6 +258,7 @@ struct Journey::Run {
   std::set<std::string> checkedScreens;
   std::vector<std::string> allowedErrors;
   std::vector<std::string> openedLinks;
+  LastClick lastClick;
   Subscription links =
       Application::UrlOpenings().Subscribe([this](const std::string& url) { openedLinks.push_back(url); });
 };
@@ -383,7 +418,7 @@ void Journey::Aim(const std::function<std::vector<Ref<GameObject>>()>& candidate
     std::optional<Vector2> point;
     for (auto object = objects.begin(); object != objects.end() && !point; ++object) point = FreePointOf(*object);
     if (!point && !objects.empty()) ScrollTo(objects.front());
-    return std::exchange(last, point) == point && point && !UIService::IsBusy();
+    return std::exchange(last, point) == point && point && !UIService::IsBusy() && !_run->lastClick.IsNews(*point);
   };
   Until(isAtRest, what + " to be free for the pointer");
   CheckNewScreen();
@@ -397,17 +432,13 @@ void Journey::Hover(const std::string& name) {
 
 void Journey::Click(const std::string& name, int times) {
   Hover(name);
-  while (times-- > 0) {
-    Mouse::Press();
-    Mouse::Release();
-  }
+  while (times-- > 0) _run->lastClick.Press();
   Wait(kFrame);
 }
 
 void Journey::Click(const std::string& name, PointerButton button) {
   Hover(name);
-  Mouse::Press(button);
-  Mouse::Release(button);
+  _run->lastClick.Press(button);
   Wait(kFrame);
 }
 
@@ -423,8 +454,7 @@ void Journey::HoverText(const std::string& text) {
 
 void Journey::ClickText(const std::string& text) {
   HoverText(text);
-  Mouse::Press();
-  Mouse::Release();
+  _run->lastClick.Press();
   Wait(kFrame);
 }
 

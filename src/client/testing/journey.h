@@ -74,7 +74,8 @@ class Journey : public ::testing::Test {
   void Restart(std::chrono::seconds later = {});
   void Pass(std::chrono::seconds time);  // for both, while they run on
 
-  // Waits until the object is at rest, reacts and isn't covered. More than one click come in the same frame.
+  // Waits until the object is at rest, reacts and isn't covered, and until a player would have seen it. More than one
+  // click come in the same frame.
   void Click(const std::string& name, int times = 1);
   void Click(const std::string& name, PointerButton button);
   void ClickText(const std::string& text);

@@ -431,7 +431,7 @@ TEST_P(LobbyJourney, AClickJustAfterAScreenHasClosedCounts) {
       ExpectMenu();
       Click(screen);
       Wait(300ms);  // The menu's next click would pass for the second one of a double click.
-      Click("Back");
+      Close();      // The player's picture stands where "Back" was, and a click on both would be a double click.
       Until([&, name = button] { return PressFirst({name}); }, button);
       Expect(window);
       Wait(1s);

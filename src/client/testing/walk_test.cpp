@@ -7,7 +7,7 @@
 // would be no end of ways. What leaves the screen open, a tab for example, needs no way back.
 //
 // He always walks for a while. A developer sets GAME_WALK_DEPTH, the most screens of a way, and has him walk to the
-// end. With GAME_WALK_MISHAP, 1 to 7, something else happens with each click.
+// end. With GAME_WALK_MISHAP, 1 to 8, something else happens with each click.
 //
 // On each screen he first presses the keys. Whatever they do has to be seen.
 #include <algorithm>
@@ -18,11 +18,13 @@
 #include <functional>
 #include <iostream>
 #include <map>
+#include <optional>
 #include <set>
 #include <thread>
 
 #include "backend/backend.h"
 #include "client/testing/beginnings.h"
+#include "client/testing/held_profile.h"
 #include "client/testing/number_from.h"
 #include "client/testing/online_journey.h"
 #include "client/testing/partner.h"
@@ -125,11 +127,14 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
       auto& pressedAbove = _pressed[screen + " > " + KindOf(control)];
       if (pressedAbove.size() == kMostTimes || !pressedAbove.insert(below).second) continue;
       const auto before = shownBy[control];
+      std::optional<Place> afterDoubleClick;
       for (const int mishap : _rounds) {
         if (!std::exchange(isHere, true) && !GoTo(place)) return further;
+        std::string profile;
         const auto pressIt = [&] {
           if (!IsFree(control))
             for (const auto& other : before) Press(other);
+          if (mishap > 0) profile = SharedProfile();
           return Press(control, mishap);
         };
         if (!pressIt()) {  // What he has pressed since may hide it, as another tab does.
@@ -140,6 +145,11 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
         const auto whole = WayTo(place) + before + Way{control};
         std::cout << TextOf(whole) << (mishap > 0 ? " (mishap)\n" : "\n") << std::flush;
         const auto next = IsBattleOpen() ? Place{} : Behind(place);
+        // The second half of a double click presses nothing that the first has brought.
+        if (mishap == 0 && afterDoubleClick && !IsCovered())
+          EXPECT_EQ(TextOf(*afterDoubleClick), TextOf(next)) << "after a double click on " << TextOf(whole);
+        const bool isDoubleClick = mishap > 0 && kMishaps[mishap - 1].second == &Walker::ClickOnceMore;
+        if (isDoubleClick && !IsCovered() && !IsAskedOnce() && profile == SharedProfile()) afterDoubleClick = next;
         if (next == place) {
           lookAround(before + Way{control});
           continue;
@@ -284,6 +294,10 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     }
     return controls;
   }
+  bool IsCovered() const { return std::ranges::count(kCovers, TopWindow()) > 0; }
+  // A permission, for example, or an explanation.
+  bool IsAskedOnce() const { return TopWindow() == "Sheet" || TopWindow().ends_with("TutorialInfoPanel"); }
+
   bool IsFree(const std::string& path) const { return std::ranges::count(FreeControls(), path) > 0; }
 
   bool Press(const std::string& path, int mishap = 0) {
@@ -308,7 +322,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     Wait(200ms);
     const auto start = Clock::now();
     const auto isOnTheWay = [&] {
-      const bool isCovered = std::ranges::count(kCovers, TopWindow()) > 0;
+      const bool isCovered = IsCovered();
       return Clock::now() - start < (isCovered ? 30s : 300ms) && (isCovered || UIService::IsBusy() || !HearsRequests());
     };
     for (; isOnTheWay(); Wait(40ms)) std::this_thread::sleep_for(4ms);
@@ -370,6 +384,10 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
   }
 
   void ClickAgain() { PressAt(Mouse::Position()); }
+  void ClickOnceMore() {
+    Wait(240ms);
+    PressAt(Mouse::Position());
+  }
   void PressTheCloseKey() {
     Wait(80ms);
     Keyboard::Press(Key::Escape);
@@ -424,6 +442,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
       {"a lost line", &Walker::LoseTheLine},
       {"a profile from outside", &Walker::ChangeTheProfile},
       {"a friend who joins the player's team", &Walker::FormATeam},
+      {"the second half of a double click", &Walker::ClickOnceMore},
   };
 
   const int _mishap = NumberFrom("GAME_WALK_MISHAP", 0);

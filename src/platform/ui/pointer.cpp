@@ -1,16 +1,23 @@
 #include "platform/ui/pointer.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "platform/core/call_safely.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/ui/picture.h"
 #include "platform/ui/pointer_turn.h"
+#include "platform/ui/screen.h"
 
 namespace game {
 namespace {
 
+using namespace std::chrono_literals;
+
 constexpr float kDragDistance = 10;  // pixels that a finger may tremble
+constexpr auto kLongestPauseInDoubleClick = 300ms;
+constexpr float kSamePlace = 0.05f;  // of the screen's height: as near as a finger comes down again
 
 // The state of a button between its press and its release.
 struct Press {
@@ -23,10 +30,17 @@ struct Press {
   Ref<GameObject> drag;
 };
 
+struct Click {
+  Ref<GameObject> object;
+  Vector2 position;
+  GameTime::Duration time{};
+};
+
 struct Pointer {
   Vector2 position;
   bool isThere = false;
   std::array<Press, 3> presses;
+  std::optional<Click> lastClick;
   std::vector<Ref<GameObject>> hovered;  // from the inside out
   std::uint64_t seenVersion = 0;
 };
@@ -88,10 +102,13 @@ PointerEvent NewEvent(Ref<GameObject> target, PointerButton button) {
   return event;
 }
 
-Ref<GameObject> Uppermost(Vector2 awayFromPointer = {}) {
-  if (!ThePointer().isThere) return nullptr;
-  const auto objects = UIPicture::ObjectsAt(ThePointer().position + awayFromPointer);
+Ref<GameObject> UppermostAt(Vector2 position) {
+  const auto objects = UIPicture::ObjectsAt(position);
   return objects.empty() ? nullptr : objects.front();
+}
+
+Ref<GameObject> Uppermost(Vector2 awayFromPointer = {}) {
+  return ThePointer().isThere ? UppermostAt(ThePointer().position + awayFromPointer) : nullptr;
 }
 
 Vector2 PlaceOf(Ref<GameObject> object) {
@@ -103,6 +120,20 @@ Vector2 PlaceOf(Ref<GameObject> object) {
 bool IsClicked(const Press& press) {
   return press.click &&
          HandlerFrom<IPointerClickHandler>(Uppermost(PlaceOf(press.click) - press.clickPlace)) == press.click;
+}
+
+// The second half of a double click means what the first has met, which may have moved. Whatever has come there since,
+// such as the window that it has opened, or what lay below the one that it has closed, nobody has seen yet. Only where
+// one control hides and the next one beside it appears, they may be one thing in several states.
+bool IsMeantForWhatHasGone(Ref<GameObject> pressed) {
+  const auto& last = ThePointer().lastClick;
+  if (!last || GameTime::RealSinceStart() - last->time > kLongestPauseInDoubleClick) return false;
+  if (pressed && pressed == last->object) return false;
+  const auto now = HandlerFrom<IPointerClickHandler>(UppermostAt(last->position));
+  const bool isItsNextState = now && last->object && !last->object->IsActiveInHierarchy() &&
+                              now->GetTransform()->Parent() == last->object->GetTransform()->Parent();
+  if ((now && now == last->object) || isItsNextState) return false;
+  return (now && now == pressed) || Length(ThePointer().position - last->position) <= kSamePlace * Screen::Size().y;
 }
 
 // Calls the handlers whose objects or children the pointer has left or entered.
@@ -167,19 +198,17 @@ void PointerInput::Press(PointerButton button) {
   const auto target = Uppermost();
   Hover(target);
   auto& press = ThePointer().presses[static_cast<std::size_t>(button)];
-  const auto click = HandlerFrom<IPointerClickHandler>(target);
-  press = {true,
-           false,
-           ThePointer().position,
-           HandlerFrom<IPointerDownHandler>(target),
-           click,
-           PlaceOf(click),
-           HandlerFrom<IDragHandler>(target)};
+  press = {.isPressed = true, .position = ThePointer().position, .drag = HandlerFrom<IDragHandler>(target)};
+  if (const auto click = HandlerFrom<IPointerClickHandler>(target); !IsMeantForWhatHasGone(click)) {
+    press.down = HandlerFrom<IPointerDownHandler>(target);
+    press.click = click;
+    press.clickPlace = PlaceOf(click);
+    Select(HandlerFrom<ISelectHandler>(target));
+  }
   if (IsDraggedByOther(press.drag)) {
     if (press.down == press.drag) press.down = nullptr;
     press.drag = nullptr;
   }
-  Select(HandlerFrom<ISelectHandler>(target));
   auto event = NewEvent(target, button);
   Tell(press.down, &IPointerDownHandler::OnPointerDown, event);
   Tell(press.drag, &IPotentialDragHandler::OnPotentialDrag, event);
@@ -192,7 +221,10 @@ void PointerInput::Release(PointerButton button) {
   auto event = NewEvent(target, button);
   const auto press = std::exchange(current, {});
   Tell(press.down, &IPointerUpHandler::OnPointerUp, event);
-  if (IsClicked(press)) Tell(press.click, &IPointerClickHandler::OnPointerClick, event);
+  if (IsClicked(press)) {
+    ThePointer().lastClick = Click{press.click, event.Position, GameTime::RealSinceStart()};
+    Tell(press.click, &IPointerClickHandler::OnPointerClick, event);
+  }
   if (press.isDragging) {
     Tell(HandlerFrom<IDropHandler>(target), &IDropHandler::OnDrop, event);
     Tell(press.drag, &IEndDragHandler::OnEndDrag, event);

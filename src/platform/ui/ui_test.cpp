@@ -730,6 +730,53 @@ TEST_F(UITest, ScrollViewsMoveTheirContent) {
   EXPECT_NEAR(content->AnchoredPosition().y, 740, 0.1f);
 }
 
+TEST_F(UITest, ADoubleClickPressesNothingThatItHasBroughtOrUncovered) {
+  Load(R"({ "Canvas": {}, "children": {
+    "Open": { "Graphic": {}, "Button": {}, "RectTransform": { "sizeDelta": [200, 200] } },
+    "Popup": { "Graphic": {}, "RectTransform": { "sizeDelta": [900, 900] }, "children": {
+      "Free": { "Graphic": {}, "Button": {}, "RectTransform": { "sizeDelta": [400, 400] } },
+      "Paid": { "Graphic": {}, "Button": {}, "RectTransform": { "sizeDelta": [400, 400] } },
+      "Rules": { "Graphic": {}, "Button": {}, "RectTransform": { "anchoredPosition": [0, 300], "sizeDelta": [100, 100] } } } } } })");
+  const auto popup = Find("Popup")->GetGameObject();
+  const auto paid = Find("Popup/Paid")->GetGameObject();
+  const auto free = Find("Popup/Free")->GetGameObject();
+  popup->SetActive(false);
+  std::string clicks;
+  std::vector<Subscription> onClicks;
+  const auto listen = [&](const char* name, char letter, std::function<void()> act) {
+    onClicks.push_back(Find<Button>(name)->Clicked.Subscribe([&clicks, letter, act] {
+      clicks += letter;
+      act();
+    }));
+  };
+  listen("Open", 'o', [&] { popup->SetActive(true); });
+  listen("Popup/Free", 'f', [&] {
+    paid->SetActive(true);
+    free->SetActive(false);
+  });
+  listen("Popup/Paid", 'p', [&] { popup->SetActive(false); });
+  listen("Popup/Rules", 'r', [] {});
+  const struct {
+    std::vector<int> pauses;  // in frames, before each click
+    float way;                // of the finger between them
+    const char* clicks;
+  } cases[] = {{{30, 10}, 20, "o"},      {{30, 10}, 150, "o"},         {{30, 10}, 300, "or"},
+               {{30, 30, 10}, 0, "ofp"}, {{30, 30, 10, 10}, 0, "ofp"}, {{30, 30, 10, 30}, 0, "ofpo"}};
+  for (const auto& [pauses, way, expected] : cases) {
+    clicks.clear();
+    popup->SetActive(false);
+    free->SetActive(true);
+    paid->SetActive(false);
+    Vector2 point{960, 540};
+    for (const int pause : pauses) {
+      Frames(pause);
+      Click(point);
+      point.y += way;
+    }
+    EXPECT_EQ(clicks, expected);
+  }
+}
+
 TEST_F(UITest, ATapOnAListThatRollsStopsItAndPressesNothing) {
   Load(R"({ "Canvas": {}, "children": { "View": {
     "Graphic": {}, "RectMask": {}, "RectTransform": { "sizeDelta": [200, 200] },
