@@ -255,6 +255,7 @@ void UIRecruitSquadButton::Recruit() {
   const auto battle = LocalBattle::Find();
   Send(Recruiting<simulation::RecruitSquadCommand>(simulation::TryGetRecruiterRef(battle->frame, battle->player),
                                                    _hash));
+  Execute(input::AwaitRecruitInputCommand());
   SendButtonNeed(_uiObject->Id());
 }
 

@@ -408,6 +408,19 @@ class TwoThumbs : public BattleJourney {
     ExpectSelected({squad->Entity()});
   }
 
+  void RecruitAndSend() {
+    const auto first = Tap(Left, 0ms, On("usa_infantry/Card"));
+    const auto squad = AnySquad();
+    std::vector<Order> meant;
+    const auto second = Tap(Left, first + Between(100, 200), On("usa_infantry/Card"));
+    const auto chosen = Tap(Right, second - Between(0, 40), OnCard(squad));
+    Tap(
+        Left, std::max(second + 100ms, chosen - 40ms), [this] { return AnyGround(); },
+        [&](Vector2 at) { meant.push_back({{squad->Entity()}, Target(at)}); });
+    Play();
+    ExpectOrders(meant);
+  }
+
   // Held, a button explains itself; tapped at once after that, it acts.
   void AskAndOrder() {
     hud::Execute(input::SelectSquadsInputCommand{{AnySquad()}});
@@ -437,6 +450,7 @@ TEST_F(TwoThumbs, DoWhatTheyMean) {
   constexpr std::pair<const char*, void (TwoThumbs::*)()> kPurposes[] = {
       {"squads are sent", &TwoThumbs::SendSquads},
       {"groups are sent", &TwoThumbs::SendGroups},
+      {"a squad is sent before the recruit has come", &TwoThumbs::RecruitAndSend},
       {"a card is recruited while the view is dragged", &TwoThumbs::RecruitWhilePanning},
       {"a squad is sent after a zoom", &TwoThumbs::ZoomAndSend},
       {"a drag begins on a plate", &TwoThumbs::DragFromPlate},

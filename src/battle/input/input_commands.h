@@ -30,6 +30,11 @@ struct SelectSquadInputCommand {
   void Execute(InputComponents& input) const;
 };
 
+// The player has recruited a squad, which is going to come.
+struct AwaitRecruitInputCommand {
+  void Execute(InputComponents& input) const;
+};
+
 // Leaves no group selected: to select a group, run SelectGroupInputCommand after it.
 struct SelectSquadsInputCommand {
   std::vector<SquadRef> views;

@@ -490,6 +490,14 @@ TEST_F(InputJourney, AClickCountsBeforeTheKeyThatFollowsIt) {
   clickAnd(_right, [&] { Keyboard::Release(Key::LeftCtrl); });
   EXPECT_THAT(Selected(), ElementsAre(_left, _right));
 
+  std::string heard;
+  auto aim =
+      battle::CurrentActions::Begin({.cancel = [&] { heard += "cancel "; }, .confirm = [&] { heard += "confirm "; }});
+  clickAnd(_right, [&] { Keyboard::Press(Key::Escape); });
+  Keyboard::Release(Key::Escape);
+  EXPECT_EQ(heard, "confirm cancel ");
+  aim.End();
+
   Mouse::Move(OnScreen(_right) - Vector2{120, 120});
   Mouse::Press();
   Hold(Key::Digit1);
@@ -783,7 +791,9 @@ TEST_F(InputJourney, SignalsArePlacedByKeysUntilThereAreTooMany) {
   EXPECT_EQ(markers(), 1);
   ClickAt(Middle(0, -200), PointerButton::Secondary);
   Hold(Key::C);
-  Hold(Key::Escape);
+  Keyboard::Press(Key::Escape);
+  ClickAt(Middle(0, 200));  // Fast fingers do that before they let go of the key.
+  Keyboard::Release(Key::Escape);
   EXPECT_EQ(markers(), 0);
   Hold(Key::Z);
   auto next = battle::CurrentActions::Begin({.confirm = [] {}});

@@ -26,7 +26,10 @@ void AdditiveSelectionModeChangeInputCommand::Execute(InputComponents& input) co
   input.selector.AdditiveSelection = active;
 }
 
+void AwaitRecruitInputCommand::Execute(InputComponents& input) const { input.selector.AwaitRecruit(); }
+
 void SelectSquadInputCommand::Execute(InputComponents& input) const {
+  if (RecruitedUnitSelection && !input.selector.TakesRecruit()) return;
   if (!input.blocker.allowSquadSelectionPredicate.Invoke()) return;
   if (input.stateChanger.CurrentState() == InputState::SettingRallyPoint) {
     // A fresh recruit is the game's choice, not a place that the player points at.

@@ -52,6 +52,17 @@ void Selector::EndAdditiveSelection() {
   if (!FindService<battle::IDesktopInput>()) AdditiveSelection = false;
 }
 
+void Selector::AwaitRecruit() {
+  ++_awaitedRecruits;
+  _hasChosenSince = false;
+}
+
+bool Selector::TakesRecruit() {
+  const bool isAwaited = _awaitedRecruits > 0;
+  if (isAwaited) --_awaitedRecruits;
+  return !isAwaited || !_hasChosenSince || _selectedSquads.empty();
+}
+
 // Its view may serve another building by now.
 Ref<BuildingView> Selector::SelectedBuilding() const {
   return _selectedBuilding && _selectedBuilding->IsSelected() ? _selectedBuilding : nullptr;
@@ -67,6 +78,7 @@ bool Selector::CanSelect(Ref<BuildingView> building) {
 }
 
 void Selector::Select(SquadRef squad, bool additive, bool ignoreRetreat, bool freshUnitSelection) {
+  _hasChosenSince |= !freshUnitSelection;
   if (Contains(squad)) {
     if (_selectedSquads.size() == 1) return;
     if (additive) return Deselect(squad);
@@ -97,6 +109,7 @@ void Selector::Select(const views::CoverView& cover, bool additive, bool ignoreR
 }
 
 void Selector::SelectUnits(std::span<const SquadRef> squads, bool additive, bool ignoreRetreat) {
+  _hasChosenSince = true;
   if (!additive && std::ranges::is_permutation(squads, _selectedSquads)) return;
   BeginSelection(additive);
   for (const auto squad : squads)

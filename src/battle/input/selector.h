@@ -33,6 +33,11 @@ class Selector {
   // The entities for an order: of the selected squads that can still obey.
   std::vector<lockstep::EntityRef> SelectedSquadRefs();
 
+  // A recruit that the player has asked for is selected when it comes, unless he has chosen others since: his next
+  // order is for those.
+  void AwaitRecruit();
+  bool TakesRecruit();  // asked once for each that comes
+
   static bool CanSelect(SquadRef squad, bool ignoreRetreat);
   static bool CanSelect(Ref<views::BuildingView> building);
 
@@ -66,6 +71,8 @@ class Selector {
   const std::shared_ptr<battle::BattleObjectsContainer> _objects;
   std::vector<SquadRef> _selectedSquads;
   Ref<views::BuildingView> _selectedBuilding;
+  int _awaitedRecruits = 0;
+  bool _hasChosenSince = false;
 };
 
 }  // namespace game::input

@@ -135,11 +135,13 @@ void StandaloneInputController::HandleActions() {
   _handlers.OnPerformed(keys.CameraKeyboardZoom,
                         [this, &keys] { OnCameraZoomKeyboardPerformed.Raise(keys.CameraKeyboardZoom.ReadValue()); });
   _handlers.OnCanceled(keys.CameraKeyboardZoom, [this] { OnCameraZoomKeyboardCanceled.Raise({}); });
-  // Escape counts when it goes down, because fast fingers click before they let go of it. The right button is the
-  // action's own until it comes up.
-  _handlers.OnPerformed(keys.CancelCurrentAction, [this, &keys] {
+  // Escape counts when it goes down, after a click that went down before, because fast fingers click before they let go
+  // of it. The right button is the action's own until it comes up.
+  _handlers.OnPerformed(keys.CancelCurrentAction, [this] {
+    const bool isKey = !Mouse::IsPressed(PointerButton::Secondary);
+    if (isKey) FinishClick();
     _cancelled = _input.actions->Last();
-    if (!keys.MouseRightClick.IsPressed()) Cancel();
+    if (isKey) Cancel();
   });
   _handlers.OnReleased(keys.CancelCurrentAction, [this] { Cancel(); });
   _handlers.OnPerformed(keys.ConfirmCurrentAction, [this] {

@@ -28,6 +28,9 @@ TeamSignalInputController::TeamSignalInputController(TeamSignalizationActions& a
   for (const auto type : {SignalType::Attack, SignalType::NeedHelp, SignalType::Attention})
     _handlers.OnPerformed(*GetHotkey(type), [this, type] { OnSignalKey(type); });
   _handlers.OnReleased(actions.Confirm, [this] { FinishDrag(true); });
+  _handlers.OnPerformed(actions.Cancel, [this] {
+    if (!Mouse::IsPressed(PointerButton::Secondary)) FinishDrag(false);  // by a key, which counts when it goes down
+  });
   _handlers.OnReleased(actions.Cancel, [this] { FinishDrag(false); });
   _pointerHandlers.OnPerformed(actions.MousePosition, [] {
     if (const auto service = FindDragService()) service->ProcessDrag(Mouse::Position());

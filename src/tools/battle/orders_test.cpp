@@ -580,10 +580,9 @@ TEST(OrdersTest, ParachutistsCannotTakeTheHeadquartersBeforeHelpComes) {
   for (std::int32_t i = 0; i < 6; ++i)
     squads.push_back(ground.Spawn("machine_gun", base - FPVector3{radius + 1, 0, 4 * i - 10}));
   ground.Order(squads, &AttackUnit::unitRef, headquarters);
-  ground.Run(45);
-  const auto health = HealthRatio(*ground.frame.Get<Damageable>(headquarters));
-  EXPECT_LT(health, 1);
-  EXPECT_GT(health, 0.5_fp);
+  ground.Run(180);
+  for (const auto squad : squads) EXPECT_TRUE(ground.HasFiredWithin(10, squad));
+  EXPECT_GT(HealthRatio(*ground.frame.Get<Damageable>(headquarters)), 0.8_fp);
 }
 
 // Orders that name any entities and any numbers.
