@@ -133,7 +133,10 @@ void NewTutorialBattleLauncher::StartNextLoadingStep(float totalUpperLimit) cons
 }
 
 Task<> NewTutorialBattleLauncher::CreateConfig() {
-  const auto& map = _settings.MapSettings;
+  auto& map = _settings.MapSettings;
+  // The first fight comes again until it is won, also by slow hands.
+  if (_settings.IsSoftTutorial && MetaServer::Profile()->gameInfo.OrEmpty().battlesLost > 0)
+    map.Enemy1Config.BotPrototype = _builder->ConfigContainer().botComplexityConfigurationData.softTutorialBot;
   _configs.Provider = New<battle::BattleModeProvider>(
       battle::BattleDescription{.BattleMode = map.Mode,
                                 .BattleModeConfig = _builder->GetBattleModeConfig(map.Mode),

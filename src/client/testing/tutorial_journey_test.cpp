@@ -13,6 +13,7 @@
 #include <tuple>
 
 #include "backend/backend.h"
+#include "battle/content/engine_db.h"
 #include "battle/contracts/battle_mode_provider.h"
 #include "battle/input/input_controller.h"
 #include "battle/views/view_helpers.h"
@@ -30,6 +31,7 @@
 #include "platform/graph/graph.h"
 #include "platform/input/mouse.h"
 #include "platform/input/touches.h"
+#include "platform/lockstep/prototype.h"
 #include "platform/lockstep/transform.h"
 #include "platform/scene/scenes.h"
 #include "platform/ui/keyboard.h"
@@ -46,6 +48,7 @@
 #include "simulation/combat/commands.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/flow/players.h"
+#include "simulation/model/runtime_config.h"
 #include "simulation/squads/commands.h"
 #include "simulation/squads/squad.h"
 #include "tutorial/steps/tutorial_ui_window.h"
@@ -389,6 +392,22 @@ TEST_F(TutorialJourney, TheMenuGrowsForWhoeverLosesHisFirstBattles) {
   lose(9);
   for (const char* const tile : {"BattlePassButton", "ShopButton", "NewbieMarathonButton", "RearSupportBanner"})
     Expect(tile);
+}
+
+TEST_F(TutorialJourney, WhoHasLostTheFirstFightMeetsAnEasierBotInIt) {
+  const auto opponent = [] {
+    return battle::EngineDB::Get(Frame().Setup<simulation::RuntimeConfig>().botPrototypeRef).Path();
+  };
+  Start({.checksScreens = false, .endsInMenu = false});
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) { profile.gameInfo->battlesWon = 1; });
+  Restart();
+  for (const char* const bot : {"Battle/Bot/Novice", "Battle/Bot/Recruit"}) {
+    BeginFirstFight();
+    Until([] { return views::RunningGame() != nullptr; }, "the first fight");
+    EXPECT_EQ(opponent(), bot);
+    Lose();
+    ExpectLobby();
+  }
 }
 
 // Pupils who do something else first. None of them has the cards, the general or the nation that the chapters speak of.
