@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cstdlib>
 #include <thread>
+#include <utility>
 
 #include "platform/core/errors.h"
 #include "platform/core/fields.h"
@@ -617,6 +618,8 @@ TEST_F(PictureTest, WindowsTellWhatHappens) {
     });
     window->HandleEvents();
   };
+  int fingers = 0;
+  const auto downs = Touches::FingerDowns().Subscribe([&](Finger&) { ++fingers; });
   for (const bool isPhone : {true, false}) {
     Touches::SetMouseIsAFinger(isPhone);
     finger(SDL_FINGERDOWN, 7, 0.25f);
@@ -627,11 +630,7 @@ TEST_F(PictureTest, WindowsTellWhatHappens) {
     EXPECT_EQ(Mouse::IsPressed(PointerButton::Primary), !isPhone);
     finger(SDL_FINGERUP, 7, 0.25f);
     EXPECT_FALSE(PointerInput::IsPressed());
-    FrameLoop::RunFrame({});
-    EXPECT_EQ(Touches::Fingers().size(), isPhone ? 2u : 0u);
-    FrameLoop::RunFrame({});
-    FrameLoop::RunFrame({});
-    EXPECT_TRUE(Touches::Fingers().empty());
+    EXPECT_EQ(std::exchange(fingers, 0), isPhone ? 2 : 0);
   }
 
   // The touch has taken the pointer along, which SDL doesn't know.

@@ -470,14 +470,14 @@ bool Window::HandleEvents() {
 // A pointer that is elsewhere isn't dragged in to the edge. A window from under which a monitor was taken lets it go
 // until it has been moved, because the player needs its title bar.
 void Window::ConfinePointer() {
-  const bool hasFocus = SDL_GetWindowFlags(_window.get()) & SDL_WINDOW_INPUT_FOCUS;
-  const bool isWanted = PointerInput::IsConfined() && hasFocus && !s_isKeyboardTaken;
+  const bool isWanted = PointerInput::IsConfined() && !s_isKeyboardTaken;
   const bool isConfined = isWanted && Mouse::IsInWindow();
   if (std::getenv("WAYLAND_DISPLAY")) return SDL_SetWindowMouseGrab(_window.get(), isConfined ? SDL_TRUE : SDL_FALSE);
   const auto place = PlaceOf(_window.get());
   const auto leftFor = std::exchange(s_leftFor, {});
   if (isWanted && leftFor && !place.Contains(*leftFor) && place == _pointerHold && !s_newDesktop) FetchPointer();
-  if (!isWanted || Clock::now() - _fetched > kShortGrab) SDL_SetWindowMouseGrab(_window.get(), SDL_FALSE);
+  const bool hasFocus = SDL_GetWindowFlags(_window.get()) & SDL_WINDOW_INPUT_FOCUS;
+  if (!isWanted || !hasFocus || Clock::now() - _fetched > kShortGrab) SDL_SetWindowMouseGrab(_window.get(), SDL_FALSE);
   if (std::exchange(_place, place) != place) _isCutOff = false;
   if (const auto desktop = std::exchange(s_newDesktop, {})) _isCutOff = !Holds(*desktop, place);
   const auto hold = isConfined && !_isCutOff ? place : Rect();
