@@ -98,6 +98,27 @@ TEST_F(CustomRoomTest, MembersAreSeatedSwappedAndReplaced) {
   EXPECT_FALSE(IsPlayerMarkedToDelete(*clients[3].LocalPlayer()));
 }
 
+// On a slow line the host goes on before the relay has confirmed what he did.
+TEST_F(CustomRoomTest, MovesThatCrossOnTheirWayLeaveEverybodyASeatAndHisTeam) {
+  for (const auto* const id : {"a", "b", "c", "d"}) Enter(id);
+  auto host = Of(0);
+  host.SetMode(BattleMode::CustomPvpMode2X2);
+  Settle();
+  host.SeatNewcomers();
+  Settle();
+  host.SwapPlayerTeam(1, 0);
+  host.SwapPlayerTeam(1, 1);
+  host.BeginReadiness();
+  for (int change = 0; change < 3; ++change) {
+    Settle();
+    host.SeatNewcomers();
+  }
+  EXPECT_EQ(Of(3).PlayersByIndex().size(), 4u) << Roster();
+  const auto& room = *clients[3].CurrentRoom();
+  for (const auto& [actor, member] : room.players)
+    EXPECT_EQ(relay::ValueOf(room.properties, relay::kTeamIndexKey + member.userId).AsByte(), GetTeamIndex(member));
+}
+
 TEST_F(Journey, TrainingIsOneOfTheCustomMatches) {
   Start({.player = "veteran"});
   Click("BattleButton");

@@ -1,5 +1,7 @@
 #include "features/custom_match/custom_room.h"
 
+#include <algorithm>
+
 #include "net/relay/match_room.h"
 #include "platform/core/enum_names.h"
 
@@ -65,16 +67,18 @@ std::map<int, RoomPlayer> CustomRoom::PlayersByIndex() const {
   return members;
 }
 
-// Until the relay has answered, a second call gives the same members the same slots.
+// Until the relay has answered, a second call does the same.
 void CustomRoom::SeatNewcomers() {
   if (!GetMode()) return;
   const auto seated = PlayersByIndex();
   int index = 0;
   for (const auto& [actor, member] : _room.players) {
-    if (member.properties.contains(kPlayerIndex)) continue;
+    const auto isHe = [actor](const auto& seat) { return seat.second.actor == actor; };
+    if (std::ranges::any_of(seated, isHe)) continue;
     while (seated.contains(index)) ++index;
     if (index < 2 * TeamSize()) Seat(member, index++);
   }
+  if (IsReadinessViewActive()) NoteTeams({});
 }
 
 void CustomRoom::Seat(const RoomPlayer& member, int playerIndex) {
@@ -100,9 +104,20 @@ void CustomRoom::BeginReadiness() {
   RelayProperties changes{{kReadinessView, true}};
   for (const auto& [key, value] : _room.properties)
     if (key.starts_with(relay::kTeamIndexKey)) changes[key] = {};
-  for (const auto& [actor, member] : _room.players)
-    changes[relay::kTeamIndexKey + member.userId] = GetTeamIndex(member);
-  _client.SetRoomProperties(std::move(changes));
+  NoteTeams(std::move(changes));
+}
+
+// For the battle. A move that the relay hadn't confirmed yet when the host went on is noted later.
+void CustomRoom::NoteTeams(RelayProperties changes) {
+  for (const auto& [actor, member] : _room.players) {
+    const auto key = relay::kTeamIndexKey + member.userId;
+    const auto team = GetTeamIndex(member);
+    if (relay::ValueOf(_room.properties, key).AsByte() == team)
+      changes.erase(key);
+    else
+      changes[key] = team;
+  }
+  if (!changes.empty()) _client.SetRoomProperties(std::move(changes));
 }
 
 void CustomRoom::AbandonReadiness() {

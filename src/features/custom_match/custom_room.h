@@ -36,7 +36,7 @@ class CustomRoom {
   std::map<int, relay::RoomPlayer> PlayersByIndex() const;  // the active members who have a slot
 
   // Actions of the host.
-  void SeatNewcomers();
+  void SeatNewcomers();  // also who shares a slot, because two changes have crossed on their way
   void SwapPlayerTeam(int playerIndex, int placeInTeam);  // The player who sits there takes the mover's slot.
   void RemovePlayer(int playerIndex);
   void BeginReadiness();
@@ -49,6 +49,7 @@ class CustomRoom {
  private:
   int TeamSize() const { return CapacityOf(GetMode().value_or(BattleMode::None)) / 2; }
   void Seat(const relay::RoomPlayer& member, int playerIndex);
+  void NoteTeams(RelayProperties changes);
 
   relay::RelayClient& _client;
   const relay::Room& _room;
