@@ -384,13 +384,15 @@ void Journey::Until(const std::function<bool()>& isSo, const std::string& what) 
   // In real time, because the machine may be slow and busy.
   constexpr int kUsualPatience = 300;
   constexpr int kQuietRounds = 3;
+  constexpr int kRoundsAfterError = 10;
   int rounds = 0;
   Pace pace;
   for (const auto end = Clock::now() + std::chrono::seconds(NumberFrom("GAME_PATIENCE", kUsualPatience));
        Clock::now() < end;) {
     if (RunUntil(isSo, 3s, pace)) return;
-    if (Errors().size() > earlierErrors) break;
-    if (++rounds == kQuietRounds)
+    ++rounds;
+    if (rounds >= kRoundsAfterError && Errors().size() > earlierErrors) break;
+    if (rounds == kQuietRounds)
       std::cout << Format("Still waiting for {0}. On the screen:\n{1}", what, DescribeScreen()) << std::flush;
   }
   constexpr std::size_t kEndOfLog = 2500;
