@@ -252,6 +252,16 @@ TEST(TouchesTest, EachThumbPressesAControlOfItsOwn) {
   Touches::Release(1);
   EXPECT_NEAR(slider->Value(), 0.75, 0.01);
   Pass(200ms);
+
+  pressed.clear();
+  Touches::SetMouseIsAFinger(true);
+  Mouse::Move(left);
+  Mouse::Press();
+  Application::Focuses().Raise(false);
+  EXPECT_EQ(std::exchange(pressed, {}), "") << "another window has taken the focus";
+  Application::Focuses().Raise(true);
+  Touches::SetMouseIsAFinger(false);
+  Pass(200ms);
   EXPECT_THAT(Touches::Fingers(), IsEmpty());
   Scenes::Clear();
 }

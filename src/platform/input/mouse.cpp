@@ -19,6 +19,7 @@ constexpr FingerId kRestingFinger = -2;
 // The release of a held button goes to the window that has taken the focus.
 void LetGo() {
   Mouse::Leave();
+  for (const auto finger : {kMouseFinger, kRestingFinger}) Touches::Cancel(finger);
   for (const auto button : {PointerButton::Primary, PointerButton::Secondary, PointerButton::Middle})
     Mouse::Release(button);
 }

@@ -227,4 +227,9 @@ void Touches::Release(FingerId id) {
   if (over.finger->Tap) TellOfTap(over);
 }
 
+void Touches::Cancel(FingerId id) {
+  if (const auto* const contact = FindHeld(id)) contact->finger->Expired = true;
+  Release(id);
+}
+
 }  // namespace game

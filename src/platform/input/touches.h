@@ -77,6 +77,7 @@ class Touches {
   static void Press(FingerId id, Vector2 position);
   static void Move(FingerId id, Vector2 position);
   static void Release(FingerId id);
+  static void Cancel(FingerId id);  // The touch ends and presses nothing.
 };
 
 }  // namespace game
