@@ -23,10 +23,11 @@ SquadSelectionInputController::SquadSelectionInputController(InputComponents& in
   for (int slot = 0; auto* const action = SlotAction(actions, slot); ++slot) {
     _handlers.OnPerformed(*action, [this, slot] { OnSlotKey(slot); });
   }
-  auto& orders = actions.Gameplay;
-  for (auto* const order : {&orders.MouseLeftClick, &orders.ConfirmCurrentAction, &orders.MouseRightClick,
-                            &orders.Retreat, &orders.SwitchDeployment, &orders.UnitSkill, &orders.UnitSkillAlt})
-    _handlers.OnPerformed(*order, [this] { _lastChosen = nullptr; });
+  auto& keys = actions.Gameplay;
+  const auto forget = [this] { _lastChosen = nullptr; };
+  for (auto* const order : keys.Orders()) _handlers.OnPerformed(*order, forget);
+  for (auto* const click : {&keys.MouseLeftClick, &keys.ConfirmCurrentAction, &keys.MouseRightClick})
+    _handlers.OnPerformed(*click, forget);
   _handlers.OnPerformed(actions.UnitSelect.MultiSelectionModifier, [this] { SetMultiSelection(true); });
   _handlers.OnCanceled(actions.UnitSelect.MultiSelectionModifier, [this] { SetMultiSelection(false); });
   _handlers.OnPerformed(actions.UnitSelect.DeselectAll, [this] { OnDeselectKey(); });

@@ -110,11 +110,10 @@ void StandaloneInputController::Dispose() {
 // Fast fingers press the next key before they let go of the button: what went down first counts first. This must hear
 // of the keys before all others. The key that adds to a selection may come late for its click, but not go early.
 void StandaloneInputController::FinishClicksBeforeKeys() {
-  auto& keys = _actions->Gameplay;
   auto& signals = _actions->TeamSignalization;
   auto& adding = _actions->UnitSelect.MultiSelectionModifier;
-  std::vector<InputAction*> actions{&keys.Retreat,     &keys.SwitchDeployment, &keys.UnitSkill,   &keys.UnitSkillAlt,
-                                    &keys.DisbandUnit, &signals.Attack,        &signals.NeedHelp, &signals.Attention};
+  std::vector<InputAction*> actions{&signals.Attack, &signals.NeedHelp, &signals.Attention};
+  for (auto* const order : _actions->Gameplay.Orders()) actions.push_back(order);
   for (auto& action : _actions->GeneralSkillApply.Actions()) actions.push_back(&action);
   for (auto& action : _actions->UnitSelect.Actions())
     if (&action != &adding) actions.push_back(&action);

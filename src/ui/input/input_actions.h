@@ -2,6 +2,8 @@
 // uses a map enables it for as long as it is needed.
 #pragma once
 
+#include <array>
+
 #include "platform/input/input_action_asset.h"
 
 namespace game {
@@ -31,6 +33,11 @@ struct GameplayActions : InputActionMap {
   InputAction& UnitSkill = AddButton("UnitSkill", {Bind("<Keyboard>/t")});
   InputAction& UnitSkillAlt = AddButton("UnitSkillAlt", {BindWithModifier("<Keyboard>/ctrl", "<Keyboard>/t")});
   InputAction& HideBattleHud = AddButton("HideBattleHud", {Bind("<Keyboard>/leftShift")});
+
+  // The keys that act on the selected squads.
+  std::array<InputAction*, 5> Orders() {
+    return {&Retreat, &SwitchDeployment, &UnitSkill, &UnitSkillAlt, &DisbandUnit};
+  }
 };
 
 // Its first twelve actions are the slots of the troops list.
