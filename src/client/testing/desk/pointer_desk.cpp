@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <memory>
 #include <string>
 
 #include "client/testing/program.h"
@@ -20,22 +21,37 @@ using namespace std::chrono_literals;
 
 void Call(const char* command) { ASSERT_EQ(std::system(command), 0) << command; }
 
-TEST(PointerDesk, ABattleHoldsThePointerWhereItsWindowIs) {
-  const TemporaryFolder folder;
-  PlayerPrefs::Open(folder.Path() / "preferences.json");
-  RegisterUIClasses();
-  const auto window = Window::Open("Test", 640, 360);
-  ASSERT_TRUE(window);
-  PointerInput::SetConfined(true);
+// A battle's window.
+class PointerDesk : public ::testing::Test {
+ protected:
+  void SetUp() override {
+    PlayerPrefs::Open(_folder.Path() / "preferences.json");
+    RegisterUIClasses();
+    _window = Window::Open("Test", 640, 360);
+    ASSERT_TRUE(_window);
+    PointerInput::SetConfined(true);
+  }
+  void TearDown() override { PointerInput::SetConfined(false); }
+
+  void Use(const std::string& command) {
+    Call(("xdotool " + command).c_str());
+    for (int i = 0; i < 20; ++i) {
+      _window->HandleEvents();
+      FrameLoop::RunFrame(16ms);
+      _window->Draw();
+    }
+  }
+
+ private:
+  const TemporaryFolder _folder;
+  std::unique_ptr<Window> _window;
+};
+
+TEST_F(PointerDesk, ABattleHoldsThePointerWhereItsWindowIs) {
   auto* const itself = SDL_GetWindowFromID(1);
   const auto isHeld = [&](bool isExpected) {
     return Eventually([&] {
-      Call("xdotool mousemove 1750 300");
-      for (int i = 0; i < 5; ++i) {
-        window->HandleEvents();
-        FrameLoop::RunFrame(16ms);
-        window->Draw();
-      }
+      Use("mousemove 1750 300");
       Call("xdotool mousemove_relative -- -1000 0");
       int left = 0;
       int pointer = 0;
@@ -53,40 +69,25 @@ TEST(PointerDesk, ABattleHoldsThePointerWhereItsWindowIs) {
   SDL_SetWindowPosition(itself, 1200, 200);
   EXPECT_TRUE(isHeld(true));
   Call("xrandr --output DUMMY1 --mode 1280x720 --right-of DUMMY0");
-  PointerInput::SetConfined(false);
 }
 
 // As from a remote desktop: no barrier stops it.
-TEST(PointerDesk, ABattleHoldsAPointerThatComesAsAPlace) {
-  const TemporaryFolder folder;
-  PlayerPrefs::Open(folder.Path() / "preferences.json");
-  RegisterUIClasses();
-  const auto window = Window::Open("Test", 640, 360);
-  ASSERT_TRUE(window);
-  PointerInput::SetConfined(true);
+TEST_F(PointerDesk, ABattleHoldsAPointerThatComesAsAPlace) {
   SDL_SetWindowPosition(SDL_GetWindowFromID(1), 300, 200);
   int clicks = 0;
   const auto presses = Mouse::Presses().Subscribe([&](PointerButton) { ++clicks; });
-  const auto use = [&](const char* command) {
-    Call((std::string("xdotool ") + command).c_str());
-    for (int i = 0; i < 20; ++i) {
-      window->HandleEvents();
-      FrameLoop::RunFrame(16ms);
-      window->Draw();
-    }
-  };
   EXPECT_TRUE(Eventually([&] {
-    use("mousemove 600 400");
-    use("mousemove 20 400");
+    Use("mousemove 600 400");
+    Use("mousemove 20 400");
     return Mouse::IsInWindow();
   }));
   for (const int count : {1, 2}) {
-    use("mousemove 20 400");
-    use("mousemove 10 400 click 1");
+    Use("mousemove 20 400");
+    Use("mousemove 10 400 click 1");
     EXPECT_EQ(clicks, count) << "the desktop got it";
   }
   PointerInput::SetConfined(false);
-  for (const auto* const command : {"mousemove 600 400", "mousemove 20 400"}) use(command);
+  for (const auto* const command : {"mousemove 600 400", "mousemove 20 400"}) Use(command);
   EXPECT_FALSE(Mouse::IsInWindow()) << "the title bar is out of reach";
 }
 
