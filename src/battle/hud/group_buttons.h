@@ -1,5 +1,5 @@
-// The phone's buttons for the three groups of squads. A tap fills an empty group or selects a filled one, a double tap
-// also looks at it, and holding opens a menu.
+// The phone's buttons for the three groups of squads. A tap fills an empty group or selects a filled one, a second one
+// in a row also looks at it, and holding opens a menu.
 #pragma once
 
 #include "battle/hud/radial_menu.h"

@@ -19,7 +19,7 @@ void DropZeros(nlohmann::json& json) {
   }
 }
 
-// The client saves the others later.
+// Without those on which the client alone decides: it saves them later.
 nlohmann::json SharedParts(const Profile& profile) {
   auto json = nlohmann::json::parse(protomodel::ToJson(profile));
   for (const auto* const own : {"info", "clientInfo", "offersCollection", "eventsCollection"}) json.erase(own);
