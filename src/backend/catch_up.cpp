@@ -284,6 +284,7 @@ void CatchUp(const Config& config, Profile& profile) {
   if (profile.marathon.OrEmpty().days.empty()) Quests::Marathon::Generate(profile, config);
   Quests::FollowConfig(profile, config);
   Quests::Marathon::FollowDays(profile, config);
+  BattlePassOps::FollowWeeks(profile, config);
   // A day or a week that has just opened may ask for a rating that the player has already.
   Quests::Marathon::CheckProfileStateNeedEvent(profile, config);
   BattlePassOps::CheckProfileStateNeedEvent(profile, config);

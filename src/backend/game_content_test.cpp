@@ -700,6 +700,23 @@ TEST(GameContentTest, WhoSignsUpWhileThereIsNoMarathonGetsTheNextOne) {
   EXPECT_EQ(Quests::Marathon::CalculateDayNumber(profile, config), 1);
 }
 
+TEST(GameContentTest, ASeasonThatBeganWithoutWeeklyQuestsGetsThemOnceThereAreSome) {
+  const protomodel::StoppedClock clock(protomodel::DeviceNow());
+  const auto config = LoadGameContent();
+  auto without = config;
+  without.weeklyQuests.clear();
+  auto profile = StartingPlayer(GameContentFolder(), "recruit").CreateProfile(without);
+  const auto& weeks = profile.battlePass->weeks;
+  CatchUp(config, profile);
+  const auto& season = *config.battlePasses.At(profile.battlePass->id);
+  EXPECT_EQ(std::ssize(weeks), season.questWeeks);
+  for (const auto& [index, week] : weeks)
+    EXPECT_EQ(std::ssize(week->quests), season.questsPerWeek + season.premiumQuestsPerWeek) << index;
+  const auto begun = *profile.battlePass;
+  for (const auto& current : {without, config}) CatchUp(current, profile);
+  EXPECT_TRUE(*profile.battlePass == begun);
+}
+
 TEST(GameContentTest, AnEventThatIsConfiguredNoLongerPaysAndCanComeAgain) {
   const protomodel::StoppedClock clock(protomodel::DeviceNow());
   const auto config = LoadGameContent();

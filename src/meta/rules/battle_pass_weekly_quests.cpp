@@ -130,6 +130,15 @@ BattlePassOps::GeneratedWeeks BattlePassOps::GenerateWeeksQuests(const Config& c
   return {.weeks = std::move(weeks)};
 }
 
+void BattlePassOps::FollowWeeks(Profile& profile, const Config& config) {
+  const auto& season = config.battlePasses.Get(profile.battlePass.OrEmpty().id);
+  if (!season || !IsActive(*season)) return;
+  const auto [weeks, error] = GenerateWeeksQuests(config, *season, {}, true);
+  if (error) return s_log.Error("BattlePassOps.FollowWeeks: {0}", *error);
+  for (const auto& [index, week] : weeks)
+    if (auto& present = profile.battlePass->weeks[index].Set(); present.quests.empty()) present = *week;
+}
+
 BattlePassOps::Reward<TakeWeeklyQuestRewardResponse> BattlePassOps::GetQuestReward(Profile& profile,
                                                                                    const Config& config, int week,
                                                                                    std::string_view questId) {
