@@ -205,6 +205,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
       {std::nullopt,
        {{"log upload of long starts", &S::WatchLoadingTime},
         {"technical metrics", &S::Await<&IAnalyticTechStream::Initialize>},
+        {"the build in marks of crashes", &S::Use<&NameSourcesInCrashes>},
         {"crash reports and detection of hangs", &S::OnceAccepted<&S::Use<&StartCrashReports>>},
         {"loading stages", &S::ShareFunnel},
         {"pings of the regions", &S::Use<&online::PingRegions>},

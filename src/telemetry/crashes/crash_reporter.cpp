@@ -141,11 +141,12 @@ void CrashReporter::OnFrame() {
   }
 }
 
+void NameSourcesInCrashes(Resolver&) { CrashMarker::NameSources(DevSettingsProvider().GetBuildInfo().BranchName); }
+
 void StartCrashReports(Resolver& services) {
   const auto reporter = CrashReporter::Current();
   if (!reporter) return;
   const DevSettingsProvider build;
-  CrashMarker::NameSources(build.GetBuildInfo().BranchName);
   const auto tags = JsonObjectText()
                         .Add("BuildPreset", build.GetBuildInfo().BuildPresetName)
                         .Add("BranchName", build.GetBuildInfo().BranchName)

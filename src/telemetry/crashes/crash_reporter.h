@@ -63,8 +63,10 @@ class CrashReporter final : public Implements<ICrashReportingService> {
   std::jthread _watchdog;
 };
 
-// The steps of start-up. The first says what reports carry and where they go. The second runs once the feature flags
-// are known, and decides whether the next run watches for hangs.
+// The steps of start-up. The first needs no consent, because it only marks crashes for later. The second says what
+// reports carry and where they go. The third runs once the feature flags are known, and decides whether the next run
+// watches for hangs.
+void NameSourcesInCrashes(Resolver& services);
 void StartCrashReports(Resolver& services);
 void ConfigureHangTracking(Resolver& services);
 
