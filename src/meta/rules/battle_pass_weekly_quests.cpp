@@ -1,6 +1,7 @@
 // The weekly quests of BattlePassOps.
 #include <algorithm>
 #include <map>
+#include <ranges>
 
 #include "framework/logging/log_manager.h"
 #include "framework/time/time_service.h"
@@ -133,10 +134,13 @@ BattlePassOps::GeneratedWeeks BattlePassOps::GenerateWeeksQuests(const Config& c
 void BattlePassOps::FollowWeeks(Profile& profile, const Config& config) {
   const auto& season = config.battlePasses.Get(profile.battlePass.OrEmpty().id);
   if (!season || !IsActive(*season)) return;
+  const auto& present = profile.battlePass->weeks;
+  const auto hasQuests = [&](int week) { return !present.Get(week).OrEmpty().quests.empty(); };
+  if (std::ranges::all_of(std::views::iota(0, std::max(season->questWeeks, 0)), hasQuests)) return;
   const auto [weeks, error] = GenerateWeeksQuests(config, *season, {}, true);
   if (error) return s_log.Error("BattlePassOps.FollowWeeks: {0}", *error);
   for (const auto& [index, week] : weeks)
-    if (auto& present = profile.battlePass->weeks[index].Set(); present.quests.empty()) present = *week;
+    if (!hasQuests(index)) profile.battlePass->weeks.Set(index, *week);
 }
 
 BattlePassOps::Reward<TakeWeeklyQuestRewardResponse> BattlePassOps::GetQuestReward(Profile& profile,
