@@ -47,10 +47,11 @@ void UIConfirmShopItemPurchase::OnWake() {
 }
 
 void UIConfirmShopItemPurchase::Init(ShopItem shopItem, const std::string& name, OnYes onYes,
-                                     const CancellationToken& purpose) {
+                                     const CancellationToken& purpose, const std::string& note) {
   _slotPrice->Init(shopItem);
   ShowState(true, "Shop/CONFIRM_PURCHASE", "", std::move(onYes), purpose);
-  _desc->SetText(TranslateWith("Shop/BUY_ITEM", "<b>" + name + "</b>"));
+  const auto question = TranslateWith("Shop/BUY_ITEM", "<b>" + name + "</b>");
+  _desc->SetText(note.empty() ? question : question + "\n" + note);
 }
 
 void UIConfirmShopItemPurchase::ShowNotEnoughMoneyState(bool isInsideShop, const CancellationToken& purpose) {
