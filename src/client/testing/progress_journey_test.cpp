@@ -13,6 +13,7 @@
 #include "meta/rules/subscription_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/container.h"
+#include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
@@ -356,9 +357,9 @@ TEST_P(ProgressJourney, TheMarathonGoesOnAtMidnight) {
 
   // A release may take the day away that he looks at.
   Click("DaySelectors3");
-  Expect("DayTitle", "Day 3");
+  Expect("DayTitle", TranslateWith("DailyLoginReward/DAY_NUMBER", 3));
   EditProfile([](Profile& profile) { profile.marathon->days.Remove(3); });
-  Expect("DayTitle", "Day 1");
+  Expect("DayTitle", TranslateWith("DailyLoginReward/DAY_NUMBER", 1));
 }
 
 TEST_P(ProgressJourney, TheMarathonPaysQuestsAndDays) {
