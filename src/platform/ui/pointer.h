@@ -42,7 +42,8 @@ struct IPointerDownHandler : virtual Object {
 struct IPointerUpHandler : virtual Object {
   virtual void OnPointerUp(PointerEvent& event) = 0;
 };
-// Hears a press and release on the same object.
+// Hears a press and release on the same object, also when that has moved meanwhile. What a click has brought under the
+// pointer doesn't hear a second one right after it, which was meant for what was there before.
 struct IPointerClickHandler : virtual Object {
   virtual void OnPointerClick(PointerEvent& event) = 0;
 };

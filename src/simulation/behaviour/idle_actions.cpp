@@ -40,20 +40,17 @@ bool HasBuilding(const Frame& frame, CapturePointId point) {
   return false;
 }
 
-bool IsOwnSide(const Frame& frame, PlayerRef player, PlayerRef other) {
-  return player == other || ArePlayersInSameTeam(frame, player, other);
-}
-
 // More soldiers don't capture faster.
 bool IsWorthCapturing(const Frame& frame, EntityRef entity, const CapturePoint& point, PlayerRef player) {
-  if (IsOwnSide(frame, player, point.capturingPlayer)) return false;
+  if (ArePlayersInSameTeam(frame, player, point.capturingPlayer)) return false;
   if (point.state != CaptureState::Captured) return true;
   const auto* const owner = frame.Get<PlayerComponent>(entity);
-  return owner && !IsOwnSide(frame, player, owner->value) && !HasBuilding(frame, point.idForFirstPlayer);
+  return owner && !ArePlayersInSameTeam(frame, player, owner->value) && !HasBuilding(frame, point.idForFirstPlayer);
 }
 
 bool IsWorthCapturing(const Frame& frame, EntityRef, const ResourcePackagePoint& point, PlayerRef player) {
-  return point.state != ResourcePackagePointState::Collected && !IsOwnSide(frame, player, point.capturingPlayer);
+  return point.state != ResourcePackagePointState::Collected &&
+         !ArePlayersInSameTeam(frame, player, point.capturingPlayer);
 }
 
 // Sends the squad to the first place of this kind that it can have.
