@@ -10,6 +10,7 @@
 #include "client/testing/call_timeout.h"
 #include "client/testing/own_work.h"
 #include "client/testing/partner.h"
+#include "client/testing/seen_objects.h"
 #include "features/friends/friends_list_cacher.h"
 #include "features/friends/friends_profile_ui_window.h"
 #include "features/friends/friends_recommendation_system.h"
@@ -202,6 +203,7 @@ TEST_P(FriendsJourney, AnInvitationThatWasAnsweredInTheListAppearsNoMore) {
   Expect("Invitation/OnlineStatusText", "Wants to be friends");
   OpenTab("InvitationsTab");
   Click("Invites/DenyButton");
+  Wait(350ms);  // The next invitation takes its place, and a player looks at it first.
   Click("Invites/DenyButton");
   Expect("NoRecommendationsYetText");
   ExpectGone("Invitation");
@@ -226,7 +228,12 @@ TEST_P(FriendsJourney, NobodyIsDeclinedWhoComesUnderThePointer) {
   Mouse::Release();
   Wait(1s);
   EXPECT_EQ(friends->IncomingFriendsInvites().size(), 2u);
-  for (int i = 0; i < 2; ++i) Click("Invites/DenyButton");
+  Click("Invites/DenyButton");
+  Wait(200ms);
+  PressAt(Mouse::Position());  // the second half of a double click
+  Wait(1s);
+  EXPECT_EQ(friends->IncomingFriendsInvites().size(), 1u);
+  Click("Invites/DenyButton");
   Expect("NoRecommendationsYetText");
   ExpectGone("Invitation");
 }

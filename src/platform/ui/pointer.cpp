@@ -250,10 +250,13 @@ bool PointerInput::IsPressed(PointerButton button) {
 }
 
 void PointerInput::ForgetPress(Ref<GameObject> object) {
-  for (auto& pointer : ThePointers().all)
-    for (auto& press : pointer.presses)
-      if (press.click == object || (press.click && press.click->GetTransform()->IsBelow(object->GetTransform())))
-        press.click = nullptr;
+  const auto forget = [&](Ref<GameObject>& pressed) {
+    if (pressed == object || (pressed && pressed->GetTransform()->IsBelow(object->GetTransform()))) pressed = nullptr;
+  };
+  for (auto& pointer : ThePointers().all) {
+    for (auto& press : pointer.presses) forget(press.click);
+    if (pointer.lastClick) forget(pointer.lastClick->object);
+  }
 }
 
 Ref<GameObject> PointerInput::Selected() { return ThePointers().selected; }

@@ -89,6 +89,7 @@ class PointerInput {
   static Vector2 Position();
   static bool IsPressed(PointerButton button = PointerButton::Primary);
   // For rows that show something else from now on: whoever has pressed there didn't mean that, and no click follows.
+  // Nor does the second half of a double click.
   static void ForgetPress(Ref<GameObject> object);
 
   // The object that was pressed or chosen last, for keys and for looks; null when it was something else.
