@@ -74,7 +74,7 @@ void CustomRoom::SeatNewcomers() {
   int index = 0;
   for (const auto& [actor, member] : _room.players) {
     const auto isHe = [actor](const auto& seat) { return seat.second.actor == actor; };
-    if (std::ranges::any_of(seated, isHe)) continue;
+    if (member.isInactive || std::ranges::any_of(seated, isHe)) continue;
     while (seated.contains(index)) ++index;
     if (index < 2 * TeamSize()) Seat(member, index++);
   }
