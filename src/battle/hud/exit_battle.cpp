@@ -82,6 +82,13 @@ Task<> ExitBattleUIWindow::OnBeforeShow() {
   return WindowOverBattle::OnBeforeShow();
 }
 
+// The other thumb may still be busy on the battlefield, and would press what nobody has seen yet. No window hears it
+// until this is over.
+Task<> ExitBattleUIWindow::OnShow() {
+  constexpr std::chrono::milliseconds kUnseen{300};
+  co_await DelayRealtime(kUnseen);
+}
+
 void ExitBattleUIWindow::OnClose() {
   _onDecided.End();
   WindowOverBattle::OnClose();

@@ -51,6 +51,7 @@ class ExitBattleUIWindow final : public WindowOverBattle<UIWindow> {
  protected:
   void OnAwake() override;
   Task<> OnBeforeShow() override;
+  Task<> OnShow() override;
   void OnClose() override;
 
  private:

@@ -74,23 +74,25 @@ bool UIGroupButton::IsOver(const Finger& finger) const {
 
 // Something may cover the button.
 void UIGroupButton::OnFingerDown(Finger& finger) {
-  if (!IsOver(finger)) return;
-  _pressed = finger.HasTouched(*GetGameObject());
+  if (_finger || !IsOver(finger) || !finger.HasTouched(*GetGameObject())) return;
+  _finger = &finger;
   _pressedTime = 0;
 }
 
 void UIGroupButton::OnFingerUpdate(Finger& finger) {
-  if (!_pressed || !IsOver(finger) || finger.Down || finger.Up) return;  // The time of those two frames is no hold.
+  if (&finger != _finger || !IsOver(finger) || finger.Down || finger.Up)
+    return;  // The time of those two frames is no hold.
   _pressedTime += GameTime::Delta();
   if (_pressedTime < _holdTimeThreshold) return;
-  _pressed = false;
+  _finger = nullptr;
   _radialMenu->Show(_groupIdx);
 }
 
 // It acts at once, because fast fingers give the group's order right after it. Only the second tap in a row looks at
 // the group: who taps it before each order points at a place that must not move away.
 void UIGroupButton::OnFingerUp(Finger& finger) {
-  const bool isTap = IsOver(finger) && std::exchange(_pressed, false);
+  const bool isTap = &finger == _finger && IsOver(finger) && !finger.Expired;
+  if (&finger == _finger) _finger = nullptr;
   const bool isAgain = std::exchange(_wasTapped, isTap);
   if (isTap) Tap(isAgain);
 }

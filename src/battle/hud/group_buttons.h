@@ -79,7 +79,7 @@ class UIGroupButton final : public UIBehaviour {
   int _groupIdx = -1;
   Ref<UIGroupsMenu> _radialMenu;
   int _count = -1;
-  bool _pressed = false;
+  const Finger* _finger = nullptr;  // that presses it, and hasn't held it for long enough
   float _pressedTime = 0;
   bool _wasTapped = false;         // and nothing else has been touched since
   bool _usedForSelection = false;  // the selection is this group

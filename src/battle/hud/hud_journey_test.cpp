@@ -556,8 +556,16 @@ TEST_F(HudJourney, ASignalIsDraggedFromItsButton) {
     }
     Hover("Signals/AttackSignal");
     Pull(goal);
-    if (isPhone) Touches::Press(0, Middle() + Vector2{500, -100});  // the other thumb
+    const auto view = *hud::GroundUnder(Middle());
+    if (isPhone) {  // The other thumb has its own business.
+      const auto other = Middle() + Vector2{500, -100};
+      Touches::Press(0, other);
+      Touches::Release(0);
+      Wait(kMoment);
+      Touches::Press(0, other);
+    }
     Wait(50ms);
+    EXPECT_LT(Distance(*hud::GroundUnder(Middle()), view), 0.1f) << "phone: " << isPhone;
     const auto place = *hud::GroundUnder(goal);
     LetGo();
     Touches::Release(0);

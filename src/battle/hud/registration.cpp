@@ -94,7 +94,7 @@ void RegisterBattleHud(ContainerBuilder& builder) {
   builder.Register<ArrowMeshGenerator>(Lifetime::Singleton).AsImplementedInterfaces();
   widgets::RegisterBattleWidgetClasses();
   ComponentClasses::Register<BattleHUD, ExitBattleUIWindow, UIExitBattleWidget, BattleBlurScreenshot, HoverHint,
-                             ReplacingButton>();
+                             ReplacingButton, SuddenButton>();
   ComponentClasses::Register<BuildingSpotPins, UIBuildingSpot, UIBuildingPinState>();
   plates::RegisterPlateClasses();
   notifications::RegisterNotificationClasses();

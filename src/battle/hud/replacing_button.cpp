@@ -7,6 +7,7 @@ namespace game::hud {
 namespace {
 
 constexpr float kDeafSeconds = 0.5f;
+constexpr float kUnseenSeconds = 0.3f;
 
 struct {
   double time = -kDeafSeconds;
@@ -24,6 +25,17 @@ void ReplacingButton::OnPointerClick(PointerEvent& event) {
   if (isMeantForAnother) return;
   s_lastClick = {now, event.Position};
   UIButton::OnPointerClick(event);
+}
+
+void SuddenButton::OnEnable() { _appearance = GameTime::RealNow(); }
+
+void SuddenButton::OnPointerDown(PointerEvent& event) {
+  _isMeant = GameTime::RealNow() >= _appearance + kUnseenSeconds;
+  UIButton::OnPointerDown(event);
+}
+
+void SuddenButton::OnPointerClick(PointerEvent& event) {
+  if (_isMeant) UIButton::OnPointerClick(event);
 }
 
 }  // namespace game::hud

@@ -17,4 +17,19 @@ class ReplacingButton final : public UIButton {
   double _appearance = 0;
 };
 
+// A button that comes over the battlefield while both thumbs are busy there. For a moment nobody has seen it, and
+// whoever hits it means the field.
+class SuddenButton final : public UIButton {
+ public:
+  void OnPointerDown(PointerEvent& event) override;
+  void OnPointerClick(PointerEvent& event) override;
+
+ protected:
+  void OnEnable() override;
+
+ private:
+  double _appearance = 0;
+  bool _isMeant = false;
+};
+
 }  // namespace game::hud

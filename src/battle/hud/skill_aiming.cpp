@@ -318,7 +318,8 @@ void RectangleSelection::OnJoystickDown() {
 }
 
 void RectangleSelection::OnJoystickMoved(Vector2 direction) {
-  if (const auto ahead = GroundUnder(JoystickPosition() - direction)) Turn(*ahead - _zoneStartPoint);
+  const auto start = GroundUnder(JoystickPosition()), ahead = GroundUnder(JoystickPosition() - direction);
+  if (start && ahead) Turn(*ahead - *start);  // The other thumb may have moved the view since the press.
   _aim->TrySetActive(!_joystick->IsStickInCancellationZone());
 }
 

@@ -11,6 +11,7 @@
 #include "platform/audio/sound.h"
 #include "platform/input/input_action.h"
 #include "platform/localisation/localisation.h"
+#include "platform/ui/pending_click.h"
 #include "services/guidance/game_triggers.h"
 #include "simulation/model/runtime_player.h"
 #include "simulation/skills/commands.h"
@@ -237,7 +238,9 @@ void DoubleStateSkillButton::SetState(SkillStateType state) {
     RaiseFor<battle::OnGeneralSkillEnoughBattlePoints>(*this);
 }
 
+// Each look takes its own clicks. One that is pressed stays until then, though the skill has become ready meanwhile.
 void DoubleStateSkillButton::ShowLooks() const {
+  if (_state != InUse && HasPendingClick(*GetGameObject())) return;
   SetVisible(_selectionMode, _state == InUse);
   const bool isReady = _state == ReadyToUse;
   const bool isNotReady = !isReady && _state != InUse;

@@ -6,6 +6,7 @@
 #include "battle/widgets/battle_price_view.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/audio/sound.h"
+#include "platform/ui/pending_click.h"
 #include "simulation/buildings/building_data.h"
 #include "simulation/economy/economy_data.h"
 #include "simulation/economy/resource_system.h"
@@ -102,6 +103,7 @@ void UITierUpDoubleTapButton::Init(const LocalBattle& battle, int tier, bool any
 
 void UITierUpDoubleTapButton::UpdateInternal(const LocalBattle& battle) {
   if (_currentState == Unlocked || !_updates.IsDue(battle.frame, _updateFrequencyInFrames) || !battle.State()) return;
+  if (HasPendingClick(*GetGameObject())) return;  // Another state's button wouldn't get the click.
   _cost = PriceOfTier(battle, _tier);
   for (const auto& state : _states)
     if (state && state->price) state->price->Set(views::BattleResource::Supply, _cost);

@@ -11,8 +11,10 @@
 
 #include "battle/camera/home_camera_controller.h"
 #include "battle/contracts/battle_hud.h"
+#include "battle/contracts/skill_events.h"
 #include "battle/hud/hud_helpers.h"
 #include "battle/hud/troops_list.h"
+#include "battle/input/input_helper.h"
 #include "battle/input/tap_ray.h"
 #include "battle/views/squad_view.h"
 #include "client/testing/battle_journey.h"
@@ -27,8 +29,10 @@
 #include "platform/ui/screen.h"
 #include "platform/world/camera.h"
 #include "simulation/bot/commands.h"
+#include "simulation/economy/commands.h"
 #include "simulation/economy/resource_system.h"
 #include "simulation/flow/avatars.h"
+#include "simulation/flow/commands.h"
 #include "simulation/flow/players.h"
 #include "simulation/model/runtime_player.h"
 #include "simulation/skills/commands.h"
@@ -104,10 +108,13 @@ class TwoThumbs : public BattleJourney {
     hud::Execute(input::DeselectAllInputCommand());
     PointerInput::Select(nullptr);
     UIService::RaiseNew<MissClicked>();
+    UIService::RaiseNew<battle::OnGeneralSkillCancelClick>();
+    UIService::RaiseNew<battle::RecruitmentTargetingCancelledEvent>();
     View().SetCameraValue(100);
     LookAt(kField);
     _isSpoiled = false;
     _touches.clear();
+    New<MoveCommand>();
   }
 
   static lockstep::PlayerRef Me() { return Game().LocalPlayers().front(); }
@@ -435,6 +442,98 @@ class TwoThumbs : public BattleJourney {
     EXPECT_EQ(New<RetreatCommand>().size(), 1u) << _touches;
   }
 
+  // What he taps is paid for while his thumb is down, or between two taps.
+  void TapAsItIsPaid() {
+    auto& state = *TryGetPlayerState(Stage(), Me());
+    state.supply = state.battlePoints = 0;
+    Wait(1s);
+    const bool isSkill = Below(2) == 0;
+    const auto at = PlaceOf(*Expect(isSkill ? "Skill2/NotAvailableNotSelected" : "Tier2/Unavailable"));
+    const auto first = Tap(Right, 0ms, [=] { return at; });
+    const auto second = Tap(Right, first + (isSkill ? Between(100, 200) : 600ms), [=] { return at; });
+    At(Between(0, static_cast<int>((isSkill ? second : first) / 1ms) - 1),
+       [&] { state.supply = state.battlePoints = 5000; });
+    New<TierUpgradeCommand>();
+    Play();
+    if (isSkill) {
+      EXPECT_TRUE(Find("Joystick")) << _touches;
+    } else {
+      EXPECT_EQ(New<TierUpgradeCommand>().size(), 1u) << _touches;
+      state.tierUpgrading = false;
+    }
+  }
+
+  // He draws the arrow, and doesn't look where that thumb lifts. The other one taps the field or the minimap.
+  void AimWhileBusy() {
+    New<ActivateSkillCommand>();
+    const auto first = Tap(Right, 0ms, On("Skill2/AvailableNotSelected"));
+    const auto aimed = Tap(Right, first + Between(100, 200), On("Skill2/AvailableSelected")) + Between(100, 200);
+    const char* const ends[] = {"usa_infantry/Card", "Minimap", "Exit", "Group2"};
+    const auto to = PlaceOf(*Expect(ends[Below(4)]));
+    const auto way = GroundAt(Middle() + (Middle() - to) * 0.1f) - GroundAt(Middle());
+    Press(Left, aimed, [] { return Middle(); });
+    const auto pulled = Slide(Left, aimed, 350ms, Middle(), to);
+    const bool usesMap = Below(2) == 0;
+    const auto other = usesMap ? PlaceOf(*Expect("Minimap")) - Vector2{40, 40} : AnyGround();
+    const auto tapped = Tap(
+        Right, aimed + Between(20, 200), [=] { return other; },
+        usesMap ? std::function<void(Vector2)>() : [](Vector2) {});
+    Lift(Left, Slide(Left, std::max(pulled, tapped) + 300ms, 16ms, to, to + Vector2{1, 1}));
+    Play();
+    if (_isSpoiled) return;
+    const auto skills = New<ActivateSkillCommand>();
+    ASSERT_EQ(skills.size(), 1u) << _touches;
+    const auto direction = skills[0].skillInput.direction;
+    const Vector2 drawn{lockstep::ToFloat(direction.x), lockstep::ToFloat(direction.y)}, meant{way.x, way.z};
+    EXPECT_GT(Dot(drawn, meant), 0.9f * Length(drawn) * Length(meant)) << _touches;
+  }
+
+  // A thumb that slides off a group's button means nothing by it, nor does one that comes there from the field, nor one
+  // whose touch the phone takes for itself.
+  void PassGroupButton() {
+    const auto squads = Squads();
+    hud::Execute(input::ClearGroupInputCommand{0});
+    hud::Execute(input::AddToGroupInputCommand{0, {squads[0]}});
+    hud::Execute(input::SelectSquadsInputCommand{{squads[1]}});
+    const auto button = PlaceOf(*Expect("Group1"));
+    const auto ground = AnyGround();
+    Press(Left, 0ms, [=] { return button; });
+    Lift(Left, Slide(Left, 0ms, 200ms, button, ground));
+    Press(Left, 300ms, [=] { return ground; });
+    Slide(Left, 300ms, 200ms, ground, button);
+    Lift(Left, 1200ms);
+    Press(Left, 1500ms, [=] { return button; });
+    At(1550ms, [] { Touches::Cancel(Left); });
+    Play();
+    EXPECT_FALSE(Find("RadialMenu")) << _touches;
+    ExpectSelected({squads[1]->Entity()});
+  }
+
+  // One thumb opens something, and the other one goes on until he sees it.
+  void OpenWhileBusy() {
+    hud::Execute(input::SelectSquadsInputCommand{{AnySquad()}});
+    const bool isMenu = Below(2) == 0;
+    const auto* const card = "usa_machine_gun/Card";
+    auto opened = Tap(Left, 300ms, On(isMenu ? "Exit" : card));
+    if (!isMenu) opened = Tap(Left, opened + 120ms, On(card));
+    for (auto time = 0ms; time < opened + 250ms; time += Between(120, 220)) {
+      const Vector2 at{Screen::Size().x * static_cast<float>(20 + Below(60)) / 100,
+                       Screen::Size().y * static_cast<float>(22 + Below(55)) / 100};
+      time = Tap(Right, time, [=] { return at; });
+    }
+    const bool ordersByDoubleTap = input::InputHelper::HasTapMode(TapModeType::DoubleTapOnly);
+    New<TargetedRecruitSquadCommand>();
+    Play();
+    EXPECT_EQ(New<TargetedRecruitSquadCommand>().size(), 0u) << _touches;
+    EXPECT_EQ(New<SurrenderCommand>().size(), 0u) << _touches;
+    EXPECT_EQ(input::InputHelper::HasTapMode(TapModeType::DoubleTapOnly), ordersByDoubleTap) << _touches;
+    if (!isMenu) return;
+    EXPECT_TRUE(Find("ConfirmButton")) << _touches;
+    Click("ExitWindow/Back");
+    ExpectGone("ConfirmButton");
+    Wait(500ms);
+  }
+
   std::mt19937 _chance{static_cast<unsigned>(NumberFrom("GAME_RANDOM_SEED", 2))};
 
  private:
@@ -456,7 +555,11 @@ TEST_F(TwoThumbs, DoWhatTheyMean) {
       {"a drag begins on a plate", &TwoThumbs::DragFromPlate},
       {"a plate is tapped while the view is dragged", &TwoThumbs::TapPlateWhilePanning},
       {"a squad is selected while a skill is aimed", &TwoThumbs::AimAndSelect},
-      {"a button is asked, then pressed", &TwoThumbs::AskAndOrder}};
+      {"a button is asked, then pressed", &TwoThumbs::AskAndOrder},
+      {"something is tapped as it is paid for", &TwoThumbs::TapAsItIsPaid},
+      {"a skill is aimed while the other thumb is busy", &TwoThumbs::AimWhileBusy},
+      {"a thumb passes a group's button", &TwoThumbs::PassGroupButton},
+      {"something opens while the other thumb is busy", &TwoThumbs::OpenWhileBusy}};
   constexpr int kStepsOfBattle = 60;
   Start({.player = "veteran", .isPhone = true, .config = R"({"generalCards": {"usa_general_scout": {"nation": "USA",
              "rarity": "Common", "passiveSkillsIds": ["passive_speed", "passive_health"],

@@ -25,10 +25,13 @@ constexpr float kLongestTapInGesture = 0.2f;         // seconds
 constexpr float kMinDistanceBetweenFingers = 0.1f;
 constexpr float kMinDiffDistanceBetweenFingersInTime = 0.001f;
 
-// The mark of a target that is being chosen stands in the middle of the view.
+// The mark of a target that is being chosen stands in the middle of the view, unless another finger draws an arrow from
+// there: then the view rests.
 void MoveMarkTo(Vector2 screenPoint) {
   const auto view = camera::HomeCameraController::Instance();
-  const auto place = view ? camera::PlaneTargetingUtil::RaycastPlane(screenPoint, *view->GetCamera()) : std::nullopt;
+  const auto place = view && view->IsInputActive()
+                         ? camera::PlaneTargetingUtil::RaycastPlane(screenPoint, *view->GetCamera())
+                         : std::nullopt;
   if (place) view->LookAt(*place, false, false);
 }
 

@@ -3,6 +3,7 @@
 #include "battle/camera/home_camera_controller.h"
 #include "battle/camera/plane_targeting_util.h"
 #include "battle/contracts/current_action.h"
+#include "battle/contracts/desktop_input.h"
 #include "battle/signals/drag_companions.h"
 #include "battle/signals/team_communications_antispam_service.h"
 #include "battle/signals/team_signal_visualizer.h"
@@ -32,9 +33,11 @@ void TeamSignalDragTargetingService::StartDrag(SignalType signalType, Vector2 po
   if (const auto area = FindService<CancelDragArea>()) area->OnDragStart(pointerPosition);
   if (const auto label = FindService<TeamDraggingSignalName>())
     label->StartDrag(Translate(_config->GetEntry(signalType).NotificationTerm), pointerPosition);
-  // The signal handles its keys itself, so other handlers mustn't hear them. An action that begins later cancels the
-  // drag.
-  _action = battle::CurrentActions::Begin({.confirm = [] {}});
+  // The signal handles its keys and the mouse itself, so other handlers mustn't hear them. A finger that drags it
+  // leaves the others their taps. An action that begins later cancels the drag.
+  battle::CurrentAction action;
+  if (FindService<battle::IDesktopInput>()) action.confirm = [] {};
+  _action = battle::CurrentActions::Begin(std::move(action));
   if (const auto actions = FindService<battle::CurrentActions>())
     _onNextAction = actions->Changed.Subscribe([this, actions = actions.get(), own = actions->Last()] {
       if (actions->Last().lock() != own.lock()) CancelDrag();

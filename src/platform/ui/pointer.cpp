@@ -6,6 +6,7 @@
 
 #include "platform/core/call_safely.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/ui/pending_click.h"
 #include "platform/ui/picture.h"
 #include "platform/ui/pointer_turn.h"
 #include "platform/ui/screen.h"
@@ -116,6 +117,11 @@ Vector2 PlaceOf(Ref<GameObject> object) {
   return {place.x, place.y};
 }
 
+// Or on what stands below it in the tree.
+bool IsOn(const GameObject& object, Ref<GameObject> pressed) {
+  return pressed && (pressed.Get() == &object || pressed->GetTransform()->IsBelow(object.GetTransform()));
+}
+
 // What has moved since the press has taken its click along, as the battle's plates do while the view moves.
 bool IsClicked(const Press& press) {
   return press.click &&
@@ -171,6 +177,12 @@ bool IsDraggedByOther(Ref<GameObject> object) {
 }
 
 }  // namespace
+
+bool HasPendingClick(const GameObject& object) {
+  const auto isOn = [&](const Press& press) { return IsOn(object, press.click); };
+  return std::ranges::any_of(ThePointers().all,
+                             [&](const Pointer& pointer) { return std::ranges::any_of(pointer.presses, isOn); });
+}
 
 PointerTurn::PointerTurn(std::size_t pointer) : _before(std::exchange(ThePointers().turn, pointer)) {}
 PointerTurn::~PointerTurn() { ThePointers().turn = _before; }
@@ -251,7 +263,7 @@ bool PointerInput::IsPressed(PointerButton button) {
 
 void PointerInput::ForgetPress(Ref<GameObject> object) {
   const auto forget = [&](Ref<GameObject>& pressed) {
-    if (pressed == object || (pressed && pressed->GetTransform()->IsBelow(object->GetTransform()))) pressed = nullptr;
+    if (IsOn(*object, pressed)) pressed = nullptr;
   };
   for (auto& pointer : ThePointers().all) {
     for (auto& press : pointer.presses) forget(press.click);
