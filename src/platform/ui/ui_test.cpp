@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <chrono>
 #include <random>
 
 #include "platform/core/unobserved_errors.h"
@@ -371,6 +372,8 @@ TEST_F(UITest, HandlersHearOfPointers) {
        {"Button down0", "Button up"}},
       {"drags the list by its button",
        [&] {
+         // The second half of a double click would mean what the button was before.
+         Frames(1, std::chrono::seconds(1));
          PointerInput::Press();
          PointerInput::Move(middle + Vector2{30, 0});
          PointerInput::Release();
