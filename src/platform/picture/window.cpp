@@ -3,6 +3,7 @@
 #include <SDL.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <csignal>
 #include <cstdlib>
@@ -477,7 +478,10 @@ void Window::ConfinePointer() {
   const auto leftFor = std::exchange(s_leftFor, {});
   if (isWanted && leftFor && !place.Contains(*leftFor) && place == _pointerHold && !s_newDesktop) FetchPointer();
   const bool hasFocus = SDL_GetWindowFlags(_window.get()) & SDL_WINDOW_INPUT_FOCUS;
-  if (!isWanted || !hasFocus || Clock::now() - _fetched > kShortGrab) SDL_SetWindowMouseGrab(_window.get(), SDL_FALSE);
+  const bool isHeld = std::ranges::any_of(
+      std::array{PointerButton::Primary, PointerButton::Secondary, PointerButton::Middle}, Mouse::IsPressed);
+  const bool isNeeded = isHeld || (isWanted && Clock::now() - _fetched < kShortGrab);
+  if (s_isKeyboardTaken || !hasFocus || !isNeeded) SDL_SetWindowMouseGrab(_window.get(), SDL_FALSE);
   if (std::exchange(_place, place) != place) _isCutOff = false;
   if (const auto desktop = std::exchange(s_newDesktop, {})) _isCutOff = !Holds(*desktop, place);
   const auto hold = isConfined && !_isCutOff ? place : Rect();
@@ -487,8 +491,9 @@ void Window::ConfinePointer() {
 }
 
 // No barrier stops a pointer that comes as a place and not as a move, as from a remote desktop. A grab brings it back.
-// It soon ends, to be in nobody's way, and comes again when the pointer pushes on. Whoever has taken the focus may have
-// taken the pointer along, and SDL would wait for one who has a grab already.
+// It soon ends, to be in nobody's way, and comes again when the pointer pushes on. A button that is held keeps it, or
+// the desktop would get the release. Whoever has taken the focus may have taken the pointer along, and SDL would wait
+// for one who has a grab already.
 void Window::FetchPointer() {
   SDL_SysWMinfo system;
   SDL_VERSION(&system.version);

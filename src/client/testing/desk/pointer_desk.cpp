@@ -86,7 +86,14 @@ TEST_F(PointerDesk, ABattleHoldsAPointerThatComesAsAPlace) {
     Use("mousemove 10 400 click 1");
     EXPECT_EQ(clicks, count) << "the desktop got it";
   }
-  PointerInput::SetConfined(false);
+  for (const bool isOver : {false, true}) {
+    Use("mousemove 600 400 mousedown 1");
+    Use("mousemove 20 400");
+    if (isOver) PointerInput::SetConfined(false);
+    Use(isOver ? "sleep 0" : "sleep 3.2");  // longer than the pointer is fetched for
+    Use("mousemove 10 400 mouseup 1");
+    EXPECT_FALSE(Mouse::IsPressed(PointerButton::Primary)) << "a drag never ends; the battle has: " << isOver;
+  }
   for (const auto* const command : {"mousemove 600 400", "mousemove 20 400"}) Use(command);
   EXPECT_FALSE(Mouse::IsInWindow()) << "the title bar is out of reach";
 }
