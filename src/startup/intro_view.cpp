@@ -2,7 +2,6 @@
 
 #include "framework/logging/log_manager.h"
 #include "framework/ui/tween_extensions.h"
-#include "platform/storage/player_prefs.h"
 #include "platform/tasks/background.h"
 #include "platform/tasks/frame_loop.h"
 
@@ -14,7 +13,6 @@ using namespace std::chrono_literals;
 constexpr auto kLongestPreparation = 5s;
 constexpr float kLongestUnrest = 2;
 constexpr float kFadeSeconds = 0.3f;
-const std::string kShownKey = "IntroWasShown";
 
 const LoggerOf<IntroView> s_log;
 
@@ -24,12 +22,9 @@ void IntroView::Visit(Fields& fields) {
   fields("_canvasGroup", _canvasGroup);
   fields("_videoPlayer", _videoPlayer);
   fields("_skipButton", _skipButton);
-  fields("_laterFilm", _laterFilm, "");
 }
 
 void IntroView::PrepareAndPlay() {
-  _isWhole = !PlayerPrefs::HasKey(kShownKey);
-  if (!_isWhole) _videoPlayer->SetClip(_laterFilm);
   _videoPlayer->Prepared.Subscribe(this, &IntroView::OnPrepared);
   _videoPlayer->Prepare();
   GiveUpLate().Forget();
@@ -38,7 +33,7 @@ void IntroView::PrepareAndPlay() {
 void IntroView::OnPrepared() {
   _isReady = true;
   _skipButton->Clicked.Subscribe(this, &IntroView::Complete);
-  if (!_isWhole || !_videoPlayer->HasClip()) return Play();
+  if (!_videoPlayer->HasClip()) return Play();
   _skipButton->GetGameObject()->SetActive(true);
   PlayInCalm().Forget();
 }
@@ -58,7 +53,7 @@ void IntroView::Play() {
   if (_completionSource.Status() != TaskStatus::Pending) return;  // too late
   _videoPlayer->Play();
   _videoPlayer->Ended.Subscribe(this, &IntroView::OnFinished);
-  if (!_videoPlayer->HasClip() || !_isWhole) return;  // the sound was made for the whole film
+  if (!_videoPlayer->HasClip()) return;
   _soundInstance.emplace("event:/Intro/Main");
   _soundInstance->Play();
 }
@@ -83,7 +78,6 @@ Task<> IntroView::HideView() {
   if (_videoPlayer->HasClip()) co_await AsTask(FadeTo(_canvasGroup, 0, kFadeSeconds), DestroyToken());
   _videoPlayer->SetClip(nullptr);  // its pictures are large
   GetGameObject()->SetActive(false);
-  if (_soundInstance) PlayerPrefs::SetInt(kShownKey, 1);  // it has begun
 }
 
 }  // namespace game

@@ -10,12 +10,10 @@
 
 namespace game {
 
-// The film that is shown while the client starts. Players may skip it. An installation's first start shows it whole and
-// waits for it; later ones have a short one, which they needn't wait for.
+// The film that each start of the client shows and waits for. Players may skip it.
 class IntroView final : public Component {
  public:
   void PrepareAndPlay();  // returns at once
-  bool IsWhole() const { return _isWhole; }
   Task<> WaitUntilEnd() const { return _completionSource.Task(); }
   Task<> HideView();
 
@@ -32,8 +30,6 @@ class IntroView final : public Component {
   Ref<CanvasGroup> _canvasGroup;
   Ref<VideoPlayer> _videoPlayer;
   Ref<Button> _skipButton;
-  Ref<TextAsset> _laterFilm;
-  bool _isWhole = true;
   bool _isReady = false;
   TaskCompletionSource<> _completionSource;
   std::optional<Sound> _soundInstance;

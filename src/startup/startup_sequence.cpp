@@ -154,7 +154,6 @@ class StartupSequence final : public Object {
   Task<> InitializeCriticalWindows();
   Task<> SpawnLoadingScreen();
   Task<> LoadArt();
-  Task<> HideIntro();
   Task<> EndIntro();
   Task<> InitializeMetaServer();
   void ReportRequest(const RpcStats& stats);
@@ -500,20 +499,10 @@ Task<> StartupSequence::LoadArt() {
   _loadingScreen->SetArt(co_await art->GetSpriteAsync(_loading.Token()));
 }
 
-Task<> StartupSequence::HideIntro() {
-  co_await _scene.intro->WaitUntilEnd();
-  co_await _scene.intro->HideView();
-}
-
-// Only the whole film holds up the start.
 Task<> StartupSequence::EndIntro() {
-  auto isHidden = HideIntro();
-  if (_scene.intro->IsWhole())
-    co_await _scene.intro->WaitUntilEnd();
-  else
-    std::exchange(isHidden, CompletedTask()).Forget();
+  co_await _scene.intro->WaitUntilEnd();
   _scene.audio->LoadAndRunPreloader().Forget();  // the start doesn't wait until the music is made
-  co_await WhenAll(isHidden, _art);
+  co_await WhenAll(_scene.intro->HideView(), _art);
 }
 
 Task<> StartupSequence::InitializeMetaServer() {

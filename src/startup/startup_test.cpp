@@ -193,26 +193,23 @@ TEST_F(StartupTest, TheIntroEndsInAnyCase) {
     std::string name;
     bool hasFilm;
     bool isEnabled;  // otherwise it never gets ready
-    bool isFirst;    // the installation's first start
     int skipAfter;   // tenths of a second
     int end;
     int sounds;
-  } cases[] = {{"whole", true, true, true, 0, 102, 1},
-               {"skipped", true, true, true, 20, 20, 1},
-               {"later start", true, true, false, 0, 8, 0},
-               {"missing", false, true, true, 0, 2, 0},
-               {"never ready", true, false, true, 0, 50, 0}};
+  } cases[] = {{"whole", true, true, 0, 102, 1},
+               {"later start", true, true, 0, 102, 1},
+               {"skipped", true, true, 20, 20, 1},
+               {"missing", false, true, 0, 2, 0},
+               {"never ready", true, false, 0, 50, 0}};
   int sounds = 0;
   const auto starts = Sound::Starts().Subscribe([&](const auto&...) { ++sounds; });
-  for (const auto& [name, hasFilm, isEnabled, isFirst, skipAfter, end, expectedSounds] : cases) {
-    if (isFirst) PlayerPrefs::DeleteAll();
+  for (const auto& [name, hasFilm, isEnabled, skipAfter, end, expectedSounds] : cases) {
     const auto scene = Finish(LoadFirstScene());
     const auto view = scene->GetComponentInChildren<IntroView>();
     const auto player = view->GetComponentInChildren<VideoPlayer>();
     if (!hasFilm) player->SetClip(nullptr);
     player->SetEnabled(isEnabled);
     view->PrepareAndPlay();
-    EXPECT_EQ(view->IsWhole(), isFirst);
     const auto wait = view->WaitUntilEnd();
     int frame = 0;
     const auto taken = Frames(

@@ -122,7 +122,8 @@ class Player final : public BattleJourney {
   std::unique_ptr<Window> _window;
 };
 
-// The real time from the program's start until the main menu is there, with the data of an earlier run.
+// The real time from the program's start until the main menu is there, with the data of an earlier run. In a window the
+// ten seconds of the intro count, too.
 void SecondStart(benchmark::State& state, const std::string& options) {
   const SharedBackend backend("returning");  // an account of some age, whose player isn't asked whether he is new
   const TemporaryFolder data;
@@ -134,7 +135,6 @@ void SecondStart(benchmark::State& state, const std::string& options) {
     return (Milliseconds(CLOCK_MONOTONIC) - before) / 1e3;
   };
   start("--headless ");  // answers by itself what a new player is asked
-  start(options);        // The first one in a window shows the intro.
   for (auto _ : state) state.SetIterationTime(start(options));
 }
 BENCHMARK_CAPTURE(SecondStart, Headless, "--headless ")->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);
