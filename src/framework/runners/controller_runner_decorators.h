@@ -38,8 +38,8 @@ class ControllerRunnerDecorator : public Implements<IControllerRunner> {
   RunnerPtr _decorator;
 };
 
-// Writes a line before and after each phase. A failure is reported once, where it arose, and goes on unchanged. To be
-// cancelled is no failure for a phase whose own token was, nor for one that has none: it runs until the program ends.
+// Writes a line before and after each phase. A failure is reported once, where it arose, and goes on unchanged; a phase
+// that was cancelled is only a warning.
 class LoggerControllerRunner final : public ControllerRunnerDecorator {
  public:
   LoggerControllerRunner(Logger logger, RunnerPtr decorator)
