@@ -707,7 +707,12 @@ TEST_P(LobbyJourney, APopupWaitsUntilThePlayerIsBackInTheMenu) {
   Wait(3s);
   EXPECT_EQ(TopWindow(), window);
   Close();
-  Expect("RateUsWindow");
+  const auto place = Mouse::Position();
+  for (int i = 0; i < 60 && !Find("RateUsWindow"); ++i) {
+    Mouse::Move(place + Vector2{static_cast<float>(i % 3), 0});  // A hand that holds the mouse is never quite still.
+    Wait(50ms);
+  }
+  ASSERT_TRUE(Find("RateUsWindow"));
   Click("RateUsWindow/Back");
   ExpectQuietMenu();
 

@@ -1,17 +1,18 @@
 #include "features/lobby/main_menu/menu_at_rest.h"
 
-#include <utility>
-
 #include "features/lobby/main_menu/meta_main_ui_window.h"
 #include "platform/input/mouse.h"
 #include "platform/input/touches.h"
+#include "platform/scene/space_math.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/ui/screen.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::lobby {
 namespace {
 
-constexpr float kRest = 0.7f;  // seconds
+constexpr float kRest = 0.7f;      // seconds
+constexpr float kTremble = 0.01f;  // of the screen's height: a hand that holds the mouse is never quite still
 
 }  // namespace
 
@@ -19,9 +20,10 @@ MenuAtRest::MenuAtRest() : _place(Mouse::Position()), _lastMove(GameTime::RealNo
 
 bool MenuAtRest::operator()() {
   const auto place = Mouse::Position();
-  const bool isBusy =
-      !Touches::Fingers().empty() || Mouse::IsPressed(PointerButton::Primary) || place != std::exchange(_place, place);
-  if (isBusy) _lastMove = GameTime::RealNow();
+  const bool hasMoved = Distance(place, _place) > kTremble * Screen::Size().y;
+  if (hasMoved) _place = place;
+  if (hasMoved || !Touches::Fingers().empty() || Mouse::IsPressed(PointerButton::Primary))
+    _lastMove = GameTime::RealNow();
   // Friends, profiles and questions lie above the menu without a state of their own.
   const auto top = UIService::TryGetTopWindow();
   return GameTime::RealNow() - _lastMove > kRest && !UIService::IsBusy() && top && top->As<MetaMainUIWindow>();
