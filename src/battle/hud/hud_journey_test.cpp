@@ -501,6 +501,22 @@ TEST_F(HudJourney, ADoubleClickDoesNotUndoItself) {
   Expect("TooltipSystemStandalone", "Range +10%");
 }
 
+TEST_F(HudJourney, QuickHandsCallBackOneSquadAfterTheOther) {
+  Fight(false);
+  Use("usa_infantry/Card");
+  Hover("Retreat");
+  for (const auto squad : {Key::Digit1, Key::Digit2}) {
+    Press(squad);
+    Wait(120ms);
+    Mouse::Press();
+    Wait(40ms);
+    Mouse::Release();
+    Wait(80ms);
+  }
+  Wait(kMoment);
+  EXPECT_THAT(Commands<RetreatCommand>(), SizeIs(2));
+}
+
 TEST_F(HudJourney, AnInterruptionAndASecondBattleKeepTheWholeHud) {
   Fight(false);
   Press(Key::Q);

@@ -12,6 +12,7 @@ constexpr float kUnseenSeconds = 0.3f;
 struct {
   double time = -kDeafSeconds;
   Vector2 position;
+  Ref<ReplacingButton> button;
 } s_lastClick;
 
 }  // namespace
@@ -20,10 +21,11 @@ void ReplacingButton::OnEnable() { _appearance = GameTime::RealNow(); }
 
 void ReplacingButton::OnPointerClick(PointerEvent& event) {
   const auto now = GameTime::RealNow();
-  const bool isMeantForAnother = _appearance >= s_lastClick.time && now < s_lastClick.time + kDeafSeconds &&
+  const bool isMeantForAnother = s_lastClick.button.Get() != this && _appearance >= s_lastClick.time &&
+                                 now < s_lastClick.time + kDeafSeconds &&
                                  GetComponent<RectTransform>()->Contains(s_lastClick.position);
   if (isMeantForAnother) return;
-  s_lastClick = {now, event.Position};
+  s_lastClick = {now, event.Position, this};
   UIButton::OnPointerClick(event);
 }
 

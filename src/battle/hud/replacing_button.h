@@ -5,7 +5,8 @@
 namespace game::hud {
 
 // A button that may appear under the pointer in place of another one. The second half of a double click was meant for
-// the other one: a button that has appeared since the last click ignores clicks at the same place for half a second.
+// the other one: a button that has appeared since the last click ignores clicks at the same place for half a second,
+// unless it is the one that was clicked: whoever has chosen another squad meanwhile gives the same order again.
 class ReplacingButton final : public UIButton {
  public:
   void OnPointerClick(PointerEvent& event) override;
