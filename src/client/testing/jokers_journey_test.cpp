@@ -61,8 +61,10 @@ TEST_P(JokersJourney, EachPileGoesToTheChosenCardOnce) {
   Click("JokerPlace/JokerCard");
   const auto* const tooltips = GetParam() ? "TooltipSystemMobile" : "TooltipSystemStandalone";
   Expect(tooltips);
-  Close();  // the tooltip alone, though it is still fading in: the offer wouldn't come back
+  Close();  // the tooltip alone, though it is still fading in
   ExpectGone(tooltips);
+  Close();  // Jokers are there to be spent at once.
+  Wait(1s);
   const auto scoutCars = Shards("usa_scout_car");
   const auto carriers = Shards("usa_carrier");
   ClickText("Carrier");
@@ -82,9 +84,15 @@ TEST_P(JokersJourney, EachPileGoesToTheChosenCardOnce) {
   EXPECT_FALSE(Find(kExchange));
 }
 
-TEST_P(JokersJourney, KeptJokersAreOfferedAgainWhenMoreCome) {
+TEST_P(JokersJourney, JokersWhoseExchangeHasFailedAreOfferedAgainWhenMoreCome) {
   StartWith("jokers");
-  Close();
+  EXPECT_FALSE(Find("Header/Back"));
+  AllowError("conversation result");
+  StandIn().SetTrouble(Backend::Trouble::Refused);
+  Click("ApplyButton");
+  Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Click("Header/Back");
   ExpectGone(kExchange);
   const auto offer = [] {
     return GlobalServices::Get<IJokersFeaturePrioritization>()->TryGetStateMachineInstruction();
@@ -214,8 +222,9 @@ TEST_P(JokersJourney, AFinishedCardTakesNoJokers) {
   CheckScreen();
   Picture("FinishedCard");
   ClickText("Scout");
-  Expect("ApplyButton");
   ExpectGone("MaxLevelTooltip");
+  Click("ApplyButton");
+  ExpectGone(kExchange);
 }
 
 // The offer comes by itself with the card's screen.

@@ -134,6 +134,8 @@ TEST_F(LongAbsence, CostsNothingThatThePlayerHasThoughMuchHasGoneMeanwhile) {
   Start({.player = "veteran", .hasPopups = true, .checksScreens = false, .endsInMenu = false});
   ReturnToMenu(*this);
   LeaveAllUnfinished();
+  // He would have to spend them on the way.
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) { profile.inventory->jokers.Clear(); });
   const auto before = Account();
   RestartBackend(kLostSections);
   Restart(400 * 24h);

@@ -72,6 +72,7 @@ void GoBackUntil(Journey& journey, const std::function<bool()>& isThere) {
     if (journey.TopWindow() == window)
       PressFirst({"CloseButton", "CollectButton", "SkipButton", "FinalButton", "ContinueButton", "GoToRewardsButton",
                   "ClaimRewardButton", "InvisibleBackgroundButton", "SkipRouletteButton", "NewSkillView/Pick",
+                  "JokersExchangeUIWindow/ApplyButton",
                   // A deck needs somebody who can take flags.
                   "usa_infantry/AtRest", "usa_infantry/UseButton", "germany_infantry/AtRest",
                   "germany_infantry/UseButton"});

@@ -73,7 +73,8 @@ JokerCollection OwnedJokers(JokerType type) {
   return (type == JokerType::Mastery ? inventory.masteryJokers : inventory.jokers).OrEmpty();
 }
 
-// The jokers that the player has kept. They are offered again when more have come, or at the next start.
+// The jokers that no card could take, or whose exchange has failed. They are offered again when more have come, or at
+// the next start.
 template <JokerType kType>
 struct KeptJokers final : Object {
   // Those that another device spends are kept no longer.
@@ -180,6 +181,7 @@ bool JokersExchangeViewController::CanShow(const JokersExchangeViewPayload& payl
 }
 
 Task<> JokersExchangeViewController::Prepare(JokersExchangeViewPayload) {
+  Window->SetWayBack(false);
   Listen(Window->InfoButtonClicked, [this] { OnInfoClicked(); });
   Listen(Window->ExchangeButtonClicked, [this] { Exchange().Forget(); });
   const auto list = Window->CardsListView();
@@ -286,7 +288,7 @@ Task<> JokersExchangeViewController::Exchange() {
   } else {
     if (token.IsCancelled()) co_return;
     co_await RunSomethingWentWrong(SomethingWentWrongPayload(SomethingWentWrongSeverity::JokerExchangeFailed));
-    if (HasJokers()) co_return;  // Otherwise they were spent on another device.
+    if (HasJokers()) co_return Window->SetWayBack(true);  // Otherwise they were spent on another device.
   }
   if (token.IsCancelled()) co_return;
   if (!_queue->TryInitializeNextJoker()) {

@@ -17,7 +17,8 @@ struct JokersExchangeViewPayload {
   std::vector<JokersTargets> Jokers;
 };
 
-// Spends the jokers one rarity after another, all of one rarity on one card. Those who leave earlier keep the rest.
+// Spends the jokers one rarity after another, all of one rarity on one card. There is no way out before, unless an
+// exchange has failed.
 class IJokersExchangeViewController : public Implements<IStateController<JokersExchangeViewPayload>> {};
 
 class JokersExchangeViewController final : public OverlayState<IJokersExchangeWindow, IJokersExchangeViewController> {

@@ -38,6 +38,7 @@ class IJokersExchangeWindow : public Implements<IUISystem> {
   virtual Task<> AnimateJokerExchange(JokersExchangeWindowData data, CancellationToken token) = 0;
   virtual void AnimateJokerCardIdle() = 0;
   virtual void SetInfoArrow(bool isShown) = 0;
+  virtual void SetWayBack(bool isOpen) = 0;  // for the back button and the close key
 };
 
 class JokersExchangeUIWindow final : public RawLightUIWindow<JokersExchangeUIWindow>,
@@ -53,6 +54,8 @@ class JokersExchangeUIWindow final : public RawLightUIWindow<JokersExchangeUIWin
   Task<> AnimateJokerExchange(JokersExchangeWindowData data, CancellationToken token) override;
   void AnimateJokerCardIdle() override { _jokerMotion->AnimateIdle(); }
   void SetInfoArrow(bool isShown) override { _infoArrow->SetActive(isShown); }
+  void SetWayBack(bool isOpen) override { BackButton()->GetGameObject()->SetActive(isOpen); }
+  bool CanCloseByEsc() const override { return BackButton()->GetGameObject()->IsActive(); }
   void VisitAnimation(AnimationEvents& events) override;
   void Visit(Fields& fields) override;
 

@@ -369,6 +369,11 @@ TEST_F(LoginJourney, TheNextPlayerBeginsWithHisOwnAndTheFirstOneFindsHisAgain) {
 
   GlobalServices::Get<IStateRunner>()->RunControllerToDispose(jokers->TryGetStateMachineInstruction()).Forget();
   Expect("JokersExchangeUIWindow");
+  AllowError("conversation result");
+  StandIn().SetTrouble(Backend::Trouble::Refused);
+  Click("ApplyButton");
+  Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
+  StandIn().SetTrouble(Backend::Trouble::None);
   Close();
   ExpectGone("JokersExchangeUIWindow");
   reports->SendReport("cheat", {}, "");
