@@ -260,6 +260,10 @@ void InfiniteScrollRect::ScrollToElement(int elementIndex, float positionOnScree
   _scrollRect->Content()->SetAnchoredPosition(ContentPositionFor(elementIndex, positionOnScreen, elementPivot, 0));
 }
 
+// The player has taken hold of the list.
+void InfiniteScrollRect::OnBeginDrag(PointerEvent& /*event*/) { Tween::KillAll(_scrollRect->Content()); }
+void InfiniteScrollRect::OnScroll(PointerEvent& /*event*/) { Tween::KillAll(_scrollRect->Content()); }
+
 Task<> InfiniteScrollRect::ScrollToElementSmoothly(int elementIndex, float duration, CancellationToken token,
                                                    float positionOnScreen, float elementPivot) {
   const auto target = ContentPositionFor(elementIndex, positionOnScreen, elementPivot, 0.01f);

@@ -22,7 +22,7 @@ namespace game {
 //
 // Places to scroll to are told by a point of the view, `positionOnScreen`, and the point of the element that shall
 // stand there, both from 0 at the top or left to 1.
-class InfiniteScrollRect final : public UIBehaviour {
+class InfiniteScrollRect final : public UIBehaviour, public Implements<IBeginDragHandler, IScrollHandler> {
  public:
   std::function<Ref<RectTransform>(int index)> OnAddItem;
   std::function<void(Ref<RectTransform> item)> OnRemoveItem;
@@ -50,6 +50,8 @@ class InfiniteScrollRect final : public UIBehaviour {
   Ref<ScrollView> ScrollRect() const { return _scrollRect; }
   const std::vector<Ref<RectTransform>>& Items() const { return _items; }
 
+  void OnBeginDrag(PointerEvent& event) override;
+  void OnScroll(PointerEvent& event) override;
   void Visit(Fields& fields) override;
 
  protected:

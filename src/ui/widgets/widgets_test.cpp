@@ -155,6 +155,32 @@ TEST_F(WidgetsTest, LongListsHoldWhatCanBeSeenAfterEveryJump) {
   }
 }
 
+TEST_F(WidgetsTest, AScrollEndsWhereThePlayerTakesHoldOfTheList) {
+  const auto scroll = Load<InfiniteScrollRect>(kFiveRows);
+  scroll->GetGameObject()->AddComponent<Image>();
+  const LongList rows(scroll, 50, -1);
+  const auto middle = Screen::Size() * 0.5f;
+  const auto place = [&] { return scroll->ScrollRect()->Content()->AnchoredPosition().y; };
+  for (const bool byWheel : {true, false}) {
+    SCOPED_TRACE(byWheel);
+    scroll->ScrollToElement(0);
+    Frames(2, 100ms);
+    scroll->ScrollToElementSmoothly(40, 1, {}, 0.5f, 0.5f).Forget();
+    Frames(5, 100ms);
+    PointerInput::Move(middle);
+    if (byWheel) {
+      PointerInput::Scroll({0, 1});
+    } else {
+      PointerInput::Press();
+      PointerInput::Move(middle + Vector2{0, 50});
+    }
+    const auto held = place();
+    EXPECT_GT(held, 0);
+    Frames(10, 100ms);
+    EXPECT_EQ(place(), held);
+  }
+}
+
 TEST_F(WidgetsTest, ListsScrollUpToTheirLastItemAndNoFurther) {
   const auto scroll = Load<InfiniteScrollRect>(kFiveRows);
   const LongList rows(scroll, 50, -1);
