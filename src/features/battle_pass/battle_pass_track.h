@@ -55,7 +55,7 @@ class UIBattlePassRewardsWidget final : public Component {
   Ref<Label> _leftButtonText;
   Ref<Label> _rightButtonText;
   Ref<UIButton> _battlePassCollectAllButton;
-  float _scrollMaxTime = 0.8f;
+  float _scrollMaxTime = 2;
   float _arrowFadeTime = 0.2f;
   std::string _levelUpSoundPath = "event:/JINGLES/BattlepassLevelUp";
 

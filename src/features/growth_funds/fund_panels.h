@@ -74,7 +74,7 @@ class GrowFundPanelBase : public TabContent {
   Ref<Label> _labelCollectAllRewards;
   Ref<InfiniteScrollRect> _infiniteScroll;
   Ref<RoadStepPool> _itemPool;
-  float _scrollTimeMax = 0.8f;
+  float _scrollTimeMax = 1;
 
   PooledScroll<RoadStep> _steps;
   bool _isConnected = false;
