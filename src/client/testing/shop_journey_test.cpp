@@ -770,18 +770,6 @@ TEST_P(ShopJourney, TheFirstVisitStopsWhereTheLaterOnesDo) {
   EXPECT_NEAR(places.front(), places.back(), 1);
 }
 
-TEST_P(ShopJourney, WhoBuysRankedTicketsTooEarlyReadsWhenTheyAreOfUse) {
-  for (const auto& [player, isTooEarly] : {std::pair("veteran", false), std::pair("recruit", true)}) {
-    StartInShop({.player = player});
-    Click("TicketsTab");
-    Click("Tickets/Buy");
-    Expect("ConfirmPurchaseUIWindow");
-    const auto question = Texts("ConfirmPurchaseUIWindow/Desc").front();
-    EXPECT_EQ(question.ends_with("Ranked battles open at a rating of 500."), isTooEarly) << question;
-    Close();
-  }
-}
-
 // Their time is over, or others come with a login.
 TEST_P(ShopJourney, WhatThePlayerLooksAtStaysInItsPlaceWhenOffersComeAndGo) {
   StartInShop({.player = "veteran"});

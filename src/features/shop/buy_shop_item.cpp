@@ -24,9 +24,6 @@
 namespace game::shop {
 namespace {
 
-using protomodel::common::CurrencyId;
-using protomodel::requests::BattleMode;
-
 std::string NameOf(const Item& item) {
   auto name = VisualConfigUtils::GetName(item);
   if (item.As<CardShardItem>() || item.As<GeneralItem>()) return TranslateWith("Shop/CARD_OF", name);
@@ -40,18 +37,6 @@ std::string TextOf(const Item& item) {
   return TranslateWith("Shop/NAME_AND_AMOUNT", NameOf(item), ToShortString(item.Amount));
 }
 
-// Tickets can be bought long before there is a battle that asks for them.
-std::string WhenUsable(const Item& item) {
-  const auto* const currency = item.As<CurrencyItem>();
-  if (!currency ||
-      (currency->currencyId != CurrencyId::StandardTickets && currency->currencyId != CurrencyId::SpecialTickets))
-    return "";
-  const auto config = MetaServer::Config();
-  const auto& ranked = config->battleModeUnlockConditions.Get(BattleMode::RankedMatches).OrEmpty();
-  if (MetaServer::Profile()->ratingTotalMax >= ranked.availableAtRating) return "";
-  return TranslateWith("Shop/RANKED_OPENS_AT", ranked.availableAtRating);
-}
-
 // Whether the player agrees to the price. The window holds the source of the answer, which ends with it.
 Task<bool> Confirm(ShopItem shopItem, CancellationToken untilOver) {
   const auto window = UIServiceCritical::Get<ConfirmPurchaseUIWindow>();
@@ -59,8 +44,7 @@ Task<bool> Confirm(ShopItem shopItem, CancellationToken untilOver) {
   auto answer = std::make_shared<TaskCompletionSource<bool>>();
   const auto isAgreed = answer->Task();
   window->Logic()->Init(
-      shopItem, reward.empty() ? "" : TextOf(*reward.front()), [answer] { answer->TrySetResult(true); }, untilOver,
-      reward.empty() ? "" : WhenUsable(*reward.front()));
+      shopItem, reward.empty() ? "" : TextOf(*reward.front()), [answer] { answer->TrySetResult(true); }, untilOver);
   const auto onClosed = window->Closed.Subscribe([answer = std::move(answer)] { answer->TrySetResult(false); });
   co_await UIServiceCritical::Show(Type::Of<ConfirmPurchaseUIWindow>(), true);
   co_return co_await isAgreed;

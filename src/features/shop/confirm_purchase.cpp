@@ -47,11 +47,10 @@ void UIConfirmShopItemPurchase::OnWake() {
 }
 
 void UIConfirmShopItemPurchase::Init(ShopItem shopItem, const std::string& name, OnYes onYes,
-                                     const CancellationToken& purpose, const std::string& note) {
+                                     const CancellationToken& purpose) {
   _slotPrice->Init(shopItem);
   ShowState(true, "Shop/CONFIRM_PURCHASE", "", std::move(onYes), purpose);
-  const auto question = TranslateWith("Shop/BUY_ITEM", "<b>" + name + "</b>");
-  _desc->SetText(note.empty() ? question : question + "\n" + note);
+  _desc->SetText(TranslateWith("Shop/BUY_ITEM", "<b>" + name + "</b>"));
 }
 
 void UIConfirmShopItemPurchase::ShowNotEnoughMoneyState(bool isInsideShop, const CancellationToken& purpose) {

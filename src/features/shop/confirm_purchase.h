@@ -21,9 +21,8 @@ class UIConfirmShopItemPurchase final : public Component {
   using ShopItem = std::shared_ptr<const protomodel::shop::Item>;
   using OnYes = std::function<void()>;
 
-  // Asks for a price in one of the game's currencies. The note stands below the question.
-  void Init(ShopItem shopItem, const std::string& name, OnYes onYes, const CancellationToken& purpose,
-            const std::string& note = "");
+  // Asks for a price in one of the game's currencies.
+  void Init(ShopItem shopItem, const std::string& name, OnYes onYes, const CancellationToken& purpose);
   // Yes leads to the bank; outside the shop a player who is in a team is told that he can't go there.
   void ShowNotEnoughMoneyState(bool isInsideShop, const CancellationToken& purpose = {});
   void ShowNotEnoughShardsState(OnYes onYes);
