@@ -21,6 +21,7 @@
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/reward_states.h"
 #include "ui/widgets/infinite_scroll.h"
+#include "ui/widgets/pointer_events.h"
 
 namespace game {
 namespace {
@@ -144,6 +145,20 @@ TEST_P(ProgressJourney, ALeagueSaysWhichUnitsAreStillToBeFound) {
   Click("Units1");
   Until([&] { return !!Find("CardTooltip/NotFound"); }, "the unit's tooltip");
   Picture("MissingUnit");
+}
+
+TEST_P(ProgressJourney, ALeaguesSignOnTheRoadLeadsToIt) {
+  Open("climber", "RatingRoadButton", "RatingRewardUIWindow");
+  CloseOffer();
+  const auto sign = Texts("LeagueSign").front();
+  Click("LeagueSign");
+  EXPECT_THAT(Texts("LeaguesPanel"), ::testing::Contains(sign));
+  const auto glow = Expect("LeaguesPanel/FrameGlow");
+  EXPECT_EQ(Texts(glow->GetTransform()->Parent()->Name()).front(), sign);
+  Picture("LeagueOfSign");
+  PointerEvent drag;
+  Expect("LeaguesPanel/Track")->GetComponent<PointerEvents>()->OnBeginDrag(drag);
+  ExpectGone("LeaguesPanel/FrameGlow");
 }
 
 TEST_P(ProgressJourney, ANationsFundIsBoughtOnItsPage) {

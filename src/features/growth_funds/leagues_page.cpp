@@ -5,6 +5,7 @@
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/stable_sort.h"
 #include "meta/items/item.h"
@@ -20,6 +21,8 @@
 
 namespace game::growth_funds {
 namespace {
+
+const LoggerOf<UILeagueInfoPanel> s_log;
 
 // The rarest first.
 std::vector<std::string> UnitsOf(protomodel::cards::Nation nation, const std::string& leagueId) {
@@ -100,6 +103,7 @@ void UILeagueInfoItem::Explain() {
 void UILeagueInfoItem::Visit(Fields& fields) {
   fields("_canvasGroup", _canvasGroup, ".");
   fields("_currentLeagueGraphics", _currentLeagueGraphics);
+  fields("_frameGlow", _frameGlow);
   fields("_header", _header);
   fields("_iconImage", _iconImage);
   fields("_nameText", _nameText);
@@ -110,9 +114,11 @@ void UILeagueInfoItem::Visit(Fields& fields) {
 }
 
 void UILeagueInfoPanel::OnWake() {
-  _leagues.Connect(_infiniteScroll, _itemPool, [](int index, UILeagueInfoItem& item) {
+  _leagues.Connect(_infiniteScroll, _itemPool, [this](int index, UILeagueInfoItem& item) {
     item.Show(index, MetaServer::Profile()->RatingTotalCurrent());
+    item.Highlight(index == _highlighted);
   });
+  _scrollEventTrigger->onBeginDrag.Subscribe(this, &UILeagueInfoPanel::OnScrollBeginDrag);
   _onProfile = FollowProfile(this, [this] {
     if (!IsActiveAndEnabled()) return;
     // A login may bring another configuration.
@@ -120,14 +126,30 @@ void UILeagueInfoPanel::OnWake() {
   });
 }
 
-void UILeagueInfoPanel::Show() {
+void UILeagueInfoPanel::Show(const TabParameters& parameters) {
+  const auto* const id = parameters.empty() ? nullptr : std::any_cast<std::string>(&parameters.front());
+  if (!id || id->empty()) return s_log.Error("Couldn't parse League.Id!");
+  const auto& leagues = MetaServer::Config()->leagues;
+  const auto league = std::ranges::find_if(leagues, [id](const auto& each) { return each->id == *id; });
+  ShowLeague(league == leagues.end() ? -1 : static_cast<int>(league - leagues.begin()));
+}
+
+void UILeagueInfoPanel::ShowLeague(int highlighted) {
   const auto config = MetaServer::Config();
+  _highlighted = highlighted;
   _leagueCount = static_cast<int>(config->leagues.size());
-  _leagues.Show(_leagueCount, std::max(config->GetLeagueIndex(MetaServer::Profile()->RatingTotalCurrent()), 0));
+  const int own = std::max(config->GetLeagueIndex(MetaServer::Profile()->RatingTotalCurrent()), 0);
+  _leagues.Show(_leagueCount, highlighted < 0 ? own : highlighted);
+}
+
+void UILeagueInfoPanel::OnScrollBeginDrag(PointerEvent& /*event*/) {
+  _highlighted = -1;
+  _leagues.ForEach([](int /*index*/, UILeagueInfoItem& item) { item.Highlight(false); });
 }
 
 void UILeagueInfoPanel::Visit(Fields& fields) {
   fields("_infiniteScroll", _infiniteScroll);
+  fields("_scrollEventTrigger", _scrollEventTrigger);
   fields("_itemPool", _itemPool);
 }
 

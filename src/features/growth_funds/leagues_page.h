@@ -10,6 +10,7 @@
 #include "platform/ui/label.h"
 #include "ui/items/item_picture.h"
 #include "ui/widgets/button.h"
+#include "ui/widgets/pointer_events.h"
 #include "ui/widgets/pooled_scroll.h"
 #include "ui/widgets/tabs.h"
 
@@ -52,6 +53,7 @@ class UIUnitsGroup final : public Component {
 class UILeagueInfoItem final : public Component {
  public:
   void Show(int league, int rating);
+  void Highlight(bool isOn) { _frameGlow->SetActive(isOn); }
   void Visit(Fields& fields) override;
 
  protected:
@@ -62,31 +64,39 @@ class UILeagueInfoItem final : public Component {
 
   Ref<CanvasGroup> _canvasGroup;
   Ref<GameObject> _currentLeagueGraphics;
+  Ref<GameObject> _frameGlow;
   Ref<UIButton> _header;
   Ref<Image> _iconImage;
   Ref<Label> _nameText;
   Ref<GameObject> _valueGroup;
   Ref<Label> _valueLabel;
   std::vector<Ref<UIUnitsGroup>> _unitsGroups;  // for the nations in the order of the configuration
-  float _alphaLocked = 0.55f;
+  float _alphaLocked = 0.5f;
   std::string _leagueId;
 };
 
 class UILeagueInfoItemPool final : public BaseLocalPool<UILeagueInfoItem> {};
 
+// Opens at the player's league, or at the one whose id it is given. That one is highlighted until the list is dragged.
 class UILeagueInfoPanel final : public TabContent {
  public:
-  void Show() override;
+  void Show() override { ShowLeague(-1); }
+  void Show(const TabParameters& parameters) override;
   void Visit(Fields& fields) override;
 
  protected:
   void OnWake() override;
 
  private:
+  void ShowLeague(int highlighted);
+  void OnScrollBeginDrag(PointerEvent& event);
+
   Ref<InfiniteScrollRect> _infiniteScroll;
+  Ref<PointerEvents> _scrollEventTrigger;
   Ref<UILeagueInfoItemPool> _itemPool;
   PooledScroll<UILeagueInfoItem> _leagues;
   int _leagueCount = 0;
+  int _highlighted = -1;
   Subscription _onProfile;
 };
 

@@ -251,6 +251,7 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     step.premium.onTake = [this, id = step.id, text = step.premium.text] {
       return TakeFundReward("", id, text, false);
     };
+    step.onLeagueClicked = [this, id = step.leagueId] { Window->Tabs()->SwitchTab<UILeagueInfoPanel>({id}); };
     return step;
   }
 

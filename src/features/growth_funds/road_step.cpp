@@ -10,7 +10,6 @@
 #include "protomodel/config/config.h"
 #include "protomodel/maps/map.proto.h"
 #include "protomodel/player/inventory/items.proto.h"
-#include "ui/items/tooltip_extensions.h"
 #include "ui/visual/visual_config.h"
 
 namespace game::growth_funds {
@@ -59,7 +58,7 @@ void RoadStep::OnWake() {
   _premiumSlot->TakeClicked.Subscribe(this, &RoadStep::TakePremium);
   for (const auto& slot : _smallBasicSlots) slot->TakeClicked.Subscribe(this, &RoadStep::TakeBasic);
   for (const auto& slot : _smallPremiumSlots) slot->TakeClicked.Subscribe(this, &RoadStep::TakePremium);
-  _leagueSign->Clicked.Subscribe(this, &RoadStep::ExplainLeague);
+  _leagueSign->Clicked.Subscribe(this, &RoadStep::OpenLeague);
 }
 
 void RoadStep::Show(RoadStepModel model) {
@@ -116,14 +115,13 @@ void RoadStep::ShowLeague() {
   _leagueIcon->SetSprite(look->LoadIcon());
 }
 
+void RoadStep::OpenLeague() {
+  if (_model.onLeagueClicked) _model.onLeagueClicked();
+}
+
 // The step may show something else before the answer is there.
 Task<> RoadStep::Take(RoadStepModel::Reward reward) {
   if (reward.onTake) co_await reward.onTake();
-}
-
-void RoadStep::ExplainLeague() {
-  TooltipExtensions::Show<LeagueInfoTooltip>(LeagueInfoTooltipValues{_model.leagueId},
-                                             _leagueSign->GetTransform()->Position());
 }
 
 }  // namespace game::growth_funds

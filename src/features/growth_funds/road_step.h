@@ -37,7 +37,8 @@ struct RoadStepModel {
   Way farthest;                 // where he has been
   std::optional<int> progress;  // of the player, while he is on the way that leads to it
   std::string leagueId;         // that begins with it
-  std::string unlocksUnitsOf;   // a league, unless it is the first
+  std::function<void()> onLeagueClicked;
+  std::string unlocksUnitsOf;  // a league, unless it is the first
   bool areUnitsLocked = false;
 };
 
@@ -57,7 +58,7 @@ class RoadStep final : public Component {
   Task<> TakeBasic() { return Take(_model.basic); }
   Task<> TakePremium() { return Take(_model.premium); }
   static Task<> Take(RoadStepModel::Reward reward);
-  void ExplainLeague();
+  void OpenLeague();
 
   // A single reward has the whole place, or more. Of several there are as many as there are small slots.
   Ref<RewardSlot> _basicSlot;
