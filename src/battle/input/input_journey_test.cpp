@@ -47,6 +47,7 @@ using battle::BattleMode;
 using camera::HomeCameraController;
 using lockstep::PlayerRef;
 using simulation::MoveCommand;
+using ::testing::AllOf;
 using ::testing::Contains;
 using ::testing::ElementsAre;
 using ::testing::IsEmpty;
@@ -220,8 +221,11 @@ TEST_F(InputJourney, TheMouseSelectsAndOrders) {
 TEST_F(InputJourney, ModesAndBlockersChangeWhatAClickMeans) {
   Begin();
   const auto input = InputController::Find();
-  for (const auto place : {OnScreen(_left), Middle(0, -200)}) ClickAt(place, PointerButton::Secondary);
+  ClickAt(Middle(0, -200), PointerButton::Secondary);
   EXPECT_THAT(Selected(), IsEmpty());
+  const auto twin = Spawn("usa_infantry", Me(), Ground(Middle(-540, 0)));
+  ClickAt(OnScreen(_left), PointerButton::Secondary);
+  EXPECT_THAT(Selected(), AllOf(testing::IsSupersetOf({_left, twin}), Not(Contains(_right))));
 
   // A squad that is still landing hears no order, and neither does anybody else then.
   const auto landing = Spawn("usa_machine_gun", Me(), Ground(Middle(0, 200)));

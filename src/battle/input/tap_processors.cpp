@@ -82,7 +82,8 @@ void TapProcessors::OwnSquadSingleTap(SquadRef squad) {
 
 void TapProcessors::OwnSquadDoubleTap(SquadRef squad, Ref<UnitView> unit) {
   if (!_input.blocker.allowSquadSelectionPredicate.Invoke()) return;
-  if (IsDoubleTapOnly()) {
+  const bool canOrder = !InputHelper::IsMouseInput() || !_input.selector.SelectedSquads().empty();
+  if (IsDoubleTapOnly() && canOrder) {
     if (unit) GroundDoubleTap(unit->GetTransform()->Position());
   } else if (squad) {
     _input.groupDispatcher.SelectGroup(GroupDispatcher::kNoGroup);
