@@ -465,9 +465,9 @@ TEST_F(HudJourney, WhatBeganLastIsCancelledFirst) {
     if (owner.value != Player()) Disband(Stage(), entity);
   Wait(kMoment);
   EXPECT_TRUE(Find("DisbandConfirmationTip")) << "the player's squads are still selected";
+  const auto selected = hud::SelectedSquads();
   Use("usa_infantry/Card");
-  EXPECT_TRUE(Find("DisbandConfirmationTip")) << "recruits leave the selection alone";
-  Press(Key::Digit2);
+  Until([&] { return hud::SelectedSquads() != selected; }, "the recruit, which is selected by itself");
   ExpectGone("DisbandConfirmationTip");
   EXPECT_THAT(Commands<DisbandCommand>(), IsEmpty());
 }

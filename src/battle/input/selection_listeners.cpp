@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "battle/input/input_controller.h"
-#include "battle/input/standalone_input_controller.h"
 #include "battle/views/pooled_entity_view_updater.h"
 #include "battle/views/prohibited_zone.h"
 #include "battle/views/squad_view.h"
@@ -54,11 +53,8 @@ void SelectFreshUnitRecruit::OnSquadRecruited(const simulation::EventOnSquadRecr
   const auto& game = *event.session;
   if (battle::LocalPlayerOf(game) != event.player) return;
   if (game.VerifiedFrame().Has<simulation::DelayedAppearingSquad>(event.squad)) return;
-  const auto input = InputController::Find();
-  const bool isAnythingSelected = !input->SelectedSquads().empty() || input->SelectedBuilding();
-  if (isAnythingSelected && StandaloneInputController::IsEnabled()) return;
   const auto squad = BattleServices::Get<views::PooledEntityViewUpdater>()->GetView<views::SquadView>(event.squad);
-  input->ExecuteCommand(SelectSquadInputCommand{.view = squad, .RecruitedUnitSelection = true});
+  InputController::Find()->ExecuteCommand(SelectSquadInputCommand{.view = squad, .RecruitedUnitSelection = true});
 }
 
 }  // namespace game::input

@@ -23,8 +23,7 @@ class ForbiddedInputListener final : public Component {
   void OnSelectionChanged(const battle::SquadSelectionChangedEvent& event);
 };
 
-// Selects each squad that the player recruits, unless it arrives with a delay. On a desktop one buys while one fights,
-// so there it is selected only if nothing else is.
+// Selects each squad that the player recruits, unless it arrives with a delay.
 class SelectFreshUnitRecruit final : public Component {
  protected:
   void OnWake() override;
