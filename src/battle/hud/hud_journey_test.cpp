@@ -159,7 +159,14 @@ class HudJourney : public BattleJourney {
 
 TEST_F(HudJourney, CardsRecruitAndTiersAreBought) {
   Fight(false);
-  Use("usa_infantry/Card");
+  const auto first = Row();
+  Hover("usa_infantry/Card");
+  Mouse::Press();
+  Mouse::Release();
+  hud::Execute(input::SelectAllSquadsInputCommand());
+  Until([&] { return Row().size() > first.size(); }, "the recruit");
+  Wait(kMoment);
+  EXPECT_EQ(hud::SelectedSquads().at(0)->Entity(), first.at(0)) << "the recruit takes the order for all";
   Expect("usa_infantry/CooldownTimer");
   Use("usa_infantry/Card");
   Expect("NotEnough", "Not ready yet");

@@ -169,6 +169,7 @@ void Selector::BeginSelection(bool additive) {
 
 template <class Predicate>
 void Selector::SelectSquadsOfUnits(Predicate isWanted) {
+  _hasChosenSince = true;
   const auto units = _objects->UnitViews();  // handlers of the need events may change the list
   for (const auto unit : units | std::views::reverse)
     if (const auto squad = unit ? unit->TryGetSquad() : nullptr; squad && isWanted(*unit, squad))
