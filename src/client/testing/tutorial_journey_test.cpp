@@ -387,11 +387,11 @@ TEST_F(TutorialJourney, TheMenuGrowsForWhoeverLosesHisFirstBattles) {
     ExpectMenu();
   };
   lose(1);
-  for (const char* const later : {"BattlePassButton", "ShopButton", "NewbieMarathonButton", "RearSupportBanner"})
+  Expect("BattlePassButton");  // The battle's result has shown its quests.
+  for (const char* const later : {"ShopButton", "NewbieMarathonButton", "RearSupportBanner"})
     EXPECT_FALSE(Find(later)) << later;
   lose(9);
-  for (const char* const tile : {"BattlePassButton", "ShopButton", "NewbieMarathonButton", "RearSupportBanner"})
-    Expect(tile);
+  for (const char* const tile : {"ShopButton", "NewbieMarathonButton", "RearSupportBanner"}) Expect(tile);
 }
 
 TEST_F(TutorialJourney, WhoHasLostTheFirstFightMeetsAnEasierBotInIt) {
