@@ -144,5 +144,15 @@ TEST_F(BattlePassOpsTest, WeeklyQuestsOpenByDateAndSurviveARestart) {
   EXPECT_EQ(At("/battlePass/id") + " " + At("/currencies/0") + " " + progress(1, "spend", "spend"), "again 321 60");
 }
 
+TEST_F(BattlePassOpsTest, AQuestForAnyWeekIsInOneOfThem) {
+  const auto other = MessageFrom<Config>(
+      kConfig, R"({"weeklyQuests": [{"passFamily": "f", "questId": "spend", "passWeekIndex": -1}]})");
+  Profile player;
+  BattlePassOps::Update(player, other);
+  for (int call = 0; call < 20; ++call) BattlePassOps::FollowWeeks(player, other);
+  const auto& weeks = player.battlePass->weeks;
+  EXPECT_EQ(weeks.At(0)->quests.size() + weeks.At(1)->quests.size(), 1);
+}
+
 }  // namespace
 }  // namespace game

@@ -136,7 +136,13 @@ void BattlePassOps::FollowWeeks(Profile& profile, const Config& config) {
   if (!season || !IsActive(*season)) return;
   const auto& present = profile.battlePass->weeks;
   const auto hasQuests = [&](int week) { return !present.Get(week).OrEmpty().quests.empty(); };
-  if (std::ranges::all_of(std::views::iota(0, std::max(season->questWeeks, 0)), hasQuests)) return;
+  const auto all = std::views::iota(0, std::max(season->questWeeks, 0));
+  if (std::ranges::all_of(all, hasQuests)) return;
+  // Where quests may be in any week, some have none.
+  const auto isForAnyWeek = [&](const auto& quest) {
+    return BelongsTo(*season, *quest) && quest->passWeekIndex == kAnyWeek;
+  };
+  if (std::ranges::any_of(all, hasQuests) && std::ranges::any_of(config.weeklyQuests, isForAnyWeek)) return;
   const auto [weeks, error] = GenerateWeeksQuests(config, *season, {}, true);
   if (error) return s_log.Error("BattlePassOps.FollowWeeks: {0}", *error);
   for (const auto& [index, week] : weeks)
