@@ -21,6 +21,7 @@
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/cards/joker.proto.h"
 #include "protomodel/clock.h"
+#include "protomodel/events/marathon.proto.h"
 #include "protomodel/events/sprint.proto.h"
 #include "protomodel/mastery/mastery.proto.h"
 #include "protomodel/player/inventory/horn_of_plenty.proto.h"
@@ -114,6 +115,21 @@ TEST_F(PricesTest, ACallTakesAndBringsWhatTheScreensSay) {
 
   InGameEventsOps::ActivateEventById("draw_units", profile, config);
   EXPECT_THAT(ChangeOf(calls::BuyDraw, "draw_units", 1, true), Not(HasSubstr("Contracts"))) << "An ad has paid for it.";
+}
+
+// A release may lose it by mistake while somebody looks at it.
+TEST_F(PricesTest, ADaysRewardWaitsWhileThereIsNoMarathon) {
+  auto without = config;
+  without.marathonDays.Clear();
+  Answers others{players, [](Profile&) {}};
+  AddQuestAnswers(without, others);
+  const auto day = [this]() -> auto& { return *profile.marathon->days.At(1); };
+  for (const auto& [id, quest] : day().quests) day().rewardedQuests.push_back(id);
+  for (const auto* const current : {&others, &answers}) {
+    const auto& take = *current->Find(calls::TakeMarathonDayReward.method);
+    take(player, protomodel::Serialize(calls::TakeMarathonDayReward.Message(1)));
+    EXPECT_EQ(day().completed, current == &answers);
+  }
 }
 
 }  // namespace

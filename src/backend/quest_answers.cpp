@@ -90,11 +90,12 @@ void AddMarathon(const Config& config, Answers& answers) {
   answers.On(calls::TakeMarathonDayReward, [&config](Player& player, const auto& request, auto& response) {
     using Result = TakeMarathonDayRewardResponse::Result;
     auto* const day = FindOpenDay(request.day, config, player.profile);
-    if (!day) return Result::NoSuchDay;
+    const auto& settings = config.marathonDays.Get(request.day);
+    if (!day || !settings) return Result::NoSuchDay;  // While it isn't configured, nobody knows its reward.
     if (day->completed) return Result::AlreadyTaken;
     if (day->rewardedQuests.size() < day->quests.size()) return Result::NotReady;
     day->completed = true;
-    response.addedItems = Grant(config.marathonDays.Get(request.day).OrEmpty().reward, config, player.profile);
+    response.addedItems = Grant(settings->reward, config, player.profile);
     return Result::Success;
   });
 }
