@@ -26,7 +26,7 @@ TEST(Progression, ThePassCountsWithinItsLevel) {
   const struct {
     int points;
     Progress expected;
-  } cases[] = {{40, {40, 100, 1}}, {260, {60, 150, 3}}, {850, {50, 800, 5}}};
+  } cases[] = {{40, {40, 100, 1}}, {260, {60, 150, 3}}, {850, {50, 0, 5}}};
   for (const auto& [points, expected] : cases) {
     protomodel::battlepass::BattlePass pass;
     pass.level = expected.level;

@@ -103,7 +103,7 @@ Progress BattlePassProgress(const protomodel::battlepass::BattlePass& pass,
                             const protomodel::battlepass::BattlePassConfig& season) {
   const auto& next = season.blocks.Get(pass.level + 1);
   const int floor = pass.level > 1 ? season.blocks.Get(pass.level).OrEmpty().points : 0;
-  return {pass.points - floor, next ? next->points - floor : floor, pass.level};
+  return {pass.points - floor, next ? next->points - floor : 0, pass.level};
 }
 
 Progress SprintProgress(int points, const protomodel::events::SprintConfig& sprint) {
