@@ -49,7 +49,7 @@ struct Finger : std::enable_shared_from_this<Finger> {
 class Touches {
  public:
   static const std::vector<std::shared_ptr<Finger>>& Fingers();  // in the order of their coming
-  static std::shared_ptr<Finger> Newest();  // on the screen, perhaps since the last frame; null without any
+  static std::shared_ptr<Finger> Newest();  // It may have left since the last frame; null without any.
 
   static Event<Finger&>& FingerDowns();
   static Event<Finger&>& FingerUpdates();  // for each finger in each frame

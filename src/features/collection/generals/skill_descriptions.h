@@ -14,7 +14,7 @@ class SkillDescriptions final : public Implements<ISkillDescriptions> {
   std::string GetNextLevelBonusArgs(const simulation::SkillPassiveData& data, int generalLevel, int nextLevel) override;
 };
 
-// What grows with the general's level; 0 where a skill has no single figure for it. Shares are percents.
+// What grows with the general's level, for those skills whose rows show it; 0 for all others. Shares are percents.
 double GrowingValue(const simulation::SkillData& data, int level);
 
 }  // namespace game::collection
