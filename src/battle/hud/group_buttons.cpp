@@ -68,19 +68,22 @@ const input::Group* UIGroupButton::Group() const {
   return input && _groupIdx >= 0 ? &input->Groups().at(static_cast<std::size_t>(_groupIdx)) : nullptr;
 }
 
-bool UIGroupButton::IsOver(const Finger& finger) const {
-  return Group() && IsActiveAndEnabled() && GetRect()->Contains(finger.ScreenPosition);
+// A finger that only rolls means what it has touched, though it may just miss that.
+bool UIGroupButton::IsPressedBy(const Finger& finger) const {
+  const bool isRolling = Length(finger.ScreenPosition - finger.StartScreenPosition) <= Touches::Roll();
+  return Group() && IsActiveAndEnabled() && finger.HasTouched(*GetGameObject()) &&
+         (isRolling || GetRect()->Contains(finger.ScreenPosition));
 }
 
 // Something may cover the button.
 void UIGroupButton::OnFingerDown(Finger& finger) {
-  if (_finger || !IsOver(finger) || !finger.HasTouched(*GetGameObject())) return;
+  if (_finger || !IsPressedBy(finger)) return;
   _finger = &finger;
   _pressedTime = 0;
 }
 
 void UIGroupButton::OnFingerUpdate(Finger& finger) {
-  if (&finger != _finger || !IsOver(finger) || finger.Down || finger.Up)
+  if (&finger != _finger || !IsPressedBy(finger) || finger.Down || finger.Up)
     return;  // The time of those two frames is no hold.
   _pressedTime += GameTime::Delta();
   if (_pressedTime < _holdTimeThreshold) return;
@@ -91,7 +94,7 @@ void UIGroupButton::OnFingerUpdate(Finger& finger) {
 // It acts at once, because fast fingers give the group's order right after it. Only the second tap in a row looks at
 // the group: who taps it before each order points at a place that must not move away.
 void UIGroupButton::OnFingerUp(Finger& finger) {
-  const bool isTap = &finger == _finger && IsOver(finger) && !finger.Expired;
+  const bool isTap = &finger == _finger && IsPressedBy(finger) && !finger.Expired;
   if (&finger == _finger) _finger = nullptr;
   const bool isAgain = std::exchange(_wasTapped, isTap);
   if (isTap) Tap(isAgain);

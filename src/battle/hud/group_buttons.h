@@ -54,7 +54,7 @@ class UIGroupButton final : public UIBehaviour {
 
  private:
   const input::Group* Group() const;  // null before Setup and without an input
-  bool IsOver(const Finger& finger) const;
+  bool IsPressedBy(const Finger& finger) const;
   void OnFingerDown(Finger& finger);
   void OnFingerUpdate(Finger& finger);
   void OnFingerUp(Finger& finger);

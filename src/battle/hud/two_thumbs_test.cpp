@@ -507,6 +507,12 @@ class TwoThumbs : public BattleJourney {
     Play();
     EXPECT_FALSE(Find("RadialMenu")) << _touches;
     ExpectSelected({squads[1]->Entity()});
+
+    const Vector2 edge{Expect("Group1")->GetComponent<RectTransform>()->WorldCorners()[2].x - 2, button.y};
+    Press(Left, 0ms, [=] { return edge; });
+    Lift(Left, Slide(Left, 0ms, 80ms, edge, edge + Vector2{Touches::Roll() / 2, 0}));
+    Play();
+    ExpectSelected({squads[0]->Entity()});
   }
 
   // One thumb opens something, and the other one goes on until he sees it.
