@@ -192,6 +192,8 @@ class TwoThumbs : public BattleJourney {
   }
 
   void Play() {
+    std::vector<EntityRef> squads;
+    for (const auto squad : Squads()) squads.push_back(squad->Entity());
     const auto end = _acts.rbegin()->first + 900ms;
     for (auto now = 0ms; now < end;) {
       constexpr milliseconds kFrames[] = {8ms, 16ms, 16ms, 16ms, 17ms, 33ms, 33ms, 50ms, 90ms};
@@ -205,7 +207,7 @@ class TwoThumbs : public BattleJourney {
     }
     _clock += end;
     Touches::SetTime({});
-    _isSpoiled |= Squads().size() < 4;
+    _isSpoiled |= !std::ranges::all_of(squads, [](EntityRef squad) { return Frame().IsValid(squad); });
   }
 
   Place On(const std::string& name) {
@@ -438,6 +440,7 @@ class TwoThumbs : public BattleJourney {
     At(1190ms, [&] { asked = New<RetreatCommand>().size(); });
     Tap(Right, 1200ms, On("Retreat/Available"));
     Play();
+    if (_isSpoiled) return;
     EXPECT_EQ(asked, 0u);
     EXPECT_EQ(New<RetreatCommand>().size(), 1u) << _touches;
   }
@@ -579,7 +582,7 @@ TEST_F(TwoThumbs, DoWhatTheyMean) {
     const auto& [name, act] = kPurposes[static_cast<std::size_t>(step) % std::size(kPurposes)];
     SCOPED_TRACE(Format("step {0}: {1}", step, name));
     Prepare();
-    (this->*act)();
+    if (Squads().size() == 4) (this->*act)();  // His last strike may have hit one of them.
   }
 }
 
