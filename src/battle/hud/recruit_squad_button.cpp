@@ -96,6 +96,7 @@ void UIRecruitSquadDragButton::RecruitAt(const Vector3& point) const {
     Send(RecruitingTo<simulation::TargetedRecruitSquadCommand>(_creatorRef, _squadHash, point));
   else
     Send(RecruitingTo<simulation::RecruitAndMoveSquadCommand>(_creatorRef, _squadHash, point));
+  Execute(input::AwaitRecruitInputCommand());
 }
 
 void UIRecruitSquadButton::Visit(Fields& fields) {

@@ -430,6 +430,22 @@ class TwoThumbs : public BattleJourney {
     ExpectOrders(meant);
   }
 
+  void DropAndSend() {
+    const auto squad = AnySquad();
+    const auto card = PlaceOf(*Expect("usa_infantry/Card")), ground = AnyGround();
+    std::vector<Order> meant;
+    Press(Left, 0ms, [=] { return card; });
+    const auto dropped = Slide(Left, 0ms, 300ms, card, ground);
+    Lift(Left, dropped);
+    Press(Right, dropped - 60ms, OnCard(squad));
+    Lift(Right, dropped + 20ms);
+    Tap(
+        Left, dropped + 250ms, [this] { return AnyGround(); },
+        [&](Vector2 at) { meant.push_back({{squad->Entity()}, Target(at)}); });
+    Play();
+    ExpectOrders(meant);
+  }
+
   // Held, a button explains itself; tapped at once after that, it acts.
   void AskAndOrder() {
     hud::Execute(input::SelectSquadsInputCommand{{AnySquad()}});
@@ -559,6 +575,7 @@ TEST_F(TwoThumbs, DoWhatTheyMean) {
       {"squads are sent", &TwoThumbs::SendSquads},
       {"groups are sent", &TwoThumbs::SendGroups},
       {"a squad is sent before the recruit has come", &TwoThumbs::RecruitAndSend},
+      {"a squad is sent before the dropped recruit has come", &TwoThumbs::DropAndSend},
       {"a card is recruited while the view is dragged", &TwoThumbs::RecruitWhilePanning},
       {"a squad is sent after a zoom", &TwoThumbs::ZoomAndSend},
       {"a drag begins on a plate", &TwoThumbs::DragFromPlate},

@@ -52,16 +52,9 @@ void Selector::EndAdditiveSelection() {
   if (!FindService<battle::IDesktopInput>()) AdditiveSelection = false;
 }
 
-void Selector::AwaitRecruit() {
-  ++_awaitedRecruits;
-  _hasChosenSince = false;
-}
+void Selector::AwaitRecruit() { _hasChosenSince = false; }
 
-bool Selector::TakesRecruit() {
-  const bool isAwaited = _awaitedRecruits > 0;
-  if (isAwaited) --_awaitedRecruits;
-  return !isAwaited || !_hasChosenSince || _selectedSquads.empty();
-}
+bool Selector::TakesRecruit() const { return !_hasChosenSince || _selectedSquads.empty(); }
 
 // Its view may serve another building by now.
 Ref<BuildingView> Selector::SelectedBuilding() const {

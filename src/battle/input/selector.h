@@ -36,7 +36,7 @@ class Selector {
   // A recruit that the player has asked for is selected when it comes, unless he has chosen others since: his next
   // order is for those.
   void AwaitRecruit();
-  bool TakesRecruit();  // asked once for each that comes
+  bool TakesRecruit() const;
 
   static bool CanSelect(SquadRef squad, bool ignoreRetreat);
   static bool CanSelect(Ref<views::BuildingView> building);
@@ -71,7 +71,6 @@ class Selector {
   const std::shared_ptr<battle::BattleObjectsContainer> _objects;
   std::vector<SquadRef> _selectedSquads;
   Ref<views::BuildingView> _selectedBuilding;
-  int _awaitedRecruits = 0;
   bool _hasChosenSince = false;
 };
 
