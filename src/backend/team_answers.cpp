@@ -263,6 +263,8 @@ protomodel::Part<Lobby> TeamOf(const Player& player) {
 void DissolveTeam(const Player& player, Players& players, const Push& push) {
   const auto lobby = player.lobby;
   if (!lobby) return;
+  // A leader who is only told of the team's end would go on to a battle beside bots.
+  if (StopSearch(*lobby)) TellOthers(player, 0, players, push);
   for (const auto& member : lobby->members) {
     auto& one = *players.Find(member->id);
     if (&one != &player) push(one, RpcMethod::LobbyRemoved, Any::Pack(protomodel::rpc::LobbyRemovedEvent()));

@@ -648,21 +648,26 @@ TEST_F(MatchTest, ASearchThatFindsNobodyEndsInTheLobbyWithAWord) {
   }
 }
 
-TEST_F(MatchTest, ALeaderWhoGivesUpEndsTheSearchOfHisTeam) {
+TEST_F(MatchTest, ALeaderWhoseTimeIsUpOrWhoseFriendLeavesGoesToTheLobby) {
   StartClient();
   const Partner partner(Settings());
   const std::string id = MetaServer::Profile()->Id();
   const int battles = MetaServer::Profile()->gameInfo->battlesStarted;
-  const auto invitation = MetaServer::SendTeamInvite(partner.Id, {});
-  Until([&] { return invitation.IsDone(); }, "the invitation");
-  partner.Ask(calls::ApplyTeamInvite, id, id, {});
-  partner.Ask(calls::ChangeLobbyMemberStatus, protomodel::lobbymember::LobbyMemberStatus::Ready);
-  for (const auto* const button : {"Continue", "Continue", "ReadyButton"}) Click(button);
   const auto team = [&] { return partner.Ask(calls::GetLobbyInfo)->lobby; };
-  Until([&] { return team()->status == protomodel::lobby::LobbyStatus::Searching; }, "the search");
-  Until([&] { return !team(); }, "the team's end");
-  ExpectLobby();
-  EXPECT_EQ(MetaServer::Profile()->gameInfo->battlesStarted, battles);
+  for (const bool hasTime : {false, true}) {
+    SCOPED_TRACE(hasTime);
+    const auto invitation = MetaServer::SendTeamInvite(partner.Id, {});
+    Until([&] { return invitation.IsDone(); }, "the invitation");
+    partner.Ask(calls::ApplyTeamInvite, id, id, {});
+    partner.Ask(calls::ChangeLobbyMemberStatus, protomodel::lobbymember::LobbyMemberStatus::Ready);
+    if (!hasTime) Click("Continue"), Click("Continue");  // The first hub explains the team's signals.
+    Click("ReadyButton");
+    Until([&] { return team()->status == protomodel::lobby::LobbyStatus::Searching; }, "the search");
+    if (hasTime) partner.Ask(calls::RemoveLobbyMember, partner.Id);
+    Until([&] { return !team(); }, "the team's end");
+    ExpectLobby();
+    EXPECT_EQ(MetaServer::Profile()->gameInfo->battlesStarted, battles);
+  }
 }
 
 TEST_F(MatchTest, WhoIsSentAwayGoesToTheLobby) {
