@@ -34,15 +34,17 @@ using Teams = std::array<std::vector<Player*>, 2>;
 
 std::size_t TeamSizeOf(BattleMode mode) { return mode == BattleMode::PvpMode2X2 ? 2 : 1; }
 
+bool IsTeamSearching(const Player& player) { return player.lobby && player.lobby->status == LobbyStatus::Searching; }
+
 // Those who have searched longest come first. A party waits while the line of one of its members is broken: he wouldn't
-// hear of the match.
+// hear of the match. Who searches alone goes on when a friend joins his team meanwhile, and the friend waits for him.
 std::vector<Party> FindParties(Players& players) {
   std::vector<Party> parties;
   for (auto& [id, player] : players.All()) {
     const auto& lobby = player.lobby;
-    if (!lobby && player.searchedBattle != BattleMode::None)
+    if (!IsTeamSearching(player) && player.searchedBattle != BattleMode::None)
       parties.push_back({{&player}, player.searchedBattle, player.searchedMap, player.searchedSince});
-    if (!lobby || lobby->masterId != id || lobby->status != LobbyStatus::Searching) continue;
+    if (!IsTeamSearching(player) || lobby->masterId != id) continue;
     auto& party = parties.emplace_back(Party{{&player}, lobby->battleMode, lobby->mapId, player.teamSearchedSince});
     for (const auto& member : lobby->members)
       if (member->id != id) party.members.push_back(players.Find(member->id));
@@ -56,7 +58,7 @@ std::vector<Party> FindParties(Players& players) {
 
 bool IsSearching(const Party& party) {
   const auto& leader = *party.members.front();
-  return leader.lobby ? leader.lobby->status == LobbyStatus::Searching : leader.searchedBattle != BattleMode::None;
+  return IsTeamSearching(leader) || leader.searchedBattle != BattleMode::None;
 }
 
 // The rules that the party has seen before it began to search. They change while others search.
@@ -111,7 +113,7 @@ std::string ChooseMap(const Party& party, const Config& config) {
 // A team isn't told of its lobby's new status before the battle is over, since a change would cancel its search.
 void EndSearch(Player& player) {
   player.searchedBattle = BattleMode::None;
-  if (!player.lobby) return;
+  if (!IsTeamSearching(player)) return;
   player.lobby->status = LobbyStatus::Battle;
   player.lobby->modified = std::max(Now(), player.lobby->modified + 1);
 }

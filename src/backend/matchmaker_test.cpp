@@ -70,5 +70,27 @@ TEST(MatchmakerTest, ATeamFightsOnTheMapOfItsChoiceOrOnAnyOfItsLeaders) {
   }
 }
 
+// His friend has accepted an invitation meanwhile.
+TEST(MatchmakerTest, WhoSearchesAloneFindsAnOpponentAlsoWhenATeamFormsMeanwhile) {
+  const Config config;
+  const TemporaryFolder folder;
+  Players players(folder.Path());
+  for (const char* const id : {"anna", "boris", "clara"})
+    players.Create(MessageFrom<Profile>(Format(R"({{"info": {{"id": "{0}"}} }})", id)));
+  const auto team = std::make_shared<protomodel::lobby::Lobby>();
+  team->masterId = "anna";
+  team->status = protomodel::lobby::LobbyStatus::NotReady;
+  for (const char* const id : {"anna", "clara"}) {
+    team->members.emplace_back().Set().id = id;
+    players.Find(id)->lobby = team;
+  }
+  for (const char* const id : {"anna", "boris"}) players.Find(id)->searchedBattle = BattleMode::PvpMode1X1;
+  std::vector<std::string> found;
+  Matchmaker{config, [](auto&&...) {}, [&](const auto&, const auto& ids, const auto&) { found = ids; }, {}, {}}
+      .StartBattles(players);
+  EXPECT_THAT(found, ::testing::UnorderedElementsAre("anna", "boris"));
+  EXPECT_EQ(team->status, protomodel::lobby::LobbyStatus::NotReady);
+}
+
 }  // namespace
 }  // namespace game

@@ -737,5 +737,28 @@ TEST_F(HubJourney, ATeamFightsAgainAndOneThatFormsDuringABattleIsShownAfterwards
   Expect("DownPlayerView", "In a team");
 }
 
+TEST_F(HubJourney, ASearchAloneGoesOnWhenAFriendAcceptsMeanwhile) {
+  StartInMenu({.player = "returning", .config = kWithoutSignals});
+  const Partner partner(Settings());
+  StandIn().SetLongestSearch(2min);
+  Click("BattleButton");
+  Click("OneAgainstOne/Available");
+  Click("StartBattleButton");
+  Expect("Search/ModeText", "1v1");
+  FormTeam(partner);
+  for (const auto status : {LobbyMemberStatus::EditsDeck, LobbyMemberStatus::NotReady}) {
+    Wait(3s);
+    EXPECT_TRUE(StandIn().IsSearching(MetaServer::Profile()->Id()));
+    partner.Ask(calls::ChangeLobbyMemberStatus, status);
+  }
+  Wait(3s);
+  EXPECT_TRUE(StandIn().IsSearching(MetaServer::Profile()->Id()));
+  StandIn().SetLongestSearch({});
+  ExpectBattle(battle::BattleMode::PvpMode1X1, "FriendWaits");
+  Lose();
+  ExpectLobby();
+  Expect("DownPlayerView", "In a team");
+}
+
 }  // namespace
 }  // namespace game::team_hub

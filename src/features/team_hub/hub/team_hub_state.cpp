@@ -143,14 +143,16 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
     End(std::move(instruction));
   }
 
-  // A team that forms while the deck is edited is shown afterwards.
+  // A team that forms while the deck is edited is shown afterwards, and so is one that forms while the player searches
+  // alone: who is in the hub searches no more.
   void UpdateTeamHubState() {
-    _isOutdated = !_isShown;
-    if (_isShown && !IsChildRunning()) RestartWindow().Forget();
+    _isOutdated = !_isShown || _start.IsBusy();
+    if (!_isOutdated && !IsChildRunning()) RestartWindow().Forget();
   }
 
   Task<> RestartWindow() {
     s_log.Information("RestartWindow");
+    _isOutdated = false;
     SetupWindow();
     Window->SetNotReadyStatus();
     const auto uncover = UIFadeScreen::HideAtEnd();
@@ -182,6 +184,7 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
       if (!IsCausedByCancellation(error)) log.Error(error, "Exception occurred");
     }
     log.Step("Set _isBattleStarting=false");
+    if (_isOutdated && IsOpen()) RestartWindow().Forget();
   }
 
   Task<> StartBattle(StartLog log) {
@@ -225,7 +228,7 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
   CancellationToken _token;  // of a battle's start, which goes on when it has led away from here
   OneAtATime _start;
   bool _isShown = false;
-  bool _isOutdated = false;  // A team has formed while the window opened.
+  bool _isOutdated = false;  // A team has formed while the window opened, or during a search.
   bool _leadsToBattle = false;
 };
 

@@ -297,11 +297,12 @@ void TeamHubUIWindows::OnMapSelected(const std::string& mapId) {
     UpdateMapInfo(scene);
 }
 
-// Ignores new teams, for which the hub's state sets the window up.
+// Ignores new teams, for which the hub's state sets the window up. It may do so later: who shows himself in a team's
+// hub searches alone no more.
 void TeamHubUIWindows::OnTeamChanged(const PlayerTeam::News& news) {
   const auto& before = news.before;
   const auto& lobby = news.now;
-  if (_leaving.IsBusy() || news.IsNewTeam()) return;
+  if (_leaving.IsBusy() || !_isForTeam || news.IsNewTeam()) return;
   if (!lobby) return Leave().Forget();
   // A lost line may have taken the answer along. The login after it brings the team again.
   if (_isPartnerStale) RefreshPartner().Forget();
