@@ -55,6 +55,7 @@ struct RelayServer::Client {
   Room* room = nullptr;
   std::int32_t actor = 0;
   std::optional<AskSeats> seatRequest;  // It waits until the battle has started.
+  Time asked{};                         // when it came
   bool isPlaying = false;
   std::int32_t nextOrder = 0;
 

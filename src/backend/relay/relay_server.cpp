@@ -24,10 +24,11 @@ constexpr std::size_t kMostPropertyBytes = 512 << 10;  // of a room with all its
 // Of a member, and of what one player has added to the room.
 constexpr std::size_t kMostProperties = 64;
 constexpr std::size_t kMostBytesOfOne = 32 << 10;
-constexpr std::size_t kCostOfAMessage = 64;      // besides its content
-constexpr std::size_t kCostOfAnEntry = 1 << 10;  // The others also hear of the departure and of a new master.
-constexpr Time kLongestGathering = 30s;          // Then a match's battle begins without those who haven't come.
-constexpr std::size_t kMostLines = 4;            // of one player
+constexpr std::size_t kCostOfAMessage = 64;            // besides its content
+constexpr std::size_t kCostOfAnEntry = 1 << 10;        // The others also hear of the departure and of a new master.
+constexpr Time kLongestGathering = 30s;                // Then a match's battle begins without those who haven't come.
+constexpr Time kLongestSeating = 2 * kLongestSilence;  // of somebody who is there and doesn't ask for his seat
+constexpr std::size_t kMostLines = 4;                  // of one player
 constexpr std::size_t kLongestName = 64;
 constexpr std::size_t kMostListedRooms = 900;  // Their names fit into one message.
 
@@ -384,6 +385,7 @@ void RelayServer::On(Client& client, AskSeats request) {
           "No battle can begin like this.");
   Require(client.room->members.at(client.actor).returns.Spend(1, _now), "The player has come back too often.");
   client.seatRequest = std::move(request);
+  client.asked = _now;
   SeatMembers(*client.room);
 }
 
@@ -407,10 +409,15 @@ void RelayServer::BeginBattle(Room& room) {
   room.battle.emplace(std::move(players), request.setup);
 }
 
-// Whoever enters a match's room first and asks at once doesn't begin without the others.
+// Whoever enters a match's room first and asks at once doesn't begin without the others. Those who are there are waited
+// for, too: one whose line has just ended would leave his seat empty, and the others' battle would never begin.
 void RelayServer::SeatMembers(Room& room) {
   const bool isGathered = room.awaited.empty() || _now - room.opened >= kLongestGathering;
-  if (!room.battle && isGathered && room.members.at(room.master).client->seatRequest) BeginBattle(room);
+  const auto hasAsked = [](const auto& one) { return !one.second.client || one.second.client->seatRequest; };
+  const auto& master = *room.members.at(room.master).client;
+  if (!room.battle && isGathered && master.seatRequest &&
+      (std::ranges::all_of(room.members, hasAsked) || _now - master.asked > kLongestSeating))
+    BeginBattle(room);
   if (!room.battle) return;
   for (auto& [actor, member] : room.members) {
     if (!member.client || !member.client->seatRequest) continue;

@@ -9,6 +9,7 @@
 #include "battle/hud/troops_list.h"
 #include "battle/launch/battle_mode_launcher.h"
 #include "battle/launch/session_replay_load_controller.h"
+#include "battle/online/battle_room.h"
 #include "battle/online/relay_access.h"
 #include "battle/online/session_realtime_connector.h"
 #include "battle/plates/ui_squad_shield_item.h"
@@ -160,6 +161,16 @@ TEST_F(MatchTest, EveryMatchBecomesABattleAndLeavesNothingBehind) {
            if (!sitter.IsFighting()) return;
            sitter.Leave();
            Weather.delay = {};
+         };
+       }},
+      {"one of four falls silent as soon as he has loaded",
+       BattleMode::PvpMode2X2,
+       {Load, Fight, Fight},
+       1,
+       "",
+       [](OnlinePerson& person) {
+         person.habit = [](OnlinePerson& loader) {
+           if (online::PlayerExtensions::IsLoaded(*loader.client.LocalPlayer())) loader.weather.isCut = true;
          };
        }},
       {"one of four never loads", BattleMode::PvpMode2X2, {Publish, Fight, Fight}, 0, "NotAllPlayersLoaded"},
