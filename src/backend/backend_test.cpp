@@ -1039,6 +1039,25 @@ TEST_F(BackendTest, WhatWaitsForAReturningPlayerIsTakenOnce) {
   }
 }
 
+TEST_F(BackendTest, ASubscribersTokensGatherHoweverOftenHeTakesTheCoins) {
+  ClockAhead clock;
+  Backend backend({.players = folder.Path() / "players", .newPlayers = "veteran"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  backend.EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    profile.subscription.Set().endTime = protomodel::DeviceNow() + protomodel::kDay;
+    auto& horn = profile.inventory->hornOfPlenty.Set();
+    horn.refreshed = horn.refreshedSubscriptionBonus = protomodel::DeviceNow();
+  });
+  const auto period = std::chrono::minutes(config.common->hornOfPlentyFillingMinutes);
+  std::int64_t tokens = 0;
+  for (int i = 0; i < 20; ++i) {  // Half a token has gathered each time.
+    clock.Move(period / 20);
+    for (const auto& item : Finish(MetaServer::EmptyTheHornOfPlenty(false)).items)
+      if (item->Id == "Tokens") tokens += item->Amount;
+  }
+  EXPECT_NEAR(tokens, config.subscriptionSettings->hornOfPlentyBonusHard, 1);
+}
+
 TEST_F(BackendTest, EachOpeningCostsItsPriceAndTheGuaranteeComesOnTime) {
   using protomodel::common::CurrencyId;
   Backend backend({.players = folder.Path() / "players", .newPlayers = "veteran"});

@@ -107,16 +107,20 @@ std::string EmptyHorn(const Config& config, Profile& profile, bool isDoubled) {
   const auto coins =
       Scale(config.hornOfPlentyLeagues.Get(horn.leagueIdx).OrEmpty().soft, inventory.GetHornOfPlentyProgress(config));
   std::string contents = coins > 0 ? "Coins#" + std::to_string(isDoubled ? 2 * coins : coins) : "";
+  std::int64_t bonusSince = Now();
   if (profile.GetSubscriptionStatus(Now(), false)) {
     auto bonus = inventory;
     bonus.hornOfPlenty->refreshed = horn.refreshedSubscriptionBonus;
     const auto tokens =
         Scale(config.subscriptionSettings.OrEmpty().hornOfPlentyBonusHard, bonus.GetHornOfPlentyProgress(config));
-    if (tokens > 0) contents += (contents.empty() ? "Tokens#" : ",Tokens#") + std::to_string(tokens);
+    if (tokens > 0)
+      contents += (contents.empty() ? "Tokens#" : ",Tokens#") + std::to_string(tokens);
+    else
+      bonusSince = horn.refreshedSubscriptionBonus;  // A part of one goes on gathering.
   }
   if (contents.empty()) return contents;
   horn.refreshed = Now();
-  horn.refreshedSubscriptionBonus = Now();
+  horn.refreshedSubscriptionBonus = bonusSince;
   horn.leagueIdx = profile.LeagueIdx(config);
   return contents;
 }
