@@ -39,7 +39,9 @@ const AnsweredCall* Answers::FindAnswer(std::string_view key, const Player& play
 }
 
 Answers::Change::~Change() {
-  if (!_isKept) _player.profile = std::move(_before);
+  if (_isKept) return;
+  _player.profile = std::move(_before);
+  _player.ticket = std::move(_ticketBefore);
 }
 
 // The answer is saved together with the change, so that neither outlasts the backend without the other.

@@ -68,7 +68,8 @@ class Answers {
   // The change of a profile by a call. It is undone unless the call succeeds and the account can be saved.
   class Change {
    public:
-    Change(Player& player, const Players& players) : _player(player), _players(players), _before(player.profile) {}
+    Change(Player& player, const Players& players)
+        : _player(player), _players(players), _before(player.profile), _ticketBefore(player.ticket) {}
     Change(const Change&) = delete;
     ~Change();
     void End(bool isSuccess, const Settle& settle, AnsweredCall answer);
@@ -77,6 +78,7 @@ class Answers {
     Player& _player;
     const Players& _players;
     Profile _before;
+    std::string _ticketBefore;
     bool _isKept = false;
   };
 

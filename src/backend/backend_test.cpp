@@ -1949,6 +1949,14 @@ TEST_F(RestartTest, ARankedMatchCostsATicketOnlyIfItHasAResult) {
        },
        1},
       {"won", [&] { Finish(MetaServer::WinMatch({}, state, false, 1)); }, 1},
+      {"the disk is full when he comes back",
+       [&] {
+         const auto parked = folder.Path() / "parked";
+         rename(players, parked);
+         client->Ask(calls::ChangePlayerStatus, protomodel::player::PlayerStatus::Online);
+         rename(parked, players);
+       },
+       0},
   };
   Start();
   const auto tickets = [] {
