@@ -1058,6 +1058,16 @@ TEST_F(BackendTest, ASubscribersTokensGatherHoweverOftenHeTakesTheCoins) {
   EXPECT_NEAR(tokens, config.subscriptionSettings->hornOfPlentyBonusHard, 1);
 }
 
+TEST_F(BackendTest, AFundIsEmptiedOfWhatThePlayerHasAlreadyToo) {
+  const auto content =
+      ContentWith(R"({"growthFunds": {"maps": {"type": "Mastery", "rewards": {"1": {"basicReward": "Coastlane"}}}}})");
+  const Backend backend({.players = folder.Path() / "players", .content = content});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  using Result = rpc::CollectAllGrowthFundRewardsResponse::Result;
+  for (const auto result : {Result::Success, Result::GrowthFundNotPurchased})
+    EXPECT_EQ(client.Ask(calls::CollectAllGrowthFundRewards, "maps")->result, result);
+}
+
 TEST_F(BackendTest, EachOpeningCostsItsPriceAndTheGuaranteeComesOnTime) {
   using protomodel::common::CurrencyId;
   Backend backend({.players = folder.Path() / "players", .newPlayers = "veteran"});

@@ -106,9 +106,11 @@ void AddFundAnswers(const Config& config, Answers& answers) {
     using Result = CollectAllGrowthFundRewardsResponse::Result;
     const auto steps = StepsOf(request.fundId, config, player.profile);
     if (steps.empty()) return Result::Failed;  // there is no such fund
+    // What is ready may bring only things that the player has already.
+    const bool isAnyReady = std::ranges::any_of(steps, IsReady);
     for (const auto& step : steps)
       if (IsReady(step)) Take(step, config, player.profile, response.addedItems);
-    if (!response.addedItems.empty()) return Result::Success;
+    if (isAnyReady) return Result::Success;
     return std::ranges::all_of(steps, &Step::isPaidFor) ? Result::AlreadyCollectedAll : Result::GrowthFundNotPurchased;
   });
 }
