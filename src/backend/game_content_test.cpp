@@ -586,28 +586,33 @@ TEST(GameContentTest, ADrawGivesWhatItGuaranteesOnTime) {
 }
 
 TEST(GameContentTest, EachPlaceOnALeaderboardHasItsReward) {
+  constexpr std::int64_t kHour = 60 * protomodel::kMinute;
   const auto config = LoadGameContent();
-  const protomodel::StoppedClock clock(protomodel::DeviceNow());
+  const auto now = protomodel::DeviceNow();
   std::map<std::string, Player> players;  // who have the same points, and stand in this order
   while (players.size() < 11) {
+    const protomodel::StoppedClock clock(now);
     Player player{.profile = StartingPlayer(GameContentFolder(), "recruit").CreateProfile(config)};
     player.id = player.profile.Id();
     InGameEventsOps::ActivateEventById("sprint_victory", player.profile, config);
-    auto& sprint = *player.profile.eventsCollection->activeEvents.back();
-    sprint.progress = config.sprintEvents.At("sprint_victory")->maxProgress;
-    sprint.startTime -= sprint.lifetime + 1;
     players[player.id] = std::move(player);
   }
-  for (const auto& [place, reward] : {std::pair(1, "Tokens#200,usa_heavy_tank#10"),
-                                      {2, "Tokens#100,usa_heavy_tank#5"},
-                                      {3, "Tokens#100,usa_heavy_tank#5"},
-                                      {4, "Tokens#50"},
-                                      {10, "Tokens#50"},
-                                      {11, "Coins#200"}}) {
-    auto player = std::next(players.begin(), place - 1)->second;
+  // For each the sprint ends an hour later than for the one before, who has begun the next one by then.
+  for (int place = 1; auto& [id, player] : players) {
+    auto& sprint = *player.profile.eventsCollection->activeEvents.back();
+    sprint.progress = config.sprintEvents.At("sprint_victory")->maxProgress;
+    sprint.startTime += place++ * kHour - sprint.lifetime - 1;
+  }
+  for (int place = 1; auto& [id, player] : players) {
+    const protomodel::StoppedClock clock(now + place * kHour);
     CatchUp(config, players, player);
+    const std::string reward = place == 1    ? "Tokens#200,usa_heavy_tank#10"
+                               : place <= 3  ? "Tokens#100,usa_heavy_tank#5"
+                               : place <= 10 ? "Tokens#50"
+                                             : "Coins#200";
     ASSERT_EQ(player.profile.mailbox->new_.size(), 1) << place;
     EXPECT_EQ(player.profile.mailbox->new_.begin()->second->items, reward) << place;
+    ++place;
   }
 }
 

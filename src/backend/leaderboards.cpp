@@ -1,6 +1,7 @@
 #include "backend/leaderboards.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <nlohmann/json.hpp>
 #include <random>
 
@@ -68,16 +69,34 @@ void AddRivals(const SprintConfig& sprint, const InGameEvent& event, std::vector
   }
 }
 
-// The same sprint comes back after a while. Whoever has stopped playing keeps his old one.
-bool AreAtOnce(const InGameEvent& one, const InGameEvent& other) {
-  using protomodel::EndOf;
-  return one.startTime < EndOf(other.startTime, other.lifetime) && other.startTime < EndOf(one.startTime, one.lifetime);
-}
+// What the ids of all letters about a sprint begin with. Its start follows.
+std::string LettersAbout(std::string_view sprintId) { return Format("leaderboard_{0}_", sprintId); }
 
-// 0 when the sprint isn't among the player's events.
+// 0 for who hasn't taken part. The same sprint comes back after a while, and begins for each player with a login of
+// his: what counts is that round of his which has most time in common with this one. Of those that are over he has
+// letters.
 int PointsOf(const Player& player, const InGameEvent& sprint) {
-  const auto* const own = FindById(sprint.id, player.profile.eventsCollection.OrEmpty().activeEvents);
-  return own && AreAtOnce(*own, sprint) ? own->progress : 0;
+  int points = 0;
+  std::int64_t longest = 0;
+  const auto compare = [&](std::int64_t start, std::int64_t lifetime, int reached) {
+    using protomodel::EndOf;
+    const auto common = std::min(EndOf(start, lifetime), EndOf(sprint.startTime, sprint.lifetime)) -
+                        std::max<std::int64_t>(start, sprint.startTime);
+    if (common <= longest) return;
+    longest = common;
+    points = reached;
+  };
+  if (const auto* const own = FindById(sprint.id, player.profile.eventsCollection.OrEmpty().activeEvents))
+    compare(own->startTime, own->lifetime, own->progress);
+  const auto letters = LettersAbout(sprint.id);
+  const auto& mailbox = player.profile.mailbox.OrEmpty();
+  for (const auto* const mail : {&mailbox.new_, &mailbox.old})
+    for (const auto& [id, letter] : *mail) {
+      if (!id.starts_with(letters)) continue;
+      const auto told = nlohmann::json::parse(std::string(letter->message), nullptr, false);
+      if (told.is_object()) compare(std::atoll(id.c_str() + letters.size()), sprint.lifetime, told.value("points", 0));
+    }
+  return points;
 }
 
 Standing Rank(const SprintConfig& sprint, const InGameEvent& event, const Player& player,
@@ -158,7 +177,7 @@ void PayLeaderboards(Player& player, const Config& config, const std::map<std::s
     if (!sprint || !leaderboard || protomodel::EndOf(event->startTime, event->lifetime) >= Now()) continue;
     const auto place = Rank(*sprint, *event, player, players).place;
     if (place < 0) continue;
-    const auto id = Format("leaderboard_{0}_{1}", event->id, event->startTime);
+    const auto id = LettersAbout(event->id) + std::to_string(event->startTime);
     auto& parcel = player.profile.mailbox.Set().new_[id].Set();
     parcel.id = id;
     parcel.timestamp = Now();
