@@ -616,6 +616,19 @@ TEST(GameContentTest, EachPlaceOnALeaderboardHasItsReward) {
   }
 }
 
+TEST(GameContentTest, ASprintThatIsTakenOutPaysItsLeaderboardAtOnce) {
+  const protomodel::StoppedClock clock(protomodel::DeviceNow());
+  auto config = LoadGameContent();
+  Player player{.profile = StartingPlayer(GameContentFolder(), "recruit").CreateProfile(config)};
+  InGameEventsOps::ActivateEventById("sprint_victory", player.profile, config);
+  player.id = player.profile.Id();
+  player.profile.eventsCollection->activeEvents.back()->progress =
+      config.sprintEvents.At("sprint_victory")->maxProgress;
+  config.events.Remove("sprint_victory");
+  CatchUp(config, {{player.id, player}}, player);
+  EXPECT_EQ(player.profile.mailbox->new_.size(), 1);
+}
+
 TEST(GameContentTest, APassKeepsTheLevelThatHasComeToCostMore) {
   const protomodel::StoppedClock clock(protomodel::DeviceNow());
   const auto config = LoadGameContent();

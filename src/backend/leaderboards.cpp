@@ -174,7 +174,8 @@ void PayLeaderboards(Player& player, const Config& config, const std::map<std::s
   for (const auto& event : player.profile.eventsCollection.OrEmpty().activeEvents) {
     const auto& sprint = config.sprintEvents.Get(event->id);
     const auto& leaderboard = config.leaderboards.Get(sprint.OrEmpty().leaderboardId);
-    if (!sprint || !leaderboard || protomodel::EndOf(event->startTime, event->lifetime) >= Now()) continue;
+    const bool isOver = protomodel::EndOf(event->startTime, event->lifetime) < Now() || !config.events.Find(event->id);
+    if (!sprint || !leaderboard || !isOver) continue;
     const auto place = Rank(*sprint, *event, player, players).place;
     if (place < 0) continue;
     const auto id = LettersAbout(event->id) + std::to_string(event->startTime);
