@@ -14,7 +14,8 @@
 namespace game {
 
 // "/status" is how the backend is, "/identity" who it is, "/configs/STAGE/SECTION/HASH" a section of the configuration,
-// in every stage the same. From any thread.
+// in every stage the same. Its status may be asked for and set from any thread; the sections are guarded by their
+// owner.
 class ConfigWeb {
  public:
   explicit ConfigWeb(const ConfigSections& sections, std::string identity = {})

@@ -8,7 +8,8 @@
 
 namespace game {
 
-// Chooses the items that the player's running draws feature. Draws of one type share them, and their progress.
+// Chooses the items that the player's running draws feature. A draw that has just begun takes them over from the last
+// one of its type, with the openings since the main reward.
 void FeatureItems(const Config& config, Profile& profile);
 // The items among which the player may choose one more to be featured.
 ItemTokens SelectableItems(const protomodel::events::DrawConfig& draw, const protomodel::events::InGameEvent& event,
