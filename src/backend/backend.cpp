@@ -394,7 +394,7 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
   const auto& network = request.network.OrEmpty();
   auto* const player = network.id.empty() ? _players.Find(request.playerId) : _players.FindByNetwork(network);
   // Wrong credentials would make the client erase them, though the file may yet be repaired.
-  if (_players.IsDamaged(request.playerId))
+  if (_players.IsDamaged(request.playerId) || (!player && IsNetworkToken(network) && _players.IsDamaged(network)))
     throw RefusalException(RpcErrorType::Technical, "PopupsMessages/ACCOUNT_DAMAGED");
   const bool isProven = !player              ? false
                         : network.id.empty() ? player->secret == request.secret

@@ -2026,19 +2026,31 @@ TEST_F(BackendTest, ADamagedAccountStopsNobodyElseAndIsNotGivenUp) {
   const auto players = folder.Path() / "players";
   const auto credentials = New<MemoryCredentials>();
   std::filesystem::path account;
+  protomodel::social::SocialNetwork network;
+  network.id = "hannibal";
+  const auto signIn = [&](Backend& backend) {
+    network.token = backend.Outside().SignIn(ToString(network.networkType), network.id, "elephant");
+  };
   {
-    const Backend backend({.players = players});
+    Backend backend({.players = players});
     const Client client(backend, backend.WebPort(), folder.Path(), credentials);
+    signIn(backend);
+    client.Ask(calls::BindSocialNetwork, network);
     account = players / (MetaServer::Profile()->Id() + ".json");
   }
   const auto secret = credentials->Get("SecretLocal");
-  ReplaceFile(account, "");
-  const Backend backend({.players = players});
+  ReplaceFile(account, ReadFile(account) + "}");
+  Backend backend({.players = players});
   EXPECT_THAT(TestLog::Install().Text(), HasSubstr(account.string()));
   const Client other(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
   const Device owner(backend, backend.WebPort(), folder.Path() / "owner", credentials);
   EXPECT_FALSE(Finish(owner.Get<ServiceManager>()->ConnectImmediate()).response);
   EXPECT_EQ(credentials->Get("SecretLocal"), secret);
+
+  signIn(backend);
+  const Device another(backend, backend.WebPort(), folder.Path() / "another", New<MemoryCredentials>());
+  another.Get<ServiceManager>()->GetAuthenticator()->SetAuthenticatedNetworks({network}, nullptr);
+  EXPECT_FALSE(Finish(another.Get<ServiceManager>()->ConnectImmediate()).response) << "He would begin anew.";
 }
 
 TEST_F(BackendTest, TheNextBackendKnowsTheNetworkAndKeepsWhatAnotherVersionWrote) {

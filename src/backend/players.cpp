@@ -1,5 +1,6 @@
 #include "backend/players.h"
 
+#include <algorithm>
 #include <fstream>
 #include <nlohmann/json.hpp>
 #include <utility>
@@ -290,6 +291,14 @@ Player* Players::FindByNetwork(const protomodel::social::SocialNetwork& network)
       return &player;
   }
   return nullptr;
+}
+
+// What is left of the file may still name it.
+bool Players::IsDamaged(const protomodel::social::SocialNetwork& network) const {
+  return std::ranges::any_of(_damaged, [&](const std::string& id) {
+    const auto file = _folder / (id + ".json");
+    return exists(file) && ReadFile(file).find(Json(std::string(network.id)).dump()) != std::string::npos;
+  });
 }
 
 void Players::Keep(Player& player) const {

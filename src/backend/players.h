@@ -155,6 +155,7 @@ class Players {
   std::optional<std::string> SecretOf(const std::string& id) const;  // from any thread, which waits for no call
   Player* FindByNetwork(const protomodel::social::SocialNetwork& network);
   bool IsDamaged(const std::string& id) const { return _damaged.contains(id); }
+  bool IsDamaged(const protomodel::social::SocialNetwork& network) const;  // an account that was bound to it
   std::map<std::string, Player>& All() { return _players; }
   void Keep(Player& player) const;  // saves a profile that has changed
   void Save(const Player& player) const;
