@@ -4,8 +4,10 @@
 
 #include "meta/items/amounts.h"
 #include "meta/rules/check.h"
+#include "meta/rules/lists.h"
 #include "meta/rules/reached_steps.h"
 #include "protomodel/cards/general.proto.h"
+#include "protomodel/config/availability.h"
 #include "protomodel/config/config.h"
 
 namespace game {
@@ -225,6 +227,11 @@ bool CardExt::IsCardAvailable(const Card& card, const Config& config) { return c
 
 bool CardExt::IsGeneralAvailable(const protomodel::cards::General& general, const Config& config) {
   return config.IsGeneralAvailable(general.id);
+}
+
+bool CardExt::IsShown(const CardConfig& card, const Config& config) {
+  return protomodel::config::IsAvailable(card) &&
+         (!config.common || IsListed(card.nation, config.common->nationsEnabled));
 }
 
 }  // namespace game

@@ -79,10 +79,10 @@ bool Qualifies(const CardConfig& card, const DailyOffersItem& item, const Config
          (item.cardTier == 0 || item.cardTier == card.combatParameters.OrEmpty().tier);
 }
 
-// Whether the player lacks any shards or mastery points on the card's way to its top.
+// Whether the player can see the card, and lacks any shards or mastery points on its way to the top.
 bool IsUseful(const CardConfig& card, RewardType type, const Profile& profile, const Config& config) {
   const bool isMastery = type == RewardType::Mastery;
-  if (isMastery && CardCollection::IsBuilding(card)) return false;
+  if (!CardExt::IsShown(card, config) || (isMastery && CardCollection::IsBuilding(card))) return false;
   const auto& owned = profile.inventory.OrEmpty().cards.Get(card.id);
   if (!owned) return true;
   int missing = isMastery ? -profile.inventory->GetMasteryPoints(card.id) : -owned->shards;

@@ -238,12 +238,16 @@ TEST_F(QuestsTest, AnEndedSprintPaysWhatWasEarnedAndNotTaken) {
 
 TEST_F(QuestsTest, TheDailyShopChangesAndKeepsWhatATutorialOrAnAdNeeds) {
   const auto config = MessageFrom<Config>(R"({"leagues": [{}], "dailyOffersSettings": {"lootboxesCount": 2},
-    "featureFlags": {"feature_videoAds_item_shop": {"isEnabled": true}},
-    "cards": {"owned": {"id": "owned"}, "missing": {"id": "missing"},
-              "top": {"id": "top", "rarity": "Common"}},
+    "featureFlags": {"feature_videoAds_item_shop": {"isEnabled": true}}, "common": {"nationsEnabled": ["USA"]},
+    "cards": {"owned": {"id": "owned", "nation": "USA"}, "missing": {"id": "missing", "nation": "USA"},
+              "top": {"id": "top", "nation": "USA", "rarity": "Common"}, "foreign": {"id": "foreign", "nation": "UK"},
+              "later": {"id": "later", "nation": "USA",
+                        "availabilityParameters": {"startTime": 1000000000, "endTime": 2000000000}}},
     "cardsSettings": {"byRarity": {"1": {"maxLevel": 3, "upCostByLevel": {"1": 90, "2": 4}}}},
     "dailyOffersItems": {
       "useless": {"id": "useless", "weight": 1e18, "type": "Shards", "cardId": "top", "endTime": -1},
+      "hidden": {"id": "hidden", "weight": 1e18, "type": "Shards", "cardId": "later", "endTime": -1},
+      "off": {"id": "off", "weight": 1e18, "type": "Shards", "cardId": "foreign", "endTime": -1},
       "coins": {"id": "coins", "weight": 1e9, "count": {"min": 5}, "endTime": -1},
       "lesson": {"id": "lesson", "tutorialStep": 7, "type": "Mastery", "unitAvailability": "OnlyUnreceived",
                  "count": {"min": 10}, "pricePerUnit": 3, "endTime": -1}},
