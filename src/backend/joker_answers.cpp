@@ -32,14 +32,16 @@ int Take(protomodel::Part<JokerCollection>& jokers, Rarity rarity) {
 
 std::string Tokens(std::string_view id, int amount) { return Format("{0}#{1}", id, amount); }
 
-// A card of that rarity that the player lacks; empty when he has them all.
+// A card of that rarity that players see and this one lacks; empty when he has them all.
 std::string FindMissing(Rarity rarity, const Profile& profile, const Config& config) {
   if (rarity == Rarity::Generals) {
     for (const auto& [id, general] : config.generalCards)
-      if (!profile.IsGeneralInInventory(id)) return id;
+      if (CardExt::IsShown(*general, config) && !profile.IsGeneralInInventory(id)) return id;
   } else {
     for (const auto& [id, card] : config.cards)
-      if (card->rarity == rarity && !CardCollection::IsBuilding(*card) && !profile.IsCardInInventory(id)) return id;
+      if (card->rarity == rarity && CardExt::IsShown(*card, config) && !CardCollection::IsBuilding(*card) &&
+          !profile.IsCardInInventory(id))
+        return id;
   }
   return {};
 }

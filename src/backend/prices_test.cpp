@@ -77,7 +77,7 @@ class PricesTest : public ::testing::Test {
   }
 
   const protomodel::StoppedClock clock{protomodel::DeviceNow()};
-  const Config config = LoadGameContent();
+  Config config = LoadGameContent();
   const TemporaryFolder folder;
   Players players{folder.Path()};
   Answers answers{players, [this](Profile& changed) { UpdateFunds(config, changed); }};
@@ -130,6 +130,17 @@ TEST_F(PricesTest, ADaysRewardWaitsWhileThereIsNoMarathon) {
     take(player, protomodel::Serialize(calls::TakeMarathonDayReward.Message(1)));
     EXPECT_EQ(day().completed, current == &answers);
   }
+}
+
+TEST_F(PricesTest, JokersBecomeACardThatPlayersSee) {
+  config.common->nationsEnabled = {protomodel::cards::Nation::Germany};
+  config.cards.At("germany_tank")->availabilityParameters->endTime = 0;
+  auto& inventory = *profile.inventory;
+  const auto unseen = inventory.cards.At("usa_tank");
+  inventory.cards.Clear();
+  inventory.cards.Set("usa_tank", unseen);
+  (inventory.jokers.Set() = {}).byRarity[protomodel::cards::Rarity::Epic] = 5;
+  EXPECT_EQ(ChangeOf(calls::ConsumeAndGetAvailableJokers), "germany_heavy_tank+5");
 }
 
 }  // namespace

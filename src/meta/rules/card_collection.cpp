@@ -77,6 +77,10 @@ Result SubLevelUp(Card& card, const Settings& settings) {
   return Result::Success;
 }
 
+bool IsEnabled(protomodel::cards::Nation nation, const Config& config) {
+  return !config.common || IsListed(nation, config.common->nationsEnabled);
+}
+
 }  // namespace
 
 std::optional<Card> CardCollection::Create(std::string_view cardId, const Config& config) {
@@ -230,8 +234,11 @@ bool CardExt::IsGeneralAvailable(const protomodel::cards::General& general, cons
 }
 
 bool CardExt::IsShown(const CardConfig& card, const Config& config) {
-  return protomodel::config::IsAvailable(card) &&
-         (!config.common || IsListed(card.nation, config.common->nationsEnabled));
+  return protomodel::config::IsAvailable(card) && IsEnabled(card.nation, config);
+}
+
+bool CardExt::IsShown(const protomodel::cards::GeneralCardConfig& general, const Config& config) {
+  return protomodel::config::IsAvailable(general) && IsEnabled(general.nation, config);
 }
 
 }  // namespace game

@@ -77,6 +77,7 @@ class CardExt {
   static bool IsGeneralAvailable(const protomodel::cards::General& general, const Config& config);
   // Whether players see the card, which they may not own: its time has come, and its nation is switched on.
   static bool IsShown(const protomodel::cards::CardConfig& card, const Config& config);
+  static bool IsShown(const protomodel::cards::GeneralCardConfig& general, const Config& config);
 };
 
 }  // namespace game

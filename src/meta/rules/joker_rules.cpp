@@ -23,7 +23,8 @@ std::vector<std::string> OwnedCards(Rarity rarity, const Profile& profile, const
   std::vector<std::string> ids;
   for (const auto& [id, card] : profile.inventory.OrEmpty().cards) {
     const auto& cardConfig = config.cards.Get(id);
-    if (cardConfig && cardConfig->rarity == rarity && isUsable(*card)) ids.push_back(id);
+    if (cardConfig && cardConfig->rarity == rarity && CardExt::IsShown(*cardConfig, config) && isUsable(*card))
+      ids.push_back(id);
   }
   return ids;
 }
@@ -58,10 +59,13 @@ std::vector<std::string> JokerRules::UsableCards(Rarity rarity, const Profile& p
       return settings && card.level < settings->maxLevel;
     });
   std::vector<std::string> ids;
-  for (const auto& [id, general] : profile.inventory.OrEmpty().generals)
-    if (id != config.common.OrEmpty().softTutorialGeneral &&
+  for (const auto& [id, general] : profile.inventory.OrEmpty().generals) {
+    const auto& generalConfig = config.generalCards.Get(id);
+    if (generalConfig && CardExt::IsShown(*generalConfig, config) &&
+        id != config.common.OrEmpty().softTutorialGeneral &&
         config.generalsSettings.OrEmpty().upCostByLevel.Get(general->level) > 0)
       ids.push_back(id);
+  }
   return ids;
 }
 

@@ -13,8 +13,8 @@ namespace game {
 
 class JokerRules {
  public:
-  // Cards that the player owns and that aren't at their top in what the jokers feed. The general of the tutorial is
-  // never among them.
+  // Cards that the player owns and sees, and that aren't at their top in what the jokers feed. The general of the
+  // tutorial is never among them.
   static std::vector<std::string> UsableCards(protomodel::cards::Rarity rarity, const Profile& profile,
                                               const Config& config);
   static std::vector<std::string> UsableMasteryCards(protomodel::cards::Rarity rarity, const Profile& profile,
