@@ -42,6 +42,12 @@ const std::string* FindKey(const Map& map, std::string_view key) {
   return found == map.end() ? nullptr : &found->first;
 }
 
+// A card's or general's shards, under the id by which players own it.
+template <class T, auto Section>
+std::shared_ptr<Item> CreateShards(std::string id, std::int64_t amount, const Config& config) {
+  return std::make_shared<T>(*FindKey(config.*Section, id), amount);
+}
+
 bool StartsWith(std::string_view text, std::string_view prefix) {
   return EqualIgnoringCase(text.substr(0, prefix.size()), prefix);
 }
@@ -84,7 +90,7 @@ constexpr ItemKind kKinds[] = {
     Named<BattlePassLevelItem, BattlePassLevelItem::PassLevelId>(),
     Named<BattlePassPremiumItem, BattlePassPremiumItem::PassPremiumId>(),
     {[](std::string_view id, const Config& config) { return FindKey(config.cards, id) != nullptr; },
-     Create<CardShardItem>, [](const Config& config, Ids& all) { AddUnits("", config, all); }},
+     CreateShards<CardShardItem, &Config::cards>, [](const Config& config, Ids& all) { AddUnits("", config, all); }},
     {[](std::string_view id, const Config&) { return IsName<CurrencyId>(id); }, Create<CurrencyItem>,
      [](const Config&, Ids& all) { AddNames("", protomodel::common::EnumeratorsOf(CurrencyId()), all); }},
     {[](std::string_view id, const Config&) { return StartsWith(id, EventPassItem::Prefix); }, Create<EventPassItem>,
@@ -94,7 +100,7 @@ constexpr ItemKind kKinds[] = {
            all.push_back(std::string(EventPassItem::Prefix) + key);
      }},
     {[](std::string_view id, const Config& config) { return FindKey(config.generalCards, id) != nullptr; },
-     Create<GeneralItem>, Listed<GeneralItem, &Config::generalCards>().ids},
+     CreateShards<GeneralItem, &Config::generalCards>, Listed<GeneralItem, &Config::generalCards>().ids},
     {[](std::string_view id, const Config& config) {
        return EqualIgnoringCase(id, GrowthFundItem::GrowthFundId) ||
               (StartsWith(id, GrowthFundItem::GrowthFundPrefix) &&

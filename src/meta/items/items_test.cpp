@@ -54,7 +54,7 @@ TEST(ItemParserTest, ReadsTokens) {
       {"joker_RARE#3,,passpoints#20", "JokerItem joker_RARE#3, PassPointsItem PassPoints#20"},
       {"Joker_rare,joker_mastery_epic,joker_mastery", "MasteryJokerItem joker_mastery_epic#1"},
       {"both,box", "ListItem both#1, LootboxItem box#1"},
-      {"tiger#2,MP_tiger#2,rommel", "CardShardItem tiger#2, MasteryPointItem MP_tiger#2, GeneralItem rommel#1"},
+      {"tiger#2,MP_tiger#2,rommel", "CardShardItem Tiger#2, MasteryPointItem MP_tiger#2, GeneralItem Rommel#1"},
       {"growthfund,growthfund_usa,growthfund_x", "GrowthFundItem growthfund#1, GrowthFundItem growthfund_usa#1"},
       {"event_pass_race,subsday#7", "EventPassItem event_pass_race#1, SubscriptionDay SubsDay#7"},
   };

@@ -50,7 +50,7 @@ TEST(ItemEffectsTest, ReportsWhatItGrants) {
     std::string reported, path, value;
     std::string logged = {};
   } cases[] = {
-      {"tank#3,tank#4", "{}", "tank#3,tank#4", "/inventory/cards/tank", R"({"id":"tank","level":2,"shards":7})"},
+      {"tank#3,Tank#4", "{}", "tank#3,tank#4", "/inventory/cards/tank", R"({"id":"tank","level":2,"shards":7})"},
       {"odd#3", "{}", "", "/inventory/cards", "", "Default card level for rarity Epic not found"},
       {"tank#2147483647,tank", "{}", "tank#2147483647,tank#1", "/inventory/cards/tank/shards", "-2147483648"},
       {"tank,snow,sand,snow", "{}", "tank#1,snow#1,sand#1", "/inventory/cards/tank/skin", "snow"},
