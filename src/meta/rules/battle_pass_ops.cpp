@@ -207,6 +207,7 @@ std::optional<std::string> BattlePassOps::ProcessMatchEnd(Profile& profile, cons
   if (!IsActive(*season)) return std::nullopt;
   const int fullPoints = win ? season->pointsPerWin : season->pointsPerLose;
   const auto delta = static_cast<int>(WithBonus(isOverLimit ? season->pointsMin : fullPoints, profile, config));
+  if (delta <= 0) return std::nullopt;
   AddPassPoints(profile, config, delta);
   return Format("{0}#{1}", PassPointsItem::PassPointsId, delta);
 }

@@ -22,7 +22,7 @@ constexpr std::string_view kConfig = R"({
   "subscriptionSettings": {"passPointsMultiplier": 1.5},
   "battlePasses": {
     "first": {"id": "first", "family": "f", "startTime": 43200000, "endTime": 2592000000, "levelUpCost": 10,
-      "pointsPerWin": 25, "pointsPerLose": 10, "pointsMin": 1, "battlesPerDay": 2, "battlesResetPeriod": 86400000,
+      "pointsPerWin": 25, "pointsPerLose": 10, "battlesPerDay": 2, "battlesResetPeriod": 86400000,
       "questWeeks": 2, "questsPerWeek": 1, "premiumQuestsPerWeek": 1,
       "blocks": {"1": {"reward": "Coins#1", "rewardPremium": "Tokens#1"}, "2": {"points": 100, "reward": "Coins#20"},
                  "3": {"points": 250, "reward": "Coins#300"}}},
@@ -60,14 +60,14 @@ TEST_F(BattlePassOpsTest, MatchesEarnPointsUpToTheDailyLimit) {
     std::string token;
   } matches[] = {{kDay, true, "PassPoints#25"},
                  {kDay, false, "PassPoints#10"},
-                 {2 * kDay, true, "PassPoints#1"},
+                 {2 * kDay, true, "none"},
                  {2 * kDay + 1, true, "PassPoints#25"},
                  {31 * kDay, true, "none"}};
   for (const auto& [time, isWin, token] : matches) {
     const StoppedClock then(time);
     EXPECT_EQ(BattlePassOps::ProcessMatchEnd(profile, config, isWin).value_or("none"), token) << time;
   }
-  EXPECT_EQ(At("/battlePass/points"), "61");
+  EXPECT_EQ(At("/battlePass/points"), "60");
 }
 
 TEST_F(BattlePassOpsTest, ABoughtLevelKeepsTheDistanceToItsThreshold) {
