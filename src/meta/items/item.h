@@ -140,7 +140,7 @@ class GrowthFundItem final : public Item {
   static constexpr std::string_view GrowthFundPrefix = "growthfund_";
   GrowthFundItem(std::string id, std::int64_t amount, bool isGlobal)
       : Item(std::move(id), amount), IsGlobal(isGlobal) {}
-  bool IsGlobal;  // not the fund of one nation
+  bool IsGlobal;  // the rating road's own fund, which has no key
 };
 
 // Stands for shards of any unit of its rarity.

@@ -35,7 +35,7 @@ class CardCollection {
   static bool IsBuilding(std::string_view cardId, const Config& config);
   static bool IsBuilding(const CardConfig& cardConfig);
 
-  // The multiplier of a position on the ladder. It is 0 where the tables have no entry.
+  // The multiplier of a position on the ladder: beyond its end the last one's, and 0 where the tables have a gap.
   static double FetchLevelModifier(int level, int subLevel, const Settings& settings);
   static double FetchLevelModifier(const Card& card, const Settings& settings);
   static double FetchLevelModifier(const Card& card, const Config& config);

@@ -30,7 +30,7 @@ class DailyLootboxOps {
   static std::int64_t GetNextRefreshTime(const Config& config) { return DailyOfferOps::GetNextRefreshTime(config); }
 
   static bool NeedToRefresh(const Profile& profile, const Config& config);
-  // After a promotion the privileged boxes of the player's new league are certain to be among them.
+  // After a promotion the privileged boxes of the player's new league aren't left to chance.
   static void Refresh(Profile& profile, const Config& config, bool promote);
 };
 

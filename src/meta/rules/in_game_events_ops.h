@@ -32,7 +32,8 @@ class InGameEventsOps : public QuestHolder<InGameEventsOps> {
   static std::int64_t CalculateNewLifetime(std::int64_t now, const InGameEventConfig& eventConfig);
   static void ActivateEventById(std::string_view eventId, Profile& profile, const Config& config);
 
-  // Drops the events that have ended. A sprint first pays the rewards that were earned and not taken.
+  // Drops the events that have ended, or are configured no longer. An ended sprint first pays the rewards that were
+  // earned and not taken.
   static void UpdateExpired(Profile& profile, const Config& config);
   static void ProcessExpired(InGameEvent& event, Profile& profile, const Config& config);
 
