@@ -106,6 +106,11 @@ Task<LoginResult> Authenticator::Authenticate(std::shared_ptr<IAuthenticationCli
     s_log.Error(error, "The credentials can't be read");
     co_return Fail(ClientException::Code::AuthenticationFailed, "The credentials can't be read", error);
   }
+  // The loading screen has read the id already, and another client of this folder may have changed the account since.
+  if (!holdsThem) {
+    _playerId.held.clear();
+    _secret.held.clear();
+  }
   // Only now: where the disk is full, a backend on this machine doesn't answer either, and the player hears why.
   if (silence) {
     const bool hasAnswered = IsError<FormatException>(silence);

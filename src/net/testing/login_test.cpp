@@ -123,6 +123,21 @@ TEST(AuthenticatorTest, OnlyThePlayerWhoWasHereReconnects) {
   EXPECT_THAT(server->asked, ElementsAre("anna", "anna again", "berta", "berta again"));
 }
 
+// Loading screens show the player's id long before the login, and he may change his account in another window
+// meanwhile.
+TEST(AuthenticatorTest, TheIdAndTheSecretAreOfOneAccount) {
+  const auto credentials = New<MemoryCredentials>();
+  const auto authenticator = New<Authenticator>(credentials, New<FakeConfigCache>(), New<StandaloneDeviceInfo>(),
+                                                std::make_shared<ServerSettings>());
+  credentials->values = {{"PlayerIdLocal", "anna"}, {"SecretLocal", "a"}};
+  EXPECT_EQ(authenticator->PlayerId(), "anna");
+  credentials->values = {{"PlayerIdLocal", "berta"}, {"SecretLocal", "b"}};
+  const auto server = New<LoginServer>();
+  server->answers = {{Result::Success}};
+  authenticator->Authenticate(server).Result();
+  EXPECT_THAT(server->asked, ElementsAre("berta"));
+}
+
 TEST(AuthenticatorTest, OffersABackendOnlyWhatItHasIssued) {
   const auto authenticator = New<Authenticator>(New<MemoryCredentials>(), New<FakeConfigCache>(),
                                                 New<StandaloneDeviceInfo>(), std::make_shared<ServerSettings>());
