@@ -58,6 +58,11 @@ std::pair<std::string, std::string> LoadOrBegin(const Keyring& keyring, std::str
   return {name, text};
 }
 
+Values With(const Values& changes, Values stored) {
+  for (const auto& [key, value] : changes) stored[key] = value;
+  return stored;
+}
+
 bool IsSameFile(const std::filesystem::path& one, const std::filesystem::path& other) {
   std::error_code failure;
   return std::filesystem::equivalent(one, other, failure);
@@ -82,7 +87,7 @@ class CredentialStore final : public Implements<ICredentialStore> {
   Task<std::shared_ptr<void>> Reserve() override {
     const auto lock = std::make_shared<FileLock>(_file.parent_path() / "credentials.lock");
     while (!lock->TryLock()) co_await Delay(std::chrono::milliseconds(50));
-    if (_place && !_hasUnsaved) {
+    if (_place && _unsaved.empty()) {
       _place.reset();
       _values.clear();
     }
@@ -115,8 +120,7 @@ class CredentialStore final : public Implements<ICredentialStore> {
   }
 
   void Set(const Values& values) override {
-    for (const auto& [key, value] : values) _values[key] = value;
-    _hasUnsaved = true;
+    for (const auto& [key, value] : values) _values[key] = _unsaved[key] = value;
     if (_place) KeepSaving().Forget();
   }
 
@@ -136,7 +140,7 @@ class CredentialStore final : public Implements<ICredentialStore> {
   // An account that was made while the disk is full would otherwise end with the program.
   Task<> KeepSaving() {
     constexpr std::chrono::seconds kPause{10};
-    while (_place && (_hasUnsaved || !_isNoted)) {
+    while (_place && (!_unsaved.empty() || !_isNoted)) {
       const auto attempt = Save();
       co_await attempt.Ended();
       if (!attempt.Error() || IsCancellation(attempt.Error())) co_return;
@@ -150,21 +154,32 @@ class CredentialStore final : public Implements<ICredentialStore> {
   // The keyring may have been locked again, and no frame waits for its password. Other clients of this folder do.
   Task<> Save() {
     if (*_place == Place::File) {
-      ReplaceFile(_file, ToJson(Record{Place::File, _values}));
-      _hasUnsaved = false;
+      auto stored = _values;
+      try {
+        stored = ReadSecrets<Record>(ReadFile(_file), _file).values;
+      } catch (const Exception&) {  // The file has gone, or is damaged.
+      }
+      ReplaceFile(_file, ToJson(Record{Place::File, With(_unsaved, std::move(stored))}));
+      _unsaved.clear();
       co_return;
     }
     if (!_isNoted) ReplaceFile(_file, ToJson(Record{Place::Keyring, {}, _name}));
     _isNoted = true;
     const auto turn = _saving.TryEnter();
-    if (!turn || !_hasUnsaved) co_return;  // The values go with those that are on their way.
+    if (!turn) co_return;  // The values go with those that are on their way.
     const auto reservation = _reservation.lock();
-    std::string text;
-    do {
-      text = ToJson(_values);
-      co_await RunInBackground([keyring = _keyring, name = _name, text] { keyring.store(name, text); });
-    } while (text != ToJson(_values));
-    _hasUnsaved = false;
+    while (!_unsaved.empty()) {
+      const auto changes = _unsaved;
+      co_await RunInBackground([keyring = _keyring, name = _name, own = _values, changes] {
+        const auto text = keyring.load(name);
+        auto stored = text.empty() ? own : ReadSecrets<Values>(text, "the keyring");
+        keyring.store(name, ToJson(With(changes, std::move(stored))));
+      });
+      std::erase_if(_unsaved, [&](const auto& one) {
+        const auto saved = changes.find(one.first);
+        return saved != changes.end() && saved->second == one.second;
+      });
+    }
   }
 
   const std::filesystem::path _file;
@@ -173,7 +188,7 @@ class CredentialStore final : public Implements<ICredentialStore> {
   bool _isNoted = true;         // The file says so.
   std::optional<Place> _place;  // absent before Unlock
   Values _values;
-  bool _hasUnsaved = false;
+  Values _unsaved;  // Only these are written: other clients of this folder have accounts with other backends there.
   OneAtATime _saving;
   OneAtATime _waiting;  // for another try
   std::weak_ptr<void> _reservation;

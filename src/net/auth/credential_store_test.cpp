@@ -193,6 +193,24 @@ TEST(CredentialStoreTest, TheSecondClientOfAFolderWaitsAndFindsTheAccount) {
   }
 }
 
+// They may play with different backends, for each of which there is an account.
+TEST(CredentialStoreTest, TwoClientsOfAFolderKeepEachOthersAccounts) {
+  for (const bool hasKeyring : {false, true}) {
+    const TemporaryFolder folder;
+    FakeKeyring keyring;
+    keyring.isMissing = !hasKeyring;
+    const auto first = OpenCredentialStore(folder.Path(), keyring.Functions());
+    const auto second = OpenCredentialStore(folder.Path(), keyring.Functions());
+    ASSERT_TRUE(Unlock(*first));
+    ASSERT_TRUE(Unlock(*second));
+    Set(*second, {{"friend's", "berta"}});
+    Set(*first, {{"own", "anna"}});
+    const auto next = OpenCredentialStore(folder.Path(), keyring.Functions());
+    ASSERT_TRUE(Unlock(*next));
+    EXPECT_EQ(next->Get("own") + next->Get("friend's"), "annaberta");
+  }
+}
+
 TEST(CredentialStoreTest, WhoClosesTheGameWhileTheKeyringAsksFindsItTheNextTime) {
   const TemporaryFolder folder;
   FakeKeyring keyring;
