@@ -1601,6 +1601,23 @@ TEST_F(BackendTest, AMatchThatALineHasLostIsToldAgain) {
   expectStatus(LobbyStatus::Battle);
 }
 
+TEST_F(BackendTest, WhoChangesHisMindTooOftenIsStillInHisTeam) {
+  const Backend backend({.players = folder.Path() / "players"});
+  const Client anna(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  const Device boris(backend, backend.WebPort(), folder.Path() / "boris", New<MemoryCredentials>());
+  const std::string borisId = Finish(boris.Get<ServiceManager>()->ConnectImmediate()).response->playerId;
+  boris.Ask(calls::SendTeamInvite, MetaServer::Profile()->Id(), {});
+  anna.Ask(calls::ApplyTeamInvite, borisId, borisId, {});
+  const auto change = [&] {
+    return anna.Ask(calls::ChangeLobbyMemberStatus, protomodel::lobbymember::LobbyMemberStatus::Ready);
+  };
+  auto answer = change();
+  for (int i = 0; i < 200 && answer->result == rpc::ChangeLobbyMemberStatusResponse::Result::Success; ++i)
+    answer = change();
+  EXPECT_EQ(answer->result, rpc::ChangeLobbyMemberStatusResponse::Result::Failed);
+  EXPECT_TRUE(answer->lobby);
+}
+
 TEST_F(BackendTest, ARepeatedCallIsToldHowThingsAreNow) {
   const Backend backend({.players = folder.Path() / "players"});
   const Client anna(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());

@@ -168,9 +168,10 @@ void AddLobby(const Config& config, Players& players, const Push& push, Answers&
   // Answers a call that changes the player's lobby, and tells the other members. `change` returns whether it has.
   const auto onChange = [&](const auto& call, bool isForMaster, auto change) {
     answers.On(call, [=, &config, &players, &push](Player& player, const auto& request, auto& response) {
-      if (!player.lobby || !player.teamChanges.Allows(kMostTeamChanges)) return false;
+      if (!player.lobby) return false;
       auto& lobby = *player.lobby;
-      const bool isChanged = (!isForMaster || lobby.masterId == player.id) && change(player, request, lobby);
+      const bool isChanged = player.teamChanges.Allows(kMostTeamChanges) &&
+                             (!isForMaster || lobby.masterId == player.id) && change(player, request, lobby);
       response.lobby = TeamOf(player);
       if (!isChanged) return false;
       int maxWaitingTime = 0;
