@@ -112,7 +112,7 @@ class MaintenanceEvent final : public MetaEvent<MaintenanceEvent> {
 
 class DisconnectedEvent final : public MetaEvent<DisconnectedEvent> {};
 
-// A call was refused.
+// A call was refused, or had no answer.
 class ServerErrorReceivedEvent final : public MetaEvent<ServerErrorReceivedEvent> {
  public:
   protomodel::rpc::RpcErrorType errorType{};
@@ -325,7 +325,7 @@ class CustomMatchInviteReceived final : public MetaEvent<CustomMatchInviteReceiv
 
 class LobbyChangedEvent final : public MetaEvent<LobbyChangedEvent> {
  public:
-  std::shared_ptr<protomodel::lobby::Lobby> lobby;  // null when it couldn't be changed
+  std::shared_ptr<protomodel::lobby::Lobby> lobby;  // null when the player has none any more
   int maxWaitingTimeSec = 0;
   auto Values() { return std::tie(lobby, maxWaitingTimeSec); }
 };

@@ -99,7 +99,7 @@ class MetaServer final : public Object,
     game::Raise<E>(*Instance()->_dispatcher, std::forward<Values>(values)...);
   }
 
-  // The client's part of the profile. The second waits until the backend has it.
+  // The client's part of the profile. The second waits for the next save, whatever comes of it.
   static void ModifyClientInfo(const ClientInfoEdit& action);
   static Task<> ModifyClientInfoAsync(ClientInfoEdit action, CancellationToken token);
   // For the end of the program or of a player's time in it, when the next save would come too late.

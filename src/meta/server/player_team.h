@@ -24,7 +24,7 @@ class PlayerTeam final : public Object {
   struct News {
     Lobby before;
     Lobby now;
-    int maxWaitingTimeSec = -1;  // of a search, where it is told
+    int maxWaitingTimeSec = -1;  // of a search; 0 from calls that don't know it, -1 from logins
     bool isDissolved = false;    // by another member
 
     bool IsNewTeam() const;
@@ -32,7 +32,7 @@ class PlayerTeam final : public Object {
 
   explicit PlayerTeam(const std::shared_ptr<MetaEventBus>& events);
 
-  Event<const News&> Changed;  // Each time that the backend has named a team, or has said that there is none any more.
+  Event<const News&> Changed;  // Each time that the backend has named a team, and when there is none any more.
 
   const Lobby& Current() const { return _lobby; }  // null without a team
   bool IsLed() const;                              // by the player

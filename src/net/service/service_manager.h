@@ -69,7 +69,7 @@ class ServiceManager final : public Implements<IDisposable> {
   }
 
   // The same for a request whose classes the caller knows. One with a key has been repeated by the transport when it
-  // ends without an answer, and isn't sent again.
+  // ends without an answer, and isn't sent again unless it is sent kUntilAnswered.
   Task<RpcResult<void>> SendRequest(RpcRequest request, int retries);
 
   // Calls the handler with every message that the backend pushes under the method. One handler a method.
