@@ -207,6 +207,24 @@ TEST_F(MetaServerTest, TheNextPlayerComesWithHisCompleteLogin) {
   EXPECT_EQ(_meta.client->requests.size(), 1);
 }
 
+// The task before a login's events may edit the profile, which announces it.
+TEST_F(MetaServerTest, WhatTheNextPlayerHasIsNoNews) {
+  Initialize([]() -> Task<> {
+    MetaServer::ModifyClientInfo(Set(1));
+    return CompletedTask();
+  });
+  MetaServer::Subscribe<NewUnitsReceivedEvent>(_listener.get(),
+                                               [this](const NewUnitsReceivedEvent& event) { Note(event.newUnit); });
+  Login(0, "ann");
+  TakeEvents();
+  Profile bob;
+  bob.info.Set().id = "bob";
+  bob.inventory.Set().cards["tank"].Set();
+  _meta.SetLogin(bob, {});
+  MetaServer::Connect().Result();
+  EXPECT_THAT(TakeEvents(), ElementsAre("profile 1", "login", "profile 1"));
+}
+
 // The backend told its time when it let the player in.
 TEST(LoginTimeTest, IsAsOldAsTheConfigurationTookToCome) {
   class Clock final : public Implements<ITimeService> {

@@ -198,7 +198,9 @@ void ProfileObserver::OnProfileChanged(const ProfileChangedEvent& event) {
   const auto profile = event.profile;
   const auto cached = std::exchange(_cachedProfile, profile);
   const auto config = MetaServer::Config();
-  if (profile && cached && profile != cached && config) Comparison(*this, *profile, *cached, *config).Run();
+  if (!profile || !cached || profile == cached || !config) return;
+  // The next player's profile can be announced before his login is.
+  if (profile->Id() == cached->Id()) Comparison(*this, *profile, *cached, *config).Run();
 }
 
 void ProfileObserver::CacheProfile(std::shared_ptr<const Profile> profile) {
