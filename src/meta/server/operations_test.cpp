@@ -366,12 +366,13 @@ TEST_F(PlayerTest, ReportsTheMatchThatItHasBegunUntilTheBackendKnows) {
                {protomodel::rpc::RpcErrorType::Maintenance, false}};
   rpc::BeginMatchResponse response;
   response.result = rpc::BeginMatchResponse::Result::Success;
+  response.matchId = "match";
   response.profile = *MetaServer::Profile();
+  response.profile->gameInfo->lastBattle->matchId = "on another device";
   answer = [&response](const RpcRequest&) { return Any::Pack(response); };
   const auto begun = MetaServer::BeginMatch({}, {});
   Frames(1, 1s);
   EXPECT_TRUE(begun.Result());
-  MetaServer::Profile()->gameInfo->lastBattle->matchId = "on another device";
   for (const auto& [error, isFinal] : cases) {
     TakeRequests<rpc::WinMatchRequest>();
     answer = [](const RpcRequest&) { return std::nullopt; };
@@ -393,6 +394,13 @@ TEST_F(PlayerTest, ReportsTheMatchThatItHasBegunUntilTheBackendKnows) {
     Frames(2, 1s);
     EXPECT_TRUE(won.IsDone());
   }
+
+  // A victory that an earlier run has kept names its own match.
+  TakeRequests<rpc::WinMatchRequest>();
+  protomodel::requests::MatchState kept;
+  kept.matchId = "of an earlier run";
+  MetaServer::WinMatch({}, kept, false, 0).Forget();
+  EXPECT_EQ(TakeRequests<rpc::WinMatchRequest>().at(0).matchId, "of an earlier run");
 }
 
 TEST_F(PlayerTest, HearsOfWhatTheProfileShowsToHaveHappened) {
