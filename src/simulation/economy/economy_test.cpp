@@ -381,7 +381,7 @@ TEST(TierTest, UpgradesTheEconomy) {
   field.Run(1.1_fp);
   EXPECT_EQ(TryGetNextTierPrice(field.frame, PlayerRef(0)), 60);
   const auto before = state.supply;
-  field.Send(0, TierUpgradeCancelCommand());
+  for (int i = 0; i < 2; ++i) field.Send(0, TierUpgradeCancelCommand());
   EXPECT_LT(state.supply, before + 51) << "nobody earns by changing his mind";
 
   field.Send(0, TierUpgradeCommand());

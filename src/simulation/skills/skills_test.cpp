@@ -82,7 +82,7 @@ const std::shared_ptr<const BattleRules>& RulesWithSkills() {
         {"Crowd", R"({"type": "SkillPassiveData", "skillType": "GeneralIncreaseByTeampointsHeld", "id": {"id": "crowd"},
             "TeamPointsCap": 8, "effects": [{"type": "DamageIncrease", "value": 3}]})"},
         {"Health", R"({"type": "SkillPassiveData", "skillType": "IncreaseHealth", "id": {"id": "health"},
-            "effects": [{"type": "DamageIncrease", "value": 3}]})"},
+            "effects": [{"type": "DamageIncrease", "value": 3}, {"type": "HpIncrease", "value": 0.5}]})"},
         {"Call", R"({"type": "SkillData", "skillType": "SpawnEntityAtCasterPosition", "cooldown": 5, "CastSeconds": 2,
             "EntityPrototypeRefToSpawn": "Squads/Rifles"})"},
         {"Speed", R"({"type": "SkillPassiveData", "skillType": "GeneralIncreaseMoveSpeed", "id": {"id": "speed"},
@@ -344,15 +344,16 @@ TEST(BuffTest, TheFirstPassiveSkillDecidesAlone) {
   const struct {
     std::array<GeneralPassiveSkill, 2> skills;
     std::int32_t teamPoints;
-    FP maxSpeed, damage;
+    FP maxSpeed, damage, health = 100;
   } cases[] = {
       {{speed, crowd}, 4, 7, 0},
       {{crowd, speed}, 4, 1, 1},
       {{crowd}, 20, 1, 2},
       {{{{IdHash("speed"), 2}}}, 4, 2, 0},
-      {{{{IdHash("health")}, speed}}, 4, 1, 0},
+      {{{{IdHash("health")}, speed}}, 4, 1, 0, 150},
+      {{{{IdHash("health"), 0.25_fp}, speed}}, 4, 1, 0, 125},
   };
-  for (const auto& [skills, teamPoints, maxSpeed, damage] : cases) {
+  for (const auto& [skills, teamPoints, maxSpeed, damage, health] : cases) {
     auto player = PlayerWithSkills(1);
     player.general.passiveSkills = skills;
     BattleWithSkills battle(player);
@@ -361,6 +362,7 @@ TEST(BuffTest, TheFirstPassiveSkillDecidesAlone) {
     battle.Run<BuffListUpdateSystem, PassiveSkillBuffSystem>(2);
     EXPECT_EQ(std::pair(battle.ValueOf(unit, EffectType::MaxSpeed), battle.ValueOf(unit, EffectType::DamageIncrease)),
               std::pair(maxSpeed, damage));
+    EXPECT_EQ(MaxHealth(*battle.frame.Get<Damageable>(unit)), health);
   }
 }
 

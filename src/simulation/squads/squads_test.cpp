@@ -7,6 +7,7 @@
 #include "simulation/combat/signals.h"
 #include "simulation/covers/cover.h"
 #include "simulation/economy/resource_system.h"
+#include "simulation/movement/forbidden_zone.h"
 #include "simulation/movement/movable.h"
 #include "simulation/movement/position_utils.h"
 #include "simulation/movement/squads_group.h"
@@ -235,6 +236,13 @@ TEST(SquadTest, AppearsFromTheSky) {
   EXPECT_FALSE(battle.Recruit("paras", 0, order)) << "the place isn't on the map";
   order.target = {0, 0, 30};
   EXPECT_FALSE(battle.Recruit("rifles", 0, order)) << "they come on foot";
+  const auto base = battle.frame.Create();
+  battle.frame.Set(base, Transform3D{.position = {0, 0, 60}});
+  battle.frame.Set(base, ForbiddenZone{.radius = 20});
+  battle.frame.Set(base, TeamComponent{.index = 2});
+  order.target = {0, 0, 45};
+  EXPECT_FALSE(battle.Recruit("paras", 0, order)) << "the place is in the enemy's base";
+  order.target = {0, 0, 30};
 
   const auto squad = battle.Recruit("paras", 0, order);
   ASSERT_TRUE(squad);
@@ -348,7 +356,9 @@ TEST(SquadCommandTest, ConcernsOnlyTheSendersSquads) {
 
     SetRallyPointCommand rally;
     rally.point = nowhere;
+    const auto others = TryGetRecruiter(frame, PlayerRef(1))->rallyPoint;
     battle.Send(0, rally);
+    EXPECT_EQ(TryGetRecruiter(frame, PlayerRef(1))->rallyPoint, others);
     const auto astray = battle.Recruit();
     battle.Advance(40);
     EXPECT_TRUE(GetMapSize(frame).Contains(battle.PositionOf(astray).XZ()));
