@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "features/login/social_login.h"
+#include "framework/state_machine/state_runner.h"
 #include "framework/testing/fake_clock.h"
 #include "platform/localisation/localisation.h"
 #include "platform/testing/frames.h"
@@ -209,6 +210,23 @@ TEST_F(PopupsTest, FailuresAreToldAndReported) {
   Click(window, "AcceptButton");
   Finish(popup);
   EXPECT_THAT(_services->Resolve<TechStream>()->sent, ElementsAre("somethingWentWrongPopupShow"));
+}
+
+// Whoever doesn't know whether he has paid looks before he pays again.
+TEST_F(PopupsTest, AnUnknownOutcomeIsNotTakenForARefusal) {
+  CancellationTokenSource end;
+  const auto runner = Run<StateRunnerController>({}, end.Token());
+  for (const auto& [verdict, title] :
+       {std::pair(Verdict::Answered, "Not possible now"), {Verdict::Unknown, "No answer"}}) {
+    TellOfFailure(verdict);
+    Frames(10, 50ms);
+    const auto window = Find<UIWidgetPopupSomethingWentWrong>();
+    EXPECT_EQ(TextAt(window, "TitleText"), title);
+    Click(window, "AcceptButton");
+    Frames(10, 50ms);
+  }
+  end.Cancel();
+  Frames(2, 50ms);
 }
 
 class PopupsInEachLanguage : public PopupsTest, public ::testing::WithParamInterface<const char*> {
