@@ -185,7 +185,7 @@ TEST_F(ConstructionTest, PaysBackWhatTheTimeLeftIsWorth) {
   Cancel(0);
   EXPECT_TRUE(Standing()) << "it is under fire";
   field.StateOf(0).supply = 1000;
-  frame.Remove<ConstructionCancellationCooldown>(Standing());
+  frame.Get<ConstructionCancellationCooldown>(Standing())->cancellationCooldown = frame.DeltaTime();
   Cancel(1);
   EXPECT_TRUE(Standing()) << "it isn't his";
   const auto battlePoints = field.StateOf(1).battlePoints;
