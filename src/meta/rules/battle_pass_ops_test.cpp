@@ -103,7 +103,8 @@ TEST_F(BattlePassOpsTest, TheSeasonChanges) {
     std::string id, coins;
   } cases[] = {
       {"not while it runs", "{}", "first", ""},
-      {"not while no other one runs", R"({"first": {"endTime": 5}, "again": null})", "first", ""},
+      {"not before the next one begins", R"({"first": {"endTime": 5}, "again": {"startTime": 172800000}})", "first",
+       ""},
       {"with the rewards that were reached", R"({"first": {"endTime": 5}, "again": {"typeForReset": "Initial"}})",
        "again", "21"},
       {"when the old one is unknown", R"({"first": null, "again": {"typeForReset": "Initial"}})", "again", ""},
@@ -138,6 +139,7 @@ TEST_F(BattlePassOpsTest, WeeklyQuestsOpenByDateAndSurviveARestart) {
   EXPECT_TRUE(BattlePassOps::ApplyPremiumItem(profile, config));
   EXPECT_EQ(TokensOf(BattlePassOps::GetQuestReward(profile, config, 0, "dear").items), "Tokens#7");
 
+  BattlePassOps::AddPassPoints(profile, config, 100);  // for the last level but one
   EXPECT_EQ(BattlePassOps::Refresh(profile, config), RefreshBattlePassResponse::Result::LevelUnavailable);
   BattlePassOps::AddPassPoints(profile, config, 999);
   EXPECT_EQ(BattlePassOps::Refresh(profile, config), RefreshBattlePassResponse::Result::Success);
