@@ -913,7 +913,7 @@ TEST_F(Journey, BetweenTwoSeasonsTheShopOffersNoPass) {
 }
 
 // Its window doesn't know that the lobby has opened it.
-TEST_F(Journey, AnOfferOfThePassPopsUpOnce) {
+TEST_F(Journey, AnOfferOfThePassPopsUpOnceAndSellsTheKindThatIsChosen) {
   Start({.player = "veteran"});
   StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
     std::erase_if(profile.offersCollection->activeOffers, [](const auto& offer) { return offer->id != "season"; });
@@ -921,8 +921,15 @@ TEST_F(Journey, AnOfferOfThePassPopsUpOnce) {
   Until([] { return MetaServer::Profile()->offersCollection->activeOffers.size() == 1; }, "a single offer");
   const auto offers = GlobalServices::Get<Resolver>()->ResolveAll<IPrioritizingFeature>();
   const auto feature = std::ranges::find(offers, FeatureNames::offers, &IPrioritizingFeature::FeatureName);
-  EXPECT_TRUE((*feature)->TryGetStateMachineInstruction());
+  const auto popup = (*feature)->TryGetStateMachineInstruction();
+  ASSERT_TRUE(popup);
   EXPECT_FALSE((*feature)->TryGetStateMachineInstruction());
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(popup);
+  Click("SuperbOption/BuyButton");
+  ClickText("Pay");
+  Until([] { return MetaServer::Profile()->battlePass->purchased; }, "the pass");
+  EXPECT_EQ(MetaServer::Profile()->battlePass->purchasedType, protomodel::battlepass::PurchasedType::SuperbPurchase);
+  ExpectGone("BuyBattlePassUIWindow");
 }
 
 TEST_P(ShopJourney, ASubscriptionIsTriedAndThenBought) {
