@@ -231,6 +231,15 @@ TEST_F(Journey, APhoneSignsInAndChoosesBetweenTwoAccounts) {
   Until([&] { return OwnId() == other.Id; }, "the other account");
 }
 
+TEST_F(Journey, WhoHasSignedInReadsThatHisAccountIsSecure) {
+  Start({.player = "veteran", .isPhone = true});
+  for (const auto* const step : {"SettingsButton", "LinkAccountButton", "Networks1/SignIn", "Sheet/Field"}) Click(step);
+  Type("hannibal");
+  Click("Sheet/Second");
+  ExpectGone("SocialLoginUIWindow");
+  ExpectGone("LinkAccountButton");
+}
+
 class LoginJourney : public Journey {
  protected:
   void ChangeTo(const Partner& other) { ChangeTo(other.Id, other.Ask(calls::CreateCodeLink)->link); }
