@@ -143,6 +143,11 @@ TEST_P(BattlePassJourney, QuestsPayOnce) {
   ASSERT_EQ(session.takenRewardQuests.size(), 1U);
   EXPECT_EQ(session.quests.At(session.takenRewardQuests[0])->reward,
             Format("PassPoints#{0}", profile->battlePass->points - points));
+
+  Click("DailyTab");
+  Click("ScrollRect/CollectButton");
+  Click("Chests1/CollectButton", 2);  // two quests open it
+  ExpectReveals(1);
 }
 
 TEST(DailyQuestSorter, WhatIsNearestToItsRewardComesFirstAndWhatWasCollectedLast) {
