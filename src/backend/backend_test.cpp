@@ -1009,16 +1009,18 @@ TEST_F(BackendTest, WhatWaitsForAReturningPlayerIsTakenOnce) {
     const auto state = MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "PvpMode1X1"})");
     for (int i = 0; i < 3; ++i) ServerNeedSender::ProcessEndMatchEvents(victory, state, profile, config);
     profile.leagues->collectedRatingRewards.clear();
-    profile.inventory->progress.Set().levelByNation[protomodel::cards::Nation::Germany] = 2;
+    for (const auto nation : {protomodel::cards::Nation::Germany, protomodel::cards::Nation::USA})
+      profile.inventory->progress.Set().levelByNation[nation] = 2;
     profile.growthFunds["Germany"].Set().isPremium = true;
   });
-  const auto fromFund = [](std::string step) -> Task<Rewards<bool>> {
-    const auto taken = co_await MetaServer::CollectGrowthFundReward("Germany", step, true);
+  const auto fromFund = [](std::string step, std::string fund = "Germany") -> Task<Rewards<bool>> {
+    const auto taken = co_await MetaServer::CollectGrowthFundReward(fund, step, true);
     co_return {.items = taken.items};
   };
   const std::pair<std::function<Task<Rewards<bool>>()>, std::string> takings[] = {
       {[&] { return fromFund("20"); }, "Tokens#20"},
-      {[&] { return fromFund("30"); }, ""},  // not reached yet
+      {[&] { return fromFund("30"); }, ""},         // not reached yet
+      {[&] { return fromFund("20", "USA"); }, ""},  // not paid for
       {[] { return MetaServer::CollectRatingReward("road_100"); }, "usa_scout_car#5,germany_scout_car#5"},
       {[] { return MetaServer::MarkMailAsRead("welcome_back"); }, "Coins#500,Tokens#25"},
       {[] { return MetaServer::EmptyTheHornOfPlenty(true); }, "Coins#400"},
