@@ -98,6 +98,15 @@ class SignInTest : public ::testing::Test {
   Task<> _client;
 };
 
+int CountAttempts() {
+  const auto log = TestLog::Install().Text();
+  int count = 0;
+  for (auto at = log.find("Connecting to server"); at != std::string::npos;
+       at = log.find("Connecting to server", at + 1))
+    ++count;
+  return count;
+}
+
 TEST_F(SignInTest, ThePlayerIsToldWhatIsWrongAndLetInAfterwards) {
   const struct {
     std::function<void()> begin;
@@ -114,6 +123,9 @@ TEST_F(SignInTest, ThePlayerIsToldWhatIsWrongAndLetInAfterwards) {
     trouble.begin();
     if (!_client) StartClient();  // later troubles come in the middle of the game
     EXPECT_TRUE(TestClient::RunUntil(trouble.isTold)) << TestLog::Install().Text();
+    const int before = CountAttempts();
+    TestClient::Pass(10s);
+    EXPECT_LT(CountAttempts() - before, 10) << "a backend in trouble isn't stormed";
     trouble.end();
     EXPECT_TRUE(TestClient::RunUntil([&] { return IsInGame() && !trouble.isTold(); })) << TestLog::Install().Text();
   }
