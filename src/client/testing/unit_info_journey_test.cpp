@@ -216,6 +216,7 @@ TEST_P(UnitInfoJourney, StepsThatTheBackendRefusesAreTakenBack) {
   Click("TrainButton", 2);
   Expect("LevelUpButton");
   Expect("TrainButton");  // Nothing is shown as done that was refused.
+  Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
   StandIn().SetTrouble(Backend::Trouble::None);
   EXPECT_EQ(CardOf("usa_tank"), before);
   EXPECT_EQ(Balance(CurrencyId::Coins), coins);
