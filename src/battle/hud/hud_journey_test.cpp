@@ -508,11 +508,11 @@ TEST_F(HudJourney, ADoubleClickDoesNotUndoItself) {
   Expect("TooltipSystemStandalone", "Range +10%");
 }
 
-TEST_F(HudJourney, QuickHandsCallBackOneSquadAfterTheOther) {
+TEST_F(HudJourney, QuickHandsGiveEachSquadItsOrder) {
   Fight(false);
   Use("usa_infantry/Card");
   Hover("Retreat");
-  for (const auto squad : {Key::Digit1, Key::Digit2}) {
+  for (const auto squad : {Key::Digit1, Key::Digit2, Key::Digit1}) {
     Press(squad);
     Wait(120ms);
     Mouse::Press();
@@ -522,6 +522,7 @@ TEST_F(HudJourney, QuickHandsCallBackOneSquadAfterTheOther) {
   }
   Wait(kMoment);
   EXPECT_THAT(Commands<RetreatCommand>(), SizeIs(2));
+  EXPECT_THAT(Commands<StopCommand>(), SizeIs(1)) << "the first one stays after all";
 }
 
 TEST_F(HudJourney, AnInterruptionAndASecondBattleKeepTheWholeHud) {

@@ -2,6 +2,8 @@
 
 #include <bitset>
 
+#include "platform/ui/pointer.h"
+
 namespace game {
 namespace {
 
@@ -25,6 +27,7 @@ void Keyboard::Press(Key key) {
   if (IsPressed(key)) return;
   s_pressed.set(static_cast<std::size_t>(key));
   Presses().Raise(key);
+  PointerInput::EndDoubleClick();
 }
 
 void Keyboard::Release(Key key) {

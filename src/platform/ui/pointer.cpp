@@ -18,7 +18,10 @@ using namespace std::chrono_literals;
 
 constexpr float kDragDistance = 10;  // pixels that a finger may tremble
 constexpr auto kLongestPauseInDoubleClick = 300ms;
-constexpr float kSamePlace = 0.05f;  // of the screen's height: as near as a finger comes down again
+constexpr auto kLongestPauseInSlowOne = 500ms;
+// Of the screen's height: as near as a finger comes down again, and as far as it may come on the same control.
+constexpr float kSamePlace = 0.05f;
+constexpr float kSameControl = 0.2f;
 
 // The state of a button between its press and its release.
 struct Press {
@@ -41,7 +44,6 @@ struct Pointer {
   Vector2 position;
   bool isThere = false;
   std::array<Press, 3> presses;
-  std::optional<Click> lastClick;
   std::vector<Ref<GameObject>> hovered;  // from the inside out
   std::uint64_t seenVersion = 0;
 };
@@ -49,6 +51,7 @@ struct Pointer {
 struct Pointers {
   std::array<Pointer, PointerTurn::kPointers> all;
   std::size_t turn = 0;
+  std::optional<Click> lastClick;  // unless something else has been pressed since
   Ref<GameObject> selected;
   bool isConfined = false;
 };
@@ -132,14 +135,18 @@ bool IsClicked(const Press& press) {
 // such as the window that it has opened, or what lay below the one that it has closed, nobody has seen yet. Only where
 // one control hides and the next one beside it appears, they may be one thing in several states.
 bool IsMeantForWhatHasGone(Ref<GameObject> pressed) {
-  const auto& last = ThePointer().lastClick;
-  if (!last || GameTime::RealSinceStart() - last->time > kLongestPauseInDoubleClick) return false;
-  if (pressed && pressed == last->object) return false;
+  const auto& last = ThePointers().lastClick;
+  if (!last) return false;
   const auto now = HandlerFrom<IPointerClickHandler>(UppermostAt(last->position));
-  const bool isItsNextState = now && last->object && !last->object->IsActiveInHierarchy() &&
+  const bool isOpposite = now && Handles<IOppositeControl>(now);
+  const auto longestPause = isOpposite ? kLongestPauseInSlowOne : kLongestPauseInDoubleClick;
+  if (GameTime::RealSinceStart() - last->time > longestPause) return false;
+  if (pressed && pressed == last->object) return false;
+  const bool isItsNextState = now && !isOpposite && last->object && !last->object->IsActiveInHierarchy() &&
                               now->GetTransform()->Parent() == last->object->GetTransform()->Parent();
   if ((now && now == last->object) || isItsNextState) return false;
-  return (now && now == pressed) || Length(ThePointer().position - last->position) <= kSamePlace * Screen::Size().y;
+  const float farthest = now && now == pressed ? kSameControl : kSamePlace;
+  return Length(ThePointer().position - last->position) <= farthest * Screen::Size().y;
 }
 
 // Calls the handlers whose objects or children the pointer has left or entered.
@@ -212,6 +219,7 @@ void PointerInput::Press(PointerButton button) {
   auto& press = ThePointer().presses[static_cast<std::size_t>(button)];
   press = {.isPressed = true, .position = ThePointer().position, .drag = HandlerFrom<IDragHandler>(target)};
   if (const auto click = HandlerFrom<IPointerClickHandler>(target); !IsMeantForWhatHasGone(click)) {
+    ThePointers().lastClick.reset();
     press.down = HandlerFrom<IPointerDownHandler>(target);
     press.click = click;
     press.clickPlace = PlaceOf(click);
@@ -234,7 +242,7 @@ void PointerInput::Release(PointerButton button) {
   const auto press = std::exchange(current, {});
   Tell(press.down, &IPointerUpHandler::OnPointerUp, event);
   if (IsClicked(press)) {
-    ThePointer().lastClick = Click{press.click, event.Position, GameTime::RealSinceStart()};
+    ThePointers().lastClick = Click{press.click, event.Position, GameTime::RealSinceStart()};
     Tell(press.click, &IPointerClickHandler::OnPointerClick, event);
   }
   if (press.isDragging) {
@@ -265,11 +273,12 @@ void PointerInput::ForgetPress(Ref<GameObject> object) {
   const auto forget = [&](Ref<GameObject>& pressed) {
     if (IsOn(*object, pressed)) pressed = nullptr;
   };
-  for (auto& pointer : ThePointers().all) {
+  for (auto& pointer : ThePointers().all)
     for (auto& press : pointer.presses) forget(press.click);
-    if (pointer.lastClick) forget(pointer.lastClick->object);
-  }
+  if (auto& last = ThePointers().lastClick) forget(last->object);
 }
+
+void PointerInput::EndDoubleClick() { ThePointers().lastClick.reset(); }
 
 Ref<GameObject> PointerInput::Selected() { return ThePointers().selected; }
 

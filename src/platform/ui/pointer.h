@@ -47,6 +47,9 @@ struct IPointerUpHandler : virtual Object {
 struct IPointerClickHandler : virtual Object {
   virtual void OnPointerClick(PointerEvent& event) = 0;
 };
+// Marks a control that undoes what the one whose place it takes has done. Who clicks that twice, even slowly, doesn't
+// mean this one.
+struct IOppositeControl : virtual Object {};
 
 // Hears a press where a drag may begin.
 struct IPotentialDragHandler : virtual Object {
@@ -91,6 +94,8 @@ class PointerInput {
   // For rows that show something else from now on: whoever has pressed there didn't mean that, and no click follows.
   // Nor does the second half of a double click.
   static void ForgetPress(Ref<GameObject> object);
+  // Keys and presses elsewhere come between two clicks that are meant.
+  static void EndDoubleClick();
 
   // The object that was pressed or chosen last, for keys and for looks; null when it was something else.
   static Ref<GameObject> Selected();
