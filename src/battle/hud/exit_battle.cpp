@@ -46,10 +46,7 @@ BattleCover CoverBattle() {
   return cover;
 }
 
-Task<> UncoverAfterDoubleClick(BattleCover /*cover*/) {
-  constexpr std::chrono::milliseconds kRestOfDoubleClick{150};  // once the window has faded
-  co_await Delay(kRestOfDoubleClick);
-}
+Task<> UncoverAfterKey(BattleCover /*cover*/) { co_await NextFrame(); }
 
 Subscription OnBattleDecided(std::function<void()> handler) {
   return lockstep::SessionRunner::Events()->Subscribe<simulation::EventOnGameStateChanged>(

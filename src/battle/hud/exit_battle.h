@@ -20,12 +20,12 @@ namespace game::hud {
 // close the uppermost window.
 using BattleCover = std::shared_ptr<const void>;
 BattleCover CoverBattle();
-// When the player may have clicked twice on the button that has closed the window: the second click is no order.
-Task<> UncoverAfterDoubleClick(BattleCover cover);
+// The key that closes the window means nothing on the battlefield.
+Task<> UncoverAfterKey(BattleCover cover);
 // When the battle is decided: its closing scene is shown on the battlefield.
 Subscription OnBattleDecided(std::function<void()> handler);
 
-// The base of windows over a battle, which they cover until they are gone from the screen.
+// The base of windows over a battle, which they cover until they begin to close.
 template <std::derived_from<UIWindow> Window>
 class WindowOverBattle : public Window {
  protected:
@@ -33,7 +33,10 @@ class WindowOverBattle : public Window {
     _cover = CoverBattle();
     return Window::OnBeforeShow();
   }
-  void OnClose() override { UncoverAfterDoubleClick(std::exchange(_cover, nullptr)).Forget(); }
+  Task<> OnBeforeCloseAsync() override {
+    UncoverAfterKey(std::exchange(_cover, nullptr)).Forget();
+    return Window::OnBeforeCloseAsync();
+  }
   void OnDestroy() override { _cover = nullptr; }
 
  private:

@@ -523,6 +523,15 @@ TEST_F(HudJourney, QuickHandsGiveEachSquadItsOrder) {
   Wait(kMoment);
   EXPECT_THAT(Commands<RetreatCommand>(), SizeIs(2));
   EXPECT_THAT(Commands<StopCommand>(), SizeIs(1)) << "the first one stays after all";
+
+  Press(Key::F10);
+  Expect("BattleMenuUIWindow/Back");
+  Wait(kMoment);
+  Press(Key::Escape);
+  Wait(50ms);
+  ClickAt(Middle() + Vector2{0, 200}, PointerButton::Secondary);
+  Wait(kMoment);
+  EXPECT_THAT(Commands<MoveCommand>(), SizeIs(1)) << "the menu is still fading";
 }
 
 TEST_F(HudJourney, AnInterruptionAndASecondBattleKeepTheWholeHud) {

@@ -144,6 +144,7 @@ void StandaloneInputController::HandleActions() {
   });
   _handlers.OnReleased(keys.CancelCurrentAction, [this] { Cancel(); });
   _handlers.OnPerformed(keys.ConfirmCurrentAction, [this] {
+    if (PointerInput::IsRestOfDoubleClick()) return;  // on the button that has closed a window
     _confirmed = _input.actions->LastWithClicks();
     _click = {MousePosition(), GameTime::Now()};
   });
@@ -231,6 +232,7 @@ InputAction& StandaloneInputController::DeploymentAction() const { return _actio
 
 // A rectangle may begin on a plate. When the button comes up, the view may have moved on.
 void StandaloneInputController::OnLeftPress() {
+  if (PointerInput::IsRestOfDoubleClick()) return;
   const auto place = MousePosition();
   _click = {place, GameTime::Now(), _input.selector.AdditiveSelection,
             IsForUI(place, PointerButton::Primary) ? std::nullopt : CastTapRay(place)};

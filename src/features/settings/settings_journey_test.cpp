@@ -43,7 +43,7 @@ class SettingsJourney : public BattleJourney {
     Click(tab);
   }
 
-  // Until the window is gone, and whatever takes its place has come, no click or key reaches the battle.
+  // Until the window closes, and whatever takes its place has come, no click or key reaches the battle.
   void ExpectCoverUntil(const std::function<bool()>& isSo) {
     Until([&] {
       if (isSo()) return true;
@@ -192,8 +192,8 @@ TEST_F(SettingsJourney, TheMenuOfABattleLeadsOut) {
     Wait(500ms);
     Picture("BattleMenu");
     Press(closing);
-    ExpectCoverUntil([this] { return !Find("BattleMenuUIWindow"); });
     Until([] { return Actions().Gameplay.CallExitMenu.IsEnabled(); });
+    ExpectGone("BattleMenuUIWindow");
   }
 
   Press(Key::F10);
@@ -208,7 +208,6 @@ TEST_F(SettingsJourney, TheMenuOfABattleLeadsOut) {
   ExpectCoverUntil([this] { return Find("ExitWindow") && !Find("BattleMenuUIWindow"); });
   Expect("ExitWindow");
   Close();
-  ExpectCoverUntil([this] { return !Find("ExitWindow"); });
   Until([] { return Actions().Gameplay.CallExitMenu.IsEnabled() && !Actions().UI.CloseExitMenu.IsEnabled(); });
   EXPECT_THAT(Commands<simulation::SurrenderCommand>(), testing::IsEmpty());
 

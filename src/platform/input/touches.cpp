@@ -193,6 +193,7 @@ void Touches::Press(FingerId id, Vector2 position) {
                             .followsOther = std::ranges::any_of(contacts, &Contact::isReleased)});
   const PointerTurn turn(pointer);
   PointerInput::Move(position + aim);
+  finger->Expired = PointerInput::IsRestOfDoubleClick();
   PointerInput::Press();
 }
 

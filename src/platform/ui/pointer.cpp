@@ -36,6 +36,7 @@ struct Press {
 
 struct Click {
   Ref<GameObject> object;
+  Vector2 place;  // of the object
   Vector2 position;
   GameTime::Duration time{};
 };
@@ -111,9 +112,7 @@ Ref<GameObject> UppermostAt(Vector2 position) {
   return objects.empty() ? nullptr : objects.front();
 }
 
-Ref<GameObject> Uppermost(Vector2 awayFromPointer = {}) {
-  return ThePointer().isThere ? UppermostAt(ThePointer().position + awayFromPointer) : nullptr;
-}
+Ref<GameObject> Uppermost() { return ThePointer().isThere ? UppermostAt(ThePointer().position) : nullptr; }
 
 Vector2 PlaceOf(Ref<GameObject> object) {
   const auto place = object ? object->GetTransform()->Position() : Vector3();
@@ -125,10 +124,9 @@ bool IsOn(const GameObject& object, Ref<GameObject> pressed) {
   return pressed && (pressed.Get() == &object || pressed->GetTransform()->IsBelow(object.GetTransform()));
 }
 
-// What has moved since the press has taken its click along, as the battle's plates do while the view moves.
-bool IsClicked(const Press& press) {
-  return press.click &&
-         HandlerFrom<IPointerClickHandler>(Uppermost(PlaceOf(press.click) - press.clickPlace)) == press.click;
+// What has moved since it was at that place takes the position along, as the battle's plates do while the view moves.
+bool IsUppermost(Ref<GameObject> object, Vector2 place, Vector2 position) {
+  return object && HandlerFrom<IPointerClickHandler>(UppermostAt(position + PlaceOf(object) - place)) == object;
 }
 
 // The second half of a double click means what the first has met, which may have moved. Whatever has come there since,
@@ -141,7 +139,7 @@ bool IsMeantForWhatHasGone(Ref<GameObject> pressed) {
   const bool isOpposite = now && Handles<IOppositeControl>(now);
   const auto longestPause = isOpposite ? kLongestPauseInSlowOne : kLongestPauseInDoubleClick;
   if (GameTime::RealSinceStart() - last->time > longestPause) return false;
-  if (pressed && pressed == last->object) return false;
+  if (pressed ? pressed == last->object : IsUppermost(last->object, last->place, last->position)) return false;
   const bool isItsNextState = now && !isOpposite && last->object && !last->object->IsActiveInHierarchy() &&
                               now->GetTransform()->Parent() == last->object->GetTransform()->Parent();
   if ((now && now == last->object) || isItsNextState) return false;
@@ -241,8 +239,8 @@ void PointerInput::Release(PointerButton button) {
   auto event = NewEvent(target, button);
   const auto press = std::exchange(current, {});
   Tell(press.down, &IPointerUpHandler::OnPointerUp, event);
-  if (IsClicked(press)) {
-    ThePointers().lastClick = Click{press.click, event.Position, GameTime::RealSinceStart()};
+  if (ThePointer().isThere && IsUppermost(press.click, press.clickPlace, event.Position)) {
+    ThePointers().lastClick = Click{press.click, PlaceOf(press.click), event.Position, GameTime::RealSinceStart()};
     Tell(press.click, &IPointerClickHandler::OnPointerClick, event);
   }
   if (press.isDragging) {
@@ -276,6 +274,10 @@ void PointerInput::ForgetPress(Ref<GameObject> object) {
   for (auto& pointer : ThePointers().all)
     for (auto& press : pointer.presses) forget(press.click);
   if (auto& last = ThePointers().lastClick) forget(last->object);
+}
+
+bool PointerInput::IsRestOfDoubleClick() {
+  return IsMeantForWhatHasGone(HandlerFrom<IPointerClickHandler>(Uppermost()));
 }
 
 void PointerInput::EndDoubleClick() { ThePointers().lastClick.reset(); }

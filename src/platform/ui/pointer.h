@@ -94,7 +94,9 @@ class PointerInput {
   // For rows that show something else from now on: whoever has pressed there didn't mean that, and no click follows.
   // Nor does the second half of a double click.
   static void ForgetPress(Ref<GameObject> object);
-  // Keys and presses elsewhere come between two clicks that are meant.
+  // Whether a press would be the second half of a double click on something that has gone since. Keys and presses
+  // elsewhere come between two clicks that are meant.
+  static bool IsRestOfDoubleClick();
   static void EndDoubleClick();
 
   // The object that was pressed or chosen last, for keys and for looks; null when it was something else.
