@@ -76,14 +76,16 @@ void ExitBattleUIWindow::OnAwake() {
 Task<> ExitBattleUIWindow::OnBeforeShow() {
   _tapModeSwitcher->SetState(!input::InputHelper::HasTapMode(TapModeType::DoubleTapOnly));
   _onDecided = OnBattleDecided([] { UIService::CloseWindow<ExitBattleUIWindow>(true).Forget(); });
+  const auto input = InputController::Find();
+  _isOverBusyField = input && input->IsFieldBusy();
   return WindowOverBattle::OnBeforeShow();
 }
 
-// The other thumb may still be busy on the battlefield, and would press what nobody has seen yet. No window hears it
-// until this is over.
+// The other thumb may be busy on the battlefield, and would press what nobody has seen yet. No window hears it until
+// this is over.
 Task<> ExitBattleUIWindow::OnShow() {
   constexpr std::chrono::milliseconds kUnseen{300};
-  co_await DelayRealtime(kUnseen);
+  if (_isOverBusyField) co_await DelayRealtime(kUnseen);
 }
 
 void ExitBattleUIWindow::OnClose() {

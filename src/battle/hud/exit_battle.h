@@ -65,6 +65,7 @@ class ExitBattleUIWindow final : public WindowOverBattle<UIWindow> {
   Ref<UIButton> _tapModeButton;
   Ref<UISwitcher> _tapModeSwitcher;
   Subscription _onDecided;
+  bool _isOverBusyField = false;
 };
 
 // A phone's button asks at once. On the desktop the button and its key lead to the battle's menu.

@@ -1,18 +1,18 @@
 #include "battle/hud/replacing_button.h"
 
+#include "battle/hud/hud_helpers.h"
 #include "platform/tasks/frame_loop.h"
 
 namespace game::hud {
-namespace {
 
-constexpr float kUnseenSeconds = 0.3f;
-
-}  // namespace
-
-void SuddenButton::OnEnable() { _appearance = GameTime::RealNow(); }
+void SuddenButton::OnEnable() {
+  constexpr float kUnseenSeconds = 0.3f;
+  const auto input = InputController::Find();
+  _seen = GameTime::RealNow() + (input && input->IsFieldBusy() ? kUnseenSeconds : 0);
+}
 
 void SuddenButton::OnPointerDown(PointerEvent& event) {
-  _isMeant = GameTime::RealNow() >= _appearance + kUnseenSeconds;
+  _isMeant = GameTime::RealNow() >= _seen;
   UIButton::OnPointerDown(event);
 }
 

@@ -7,8 +7,8 @@ namespace game::hud {
 // A button that may appear under the pointer in place of another one, and would undo what that has done.
 class ReplacingButton final : public UIButton, public Implements<IOppositeControl> {};
 
-// A button that comes over the battlefield while both thumbs are busy there. For a moment nobody has seen it, and
-// whoever hits it means the field.
+// A button that comes over the battlefield, perhaps while the other thumb is busy there. For a moment that one hasn't
+// seen it, and means the field where it hits it.
 class SuddenButton final : public UIButton {
  public:
   void OnPointerDown(PointerEvent& event) override;
@@ -18,7 +18,7 @@ class SuddenButton final : public UIButton {
   void OnEnable() override;
 
  private:
-  double _appearance = 0;
+  double _seen = 0;
   bool _isMeant = false;
 };
 

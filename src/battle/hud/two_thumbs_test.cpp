@@ -95,7 +95,8 @@ class TwoThumbs : public BattleJourney {
     state.supply = 5000;
     state.battlePoints = 100;
     const auto cooldowns = frame.Resolve(TryGetRecruiter(frame, Me())->recruitCooldowns);
-    for (const auto* const card : {"usa_infantry", "usa_scout_car"}) cooldowns.GetOrAdd(IdHash(card)) = {};
+    for (const auto* const card : {"usa_infantry", "usa_scout_car", "usa_machine_gun"})
+      cooldowns.GetOrAdd(IdHash(card)) = {};
     const auto skills = frame.Resolve(frame.Get<SkillStates>(TryGetPlayerAvatarRef(frame, Me()))->skillStates);
     for (const auto skill : frame.PlayerData<RuntimePlayer>(Me())->general.skillIds)
       skills.Find(skill)->activateTime = lockstep::FP::kMin;
@@ -534,6 +535,17 @@ class TwoThumbs : public BattleJourney {
     ExpectSelected({squads[0]->Entity()});
   }
 
+  // He knows where the button comes that lands a squad, and his other thumb is there already.
+  void LandAtOnce() {
+    const auto* const card = "usa_machine_gun/Card";
+    const auto first = Tap(Left, 0ms, On(card));
+    const auto opened = Tap(Left, first + Between(100, 200), On(card));
+    New<TargetedRecruitSquadCommand>();
+    Tap(Right, opened + Between(60, 200), On("ConfirmLanding"));
+    Play();
+    EXPECT_EQ(New<TargetedRecruitSquadCommand>().size(), 1u) << _touches;
+  }
+
   // One thumb opens something, and the other one goes on until he sees it.
   void OpenWhileBusy() {
     hud::Execute(input::SelectSquadsInputCommand{{AnySquad()}});
@@ -585,6 +597,7 @@ TEST_F(TwoThumbs, DoWhatTheyMean) {
       {"something is tapped as it is paid for", &TwoThumbs::TapAsItIsPaid},
       {"a skill is aimed while the other thumb is busy", &TwoThumbs::AimWhileBusy},
       {"a thumb passes a group's button", &TwoThumbs::PassGroupButton},
+      {"a squad lands at once", &TwoThumbs::LandAtOnce},
       {"something opens while the other thumb is busy", &TwoThumbs::OpenWhileBusy}};
   constexpr int kStepsOfBattle = 60;
   Start({.player = "veteran", .isPhone = true, .config = R"({"generalCards": {"usa_general_scout": {"nation": "USA",

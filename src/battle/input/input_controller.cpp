@@ -23,6 +23,8 @@ namespace game::input {
 
 std::shared_ptr<InputController> InputController::Find() { return FindService<InputController>(); }
 
+bool InputController::IsFieldBusy() const { return _touchController->IsFieldBusy(); }
+
 void InputController::Visit(Fields& fields) {
   fields("_standaloneInputControllerConfig", _standaloneInputControllerConfig);
 }

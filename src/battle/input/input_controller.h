@@ -43,6 +43,7 @@ class InputController final : public Component, public Implements<battle::IBattl
   const std::vector<Group>& Groups() const { return _components->groupDispatcher.Groups(); }
   bool IsGroupSelected() const { return _components->groupDispatcher.IsGroupSelected(); }
   InputState CurrentState() const { return _components->stateChanger.CurrentState(); }
+  bool IsFieldBusy() const;  // A finger touches the battlefield, or has done so a moment ago.
   const SelectionRect& GetSelectionRect() const { return _squadsSelectionController->GetSelectionRect(); }
 
   void OnSquadDied(SquadRef squad) override { ExecuteCommand(PostSquadDeathInputCommand{squad}); }

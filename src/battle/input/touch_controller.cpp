@@ -69,6 +69,12 @@ TouchController::TouchController(battle::InputEventBus& dispatcher, const InputC
   Touches::FingerUps().Subscribe(this, &TouchController::OnFingerUp);
 }
 
+// Busy thumbs tap several times a second.
+bool TouchController::IsFieldBusy() const {
+  constexpr float kLongestPause = 0.3f;  // seconds
+  return !_fieldFingers.empty() || (_lastLeft && GameTime::RealNow() - *_lastLeft < kLongestPause);
+}
+
 void TouchController::OnFingerDown(Finger& finger) {
   if (battle::IsFieldFinger(finger)) _fieldFingers.push_back(&finger);
 }
@@ -91,7 +97,9 @@ void TouchController::OnFingerUpdate(Finger& finger) {
 
 // Only the last one that leaves is judged.
 void TouchController::OnFingerUp(Finger& finger) {
-  if (std::erase(_fieldFingers, &finger) == 0 || !_fieldFingers.empty()) return;
+  if (std::erase(_fieldFingers, &finger) == 0) return;
+  _lastLeft = GameTime::RealNow();
+  if (!_fieldFingers.empty()) return;
   _gestureDetector.ProcessAllFingerUp();
   if (std::exchange(_lastActionIsGesture, false)) return;
   if (!finger.Tap || finger.Expired || finger.StartedOverGui || finger.IsOverGui()) return;

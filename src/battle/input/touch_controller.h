@@ -42,6 +42,7 @@ class GestureDetector {
 class TouchController final : public Object {
  public:
   TouchController(battle::InputEventBus& dispatcher, const InputComponentsBlocker& blocker);
+  bool IsFieldBusy() const;
 
  private:
   void OnFingerDown(Finger& finger);
@@ -52,6 +53,7 @@ class TouchController final : public Object {
   const InputComponentsBlocker& _blocker;
   GestureDetector _gestureDetector{_dispatcher};
   std::vector<Finger*> _fieldFingers;  // that haven't left yet
+  std::optional<double> _lastLeft;     // when the last one of them did
   bool _lastActionIsGesture = false;
 };
 
