@@ -532,6 +532,20 @@ TEST_F(HudJourney, QuickHandsGiveEachSquadItsOrder) {
   ClickAt(Middle() + Vector2{0, 200}, PointerButton::Secondary);
   Wait(kMoment);
   EXPECT_THAT(Commands<MoveCommand>(), SizeIs(1)) << "the menu is still fading";
+
+  const auto view = *hud::GroundUnder(Middle());
+  Hover("TroopsList/Card");
+  const auto card = Mouse::Position();
+  for (const auto button :
+       {PointerButton::Primary, PointerButton::Secondary, PointerButton::Primary, PointerButton::Secondary}) {
+    Mouse::Move(button == PointerButton::Primary ? card : Middle() + Vector2{0, 200});
+    Mouse::Press(button);
+    Wait(60ms);
+    Mouse::Release(button);
+    Wait(60ms);
+  }
+  Wait(kMoment);
+  EXPECT_LT(Distance(*hud::GroundUnder(Middle()), view), 0.1f) << "two clicks on a card, but an order between them";
 }
 
 TEST_F(HudJourney, AnInterruptionAndASecondBattleKeepTheWholeHud) {

@@ -10,6 +10,7 @@
 #include "battle/views/squad_view.h"
 #include "battle/widgets/card_icons.h"
 #include "framework/scene/view_extensions.h"
+#include "platform/input/mouse.h"
 #include "platform/input/touches.h"
 #include "platform/tasks/frame_loop.h"
 #include "simulation/covers/unit_deployment.h"
@@ -44,10 +45,17 @@ std::optional<int> RecruitTierOf(const simulation::SquadData& squad) {
 }  // namespace
 
 // Who taps it before each order wants to be sure of his selection.
-void DoubleTapHandler::OnWake() { Touches::FingerUps().Subscribe(this, &DoubleTapHandler::OnFingerUp); }
+void DoubleTapHandler::OnWake() {
+  Touches::FingerUps().Subscribe(this, &DoubleTapHandler::OnFingerUp);
+  Mouse::Presses().Subscribe(this, &DoubleTapHandler::OnMousePress);
+}
 
 void DoubleTapHandler::OnFingerUp(Finger& finger) {
   if (!finger.HasTouched(*GetGameObject())) _lastTapTime.reset();
+}
+
+void DoubleTapHandler::OnMousePress(PointerButton button) {
+  if (button == PointerButton::Secondary) _lastTapTime.reset();
 }
 
 void DoubleTapHandler::OnPointerClick(PointerEvent& event) {

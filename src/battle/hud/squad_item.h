@@ -36,7 +36,7 @@ class UISquadItem;
 class UISquadItemBattleStatus;
 
 // A double tap always follows the single tap of its first touch. Another finger's touch between the two makes them
-// single ones.
+// single ones, and so does an order by the right button.
 class DoubleTapHandler final : public Component, public Implements<IPointerClickHandler> {
  public:
   Event<> SingleTap;
@@ -49,6 +49,7 @@ class DoubleTapHandler final : public Component, public Implements<IPointerClick
 
  private:
   void OnFingerUp(Finger& finger);
+  void OnMousePress(PointerButton button);
 
   static constexpr float kDoubleTapThreshold = 0.4f;  // seconds
 
