@@ -876,6 +876,10 @@ TEST_F(Journey, AnOfferThatIsOverTakesItsWindowAlong) {
     SCOPED_TRACE(id);
     GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(
         GoToOffer(GlobalServices::Get<Resolver>(), {.Model = MetaServer::Profile()->GetOffer(id)}));
+    for (int i = 0; i < 20; ++i) {  // While the scene fades, the end of the last one mustn't close this.
+      MetaServer::Raise<ProfileChangedEvent>(MetaServer::Profile());
+      Wait(40ms);
+    }
     Expect(button);
     end();
     ExpectGone(button);

@@ -192,6 +192,7 @@ Task<> SceneStandardOfferSlot::ShowModel(std::shared_ptr<const Item> reward, Can
 }
 
 Task<> SceneStandardOfferSlot::Unload(bool unloadModel) {
+  DeInitialize();  // The window is listened to before it shows the next offer, and the end of this one would close it.
   _preloading.Cancel();
   _selection.Cancel();
   _cluePopup->Hide(true);
