@@ -888,6 +888,26 @@ TEST_F(Journey, AnOfferThatIsOverTakesItsWindowAlong) {
   EXPECT_GE(std::pair(Coins(), Tokens()), before);
 }
 
+// The menu and the shop don't go on with what they showed before.
+TEST_F(Journey, AnOfferThatGetsOtherGoodsIsShownWithThem) {
+  Start({.player = "veteran"});
+  const auto change = [this](void (*edit)(protomodel::shop::Offer&)) {
+    const auto before = MetaServer::Profile();
+    StandIn().EditProfile(before->Id(), [edit](Profile& profile) { edit(*profile.GetOffer("starter")); });
+    Until([&] { return MetaServer::Profile() != before; }, "the change");
+  };
+  Expect("OffersBanner", "Starter pack");
+  change([](auto& offer) { offer.reward = "Coins#17"; });
+  Wait(1s);
+  Click("OffersBanner/Offer1");
+  Expect("OfferUIWindow", "17");
+  Close();
+  Click("ShopButton");
+  Expect("SpecialOffers", "17");
+  change([](auto& offer) { offer.reward = "Coins#18"; });
+  Expect("SpecialOffers", "18");
+}
+
 // The lobby shows several in a row.
 TEST_F(Journey, AnOfferThatEndsBehindAnotherIsNotShown) {
   Start({.player = "veteran"});

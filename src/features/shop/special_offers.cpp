@@ -65,8 +65,10 @@ std::vector<ConfiguredOffer> OpenOffers() {
   return isOpen ? ActiveOffers() : std::vector<ConfiguredOffer>();
 }
 
-// An offer that has ended may come again under the same id, with other goods and another price.
-std::string KeyOf(const protomodel::shop::Offer& offer) { return Format("{0} {1}", offer.id, offer.startTime); }
+// An offer that has ended may come again under the same id, and one that runs may get other goods or another price.
+std::string KeyOf(const protomodel::shop::Offer& offer) {
+  return Format("{0} {1} {2} {3}", offer.id, offer.startTime, offer.reward, offer.productId);
+}
 
 std::vector<std::string> KeysOf(const std::vector<ConfiguredOffer>& offers) {
   std::vector<std::string> keys;
