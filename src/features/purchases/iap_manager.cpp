@@ -240,10 +240,16 @@ Task<> IAPManager::ProcessPurchase(StoreProduct product) {
     co_return s_log.Error("Unable to purchase product {0}: config is null. Transaction id {1}", product.id,
                           product.transactionId);
   const auto open = _store->OpenTransactions(product.id);
+  const bool wasExpected = StorePayments::IsExpected(product.id);
   const auto item = StorePayments::Claim(product.id, product.transactionId, open);
-  if (item.ItemId.empty())
-    co_return s_log.Error("Unable to find cached purchase for product {0}. Transaction id {1}", product.id,
-                          product.transactionId);
+  if (item.ItemId.empty()) {
+    s_log.Error("Unable to find cached purchase for product {0}. Transaction id {1}", product.id,
+                product.transactionId);
+    // Between two seasons a payment for the pass brings nothing yet. It waits for a start in the next one.
+    if (wasExpected && !StorePayments::IsExpected(product.id))
+      Tell(product.id, PurchaseResult::Pending, StateMachineInstruction::None, true);
+    co_return;
+  }
   const auto purchase = Describe(product, item);
   if (purchase.id.empty()) co_return Tell(product.id, PurchaseResult::Failed, StateMachineInstruction::None, true);
   ProductCacheHelper::UpdateLifetime(product.id);

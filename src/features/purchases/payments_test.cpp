@@ -227,7 +227,7 @@ class Client {
       response.result = Result::AlreadyApplied;
     } else if (!_world.isSelling || !isSold) {
       response.result = Result::Failed;
-      payment.isRefused = !_world.isSelling;
+      payment.isRefused = !_world.isSelling || _world.pass.empty();
     } else {
       payment.granted.push_back(goods);
     }
@@ -259,6 +259,7 @@ class PaymentsTest : public ::testing::Test {
     for (const auto* const step : {"hears", "answers", "remembers", "decides", "cancel", "arrives"}) _steps.at(step)();
     Frames(200, 100ms);
     EXPECT_FALSE(IsWaiting() && !_world.isSheetOpen) << _world.ordered;
+    if (_world.pass.empty()) _world.pass = "pass2";
     for (const auto* const step : {"cancel", "kill", "change", "kill", "change", "sells"}) {
       _steps.at(step)();
       Frames(40, 100ms);
@@ -293,7 +294,7 @@ class PaymentsTest : public ::testing::Test {
 
   bool IsWaiting() const { return !_world.ordered.empty() && _world.heard.empty(); }
   void Order(const std::string& item) {
-    if (!_world.isSheetOpen && !IsWaiting()) _client->Order(item);
+    if (!item.empty() && !_world.isSheetOpen && !IsWaiting()) _client->Order(item);
   }
   void ChangePlayer(bool isInterrupted) {
     _client->ChangePlayer(isInterrupted);
@@ -382,6 +383,12 @@ class PaymentsTest : public ::testing::Test {
          _world.pass = "pass2";
          Restart();
        }},
+      // A season ends while the client runs, and there is no other yet.
+      {"pause",
+       [this] {
+         _world.pass.clear();
+         _client->LogIn();
+       }},
       // The store doesn't keep it that the next payment is done.
       {"forgets", [this] { _world.isForgetful = true; }},
       {"remembers", [this] { _world.isForgetful = false; }},
@@ -416,6 +423,8 @@ TEST_F(PaymentsTest, WhatOnceWentWrong) {
       {"doubts", "small", "pay", "change", "small", "answerWithFormer"},
       {"pass", "payLater", "season", "arrives"},
       {"forgets", "small", "pay"},
+      // The season ends while he pays for its pass: it is that of the next one.
+      {"pass", "pause", "pay"},
   };
   for (const auto& steps : cases) Play(steps);
 }

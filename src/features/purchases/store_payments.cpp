@@ -33,11 +33,16 @@ struct Payment {
 // Those of a product by their transactions. One that is expected has none yet.
 using Payments = std::map<std::string, Payment>;
 
+std::string PaymentsKey(const std::string& productId) { return "StorePayments:" + productId; }
+
+Payments PaymentsFor(const std::string& productId) {
+  return FromJson<Payments>(PlayerPrefs::GetString(PaymentsKey(productId), "{}"));
+}
+
 void Change(const std::string& productId, const std::function<void(Payments&)>& change) {
-  const auto key = "StorePayments:" + productId;
-  auto payments = FromJson<Payments>(PlayerPrefs::GetString(key, "{}"));
+  auto payments = PaymentsFor(productId);
   change(payments);
-  PlayerPrefs::SetString(key, ToJson(payments));
+  PlayerPrefs::SetString(PaymentsKey(productId), ToJson(payments));
   PlayerPrefs::Save();
 }
 
@@ -61,6 +66,8 @@ void StorePayments::Expect(const std::string& productId, const ItemData& item) {
 void StorePayments::CallOff(const std::string& productId) {
   Change(productId, [](Payments& payments) { payments.erase(""); });
 }
+
+bool StorePayments::IsExpected(const std::string& productId) { return PaymentsFor(productId).contains(""); }
 
 ItemData StorePayments::Claim(const std::string& productId, const std::string& transactionId,
                               const std::vector<std::string>& open, bool isAnswer) {
