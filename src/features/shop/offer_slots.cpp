@@ -199,7 +199,7 @@ void ShopBigStandardOfferSlot::SetQuantity() {
 }
 
 void ShopBigStandardOfferSlot::UpdateOfferPrice() {
-  if (!GetOffer()) return;
+  if (!OfferConfig()) return;  // There is no offer, or a release has taken it away as it was about to be shown.
   const auto setPrevious = [&](const std::string& text) {
     SetVisible(_previousPriceHolder, !text.empty());
     if (_previousPrice) _previousPrice->SetText(text);
