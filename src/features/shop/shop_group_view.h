@@ -30,7 +30,7 @@ class ShopGroupView : public UIBehaviour {
   virtual int FreeSlots() const { return 0; }  // things that can be had for nothing
   virtual Ref<RectTransform> GetItemRectTransform(const std::string&) const { return {}; }  // null if not here
 
-  // From now on the group follows the profile, until Unsubscribe.
+  // From now on a group whose wares can change follows the profile, until Unsubscribe.
   virtual Task<> OnShow(const ShopModel& model) = 0;
   virtual void Unsubscribe() {}
 };

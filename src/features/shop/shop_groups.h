@@ -13,7 +13,7 @@ class IOfferwallService;
 
 namespace game::shop {
 
-// What the two sections have for nothing, or for an ad that is ready.
+// What the two sections have for nothing, or for an ad, whether or not one is loaded.
 int CountFreeDailyOffers();
 int CountFreeLootboxes();
 
