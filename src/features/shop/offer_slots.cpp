@@ -54,7 +54,7 @@ Items ParseToken(const std::string& token) {
 
 }  // namespace
 
-Task<> OfferSlotBase::Initialize(std::shared_ptr<IAssetProvider> assets, OfferPtr offer, std::string placement) {
+Task<> OfferSlotBase::Initialize(std::shared_ptr<IAssetProvider> assets, OfferPtr offer) {
   const auto filling = _filling.Begin(DestroyToken());
   HideUntilFilled();
   PointerInput::ForgetPress(GetGameObject());

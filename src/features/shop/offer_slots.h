@@ -34,7 +34,7 @@ class OfferSlotBase : public Component {
   Event<const OfferWrappedData&> OnShowOfferClick;  // the player wants to see the offer in its own window
 
   // Shown once everything is there. An offer that the configuration doesn't know any more stays hidden.
-  Task<> Initialize(std::shared_ptr<IAssetProvider> assets, OfferPtr offer, std::string placement);
+  Task<> Initialize(std::shared_ptr<IAssetProvider> assets, OfferPtr offer);
   void SetOnPurchased(std::function<void()> onPurchased) { _onPurchased = std::move(onPurchased); }
   virtual void Update(OfferPtr offer) { _offer = std::move(offer); }  // the same offer, from a new profile
   void DeInitialize();

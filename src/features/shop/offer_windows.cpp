@@ -44,7 +44,7 @@ ModelOfReward ModelOf(const Item& reward) {
 
 Task<> OfferUIWindow::InitOffer(std::shared_ptr<IAssetProvider> assets, OfferWrappedData offer) {
   _offerSlot->SetOnPurchased([this] { InvokeBackButton(); });
-  co_await _offerSlot->Initialize(assets, offer.Model, offer.Placement);
+  co_await _offerSlot->Initialize(assets, offer.Model);
   ZellAnalytics::ShowOffer(*offer.Model, "popup", offer.Source.Name());
 }
 
@@ -60,7 +60,7 @@ void OfferSceneUIWindow::OnAwake() {
 
 Task<> OfferSceneUIWindow::InitOffer(std::shared_ptr<IAssetProvider> assets, OfferWrappedData offer) {
   _offerSlot->SetOnPurchased([this] { InvokeBackButton(); });
-  co_await _offerSlot->Initialize(assets, offer.Model, offer.Placement);
+  co_await _offerSlot->Initialize(assets, offer.Model);
   ZellAnalytics::ShowOffer(*offer.Model, "fullScreenPopUp", offer.Source ? offer.Source.FullName() : "",
                            offer.Navigation);
 }

@@ -142,7 +142,7 @@ Task<> SpecialOffersShopGroupView::Rebuild() {
     _specialOfferSlots.push_back({slot, pool, slot->OnShowOfferClick.Subscribe([this](const OfferWrappedData& clicked) {
                                     OnShowOfferClick.Raise(clicked);
                                   })});
-    co_await slot->Initialize(_assets, offer, AnalyticConstants::shopBigOfferSlotPlacement);
+    co_await slot->Initialize(_assets, offer);
   }
   if (_webShopSlot) _webShopSlot->GetTransform()->SetSiblingIndex(INT_MAX);
   SendAnalytic();
@@ -221,7 +221,7 @@ Task<> SpecialOfferBanner::UpdateBanners(CancellationToken token) {
       slot->DeInitialize();
       slot->GetGameObject()->SetActive(false);
     } else if (!slot->GetOffer() || KeyOf(*slot->GetOffer()) != KeyOf(*_offersToDisplay[i])) {
-      fillings.push_back(slot->Initialize(_assets, _offersToDisplay[i], "banner"));
+      fillings.push_back(slot->Initialize(_assets, _offersToDisplay[i]));
     }
   }
   for (const auto& filling : fillings) co_await filling.Ended();
@@ -239,7 +239,7 @@ void SpecialOfferBanner::OnFrame() {
 void SpecialOfferBanner::ShowNextBanner() {
   if (_isFilling || _offersToDisplay.size() <= _offerSlots.size()) return;
   if (++_animatedSlotDisplayIndex >= _offersToDisplay.size()) _animatedSlotDisplayIndex = _offerSlots.size();
-  _offerSlots.back()->Initialize(_assets, _offersToDisplay[_animatedSlotDisplayIndex], "banner").Forget();
+  _offerSlots.back()->Initialize(_assets, _offersToDisplay[_animatedSlotDisplayIndex]).Forget();
   UpdateSlotSelection();
 }
 
