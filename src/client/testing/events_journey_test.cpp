@@ -223,6 +223,15 @@ TEST_P(EventsJourney, ASupplyDropHasAWayToItsPrize) {
   EXPECT_EQ(Event("gacha_supplies")->progress, 1);
   Expect("GuaranteedRewardCounter", "1/20");
 
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    FindById("gacha_supplies", profile.eventsCollection->activeEvents)->progress = 19;
+  });
+  Expect("GuaranteedRewardCounter", "19/20");
+  Click("OpenLootbox");
+  Click("NewUnitUIView/ContinueButton");
+  Expect("CurrentReward", "Special");
+  TakeAll();
+
   StandIn().EditProfile(MetaServer::Profile()->Id(),
                         [](Profile& profile) { profile.currencies[CurrencyId::Coins] = 399; });
   Until([] { return Balance(CurrencyId::Coins) == 399; }, "the new balance");

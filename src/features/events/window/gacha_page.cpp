@@ -133,13 +133,15 @@ InstructionPtr GachaPurchaser::ShowRewards(const GachaConfig& gachaConfig, int p
                                            const std::vector<Items>& openings) const {
   Items all;
   for (const auto& items : openings) all.insert(all.end(), items.begin(), items.end());
+  std::vector<std::string> special;
+  for (const auto& item : ItemParser::Parse(gachaConfig.guarantResetList, *MetaServer::Config()))
+    special.push_back(item->Id);
   const bool isGuaranteed = progress + static_cast<int>(openings.size()) >= gachaConfig.guarantAttempts;
-  return _rewardStateResolver->Show(
-      {.reward = isGuaranteed ? gachaConfig.guarantReward : gachaConfig.standardReward,
-       .addedItems = std::move(all),
-       .specialRewardIds = {gachaConfig.guarantResetList.begin(), gachaConfig.guarantResetList.end()},
-       .sourceWidget = Type::Of<GachaSubScreen>(),
-       .obtainSource = ObtainSource::GachaEvent});
+  return _rewardStateResolver->Show({.reward = isGuaranteed ? gachaConfig.guarantReward : gachaConfig.standardReward,
+                                     .addedItems = std::move(all),
+                                     .specialRewardIds = std::move(special),
+                                     .sourceWidget = Type::Of<GachaSubScreen>(),
+                                     .obtainSource = ObtainSource::GachaEvent});
 }
 
 }  // namespace game::events
