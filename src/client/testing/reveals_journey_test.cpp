@@ -161,6 +161,7 @@ TEST_P(RevealsJourney, ALootboxGivesItsCardsOneByOneOrAllAtOnce) {
     EXPECT_EQ(Camera::Main(), camera);
   };
 
+  Show({.reward = "lootbox_large"});  // with nothing that this version knows
   Show(box);
   Expect("Counter", "3");
   Look("Opening", 0ms);

@@ -54,7 +54,7 @@ Items CompositeAddedItems(const Items& items, const Config& config) {
 
 InstructionPtr RewardStateResolver::Show(const GainedRewards& rewards) {
   // The backend may refuse a reward, or give one that this client doesn't know.
-  if (rewards.addedItems.empty() && rewards.reward.empty()) return StateMachineInstruction::None;
+  if (rewards.addedItems.empty()) return StateMachineInstruction::None;
   if (FirstOfKind<BattlePassPremiumItem>(rewards.addedItems)) return StateMachineInstruction::None;
   const auto general = TryCreateGeneralState(rewards.addedItems);
   ProfileObserver::ForgetNewGenerals();
