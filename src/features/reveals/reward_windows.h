@@ -20,7 +20,7 @@ class UILootboxRewardWidget final : public Component {
   ShowingState State() const { return _lootboxMode ? _lootboxMode->State() : ShowingState::None; }
 
   Task<> ShowReward(RewardScreenData data);
-  void Tap();  // as on the background: shows what is left at once, or goes on
+  void Tap();  // as on the background
   Task<> UnloadLootboxAsync() { return _lootboxMode->UnloadLootboxAsync(); }
   void Visit(Fields& fields) override;
 

@@ -23,8 +23,8 @@ class DrawPurchaser final : public Object {
                 std::shared_ptr<ITimeService> timeService, std::shared_ptr<DrawAdsFeature> drawAdsFeature,
                 std::shared_ptr<ICurrencyRefillService> currencyRefillService);
 
-  // What the openings have given, one item for each id. Nullopt when nothing was opened: the log says why. A player who
-  // has too little currency is offered more of it.
+  // What the openings have given, one item for each id. Nullopt when nothing was opened. A player who has too little
+  // currency is offered more of it.
   Task<std::optional<Items>> PurchaseDraw(std::string eventId, int multiplier, bool wantWatchAd);
 
  private:

@@ -71,8 +71,8 @@ class LeaderboardConfigFacade {
   const GetConfig _getConfig;
 };
 
-// Places count from 0, and -1 is none; lines are the last places of a reward, counted from 1. What is stored counts
-// until the sprint comes back.
+// Places count from 0, and -1 is none; lines are the last places of a reward, counted from 1. A status and its line
+// count until the sprint comes back. That the player has looked at a leaderboard counts for good.
 class LeaderboardStatusStorage final : public Object {
  public:
   LeaderboardStatusStorage(GetConfig getConfig, GetProfile getProfile);

@@ -16,7 +16,7 @@ struct BuyEventPassButtonModel {
   bool IsEventPassPurchased = false;
   std::string Price;
 
-  // Empty for an event that doesn't run.
+  // Empty for an event that the player doesn't have.
   static BuyEventPassButtonModel Of(const std::string& eventId, const Profile& profile, const Config& config);
 };
 

@@ -48,7 +48,7 @@ class SprintEventProgressItem final : public Component {
 
   static SprintRewardState StateOf(const InGameEvent& event, const Step& step);
 
-  // Does nothing more than log an error for a reward without items.
+  // Hides itself, and logs an error, for a reward without items.
   void Initialize(EventPtr event, Step step, std::function<Task<>()> onBuyEventPass);
   void Visit(Fields& fields) override;
 
