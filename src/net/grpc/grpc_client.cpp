@@ -234,12 +234,13 @@ std::shared_ptr<PendingCall> GrpcClient::TakeCall(const CallFrame& answer) {
 
 void GrpcClient::ReceiveAnswer(PendingCall& call, const CallFrame& frame) {
   const auto& payload = frame.payload.OrEmpty();
+  call.MarkAnswered(payload.value.size());
   const auto type = frame.type == FrameType::Error ? RpcError::kType.name : call.ResponseType();
   std::shared_ptr<void> response;
   try {
     if (TypeOf(payload) != type) throw FormatException(Format("The answer is a {0}", TypeOf(payload)));
     if (frame.type == FrameType::Error) return call.Refuse(protomodel::Parse<RpcError>(payload.value));
-    response = call.Read(payload.value, payload.value.size());
+    response = call.Read(payload.value);
   } catch (const FormatException& error) {
     s_log.Information("Failed to unpack {0} [{1}]: {2}", type, call.Method(), error.Message());
   }

@@ -218,8 +218,11 @@ TEST_P(ConnectionTest, CallsEndWhateverHappens) {
   };
   const TestClient client(Settings());
   std::string failure;
+  bool isMeasured = false;
   const auto watcher = client.services->OnRequestFinished.Subscribe([&](const RpcStats& stats) {
-    if (stats.Path == "SetNation") failure = stats.Exception ? stats.Exception->Message() : "none";
+    if (stats.Path != "SetNation") return;
+    failure = stats.Exception ? stats.Exception->Message() : "none";
+    isMeasured = stats.ReceiveSize > 0 && stats.NetworkTransportDuration > 0s;
   });
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
@@ -230,6 +233,7 @@ TEST_P(ConnectionTest, CallsEndWhateverHappens) {
     if (one.failure) {
       const bool isAnswered = !*one.failure || (one.isSentAgain && GetParam() == Road::WebSocket);
       EXPECT_EQ(call.Result() != nullptr, isAnswered);
+      EXPECT_EQ(isMeasured, isAnswered || !one.isSentAgain);  // what has come, a refusal too
       if (!isAnswered && GetParam() == Road::Grpc) EXPECT_EQ(failure, one.failure);
     }
     // Whatever it was, the client finds a way again. Only a call that left before the cut was noticed is lost.

@@ -44,10 +44,13 @@ void PendingCall::MarkWritten(std::size_t size) {
   _writtenInFrame = GameTime::FrameCount();
 }
 
-std::shared_ptr<void> PendingCall::Read(std::string_view body, std::size_t size) {
-  const auto start = Clock::now();
-  if (_writtenInFrame > 0) _stats.NetworkTransportDuration = start - _written;
+void PendingCall::MarkAnswered(std::size_t size) {
+  if (_writtenInFrame > 0) _stats.NetworkTransportDuration = Clock::now() - _written;
   _stats.ReceiveSize = static_cast<std::int64_t>(size);
+}
+
+std::shared_ptr<void> PendingCall::Read(std::string_view body) {
+  const auto start = Clock::now();
   auto response = _request.response.read(body);
   _stats.DeserializationDuration = Clock::now() - start;
   return response;

@@ -32,11 +32,12 @@ class PendingCall final {
   bool IsDone() const { return _source.Status() != TaskStatus::Pending; }
   Task<RpcResult<void>> Result() const { return _source.Task(); }
 
-  // Each time that it is written.
+  // Each time that it is written, and when an answer has come, a refusal too.
   void MarkWritten(std::size_t size);
+  void MarkAnswered(std::size_t size);
 
-  // Reads a response, which came in so many bytes. Raises a FormatException when it is none.
-  std::shared_ptr<void> Read(std::string_view body, std::size_t size);
+  // Reads a response. Raises a FormatException when it is none.
+  std::shared_ptr<void> Read(std::string_view body);
 
   void Answer(std::shared_ptr<void> response);  // null for one that can't be read
   void Refuse(const protomodel::rpc::RpcError& error);

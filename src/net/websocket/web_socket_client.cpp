@@ -314,10 +314,11 @@ void WebSocketClient::Receive(const std::string& message) {
 
 void WebSocketClient::ReceiveAnswer(PendingCall& call, const Frame& frame, std::size_t size) {
   const auto& body = frame.payload->value;
+  call.MarkAnswered(size);
   std::shared_ptr<void> response;
   try {
     if (frame.type == FrameType::Error) return call.Refuse(protomodel::Parse<RpcError>(body));
-    response = call.Read(body, size);
+    response = call.Read(body);
   } catch (const FormatException& failure) {
     s_log.Information("Failed to read {0} [{1}]:\n{2}\n", call.ResponseType(), call.Method(), failure.what());
     const ClientException error(Code::ReceiveFailed, "", std::current_exception());
