@@ -283,6 +283,27 @@ TEST_F(RelayTest, OrdersThatABreakHasSwallowedActAfterASoonReturn) {
   }
 }
 
+// A bot has led his troops meanwhile.
+TEST_F(RelayTest, AnOrderIsForgottenThoughTheLineBreaksAgainOnTheWayBack) {
+  const auto [anna, boris] = Fight();
+  const auto expected = anna.Story();
+  boris.weather.isCut = true;
+  boris.Send(InputKind::Command, "old");
+  for (int i = 0; i < 3; ++i) {
+    boris.weather.isCut = true;
+    Run(6s);
+    EXPECT_EQ(boris.client.State(), ClientState::Disconnected);
+    boris.weather.isCut = false;
+    ASSERT_TRUE(boris.client.ReconnectAndRejoin());
+    Run(50ms);
+    boris.battle = boris.client.JoinBattle({3, {}});
+  }
+  Run(500ms);
+  auto story = anna.Story();
+  std::erase_if(story, [](const auto& input) { return input.find("onnected") != input.npos; });
+  EXPECT_EQ(story, expected);
+}
+
 TEST_F(RelayTest, APlayerComesBackToTheWholeBattle) {
   const auto [anna, boris] = Fight();
   boris.weather.isCut = true;

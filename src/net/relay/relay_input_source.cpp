@@ -51,10 +51,11 @@ void RelayInputSource::RepeatOrders(std::chrono::nanoseconds now) {
 }
 
 void RelayInputSource::GoOnFrom(RelayInputSource& earlier) {
+  // Where the line has broken again on the way back, the player has been away since the first time.
+  _lostTime = earlier._lostOrders.empty() ? earlier._now : earlier._lostTime;
   _lostOrders = std::exchange(earlier._lostOrders, {});
   std::ranges::move(std::exchange(earlier._unheardOrders, {}), std::back_inserter(_lostOrders));
   _heardBefore = std::max(earlier._heardCount, earlier._heardBefore);
-  _lostTime = earlier._now;
 }
 
 void RelayInputSource::SendLostOrders() {
