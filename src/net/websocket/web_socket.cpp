@@ -39,16 +39,18 @@ struct Address {
     const auto end = url.find('/');
     if (end != std::string_view::npos) path = url.substr(end);
     const auto authority = url.substr(0, end);
-    const auto colon = authority.rfind(':');
-    host = authority.substr(0, colon);
+    const auto colon = authority.find(':', authority.find(']') + 1);  // An IPv6 address has some in its brackets.
+    name = authority.substr(0, colon);
+    host = name.starts_with('[') ? name.substr(1, name.find(']') - 1) : name;
     port = colon != std::string_view::npos ? authority.substr(colon + 1) : isSecure ? "443" : "80";
   }
 
   // As browsers name it. A proxy may tell its servers apart by that.
-  std::string Authority() const { return port == (isSecure ? "443" : "80") ? host : host + ":" + port; }
+  std::string Authority() const { return port == (isSecure ? "443" : "80") ? name : name + ":" + port; }
 
   bool isSecure = false;
-  std::string host;
+  std::string name;  // as it stands in addresses
+  std::string host;  // as the system knows it
   std::string port;
   std::string path = "/";
 };
@@ -198,7 +200,7 @@ class ConnectionOver final : public Connection, public std::enable_shared_from_t
   }
 
   asio::awaitable<void> AskProxy(beast::tcp_stream& connection) {
-    const auto target = _server.host + ":" + _server.port;
+    const auto target = _server.name + ":" + _server.port;
     http::request<http::empty_body> request(http::verb::connect, target, 11);
     request.set(http::field::host, target);
     co_await http::async_write(connection, request, use_awaitable);

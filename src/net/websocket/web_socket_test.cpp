@@ -104,6 +104,27 @@ TEST(WebSocketTest, TriesEachAddressAgainWhenAllAreSilent) {
   EXPECT_EQ(poll(&arrival, 1, 10'000), 1);
 }
 
+TEST(WebSocketTest, ReachesAnIPv6AddressInBrackets) {
+  using asio::ip::tcp;
+  asio::io_context context;
+  std::optional<tcp::acceptor> server;
+  try {
+    server.emplace(context, tcp::endpoint(asio::ip::address_v6::loopback(), 0));
+  } catch (const boost::system::system_error&) {
+    GTEST_SKIP() << "This machine has no IPv6";
+  }
+  const auto host = Format("[::1]:{0}", server->local_endpoint().port());
+  WebSocket socket("ws://" + host, "");
+  socket.Connect();
+  pollfd arrival{server->native_handle(), POLLIN, 0};
+  ASSERT_EQ(poll(&arrival, 1, 10'000), 1);
+  auto connection = server->accept();
+  std::string request;
+  boost::system::error_code error;
+  asio::read_until(connection, asio::dynamic_buffer(request), "Host: " + host + "\r\n", error);
+  EXPECT_FALSE(error) << error.message();
+}
+
 TEST(WebSocketTest, AnAddressThatWasReachedMayBeSlow) {
   using asio::ip::tcp;
   asio::io_context context;
