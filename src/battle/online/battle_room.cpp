@@ -25,7 +25,7 @@ constexpr const char* kProfileKey = "profile";
 constexpr const char* kLoadingStateKey = "loading_state";
 constexpr const char* kBotProfilesKey = "botProfiles";
 constexpr const char* kBotProfilesSetKey = "botProfilesSet";
-constexpr std::uint8_t kProfileTypeCode = 0;
+constexpr auto kProfileTypeCode = PlayerExtensions::kProfileTypeCode;
 
 void SetLocalProperty(relay::RelayClient& client, const char* key, RelayValue value) {
   if (const auto* const player = client.LocalPlayer())

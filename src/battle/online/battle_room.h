@@ -1,6 +1,7 @@
 // Properties and events of a battle's room. All of it comes from other players.
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <optional>
 #include <string>
@@ -16,6 +17,8 @@ namespace game::online {
 class SessionRealtimeConnector;
 
 struct PlayerExtensions {
+  static constexpr std::uint8_t kProfileTypeCode = 0;  // of the profiles that players exchange
+
   static bool IsLoaded(const relay::RoomPlayer& player);
   static void SetLocalPlayerAsLoaded(relay::RelayClient& client);
 

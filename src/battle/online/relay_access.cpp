@@ -7,10 +7,12 @@
 #include "battle/content/engine_db.h"
 #include "battle/content/game_modes.h"
 #include "battle/contracts/region_latency.h"
+#include "battle/online/battle_room.h"
 #include "battle/online/deadline.h"
 #include "battle/online/rules_hash.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
+#include "net/relay/session_custom_types.h"
 #include "net/settings/distance.h"
 #include "net/settings/server_settings.h"
 #include "net/transport/network_reachability.h"
@@ -168,6 +170,7 @@ relay::Region FindRegion(const std::string& code) {
 }
 
 void RegisterRelayAccess(ContainerBuilder& builder) {
+  RegisterSessionCustomType<battle::RoomPlayerProfile>(builder, PlayerExtensions::kProfileTypeCode);
   builder.Register<UdpRelayAccess>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<SessionRegionLatencyRetriever>(Lifetime::Singleton).AsImplementedInterfaces().AsSelf();
 }
