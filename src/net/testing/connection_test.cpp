@@ -489,11 +489,13 @@ TEST_P(ConnectionTest, MaintenanceIsToldAndEnds) {
 
 TEST_P(ConnectionTest, DeclinedVersionsAreAnswered) {
   const TestClient client(Settings());
-  backend.Expect(RpcMethod::SignUp, {[](const ClientConnection& connection, const Frame& request) {
-                   LoginResponse login;
-                   login.result = LoginResponse::LoginResult::UnsupportedVersion;
-                   connection->Send(Answer(request, login));
-                 }});
+  const auto decline = [](const ClientConnection& connection, const Frame& request) {
+    LoginResponse login;
+    login.result = LoginResponse::LoginResult::UnsupportedVersion;
+    connection->Send(Answer(request, login));
+  };
+  backend.Expect(RpcMethod::SignUp, std::vector<Backend::Reaction>(9, decline));
+  const auto waiting = SetNation(client);  // It has the login tried no more often.
   const auto connection = client.Finish(client.services->ConnectImmediate());
   ASSERT_TRUE(connection.response);
   EXPECT_EQ(connection.response->result, LoginResponse::LoginResult::UnsupportedVersion);

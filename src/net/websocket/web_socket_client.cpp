@@ -17,6 +17,7 @@ using protomodel::grpc::Frame;
 using protomodel::grpc::FrameType;
 using protomodel::rpc::RpcError;
 using Code = ClientException::Code;
+using Result = LoginResponse::LoginResult;
 
 const LoggerOf<WebSocketClient> s_log;
 
@@ -190,8 +191,11 @@ Task<LoginResult> WebSocketClient::Authenticate() {
     co_return LoginResult::Failure(ServerException(Error(Code::AuthenticationFailed, error)));
   }
   const auto login = authentication.Result();
-  if (!login.response || login.response->result != LoginResponse::LoginResult::Success) {
+  if (!login.response || login.response->result != Result::Success) {
     if (_state != State::Closed) SetState(State::AuthenticationFailed);
+    // Waiting calls would have it tried again and again, though only another version will be let in.
+    const auto result = login.response ? login.response->result : Result::Success;
+    if (result == Result::UnsupportedVersion || result == Result::VersionDowngrade) _isReconnectDisabled = true;
     const auto& error = login.stats.Exception;
     if (error && error->ErrorType() == protomodel::rpc::RpcErrorType::Maintenance) {
       _checkingStatus = true;
