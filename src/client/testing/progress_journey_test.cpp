@@ -242,11 +242,19 @@ TEST_P(ProgressJourney, ANationsNextLevelLeadsToItsRewards) {
   Close();
   ExpectMenu();
 
+  // A release may have switched their funds off.
+  MetaServer::Config()->featureFlags["feature_GrowthFundNations_enabled"]->isEnabled = false;
+  EditProfile([](Profile& profile) { ++profile.inventory->progress->levelByNation[protomodel::cards::Nation::USA]; });
+  Click("GoToRewardsButton");
+  Expect("GloryRoadPanel/Title");
+  Close();
+  ExpectMenu();
+
   // Who is training a unit goes on with it.
   GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, "usa_infantry", false, "");
   Expect("UnitInfoUIWindow");
   EditProfile([](Profile& profile) { ++profile.inventory->progress->levelByNation[protomodel::cards::Nation::USA]; });
-  Expect("NationLevelUpUIWindow/CurrentLevelText", "7");
+  Expect("NationLevelUpUIWindow/CurrentLevelText", "8");
   Click("NationLevelUpUIWindow/Back");
   ExpectGone("NationLevelUpUIWindow");
   Expect("UnitInfoUIWindow");

@@ -131,14 +131,10 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
 
   void OpenFirstPage() {
     std::string tab = "Global";
+    const auto& rewardId = _payload.rewardId;
     const auto& fundId = _payload.growthFundId;
-    const auto type = fundId.empty() ? GrowthFundType::None : _funds->GetTypeForGrowthFund(fundId);
-    if (!_payload.rewardId.empty() || type == GrowthFundType::None) {
-      Window->Tabs()->SwitchTab<UIGloryRoadPanel>();
-      // The window is shown again when the one that led here has closed, and each time the road begins anew.
-      if (!_payload.rewardId.empty())
-        Window->GloryRoadPanel->ScrollToStep(MetaServer::Config()->GetRatingRewardIndex(_payload.rewardId));
-    } else if (type == GrowthFundType::Nation) {
+    const auto type = fundId.empty() || !rewardId.empty() ? GrowthFundType::None : _funds->GetTypeForGrowthFund(fundId);
+    if (type == GrowthFundType::Nation && !Window->NationsTab->IsLocked()) {
       _nation = _funds->GetNationForGrowthFund(fundId);
       Window->Tabs()->SwitchTab<UINationsFundPanel>();
       tab = Format("Nation {0}", protomodel::cards::NationName(_nation));
@@ -148,9 +144,14 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     } else if (type == GrowthFundType::Mastery && !Window->MasteryTab->IsLocked()) {
       Window->Tabs()->SwitchTab<UIMasteryFundPanel>();
       tab = "Mastery";
+    } else {
+      // Also in place of a locked page: the one that an earlier visit has left still belongs to its state.
+      Window->Tabs()->SwitchTab<UIGloryRoadPanel>();
+      // The window is shown again when the one that led here has closed, and each time the road begins anew.
+      if (!rewardId.empty()) Window->GloryRoadPanel->ScrollToStep(MetaServer::Config()->GetRatingRewardIndex(rewardId));
     }
-    const auto& focus = type == GrowthFundType::None || !_payload.rewardId.empty() ? _payload.rewardId : fundId;
-    ZellAnalytics::ShowWindowWithTab("RatingRewardUIWindow", tab, focus, "uiWindow");
+    ZellAnalytics::ShowWindowWithTab("RatingRewardUIWindow", tab, type == GrowthFundType::None ? rewardId : fundId,
+                                     "uiWindow");
   }
 
   void ReportFund() const {
