@@ -301,6 +301,15 @@ TEST_P(BattlePassJourney, ASeasonMayEndWhileItsRewardsAreInSight) {
   ExpectLobby();
 }
 
+TEST_P(BattlePassJourney, APassThatIsOverStillPaysAndIsntOffered) {
+  OpenPass();
+  MetaServer::Config()->battlePasses[MetaServer::Profile()->battlePass->id]->endTime = protomodel::DeviceNow() - 1000;
+  ExpectGone("BuyBattlePassButton");
+  Click("BattlePassCollectAllButton");
+  ExpectReveals(1);
+  EXPECT_THAT(Log(), ::testing::Not(::testing::HasSubstr("BuyBattlePassUIWindow")));
+}
+
 TEST_P(BattlePassJourney, AFinishedPassStartsAgain) {
   StartInMenu("veteran");
   EditProfile([](Profile& profile) {

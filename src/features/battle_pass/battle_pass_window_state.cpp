@@ -3,6 +3,7 @@
 #include "features/battle_pass/battle_pass_track.h"
 #include "features/battle_pass/battle_pass_ui_window.h"
 #include "framework/controllers_tree/controller_registration.h"
+#include "meta/rules/battle_pass_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/scene/component_classes.h"
 #include "protomodel/battlepass/battlePass.proto.h"
@@ -71,7 +72,7 @@ class BattlePassWindowState final : public WindowState<BattlePassUIWindow, IBatt
   // The window offers the pass each time that the player has taken the rewards of `delta` levels.
   bool CanShowBuyBattlePassWindow() const {
     const auto season = SeasonOfPlayer();
-    const int delta = season ? season->buyPopupShowLevelDelta : 0;
+    const int delta = season && BattlePassOps::IsActive(*season) ? season->buyPopupShowLevelDelta : 0;
     return IsOpen() && !MetaServer::Profile()->battlePass.OrEmpty().purchased && delta > 0 && delta != INT32_MAX &&
            _lastLevel % delta == 0;
   }
