@@ -15,11 +15,13 @@
 #include "platform/ui/scroll_view.h"
 #include "platform/world/camera.h"
 #include "platform/world/model.h"
+#include "protomodel/growthfund/growthfund.proto.h"
 #include "protomodel/player/profile.h"
 #include "services/guidance/game_triggers.h"
 #include "simulation/scenario/need.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/progress_states.h"
 #include "ui/routes/reward_states.h"
 #include "ui/visual/visual_config.h"
 
@@ -222,6 +224,24 @@ TEST_P(RevealsJourney, ANewUnitLeavesTheCampForTheHangarAndComesBack) {
   Click("FinalButton");
   ExpectGone(kLootbox);
   EXPECT_EQ(Camera::Main(), camp);
+}
+
+TEST_P(RevealsJourney, AFundThatIsPaidMeanwhileIsSeenAfterwards) {
+  StartInMenu("veteran");
+  const auto services = GlobalServices::Get<Resolver>();
+  const auto to = GlobalServices::Get<ILegacyStateSwitcher>();
+  to->GoToState(GoTo<IRatingRewardState>(services, {.growthFundId = "USA"}));
+  Expect("NationsFundPanel/Title", "USA fund");
+  Wait(1s);
+  to->GoToRevealRunAsChild(services->Resolve<IRewardStateResolver>()->Show({.addedItems = Gain("usa_heavy_tank#1")}));
+  Expect("NewUnitUIView");
+  ExpectGone("RatingRewardUIWindow");
+  const auto isPaid = [] { return MetaServer::Profile()->growthFunds.At("USA")->isPremium; };
+  StandIn().EditProfile(MetaServer::Profile()->Id(),
+                        [](Profile& profile) { profile.growthFunds.At("USA")->isPremium = true; });
+  Until(isPaid, "the payment");
+  Continue("NewUnitUIView");
+  Expect("NationsFundPanel/GrowthFundBought");
 }
 
 TEST_P(RevealsJourney, SkinsGeneralsAndMapsHaveScreensOfTheirOwn) {

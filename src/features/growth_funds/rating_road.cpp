@@ -166,7 +166,7 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
   }
 
   void Refresh() {
-    if (!IsOpen() || !Window->IsActiveAndEnabled()) return;
+    if (!IsOpen()) return;
     RefreshTabs();
     ShowPage();
   }
