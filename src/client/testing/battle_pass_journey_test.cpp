@@ -15,6 +15,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/core/container.h"
 #include "platform/core/format.h"
+#include "platform/input/mouse.h"
 #include "platform/ui/image.h"
 #include "platform/ui/scroll_view.h"
 #include "protomodel/clock.h"
@@ -148,6 +149,23 @@ TEST_P(BattlePassJourney, QuestsPayOnce) {
   Click("ScrollRect/CollectButton");
   Click("Chests1/CollectButton", 2);  // two quests open it
   ExpectReveals(1);
+}
+
+TEST_P(BattlePassJourney, APressOnAQuestCountsAlsoWhenAProfileComesMeanwhile) {
+  OpenPass("climber");
+  Click("DailyTab");
+  EditProfile([](Profile& profile) {
+    for (auto& [id, quest] : profile.dailyQuestsSession->quests)
+      for (auto& [stepId, step] : quest->steps) step->param = 1000;
+  });
+  Hover("ScrollRect/CollectButton");
+  Mouse::Press();
+  const auto coins = Balance(CurrencyId::Coins);
+  EditProfile([](Profile& profile) { ++profile.currencies[CurrencyId::Coins]; });
+  Until([&] { return Balance(CurrencyId::Coins) > coins; }, "the coin");
+  Wait(100ms);
+  Mouse::Release();
+  Until([] { return MetaServer::Profile()->dailyQuestsSession->takenRewardQuests.size() == 1; }, "the quest's reward");
 }
 
 TEST(DailyQuestSorter, WhatIsNearestToItsRewardComesFirstAndWhatWasCollectedLast) {

@@ -38,11 +38,9 @@ struct QuestRowModel {
 };
 
 // A quest with what can be done about it, on every page of quests.
-class QuestRow final : public Component, public Implements<IBaseLocalPoolCallbacks> {
+class QuestRow final : public Component {
  public:
   void Show(QuestRowModel model);
-  void OnSpawn() override {}
-  void OnRelease() override { _model = {}; }
   void Visit(Fields& fields) override;
 
  protected:
