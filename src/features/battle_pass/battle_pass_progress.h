@@ -16,7 +16,7 @@ struct BattlePassConfig;
 
 namespace game::battle_pass {
 
-// Null between two seasons.
+// That of the player's pass, which may be over. Null when the configuration doesn't know it.
 std::shared_ptr<const protomodel::battlepass::BattlePassConfig> SeasonOfPlayer();
 
 std::string NameTermOf(const protomodel::battlepass::BattlePassConfig& season);

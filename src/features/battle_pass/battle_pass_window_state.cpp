@@ -69,7 +69,7 @@ class BattlePassWindowState final : public WindowState<BattlePassUIWindow, IBatt
     GoToPurchase("UIBattlepassProgressItem");
   }
 
-  // The window offers the pass each time that the player has taken the rewards of `delta` levels.
+  // The window offers the pass after the reward of every `delta`-th level.
   bool CanShowBuyBattlePassWindow() const {
     const auto season = SeasonOfPlayer();
     const int delta = season && BattlePassOps::IsActive(*season) ? season->buyPopupShowLevelDelta : 0;
