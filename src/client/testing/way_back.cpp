@@ -22,8 +22,8 @@ using Clock = std::chrono::steady_clock;
 constexpr int kUsualPatience = 300;  // seconds of real time, because battles are loaded on the way
 
 void LeaveBattle() {
-  PressFirst({"BattleMenuUIWindow/SurrenderButton", "ExitWindow/ConfirmButton", "Exit", "ContinueButton", "ExitButton",
-              "Back", "Close"});
+  PressFirst({"UIWidgetPopupSomethingWentWrong/AcceptButton", "BattleMenuUIWindow/SurrenderButton",
+              "ExitWindow/ConfirmButton", "Exit", "ContinueButton", "ExitButton", "Back", "Close"});
 }
 
 // Unlike a journey's key it doesn't wait until the screen is at rest.
