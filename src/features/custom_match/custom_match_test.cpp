@@ -328,6 +328,21 @@ TEST_F(CustomMatchJourney, WhoTakesTheSeatDuringTheHostsQuestionIsNotRemoved) {
   ExpectGone("RoomIdText");
 }
 
+TEST_F(CustomMatchJourney, AGuestWhoLeavesAsTheHostGoesOnDoesNotStrandHim) {
+  StartClient({.player = "returning"});
+  auto& guest = AddPerson(battle::BattleMode::CustomMatch1X1);
+  guest.Enter(OpenRoom("OneVsOneButton"));
+  Hover("NextStepButton");
+  Weather.delay = 400ms;
+  guest.Leave();
+  Click("NextStepButton");
+  Wait(4s);
+  EXPECT_TRUE(Find("FriendInviteBtn"));
+  Close();
+  ClickText("Leave");
+  ExpectGone("RoomIdText");
+}
+
 TEST_F(CustomMatchJourney, TheScreenFollowsThePlayerFromRoomToRoomAndOut) {
   StartClient({.player = "returning",
                .config = R"({"featureFlags": {"enable_standalone_2x2_communications_ui": {"isEnabled": false}}})"});

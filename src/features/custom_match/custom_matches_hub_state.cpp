@@ -291,6 +291,9 @@ void CustomMatchesHubState::ShowRoom() {
     Window->SwitchToReadinessView();
   else
     Window->SwitchToRoomBuildView();
+  // A guest may have left while the host's step was on its way.
+  const bool isFull = std::ssize(_client->CurrentRoom()->players) >= CapacityOf(_mode);
+  if (_client->IsMaster() && !isFull) InRoom(&CustomRoom::AbandonReadiness);
   _isRosterStale = true;
 }
 
