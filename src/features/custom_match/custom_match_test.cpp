@@ -328,7 +328,7 @@ TEST_F(CustomMatchJourney, WhoTakesTheSeatDuringTheHostsQuestionIsNotRemoved) {
   ExpectGone("RoomIdText");
 }
 
-TEST_F(CustomMatchJourney, AGuestWhoLeavesAsTheHostGoesOnDoesNotStrandHim) {
+TEST_F(CustomMatchJourney, AHostCanDoWhatIsLeftAfterAGuestOrTheLineHasGone) {
   StartClient({.player = "returning"});
   auto& guest = AddPerson(battle::BattleMode::CustomMatch1X1);
   guest.Enter(OpenRoom("OneVsOneButton"));
@@ -338,6 +338,16 @@ TEST_F(CustomMatchJourney, AGuestWhoLeavesAsTheHostGoesOnDoesNotStrandHim) {
   Click("NextStepButton");
   Wait(4s);
   EXPECT_TRUE(Find("FriendInviteBtn"));
+
+  // He can't remove the next one either, who becomes known only when the line is lost.
+  StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::FindPlayerById);
+  AddPerson(battle::BattleMode::CustomMatch1X1).Enter(Texts("RoomIdText")[0]);
+  Until([&] { return StandIn().HasMetTrouble(); }, "the question who he is");
+  Weather.isCut = true;
+  Expect("ConnectionLost");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Expect("Duel/Seat2/PlayerView");
+  EXPECT_FALSE(Find("HostActionBtn"));
   Close();
   ClickText("Leave");
   ExpectGone("RoomIdText");

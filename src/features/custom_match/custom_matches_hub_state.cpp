@@ -318,8 +318,7 @@ Task<> CustomMatchesHubState::KeepRosterShown() {
 Task<> CustomMatchesHubState::ShowRoster() {
   const auto token = UntilStop();
   UpdateSharedModel();
-  const bool isHost = _client->IsMaster();
-  if (isHost) Room()->SeatNewcomers();
+  if (_client->IsMaster()) Room()->SeatNewcomers();
   const auto members = Members();
   const auto ownId = _client->UserId();
 
@@ -328,7 +327,7 @@ Task<> CustomMatchesHubState::ShowRoster() {
   for (const auto& [index, member] : members) seats[index] = co_await SeatOf(member);
   for (int index = 0; index < CapacityOf(_mode); ++index) {
     token.ThrowIfCancelled();
-    co_await Window->SetPlayer(index, seats[index], isHost);
+    co_await Window->SetPlayer(index, seats[index], _client->IsMaster());  // The line may have been lost meanwhile.
   }
 
   const auto own = std::ranges::find(members, ownId, [](const auto& entry) { return entry.second.userId; });
@@ -348,7 +347,7 @@ Task<> CustomMatchesHubState::ShowRoster() {
   token.ThrowIfCancelled();
   const bool isFull = std::ssize(members) == CapacityOf(_mode);
   Window->SetNotEnoughPlayersPanel(!isFull);
-  Window->SetNextStepBtn(isFull && isHost);
+  Window->SetNextStepBtn(isFull && _client->IsMaster());
   const auto actorOf = [](const auto& entry) { return entry.second.actor; };
   const bool isComplete = std::ranges::equal(members, Members(), {}, actorOf, actorOf);  // nobody has left meanwhile
   if (isFull && isComplete && std::ranges::all_of(seats, isReady)) StartBattle().Forget();
