@@ -212,7 +212,8 @@ void FriendsHubUIWindow::SendShowAnalytics() {
                               "uiWindow");
 }
 
-// The row calls this also when the call has failed. Whether it hasn't is seen from the list of friends.
+// The row calls this also when the call has failed. Whether the two are friends now is seen from the profile, and an
+// invitation that couldn't be declined comes back with the next refresh.
 void FriendsHubUIWindow::OnInviteAnswered(const std::string& id, bool isAccepted) {
   s_log.Information("playerId: {0}", id);
   if (IsFriend(id) != isAccepted) return;

@@ -52,7 +52,7 @@ class FriendsListCacher final : public Implements<IFriendsListCacher> {
   void NewFriendsWatched() { _hasNewFriends = false; }
   bool IsFriendNew(const std::string& id) const;  // the player hasn't seen him in the list yet
 
-  // For the friends' window, after the backend has agreed. They return null when there is no such invitation.
+  // For the friends' window, once the player has answered. They return null when there is no such invitation.
   Preview TryApplyIncomingInvite(const std::string& id);
   Preview TryRemoveIncomingInvite(const std::string& id);
   void RemoveDeclineRecommendationProfile(const std::string& id);
