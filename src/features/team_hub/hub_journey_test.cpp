@@ -557,6 +557,25 @@ TEST_F(HubJourney, ALeaderWhoHearsOfTheMatchBeforeOfHisSearchFights) {
   EXPECT_THAT(Log(), ::testing::HasSubstr("HandleRoomConnection matchmakingResult MatchFound"));
 }
 
+// It has asked for the team already, and the loading screen isn't there yet.
+TEST_F(HubJourney, ATeamThatStartsWaitsForNoDeck) {
+  StartInMenu({.player = "returning", .config = kWithoutSignals});
+  const Partner partner(Settings());
+  FormTeam(partner);
+  partner.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::Ready);
+  const auto begin = [this] {
+    Hover("ReadyButton");
+    StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::GetLobbyStatus);
+    Click("ReadyButton");
+    Until([this] { return StandIn().HasMetTrouble(); }, "the start");
+  };
+  begin();
+  Click("UpPlayerView/EditDeck");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  ExpectBattle(battle::BattleMode::PvpMode2X2, "TeamWithItsDeck");
+  EXPECT_TRUE(s_visits.empty());
+}
+
 // The friends are asked for each minute, and the answer brings the profile along.
 TEST_F(HubJourney, WhoIsReadyStaysSoUntilHisProfileChanges) {
   Start({.player = "returning", .config = kWithoutSignals});

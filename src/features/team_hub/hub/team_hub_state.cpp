@@ -98,7 +98,11 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
     if (payload.IsForTeam && !_team->Current()) co_return End(StateMachineInstruction::GoBack);
     SetupWindow();
     Hold(ListenToNewTeams(*_team, [this] { UpdateTeamHubState(); }));
-    Listen(Window->OnGoToMetaCards, [this] { RunOnTop(GoTo<IMetaCardsState>(Services)).Forget(); });
+    Listen(Window->OnGoToMetaCards, [this] {
+      if (_start.IsBusy()) return;  // The battle would begin without him.
+      Window->SetEditingDeckStatus();
+      RunOnTop(GoTo<IMetaCardsState>(Services)).Forget();
+    });
   }
   void OnShown() override {
     _isShown = true;

@@ -357,9 +357,6 @@ void TeamHubUIWindows::SendStatus(LobbyMemberStatus status) {
   if (IsPlayerInTeam()) MetaServer::ChangeLobbyMemberStatus(status).Forget();
 }
 
-void TeamHubUIWindows::OpenCardCollectionScreen() {
-  SendStatus(LobbyMemberStatus::EditsDeck);
-  OnGoToMetaCards.Raise();
-}
+void TeamHubUIWindows::OpenCardCollectionScreen() { OnGoToMetaCards.Raise(); }
 
 }  // namespace game::team_hub

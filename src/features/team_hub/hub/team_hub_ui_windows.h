@@ -47,6 +47,7 @@ class TeamHubUIWindows final : public UIWindow, public Implements<ITeamHubWindow
   void Setup(TeamHubUIModel model);
   Task<> Reinitialize();
   void SetNotReadyStatus() { SendStatus(LobbyMemberStatus::NotReady); }
+  void SetEditingDeckStatus() { SendStatus(LobbyMemberStatus::EditsDeck); }
   Task<bool> UpdateLobbyStatus();  // False when the backend knows of a teammate who isn't ready.
   bool IsAtRest() const;           // It stays, and nothing lies over it or is about to.
 
