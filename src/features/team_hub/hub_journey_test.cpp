@@ -558,7 +558,7 @@ TEST_F(HubJourney, ALeaderWhoHearsOfTheMatchBeforeOfHisSearchFights) {
 }
 
 // It has asked for the team already, and the loading screen isn't there yet.
-TEST_F(HubJourney, ATeamThatStartsWaitsForNoDeck) {
+TEST_F(HubJourney, ATeamThatStartsWaitsForWhoIsNotReadyAndForNoDeck) {
   StartInMenu({.player = "returning", .config = kWithoutSignals});
   const Partner partner(Settings());
   FormTeam(partner);
@@ -569,6 +569,10 @@ TEST_F(HubJourney, ATeamThatStartsWaitsForNoDeck) {
     Click("ReadyButton");
     Until([this] { return StandIn().HasMetTrouble(); }, "the start");
   };
+  begin();
+  Click("NotReadyButton");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Until([this] { return Log().find("Canceled 2v2 starting") != std::string::npos; }, "the end of the start");
   begin();
   Click("UpPlayerView/EditDeck");
   StandIn().SetTrouble(Backend::Trouble::None);

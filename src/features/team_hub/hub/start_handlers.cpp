@@ -97,7 +97,7 @@ class Start2V2Handler final : public StartHandler<Mode::PvpMode2X2> {
       s_log.Error("Failed to get lobby info");
       co_return false;
     }
-    if (AreTeammatesReady(answer.lobby.OrEmpty(), MetaServer::Profile()->Id())) co_return true;
+    if (IsTeamReady(answer.lobby.OrEmpty())) co_return true;
     s_log.Warning("[StartMatchmaking] One of the member changed it status. Canceled 2v2 starting");
     co_return false;
   }
@@ -153,9 +153,9 @@ class StartWhatIfHandler final : public StartHandler<Mode::WhatIf> {
 
 }  // namespace
 
-bool AreTeammatesReady(const Lobby& lobby, const std::string& ownId) {
+bool IsTeamReady(const Lobby& lobby, const std::string& butFor) {
   return std::ranges::all_of(lobby.members, [&](const auto& member) {
-    return member->id == ownId || member->status == protomodel::lobbymember::LobbyMemberStatus::Ready;
+    return member->id == butFor || member->status == protomodel::lobbymember::LobbyMemberStatus::Ready;
   });
 }
 

@@ -26,7 +26,7 @@ class IStartBattleHandler : public Implements<IStateController<StartBattlePayloa
   virtual protomodel::requests::BattleMode BattleMode() const = 0;
 };
 
-bool AreTeammatesReady(const protomodel::lobby::Lobby& lobby, const std::string& ownId);
+bool IsTeamReady(const protomodel::lobby::Lobby& lobby, const std::string& butFor = {});  // the id of a member
 
 // Tells objects apart in the log.
 inline std::size_t IdentityOf(const void* object) { return std::hash<const void*>()(object) % 1'000'000; }

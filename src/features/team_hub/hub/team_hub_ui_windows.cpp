@@ -173,7 +173,7 @@ Task<bool> TeamHubUIWindows::HasFinishedDeck() {
 Task<bool> TeamHubUIWindows::UpdateLobbyStatus() {
   const auto destroyed = DestroyToken();
   const auto answer = co_await MetaServer::GetLobbyInfo();  // The lobby arrives as an event too.
-  if (answer.result != rpc::GetLobbyInfoResponse::Result::Success || AreTeammatesReady(answer.lobby.OrEmpty(), OwnId()))
+  if (answer.result != rpc::GetLobbyInfoResponse::Result::Success || IsTeamReady(answer.lobby.OrEmpty()))
     co_return true;
   if (_isInitialized && !destroyed.IsCancelled()) UpdateView();
   s_log.Warning("[StartMatchmaking] One of the member changed it status. Canceled 2v2 starting");
@@ -250,7 +250,7 @@ void TeamHubUIWindows::ShowPlayers() {
 void TeamHubUIWindows::ShowReadiness() {
   const bool isLeader = _team->IsLed();
   const auto& team = *_team->Current();
-  const bool isWaiting = _teamMemberProfile && !AreTeammatesReady(team, OwnId());
+  const bool isWaiting = _teamMemberProfile && !IsTeamReady(team, OwnId());
   if (isWaiting) _waitingText->SetText(TranslateWith("Hub/WAITING_FOR", _teamMemberProfile->Name()));
   for (const auto& member : team.members) {
     const bool isOwn = member->id == OwnId();

@@ -48,7 +48,7 @@ class TeamHubUIWindows final : public UIWindow, public Implements<ITeamHubWindow
   Task<> Reinitialize();
   void SetNotReadyStatus() { SendStatus(LobbyMemberStatus::NotReady); }
   void SetEditingDeckStatus() { SendStatus(LobbyMemberStatus::EditsDeck); }
-  Task<bool> UpdateLobbyStatus();  // False when the backend knows of a teammate who isn't ready.
+  Task<bool> UpdateLobbyStatus();  // False when the backend knows of a member who isn't ready.
   bool IsAtRest() const;           // It stays, and nothing lies over it or is about to.
 
   bool IsPlayerInTeam() const override { return _team->Current() != nullptr; }
