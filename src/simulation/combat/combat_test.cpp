@@ -118,11 +118,12 @@ TEST(DamageTest, SquadsShareItAndCoversKeepItOff) {
     *frame.Get<Coverable>(one) = {.cover = house, .isInCover = true};
   }
   frame.Set(house, cover);
+  GiveBuff(frame, range.Units(squad)[1], EffectType::Immortality, 0.75_fp);
   CreateHitEntity(frame, {.victimRef = range.Units(squad)[0], .initialDamage = 80});
   CreateHitEntity(frame, {.victimRef = house, .initialDamage = 320});
   range.Advance();
   EXPECT_EQ(range.HealthOf(house), 20);
-  EXPECT_THAT(healthOfUnits(), ElementsAre(70, 70, 40)) << "the other squad takes the other half";
+  EXPECT_THAT(healthOfUnits(), ElementsAre(70, 75, 40)) << "the other squad takes the other half";
 }
 
 TEST(DamageTest, IsCountedForBothSides) {

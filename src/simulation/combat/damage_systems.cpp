@@ -121,7 +121,8 @@ void ProcessSquadHit(Frame& frame, CustomHit hit) {
     const auto member = units[i];
     auto* const damageable = frame.IsValid(member) && frame.Has<Unit>(member) ? frame.Get<Damageable>(member) : nullptr;
     if (!damageable || !IsAlive(*damageable)) continue;
-    hit.finalDamage = damage * (squad->maxHealth > 0 ? MaxHealth(*damageable) / squad->maxHealth : 1);
+    const auto share = damage * (squad->maxHealth > 0 ? MaxHealth(*damageable) / squad->maxHealth : 1);
+    hit.finalDamage = CalculateDamageOnImmortal(frame, member, *damageable, share);
     OnDamage(frame, member, *damageable, hit);
     ProcessPostDamageAction(frame, member, hit, *damageable);
     TellHit(frame, hit);
