@@ -419,6 +419,17 @@ TEST(DeathTest, ExplosionsHurtEnemiesAround) {
   const auto ofMine = damage.GetOrAdd(EntityType::Squad);
   EXPECT_GT(ofMine, 0) << "a mine's hits are its player's";
 
+  const auto shot = range.PlaceSquad(0, {-40, 0, 40});
+  for (const auto unit : range.Units(shot))
+    frame.Set(unit, SelfExplosive{.ExplosiveData = Named<ExplosiveData>("Fight/Mine"),
+                                  .explodeOnDeath = true,
+                                  .explodeOnDisband = true});
+  CreateHitEntity(frame, {.victimRef = range.Units(shot)[0], .initialDamage = 1000});
+  range.Advance();
+  frame.Set(shot, SelfExplosionDelay());
+  range.Advance();
+  EXPECT_THAT(blasts, SizeIs(6)) << "the dead don't explode again";
+
   const auto wreck = range.Units(range.PlaceSquad(0, {48, 0, 40}))[0];
   frame.Get<Damageable>(wreck)->assetRef = Named<DamageableData>("Fight/Bomb");
   CreateHitEntity(frame, {.victimRef = wreck, .initialDamage = 1000});

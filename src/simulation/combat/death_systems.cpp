@@ -134,7 +134,9 @@ void SelfExplosiveSystem::Update(Frame& frame) {
 
 void SelfExplosiveSystem::OnUnitDeath(Frame& frame, EntityRef unitRef) {
   const auto* const explosive = frame.Get<SelfExplosive>(unitRef);
-  if (explosive && explosive->explodeOnDeath) Explode(frame, unitRef, *explosive);
+  if (!explosive || !explosive->explodeOnDeath) return;
+  Explode(frame, unitRef, *explosive);
+  frame.Remove<SelfExplosive>(unitRef);  // Its squad can still be disbanded before the dead one is gone.
 }
 
 void SelfExplosiveSystem::OnUnitDisband(Frame& frame, EntityRef unitRef) {
