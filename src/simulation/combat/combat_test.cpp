@@ -439,7 +439,7 @@ TEST(DeathTest, ExplosionsHurtEnemiesAround) {
 
 TEST(VoidZoneTest, HurtsOnceAPeriodUntilItEnds) {
   FiringRange range;
-  const auto victim = range.Place(1, "Fight/Flesh", {5, 0, 0});
+  const auto victim = range.Place(1, "Fight/Flesh", {5, 1, 0});  // where the ground of this battle is
   const auto friendly = range.Place(0, "Fight/Flesh", {});
   for (int i = 0; i < 2; ++i)  // the second one would lie on the first one
     range.frame.Signal(&ISignalSpawnVoidZone::SpawnVoidZone, PlayerRef(0), EntityRef(),

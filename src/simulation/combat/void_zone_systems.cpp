@@ -8,6 +8,7 @@
 #include "simulation/flow/globals.h"
 #include "simulation/flow/teams.h"
 #include "simulation/movement/movement_controller.h"
+#include "simulation/movement/position_utils.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/unit.h"
 #include "simulation/weapons/hits.h"
@@ -172,7 +173,7 @@ void VoidZoneLifetimeSystem::SpawnVoidZone(Frame& frame, PlayerRef playerRef, En
                                            FP lifetime) {
   const auto* const data = frame.Find(dataAssetRef);
   if (frame.IsPredicted() || !data) return;
-  position.y = 0;
+  position = AttachToTerrain(frame, position);
   if (!data->ignoreNearbyZoneCheckOnSpawn && IsThereAnyNearbyZone(frame, position, *data)) return;
   const auto entity = CreateZoneEntity(frame, data->voidZonePrototype, playerRef, position, data->radius);
   auto* const zone = frame.Get<VoidZone>(entity);
