@@ -2,7 +2,6 @@
 
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/navigation/navigation_system.h"
-#include "platform/lockstep/physics/physics_system.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/buffs/buff_list.h"
 #include "simulation/combat/damageable.h"
@@ -14,6 +13,7 @@
 #include "simulation/squads/squad_evaluation.h"
 #include "simulation/squads/squad_lookup.h"
 #include "simulation/squads/unit.h"
+#include "simulation/weapons/hits.h"
 #include "simulation/weapons/target_choice.h"
 #include "simulation/weapons/targets.h"
 
@@ -133,13 +133,12 @@ EntityRef SearchRepairTarget(const Frame& frame, EntityRef self, const RepairTar
 EntityRef SearchSquadForRepairTarget(const Frame& frame, const RepairTargetSearchParams& parameters) {
   const auto* const squad = frame.Get<Squad>(parameters.SquadSearch);
   if (!squad || !squad->isAlive) return {};
-  const auto& world = PhysicsSystem::Of(frame).World();
   const ColliderFilter walls{.layers = LayerMask(EngineLayers::Default), .entities = false, .triggers = false};
   for (const auto unit : frame.Resolve(squad->units)) {
     if (!IsValidRepairTarget(frame, unit)) continue;
     const auto position = frame.Get<Transform3D>(unit)->position;
     if (SquaredDistance(parameters.Position, position) <= parameters.Range * parameters.Range &&
-        (parameters.IgnoreLineOfSight || world.IsLineFree(parameters.Position, position, walls)))
+        (parameters.IgnoreLineOfSight || IsLineFree(frame, parameters.Position, position, walls)))
       return unit;
   }
   return {};

@@ -1,5 +1,7 @@
 #include "simulation/weapons/hits.h"
 
+#include <algorithm>
+
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/physics/physics_system.h"
 #include "platform/lockstep/scratch.h"
@@ -18,8 +20,21 @@ constexpr FP kHalfOfSqrt2 = FP::FromRaw(46340);  // the cosine of 45 degrees, ro
 
 bool CanHit(const Frame& frame, const Hit& hit) {
   const auto* const damageable = frame.Get<Damageable>(hit.entity);
-  return damageable ? IsAlive(*damageable)
-                    : !frame.Resolve(frame.Globals<Globals>().destroyedProps).Contains(hit.staticCollider);
+  return damageable ? IsAlive(*damageable) : !HasFallen(frame, hit);
+}
+
+bool HasFallen(const Frame& frame, const Hit& hit) {
+  return frame.Resolve(frame.Globals<Globals>().destroyedProps).Contains(hit.staticCollider);
+}
+
+bool IsLineFree(const Frame& frame, FPVector3 from, FPVector3 to, const ColliderFilter& filter, EntityRef ignored) {
+  const auto& world = PhysicsSystem::Of(frame).World();
+  if (world.IsLineFree(from, to, filter, ignored)) return true;
+  if (frame.Resolve(frame.Globals<Globals>().destroyedProps).Count() == 0) return false;
+  auto& hits = ScratchHits();
+  world.LineCastAll(from, to, filter, hits);
+  return std::ranges::all_of(
+      hits, [&](const Hit& hit) { return HasFallen(frame, hit) || (ignored && hit.entity == ignored); });
 }
 
 std::vector<Hit>& ScratchHits() {

@@ -22,7 +22,10 @@ inline constexpr ColliderFilter kShotFilter{.layers = LayerMask(EngineLayers::De
 inline constexpr ColliderFilter kSightFilter{.layers = LayerMask(EngineLayers::Default, EngineLayers::ViewObstacle),
                                              .triggers = false};
 
-bool CanHit(const Frame& frame, const Hit& hit);  // neither the dead nor props that have fallen
+bool CanHit(const Frame& frame, const Hit& hit);     // neither the dead nor props that have fallen
+bool HasFallen(const Frame& frame, const Hit& hit);  // a prop: it is in nobody's way any more
+// Whether nothing that still stands is between two places.
+bool IsLineFree(const Frame& frame, FPVector3 from, FPVector3 to, const ColliderFilter& filter, EntityRef ignored = {});
 
 // An empty list for the answers of physics; the next call empties it again.
 std::vector<Hit>& ScratchHits();

@@ -1,10 +1,13 @@
 #include "simulation/weapons/target_search_systems.h"
 
+#include <algorithm>
+
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/physics/physics_system.h"
 #include "simulation/combat/detection.h"
 #include "simulation/model/math.h"
 #include "simulation/squads/squad.h"
+#include "simulation/weapons/hits.h"
 #include "simulation/weapons/targets.h"
 #include "simulation/weapons/weapon.h"
 
@@ -22,7 +25,10 @@ void UpdateLineOfSight(Frame& frame, EntityRef entity, Damager& damager) {
     const auto isTarget = [&](EntityRef hit) {
       return hit == damager.target || (hit && hit == FindCoverOf(frame, damager.target));
     };
-    damager.targetInLineOfSight = hits.empty() || (hits.size() == 1 && isTarget(hits[0].entity));
+    const auto isInTheWay = [&](const Hit& hit) { return !HasFallen(frame, hit); };
+    const auto first = std::ranges::find_if(hits, isInTheWay);
+    damager.targetInLineOfSight =
+        first == hits.end() || (isTarget(first->entity) && std::none_of(first + 1, hits.end(), isInTheWay));
   } else {
     frame.Set(entity, DamagerLoSRaycast{.updateEveryFrame = true});
     return;

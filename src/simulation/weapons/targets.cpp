@@ -1,7 +1,6 @@
 #include "simulation/weapons/targets.h"
 
 #include "platform/lockstep/frame.h"
-#include "platform/lockstep/physics/physics_system.h"
 #include "simulation/buildings/building.h"
 #include "simulation/buildings/building_data.h"
 #include "simulation/combat/damageable.h"
@@ -99,7 +98,7 @@ FPVector3 GetTargetPosition(const Frame& frame, EntityRef target) {
 
 bool IsInLineOfSight(const Frame& frame, FPVector3 start, FPVector3 target, bool straightCheck, EntityRef ignored) {
   if (!straightCheck) std::swap(start, target);
-  return PhysicsSystem::Of(frame).World().IsLineFree(start, target, kSightFilter, ignored);
+  return IsLineFree(frame, start, target, kSightFilter, ignored);
 }
 
 bool IsTargetInAngle(FPVector3 targetLocalPosition, const TraverseRange& range) {

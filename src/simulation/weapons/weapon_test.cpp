@@ -444,10 +444,16 @@ TEST(ProjectileTest, FellsPropsAlsoWhereItsWeaponMayNot) {
   config.blockedWeaponsData = Named<BlockedWeaponsToDamagePropsData>("Fight/Blocked");
   FiringRange range(config);
   const auto& props = range.events.Of<EventOnHitProp>();
+  range.PlaceSquad(0, {-3, 0, -7});
+  const auto target = range.PlaceTarget({0, 0, 12}, "Fight/Fortress");
+  range.Run(3);
+  EXPECT_EQ(range.HealthOf(target), 100000) << "the fence hides it";
   const auto entity = range.Set(Weapon{.assetConfId = Named<WeaponData>("Fight/Mortar")});
   Launch(range, {0, 0.5_fp, -7}).weaponEntity = entity;
   range.Run(0.5_fp);
   EXPECT_THAT(props, SizeIs(1));
+  range.Run(3);
+  EXPECT_LT(range.HealthOf(target), 100000) << "a fallen one doesn't";
 }
 
 }  // namespace
