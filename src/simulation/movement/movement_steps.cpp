@@ -7,6 +7,7 @@
 #include "simulation/movement/nav_ground.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_lookup.h"
+#include "simulation/weapons/hits.h"
 
 namespace game::simulation {
 namespace {
@@ -139,7 +140,8 @@ bool WheeledMovableData::IsObstacleNear(const MovingUnit& unit, bool forward) co
   if (!rays) return false;
   for (const auto& hit :
        PhysicsSystem::Of(frame).Queries().HitsOf(forward ? rays->forwardRaycast : rays->backwardRaycast)) {
-    if (hit.entity == unit.entity || SquaredDistance(hit.point, unit.transform.position) >= kDistanceToObstacleMaxSqr)
+    if (hit.entity == unit.entity || HasFallen(frame, hit) ||
+        SquaredDistance(hit.point, unit.transform.position) >= kDistanceToObstacleMaxSqr)
       continue;
     const auto* const movable = frame.Get<Movable>(hit.entity);
     if (!movable || !dynamic_cast<const HumanMovableData*>(frame.Find(movable->assetMovable))) return true;
