@@ -131,7 +131,7 @@ void ProcessSquadHit(Frame& frame, CustomHit hit) {
   OnDealingDamage(frame, hit);
 }
 
-// Applies a hit whose source isn't a unit, and returns the damage.
+// Applies a hit on something that isn't a unit, and returns the damage.
 FP ProcessSingleHit(Frame& frame, CustomHit hit) {
   auto* const damageable = frame.Get<Damageable>(hit.victimRef);
   if (!damageable) return 0;

@@ -55,7 +55,7 @@ struct SkillState {
   SkillInput skillInput;
   SkillType type{};
   std::int32_t idHashcode = 0;
-  std::int32_t activateCount = 0;  // of strikes that have been dealt with
+  std::int32_t activateCount = 0;  // the number of the last period that has been dealt with, see strikes.cpp
   std::int32_t reserved = 0;
   void Visit(Fields& fields);
 };
