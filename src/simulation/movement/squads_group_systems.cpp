@@ -67,6 +67,28 @@ void ReplaceLeader(Frame& frame, EntityRef oldLeader, EntityRef newLeader) {
     if (group.leader == oldLeader) group.leader = newLeader;
 }
 
+// All keep the pace of the slowest.
+void Join(Frame& frame, EntityRef leader, std::span<const EntityRef> squads) {
+  const auto speed = GetMinSpeed(frame, squads);
+  for (const auto squad : squads) {
+    auto& group = *frame.Get<SquadsGroup>(squad);
+    group.leader = leader;
+    group.maxSpeed = speed;
+  }
+}
+
+// Who has fallen or was sent elsewhere neither leads the others any longer nor holds them up.
+void RegroupWhoStayed(Frame& frame) {
+  for (const auto [entity, group] : frame.Filter<SquadsGroup>()) {
+    const auto leader = group.leader;
+    const auto* const ofLeader = frame.Get<SquadsGroup>(leader);
+    const bool hasLeader = ofLeader && ofLeader->leader == leader;
+    if (!leader || (hasLeader && leader != entity)) continue;  // once for each group
+    const Members squads(frame, leader, leader);
+    Join(frame, hasLeader ? leader : GetMostPowerfulSquad(frame, squads), squads);
+  }
+}
+
 void MergeSquadsGroup(Frame& frame, EntityRef first, EntityRef second) {
   const Members squads(frame, first, second);
   const bool isFirstStronger = GetDefenseOfSquadLeader(frame, second) < GetDefenseOfSquadLeader(frame, first);
@@ -75,15 +97,7 @@ void MergeSquadsGroup(Frame& frame, EntityRef first, EntityRef second) {
   const auto* const group = frame.Get<SquadsGroup>(leader);
   if (!squad || !group) return;
 
-  if (frame.Setup<RuntimeConfig>().MovementCheats.UseCustomFormationCreation) {
-    const auto speed = GetMinSpeed(frame, squads);
-    for (const auto member : squads) {
-      auto& joined = *frame.Get<SquadsGroup>(member);
-      joined.leader = leader;
-      joined.maxSpeed = speed;
-    }
-    return;
-  }
+  if (frame.Setup<RuntimeConfig>().MovementCheats.UseCustomFormationCreation) return Join(frame, leader, squads);
   ReplaceLeader(frame, isFirstStronger ? second : first, leader);
   const auto target = TryGetSquadsGroupLeaderTarget(frame, *group).value_or(FPVector2());
   CreateFormation(frame, leader, squads, target);
@@ -98,6 +112,7 @@ void MergeSquadsGroup(Frame& frame, EntityRef first, EntityRef second) {
 
 void SquadsGroupSystem::Update(Frame& frame) {
   if (frame.IsPredicted() || frame.Number() % kMergeRate != 0) return;
+  RegroupWhoStayed(frame);
   for (const auto [entity, group, owner] : frame.Filter<SquadsGroup, PlayerComponent>())
     for (const auto [otherEntity, other, otherOwner] : frame.Filter<SquadsGroup, PlayerComponent>())
       if (owner.value == otherOwner.value && group.leader != other.leader &&

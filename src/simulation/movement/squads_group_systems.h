@@ -7,7 +7,7 @@
 
 namespace game::simulation {
 
-// Brings groups together that go to the same place, and keeps them together when their leaders fall.
+// Brings groups together that go to the same place, and keeps them together when their leaders fall or leave.
 class SquadsGroupSystem : public System, public IBattleStateSystem, public ISignalOnUnitDeath {
  public:
   void Update(Frame& frame) override;

@@ -315,6 +315,28 @@ TEST(OrdersTest, NobodyTakesThePlaceOfAGunThatStillPacksUp) {
   EXPECT_GT(Distance(ground.PositionOf(tank), ground.PositionOf(gun)), 5);
 }
 
+TEST(OrdersTest, NobodyKeepsThePaceOfAGunThatHasLeftTheGroup) {
+  for (const auto* const mate : {"", "heavy_tank"})
+    for (const bool isLost : {false, true}) {
+      SCOPED_TRACE(Format("{0} {1}", mate, isLost));
+      Ground ground;
+      const auto gun = ground.Spawn("anti_tank_gun", {-10, 0, -60});
+      const auto car = ground.Spawn("scout_car", {0, 0, -50});
+      std::vector group = {gun, car};
+      if (*mate) group.push_back(ground.Spawn(mate, {10, 0, -60}));
+      const auto drivesFast = [&] {
+        return ground.frame.Get<Movable>(ground.SquadOf(car).leader)->stats.movement.moveSpeed > 4;
+      };
+      ground.Order(group, &MoveCommand::target, {0, 0, 60});
+      EXPECT_FALSE(ground.RunUntil(3, drivesFast));
+      if (isLost)
+        Disband(ground.frame, gun);
+      else
+        ground.Order({gun}, &MoveCommand::target, {30, 0, 60});
+      EXPECT_TRUE(ground.RunUntil(3, drivesFast));
+    }
+}
+
 TEST(OrdersTest, ASquadTakesThePlaceThatAnotherLeaves) {
   const FPVector3 place{0, 0, -28};
   for (const bool goesIntoCover : {false, true}) {
