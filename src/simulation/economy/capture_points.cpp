@@ -41,7 +41,7 @@ CaptureExtendedState GetExtendedCaptureState(const Frame& frame, const CapturePo
 
 bool Conqueror::IsConqueringCapturePoint(const Frame& frame) const {
   const auto* const point = frame.IsValid(capturePoint) ? frame.Get<CapturePoint>(capturePoint) : nullptr;
-  return point && point->state == CaptureState::Capturing;
+  return point && point->capturingPlayer;
 }
 
 bool Conqueror::IsConqueringResourcePoint(const Frame& frame) const {

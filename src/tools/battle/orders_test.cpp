@@ -208,6 +208,27 @@ TEST(OrdersTest, SquadsSentOneByOneStandApartAndAllCapture) {
   }
 }
 
+TEST(OrdersTest, SoldiersStayAtTheFlagThatTheyTakeFromTheEnemy) {
+  Ground ground;
+  auto& frame = ground.frame;
+  const FPVector3 place{42, 0, -48};
+  PlayerComponent* holder = nullptr;
+  for (auto [entity, point, transform, owner] : frame.Filter<CapturePoint, Transform3D, PlayerComponent>()) {
+    if (transform.position != place) continue;
+    owner.value = PlayerRef(1);
+    point.state = CaptureState::Captured;
+    point.timer = frame.Find(point.capturePointData)->timerMax;
+    holder = &owner;
+  }
+  ASSERT_TRUE(holder);
+  frame.Get<Transform3D>(frame.Create({AssetIdOf("Battle/Places/Package")}))->position = place + FPVector3{0, 0, 20};
+  frame.Set(ground.Spawn("infantry", place), Conqueror());
+  for (const auto unit : frame.Resolve(ground.SquadOf(ground.Spawn("infantry", {9, 0, -48}, 1)).units))
+    frame.Get<Damager>(unit)->enabled = false;
+  EXPECT_TRUE(ground.RunUntil(18, [&] { return holder->value == PlayerRef(0); }))
+      << "they have gone for the others, or for the crate";
+}
+
 TEST(OrdersTest, OneOfAGroupThatIsSentToACrateCollectsIt) {
   Ground ground;
   const FPVector3 place{0, 0, -50};
