@@ -10,7 +10,7 @@ struct CapturePointData;
 
 struct CapturePoint {
   AssetRef<CapturePointData> capturePointData;
-  ListRef<PlayerRef> capturePlayers;  // who has come in during this tick, once for each contact
+  ListRef<PlayerRef> capturePlayers;  // who stands in it in this tick, once for each contact
   FP timer;                           // progress
   PlayerRef capturingPlayer;          // whose progress it is
   CaptureState state = CaptureState::Neutral;
@@ -63,8 +63,8 @@ struct VictoryPointThresholdByTeam {
 
 // How teams lose victory points.
 struct VictoryPointData : Asset {
-  FP chargePerSec;                             // with fewer points than the others
-  FP autoDeductPerSec;                         // always
+  FP chargePerSec;                             // with fewer points than the others; not by the new system
+  FP autoDeductPerSec;                         // always; by the new system with the fewest points only
   std::int32_t tutorialProtectedTreshold = 0;  // in a tutorial no team falls below it
   std::vector<VictoryPointThresholdByTeam> thresholdsByTeams;
   bool useNewSystem = false;

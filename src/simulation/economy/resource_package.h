@@ -23,7 +23,7 @@ struct ResourcePackagePoint {
   AssetRef<ResourcePackagePointBalanceConfig> balanceConfig;
   CustomConquerParams customConquerParams;  // in place of the configuration, when they are used
   FP timer;                                 // progress
-  ListRef<PlayerRef> conquerors;            // who has come in during this tick, once for each contact
+  ListRef<PlayerRef> conquerors;            // who stands there in this tick, once for each contact
   PlayerRef capturingPlayer;
   ResourcePackagePointState state = ResourcePackagePointState::Neutral;
   Bool32 useCustomConquerParams;

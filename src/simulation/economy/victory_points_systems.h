@@ -13,7 +13,7 @@ class VictoryPointsSystem : public System, public IBattleStateSystem {
   void Update(Frame& frame) override;
 };
 
-// Takes points for each capture point that the others hold.
+// Takes points for each capture point that the others hold, and over time from the team that holds the fewest.
 class VPDeductingPerPointSystem : public System, public IBattleStateSystem {
  public:
   void Update(Frame& frame) override;

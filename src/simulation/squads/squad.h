@@ -21,7 +21,7 @@ enum class UnitCommand : std::int32_t {
 
 struct Squad {
   AssetRef<SquadData> assetConf;
-  ListRef<EntityRef> units;  // in the order in which they were made; dead ones stay
+  ListRef<EntityRef> units;  // in the order in which they were made; the dead soon leave it
   EntityRef leader;
 
   // Sums over the units

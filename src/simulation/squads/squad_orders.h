@@ -31,7 +31,7 @@ void Disband(Frame& frame, EntityRef squad);
 // Keeps the player's own squads in a list that a device sent, each once, and clears the other entries.
 void ValidateSelected(const Frame& frame, PlayerRef player, std::span<EntityRef> selected);
 
-// Events of the units' behaviour. Squads that are still on their way into the battle hear of nothing.
+// Events of the units' behaviour. Of squads that are still on their way into the battle only the leader can hear any.
 void TriggerHFSMEventSquadCommandChanged(Frame& frame, const Squad& squad);
 void TriggerMembersHFSMEvent(Frame& frame, const Squad& squad, std::string_view eventKey);
 void TriggerLeaderHFSEvent(Frame& frame, const Squad& squad, std::string_view eventKey);

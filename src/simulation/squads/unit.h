@@ -13,7 +13,7 @@ struct Unit {
   AssetRef<UnitData> assetConf;
   AssetRef<EntityPrototype> type;  // what it was made from
   EntityRef squad;                 // empty just before the unit is destroyed
-  std::int32_t squadIndex = 0;     // in the squad's list of units
+  std::int32_t squadIndex = 0;     // its place among the others; it keeps it when some of them fall
   UnitState state = UnitState::None;
   Bool32 isAlive;
   std::int32_t reserved = 0;
