@@ -208,7 +208,8 @@ TEST_F(SquadMovementTest, GroupsKeepTheirSpeedUnlessTheyLag) {
     const auto unit = Put(position);
     frame.Set(unit, Unit{.squad = squad});
     frame.Set(unit, Movable{.stats = {.moveTarget = {0, 60}}});
-    frame.Set(squad, Squad{.leader = unit});
+    frame.Set(squad,
+              Squad{.leader = unit, .activeCommandPosition = {0, 0, 60}, .activeCommand = UnitCommand::MoveDefensive});
     return squad;
   };
   const auto leader = makeSquad({});

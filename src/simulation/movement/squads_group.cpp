@@ -13,6 +13,8 @@
 namespace game::simulation {
 namespace {
 
+constexpr FP kCorrection = 2;  // of an ordered place that isn't quite on the ground where the squad can walk
+
 // From the squad's leader to its place beside the group's leader.
 FP GetDistanceSqrToPositionNearLeader(const Frame& frame, EntityRef squad, const SquadsGroup& group) {
   const auto* const own = GetOfLeader<Transform3D>(frame, squad);
@@ -22,11 +24,21 @@ FP GetDistanceSqrToPositionNearLeader(const Frame& frame, EntityRef squad, const
   return SquaredDistance(leader->position + FPVector3::FromXZ(place), own->position);
 }
 
+// Whether the squad is on its way to where it was sent, and not to somebody.
+bool IsMarching(const Frame& frame, EntityRef entity) {
+  const auto* const squad = frame.Get<Squad>(entity);
+  const auto* const movable = GetOfLeader<Movable>(frame, entity);
+  return squad && movable &&
+         (squad->activeCommand == UnitCommand::MoveDefensive || squad->activeCommand == UnitCommand::MoveAggressive) &&
+         Distance(movable->stats.moveTarget, squad->activeCommandPosition.XZ()) <= kCorrection;
+}
+
 }  // namespace
 
 std::optional<FP> TryGetMaxSpeedDependsOnPosition(const Frame& frame, EntityRef unit) {
   const auto* const component = frame.Get<Unit>(unit);
-  if (!component || frame.Globals<Globals>().minSpeedForGroupDisabled) return {};
+  if (!component || frame.Globals<Globals>().minSpeedForGroupDisabled || !IsMarching(frame, component->squad))
+    return {};
   const auto* const group = frame.Get<SquadsGroup>(component->squad);
   const auto* const leader = group ? GetOfLeader<Movable>(frame, group->leader) : nullptr;
   const auto* const own = frame.Get<Transform3D>(component->squad);

@@ -22,7 +22,8 @@ struct SquadMovementIdlingTime {
   void Visit(Fields& fields);
 };
 
-// The speed of the unit's group, unless the unit may go at its own: alone, or when it has fallen behind.
+// The speed of the unit's group, unless the unit may go at its own: alone, in order to attack or help somebody, or when
+// it has fallen behind.
 std::optional<FP> TryGetMaxSpeedDependsOnPosition(const Frame& frame, EntityRef unit);
 
 // Where the group's leader is going.

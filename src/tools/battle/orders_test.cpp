@@ -358,6 +358,19 @@ TEST(OrdersTest, NobodyKeepsThePaceOfAGunThatHasLeftTheGroup) {
     }
 }
 
+TEST(OrdersTest, WhoCameWithAGunAttacksAtHisOwnPace) {
+  Ground ground;
+  const auto gun = ground.Spawn("anti_tank_gun", {-6, 0, -20});
+  const auto car = ground.Spawn("scout_car", {6, 0, -20});
+  ground.Order({gun, car}, &MoveCommand::target, {0, 0, -10});
+  ground.Run(8);
+  const auto enemy = ground.Spawn("repair_truck", {0, 0, 50}, 1);
+  ground.Spawn("repair_truck", {10, 0, 50});
+  ground.Order({car}, &AttackUnit::unitRef, ground.SquadOf(enemy).leader);
+  EXPECT_TRUE(ground.RunUntil(
+      3, [&] { return ground.frame.Get<Movable>(ground.SquadOf(car).leader)->stats.movement.moveSpeed > 8; }));
+}
+
 TEST(OrdersTest, ASquadTakesThePlaceThatAnotherLeaves) {
   const FPVector3 place{0, 0, -28};
   for (const bool goesIntoCover : {false, true}) {
