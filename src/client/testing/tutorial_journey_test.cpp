@@ -813,6 +813,14 @@ TEST_F(TutorialJourney, NoPopupInterruptsTheFirstTour) {
   Start({.hasPopups = true, .checksScreens = false, .endsInMenu = false});
   MetaServer::ModifyClientInfo([](auto& info) { info.completedTutorials.clear(); });
   Restart();
+  FollowUntil([this] { return HasTask("Visit your troops"); });
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](protomodel::player::Profile& profile) {
+    auto& gift = profile.mailbox.Set().new_["gift"].Set();
+    gift.id = "gift";
+    gift.type = protomodel::player::mail::ParcelType::AdminMessage;
+    gift.title = gift.message = "From the staff";
+    gift.items = "Coins#70";
+  });
   FollowUntil(&IsLobbyKnown);
 }
 

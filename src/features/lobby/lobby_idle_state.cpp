@@ -20,9 +20,6 @@
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/player/profile.h"
 #include "services/guidance/game_triggers.h"
-#include "services/guidance/tutorial_controller.h"
-#include "services/guidance/tutorial_facade.h"
-#include "services/guidance/tutorial_step_data.h"
 #include "services/integrations/web_pages.h"
 #include "ui/items/higher_services.h"
 #include "ui/popups/confirmation.h"
@@ -55,17 +52,6 @@ AdvertisedPopup HasNewCustomPopups() {
     if (popup->state == CustomPopupStateType::Watched) watched.config = config;
   }
   return watched;
-}
-
-// No popup interrupts the tour of the menu. Its last part, which leads to the battles, may take days and isn't
-// protected.
-bool TutorialAllowsPopups() {
-  const auto tutorials = GlobalServices::Get<INewTutorialFacade>();
-  if (tutorials->IsMetaTutorialInProgress() && !tutorials->IsMetaTutorialInProgress(simulation::TutorialId::GoToBattle))
-    return false;
-  if (!TutorialController::IsCompleted(simulation::TutorialId::FTUE2, true)) return false;
-  const auto step = TutorialController::Instance()->CurrentTutorialStep;
-  return !step || step->allowPopupsInOffer;
 }
 
 Task<> UpdateOnlineStatus() {

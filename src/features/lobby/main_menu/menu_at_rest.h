@@ -17,4 +17,8 @@ class MenuAtRest {
   double _lastMove;
 };
 
+// No popup interrupts the tour of the menu. Its last part, which leads to the battles, may take days and isn't
+// protected.
+bool TutorialAllowsPopups();
+
 }  // namespace game::lobby

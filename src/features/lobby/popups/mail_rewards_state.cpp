@@ -169,7 +169,7 @@ class MailCheckSubState final : public Implements<ISubController<ILobbyIdleState
  private:
   Task<> WaitForTurn(CancellationToken token) {
     co_await WithCancellation(_mail.Task(), token);
-    co_await WaitUntil(MenuAtRest(), token);
+    co_await WaitUntil([isAtRest = MenuAtRest()]() mutable { return isAtRest() && TutorialAllowsPopups(); }, token);
   }
 
   const std::shared_ptr<Resolver> _resolver;
