@@ -605,6 +605,22 @@ TEST_P(LobbyJourney, NewsComeOnceAndStayBehindTheirBanner) {
   Picture("SeasonPage");
 }
 
+// A later version may have kinds of pages that this one lacks.
+TEST_P(LobbyJourney, NewsThatCannotBeShownHoldUpNoOthers) {
+  auto config = Popups({"CustomPopups"}, "");
+  config.insert(1, R"("customPopupPages": {"hologram": {"type": 99, "title": "News/TITLE"}}, "customPopupTriggers": {
+    "later": {"trigger": "OnLogin", "triggerParams": {}, "priority": 9, "composition": ["hologram"], "isDisposable": true,
+              "conditions": {"lifeTime": {"startTime": -1, "endTime": -1}, "leagueRange": {"min": 0, "max": 4}}}},)");
+  Start({.player = "climber", .isPhone = GetParam(), .config = config, .hasPopups = true});
+  AllowError("Failed to find page by type");
+  ExpectQuietMenu();
+  Pass(1h);
+  Click("TroopsButton");
+  Expect("MetaCardsUIWindow");
+  Close();
+  Expect("CustomPopupWindow", "News from the front");
+}
+
 TEST_P(LobbyJourney, NewsFollowTheLanguageOfTheSettingsToWhichTheyLead) {
   Start({.player = "veteran", .isPhone = GetParam(), .config = R"({"customPopupPages": {"news": {
     "type": "Default", "title": "News/TITLE", "description": "News/TEXT",

@@ -105,8 +105,12 @@ class CustomPopupState final : public WindowState<CustomPopupWindow, ICustomPopu
           if (const auto self = weak.lock()) self->OnButtonClicked(button);
         },
         [this](const std::string& pageId) { SendShowAnalyticsEvent(pageId); }, _assetProvider, UntilStop());
-    *_populator->WasShown = true;
-    if (Window->PageCount() == 0) End(StateMachineInstruction::GoBack);
+    if (Window->PageCount() > 0) {
+      *_populator->WasShown = true;
+    } else {  // A later version may have other kinds of pages. The next news have their turn.
+      _populator->MarkDataAsShown({_popup});
+      End(StateMachineInstruction::GoBack);
+    }
   }
   void OnShown() override {
     TryMarkPopupAsWatched(_popup->id);
