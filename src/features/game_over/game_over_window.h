@@ -14,9 +14,8 @@
 #include "ui/windows/light_window.h"
 
 namespace game {
-class CanvasGroup;
 class SoundEmitter;
-}  // namespace game
+}
 
 namespace game::game_over {
 

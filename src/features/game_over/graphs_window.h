@@ -9,8 +9,7 @@
 
 namespace game {
 class UITabController;
-class UIToggleButton;
-}  // namespace game
+}
 
 namespace game::game_over {
 

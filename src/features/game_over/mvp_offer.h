@@ -18,7 +18,6 @@ struct Offer;
 namespace game {
 class Image;
 class Label;
-class SquadResource;
 class UIButton;
 }  // namespace game
 

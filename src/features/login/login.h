@@ -4,8 +4,7 @@
 
 namespace game {
 class ContainerBuilder;
-class Resolver;
-}  // namespace game
+}
 
 namespace game::login {
 

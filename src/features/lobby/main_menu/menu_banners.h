@@ -1,4 +1,4 @@
-// The banners at the main menu's side. Each keeps itself up to date.
+// The banners at the main menu's side. Those with a timer keep it up to date by themselves.
 #pragma once
 
 #include <vector>

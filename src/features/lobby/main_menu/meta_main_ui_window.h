@@ -36,7 +36,7 @@ class MetaWidget;
 class RearSupportMenuBanner;
 
 // The main menu's window. It turns every click into an event of its own, and keeps its widgets up to date with the
-// profile. A widget whose event has no listener when the window is initialized leads nowhere, and is taken out.
+// profile.
 class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
  public:
   Event<const OfferWrappedData&> OnShowOfferClick;
