@@ -39,6 +39,34 @@ TEST_F(BattleJourney, AtAnotherBackendAPlayerSignsInSeesHisFriendsAndFights) {
   ExpectLobby();
 }
 
+TEST_F(Journey, NothingCallsThePlayerToTroopsThatAreSwitchedOff) {
+  Start({.player = "veteran"});
+  const auto expect = [&](bool isCalled) {
+    Until([&] { return static_cast<bool>(Find("TroopsButton/Mark")) == isCalled; }, isCalled ? "a call" : "no call");
+  };
+  const auto makeReady = [&](const std::string& readyCard) {
+    StandIn().EditProfile(MetaServer::Profile()->Id(), [&](protomodel::player::Profile& profile) {
+      profile.currencies = {};
+      profile.inventory->masteryPointsByCard = {};
+      for (auto& [id, card] : profile.inventory->cards) {
+        card.Set().subLevel = id == readyCard ? 2 : 0;
+        card.Set().shards = 1000;
+      }
+    });
+  };
+  makeReady("");
+  expect(false);
+  makeReady("usa_pillbox");
+  expect(true);
+  RestartBackend(R"({"featureFlags": {"building_cards_meta": {"isEnabled": false}}})");
+  expect(false);
+  makeReady("germany_tank");
+  expect(true);
+  std::erase(MetaServer::Config()->common->nationsEnabled, protomodel::cards::Nation::Germany);
+  MetaServer::ModifyClientInfo([](auto&) {});
+  expect(false);
+}
+
 struct Lack {
   const char* section;  // of the configuration, which the backend leaves out
   std::vector<const char*> way;

@@ -5,6 +5,8 @@
 #include "features/events/draw/draw_model.h"
 #include "features/growth_funds/providers/growth_fund_provider.h"
 #include "features/lobby/ranked_match_status_keeper.h"
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/items/item.h"
@@ -39,8 +41,16 @@ bool IsMasteryUpgradeAvailable(const Card& card, const Profile& profile, const C
   return price && profile.inventory->GetMasteryPoints(card.id) >= price->masteryPoints;
 }
 
+// The troops show neither nations nor buildings that are switched off.
+bool IsShown(const Card& card, const Config& config) {
+  const auto& settings = config.cards.Get(card.id);
+  return settings && CardExt::IsShown(*settings, config) &&
+         (!CardCollection::IsBuilding(*settings) ||
+          GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureBuildingCards));
+}
+
 bool CanUpgrade(const Card& card, const Profile& profile, const Config& config) {
-  if (!CardExt::IsCardAvailable(card, config) || !config.IsCardAvailable(card.id)) return false;
+  if (!IsShown(card, config)) return false;
   if (IsMasteryUpgradeAvailable(card, profile, config)) return true;
   const auto settings = CardCollection::GetCardsSettings(card, config);
   if (!settings || card.level >= settings->maxLevel) return false;
