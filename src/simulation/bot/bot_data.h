@@ -51,7 +51,7 @@ struct BattlingPlayerSquadsVariant : BaseGeneralSkillUsageVariant {
   void Visit(Fields& fields);
 };
 
-// Aims the skill at the capture point where most enemies stand, or in modes without flags at a crowd that fights.
+// Aims the skill at the capture point where most enemies stand.
 struct OneCapturePointAttackVariant : BaseGeneralSkillUsageVariant {
   PlayerTarget holder = PlayerTarget::All;  // who must hold the point; with All nobody needs to
   std::optional<SkillInput> FindTarget(const Frame& frame, PlayerRef player) const override;

@@ -1,4 +1,4 @@
-// Sources of buffs: states of units, zones around buildings, projectiles.
+// Sources of buffs: states of units, zones around buildings and units, projectiles.
 #pragma once
 
 #include "simulation/buffs/effect.h"
