@@ -235,6 +235,7 @@ void BuffResetToNeutralCapturePointSystem::Update(Frame& frame) {
     buffs.RemoveAt(due);
     const auto previousState = std::exchange(point.state, CaptureState::Neutral);
     const auto oldOwner = std::exchange(owner.value, PlayerRef());
+    point.capturingPlayer = {};
     team.index = 0;
     if (previousState == CaptureState::Neutral) continue;
     frame.Raise<EventOnCapturePointStatusChanged>(entity, previousState, CaptureState::Neutral);

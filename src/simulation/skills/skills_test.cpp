@@ -430,6 +430,7 @@ TEST(BuffTest, CapturePointsFallAndLoseTheirBuildings) {
   frame.Get<PlayerComponent>(point)->value = PlayerRef(0);
   frame.Get<CapturePoint>(point)->state = CaptureState::Captured;
   frame.Get<CapturePoint>(point)->timer = 1;
+  frame.Get<CapturePoint>(point)->capturingPlayer = PlayerRef(1);
   const auto tower = frame.Create();
   frame.Set(tower, Building{});
   frame.Set(tower, PlayerComponent{PlayerRef(0)});
@@ -449,6 +450,7 @@ TEST(BuffTest, CapturePointsFallAndLoseTheirBuildings) {
   battle.Run<BuffResetToNeutralCapturePointSystem>();
   EXPECT_EQ(frame.Get<CapturePoint>(point)->state, CaptureState::Neutral);
   EXPECT_FALSE(frame.Get<PlayerComponent>(point)->value);
+  EXPECT_FALSE(frame.Get<CapturePoint>(point)->capturingPlayer) << "his idle squads would leave the point alone";
   EXPECT_EQ(frame.Resolve(buffs.timedBuffs).Count(), 1);
 
   battle.Run<BuffImmediatelyDestroyInfrastructureSystem>();
