@@ -19,6 +19,7 @@
 #include "battle/plates/plate_spacing.h"
 #include "battle/plates/ui_building_construction_widget.h"
 #include "battle/plates/ui_cover_panel_item.h"
+#include "battle/plates/ui_squad_effect_status_updater.h"
 #include "battle/plates/ui_squad_shield_item.h"
 #include "battle/views/building_spot_view.h"
 #include "battle/views/game_appearance.h"
@@ -314,6 +315,26 @@ TEST_F(PlatesJourney, ADamagedVehicleOffersRepairWhileARepairerIsSelected) {
   Stage().Set(Stage().Create(), hit);
   Expect("DamageInfoPanel/Damage");
   EXPECT_THAT(Texts("DamageInfoPanel/Damage"), ElementsAre(damage));
+}
+
+TEST_F(PlatesJourney, SoldiersAreHealedAtHomeAndVehiclesRepaired) {
+  Begin();
+  const auto home = PlaceOf(simulation::GetPlayerTeam(Frame(), kPlayer).state.headquartersRef);
+  const auto yard = home + FPVector3{0, 0, home.z > 0 ? -14 : 14};
+  const EntityRef squads[] = {Put("usa_infantry", kPlayer, yard + FPVector3{-10, 0, 0}),
+                              Put("usa_tank", kPlayer, yard + FPVector3{10, 0, 0})};
+  LookAt(yard);
+  const auto effects = [&] {
+    std::vector<simulation::EffectType> found;
+    for (const auto squad : squads) {
+      const auto status = PlateOf(squad)->GetComponentInChildren<plates::UISquadEffectStatusUpdater>(true);
+      for (const auto& model : status->EffectModels) found.push_back(model.EffectType);
+    }
+    return found;
+  };
+  Until([&] { return effects().size() >= 2; }, "the headquarters to help both");
+  EXPECT_THAT(effects(),
+              ElementsAre(simulation::EffectType::RelativeHealPerSec, simulation::EffectType::RelativeRepairPerSec));
 }
 
 TEST_F(PlatesJourney, ACarrierTakesASquadInAndLetsItOut) {

@@ -130,13 +130,14 @@ auto UISquadEffectStatusUpdater::FindEffects(const Frame& frame) const -> std::v
 
 void UISquadEffectStatusUpdater::AddEffects(const Frame& frame, EntityRef unit, std::vector<Sighting>& found) const {
   const auto* const buffs = frame.Get<BuffList>(unit);
-  if (!buffs || !IsUnitAlive(frame, unit)) return;
+  const auto* const damageable = frame.Get<simulation::Damageable>(unit);
+  if (!buffs || !damageable || !IsAlive(*damageable)) return;
   for (const auto list : {buffs->conditionalBuffs, buffs->timedBuffs}) {
     for (const auto& buff : frame.Resolve(list)) {
       if (!Counts(buff) || buff.timeStart > frame.GameTime()) continue;
       for (const auto& effect : buff.effects) {
         if (effect.type == EffectType::None) break;
-        if (!Looks().TryGetResource(effect.type)) continue;
+        if (!IsAffected(frame, *damageable, effect.type) || !Looks().TryGetResource(effect.type)) continue;
         const Sighting sighting{effect, effect.IsEffectPositive(), buff.timeLeft, unit, frame.GameTime()};
         const auto known = std::ranges::find_if(found, [&](const Sighting& one) { return one.IsSameEffect(sighting); });
         if (known == found.end())

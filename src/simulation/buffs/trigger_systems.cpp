@@ -116,20 +116,11 @@ std::int32_t CapturedBy(const Frame& frame, EntityRef pointRef, bool isStrategic
   return isCaptured ? team->index : 0;
 }
 
-bool IsHuman(const Frame& frame, const Damageable& damageable) {
-  const auto* const data = frame.Find(damageable.assetRef);
-  return data && data->colliderTag == ColliderTag::Human;
-}
-
-// Soldiers are healed, everything else is repaired.
 void FilterHealEffects(const Frame& frame, EntityRef targetRef, std::span<Effect> effects) {
   const auto* const damageable = frame.Get<Damageable>(targetRef);
   if (!damageable) return frame.Log(Severity::Error, Format("Can't resolve damageable. [{0}]", targetRef));
-  for (auto& effect : effects) {
-    const bool isHeal = effect.type == EffectType::RelativeHealPerSec;
-    const bool isRepair = effect.type == EffectType::RelativeRepairPerSec;
-    if ((isHeal || isRepair) && isHeal != IsHuman(frame, *damageable)) effect.type = EffectType::None;
-  }
+  for (auto& effect : effects)
+    if (!IsAffected(frame, *damageable, effect.type)) effect.type = EffectType::None;
 }
 
 }  // namespace

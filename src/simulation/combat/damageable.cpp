@@ -87,10 +87,9 @@ void Heal(Frame& frame, EntityRef entity, Damageable& damageable) {
   const auto* const buffs = frame.Get<BuffList>(entity);
   if (!buffs || IsEffectApplied(frame, buffs->timedBuffs, EffectType::LockHealAndRepair)) return;
   AddHealth(frame, entity, damageable, buffs->GetEffectValue(frame, EffectType::InstantHeal) * MaxHealth(damageable));
-  const auto* const data = frame.Find(damageable.assetRef);
-  const bool isHuman = data && data->colliderTag == ColliderTag::Human;
+  const bool isHealed = IsAffected(frame, damageable, EffectType::RelativeHealPerSec);
   const auto rate =
-      buffs->GetEffectValue(frame, isHuman ? EffectType::RelativeHealPerSec : EffectType::RelativeRepairPerSec);
+      buffs->GetEffectValue(frame, isHealed ? EffectType::RelativeHealPerSec : EffectType::RelativeRepairPerSec);
   AddHealth(frame, entity, damageable, rate * MaxHealth(damageable) * frame.DeltaTime());
 }
 
@@ -143,6 +142,12 @@ FP CalculateAllHealthBuffs(const Frame& frame, EntityRef entity) {
 FP CalculateSkillHealthBuff(const Frame& frame, EntityRef entity) {
   const auto* const buffs = frame.Get<BuffList>(entity);
   return buffs ? buffs->GetEffectValue(frame, EffectType::HpIncrease, true) : 0;
+}
+
+bool IsAffected(const Frame& frame, const Damageable& damageable, EffectType type) {
+  const auto* const data = frame.Find(damageable.assetRef);
+  const bool isHuman = data && data->colliderTag == ColliderTag::Human;
+  return type != (isHuman ? EffectType::RelativeRepairPerSec : EffectType::RelativeHealPerSec);
 }
 
 void AddHealth(Frame& frame, EntityRef entity, Damageable& damageable, FP value) {

@@ -9,6 +9,7 @@ struct DamageableData;
 struct DeathData;
 struct ParamModifier;
 
+enum class EffectType : std::uint8_t;
 enum class HitSide : std::int32_t;
 enum class ColliderTag : std::int32_t { Terrain, Building, Human, Vehicle };
 
@@ -62,6 +63,9 @@ void PostInitialize(Frame& frame, EntityRef entity, Damageable& damageable, bool
 // The share that ranks and buffs add to the maximum, and what of it comes from skills.
 FP CalculateAllHealthBuffs(const Frame& frame, EntityRef entity);
 FP CalculateSkillHealthBuff(const Frame& frame, EntityRef entity);
+
+// Soldiers are healed, everything else is repaired: false for that of the two effects which does nothing here.
+bool IsAffected(const Frame& frame, const Damageable& damageable, EffectType type);
 
 // Up to the maximum.
 void AddHealth(Frame& frame, EntityRef entity, Damageable& damageable, FP value);
