@@ -15,6 +15,7 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/runtime/json.h"
 #include "ui/routes/legacy_state_switcher.h"
 
 namespace game::skills {
@@ -121,6 +122,19 @@ TEST_P(SkillsJourney, ALockedPlacePromisesOnlyWhatTheUnitLacks) {
   const auto bought = Expect("SkillViews1/Emblem/Icon")->GetComponent<Image>()->GetSprite()->Name();
   EXPECT_TRUE(before.contains(bought));
   EXPECT_FALSE(promised().contains(bought));
+}
+
+TEST_P(SkillsJourney, ALockedPlaceNamesItsLevelAlsoWhereTheTableBeginsLater) {
+  StartInMenu("recruit");
+  AllowError("SkillCount for level");
+  protomodel::config::Config later;
+  later.cardsSettings = MetaServer::Config()->cardsSettings;
+  for (auto& [rarity, ladder] : later.cardsSettings->byRarity)
+    for (const int level : {1, 2}) ladder->skillsByLevel.Remove(level);
+  RestartBackend(protomodel::ToJson(later));
+  Until([] { return MetaServer::Config()->cardsSettings->byRarity.At(Rarity::Common)->skillsByLevel.size() == 8; });
+  OpenSkills("usa_infantry");
+  Expect("SkillViews1", "Opens at unit level 3.");
 }
 
 TEST_P(SkillsJourney, TheWheelStopsOnTheSkillThatIsKept) {

@@ -61,7 +61,7 @@ void ShowEmpty(UnitSkillViewModel& model, const SlotsByLevel& slotsByLevel, cons
   model.State = isOpen ? UnitSkillViewState::NotSet : UnitSkillViewState::Locked;
   model.UpgradeAvailability = {};
   model.IsNew = isOpen && UnitSkillNewSlotCache::IsNewSlot(card.id, model.Idx);
-  model.UnlocksAtUnitLevel = isOpen || !open ? 0 : UnlockLevel(slotsByLevel, card.level, model.Idx);
+  model.UnlocksAtUnitLevel = isOpen ? 0 : UnlockLevel(slotsByLevel, card.level, model.Idx);
   if (!isOpen) model.GoToAvailableSkillsWithScroll = nullptr;
 }
 
