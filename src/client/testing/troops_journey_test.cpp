@@ -337,6 +337,20 @@ TEST_P(TroopsJourney, ADeckOutlastsACutLine) {
   EXPECT_THAT(DeckOf(Nation::USA, 0), Not(Contains("usa_tank")));
 }
 
+// So may be the one of a nation that was emptied before another one was chosen.
+TEST_P(TroopsJourney, AnEmptyDeckIsFilledBeforeItIsJudged) {
+  Start({.player = "veteran", .isPhone = GetParam()});
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    profile.inventory->deckSet->byNation[Nation::USA]->byIndex[0]->cardIds.clear();
+  });
+  Until([] { return DeckOf(Nation::USA, 0).empty(); }, "the empty deck");
+  Click("TroopsButton");
+  Expect("Deck/UnitCardSlot8/AtRest");
+  EXPECT_FALSE(Find("WarningNoConqueror"));
+  Leave();
+  EXPECT_THAT(DeckOf(Nation::USA, 0), ::testing::SizeIs(8));
+}
+
 // The player doesn't know yet that a card is gone.
 TEST_P(TroopsJourney, ADeckThatIsRefusedIsNotShownAgain) {
   OpenTroops("veteran");

@@ -118,8 +118,8 @@ void CardCollectionScreen::Initialize(CardSlot::GoToEvents onGoToEventsWindow) {
   _deckView->Initialize(_inventory, _onGoToEventsWindow, [screen = Ref(this)](CardSlotState previous, auto state) {
     if (screen) screen->OnSlotStateChanged(previous, state);
   });
-  UpdateInventory();
   TryFillDeck();
+  UpdateInventory();
 }
 
 void CardCollectionScreen::UpdateInventory() {
