@@ -351,6 +351,21 @@ TEST_P(TroopsJourney, AnEmptyDeckIsFilledBeforeItIsJudged) {
   EXPECT_THAT(DeckOf(Nation::USA, 0), ::testing::SizeIs(8));
 }
 
+// The row has more places.
+TEST_P(TroopsJourney, ADeckTakesNoMoreCardsThanItIsAllowed) {
+  Start({.player = "veteran", .isPhone = GetParam(), .config = R"({"deckSettings": {"maxCards": 4}})"});
+  Click("TroopsButton");
+  ClickText("Deck 2");
+  for (const std::string card : {"usa_repair_truck", "usa_tank", "usa_infantry"}) {  // Then the first one makes way.
+    Click(Format("Cards/{0}/AtRest", card));
+    Click("Cards/UseButton");
+    Wait(1s);
+    EXPECT_FALSE(Find("Deck/UnitCardSlot5/AtRest"));
+  }
+  Leave();
+  EXPECT_THAT(DeckOf(Nation::USA, 1), ElementsAre("usa_infantry", "usa_scout_car", "usa_repair_truck", "usa_tank"));
+}
+
 // The player doesn't know yet that a card is gone.
 TEST_P(TroopsJourney, ADeckThatIsRefusedIsNotShownAgain) {
   OpenTroops("veteran");

@@ -9,6 +9,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
+#include "framework/utils/collections.h"
 #include "meta/events/meta_events.h"
 #include "meta/rules/card_collection.h"
 #include "meta/rules/deck_collection.h"
@@ -321,6 +322,7 @@ std::vector<std::string> CardCollectionScreen::GetAutofilledDeck() const {
   ForEachUnitOf(nation, *_inventory, *config, [&](const std::string& id, const CardConfig&) {
     if (ids.size() < _deckView->UnitCardSlots().size()) AddOnce(id, ids);
   });
+  if (const auto& settings = config->deckSettings) ResizeIfBigger(ids, settings->maxCards);
   return ids;
 }
 

@@ -82,7 +82,10 @@ void DeckView::ResetUnitCardSlotsState() {
   for (const auto& slot : _unitCardSlots) slot->ResetState();
 }
 
+// A release may allow fewer cards than the row has places.
 Ref<UnitCardSlot> DeckView::TryGetFreeUnitCardSlot() const {
+  const auto& settings = MetaServer::Config()->deckSettings;
+  if (settings && std::ssize(_inventory->GetCurrentDeckCards()) >= settings->maxCards) return nullptr;
   const auto free = std::ranges::find_if(_unitCardSlots, [](const auto& slot) { return slot->Id().empty(); });
   return free != _unitCardSlots.end() ? *free : nullptr;
 }
