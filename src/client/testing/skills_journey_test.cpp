@@ -161,13 +161,20 @@ TEST_P(SkillsJourney, TheWheelStopsOnTheSkillThatIsKept) {
 TEST_P(SkillsJourney, TheWheelOffersNoSkillThatIsGone) {
   StartInMenu();
   AllowError("Skill config not found");
-  StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) {
-    auto& skill = profile.inventory->cards.At("usa_infantry")->skillBySlot[0].Set();
-    skill.id = "gone";
-    skill.rarity = skill.level = 1;
-  });
-  Until([] { return SkillOf("usa_infantry", 0).id == "gone"; });
-  OpenSkills("usa_infantry");
+  const auto give = [this](const std::string& id) {
+    StandIn().EditProfile(MetaServer::Profile()->Id(), [&](auto& profile) {
+      auto& skill = profile.inventory->cards.At("usa_infantry")->skillBySlot[0].Set();
+      skill.id = id;
+      skill.rarity = skill.level = 1;
+    });
+    Until([&] { return SkillOf("usa_infantry", 0).id == id; });
+  };
+  give("unit_drill");
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, "usa_infantry", false, "");
+  Expect("Skills/UpgradeArrow");
+  give("gone");
+  ExpectGone("Skills/UpgradeArrow");
+  Click("Skills/ManageButton");
   Click("SkillViews1/Choose");
   Click("SpinButton");
   Click("SkipRouletteButton");

@@ -71,7 +71,8 @@ void ShowSkill(UnitSkillViewModel& model, const Skill& skill, std::int64_t skill
   model.IsNew = false;
   model.UnlocksAtUnitLevel = 0;
   model.State = content ? UnitSkillViewState::Set : UnitSkillViewState::NotSet;
-  if (!content) return;
+  model.UpgradeAvailability = {};
+  if (!content) return;  // A release has taken it away.
   model.Id = skill.id;
   model.Name = Translate(content.skill->localizationTitle);
   model.IconAddress = content.skill->icon;
