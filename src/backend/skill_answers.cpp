@@ -11,7 +11,6 @@ namespace game {
 namespace {
 
 using namespace protomodel::rpc;
-using protomodel::cards::Card;
 using protomodel::common::CurrencyId;
 using protomodel::skill::Skill;
 
@@ -107,7 +106,10 @@ void AddSkillAnswers(const Config& config, Answers& answers) {
     auto& inventory = player.profile.inventory.Set();
     const auto waiting = std::exchange(inventory.temporarySkill, {});
     if (!waiting.OrEmpty().skill || !inventory.IsCardInInventory(waiting->cardId)) return Result::NotAvailable;
-    inventory.cards.At(waiting->cardId)->skillBySlot[waiting->slotIdx] = waiting->skill;
+    auto& held = inventory.cards.At(waiting->cardId)->skillBySlot[waiting->slotIdx];
+    auto taken = *waiting->skill;
+    taken.level = std::max(taken.level, held.OrEmpty().level);  // which may have been paid for since
+    held = taken;
     return Result::Success;
   });
 }

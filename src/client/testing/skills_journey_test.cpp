@@ -158,6 +158,55 @@ TEST_P(SkillsJourney, TheWheelStopsOnTheSkillThatIsKept) {
   }
 }
 
+// The skill is paid for, but a battery may be empty before the player has chosen.
+TEST_P(SkillsJourney, AChoiceThatWasCutShortIsMadeLater) {
+  const auto open = [this] {
+    ExpectMenu();
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, "usa_infantry", false, "");
+    Click("Skills/ManageButton");
+  };
+  StartInMenu();
+  open();
+  BuySkill("SkillViews1", "While retreating");
+  Click("SkillViews1/Replace");
+  Click("SpinButton");
+  Expect("UnitSkillLuckySpinView");
+  const auto points = Points();
+  Restart();
+  open();
+  const auto rolled = MetaServer::Profile()->inventory->temporarySkill.OrEmpty().skill.OrEmpty();
+  Click("SkillViews1/UpgradeLevelButton");
+  const auto price = Prices().byRarity.At(Rarity::Common)->upCostByCurrentLevel.At(1);
+  Click("SkillViews1/Replace");
+  Click("SkipRouletteButton");
+  Click("NewSkillView/Pick");
+  ExpectGone("AvailableSkillsView");
+  EXPECT_EQ(SkillOf("usa_infantry", 0).id, rolled.id);
+  EXPECT_EQ(SkillOf("usa_infantry", 0).level, 2);
+  EXPECT_EQ(Points(), points - price);
+
+  Click("SkillViews1/Replace");
+  Click("SpinButton");
+  Click("SkipRouletteButton");
+  Click("OldSkillView/Pick");
+  ExpectGone("AvailableSkillsView");
+  Click("SkillViews1/Replace");
+  Wait(2s);
+  EXPECT_EQ(TopWindow(), "AvailableSkillsView") << "he has chosen";
+
+  AllowError("Unable to process");
+  AllowError("SetSkill failed");
+  StandIn().SetTrouble(Backend::Trouble::Refused);
+  Click("SpinButton");
+  Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Close();
+  ExpectGone("AvailableSkillsView");
+  Click("SkillViews1/Replace");
+  Wait(2s);
+  EXPECT_EQ(TopWindow(), "AvailableSkillsView") << "no other skill was paid for";
+}
+
 TEST_P(SkillsJourney, TheWheelOffersNoSkillThatIsGone) {
   StartInMenu();
   AllowError("Skill config not found");

@@ -277,6 +277,13 @@ Task<> AvailableSkillsState::Prepare(AvailableSkillsStatePayload payload) {
   Hold(FollowProfile(this, [this] { UpdatePrices(); }));
 }
 
+// The game may have ended before he chose between a skill that he has paid for and his former one.
+void AvailableSkillsState::OnShown() {
+  const SkillSlot slot{_payload.UnitCardId, _payload.SlotIdx};
+  const auto drawn = FindUnchosenSkill(slot);
+  if (drawn && FindSkill(*MetaServer::Config(), drawn->id)) ShowLuckySpin(drawn, FindHeldSkill(slot)).Forget();
+}
+
 // A login may bring new ones.
 void AvailableSkillsState::UpdatePrices() {
   const auto config = MetaServer::Config();
@@ -328,11 +335,15 @@ Task<> AvailableSkillsState::PerformLuckySpin() {
   const auto skill = co_await SetSkill({_payload.UnitCardId, _payload.SlotIdx}, "", UntilStop());
   if (!skill) co_return;
   SendSpinSkillEvent(_payload.UnitCardId, _payload.SlotIdx, cost);
+  co_await ShowLuckySpin(skill, held);
+}
+
+Task<> AvailableSkillsState::ShowLuckySpin(std::shared_ptr<const Skill> drawn, std::shared_ptr<const Skill> held) {
   co_await RunChild(GoTo<IUnitSkillLuckySpinState>(
       Services, {.CardId = _payload.UnitCardId,
                  .SkillIdx = _payload.SlotIdx,
                  .Level = _payload.SkillLevel,
-                 .TargetSkill = {skill->id, static_cast<Rarity>(skill->rarity)},
+                 .TargetSkill = {drawn->id, static_cast<Rarity>(drawn->rarity)},
                  .PreviousSkill = held ? SpunSkill{held->id, static_cast<Rarity>(held->rarity)} : SpunSkill()}));
   End(StateMachineInstruction::GoBack);
 }

@@ -81,9 +81,11 @@ class AvailableSkillsState final : public OverlayState<IAvailableSkillsView, IAv
 
  private:
   Task<> Prepare(AvailableSkillsStatePayload payload) override;
+  void OnShown() override;
 
   Task<> BuySkill(std::string skillId);
   Task<> PerformLuckySpin();
+  Task<> ShowLuckySpin(std::shared_ptr<const Skill> drawn, std::shared_ptr<const Skill> held);
   void UpdatePrices();
 
   const std::shared_ptr<IAssetProvider> _assets;

@@ -219,7 +219,7 @@ Task<> UnitSkillLuckySpinState::Prepare(UnitSkillLuckySpinStatePayload payload) 
   _payload = std::move(payload);
   Hold(FollowProfile(this, [this] {
     UpdateReRollPrice();
-    if (HasSpunElsewhere()) End(StateMachineInstruction::GoBack);
+    if (HasSpunElsewhere()) Finish();
   }));
   return InitializeView();
 }
@@ -308,17 +308,22 @@ bool UnitSkillLuckySpinState::HoldsNewSkill() const {
 Task<> UnitSkillLuckySpinState::SelectNewSkill() {
   const auto turn = _payment.TryEnter();
   if (!turn) co_return;
-  if (_payload.PreviousSkill.Id.empty()) co_return End(StateMachineInstruction::GoBack);
+  if (_payload.PreviousSkill.Id.empty()) co_return Finish();
   auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   const auto isTaken = co_await MetaServer::ApplyTemporarySkill();
   waiting.Dispose();
-  if (isTaken || HoldsNewSkill()) co_return End(StateMachineInstruction::GoBack);
+  if (isTaken || HoldsNewSkill()) co_return Finish();
   TellOfFailure(isTaken.verdict);
 }
 
 Task<> UnitSkillLuckySpinState::SelectOldSkill() {
-  if (!_payment.IsBusy()) End(StateMachineInstruction::GoBack);
+  if (!_payment.IsBusy()) Finish();
   return CompletedTask();
+}
+
+void UnitSkillLuckySpinState::Finish() {
+  ForgetChoice();
+  End(StateMachineInstruction::GoBack);
 }
 
 void RegisterLuckySpin(ContainerBuilder& builder) {

@@ -80,6 +80,7 @@ class UnitSkillLuckySpinState final : public OverlayState<IUnitSkillLuckySpinVie
   bool HoldsNewSkill() const;
   Task<> SelectNewSkill();
   Task<> SelectOldSkill();
+  void Finish();
 
   UnitSkillLuckySpinStatePayload _payload;  // with the skills of the last turn
   OneAtATime _payment;

@@ -4,7 +4,9 @@
 
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
+#include "framework/storage/player_prefs_wrap.h"
 #include "meta/server/meta_server.h"
+#include "platform/storage/player_keys.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -22,13 +24,18 @@ const LoggerOf<class SetSkillUnsuccessHandler> s_log;
 
 constexpr int WaitAuthTimeoutSec = 60;
 
-// The waiting skill may be left over from an earlier purchase, so it has to be the wanted one.
-SkillPtr FindPaidSkill(const SkillSlot& slot, const std::string& skillId, bool wasEmpty) {
+PlayerPrefsWrapInt ChoiceMark() { return {KeyOfPlayer("SkillChoice"), 0, nullptr, true}; }
+
+SkillPtr FindWaitingSkill(const SkillSlot& slot) {
   const auto profile = MetaServer::Profile();
   const auto& waiting = profile->inventory.OrEmpty().temporarySkill.OrEmpty();
-  if (waiting.skill && waiting.cardId == slot.cardId && waiting.slotIdx == slot.idx &&
-      (skillId.empty() || waiting.skill->id == skillId))
-    return waiting.skill.Hold();
+  return waiting.cardId == slot.cardId && waiting.slotIdx == slot.idx ? waiting.skill.Hold() : nullptr;
+}
+
+// The waiting skill may be left over from an earlier purchase, so it has to be the wanted one.
+SkillPtr FindPaidSkill(const SkillSlot& slot, const std::string& skillId, bool wasEmpty) {
+  if (const auto waiting = FindWaitingSkill(slot); waiting && (skillId.empty() || waiting->id == skillId))
+    return waiting;
   const auto held = FindHeldSkill(slot);
   return held && (skillId.empty() ? wasEmpty : held->id == skillId) ? held : nullptr;
 }
@@ -58,9 +65,18 @@ SkillPtr FindHeldSkill(const SkillSlot& slot) {
   return profile->inventory.OrEmpty().cards.Get(slot.cardId).OrEmpty().skillBySlot.Get(slot.idx).Hold();
 }
 
+void ForgetChoice() { ChoiceMark().SetValue(0); }
+
+SkillPtr FindUnchosenSkill(const SkillSlot& slot) {
+  return ChoiceMark() != 0 && FindHeldSkill(slot) ? FindWaitingSkill(slot) : nullptr;
+}
+
 Task<SkillPtr> SetSkill(SkillSlot slot, std::string skillId, CancellationToken token) {
   auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   const bool wasEmpty = !FindHeldSkill(slot);
+  auto mark = ChoiceMark();
+  const int former = mark;
+  if (skillId.empty() && !wasEmpty) mark.SetValue(1);
   const auto [result, skill] = co_await MetaServer::SetSkill(slot.cardId, skillId, slot.idx);
   if (result == SetSkillResponse::Result::Success) co_return skill;
   s_log.Warning("{0} isn't success. Result {1}. IsAuthenticated {2}.", "SetSkill", result,
@@ -68,6 +84,7 @@ Task<SkillPtr> SetSkill(SkillSlot slot, std::string skillId, CancellationToken t
   if (const auto recovered = co_await TryFindPaidSkill(result, slot, skillId, wasEmpty, token)) co_return recovered;
   s_log.Error("SetSkill failed due to {0}. IsAuthenticated {1} Result {2}", result, MetaServer::IsAuthenticated(),
               result);
+  if (result.verdict != Verdict::Unknown) mark.SetValue(former);  // What waits there was chosen about before.
   waiting.Dispose();
   TellOfFailure(result.verdict);
   co_return nullptr;
