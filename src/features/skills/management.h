@@ -1,6 +1,6 @@
 // The screen with all skills of one card, where players upgrade them and choose new ones.
 //
-//   co_await RunToDispose(Create<ISkillManagementState>(children, resolver), {card, keeper}, token);
+//   co_await RunOver<ISkillManagementState>({card, keeper});
 #pragma once
 
 #include <functional>

@@ -26,7 +26,7 @@ class UnitCardSlot : public CardSlotWith<UnitCardSlotStateView> {
   protomodel::cards::Nation Nation() const override;
   protomodel::cards::CardType Type() const;
   virtual bool IsConqueror() const { return _isConqueror; }
-  virtual bool IsInUse(const std::string& id) const;  // in the current deck
+  virtual bool IsInUse(const std::string& id) const;  // in the current deck, or a building
   std::shared_ptr<const Card> Model() const;          // null while it is locked
 
   Task<> InitializeInInventory(std::string id, InventoryPtr inventory, GoToEvents onGoToEventsWindow,

@@ -68,7 +68,7 @@ class UnitCardSlotStateView : public CardSlotStateView {
   bool _canUpgrade = false;
 };
 
-// At rest in an inventory; a tap selects it.
+// At rest, in the inventory or the deck; a tap selects it.
 class NormalUnitCardSlotStateView : public UnitCardSlotStateView {
  public:
   void Initialize(Ref<CardSlot> slot) override;

@@ -42,7 +42,6 @@ Task<> GeneralPortraitWidget::SetPortrait(GeneralSettings* look, CancellationTok
   return ShowWhenLoaded(_portrait, look ? look->LoadPortrait() : FromResult(Ref<Sprite>()), _alphaDuration);
 }
 
-// Setting any picture drops the one that is being loaded.
 void GeneralPortraitWidget::Dispose() {
   // Setting a sprite also ends the wait for one that is still being loaded.
   _portrait->SetSprite(_dispose ? Ref<Sprite>() : _portrait->GetSprite());

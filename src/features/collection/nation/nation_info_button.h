@@ -1,4 +1,4 @@
-// Small widgets that tell of the player's level in a nation.
+// The button that leads to a nation's screen. It tells the player's level there, and how many rewards wait.
 #pragma once
 
 #include <functional>
